@@ -42,7 +42,7 @@ class DgtFile final : public VN_ImageFile
     DgtFile()
     {
         rowOrder = 0; // image rows count from the bottom, but files start at the top
-        photoMetric = 5;
+        photoMetric = 5; // pixels are indexes of the palette
         samplesPerPixel = 1;
     }
 
@@ -208,6 +208,7 @@ class DgtFile final : public VN_ImageFile
             fwrite(title.data(), 1, room, target.file());
         };
         BinaryWriter out{target.file()};
+        // The offset of the first image, the number of images, and the size of the file
         for (const uint32_t number :
              {fileHeaderSize, 1u, uint32_t(fileHeaderSize + size + 2 * pixels.size()), 0u})
             out.write<uint32_t>(number);

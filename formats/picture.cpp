@@ -61,7 +61,7 @@ class PictureFile final : public VN_ImageFile
 
         bool alpha = false;
         for (const chanals *packet = packets; packet; packet = packet->next)
-            alpha |= (packet->mask & 0x10) != 0;
+            alpha |= (packet->mask & 0x10) != 0; // the bit of the alpha channel
         setDescription(comment);
         makeRow(picture.width, picture.height, alpha);
 

@@ -89,11 +89,11 @@ class PngFile final : public VN_ImageFile
         width = static_cast<int32_t>(png.width);
         height = static_cast<int32_t>(png.height);
         const bool alpha = png.format & PNG_FORMAT_FLAG_ALPHA,
-                   isNumbered = png.format & PNG_FORMAT_FLAG_COLORMAP && !alpha;
-        samplesPerPixel = isNumbered ? 1 : alpha ? 4 : 3;
-        photoMetric = isNumbered ? NUMBERED : alpha ? 2 : 1;
+                   hasPalette = png.format & PNG_FORMAT_FLAG_COLORMAP && !alpha;
+        samplesPerPixel = hasPalette ? 1 : alpha ? 4 : 3;
+        photoMetric = hasPalette ? PALETTE : alpha ? 2 : 1;
         isDeep = png.format & PNG_FORMAT_FLAG_LINEAR;
-        png.format = isNumbered ? PNG_FORMAT_RGB_COLORMAP : PNG_FORMAT_RGBA;
+        png.format = hasPalette ? PNG_FORMAT_RGB_COLORMAP : PNG_FORMAT_RGBA;
         pixels.clear();
 
         return 1;
@@ -135,7 +135,7 @@ class PngFile final : public VN_ImageFile
         if (!colours.empty()) {
             for (int x = 0; x < width; ++x)
                 pixels[size_t(y) * size_t(width) + size_t(x)] = uint8_t(image->getCPixel(x, y));
-            return y > 0 || writeNumbered();
+            return y > 0 || writeWithPalette();
         }
         uint32_t *pixel = written.data() + size_t(y) * size_t(width);
         for (int x = 0; x < width; ++x) {
@@ -151,13 +151,13 @@ class PngFile final : public VN_ImageFile
         if (!decode())
             return 0;
         const uint8_t *pixel = pixels.data() + stride() * static_cast<size_t>(y);
-        if (photoMetric != NUMBERED) {
+        if (photoMetric != PALETTE) {
             for (int x = 0; x < width; ++x, pixel += 4)
                 image->setPixel(x, y, pixel[0], pixel[1], pixel[2], pixel[3]);
             return 1;
         }
         for (int x = 0; x < width; ++x, ++pixel) {
-            if (image->photoMetric == NUMBERED) { // it has the palette of this file
+            if (image->photoMetric == PALETTE) { // it has the palette of this file
                 image->setCPixel(x, y, *pixel);
                 continue;
             }
@@ -169,11 +169,11 @@ class PngFile final : public VN_ImageFile
     }
 
   private:
-    static constexpr int NUMBERED = 5; // photoMetric of images with a palette
+    static constexpr int PALETTE = 5; // photoMetric of images with a palette
 
     size_t stride() const
     {
-        return (photoMetric == NUMBERED ? size_t{1} : size_t{4}) * static_cast<size_t>(width);
+        return (photoMetric == PALETTE ? size_t{1} : size_t{4}) * static_cast<size_t>(width);
     }
 
     // Decodes the whole picture, as interlaced files have no complete row before their end.
@@ -182,7 +182,7 @@ class PngFile final : public VN_ImageFile
         if (!pixels.empty())
             return true;
         pixels.resize(stride() * static_cast<size_t>(height));
-        colours.resize(photoMetric == NUMBERED ? 3 * png.colormap_entries : 0);
+        colours.resize(photoMetric == PALETTE ? 3 * png.colormap_entries : 0);
         if (isDeep)
             return decodeDeep();
         if (png_image_finish_read(&png, nullptr, pixels.data(), -static_cast<png_int_32>(stride()),
@@ -204,7 +204,7 @@ class PngFile final : public VN_ImageFile
         return fail(reason.c_str());
     }
 
-    bool writeNumbered()
+    bool writeWithPalette()
     {
         png = {};
         png.version = PNG_IMAGE_VERSION;

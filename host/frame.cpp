@@ -65,13 +65,13 @@ std::string moveDepths(DK_Tool &tool, float time, const std::string &target)
     // The file contains the depths of the rendered part or, from the external ray tracer, those of the whole frame.
     const DK_IRect2 fullRect = tool.defaultRect(time);
     std::error_code unreadable;
-    const bool areAll =
+    const bool hasWholeFrame =
         std::filesystem::file_size(path, unreadable) == sizeof(float) * fullRect.width() * fullRect.height();
-    if (areAll && rename(path.c_str(), target.c_str()) == 0)
+    if (hasWholeFrame && rename(path.c_str(), target.c_str()) == 0)
         return target;
 
     const std::vector<float> depths =
-        readDepths(path, fullRect, areAll ? fullRect : partOf(fullRect, tool.wantedPart));
+        readDepths(path, fullRect, hasWholeFrame ? fullRect : partOf(fullRect, tool.wantedPart));
     NewFile file(target.c_str());
     if (file.file())
         BinaryWriter{file.file()}.write(depths.data(), depths.size());

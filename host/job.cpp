@@ -55,7 +55,7 @@ namespace
 
 [[noreturn]] void refuse(const std::string &sentence)
 {
-    throw Failure(sentence + " `lumahost --help` shows an example.", true);
+    throw Failure(sentence + " `lumahost --help` shows an example.", WRONG_ARGUMENTS);
 }
 
 // Returns the end of the number, or null if there is none. Numbers that are too large become the largest one.
@@ -68,11 +68,11 @@ const char *parseNumber(const char *text, const char *end, int &number)
 }
 
 // Reads two numbers with a separator between them, or a single one for both.
-bool parseNumbers(const std::string &text, char between, int &first, int &second)
+bool parseNumbers(const std::string &text, char separator, int &first, int &second)
 {
     const char *end = text.data() + text.size(), *rest = parseNumber(text.data(), end, first);
     second = first;
-    return rest && (rest == end || (*rest == between && parseNumber(rest + 1, end, second) == end));
+    return rest && (rest == end || (*rest == separator && parseNumber(rest + 1, end, second) == end));
 }
 
 void setFrames(Job &job, const std::string &value)
@@ -82,8 +82,8 @@ void setFrames(Job &job, const std::string &value)
         return;
 
     const size_t slash = value.find('/');
-    int first, last, step = 1, same;
-    if ((slash != std::string::npos && !parseNumbers(value.substr(slash + 1), 0, step, same)) ||
+    int first, last, step = 1, unused;
+    if ((slash != std::string::npos && !parseNumbers(value.substr(slash + 1), 0, step, unused)) ||
         !parseNumbers(value.substr(0, slash), '-', first, last) || step < 1)
         refuse("--frames takes a frame like 12 or a range like 1-48 or 1-48/2, not \"" + value + "\".");
     if (last < first)
@@ -169,7 +169,7 @@ void addSetting(Job &job, const std::string &value)
 
 struct Option {
     void (*take)(Job &, const std::string &value);
-    const char *wants = "a value";
+    const char *expected = "a value";
     bool takesPair = false; // NAME=VALUE; can be given several times
 };
 
@@ -186,10 +186,10 @@ const std::map<std::string, Option> options = {
 };
 
 // A value can be empty if a shell variable isn't set.
-void take(Job &job, const std::string &name, const Option &option, const std::string &value)
+void applyOption(Job &job, const std::string &name, const Option &option, const std::string &value)
 {
     if (value.empty() || (option.takesPair && value.find('=') == value.size() - 1))
-        refuse(name + " wants " + option.wants + ".");
+        refuse(name + " wants " + option.expected + ".");
     if (!option.takesPair) // the last value replaces earlier ones
         std::erase_if(job.settings, [&name](const Job::Setting &former) { return former.option == name; });
     option.take(job, value);
@@ -218,7 +218,7 @@ const std::map<std::string, bool Job::*> switches = {
             similar += (similar.empty() ? ", but " : ", ") + other;
     if (similar.empty())
         refuse("There is no option " + name + ".");
-    throw Failure("There is no option " + name + similar + ".", true);
+    throw Failure("There is no option " + name + similar + ".", WRONG_ARGUMENTS);
 }
 
 } // namespace
@@ -241,11 +241,11 @@ bool resemble(const std::string &typed, const std::string &name)
     std::vector<size_t> changes(b.size() + 1);
     std::iota(changes.begin(), changes.end(), 0);
     for (size_t i = 0; i < a.size(); i++) {
-        size_t before = std::exchange(changes[0], i + 1);
+        size_t diagonal = std::exchange(changes[0], i + 1);
         for (size_t k = 0; k < b.size(); k++) {
-            const size_t replaced = before + (a[i] != b[k]);
-            before = changes[k + 1];
-            changes[k + 1] = std::min({replaced, before + 1, changes[k] + 1});
+            const size_t replaced = diagonal + (a[i] != b[k]);
+            diagonal = changes[k + 1];
+            changes[k + 1] = std::min({replaced, diagonal + 1, changes[k] + 1});
         }
     }
     return changes.back() <= std::min<size_t>(2, a.size() / 3);
@@ -257,13 +257,13 @@ void checkSize(int width, int height)
     if (width > side || height > side || int64_t{width} * height > pixels)
         throw Failure("A picture of " + std::to_string(width) + "x" + std::to_string(height) +
                           " is too large: it may have sides of 32767 and in all 268 million pixels.",
-                      true);
+                      WRONG_ARGUMENTS);
 }
 
 Job readArguments(int count, char **arguments)
 {
     Job job;
-    std::vector<std::string> names, given;
+    std::vector<std::string> names, givenOptions;
     bool hasEnded = false; // after --, all arguments are names
     for (int i = 1; i < count; i++) {
         const std::string argument = arguments[i];
@@ -278,26 +278,26 @@ Job readArguments(int count, char **arguments)
             hasEnded = true;
             continue;
         }
-        given.push_back(argument.substr(0, sign));
+        givenOptions.push_back(argument.substr(0, sign));
         if (flag != switches.end())
             job.*flag->second = true;
         else if (option == options.end())
             refuseOption(argument.substr(0, sign));
         else if (sign != std::string::npos)
-            take(job, option->first, option->second, argument.substr(sign + 1));
+            applyOption(job, option->first, option->second, argument.substr(sign + 1));
         else
-            take(job, option->first, option->second, ++i < count ? arguments[i] : "");
+            applyOption(job, option->first, option->second, ++i < count ? arguments[i] : "");
     }
 
     if (job.help)
         return job;
-    const size_t most = job.converts ? 3 : 2;
-    if (names.size() > most)
-        refuse("One name is too many: \"" + names[most] + "\".");
+    const size_t mostNames = job.converts ? 3 : 2;
+    if (names.size() > mostNames)
+        refuse("One name is too many: \"" + names[mostNames] + "\".");
     if (job.converts) {
         if (names.size() < 2 || std::ranges::count(names, "") > 0 || !job.project.empty())
             refuse("--convert takes two files, or a database, a scene and a file.");
-        for (const std::string &option : given)
+        for (const std::string &option : givenOptions)
             if (option != "--convert" && (option != "--frames" || names.size() == 2))
                 refuse("--convert can't be combined with " + option + ".");
         job.convertFrom = names.front();

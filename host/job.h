@@ -14,7 +14,7 @@ struct Job {
         std::string option;      // the option that was given: --set, or one that stands for this setting
     };
 
-    std::string database, scene; // or:
+    std::string database, scene; // empty if `project` is given
     std::string project;         // a file with saved settings
     bool rendersFrames = true;
     bool opensPanel = false;       // instead of rendering; without a scene, the user is asked for one
@@ -31,14 +31,17 @@ struct Job {
 
 extern const char helpText[];
 
-// An error that ends the program; what() is a sentence for the user. usage: the arguments are wrong
+// The second argument of Failure if the user has called the program wrongly
+inline constexpr bool WRONG_ARGUMENTS = true;
+
+// An error that ends the program; what() is a sentence for the user
 struct Failure : std::runtime_error {
-    explicit Failure(const std::string &sentence, bool usage = false)
-        : std::runtime_error(sentence), usage(usage)
+    explicit Failure(const std::string &sentence, bool hasWrongArguments = false)
+        : std::runtime_error(sentence), hasWrongArguments(hasWrongArguments)
     {
     }
 
-    bool usage;
+    bool hasWrongArguments;
 };
 
 Job readArguments(int count, char **arguments);

@@ -99,7 +99,7 @@ void changeSettings(DK_Tool &tool, std::vector<Job::Setting> settings)
                                   [](const auto &setting) { return !setting.name.starts_with("_frame"); });
     for (const auto &[name, value, option] : settings)
         if (!tool.set(name.c_str(), value.c_str()))
-            throw Failure(whyRefused(tool, name, value), true);
+            throw Failure(whyRefused(tool, name, value), WRONG_ARGUMENTS);
 
     // Checked after all are set, as one setting can make another useful.
     for (const Job::Setting &setting : settings) {
@@ -107,7 +107,7 @@ void changeSettings(DK_Tool &tool, std::vector<Job::Setting> settings)
         if (!reason.empty() && setting.option != "--set")
             reason = whyOptionIsUseless(tool, settings, setting);
         if (!reason.empty())
-            throw Failure(reason, true);
+            throw Failure(reason, WRONG_ARGUMENTS);
     }
 }
 
@@ -120,7 +120,7 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames, 
             std::set<std::string> others;
             for (const std::string &other : tool.inputNames())
                 others.insert(VN_utf8FromLatin(other));
-            throw Failure("The scene has no texture " + name + "." + whatThereIs(others));
+            throw Failure("The scene has no texture " + name + "." + listedNames(others));
         }
         unsigned leg = 0;
         while (tool.legName(leg) != texture)
@@ -137,7 +137,7 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames, 
     for (const auto &[leg, file] : files)
         if (rendersFrames) {
             checkPictures(file, first, last, tool.getFrameStep());
-            const std::string reason = whySomeStandStill(file, first, last);
+            const std::string reason = warningOfMissingFrames(file, first, last);
             if (!reason.empty() && showsTextures(tool))
                 messages.tellLack(reason);
         }
@@ -153,7 +153,8 @@ void makeDepthsFolder(DK_Tool &tool, const std::vector<Job::Setting> &settings)
     try {
         makeFolder(settingOf(tool, "_outputFilePath"), "Depths");
     } catch (const Failure &) {
-        if (std::ranges::any_of(settings, [](const auto &own) { return own.name == "_outputFilePath"; }))
+        if (std::ranges::any_of(settings,
+                                [](const auto &setting) { return setting.name == "_outputFilePath"; }))
             throw;
     }
 }
@@ -164,12 +165,13 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
     tool.getFrameRange(first, last);
     const int step = tool.getFrameStep();
     if (last < first)
-        throw Failure(
-            "There are no frames from " + std::to_string(first) + " to " + std::to_string(last) + ".", true);
+        throw Failure("There are no frames from " + std::to_string(first) + " to " + std::to_string(last) +
+                          ".",
+                      WRONG_ARGUMENTS);
     last -= (last - first) % step;
     const DK_IRect2 fullRect = tool.defaultRect(static_cast<float>(first));
     checkSize(fullRect.width(), fullRect.height());
-    pictures.checkPlaces(first, last, step);
+    pictures.checkReplaceable(first, last, step);
 
     std::string firstDepths, lastDepths;
     watch.beginFrames(first, last, step);
@@ -230,7 +232,7 @@ int run(Job job)
                           [&watch](int frame) { watch.tellWritten(frame); }},
                          watch);
     } catch (const Failure &failure) {
-        throw Failure(messages.explain(failure.what()), failure.usage);
+        throw Failure(messages.explain(failure.what()), failure.hasWrongArguments);
     } catch (...) {
         messages.printReasons();
         throw;
@@ -260,7 +262,7 @@ void convert(const Job &job)
         convertPicture(job.convertFrom, job.convertTo);
         messages.printWaiting();
     } catch (const Failure &failure) {
-        throw Failure(messages.explain(failure.what()), failure.usage);
+        throw Failure(messages.explain(failure.what()), failure.hasWrongArguments);
     } catch (...) {
         messages.printReasons();
         throw;
@@ -286,7 +288,7 @@ int main(int count, char **arguments)
         fprintf(stderr, "%slumahost: %s\n", Watch::clearLine(),
                 lacksMemory ? "That needs more memory than there is." : failure.what());
         const auto *known = dynamic_cast<const Failure *>(&failure);
-        status = known && known->usage ? MISUSED : FAILED;
+        status = known && known->hasWrongArguments ? MISUSED : FAILED;
     }
 
     // The exit handlers of the scene API fail if a scene is still loaded, so they are skipped.

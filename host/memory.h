@@ -7,7 +7,7 @@
 // do for a frame.
 inline void keepMemory()
 {
-    constexpr int all = 1 << 30;
-    mallopt(M_MMAP_THRESHOLD, all);
-    mallopt(M_TRIM_THRESHOLD, all);
+    constexpr int mostBytes = 1 << 30;
+    mallopt(M_MMAP_THRESHOLD, mostBytes);
+    mallopt(M_TRIM_THRESHOLD, mostBytes);
 }

@@ -33,15 +33,15 @@ void Messages::tell(const vn_Message &message)
 
     const std::string text = trimmed(message.text);
     const std::lock_guard lock(guard);
-    if (framesTellPictures && vn_tellsMissingPicture(text))
+    if (ignoresMissingPictures && vn_tellsMissingPicture(text))
         return;
-    whole &= message.kind != VN_SEVERITY_ERROR;
-    if (!told.insert(text).second)
+    isWhole &= message.kind != VN_SEVERITY_ERROR;
+    if (!knownTexts.insert(text).second)
         return;
-    why = VN_utf8FromLatin(text);
+    lastReason = VN_utf8FromLatin(text);
     if (message.kind == VN_SEVERITY_ERROR)
-        ofScene.push_back(why);
-    if (waits)
+        sceneErrors.push_back(lastReason);
+    if (isWaiting)
         waiting.push_back(text);
     else
         print(text);
@@ -53,19 +53,19 @@ void Messages::printWaiting()
     for (const std::string &text : waiting)
         print(text);
     waiting.clear();
-    waits = false;
+    isWaiting = false;
 }
 
-std::string Messages::takeWhy()
+std::string Messages::takeReason()
 {
     const std::lock_guard lock(current->guard);
-    return std::exchange(current->why, {});
+    return std::exchange(current->lastReason, {});
 }
 
 void Messages::tellLack(const std::string &sentence)
 {
     fprintf(stderr, "%slumahost: %s\n", Watch::clearLine(), sentence.c_str());
-    whole = false;
+    isWhole = false;
 }
 
 Messages::Messages()
@@ -79,7 +79,7 @@ Messages::Messages()
         current->reasons.push_back(text);
         const std::string reason = trimmed(text);
         if (const size_t last = reason.rfind(": "); last != std::string::npos) // only the last part
-            current->why = VN_utf8FromLatin(reason.substr(last + 2)) + ".";
+            current->lastReason = VN_utf8FromLatin(reason.substr(last + 2)) + ".";
     });
 }
 

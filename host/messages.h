@@ -21,31 +21,31 @@ class Messages : public vn_User
     // already, prints them instead.
     std::string explain(const std::string &failure) const;
     // Delays all messages until the work is done: if it fails, a single sentence explains it.
-    void waitForEnd() { waits = true; }
+    void waitForEnd() { isWaiting = true; }
     void printWaiting();
     // Returns the reason of the last failure since the previous call, without names of functions.
-    static std::string takeWhy();
+    static std::string takeReason();
     void forgetReasons() { reasons.clear(); } // for attempts that succeeded in the end
     // Forgets earlier messages, which don't concern the scene. hasFrames: doesn't report missing pictures before the
     // first frame, as inputs can replace them.
     void beginScene(bool hasFrames)
     {
-        whole = true;
-        ofScene.clear();
-        framesTellPictures = hasFrames;
+        isWhole = true;
+        sceneErrors.clear();
+        ignoresMissingPictures = hasFrames;
     }
-    void beginFrames() { framesTellPictures = false; }
-    const std::vector<std::string> &troubles() const { return ofScene; } // since the scene began to load
+    void beginFrames() { ignoresMissingPictures = false; }
+    const std::vector<std::string> &troubles() const { return sceneErrors; } // since the scene began to load
     void tellLack(const std::string &sentence); // reports that something isn't shown correctly
-    bool isSceneWhole() const { return whole; } // false: part of the scene couldn't be shown correctly
+    bool isSceneWhole() const { return isWhole; } // false: part of the scene couldn't be shown correctly
 
   private:
     void tell(const vn_Message &message) override;
     std::vector<std::string> differentReasons() const;
 
     std::mutex guard;
-    std::set<std::string> told;
-    std::vector<std::string> reasons, ofScene, waiting;
-    std::string why;
-    bool whole = true, framesTellPictures = false, waits = false;
+    std::set<std::string> knownTexts;
+    std::vector<std::string> reasons, sceneErrors, waiting;
+    std::string lastReason;
+    bool isWhole = true, ignoresMissingPictures = false, isWaiting = false;
 };

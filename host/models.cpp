@@ -19,30 +19,37 @@ namespace fs = std::filesystem;
 
 static void check(int status, const std::string &sentence)
 {
-    const std::string why = Messages::takeWhy();
+    const std::string why = Messages::takeReason();
     if (status != 0)
         throw Failure(sentence + (why.empty() ? "." : ": " + why));
 }
 
-// Opens the database and returns its number. make: makes it if it doesn't exist
-static int openDatabase(const std::string &database, bool make)
+// What openDatabase does if there is no such database
+enum IfMissing { FAIL, CREATE };
+
+// Opens the database and returns its number
+static int openDatabase(const std::string &database, IfMissing ifMissing)
 {
     const std::string resources = findResources();
     setenv("VN_DBDIR", findDatabaseList(resources).c_str(), 0);
-    check(QLN_Init(resources.c_str(), 0), "The system can't be started");
+    constexpr int loadDatabases = 0;
+    check(QLN_Init(resources.c_str(), loadDatabases), "The system can't be started");
 
     fs::path folder = fs::absolute(VN_diskPath(database)).lexically_normal();
     if (!folder.has_filename()) // the path ends in "/"
         folder = folder.parent_path();
     int isThere = 0, opened, former, swapped;
     QLN_databaseIsExistent(folder.c_str(), &isThere);
-    int status = isThere || !make
-                     ? QLN_databaseLoad(folder.c_str(), &opened)
-                     : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &opened);
+    constexpr int writeList = 0;
+    int status =
+        isThere || ifMissing == FAIL
+            ? QLN_databaseLoad(folder.c_str(), &opened)
+            : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), writeList, &opened);
     if (status != 0 && !isThere && QLN_databaseIsExistent(folder.c_str(), &isThere) == 0 && isThere)
         status = QLN_databaseLoad(folder.c_str(), &opened); // another process has just made it
     check(status, "The database " + database + " can't be opened or made");
-    check(QLN_databaseSwap(0, &opened, &former, &swapped), "The database " + database + " can't be used");
+    constexpr int input = 0;
+    check(QLN_databaseSwap(input, &opened, &former, &swapped), "The database " + database + " can't be used");
 
     return opened;
 }
@@ -53,12 +60,12 @@ void importModel(const std::string &file, const std::string &database)
     std::error_code unreadable;
     if (fs::is_directory(file, unreadable))
         throw Failure("Name the file for the models, too: --convert " + file + " " + database + " models.obj",
-                      true);
+                      WRONG_ARGUMENTS);
     if (!QLN_isModelFile(file.c_str()))
         throw Failure("Models are read from .obj, .pol and .mov files, not from " + file + ".");
     if (!fs::exists(file))
         throw Failure("There is no model " + file + ".");
-    const int opened = openDatabase(database, true);
+    const int opened = openDatabase(database, CREATE);
 
     QLN_Scene scene;
     QLN_Elem root;
@@ -104,11 +111,11 @@ void exportModels(const Job &job)
 {
     const std::string &file = job.convertTo;
     if (!QLN_sceneExportTakes(file.c_str()))
-        throw Failure("Scenes are written into .obj files, not " + file + ".", true);
+        throw Failure("Scenes are written into .obj files, not " + file + ".", WRONG_ARGUMENTS);
     if (!Temporary().makeFile(fs::absolute(file).parent_path()))
         throw Failure(file + " can't be written: " + strerror(errno) + ".");
     const std::string name = findScene(job.convertFrom, job.convertScene);
-    const int opened = openDatabase(job.convertFrom, false);
+    const int opened = openDatabase(job.convertFrom, FAIL);
 
     QLN_Scene scene;
     check(QLN_sceneCreate(&scene), "There is no room for a scene");

@@ -150,10 +150,10 @@ void checkEnding(const std::string &path)
     if (others.contains(ending))
         throw Failure("Frames are written as PNG pictures, not as " + ending +
                           ": `lumahost --convert` converts them, and other programs make films.",
-                      true);
+                      WRONG_ARGUMENTS);
 }
 
-// Gives the picture over black.
+// Shows the picture on a black background.
 static void multiplyByAlpha(VN_ImageABGR &pixels, int width, int height)
 {
     for (int y = 0; y < height; y++)
@@ -198,7 +198,8 @@ void convertPicture(const std::string &from, const std::string &to)
         DK_Image image = readPicture(from);
         if (!isPng(from) && isMultiplied(from, image))
             divideByAlpha(image);
-        return savePng(image, to, true);
+        constexpr bool onAllCores = true;
+        return savePng(image, to, onAllCores);
     }
 
     const std::unique_ptr<VN_ImageFile> file = openPicture(from);
@@ -215,7 +216,8 @@ void convertPicture(const std::string &from, const std::string &to)
             to.c_str());
     if (isPng(from) || !isMultiplied(from, readPicture(from))) {
         multiplyByAlpha(pixels, file->width, file->height);
-        writeFile(to, pixels, file->width, file->height, false);
+        constexpr bool keepsAlpha = false;
+        writeFile(to, pixels, file->width, file->height, keepsAlpha);
     }
 }
 
@@ -266,12 +268,12 @@ std::string pictureOfFrame(const std::string &path, int frame)
 {
     if (!isSequence(path))
         return path;
-    const std::string own = numbered(path, frame);
-    const auto numbers = access(own.c_str(), F_OK) == 0 ? std::nullopt : numbersOf(path);
-    return numbers ? numbered(path, std::clamp(frame, numbers->first, numbers->last)) : own;
+    const std::string exactPath = numbered(path, frame);
+    const auto numbers = access(exactPath.c_str(), F_OK) == 0 ? std::nullopt : numbersOf(path);
+    return numbers ? numbered(path, std::clamp(frame, numbers->first, numbers->last)) : exactPath;
 }
 
-std::string whySomeStandStill(const std::string &path, int firstFrame, int lastFrame)
+std::string warningOfMissingFrames(const std::string &path, int firstFrame, int lastFrame)
 {
     const auto numbers = isSequence(path) ? numbersOf(path) : std::nullopt;
     if (!numbers || (numbers->first <= firstFrame && lastFrame <= numbers->last))
@@ -293,7 +295,7 @@ std::string PictureFiles::nameOf(int frame) const
     return numbered(names, frame);
 }
 
-void PictureFiles::checkPlaces(int first, int last, int step) const
+void PictureFiles::checkReplaceable(int first, int last, int step) const
 {
     std::vector<std::string> suffixes = {".png"};
     if (alsoPic)
@@ -321,32 +323,34 @@ void PictureFiles::write(int frame, DK_Image image, bool isLast)
 
     constexpr int64_t mostPixels = 1 << 24; // limits the memory: each pixel takes 12 bytes
     const int64_t size = int64_t{image.getRect().width()} * image.getRect().height();
-    const auto isTooMuch = [&] { return int64_t(underWay.size() + 1) * size > mostPixels; };
-    while (!underWay.empty() && (isTooMuch() || isReady(underWay.front())))
+    const auto isTooMuch = [&] { return int64_t(pendingWrites.size() + 1) * size > mostPixels; };
+    while (!pendingWrites.empty() && (isTooMuch() || isReady(pendingWrites.front())))
         finishFirst();
-    std::shared_future<void> before = underWay.empty() ? std::shared_future<void>() : underWay.back();
+    std::shared_future<void> previousWrite =
+        pendingWrites.empty() ? std::shared_future<void>() : pendingWrites.back();
     const auto kept = std::make_shared<DK_Image>(std::move(image));
     auto work = [=, this, path = name + ".png"]() mutable {
         writePicture(std::move(*kept), path, isLast);
-        if (before.valid())
-            std::exchange(before, {}).get(); // if an earlier picture has failed, later ones don't count
-        isWritten(frame);
+        // If an earlier picture has failed, this throws, so later ones don't count.
+        if (previousWrite.valid())
+            std::exchange(previousWrite, {}).get();
+        onWritten(frame);
     };
     // `work` is copied: if no thread can be started, a moved one would be lost
-    underWay.push_back(std::async(work));
-    if (underWay.back().wait_for(std::chrono::seconds(0)) == std::future_status::deferred)
+    pendingWrites.push_back(std::async(work));
+    if (pendingWrites.back().wait_for(std::chrono::seconds(0)) == std::future_status::deferred)
         finish();
 }
 
 void PictureFiles::finishFirst()
 {
-    const std::shared_future<void> first = underWay.front();
-    underWay.pop_front();
+    const std::shared_future<void> first = pendingWrites.front();
+    pendingWrites.pop_front();
     first.get();
 }
 
 void PictureFiles::finish()
 {
-    while (!underWay.empty())
+    while (!pendingWrites.empty())
         finishFirst();
 }

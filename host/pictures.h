@@ -19,7 +19,7 @@ bool isSequence(const std::string &path);
 std::string pictureOfFrame(const std::string &path, int frame); // for a single picture, returns `path`
 
 // Returns a warning for the user if some of these frames have no picture of their own, otherwise "".
-std::string whySomeStandStill(const std::string &path, int firstFrame, int lastFrame);
+std::string warningOfMissingFrames(const std::string &path, int firstFrame, int lastFrame);
 
 // Throws Failure if the first picture can't be read or another one is missing. Called before a render that can take
 // hours.
@@ -45,10 +45,10 @@ void convertPicture(const std::string &from, const std::string &to);
 class PictureFiles
 {
   public:
-    // isWritten(frame) is called on other threads, in the order of the frames.
+    // onWritten(frame) is called on other threads, in the order of the frames.
     PictureFiles(
-        std::string names, bool alsoPic, std::function<void(int frame)> isWritten = [](int) {})
-        : names(std::move(names)), alsoPic(alsoPic), isWritten(std::move(isWritten))
+        std::string names, bool alsoPic, std::function<void(int frame)> onWritten = [](int) {})
+        : names(std::move(names)), alsoPic(alsoPic), onWritten(std::move(onWritten))
     {
     }
 
@@ -56,7 +56,7 @@ class PictureFiles
     bool hasDepths() const { return alsoPic; } // next to the .pic file, as .Zpic
 
     // Throws Failure if a file of these frames can't be replaced. Called before a render that can take hours.
-    void checkPlaces(int first, int last, int step) const;
+    void checkReplaceable(int first, int last, int step) const;
     void write(int frame, DK_Image image, bool isLast);
     void finish(); // throws Failure if a picture couldn't be written
 
@@ -65,6 +65,6 @@ class PictureFiles
 
     const std::string names; // with #### for the number
     const bool alsoPic;      // also writes files in the system's own format
-    const std::function<void(int frame)> isWritten;
-    std::deque<std::shared_future<void>> underWay;
+    const std::function<void(int frame)> onWritten;
+    std::deque<std::shared_future<void>> pendingWrites;
 };

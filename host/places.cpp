@@ -83,7 +83,7 @@ static void checkFolder(const fs::path &folder)
         throw Failure("The scenes in " + folder.string() + " can't be read: " + strerror(errno) + ".");
 }
 
-std::string whatThereIs(const std::set<std::string> &names)
+std::string listedNames(const std::set<std::string> &names)
 {
     std::string sentence;
     for (const std::string &name : names)
@@ -104,12 +104,12 @@ void refuseSceneFile(const std::string &path)
     const std::string scene = fs::path(fullPath.substr(end + chapter.size())).replace_extension(),
                       databaseName =
                           path.starts_with('/') ? database : database.lexically_proximate(fs::current_path());
-    const auto typed = [](const std::string &name) {
+    const auto quoted = [](const std::string &name) {
         return name.find(' ') == std::string::npos ? name : "'" + name + "'";
     };
-    throw Failure("Name database and scene in place of the scene's file: " + typed(databaseName) + " " +
-                      typed(scene),
-                  true);
+    throw Failure("Name database and scene in place of the scene's file: " + quoted(databaseName) + " " +
+                      quoted(scene),
+                  WRONG_ARGUMENTS);
 }
 
 // Returns the existing versions if the named version of a scene is missing. "noon" can also mean day/noon, like in
@@ -139,13 +139,13 @@ std::string findScene(const std::string &database, const std::string &name)
         checkFolder(VN_diskPath(folder / fs::path(name).parent_path()));
         refuseSceneFile(name);
         if (const auto versions = versionsInPlaceOf(database, name); !versions.empty())
-            throw Failure("There is no version " + name + " in " + database + "." + whatThereIs(versions));
+            throw Failure("There is no version " + name + " in " + database + "." + listedNames(versions));
         std::set<std::string> others;
         for (const auto &[scene, latest] : VN_latestSceneFiles(database))
             others.insert(VN_utf8FromLatin(scene));
         const std::string sentence = name.empty() ? "Name a scene of " + database + ", too."
                                                   : "There is no scene " + name + " in " + database + ".";
-        throw Failure(sentence + whatThereIs(others), name.empty());
+        throw Failure(sentence + listedNames(others), name.empty());
     }
 
     checkDescription(database, folder, file);

@@ -27,4 +27,4 @@ void makeFolder(const std::string &folder, const std::string &forWhat);
 std::string prepareOutput(const std::string &chosen, const std::string &name);
 
 // Returns " It has this, that.", to follow a sentence on a missing name. Empty if there are no names.
-std::string whatThereIs(const std::set<std::string> &names);
+std::string listedNames(const std::set<std::string> &names);

@@ -96,17 +96,17 @@ static bool isNumber(const std::string &text, bool isWhole)
 
 std::string whyRefused(DK_Tool &tool, const std::string &name, const std::string &value)
 {
-    std::string like = settingOf(tool, name);
+    std::string example = settingOf(tool, name);
     if (canBeSet(tool, name)) {
         if (!tool.set(name.c_str(), "2"))
             return name + " takes 0 or 1, not \"" + value + "\".";
-        const bool isWhole = like.find('.') == std::string::npos;
+        const bool isWhole = example.find('.') == std::string::npos;
         if (isNumber(value, isWhole))
             return name + " can't be " + value + ", which is out of its range.";
         if (!isWhole)
-            like.resize(std::max(like.find_last_not_of('0') + 1, like.find('.') + 2));
-        return name + " takes a " + (isWhole ? "whole " : "") + "number like " + like + ", not \"" + value +
-               "\".";
+            example.resize(std::max(example.find_last_not_of('0') + 1, example.find('.') + 2));
+        return name + " takes a " + (isWhole ? "whole " : "") + "number like " + example + ", not \"" +
+               value + "\".";
     }
 
     std::string similar;

@@ -20,8 +20,8 @@
 using Clock = std::chrono::steady_clock;
 
 // Set by signal handlers and by the tool, read by the thread
-static sem_t news;
-static std::atomic<int> arrived = 0; // the last signal
+static sem_t wakeUp;
+static std::atomic<int> lastSignal = 0;
 static std::atomic<float> finishedFraction = 0; // of the current frame
 
 static double secondsBetween(Clock::time_point from, Clock::time_point to)
@@ -69,8 +69,8 @@ static void takeSignals()
     struct sigaction answer = {};
     answer.sa_handler = [](int signal) {
         const int reason = errno;
-        arrived = signal;
-        sem_post(&news);
+        lastSignal = signal;
+        sem_post(&wakeUp);
         errno = reason;
     };
     answer.sa_flags = SA_RESTART;
@@ -84,7 +84,7 @@ static void takeSignals()
 
 Watch::Watch()
 {
-    sem_init(&news, 0, 0);
+    sem_init(&wakeUp, 0, 0);
     DK_Tool::progressShown = [](float done) { finishedFraction = done; };
     try {
         thread = std::thread(&Watch::work, this);
@@ -98,7 +98,7 @@ Watch::~Watch()
 {
     beSilent();
     ended = true;
-    sem_post(&news);
+    sem_post(&wakeUp);
     if (thread.joinable())
         thread.join();
     DK_Tool::progressShown = nullptr;
@@ -114,7 +114,7 @@ void Watch::work()
         until.tv_sec += nanoseconds / second;
         until.tv_nsec = nanoseconds % second;
 
-        if (sem_clockwait(&news, CLOCK_MONOTONIC, &until) == 0 && arrived)
+        if (sem_clockwait(&wakeUp, CLOCK_MONOTONIC, &until) == 0 && lastSignal)
             answerSignal();
         else
             showProgress();
@@ -141,7 +141,7 @@ void Watch::beSilent()
 
 void Watch::answerSignal()
 {
-    if (arrived != SIGINT || last < first || stopped)
+    if (lastSignal != SIGINT || last < first || stopped)
         endBySignal();
 
     stopped = true;
@@ -150,15 +150,15 @@ void Watch::answerSignal()
 
 void Watch::endBySignal()
 {
-    if (!arrived)
+    if (!lastSignal)
         return;
 
     ChildProcess::stopAll();
     Temporary::removeAll();
     printf("%s", clearLine());
     fflush(stdout);
-    signal(arrived, SIG_DFL);
-    kill(getpid(), arrived);
+    signal(lastSignal, SIG_DFL);
+    kill(getpid(), lastSignal);
     for (;;)
         pause();
 }
@@ -182,7 +182,7 @@ void Watch::endFrame()
     }
     finishedFraction = 0;
     frameStart = Clock::now();
-    frameTakes = secondsBetween(start, frameStart) / (framesUntil(frame) + 1);
+    secondsPerFrame = secondsBetween(start, frameStart) / (framesUntil(frame) + 1);
     frame += step;
 }
 
@@ -203,10 +203,10 @@ std::string Watch::timeSpent() const
 // Only complete frames are used for the estimate, as the parts of a frame with motion blur take very different times.
 std::string Watch::timeLeft() const
 {
-    if (frameTakes == 0)
+    if (secondsPerFrame == 0)
         return "";
     const int all = framesUntil(last) + 1, done = std::max(framesUntil(frame), written.load());
-    const double each = frameTakes, since = secondsBetween(frameStart, Clock::now());
+    const double each = secondsPerFrame, since = secondsBetween(frameStart, Clock::now());
     return ", " + inWords(std::max(each * (all - done) - std::min(since, each), 0.0)) + " left";
 }
 
@@ -220,5 +220,5 @@ std::string Watch::progress() const
                        std::to_string(static_cast<int>(100 * finishedFraction)) + " %";
     if (all > 1)
         text += ", " + std::to_string(written) + " of " + std::to_string(all) + " done";
-    return text + (frameTakes > 0 ? timeLeft() : ", " + timeSpent() + " so far");
+    return text + (secondsPerFrame > 0 ? timeLeft() : ", " + timeSpent() + " so far");
 }

@@ -44,7 +44,7 @@ class Watch
     std::atomic<int> first = 0, last = -1, step = 1, frame = 0, written = 0;
     std::atomic<Clock::time_point> start = Clock::now(); // of loading, then of the first frame
     std::atomic<Clock::time_point> frameStart = Clock::now();
-    std::atomic<double> frameTakes = 0; // average time of the finished frames in seconds
+    std::atomic<double> secondsPerFrame = 0; // average time of the finished frames in seconds
     std::atomic<bool> stopped = false, ended = false;
     std::mutex line; // guards the terminal's line
     bool silent = false;

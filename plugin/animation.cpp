@@ -24,24 +24,25 @@ static double withWholeFrames(double frame)
 }
 
 // Scales frames between start and end about the pivot and moves them. Frames outside keep their distance to the range.
-double Lumacast::shownFrame(double own) const
+double Lumacast::shownFrame(double frameOfScene) const
 {
     const double scale = _animStretchRecordScale > 0 ? _animStretchRecordScale : 1, pivot = _animStretchPivot,
-                 scaled =
-                     std::clamp<double>(own, _animStretchStart, std::max(_animStretchEnd, _animStretchStart));
-    return withWholeFrames(pivot + (scaled - pivot) * scale + _animStretchRecordOffset + own - scaled);
+                 inRange = std::clamp<double>(frameOfScene, _animStretchStart,
+                                              std::max(_animStretchEnd, _animStretchStart));
+    return withWholeFrames(pivot + (inRange - pivot) * scale + _animStretchRecordOffset + frameOfScene -
+                           inRange);
 }
 
 double Lumacast::sceneFrame(double frame) const
 {
     const double scale = _animStretchRecordScale > 0 ? _animStretchRecordScale : 1, pivot = _animStretchPivot,
                  start = _animStretchStart, end = std::max(_animStretchEnd, _animStretchStart);
-    double own = pivot + (frame - _animStretchRecordOffset - pivot) / scale;
-    if (own < start)
-        own = start + frame - shownFrame(start);
-    else if (own > end)
-        own = end + frame - shownFrame(end);
-    return withWholeFrames(own);
+    double frameOfScene = pivot + (frame - _animStretchRecordOffset - pivot) / scale;
+    if (frameOfScene < start)
+        frameOfScene = start + frame - shownFrame(start);
+    else if (frameOfScene > end)
+        frameOfScene = end + frame - shownFrame(end);
+    return withWholeFrames(frameOfScene);
 }
 
 float Lumacast::sceneShutter(int frame, float frames) const

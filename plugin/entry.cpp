@@ -23,9 +23,9 @@ extern "C" const char *getClassID()
 // Returns null if it can't be loaded.
 extern "C" DK_ToolGUI *createGUIInstance(Lumacast *tool)
 {
-    Dl_info own;
-    dladdr(reinterpret_cast<void *>(getClassID), &own);
-    const std::string path = own.dli_fname;
+    Dl_info thisLibrary;
+    dladdr(reinterpret_cast<void *>(getClassID), &thisLibrary);
+    const std::string path = thisLibrary.dli_fname;
     const std::string panel = path.substr(0, path.rfind('/') + 1) + "lumacast_panel.so";
 
     void *library = dlopen(panel.c_str(), RTLD_NOW | RTLD_LOCAL);

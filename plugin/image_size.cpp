@@ -38,7 +38,7 @@ void Lumacast::setYres(int height)
 
 void Lumacast::setVantCamera()
 {
-    _cameraType = 1;
+    _cameraType = SIZE_OF_SCENE;
     setXres(_vantXres);
     setYres(_vantYres);
 }
@@ -50,13 +50,13 @@ void Lumacast::followContent()
         return;
     QLN_sceneGetRenCtrlXRes(&_scene, &_vantXres);
     QLN_sceneGetRenCtrlYRes(&_scene, &_vantYres);
-    if (_cameraType == 1)
+    if (_cameraType == SIZE_OF_SCENE)
         setVantCamera();
 }
 
 void Lumacast::setPellorCamera()
 {
-    _cameraType = 0;
+    _cameraType = SIZE_OF_HOST;
     const DK_IVector2 size = getCurrentCamera();
     _pellorXres = size.x;
     _pellorYres = size.y;
@@ -66,7 +66,7 @@ void Lumacast::setPellorCamera()
 
 void Lumacast::setCustomCamera()
 {
-    _cameraType = 2;
+    _cameraType = SIZE_TYPED;
     setXres(_customXres);
     setYres(_customYres);
 }
@@ -76,9 +76,9 @@ DK_IRect2 Lumacast::defaultRect(float)
 {
     const irix::PlainFloats plain;
     _lastGlobalScale = getGlobalScale();
-    if (_cameraType == 0)
+    if (_cameraType == SIZE_OF_HOST)
         setPellorCamera();
-    else if (_cameraType == 1)
+    else if (_cameraType == SIZE_OF_SCENE)
         setVantCamera();
     else
         setCustomCamera();

@@ -80,8 +80,9 @@ class Lumacast : public DK_Tool, public LumacastSettings
     void suspendStretch();   // the same, but keeps offset and scale for the next time
     void applyStretch();     // stretches or suspends, as _animStretchActive says
 
-    double shownFrame(double own) const;   // the host's frame that shows this one of the scene
-    double sceneFrame(double frame) const; // the scene's frame that this one shows; can be fractional
+    double shownFrame(double frameOfScene) const; // the frame of the host that shows this frame of the scene
+    // The frame of the scene that this frame of the host shows; can be fractional
+    double sceneFrame(double frame) const;
     // How many scene frames pass during `frames` from `frame` on
     float sceneShutter(int frame, float frames) const;
 

@@ -52,10 +52,10 @@ class ReceivedLines
     // Returns false and leaves the image unchanged if lines are missing.
     bool moveTo(DK_Image &image)
     {
-        const bool areAll = count == picture.getRect().height();
-        if (areAll)
+        const bool isComplete = count == picture.getRect().height();
+        if (isComplete)
             image = std::move(picture);
-        return areAll;
+        return isComplete;
     }
 
   private:
@@ -103,8 +103,8 @@ int Lumacast::renderScene(float time, DK_Image &image)
     _depthsFile.clear();
     checkSubRegionActive(image);
 
-    const bool outside = time > static_cast<float>(_frameEnd) || time < static_cast<float>(_frameStart);
-    if ((outside && !_repeatLastFrame) || !holdsFrame(image.getRect())) {
+    const bool isOutside = time > static_cast<float>(_frameEnd) || time < static_cast<float>(_frameStart);
+    if ((isOutside && !_repeatLastFrame) || !holdsFrame(image.getRect())) {
         clear(image);
         return HANDLED;
     }
@@ -169,12 +169,13 @@ static uintmax_t sizeOf(const std::string &file)
 // the frame before, which aren't kept.
 void Lumacast::keepDepths(int frame, int shown)
 {
-    const std::string name = asFileName(_outputFileName) + ".", own = name + std::to_string(shown) + ".Zpic",
+    const std::string name = asFileName(_outputFileName) + ".",
+                      renderedName = name + std::to_string(shown) + ".Zpic",
                       depthsPath = _outputFilePath + "/" + name + std::to_string(frame) + ".Zpic";
     // A smaller preview must not replace the depths of the full picture.
-    if (getGlobalScale() < 1 && sizeOf(depthsPath) > sizeOf(_request.path() + "/" + own))
+    if (getGlobalScale() < 1 && sizeOf(depthsPath) > sizeOf(_request.path() + "/" + renderedName))
         return;
-    if (_request.move(own, depthsPath))
+    if (_request.move(renderedName, depthsPath))
         _depthsFile = depthsPath;
 }
 
@@ -285,13 +286,13 @@ int Lumacast::runMentalRayTracer(int frame)
     const std::string picture = ConstructFileName(frame);
     std::string reason;
     const int status = vn_mrRunOnFile(words);
-    const bool isThere = access(picture.c_str(), F_OK) == 0;
-    if (status != 0 && isThere) // a host that gets a picture doesn't report errors
+    const bool hasPicture = access(picture.c_str(), F_OK) == 0;
+    if (status != 0 && hasPicture) // a host that gets a picture doesn't report errors
         VN_statusDisplayMessage("The external ray tracer has failed: its picture may not be as it should.",
                                 VN_SEVERITY_ERROR);
     else if (status != 0)
         reason = "The external ray tracer has failed\n";
-    else if (!isThere)
+    else if (!hasPicture)
         reason = "The external ray tracer has written no " + picture + "\n";
     if (!reason.empty())
         DK_WarningMsg(reason.c_str(), nullptr).show();

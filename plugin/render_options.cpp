@@ -21,12 +21,12 @@ namespace
 // Gets or sets options one after the other. After the first failure, the others are skipped.
 struct Control {
     const QLN_Scene *scene;
-    bool fine = true;
+    bool hasSucceeded = true;
 
     template <typename... Values>
     void get(int (*read)(const QLN_Scene *, Values *...), Values &...values)
     {
-        fine = fine && read(scene, &values...) == 0;
+        hasSucceeded = hasSucceeded && read(scene, &values...) == 0;
     }
 
     void get(int (*read)(const QLN_Scene *, int *), int16_t &flag)
@@ -39,7 +39,7 @@ struct Control {
     template <typename... Parameters, typename... Values>
     void set(int (*write)(const QLN_Scene *, Parameters...), Values... values)
     {
-        fine = fine && write(scene, values...) == 0;
+        hasSucceeded = hasSucceeded && write(scene, values...) == 0;
     }
 };
 
@@ -94,7 +94,7 @@ int Lumacast::InitializeRenderOptions()
 
     scene.get(QLN_sceneGetRenCtrlXRes, _vantXres);
     scene.get(QLN_sceneGetRenCtrlYRes, _vantYres);
-    if (_cameraType == 1)
+    if (_cameraType == SIZE_OF_SCENE)
         setVantCamera();
     scene.get(QLN_sceneGetRenCtrlPixelRatio, _pixelRatio);
 
@@ -141,7 +141,7 @@ int Lumacast::InitializeRenderOptions()
     scene.get(QLN_sceneGetRenCtrlMRAntiAliasFilterHeight, _MRheight);
     scene.get(QLN_sceneGetRenCtrlMRSuperSamplingFlag, _MRadaptSuperSampActive);
     scene.get(QLN_sceneGetRenCtrlMRSuperSamplingThreshold, _MRred, _MRgreen, _MRblue);
-    if (!scene.fine)
+    if (!scene.hasSucceeded)
         return 0;
 
     _renderOptionsInitialized = 1;
@@ -262,12 +262,12 @@ int Lumacast::SetupRenOptions(int frame, int shown)
     scene.set(QLN_sceneSetRenCtrlRefractionFlag, _refraction);
     scene.set(QLN_sceneSetRenCtrlShadowFlag, _shadow);
 
-    if (_renderMethod == RENDER_BUILT_IN || _renderMethod == 3)
+    if (_renderMethod == RENDER_BUILT_IN || _renderMethod == RENDER_DEPTH_CUE)
         setBuiltInOptions(scene, *this, sceneShutter(frame, _shutterSpeed));
     setSubRegion(scene, *this);
     if (_renderMethod == RENDER_RAY_TRACER)
         setRayTracerOptions(scene, *this, tracerFile(), shown, sceneShutter(frame, _MRshutterSpeed));
-    if (!scene.fine)
+    if (!scene.hasSucceeded)
         return 0;
 
     return _textures.SetupTextures(static_cast<float>(frame));

@@ -58,7 +58,7 @@ int Lumacast::SceneDestroy()
 // Loads a scene and destroys the previous one. Returns 0 if it can't be loaded; nothing has changed then.
 int Lumacast::exchangeScene(const std::string &database, const std::string &file)
 {
-    const LumacastSettings names = *this;
+    const LumacastSettings formerSettings = *this;
     const int formerDatabase = _database, wasLoaded = _sceneLoaded;
     QLN_Scene former = std::exchange(_scene, {-1, -1, -1, {}});
 
@@ -71,7 +71,7 @@ int Lumacast::exchangeScene(const std::string &database, const std::string &file
         return 1;
     }
 
-    static_cast<LumacastSettings &>(*this) = names;
+    static_cast<LumacastSettings &>(*this) = formerSettings;
     _database = formerDatabase;
     _scene = former;
     _sceneLoaded = wasLoaded;
@@ -98,7 +98,8 @@ int Lumacast::replaceScene(const std::string &database, const std::string &file,
 int Lumacast::open()
 {
     const irix::PlainFloats plain;
-    return replaceScene(_dbPath, _fullScnName, false);
+    constexpr bool keepsInputs = false;
+    return replaceScene(_dbPath, _fullScnName, keepsInputs);
 }
 
 bool Lumacast::isSameScene(const std::string &database, const std::string &file) const
@@ -126,7 +127,7 @@ int Lumacast::chooseScene(const std::string &database, const std::string &file)
     if (done && isSame) {
         keepSettings(former);
         wantedPart = part;
-    } else if (done && former._renderOptionsInitialized && _cameraType == 2) {
+    } else if (done && former._renderOptionsInitialized && _cameraType == SIZE_TYPED) {
         setVantCamera(); // the typed size was for the previous scene
     }
     begins += done && !isSame;
@@ -137,18 +138,18 @@ int Lumacast::chooseScene(const std::string &database, const std::string &file)
 // stretched as before.
 void Lumacast::keepSettings(const LumacastSettings &former)
 {
-    const LumacastSettings own = *this;
+    const LumacastSettings loaded = *this;
     static_cast<LumacastSettings &>(*this) = former;
-    _scnName = own._scnName;
-    _fullScnName = own._fullScnName;
+    _scnName = loaded._scnName;
+    _fullScnName = loaded._fullScnName;
     if (_outputFileName == former.ownOutputName()) // otherwise the user has chosen the name
-        _outputFileName = own._outputFileName;
+        _outputFileName = loaded._outputFileName;
     _rlePrefix = _outputFilePath + "/" + _outputFileName;
     for (const auto number :
          {&LumacastSettings::_frameStart, &LumacastSettings::_frameEnd, &LumacastSettings::_frameStep,
           &LumacastSettings::_vantXres, &LumacastSettings::_vantYres, &LumacastSettings::_animStretchStart,
           &LumacastSettings::_animStretchPivot})
-        this->*number = own.*number;
+        this->*number = loaded.*number;
 
     if (!isStretched())
         return;
@@ -167,8 +168,9 @@ int Lumacast::resetSettings()
         if (const std::string latest = VN_findSceneFile(_dbPath, scene); !latest.empty())
             file = latest; // saving a scene removes old versions
     }
-    const int done = replaceScene(_dbPath, file, true);
-    if (done && _cameraType == 2)
+    constexpr bool keepsInputs = true;
+    const int done = replaceScene(_dbPath, file, keepsInputs);
+    if (done && _cameraType == SIZE_TYPED)
         setVantCamera();
     return done;
 }
@@ -188,10 +190,10 @@ bool Lumacast::hasSceneSettings() const
     if (!_sceneSettings)
         return false;
     LumacastSettings after = *_sceneSettings;
-    after._cameraType = _cameraType == 2 ? 1 : _cameraType;
-    for (const auto kept : {&LumacastSettings::_renderMethod, &LumacastSettings::_repeatLastFrame,
-                            &LumacastSettings::_customXres, &LumacastSettings::_customYres})
-        after.*kept = this->*kept;
+    after._cameraType = _cameraType == SIZE_TYPED ? SIZE_OF_SCENE : _cameraType;
+    for (const auto field : {&LumacastSettings::_renderMethod, &LumacastSettings::_repeatLastFrame,
+                             &LumacastSettings::_customXres, &LumacastSettings::_customYres})
+        after.*field = this->*field;
     return after == chosenSettings();
 }
 

@@ -46,8 +46,12 @@ static const Use uses[] = {
     {{"_animStretchOffset", "_animStretchScale", "_animStretchStart", "_animStretchPivot", "_animStretchEnd"},
      "_animStretchActive=1",
      [](const Settings &s) { return s._animStretchActive != 0; }},
-    {{"_vantXres", "_vantYres"}, "_cameraType=1", [](const Settings &s) { return s._cameraType == 1; }},
-    {{"_customXres", "_customYres"}, "_cameraType=2", [](const Settings &s) { return s._cameraType == 2; }},
+    {{"_vantXres", "_vantYres"},
+     "_cameraType=1",
+     [](const Settings &s) { return s._cameraType == SIZE_OF_SCENE; }},
+    {{"_customXres", "_customYres"},
+     "_cameraType=2",
+     [](const Settings &s) { return s._cameraType == SIZE_TYPED; }},
     {{"_texture2d", "_texture3d", "_reflection", "_refraction", "_shadow"},
      "_renderMethod=4 or 9",
      [](const Settings &s) { return hasSurfaces(s) || isTraced(s); }},
@@ -96,8 +100,8 @@ static const Use uses[] = {
 // Settings that the tool sets itself
 static const struct {
     std::vector<std::string> keys;
-    const char *others;
-} following[] = {
+    const char *sources;
+} derivedSettings[] = {
     {{"_dbPath", "_scnName", "_fullScnName", "_renderOptionsInitialized"}, "the scene that is rendered"},
     {{"_rlePrefix"}, "_outputFilePath and _outputFileName"},
     {{"_xres", "_yres", "_aspectRatio"}, "_cameraType and the size that it chooses"},
@@ -151,7 +155,9 @@ std::string whySettingIsUseless(const Settings &settings, const std::string &key
     if (const auto *use = std::find_if(std::begin(uses), std::end(uses), hasKey); use != std::end(uses))
         return use->holds(settings) ? ""
                                     : "The setting " + key + " matters only with " + use->condition + ".";
-    const auto *leads = std::find_if(std::begin(following), std::end(following), hasKey);
+    const auto *derived = std::find_if(std::begin(derivedSettings), std::end(derivedSettings), hasKey);
     return "The setting " + key + " changes no picture" +
-           (leads != std::end(following) ? std::string(": it follows from ") + leads->others : "") + ".";
+           (derived != std::end(derivedSettings) ? std::string(": it follows from ") + derived->sources
+                                                 : "") +
+           ".";
 }

@@ -23,7 +23,7 @@ struct LumacastSettings {
     int _vantXres = 100, _vantYres = 100;
     int _pellorXres = 100, _pellorYres = 100;
     int _customXres = 100, _customYres = 100;
-    int _cameraType = 1;    // size of: 0 the host's camera, 1 the scene, 2 the typed numbers
+    int _cameraType = 1;    // a SizeSource, for _xres and _yres
     float _aspectRatio = 1; // height / width
     float _pixelRatio = 1;
 
@@ -31,11 +31,11 @@ struct LumacastSettings {
     int16_t _zChannelFlag = 0, _MRzpicFlag = 0; // also write the depths
 
     int16_t _antiAliasingActive = 0, _MRantiAliasingActive = 0;
-    int _antiAliasingMethod = 0; // 0 Bartlett filter, 1 adaptive
+    int _antiAliasingMethod = 0; // QLN_ANTIALIAS_BARTLETT or QLN_ANTIALIAS_ADAPTIVE
     int _filterValue = 2, _maxFilterValue = 2;
     float _divThresholdValue = 0.05f;
     int _MRminSamples = -1, _MRmaxSamples = 1;
-    int _MRfilterType = 1; // 1: none, without width and height
+    int _MRfilterType = 1; // QLN_MRFILTER_NONE, which uses no width and height
     float _MRwidth = 2, _MRheight = 2;
     int16_t _MRadaptSuperSampActive = 1;
     float _MRred = 0.05f, _MRgreen = 0.05f, _MRblue = 0.05f; // contrast above which more samples are taken
@@ -71,11 +71,15 @@ struct LumacastSettings {
     bool operator==(const LumacastSettings &) const = default;
 };
 
+// Where the size of the picture comes from: the host's camera, the scene, or the numbers that the user has typed
+enum SizeSource : int { SIZE_OF_HOST, SIZE_OF_SCENE, SIZE_TYPED };
+
 enum RenderMethod : int {
     RENDER_WIREFRAME,
     RENDER_HIDDEN_FACETED,
     RENDER_HIDDEN_SMOOTH,
-    RENDER_BUILT_IN = 4,
+    RENDER_DEPTH_CUE,
+    RENDER_BUILT_IN,
     RENDER_RAY_TRACER = 9
 };
 

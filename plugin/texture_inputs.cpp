@@ -133,12 +133,12 @@ bool LumacastTex::HasInput(int texture) const
 
 int LumacastTex::CreateLegForTexElemIndex(int texture)
 {
-    const auto used = _assoc.begin() + _numTextureLegs;
+    const auto slot = _assoc.begin() + _numTextureLegs;
     const auto picture = GetTexPicName(texture);
-    if (HasInput(texture) || used == _assoc.end() || !GetTexName(texture) || !picture)
+    if (HasInput(texture) || slot == _assoc.end() || !GetTexName(texture) || !picture)
         return 0;
 
-    *used = {texture, *picture};
+    *slot = {texture, *picture};
     _numTextureLegs++;
     CreateMissingLegs();
 
@@ -319,8 +319,8 @@ void LumacastTex::CleanupTextureFilesForLeg(int leg)
     std::error_code ignored;
     for (const fs::directory_entry &file : fs::directory_iterator(_pictures.path(), ignored)) {
         const std::string path = file.path();
-        const size_t number = stem.size();
-        if (path.starts_with(stem) && path.find_first_not_of("-0123456789", number) == path.size() - 4 &&
+        const size_t numberStart = stem.size();
+        if (path.starts_with(stem) && path.find_first_not_of("-0123456789", numberStart) == path.size() - 4 &&
             path.ends_with(".pic"))
             fs::remove(file.path(), ignored);
     }

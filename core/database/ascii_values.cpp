@@ -75,23 +75,23 @@ int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA,
         return 0;
 
     if (vn_isToken("CURVE_TYPE")) {
-        int read = 0;
+        int isRead = 0;
         for (fcurve **slot : {slotA, slotB, slotC}) {
             // The file has fewer than three curves: the following words belong to the next value.
             if (!vn_isToken("CURVE_TYPE"))
                 break;
-            read |= vn_fcurveAsciiRead(file, slot, owner);
+            isRead |= vn_fcurveAsciiRead(file, slot, owner);
         }
-        return read;
+        return isRead;
     }
 
     float *const values[3] = {a, b, c};
-    float read = vn_finite(vn_textToFloat(vn_chrToken));
+    float number = vn_finite(vn_textToFloat(vn_chrToken));
     for (int i = 0; i < 3; ++i) {
-        if (i > 0 && !vn_inFvalue(file, &read))
+        if (i > 0 && !vn_inFvalue(file, &number))
             return 1;
         if (values[i])
-            *values[i] = read;
+            *values[i] = number;
     }
     vn_inToken(file);
     return 1;

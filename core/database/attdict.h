@@ -64,7 +64,7 @@ struct VN_Attribute {
     char *description; // or null
     int32_t access;    // VN_AttribAccess
     int32_t scope;     // VN_Scope
-    int32_t type;      // = 1; 1 FLT, 2 BOO, 3 ENM, 4 INT, 5 STR, 9 COORD, 11 COL
+    int32_t type;      // VN_ValueType, = VN_TYP_FLOAT
     int32_t enumType;  // index in VN_EVD; -1: unknown
     float min;
     float max;

@@ -95,7 +95,7 @@ static void bringFormerBack(const fs::path &path)
 
 // Exchanges both folders, so the former backup is deleted with the temporary folder. Not all file systems can exchange
 // folders in one step.
-static bool takePlace(const fs::path &made, const fs::path &path)
+static bool replaceBackup(const fs::path &made, const fs::path &path)
 {
     if (renameat2(AT_FDCWD, made.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0)
         return true;
@@ -111,7 +111,7 @@ static bool takePlace(const fs::path &made, const fs::path &path)
 
 // Several users may share one "BACKUP", and none may replace another user's scene. made: a folder of this user, to
 // compare owners, since on some file systems all files have the same owner
-static fs::path ownPlace(const fs::path &path, const fs::path &made)
+static fs::path targetPath(const fs::path &path, const fs::path &made)
 {
     const std::optional<uid_t> owner = ownerOf(path);
     return owner && owner != ownerOf(made) ? siblingPath(path, std::string("_of_") + VN_username) : path;
@@ -128,16 +128,17 @@ static fs::path saveInPlaceOfFormer(const VN_DbInfo &backup)
     VN_DbInfo made = backup;
     made.path = path.data();
     made.curChap = made.curChapPath = nullptr;
-    const bool saved =
-        VN_dbCreateExtDatabase(&made) && VN_dbSaveScene(&made, vn_currentDict(), 1, 0, nullptr, 0);
+    constexpr int isBackup = 1, selectedOnly = 0, noNameCheck = 0;
+    const bool saved = VN_dbCreateExtDatabase(&made) &&
+                       VN_dbSaveScene(&made, vn_currentDict(), isBackup, selectedOnly, nullptr, noNameCheck);
     free(made.curChap);
     free(made.curChapPath);
     if (!saved)
         return {};
 
-    const fs::path ownPath = ownPlace(pathOf(backup), path);
+    const fs::path ownPath = targetPath(pathOf(backup), path);
     bringFormerBack(ownPath);
-    if (!takePlace(path, ownPath))
+    if (!replaceBackup(path, ownPath))
         return {};
     discard(formerBackupPath(ownPath));
     return ownPath;
@@ -190,8 +191,9 @@ void vn_autosaveWhenDue()
         const bool isOwn = path == pathOf(*backup); // then the lock file was deleted with the former backup
         if (!isOwn)
             VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);
+        constexpr int quiet = 1;
         if (isOwn && !backup->valid) // the database was missing when the program started
-            backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, 1) > 0;
+            backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, quiet) > 0;
         VN_autosavetime = time(nullptr);
         if (path.empty())
             warn("AutoSave failed: the former backup stands");

@@ -50,7 +50,9 @@ static const int nbKinds = 33;
 static const int8_t rowOfKind[nbKinds] = {1,  2,  3,  0,  4,  5,  6,  7,  8,  9,  10, 11, 21, 24, 25, 23, 22,
                                           26, 27, 28, 29, 15, 12, 13, 14, 16, 17, 18, 19, 20, 30, 31, 32};
 
-// For each row: 2: element files are text, 1: binary files that also count as text on request, 0: binary files.
+static constexpr char TEXT = '2', TEXT_ON_REQUEST = '1'; // any other character: only in binary files
+
+// How the elements of each row are stored, by one of these characters
 static const char asciiOfRow[nbKinds + 1] = "211001111000222011122222222222002";
 
 VN_ChapIds VN_cid, VN_dbcid;
@@ -100,7 +102,7 @@ int VN_edGetChapterFromSuffix(VN_ElemDict *dict, const char *suffix)
 int VN_dbIsChapterWithAsciiFile(int chapter, int onRequest)
 {
     const int row = VN_chapInfoOffsetFromChapId(chapter);
-    return row >= 0 && (asciiOfRow[row] == '2' || (asciiOfRow[row] == '1' && onRequest));
+    return row >= 0 && (asciiOfRow[row] == TEXT || (asciiOfRow[row] == TEXT_ON_REQUEST && onRequest));
 }
 
 void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene)

@@ -62,14 +62,15 @@ void VN_dbDatabaseDirPrepare(VN_DbDir *dir); // makes it empty, but frees nothin
 void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAll);
 int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *file, int system, int readAll); // 0: not read
 
-// 91: written, 92: not written completely. file null: DatabaseDir.rsrc of VN_DBDIR, else of `directory`. append 1: adds
-// only the last entry. Afterwards the path of the file is in VN_dBWorkFnameExt
+// Returns VN_DBM_LIST_SAVED or VN_DBM_LIST_NOT_UPDATED. file null: DatabaseDir.rsrc of VN_DBDIR, else of `directory`.
+// append 1: adds only the last entry. Afterwards the path of the file is in VN_dBWorkFnameExt
 int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file, int append);
 bool vn_dbCanBeListed(const char *name, const char *path); // names and paths in the list can't have blanks
 bool vn_dbIsInUsersList(const char *directory, const char *path); // whether DatabaseDir.rsrc lists it
 
 // Removes one entry from DatabaseDir.rsrc; the file's other entries stay, whether or not this process knows them.
-// name null: removes all entries with this path. 91: removed, or there was no such entry; 92: not written
+// name null: removes all entries with this path. Returns VN_DBM_LIST_SAVED, also if there was no such entry, or
+// VN_DBM_LIST_NOT_UPDATED
 int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *path);
 int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db); // adds the entry if it is missing
 
@@ -132,16 +133,16 @@ enum VN_DbLock : int32_t {
 };
 int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode);
 
-// Creating and deleting. VN_dbMMessage shows the codes ------------------------------------------------------------
+// Creating and deleting -------------------------------------------------------------------------------------------
 
-// 67: created, and only then is *db set. 61: inside a database, 62: already listed, 63: path exists, 64: no directory,
-// or a blank or ";" in name or path, 65: a chapter failed, 66: the list wasn't written. A new directory appears only
-// once it is complete. A directory that exists is filled if it is empty or contains nothing but some chapters
+// Returns a VN_DbMessage (dbdir/manager_messages.h), and sets *db only for VN_DBM_DATABASE_CREATED.
+// VN_DBM_PATH_NOT_CREATED also stands for a blank or ";" in name or path. A new directory appears only once it is
+// complete. A directory that exists is filled if it is empty or contains nothing but some chapters
 int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *ids,
                         const char *name, const char *path, const char *listDir, int writeList);
 
-// deleteFiles: deletes the chapters, and the directory if nothing else is in it. 83: deleted, 84: only taken out of the
-// list, 81: no access, 82: not empty, 92: the list wasn't written. `db` must not be used afterwards
+// Returns a VN_DbMessage. deleteFiles: deletes the chapters, and the directory if nothing else is in it. `db` must
+// not be used afterwards
 int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyIfEmpty, int writeList,
                         const char *listDir);
 int VN_dbDatabaseIsEmpty(VN_DbInfo *db); // 1: contains no files; changes the current chapter
@@ -152,7 +153,7 @@ int VN_dbDatabaseCreateAChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter, i
 // Creates all chapters; returns 0 at the first failure
 int vn_dbCreateChapters(VN_ElemDict *dict, VN_DbInfo *db, int noRecord);
 
-// 87: deleted, but its record stays; 85: no access, 86: not empty
+// Returns a VN_DbMessage. After VN_DBM_CHAPTER_DELETED, the record of the chapter stays
 int VN_dbChapterDelete(VN_DbInfo *db, VN_DbChap *chapter, int onlyIfEmpty);
 
 // The subdirectory "SHARE". 1: exists, 0: created, -1: can't be created, -2: not writable. Test for below 0

@@ -61,7 +61,8 @@ int VN_elemdictRemove(int index)
     VN_ElemDict *dict = VN_elemDicts[index];
     if (dict->live) {
         vn_historyEndOfScene(index);
-        VN_elemdictDispose(dict, 0);
+        constexpr int keepSelectedNodes = 0;
+        VN_elemdictDispose(dict, keepSelectedNodes);
         dict->live = 0;
     }
     return 1;
@@ -336,7 +337,9 @@ int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void
     dict->updList.dirty = 1;
     dict->localUpdList.dirty = 1;
     dict->changes++;
-    return VN_elemlistAddElem(&dict->chapters[chapter], node, data, grafNode, sceneId, dscId, 1, 1);
+    constexpr int makeGroups = 1, reuseSlot = 1;
+    return VN_elemlistAddElem(&dict->chapters[chapter], node, data, grafNode, sceneId, dscId, makeGroups,
+                              reuseSlot);
 }
 
 __VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index)
@@ -361,8 +364,9 @@ int VN_elemdictGetElemId(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
         return -1;
 
     const VN_ElemList &list = dict->chapters[chapter];
-    const bool inside = elem->index >= 0 && elem->index < list.nbElems && list.elems[elem->index] == elem;
-    return inside ? elem->index : -1;
+    const bool isInChapter =
+        elem->index >= 0 && elem->index < list.nbElems && list.elems[elem->index] == elem;
+    return isInChapter ? elem->index : -1;
 }
 
 int VN_elemdictCompareElemIdent(const VN_ElemIdentity *a, const VN_ElemIdentity *b)

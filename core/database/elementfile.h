@@ -26,8 +26,13 @@ struct VN_MetaSystem;
 
 // --- models, ".hrc": a hierarchy with geometry, materials, textures and everything else that its nodes contain
 
-// Returns the top of a new hierarchy, or null. Mode 0 names it after the file. Mode 1 adds the geometry in the file to
-// `model` as shapes; both hierarchies must have the same form.
+// What the readers of models do with the geometry in the file
+enum VN_ReadMode : int32_t {
+    VN_READ_MODEL, // make a new hierarchy, which is named after the file
+    VN_READ_SHAPES // add it to `model` as shapes; both hierarchies must have the same form
+};
+
+// Returns the top of a new hierarchy, or null. mode: a VN_ReadMode
 __VN_Model *VN_omodelBinaryRead(const char *name, __VN_Model *model, int mode);
 __VN_Model *VN_fdmodelBinaryRead(FILE *file, __VN_Model *model, int mode); // never names the hierarchy
 

@@ -86,17 +86,17 @@ void VN_hieranimAddItem(VN_HierAnim *anim, int index, int kind, int relid, int o
         return;
 
     VN_HierAnimElem &elem = anim->elems[index];
-    const int at = elem.nbItems;
-    if (!grow(elem.kind, at) || !grow(elem.relid, at) || !grow(elem.occid, at) || !grow(elem.data, at) ||
-        !grow(elem.sel, at) || !grow(elem.act, at))
+    const int item = elem.nbItems;
+    if (!grow(elem.kind, item) || !grow(elem.relid, item) || !grow(elem.occid, item) ||
+        !grow(elem.data, item) || !grow(elem.sel, item) || !grow(elem.act, item))
         return;
 
-    elem.kind[at] = kind;
-    elem.relid[at] = relid;
-    elem.occid[at] = occid;
-    elem.data[at] = data;
-    elem.sel[at] = 1;
-    elem.act[at] = active;
+    elem.kind[item] = kind;
+    elem.relid[item] = relid;
+    elem.occid[item] = occid;
+    elem.data[item] = data;
+    elem.sel[item] = 1;
+    elem.act[item] = active;
     ++elem.nbItems;
 }
 

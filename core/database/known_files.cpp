@@ -113,7 +113,7 @@ uint64_t vn_KnownFiles::addContent(const std::string &path)
     return digest;
 }
 
-bool vn_KnownFiles::areOthers(const std::string &path) const
+bool vn_KnownFiles::isSavedByOthers(const std::string &path) const
 {
     if (const int file = vn_openRegularFile(path.c_str()); file >= 0)
         close(file); // on network disks, fresh data about a file is only read when it is opened
@@ -126,12 +126,12 @@ bool vn_KnownFiles::areOthers(const std::string &path) const
            known->second.digest != digestOf(bytes);
 }
 
-bool vn_KnownFiles::isAnother(const struct stat &status) const
+bool vn_KnownFiles::isUnknown(const struct stat &status) const
 {
     return !ages.contains(ageOf(status));
 }
 
-bool vn_KnownFiles::knowContent(const std::string &path) const
+bool vn_KnownFiles::knowsContent(const std::string &path) const
 {
     return contents.contains(path);
 }

@@ -31,16 +31,16 @@ class vn_KnownFiles
     // Remembers the content with which a file was last loaded or saved here, even after other users have replaced the
     // file. Used for shared files, for scenes and for files that were cut. Returns vn_fileDigest
     uint64_t addContent(const std::string &path);
-    bool knowContent(const std::string &path) const;
+    bool knowsContent(const std::string &path) const;
     bool hadContent(const std::string &path, const std::string &bytes) const;
 
     // Whether the file exists and another user has saved it since. This is certain only for files whose content is
     // remembered: some network disks give a file a new number once the system has dropped it from its cache
-    bool areOthers(const std::string &path) const;
+    bool isSavedByOthers(const std::string &path) const;
 
     // Whether the file differs from all known ones in size and time, which don't depend on the disk. Then another user
     // has deleted this version and created a new one with the same number
-    bool isAnother(const struct stat &status) const;
+    bool isUnknown(const struct stat &status) const;
 
   private:
     struct Content {

@@ -240,7 +240,7 @@ template <class Known, class Numbers>
 static void settle(Known &known, const Numbers &numbers)
 {
     known.record = numbers.record;
-    known.moved = known.movedNow = 0;
+    known.timedSinceSave = known.timedInCommand = 0;
     numbers.eachNumber([&](size_t i, const auto &number, auto) { known.saved[i] = number; });
 }
 
@@ -262,7 +262,7 @@ void vn_KnownValues::noteUsersSaved(const VN_ElemDict &dict, const vn_ElemChoice
         if (known.record != numbers.record || !written(chapter, elem))
             return;
         numbers.eachNumber([&](size_t i, const auto &number, auto size) {
-            if (!(known.moved >> i & 1 && isSame(number, known.left[i], size)))
+            if (!(known.timedSinceSave >> i & 1 && isSame(number, known.lastResults[i], size)))
                 known.saved[i] = number;
         });
     });
@@ -278,7 +278,7 @@ void vn_KnownValues::noteUsers(const VN_ElemDict &dict, const __VN_Elem *elem)
 {
     each(*this, dict, [&](auto &known, const auto &, int, const __VN_Elem *owner) {
         if (owner == elem)
-            known.moved = known.movedNow = 0;
+            known.timedSinceSave = known.timedInCommand = 0;
     });
 }
 
@@ -310,10 +310,10 @@ std::vector<vn_MovedNumbers> vn_KnownValues::movedInCommand(const VN_ElemDict &d
             return;
         uint32_t after = 0;
         numbers.eachNumber([&](size_t i, const auto &number, auto size) {
-            if (isSame(number, known.left[i], size))
-                after |= known.movedNow & uint32_t(1) << i;
+            if (isSame(number, known.lastResults[i], size))
+                after |= known.timedInCommand & uint32_t(1) << i;
         });
-        moved.push_back({known.record, settingOf(known), known.givenBegun & known.movedNow, after});
+        moved.push_back({known.record, settingOf(known), known.timedAtStart & known.timedInCommand, after});
     });
     std::ranges::sort(moved, {},
                       [](const vn_MovedNumbers &one) { return std::pair(one.record, one.setting); });
@@ -333,10 +333,10 @@ void vn_KnownValues::noteGivenBack(const VN_ElemDict &dict, const std::vector<vn
             known.record != key.first)
             return;
         const uint32_t given = redo ? match->after : match->before;
-        known.moved |= given;
+        known.timedSinceSave |= given;
         numbers.eachNumber([&](size_t i, const auto &number, auto) {
             if (given >> i & 1)
-                known.left[i] = number;
+                known.lastResults[i] = number;
         });
     });
 }
@@ -363,10 +363,10 @@ vn_WithoutTime::vn_WithoutTime(const VN_ElemDict *dict, Since since, const vn_El
             if (known.record != numbers.record || (since == COMMAND && known.command != values->command) ||
                 (choice && !choice(chapter, elem)))
                 return;
-            const uint32_t moved = since == SAVE ? known.moved : known.movedNow;
-            const auto &former = since == SAVE ? known.saved : known.begun;
+            const uint32_t moved = since == SAVE ? known.timedSinceSave : known.timedInCommand;
+            const auto &former = since == SAVE ? known.saved : known.commandStart;
             numbers.eachNumber([&](size_t i, auto &number, auto size) {
-                const bool isGiven = moved >> i & 1 && isSame(number, known.left[i], size),
+                const bool isGiven = moved >> i & 1 && isSame(number, known.lastResults[i], size),
                            isRounded = since == SAVE && isSame(number, former[i], size);
                 if (number == former[i] || !(isGiven || isRounded))
                     return;
@@ -398,7 +398,7 @@ vn_PassingTime::vn_PassingTime(float time)
     vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
         if (known.record != numbers.record)
             settle(known, numbers);
-        if (isOther || known.moved)
+        if (isOther || known.timedSinceSave)
             numbers.eachNumber([&](size_t i, const auto &number, auto) { known.before[i] = number; });
         if (const uint32_t *marks = numbers.marks())
             known.marks = *marks;
@@ -418,31 +418,31 @@ vn_PassingTime::~vn_PassingTime()
             return;
         if (uint32_t *marks = numbers.marks()) // evaluations also mark models, for example by their skins
             *marks = known.marks;
-        if (!isOther && !known.moved)
+        if (!isOther && !known.timedSinceSave)
             return;
         numbers.eachNumber([&](size_t i, const auto &number, auto size) {
             const auto before = known.before[i];
             if (number == before)
                 return;
             const uint32_t bit = uint32_t(1) << i;
-            const bool isAsLeft = isSame(before, known.left[i], size);
-            if (!isOther && !(known.moved & bit && isAsLeft))
+            const bool isAsLeft = isSame(before, known.lastResults[i], size);
+            if (!isOther && !(known.timedSinceSave & bit && isAsLeft))
                 return;
             if (std::exchange(known.command, values->command) != values->command)
-                known.movedNow = known.givenBegun = 0;
-            if (!(known.movedNow & bit && isAsLeft)) {
-                known.begun[i] = before;
-                known.givenBegun &= ~bit;
-                known.givenBegun |= isAsLeft ? known.moved & bit : 0;
+                known.timedInCommand = known.timedAtStart = 0;
+            if (!(known.timedInCommand & bit && isAsLeft)) {
+                known.commandStart[i] = before;
+                known.timedAtStart &= ~bit;
+                known.timedAtStart |= isAsLeft ? known.timedSinceSave & bit : 0;
             }
-            known.left[i] = number;
+            known.lastResults[i] = number;
             // Commands are compared exactly, files only up to rounding. But many steps as small as rounding errors can
             // also lead away from the value in the file.
             const bool leavesFile =
                 isSame(before, known.saved[i], size) && !isSame(number, known.saved[i], size);
             if (leavesFile || !isSame(number, before, size))
-                known.moved |= bit;
-            known.movedNow |= bit;
+                known.timedSinceSave |= bit;
+            known.timedInCommand |= bit;
             values->lastMoving = values->command;
         });
     });

@@ -19,19 +19,20 @@ struct VN_ElemDict;
 // Therefore each number of an object's place is tracked separately, and so is each setting with a curve or an
 // expression.
 
-// The bits of `moved`, `movedNow` and `givenBegun` stand for one number each
+// The bits of `timedSinceSave`, `timedInCommand` and `timedAtStart` stand for one number each
 template <class Number, size_t count>
 struct vn_KnownNumbers {
-    const void *record = nullptr;          // the object that has these numbers
-    uint32_t moved = 0;                    // changed by time since the scene was saved
-    uint32_t movedNow = 0;                 // changed by time within `command`
-    uint32_t givenBegun = 0;               // which numbers in `begun` also came from time
-    int32_t command = 0;                   // the last command in which time changed any number
-    uint32_t marks = 0;                    // VN_ModelChange of a model, before the running evaluation
-    std::array<Number, count> saved = {};  // the values in the files
-    std::array<Number, count> begun = {};  // the user's values, before time changed them within the command
-    std::array<Number, count> left = {};   // the results of the last evaluation that changed them
-    std::array<Number, count> before = {}; // the values before the running evaluation
+    const void *record = nullptr;         // the object that has these numbers
+    uint32_t timedSinceSave = 0;          // changed by time since the scene was saved
+    uint32_t timedInCommand = 0;          // changed by time within `command`
+    uint32_t timedAtStart = 0;            // which numbers in `commandStart` also came from time
+    int32_t command = 0;                  // the last command in which time changed any number
+    uint32_t marks = 0;                   // VN_ModelChange of a model, before the running evaluation
+    std::array<Number, count> saved = {}; // the values in the files
+    // The user's values, before time changed them within the command
+    std::array<Number, count> commandStart = {};
+    std::array<Number, count> lastResults = {}; // the results of the last evaluation that changed them
+    std::array<Number, count> before = {};      // the values before the running evaluation
 };
 
 // The position, rotation and scaling of a model, camera, light or wave

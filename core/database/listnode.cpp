@@ -23,7 +23,7 @@ static void replaceText(char *&text, const char *given)
     text = copy;
 }
 
-static bool present(const char *text)
+static bool hasText(const char *text)
 {
     return text && *text;
 }
@@ -64,7 +64,7 @@ void vn_dbListNodeSetName(VN_DbListNode *node, const char *name)
 VN_DbListNode *vn_dbListNodeNamed(const char *prefix, const char *name)
 {
     VN_DbListNode *node = VN_dbListNodeAllocate();
-    if (node && present(prefix))
+    if (node && hasText(prefix))
         node->prefix = strdup(prefix);
     vn_dbListNodeSetName(node, name);
 
@@ -112,7 +112,7 @@ VN_DbListNode *VN_dbScnGetListNode(const char *file, const char *extra, int cutS
 
     char prefix[bufferSize], name[bufferSize], vers[bufferSize], prec[bufferSize], suffix[bufferSize];
     dbfilenameExpand(file, prefix, name, vers, prec, suffix);
-    replaceText(node->extra, present(extra) ? extra : nullptr);
+    replaceText(node->extra, hasText(extra) ? extra : nullptr);
     replaceText(node->prefix, prefix);
     replaceText(node->name, name);
     replaceText(node->vers, vers);
@@ -227,13 +227,14 @@ static bool isUnsafe(const char *name, size_t i, bool isPrefix)
         return isPrefix || name[0] == '-';
     if (c == '.')
         return isPrefix && !name[i + 1];
+    // All other ASCII punctuation, except "_"
     return (c >= 33 && c <= 44) || (c >= 58 && c <= 64) || (c >= 91 && c <= 94) || c == 96 ||
            (c >= 123 && c <= 126);
 }
 
 char *VN_dbnameCheckValidity(char *name, int isPrefix)
 {
-    if (!present(name)) {
+    if (!hasText(name)) {
         free(name);
         return nullptr;
     }
@@ -251,7 +252,7 @@ char *VN_dbnameCheckValidity(char *name, int isPrefix)
 
 void VN_dbFormatPrefixName(char *out, const char *prefix, const char *name)
 {
-    if (present(prefix))
+    if (hasText(prefix))
         snprintf(out, bufferSize, "%s-%s", prefix, name ? name : "");
     else
         snprintf(out, bufferSize, "%s", name ? name : "");
@@ -259,8 +260,9 @@ void VN_dbFormatPrefixName(char *out, const char *prefix, const char *name)
 
 void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node)
 {
-    node->prefix = VN_dbnameCheckValidity(node->prefix, 1);
-    node->name = VN_dbnameCheckValidity(node->name, 0);
+    constexpr int isPrefix = 1, isName = 0;
+    node->prefix = VN_dbnameCheckValidity(node->prefix, isPrefix);
+    node->name = VN_dbnameCheckValidity(node->name, isName);
     VN_dbFormatPrefixName(out, node->prefix, node->name);
 }
 

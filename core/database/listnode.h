@@ -27,7 +27,7 @@ struct VN_DbListNode {
     char *fullName;    // prefix-name.vers-prec; call VN_dbFormatFullName after each change of a part
     int32_t shown;     // used by the browser
     int32_t collapsed; // used by the browser
-    int32_t mode;      // the file's mode: 0x80 owner may write, 0x100 may read; 0xF000 = 0x4000: directory
+    int32_t mode;      // the file's mode, as stat() returns it
     int64_t size;
     int32_t slot; // = -1; private: slot of the element that owns the node
 };
@@ -129,11 +129,14 @@ int VN_dbChapterGetNbFiles(VN_DbInfo *db, VN_DbChap *chapter); // and directorie
 // Fills list->subDirs and returns their number
 int VN_dbChapterGetSubDirs(VN_DbInfo *db, VN_ElemList *list, int recurse);
 
-// directory ends in "/". mode 3: files with the suffix, 4: executable files, 5: programs
+// What VN_dbDirectoryListElements lists
+enum VN_FilesToList : int32_t { VN_FILES_WITH_SUFFIX = 3, VN_FILES_EXECUTABLE, VN_FILES_PROGRAMS };
+
+// directory ends in "/"; mode: a VN_FilesToList
 void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const char *suffix, int mode);
 
-// Counts the scenes that use an element. All scenes are listed into `scenes`: hierLevel 0: uses the element, under the
-// name in listNode->found; 1: doesn't use it. exact 0: versions may differ
+// Counts the scenes that use an element. All scenes are listed into `scenes`, with hierLevel 0 if they use it (under
+// the name in listNode->listedName), otherwise 1. exact 0: versions may differ
 int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, const char *elemName,
                           int exact, int progress);
 
@@ -174,9 +177,10 @@ VN_Textlist *VN_dbMBuildTextlistFromName(const char *name); // a new list with o
 // users: an empty list, which gets the scenes that use the files if nothing was done because all are in use
 int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, VN_Textlist *picked,
                       int sceneOnly, VN_ElemList *users = nullptr);
-int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict *dd, VN_ElemList *sl,
-                    VN_ElemList *dl, int sc, int dc, VN_Textlist *picked, int copy, int remote, int ask,
-                    int keep, int rename, const char *name, VN_ElemList *users = nullptr);
+int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *srcDict, VN_ElemDict *dstDict,
+                    VN_ElemList *srcList, VN_ElemList *dstList, int srcChapter, int dstChapter,
+                    VN_Textlist *picked, int copy, int remote, int ask, int keep, int rename,
+                    const char *name, VN_ElemList *users = nullptr);
 int VN_dbMSceneFilesMoveDel(VN_DbInfo *, VN_DbInfo *, VN_ElemDict *, VN_ElemDict *, VN_ElemList *,
                             VN_ElemList *, VN_Textlist *, int copy, int del, int pics, int scn, int remote,
                             int ask, int force, int rename, const char *name);

@@ -26,7 +26,7 @@ std::string vn_savedMeanwhile(const std::string &file)
 {
     const std::string path = realPath(file);
     std::string bytes;
-    const bool isNews = known.knowContent(path) && known.areOthers(path) && vn_readFile(path, &bytes) &&
-                        !known.hadContent(path, bytes);
-    return isNews ? vn_whoSaved(path) + ", after you loaded it." : "";
+    const bool isReplaced = known.knowsContent(path) && known.isSavedByOthers(path) &&
+                            vn_readFile(path, &bytes) && !known.hadContent(path, bytes);
+    return isReplaced ? vn_whoSaved(path) + ", after you loaded it." : "";
 }

@@ -43,13 +43,13 @@ static void readNumber(FILE *file, T *value)
     std::from_chars(VN_dbInToken, VN_dbInToken + strlen(VN_dbInToken), *value);
 }
 
-static void readFrames(FILE *file, bool merging)
+static void readFrames(FILE *file, bool isMerging)
 {
     int32_t start = VN_frameStart, end = VN_frameEnd, current = VN_frameCurrent, step = VN_frameStep;
     for (int32_t *number : {&start, &end, &current, &step})
         readNumber(file, number);
 
-    if (merging) {
+    if (isMerging) {
         VN_frameStart = std::min(VN_frameStart, start);
         VN_frameEnd = std::max(VN_frameEnd, end);
         return;
@@ -63,18 +63,18 @@ static void readFrames(FILE *file, bool merging)
 
 void VN_dbReadPlayControlInfo(FILE *file)
 {
-    const bool merging = VN_cusReadingAnimModel() != 0;
+    const bool isMerging = VN_cusReadingAnimModel() != 0;
     int32_t pause = VN_framePause;
     float rate = VN_frameRate;
     while (VN_fileTokenRead(file) && strcmp(VN_dbInToken, "EndOfPLAYCTRL") != 0) {
         if (strcmp(VN_dbInToken, "FRAME") == 0)
-            readFrames(file, merging);
+            readFrames(file, isMerging);
         else if (strcmp(VN_dbInToken, "PAUSE") == 0)
             readNumber(file, &pause);
         else if (strcmp(VN_dbInToken, "RATE") == 0)
             readNumber(file, &rate);
     }
-    if (merging)
+    if (isMerging)
         return;
     VN_framePause = pause;
     if (std::isfinite(rate) && rate > 0) // otherwise no time could be computed
@@ -84,9 +84,10 @@ void VN_dbReadPlayControlInfo(FILE *file)
 void VN_dbWriteElementWireColor(__VN_Elem *elem, FILE *file)
 {
     const int16_t colour = int16_t(elem->colour);
+    constexpr int asIndex = 1, asColour = 0;
     if (colour != VN_grafnodeDefColor())
-        fprintf(file, "WIRECOL %d %d ", VN_mapWireToIndexColour(colour, 1),
-                VN_mapWireToIndexColour(colour, 0));
+        fprintf(file, "WIRECOL %d %d ", VN_mapWireToIndexColour(colour, asIndex),
+                VN_mapWireToIndexColour(colour, asColour));
 }
 
 int VN_dbReadElementWireColor(__VN_Elem *elem, FILE *file)

@@ -27,6 +27,7 @@
 #include "core/system/check.h"
 
 static const int nbGroups = 6;
+static const int firstRule = 1, anyGroup = -1, anySerial = -1;
 static const int noLimit = 32767; // of the fan-out
 
 static int serialNumber = 0;
@@ -356,12 +357,12 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
 
     const bool plain = link.serial == -1 && (link.position <= 0 || link.fanout < 2);
     const bool limited = link.checkFanout && link.fanout < noLimit;
-    int index =
-        plain && !limited ? findEnd(ranks, forward, link) : findIndex(ranks, forward, toDest, link, true);
+    int index = plain && !limited ? findEnd(ranks, forward, link)
+                                  : findIndex(ranks, forward, toDest, link, VN_FORWARD);
     if (index < 0 || !insert(forward, index, toDest))
         return false;
 
-    index = plain ? findEnd(ranks, backward, link) : findIndex(ranks, backward, toSource, link, false);
+    index = plain ? findEnd(ranks, backward, link) : findIndex(ranks, backward, toSource, link, VN_BACKWARD);
     insert(backward, index, toSource);
     return true;
 }
@@ -397,14 +398,15 @@ static bool addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
 // Copies chapters, groups, rank and fan-out from the rule; false: no such rule.
 static bool readRule(VN_RelDict *rd, int rule, Link *link)
 {
-    return VN_reldictGetRelAttributes(rd, link->id, rule, 0, &link->srcChapter, &link->dstChapter,
+    constexpr int unused = 0;
+    return VN_reldictGetRelAttributes(rd, link->id, rule, unused, &link->srcChapter, &link->dstChapter,
                                       &link->srcGroup, &link->dstGroup, &link->rank, &link->fanout);
 }
 
 int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                            int position)
 {
-    return VN_elemdictAddCompleteRelation(dict, rd, source, dest, id, rule, position, nullptr, 1);
+    return VN_elemdictAddCompleteRelation(dict, rd, source, dest, id, rule, position, nullptr);
 }
 
 int VN_elemdictAddCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
@@ -465,10 +467,11 @@ int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap,
 
 static void copyRenderRelations(VN_ElemDict *dict, VN_RelDict *rd, int chapter, const __VN_Elem *elem)
 {
+    constexpr int rule = 0; // like 1
     for (const VN_ARelation &rel : vn_relations(elem->forward)) {
         if (VN_reldictGetRelRenderFlag(rd, rel.id))
             VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel.chapter, elem->index, rel.elem, rel.id,
-                                             0);
+                                             rule);
     }
 }
 
@@ -506,8 +509,10 @@ static void disposeRelation(VN_ElemDict *dict, VN_ARelation *rel, int parentChap
 
     __VN_Elem *curve =
         rel->fcvElem >= 0 ? VN_elemdictGetElem(dict, chapters::animation, rel->fcvElem) : nullptr;
+    constexpr int keepIfShared = 1, freeSlot = 1;
     if (curve)
-        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, rel->fcvElem, parent, 1, 1, parentChapter);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, rel->fcvElem, parent, keepIfShared,
+                                 freeSlot, parentChapter);
 
     delete rel;
 }
@@ -653,7 +658,7 @@ static bool removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int ds
 int VN_elemdictRemoveRelationPair(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                                   int)
 {
-    return removeBetween(dict, rd, VN_ANY_CHAPTER, VN_ANY_CHAPTER, source, dest, id, rule, -1);
+    return removeBetween(dict, rd, VN_ANY_CHAPTER, VN_ANY_CHAPTER, source, dest, id, rule, anySerial);
 }
 
 int VN_elemdictRemoveUncompleteRelPair(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap,
@@ -685,17 +690,17 @@ int VN_elemdictRemoveRelationId(VN_ElemDict *dict, VN_RelDict *rd, int source, i
 {
     int group;
     const int chapter = VN_reldictGetRelChapGrp(rd, id, &group);
-    return removeById(dict, chapter, source, true, group, id, -1);
+    return removeById(dict, chapter, source, VN_FORWARD, group, id, anySerial);
 }
 
 int VN_elemdictRemoveSerialRelId(VN_ElemDict *dict, VN_RelDict *, int chapter, int index, int id, int serial)
 {
-    return removeById(dict, chapter, index, true, -1, id, serial);
+    return removeById(dict, chapter, index, VN_FORWARD, anyGroup, id, serial);
 }
 
 int VN_elemdictRemoveBackwardRelId(VN_ElemDict *dict, int chapter, int index, int id, int serial)
 {
-    return removeById(dict, chapter, index, false, -1, id, serial);
+    return removeById(dict, chapter, index, VN_BACKWARD, anyGroup, id, serial);
 }
 
 int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int backward)
@@ -711,7 +716,7 @@ int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int i
 void vn_relAddForSort(VN_ElemDict *dict, int source, int dest, int id)
 {
     Link link = {.id = id, .source = source, .dest = dest, .forSort = true};
-    if (readRule(&VN_RD, 1, &link))
+    if (readRule(&VN_RD, firstRule, &link))
         addLink(dict, &VN_RD, link);
 }
 
@@ -775,19 +780,22 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
 {
     // Other elements still use this one: it only loses its relations with the parent.
     if (keepIfShared && countUses(elem->backward) > 1) {
+        constexpr bool otherIsSource = true;
         for (int group = 0; group < elem->backward.nbGroups; ++group)
-            removePairs(
-                dict, &elem->backward.groups[group], true, chapter, index, [=](const VN_ARelation *rel) {
-                    return rel->elem == parent && (parentChapter < 0 || rel->chapter == parentChapter);
-                });
+            removePairs(dict, &elem->backward.groups[group], otherIsSource, chapter, index,
+                        [=](const VN_ARelation *rel) {
+                            return rel->elem == parent &&
+                                   (parentChapter < 0 || rel->chapter == parentChapter);
+                        });
         vn_elemdictSetChanged(dict);
         return 1;
     }
 
     if (chapter == chapters::animation)
         forgetSwitch(dict, elem);
-    VN_relRemoveRelations(dict, elem, chapter, index, 1);
-    VN_relRemoveRelations(dict, elem, chapter, index, 0);
+    constexpr int backward = 1, forward = 0;
+    VN_relRemoveRelations(dict, elem, chapter, index, backward);
+    VN_relRemoveRelations(dict, elem, chapter, index, forward);
 
     if (freeSlot) {
         if (dict->savedState)
@@ -838,11 +846,13 @@ void VN_elemdictAddUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *
     const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
     Link rule = {};
     rule.id = VN_REL_SHADER_REFERENCE;
-    if (shaderRelation(dict, udf, chapter, index, serial) || !readRule(&VN_RD, 1, &rule))
+    if (shaderRelation(dict, udf, chapter, index, serial) || !readRule(&VN_RD, firstRule, &rule))
         return;
 
+    constexpr int position = 0, active = 1, checkFanout = 0;
     VN_elemdictAddSerialRelation(dict, &VN_RD, udf->chapterId, chapter, rule.srcGroup, rule.dstGroup,
-                                 udf->elemIndex, index, VN_REL_SHADER_REFERENCE, serial, 1, 0, nullptr, 1, 0);
+                                 udf->elemIndex, index, VN_REL_SHADER_REFERENCE, serial, firstRule, position,
+                                 nullptr, active, checkFanout);
 }
 
 void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
@@ -852,7 +862,8 @@ void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Ele
         return;
 
     const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
+    constexpr int unused = 0;
     if (shaderRelation(dict, udf, chapter, index, serial))
         VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, udf->chapterId, chapter, udf->elemIndex, index,
-                                           VN_REL_SHADER_REFERENCE, 1, 0, serial);
+                                           VN_REL_SHADER_REFERENCE, firstRule, unused, serial);
 }

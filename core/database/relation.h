@@ -119,12 +119,12 @@ void vn_relDispose(VN_Relations *side);  // with their relations, but not the co
 
 // Functions that add relations return 1 if both elements are live, even if the relation isn't added because there is an
 // equal one or the fan-out is exhausted. In both cases they take over `data`. Rules count from 1.
-int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
-                           int position);
+int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule = 1,
+                           int position = 0);
 
 // Takes the chapters from the rule
 int VN_elemdictAddCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
-                                   int position, void *data, int active);
+                                   int position, void *data, int active = 1);
 
 // For rules that leave the chapter open
 int VN_elemdictAddUnCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int source,
@@ -140,6 +140,9 @@ void vn_relFreeData(int id, int dstChapter, int dest, void *data);
 
 // Call VN_elemdictCopyElements before
 void VN_elemdictCopyRenderRelations(VN_ElemDict *source, VN_ElemDict *dict, VN_RelDict *rd);
+
+// Values of `fwd`, which selects the relations that start at the element, or those that end there
+enum VN_RelDirection : int32_t { VN_BACKWARD, VN_FORWARD };
 
 // Returns the first related element; its relation becomes the current one
 __VN_Elem *VN_elemdictFindRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
@@ -206,7 +209,7 @@ VN_ARelation *VN_elemdictGetRelation(VN_ElemDict *dict, __VN_Elem *elem, int id,
 
 // serial below 0: any
 VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *dict, __VN_Elem *elem, int id, int chapter,
-                                            int index, int serial);
+                                            int index, int serial = -1);
 
 // Finds the source's copy of a relation that ends at the element; `chapter` is the element's own
 VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, int chapter);
@@ -229,7 +232,7 @@ int VN_elemdictRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int g
 int VN_elemdictRangeRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int minId,
                                    int maxId, int chapter);
 
-// The number of series with the same serial number. *place is that of rel's series, from 1; 0: not found
+// The number of series with the same serial number. *index is that of rel's series, from 1; 0: not found
 int VN_elemdictSerialRelCount(VN_ElemDict *dict, __VN_Elem *elem, int id, VN_ARelation *rel, int *index);
 int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1: another element has a relation to it
 
@@ -244,12 +247,13 @@ void vn_relGroupDump(const VN_Relations *side, int group);    // on standard err
 int VN_edCheckGroupRelations(__VN_Elem *elem, int unused, int group);
 
 // Removes a relation from both elements
-int VN_elemdictRemoveRelationPair(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
-                                  int unused = 0);
+int VN_elemdictRemoveRelationPair(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id,
+                                  int rule = 1, int unused = 0);
 
 // serial below 0: any
 int VN_elemdictRemoveUncompleteRelPair(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap,
-                                       int source, int dest, int id, int rule, int unused, int serial);
+                                       int source, int dest, int id, int rule = 1, int unused = 0,
+                                       int serial = -1);
 
 // Takes the source's chapter from rule 1, so this works only for types with a fixed source chapter
 int VN_elemdictRemoveRelationId(VN_ElemDict *dict, VN_RelDict *rd, int source, int id);

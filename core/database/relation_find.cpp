@@ -81,14 +81,14 @@ static VN_ARelation *findNext(VN_ElemDict *dict, VN_RelList *list, const SearchC
 
 // The element at the other end. `first` gets the relation's chapter, or its id if a range of ids was searched.
 template <class Number>
-static __VN_Elem *otherEnd(VN_ElemDict *dict, const VN_ARelation *rel, Number VN_ARelation::*told, int *first,
-                           int *index)
+static __VN_Elem *otherEnd(VN_ElemDict *dict, const VN_ARelation *rel, Number VN_ARelation::*reported,
+                           int *first, int *index)
 {
     if (!rel)
         return nullptr;
 
     if (first)
-        *first = rel->*told;
+        *first = rel->*reported;
     if (index)
         *index = rel->elem;
     return vn_elementAt(dict, *rel);
@@ -140,7 +140,8 @@ __VN_Elem *VN_elemdictFindRangeNextRelatedElem2(VN_ElemDict *dict, __VN_Elem *el
 __VN_Elem *VN_elemdictFindRelatedElemSerial(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
                                             int chapter, int *outChapter, int *outIndex, int serial)
 {
-    const VN_ARelation *rel = findFirst(dict, groupOf(elem, fwd, group), {id, id, chapter, -1, serial});
+    const VN_ARelation *rel = findFirst(dict, groupOf(elem, fwd, group),
+                                        {.minId = id, .maxId = id, .chapter = chapter, .serial = serial});
     return otherEnd(dict, rel, &VN_ARelation::chapter, outChapter, outIndex);
 }
 
@@ -148,7 +149,8 @@ __VN_Elem *VN_elemdictFindNextRelatedElemSerial(VN_ElemDict *dict, __VN_Elem *el
                                                 int id, int chapter, int *outChapter, int *outIndex,
                                                 int serial)
 {
-    const VN_ARelation *rel = findNext(dict, groupOf(elem, fwd, group), {id, id, chapter, -1, serial});
+    const VN_ARelation *rel = findNext(dict, groupOf(elem, fwd, group),
+                                       {.minId = id, .maxId = id, .chapter = chapter, .serial = serial});
     return otherEnd(dict, rel, &VN_ARelation::chapter, outChapter, outIndex);
 }
 
@@ -173,13 +175,13 @@ std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *ele
 std::vector<__VN_Elem *> vn_relationTargets(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id,
                                             int chapter)
 {
-    return vn_relatedElems(dict, elem, true, group, id, chapter);
+    return vn_relatedElems(dict, elem, VN_FORWARD, group, id, chapter);
 }
 
 std::vector<__VN_Elem *> vn_relationSources(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id,
                                             int chapter)
 {
-    return vn_relatedElems(dict, elem, false, group, id, chapter);
+    return vn_relatedElems(dict, elem, VN_BACKWARD, group, id, chapter);
 }
 
 static void *objectOf(__VN_Elem *elem, __VN_Elem **related)
@@ -350,7 +352,7 @@ VN_ARelation *VN_elemdictGetRelation(VN_ElemDict *, __VN_Elem *elem, int id, int
 {
     int group;
     VN_reldictGetRelChapGrp(&VN_RD, id, &group);
-    const VN_RelList *list = groupOf(elem, true, group);
+    const VN_RelList *list = groupOf(elem, VN_FORWARD, group);
 
     const SearchConditions wanted = {id, id, chapter};
     int index = -1; // in the series of adjacent relations of the type
@@ -370,11 +372,11 @@ VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *, __VN_Elem *elem, int 
         return nullptr;
 
     // An expression may use any group; each other type has one.
-    int only;
-    VN_reldictGetRelChapGrp(&VN_RD, id, &only);
+    int onlyGroup;
+    VN_reldictGetRelChapGrp(&VN_RD, id, &onlyGroup);
     for (int group = 0; group < elem->forward.nbGroups; ++group) {
         const VN_RelList &list = elem->forward.groups[group];
-        if (id != VN_REL_EXPRESSION_LINK && group != only)
+        if (id != VN_REL_EXPRESSION_LINK && group != onlyGroup)
             continue;
         for (VN_ARelation &rel : vn_relations(list)) {
             if (rel.id == id && rel.chapter == chapter && rel.elem == index &&
@@ -390,7 +392,7 @@ VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, 
 {
     if (elem)
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {
-            VN_RelList *forward = groupOf(vn_elementAt(dict, rel), true, rel.group);
+            VN_RelList *forward = groupOf(vn_elementAt(dict, rel), VN_FORWARD, rel.group);
             const SearchConditions wanted = {rel.id, rel.id, chapter};
             for (VN_ARelation *copy = findFirst(dict, forward, wanted); copy;
                  copy = findNext(dict, forward, wanted))
@@ -415,7 +417,7 @@ int VN_elemdictRelationCheck(VN_ElemDict *, __VN_Elem *elem, int fwd, int id, in
 
 int VN_edCheckGroupRelations(__VN_Elem *elem, int, int group)
 {
-    const VN_RelList *list = groupOf(elem, true, group);
+    const VN_RelList *list = groupOf(elem, VN_FORWARD, group);
     return list && list->nbRels > 0;
 }
 
@@ -482,7 +484,7 @@ void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel)
     if (!rel || rel->data)
         return rel ? rel->data : nullptr;
 
-    const VN_RelList *list = groupOf(vn_elementAt(dict, *rel), true, rel->group);
+    const VN_RelList *list = groupOf(vn_elementAt(dict, *rel), VN_FORWARD, rel->group);
     if (list)
         for (const VN_ARelation &each : vn_relations(*list))
             if (each.id == rel->id && each.serial == rel->serial)

@@ -592,7 +592,7 @@ float *readNumbers(BlockReader &in, const NumberBlock &block, float *values)
     int index = 0;
     bool fits = true;
     while (in.next())
-        for (int left = countValues(block); left > 0; --left) {
+        for (int remaining = countValues(block); remaining > 0; --remaining) {
             float value = 0;
             in.get(value);
             if (index < block.size)
@@ -778,7 +778,8 @@ void *VN_elemdictReadRelationData(FILE *file, int id)
 {
     if (id == VN_REL_SELECTION_MEMBER) {
         VN_NSelFcvData *data = zeroed<VN_NSelFcvData>();
-        VN_nselReadSpecialRelationData(file, vn_currentDict(), 0, data);
+        constexpr int unused = 0;
+        VN_nselReadSpecialRelationData(file, vn_currentDict(), unused, data);
         return data;
     }
 

@@ -15,16 +15,16 @@ struct __VN_Model;
 
 // Records that relations carry as their data: relation.h lists them all by the relation's id.
 
-// VN_REL_POSITION_LIMIT, a limited position. The scene API starts with -999, 999, 0.5, 1, 1
+// VN_REL_POSITION_LIMIT, a limited position. The initial values are those of the scene API
 struct VN_RelPosLimData {
-    float minLimit[3]; // measured from the centre
-    float maxLimit[3];
+    float minLimit[3]; // = -999; measured from the centre
+    float maxLimit[3]; // = 999
     int32_t minActive[3];
     int32_t maxActive[3];
     float dampingWidth;    // scene units
-    float dampingStrength; // 0..1
-    int32_t isRefWorld;    // centre: 1: world origin, 0: the reference
-    int32_t isAreaBox;     // 1: the limits form a box, 0: a sphere
+    float dampingStrength; // = 0.5; 0..1
+    int32_t isRefWorld;    // = 1; centre: 1: world origin, 0: the reference
+    int32_t isAreaBox;     // = 1; 1: the limits form a box, 0: a sphere
     float limitRadius;
 
     // The place, measured from the centre, where the last evaluation left the model. A model that is still there isn't
@@ -118,8 +118,7 @@ __VN_ExtractData *VN_extractDataAllocate();
 void VN_extractDataDispose(__VN_ExtractData **data);
 
 // Functions that the update list calls for these relations
-// VN_REL_ANIMATED_BOOLEAN; returns 0 or 1, which nothing uses
-void VN_animBooleanUpdate(VN_UpdNode *node, float time);
+void VN_animBooleanUpdate(VN_UpdNode *node, float time); // VN_REL_ANIMATED_BOOLEAN
 void VN_zipUpdate(VN_UpdNode *node, float time);        // VN_REL_SURFACE_ZIP
 void VN_extractionUpdate(VN_UpdNode *node, float time); // VN_REL_EXTRACTED_CURVE
 void VN_inverseUpdate(VN_UpdNode *node, float time);    // VN_REL_INVERTED_MODEL

@@ -13,30 +13,30 @@ VN_RelDict VN_RD;
 // The rules of a type are consecutive, beginning with the first one that has its id.
 namespace
 {
-struct Run {
+struct RuleRange {
     int first = -1;
     int count = 0;
 };
 } // namespace
 
 struct VN_RelTypes {
-    std::unordered_map<int, Run> runs;
+    std::unordered_map<int, RuleRange> ranges;
 };
 
-static Run rulesOf(const VN_RelDict *rd, int id)
+static RuleRange rulesOf(const VN_RelDict *rd, int id)
 {
     if (!rd || !rd->types)
         return {};
 
-    const auto entry = rd->types->runs.find(id);
-    return entry == rd->types->runs.end() ? Run() : entry->second;
+    const auto entry = rd->types->ranges.find(id);
+    return entry == rd->types->ranges.end() ? RuleRange() : entry->second;
 }
 
 // null: no such type
 static const VN_RelRule *firstRule(const VN_RelDict *rd, int id)
 {
-    const Run run = rulesOf(rd, id);
-    return run.count > 0 ? &rd->rules[run.first] : nullptr;
+    const RuleRange range = rulesOf(rd, id);
+    return range.count > 0 ? &rd->rules[range.first] : nullptr;
 }
 
 void VN_reldictInit(VN_RelDict *rd)
@@ -87,11 +87,11 @@ int VN_reldictAddRelation(VN_RelDict *rd, char *name, int id, int srcChap, int d
 
     if (!rd->types)
         rd->types = new VN_RelTypes;
-    Run &run = rd->types->runs[id];
-    if (run.count == 0)
-        run = {rd->count, 1};
-    else if (run.first + run.count == rd->count)
-        run.count++;
+    RuleRange &range = rd->types->ranges[id];
+    if (range.count == 0)
+        range = {rd->count, 1};
+    else if (range.first + range.count == rd->count)
+        range.count++;
 
     return rd->count++;
 }
@@ -127,12 +127,12 @@ int VN_reldictGetRelNbRules(VN_RelDict *rd, int id)
 int VN_reldictGetRelAttributes(VN_RelDict *rd, int id, int rule, int, int *srcChap, int *dstChap, int *srcGrp,
                                int *dstGrp, int *rank, int *fanout)
 {
-    const Run run = rulesOf(rd, id);
+    const RuleRange range = rulesOf(rd, id);
     const int number = rule < 1 ? 1 : rule;
-    if (number > run.count)
+    if (number > range.count)
         return 0;
 
-    const VN_RelRule &relRule = rd->rules[run.first + number - 1];
+    const VN_RelRule &relRule = rd->rules[range.first + number - 1];
     auto give = [](int *out, int value) {
         if (out)
             *out = value;
@@ -180,9 +180,9 @@ int vn_reldictGetRelSub(VN_RelDict *rd, int id, int srcChap, int dstChap, int sr
         return ruleChapter == VN_ANY_CHAPTER || ruleChapter == chapter;
     };
 
-    const Run run = rulesOf(rd, id);
-    for (int i = 0; i < run.count; ++i) {
-        const VN_RelRule &rule = rd->rules[run.first + i];
+    const RuleRange range = rulesOf(rd, id);
+    for (int i = 0; i < range.count; ++i) {
+        const VN_RelRule &rule = rd->rules[range.first + i];
         if (fits(rule.srcChapter, srcChap) && fits(rule.dstChapter, dstChap) && rule.srcGroup == srcGrp &&
             rule.dstGroup == dstGrp) {
             if (fanout)
@@ -207,8 +207,8 @@ int vn_reldictGetRelUpdlattr(VN_RelDict *rd, int id, int *noNode, int *transfoFi
 
 int VN_reldictCheckRelAnim(VN_RelDict *rd, int id, int *fanout, const VN_ChapIds *ids)
 {
-    const Run run = rulesOf(rd, id);
-    for (int i = run.first; i < run.first + run.count; ++i)
+    const RuleRange range = rulesOf(rd, id);
+    for (int i = range.first; i < range.first + range.count; ++i)
         if (rd->rules[i].dstChapter == ids->id[VN_CHAP_ANIMATION]) {
             *fanout = rd->rules[i].fanout;
             return 1;
@@ -226,9 +226,9 @@ int VN_reldictCheckUnCompleteRelation(VN_RelDict *rd, int id)
 
 int VN_reldictNbRelForDeactCount(VN_RelDict *rd, int id)
 {
-    const Run run = rulesOf(rd, id);
+    const RuleRange range = rulesOf(rd, id);
     int count = 0;
-    for (int i = run.first; i < run.first + run.count; ++i)
+    for (int i = range.first; i < range.first + range.count; ++i)
         if (rd->rules[i].dopeDisp)
             count += rd->rules[i].fanout;
 
@@ -245,8 +245,8 @@ int VN_reldictIsRelActive(VN_RelDict *rd, int id, int dependent)
 
 void VN_reldictActiveSet(int id, int on, int dependent)
 {
-    const Run run = id < 0 ? Run{0, VN_RD.count} : rulesOf(&VN_RD, id);
-    for (int i = run.first; i < run.first + run.count; ++i)
+    const RuleRange range = id < 0 ? RuleRange{0, VN_RD.count} : rulesOf(&VN_RD, id);
+    for (int i = range.first; i < range.first + range.count; ++i)
         (dependent ? VN_RD.rules[i].depActive : VN_RD.rules[i].active) = on;
 
     VN_ElemDict *dict = vn_currentDict();

@@ -63,7 +63,7 @@ struct VN_RelRule {
     int32_t render; // copied into render dictionaries
 };
 
-// Ids, ranks and groups of all types are listed in relations.md
+// rsrc/Relations.rsrc lists the groups of all types
 enum VN_RelGroup : int32_t {
     VN_RELGR_PARAM,
     VN_RELGR_TRANSFO,

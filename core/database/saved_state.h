@@ -27,7 +27,8 @@ struct vn_Rest {
     VN_Vector own, left; // before each evaluation, and after the last one
     VN_Vector driven;    // in the last one, after its curves or its path, before it was held
     VN_Vector shown;     // `left` with the axes that formulas have set
-    bool isLaid;         // it was held in the last evaluation; else both are switched off
+    // The model's plane or its limits have held it in the last evaluation; false: both are switched off
+    bool isLaid;
     bool settles;        // the user has just moved it: where it comes to lie is its own place then
     bool isMoved;        // the user has moved it since the last evaluation, according to the undo history
 };
@@ -66,7 +67,7 @@ struct vn_SavedState {
     bool hasNewValues = false;         // evaluatedValues is outdated, and the user has set no values since
     vn_Rests rests;
     std::unordered_map<const __VN_Model *, std::pair<float, std::vector<float>>>
-        unkeyedPoints;              // unkeyed_points.cpp
+        unkeyedPoints;              // points of models without keys (unkeyed_points.cpp)
     vn_ChangedValues changedValues; // values to which expressions add
     vn_RenderedFrames wholeFilm;    // a choice that means the whole scene, also after its length has changed
 };

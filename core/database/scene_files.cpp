@@ -49,10 +49,9 @@ static bool isEarlier(const std::string &a, const std::string &b)
 std::string VN_sceneOfFile(const std::string &file)
 {
     const std::string name = file.ends_with(".dsc") ? file.substr(0, file.size() - 4) : file;
-    const size_t version = name.find_last_not_of("0123456789-");
-    const bool isVersioned =
-        version != std::string::npos && version + 1 < name.size() && name[version] == '.';
-    return isVersioned ? name.substr(0, version) : name;
+    const size_t dot = name.find_last_not_of("0123456789-");
+    const bool isVersioned = dot != std::string::npos && dot + 1 < name.size() && name[dot] == '.';
+    return isVersioned ? name.substr(0, dot) : name;
 }
 
 std::map<std::string, std::string> VN_latestSceneFiles(const std::string &database)

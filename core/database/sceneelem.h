@@ -289,7 +289,8 @@ void VN_edElementSetDynamics(__VN_Model *unused, __VN_Model *model);
 void VN_edElementRelaxDynamics(__VN_Model *unused, __VN_Model *model);
 
 // Mind the order: item, then chapter. `time` is in seconds
-int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, int atTime, float time);
+int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, int atTime = 0,
+                           float time = 0);
 
 // ---- Materials, textures, waves ----
 

@@ -141,20 +141,20 @@ void VN_incrementInfoInit()
 
 void VN_duplicationInfoInit(int full)
 {
-    const VN_DuplicSettings kept = VN_glbDuplic;
+    const VN_DuplicSettings former = VN_glbDuplic;
     VN_glbDuplic = duplicationStart;
     if (full)
         return;
 
-    VN_glbDuplic.connectionTo = kept.connectionTo;
-    VN_glbDuplic.createNull = kept.createNull;
-    VN_glbDuplic.geometryCurr = kept.geometryCurr;
-    VN_glbDuplic.polyMerge = kept.polyMerge;
-    VN_glbDuplic.startFrame = kept.startFrame;
-    VN_glbDuplic.endFrame = kept.endFrame;
-    VN_glbDuplic.byStep = kept.byStep;
-    VN_glbDuplic.frameStep = kept.frameStep;
-    VN_glbDuplic.nbCopies = kept.nbCopies;
+    VN_glbDuplic.connectionTo = former.connectionTo;
+    VN_glbDuplic.createNull = former.createNull;
+    VN_glbDuplic.geometryCurr = former.geometryCurr;
+    VN_glbDuplic.polyMerge = former.polyMerge;
+    VN_glbDuplic.startFrame = former.startFrame;
+    VN_glbDuplic.endFrame = former.endFrame;
+    VN_glbDuplic.byStep = former.byStep;
+    VN_glbDuplic.frameStep = former.frameStep;
+    VN_glbDuplic.nbCopies = former.nbCopies;
 }
 
 void VN_schematicInfoInit()
@@ -235,7 +235,8 @@ static void show(VN_ShownPart part, int on, bool forNow)
 
 void vn_showPart(VN_ShownPart part, int on)
 {
-    show(part, on, false);
+    constexpr bool forNow = false;
+    show(part, on, forNow);
 }
 
 static void showWhile(bool isNeeded, VN_ShownPart part)

@@ -14,7 +14,7 @@ struct VN_AnimSettings {
     int32_t confirmKeyEdit;     // = 1; 0: transformations change the keys at the current frame
     int32_t evaluating;         // 1 while an update list is evaluated; read by models and envelopes
     int32_t simulating;         // 1: a dynamics run steps through frames
-    int32_t plotMode;           // 0, or the kind of plot that is under way, 1 to 5
+    int32_t plotMode;           // the kind of plot that is under way (core/anim/plot.h)
     int32_t constraintUpdating; // 1: constraints are being updated; with plotMode the pivot plane acts
     int32_t customLock;         // 1: custom effects aren't called
     float keyTolerance;         // = 0.15 frames; 0 while a section is pasted
@@ -26,7 +26,7 @@ struct VN_AnimSettings {
     int32_t pasteDropAfter;     // = 1; count
     float insertPadding;        // = 0.01 s
     int32_t envFirstJoint;      // 1: VN_ENV_RND_FST_JNT is set
-    int32_t fcvInterp;          // = 2; of new curves: 0 constant, 1 linear, 2 spline, 3 slope zero, 4 plateau
+    int32_t fcvInterp;          // = VN_INTERP_SPLINE; a VN_Interpolation, for new curves
     int32_t dopeSnapKeys;       // = 1
     int32_t ikCnsType;          // VN_IKCnsType of new chains, 0 to 2; shown in menu 6300
     int32_t envOptim;           // 1: VN_v3_7_ENVELOP_OPTIM is set

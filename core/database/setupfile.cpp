@@ -109,20 +109,20 @@ bool vn_isSetupSection(const char *word)
 template <class Wanted>
 static std::string selectSections(const std::string &setup, Wanted isWanted)
 {
-    std::string kept;
-    bool keeps = false;
+    std::string selected;
+    bool isSelected = false;
     std::istringstream lines(setup);
     for (std::string line; std::getline(lines, line);) {
         std::string name;
         std::istringstream(line) >> name;
         if (vn_isSetupSection(name.c_str())) {
             const Section *section = findSection(name.c_str());
-            keeps = section && isWanted(*section);
+            isSelected = section && isWanted(*section);
         }
-        if (keeps)
-            kept += "\n" + line;
+        if (isSelected)
+            selected += "\n" + line;
     }
-    return kept;
+    return selected;
 }
 
 // Returns the editor's sections in the rest of the file, and moves back so that the rest can still be read
@@ -168,7 +168,7 @@ bool vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *fil
 
     if (file) {
         float version = -1.0f;
-        VN_dbfileReadAscHeader(file, &version, 1);
+        VN_dbfileReadAscHeader(file, &version);
         errno = 0;
         read(file, version);
         if (ferror(file))
@@ -245,7 +245,7 @@ static vn_RenderedFrames chosenFrames()
 }
 
 // The choice to render the whole film is written with the film's present length, by which a load recognises it.
-static std::string setupNow()
+static std::string currentSetup()
 {
     vn_RenderedFrames frames = chosenFrames();
     if (vn_currentDict() && frames == vn_savedState(vn_currentDict()).wholeFilm)
@@ -277,7 +277,7 @@ void vn_sceneSetupLoaded()
     vn_SavedState &state = vn_savedState(vn_currentDict());
     const vn_RenderedFrames scene = {VN_frameStart, VN_frameEnd};
     state.wholeFilm = chosenFrames() == scene ? scene : vn_RenderedFrames();
-    state.setupHere = setupNow();
+    state.setupHere = currentSetup();
 }
 
 bool vn_sceneSetupSave(const char *path)
@@ -286,7 +286,7 @@ bool vn_sceneSetupSave(const char *path)
         return VN_setupFileSavePath(path);
 
     vn_SavedState &state = vn_savedState(vn_currentDict());
-    std::string now = setupNow();
+    std::string now = currentSetup();
     const std::string &text = !state.setupFile.empty() && now == state.setupHere ? state.setupFile : now;
     NewFile target(path);
     if (!target.file() || fwrite(text.data(), 1, text.size(), target.file()) != text.size() || !target.keep())

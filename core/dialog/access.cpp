@@ -45,11 +45,11 @@ static const char *fittingEnd(const __VN_Dialog *dialog, const VN_Scroll *item, 
 {
     // Uses VN_texwidth, since the current window may have another font.
     const size_t length = strlen(title);
-    const int over = item->x1 + int(length) * VN_texwidth - dialog->x2;
-    if (over <= 0 || VN_texwidth <= 0)
+    const int excess = item->x1 + int(length) * VN_texwidth - dialog->x2;
+    if (excess <= 0 || VN_texwidth <= 0)
         return title;
     constexpr size_t margin = 3;
-    const size_t cut = size_t(over / VN_texwidth) + margin;
+    const size_t cut = size_t(excess / VN_texwidth) + margin;
     return title + std::min(cut, length);
 }
 

@@ -157,10 +157,10 @@ void VN_setTexedSelectedWord(__VN_Dialog *dialog, int item, const char *text, co
     auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
     if (!edit)
         return;
-    const int at = text && position ? int(position - text) : 0;
+    const int cursorIndex = text && position ? int(position - text) : 0;
     VN_setTexed(dialog, item, text);
     vn_dialogActivate(dialog, item);
-    vn_fieldSelect(edit, at, at);
+    vn_fieldSelect(edit, cursorIndex, cursorIndex);
     vn_fieldSelectWord(edit);
 }
 

@@ -25,14 +25,14 @@ static void skipComma(FILE *file)
     while (c != ',' && c != EOF);
 }
 
-static int32_t number(FILE *file)
+static int32_t readNumber(FILE *file)
 {
     const int32_t value = nextNumber(file);
     skipComma(file);
     return value;
 }
 
-static float lastReal(FILE *file)
+static float readLastFloat(FILE *file)
 {
     char word[64] = "";
     return fscanf(file, " %63[-+.0-9eE]", word) == 1 ? vn_textToFloat(word) : 0;
@@ -40,12 +40,12 @@ static float lastReal(FILE *file)
 
 static float readFloat(FILE *file)
 {
-    const float value = lastReal(file);
+    const float value = readLastFloat(file);
     skipComma(file);
     return value;
 }
 
-static char *title(FILE *file)
+static char *readTitle(FILE *file)
 {
     char *text = nullptr;
     VN_agetString(file, &text);
@@ -54,7 +54,7 @@ static char *title(FILE *file)
 }
 
 // A number, or MIN or MAX for no limit
-static float limit(FILE *file)
+static float readLimit(FILE *file)
 {
     char word[64] = "";
     if (fscanf(file, " %63[^,]", word) != 1)
@@ -65,23 +65,24 @@ static float limit(FILE *file)
                                           : vn_textToFloat(word);
 }
 
-// A number that is 100 higher than usual marks an item that shows an animated parameter; the id of the parameter
-// follows.
-static int32_t animatedNumber(FILE *file, int32_t least, int32_t *frame)
+// Added to the last number of an item that shows an animated parameter. The id of the parameter follows.
+static constexpr int32_t ANIMATED = 100;
+
+static int32_t readAnimatedNumber(FILE *file, int32_t leastAnimated, int32_t *parameterId)
 {
     const int32_t value = nextNumber(file);
-    if (value < least)
+    if (value < leastAnimated)
         return value;
     skipComma(file);
-    *frame = nextNumber(file);
-    return value - 100;
+    *parameterId = nextNumber(file);
+    return value - ANIMATED;
 }
 
-static void rectangle(FILE *file, VN_Scroll *item)
+static void readRectangle(FILE *file, VN_Scroll *item)
 {
-    item->x1 = number(file);
-    item->y1 = number(file);
-    item->x2 = number(file);
+    item->x1 = readNumber(file);
+    item->y1 = readNumber(file);
+    item->x2 = readNumber(file);
     item->y2 = nextNumber(file);
 }
 
@@ -97,16 +98,16 @@ static Data *newData(VN_Scroll *item)
 static void readTextEdit(FILE *file, VN_Scroll *item)
 {
     auto *edit = newData<VN_TextEdit>(item);
-    edit->text = title(file);
+    edit->text = readTitle(file);
     edit->length = int32_t(strlen(edit->text));
-    rectangle(file, item);
+    readRectangle(file, item);
     skipComma(file);
-    const int32_t type = number(file);
-    edit->fieldType = VN_FieldType(type > 100 ? type - 100 : type);
-    edit->min = limit(file);
-    edit->max = limit(file);
+    const int32_t type = readNumber(file);
+    edit->fieldType = VN_FieldType(type > ANIMATED ? type - ANIMATED : type);
+    edit->min = readLimit(file);
+    edit->max = readLimit(file);
     edit->linkedSlider = nextNumber(file);
-    if (type > 100) {
+    if (type > ANIMATED) {
         skipComma(file);
         edit->frame = nextNumber(file);
     }
@@ -116,42 +117,43 @@ static void readSlider(FILE *file, VN_Scroll *item)
 {
     skipComma(file); // no title
     auto *slider = newData<VN_SliderData>(item);
-    rectangle(file, item);
+    readRectangle(file, item);
     skipComma(file);
-    slider->textItem = number(file);
-    slider->min = limit(file);
-    slider->max = limit(file);
-    slider->pixelsPerUnit = lastReal(file);
+    slider->textItem = readNumber(file);
+    slider->min = readLimit(file);
+    slider->max = readLimit(file);
+    slider->pixelsPerUnit = readLastFloat(file);
 }
 
 static void readArrows(FILE *file, VN_Scroll *item)
 {
     skipComma(file);
     auto *arrows = newData<VN_ArrowData>(item);
-    rectangle(file, item);
+    readRectangle(file, item);
     skipComma(file);
-    arrows->textItem = number(file);
-    arrows->second = number(file);
+    arrows->textItem = readNumber(file);
+    arrows->second = readNumber(file);
     arrows->steps[0] = readFloat(file);
     arrows->steps[1] = readFloat(file);
-    arrows->steps[2] = lastReal(file);
+    arrows->steps[2] = readLastFloat(file);
 }
 
 static void readColour(FILE *file, VN_Scroll *item)
 {
     auto *colour = newData<VN_StructColSliders>(item);
-    colour->title = title(file);
-    rectangle(file, item);
+    colour->title = readTitle(file);
+    readRectangle(file, item);
     skipComma(file);
-    colour->hasAlpha = number(file);
-    number(file);
-    number(file);
-    colour->showSwatch = number(file);
-    number(file);
+    // Of these five numbers, only the first and the fourth are used.
+    colour->hasAlpha = readNumber(file);
+    readNumber(file);
+    readNumber(file);
+    colour->showSwatch = readNumber(file);
+    readNumber(file);
     colour->colour.red = readFloat(file);
     colour->colour.green = readFloat(file);
     colour->colour.blue = readFloat(file);
-    colour->colour.alpha = lastReal(file);
+    colour->colour.alpha = readLastFloat(file);
 }
 
 // The menu isn't in the table of menus: only its dialog finds it.
@@ -180,7 +182,7 @@ void VN_scrollRead(FILE *file, VN_Scroll *item)
 {
     *item = {};
     item->visible = 1;
-    item->number = number(file);
+    item->number = readNumber(file);
     item->type = VN_ScrollType(nextNumber(file));
     if (item->type == VN_ITEM_PLACEHOLDER)
         return;
@@ -190,23 +192,23 @@ void VN_scrollRead(FILE *file, VN_Scroll *item)
     case VN_ITEM_LABEL:
     case VN_ITEM_BUTTON:
     case VN_ITEM_SHADOW_BUTTON:
-        newData<VN_TitleData>(item)->title = title(file);
-        rectangle(file, item);
+        newData<VN_TitleData>(item)->title = readTitle(file);
+        readRectangle(file, item);
         skipComma(file);
         nextNumber(file);
         break;
     case VN_ITEM_CHECKBOX: {
         auto *box = newData<VN_CheckData>(item);
-        box->title = title(file);
-        rectangle(file, item);
+        box->title = readTitle(file);
+        readRectangle(file, item);
         skipComma(file);
-        box->state = animatedNumber(file, 100, &box->frame);
+        box->state = readAnimatedNumber(file, ANIMATED, &box->frame);
         break;
     }
     case VN_ITEM_RADIO: {
         auto *radio = newData<VN_RadioData>(item);
-        radio->title = title(file);
-        rectangle(file, item);
+        radio->title = readTitle(file);
+        readRectangle(file, item);
         skipComma(file);
         radio->state = nextNumber(file);
         break;
@@ -215,14 +217,14 @@ void VN_scrollRead(FILE *file, VN_Scroll *item)
         readTextEdit(file, item);
         break;
     case VN_ITEM_AREA:
-        free(title(file));
-        rectangle(file, item);
+        free(readTitle(file));
+        readRectangle(file, item);
         skipComma(file);
         newData<VN_AreaData>(item)->shown = nextNumber(file);
         break;
     case VN_ITEM_TEXTVIEW:
-        free(title(file));
-        rectangle(file, item);
+        free(readTitle(file));
+        readRectangle(file, item);
         skipComma(file);
         newData<VN_TextView>(item)->scrollable = nextNumber(file);
         break;
@@ -234,8 +236,8 @@ void VN_scrollRead(FILE *file, VN_Scroll *item)
         readArrows(file, item);
         break;
     case VN_ITEM_POPUP:
-        free(title(file));
-        rectangle(file, item);
+        free(readTitle(file));
+        readRectangle(file, item);
         readPopup(file, item);
         break;
     case VN_ITEM_COLSLIDERS:
@@ -270,7 +272,7 @@ static constexpr int TITLE_HEIGHT = 20; // above the dialog
 
 // On a small screen, dialogs and the distances between their items shrink by this fraction: 0.2, or more for a dialog
 // that wouldn't fit otherwise.
-static double closer(int size, int room)
+static double shrinkage(int size, int room)
 {
     return std::max(0.2, 1 - double(room) / std::max(size, 1));
 }
@@ -278,15 +280,15 @@ static double closer(int size, int room)
 // Every dialog opens in the middle of the screen, so only the size of its defined rectangle counts.
 void vn_dialogFit(__VN_Dialog *dialog)
 {
-    const VN_Irect &own = dialog->defined;
-    const int32_t width = own.xmax - own.xmin, height = own.ymax - own.ymin;
+    const VN_Irect &defined = dialog->defined;
+    const int32_t width = defined.xmax - defined.xmin, height = defined.ymax - defined.ymin;
     const bool isSmall = VN_screenRes == 1;
-    const double closerX = isSmall ? closer(width, VN_xmaxscreen) : 0,
-                 closerY = isSmall ? closer(height, VN_ymaxscreen - TITLE_HEIGHT) : 0;
-    dialog->x1 = own.xmin;
-    dialog->y1 = own.ymin;
-    dialog->x2 = dialog->x1 + int32_t(width * (1 - closerX));
-    dialog->y2 = dialog->y1 + int32_t(height * (1 - closerY));
+    const double shrinkageX = isSmall ? shrinkage(width, VN_xmaxscreen) : 0,
+                 shrinkageY = isSmall ? shrinkage(height, VN_ymaxscreen - TITLE_HEIGHT) : 0;
+    dialog->x1 = defined.xmin;
+    dialog->y1 = defined.ymin;
+    dialog->x2 = dialog->x1 + int32_t(width * (1 - shrinkageX));
+    dialog->y2 = dialog->y1 + int32_t(height * (1 - shrinkageY));
     const int32_t dx = int32_t((VN_xmaxscreen - (dialog->x2 - dialog->x1)) * 0.5 - dialog->x1);
     const int32_t dy = std::min(int32_t((VN_ymaxscreen - (dialog->y2 - dialog->y1)) * 0.5 - dialog->y1),
                                 std::max(VN_ymaxscreen - TITLE_HEIGHT - dialog->y2, -dialog->y1));
@@ -297,13 +299,13 @@ void vn_dialogFit(__VN_Dialog *dialog)
 
     for (int i = 0; i < dialog->nitems; ++i) {
         VN_Scroll &item = dialog->items[i];
-        fitToScreen(&item, (1 - closerY) / 0.8);
-        const int32_t left = dx - int32_t((item.x1 + dx - dialog->x1) * closerX + 0.5);
-        const int32_t down = dy - int32_t((item.y1 + dy - dialog->y1) * closerY + 0.5);
-        item.x1 += left;
-        item.x2 += left;
-        item.y1 += down;
-        item.y2 += down;
+        fitToScreen(&item, (1 - shrinkageY) / 0.8);
+        const int32_t offsetX = dx - int32_t((item.x1 + dx - dialog->x1) * shrinkageX + 0.5);
+        const int32_t offsetY = dy - int32_t((item.y1 + dy - dialog->y1) * shrinkageY + 0.5);
+        item.x1 += offsetX;
+        item.x2 += offsetX;
+        item.y1 += offsetY;
+        item.y2 += offsetY;
         if (item.type == VN_ITEM_COLSLIDERS && item.data)
             if (__VN_Dialog *parts = static_cast<VN_StructColSliders *>(item.data)->subDialog)
                 vn_dialogFit(parts); // its position is set when the item is drawn
@@ -313,14 +315,14 @@ void vn_dialogFit(__VN_Dialog *dialog)
 void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
 {
     *dialog = {};
-    dialog->number = number(file);
-    dialog->title = title(file);
-    const int32_t count = std::clamp(number(file), 0, 32767);
-    dialog->defaultItem = number(file);
-    dialog->active = number(file) - 1;
-    dialog->defined.xmin = number(file);
-    dialog->defined.ymin = number(file);
-    dialog->defined.xmax = number(file);
+    dialog->number = readNumber(file);
+    dialog->title = readTitle(file);
+    const int32_t count = std::clamp(readNumber(file), 0, 32767);
+    dialog->defaultItem = readNumber(file);
+    dialog->active = readNumber(file) - 1;
+    dialog->defined.xmin = readNumber(file);
+    dialog->defined.ymin = readNumber(file);
+    dialog->defined.xmax = readNumber(file);
     dialog->defined.ymax = nextNumber(file);
     skipCommaThatFollows(file); // some definitions have a comma here
     dialog->window = dialog->mode = dialog->cancelItem = -1;

@@ -32,7 +32,8 @@ struct __VN_Dialog {
     char *title;         // owned
     int32_t window;      // GL window while open, VN_sysid in index mode; else -1. A sub-dialog has that of its parent
     int32_t ownWindow;   // always opens in a window of its own, so that the views below can be redrawn
-    // -1 closed, 1 own RGB window, 2 own index window, 6 pop-up planes of the main window; 0 means 2, and 3 to 5 mean 1
+    // Where the dialog is drawn; -1 while it is closed. The other values are those of DrawMode in the editor's
+    // ui/dialog/window.cpp
     int32_t mode;
     // Called after each drawing; for dialogs 1565, 9001, 9041 and 9051 also after events that the event filter handled.
     // Callers set it to null before they close the dialog
@@ -64,20 +65,20 @@ enum VN_StateControl : int32_t { VN_STATE_ACTIVE, VN_STATE_GHOSTED, VN_STATE_STI
 
 // Types of items; the comments name the records that VN_Scroll::data points to
 enum VN_ScrollType : int32_t {
-    VN_ITEM_LABEL,       // VN_TitleData; BUTTON and SHADOW_BUTTON, too
-    VN_ITEM_PLACEHOLDER, // no data
-    VN_ITEM_BUTTON,
-    VN_ITEM_CHECKBOX,
-    VN_ITEM_RADIO, // CHECKBOX: VN_CheckData, RADIO: VN_RadioData
-    VN_ITEM_TEXTEDIT,
-    VN_ITEM_AREA,
-    VN_ITEM_TEXTVIEW, // TEXTEDIT: VN_TextEdit, AREA (for drawing): VN_AreaData, TEXTVIEW: VN_TextView
-    VN_ITEM_SHADOW_BUTTON,
-    VN_ITEM_HSLIDER,
-    VN_ITEM_VSLIDER,
-    VN_ITEM_ARROWS, // HSLIDER, VSLIDER: VN_SliderData, ARROWS: VN_ArrowData
-    VN_ITEM_POPUP,
-    VN_ITEM_COLSLIDERS // POPUP: VN_PopupData, COLSLIDERS: VN_StructColSliders
+    VN_ITEM_LABEL,         // VN_TitleData
+    VN_ITEM_PLACEHOLDER,   // no data
+    VN_ITEM_BUTTON,        // VN_TitleData
+    VN_ITEM_CHECKBOX,      // VN_CheckData
+    VN_ITEM_RADIO,         // VN_RadioData
+    VN_ITEM_TEXTEDIT,      // VN_TextEdit
+    VN_ITEM_AREA,          // for drawing: VN_AreaData
+    VN_ITEM_TEXTVIEW,      // VN_TextView
+    VN_ITEM_SHADOW_BUTTON, // VN_TitleData
+    VN_ITEM_HSLIDER,       // VN_SliderData
+    VN_ITEM_VSLIDER,       // VN_SliderData
+    VN_ITEM_ARROWS,        // VN_ArrowData
+    VN_ITEM_POPUP,         // VN_PopupData
+    VN_ITEM_COLSLIDERS     // VN_StructColSliders
 };
 
 // The user can type a calculation into fields of numbers, except PLAIN ones
@@ -152,7 +153,7 @@ struct VN_StructColSliders {
     __VN_Dialog *subDialog; // owned copy of dialog 100, created when the item is first drawn
     int32_t hasAlpha;       // the first of five numbers in the definition
     int32_t showSwatch;     // the fourth
-    int32_t colourModel;    // 0 RGB, 1 HLS, 2 HSV
+    int32_t colourModel;    // vn_ColourModel
     VN_RGBA colour;
     const vn_ColourFields *fields; // the texts of subDialog
 };

@@ -39,11 +39,11 @@ void vn_fieldSelect(VN_TextEdit *edit, int fixed, int moving)
 void vn_fieldSelectWord(VN_TextEdit *edit)
 {
     const std::string text = edit->text ? edit->text : "";
-    const size_t at = size_t(edit->cursor);
-    if (at < text.size() && text[at] == ' ')
+    const size_t cursor = size_t(edit->cursor);
+    if (cursor < text.size() && text[cursor] == ' ')
         return;
-    const size_t blank = at > 0 ? text.rfind(' ', at - 1) : text.npos;
-    vn_fieldSelect(edit, int(std::min(text.find(' ', at), text.size())),
+    const size_t blank = cursor > 0 ? text.rfind(' ', cursor - 1) : text.npos;
+    vn_fieldSelect(edit, int(std::min(text.find(' ', cursor), text.size())),
                    blank == text.npos ? 0 : int(blank) + 1);
 }
 
@@ -83,7 +83,8 @@ int vn_fieldColumns(const VN_Scroll *item)
 {
     const auto *edit = vn_dataOf<VN_TextEdit>(item);
     const int arrows = edit && edit->fieldType == VN_FIELD_TEXT ? 30 : 0;
-    return std::max(1, (item->x2 - item->x1 - arrows - 8) / std::max(1, VN_texwidth));
+    constexpr int margins = 8;
+    return std::max(1, (item->x2 - item->x1 - arrows - margins) / std::max(1, VN_texwidth));
 }
 
 void vn_fieldScrollToCursor(VN_Scroll *item)

@@ -39,7 +39,7 @@ struct __VN_Menu {
     int32_t shortcutColumn;
 };
 
-// Entries of other values look plain and send event 7
+// Entries of other values look plain and send VN_EVENT_OTHER
 enum VN_MenuItemType : int32_t { VN_MENU_PLAIN, VN_MENU_SUBMENU, VN_MENU_TOGGLE = 3 };
 enum VN_mnemonicsTypes : int32_t { VN_MNEMONIC_NONE, VN_MNEMONIC_ALT, VN_MNEMONIC_CTRL };
 

@@ -85,7 +85,7 @@ static __VN_Menu *readMenu(FILE *file, __VN_CustomStatus **lists, int listCount,
     menu->id = numberOfLine(file);
     menu->direction = numberOfLine(file);
     std::vector<VN_MenuEntry> entries;
-    for (int left = numberOfLine(file); left > 0; --left) {
+    for (int nbLeft = numberOfLine(file); nbLeft > 0; --nbLeft) {
         const auto kind = static_cast<VN_MenuItemType>(numberOfLine(file));
         if (feof(file))
             break;
@@ -113,5 +113,6 @@ static __VN_Menu *readMenu(FILE *file, __VN_CustomStatus **lists, int listCount,
 
 __VN_Menu *vn_popupRead(FILE *file, __VN_CustomStatus **lists, int listCount, int moduleSlot)
 {
-    return file ? readMenu(file, lists, listCount, moduleSlot, 0) : nullptr;
+    constexpr int depth = 0;
+    return file ? readMenu(file, lists, listCount, moduleSlot, depth) : nullptr;
 }

@@ -75,14 +75,14 @@ static float radiusOf(__VN_Model *reference)
         constexpr int PIECE = 8192;
         std::vector<float> largest(run.count / PIECE + 1);
         VN_parallelFor(run.count, PIECE, [&](int64_t first, int64_t last) {
-            float own = 0;
+            float largestOfPiece = 0;
             for (int index = int(first); index < last; ++index) {
                 VN_Vector point = vn_readPosition(run, index);
                 VN_vectorMultiplyMatrix(&point, reference->gmat, &point, 1);
                 point -= reference->gtrs;
-                own = std::max(own, dot(point, point));
+                largestOfPiece = std::max(largestOfPiece, dot(point, point));
             }
-            largest[first / PIECE] = own;
+            largest[first / PIECE] = largestOfPiece;
         });
         radius = std::max(radius, *std::max_element(largest.begin(), largest.end()));
     }
@@ -113,7 +113,7 @@ Stretch::Stretch(const __VN_Model *model, __VN_Model *reference, const VN_RelQSD
                  const vn_StretchMotion &motion)
 {
     VN_Vector moves[4];
-    std::copy_n(motion.of, 4, moves);
+    std::copy_n(motion.byMotion, 4, moves);
     for (const int angular : {VN_QS_ANGULAR_VELOCITY, VN_QS_ANGULAR_ACCEL})
         VN_vectorMultiplyMatrix(&moves[angular], model->grot, &moves[angular], 1);
     moves[VN_QS_LINEAR_VELOCITY] = lengthened(moves[VN_QS_LINEAR_VELOCITY], motion.linearControl);
@@ -125,22 +125,22 @@ Stretch::Stretch(const __VN_Model *model, __VN_Model *reference, const VN_RelQSD
             continue;
 
         const float(&axes)[4][4] = reference->grot;
-        const auto along = [&](int row) {
+        const auto component = [&](int row) {
             return axes[row][0] * moves[i].x + axes[row][1] * moves[i].y + axes[row][2] * moves[i].z;
         };
-        const VN_Vector move = {along(0), along(1), along(2)};
+        const VN_Vector move = {component(0), component(1), component(2)};
         Force force = {i >= VN_QS_ANGULAR_VELOCITY, move * (1.0f / speed), {}, {}, {}};
         Force::Effect *const effects[] = {&force.flexing, &force.stretching, &force.yielding};
-        bool acts = false;
+        bool isActive = false;
         for (int kind = 0; kind < 3; ++kind) {
-            const VN_QSEffect &each = settings.effect[vn_qsEffect(i, kind)];
-            if (!each.mode || each.sensitivity == 0 || !hasFormula(each, i, kind))
+            const VN_QSEffect &effect = settings.effect[vn_qsEffect(i, kind)];
+            if (!effect.mode || effect.sensitivity == 0 || !hasFormula(effect, i, kind))
                 continue;
-            const float size = std::min(speed, std::max(each.maxDeform, 0.0f));
-            *effects[kind] = {&each, force.axis * size, size};
-            acts = true;
+            const float size = std::min(speed, std::max(effect.maxDeform, 0.0f));
+            *effects[kind] = {&effect, force.axis * size, size};
+            isActive = true;
         }
-        if (acts)
+        if (isActive)
             forces.push_back(force);
     }
     if (!forces.empty())
@@ -182,9 +182,10 @@ void Stretch::flex(const Force &force, const AxisPoint &axisPoint, VN_Vector *su
                    turned(axisPoint.point, force.axis, flexAngle(force, axisPoint)) - axisPoint.point, sum);
 
     const float a = effect.settings->sensitivity, d = axisPoint.distance;
+    constexpr float perAxis = 0.5773f; // 1 / sqrt(3)
     const VN_Vector &n = axisPoint.outwards;
     if (effect.settings->option == 1)
-        add(*effect.settings, effect.pull * -((fabsf(n.x) + fabsf(n.y) + fabsf(n.z)) * 0.5773f * d * a), sum);
+        add(*effect.settings, effect.pull * -((fabsf(n.x) + fabsf(n.y) + fabsf(n.z)) * perAxis * d * a), sum);
     else if (radius > SMALLEST)
         add(*effect.settings, effect.pull * -(d * d * a / radius), sum);
 }
@@ -216,15 +217,15 @@ void Stretch::yield(const Force &force, const AxisPoint &axisPoint, VN_Vector *s
     const Force::Effect &effect = force.yielding;
     const float a = effect.settings->sensitivity, d = axisPoint.distance;
     const float along = dot(axisPoint.point, effect.pull);
-    const bool first = effect.settings->option == 0;
+    const bool isFirstFormula = effect.settings->option == 0;
 
     if (force.isAngular) {
         const float reach = effect.size * radius;
-        if (!first && reach > SMALLEST)
+        if (!isFirstFormula && reach > SMALLEST)
             add(*effect.settings, effect.pull * (along * (2 * d - radius) * a / reach), sum);
         return;
     }
-    if (first) {
+    if (isFirstFormula) {
         if (radius > SMALLEST)
             add(*effect.settings, axisPoint.outwards * -(d * along * a / radius), sum);
         return;
@@ -254,15 +255,15 @@ void Stretch::turnAlong(const VN_Vector &point, float turn[4][4]) const
 {
     for (const Force &force : forces)
         if (force.isAngular && force.flexing.settings) {
-            float own[4][4];
-            VN_matrixAxisRotation(flexAngle(force, axisPointOf(force, point)), &force.axis, own);
-            VN_matrixMultiply(turn, own, turn);
+            float rotation[4][4];
+            VN_matrixAxisRotation(flexAngle(force, axisPointOf(force, point)), &force.axis, rotation);
+            VN_matrixMultiply(turn, rotation, turn);
         }
 }
 
 // --- from the model's axes to those of the reference in its true size, and back
 
-static float sizeOf(float scaling)
+static float nonZeroScaling(float scaling)
 {
     return fabsf(scaling) >= SMALLEST ? scaling : scaling >= 0 ? SMALLEST : -SMALLEST;
 }
@@ -271,24 +272,26 @@ static float sizeOf(float scaling)
 static bool findMatrices(const __VN_Model *model, const __VN_Model *reference, float there[4][4],
                          float back[4][4])
 {
-    const VN_Vector size = {sizeOf(reference->gscl.x), sizeOf(reference->gscl.y), sizeOf(reference->gscl.z)};
+    const VN_Vector size = {nonZeroScaling(reference->gscl.x), nonZeroScaling(reference->gscl.y),
+                            nonZeroScaling(reference->gscl.z)};
     const VN_Vector unsize = {1 / size.x, 1 / size.y, 1 / size.z};
     VN_matrixScaling(&size, there);
     VN_matrixScaling(&unsize, back);
     if (model == reference)
         return true;
 
-    float home[4][4], away[4][4];
-    if (!vn_placementInverse(reference->gmat, home) || !vn_placementInverse(model->gmat, away))
+    float referenceInverse[4][4], modelInverse[4][4];
+    if (!vn_placementInverse(reference->gmat, referenceInverse) ||
+        !vn_placementInverse(model->gmat, modelInverse))
         return false;
-    VN_matrixMultiply(home, there, there);
+    VN_matrixMultiply(referenceInverse, there, there);
     VN_matrixMultiply(model->gmat, there, there);
     VN_matrixMultiply(back, reference->gmat, back);
-    VN_matrixMultiply(back, away, back);
+    VN_matrixMultiply(back, modelInverse, back);
     return true;
 }
 
-static VN_Vector through(const VN_Vector &point, const float matrix[4][4])
+static VN_Vector transformed(const VN_Vector &point, const float matrix[4][4])
 {
     VN_Vector out;
     VN_vectorMultiplyMatrix(&point, matrix, &out, 1);
@@ -304,8 +307,8 @@ vn_StretchCarry vn_stretchPivot(__VN_Model *model, __VN_Model *reference, const 
     if (stretch.isIdle() || !findMatrices(model, reference, there, back))
         return carry;
 
-    const VN_Vector centre = through({}, there);
-    carry.shift = through(centre + stretch.displacement(centre), back);
+    const VN_Vector centre = transformed({}, there);
+    carry.shift = transformed(centre + stretch.displacement(centre), back);
 
     // The rotation is about the axes of the reference, so convert it to those of the model.
     float toReference[4][4], toModel[4][4];
@@ -334,10 +337,10 @@ void vn_stretchPoints(__VN_Model *model, __VN_Model *reference, const VN_RelQSDa
                          const bool stays = taggedOnly && !vn_isTagged(run, i);
                          if (stays && !isCarried)
                              return point;
-                         VN_Vector moved = through(point, there);
+                         VN_Vector moved = transformed(point, there);
                          if (!stays)
                              moved += stretch.displacement(moved);
-                         return through(moved, back) + carry.shift;
+                         return transformed(moved, back) + carry.shift;
                      });
     vn_finishMove(model->type, model->definition);
 }

@@ -8,7 +8,7 @@
 // settings and the centre of the deformation.
 
 struct vn_StretchMotion {
-    VN_Vector of[4]; // by VN_QSMotion; linear: in world axes, angular: in the model's axes
+    VN_Vector byMotion[4]; // by VN_QSMotion; linear: in world axes, angular: in the model's axes
     VN_Vector linearControl, angularControl; // in world axes; lengthen the velocities
 };
 

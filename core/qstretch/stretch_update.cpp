@@ -64,10 +64,12 @@ int vn_fcurveKinStateCheckAll(__VN_Model *model)
 }
 
 // Uses the curves only if both the velocity and its acceleration have them.
-static void readCurves(__VN_Elem *elem, int first, float time, VN_Vector *velocity, VN_Vector *acceleration)
+static void readCurves(__VN_Elem *elem, int velocityIndex, float time, VN_Vector *velocity,
+                       VN_Vector *acceleration)
 {
     fcurve *v[3], *a[3];
-    if (!findCurves(elem, motionRelations[first], v) || !findCurves(elem, motionRelations[first + 1], a))
+    if (!findCurves(elem, motionRelations[velocityIndex], v) ||
+        !findCurves(elem, motionRelations[velocityIndex + 1], a))
         return;
     *velocity = {valueOf(v[0], time), valueOf(v[1], time), valueOf(v[2], time)};
     *acceleration = {valueOf(a[0], time), valueOf(a[1], time), valueOf(a[2], time)};

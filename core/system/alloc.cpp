@@ -16,45 +16,45 @@
 
 // The first access to a page of memory costs more than filling it. On large pages the render arrays of a large mesh are
 // made in half the time. Where the system has no large pages, nothing changes.
-static constexpr size_t page = 4096, largePage = 2 << 20;
+static constexpr size_t pageSize = 4096, largePageSize = 2 << 20;
 
-static size_t roundUp(size_t size, size_t to)
+static size_t roundUp(size_t size, size_t unit)
 {
-    return (size + to - 1) / to * to;
+    return (size + unit - 1) / unit * unit;
 }
 
-static char *roundUp(char *address, size_t to)
+static char *roundUp(char *address, size_t unit)
 {
-    return reinterpret_cast<char *>(roundUp(reinterpret_cast<uintptr_t>(address), to));
+    return reinterpret_cast<char *>(roundUp(reinterpret_cast<uintptr_t>(address), unit));
 }
 
 // Blocks from this size on are mapped separately. Smaller ones would leave gaps between large pages.
-static constexpr size_t alone = 32 << 20;
+static constexpr size_t separateSize = 32 << 20;
 
 static void *allocateOnLargePages(size_t size)
 {
-    const size_t rounded = roundUp(size, largePage);
-    void *block = rounded < size ? nullptr : aligned_alloc(largePage, rounded);
+    const size_t rounded = roundUp(size, largePageSize);
+    void *block = rounded < size ? nullptr : aligned_alloc(largePageSize, rounded);
     if (block)
         madvise(block, rounded, MADV_HUGEPAGE);
     return block;
 }
 
-// Other blocks start and end anywhere. The parts before their first large page and behind their last are touched right
-// away.
+// Requests large pages for the middle of a block. The small pages before and behind them are allocated right away,
+// since their first access would cost more.
 static void *moveToLargePages(void *block, size_t size)
 {
-    if (!block || size < largePage / 2)
+    if (!block || size < largePageSize / 2)
         return block;
 
-    char *first = static_cast<char *>(block), *last = first + size;
-    char *large = std::min(roundUp(first, largePage), last);
-    char *behind = std::max(roundUp(last, largePage) - largePage, large);
-    if (large < behind)
-        madvise(large, size_t(behind - large), MADV_HUGEPAGE);
+    char *first = static_cast<char *>(block), *end = first + size;
+    char *firstLarge = std::min(roundUp(first, largePageSize), end);
+    char *largeEnd = std::max(roundUp(end, largePageSize) - largePageSize, firstLarge);
+    if (firstLarge < largeEnd)
+        madvise(firstLarge, size_t(largeEnd - firstLarge), MADV_HUGEPAGE);
 #ifdef MADV_POPULATE_WRITE
-    for (const auto &[from, to] : {std::pair(first, large), std::pair(behind, last)})
-        if (char *begin = roundUp(from, page); begin < to)
+    for (const auto &[from, to] : {std::pair(first, firstLarge), std::pair(largeEnd, end)})
+        if (char *begin = roundUp(from, pageSize); begin < to)
             madvise(begin, size_t(to - begin), MADV_POPULATE_WRITE);
 #endif
     return block;
@@ -67,25 +67,27 @@ static void prepareHeap()
 #ifndef __SANITIZE_ADDRESS__
     // malloc maps large blocks apart from the heap until a block of their size has been freed.
     constexpr size_t blockSize = 28 << 20;
-    static std::atomic<bool> first{true};
-    if (first.exchange(false)) {
-        void *volatile apart = malloc(blockSize + blockSize / 8);
-        free(apart);
+    static std::atomic<bool> isFirstCall{true};
+    if (isFirstCall.exchange(false)) {
+        // Volatile, since the compiler would otherwise remove the allocation.
+        void *volatile separate = malloc(blockSize + blockSize / 8);
+        free(separate);
     }
     free(moveToLargePages(malloc(blockSize), blockSize));
 #endif
 }
 
+// Calls prepareHeap before this thread's small blocks have used up the part of the heap that was prepared last.
 static void countSmallBlock(size_t size)
 {
-    constexpr size_t often = 22 << 20;
-    thread_local size_t left = 1 << 20;
-    if (size >= largePage / 2)
+    constexpr size_t interval = 22 << 20;
+    thread_local size_t bytesLeft = 1 << 20;
+    if (size >= largePageSize / 2)
         return;
-    if (size < left) {
-        left -= size;
+    if (size < bytesLeft) {
+        bytesLeft -= size;
     } else {
-        left = often;
+        bytesLeft = interval;
         prepareHeap();
     }
 }
@@ -114,10 +116,11 @@ void *VN_malloc(size_t size)
         return nullptr;
 
     countSmallBlock(size);
-    char *block = static_cast<char *>(counted(size < alone ? malloc(size) : allocateOnLargePages(size)));
+    char *block =
+        static_cast<char *>(counted(size < separateSize ? malloc(size) : allocateOnLargePages(size)));
     if (!block)
         return nullptr;
-    if (size >= 3 * largePage && size < alone)
+    if (size >= 3 * largePageSize && size < separateSize)
         moveToLargePages(block, size);
 
     // Marks the block as ours for memory dumps, and touches both of its ends.
@@ -159,9 +162,9 @@ int VN_swapSpaceAvailable(int64_t bytes)
     }
     fclose(file);
 
-    const bool isThere = !known || (available + swap) * 1024 >= bytes;
-    refusals += !isThere;
-    return isThere;
+    const bool isSufficient = !known || (available + swap) * 1024 >= bytes;
+    refusals += !isSufficient;
+    return isSufficient;
 }
 
 namespace

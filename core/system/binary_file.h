@@ -172,11 +172,11 @@ std::vector<T> BinaryReader::array(int64_t count)
     constexpr int64_t step = 1 << 16;
 
     std::vector<T> items;
-    for (int64_t have = 0; have < count && !ended;) {
-        const int64_t wanted = std::min(count - have, std::max(have, step));
-        items.resize(have + wanted);
-        have += read(items.data() + have, wanted);
-        items.resize(have);
+    for (int64_t done = 0; done < count && !ended;) {
+        const int64_t wanted = std::min(count - done, std::max(done, step));
+        items.resize(done + wanted);
+        done += read(items.data() + done, wanted);
+        items.resize(done);
     }
 
     return items;
@@ -188,17 +188,17 @@ T *BinaryReader::block(int64_t count, int64_t *got)
     constexpr int64_t step = 1 << 16;
 
     T *items = nullptr;
-    int64_t have = 0;
-    while (have < count && !ended) {
-        const int64_t wanted = std::min(count - have, std::max(have, step));
-        T *grown = static_cast<T *>(VN_realloc(items, (have + wanted) * sizeof(T)));
+    int64_t done = 0;
+    while (done < count && !ended) {
+        const int64_t wanted = std::min(count - done, std::max(done, step));
+        T *grown = static_cast<T *>(VN_realloc(items, (done + wanted) * sizeof(T)));
         if (!grown)
             break;
         items = grown;
-        have += read(items + have, wanted);
+        done += read(items + done, wanted);
     }
-    *got = have;
-    if (have == 0) {
+    *got = done;
+    if (done == 0) {
         free(items);
         return nullptr;
     }

@@ -27,17 +27,18 @@ constexpr size_t readBlock = 256 << 10, writeBlock = 4 << 20;
 __attribute__((target("avx2"))) size_t reverseVectors(char *to, const char *from, size_t width, size_t bytes)
 {
     alignas(32) char reversed[32];
+    // The byte of the source that comes to each place: XOR reverses the bytes within each number.
     for (size_t i = 0; i < 32; ++i)
-        reversed[i] = char((i % 16) ^ (width - 1));
-    const __m256i order = _mm256_load_si256(reinterpret_cast<const __m256i *>(reversed));
+        sourceIndexes[i] = char((i % 16) ^ (width - 1));
+    const __m256i order = _mm256_load_si256(reinterpret_cast<const __m256i *>(sourceIndexes));
 
-    size_t at = 0;
-    for (; at + 32 <= bytes; at += 32) {
-        const __m256i numbers = _mm256_loadu_si256(reinterpret_cast<const __m256i *>(from + at));
-        _mm256_storeu_si256(reinterpret_cast<__m256i *>(to + at), _mm256_shuffle_epi8(numbers, order));
+    size_t offset = 0;
+    for (; offset + 32 <= bytes; offset += 32) {
+        const __m256i numbers = _mm256_loadu_si256(reinterpret_cast<const __m256i *>(from + offset));
+        _mm256_storeu_si256(reinterpret_cast<__m256i *>(to + offset), _mm256_shuffle_epi8(numbers, order));
     }
 
-    return at;
+    return offset;
 }
 
 const bool hasVectors = __builtin_cpu_supports("avx2");
@@ -64,19 +65,19 @@ uint64_t reverseWord(uint64_t word, size_t width)
 template <size_t width>
 void reverseNumbers(char *to, const char *from, size_t bytes)
 {
-    size_t at = hasVectors && bytes >= 256 ? reverseVectors(to, from, width, bytes) : 0;
-    for (; at + 8 <= bytes; at += 8) {
+    size_t offset = hasVectors && bytes >= 256 ? reverseVectors(to, from, width, bytes) : 0;
+    for (; offset + 8 <= bytes; offset += 8) {
         uint64_t word;
-        memcpy(&word, from + at, 8);
+        memcpy(&word, from + offset, 8);
         word = reverseWord(word, width);
-        memcpy(to + at, &word, 8);
+        memcpy(to + offset, &word, 8);
     }
 
     // Less than a word is left: one to three numbers, and perhaps part of a number, which stays as it is.
-    for (; at + width <= bytes; at += width) {
+    for (; offset + width <= bytes; offset += width) {
         char number[width];
-        memcpy(number, from + at, width);
-        std::reverse_copy(number, number + width, to + at);
+        memcpy(number, from + offset, width);
+        std::reverse_copy(number, number + width, to + offset);
     }
 }
 
@@ -107,12 +108,12 @@ size_t vn_readNumbers(void *items, size_t width, size_t size, size_t count, FILE
     if (!isNumber(width) || __builtin_mul_overflow(size, count, &bytes) || bytes == 0)
         return fread(items, size, count, file);
 
-    char *at = static_cast<char *>(items);
+    char *numbers = static_cast<char *>(items);
     size_t done = 0;
     while (done < bytes) {
         const size_t wanted = std::min(bytes - done, readBlock);
-        const size_t got = fread(at + done, 1, wanted, file);
-        turnNumbers(at + done, at + done, width, got);
+        const size_t got = fread(numbers + done, 1, wanted, file);
+        turnNumbers(numbers + done, numbers + done, width, got);
         done += got;
         if (got < wanted)
             break;
@@ -135,11 +136,11 @@ size_t vn_writeNumbers(const void *items, size_t width, size_t size, size_t coun
     char *const block = large ? large.get() : small;
     const size_t blockSize = large ? writeBlock : sizeof small;
 
-    const char *at = static_cast<const char *>(items);
+    const char *numbers = static_cast<const char *>(items);
     size_t done = 0;
     while (done < bytes) {
         const size_t wanted = std::min(bytes - done, blockSize);
-        turnNumbers(block, at + done, width, wanted);
+        turnNumbers(block, numbers + done, width, wanted);
         const size_t put = fwrite(block, 1, wanted, file);
         done += put;
         if (put < wanted)

@@ -5,9 +5,9 @@
 // While an object of this class exists, its thread creates no new files (new_file.h). Their contents are appended to
 // `bytes` instead. This shows what a save would write:
 //
-//     CaughtFiles now;
+//     CaughtFiles caught;
 //     vn_chnWriteSetup("", setup);
-//     ... now.bytes ...
+//     ... caught.bytes ...
 class CaughtFiles
 {
   public:
@@ -16,7 +16,7 @@ class CaughtFiles
     CaughtFiles(const CaughtFiles &) = delete;
     CaughtFiles &operator=(const CaughtFiles &) = delete;
 
-    std::string bytes; // complete after the `keep` of each file
+    std::string bytes; // complete once NewFile::keep has been called for each file
 
   private:
     CaughtFiles *const outer;

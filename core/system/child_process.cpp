@@ -108,13 +108,15 @@ bool ChildProcess::reap(bool waits)
 
 bool ChildProcess::isRunning()
 {
-    return id != -1 && !reap(false);
+    constexpr bool waits = false;
+    return id != -1 && !reap(waits);
 }
 
 int ChildProcess::wait()
 {
+    constexpr bool waits = true;
     if (id != -1)
-        reap(true);
+        reap(waits);
     return status;
 }
 
@@ -149,7 +151,7 @@ static double processorTimeOf(pid_t process)
     std::istringstream values = statusOf(process);
     std::string skipped;
     for (int i = 0; i < 11; ++i)
-        values >> skipped;
+        values >> skipped; // all fields before the times
     double ticks = 0, time;
     for (int i = 0; i < 4 && values >> time; ++i) // user and system time, its own and that of its children
         ticks += time;
@@ -175,9 +177,9 @@ static bool isAlive(pid_t process)
 }
 
 // Stops these processes and all that they have started: a script may end before the program that it has started does.
-static void stopWithTheirs(std::vector<pid_t> processes)
+static void stopWithDescendants(std::vector<pid_t> processes)
 {
-    const auto addTheirs = [&] {
+    const auto addDescendants = [&] {
         for (size_t i = 0; i < processes.size(); ++i)
             for (const pid_t child : childrenOf(processes[i]))
                 if (std::find(processes.begin(), processes.end(), child) == processes.end())
@@ -188,11 +190,11 @@ static void stopWithTheirs(std::vector<pid_t> processes)
             if (isAlive(each))
                 kill(each, number);
     };
-    addTheirs();
+    addDescendants();
     signalAll(SIGTERM);
     for (int i = 0; i < 200 && std::any_of(processes.begin(), processes.end(), isAlive); ++i)
         std::this_thread::sleep_for(10ms);
-    addTheirs();
+    addDescendants();
     signalAll(SIGKILL);
 }
 
@@ -201,8 +203,9 @@ void ChildProcess::stop()
     if (!isRunning())
         return;
 
-    stopWithTheirs({id});
-    reap(true);
+    stopWithDescendants({id});
+    constexpr bool waits = true;
+    reap(waits);
 }
 
 void ChildProcess::stopAll()
@@ -210,5 +213,5 @@ void ChildProcess::stopAll()
     // The lock is kept for good, so that no further program starts. A thread that a signal has interrupted may hold it
     // and never release it, so this waits for one second only.
     static_cast<void>(guard.try_lock_for(1s));
-    stopWithTheirs(living);
+    stopWithDescendants(living);
 }

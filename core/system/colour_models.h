@@ -2,8 +2,8 @@
 
 struct VN_RGBA;
 
-// Colour models: red, green, blue; hue, lightness, saturation; hue, saturation, value. Each component is between 0 and
-// 1.
+// Colour models. In HLS and HSV, the fields red, green and blue of a VN_RGBA hold hue, lightness and saturation, or
+// hue, saturation and value. Each component is between 0 and 1.
 
 enum vn_ColourModel { VN_COLOUR_RGB, VN_COLOUR_HLS, VN_COLOUR_HSV };
 

@@ -114,7 +114,7 @@ enum VN_ErrorCode : int32_t {
 // Reports `code` with the values for its format. Returns `code`, even if a filter dropped the message.
 int VN_error(int code, ...);
 const char *VN_errorGetMsg(int code); // the printf format, constant
-int VN_errorGetType(int code);        // VN_ErrorFilter 0 to 4
+int VN_errorGetType(int code);        // a VN_ErrorFilter
 
 // --- Where messages go, for the whole process. Each setter returns the former value, so that callers can silence
 // messages for a while.

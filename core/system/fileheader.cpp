@@ -19,11 +19,6 @@ static bool isBinary(uint32_t magic)
     return magic >= firstMagic && magic <= lastMagic;
 }
 
-static constexpr uint32_t tagOf(const char (&letters)[5])
-{
-    return uint32_t(letters[0]) << 24 | uint32_t(letters[1]) << 16 | uint32_t(letters[2]) << 8 | letters[3];
-}
-
 struct FileKind {
     uint32_t magic;
     const char *description;
@@ -43,31 +38,31 @@ static constexpr FileKind fileKinds[] = {
     {0x5380F643, "Lumacast Binary 2D Texture"},
     {0x5380F644, "Lumacast Binary 3D Texture"},
     {0x5380F646, "Lumacast Binary Struct Keys"},
-    {tagOf("SSCN"), "Lumacast Ascii Scene (< 2.6)"},
-    {tagOf("SDSC"), "Lumacast Ascii Scene (>= 2.6)", true},
-    {tagOf("SSET"), "Lumacast Ascii Setup", true},
-    {tagOf("SCHN"), "Lumacast Ascii Channel Setup", true},
-    {tagOf("SWAV"), "Lumacast Ascii Wave", true},
-    {tagOf("SDRV"), "Lumacast Ascii Driver Descr.", true},
-    {tagOf("CLUS"), "Lumacast Ascii Cluster Keys"},
-    {tagOf("SFLK"), "Lumacast Ascii Flock Setup", true},
-    {tagOf("SREL"), "Lumacast Relations resources", true},
-    {tagOf("SHAT"), "Ascii matter custom shader parameters"},
-    {tagOf("SHVL"), "Ascii volume custom shader parameters"},
-    {tagOf("SHAM"), "Ascii camera custom shader parameters"},
-    {tagOf("SHUT"), "Ascii output custom shader parameters"},
-    {tagOf("SHT2"), "Ascii 2D texture custom shader parameters"},
-    {tagOf("SHT3"), "Ascii 3D texture custom shader parameters"},
-    {tagOf("SHIG"), "Ascii light custom shader parameters"},
-    {tagOf("SHAD"), "Ascii shadow custom shader parameters"},
-    {tagOf("SDAT"), "Ascii matter custom shader description"},
-    {tagOf("SDVL"), "Ascii volume custom shader description"},
-    {tagOf("SDAM"), "Ascii camera custom shader description"},
-    {tagOf("SDUT"), "Ascii output custom shader description"},
-    {tagOf("SDT2"), "Ascii 2D texture custom shader description"},
-    {tagOf("SDT3"), "Ascii 3D texture custom shader description"},
-    {tagOf("SDIG"), "Ascii light custom shader description"},
-    {tagOf("SDAD"), "Ascii shadow custom shader description"},
+    {vn_fileTag("SSCN"), "Lumacast Ascii Scene (< 2.6)"},
+    {vn_fileTag("SDSC"), "Lumacast Ascii Scene (>= 2.6)", true},
+    {vn_fileTag("SSET"), "Lumacast Ascii Setup", true},
+    {vn_fileTag("SCHN"), "Lumacast Ascii Channel Setup", true},
+    {vn_fileTag("SWAV"), "Lumacast Ascii Wave", true},
+    {vn_fileTag("SDRV"), "Lumacast Ascii Driver Descr.", true},
+    {vn_fileTag("CLUS"), "Lumacast Ascii Cluster Keys"},
+    {vn_fileTag("SFLK"), "Lumacast Ascii Flock Setup", true},
+    {vn_fileTag("SREL"), "Lumacast Relations resources", true},
+    {vn_fileTag("SHAT"), "Ascii matter custom shader parameters"},
+    {vn_fileTag("SHVL"), "Ascii volume custom shader parameters"},
+    {vn_fileTag("SHAM"), "Ascii camera custom shader parameters"},
+    {vn_fileTag("SHUT"), "Ascii output custom shader parameters"},
+    {vn_fileTag("SHT2"), "Ascii 2D texture custom shader parameters"},
+    {vn_fileTag("SHT3"), "Ascii 3D texture custom shader parameters"},
+    {vn_fileTag("SHIG"), "Ascii light custom shader parameters"},
+    {vn_fileTag("SHAD"), "Ascii shadow custom shader parameters"},
+    {vn_fileTag("SDAT"), "Ascii matter custom shader description"},
+    {vn_fileTag("SDVL"), "Ascii volume custom shader description"},
+    {vn_fileTag("SDAM"), "Ascii camera custom shader description"},
+    {vn_fileTag("SDUT"), "Ascii output custom shader description"},
+    {vn_fileTag("SDT2"), "Ascii 2D texture custom shader description"},
+    {vn_fileTag("SDT3"), "Ascii 3D texture custom shader description"},
+    {vn_fileTag("SDIG"), "Ascii light custom shader description"},
+    {vn_fileTag("SDAD"), "Ascii shadow custom shader description"},
 };
 
 static const FileKind *findKind(uint32_t magic)
@@ -163,12 +158,12 @@ int VN_dbFileReadMagic(FILE *file, int *isAscii, float *version)
     }
 
     // The relations resource is no file of a database, and the oldest scenes have no version.
-    if (!findKind(magic) || magic == tagOf("SREL")) {
+    if (!findKind(magic) || magic == vn_fileTag("SREL")) {
         rewind(file);
         return -1;
     }
     *isAscii = 1;
-    if (magic != tagOf("SSCN"))
+    if (magic != vn_fileTag("SSCN"))
         *version = readVersion(file);
     return int(magic);
 }

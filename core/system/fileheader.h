@@ -15,10 +15,9 @@ struct VN_FileChunk {
 static_assert(offsetof(VN_FileChunk, version) == 4 && offsetof(VN_FileChunk, comment) == 8);
 static_assert(sizeof(VN_FileChunk) == 88);
 
-// Magic numbers 0x5380F6..: 34 general (models, pictures, line files), 35 animation, 36 camera, 37 cluster keys, 38
-// lattice, 39 light, 40 material, 41 model (never written), 42 shape keys, 43 2D texture, 44 3D texture, 46 structure
-// keys. Tags of text files are their four letters: "SCHN" is 0x5343484E. SEXP and SKEY aren't in the list of tags, so
-// their readers check the first word themselves.
+// Magic numbers of binary files begin with 0x5380F6. Tags of text files are their first four letters: "SCHN" is
+// 0x5343484E. `fileKinds` in fileheader.cpp lists both. SEXP and SKEY aren't in this list, so their readers check the
+// first word themselves.
 
 constexpr uint32_t vn_fileTag(const char (&letters)[5])
 {
@@ -36,7 +35,7 @@ int VN_dbfileReadBinHeader(FILE *file, float *version, char *comment);
 
 // The tag of a text file, or -1 if there is none: the stream is back where it was then. The version is -1 if there is
 // no tag, or if no version follows it.
-int VN_dbfileReadAscHeader(FILE *file, float *version, int unused);
+int VN_dbfileReadAscHeader(FILE *file, float *version, int unused = 0);
 
 // Write headers. 1: done, 0: failed. A null comment is "No comment...".
 int VN_headerBinaryWrite(FILE *file, const char *comment); // general magic, output version

@@ -33,7 +33,8 @@ namespace
 
 struct Names {
     std::set<std::string, std::less<>> files;
-    std::set<std::string, std::less<>> others; // folders, links and other special entries, whose type is checked each time
+    // Folders, links and other special entries, whose type is checked each time.
+    std::set<std::string, std::less<>> others;
 
     void add(std::string_view name, bool isFile) { (isFile ? files : others).emplace(name); }
     void drop(std::string_view name)
@@ -75,31 +76,31 @@ class LargeFolders
     // Null for folders whose names aren't cached
     const Names *namesIn(const std::string &folder)
     {
-        if (news >= 0 && owner != getpid())
-            return nullptr; // a forked process shares the queue of changes, and would take them away from the first process
-        if (news < 0 && !begin())
+        if (changeQueue >= 0 && owner != getpid())
+            return nullptr; // a forked process shares the queue, and would take changes away from the first process
+        if (changeQueue < 0 && !begin())
             return nullptr;
 
         // For a folder that is watched already this returns the same number. Another folder under the same path gets
         // another number.
-        const int watch = inotify_add_watch(news, folder.c_str(),
+        const int watch = inotify_add_watch(changeQueue, folder.c_str(),
                                             IN_ONLYDIR | IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO);
         if (watch < 0)
             return nullptr;
         takeEvents();
-        if (const auto known = kept.find(watch); known != kept.end()) {
+        if (const auto known = cached.find(watch); known != cached.end()) {
             known->second.folder = folder;
             return &known->second;
         }
 
-        CachedNames read_{{}, folder};
+        CachedNames names{{}, folder};
         if (vn_isOnLocalDisk(folder))
-            read(folder, [&](std::string_view name, bool isFile) { read_.add(name, isFile); });
-        if (read_.files.size() < worthKeeping) {
-            inotify_rm_watch(news, watch);
+            read(folder, [&](std::string_view name, bool isFile) { names.add(name, isFile); });
+        if (names.files.size() < worthKeeping) {
+            inotify_rm_watch(changeQueue, watch);
             return nullptr;
         }
-        return &(kept[watch] = std::move(read_));
+        return &(cached[watch] = std::move(names));
     }
 
   private:
@@ -111,17 +112,17 @@ class LargeFolders
 
     bool begin()
     {
-        news = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+        changeQueue = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
         owner = getpid();
-        return news >= 0;
+        return changeQueue >= 0;
     }
 
     void end()
     {
-        if (news >= 0)
-            close(news);
-        news = -1;
-        kept.clear();
+        if (changeQueue >= 0)
+            close(changeQueue);
+        changeQueue = -1;
+        cached.clear();
     }
 
     // The names may have been read after a change that is still in the queue. The last event for a name is right in any
@@ -129,7 +130,7 @@ class LargeFolders
     void takeEvents()
     {
         alignas(inotify_event) char buffer[1 << 16];
-        for (ssize_t size; (size = ::read(news, buffer, sizeof buffer)) > 0;)
+        for (ssize_t size; (size = ::read(changeQueue, buffer, sizeof buffer)) > 0;)
             for (const char *at = buffer; at < buffer + size;) {
                 const auto &event = *reinterpret_cast<const inotify_event *>(at);
                 at += sizeof event + event.len;
@@ -140,12 +141,12 @@ class LargeFolders
     void take(const inotify_event &event)
     {
         if (event.mask & IN_Q_OVERFLOW)
-            return kept.clear();
-        const auto entry = kept.find(event.wd);
-        if (entry == kept.end())
+            return cached.clear();
+        const auto entry = cached.find(event.wd);
+        if (entry == cached.end())
             return;
         if (event.mask & IN_IGNORED) {
-            kept.erase(entry);
+            cached.erase(entry);
             return;
         }
         if (event.len == 0)
@@ -159,9 +160,9 @@ class LargeFolders
                                       S_ISREG(status.st_mode));
     }
 
-    int news = -1;
+    int changeQueue = -1;
     pid_t owner = 0;
-    std::map<int, CachedNames> kept; // by the numbers that inotify gives
+    std::map<int, CachedNames> cached; // by the numbers that inotify gives
 };
 
 } // namespace
@@ -223,11 +224,11 @@ const std::optional<vn_FreshFolders::Names> &vn_FreshFolders::namesIn(const std:
 
 bool vn_FreshFolders::haveLost(const std::string &path)
 {
-    const size_t name = path.rfind('/') + 1;
-    if (!current || name == 0)
+    const size_t nameStart = path.rfind('/') + 1;
+    if (!current || nameStart == 0)
         return false;
-    const std::optional<Names> &names = current->namesIn(path.substr(0, name));
-    if (!names || names->contains(path.substr(name)))
+    const std::optional<Names> &names = current->namesIn(path.substr(0, nameStart));
+    if (!names || names->contains(path.substr(nameStart)))
         return false;
 
     // This machine may have created the file since then. Opening it asks the server, which would take too long for each
@@ -269,9 +270,9 @@ class Beginnings
 static void addOther(const std::string &folder, std::string_view name, const Beginnings &beginnings,
                      std::vector<vn_FolderEntry> &entries)
 {
-    const bool leadsOn = isFolder(folder + "/" + std::string(name));
-    if (leadsOn || beginnings.fit(name))
-        entries.push_back({std::string(name), leadsOn});
+    const bool isDirectory = isFolder(folder + "/" + std::string(name));
+    if (isDirectory || beginnings.fit(name))
+        entries.push_back({std::string(name), isDirectory});
 }
 
 static std::vector<vn_FolderEntry> readEntries(const std::string &folder, const Beginnings &beginnings)
@@ -286,8 +287,8 @@ static std::vector<vn_FolderEntry> readEntries(const std::string &folder, const 
     return entries;
 }
 
-static std::vector<vn_FolderEntry> keptEntries(const std::string &folder, const Names &names,
-                                               const Beginnings &beginnings)
+static std::vector<vn_FolderEntry> cachedEntries(const std::string &folder, const Names &names,
+                                                 const Beginnings &beginnings)
 {
     std::vector<vn_FolderEntry> entries;
     for (const std::string &beginning : beginnings.all)
@@ -310,10 +311,10 @@ std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
     // The lock is only tried: a thread that has crashed may hold it, and the emergency save must not wait for it.
     const Beginnings beginnings(wanted);
     const std::unique_lock guard(oneAtATime, std::try_to_lock);
-    const bool isForAll = beginnings.fit("");
-    const Names *names = guard && !isForAll && !isOnNetwork ? folders.namesIn(folder) : nullptr;
+    const bool isEachWanted = beginnings.fit("");
+    const Names *names = guard && !isEachWanted && !isOnNetwork ? folders.namesIn(folder) : nullptr;
     std::vector<vn_FolderEntry> entries =
-        names ? keptEntries(folder, *names, beginnings) : readEntries(folder, beginnings);
+        names ? cachedEntries(folder, *names, beginnings) : readEntries(folder, beginnings);
     std::sort(entries.begin(), entries.end(),
               [](const vn_FolderEntry &a, const vn_FolderEntry &b) { return a.name < b.name; });
     return entries;

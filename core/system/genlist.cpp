@@ -83,12 +83,12 @@ GenListElem *stepTo(GenList *list, GenListElem *elem, int *atHead, int *atStart)
 
 void moveWalkOff(GenList *list, const GenListElem *elem)
 {
-    const bool last = elem->next == elem;
+    const bool isLast = elem->next == elem;
 
     if (list->start == elem)
-        list->start = last || list->cursor == elem ? nullptr : elem->next;
+        list->start = isLast || list->cursor == elem ? nullptr : elem->next;
     if (list->cursor == elem) {
-        list->cursor = last ? nullptr : elem->prev;
+        list->cursor = isLast ? nullptr : elem->prev;
         list->headGone = elem == list->head;
     }
 }
@@ -197,11 +197,11 @@ GenListElem *VN_genListRemove(GenList *list, GenListElem *elem, VN_GenRelease re
 
     moveWalkOff(list, elem);
 
-    GenListElem *replaces = nullptr;
+    GenListElem *replacement = nullptr;
     if (elem->next == elem) {
         list->head = list->tail = nullptr;
     } else {
-        replaces = list->head == elem ? elem->next : elem->prev;
+        replacement = list->head == elem ? elem->next : elem->prev;
         if (list->head == elem)
             list->head = elem->next;
         if (list->tail == elem)
@@ -212,7 +212,7 @@ GenListElem *VN_genListRemove(GenList *list, GenListElem *elem, VN_GenRelease re
     destroyElem(&elem, release);
     --list->count;
 
-    return replaces;
+    return replacement;
 }
 
 GenListElem *VN_genListGetHead(GenList *list)
@@ -476,10 +476,10 @@ GenTreeElem *VN_genTreeElemDestroy(GenTreeElem **elem, VN_GenRelease release)
         last = child;
     }
 
-    GenTreeElem *replaces = gone->child ? gone->child : gone->next;
-    replaceInPlace(gone, replaces);
-    if (replaces)
-        replaces->prev = gone->prev;
+    GenTreeElem *replacement = gone->child ? gone->child : gone->next;
+    replaceInPlace(gone, replacement);
+    if (replacement)
+        replacement->prev = gone->prev;
     if (last) {
         last->next = gone->next;
         if (gone->next)
@@ -488,7 +488,7 @@ GenTreeElem *VN_genTreeElemDestroy(GenTreeElem **elem, VN_GenRelease release)
     *elem = nullptr;
     destroyTreeElem(gone, release);
 
-    return replaces;
+    return replacement;
 }
 
 void VN_genTreeRemove(GenTree *tree, GenTreeElem **elem, VN_GenRelease release)

@@ -20,7 +20,7 @@ struct GenListElem {
 struct GenList {
     GenListElem *head; // null when empty
     GenListElem *tail;
-    GenListElem *cursor; // place of the walk; a list can have only one at a time
+    GenListElem *cursor; // the element that the walk has reached; a list can have only one walk at a time
     GenListElem *start;  // where that walk began
     int32_t headGone;    // the head was removed under the cursor, so the walk doesn't end at the next element
     int32_t count;

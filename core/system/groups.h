@@ -10,21 +10,21 @@
 class vn_Groups
 {
   public:
-    explicit vn_Groups(size_t count) : above(count) { std::iota(above.begin(), above.end(), 0); }
+    explicit vn_Groups(size_t count) : parents(count) { std::iota(parents.begin(), parents.end(), 0); }
 
-    int32_t leader(int32_t thing)
+    int32_t leader(int32_t item)
     {
-        while (above[size_t(thing)] != thing)
-            thing = above[size_t(thing)] = above[size_t(above[size_t(thing)])];
-        return thing;
+        while (parents[size_t(item)] != item)
+            item = parents[size_t(item)] = parents[size_t(parents[size_t(item)])];
+        return item;
     }
     void join(int32_t a, int32_t b)
     {
         a = leader(a);
         b = leader(b);
-        above[size_t(a < b ? b : a)] = a < b ? a : b;
+        parents[size_t(a < b ? b : a)] = a < b ? a : b;
     }
 
   private:
-    std::vector<int32_t> above; // for each item another one of its group, nearer to the one that represents it
+    std::vector<int32_t> parents; // for each item another one of its group, nearer to the group's first item
 };

@@ -62,10 +62,10 @@ std::string VN_diskPath(const std::string &path)
     std::string result;
     for (size_t from = 0; from < path.size();) {
         const size_t end = std::min(path.find('/', from), path.size() - 1) + 1;
-        const std::string component = path.substr(from, end - from), today = VN_utf8FromLatin(component);
-        std::string name = today;
-        if (!isAscii(component) && access((result + today).c_str(), F_OK) != 0)
-            for (const std::string &former : {component, VN_latinFromUtf8(today)})
+        const std::string component = path.substr(from, end - from), utf8Name = VN_utf8FromLatin(component);
+        std::string name = utf8Name;
+        if (!isAscii(component) && access((result + utf8Name).c_str(), F_OK) != 0)
+            for (const std::string &former : {component, VN_latinFromUtf8(utf8Name)})
                 if (access((result + former).c_str(), F_OK) == 0)
                     name = former;
         result += name;

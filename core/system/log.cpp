@@ -13,14 +13,14 @@
 enum : int { LOG_KEYS = 2, LOG_MOUSE = 4, LOG_ECHO = 8 };
 
 static FILE *file = nullptr;
-static int what = 0;
+static int loggedKinds = 0;
 
 void VN_logOpen()
 {
     const char *wanted = getenv("VN_LOG");
     if (!wanted || file)
         return;
-    what = atoi(wanted);
+    loggedKinds = atoi(wanted);
     file = fopen(("VN_LOG." + std::to_string(getpid())).c_str(), "a");
     if (!file)
         fprintf(stderr, "Could not open Log file\n");
@@ -40,7 +40,7 @@ static void writeLine(const std::string &text)
     tm local;
     char stamp[32];
     strftime(stamp, sizeof stamp, "%a %b %e %H:%M:%S  ", localtime_r(&now, &local));
-    for (FILE *out : {file, what & LOG_ECHO ? stdout : nullptr})
+    for (FILE *out : {file, loggedKinds & LOG_ECHO ? stdout : nullptr})
         if (out) {
             fprintf(out, "%s%s\n", stamp, text.c_str());
             fflush(out);
@@ -62,13 +62,13 @@ void VN_log(int type, const char *format, ...)
 
 void VN_mouseLog(int device, int value, int x, int y)
 {
-    if (file && what & LOG_MOUSE)
+    if (file && loggedKinds & LOG_MOUSE)
         writeLine("M[" + std::to_string(device) + "," + std::to_string(value) + "," + std::to_string(x) +
                   "," + std::to_string(y) + "]");
 }
 
 void VN_keyLog(int device, int value)
 {
-    if (file && what & LOG_KEYS)
+    if (file && loggedKinds & LOG_KEYS)
         writeLine("K[" + std::to_string(device) + "," + std::to_string(value) + "]");
 }

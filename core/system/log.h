@@ -10,5 +10,6 @@ void VN_logOpen(); // before the first event is read
 void VN_logClose();
 
 void VN_log(int type, const char *format, ...);        // type: VN_LogType. Does nothing while the log is off
-void VN_mouseLog(int device, int value, int x, int y); // when a button is released, callers pass 4 and 0
+// For a released button, the dialogs log device 4 and value 0
+void VN_mouseLog(int device, int value, int x, int y);
 void VN_keyLog(int device, int value);

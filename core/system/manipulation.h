@@ -15,13 +15,14 @@ enum VN_InputKind : int32_t {
     VN_INPUT_DRAG
 };
 
+// The modes and the target are values of VN_ManipMode (core/model/model_types.h).
 struct VN_Manipulation {
     int32_t scalingMethod;  // VN_ScalingMethod
-    int32_t scaleMode;      // 0 XYZ, 1 UNI, 2 VOL
-    int32_t rotateMode;     // = 2; 0 LCL, 1 GBL, 2 ADD, 3 REF, 4 PLN
-    int32_t translateMode;  // = 4; 0 LCL, 1 GBL, 2 PAR, 3 REF, 4 DRG
-    int32_t target;         // 0 OBJ, 1 TAG, 2 CTR, 3 TXT, 4 POL
-    int32_t inputKind;      // = 4; VN_InputKind
+    int32_t scaleMode;
+    int32_t rotateMode;    // = VN_MANIP_ADD
+    int32_t translateMode; // = VN_MANIP_DRG
+    int32_t target;
+    int32_t inputKind;      // VN_InputKind, = VN_INPUT_DRAG
     __VN_GrafNode *refNode; // reference object of the REF modes
     int32_t multiNode;
     int32_t hierarchyManip;       // selected children follow a transformed parent

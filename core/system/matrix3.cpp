@@ -71,9 +71,9 @@ void VN_matrix3Get(const float src[4][4], float dst[3][3])
         std::memcpy(dst[i], src[i], sizeof dst[i]);
 }
 
-// Exactly the rotations of the 4x4 matrices.
+// Gives exactly the same rotation as the function `build` for 4x4 matrices.
 template <class Angle>
-static void rotation(void (*build)(Angle, float[4][4]), Angle angle, float out[3][3])
+static void makeRotation(void (*build)(Angle, float[4][4]), Angle angle, float out[3][3])
 {
     float m[4][4];
     build(angle, m);
@@ -82,19 +82,19 @@ static void rotation(void (*build)(Angle, float[4][4]), Angle angle, float out[3
 
 void VN_matrix3XRotation(float angle, float out[3][3])
 {
-    rotation(VN_matrixXRotation, angle, out);
+    makeRotation(VN_matrixXRotation, angle, out);
 }
 void VN_matrix3YRotation(float angle, float out[3][3])
 {
-    rotation(VN_matrixYRotation, angle, out);
+    makeRotation(VN_matrixYRotation, angle, out);
 }
 void VN_matrix3ZRotation(float angle, float out[3][3])
 {
-    rotation(VN_matrixZRotation, angle, out);
+    makeRotation(VN_matrixZRotation, angle, out);
 }
 void VN_matrix3XyzRotation(const VN_Vector *angles, float out[3][3])
 {
-    rotation(VN_matrixXyzRotation, angles, out);
+    makeRotation(VN_matrixXyzRotation, angles, out);
 }
 
 void VN_matrix3Tilde(VN_Vector v, float out[3][3])

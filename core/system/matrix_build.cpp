@@ -8,10 +8,10 @@
 namespace
 {
 // Sine and cosine are computed in double, products in single precision.
-struct Turn {
+struct SineCosine {
     float sin, cos;
 
-    explicit Turn(float angle)
+    explicit SineCosine(float angle)
         : sin(static_cast<float>(std::sin(static_cast<double>(angle)))),
           cos(static_cast<float>(std::cos(static_cast<double>(angle))))
     {
@@ -62,25 +62,25 @@ void VN_matrixTranslation(const VN_Vector *translation, float out[4][4])
 
 void VN_matrixXRotation(float angle, float out[4][4])
 {
-    const Turn t(angle);
+    const SineCosine t(angle);
     setFrame(VN_xAxis, {0, t.cos, t.sin}, {0, -t.sin, t.cos}, out);
 }
 
 void VN_matrixYRotation(float angle, float out[4][4])
 {
-    const Turn t(angle);
+    const SineCosine t(angle);
     setFrame({t.cos, 0, -t.sin}, VN_yAxis, {t.sin, 0, t.cos}, out);
 }
 
 void VN_matrixZRotation(float angle, float out[4][4])
 {
-    const Turn t(angle);
+    const SineCosine t(angle);
     setFrame({t.cos, t.sin, 0}, {-t.sin, t.cos, 0}, VN_zAxis, out);
 }
 
 void VN_matrixXyzRotation(const VN_Vector *angles, float out[4][4])
 {
-    const Turn x(angles->x), y(angles->y), z(angles->z);
+    const SineCosine x(angles->x), y(angles->y), z(angles->z);
     setFrame({y.cos * z.cos, y.cos * z.sin, -y.sin},
              {x.sin * y.sin * z.cos - x.cos * z.sin, x.sin * y.sin * z.sin + x.cos * z.cos, x.sin * y.cos},
              {x.cos * y.sin * z.cos + x.sin * z.sin, x.cos * y.sin * z.sin - x.sin * z.cos, x.cos * y.cos},
@@ -90,7 +90,7 @@ void VN_matrixXyzRotation(const VN_Vector *angles, float out[4][4])
 void VN_matrixAxisRotation(float angle, const VN_Vector *axis, float out[4][4])
 {
     const auto [x, y, z] = *axis;
-    const auto [s, c] = Turn(angle);
+    const auto [s, c] = SineCosine(angle);
     const float t = 1.0f - c;
     setFrame({c + t * x * x, t * x * y + s * z, t * x * z - s * y},
              {t * x * y - s * z, c + t * y * y, t * y * z + s * x},

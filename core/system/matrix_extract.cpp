@@ -26,17 +26,18 @@ double angleOf(double sine, double cosine)
 }
 
 // Adds whole turns until the angle lies between from and from + 2 pi.
-double turnedInto(double angle, double from)
+double wrappedFrom(double angle, double from)
 {
     return angle - std::floor((angle - from) / (2.0 * pi)) * 2.0 * pi;
 }
 
 // Adds whole turns until the angle is as near as possible to another one. Of two half turns it takes the positive one.
-double turnedTo(double angle, double other)
+double wrappedNear(double angle, double other)
 {
     return angle - std::ceil((angle - other - pi) / (2.0 * pi)) * 2.0 * pi;
 }
 
+// The other angle from -pi to pi that has the same sine
 double otherArc(double angle)
 {
     return angle >= 0.0 ? pi - angle : -pi - angle;
@@ -45,7 +46,7 @@ double otherArc(double angle)
 // The distance between two angles, from 0 to pi
 double angleDistance(double a, double b)
 {
-    const double d = std::fabs(turnedInto(a, 0.0) - turnedInto(b, 0.0));
+    const double d = std::fabs(wrappedFrom(a, 0.0) - wrappedFrom(b, 0.0));
     return std::min(d, 2.0 * pi - d);
 }
 
@@ -71,14 +72,14 @@ VN_Dvector anglesForY(const float m[4][4], double y)
 VN_Dvector lockedAngles(const float m[4][4], double y, VN_Dvector former)
 {
     const double sign = y > 0.0 ? 1.0 : -1.0;
-    const double given = angleOf(sign * m[1][0], m[1][1]);
-    const double change = (given - (former.x - sign * former.z)) / 2.0;
+    const double matrixAngle = angleOf(sign * m[1][0], m[1][1]);
+    const double change = (matrixAngle - (former.x - sign * former.z)) / 2.0;
     const double x = former.x + change;
     const double z = former.z - sign * change;
 
     const double otherY = otherArc(y);
-    const VN_Dvector one = {turnedInto(x, 0.0), y, turnedInto(z, 0.0)};
-    const VN_Dvector two = {turnedInto(x + pi, 0.0), otherY, turnedInto(z + pi, 0.0)};
+    const VN_Dvector one = {wrappedFrom(x, 0.0), y, wrappedFrom(z, 0.0)};
+    const VN_Dvector two = {wrappedFrom(x + pi, 0.0), otherY, wrappedFrom(z + pi, 0.0)};
 
     VN_Dvector best = xzDistance(former, one) < xzDistance(former, two) ? one : two;
     best.y = angleDistance(former.y, y) < angleDistance(former.y, otherY) ? y : otherY;
@@ -89,7 +90,8 @@ VN_Dvector lockedAngles(const float m[4][4], double y, VN_Dvector former)
 void VN_matrixExtractXyzRotation(const float m[4][4], VN_Vector *angles)
 {
     const VN_Dvector given = toDouble(*angles);
-    const VN_Dvector former = {turnedInto(given.x, -pi), turnedInto(given.y, -pi), turnedInto(given.z, -pi)};
+    const VN_Dvector former = {wrappedFrom(given.x, -pi), wrappedFrom(given.y, -pi),
+                               wrappedFrom(given.z, -pi)};
     const double y = arcSine(-m[0][2]);
 
     VN_Dvector solution;
@@ -103,8 +105,8 @@ void VN_matrixExtractXyzRotation(const float m[4][4], VN_Vector *angles)
 
     // The angles of animated rotations may go beyond a whole turn.
     if (VN_glbManip.continuousRotation)
-        solution = {turnedTo(solution.x, given.x), turnedTo(solution.y, given.y),
-                    turnedTo(solution.z, given.z)};
+        solution = {wrappedNear(solution.x, given.x), wrappedNear(solution.y, given.y),
+                    wrappedNear(solution.z, given.z)};
     *angles = toFloat(solution + VN_Dvector{0.0, 0.0, 0.0}); // turns -0 into 0, since users read these values
 }
 

@@ -32,8 +32,8 @@ UnlessRepeated::~UnlessRepeated()
 
 bool UnlessRepeated::compare(const std::string &written)
 {
-    found = !older.empty() && vn_haveSameContent(written, older);
-    return found || (outer && outer->compare(written));
+    isRepeated = !older.empty() && vn_haveSameContent(written, older);
+    return isRepeated || (outer && outer->compare(written));
 }
 
 static thread_local UnlessTaken *claims;
@@ -85,16 +85,16 @@ static FILE *openCaught()
     return fopencookie(caught, "w", {nullptr, take, nullptr, nullptr});
 }
 
-static thread_local AllOrNone *together;
+static thread_local AllOrNone *currentGroup;
 
-AllOrNone::AllOrNone() : outer(together)
+AllOrNone::AllOrNone() : outer(currentGroup)
 {
-    together = this;
+    currentGroup = this;
 }
 
 AllOrNone::~AllOrNone()
 {
-    together = outer;
+    currentGroup = outer;
     removeFiles(made);
 }
 
@@ -109,8 +109,8 @@ void AllOrNone::keep(const std::function<bool(const std::string &)> &isNeeded)
 
 void AllOrNone::removeSuperfluous(const std::vector<std::string> &paths)
 {
-    if (together)
-        together->superfluous.insert(together->superfluous.end(), paths.begin(), paths.end());
+    if (currentGroup)
+        currentGroup->superfluous.insert(currentGroup->superfluous.end(), paths.begin(), paths.end());
     else
         removeFiles(paths);
 }
@@ -139,14 +139,14 @@ NewFile::NewFile(const char *path)
     }
 
     if (exists && claim) {
-        claim->found = true;
+        claim->isTaken = true;
         errno = EEXIST;
         return;
     }
 
     // A rename would replace a read-only file, too, so this is checked here.
-    const bool isColleagues = ReplaceColleagues::depth > 0 && older.st_mode & S_IWUSR;
-    if (exists && !isColleagues && access(target.c_str(), W_OK) != 0)
+    const bool canReplaceOthers = ReplaceColleagues::depth > 0 && older.st_mode & S_IWUSR;
+    if (exists && !canReplaceOthers && access(target.c_str(), W_OK) != 0)
         return;
 
     if (!temporary.makeFile(std::filesystem::path(target).parent_path()))
@@ -183,8 +183,8 @@ bool NewFile::moveInPlace()
         return false;
     if (waitsForDisk)
         putOnDisk(std::filesystem::path(target).parent_path());
-    if (isNew && together)
-        together->made.push_back(target);
+    if (isNew && currentGroup)
+        currentGroup->made.push_back(target);
     return true;
 }
 
@@ -194,8 +194,8 @@ bool NewFile::takeName()
         // A link doesn't replace an existing file, as a rename would.
         if (link(temporary.path().c_str(), target.c_str()) == 0)
             return true;
-        claim->found = errno == EEXIST;
-        if (claim->found)
+        claim->isTaken = errno == EEXIST;
+        if (claim->isTaken)
             return false;
         // This file system has no links.
     }

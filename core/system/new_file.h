@@ -28,10 +28,8 @@ class NewFile
     NewFile(const NewFile &) = delete;
     NewFile &operator=(const NewFile &) = delete;
 
-    FILE *file() const
-    {
-        return stream;
-    } // open for reading and writing; null if the file couldn't be created; `keep` closes it
+    // Open for reading and writing. Null if the file couldn't be created. `keep` closes it.
+    FILE *file() const { return stream; }
     bool keep();
 
     // Like `keep`, for a file that lists many others, such as a scene. It waits until all earlier files are really on
@@ -66,7 +64,7 @@ class UnlessRepeated
     UnlessRepeated(const UnlessRepeated &) = delete;
     UnlessRepeated &operator=(const UnlessRepeated &) = delete;
 
-    bool repeated() const { return found; }
+    bool repeated() const { return isRepeated; }
 
   private:
     friend class NewFile;
@@ -74,7 +72,7 @@ class UnlessRepeated
 
     const std::string older;
     UnlessRepeated *const outer;
-    bool found = false;
+    bool isRepeated = false;
 };
 
 // While an object of this class exists, its thread can't replace the file under this path, only create it: several
@@ -92,7 +90,7 @@ class UnlessTaken
     UnlessTaken(const UnlessTaken &) = delete;
     UnlessTaken &operator=(const UnlessTaken &) = delete;
 
-    bool taken() const { return found; }
+    bool taken() const { return isTaken; }
 
   private:
     friend class NewFile;
@@ -100,7 +98,7 @@ class UnlessTaken
 
     const std::string path;
     UnlessTaken *const outer;
-    bool found = false;
+    bool isTaken = false;
 };
 
 // While an object of this class exists, new files of its thread may replace those of other users, if the folder allows

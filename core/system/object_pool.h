@@ -7,7 +7,7 @@
 
 // An object pool for threads: objects that are expensive to make, usually because of their memory, and that pieces of
 // work need one at a time. A piece of work gives its object back for the next one, on whatever thread that runs.
-template <class Thing>
+template <class Object>
 class VN_ObjectPool
 {
   public:
@@ -15,41 +15,41 @@ class VN_ObjectPool
     class PooledObject
     {
       public:
-        explicit PooledObject(VN_ObjectPool &spares) : spares(spares), thing(spares.take()) {}
-        ~PooledObject() { spares.giveBack(std::move(thing)); }
+        explicit PooledObject(VN_ObjectPool &pool) : pool(pool), object(pool.take()) {}
+        ~PooledObject() { pool.giveBack(std::move(object)); }
         PooledObject(const PooledObject &) = delete;
         PooledObject &operator=(const PooledObject &) = delete;
 
-        Thing &operator*() const { return *thing; }
-        Thing *operator->() const { return thing.get(); }
+        Object &operator*() const { return *object; }
+        Object *operator->() const { return object.get(); }
 
       private:
-        VN_ObjectPool &spares;
-        std::unique_ptr<Thing> thing;
+        VN_ObjectPool &pool;
+        std::unique_ptr<Object> object;
     };
 
   private:
-    std::unique_ptr<Thing> take()
+    std::unique_ptr<Object> take()
     {
         {
             const std::lock_guard guard(lock);
-            if (!things.empty()) {
-                std::unique_ptr<Thing> thing = std::move(things.back());
-                things.pop_back();
-                return thing;
+            if (!objects.empty()) {
+                std::unique_ptr<Object> object = std::move(objects.back());
+                objects.pop_back();
+                return object;
             }
-            things.reserve(++nbMade); // so that giving back needs no memory
+            objects.reserve(++nbMade); // so that giving back needs no memory
         }
-        return std::make_unique<Thing>();
+        return std::make_unique<Object>();
     }
 
-    void giveBack(std::unique_ptr<Thing> thing)
+    void giveBack(std::unique_ptr<Object> object)
     {
         const std::lock_guard guard(lock);
-        things.push_back(std::move(thing));
+        objects.push_back(std::move(object));
     }
 
     std::mutex lock;
-    std::vector<std::unique_ptr<Thing>> things;
+    std::vector<std::unique_ptr<Object>> objects;
     size_t nbMade = 0;
 };

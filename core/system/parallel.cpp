@@ -15,17 +15,17 @@
 
 using Work = std::function<void()>;
 
-static thread_local bool working;
+static thread_local bool isWorking;
 
-static std::mutex keeping;
-static std::weak_ptr<irix::ThreadTeam> kept;
+static std::mutex keptLock;
+static std::weak_ptr<irix::ThreadTeam> keptTeam;
 
 VN_KeepThreads::VN_KeepThreads()
 {
-    const std::lock_guard guard(keeping);
-    team = kept.lock();
+    const std::lock_guard guard(keptLock);
+    team = keptTeam.lock();
     if (!team)
-        kept = team = irix::ThreadTeam::create();
+        keptTeam = team = irix::ThreadTeam::create();
 }
 
 VN_KeepThreads::~VN_KeepThreads() = default;
@@ -34,8 +34,8 @@ static bool runInTeam(const Work &work)
 {
     std::shared_ptr<irix::ThreadTeam> team;
     {
-        const std::lock_guard guard(keeping);
-        team = kept.lock();
+        const std::lock_guard guard(keptLock);
+        team = keptTeam.lock();
     }
     return team && team->run(work);
 }
@@ -50,30 +50,30 @@ void VN_parallelFor(int64_t count, int64_t batchSize, const std::function<void(i
     const int64_t batches = (count - 1) / batchSize + 1;
     std::atomic<int64_t> next = 0;
     std::exception_ptr thrown;
-    std::mutex throwing;
+    std::mutex thrownLock;
     const VN_ProcData *scene = VN_procData;
     const std::thread::id caller = std::this_thread::get_id();
-    vn_HelperMessages told;
+    vn_HelperMessages messages;
 
     const Work run = [&] {
         std::optional<vn_HelpingThread> helping;
         if (std::this_thread::get_id() != caller)
-            helping.emplace(told);
+            helping.emplace(messages);
         VN_threadStorageInit(scene);
-        const bool before = std::exchange(working, true);
+        const bool wasWorking = std::exchange(isWorking, true);
         try {
             for (int64_t i = next++; i < batches; i = next++)
                 work(i * batchSize, std::min(count, (i + 1) * batchSize));
         } catch (...) {
             next = batches;
-            const std::lock_guard guard(throwing);
+            const std::lock_guard guard(thrownLock);
             if (!thrown)
                 thrown = std::current_exception();
         }
-        working = before;
+        isWorking = wasWorking;
     };
 
-    const int64_t threads = working || batches == 1 ? 1 : std::min(batches, int64_t(irix::coresToUse()));
+    const int64_t threads = isWorking || batches == 1 ? 1 : std::min(batches, int64_t(irix::coresToUse()));
     if (threads == 1) {
         run();
     } else if (!runInTeam(run)) {
@@ -82,7 +82,7 @@ void VN_parallelFor(int64_t count, int64_t batchSize, const std::function<void(i
         run();
     }
 
-    told.tell();
+    messages.tell();
     if (thrown)
         std::rethrow_exception(thrown);
 }

@@ -101,9 +101,12 @@ int VN_pipeioFileOpen(int *descriptor, const char *path, int flags)
 {
     static constexpr struct {
         int ours, systems;
-    } options[] = {{0x10, O_CREAT}, {0x20, O_TRUNC}, {0x40, O_EXCL}, {0x80, O_APPEND}};
+    } options[] = {{VN_PIPEIO_CREATE, O_CREAT},
+                   {VN_PIPEIO_TRUNCATE, O_TRUNC},
+                   {VN_PIPEIO_MUST_BE_NEW, O_EXCL},
+                   {VN_PIPEIO_APPEND, O_APPEND}};
 
-    int mode = flags & 0x08 ? O_RDWR : flags & 0x04 ? O_WRONLY : O_RDONLY;
+    int mode = flags & VN_PIPEIO_READ_WRITE ? O_RDWR : flags & VN_PIPEIO_WRITE ? O_WRONLY : O_RDONLY;
     for (const auto &option : options)
         if (flags & option.ours)
             mode |= option.systems;

@@ -16,7 +16,15 @@ int VN_pipeioResetInheritance(int *descriptor);   // keeps it from programs that
 int VN_pipeioWrite(int descriptor, const void *buffer, int count, int *done);
 int VN_pipeioRead(int descriptor, void *buffer, int count, int *done);
 
-// 0x04 write, 0x08 read and write, neither: read; 0x10 create, 0x20 truncate, 0x40 fail if it exists, 0x80 append
+// Flags of VN_pipeioFileOpen. Without one of the first two, the file is opened for reading
+enum VN_PipeioFlag : int32_t {
+    VN_PIPEIO_WRITE = 0x04,
+    VN_PIPEIO_READ_WRITE = 0x08,
+    VN_PIPEIO_CREATE = 0x10,
+    VN_PIPEIO_TRUNCATE = 0x20,
+    VN_PIPEIO_MUST_BE_NEW = 0x40, // fails if the file exists
+    VN_PIPEIO_APPEND = 0x80
+};
 int VN_pipeioFileOpen(int *descriptor, const char *path, int flags);
 FILE *VN_pipeioOpenFILE(int descriptor, const char *mode); // null for -1
 int VN_pipeioCloseFILE(FILE *file);                        // also closes the descriptor; always 1

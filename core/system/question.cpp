@@ -12,13 +12,13 @@
 
 using Texts = std::initializer_list<const char *>;
 
-class vn_KeptAnswers::Use
+class vn_KeptAnswers::Activation
 {
   public:
-    explicit Use(vn_KeptAnswers *kept) : former(std::exchange(current, kept)) {}
-    ~Use() { current = former; }
-    Use(const Use &) = delete;
-    Use &operator=(const Use &) = delete;
+    explicit Activation(vn_KeptAnswers *kept) : former(std::exchange(current, kept)) {}
+    ~Activation() { current = former; }
+    Activation(const Activation &) = delete;
+    Activation &operator=(const Activation &) = delete;
 
   private:
     vn_KeptAnswers *const former;
@@ -26,7 +26,7 @@ class vn_KeptAnswers::Use
 
 bool vn_KeptAnswers::during(const std::function<bool()> &work)
 {
-    const Use here(this);
+    const Activation here(this);
     return work();
 }
 
@@ -39,7 +39,7 @@ int vn_KeptAnswers::ask(const std::string &about, const std::function<int()> &qu
         return known->second;
 
     kept->beforeEach();
-    const Use none(nullptr); // a dialog may ask questions of its own
+    const Activation none(nullptr); // a dialog may ask questions of its own
     const int answer = question();
     if (answer != changing)
         kept->answers[about] = answer;

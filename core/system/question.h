@@ -60,7 +60,7 @@ class vn_KeptAnswers
     static void interrupt(); // calls beforeEach; for anything else that takes as long as a question
 
   private:
-    class Use;
+    class Activation;
     static inline thread_local vn_KeptAnswers *current = nullptr;
 
     const std::function<void()> beforeEach; // called before each question

@@ -7,7 +7,7 @@
 
 #include "core/system/question.h"
 
-static vn_NewFiles::const_iterator firstOld(const vn_NewFiles &files)
+static vn_NewFiles::const_iterator firstExisting(const vn_NewFiles &files)
 {
     return std::ranges::find_if(files,
                                 [](const std::string &path) { return access(path.c_str(), F_OK) == 0; });
@@ -28,30 +28,32 @@ static std::string stateOf(const vn_NewFiles &files)
 
 bool vn_askToReplace(std::vector<vn_NewFiles> *all)
 {
-    std::vector<std::string> old;
+    std::vector<std::string> oldStates;
     for (const vn_NewFiles &files : *all)
-        old.push_back(stateOf(files));
-    const auto nbOld = std::ranges::count_if(old, [](const std::string &state) { return !state.empty(); });
-    bool areAll = false; // the answer was "All", for files that haven't changed since the first question
+        oldStates.push_back(stateOf(files));
+    const auto nbOld =
+        std::ranges::count_if(oldStates, [](const std::string &state) { return !state.empty(); });
+    bool isAllChosen = false; // the answer was "All", for files that haven't changed since the first question
     for (size_t i = 0; i < all->size();) {
         vn_NewFiles &files = (*all)[i];
-        const auto first = firstOld(files);
+        const auto first = firstExisting(files);
         const std::string state = stateOf(files);
-        if (state.empty() || first == files.end() || (areAll && state == old[i])) {
+        if (state.empty() || first == files.end() || (isAllChosen && state == oldStates[i])) {
             ++i;
             continue;
         }
-        const char *what = files.size() > 1 ? "Files of this sequence exist:" : "The file named:",
-                   *words = files.size() > 1 ? "Overwrite them ?" : "already exists.  Overwrite ?";
+        const char *title = files.size() > 1 ? "Files of this sequence exist:" : "The file named:",
+                   *question = files.size() > 1 ? "Overwrite them ?" : "already exists.  Overwrite ?";
         enum { CANCEL, YES, NO, ALL };
         const int answer = vn_KeptAnswers::ask(state, [&] {
-            return nbOld == 1 ? VN_dialogRequest2(what, first->c_str(), words, "Cancel", "Ok")
-                              : VN_dialogRequest34(what, first->c_str(), words, "Cancel", "Yes", "No", "All");
+            return nbOld == 1
+                       ? VN_dialogRequest2(title, first->c_str(), question, "Cancel", "Ok")
+                       : VN_dialogRequest34(title, first->c_str(), question, "Cancel", "Yes", "No", "All");
         });
         if (answer == ALL) {
-            areAll = true;
+            isAllChosen = true;
             for (size_t other = i; other < all->size(); ++other)
-                vn_KeptAnswers::add(old[other], YES);
+                vn_KeptAnswers::add(oldStates[other], YES);
         } else if (answer == NO) {
             files.clear();
         } else if (answer != YES) {

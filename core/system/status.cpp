@@ -36,42 +36,42 @@ static bool logUnread = false;
 
 // Breaks a long text at blanks and slashes into lines of 70 columns; later lines are indented by the prefix. A line
 // gets longer only if the text has no such place.
-static std::string brokenEntry(const char *prefix, const std::string &text)
+static std::string wrappedEntry(const char *prefix, const std::string &text)
 {
     const size_t indent = strlen(prefix);
     const size_t width = 70 - indent;
 
     std::string entry = prefix;
     size_t start = 0;
-    for (size_t enough = width; text.size() - start > enough; enough = 70) {
-        size_t at = start + width;
-        while (at > start && !isspace(static_cast<unsigned char>(text[at])) && text[at] != '/' &&
-               text[at] != '\\')
-            --at;
-        if (at == start)
+    for (size_t room = width; text.size() - start > room; room = 70) {
+        size_t breakIndex = start + width;
+        while (breakIndex > start && !isspace(static_cast<unsigned char>(text[breakIndex])) &&
+               text[breakIndex] != '/' && text[breakIndex] != '\\')
+            --breakIndex;
+        if (breakIndex == start)
             break;
 
-        entry += text.substr(start, at - start) + "\n" + std::string(indent, ' ');
-        start = isspace(static_cast<unsigned char>(text[at])) ? at + 1 : at;
+        entry += text.substr(start, breakIndex - start) + "\n" + std::string(indent, ' ');
+        start = isspace(static_cast<unsigned char>(text[breakIndex])) ? breakIndex + 1 : breakIndex;
     }
     return entry + text.substr(start) + "\n";
 }
 
-static std::string ofRun;
+static std::string entriesOfRun;
 
 static void writeEntry(const std::string &entry)
 {
     constexpr size_t MOST = 1 << 20;
     fputs(entry.c_str(), logFile);
     fflush(logFile); // line by line, since other processes write into the same file
-    ofRun += entry;
-    if (ofRun.size() > MOST)
-        ofRun.erase(0, ofRun.find('\n', MOST / 2) + 1);
+    entriesOfRun += entry;
+    if (entriesOfRun.size() > MOST)
+        entriesOfRun.erase(0, entriesOfRun.find('\n', MOST / 2) + 1);
 }
 
 const std::string &vn_statusOfRun()
 {
-    return ofRun;
+    return entriesOfRun;
 }
 
 static const char *logPrefix(int kind)
@@ -84,7 +84,7 @@ void VN_statusDisplayMessageToFileOnly(const char *text, int kind)
 {
     const char *prefix = logPrefix(kind);
     if (logFile && text && prefix)
-        writeEntry(brokenEntry(prefix, text));
+        writeEntry(wrappedEntry(prefix, text));
 }
 
 void VN_statusInitPath()
@@ -166,13 +166,13 @@ bool vn_statusIsUnread()
 
 // ---- Messages ----
 
-static vn_CollectedErrors *listener = nullptr;
+static vn_CollectedErrors *innermost = nullptr;
 
-vn_CollectedErrors::vn_CollectedErrors() : outer(std::exchange(listener, this)) {}
+vn_CollectedErrors::vn_CollectedErrors() : outer(std::exchange(innermost, this)) {}
 
 vn_CollectedErrors::~vn_CollectedErrors()
 {
-    listener = outer;
+    innermost = outer;
 }
 
 static void keepForUser(const char *text, int kind)
@@ -182,7 +182,7 @@ static void keepForUser(const char *text, int kind)
         VN_statusDisplayMessageToFileOnly(text, kind);
     }
     if (kind == VN_SEVERITY_ERROR)
-        for (vn_CollectedErrors *each = listener; each; each = each->outer)
+        for (vn_CollectedErrors *each = innermost; each; each = each->outer)
             if (std::find(each->texts.begin(), each->texts.end(), text) == each->texts.end())
                 each->texts.push_back(text);
 }

@@ -61,10 +61,10 @@ static void removeUnheld(const std::string &path)
     }
 
     // The file is deleted before the lock is released, so a process that waits for the lock sees that the file is gone.
-    const bool isLeft = flock(file, LOCK_EX | LOCK_NB) == 0 && unlink(locked.c_str()) == 0;
+    const bool isLeftover = flock(file, LOCK_EX | LOCK_NB) == 0 && unlink(locked.c_str()) == 0;
     close(file);
     std::error_code ignored;
-    if (isLeft && isFolder)
+    if (isLeftover && isFolder)
         fs::remove_all(path, ignored);
 }
 

@@ -20,7 +20,7 @@ struct VN_Textlist {
 // One text of a list
 struct __VN_Textnode {
     int32_t selected;
-    int32_t kind;   // not 0: greyed out, as a folder, a heading or a hidden f-curve; bit 0x10 is used by VN_suffixMatch
+    int32_t kind;   // not 0: greyed out, as a folder, a heading or a hidden f-curve
     char *text;     // owned
     intptr_t value; // element, database or relation index, f-curve type, leaf kind, or a __VN_GrafNode*
     void *user;     // shader instance, model, access record, owned record
@@ -29,8 +29,7 @@ struct __VN_Textnode {
     int32_t isDone;  // a running command has finished with its file
 };
 
-// Suffixes of files: 0 .hrc, 1 .mdl, 2 .scn, 3 .spl, 4 .pic, 5 .lin, 6 .txt, 7 .t3D, 8 .shp, 9 .mtr, 10 .pal, 11 .path,
-// 12 .col, 13 "all" for any file, 14 .rsrc
+// Suffixes of files, such as ".hrc"; "all" stands for any file
 extern const char *VN_suffix[15];
 
 const char *vn_directoryObstacle(const char *path); // says why the folder can't be listed; null: it can

@@ -33,7 +33,7 @@ std::mutex &threadsLock = *new std::mutex;
 std::map<int, std::unique_ptr<Thread>> &threads = *new std::map<int, std::unique_ptr<Thread>>;
 int lastId = 0;
 
-thread_local bool endsHere = false; // VN_mrthreadExit may end this thread
+thread_local bool canExit = false; // VN_mrthreadExit may end this thread
 
 void *run(void *record)
 {
@@ -44,7 +44,7 @@ void *run(void *record)
     } ending{static_cast<Thread *>(record)};
 
     setpriority(PRIO_PROCESS, 0, ending.thread->nice); // on Linux 0 means this thread
-    endsHere = true;
+    canExit = true;
     ending.thread->function(ending.thread->argument);
 
     return nullptr;
@@ -107,7 +107,7 @@ int VN_mrthreadDestroy(int id)
 
 void VN_mrthreadExit(int code)
 {
-    if (endsHere)
+    if (canExit)
         pthread_exit(reinterpret_cast<void *>(intptr_t(code)));
 }
 

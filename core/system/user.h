@@ -22,7 +22,8 @@ struct vn_Question {
     std::initializer_list<const char *> lines;      // three, or five for a notice
     bool returnCancels = false;                     // Return chooses the button that changes nothing
     const std::vector<std::string> *list = nullptr; // of a notice, below its line
-    vn_AskedName *name = nullptr; // is typed, below a title in place of the lines; 0: changed
+    // A name that the user can type. `lines` then holds only a title, and the first button accepts the name
+    vn_AskedName *name = nullptr;
 };
 
 struct vn_Message {

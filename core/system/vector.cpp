@@ -107,16 +107,16 @@ int VN_pointBetween(const VN_Vector *p, const VN_Vector *a, const VN_Vector *b)
 
     const float width = b->x - a->x;
     const float height = b->y - a->y;
-    float at;
+    float fraction;
     if (std::fabs(height) > tolerance)
-        at = (p->y - a->y) / height;
+        fraction = (p->y - a->y) / height;
     else if (std::fabs(width) > tolerance)
-        at = (p->x - a->x) / width;
+        fraction = (p->x - a->x) / width;
     else
         return 0;
 
     // A point between two consecutive segments belongs to only one of them.
-    return at > -tolerance && at < 1.0 - tolerance;
+    return fraction > -tolerance && fraction < 1.0 - tolerance;
 }
 
 int VN_pointInEdge(VN_Vector p, VN_Vector a, VN_Vector b)
@@ -130,20 +130,20 @@ int VN_pointInEdge(VN_Vector p, VN_Vector a, VN_Vector b)
 
 int VN_pointInsideTriangle(const VN_Vector *p, const VN_Vector *a, const VN_Vector *b, const VN_Vector *c)
 {
-    const int turn = orientation2D(a, b, c);
-    if (turn == 0)
+    const int orientation = orientation2D(a, b, c);
+    if (orientation == 0)
         return 0;
 
     const int sides[3] = {orientation2D(p, a, b), orientation2D(p, b, c), orientation2D(p, c, a)};
     int nbInside = 0; // number of sides that have the point on their inner side, not on their line
     for (int side : sides) {
-        if (side == -turn)
+        if (side == -orientation)
             return 0;
-        nbInside += side == turn;
+        nbInside += side == orientation;
     }
 
     // With two, the point is on the third side; with one, it is at a corner.
-    return nbInside == 3 ? 2 * turn : nbInside == 2 ? turn : 0;
+    return nbInside == 3 ? 2 * orientation : nbInside == 2 ? orientation : 0;
 }
 
 int VN_triangleNormal(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c, VN_Vector *out)

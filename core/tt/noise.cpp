@@ -10,7 +10,7 @@ VN_NoiseRow vn_noiseRows[65536];
 // Always from the same seed, so that every run has the same pattern.
 static bool fillTable()
 {
-    enum : int { SIZE = 65536, ALONG_X = 1341 };
+    enum : int { SIZE = 65536, ALONG_X = VN_NOISE_HASH_X };
 
     const auto numbers = std::make_unique<float[]>(SIZE);
     VN_srand48(1);

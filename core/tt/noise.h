@@ -17,6 +17,9 @@ struct VN_NoiseAxis {
     float weight[3];
 };
 
+// How much the hash of a lattice point grows with each step along an axis
+inline constexpr uint32_t VN_NOISE_HASH_X = 1341, VN_NOISE_HASH_Y = 719, VN_NOISE_HASH_Z = 2031;
+
 // The offset makes truncation round down for negative coordinates, too. It leaves a precision of 1/256, on which the
 // pattern depends.
 inline VN_NoiseAxis vn_noiseAxis(float coordinate)
@@ -32,11 +35,12 @@ inline VN_NoiseAxis vn_noiseAxis(float coordinate)
 inline float vn_noise(float x, float y, float z)
 {
     const VN_NoiseAxis ax = vn_noiseAxis(x), ay = vn_noiseAxis(y), az = vn_noiseAxis(z);
-    const uint32_t hash = 1341 * ax.cell + 719 * ay.cell + 2031 * az.cell;
+    const uint32_t hash = VN_NOISE_HASH_X * ax.cell + VN_NOISE_HASH_Y * ay.cell + VN_NOISE_HASH_Z * az.cell;
 
     VN_NoiseRow sum = {};
     for (uint32_t c = 0; c < 3; ++c)
         for (uint32_t b = 0; b < 3; ++b)
-            sum += vn_noiseRows[(hash + 719 * b + 2031 * c) & 0xffff] * (ay.weight[b] * az.weight[c]);
+            sum += vn_noiseRows[(hash + VN_NOISE_HASH_Y * b + VN_NOISE_HASH_Z * c) & 0xffff] *
+                   (ay.weight[b] * az.weight[c]);
     return ax.weight[0] * sum[0] + ax.weight[1] * sum[1] + ax.weight[2] * sum[2];
 }

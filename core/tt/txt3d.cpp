@@ -164,9 +164,9 @@ static VN_RGBA lookUp(const VN_Txt3d *txt, float value)
 {
     // 0 for NaN, too
     const float position = value > 0 ? std::min(value, 1.0f) * float(lastColour) : 0;
-    const int at = int(position);
-    const float fraction = position - float(at);
-    return txt->colorMap[at] * (1 - fraction) + txt->colorMap[std::min(at + 1, lastColour)] * fraction;
+    const int index = int(position);
+    const float fraction = position - float(index);
+    return txt->colorMap[index] * (1 - fraction) + txt->colorMap[std::min(index + 1, lastColour)] * fraction;
 }
 
 void VN_ttApplyTxt3d(VN_Txt3d *txt, const float point[3], VN_RGBA *colour)

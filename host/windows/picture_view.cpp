@@ -79,7 +79,7 @@ void PictureView::fit()
             const int left = int64_t(x) * width / wide,
                       right = std::max<int>(int64_t(x + 1) * width / wide, left + 1);
             uint32_t red = 0, green = 0, blue = 0;
-            const uint32_t count = (right - left) * (top - bottom), parts = isDimmed ? 3 * count : count;
+            const uint32_t count = (right - left) * (top - bottom), divisor = isDimmed ? 3 * count : count;
             for (int row = bottom; row < top; row++)
                 for (int column = left; column < right; column++) {
                     const uint32_t pixel = pixels[size_t(row) * width + column];
@@ -87,7 +87,7 @@ void PictureView::fit()
                     green += pixel >> 8 & 255;
                     blue += pixel >> 16 & 255;
                 }
-            const uint32_t mean = red / parts | green / parts << 8 | blue / parts << 16;
+            const uint32_t mean = red / divisor | green / divisor << 8 | blue / divisor << 16;
             XPutPixel(fitted, x, y, packed(*window.visual, mean));
         }
     }

@@ -91,7 +91,7 @@ struct Size {
 };
 
 Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, const PanelWork &work)
-    : app(app), tool(tool), kit(kit), panel(panel), inputs(work.inputs), ofScene(work.troubles),
+    : app(app), tool(tool), kit(kit), panel(panel), inputs(work.inputs), sceneTroubles(work.troubles),
       loads(tool.loads), begins(tool.begins), clears(tool.clears), isSavedAfterwards(work.isSavedAfterwards)
 {
     session = this;
@@ -102,7 +102,8 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, cons
     DK_Tool::isUnwanted = [] { return session->isGivenUp = session->app.userGoesOn(); };
     user.former = vn_setUser(&user);
     DK_Tool::progressShown = [](float done) {
-        if (secondsSince(session->start) < 0.3)
+        constexpr double shortRender = 0.3;
+        if (secondsSince(session->start) < shortRender)
             return;
         session->sayFrame("Rendering frame " + std::to_string(session->frame) + ": " +
                           std::to_string(static_cast<int>(100 * done)) + " %");
@@ -149,8 +150,8 @@ Widget Session::createWindow(const char *name, const char *title)
                                                XmNdeleteResponse, XmDO_NOTHING, nullptr);
     XmAddWMProtocolCallback(
         window, XInternAtom(app.display, "WM_DELETE_WINDOW", False),
-        [](Widget closed, XtPointer own, XtPointer) {
-            vk::attempt([=] { static_cast<Session *>(own)->close(closed); });
+        [](Widget closed, XtPointer self, XtPointer) {
+            vk::attempt([=] { static_cast<Session *>(self)->close(closed); });
         },
         this);
     return window;
@@ -353,7 +354,8 @@ void Session::complain(const std::string &text)
     if (VkGenericDialog::complain(text.substr(0, text.find('\n'))))
         return;
     readUntil = Clock::now() + std::chrono::seconds(3);
-    say(text, true);
+    constexpr bool isComplaint = true;
+    say(text, isComplaint);
 }
 
 void Session::endComplaint()
@@ -375,12 +377,12 @@ void Session::sayFrame(const std::string &text)
 
 void Session::showTroubles()
 {
-    std::vector<std::string> all = ofScene, waiting = waitingInputs();
+    std::vector<std::string> all = sceneTroubles, waiting = waitingInputs();
     all.insert(all.end(), waiting.begin(), waiting.end());
-    if (seen && !seen->failure.empty())
-        all.push_back(seen->failure);
-    if (seen)
-        all.insert(all.end(), seen->lacks.begin(), seen->lacks.end());
+    if (displayed && !displayed->failure.empty())
+        all.push_back(displayed->failure);
+    if (displayed)
+        all.insert(all.end(), displayed->lacks.begin(), displayed->lacks.end());
 
     constexpr size_t most = 4;
     std::string lines;
@@ -412,7 +414,7 @@ void Session::takeChanges()
         showTroubles();
     }
     if (std::exchange(loads, tool.loads) != tool.loads) {
-        ofScene = takeNewMessages();
+        sceneTroubles = takeNewMessages();
         addInputs();
         showTroubles();
     }
@@ -421,7 +423,7 @@ void Session::takeChanges()
         const DK_IVector2 former = panel.getCanvasSize();
         fitCanvas();
         if (showsCanvas && panel.getCanvasSize() != former)
-            seen.reset(); // the panel can have drawn it already, but in the former size
+            displayed.reset(); // the panel can have drawn it already, but in the former size
         isGivenUp = false;
     }
     if (isAnother)
@@ -439,10 +441,10 @@ void Session::lookForChanges()
         messages.clear();
     told = messages.size();
     connectInputs();
-    unsigned without = 0;
+    unsigned nbEmpty = 0;
     for (unsigned leg = 0; leg < tool.numLegs(); leg++)
-        without += !tool.isConnected(leg);
-    if (without > std::exchange(emptyInputs, without))
+        nbEmpty += !tool.isConnected(leg);
+    if (nbEmpty > std::exchange(emptyInputs, nbEmpty))
         insist("\"Inputs...\" gives the new input its picture");
     // Restores the number after an invalid one, once the user has left the field.
     vk::setText(frameField, std::to_string(frame));
@@ -457,8 +459,8 @@ void Session::lookForChanges()
     if ((isDue() || toSave) && !idleWork && !isClick)
         idleWork = XtAppAddWorkProc(
             app.context,
-            [](XtPointer own) -> Boolean {
-                vk::attempt([own] { static_cast<Session *>(own)->renderInIdleTime(); });
+            [](XtPointer self) -> Boolean {
+                vk::attempt([self] { static_cast<Session *>(self)->renderInIdleTime(); });
                 return true; // removes the work procedure
             },
             this);
@@ -502,7 +504,7 @@ void Session::setScale(float scale)
     tool.discardCachedResults();
 }
 
-bool Session::isPresent(const Rendered &rendered) const
+bool Session::isUpToDate(const Rendered &rendered) const
 {
     return rendered.frame == frame && rendered.settings == tool.discards && rendered.files.isUnchanged();
 }
@@ -510,7 +512,7 @@ bool Session::isPresent(const Rendered &rendered) const
 std::shared_ptr<const Session::Rendered> Session::kept() const
 {
     const auto known = frames.find(frame);
-    return known != frames.end() && isPresent(*known->second) ? known->second : nullptr;
+    return known != frames.end() && isUpToDate(*known->second) ? known->second : nullptr;
 }
 
 void Session::renderInIdleTime()
@@ -529,7 +531,7 @@ void Session::renderInIdleTime()
         }
     }
     if (toSave && !isDue())
-        savePresentPicture();
+        saveCurrentPicture();
 }
 
 std::vector<std::string> Session::filesInUse() const
@@ -605,10 +607,10 @@ void Session::keep(const std::shared_ptr<const Rendered> &rendered)
 
 void Session::show(std::shared_ptr<const Rendered> rendered, const std::string &time)
 {
-    seen = std::move(rendered);
-    if (seen->picture) {
-        const DK_IRect2 &rect = seen->picture->getRect();
-        const uint32_t *pixels = seen->picture->getDataPtr();
+    displayed = std::move(rendered);
+    if (displayed->picture) {
+        const DK_IRect2 &rect = displayed->picture->getRect();
+        const uint32_t *pixels = displayed->picture->getDataPtr();
         view->show(rect.width(), rect.height(), {pixels, pixels + size_t(rect.width()) * rect.height()});
         sayFrame((showsCanvas ? "Preview of frame " : "Frame ") + std::to_string(frame) + " of " +
                  std::to_string(first) + " to " + std::to_string(last) + ", " + std::to_string(rect.width()) +
@@ -624,7 +626,7 @@ void Session::showCanvas(const DK_TimeSplineCanvas *canvas)
 {
     showsCanvas = canvas != nullptr;
     if (!canvas) {
-        seen.reset();
+        displayed.reset();
         return;
     }
 

@@ -26,7 +26,7 @@ struct DevKit;
 // Input that may change something cancels the render (DK_Tool::isUnwanted), so that no click has to wait; scrolling
 // doesn't (VkApp::userGoesOn).
 //
-// Rendered frames are kept with the state of the settings and files that they show. Session::isPresent compares these
+// Rendered frames are kept with the state of the settings and files that they show. Session::isUpToDate compares these
 // states, to decide whether a kept frame can be shown or saved, and whether the visible one is outdated.
 class Session
 {
@@ -90,8 +90,8 @@ class Session
     void setScale(float scale);
     // Returns whether the picture matches the current frame, settings and files. Everything that is shown, kept or
     // saved is checked by this.
-    bool isPresent(const Rendered &rendered) const;
-    bool isDue() const { return !seen || !isPresent(*seen); }
+    bool isUpToDate(const Rendered &rendered) const;
+    bool isDue() const { return !displayed || !isUpToDate(*displayed); }
     std::shared_ptr<const Rendered> kept() const; // the kept picture of the current frame, or null
     void renderInIdleTime();
     std::shared_ptr<const Rendered> render(); // null: cancelled
@@ -107,7 +107,7 @@ class Session
     void saveProject();
     void tellMissingPictures();
     void savePicture();
-    void savePresentPicture(); // to the path that the user has chosen
+    void saveCurrentPicture(); // to the path that the user has chosen
     std::shared_ptr<const Rendered> inFullSize();
     void connectPictures();
     void choosePicture(size_t input);
@@ -138,12 +138,12 @@ class Session
     std::list<Page> pages;
     std::vector<std::pair<Widget, Widget>> sheets; // tab, sheet
     std::unique_ptr<PictureView> view;
-    std::shared_ptr<const Rendered> seen;                  // shown in the window; dimmed if it has failed
+    std::shared_ptr<const Rendered> displayed;             // shown in the window; dimmed if it has failed
     std::map<int, std::shared_ptr<const Rendered>> frames; // kept to be shown again
     size_t frameBytes = 0;                                 // memory of these frames
     std::vector<std::string> messages;                     // of the tool, since the last render
     size_t told = 0;                                       // number of messages that were shown
-    std::vector<std::string> ofScene;                      // messages from the loading of the scene
+    std::vector<std::string> sceneTroubles;                // messages from the loading of the scene
     std::string shownTroubles;
     std::string frameLine;
     bool isFrameLineDue = false; // it waits for the end of another message

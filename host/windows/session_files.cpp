@@ -107,7 +107,7 @@ DK_Image Session::readInput(const std::string &name, const std::string &path, in
     Input &input = inputFiles[path];
     try {
         input.picture = readPicture(pictureOfFrame(path, number));
-        input.trouble = whySomeStandStill(path, number, number);
+        input.trouble = warningOfMissingFrames(path, number, number);
     } catch (const std::exception &failure) {
         if (isSequence(path))
             input.picture = {}; // the last picture was for another frame
@@ -253,14 +253,15 @@ void Session::savePicture()
     if (isDue() || (kit.globalScale != 1 && !showsCanvas))
         insist("The picture is saved once it is rendered");
     else
-        savePresentPicture();
+        saveCurrentPicture();
 }
 
-void Session::savePresentPicture()
+void Session::saveCurrentPicture()
 {
     if (toSave->frame != frame || toSave->settings != tool.discards)
         return complain("Not saved, as something else is shown by now: " + std::exchange(toSave, {})->path);
-    const std::shared_ptr<const Rendered> picture = showsCanvas || kit.globalScale != 1 ? inFullSize() : seen;
+    const std::shared_ptr<const Rendered> picture =
+        showsCanvas || kit.globalScale != 1 ? inFullSize() : displayed;
     if (!picture)
         return; // cancelled by a more urgent task; it will be tried again
     const std::string path = std::exchange(toSave, {})->path;
@@ -280,7 +281,7 @@ std::shared_ptr<const Session::Rendered> Session::inFullSize()
             return render();
         fitCanvas(INT16_MAX);
         panel.update();
-        picture = seen;
+        picture = displayed;
     }
     fitCanvas();
     panel.update();

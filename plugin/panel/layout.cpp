@@ -41,9 +41,9 @@ void LumacastGUI::createImageSize()
         int type;
         const char *name, *text, *help;
     } types[] = {
-        {1, "toggleUseVantCamera", "Vant 3D Camera", "The size that the scene was made for"},
-        {0, "toggleUsePellorCamera", "Pellor Camera", "The size of the host's own pictures"},
-        {2, "toggleUseCustomCamera", "Custom Camera", "The size that is typed at the right"},
+        {SIZE_OF_SCENE, "toggleUseVantCamera", "Vant 3D Camera", "The size that the scene was made for"},
+        {SIZE_OF_HOST, "toggleUsePellorCamera", "Pellor Camera", "The size of the host's own pictures"},
+        {SIZE_TYPED, "toggleUseCustomCamera", "Custom Camera", "The size that is typed at the right"},
     };
     for (const auto &each : types)
         cameraToggles[each.type] = vk::choice(cameras, each.name, each.text, each.help,
@@ -98,11 +98,11 @@ void LumacastGUI::createAnimation()
     toggleLastFrame =
         vk::choice(pad, "toggleLastFrame", "Nearest Frame",
                    "Before the first frame of the scene and after its last one, these two stand still",
-                   [this] { padWith(1); });
+                   [this] { padWith(NEAREST_FRAME); });
     toggleBlackFrame =
         vk::choice(pad, "toggleBlackFrame", "Black Frame",
                    "Before the first frame of the scene and after its last one there is nothing",
-                   [this] { padWith(0); });
+                   [this] { padWith(BLACK_FRAME); });
 }
 
 void LumacastGUI::createDrawMethods()

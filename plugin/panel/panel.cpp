@@ -143,10 +143,10 @@ void LumacastGUI::displaySceneInfo()
     vk::setText(sceneName, VN_utf8FromLatin(tool._scnName));
     vk::setText(databasePath, VN_utf8FromLatin(tool._dbPath));
     for (int type = 0; type < 3; type++)
-        vk::setOn(cameraToggles[type], type == std::clamp(tool._cameraType, 0, 2));
+        vk::setOn(cameraToggles[type], type == std::clamp(tool._cameraType, SIZE_OF_HOST, SIZE_TYPED));
     vk::setText(xRes, shown(tool._xres)); // without the host's scale
     vk::setText(yRes, shown(tool._yres));
-    const bool isTyped = tool._cameraType != 0 && tool._cameraType != 1;
+    const bool isTyped = tool._cameraType != SIZE_OF_HOST && tool._cameraType != SIZE_OF_SCENE;
     XtSetSensitive(XtParent(xRes), isTyped);
     XtSetSensitive(XtParent(yRes), isTyped);
     vk::setText(pixelRatio, shown(tool._pixelRatio));
@@ -193,7 +193,7 @@ void LumacastGUI::useCamera(int type)
                                            &Lumacast::setCustomCamera};
     if (type != tool._cameraType) {
         const LumacastSettings untouched;
-        if (type == 2 && tool._customXres == untouched._customXres &&
+        if (type == SIZE_TYPED && tool._customXres == untouched._customXres &&
             tool._customYres == untouched._customYres) {
             tool._customXres = tool._xres; // starts from the size that was shown
             tool._customYres = tool._yres;
@@ -312,10 +312,10 @@ void LumacastGUI::setStretch()
     stretch();
 }
 
-void LumacastGUI::padWith(int nearestFrame)
+void LumacastGUI::padWith(int shownFrame)
 {
-    if (tool._repeatLastFrame != nearestFrame) {
-        tool._repeatLastFrame = nearestFrame;
+    if (tool._repeatLastFrame != shownFrame) {
+        tool._repeatLastFrame = shownFrame;
         tool.setDirtyFlag();
     }
     displaySceneInfo();

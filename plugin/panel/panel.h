@@ -69,7 +69,8 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     void toggleStretch();
     bool takeStretchScale();
     void stretch(); // after a setting has changed
-    void padWith(int nearestFrame);
+    enum : int { BLACK_FRAME, NEAREST_FRAME }; // what is shown before the first frame and after the last one
+    void padWith(int shownFrame);
     void changeSwitch(const Switch &changed);
     template <class Page>
     void setIn(DialogT<Page> &dialog, const char *title, Widget toggle);

@@ -26,25 +26,25 @@ class FittedCamera
         if (QLN_sceneGetCameras(&scene, count, cameras.data()) != 0)
             return;
         camera = cameras[0];
-        known = true;
-        changed = height > 0 && QLN_cameraGetAspectRatio(&scene, &camera, &own) == 0 &&
-                  QLN_cameraSetAspectRatio(&scene, &camera, pixelRatio * float(width) / float(height)) == 0;
+        hasCamera = true;
+        isChanged = height > 0 && QLN_cameraGetAspectRatio(&scene, &camera, &formerRatio) == 0 &&
+                    QLN_cameraSetAspectRatio(&scene, &camera, pixelRatio * float(width) / float(height)) == 0;
     }
     FittedCamera(const FittedCamera &) = delete;
     FittedCamera &operator=(const FittedCamera &) = delete;
     ~FittedCamera()
     {
-        if (changed)
-            QLN_cameraSetAspectRatio(&scene, &camera, own);
+        if (isChanged)
+            QLN_cameraSetAspectRatio(&scene, &camera, formerRatio);
     }
 
-    const QLN_Elem *element() const { return known ? &camera : nullptr; }
+    const QLN_Elem *element() const { return hasCamera ? &camera : nullptr; }
 
   private:
     const QLN_Scene &scene;
     QLN_Elem camera{};
-    float own = 1;
-    bool known = false, changed = false;
+    float formerRatio = 1;
+    bool hasCamera = false, isChanged = false;
 };
 
 } // namespace

@@ -66,11 +66,11 @@ void SceneBrowser::create(Widget parent)
 void SceneBrowser::start(const std::string &chosenDatabase, const std::string &chosenScene)
 {
     std::error_code ignored;
-    const bool known = isDatabase(chosenDatabase);
+    const bool isKnown = isDatabase(chosenDatabase);
     const fs::path home = fs::current_path(ignored);
-    database = known ? chosenDatabase : "";
-    chosen = known ? VN_latestSceneFiles(chosenDatabase)[VN_sceneOfFile(chosenScene)] : "";
-    folder = known ? fs::path(chosenDatabase).parent_path() : home;
+    database = isKnown ? chosenDatabase : "";
+    chosen = isKnown ? VN_latestSceneFiles(chosenDatabase)[VN_sceneOfFile(chosenScene)] : "";
+    folder = isKnown ? fs::path(chosenDatabase).parent_path() : home;
     if (baseWidget()) {
         showFolders();
         showScenes();

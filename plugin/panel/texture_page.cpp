@@ -44,21 +44,21 @@ void TextureGUI::display()
         return;
     vk::setText(texDirectoryName, VN_utf8FromLatin(tool._textures._outputDir));
 
-    std::vector<std::string> now;
+    std::vector<std::string> newLines;
     textures.clear();
     for (int texture = 0; texture < tool._textures.count(); texture++) {
         const auto name = tool._textures.GetTexName(texture), picture = tool._textures.OwnPicName(texture);
         if (name && picture) {
             const std::filesystem::path path = *picture; // folders are long and mostly the same
-            now.push_back(VN_utf8FromLatin("[" + *name + "]   " + path.filename().string() + "   " +
-                                           path.parent_path().string()));
+            newLines.push_back(VN_utf8FromLatin("[" + *name + "]   " + path.filename().string() + "   " +
+                                                path.parent_path().string()));
             textures.push_back(texture);
         }
     }
-    if (now == lines)
+    if (newLines == lines)
         return; // keeps the selection
 
-    lines = now;
+    lines = newLines;
     vk::setLines(listTextures, lines, lines.size());
 }
 

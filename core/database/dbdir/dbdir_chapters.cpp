@@ -62,7 +62,7 @@ static void readChapterFile(FILE *file, VN_DbChap *chapter)
 }
 
 // quiet: doesn't read the file, and takes the values of the dictionary's chapter with the same name.
-static bool ReadChapterInfo(VN_ElemDict *dict, const VN_DbInfo *db, VN_DbChap *chapter, bool quiet)
+static bool readChapterInfo(VN_ElemDict *dict, const VN_DbInfo *db, VN_DbChap *chapter, bool quiet)
 {
     const std::string path = chapterFile(db, chapter->name);
     FILE *file = quiet ? nullptr : vn_openToRead(path.c_str());
@@ -94,8 +94,10 @@ static VN_DbChap *addChapter(VN_DbInfo *db, const char *name)
 
 static void sortChapters(VN_DbInfo *db)
 {
-    const auto before = [](const VN_DbChap &a, const VN_DbChap &b) { return strcmp(a.name, b.name) < 0; };
-    std::stable_sort(db->chaps, db->chaps + db->nbChaps, before);
+    const auto comesBefore = [](const VN_DbChap &a, const VN_DbChap &b) {
+        return strcmp(a.name, b.name) < 0;
+    };
+    std::stable_sort(db->chaps, db->chaps + db->nbChaps, comesBefore);
 }
 
 static bool isDirectory(const std::string &path)
@@ -115,7 +117,7 @@ int VN_dbDatabaseListChapters(VN_ElemDict *dict, VN_DbInfo *db, int quiet)
         if (entry->d_name[0] == '.' || !isDirectory(std::string(db->path) + "/" + entry->d_name))
             continue;
         VN_DbChap *chapter = addChapter(db, entry->d_name);
-        if (chapter && ReadChapterInfo(dict, db, chapter, quiet))
+        if (chapter && readChapterInfo(dict, db, chapter, quiet))
             ++described;
     }
     closedir(directory);

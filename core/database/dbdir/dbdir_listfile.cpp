@@ -29,7 +29,7 @@ struct ListReader {
     const char *fileName;
     FILE *file;
     int system;
-    std::string waiting;       // a name whose path wasn't read yet
+    std::string pendingName;   // a name whose path wasn't read yet
     VN_DbInfo *last = nullptr; // the entry to which MASTER, ACCESS and SHADERLIB refer
 
     bool next() { return VN_fileTokenRead(file) || VN_dbInToken[0]; }
@@ -48,17 +48,17 @@ void recogniseShaderLibrary(VN_DbInfo *db)
 
 void readName(ListReader &reader)
 {
-    if (!reader.waiting.empty()) {
+    if (!reader.pendingName.empty()) {
         vn_printMessage(VN_SEVERITY_ERROR, "ERROR: No path found for database: [%s]\n       in file [%s].",
-                        reader.waiting.c_str(), reader.fileName);
+                        reader.pendingName.c_str(), reader.fileName);
     }
-    reader.waiting = reader.next() ? VN_dbInToken : "";
+    reader.pendingName = reader.next() ? VN_dbInToken : "";
 }
 
 void readPath(ListReader &reader)
 {
     char path[1024] = "";
-    const std::string name = std::exchange(reader.waiting, "");
+    const std::string name = std::exchange(reader.pendingName, "");
     if (!reader.next())
         return;
     VN_dbPathExpandShortCuts(VN_dbInToken, path);
@@ -75,7 +75,8 @@ void readPath(ListReader &reader)
     db->ownList = !reader.system;
     recogniseShaderLibrary(db);
 
-    db->valid = VN_dbDatabaseListChapters(vn_currentDict(), db, 1) > 0;
+    constexpr int quiet = 1;
+    db->valid = VN_dbDatabaseListChapters(vn_currentDict(), db, quiet) > 0;
     if (!db->valid)
         vn_printMessage(VN_SEVERITY_ERROR,
                         "ERROR: Database %s non-existent or invalid: no folder in %s has a Chapter.rsrc",
@@ -116,8 +117,8 @@ void readList(ListReader &reader, bool readAll)
 // Whether the text can be written as one word.
 bool isToken(const char *text)
 {
-    const auto ends = [](unsigned char character) { return isspace(character) || character == ';'; };
-    return text && text[0] && std::none_of(text, text + strlen(text), ends);
+    const auto endsWord = [](unsigned char character) { return isspace(character) || character == ';'; };
+    return text && text[0] && std::none_of(text, text + strlen(text), endsWord);
 }
 
 std::string describe(const VN_DbInfo &db)
@@ -144,7 +145,7 @@ std::string listPath(const char *directory, const char *file)
 }
 
 // A file that exists but can't be read must not be replaced.
-bool isHidden(const std::string &path)
+bool isUnreadable(const std::string &path)
 {
     return access(path.c_str(), F_OK) == 0 && access(path.c_str(), R_OK) != 0;
 }
@@ -182,36 +183,36 @@ bool isPath(const std::string &word, const char *path)
 }
 
 // Removes all entries with this path and name from the text, and returns the first one; name null: any name.
-std::string takeOut(std::string &text, const char *name, const char *path)
+std::string removeEntries(std::string &text, const char *name, const char *path)
 {
-    std::string taken;
+    std::string firstEntry;
     for (size_t position = 0; position < text.size();) {
         if (nextWord(text, position) != "DATABASE")
             continue;
         const size_t begin = position - strlen("DATABASE");
-        const std::string called = nextWord(text, position);
-        bool isThere = false;
+        const std::string entryName = nextWord(text, position);
+        bool isSamePath = false;
 
         for (size_t next = position;; position = next) {
             const std::string word = nextWord(text, next);
             if (word == "PATH")
-                isThere = isPath(nextWord(text, next), path);
+                isSamePath = isPath(nextWord(text, next), path);
             else if (word == "MASTER" || word == "ACCESS")
                 nextWord(text, next);
             else if (word != "TYPE" && word != "SHADERLIB")
                 break;
         }
-        if (!isThere || (name && called != name))
+        if (!isSamePath || (name && entryName != name))
             continue;
 
         size_t end = std::min(text.find_first_not_of(" \t\r", position), text.size());
         end += end < text.size() && text[end] == '\n';
-        if (taken.empty())
-            taken = text.substr(begin, end - begin);
+        if (firstEntry.empty())
+            firstEntry = text.substr(begin, end - begin);
         text.erase(begin, end - begin);
         position = begin;
     }
-    return taken;
+    return firstEntry;
 }
 
 } // namespace
@@ -236,11 +237,12 @@ int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *fileName, int system, int re
 
 void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAll)
 {
+    constexpr int ofUsers = 0, ofSystem = 1;
     const char *chosen = getenv("VN_DBDIR");
     bool found = false;
     if (chosen) {
         const std::string file = std::string(chosen) + listName;
-        found = VN_dbDatabaseDirRead(dir, file.c_str(), 0, readAll);
+        found = VN_dbDatabaseDirRead(dir, file.c_str(), ofUsers, readAll);
         if (!found) {
             vn_printMessage(VN_SEVERITY_ERROR,
                             "ERROR: Couldn't read the DatabaseDir.rsrc file from the path\n"
@@ -248,14 +250,15 @@ void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAl
                             file.c_str());
         }
     }
-    if (!found &&
-        !VN_dbDatabaseDirRead(dir, ((VN_cwd ? VN_cwd : ".") + std::string(listName)).c_str(), 0, readAll)) {
+    if (!found && !VN_dbDatabaseDirRead(dir, ((VN_cwd ? VN_cwd : ".") + std::string(listName)).c_str(),
+                                        ofUsers, readAll)) {
         vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Couldn't read the DatabaseDir.rsrc file from the\n"
                                            "       current directory (check VN_DBDIR env. variable)");
     }
 
     if (resourceDir)
-        VN_dbDatabaseDirRead(dir, (std::string(resourceDir) + "/DatabaseSys.rsrc").c_str(), 1, readAll);
+        VN_dbDatabaseDirRead(dir, (std::string(resourceDir) + "/DatabaseSys.rsrc").c_str(), ofSystem,
+                             readAll);
 }
 
 bool vn_dbCanBeListed(const char *name, const char *path)
@@ -266,13 +269,13 @@ bool vn_dbCanBeListed(const char *name, const char *path)
 bool vn_dbIsInUsersList(const char *directory, const char *path)
 {
     std::string text = readFormer(listPath(directory, nullptr).c_str());
-    return !takeOut(text, nullptr, path).empty();
+    return !removeEntries(text, nullptr, path).empty();
 }
 
 int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file, int append)
 {
     const std::string path = listPath(directory, file);
-    if (append && isHidden(path))
+    if (append && isUnreadable(path))
         return VN_DBM_LIST_NOT_UPDATED;
 
     bool isWhole = true;
@@ -300,11 +303,11 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
 int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *dbPath)
 {
     const std::string path = listPath(directory, nullptr);
-    if (isHidden(path))
+    if (isUnreadable(path))
         return VN_DBM_LIST_NOT_UPDATED;
 
     std::string text = readFormer(path.c_str());
-    if (takeOut(text, name, dbPath).empty())
+    if (removeEntries(text, name, dbPath).empty())
         return VN_DBM_LIST_SAVED;
     return writeText(path, text) ? VN_DBM_LIST_SAVED : VN_DBM_LIST_NOT_UPDATED;
 }
@@ -312,10 +315,10 @@ int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *
 int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db)
 {
     const std::string path = listPath(directory, nullptr);
-    if (isHidden(path) || !vn_dbCanBeListed(db->name, db->path))
+    if (isUnreadable(path) || !vn_dbCanBeListed(db->name, db->path))
         return VN_DBM_LIST_NOT_UPDATED;
 
-    std::string text = readFormer(path.c_str()), entry = takeOut(text, db->name, db->path);
+    std::string text = readFormer(path.c_str()), entry = removeEntries(text, db->name, db->path);
     if (entry.empty())
         entry = describe(*db);
     return writeText(path, entry + text) ? VN_DBM_LIST_SAVED : VN_DBM_LIST_NOT_UPDATED;

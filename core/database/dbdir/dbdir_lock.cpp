@@ -64,7 +64,8 @@ static std::string beginOf(int process)
                       start = firstLine("/proc/sys/kernel/random/boot_id");
     std::istringstream rest(status.substr(std::min(status.rfind(')'), status.size())));
     std::string ticks;
-    for (int field = 2; field <= 22; ++field)
+    constexpr int startTime = 22; // the number of its field
+    for (int field = 2; field <= startTime; ++field)
         rest >> ticks;
     return rest && !start.empty() ? start + "/" + ticks : "";
 }
@@ -74,12 +75,12 @@ static std::string beginOf(int process)
 static std::string systemNumber()
 {
     static const std::string number = [] {
-        const std::string own = firstLine("/etc/machine-id");
-        if (own.size() != 32 || own.find_first_not_of("0123456789abcdef") != own.npos)
+        const std::string machineId = firstLine("/etc/machine-id");
+        if (machineId.size() != 32 || machineId.find_first_not_of("0123456789abcdef") != machineId.npos)
             return std::string();
         vn_Digest digest;
         digest.add("VN_DB_LOCK__", 12);
-        digest.add(own.data(), own.size());
+        digest.add(machineId.data(), machineId.size());
         char text[17];
         snprintf(text, sizeof text, "%016" PRIx64, digest.value());
         return std::string(text);
@@ -95,7 +96,7 @@ static Holder self()
 
 // Writes the holder into the lock file: a first line for users, and a second one for programs. All users must be able
 // to read it, whatever the umask is. False: the disk is full; a lock without these lines would never be removed
-static bool tellHolder(int file)
+static bool writeHolder(int file)
 {
     fchmod(file, 0644);
 
@@ -122,7 +123,7 @@ static Holder readHolder(int file)
 }
 
 // Whether the holder was a process of this machine that is dead, perhaps since before a restart
-static bool isLeft(const Holder &holder)
+static bool isStale(const Holder &holder)
 {
     if (holder.process <= 0 || holder.machine != machine())
         return false;
@@ -145,11 +146,11 @@ static LockResult writeLock(const std::string &path)
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | O_EXCL, 0644);
     if (file < 0)
         return errno == EEXIST ? LockResult::taken : LockResult::impossible;
-    const bool isTold = tellHolder(file);
+    const bool isWritten = writeHolder(file);
     close(file);
-    if (!isTold)
+    if (!isWritten)
         unlink(path.c_str());
-    return isTold ? LockResult::done : LockResult::impossible;
+    return isWritten ? LockResult::done : LockResult::impossible;
 }
 
 // Creates the lock file; if several processes try this at once, only one succeeds. If the file system allows it, the
@@ -159,7 +160,7 @@ static LockResult makeLock(const std::string &folder, const std::string &path)
     const int file = open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0644);
     if (file < 0)
         return writeLock(path);
-    if (!tellHolder(file)) {
+    if (!writeHolder(file)) {
         close(file);
         return access(path.c_str(), F_OK) == 0 ? LockResult::taken : LockResult::impossible;
     }
@@ -233,7 +234,7 @@ int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode)
     for (int i = 0; mode == VN_DBLOCK_TAKE && i < mostTries; ++i) {
         if (makeLock(db->path, path) != LockResult::taken)
             return 1; // if no lock can be created, everybody may write
-        if (removeLock(path, isLeft))
+        if (removeLock(path, isStale))
             continue;
         if (tellWhoHolds(path))
             return 0;

@@ -102,9 +102,9 @@ std::vector<std::string> selectNames(const FileScan &scan, const std::string &di
 {
     std::vector<std::string> names;
     for (const vn_FolderEntry &entry : vn_folderEntries(directory, beginnings(scan))) {
-        const bool taken = entry.isFolder ? (scan.recurse || scan.directories) && entry.name[0] != '.'
-                                          : matches(scan, directory, entry.name);
-        if (taken)
+        const bool isSelected = entry.isFolder ? (scan.recurse || scan.directories) && entry.name[0] != '.'
+                                               : matches(scan, directory, entry.name);
+        if (isSelected)
             names.push_back(entry.name);
     }
     return names;

@@ -36,12 +36,12 @@ static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
         if (!isCandidate(elem))
             continue;
         VN_DbListNode *node = elem->listNode;
-        const int before = node->vers ? atoi(node->vers) : 0;
+        const int formerVersion = node->vers ? atoi(node->vers) : 0;
         const std::string name = node->fullName;
-        const int now = latest.update(node);
-        if (now < 0 || now == before)
+        const int latestVersion = latest.update(node);
+        if (latestVersion < 0 || latestVersion == formerVersion)
             continue;
-        vn_printMessage(VN_SEVERITY_WARNING, "[%s] updated with version (%d)", name.c_str(), now);
+        vn_printMessage(VN_SEVERITY_WARNING, "[%s] updated with version (%d)", name.c_str(), latestVersion);
         updated.insert(elem->index);
     }
     dropGoals(list, updated);

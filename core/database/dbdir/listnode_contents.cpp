@@ -19,13 +19,13 @@ int VN_dbfileSeekEditString(const char *path, const char *text, const char *repl
 
     // Stored texts end with a zero byte.
     const size_t length = strlen(text);
-    const size_t at = whole ? bytes.find(text, 0, length + 1) : bytes.find(text);
-    if (at == bytes.npos)
+    const size_t offset = whole ? bytes.find(text, 0, length + 1) : bytes.find(text);
+    if (offset == bytes.npos)
         return 0;
     if (!replacement)
         return 1;
 
-    bytes.replace(at, length, replacement);
+    bytes.replace(offset, length, replacement);
     NewFile target(path);
     if (!target.file())
         return 0;
@@ -62,8 +62,8 @@ int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines)
     constexpr size_t WIDTH = 80;
     std::vector<std::string> texts;
     for (std::string line; std::getline(file, line);) {
-        for (size_t at = 0; at == 0 || at < line.size(); at += WIDTH) {
-            texts.push_back(line.substr(at, WIDTH));
+        for (size_t start = 0; start == 0 || start < line.size(); start += WIDTH) {
+            texts.push_back(line.substr(start, WIDTH));
             texts.back().resize(WIDTH, ' ');
         }
         if (stopAtEnd && line.starts_with("EndOfELEMENTS"))

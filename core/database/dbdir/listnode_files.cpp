@@ -79,10 +79,12 @@ int VN_dbSystemCommand(const char *program, const char *const *args, int backgro
     return VN_runProgram(words.data());
 }
 
-// isOnDisk: returns only when the copy is on the disk, since the source will be deleted
-static bool copyFile(const std::string &source, const std::string &target, bool isOnDisk)
+enum CopyEnd { WHEN_WRITTEN, WHEN_ON_DISK };
+
+// Returns only when the copy is on the disk if the source will be deleted, so that the file isn't lost in a power cut
+static bool copyFile(const std::string &source, const std::string &target, CopyEnd end)
 {
-    const bool fresh = access(target.c_str(), F_OK) != 0;
+    const bool isNew = access(target.c_str(), F_OK) != 0;
     const int from = vn_openRegularFile(source.c_str());
     if (from < 0)
         return false;
@@ -94,7 +96,7 @@ static bool copyFile(const std::string &source, const std::string &target, bool 
     // A new file gets the source's permissions as far as the umask allows, so locked elements stay locked. If an older
     // file is replaced, its permissions stay, but the copy never gets more readers than the source.
     if (isWhole)
-        fchmod(fileno(copy.file()), fresh
+        fchmod(fileno(copy.file()), isNew
                                         ? status.st_mode & (made.st_mode | (made.st_mode & 0444) >> 2) & 0777
                                         : made.st_mode & (status.st_mode | 0333) & 07777);
 
@@ -104,7 +106,7 @@ static bool copyFile(const std::string &source, const std::string &target, bool 
         isWhole = fwrite(buffer, 1, got, copy.file()) == size_t(got);
     close(from);
 
-    return isWhole && got == 0 && (isOnDisk ? copy.keepOnDisk() : copy.keep());
+    return isWhole && got == 0 && (end == WHEN_ON_DISK ? copy.keepOnDisk() : copy.keep());
 }
 
 // A move between two file systems copies the file and keeps its time, which decides which scene is the latest.
@@ -112,7 +114,7 @@ static bool moveFile(const std::string &source, const std::string &target)
 {
     if (rename(source.c_str(), target.c_str()) == 0)
         return true;
-    if (errno != EXDEV || !copyFile(source, target, true))
+    if (errno != EXDEV || !copyFile(source, target, WHEN_ON_DISK))
         return false;
 
     struct stat status;
@@ -124,7 +126,7 @@ static bool moveFile(const std::string &source, const std::string &target)
 }
 
 // The part after "host:" is interpreted by a shell on the other machine, so it is quoted.
-static std::string forFarShell(const std::string &path)
+static std::string quotedForRemoteShell(const std::string &path)
 {
     const size_t colon = path.find(':');
     if (colon == path.npos || path.find('/') < colon)
@@ -142,9 +144,10 @@ static std::string forFarShell(const std::string &path)
 static bool transferFile(const std::string &source, std::string target, bool copy, bool remote)
 {
     if (remote && copy) {
-        const std::string from = forFarShell(source), to = forFarShell(target);
+        const std::string from = quotedForRemoteShell(source), to = quotedForRemoteShell(target);
         const char *const args[] = {"--", from.c_str(), to.c_str(), nullptr};
-        return VN_dbSystemCommand("rcp", args, 0) == 0;
+        constexpr int background = 0;
+        return VN_dbSystemCommand("rcp", args, background) == 0;
     }
 
     struct stat from, to;
@@ -159,7 +162,7 @@ static bool transferFile(const std::string &source, std::string target, bool cop
         if (same || isLocked(target.c_str()))
             return false;
     }
-    return copy ? copyFile(source, target, false) : moveFile(source, target);
+    return copy ? copyFile(source, target, WHEN_WRITTEN) : moveFile(source, target);
 }
 
 int VN_dbFileMove(const char *source, const char *dest, int copy, int remote, int checkWrite)
@@ -187,7 +190,8 @@ int VN_dbFileMoveIcon(const char *source, const char *dest, int copy, int remote
     const std::string from = iconPath(source), to = iconPath(dest);
     if (from.empty() || to.empty() || access(from.c_str(), F_OK) != 0)
         return 1;
-    return VN_dbFileMove(from.c_str(), to.c_str(), copy, remote, 1);
+    constexpr int checkWrite = 1;
+    return VN_dbFileMove(from.c_str(), to.c_str(), copy, remote, checkWrite);
 }
 
 int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSuffix, int allFrames)
@@ -196,9 +200,9 @@ int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSu
         return 0;
 
     std::vector<std::string> files;
-    for (__VN_Elem *its : allFrames ? vn_dbElementsOfRow(list, elem) : std::vector{elem}) {
+    for (__VN_Elem *frame : allFrames ? vn_dbElementsOfRow(list, elem) : std::vector{elem}) {
         char name[sizeof VN_dBWorkFname], fullName[sizeof VN_dBWorkFname];
-        vn_dbMElemBuildName(db, list, 0, its, name, fullName);
+        vn_dbMElemBuildName(db, list, 0, frame, name, fullName);
         files.push_back(addSuffix ? fullName : name);
     }
     // If one frame of a sequence is locked, nothing is deleted.

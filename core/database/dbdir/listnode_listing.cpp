@@ -39,7 +39,8 @@ static void addFile(VN_ElemList *list, const FoundFile &file, VN_DbListNode *nod
 {
     VN_strSet(&node->subdir, file.subdir.c_str());
 
-    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, 0, 0, 0, 0);
+    constexpr int sceneId = 0, dscId = 0, makeGroups = 0, reuseSlot = 0;
+    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, sceneId, dscId, makeGroups, reuseSlot);
     __VN_Elem *elem = list->elems[index];
     elem->dirty = 1;
     elem->shared = file.subdir.find("SHARE") != file.subdir.npos;
@@ -61,7 +62,8 @@ static void listFiles(const FileScan &scan, VN_ElemList *list, bool parse, bool 
 
 static void emptyList(VN_ElemList *list, const char *suffix)
 {
-    VN_elemlistDisposeElements(list, 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDisposeElements(list, keepSelectedNodes);
     if (suffix && suffix != list->suffix)
         VN_strSet(&list->suffix, suffix);
 }
@@ -88,7 +90,8 @@ void VN_dbListScenes(VN_DbInfo *db, VN_ElemList *list, int cutSuffix)
                         .match = FileMatch::suffix,
                         .argument = "dsc",
                         .recurse = true};
-    listFiles(scan, list, true, cutSuffix);
+    constexpr bool parse = true;
+    listFiles(scan, list, parse, cutSuffix);
 }
 
 void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const char *suffix, int mode)
@@ -96,11 +99,12 @@ void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const 
     emptyList(list, suffix);
 
     FileScan scan{.root = directory, .argument = suffix ? suffix : "", .directories = true};
-    scan.match = mode == 5   ? FileMatch::program
-                 : mode == 4 ? FileMatch::executable
-                 : mode == 3 ? FileMatch::suffix
-                             : FileMatch::none;
-    listFiles(scan, list, true, false);
+    scan.match = mode == VN_FILES_PROGRAMS      ? FileMatch::program
+                 : mode == VN_FILES_EXECUTABLE  ? FileMatch::executable
+                 : mode == VN_FILES_WITH_SUFFIX ? FileMatch::suffix
+                                                : FileMatch::none;
+    constexpr bool parse = true, cutSuffix = false;
+    listFiles(scan, list, parse, cutSuffix);
 }
 
 static void emptySubDirs(VN_ElemList *list)

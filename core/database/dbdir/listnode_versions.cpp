@@ -117,13 +117,17 @@ void keepThoseIn(const std::string &folder, std::vector<File> *versions)
 // How many old versions must be removed, so that the chapter keeps its number including the next one.
 size_t countSuperfluous(VN_DbInfo *db, size_t files)
 {
-    const size_t keep = VN_dbInfoGetNbVersions(db, db->curChap, 0);
+    constexpr int reread = 0;
+    const size_t keep = VN_dbInfoGetNbVersions(db, db->curChap, reread);
     return files < keep ? 0 : files - keep + 1;
 }
 
+// Results for elements without a file
+constexpr int noVersion = -9999, newName = -9998, noLowest = 99999;
+
 bool mayRemove(const std::string &path)
 {
-    return VN_dbGetFileAccess(path.c_str()) & 0200;
+    return VN_dbGetFileAccess(path.c_str()) & S_IWUSR;
 }
 
 } // namespace
@@ -142,7 +146,7 @@ int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int updat
     if (hasFolderInName(db))
         keepThoseIn(vn_folderInChapter(node), &versions);
     if (lowest)
-        *lowest = versions.empty() ? 99999 : versions.front().major;
+        *lowest = versions.empty() ? noLowest : versions.front().major;
     if (count)
         *count = (int)versions.size();
     if (versions.empty())
@@ -184,7 +188,7 @@ int vn_dbfileFindSubstitutionFile(VN_DbInfo *db, __VN_Elem *elem)
 {
     std::vector<Version> versions = findVersions(db, prefixedName(elem->listNode), elem->listNode->prec);
     keepThoseIn(vn_folderInChapter(elem->listNode), &versions);
-    return versions.empty() ? -9999 : versions.back().major;
+    return versions.empty() ? noVersion : versions.back().major;
 }
 
 int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
@@ -192,7 +196,7 @@ int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *pre
 {
     std::vector<Version> versions = findVersions(db, prefixed, precision);
     if (versions.empty())
-        return -9998;
+        return newName;
     const int next = versions.back().major + 1;
     if (!superfluous)
         return next;
@@ -252,7 +256,7 @@ int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *pr
     std::erase_if(versions,
                   [&](const FileVersions::File &file) { return precision && file.precision != precision; });
     if (versions.empty())
-        return -9998;
+        return newName;
 
     const int next = versions.back().major + 1;
 
@@ -294,12 +298,12 @@ bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int 
     for (int major = atoi(node->vers);; ++major) {
         const bool isCompared = use & VERSION_COMPARED;
         const UnlessRepeated latest(isCompared ? path(major - 1) : "");
-        const UnlessRepeated own(isCompared && former > 0 && former != major ? path(former) : "");
+        const UnlessRepeated lastOwn(isCompared && former > 0 && former != major ? path(former) : "");
         const UnlessTaken claim(use & VERSION_REPLACES ? "" : path(major));
         setVersion(node, major);
         if (write()) {
-            if (own.repeated() || latest.repeated())
-                setVersion(node, own.repeated() ? former : major - 1);
+            if (lastOwn.repeated() || latest.repeated())
+                setVersion(node, lastOwn.repeated() ? former : major - 1);
             else
                 VN_dbfileRemoveVersions(superfluous);
             return true;
@@ -317,19 +321,20 @@ char *VN_dbGetLatestScene(VN_DbInfo *db)
     vn_refreshFolder(VN_diskPath(std::string(db->path) + "/SCENES"));
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
-    VN_dbListScenes(db, &scenes, 1);
+    constexpr int cutSuffix = 1, keepSelectedNodes = 0;
+    VN_dbListScenes(db, &scenes, cutSuffix);
     const VN_DbListNode *latest = nullptr;
     for (int i = 0; i < scenes.nbElems; ++i)
         if (!latest || scenes.elems[i]->listNode->time > latest->time)
             latest = scenes.elems[i]->listNode;
     // Includes the folder, since the top may have another scene with this name.
     char *name = latest ? strdup((latest->subdir + std::string(latest->fullName)).c_str()) : nullptr;
-    VN_elemlistDispose(&scenes, 0);
+    VN_elemlistDispose(&scenes, keepSelectedNodes);
 
     return name;
 }
 
-static void takeWorkNames(const std::string &path, const char *suffix)
+static void setWorkNames(const std::string &path, const char *suffix)
 {
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.%s", path.c_str(), suffix);
@@ -339,7 +344,7 @@ static void takeWorkNames(const std::string &path, const char *suffix)
 static bool tryFile(const std::string &text, const char *suffix, std::string *denied)
 {
     const std::string path = VN_diskPath(text, std::string(".") + suffix);
-    takeWorkNames(path, suffix);
+    setWorkNames(path, suffix);
     if (access(VN_dBWorkFnameExt, R_OK) == 0 && !vn_FreshFolders::haveLost(VN_dBWorkFnameExt))
         return true;
     if (errno == EACCES)
@@ -363,9 +368,9 @@ static bool findInside(VN_DbInfo *db, const VN_ElemList *list, const std::string
                        __VN_Elem *elem, const char **subdir, std::string *denied)
 {
     VN_DbListNode *node = elem->listNode;
-    const std::string top = db->curChapPath, own = node->subdir ? node->subdir : "";
-    if (tryFile(top + own + name, suffix, denied)) {
-        if (own.starts_with("SHARE"))
+    const std::string top = db->curChapPath, ownFolder = node->subdir ? node->subdir : "";
+    if (tryFile(top + ownFolder + name, suffix, denied)) {
+        if (ownFolder.starts_with("SHARE"))
             elem->shared = 1;
         return true;
     }
@@ -406,6 +411,6 @@ int VN_dbFileFindInChapter(VN_DbInfo *db, VN_ElemDict *, VN_ElemList *list, int 
     if (findInside(db, list, prefixed, suffix, elem, nullptr, &denied))
         return 1;
     if (!denied.empty()) // so that the caller can give the reason
-        takeWorkNames(denied, suffix);
+        setWorkNames(denied, suffix);
     return 0;
 }

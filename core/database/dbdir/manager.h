@@ -39,7 +39,7 @@ class PickedFiles
   private:
     int size() const;
     __VN_Textnode *entry(int i) const;
-    __VN_Elem *shown(int i) const; // null: not selected, or no element
+    __VN_Elem *selectedElem(int i) const; // null: not selected, or no element
 
     VN_Textlist *entries;
     VN_ElemList *list;
@@ -49,7 +49,7 @@ template <class Visit>
 void PickedFiles::each(Visit visit) const
 {
     for (int i = 0; i < size(); ++i)
-        if (__VN_Elem *elem = shown(i))
+        if (__VN_Elem *elem = selectedElem(i))
             visit(entry(i), elem);
 }
 

@@ -45,9 +45,11 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
     const bool outside = list->kind == VN_STORED_OUTSIDE, pictures = isPictures(list, chapter);
     if (!mayWrite(db, list))
         return outside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
-    if (!outside && chapter == chapters::scenes)
-        return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, 0, 1, 0, sceneOnly,
-                                       0, 0, 0, 0, nullptr);
+    if (!outside && chapter == chapters::scenes) {
+        constexpr int copy = 0, del = 1, withPictures = 0, remote = 0, ask = 0, force = 0, rename = 0;
+        return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, copy, del,
+                                       withPictures, sceneOnly, remote, ask, force, rename, nullptr);
+    }
 
     PickedFiles files(picked, list);
     const PickedFiles::Count count = files.count();
@@ -66,8 +68,9 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
         return VN_DBM_DELETE_CANCELLED;
 
     int result = pictures ? VN_DBM_PICTURES_DELETED : outside ? VN_DBM_FILES_DELETED : VN_DBM_UNUSED_DELETED;
+    constexpr int addSuffix = 1, allFrames = 1;
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
-        const int deleted = VN_dbfileDelete(db, list, elem, 1, 1);
+        const int deleted = VN_dbfileDelete(db, list, elem, addSuffix, allFrames);
         if (deleted <= 0)
             result = deleted < 0 ? VN_DBM_LOCKED_FOR_DELETE : VN_DBM_DELETE_FAILED;
     });
@@ -122,19 +125,19 @@ class Parcel
         VN_dbListNodeCopyInfo(row->listNode, elem.listNode);
         elem.substitution = row->substitution;
 
-        for (const __VN_Elem *its : vn_dbElementsOfRow(transfer.from.list, row))
-            sources.push_back(vn_dbPathOf(transfer.from.db, transfer.from.list, its));
+        for (const __VN_Elem *frame : vn_dbElementsOfRow(transfer.from.list, row))
+            sources.push_back(vn_dbPathOf(transfer.from.db, transfer.from.list, frame));
         isPicture = isPictures(transfer.from.list, transfer.from.chapter) ||
                     isPictures(transfer.to.list, transfer.to.chapter) ||
                     (transfer.from.isOutside() && vn_dbNameIsPicture(row->listNode->fullName));
         keepsName = isPicture || (transfer.from.isOutside() && transfer.to.isOutside());
         hasVersions = !isPicture && !transfer.to.isOutside();
         const size_t name = sources[0].rfind('/') + 1, dot = sources[0].rfind('.');
-        const std::string own = dot == std::string::npos || dot < name ? "" : sources[0].substr(dot);
-        ending = transfer.from.isOutside() && hasVersions ? transfer.suffix : own;
+        const std::string sourceEnding = dot == std::string::npos || dot < name ? "" : sources[0].substr(dot);
+        ending = transfer.from.isOutside() && hasVersions ? transfer.suffix : sourceEnding;
         if (keepsName)
             VN_strSet(&elem.listNode->fullName,
-                      sources[0].substr(name, sources[0].size() - name - own.size()).c_str());
+                      sources[0].substr(name, sources[0].size() - name - sourceEnding.size()).c_str());
     }
     ~Parcel() { VN_dbListNodeFree(elem.listNode); }
     Parcel(const Parcel &) = delete;
@@ -178,7 +181,7 @@ static int chooseName(const Transfer &transfer, Parcel &parcel)
 {
     VN_DbListNode *node = parcel.elem.listNode;
     if (transfer.rename && parcel.isSequence())
-        return vn_dbMConfirmed(VN_DBM_ASK_SEQUENCE_KEEPS_NAME) ? 0 : 39;
+        return vn_dbMConfirmed(VN_DBM_ASK_SEQUENCE_KEEPS_NAME) ? 0 : VN_DBM_TRANSFER_CANCELLED;
 
     if (transfer.rename) {
         if (!vn_dbAskForName("Rename Element", parcel.sources[0], node))
@@ -210,12 +213,13 @@ static bool transferParcel(Transfer &transfer, const Parcel &parcel)
     };
     if (std::ranges::any_of(targets, isLocked)) // not all files could be transferred
         return false;
-    const ReplaceColleagues also; // the user has agreed
+    const ReplaceColleagues replacesColleagues; // the user has agreed
     bool done = true;
+    constexpr int checkWrite = 1;
     for (size_t i = 0; i < targets.size(); ++i)
-        done =
-            VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote, 1) &&
-            done;
+        done = VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote,
+                             checkWrite) &&
+               done;
     if (done && !parcel.isPicture) // pictures contain their icon
         VN_dbFileMoveIcon(parcel.sources[0].c_str(), targets[0].c_str(), transfer.copy, transfer.remote);
     return done;
@@ -231,11 +235,11 @@ static int nameParcels(const Transfer &transfer, PickedFiles &files, Parcels *pa
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
         if (refused)
             return;
-        const auto its =
+        const auto entry =
             std::ranges::find_if(known, [=](const auto &one) { return one && one->row == elem; });
-        const bool isNew = its == known.end();
+        const bool isNew = entry == known.end();
         Parcel &parcel =
-            *parcels->emplace_back(isNew ? std::make_unique<Parcel>(transfer, elem) : std::move(*its));
+            *parcels->emplace_back(isNew ? std::make_unique<Parcel>(transfer, elem) : std::move(*entry));
         const auto isForeign = [](const std::string &path) { return access(path.c_str(), W_OK) != 0; };
         const bool isFixed =
             vn_dbIsLocked(transfer.from.list, elem) || std::ranges::any_of(parcel.sources, isForeign);
@@ -254,15 +258,17 @@ static int findTargets(Transfer &transfer, const Parcels &parcels)
     std::set<std::string> taken;
     for (const auto &parcel : parcels) {
         const bool getsVersion = parcel->hasVersions && !transfer.keepNames && !transfer.remote;
-        if (getsVersion &&
-            VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter, &parcel->elem,
-                              transfer.to.db, &transfer.questions, 0, nullptr, nullptr) == VN_SAVE_CANCEL)
+        constexpr int renameHierarchy = 0;
+        if (getsVersion && VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter,
+                                             &parcel->elem, transfer.to.db, &transfer.questions,
+                                             renameHierarchy, nullptr, nullptr) == VN_SAVE_CANCEL)
             return VN_DBM_MOVE_CANCELLED;
         targets.push_back(parcel->targetsIn(transfer.to.directory));
         while (getsVersion && !taken.insert(targets.back()[0]).second) { // another version of it has this one
             VN_DbListNode *node = parcel->elem.listNode;
             VN_strSet(&node->vers, std::to_string(atoi(node->vers) + 1).c_str());
-            setFullName(node, true);
+            constexpr bool withVersion = true;
+            setFullName(node, withVersion);
             targets.back() = parcel->targetsIn(transfer.to.directory);
         }
     }
@@ -277,17 +283,18 @@ static int findTargets(Transfer &transfer, const Parcels &parcels)
 // Decides which files are transferred, and under which names. 0, or the code of the reason why none is
 static int plan(Transfer &transfer, PickedFiles &files, Parcels *parcels)
 {
-    const auto &[src, sd, sl, sc, directory] = transfer.from;
-    if (!transfer.copy && !transfer.from.isOutside() && !isPictures(sl, sc)) {
-        if (files.dropUsed(src, transfer.users) == 0)
+    const auto &[db, unusedDict, list, chapter, unused] = transfer.from;
+    if (!transfer.copy && !transfer.from.isOutside() && !isPictures(list, chapter)) {
+        if (files.dropUsed(db, transfer.users) == 0)
             return VN_DBM_MOVE_STILL_USED;
-        if (!files.areConfirmed(src, VN_DBM_ASK_MOVE))
+        if (!files.areConfirmed(db, VN_DBM_ASK_MOVE))
             return VN_DBM_MOVE_CANCELLED;
     }
     transfer.from.enter();
     transfer.to.enter();
     if (!transfer.to.isOutside()) {
-        VN_dbInfoGetNbVersions(transfer.to.db, transfer.to.list->name, 1);
+        constexpr int reread = 1;
+        VN_dbInfoGetNbVersions(transfer.to.db, transfer.to.list->name, reread);
         if (!transfer.remote && !VN_dbChapterCheckAccess(transfer.to.db, W_OK))
             return VN_DBM_NO_ACCESS_TO_CHAPTER;
     }
@@ -296,24 +303,25 @@ static int plan(Transfer &transfer, PickedFiles &files, Parcels *parcels)
     return refused ? refused : findTargets(transfer, *parcels);
 }
 
-int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict *dd, VN_ElemList *sl,
-                    VN_ElemList *dl, int sc, int dc, VN_Textlist *picked, int copy, int remote, int ask,
-                    int keep, int rename, const char *name, VN_ElemList *users)
+int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *srcDict, VN_ElemDict *dstDict,
+                    VN_ElemList *srcList, VN_ElemList *dstList, int srcChapter, int dstChapter,
+                    VN_Textlist *picked, int copy, int remote, int ask, int keep, int rename,
+                    const char *name, VN_ElemList *users)
 {
     if (src->type != dst->type)
         return VN_DBM_DATABASE_KINDS_DIFFER;
 
-    PickedFiles files(picked, sl);
+    PickedFiles files(picked, srcList);
     const PickedFiles::Count count = files.count();
     if (count.all == 0)
         return VN_DBM_NOTHING_SELECTED;
     if (!copy && count.locked == count.all)
         return VN_DBM_LOCKED_FOR_MOVE;
-    if (!remote && !mayWrite(dst, dl))
+    if (!remote && !mayWrite(dst, dstList))
         return VN_DBM_NO_ACCESS_TO_DESTINATION;
 
-    Transfer transfer = {{src, sd, sl, sc, {}},
-                         {dst, dd, dl, dc, {}},
+    Transfer transfer = {{src, srcDict, srcList, srcChapter, {}},
+                         {dst, dstDict, dstList, dstChapter, {}},
                          copy != 0,
                          remote != 0,
                          ask != 0,
@@ -330,16 +338,17 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict
 
     const auto wanted = std::ranges::count_if(parcels, [](const auto &one) { return !one->targets.empty(); });
     int done = 0, failed = 0;
-    if (wanted > 5)
+    const bool showsProgress = wanted > 5;
+    if (showsProgress)
         VN_dialogInProgressOpen("Transfering files... Please wait");
     for (const auto &parcel : parcels) {
         if (parcel->targets.empty())
             continue;
         (transferParcel(transfer, *parcel) ? done : failed) += 1;
-        if (wanted > 5)
+        if (showsProgress)
             VN_dialogInProgressSet(parcel->elem.listNode->fullName, float(done) * 100 / float(wanted));
     }
-    if (wanted > 5)
+    if (showsProgress)
         VN_dialogInProgressClose();
 
     if (failed > 0 && !VN_dbtStandalone)

@@ -129,7 +129,7 @@ __VN_Textnode *PickedFiles::entry(int i) const
     return &entries->entries[i];
 }
 
-__VN_Elem *PickedFiles::shown(int i) const
+__VN_Elem *PickedFiles::selectedElem(int i) const
 {
     const __VN_Textnode &node = entries->entries[i];
     return node.selected && node.value >= 0 && node.value < list->nbElems ? list->elems[node.value] : nullptr;
@@ -161,17 +161,19 @@ int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemList *users)
 
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
-    VN_dbfileCheckElements(db, list, &scenes, 1);
-    int left = 0;
+    constexpr int progress = 1;
+    VN_dbfileCheckElements(db, list, &scenes, progress);
+    int nbUnused = 0;
     each([&](__VN_Textnode *node, const __VN_Elem *elem) {
         node->selected = elem->workFlag != 0;
-        left += node->selected;
+        nbUnused += node->selected;
     });
-    if (left == 0 && users)
+    if (nbUnused == 0 && users)
         std::swap(*users, scenes);
-    VN_elemlistDispose(&scenes, 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDispose(&scenes, keepSelectedNodes);
 
-    return left;
+    return nbUnused;
 }
 
 bool PickedFiles::areConfirmed(const VN_DbInfo *db, int code) const
@@ -200,7 +202,8 @@ void VN_dbMElemHeadersGet(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int rec
 
     const bool ownSuffix = db->type != VN_DB_SHADER_LIBRARY && list->suffix;
     const std::string suffix = ownSuffix ? list->suffix : vn_dbFileSuffix(db, chapter);
-    VN_dbChapterListElements(db, dict, suffix.c_str(), chapter, 1, recurse);
+    constexpr int parse = 1;
+    VN_dbChapterListElements(db, dict, suffix.c_str(), chapter, parse, recurse);
     VN_dbChapterGetSubDirs(db, list, recurse);
 }
 
@@ -220,7 +223,8 @@ int VN_dbMFlagUnused(VN_DbInfo *db, VN_ElemList *list, int progress)
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
     const int result = VN_dbfileCheckElements(db, list, &scenes, progress);
-    VN_elemlistDispose(&scenes, 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDispose(&scenes, keepSelectedNodes);
 
     for (int i = 0; i < list->nbElems; ++i)
         list->elems[i]->selected = list->elems[i]->workFlag;
@@ -247,7 +251,8 @@ VN_Textlist *VN_dbMBuildTextlistFromName(const char *name)
 int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *, VN_ElemList *list,
                                 int chapter, int trySuffix)
 {
-    VN_elemlistDispose(list, 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDispose(list, keepSelectedNodes);
     VN_strSet(&list->suffix, VN_edGetSuffixFromChapter(chapter));
 
     struct stat status;
@@ -259,11 +264,13 @@ int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *, 
 
     if (!S_ISDIR(status.st_mode)) {
         const std::string text = VN_latinFromUtf8(name), folder = text.substr(0, text.rfind('/') + 1);
-        VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, 1);
+        constexpr int cutSuffix = 1;
+        VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, cutSuffix);
         VN_strSet(&node->subdir, folder.c_str());
         node->time = status.st_mtime;
         node->mode = int32_t(status.st_mode & 0xFFFF);
-        VN_elemlistAddElem(list, node, nullptr, nullptr, 0, -1, 1, 0);
+        constexpr int sceneId = 0, dscId = -1, makeGroups = 1, reuseSlot = 0;
+        VN_elemlistAddElem(list, node, nullptr, nullptr, sceneId, dscId, makeGroups, reuseSlot);
     }
     return 1;
 }

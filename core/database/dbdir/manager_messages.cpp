@@ -237,16 +237,16 @@ std::string fill(const char *format, std::vector<int> numbers, std::vector<const
 {
     std::string filled;
     size_t number = 0, text = 0;
-    for (const char *at = format; *at; ++at) {
-        if (at[0] == '%' && at[1] == 'd' && number < numbers.size())
+    for (const char *next = format; *next; ++next) {
+        if (next[0] == '%' && next[1] == 'd' && number < numbers.size())
             filled += std::to_string(numbers[number++]);
-        else if (at[0] == '%' && at[1] == 's' && text < texts.size())
+        else if (next[0] == '%' && next[1] == 's' && text < texts.size())
             filled += texts[text] ? texts[text] : "", ++text;
         else {
-            filled += *at;
+            filled += *next;
             continue;
         }
-        ++at;
+        ++next;
     }
     return filled;
 }

@@ -71,26 +71,31 @@ class Description
     Description(VN_DbInfo *db, const __VN_Elem *picked)
     {
         VN_ChapIds ids;
+        constexpr int isScene = 0, cutSuffix = 1, sceneIndex = 0, depth = 0;
         VN_elemdictInit(&dict);
-        VN_elemdictLoadChapters(&dict, &ids, 0);
+        VN_elemdictLoadChapters(&dict, &ids, isScene);
 
-        VN_DbListNode *node = VN_dbScnGetListNode(picked->listNode->fullName, nullptr, 1);
+        VN_DbListNode *node = VN_dbScnGetListNode(picked->listNode->fullName, nullptr, cutSuffix);
         VN_strSet(&node->subdir, picked->listNode->subdir);
         scene =
             VN_elemdictGetElem(&dict, chapters::scenes, VN_elemdictAddElem(&dict, chapters::scenes, node));
-        whole = VN_elemdictExpandDscFile(db, &dict, &VN_RD, 0, scene, 0);
+        isWhole = VN_elemdictExpandDscFile(db, &dict, &VN_RD, sceneIndex, scene, depth);
 
         VN_elemdictUpdateHierInfo(&dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
         VN_elemdictUpdateHierInfo(&dict, chapters::cameras, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
         VN_elemdictUpdateHierInfo(&dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
     }
-    ~Description() { VN_elemdictDispose(&dict, 0); }
+    ~Description()
+    {
+        constexpr int keepSelectedNodes = 0;
+        VN_elemdictDispose(&dict, keepSelectedNodes);
+    }
     Description(const Description &) = delete;
     Description &operator=(const Description &) = delete;
 
     VN_ElemDict dict;
     __VN_Elem *scene;
-    bool whole;
+    bool isWhole;
 
   private:
     const vn_KeptFrames frames;
@@ -120,16 +125,17 @@ static std::vector<File> findFiles(const Operation &op, Description &description
 {
     std::vector<File> files;
     std::vector<int> prepared(size_t(description.dict.nbChapters));
+    constexpr int recurse = 1, retry = 0;
     eachFileElement(&description.dict, [&](int chapter, __VN_Elem *elem) {
         if (chapter == chapters::scenes && elem != description.scene)
             return; // an included scene is not transferred
         VN_ElemList *list = &description.dict.chapters[chapter];
         enterChapter(op.src, *list);
         if (!prepared[size_t(chapter)]++)
-            VN_dbChapterGetSubDirs(op.src, list, 1);
+            VN_dbChapterGetSubDirs(op.src, list, recurse);
 
         const char *subdir = nullptr;
-        if (!VN_dbFileFindInChapter(op.src, &description.dict, list, chapter, elem, &subdir, 0)) {
+        if (!VN_dbFileFindInChapter(op.src, &description.dict, list, chapter, elem, &subdir, retry)) {
             ++*missing;
             return;
         }
@@ -139,10 +145,11 @@ static std::vector<File> findFiles(const Operation &op, Description &description
     });
 
     if (!op.copy) {
+        constexpr int progress = 1, keepSelectedNodes = 0;
         VN_ElemList scenes;
         VN_elemlistInit(&scenes);
-        VN_dbfileCheckDictElements(op.src, &description.dict, &scenes, 1);
-        VN_elemlistDispose(&scenes, 0);
+        VN_dbfileCheckDictElements(op.src, &description.dict, &scenes, progress);
+        VN_elemlistDispose(&scenes, keepSelectedNodes);
     }
     for (File &file : files)
         file.movable = !op.copy && file.elem->workFlag;
@@ -186,6 +193,7 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Descript
     if (answer == LEAVE)
         return {};
 
+    constexpr bool isSequence = true;
     const std::string directory = enterChapter(op.dst, list);
     *copies = PictureCopies(directory);
     std::erase_if(pictures, [&](const VN_DbListNode *node) {
@@ -196,16 +204,16 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Descript
     });
     for (const VN_DbListNode *node : pictures) {
         bool replaces = false;
-        if (answer == COPY && copies->isNameTaken(node->subdir, true)) {
+        if (answer == COPY && copies->isNameTaken(node->subdir, isSequence)) {
             constexpr int yes = 0;
             const auto question = [&] {
                 snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist",
                          (directory + VN_shortName(node->subdir)).c_str());
                 return VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_PICTURE);
             };
-            replaces = vn_dbAskAbout(copies->namesakes(node->subdir, true), question) == yes;
+            replaces = vn_dbAskAbout(copies->namesakes(node->subdir, isSequence), question) == yes;
         }
-        copies->add(node->subdir, true, replaces);
+        copies->add(node->subdir, isSequence, replaces);
     }
     return pictures;
 }
@@ -218,12 +226,13 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
     if (pictures.empty())
         return;
     const int count = int(pictures.size());
+    constexpr bool isSequence = true;
     int done = 0, failed = 0;
     VN_dialogInProgressOpen("Transfering Pictures... Please wait.");
     for (VN_DbListNode *node : pictures) {
         VN_dialogInProgressSet(node->subdir, float(done++) * 100 / float(count));
-        if (copies->copy(node->subdir, true, op.remote))
-            VN_strSet(&node->subdir, copies->nameOf(node->subdir, true).c_str());
+        if (copies->copy(node->subdir, isSequence, op.remote))
+            VN_strSet(&node->subdir, copies->nameOf(node->subdir, isSequence).c_str());
         else
             ++failed;
     }
@@ -234,7 +243,9 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
 
 // --- questions
 
-// What to delete: 0: everything, 1: only the description, -1: nothing
+enum Extent { NOTHING = -1, EVERYTHING, DESCRIPTION_ONLY };
+
+// What to delete
 static int askHowMuch(const Operation &op, int movable, int kept)
 {
     if (VN_dbtStandalone)
@@ -243,7 +254,7 @@ static int askHowMuch(const Operation &op, int movable, int kept)
     snprintf(vn_dbMLine, sizeof vn_dbMLine, "About to delete %d files (and keep %d files)", movable, kept);
     const int answer = VN_dialogRequest3(vn_dbMLine, "Continue the operation OR Delete",
                                          "only the scene file OR Cancel?", "Continue", "Scn Only", "Cancel");
-    return answer == 0 || answer == 1 ? answer : -1;
+    return answer == EVERYTHING || answer == DESCRIPTION_ONLY ? answer : int(NOTHING);
 }
 
 // An answer is only valid for the file in its present state.
@@ -302,8 +313,9 @@ static int nameScene(Operation &op, Description &description, const std::string 
     recallName(names, source, node);
     node->fullName = VN_dbFormatFullName(node);
 
+    constexpr int noNameCheck = 0;
     if (!op.noNameCheck && !VN_dbCheckWriteDescriptionFile(op.dst, &description.dict, &VN_RD,
-                                                           description.scene, 0, &op.questions))
+                                                           description.scene, noNameCheck, &op.questions))
         return VN_DBM_MOVE_CANCELLED;
     noteName(names, source, node);
     const std::string path = VN_diskPath(enterChapter(op.dst, description.dict.chapters[chapters::scenes]) +
@@ -316,7 +328,8 @@ static int nameScene(Operation &op, Description &description, const std::string 
         if (!vn_dbAskAbout("Overwrite " + describeFile(path), question))
             return VN_DBM_TRANSFER_CANCELLED;
     }
-    VN_elemdictChangeDscName(&description.dict, 0, node->name, 0, 1, oldName.c_str());
+    constexpr int unused = 0, fillEmpty = 0, replaceOld = 1;
+    VN_elemdictChangeDscName(&description.dict, unused, node->name, fillEmpty, replaceOld, oldName.c_str());
     nameSetups(description, oldName);
 
     return 0;
@@ -329,11 +342,12 @@ static bool nameElement(Operation &op, const File &file, GivenNames &names)
 {
     VN_ElemList *list = &op.dstDict->chapters[file.chapter];
     enterChapter(op.dst, *list);
-    VN_dbInfoGetNbVersions(op.dst, list->name, 1);
+    constexpr int reread = 1, renameHierarchy = 0;
+    VN_dbInfoGetNbVersions(op.dst, list->name, reread);
     file.elem->isNew = VN_ELEM_MADE; // in the other database
     recallName(names, file.source, file.elem->listNode);
-    if (VN_dbFindSaveName(op.dstDict, list, file.chapter, file.elem, op.dst, &op.questions, 0, nullptr,
-                          nullptr) == VN_SAVE_CANCEL)
+    if (VN_dbFindSaveName(op.dstDict, list, file.chapter, file.elem, op.dst, &op.questions, renameHierarchy,
+                          nullptr, nullptr) == VN_SAVE_CANCEL)
         return false;
     noteName(names, file.source, file.elem->listNode);
     return true;
@@ -366,7 +380,8 @@ static bool transferElement(const Operation &op, PictureCopies &pictures, const 
         VN_diskPath(directory + file.elem->listNode->fullName + "." + vn_dbFileSuffix(op.src, file.chapter));
     const int copy = op.copy || !file.movable;
     VN_strSet(&file.elem->listNode->subdir, "");
-    if (!VN_dbFileMove(file.source.c_str(), target.c_str(), copy, op.remote, 1))
+    constexpr int checkWrite = 1;
+    if (!VN_dbFileMove(file.source.c_str(), target.c_str(), copy, op.remote, checkWrite))
         return false;
     VN_dbFileMoveIcon(file.source.c_str(), target.c_str(), copy, op.remote);
     if (file.chapter == chapters::textures2D && !op.remote)
@@ -387,9 +402,10 @@ static bool writeDescription(const Operation &op, Description &description, cons
     if (!op.remote)
         vn_provideFolder(op.dst, node);
     const std::string target = VN_diskPath(directory + node->subdir + node->fullName + ".dsc");
-    const bool written =
-        op.remote ? VN_dbFileMove(source.c_str(), target.c_str(), 1, 1, 0)
-                  : VN_dbWriteDescriptionFile(op.dst, &description.dict, &VN_RD, description.scene, 0, 0);
+    constexpr int copy = 1, remote = 1, checkWrite = 0, unused = 0, selectedOnly = 0;
+    const bool written = op.remote ? VN_dbFileMove(source.c_str(), target.c_str(), copy, remote, checkWrite)
+                                   : VN_dbWriteDescriptionFile(op.dst, &description.dict, &VN_RD,
+                                                               description.scene, unused, selectedOnly);
     if (written)
         VN_dbFileMoveIcon(source.c_str(), target.c_str(), op.copy, op.remote);
     return written;
@@ -418,7 +434,7 @@ struct Plan {
 static int askAboutFiles(Operation &op, Plan &plan, GivenNames &names)
 {
     Description &description = plan.description;
-    if (!description.whole && !(op.del && op.sceneOnly))
+    if (!description.isWhole && !(op.del && op.sceneOnly))
         return VN_DBM_SCENE_FAILED; // the list of its files is incomplete
 
     plan.pictures = choosePictures(op, description, &plan.copies);
@@ -439,14 +455,14 @@ static int askAboutFiles(Operation &op, Plan &plan, GivenNames &names)
         }
         const auto question = [&] {
             return op.del                                                  ? askHowMuch(op, movable, kept)
-                   : vn_dbMConfirmed(VN_DBM_ASK_MOVE_SCENE, movable, kept) ? 0
-                                                                           : -1;
+                   : vn_dbMConfirmed(VN_DBM_ASK_MOVE_SCENE, movable, kept) ? int(EVERYTHING)
+                                                                           : int(NOTHING);
         };
         const int answer = vn_dbAskAbout(
             describeFile(source) + " " + std::to_string(movable) + " " + std::to_string(kept), question);
         if (answer < 0)
             return op.del ? VN_DBM_DELETE_CANCELLED : VN_DBM_TRANSFER_CANCELLED;
-        plan.sceneOnly = answer == 1;
+        plan.sceneOnly = answer == DESCRIPTION_ONLY;
     }
     if (op.del)
         return 0;
@@ -515,16 +531,16 @@ static int processScene(Operation &op, const __VN_Elem *picked)
     return op.del ? VN_DBM_SCENE_DELETED : VN_DBM_SCENE_TRANSFERRED;
 }
 
-int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_ElemDict *dd, VN_ElemList *sl,
-                            VN_ElemList *, VN_Textlist *picked, int copy, int del, int pics, int scn,
-                            int remote, int ask, int force, int rename, const char *name)
+int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_ElemDict *dstDict,
+                            VN_ElemList *sceneList, VN_ElemList *, VN_Textlist *picked, int copy, int del,
+                            int pics, int scn, int remote, int ask, int force, int rename, const char *name)
 {
-    Operation op = {src,      dst,         dd,       copy != 0,  del != 0,    pics != 0,
+    Operation op = {src,      dst,         dstDict,  copy != 0,  del != 0,    pics != 0,
                     scn != 0, remote != 0, ask != 0, force != 0, rename != 0, name};
     if (dst && src->type != dst->type)
         return VN_DBM_DATABASE_KINDS_DIFFER;
 
-    PickedFiles scenes(picked, sl);
+    PickedFiles scenes(picked, sceneList);
     const PickedFiles::Count count = scenes.count();
     if (count.all == 0)
         return VN_DBM_NOTHING_SELECTED;
@@ -537,8 +553,9 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
     if (!remote && !del) {
         if (!VN_dbDatabaseCheckAccess(dst, W_OK))
             return VN_DBM_NO_ACCESS_TO_DESTINATION;
-        enterChapter(dst, *sl);
-        VN_dbInfoGetNbVersions(dst, sl->name, 1);
+        enterChapter(dst, *sceneList);
+        constexpr int reread = 1;
+        VN_dbInfoGetNbVersions(dst, sceneList->name, reread);
         if (!VN_dbChapterCheckAccess(dst, W_OK))
             return VN_DBM_NO_ACCESS_TO_CHAPTER;
     }

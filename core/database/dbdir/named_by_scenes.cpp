@@ -54,18 +54,18 @@ class KnownScenes
     std::map<std::string, int> named;            // "MODELS/car-wheel.3-0": number of scenes that use it
     std::map<std::string, FileState> unreadable; // by path; these are read again each time
 
-    // besides: path of a scene to be ignored
-    void update(const std::string &besides)
+    // ignoredScene: the path of a scene that doesn't count
+    void update(const std::string &ignoredScene)
     {
-        Files others = findOthers(besides);
-        const auto isNews = [this](const auto &file) {
+        Files others = findOthers(ignoredScene);
+        const auto isChanged = [this](const auto &file) {
             const auto tried = unreadable.find(file.first);
             return tried == unreadable.end() || !(tried->second == file.second);
         };
-        if (constexpr int soonRead = 10; std::ranges::count_if(others, isNews) > soonRead) {
+        if (constexpr int soonRead = 10; std::ranges::count_if(others, isChanged) > soonRead) {
             // takes long, so other users may write meanwhile
             LockWhenWriting::withoutLock([&] { read(others); });
-            others = findOthers(besides);
+            others = findOthers(ignoredScene);
         }
         read(others);
     }
@@ -93,7 +93,7 @@ class KnownScenes
     using Files = std::vector<std::pair<std::string, FileState>>;
 
     // Scenes that have changed since they were read, or couldn't be read
-    Files findOthers(const std::string &besides)
+    Files findOthers(const std::string &ignoredScene)
     {
         const FileScan scan{
             .root = database + "/SCENES/", .match = FileMatch::suffix, .argument = "dsc", .recurse = true};
@@ -105,7 +105,7 @@ class KnownScenes
             const auto known = before.find(file.path);
             if (known != before.end() && known->second.state == FileState(file.status))
                 scenes.insert(before.extract(known));
-            else if (file.path != besides)
+            else if (file.path != ignoredScene)
                 others.emplace_back(file.path, file.status);
         });
         for (const auto &[path, scene] : before)
@@ -136,7 +136,7 @@ class KnownScenes
                     ++use->second;
                     scene.uses.push_back(use);
                 }
-            if (uses.whole) {
+            if (uses.isWhole) {
                 scenes.emplace(path, std::move(scene));
             } else {
                 forget(scene);
@@ -162,7 +162,7 @@ const KnownScenes &NamedByScenes::scenes()
         std::shared_ptr<KnownScenes> latest = std::exchange(lastKnown[db->path], nullptr);
         if (!latest)
             latest = std::make_shared<KnownScenes>(db->path);
-        latest->update(besides);
+        latest->update(ignoredScene);
         known = lastKnown[db->path] = latest;
     }
     return *known;
@@ -192,8 +192,9 @@ bool NamedByScenes::beginningWith(const char *chapter, const std::string &beginn
 {
     const std::string folder = std::string(chapter) + "/", first = folder + VN_latinFromUtf8(beginning);
     const std::map<std::string, int> &named = scenes().named;
-    for (auto at = named.lower_bound(first); at != named.end() && at->first.starts_with(first); ++at)
-        names->push_back(at->first.substr(folder.size()));
+    for (auto entry = named.lower_bound(first); entry != named.end() && entry->first.starts_with(first);
+         ++entry)
+        names->push_back(entry->first.substr(folder.size()));
     return areWhole();
 }
 
@@ -203,10 +204,10 @@ SceneUses NamedByScenes::usesOf(const std::string &path)
     return uses ? std::move(*uses) : readSceneUses(path);
 }
 
-std::function<bool(const std::string &)> vn_isNamedIn(VN_DbInfo *db, const std::string &besides)
+std::function<bool(const std::string &)> vn_isNamedIn(VN_DbInfo *db, const std::string &ignoredScene)
 {
     const std::string database = VN_diskPath(db->path) + "/";
-    return [database, uses = NamedByScenes(db, besides)](const std::string &path) mutable {
+    return [database, uses = NamedByScenes(db, ignoredScene)](const std::string &path) mutable {
         if (!path.starts_with(database))
             return false;
         const std::string inside = path.substr(database.size()), chapter = inside.substr(0, inside.find('/')),

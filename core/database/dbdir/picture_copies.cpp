@@ -74,14 +74,17 @@ void PictureCopies::willShow(const std::string &file, const std::string &from)
 
 void PictureCopies::keep(const std::string &picture)
 {
-    const std::string own = vn_frameFile(VN_diskPath(vn_picturePath(picture) + ".pic"));
-    if (const auto known = shown.find(own); known != shown.end() && known->second == own)
+    const std::string path = vn_frameFile(VN_diskPath(vn_picturePath(picture) + ".pic"));
+    if (const auto known = shown.find(path); known != shown.end() && known->second == path)
         return; // noted with the rest of its sequence
-    for (const std::string &file : filesOf(picture, true))
+    constexpr bool isSequence = true;
+    for (const std::string &file : filesOf(picture, isSequence))
         willShow(file, file);
 }
 
-// number 1: keeps its name; 2, 3...: "ball_2", "ball_3"
+static constexpr int firstCopy = 1;
+
+// number firstCopy: keeps its name; 2, 3...: "ball_2", "ball_3"
 PictureCopies::Copy PictureCopies::copyAs(const std::string &picture, bool isSequence, int number) const
 {
     const std::string source = stemOf(picture, isSequence);
@@ -117,17 +120,17 @@ std::vector<std::string> PictureCopies::framesBeside(const std::string &file) co
         return {};
 
     std::vector<std::string> frames;
-    const auto take = [&](const std::string &other) {
+    const auto addFrame = [&](const std::string &other) {
         if (sequenceOf(other) == sequence)
             frames.push_back(other);
     };
     const std::set<std::string> &there = framesBefore();
     for (auto other = there.lower_bound(start); other != there.end() && other->starts_with(start); ++other)
-        take(*other);
+        addFrame(*other);
     for (auto other = shown.lower_bound(start); other != shown.end() && other->first.starts_with(start);
          ++other)
         if (!there.contains(other->first))
-            take(other->first);
+            addFrame(other->first);
     return frames;
 }
 
@@ -146,48 +149,49 @@ bool PictureCopies::joinsOtherSequence(const std::string &file, const std::strin
            std::ranges::any_of(entry->second, [&](const std::string &other) { return other != source; });
 }
 
-PictureCopies::Meets PictureCopies::whatMeets(const Copy &copy, bool isSequence) const
+PictureCopies::Conflict PictureCopies::conflictOf(const Copy &copy, bool isSequence) const
 {
     bool isNameTaken = false, isNew = false;
     for (const auto &[from, to] : copy.files) {
         const auto other = shown.find(to);
         if (other != shown.end() && other->second != from && !vn_haveSameContent(other->second, from))
-            return Meets::whatStays;
+            return Conflict::withFixed;
         const bool isFree = other == shown.end() && access(to.c_str(), F_OK) != 0;
         isNameTaken |= other == shown.end() && !isFree && !vn_haveSameContent(from, to);
         isNew |= isFree;
     }
     if (copy.files.empty() || (!isSequence && !isNew))
-        return isNameTaken ? Meets::stranger : Meets::nobody;
+        return isNameTaken ? Conflict::withOther : Conflict::none;
 
     // A sequence consists of all files with its name, so neither sequence may get frames of the other.
     const std::string source = sequenceOf(copy.files.front().first);
     if (!isSequence)
-        return joinsOtherSequence(copy.files.front().second, source) ? Meets::whatStays : Meets::nobody;
-    std::set<std::string> own;
+        return joinsOtherSequence(copy.files.front().second, source) ? Conflict::withFixed : Conflict::none;
+    std::set<std::string> ownFrames;
     for (const auto &[from, to] : copy.files)
-        own.insert(to);
+        ownFrames.insert(to);
     for (const std::string &frame : framesBeside(copy.files.front().second)) {
         const bool wasThere = framesBefore().contains(frame);
-        if (own.contains(frame) ? !wasThere || !isNew : !wasThere && sequenceOf(shown.at(frame)) == source)
+        if (ownFrames.contains(frame) ? !wasThere || !isNew
+                                      : !wasThere && sequenceOf(shown.at(frame)) == source)
             continue;
         if (shown.contains(frame))
-            return Meets::whatStays;
+            return Conflict::withFixed;
         isNameTaken = true;
     }
-    return isNameTaken ? Meets::stranger : Meets::nobody;
+    return isNameTaken ? Conflict::withOther : Conflict::none;
 }
 
 bool PictureCopies::isNameTaken(const std::string &picture, bool isSequence) const
 {
     return !copies.contains(keyOf(picture, isSequence)) &&
-           whatMeets(copyAs(picture, isSequence, 1), isSequence) == Meets::stranger;
+           conflictOf(copyAs(picture, isSequence, firstCopy), isSequence) == Conflict::withOther;
 }
 
 std::string PictureCopies::namesakes(const std::string &picture, bool isSequence) const
 {
     std::set<std::string> files;
-    for (const auto &[from, to] : copyAs(picture, isSequence, 1).files)
+    for (const auto &[from, to] : copyAs(picture, isSequence, firstCopy).files)
         files.insert(to);
     if (isSequence && !files.empty())
         for (const std::string &frame : framesBeside(*files.begin()))
@@ -203,11 +207,12 @@ void PictureCopies::add(const std::string &picture, bool isSequence, bool replac
 {
     if (copies.contains(keyOf(picture, isSequence))) // it was added for another frame of the sequence
         return;
-    Copy copy = copyAs(picture, isSequence, 1);
-    Meets met = whatMeets(copy, isSequence);
-    for (int number = 2; met == Meets::whatStays || (met == Meets::stranger && !replaces); ++number) {
+    Copy copy = copyAs(picture, isSequence, firstCopy);
+    Conflict conflict = conflictOf(copy, isSequence);
+    for (int number = 2; conflict == Conflict::withFixed || (conflict == Conflict::withOther && !replaces);
+         ++number) {
         copy = copyAs(picture, isSequence, number);
-        met = whatMeets(copy, isSequence);
+        conflict = conflictOf(copy, isSequence);
     }
 
     for (const auto &[from, to] : copy.files)
@@ -221,10 +226,11 @@ bool PictureCopies::copy(const std::string &picture, bool isSequence, bool remot
     if (entry == copies.end())
         return false;
 
+    constexpr int isCopy = 1, checkWrite = 1;
     bool done = !entry->second.files.empty();
     for (const auto &[from, to] : entry->second.files)
         done = ((!remote && vn_haveSameContent(from, to)) ||
-                VN_dbFileMove(from.c_str(), to.c_str(), 1, remote, 1)) &&
+                VN_dbFileMove(from.c_str(), to.c_str(), isCopy, remote, checkWrite)) &&
                done;
     if (!done)
         copies.erase(entry);
@@ -287,15 +293,16 @@ std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const
         if (!picture.empty() && isThere(vn_picturePath(picture)))
             keep(picture);
 
+    constexpr bool isSequence = false, replaces = false;
     std::string text;
     for (const std::string &picture : pictures) {
         const std::string path = vn_picturePath(picture) + ".pic";
         // A line that names no picture may contain any text, so only paths are copied.
         std::string name = picture.starts_with('/') || isPicture(picture) ? picture : "";
         if (!picture.empty() && !isThere(path) && !(stays && stays(path))) {
-            add(picture, false, false);
-            if (copy(picture, false))
-                name = nameOf(picture, false);
+            add(picture, isSequence, replaces);
+            if (copy(picture, isSequence))
+                name = nameOf(picture, isSequence);
             else if (failed && isPicture(picture))
                 ++*failed;
         }

@@ -58,10 +58,12 @@ class PictureCopies
         std::string stem;                                       // whole path without the frame's number
         std::vector<std::pair<std::string, std::string>> files; // from, to: paths on the disk
     };
-    enum class Meets { nobody, stranger, whatStays };
+    // Whether a copy would replace pictures or join their sequence: `withOther` if the scene doesn't use these
+    // pictures, which can be replaced then, `withFixed` if they have to stay
+    enum class Conflict { none, withOther, withFixed };
 
     Copy copyAs(const std::string &picture, bool isSequence, int number) const;
-    Meets whatMeets(const Copy &copy, bool isSequence) const;
+    Conflict conflictOf(const Copy &copy, bool isSequence) const;
 
     const std::set<std::string> &framesBefore() const;
     std::vector<std::string> framesBeside(const std::string &file) const;

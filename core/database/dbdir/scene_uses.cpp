@@ -67,7 +67,7 @@ SceneUses readSceneUses(const std::string &path)
         return uses;
 
     // A file without a list of elements uses no elements.
-    uses.whole = !VN_fileTokenReach(file, "ELEMENTS", ';') || readChapters(file, &uses);
+    uses.isWhole = !VN_fileTokenReach(file, "ELEMENTS", ';') || readChapters(file, &uses);
     fclose(file);
 
     return uses;
@@ -124,7 +124,8 @@ int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes,
 {
     int count = 0;
     const std::string name = VN_latinFromUtf8(elemName), wanted = exact ? name : keyWithoutVersion(name);
-    forEachScene(db, scenes, false, [&](__VN_Elem *scene, const SceneUses &uses) {
+    constexpr bool cutSuffix = false;
+    forEachScene(db, scenes, cutSuffix, [&](__VN_Elem *scene, const SceneUses &uses) {
         scene->hierLevel = 1;
         const auto chapter = uses.chapters.find(list->name);
         if (chapter == uses.chapters.end())
@@ -154,7 +155,8 @@ class MarkedElements
                 marked.emplace(VN_latinFromUtf8(elem->listNode->fullName), elem);
     }
 
-    // Returns how many of them the scene uses, even if they have lost their mark, since the user sees each scene.
+    // Returns how many of these elements the scene uses. Elements that have lost their mark by another scene count,
+    // too, since the user sees all scenes that use any.
     int clearUsed(const SceneUses &uses, const char *chapter)
     {
         const auto entries = uses.chapters.find(chapter);
@@ -164,8 +166,8 @@ class MarkedElements
         int count = 0;
         for (const std::string &entry : entries->second) {
             const auto [first, last] = marked.equal_range(entry);
-            for (auto at = first; at != last; ++at, ++count)
-                at->second->workFlag = 0;
+            for (auto use = first; use != last; ++use, ++count)
+                use->second->workFlag = 0;
         }
         return count;
     }
@@ -191,11 +193,12 @@ int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes
 {
     int count = 0;
     MarkedElements marked(*list);
-    forEachScene(db, scenes, false, [&](__VN_Elem *scene, const SceneUses &uses) {
+    constexpr bool cutSuffix = false;
+    forEachScene(db, scenes, cutSuffix, [&](__VN_Elem *scene, const SceneUses &uses) {
         const bool used = marked.clearUsed(uses, list->name) > 0;
         scene->hierLevel = !used;
         count += used;
-        if (!uses.whole) {
+        if (!uses.isWhole) {
             reportUnreadable(scene->listNode->fullName);
             marked.clearAll();
         }
@@ -208,25 +211,27 @@ int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes
 
 int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *scenes, int)
 {
-    const int own = VN_elemdictFindListByName(dict, "SCENES");
+    const int scenesChapter = VN_elemdictFindListByName(dict, "SCENES");
     std::vector<MarkedElements> marked;
     for (int i = 0; i < dict->nbChapters; ++i)
         marked.emplace_back(dict->chapters[i]);
 
     int count = 0;
-    forEachScene(db, scenes, true, [&](__VN_Elem *scene, const SceneUses &uses) {
+    constexpr bool cutSuffix = true;
+    forEachScene(db, scenes, cutSuffix, [&](__VN_Elem *scene, const SceneUses &uses) {
         // The dictionary's own scene is the first one. Scenes that it includes count like all others.
-        const __VN_Elem *its = VN_elemdictGetElem(dict, own, 0);
-        if (its && its->deleteState == VN_ELEM_LIVE && its->listNode && isSameFile(db, its, scene))
+        const __VN_Elem *ownScene = VN_elemdictGetElem(dict, scenesChapter, 0);
+        if (ownScene && ownScene->deleteState == VN_ELEM_LIVE && ownScene->listNode &&
+            isSameFile(db, ownScene, scene))
             return;
         for (int i = 0; i < dict->nbChapters; ++i)
-            if (i != own)
+            if (i != scenesChapter)
                 count += marked[i].clearUsed(uses, dict->chapters[i].name) > 0;
-        if (uses.whole)
+        if (uses.isWhole)
             return;
         reportUnreadable(scene->listNode->fullName);
         for (int i = 0; i < dict->nbChapters; ++i)
-            if (i != own)
+            if (i != scenesChapter)
                 marked[i].clearAll();
     });
     VN_dbSetChapter(db, "SCENES");

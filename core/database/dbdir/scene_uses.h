@@ -12,8 +12,8 @@ struct __VN_Elem;
 
 // The elements that a scene uses, read from its description without loading the scene.
 struct SceneUses {
-    // 0: the file couldn't be opened, or ends within the list. Before deleting, treat every element as used then
-    bool whole = false;
+    // False: the file couldn't be opened, or ends within the list. Before deleting, treat every element as used then
+    bool isWhole = false;
     std::map<std::string, std::vector<std::string>> chapters; // full names of elements by chapter
 };
 
@@ -30,9 +30,9 @@ class KnownScenes;
 class NamedByScenes
 {
   public:
-    // besides: path of a scene to be ignored, such as one that was just written
-    explicit NamedByScenes(VN_DbInfo *database, std::string besides = "")
-        : db(database), besides(std::move(besides))
+    // ignoredScene: the path of a scene that doesn't count, such as one that was just written
+    explicit NamedByScenes(VN_DbInfo *database, std::string ignoredScene = "")
+        : db(database), ignoredScene(std::move(ignoredScene))
     {
     }
     bool contains(const char *chapter, const std::string &fullName); // also true if a scene can't be read
@@ -47,11 +47,12 @@ class NamedByScenes
     bool areWhole();
 
     VN_DbInfo *db;
-    std::string besides;
+    std::string ignoredScene;
     std::shared_ptr<const KnownScenes> known;
     bool hasTold = false; // the user was told which scenes can't be read
 };
 
 // Returns a function that tells whether a scene of the database uses the file with this path. The scenes are read by
 // its first call
-std::function<bool(const std::string &path)> vn_isNamedIn(VN_DbInfo *db, const std::string &besides = "");
+std::function<bool(const std::string &path)> vn_isNamedIn(VN_DbInfo *db,
+                                                          const std::string &ignoredScene = "");

@@ -19,8 +19,8 @@
 
 bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan)
 {
-    if (LockWhenWriting *own = LockWhenWriting::current)
-        own->hasSettled = own->isHeld;
+    if (LockWhenWriting *lock = LockWhenWriting::current)
+        lock->hasSettled = lock->isHeld;
     bool isCertain;
     vn_KeptAnswers answers([&] {
         LockWhenWriting::giveBack();
@@ -44,7 +44,7 @@ static bool isSame(const VN_DbInfo *a, const VN_DbInfo *b)
                                              first.st_dev == second.st_dev && first.st_ino == second.st_ino);
 }
 
-static uint64_t numberOf(const VN_DbInfo *db)
+static uint64_t inodeOf(const VN_DbInfo *db)
 {
     struct stat status;
     return stat(db->path, &status) == 0 ? status.st_ino : 0;
@@ -55,9 +55,9 @@ thread_local LockWhenWriting *LockWhenWriting::current = nullptr;
 LockWhenWriting::LockWhenWriting(VN_DbInfo *database, VN_DbInfo *second) : outer(current)
 {
     for (VN_DbInfo *db : {database, second})
-        if (db && std::ranges::none_of(databases, [db](const VN_DbInfo *its) { return isSame(its, db); }))
+        if (db && std::ranges::none_of(databases, [db](const VN_DbInfo *other) { return isSame(other, db); }))
             databases.push_back(db);
-    std::ranges::sort(databases, {}, numberOf);
+    std::ranges::sort(databases, {}, inodeOf);
     current = this;
 }
 
@@ -72,7 +72,7 @@ bool LockWhenWriting::isHeldFurtherOut(const VN_DbInfo *db) const
 {
     for (const LockWhenWriting *other = outer; other; other = other->outer)
         if (other->isHeld &&
-            std::ranges::any_of(other->databases, [db](const VN_DbInfo *its) { return isSame(its, db); }))
+            std::ranges::any_of(other->databases, [db](const VN_DbInfo *held) { return isSame(held, db); }))
             return true;
     return false;
 }
@@ -90,7 +90,7 @@ VN_DbInfo *LockWhenWriting::tryAll(uint64_t overridden)
             continue;
         const bool isOverridden = overridden && stateOfLock(db) == overridden;
         if (!VN_dbSetDbWriteLock(db, isOverridden ? VN_DBLOCK_FORCE : VN_DBLOCK_TAKE)) {
-            letGo();
+            release();
             return db;
         }
         taken.push_back(db);
@@ -149,7 +149,7 @@ bool LockWhenWriting::takeAll()
 bool LockWhenWriting::take(const VN_DbInfo *db)
 {
     if (!current || current->isHeld ||
-        std::ranges::none_of(current->databases, [db](const VN_DbInfo *its) { return isSame(its, db); }))
+        std::ranges::none_of(current->databases, [db](const VN_DbInfo *other) { return isSame(other, db); }))
         return true;
     if (!current->takeAll())
         return false;
@@ -157,7 +157,7 @@ bool LockWhenWriting::take(const VN_DbInfo *db)
     return true;
 }
 
-void LockWhenWriting::letGo()
+void LockWhenWriting::release()
 {
     for (VN_DbInfo *db : std::exchange(taken, {}))
         VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK);
@@ -168,7 +168,7 @@ void LockWhenWriting::letGo()
 void LockWhenWriting::giveBack()
 {
     if (current)
-        current->letGo();
+        current->release();
 }
 
 void LockWhenWriting::withoutLock(const std::function<void()> &work)
@@ -188,7 +188,7 @@ void LockWhenWriting::tell(std::function<void()> notice)
 
 void LockWhenWriting::end()
 {
-    letGo();
+    release();
     for (const auto &notice : std::exchange(notices, {}))
         notice();
 }

@@ -59,7 +59,7 @@ class LockWhenWriting
     bool takeAll();
     VN_DbInfo *tryAll(uint64_t overridden);
     bool isHeldFurtherOut(const VN_DbInfo *db) const;
-    void letGo();
+    void release();
 
     static thread_local LockWhenWriting *current;
 

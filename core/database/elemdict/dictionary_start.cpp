@@ -22,10 +22,11 @@
 // The file next to the user's scenes takes precedence over the one of the installation.
 static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)
 {
-    const std::string own = std::string(VN_cwd ? VN_cwd : ".") + "/Relations.rsrc";
+    const std::string usersFile = std::string(VN_cwd ? VN_cwd : ".") + "/Relations.rsrc";
     const std::string installed = std::string(resourceDir ? resourceDir : ".") + "/Relations.rsrc";
-    if (VN_dbLoadRelationDictionary(dict, &VN_RD, own.c_str(), 0) ||
-        VN_dbLoadRelationDictionary(dict, &VN_RD, installed.c_str(), 1))
+    constexpr int silent = 0, report = 1;
+    if (VN_dbLoadRelationDictionary(dict, &VN_RD, usersFile.c_str(), silent) ||
+        VN_dbLoadRelationDictionary(dict, &VN_RD, installed.c_str(), report))
         return true;
 
     vn_printMessage(VN_SEVERITY_ERROR, "Cannot read Relation resources in %s", installed.c_str());
@@ -59,7 +60,8 @@ int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseLi
     VN_procData->dictIndex = index;
     VN_procData->grafIndex = 0;
     VN_ElemDict *dict = VN_elemDicts[index];
-    VN_elemdictLoadChapters(dict, &VN_cid, 1);
+    constexpr int isScene = 1, isDatabase = 0;
+    VN_elemdictLoadChapters(dict, &VN_cid, isScene);
     VN_elemdictCreateDefaultDsc(dict);
     if (!loadRelations(dict, resourceDir)) {
         VN_procData->dictIndex = -1; // in case the dictionary couldn't be removed
@@ -68,7 +70,7 @@ int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseLi
     }
 
     VN_elemdictInit(&VN_dbed);
-    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, isDatabase);
 
     VN_dbDatabaseDirPrepare(&VN_dbdir);
     if (loadDatabaseList)
@@ -106,7 +108,8 @@ void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict)
         if (VN_elemlistCountValidElems(&vn_chapterOfKind(dict, kind)) > 0)
             return;
 
-    VN_elemlistDispose(scenes, 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDispose(scenes, keepSelectedNodes);
 }
 
 static void rebuildLater(VN_ElemDict *dict)
@@ -127,7 +130,8 @@ static __VN_Elem *addPicked(VN_ElemList *list, __VN_Elem *picked, bool exactName
     if (exactName)
         VN_strSet(&node->fullName, picked->listNode->fullName);
 
-    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, 0, 0, 1, 1);
+    constexpr int sceneId = 0, dscId = 0, makeGroups = 1, reuseSlot = 1;
+    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, sceneId, dscId, makeGroups, reuseSlot);
     __VN_Elem *elem = list->elems[index];
     elem->selected = picked->selected;
     elem->isNew = VN_ELEM_ENTERED;
@@ -152,8 +156,9 @@ void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int)
                 VN_elemdictCheckEmptyDescription(dict);
             addPicked(to, picked, c == chapters::outsideFiles)->shared = picked->shared;
         }
+        constexpr int keepSelectedNodes = 0;
         if (from->nbElems > 0)
-            VN_elemlistDispose(from, 0);
+            VN_elemlistDispose(from, keepSelectedNodes);
     }
     rebuildLater(dict);
 }
@@ -170,12 +175,14 @@ void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict)
         if (chapter < 0)
             continue;
 
-        __VN_Elem *elem = addPicked(&dict->chapters[chapter], picked, true);
+        constexpr bool exactName = true;
+        __VN_Elem *elem = addPicked(&dict->chapters[chapter], picked, exactName);
         if (outside->outsideDir)
             VN_strSet(&elem->listNode->subdir, outside->outsideDir);
     }
+    constexpr int keepSelectedNodes = 0;
     if (outside->nbElems > 0)
-        VN_elemlistDispose(outside, 0);
+        VN_elemlistDispose(outside, keepSelectedNodes);
     rebuildLater(dict);
 }
 
@@ -194,13 +201,13 @@ void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)
 
     // Each loaded scene adds a root for its expressions. Expressions that can't be read here keep a file of their own.
     const VN_ElemList *expressions = &dict->chapters[chapters::expressions];
-    bool first = true;
+    bool isFirst = true;
     for (__VN_Elem *elem : vn_liveElements(expressions)) {
         if (elem->hierLevel != 0 || elem->standIn)
             continue;
-        if (!first)
+        if (!isFirst)
             freeElement(dict, chapters::expressions, elem->index);
-        first = false;
+        isFirst = false;
     }
 }
 
@@ -222,8 +229,8 @@ void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter)
     for (int i = 0; i < list->nbElems; ++i)
         list->elems[i]->workFlag = 0;
     for (const __VN_Elem *elem : vn_liveElements(list)) {
-        const bool member = elem->hierLevel > 0 && elem->hierRoot != elem->index;
-        if (member && elem->hierRoot >= 0 && elem->hierRoot < list->nbElems)
+        const bool isMember = elem->hierLevel > 0 && elem->hierRoot != elem->index;
+        if (isMember && elem->hierRoot >= 0 && elem->hierRoot < list->nbElems)
             ++list->elems[elem->hierRoot]->workFlag;
     }
 
@@ -259,7 +266,9 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict)
                 VN_dbListNodeCopyInfo(elem->listNode, node);
             }
 
-            const int index = VN_elemlistAddElem(to, node, nullptr, nullptr, 0, 0, 1, 0);
+            constexpr int sceneId = 0, dscId = 0, makeGroups = 1, reuseSlot = 0;
+            const int index =
+                VN_elemlistAddElem(to, node, nullptr, nullptr, sceneId, dscId, makeGroups, reuseSlot);
             __VN_Elem *copy = to->elems[index];
             copy->selected = elem->selected;
             copy->shared = elem->shared;

@@ -33,10 +33,10 @@ class DictCheck
     explicit DictCheck(VN_ElemDict *dict) : dict(dict) {}
 
     // The order matters: later checks rely on the earlier ones.
-    bool sound()
+    bool isValid()
     {
-        return eachElem(&DictCheck::place) && eachElem(&DictCheck::groups) && copies() &&
-               eachElem(&DictCheck::object) && eachElem(&DictCheck::hierarchy) && chapters();
+        return eachElem(&DictCheck::checkSlot) && eachElem(&DictCheck::checkGroups) && checkCopies() &&
+               eachElem(&DictCheck::checkObject) && eachElem(&DictCheck::checkHierarchy) && checkChapters();
     }
 
     std::string words;
@@ -46,15 +46,15 @@ class DictCheck
 
     [[gnu::format(printf, 4, 5)]] bool fault(int chapter, int index, const char *format, ...);
     bool eachElem(bool (DictCheck::*check)(int chapter, int index));
-    bool chapters();
-    bool place(int chapter, int index);
-    bool groups(int chapter, int index);
-    bool object(int chapter, int index);
-    bool hierarchy(int chapter, int index);
-    bool order(int chapter, const int32_t *order, const char *name);
-    bool names(int chapter);
-    bool copies();
-    bool copyOf(int chapter, int index, bool fwd, int group, const VN_ARelation &rel);
+    bool checkChapters();
+    bool checkSlot(int chapter, int index);
+    bool checkGroups(int chapter, int index);
+    bool checkObject(int chapter, int index);
+    bool checkHierarchy(int chapter, int index);
+    bool checkOrder(int chapter, const int32_t *order, const char *name);
+    bool checkNames(int chapter);
+    bool checkCopies();
+    bool hasCopy(int chapter, int index, bool fwd, int group, const VN_ARelation &rel);
 };
 
 } // namespace
@@ -83,18 +83,18 @@ bool DictCheck::eachElem(bool (DictCheck::*check)(int, int))
     return true;
 }
 
-bool DictCheck::chapters()
+bool DictCheck::checkChapters()
 {
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
-        if (!order(chapter, list.order, "order") || !order(chapter, list.hierOrder, "hierOrder") ||
-            !names(chapter))
+        if (!checkOrder(chapter, list.order, "order") || !checkOrder(chapter, list.hierOrder, "hierOrder") ||
+            !checkNames(chapter))
             return false;
     }
     return true;
 }
 
-bool DictCheck::place(int chapter, int index)
+bool DictCheck::checkSlot(int chapter, int index)
 {
     const __VN_Elem *elem = dict->chapters[chapter].elems[index];
     if (elem->index != index || elem->data.slot != index)
@@ -111,7 +111,7 @@ bool DictCheck::place(int chapter, int index)
     return true;
 }
 
-bool DictCheck::groups(int chapter, int index)
+bool DictCheck::checkGroups(int chapter, int index)
 {
     const __VN_Elem *elem = dict->chapters[chapter].elems[index];
     for (const VN_Relations *side : {&elem->forward, &elem->backward}) {
@@ -144,23 +144,24 @@ static int indexKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
     case VN_CHAP_MATERIALS:
         return vn_materialOf(elem)->glId;
     case VN_CHAP_TEXTURES2D: {
-        const int kept = vn_texture2DOf(elem)->glTexId;
-        return kept < elem->index ? -1 : kept; // textures with the same picture may share the first index
+        const int storedIndex = vn_texture2DOf(elem)->glTexId;
+        // Textures with the same picture may share the first index
+        return storedIndex < elem->index ? -1 : storedIndex;
     }
     default:
         return vn_isShaderChapter(kind) ? vn_shaderOf(elem)->elemIndex : -1;
     }
 }
 
-bool DictCheck::object(int chapter, int index)
+bool DictCheck::checkObject(int chapter, int index)
 {
     const __VN_Elem *elem = dict->chapters[chapter].elems[index];
     if (elem->deleteState != VN_ELEM_LIVE || !elem->data.object)
         return true;
 
-    const int kept = indexKeptBy(vn_chapterKind(chapter), elem);
-    if (kept != -1 && kept != index)
-        return fault(chapter, index, "stands for an object that takes itself for element %d", kept);
+    const int storedIndex = indexKeptBy(vn_chapterKind(chapter), elem);
+    if (storedIndex != -1 && storedIndex != index)
+        return fault(chapter, index, "stands for an object that takes itself for element %d", storedIndex);
     if (elem->grafNode && elem->grafNode->data != elem->data.object)
         return fault(chapter, index, "has a graph node that stands for another object");
 
@@ -170,41 +171,41 @@ bool DictCheck::object(int chapter, int index)
 }
 
 // A model's element must be below that of its parent.
-bool DictCheck::hierarchy(int chapter, int index)
+bool DictCheck::checkHierarchy(int chapter, int index)
 {
     __VN_Elem *elem = dict->chapters[chapter].elems[index];
     const __VN_Model *model = vn_modelOf(elem, chapter);
     if (elem->deleteState != VN_ELEM_LIVE || !model)
         return true;
 
-    const std::vector<__VN_Elem *> above =
+    const std::vector<__VN_Elem *> parents =
         vn_relationTargets(dict, elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
-    if (above.size() > 1)
-        return fault(chapter, index, "hangs below %d others", int(above.size()));
-    if ((above.empty() ? nullptr : above[0]->data.object) != model->father)
+    if (parents.size() > 1)
+        return fault(chapter, index, "hangs below %d others", int(parents.size()));
+    if ((parents.empty() ? nullptr : parents[0]->data.object) != model->father)
         return fault(chapter, index, "hangs below %s, but its model below %s",
-                     above.empty() ? "nothing" : above[0]->listNode->name,
+                     parents.empty() ? "nothing" : parents[0]->listNode->name,
                      model->father ? model->father->name : "nothing");
-    if (elem->hierRoot != (above.empty() ? index : above[0]->hierRoot))
+    if (elem->hierRoot != (parents.empty() ? index : parents[0]->hierRoot))
         return fault(chapter, index, "has the root %d, not that of its father", elem->hierRoot);
     return true;
 }
 
-bool DictCheck::order(int chapter, const int32_t *order, const char *name)
+bool DictCheck::checkOrder(int chapter, const int32_t *order, const char *name)
 {
     const int count = dict->chapters[chapter].nbElems;
-    std::vector<bool> met(order ? size_t(count) : 0);
+    std::vector<bool> isListed(order ? size_t(count) : 0);
     for (int i = 0; order && i < count; ++i) {
-        if (order[i] < 0 || order[i] >= count || met[size_t(order[i])])
+        if (order[i] < 0 || order[i] >= count || isListed[size_t(order[i])])
             return fault(chapter, order[i], "stands at place %d of %s, where it can't or twice", i, name);
-        met[size_t(order[i])] = true;
+        isListed[size_t(order[i])] = true;
     }
     return true;
 }
 
 // Some names may be equal: shared elements are used by other scenes, the curves of an animation file are found by what
 // they animate, and pictures by their paths.
-bool DictCheck::names(int chapter)
+bool DictCheck::checkNames(int chapter)
 {
     if (chapter == chapters::pictures || !VN_uniqueNameFlag)
         return true;
@@ -237,7 +238,7 @@ static uint64_t mark(int srcChapter, int source, int srcGroup, int dstChapter, i
 
 // Adds the hashes at the sources and subtracts those at the destinations. Only if the sum isn't 0 are the copies
 // compared one by one, to describe the fault.
-bool DictCheck::copies()
+bool DictCheck::checkCopies()
 {
     uint64_t sum = 0;
     for (const bool search : {false, true}) {
@@ -248,7 +249,7 @@ bool DictCheck::copies()
                     const VN_Relations &side = fwd ? elem->forward : elem->backward;
                     for (int group = 0; group < side.nbGroups; ++group)
                         for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
-                            if (search && !copyOf(chapter, i, fwd, group, rel))
+                            if (search && !hasCopy(chapter, i, fwd, group, rel))
                                 return false;
                             sum += fwd ? mark(chapter, i, group, rel.chapter, rel.elem, rel.group, rel)
                                        : -mark(rel.chapter, rel.elem, rel.group, chapter, i, group, rel);
@@ -273,7 +274,7 @@ static int count(const VN_Relations &side, int group, const VN_ARelation &like, 
     return result;
 }
 
-bool DictCheck::copyOf(int chapter, int index, bool fwd, int group, const VN_ARelation &rel)
+bool DictCheck::hasCopy(int chapter, int index, bool fwd, int group, const VN_ARelation &rel)
 {
     const char *direction = fwd ? "to" : "from";
     const __VN_Elem *other = vn_elementAt(dict, rel);
@@ -298,7 +299,7 @@ const char *VN_elemdictFault(VN_ElemDict *dict)
 
     static thread_local std::string words;
     DictCheck check(dict);
-    if (check.sound())
+    if (check.isValid())
         return nullptr;
     words = check.words;
     return words.c_str();

@@ -53,12 +53,12 @@ static void walkTree(VN_ElemList &list, int chapter, int top, int group, int rel
                      std::vector<bool> &visited)
 {
     const int root = list.elems[top]->hierRoot;
-    std::vector<int> open = {top};
+    std::vector<int> pending = {top};
     visited[top] = true;
 
-    while (!open.empty()) {
-        const __VN_Elem *parent = list.elems[open.back()];
-        open.pop_back();
+    while (!pending.empty()) {
+        const __VN_Elem *parent = list.elems[pending.back()];
+        pending.pop_back();
         if (group >= parent->backward.nbGroups)
             continue;
         for (const VN_ARelation &rel : vn_relations(parent->backward.groups[group])) {
@@ -68,7 +68,7 @@ static void walkTree(VN_ElemList &list, int chapter, int top, int group, int rel
             visited[rel.elem] = true;
             list.elems[rel.elem]->hierRoot = root;
             list.elems[rel.elem]->hierLevel = parent->hierLevel + 1;
-            open.push_back(rel.elem);
+            pending.push_back(rel.elem);
         }
     }
 }
@@ -173,11 +173,11 @@ void vn_elemlistSortStale(VN_ElemList *list, int chapter)
 
 std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
 {
-    std::vector<VN_TreeElem> tree, open = {{root, -1}};
+    std::vector<VN_TreeElem> tree, pending = {{root, -1}};
     std::unordered_set<const __VN_Elem *> visited = {root}; // a damaged scene may contain a cycle
-    while (!open.empty()) {
-        const VN_TreeElem next = open.back();
-        open.pop_back();
+    while (!pending.empty()) {
+        const VN_TreeElem next = pending.back();
+        pending.pop_back();
         tree.push_back(next);
 
         const std::vector<__VN_Elem *> sons =
@@ -185,21 +185,23 @@ std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
         const auto index = static_cast<int>(tree.size()) - 1;
         for (size_t i = sons.size(); i-- > 0;)
             if (visited.insert(sons[i]).second)
-                open.push_back({sons[i], index});
+                pending.push_back({sons[i], index});
     }
     return tree;
 }
 
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return dict ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
+    constexpr int fwd = 0;
+    return dict ? VN_elemdictFindRelatedElem(dict, elem, fwd, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
                                              chapters::models, nullptr, nullptr)
                 : nullptr;
 }
 
 __VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return dict ? VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
+    constexpr int fwd = 0;
+    return dict ? VN_elemdictFindNextRelatedElem(dict, elem, fwd, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
                                                  chapters::models, nullptr, nullptr)
                 : nullptr;
 }
@@ -217,11 +219,13 @@ static bool selectByName(VN_ElemDict *dict, int chapter, const char *fullName)
     VN_elemdictUpdateHierInfo(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     VN_elemdictUpdateHierInfo(dict, chapters::cameras, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
     VN_elemdictUpdateHierInfo(dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
-    VN_elemdictSetSelection(dict, 0);
+    constexpr int selected = 0;
+    VN_elemdictSetSelection(dict, selected);
     for (int i = 0; i < dict->nbChapters; ++i)
         VN_elemlistClearWorkFlag(dict, i);
 
-    const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, fullName, 0);
+    constexpr int loadedOnly = 0;
+    const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, fullName, loadedOnly);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
     if (elem)
         elem->selected = 1;

@@ -87,12 +87,14 @@ const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *
 
 const char *VN_elemdictGetNewName(VN_ElemDict *dict, int chapter, const char *base)
 {
-    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, 0);
+    constexpr int usePrefixes = 0;
+    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, usePrefixes);
 }
 
 const char *VN_elemdictGetNewPrefix(VN_ElemDict *dict, int chapter, const char *base)
 {
-    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, 1);
+    constexpr int usePrefixes = 1;
+    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, usePrefixes);
 }
 
 static void setPrefix(VN_DbListNode *node, const char *prefix)
@@ -124,7 +126,8 @@ static void fillPrefixes(VN_ElemDict *dict, const char *scene)
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (elem->hierLevel == 0 && elem->listNode && vn_textIsEmpty(elem->listNode->prefix))
                 changing.push_back({chapter, elem});
-    VN_elemdictChangeDscName(dict, 0, scene, 1, 0, nullptr);
+    constexpr int unused = 0, fillEmpty = 1, replaceOld = 0;
+    VN_elemdictChangeDscName(dict, unused, scene, fillEmpty, replaceOld, nullptr);
     for (const auto &[chapter, elem] : changing)
         if (!vn_textIsEmpty(elem->listNode->prefix))
             takeFreeName(dict, chapter, elem);
@@ -153,21 +156,23 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
     if (!elem || !elem->listNode)
         return 1;
 
-    char *newPrefix = VN_dbnameCheckValidity(prefix ? strdup(prefix) : nullptr, 1);
-    char *newName = VN_dbnameCheckValidity(name ? strdup(name) : nullptr, 0);
+    constexpr int isPrefix = 1, isName = 0;
+    char *newPrefix = VN_dbnameCheckValidity(prefix ? strdup(prefix) : nullptr, isPrefix);
+    char *newName = VN_dbnameCheckValidity(name ? strdup(name) : nullptr, isName);
 
     const VN_DbListNode *node = elem->listNode;
-    const bool samePrefix = newPrefix ? vn_textsEqual(node->prefix, newPrefix) : vn_textIsEmpty(node->prefix);
+    const bool isSamePrefix =
+        newPrefix ? vn_textsEqual(node->prefix, newPrefix) : vn_textIsEmpty(node->prefix);
     // Elements outside of the scene describe a file to be written, which may replace one of the scene.
     const bool isInScene = elem->index >= 0;
-    const bool taken = isInScene && VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix,
-                                                                 newName ? newName : node->name) >= 0;
-    if (!taken && !(samePrefix && vn_textsEqual(node->name, newName)))
+    const bool isTaken = isInScene && VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix,
+                                                                   newName ? newName : node->name) >= 0;
+    if (!isTaken && !(isSamePrefix && vn_textsEqual(node->name, newName)))
         rename(dict, chapter, elem, newPrefix, newName);
 
     free(newPrefix);
     free(newName);
-    return !taken;
+    return !isTaken;
 }
 
 // The element's file can't be read here, so it must keep its name.
@@ -208,7 +213,7 @@ void VN_elemdictChangeDscName(VN_ElemDict *dict, int, const char *newPrefix, int
 void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, const char *prefix,
                                       int shared)
 {
-    const auto give = [=](__VN_Elem *elem) {
+    const auto update = [=](__VN_Elem *elem) {
         if (elem->listNode && !vn_textsEqual(elem->listNode->prefix, prefix))
             setPrefix(elem->listNode, prefix);
         elem->shared = shared;
@@ -218,12 +223,12 @@ void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, 
         __VN_Elem *head = vn_elemdictLiveElem(dict, chapter, root);
         if (head && head->hierRoot == root)
             for (const VN_TreeElem &node : vn_elemdictTree(dict, head))
-                give(node.elem);
+                update(node.elem);
         return;
     }
     for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapter)))
         if (elem->hierRoot == root)
-            give(elem);
+            update(elem);
 }
 
 template <class Change>
@@ -291,10 +296,10 @@ int VN_getElemId(const char *name, VN_ElemDict *dict, int chapter)
     if (!name || !dict)
         return -1;
 
-    char *prefix = nullptr, *own = nullptr;
-    VN_splitElementName(name, &prefix, &own);
-    const int index = own ? VN_elemdictFindElemByPrjName(dict, chapter, nullptr, prefix, own) : -1;
+    char *prefix = nullptr, *ownName = nullptr;
+    VN_splitElementName(name, &prefix, &ownName);
+    const int index = ownName ? VN_elemdictFindElemByPrjName(dict, chapter, nullptr, prefix, ownName) : -1;
     free(prefix);
-    free(own);
+    free(ownName);
     return index;
 }

@@ -171,7 +171,7 @@ static void noteNumbers(Numbers &numbers, const char *text, int slot)
     }
 }
 
-static void lookAt(VN_ElemSearch *search, const VN_ElemList *list, int slot)
+static void examineSlot(VN_ElemSearch *search, const VN_ElemList *list, int slot)
 {
     const __VN_Elem *elem = list->elems[slot];
     const VN_DbListNode *node = elem->listNode;
@@ -180,8 +180,9 @@ static void lookAt(VN_ElemSearch *search, const VN_ElemList *list, int slot)
     search->byName.set(slot, node ? hashOf(node->name) : 0);
     search->byPrefixedName.set(slot, node ? hashOf(node->prefix, node->name) : 0);
     search->byFullName.set(slot, node ? hashOf(node->fullName) : 0);
-    noteNumbers(search->inNames, numberedText(elem, false), slot);
-    noteNumbers(search->inPrefixes, numberedText(elem, true), slot);
+    constexpr bool inPrefixes = true;
+    noteNumbers(search->inNames, numberedText(elem, !inPrefixes), slot);
+    noteNumbers(search->inPrefixes, numberedText(elem, inPrefixes), slot);
     if (elem->deleteState == VN_ELEM_FREE && !search->queued[slot]) {
         search->freeSlots.push(slot);
         search->queued[slot] = true;
@@ -189,7 +190,7 @@ static void lookAt(VN_ElemSearch *search, const VN_ElemList *list, int slot)
 }
 
 // The search of a chapter, updated with all changes.
-static VN_ElemSearch *upToDate(VN_ElemList *list)
+static VN_ElemSearch *updatedSearch(VN_ElemList *list)
 {
     if (!list->search)
         list->search = new VN_ElemSearch;
@@ -198,11 +199,11 @@ static VN_ElemSearch *upToDate(VN_ElemList *list)
     const bool missedSome = noteCount - search->notesSeen > nbNotes;
     if (missedSome)
         for (int slot = 0; slot < search->nbKnown; ++slot)
-            lookAt(search, list, slot);
+            examineSlot(search, list, slot);
     else
         for (int64_t note = search->notesSeen; note < noteCount; ++note)
             if (const int slot = notes[note % nbNotes]; slot >= 0 && slot < search->nbKnown)
-                lookAt(search, list, slot);
+                examineSlot(search, list, slot);
     search->notesSeen = noteCount;
 
     for (; search->nbKnown < list->nbElems; ++search->nbKnown) {
@@ -211,7 +212,7 @@ static VN_ElemSearch *upToDate(VN_ElemList *list)
         search->byPrefixedName.append();
         search->byFullName.append();
         search->queued.push_back(false);
-        lookAt(search, list, search->nbKnown);
+        examineSlot(search, list, search->nbKnown);
     }
 
     return search;
@@ -219,7 +220,7 @@ static VN_ElemSearch *upToDate(VN_ElemList *list)
 
 int vn_elemsearchFreeSlot(VN_ElemList *list)
 {
-    VN_ElemSearch *search = upToDate(list);
+    VN_ElemSearch *search = updatedSearch(list);
     auto &slots = search->freeSlots;
     while (!slots.empty() && list->elems[slots.top()]->deleteState != VN_ELEM_FREE) {
         search->queued[slots.top()] = false;
@@ -231,7 +232,7 @@ int vn_elemsearchFreeSlot(VN_ElemList *list)
 
 int vn_elemsearchGreatestNumber(VN_ElemList *list, std::string_view stem, bool inPrefixes)
 {
-    VN_ElemSearch *search = upToDate(list);
+    VN_ElemSearch *search = updatedSearch(list);
     Numbers &numbers = inPrefixes ? search->inPrefixes : search->inNames;
     const auto entry = numbers.find(std::hash<std::string_view>()(stem));
     if (entry == numbers.end())
@@ -262,7 +263,7 @@ void vn_elemsearchDispose(VN_ElemList *list)
 
 // The lowest matching slot of a list, or -1.
 template <class Match>
-static int lowest(const VN_ElemList *list, const SlotTable &table, uint32_t hash, Match match)
+static int lowestSlot(const VN_ElemList *list, const SlotTable &table, uint32_t hash, Match match)
 {
     int result = -1;
     for (int slot = table.first(hash); slot >= 0; slot = table.next(slot))
@@ -298,7 +299,8 @@ static int findByObject(VN_ElemDict *dict, int chapter, const void *data, State 
         return -1;
 
     auto match = [=](const __VN_Elem *elem) { return elem->data.object == data && state(elem); };
-    return data ? lowest(list, upToDate(list)->byObject, hashOf(data), match) : firstSlot(list, match);
+    return data ? lowestSlot(list, updatedSearch(list)->byObject, hashOf(data), match)
+                : firstSlot(list, match);
 }
 
 int VN_elemdictFindElemByData(VN_ElemDict *dict, int chapter, void *data)
@@ -333,7 +335,7 @@ static int findByGrafNode(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNod
     auto match = [=](const __VN_Elem *elem) { return elem->grafNode == grafNode && state(elem); };
     if (!grafNode || !grafNode->data)
         return firstSlot(list, match);
-    return lowest(list, upToDate(list)->byObject, hashOf(grafNode->data), match);
+    return lowestSlot(list, updatedSearch(list)->byObject, hashOf(grafNode->data), match);
 }
 
 int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode)
@@ -358,7 +360,7 @@ int VN_elemdictFindElemByName(VN_ElemDict *dict, int chapter, const char *fullNa
     if (!list || !fullName)
         return -1;
 
-    return lowest(list, upToDate(list)->byFullName, hashOf(fullName), [=](const __VN_Elem *elem) {
+    return lowestSlot(list, updatedSearch(list)->byFullName, hashOf(fullName), [=](const __VN_Elem *elem) {
         const VN_DbListNode *node = elem->listNode;
         return node && vn_textsEqual(node->fullName, fullName) &&
                (!extra || vn_textsEqual(node->extra, extra));
@@ -372,13 +374,13 @@ int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *ski
     if (!list || !fullName)
         return -1;
 
-    return lowest(list, upToDate(list)->byFullName, hashOf(fullName), [=](const __VN_Elem *elem) {
+    return lowestSlot(list, updatedSearch(list)->byFullName, hashOf(fullName), [=](const __VN_Elem *elem) {
         return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) &&
                elem->listNode && vn_textsEqual(elem->listNode->fullName, fullName);
     });
 }
 
-static bool isCalled(const __VN_Elem *elem, const char *name)
+static bool hasName(const __VN_Elem *elem, const char *name)
 {
     return isLive(elem) && elem->listNode && vn_textsEqual(elem->listNode->name, name);
 }
@@ -390,9 +392,9 @@ int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *ski
     if (!list || !name)
         return -1;
 
-    return lowest(list, upToDate(list)->byName, hashOf(name), [=](const __VN_Elem *elem) {
+    return lowestSlot(list, updatedSearch(list)->byName, hashOf(name), [=](const __VN_Elem *elem) {
         return elem != skip && (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) &&
-               (root < 0 || elem->hierRoot == root) && isCalled(elem, name);
+               (root < 0 || elem->hierRoot == root) && hasName(elem, name);
     });
 }
 
@@ -405,12 +407,13 @@ static int findByPrefixedName(VN_ElemDict *dict, int chapter, const __VN_Elem *s
     if (!list || !name)
         return -1;
 
-    return lowest(list, upToDate(list)->byPrefixedName, hashOf(prefix, name), [=](const __VN_Elem *elem) {
-        if (elem == skip || !isCalled(elem, name) || !more(elem))
-            return false;
-        const char *own = elem->listNode->prefix;
-        return vn_textIsEmpty(prefix) ? vn_textIsEmpty(own) : vn_textsEqual(own, prefix);
-    });
+    return lowestSlot(
+        list, updatedSearch(list)->byPrefixedName, hashOf(prefix, name), [=](const __VN_Elem *elem) {
+            if (elem == skip || !hasName(elem, name) || !more(elem))
+                return false;
+            const char *ownPrefix = elem->listNode->prefix;
+            return vn_textIsEmpty(prefix) ? vn_textIsEmpty(ownPrefix) : vn_textsEqual(ownPrefix, prefix);
+        });
 }
 
 int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *prefix,

@@ -9,6 +9,7 @@
 #include <stdlib.h>
 #include <string.h>
 #include <string>
+#include <sys/stat.h>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -40,15 +41,17 @@ static int compare(Number a, Number b)
     return (a > b) - (a < b);
 }
 
-static int version(const VN_DbListNode *node)
+static int majorVersion(const VN_DbListNode *node)
 {
     return node->vers ? atoi(node->vers) : 0;
 }
 
 static bool isDirectory(const VN_DbListNode *node)
 {
-    return (node->mode & 0xF000) == 0x4000;
+    return S_ISDIR(node->mode);
 }
+
+enum Axis { X_AXIS, Y_AXIS };
 
 // Sizes of boxes are compared in whole units.
 static int compareBoxes(const __VN_Elem *a, const __VN_Elem *b, int firstAxis)
@@ -119,7 +122,7 @@ static int compareTexts(const __VN_Elem *a, const __VN_Elem *b, int sortKey)
         return order;
     if (const int order = compare(a->hierLevel, b->hierLevel))
         return order;
-    return compare(version(a->listNode), version(b->listNode));
+    return compare(majorVersion(a->listNode), majorVersion(b->listNode));
 }
 
 static int compareParts(const VN_ElemList *list, const __VN_Elem *a, const __VN_Elem *b, int sortKey)
@@ -132,7 +135,7 @@ static int compareParts(const VN_ElemList *list, const __VN_Elem *a, const __VN_
     case VN_ELM_PREFIX_NAME:
         return compareTexts(a, b, sortKey);
     case VN_ELM_MAJOR_VERSION:
-        return compare(version(a->listNode), version(b->listNode));
+        return compare(majorVersion(a->listNode), majorVersion(b->listNode));
     case VN_ELM_TIME:
         return compare(a->listNode->time, b->listNode->time);
     case VN_ELM_DIRS_LAST:
@@ -142,9 +145,9 @@ static int compareParts(const VN_ElemList *list, const __VN_Elem *a, const __VN_
     case VN_ELM_SIZE:
         return compare(a->listNode->size, b->listNode->size);
     case VN_ELM_BOX_HEIGHT:
-        return compareBoxes(a, b, 1);
+        return compareBoxes(a, b, Y_AXIS);
     case VN_ELM_BOX_WIDTH:
-        return compareBoxes(a, b, 0);
+        return compareBoxes(a, b, X_AXIS);
     case VN_ELM_SCHEM_X:
         return compare(a->schemX, b->schemX);
     case VN_ELM_SCHEM_Y:
@@ -193,23 +196,23 @@ static void mergeSort(std::vector<int> &items, Compare order)
 static void writeTrees(VN_ElemList *list, const std::vector<int> &roots)
 {
     int index = 0;
-    std::vector<bool> listed(list->nbElems);
+    std::vector<bool> isListed(list->nbElems);
     auto append = [&](int element) {
-        if (listed[element])
+        if (isListed[element])
             return false;
-        listed[element] = true;
+        isListed[element] = true;
         list->order[index++] = element;
         return true;
     };
 
-    bool damaged = false;
+    bool isDamaged = false;
     for (const int root : roots)
         for (int i = root; i >= std::max(0, root - list->hierCounts[root]); --i)
-            damaged |= !append(list->hierOrder[i]);
+            isDamaged |= !append(list->hierOrder[i]);
     for (int i = 0; i < list->nbElems; ++i)
         append(i);
 
-    if (damaged)
+    if (isDamaged)
         vn_printMessage(VN_SEVERITY_ERROR, "ERROR in elemlistSortChapterElements. Please report");
 }
 

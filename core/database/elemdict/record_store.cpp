@@ -24,16 +24,16 @@ void RecordStore::give(void *record)
 // Asks the system for large memory pages, of which large scenes need far fewer.
 bool RecordStore::takeBlock()
 {
-    static constexpr size_t largePage = 2 << 20;
-    void *block = blockSize < largePage ? malloc(blockSize) : aligned_alloc(largePage, blockSize);
+    static constexpr size_t largePageSize = 2 << 20;
+    void *block = blockSize < largePageSize ? malloc(blockSize) : aligned_alloc(largePageSize, blockSize);
     if (!block)
         return false;
 
-    if (blockSize >= largePage)
+    if (blockSize >= largePageSize)
         madvise(block, blockSize, MADV_HUGEPAGE);
     unused = static_cast<char *>(block);
     end = unused + blockSize;
-    blockSize = std::min(2 * blockSize, largePage);
+    blockSize = std::min(2 * blockSize, largePageSize);
     return true;
 }
 

@@ -20,6 +20,8 @@ static constexpr uint16_t projectionPlane = 0x1614, oldProjectionPlane = 20, use
 // Only written for cameras that use it; readers that don't know the field skip it.
 static constexpr uint16_t automaticFov = 0x0216;
 
+static constexpr uint16_t positionField = 3, interestField = 4;
+
 static constexpr uint16_t fieldsWritten[] = {
     3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, projectionPlane};
 
@@ -74,8 +76,8 @@ int VN_cameraBinaryWrite(FILE *file, VN_Camera *camera)
     RecordWriter out{{file, VN_versionOutput}};
     for (const uint16_t code : fieldsWritten) {
         out.write<uint16_t>(code);
-        if (code == 3 || code == 4)
-            vn_positionBinaryWrite(out, code == 3 ? &camera->position : &camera->interest);
+        if (code == positionField || code == interestField)
+            vn_positionBinaryWrite(out, code == positionField ? &camera->position : &camera->interest);
         else
             cameraField(out, code, *camera);
     }
@@ -103,11 +105,11 @@ static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
     for (; code; code = in.next<uint16_t>()) {
         if (code == 1 || code == 2) {
             in.next<int16_t>();
-        } else if (code == 3 || code == 4) {
-            VN_Vector *position = code == 3 ? &camera->position : &camera->interest;
+        } else if (code == positionField || code == interestField) {
+            VN_Vector *position = code == positionField ? &camera->position : &camera->interest;
             if (ofScene)
                 oldpositionBinaryRead(in, position, camera,
-                                      code == 3 ? VN_CAMERA_POSITION : VN_CAMERA_INTEREST);
+                                      code == positionField ? VN_CAMERA_POSITION : VN_CAMERA_INTEREST);
             else
                 vn_positionBinaryRead(in, position);
         } else if (code == 19) {
@@ -130,7 +132,8 @@ int VN_cameraBinaryRead(FILE *file, VN_Camera *camera)
         }
         return 0;
     }
-    readCamera(in, camera, true);
+    constexpr bool ofScene = true;
+    readCamera(in, camera, ofScene);
     return 1;
 }
 
@@ -138,7 +141,7 @@ bool VN_cameraWriteBinaryFile(const char *name, float version, VN_Camera *camera
 {
     ElementOutput target(name, ".cam");
     return target.file() && vn_newheaderBinaryWrite(target.file(), cameraMagic, version, nullptr) &&
-           VN_cameraBinaryWrite(target.file(), camera) && target.keep(false);
+           VN_cameraBinaryWrite(target.file(), camera) && target.keep();
 }
 
 VN_Camera *VN_cameraReadBinaryFile(const char *name)
@@ -150,6 +153,7 @@ VN_Camera *VN_cameraReadBinaryFile(const char *name)
 
     VN_dbfileReadBinHeader(source.file(), &VN_versionInput, nullptr);
     RecordReader in{{source.file(), VN_versionInput}};
-    readCamera(in, camera, false);
+    constexpr bool ofScene = false;
+    readCamera(in, camera, ofScene);
     return camera;
 }

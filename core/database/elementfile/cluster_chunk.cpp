@@ -120,6 +120,7 @@ void vn_subelementsBinaryWrite(RecordWriter &out, kluster *cluster, int indexesP
         out.write<int32_t>(0);
         return;
     }
+    // An empty name, the number of points and the state take 9 bytes.
     stored<int32_t>(out, 9 + 4 * int64_t(cluster->nbPoints) * indexesPerPoint);
     storedText(out, nullptr);
     out.write<int32_t>(cluster->nbPoints);
@@ -133,10 +134,11 @@ static bool hasPoint(const __VN_Model *model, const int32_t *index)
 {
     int runIndex = 0, point = index[0];
     if (model->type == VN_MODELTYPE_FACE) {
-        const bool outer = model->definition && static_cast<const VN_Face *>(model->definition)->isSpline;
-        if (outer && index[0] == INT32_MAX)
+        const bool hasOuterContour =
+            model->definition && static_cast<const VN_Face *>(model->definition)->isSpline;
+        if (hasOuterContour && index[0] == INT32_MAX)
             return false;
-        runIndex = index[0] + (outer ? 1 : 0); // the outer contour is -1
+        runIndex = index[0] + (hasOuterContour ? 1 : 0); // the outer contour is -1
         point = index[1];
     }
 
@@ -174,7 +176,7 @@ static void keepIf(bool (*has)(const __VN_Model *, const int32_t *), const __VN_
 
 // Clusters use binary search, so their points must be sorted.
 template <class Point>
-static void putInOrder(kluster *cluster, Point *points)
+static void sortUnique(kluster *cluster, Point *points)
 {
     std::sort(points, points + cluster->nbPoints);
     cluster->nbPoints = int32_t(std::unique(points, points + cluster->nbPoints) - points);
@@ -186,9 +188,9 @@ void vn_clustersDropStrays(__VN_Model *model)
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
         keepIf(hasPoint, model, perPoint, cluster, nullptr);
         if (perPoint == 2)
-            putInOrder(cluster, reinterpret_cast<std::array<int32_t, 2> *>(cluster->indexes));
+            sortUnique(cluster, reinterpret_cast<std::array<int32_t, 2> *>(cluster->indexes));
         else
-            putInOrder(cluster, cluster->indexes);
+            sortUnique(cluster, cluster->indexes);
     }
     keepIf(hasPoint, model, perPoint, model->vrtUserKl, model->vrtUserData);
     keepIf(hasPolygon, model, 1, model->polUserKl, model->polUserData);

@@ -35,11 +35,11 @@ static void writeKeys(RecordWriter &out, const __VN_Model *model, const kluster 
     out.write<int32_t>(count);
     const size_t floats = vn_clusterKeyFloats(model->type);
     for (const VN_ClusterKey *key = cluster->anim->keys; key; key = key->next) {
-        const int has = std::min(key->nbEntries, cluster->nbPoints);
+        const int nbStored = std::min(key->nbEntries, cluster->nbPoints);
         out.write<uint16_t>(FIELD_KEY);
         out.write<int32_t>(cluster->nbPoints);
-        out.write(key->entries, has * floats);
-        for (size_t i = has * floats; i < cluster->nbPoints * floats; ++i)
+        out.write(key->entries, nbStored * floats);
+        for (size_t i = nbStored * floats; i < cluster->nbPoints * floats; ++i)
             out.write<float>(0.0f);
     }
 }
@@ -102,9 +102,9 @@ static bool readName(ClusterReader &reader)
     char *name = nullptr;
     storedText(reader.in, name);
     kluster *cluster = name && *name ? VN_klusterGetByName(reader.model, name) : nullptr;
-    const bool named = name && *name;
+    const bool hasName = name && *name;
     free(name);
-    if (!named)
+    if (!hasName)
         return true;
 
     VN_clusterDispose(&reader.model->clusterAnim);

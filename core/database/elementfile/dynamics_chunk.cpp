@@ -46,10 +46,10 @@ void vn_dynamatterBinaryWrite(RecordWriter &out, __VN_DynaMatterInfo *matter)
 }
 
 template <class Record>
-static void replace(Record *&record, Record *fresh)
+static void replace(Record *&record, Record *newRecord)
 {
     free(record);
-    record = fresh;
+    record = newRecord;
 }
 
 void dynajntpropReadBinaryChunk(RecordReader &in, __VN_Model *model)

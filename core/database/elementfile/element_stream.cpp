@@ -39,32 +39,32 @@ ElementInput::ElementInput(const char *name, const char *suffix)
     if (expected && expected->path == path)
         stream = memory.emplace(*expected).stream();
     if (!stream)
-        stream = own = vn_openToRead(path.c_str());
-    if (own) { // reads a small file in one step
+        stream = ownFile = vn_openToRead(path.c_str());
+    if (ownFile) { // reads a small file in one step
         buffer.reset(new char[bufferSize]);
-        setvbuf(own, buffer.get(), _IOFBF, bufferSize);
+        setvbuf(ownFile, buffer.get(), _IOFBF, bufferSize);
     }
 }
 
 ElementInput::~ElementInput()
 {
-    if (own || memory)
+    if (ownFile || memory)
         vn_fileWasCut |= stream && feof(stream) != 0;
-    if (own)
-        fclose(own);
+    if (ownFile)
+        fclose(ownFile);
 }
 
 ElementOutput::ElementOutput(const char *name, const char *suffix)
 {
     if (!VN_pipedFiles && name)
-        own.emplace(pathOf(name, suffix).c_str());
+        ownFile.emplace(pathOf(name, suffix).c_str());
 }
 
 FILE *ElementOutput::file() const
 {
     if (VN_pipedFiles)
         return VN_pipe;
-    return own ? own->file() : nullptr;
+    return ownFile ? ownFile->file() : nullptr;
 }
 
 bool ElementOutput::keep(bool refused)
@@ -74,10 +74,10 @@ bool ElementOutput::keep(bool refused)
                  "An element has more points, keys or corners in a row than its file can hold.");
         return false;
     }
-    return own ? own->keep() : !ferror(VN_pipe);
+    return ownFile ? ownFile->keep() : !ferror(VN_pipe);
 }
 
 bool ElementOutput::keepOnDisk()
 {
-    return own ? own->keepOnDisk() : !ferror(VN_pipe);
+    return ownFile ? ownFile->keepOnDisk() : !ferror(VN_pipe);
 }

@@ -47,7 +47,7 @@ class ElementInput
 
     static inline thread_local const FilesAhead::File *expected = nullptr;
 
-    FILE *stream = nullptr, *own = nullptr;
+    FILE *stream = nullptr, *ownFile = nullptr;
     std::unique_ptr<char[]> buffer;
     std::optional<FileInMemory> memory;
 };
@@ -61,9 +61,9 @@ class ElementOutput
 
     // Call it last. True: the file is complete, and has replaced an older one. False: failed, and the older file stays.
     // refused: the writer has failed.
-    bool keep(bool refused);
+    bool keep(bool refused = false);
     bool keepOnDisk(); // for the description, which names the other files: waits for the disk
 
   private:
-    std::optional<NewFile> own;
+    std::optional<NewFile> ownFile;
 };

@@ -147,9 +147,9 @@ static void readRootRest(RecordReader &in, __VN_Model *root, VN_Vector envsrt::*
 {
     VN_Vector value = {};
     in.read(&value);
-    const bool chainRoot = root && root->type == VN_MODELTYPE_NULL &&
-                           (root->role == VN_ALGO_CHAIN || root->role == VN_ALGO_DYN_CHAIN);
-    if (envsrt *rest = chainRoot ? restOf(root) : nullptr)
+    const bool isChainRoot = root && root->type == VN_MODELTYPE_NULL &&
+                             (root->role == VN_ALGO_CHAIN || root->role == VN_ALGO_DYN_CHAIN);
+    if (envsrt *rest = isChainRoot ? restOf(root) : nullptr)
         rest->*member = value;
 }
 
@@ -190,7 +190,7 @@ static bool oldJointField(JointReader &reader, int code)
 
 // Stores the matrices where the conversion of old envelopes expects them: in the first user data of the model, without
 // a tag. It is one block, with a pointer for each vertex list followed by the matrices.
-static void parkOldMatrices(JointReader &reader)
+static void storeOldMatrices(JointReader &reader)
 {
     const size_t lists = reader.oldMatrices.size();
     size_t bytes = lists * sizeof(OldMatrix *);
@@ -242,7 +242,7 @@ __VN_EnvSkelJnt *vn_envelopBinaryRead(RecordReader &in, __VN_Model *model)
     });
 
     if (double(in.version) <= 2.59 && !reader.oldMatrices.empty())
-        parkOldMatrices(reader);
+        storeOldMatrices(reader);
     return joint;
 }
 

@@ -56,7 +56,7 @@ VN_Face *vn_faceBinaryRead(RecordReader &in)
 
     eachField(in, RECORD_FACE, [&](int code) {
         // A face has one kind of contours. If a damaged file contains a second set, it is ignored.
-        const bool filled = face->contour.keys || face->holes || face->nurbsCurves;
+        const bool hasContours = face->contour.keys || face->holes || face->nurbsCurves;
         switch (code) {
         case 1:
             if (face->isSpline && !face->contour.keys)
@@ -68,7 +68,7 @@ VN_Face *vn_faceBinaryRead(RecordReader &in)
             return true;
         case 3: {
             const bool isSpline = in.next<int16_t>() != 0;
-            if (!filled)
+            if (!hasContours)
                 face->isSpline = isSpline;
             return true;
         }
@@ -85,14 +85,14 @@ VN_Face *vn_faceBinaryRead(RecordReader &in)
 int vn_faceBinaryWrite(RecordWriter &out, VN_Face *face)
 {
     // Files before 3.0 don't contain the kind: a face of NURBS curves is stored as an empty face of splines.
-    bool splines = true;
+    bool hasSplines = true;
     eachField(out, RECORD_FACE, [&](int code) {
         if (code == 3) {
-            splines = face->isSpline;
+            hasSplines = face->isSpline;
             stored<int16_t>(out, face->isSpline);
-        } else if (code == 1 && splines) {
+        } else if (code == 1 && hasSplines) {
             vn_splineBinaryWrite(out, &face->contour);
-        } else if (code == 2 && splines) {
+        } else if (code == 2 && hasSplines) {
             const int holes = face->isSpline ? face->nbHoles : 0;
             stored<int16_t>(out, holes);
             for (int i = 0; i < holes; ++i)

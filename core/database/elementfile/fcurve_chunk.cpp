@@ -15,26 +15,26 @@ int vn_fkeyBinaryWrite(BinaryWriter &out, const VN_Fcvkey *key)
     if (!key)
         return 0;
 
-    const auto number = [&](uint16_t code, float value) {
+    const auto writeFloat = [&](uint16_t code, float value) {
         out.write<uint16_t>(code);
         out.write<float>(value);
     };
-    const auto word = [&](uint16_t code, int16_t value) {
+    const auto writeWord = [&](uint16_t code, int16_t value) {
         out.write<uint16_t>(code);
         out.write<int16_t>(value);
     };
 
-    number(1, key->time);
-    number(2, key->value);
-    number(3, key->leftSlope);
-    number(4, key->rightSlope);
-    word(5, key->interp);
-    word(6, key->slopeFlags);
+    writeFloat(1, key->time);
+    writeFloat(2, key->value);
+    writeFloat(3, key->leftSlope);
+    writeFloat(4, key->rightSlope);
+    writeWord(5, key->interp);
+    writeWord(6, key->slopeFlags);
     if (key->keyType == VN_KEY_PATH)
-        word(8, key->pathPoint);
-    word(7, key->keyType);
+        writeWord(8, key->pathPoint);
+    writeWord(7, key->keyType);
     if (key->spare != -1)
-        word(9, key->spare);
+        writeWord(9, key->spare);
     out.write<uint16_t>(0);
     return 1;
 }
@@ -97,7 +97,7 @@ int VN_fcurveBinaryWrite(FILE *file, fcurve *curve, float version)
         return 0;
 
     BinaryWriter out{file, version};
-    const auto word = [&](uint16_t code, int16_t value) {
+    const auto writeWord = [&](uint16_t code, int16_t value) {
         out.write<uint16_t>(code);
         out.write<int16_t>(value);
     };
@@ -107,7 +107,7 @@ int VN_fcurveBinaryWrite(FILE *file, fcurve *curve, float version)
             out.write<uint16_t>(8);
             out.write<int32_t>(count);
         } else {
-            word(2, int16_t(count));
+            writeWord(2, int16_t(count));
         }
     };
     const auto writeKeys = [&](const VN_Fcvkey *keys, int32_t count) {
@@ -116,17 +116,17 @@ int VN_fcurveBinaryWrite(FILE *file, fcurve *curve, float version)
             vn_fkeyBinaryWrite(out, &keys[i]);
     };
 
-    word(1, int16_t(curve->type));
+    writeWord(1, int16_t(curve->type));
     // Readers that only know one list of keys use the last one.
     if (curve->nbDisplaced > 0) {
         writeCount(curve->nbDisplaced);
         writeKeys(curve->displaced, curve->nbDisplaced);
     }
     writeCount(curve->nbKeys);
-    word(3, curve->preExtrap);
-    word(4, curve->postExtrap);
-    word(5, curve->flags);
-    word(6, curve->interp);
+    writeWord(3, curve->preExtrap);
+    writeWord(4, curve->postExtrap);
+    writeWord(5, curve->flags);
+    writeWord(6, curve->interp);
 
     writeKeys(curve->keys, curve->nbKeys);
     out.write<uint16_t>(0);

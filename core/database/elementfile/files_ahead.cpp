@@ -30,13 +30,13 @@ void FilesAhead::read(File &file)
         return;
 
     struct stat status;
-    if (fstat(opened, &status) == 0 && status.st_size > 0 && size_t(status.st_size) < large) {
+    if (fstat(opened, &status) == 0 && status.st_size > 0 && size_t(status.st_size) < largeFile) {
         file.size = size_t(status.st_size);
         file.status = status;
         const size_t offset = used.fetch_add(file.size);
-        if (offset + file.size > room)
-            file.apart = std::make_unique_for_overwrite<unsigned char[]>(file.size);
-        unsigned char *bytes = file.apart ? file.apart.get() : &together[offset];
+        if (offset + file.size > sharedSize)
+            file.ownBlock = std::make_unique_for_overwrite<unsigned char[]>(file.size);
+        unsigned char *bytes = file.ownBlock ? file.ownBlock.get() : &sharedBlock[offset];
         if (readWhole(opened, bytes, file.size))
             file.bytes = bytes;
     }
@@ -45,8 +45,8 @@ void FilesAhead::read(File &file)
 
 size_t FilesAhead::fetch(std::vector<std::string> paths)
 {
-    if (!together)
-        together = std::make_unique_for_overwrite<unsigned char[]>(room);
+    if (!sharedBlock)
+        sharedBlock = std::make_unique_for_overwrite<unsigned char[]>(sharedSize);
     files.clear();
     for (std::string &path : paths)
         files.push_back({std::move(path)});
@@ -56,7 +56,7 @@ size_t FilesAhead::fetch(std::vector<std::string> paths)
     std::atomic<size_t> next = 0;
     used = 0;
     VN_parallelFor(mostThreads, 1, [&](int64_t, int64_t) {
-        while (used < room) {
+        while (used < sharedSize) {
             const size_t number = next++;
             if (number >= files.size())
                 return;

@@ -20,7 +20,7 @@ class FilesAhead
         const unsigned char *bytes = nullptr;
         size_t size = 0;
         struct stat status = {};
-        std::unique_ptr<unsigned char[]> apart = nullptr;
+        std::unique_ptr<unsigned char[]> ownBlock = nullptr;
     };
 
     // Reads as many of these files as there is room for, beginning with the first, and returns their number. Frees the
@@ -31,11 +31,11 @@ class FilesAhead
     const File *file(size_t index) const;
 
   private:
-    static constexpr size_t room = 32 << 20, large = 1 << 20;
+    static constexpr size_t sharedSize = 32 << 20, largeFile = 1 << 20;
 
     void read(File &file);
 
-    std::unique_ptr<unsigned char[]> together; // the last files have blocks of their own
+    std::unique_ptr<unsigned char[]> sharedBlock; // the last files have blocks of their own
     std::atomic<size_t> used = 0;
     std::vector<File> files;
 };

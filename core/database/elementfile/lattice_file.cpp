@@ -129,7 +129,8 @@ int VN_latticeBinaryRead(FILE *file, __VN_Model *model, int branch, fcurve **, v
 {
     BinaryReader in{file, VN_versionInput};
     int index = 0;
-    readLattices(in, false, [&](VN_Lattice *lattice) {
+    constexpr bool skipUnknown = false;
+    readLattices(in, skipUnknown, [&](VN_Lattice *lattice) {
         if (lattice && model) {
             VN_modelAddILattice(model, branch, index, lattice);
             if (index == 0)
@@ -155,7 +156,7 @@ bool VN_latticeWriteBinaryFile(const char *name, int count, float version, VN_La
     BinaryWriter out{target.file(), version};
     out.write<uint32_t>(latticeTag);
     VN_latticeBinaryWrite(out.file, count, lattices);
-    return target.keep(false);
+    return target.keep();
 }
 
 VN_Lattice **VN_latticeReadBinaryFile(const char *name, int *count)
@@ -170,7 +171,8 @@ VN_Lattice **VN_latticeReadBinaryFile(const char *name, int *count)
     in.next<uint32_t>();
 
     GrowingRow<VN_Lattice *> lattices{INT32_MAX};
-    readLattices(in, true, [&](VN_Lattice *lattice) {
+    constexpr bool skipUnknown = true;
+    readLattices(in, skipUnknown, [&](VN_Lattice *lattice) {
         if (!lattice)
             VN_displayStatusError(notAllocated);
         if (!lattices.add(lattice))

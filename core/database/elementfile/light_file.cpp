@@ -18,6 +18,15 @@
 static constexpr int lightMagic = 0x5380F639;
 static constexpr uint16_t userData = 0xFF28;
 
+// Fields that lightField() and the functions that it calls don't describe
+enum LightCode : uint16_t {
+    NAME_FIELD = 1,
+    KIND_FIELD = 2,
+    POSITION_FIELD = 7,
+    INTEREST_FIELD = 8,
+    SHADER_FIELD = 29
+};
+
 struct LightFields {
     int kind; // the kind of lights that have these fields; 0: all
     std::initializer_list<uint16_t> codes;
@@ -142,13 +151,13 @@ static void writeField(RecordWriter &out, int code, const light &lig)
 {
     static const VN_SunData noSun = {};
 
-    if (code == 1)
+    if (code == NAME_FIELD)
         VN_stringBinaryWrite(out.file, lig.name);
-    else if (code == 2)
+    else if (code == KIND_FIELD)
         out.write<int16_t>(lig.type);
-    else if (code == 7 || code == 8)
-        vn_positionBinaryWrite(out, code == 7 ? &lig.position : &lig.interest);
-    else if (code == 29)
+    else if (code == POSITION_FIELD || code == INTEREST_FIELD)
+        vn_positionBinaryWrite(out, code == POSITION_FIELD ? &lig.position : &lig.interest);
+    else if (code == SHADER_FIELD)
         vn_udfWrite(out, lig.shader);
     else if (!lightField(out, code, lig))
         sunField(out, code, lig.sun ? *lig.sun : noSun);
@@ -256,15 +265,15 @@ void readField(LightReader &reader, int code)
     light &lig = reader.made ? *reader.made : reader.dropped;
     VN_SunData noSun = {};
 
-    if (code == 1) {
+    if (code == NAME_FIELD) {
         storedText(in, reader.name);
-    } else if (code == 2) {
+    } else if (code == KIND_FIELD) {
         makeLight(reader);
-    } else if (code == 7 || code == 8) {
-        readPosition(reader, code == 8);
+    } else if (code == POSITION_FIELD || code == INTEREST_FIELD) {
+        readPosition(reader, code == INTEREST_FIELD);
     } else if (code == 11 || code == 15) {
         vn_valueBinaryRead(in, nullptr);
-    } else if (code == 29) {
+    } else if (code == SHADER_FIELD) {
         vn_udfRead(in, &lig.shader, VN_CHAP_LIGHT_SHADERS);
     } else if (code == userData) {
         vn_userDataBlockRead(in, &lig.userData);
@@ -292,7 +301,8 @@ light *readLight(RecordReader &in, bool ofScene)
 int VN_lightBinaryRead(FILE *file, light **slot)
 {
     RecordReader in{{file, VN_versionInput}};
-    *slot = readLight(in, true);
+    constexpr bool ofScene = true;
+    *slot = readLight(in, ofScene);
     return 1;
 }
 
@@ -300,7 +310,7 @@ bool VN_lightWriteBinaryFile(const char *name, float version, light *lig)
 {
     ElementOutput target(name, ".lig");
     return target.file() && vn_newheaderBinaryWrite(target.file(), lightMagic, version, nullptr) &&
-           VN_lightBinaryWrite(target.file(), lig) && target.keep(false);
+           VN_lightBinaryWrite(target.file(), lig) && target.keep();
 }
 
 light *VN_lightReadBinaryFile(const char *name)
@@ -311,5 +321,6 @@ light *VN_lightReadBinaryFile(const char *name)
 
     VN_dbfileReadBinHeader(source.file(), &VN_versionInput, nullptr);
     RecordReader in{{source.file(), VN_versionInput}};
-    return readLight(in, false);
+    constexpr bool ofScene = false;
+    return readLight(in, ofScene);
 }

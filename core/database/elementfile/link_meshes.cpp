@@ -50,12 +50,12 @@ struct MeshBytes {
 struct StoredLinks {
     VN_Mesh *mesh;
     vn_StoredEdges edges;
-    bool hasEdges, normals, hasStrays;
+    bool hasEdges, hasNormals, hasStrays;
     MeshBytes bytes = {}; // the whole mesh, if it wasn't read yet
 };
 
 // Reads vertices and polygons of a mesh that is still in memory
-static void take(MeshBytes &bytes, VN_Mesh *mesh)
+static void readPoints(MeshBytes &bytes, VN_Mesh *mesh)
 {
     const int nbMaterials = std::exchange(bytes.model, nullptr)->nbMtrl;
     mesh->vertices = VN_vertexAllocate(bytes.nbVertices);
@@ -91,9 +91,9 @@ static void take(MeshBytes &bytes, VN_Mesh *mesh)
 // Most pictures need no edges and fans. So processes that only render create them for a large mesh when they are first
 // used. With LUMACAST_CHECKS this also applies to small meshes, to find code that uses them without asking for them.
 #ifdef LUMACAST_CHECKS
-static constexpr bool smallOnesWait = true;
+static constexpr bool smallMeshesWait = true;
 #else
-static constexpr bool smallOnesWait = false;
+static constexpr bool smallMeshesWait = false;
 #endif
 
 static void link(StoredLinks &stored, bool isLarge)
@@ -103,29 +103,30 @@ static void link(StoredLinks &stored, bool isLarge)
     mesh->flags &=
         uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT | VN_MESH_MIRRORED));
     if (stored.bytes.model)
-        take(stored.bytes, mesh);
+        readPoints(stored.bytes, mesh);
     stored.edges.reserve(size_t(stored.bytes.nbEdges));
     for (int64_t i = 0; i < stored.bytes.nbEdges; ++i)
         stored.edges.push_back(takeEdge(stored.bytes.edges + i * edgeBytes));
     if (stored.hasStrays)
         dropStrayPolygons(mesh);
 
-    if (stored.hasEdges && stored.normals) {
+    if (stored.hasEdges && stored.hasNormals) {
         vn_meshRenewPolygonNormals(mesh);
         vn_meshLinkAsStored(mesh, std::move(stored.edges),
-                            (isLarge || smallOnesWait) && VN_standaloneRenderer);
+                            (isLarge || smallMeshesWait) && VN_standaloneRenderer);
         VN_meshUpdatePolygonLists(mesh);
         if (isLarge && !VN_standaloneRenderer)
             vn_meshCheckNormals(mesh);
         return;
     }
 
-    VN_meshUpdateNodes(mesh, !stored.normals);
+    VN_meshUpdateNodes(mesh, !stored.hasNormals);
     if (stored.hasEdges) {
+        constexpr int all = -1;
         vn_meshMarkEdges(mesh, stored.edges);
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, all);
+        VN_meshComputeHardEdge(mesh, all);
+        VN_meshComputesVertexNormal(mesh, all);
     }
 }
 
@@ -157,7 +158,8 @@ void vn_LinkMeshesTogether::now()
     std::vector<StoredLinks> meshes = std::move(*waiting);
     waiting->clear();
     const bool foundInfinite = vn_foundInfinite; // of the current file; these meshes were reported already
-    VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)], false); });
+    constexpr bool isLarge = false;
+    VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)], isLarge); });
     vn_foundInfinite = foundInfinite;
 }
 
@@ -187,7 +189,7 @@ void vn_LinkMeshesTogether::needPoints(const void *mesh)
 {
     StoredLinks *stored = findWaiting(mesh);
     if (stored && stored->bytes.model)
-        take(stored->bytes, stored->mesh);
+        readPoints(stored->bytes, stored->mesh);
 }
 
 void vn_linkReadMesh(VN_Mesh *mesh, vn_StoredEdges *edges, bool hasNormals, bool hasStrays)
@@ -225,11 +227,11 @@ static bool passPolygons(const unsigned char *&at, const unsigned char *end, Mes
     }
 
     for (int i = 0; i < bytes->nbPolygons; ++i) {
-        const int own = end - at >= 2 ? cornersAt(at) : 0;
-        if (end - at < bytesOf(own))
+        const int nbOwnCorners = end - at >= 2 ? cornersAt(at) : 0;
+        if (end - at < bytesOf(nbOwnCorners))
             return false;
-        at += bytesOf(own);
-        bytes->nbCorners += own;
+        at += bytesOf(nbOwnCorners);
+        bytes->nbCorners += nbOwnCorners;
     }
     return true;
 }
@@ -238,8 +240,8 @@ static bool passPolygons(const unsigned char *&at, const unsigned char *end, Mes
 static bool findParts(const RecordReader &in, std::span<const unsigned char> file, VN_Mesh *mesh,
                       MeshBytes *bytes, size_t *length)
 {
-    if (!laidOutAsToday(in, RECORD_MESH) || !laidOutAsToday(in, RECORD_VERTEX) ||
-        !laidOutAsToday(in, RECORD_EDGE) || !arePolygonsAsToday(in, &bytes->withFlags))
+    if (!hasCurrentLayout(in, RECORD_MESH) || !hasCurrentLayout(in, RECORD_VERTEX) ||
+        !hasCurrentLayout(in, RECORD_EDGE) || !hasCurrentPolygonLayout(in, &bytes->withFlags))
         return false;
 
     constexpr int64_t headSize = 2 + 4 + 4; // flags, crease angle and number of vertices
@@ -250,7 +252,7 @@ static bool findParts(const RecordReader &in, std::span<const unsigned char> fil
         at += count * int64_t(size);
         return true;
     };
-    const auto number = [&] { return end - at >= 4 ? takeNumber<int32_t>(at) : -1; };
+    const auto readCount = [&] { return end - at >= 4 ? takeNumber<int32_t>(at) : -1; };
     if (end - at < headSize)
         return false;
 
@@ -263,12 +265,12 @@ static bool findParts(const RecordReader &in, std::span<const unsigned char> fil
     for (const unsigned char *vertex = bytes->vertices; vertex < at; vertex += vertexBytes - sizeof(VN_Vector))
         takeVector(vertex); // reports infinite values now, while their file is known
 
-    bytes->nbPolygons = number();
+    bytes->nbPolygons = readCount();
     bytes->polygons = at;
     if (bytes->nbPolygons < 0 || !passPolygons(at, end, bytes))
         return false;
 
-    bytes->nbEdges = number();
+    bytes->nbEdges = readCount();
     bytes->edges = at;
     if (!passRow(bytes->nbEdges, edgeBytes))
         return false;
@@ -295,7 +297,7 @@ VN_Mesh *vn_meshBinaryReadLater(RecordReader &in, const __VN_Model *model)
     waiting->push_back({.mesh = mesh,
                         .edges = {},
                         .hasEdges = true,
-                        .normals = bytes.nbCorners > 0,
+                        .hasNormals = bytes.nbCorners > 0,
                         .hasStrays = true,
                         .bytes = bytes});
     return mesh;

@@ -90,8 +90,10 @@ int vn_materialBinaryWrite(RecordWriter &out, const __VN_Material *material, int
 int VN_materialWriteBinaryFile(const char *name, float version, __VN_Material *material)
 {
     // The textures in a scene are elements with files of their own.
-    return vn_recordFileWrite(name, materialFile, version,
-                              [=](RecordWriter &out) { vn_materialBinaryWrite(out, material, 0); });
+    constexpr int withTextures = 0;
+    return vn_recordFileWrite(name, materialFile, version, [=](RecordWriter &out) {
+        vn_materialBinaryWrite(out, material, withTextures);
+    });
 }
 
 // --- reading

@@ -70,22 +70,22 @@ struct MeshReader {
     RecordReader &in;
     VN_Mesh *mesh;
     vn_StoredEdges edges = {};
-    bool hasEdges = false, normals = false;
+    bool hasEdges = false, hasNormals = false;
     bool hasStrays = true; // polygons may have vertices that don't exist
 };
 
-static constexpr int64_t atOnce = 4096; // for fewer records, reading in parallel isn't faster
+static constexpr int64_t parallelMinimum = 4096; // for fewer records, reading in parallel isn't faster
 
 // Reads records of fixed size on all cores. False: the file is damaged, a pipe or has another layout, and must be read
 // from start to end
 static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
 {
-    if (count < atOnce)
+    if (count < parallelMinimum)
         return false;
 
     const FileRows rows(reader.in, count, vertexBytes);
     VN_Vertex *vertices =
-        rows.areThere() && laidOutAsToday(reader.in, RECORD_VERTEX) ? vn_vertexRoom(int(count)) : nullptr;
+        rows.areThere() && hasCurrentLayout(reader.in, RECORD_VERTEX) ? vn_vertexRoom(int(count)) : nullptr;
     if (!vertices || !rows.read([=](const unsigned char *at, int64_t i) {
             const VN_Vector position = takeVector(at);
             vertices[i] = {position, nullptr, 0, takeNumber<uint16_t>(at)};
@@ -110,7 +110,7 @@ static void readVertices(MeshReader &reader, int64_t count)
     RecordReader &in = reader.in;
     GrowingRow<VN_Vertex> vertices{count, 32};
 
-    if (laidOutAsToday(in, RECORD_VERTEX)) {
+    if (hasCurrentLayout(in, RECORD_VERTEX)) {
         eachRow(in, count, vertexBytes, [&](const unsigned char *at, int64_t) {
             if (VN_Vertex *vertex = vertices.next()) {
                 vertex->position = takeVector(at);
@@ -148,7 +148,7 @@ static void readCorners(MeshReader &reader, VN_Polygon &polygon)
     while (polygon.nbNodes < count) {
         VN_Node &corner = polygon.nodes[polygon.nbNodes];
         const auto field = [&](int code) {
-            reader.normals |= code == 2;
+            reader.hasNormals |= code == 2;
             return cornerField(in, code, corner);
         };
         if (!eachField(in, RECORD_CORNER, field))
@@ -195,9 +195,9 @@ class PolygonOffsets
             }
             if (i % batchSize == 0)
                 starts.push_back({at, corners});
-            const int own = cornersAt(window.data() + (at - from));
-            at += bytesOf(own);
-            corners += own;
+            const int nbOwnCorners = cornersAt(window.data() + (at - from));
+            at += bytesOf(nbOwnCorners);
+            corners += nbOwnCorners;
         }
         starts.push_back({at, corners});
         return at <= rows.fileSize;
@@ -217,14 +217,14 @@ class PolygonOffsets
             const unsigned char *at = bytes.data();
             int64_t corner = from.corner;
             for (int64_t i = first; i < last && isSound; ++i) {
-                const int own = cornersAt(at);
-                if (starts.empty() && own != nbCorners) {
+                const int nbOwnCorners = cornersAt(at);
+                if (starts.empty() && nbOwnCorners != nbCorners) {
                     isSound = false;
                     return;
                 }
-                take(i, own, corner, at + 2);
-                at += bytesOf(own);
-                corner += own;
+                take(i, nbOwnCorners, corner, at + 2);
+                at += bytesOf(nbOwnCorners);
+                corner += nbOwnCorners;
             }
         });
         return isSound;
@@ -292,7 +292,7 @@ static bool readPolygonsAtOnce(MeshReader &reader, int64_t count, bool withFlags
     if (!((offsets.areAlike() && takePolygons(reader, count, offsets)) ||
           (offsets.find() && takePolygons(reader, count, offsets))))
         return false;
-    reader.normals = true;
+    reader.hasNormals = true;
     offsets.skip(reader.in);
     return true;
 }
@@ -304,17 +304,17 @@ static void readPolygonsInTurn(MeshReader &reader, int64_t count, bool withFlags
     RecordReader &in = reader.in;
     GrowingRow<VN_Polygon> polygons{count, 32};
     std::vector<unsigned char> rows;
-    rows.reserve(size_t(std::clamp<int64_t>(count, 0, atOnce)) * 3 * cornerBytes);
+    rows.reserve(size_t(std::clamp<int64_t>(count, 0, parallelMinimum)) * 3 * cornerBytes);
     int64_t nbCorners = 0;
     while (polygons.count < count) {
         VN_Polygon *polygon = polygons.next();
         if (!polygon)
             break;
-        const size_t own = size_t(std::max<int>(in.next<int16_t>(), 0)),
+        const size_t nbOwnCorners = size_t(std::max<int>(in.next<int16_t>(), 0)),
                      end = size_t(nbCorners) * cornerBytes;
-        rows.resize(end + own * cornerBytes);
-        in.ended |= fread(rows.data() + end, cornerBytes, own, in.file) < own;
-        polygon->nbNodes = int32_t(own);
+        rows.resize(end + nbOwnCorners * cornerBytes);
+        in.ended |= fread(rows.data() + end, cornerBytes, nbOwnCorners, in.file) < nbOwnCorners;
+        polygon->nbNodes = int32_t(nbOwnCorners);
         polygon->material = in.next<int16_t>();
         if (withFlags)
             polygon->flags = in.next<uint16_t>();
@@ -341,7 +341,7 @@ static void readPolygonsInTurn(MeshReader &reader, int64_t count, bool withFlags
         polygon->nodes = polygon->nbNodes ? next : nullptr;
         next += polygon->nbNodes;
     }
-    reader.normals |= nbCorners > 0;
+    reader.hasNormals |= nbCorners > 0;
 }
 
 static void readPolygons(MeshReader &reader, int64_t count)
@@ -349,10 +349,10 @@ static void readPolygons(MeshReader &reader, int64_t count)
     vn_meshChanged(reader.mesh);
     reader.hasStrays = true;
     bool withFlags;
-    const bool isAsToday = arePolygonsAsToday(reader.in, &withFlags);
-    if (isAsToday && count >= atOnce && readPolygonsAtOnce(reader, count, withFlags))
+    const bool isCurrentLayout = hasCurrentPolygonLayout(reader.in, &withFlags);
+    if (isCurrentLayout && count >= parallelMinimum && readPolygonsAtOnce(reader, count, withFlags))
         return;
-    if (isAsToday)
+    if (isCurrentLayout)
         return readPolygonsInTurn(reader, count, withFlags);
 
     RecordReader &in = reader.in;
@@ -394,8 +394,8 @@ static void readEdges(MeshReader &reader, int64_t count)
     reader.hasEdges = true;
     reader.edges.clear();
 
-    if (laidOutAsToday(in, RECORD_EDGE)) {
-        const FileRows rows = count < atOnce ? FileRows() : FileRows(in, count, edgeBytes);
+    if (hasCurrentLayout(in, RECORD_EDGE)) {
+        const FileRows rows = count < parallelMinimum ? FileRows() : FileRows(in, count, edgeBytes);
         if (rows.areThere()) {
             reader.edges.resize(size_t(count));
             in.ended |= !rows.read(
@@ -462,7 +462,7 @@ VN_Mesh *vn_meshBinaryRead(RecordReader &in)
 
     MeshReader reader{in, mesh};
     eachField(in, RECORD_MESH, [&](int code) { return meshField(reader, code); });
-    vn_linkReadMesh(mesh, reader.hasEdges ? &reader.edges : nullptr, reader.normals, reader.hasStrays);
+    vn_linkReadMesh(mesh, reader.hasEdges ? &reader.edges : nullptr, reader.hasNormals, reader.hasStrays);
     return mesh;
 }
 

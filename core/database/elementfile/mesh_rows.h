@@ -39,7 +39,7 @@ inline vn_StoredEdge takeEdge(const unsigned char *at)
 }
 
 // Whether records of a kind (RECORD_...) have the current layout
-inline bool laidOutAsToday(const RecordReader &in, int kind)
+inline bool hasCurrentLayout(const RecordReader &in, int kind)
 {
     const uint16_t *codes = in.codes(kind);
     if (!codes)
@@ -52,20 +52,22 @@ inline bool laidOutAsToday(const RecordReader &in, int kind)
 }
 
 // Whether polygons consist of corners, the material and, in most files, the flags
-inline bool arePolygonsAsToday(const RecordReader &in, bool *withFlags)
+inline bool hasCurrentPolygonLayout(const RecordReader &in, bool *withFlags)
 {
     const uint16_t *codes = in.codes(RECORD_POLYGON);
-    const bool isAsToday = codes && codes[0] == 2 && codes[1] == 3 &&
-                           (codes[2] == 0 || (codes[2] == 4 && codes[3] == 0)) &&
-                           laidOutAsToday(in, RECORD_CORNER);
-    *withFlags = isAsToday && codes[2] == 4;
-    return isAsToday;
+    enum : uint16_t { CORNERS = 2, MATERIAL, FLAGS };
+    const bool isCurrentLayout = codes && codes[0] == CORNERS && codes[1] == MATERIAL &&
+                                 (codes[2] == 0 || (codes[2] == FLAGS && codes[3] == 0)) &&
+                                 hasCurrentLayout(in, RECORD_CORNER);
+    *withFlags = isCurrentLayout && codes[2] == FLAGS;
+    return isCurrentLayout;
 }
 
 inline void setCreaseAngle(VN_Mesh *mesh, float degrees)
 {
+    constexpr float radiansPerDegree = 0.0174532925f;
     mesh->creaseAngle = degrees;
-    mesh->creaseCos = std::cos(degrees * 0.0174532925f);
+    mesh->creaseCos = std::cos(degrees * radiansPerDegree);
 }
 
 // Whether a polygon has vertices that don't exist, as in a damaged file.

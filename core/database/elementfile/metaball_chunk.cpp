@@ -67,7 +67,7 @@ static void putFirst(Item *&head, Item *item)
 
 // Reverses a list, since readers add each item at the front.
 template <class Item>
-static void turnRound(Item *&head)
+static void reverse(Item *&head)
 {
     for (Item *item = head; item; item = item->prev) {
         std::swap(item->prev, item->next);
@@ -136,6 +136,8 @@ static bool readPair(RecordReader &in, VN_MetaSystem *system)
     });
 }
 
+static constexpr int groupsField = 4, pairsField = 5;
+
 VN_MetaSystem *vn_metaSystemBinaryRead(RecordReader &in, __VN_Model *owner)
 {
     VN_MetaSystem *system = VN_metaSystemAllocate();
@@ -144,19 +146,19 @@ VN_MetaSystem *vn_metaSystemBinaryRead(RecordReader &in, __VN_Model *owner)
     system->owner = owner;
 
     eachField(in, RECORD_META_SYSTEM, [&](int code) {
-        if (code != 4 && code != 5)
+        if (code != groupsField && code != pairsField)
             return systemField(in, code, system);
 
         const int count = in.next<int16_t>();
         for (int i = 0; i < count; ++i)
-            if (!(code == 4 ? readGroup(in, system) : readPair(in, system)))
+            if (!(code == groupsField ? readGroup(in, system) : readPair(in, system)))
                 break;
         return true;
     });
-    turnRound(system->groups);
-    turnRound(system->unblends);
+    reverse(system->groups);
+    reverse(system->unblends);
     for (metaGroup *group = system->groups; group; group = group->next)
-        turnRound(group->members);
+        reverse(group->members);
     return system;
 }
 
@@ -171,16 +173,16 @@ static int countItems(const Item *item, Counts counts)
 
 static void writeGroup(RecordWriter &out, const metaGroup *group)
 {
-    const auto saved = [](const metaMember *member) { return member->valid && member->ball; };
+    const auto isSaved = [](const metaMember *member) { return member->valid && member->ball; };
 
     eachField(out, RECORD_META_GROUP, [&](int code) {
         if (code == 1) {
             storedText(out, group->name);
             return;
         }
-        stored<int16_t>(out, countItems(group->members, saved));
+        stored<int16_t>(out, countItems(group->members, isSaved));
         for (const metaMember *member = group->members; member; member = member->next)
-            if (saved(member))
+            if (isSaved(member))
                 storedText(out, member->ball->owner->name);
     });
 }
@@ -191,11 +193,11 @@ int vn_metaSystemBinaryWrite(RecordWriter &out, VN_MetaSystem *system)
 
     const auto all = [](const auto *) { return true; };
     eachField(out, RECORD_META_SYSTEM, [&](int code) {
-        if (code == 4) {
+        if (code == groupsField) {
             stored<int16_t>(out, countItems(system->groups, all));
             for (const metaGroup *group = system->groups; group; group = group->next)
                 writeGroup(out, group);
-        } else if (code == 5) {
+        } else if (code == pairsField) {
             stored<int16_t>(out, countItems(system->unblends, all));
             for (const metaUnblend *pair = system->unblends; pair; pair = pair->next)
                 eachField(out, RECORD_META_BLEND, [&](int) {

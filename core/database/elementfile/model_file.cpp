@@ -20,8 +20,8 @@ static constexpr uint32_t hierarchyTag = 0x48524348; // "HRCH"
 char *vn_filenameCleanup(const char *name, const char *objectPath)
 {
     const size_t length = objectPath ? strlen(objectPath) : 0;
-    const bool below = objectPath && strncmp(name, objectPath, length) == 0 && name[length] == '/';
-    return strdup(below ? name + length + 1 : name);
+    const bool isBelow = objectPath && strncmp(name, objectPath, length) == 0 && name[length] == '/';
+    return strdup(isBelow ? name + length + 1 : name);
 }
 
 // --- writing
@@ -31,17 +31,19 @@ static int writeFile(RecordWriter &out, __VN_Model *model, bool deformed)
     VN_dbfileWriteBinHeader(out.file, out.version, 0x5380F634);
     VN_prototypeBinaryWrite(out.file, out.version);
     out.write<uint32_t>(hierarchyTag);
-    return vn_hierarchyWrite(out, model, {true, false, deformed, VN_saveTriMesh != 0});
+    return vn_hierarchyWrite(
+        out, model,
+        {.children = true, .siblings = false, .deformed = deformed, .triangles = VN_saveTriMesh != 0});
 }
 
 // Clears the marks "not saved yet". Shapes and cluster keys have files of their own, so their geometry stays marked.
 static void clearChange(__VN_Model *model)
 {
-    const uint32_t geometry = model->changed & 0x10;
+    const uint32_t geometry = model->changed & VN_CHANGED_GEOMETRY;
     model->changed = 0;
     if (geometry && (model->nbdef > 1 || model->clusterAnim)) {
-        model->changed |= 0x10;
-        model->changedHw |= 0x10;
+        model->changed |= VN_CHANGED_GEOMETRY;
+        model->changedHw |= VN_CHANGED_GEOMETRY;
     }
 }
 
@@ -80,7 +82,8 @@ int VN_omodelBinaryWrite(const char *name, __VN_Model *model, int markSaved)
 
 int modelBinaryWriteCurrent(const char *name, __VN_Model *model, int markSaved)
 {
-    return writeByName(name, model, markSaved, true);
+    constexpr bool deformed = true;
+    return writeByName(name, model, markSaved, deformed);
 }
 
 int VN_fdmodelBinaryWrite(FILE *file, __VN_Model *model, int markSaved)
@@ -89,8 +92,9 @@ int VN_fdmodelBinaryWrite(FILE *file, __VN_Model *model, int markSaved)
         return 0;
 
     RecordWriter out{{file, VN_versionOutput}};
+    constexpr bool deformed = false;
     const int written =
-        writeFile(out, model, false) && !out.refused && (VN_pipedFiles ? !ferror(file) : out.isComplete());
+        writeFile(out, model, deformed) && !out.refused && (VN_pipedFiles ? !ferror(file) : out.isComplete());
     if (written && markSaved)
         clearChanges(model);
     return written;
@@ -115,15 +119,16 @@ static __VN_Model *readFile(RecordReader &in, __VN_Model *existing)
     if (!top)
         return nullptr;
 
-    bool envelopes = false;
-    if (!vn_hierarchyRead(in, top, existing != nullptr, &envelopes)) {
+    bool hasEnvelopes = false;
+    if (!vn_hierarchyRead(in, top, existing != nullptr, &hasEnvelopes)) {
         if (!existing)
             vn_hierarchyDispose(&top);
         return nullptr;
     }
-    if (envelopes) {
+    if (hasEnvelopes) {
         vn_LinkMeshesTogether::now();
-        VN_envelopRebuild(top, 1, in.version < 2.6f);
+        constexpr int afterLoad = 1;
+        VN_envelopRebuild(top, afterLoad, in.version < 2.6f);
     }
     return top;
 }
@@ -137,7 +142,7 @@ __VN_Model *VN_fdmodelBinaryRead(FILE *file, __VN_Model *model, int mode)
         return nullptr;
     vn_chunkReadVersion = records.version;
 
-    const bool update = mode == 1;
+    const bool update = mode == VN_READ_SHAPES;
     if (vn_recordTag(records.in, records.table) != hierarchyTag || (update && !model))
         return nullptr;
     return readFile(records.in, update ? model : nullptr);
@@ -147,7 +152,7 @@ __VN_Model *VN_omodelBinaryRead(const char *name, __VN_Model *model, int mode)
 {
     ElementInput source(name, ".hrc");
     __VN_Model *top = VN_fdmodelBinaryRead(source.file(), model, mode);
-    if (top && mode == 0) {
+    if (top && mode == VN_READ_MODEL) {
         free(top->name);
         top->name = vn_filenameCleanup(name, VN_objectPath);
     }

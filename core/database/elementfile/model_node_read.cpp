@@ -32,8 +32,8 @@ struct OpenNode {
 struct HierarchyReader {
     RecordReader &in;
     bool update;
-    bool envelopes = false;
-    std::vector<OpenNode> open = {}; // the nodes from the top to the current one
+    bool hasEnvelopes = false;
+    std::vector<OpenNode> openNodes = {}; // the nodes from the top to the current one
 };
 
 // --- geometry
@@ -188,11 +188,11 @@ static void readEnvelope(HierarchyReader &reader, __VN_Model *model, bool oldFor
 {
     RecordReader &in = reader.in;
     model->envRole = in.next<int16_t>();
-    reader.envelopes |= model->envRole != VN_ENV_NONE;
+    reader.hasEnvelopes |= model->envRole != VN_ENV_NONE;
     if (in.next<int16_t>() != 1)
         return;
 
-    reader.envelopes = true;
+    reader.hasEnvelopes = true;
     VN_envelopInfoDispose(&model->envInfo);
     VN_Vector restRotation = {};
     model->envInfo =
@@ -214,7 +214,8 @@ static void readOldRole(RecordReader &in, __VN_Model *model)
         VN_odynamicReadBinaryChunk(in.file, model);
         model->role = model->role == VN_ALGO_DYN_CHAIN ? VN_ALGO_CHAIN : VN_ALGO_NONE;
     } else {
-        vn_fileSkipField(in.file, 0xFFFF);
+        constexpr int codeWithLength = 0xFFFF; // its high byte: the data begins with a length
+        vn_fileSkipField(in.file, codeWithLength);
     }
 }
 
@@ -222,7 +223,8 @@ static void readShear(RecordReader &in, __VN_Model *model, bool update)
 {
     const std::vector<float> numbers = in.array<float>(in.next<int32_t>() / int32_t(sizeof(float)));
     std::vector<VN_CompInfoItem> items;
-    for (size_t i = 0; i + 7 <= numbers.size(); i += 7) {
+    constexpr size_t keySize = 7; // a frame and two vectors
+    for (size_t i = 0; i + keySize <= numbers.size(); i += keySize) {
         const float *n = &numbers[i];
         items.push_back({int32_t(n[0]), {n[1], n[2], n[3]}, {n[4], n[5], n[6]}});
     }
@@ -367,6 +369,8 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
     RecordReader &in = reader.in;
     __VN_Model *model = node.model;
 
+    constexpr bool oldForm = true;
+    constexpr int indexesPerPolygon = 1;
     switch (code) {
     case 3:
         readGeometry(in, model, node.type, reader.update);
@@ -387,12 +391,12 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
         readDynamics(in, model);
         return true;
     case 15:
-        readEnvelope(reader, model, true);
+        readEnvelope(reader, model, oldForm);
         return true;
     case 16:
         return stored<int16_t>(in, model->role);
     case 17:
-        readEnvelope(reader, model, false);
+        readEnvelope(reader, model, !oldForm);
         return true;
     case 18:
         readChainSettings(in, model);
@@ -406,7 +410,7 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
             readInvKin(in, model);
         return true;
     case 21:
-        for (int left = in.next<int16_t>(); left > 0 && !in.ended; --left)
+        for (int remaining = in.next<int16_t>(); remaining > 0 && !in.ended; --remaining)
             vn_klusterBinaryRead(in, model);
         return true;
     case 22:
@@ -435,7 +439,7 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
         readSubelementData(in, model, pointData);
         return true;
     case 0xFF1F:
-        readSubelements(in, model, polygonData, 1);
+        readSubelements(in, model, polygonData, indexesPerPolygon);
         return true;
     case 0xFF20:
         readSubelementData(in, model, polygonData);
@@ -458,13 +462,13 @@ void vn_modelFieldRead(RecordReader &in, int code, __VN_Model *model)
 
 static void openNode(HierarchyReader &reader, __VN_Model *model)
 {
-    reader.open.push_back({model, reader.in.codes(RECORD_MODEL), model->type});
+    reader.openNodes.push_back({model, reader.in.codes(RECORD_MODEL), model->type});
 }
 
 // The child or the sibling whose record comes next. Null: an updated hierarchy doesn't have it.
 static __VN_Model *linkedModel(const HierarchyReader &reader, __VN_Model *model, bool child)
 {
-    if (reader.update && !child && model == reader.open.front().model)
+    if (reader.update && !child && model == reader.openNodes.front().model)
         return nullptr; // siblings of the top node belong to the scene, not to the file
     __VN_Model *&link = child ? model->son : model->brother;
     if (reader.update || link)
@@ -490,8 +494,8 @@ static void clampMaterials(const VN_Mesh *mesh, int count)
 // Completes a node whose children and later siblings were read.
 static void closeNode(HierarchyReader &reader)
 {
-    __VN_Model *model = reader.open.back().model;
-    reader.open.pop_back();
+    __VN_Model *model = reader.openNodes.back().model;
+    reader.openNodes.pop_back();
 
     // Without its geometry a model becomes a null model, which is safe.
     if (vn_geometryChunk(model->type) && model->nbdef == 0)
@@ -519,20 +523,21 @@ static void gatherBelow(__VN_Model *top)
     }
 }
 
-bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *envelopes)
+bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *hasEnvelopes)
 {
+    constexpr uint16_t childrenField = 10, siblingsField = 11;
     HierarchyReader reader{in, update};
     openNode(reader, top);
 
-    while (!reader.open.empty()) {
-        OpenNode &node = reader.open.back();
+    while (!reader.openNodes.empty()) {
+        OpenNode &node = reader.openNodes.back();
         const uint16_t code = in.ended ? 0 : node.codes ? *node.codes++ : in.next<uint16_t>();
         if (code == 0) {
             closeNode(reader);
-        } else if (code == 10 || code == 11) {
+        } else if (code == childrenField || code == siblingsField) {
             if (in.next<int16_t>() != 1)
                 continue;
-            __VN_Model *next = linkedModel(reader, node.model, code == 10);
+            __VN_Model *next = linkedModel(reader, node.model, code == childrenField);
             if (!next)
                 return false;
             openNode(reader, next);
@@ -543,10 +548,11 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *enve
 
     // Only once, since it updates the whole hierarchy.
     if (!update) {
+        constexpr int recurse = 1;
         gatherBelow(top);
-        VN_modelUpdateSonState(nullptr, top, 1);
+        VN_modelUpdateSonState(nullptr, top, recurse);
     }
-    *envelopes = reader.envelopes;
+    *hasEnvelopes = reader.hasEnvelopes;
     return true;
 }
 
@@ -565,7 +571,8 @@ void vn_hierarchyDispose(__VN_Model **top)
         } while (model);
     }
 
-    VN_modelDispose(top, 1);
+    constexpr int withBrothers = 1;
+    VN_modelDispose(top, withBrothers);
     for (__VN_Material *material : materials)
         vn_readMaterialDispose(nullptr, material);
 }

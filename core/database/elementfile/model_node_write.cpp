@@ -13,6 +13,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/material.h"
@@ -41,9 +42,10 @@ struct Outgoing {
 
 static VN_Mesh *surfaceAsMesh(__VN_Model *model, void *geometry)
 {
+    constexpr int cleanup = 1;
     switch (model->type) {
     case VN_MODELTYPE_FACE:
-        return VN_faceConvertToMesh(static_cast<VN_Face *>(geometry), 1);
+        return VN_faceConvertToMesh(static_cast<VN_Face *>(geometry), cleanup);
     case VN_MODELTYPE_PATCH:
         return VN_patchConvertToMesh(model, static_cast<VN_Patch *>(geometry));
     case VN_MODELTYPE_NURBS_SURFACE:
@@ -105,21 +107,22 @@ static int writeGeometry(RecordWriter &out, Outgoing &outgoing)
     return isComplete;
 }
 
-// --- appearance. The number before each record would be 1 if only a name followed.
+// --- appearance. A 0 before each record means that the record follows, and not only the name of an element.
 
 static void writeMaterials(RecordWriter &out, const __VN_Model *model)
 {
+    constexpr int withTextures = 1;
     stored<int16_t>(out, model->nbMtrl);
     for (int i = 0; i < model->nbMtrl; ++i) {
         out.write<int16_t>(0);
-        vn_materialBinaryWrite(out, model->mtrl[i] ? model->mtrl[i] : &VN_defaultMaterial, 1);
+        vn_materialBinaryWrite(out, model->mtrl[i] ? model->mtrl[i] : &VN_defaultMaterial, withTextures);
     }
 }
 
 // --- user data. There are two blocks, and the newer one has the tags with an underscore. Before 3.5 short tags were
 // written to the older block, without the underscore.
 
-static bool inShortBlock(const __VN_UserNode *node, float version)
+static bool isInShortBlock(const __VN_UserNode *node, float version)
 {
     return node->tag && (node->tag[0] != '_' || (double(version) < 3.50009 && strlen(node->tag) <= 5));
 }
@@ -128,11 +131,11 @@ static void writeShortUserData(RecordWriter &out, const __VN_Model *model)
 {
     int count = 0;
     for (const __VN_UserNode *node = model->userData; node; node = node->next)
-        count += inShortBlock(node, out.version);
+        count += isInShortBlock(node, out.version);
 
     stored<int16_t>(out, count);
     for (const __VN_UserNode *node = model->userData; node; node = node->next) {
-        if (!inShortBlock(node, out.version))
+        if (!isInShortBlock(node, out.version))
             continue;
         char tag[4] = {};
         const char *text = node->tag[0] == '_' ? node->tag + 1 : node->tag;
@@ -148,7 +151,7 @@ static void writeLongUserData(RecordWriter &out, const __VN_Model *model)
     // A list of the nodes for this block, which share the data of the original ones.
     std::vector<__VN_UserNode> nodes;
     for (const __VN_UserNode *node = model->userData; node; node = node->next)
-        if (node->tag && !inShortBlock(node, out.version))
+        if (node->tag && !isInShortBlock(node, out.version))
             nodes.push_back(*node);
     for (size_t i = 0; i < nodes.size(); ++i)
         nodes[i].next = i + 1 < nodes.size() ? &nodes[i + 1] : nullptr;
@@ -159,19 +162,20 @@ static void writeLongUserData(RecordWriter &out, const __VN_Model *model)
 static void writeSubelementData(RecordWriter &out, const kluster *cluster, __VN_UserNode **chains)
 {
     const int count = cluster && chains ? cluster->nbPoints : 0;
+    constexpr int withoutCustom = 0;
     int64_t bytes = chains && cluster ? 4 : 0;
     int32_t entries;
     for (int i = 0; i < count; ++i)
-        bytes += vn_userDataSize(chains[i], 0, &entries);
+        bytes += vn_userDataSize(chains[i], withoutCustom, &entries);
 
     stored<int32_t>(out, bytes);
     if (bytes == 0)
         return;
     out.write<int32_t>(count);
     for (int i = 0; i < count; ++i) {
-        vn_userDataSize(chains[i], 0, &entries);
+        vn_userDataSize(chains[i], withoutCustom, &entries);
         out.write<int32_t>(entries);
-        vn_userDataWrite(out, chains[i], 0);
+        vn_userDataWrite(out, chains[i], withoutCustom);
     }
 }
 
@@ -180,14 +184,18 @@ static void writeSubelementData(RecordWriter &out, const kluster *cluster, __VN_
 // Simulated models are written with the role that they have without the simulation.
 int vn_roleWithoutSimulation(int role)
 {
-    return role == 2 ? 1 : role == 12 ? 0 : role;
+    return role == VN_ALGO_DYN_CHAIN   ? int(VN_ALGO_CHAIN)
+           : role == VN_ALGO_DYN_MODEL ? int(VN_ALGO_NONE)
+                                       : role;
 }
 
 static bool isSheared(const __VN_Model *model)
 {
-    const auto acts = [](const VN_Vector &delta) { return delta.x != 0 || delta.y != 0 || delta.z != 0; };
+    const auto isNonzero = [](const VN_Vector &delta) {
+        return delta.x != 0 || delta.y != 0 || delta.z != 0;
+    };
     return (model->flags & VN_MARK_COMPENSATED) &&
-           (model->cCompList || acts(model->cComp[0]) || acts(model->cComp[1]));
+           (model->cCompList || isNonzero(model->cComp[0]) || isNonzero(model->cComp[1]));
 }
 
 // Writes the current shear and then that of the keys: each as a frame and two vectors, all as floats
@@ -235,7 +243,7 @@ static VN_Vector unsignedZeros(const VN_Vector &vector)
 static void writeField(NodeWriter &writer, int code, __VN_Model *model)
 {
     RecordWriter &out = writer.out;
-    const auto flag = [&](const void *record) {
+    const auto writePresence = [&](const void *record) {
         out.write<int16_t>(record != nullptr);
         return record != nullptr;
     };
@@ -278,7 +286,7 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         out.write<int16_t>(model->shapeInterp);
         break;
     case 14:
-        if (flag(model->phyProps)) {
+        if (writePresence(model->phyProps)) {
             out.write<int16_t>(0);
             vn_dynamatterBinaryWrite(out, model->phyProps);
         }
@@ -288,18 +296,18 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         break;
     case 17:
         stored<int16_t>(out, model->envRole);
-        if (flag(model->envInfo))
+        if (writePresence(model->envInfo))
             vn_envelopBinaryWrite(out, model->envInfo);
         break;
     case 18:
-        flag(model->chnVars);
+        writePresence(model->chnVars);
         break;
     case 19:
-        if (flag(model->jntInfo))
+        if (writePresence(model->jntInfo))
             vn_dynajntpropBinaryWrite(out, model);
         break;
     case 20:
-        if (flag(model->invKin))
+        if (writePresence(model->invKin))
             VN_invKinWriteBinaryChunk(out.file, model->invKin);
         break;
     case 21:
@@ -365,35 +373,35 @@ struct NodeToWrite {
 
 int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting options)
 {
-    constexpr int customIcon = 13;
+    constexpr uint16_t childrenField = 10, siblingsField = 11;
     const std::vector<uint16_t> codes = recordCodes(recordLayout(RECORD_MODEL), out.version);
     NodeWriter writer{out, options};
 
-    std::vector<NodeToWrite> open = {{top, 0, options.children, options.siblings}};
-    while (!open.empty()) {
-        NodeToWrite &node = open.back();
+    std::vector<NodeToWrite> pending = {{top, 0, options.children, options.siblings}};
+    while (!pending.empty()) {
+        NodeToWrite &node = pending.back();
         __VN_Model *model = node.model;
         if (node.field == codes.size()) {
             if (out.tagged)
                 out.write<uint16_t>(0);
-            open.pop_back();
+            pending.pop_back();
             continue;
         }
-        if (node.field == 0 && model->role == customIcon)
+        if (node.field == 0 && model->role == VN_ALGO_CUS_ICON)
             VN_cusAddUserData(model);
 
         const uint16_t code = codes[node.field++];
         if (out.tagged)
             out.write<uint16_t>(code);
-        if (code != 10 && code != 11) {
+        if (code != childrenField && code != siblingsField) {
             writeField(writer, code, model);
             continue;
         }
-        const bool wanted = code == 10 ? node.children : node.siblings;
-        __VN_Model *next = wanted ? code == 10 ? model->son : model->brother : nullptr;
+        const bool wanted = code == childrenField ? node.children : node.siblings;
+        __VN_Model *next = wanted ? code == childrenField ? model->son : model->brother : nullptr;
         out.write<int16_t>(next != nullptr);
         if (next)
-            open.push_back({next, 0, true, true});
+            pending.push_back({next, 0, true, true});
     }
     return writer.isComplete;
 }

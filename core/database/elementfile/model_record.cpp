@@ -63,7 +63,7 @@ template <class Object>
 static std::vector<Object *> readObjects(RecordReader &in, VN_ChapKind kind)
 {
     std::vector<Object *> objects;
-    for (int32_t left = in.next<int32_t>(); left > 0 && !in.ended; --left)
+    for (int32_t remaining = in.next<int32_t>(); remaining > 0 && !in.ended; --remaining)
         if (auto *object = readObject<Object>(in, kind))
             objects.push_back(object);
     return objects;
@@ -123,10 +123,11 @@ static void writeChainSettings(RecordWriter &out, __VN_Model *model)
 // User data with both kinds of tags, except that of custom effects, which create it for each save.
 static void writeUserData(RecordWriter &out, __VN_Model *model)
 {
+    constexpr int withoutCustom = 1;
     int32_t entries;
-    vn_userDataSize(model->userData, 1, &entries);
+    vn_userDataSize(model->userData, withoutCustom, &entries);
     out.write<int32_t>(entries);
-    vn_userDataWrite(out, model->userData, 1);
+    vn_userDataWrite(out, model->userData, withoutCustom);
 }
 
 template <int clusterCode, int dataCode>
@@ -141,14 +142,14 @@ static void writeNothing(RecordWriter &, __VN_Model *) {}
 // ---- Restoring fields
 
 // Reads fields with the readers for files, into a temporary model
-struct Read {
-    Read(RecordReader &in, const __VN_Model *model, std::initializer_list<int> codes)
+struct ReadFields {
+    ReadFields(RecordReader &in, const __VN_Model *model, std::initializer_list<int> codes)
     {
         parts.type = model->type;
         for (const int code : codes)
             vn_modelFieldRead(in, code, &parts);
     }
-    ~Read()
+    ~ReadFields()
     {
         free(parts.name);
         free(parts.envRest);
@@ -162,7 +163,7 @@ struct Read {
         VN_subelUserDataDispose(&parts.vrtUserKl, &parts.vrtUserData);
         VN_subelUserDataDispose(&parts.polUserKl, &parts.polUserData);
     }
-    Read(const Read &) = delete;
+    ReadFields(const ReadFields &) = delete;
 
     __VN_Model parts{};
 };
@@ -171,7 +172,7 @@ struct Read {
 template <int code, auto... members>
 static void takeValue(RecordReader &in, __VN_Model *model)
 {
-    const Read read(in, model, {code});
+    const ReadFields read(in, model, {code});
     ((model->*members = read.parts.*members), ...);
 }
 
@@ -179,7 +180,7 @@ static void takeValue(RecordReader &in, __VN_Model *model)
 template <int code, auto member>
 static void takeRecord(RecordReader &in, __VN_Model *model)
 {
-    Read read(in, model, {code});
+    ReadFields read(in, model, {code});
     auto *&own = model->*member, *&wanted = read.parts.*member;
     if (own && wanted)
         *own = *wanted;
@@ -189,7 +190,7 @@ static void takeRecord(RecordReader &in, __VN_Model *model)
 
 static void takeName(RecordReader &in, __VN_Model *model)
 {
-    const Read read(in, model, {1});
+    const ReadFields read(in, model, {1});
     __VN_Elem *elem = vn_elementOf(model);
     if (elem && elem->listNode)
         vn_edNameElement(elem, chapters::models, read.parts.name ? read.parts.name : "");
@@ -200,7 +201,7 @@ static void takeName(RecordReader &in, __VN_Model *model)
 // If the model has geometry, that decides the type: for example the end of a chain that grew later was a null model.
 static void takeType(RecordReader &in, __VN_Model *model)
 {
-    const Read read(in, model, {2});
+    const ReadFields read(in, model, {2});
     if (model->nbdef == 0 && !vn_geometryChunk(read.parts.type))
         model->type = read.parts.type;
 }
@@ -213,13 +214,13 @@ static void takeRotation(RecordReader &in, __VN_Model *model)
 
 static void takeTurns(RecordReader &in, __VN_Model *model)
 {
-    const Read read(in, model, {0x0821});
+    const ReadFields read(in, model, {0x0821});
     std::copy_n(read.parts.pathParam, 2, model->pathParam);
 }
 
 static void takeShear(RecordReader &in, __VN_Model *model)
 {
-    Read read(in, model, {0xFF22});
+    ReadFields read(in, model, {0xFF22});
     std::copy_n(read.parts.cComp, 2, model->cComp);
     std::swap(model->cCompList, read.parts.cCompList);
     model->flags = (model->flags & ~uint32_t(VN_MARK_COMPENSATED)) | read.parts.flags;
@@ -237,8 +238,9 @@ static void takeTextures2d(RecordReader &in, __VN_Model *model)
 
 static void takeTexture3d(RecordReader &in, __VN_Model *model)
 {
+    constexpr int relax = 1;
     if (model->txt3D)
-        VN_texture3Dgdisassociate(model, model->txt3D, 1);
+        VN_texture3Dgdisassociate(model, model->txt3D, relax);
     model->txt3D = readObject<__VN_Texture3D>(in, VN_CHAP_TEXTURES3D);
     if (model->txt3D)
         VN_edModelSetGTexture3D(model, model->txt3D);
@@ -252,7 +254,7 @@ static void takeRole(RecordReader &in, __VN_Model *model)
 // Values that are computed from the geometry stay.
 static void takeMatter(RecordReader &in, __VN_Model *model)
 {
-    Read read(in, model, {14});
+    ReadFields read(in, model, {14});
     if (model->phyProps && read.parts.phyProps)
         VN_dynamatterCopy(read.parts.phyProps, model->phyProps);
     else
@@ -267,8 +269,9 @@ static void takeChainSettings(RecordReader &in, __VN_Model *model)
         free(std::exchange(model->chnVars, nullptr));
         return;
     }
+    constexpr int posLock = 0;
     if (!model->chnVars)
-        model->chnVars = VN_dynachnvarAllocate(0);
+        model->chnVars = VN_dynachnvarAllocate(posLock);
     if (!model->chnVars)
         return;
     model->chnVars->freeze = in.next<int32_t>();
@@ -278,7 +281,7 @@ static void takeChainSettings(RecordReader &in, __VN_Model *model)
 // The chain's goal isn't restored, since it belongs to the motion.
 static void takeChain(RecordReader &in, __VN_Model *model)
 {
-    Read read(in, model, {20});
+    ReadFields read(in, model, {20});
     VN_InvKin *own = model->invKin, *wanted = read.parts.invKin;
     if (own && wanted) {
         own->chainType = wanted->chainType;
@@ -291,7 +294,7 @@ static void takeChain(RecordReader &in, __VN_Model *model)
 
 static void takeEnvelope(RecordReader &in, __VN_Model *model)
 {
-    Read read(in, model, {17});
+    ReadFields read(in, model, {17});
     __VN_EnvSkelJnt *record = read.parts.envInfo;
     for (envlist *held = record ? record->lists : nullptr; held;) {
         envlist *next = held->next;
@@ -326,21 +329,21 @@ static void takeUserData(RecordReader &in, __VN_Model *model)
 
 static void takePointData(RecordReader &in, __VN_Model *model)
 {
-    Read read(in, model, {0xFF1D, 0xFF1E});
+    ReadFields read(in, model, {0xFF1D, 0xFF1E});
     std::swap(model->vrtUserKl, read.parts.vrtUserKl);
     std::swap(model->vrtUserData, read.parts.vrtUserData);
 }
 
 static void takePolygonData(RecordReader &in, __VN_Model *model)
 {
-    Read read(in, model, {0xFF1F, 0xFF20});
+    ReadFields read(in, model, {0xFF1F, 0xFF20});
     std::swap(model->polUserKl, read.parts.polUserKl);
     std::swap(model->polUserData, read.parts.polUserData);
 }
 
 // ---- Clusters
 
-static bool holdSame(const kluster *a, const kluster *b, int perPoint)
+static bool haveSamePoints(const kluster *a, const kluster *b, int perPoint)
 {
     return a->nbPoints == b->nbPoints &&
            std::equal(a->indexes, a->indexes + size_t(a->nbPoints) * perPoint, b->indexes);
@@ -360,7 +363,7 @@ static kluster *counterpart(__VN_Model *model, const kluster *wanted, kluster *a
     };
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         if (cluster->name && !isWanted(cluster) &&
-            holdSame(cluster, wanted, model->type == VN_MODELTYPE_FACE ? 2 : 1)) {
+            haveSamePoints(cluster, wanted, model->type == VN_MODELTYPE_FACE ? 2 : 1)) {
             vn_klusterRename(model, cluster, wanted->name);
             return cluster;
         }
@@ -370,9 +373,10 @@ static kluster *counterpart(__VN_Model *model, const kluster *wanted, kluster *a
 // Existing clusters keep their elements and their keys.
 static void takeClusters(RecordReader &in, __VN_Model *model)
 {
-    Read read(in, model, {});
-    for (int left = in.next<int16_t>(); left > 0 && !in.ended; --left)
-        vn_klusterBinaryRead(in, &read.parts, 0);
+    ReadFields read(in, model, {});
+    constexpr int enlist = 0;
+    for (int remaining = in.next<int16_t>(); remaining > 0 && !in.ended; --remaining)
+        vn_klusterBinaryRead(in, &read.parts, enlist);
 
     std::vector<kluster *> order;
     for (const kluster *wanted = read.parts.klusters; wanted; wanted = wanted->next)

@@ -9,10 +9,12 @@
 
 // --- control points and knots
 
+static constexpr size_t plainSize = 32, markedSize = 36;
+
 // Points have marks since 2.6.
 static size_t pointBytes(float version)
 {
-    return version >= 2.6f ? 36 : 32;
+    return version >= 2.6f ? markedSize : plainSize;
 }
 
 static GrowingRow<VN_NurbsPoint> readPoints(RecordReader &in, int64_t count)
@@ -27,7 +29,7 @@ static GrowingRow<VN_NurbsPoint> readPoints(RecordReader &in, int64_t count)
         point->y = takeNumber<double>(at);
         point->z = takeNumber<double>(at);
         point->w = takeNumber<double>(at);
-        point->flags = size == 36 ? takeNumber<uint32_t>(at) : 0;
+        point->flags = size == markedSize ? takeNumber<uint32_t>(at) : 0;
     });
     return points;
 }
@@ -40,7 +42,7 @@ static void writePoints(RecordWriter &out, const VN_NurbsPoint *points, int64_t 
         putNumber<double>(at, points[i].y);
         putNumber<double>(at, points[i].z);
         putNumber<double>(at, points[i].w);
-        if (size == 36)
+        if (size == markedSize)
             putNumber<uint32_t>(at, points[i].flags);
     });
 }
@@ -59,8 +61,9 @@ static void writeKnots(RecordWriter &out, const VN_NurbsDir &dir)
     out.write(dir.knots, dir.noKnots);
 }
 
-// Evaluation requires that knots, range and number of points match. Directions with few points may have no knots yet.
-static bool canBeEvaluated(VN_NurbsDir &dir)
+// Corrects the knots and their range, which must match the number of points for an evaluation. False: the knots can't
+// be used. Directions with few points may have no knots yet.
+static bool makeUsable(VN_NurbsDir &dir)
 {
     dir.order = std::max(dir.order, 2);
     if (dir.noPoints < dir.order) {
@@ -150,7 +153,7 @@ __VN_NurbsCrv *vn_nurbsCrvBinaryRead(RecordReader &in)
         return true;
     });
 
-    if (!canBeEvaluated(curve->dir)) {
+    if (!makeUsable(curve->dir)) {
         VN_knotsCrvReparametrization(curve);
         dropUnlessValid(curve->dir, curve->dir, curve->points);
     }
@@ -340,17 +343,18 @@ VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
         return surfaceField(in, code, srf);
     });
 
-    const bool u = canBeEvaluated(srf->uDir), v = canBeEvaluated(srf->vDir);
+    const bool u = makeUsable(srf->uDir), v = makeUsable(srf->vDir);
     if (!u || !v) {
         VN_knotsSrfReparametrization(srf);
         dropUnlessValid(srf->uDir, srf->vDir, srf->points);
         srf->noPoints = srf->uDir.noPoints * srf->vDir.noPoints;
     }
 
+    constexpr int average = 1;
     const int16_t capped[] = {srf->vStartCap, srf->vEndCap, srf->uStartCap, srf->uEndCap}; // by side
     for (int side = 0; side < 4 && srf->noPoints > 0; ++side)
         if (capped[side] && !(side < 2 ? srf->vDir : srf->uDir).closed)
-            VN_nurbsSrfForceCapping(srf, side, 1);
+            VN_nurbsSrfForceCapping(srf, side, average);
     return srf;
 }
 

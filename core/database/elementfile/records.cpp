@@ -144,7 +144,7 @@ vn_Prototypes *vn_prototypeAllocate()
 }
 
 // Kinds whose lists are used; other lists are skipped.
-static bool known(int kind)
+static bool isKnown(int kind)
 {
     return kind == RECORD_SPLINE || (kind >= RECORD_MODEL && kind <= RECORD_COMPOSITE_CURVE);
 }
@@ -160,7 +160,7 @@ int vn_prototypeBinaryRead(FILE *file, vn_Prototypes *table)
             codes.push_back(in.next<uint16_t>());
         if (in.ended || count < 0)
             return 0;
-        if (!known(kind))
+        if (!isKnown(kind))
             continue;
 
         // One more than in the file, so that a list without its final 0 still ends.

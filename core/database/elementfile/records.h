@@ -110,11 +110,11 @@ template <class Field>
 bool eachField(RecordReader &in, int kind, Field field)
 {
     const uint16_t *list = in.codes(kind);
-    bool any = !list;
+    bool hasData = !list;
 
     while (const uint16_t code = list ? *list++ : in.next<uint16_t>())
-        any |= field(code) || vn_fileSkipField(in.file, code);
-    in.ended |= !any || feof(in.file);
+        hasData |= field(code) || vn_fileSkipField(in.file, code);
+    in.ended |= !hasData || feof(in.file);
 
     return !in.ended;
 }
@@ -143,7 +143,8 @@ bool eachField(RecordWriter &out, int kind, Field field)
 // For codes that patches and composite curves don't know: if they contain no size, the field begins with its length.
 inline bool passWithLength(RecordReader &in, int code)
 {
-    return code < 0x100 && vn_fileSkipField(in.file, 0xFFFF);
+    constexpr int codeWithLength = 0xFFFF;
+    return code < 0x100 && vn_fileSkipField(in.file, codeWithLength);
 }
 
 // A value that the file stores as `Stored`. If the file ends before it, reading doesn't change the value.
@@ -247,15 +248,15 @@ struct GrowingRow {
 };
 
 // Converts to or from the byte order of the file.
-inline uint16_t turned(uint16_t bits)
+inline uint16_t inFileOrder(uint16_t bits)
 {
     return std::endian::native == std::endian::big ? bits : __builtin_bswap16(bits);
 }
-inline uint32_t turned(uint32_t bits)
+inline uint32_t inFileOrder(uint32_t bits)
 {
     return std::endian::native == std::endian::big ? bits : __builtin_bswap32(bits);
 }
-inline uint64_t turned(uint64_t bits)
+inline uint64_t inFileOrder(uint64_t bits)
 {
     return std::endian::native == std::endian::big ? bits : __builtin_bswap64(bits);
 }
@@ -272,15 +273,15 @@ T takeNumber(const unsigned char *&at)
     memcpy(&bits, at, sizeof(T));
     at += sizeof(T);
     if constexpr (std::is_floating_point_v<T>)
-        return vn_finite(std::bit_cast<T>(turned(bits)));
+        return vn_finite(std::bit_cast<T>(inFileOrder(bits)));
     else
-        return std::bit_cast<T>(turned(bits));
+        return std::bit_cast<T>(inFileOrder(bits));
 }
 
 template <class T>
 void putNumber(unsigned char *&at, std::type_identity_t<T> value)
 {
-    const NumberBits<T> bits = turned(std::bit_cast<NumberBits<T>>(value));
+    const NumberBits<T> bits = inFileOrder(std::bit_cast<NumberBits<T>>(value));
     memcpy(at, &bits, sizeof(T));
     at += sizeof(T);
 }

@@ -74,14 +74,14 @@ static bool oldShaderField(RecordReader &in, int code)
 bool vn_udfRead(RecordReader &in, __VN_UDF **slot, VN_ChapKind chapter)
 {
     static constexpr uint16_t oldCodes[] = {1, 2, 3, 4, 5, 0}, codes[] = {1, 2, 3, 4, 0};
-    const bool old = vn_dbfileIsOldUdfVersion(in.version);
+    const bool isOld = vn_dbfileIsOldUdfVersion(in.version);
     const uint16_t *listed = in.codes(RECORD_SHADER);
 
-    __VN_UDF *shader = old ? nullptr : VN_udfAllocate();
-    const uint16_t *code = listed ? listed : old ? oldCodes : codes;
-    bool any = false;
-    for (; *code && !in.ended && (old || *code != 5); ++code)
-        any |= old ? oldShaderField(in, *code) : shaderField(in, *code, shader);
+    __VN_UDF *shader = isOld ? nullptr : VN_udfAllocate();
+    const uint16_t *code = listed ? listed : isOld ? oldCodes : codes;
+    bool hasData = false;
+    for (; *code && !in.ended && (isOld || *code != 5); ++code)
+        hasData |= isOld ? oldShaderField(in, *code) : shaderField(in, *code, shader);
 
     // "NULL" means no shader only if the table has the codes; in lights it may be a real name.
     if (listed && *code == 0 && shader && shader->name && strcmp(shader->name, "NULL") == 0)
@@ -92,7 +92,7 @@ bool vn_udfRead(RecordReader &in, __VN_UDF **slot, VN_ChapKind chapter)
         shader->chapterId = VN_cid.id[chapter];
     VN_udfDispose(*slot);
     *slot = shader;
-    return any;
+    return hasData;
 }
 
 void vn_udfDropInternal(__VN_UDF **slot)

@@ -131,12 +131,12 @@ __VN_Texture3D *vn_texture3DBinaryRead(RecordReader &in)
     if (!texture)
         return nullptr;
 
-    bool threeColours = false;
+    bool hasThreeColours = false;
     eachField(in, RECORD_TEXTURE3D, [&](int code) {
-        threeColours |= code == 7;
+        hasThreeColours |= code == 7;
         return readField(in, code, texture);
     });
-    if (threeColours)
+    if (hasThreeColours)
         widenRamp(texture);
     if (in.version < 2.1f)
         texture->effectMapping = 2;

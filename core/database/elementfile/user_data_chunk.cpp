@@ -10,7 +10,7 @@ bool vn_userDataOfEffect(const char *tag)
     return strlen(tag) == 4 && strncmp(tag, "CUS", 3) == 0 && tag[3] >= 'A' && tag[3] <= 'D';
 }
 
-static bool left(const __VN_UserNode *node, bool withoutCustom)
+static bool isSkipped(const __VN_UserNode *node, bool withoutCustom)
 {
     return !node->tag || (withoutCustom && vn_userDataOfEffect(node->tag));
 }
@@ -20,7 +20,7 @@ int64_t vn_userDataSize(const __VN_UserNode *chain, int withoutCustom, int32_t *
     int64_t bytes = 4;
     *entries = 0;
     for (const __VN_UserNode *node = chain; node; node = node->next)
-        if (!left(node, withoutCustom)) {
+        if (!isSkipped(node, withoutCustom)) {
             bytes += 10 + int64_t(strlen(node->tag)) + node->size;
             ++*entries;
         }
@@ -30,7 +30,7 @@ int64_t vn_userDataSize(const __VN_UserNode *chain, int withoutCustom, int32_t *
 void vn_userDataWrite(BinaryWriter &out, const __VN_UserNode *chain, int withoutCustom)
 {
     for (const __VN_UserNode *node = chain; node; node = node->next) {
-        if (left(node, withoutCustom))
+        if (isSkipped(node, withoutCustom))
             continue;
         const size_t length = strlen(node->tag);
         out.write<int32_t>(int32_t(length));
@@ -74,10 +74,11 @@ void vn_userDataBlockRead(BinaryReader &in, __VN_UserNode **chain)
 
 void vn_userDataBlockWrite(RecordWriter &out, const __VN_UserNode *chain)
 {
+    constexpr int withoutCustom = 0;
     int32_t entries;
-    stored<int32_t>(out, vn_userDataSize(chain, 0, &entries));
+    stored<int32_t>(out, vn_userDataSize(chain, withoutCustom, &entries));
     out.write<int32_t>(entries);
-    vn_userDataWrite(out, chain, 0);
+    vn_userDataWrite(out, chain, withoutCustom);
 }
 
 __VN_UserNode *vn_userNode(const char *tag, int kind)

@@ -33,7 +33,7 @@ static const char *readFile(Words &words, File *file)
 {
     constexpr const char *invalid = "Invalid file";
     int parts, vertices, polygons;
-    if (!words.number(&parts) || !words.number(&vertices) || !words.number(&polygons))
+    if (!words.readNumber(&parts) || !words.readNumber(&vertices) || !words.readNumber(&polygons))
         return invalid;
     const char *missing = parts < 1      ? "Need at least one object"
                           : vertices < 3 ? "Need at least three nodes"
@@ -45,18 +45,19 @@ static const char *readFile(Words &words, File *file)
 
     // Memory is allocated while parts are read, since a damaged file may announce any number.
     for (Part part; parts > 0; --parts, file->parts.push_back(part))
-        if (!words.number(&part.first) || !words.number(&part.last) || part.first < 1 ||
+        if (!words.readNumber(&part.first) || !words.readNumber(&part.last) || part.first < 1 ||
             part.last > polygons || part.first > part.last)
             return invalid;
-    const int last = vertices;
+    const int nbVertices = vertices;
     for (VN_Vector position; vertices > 0; --vertices, file->vertices.push_back(position))
-        if (!words.number(&position.x) || !words.number(&position.y) || !words.number(&position.z))
+        if (!words.readNumber(&position.x) || !words.readNumber(&position.y) ||
+            !words.readNumber(&position.z))
             return invalid;
     for (; polygons > 0; --polygons) {
         vn_leaveIfGivenUp();
         std::vector<int> corners;
         for (int corner = 1; corner > 0;) {
-            if (!words.number(&corner) || corner == 0 || corner > last || corner < -last)
+            if (!words.readNumber(&corner) || corner == 0 || corner > nbVertices || corner < -nbVertices)
                 return invalid;
             corners.push_back(std::abs(corner) - 1);
         }

@@ -31,11 +31,12 @@
 
 __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
 {
+    constexpr int orderMeshes = 0, verbose = 0;
     switch (kind) {
     case VN_MODEL_FILE_WAVEFRONT:
-        return vn_objectReadWavefront(path, 0);
+        return vn_objectReadWavefront(path, orderMeshes);
     case VN_MODEL_FILE_MOVIE:
-        return vn_movieToVantor(path, 0);
+        return vn_movieToVantor(path, verbose);
     case VN_MODEL_FILE_VERTIGO:
         if (VN_Mesh *mesh = vn_readVertigoModel(path)) {
             const std::string name = vn_withoutModelSuffix(VN_shortName(path), kind);
@@ -51,7 +52,8 @@ __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
 
 std::string vn_foreignElementName(const char *name, const char *otherwise)
 {
-    char *safe = VN_dbnameCheckValidity(stringCopy(VN_latinFromUtf8(VN_shortName(name)).c_str()), 0);
+    constexpr int isPrefix = 0;
+    char *safe = VN_dbnameCheckValidity(stringCopy(VN_latinFromUtf8(VN_shortName(name)).c_str()), isPrefix);
     const std::string result = safe ? safe : otherwise;
     free(safe);
 
@@ -108,7 +110,8 @@ static std::unordered_set<const __VN_Elem *> liveElements(const VN_ElemDict *dic
     return elems;
 }
 
-// Gives the new models and materials whose names are taken a number. Those of the scene keep their names.
+// Appends numbers to the names of new models and materials if the scene has these names already. Its former elements
+// keep theirs.
 static void numberNewNames(VN_ElemDict *dict, const std::unordered_set<const __VN_Elem *> &former)
 {
     std::vector<std::pair<__VN_Elem *, decltype(__VN_Elem::isNew)>> added;
@@ -123,16 +126,17 @@ static void numberNewNames(VN_ElemDict *dict, const std::unordered_set<const __V
 
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, bool select)
 {
+    constexpr int recurse = 1, force = 1, hierarchy = 1;
     const std::unordered_set<const __VN_Elem *> former = liveElements(vn_currentDict());
     prepareNames(root);
     __VN_GrafNode *node;
     {
         const TemporaryValue keepNames(VN_uniqueNameFlag, 0); // although new objects usually get a number
-        VN_modelUpdateSonState(nullptr, root, 1);
+        VN_modelUpdateSonState(nullptr, root, recurse);
         node = VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, select);
         if (node) {
             shareMaterials(root);
-            VN_dbConvertModelMatTxt2DB(root, 1, 1);
+            VN_dbConvertModelMatTxt2DB(root, force, hierarchy);
         }
     }
     if (node && vn_currentDict())
@@ -156,7 +160,8 @@ void vn_foreignModelDispose(__VN_Model **root)
 {
     if (*root)
         disposeMaterials(*root);
-    VN_modelDispose(root, 0);
+    constexpr int withBrothers = 0;
+    VN_modelDispose(root, withBrothers);
 }
 
 bool vn_sceneWriteWavefront(const char *name, const char *path)

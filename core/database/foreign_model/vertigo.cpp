@@ -29,7 +29,7 @@ static VN_Mesh *refuse(const char *reason)
 }
 
 // False: a position doesn't have three numbers.
-static bool readPlaces(Words &words, std::vector<VN_Vector> *positions)
+static bool readPositions(Words &words, std::vector<VN_Vector> *positions)
 {
     while (!words.atEnd()) {
         if (words.rest[0] == '#') {
@@ -40,7 +40,8 @@ static bool readPlaces(Words &words, std::vector<VN_Vector> *positions)
             return true;
         words.rest.remove_prefix(1);
         VN_Vector position;
-        if (!words.number(&position.x) || !words.number(&position.y) || !words.number(&position.z))
+        if (!words.readNumber(&position.x) || !words.readNumber(&position.y) ||
+            !words.readNumber(&position.z))
             return false;
         positions->push_back(position);
         words.rest.remove_prefix(std::min(words.rest.size(), words.rest.find(')')));
@@ -61,7 +62,7 @@ VN_Mesh *vn_readVertigoModel(const char *path)
     while (!words.atEnd() && words.next() != "vertices")
         ;
     std::vector<VN_Vector> positions;
-    if (!readPlaces(words, &positions) || positions.empty())
+    if (!readPositions(words, &positions) || positions.empty())
         return refuse("Invalid file");
 
     std::vector<std::vector<int>> faces; // corners of each face, with -1 before each hole
@@ -72,22 +73,22 @@ VN_Mesh *vn_readVertigoModel(const char *path)
             words.skipLine();
             continue;
         }
-        const bool hole = word == "hole";
-        if (!hole && word != "face")
+        const bool isHole = word == "hole";
+        if (!isHole && word != "face")
             continue;
 
         std::vector<int> corners;
-        for (int number; words.number(&number);) {
+        for (int number; words.readNumber(&number);) {
             if (number < 1 || size_t(number) > positions.size())
                 return refuse("Invalid file");
             corners.push_back(number - 1);
         }
-        const size_t before = hole && !faces.empty() ? faces.back().size() + 1 : 0;
+        const size_t before = isHole && !faces.empty() ? faces.back().size() + 1 : 0;
         if (before + corners.size() > mostCorners)
-            return refuse(hole ? "Too many vertices in polygon hole!" : "Too many vertices in polygon!");
-        if (corners.size() < 3 || (hole && faces.empty())) // not a polygon
+            return refuse(isHole ? "Too many vertices in polygon hole!" : "Too many vertices in polygon!");
+        if (corners.size() < 3 || (isHole && faces.empty())) // not a polygon
             continue;
-        if (hole) {
+        if (isHole) {
             faces.back().push_back(-1);
             faces.back().insert(faces.back().end(), corners.begin(), corners.end());
         } else {

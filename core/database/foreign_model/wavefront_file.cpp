@@ -25,12 +25,14 @@
 
 static bool readColour(Words &words, VN_RGBA *colour)
 {
-    return words.number(&colour->red) && words.number(&colour->green) && words.number(&colour->blue);
+    return words.readNumber(&colour->red) && words.readNumber(&colour->green) &&
+           words.readNumber(&colour->blue);
 }
 
 static int shadingOf(int illumination, const std::string &name)
 {
-    if (illumination == 5 || illumination == 7)
+    constexpr int fresnelReflection = 5, fresnelRefraction = 7;
+    if (illumination == fresnelReflection || illumination == fresnelRefraction)
         vn_printMessage(VN_SEVERITY_WARNING, "Incompatible shading models : '%s'. PHONG is used.",
                         name.c_str());
 
@@ -91,17 +93,17 @@ static bool setMaterial(WavefrontMaterial *material, std::string_view keyword, W
         return isWhole;
     }
     if (keyword == "Ns" || keyword == "Ni")
-        return values.number(keyword == "Ns" ? &material->exponent : &material->refraction);
+        return values.readNumber(keyword == "Ns" ? &material->exponent : &material->refraction);
     if (keyword == "illum") {
         int illumination;
-        const bool isWhole = values.number(&illumination);
+        const bool isWhole = values.readNumber(&illumination);
         if (isWhole)
             material->shadingModel = shadingOf(illumination, material->name);
         return isWhole;
     }
     if (VN_RGBA light; keyword == "Ke" && readColour(values, &light))
         material->glows = light.red > 0 || light.green > 0 || light.blue > 0;
-    else if (float value; (keyword == "d" || keyword == "Tr") && values.number(&value))
+    else if (float value; (keyword == "d" || keyword == "Tr") && values.readNumber(&value))
         material->isTransparent = keyword == "d" ? value < 1 : value > 0;
     else if (namesPicture(keyword))
         tellPicture(values.rest, material->name);
@@ -117,7 +119,7 @@ static float onScreen(float light)
 // Adds a library in front of the others, so that its materials are found first.
 static void readLibrary(const std::string &text, const char *path, std::vector<WavefrontMaterial> *library)
 {
-    const __VN_Material &usual = VN_defaultMaterial;
+    const __VN_Material &defaults = VN_defaultMaterial;
     std::vector<WavefrontMaterial> materials;
     WavefrontMaterial nameless; // gets settings that come before the first material
     bool isNameless = true;
@@ -134,8 +136,9 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
             isWhole = !value.empty();
             isNameless = !isWhole;
             if (isWhole)
-                materials.push_back({std::string(value), usual.shadingModel, usual.ambient, usual.diffuse,
-                                     usual.specular, usual.exponent, usual.refraction});
+                materials.push_back({std::string(value), defaults.shadingModel, defaults.ambient,
+                                     defaults.diffuse, defaults.specular, defaults.exponent,
+                                     defaults.refraction});
         } else {
             isWhole = setMaterial(isNameless ? &nameless : &materials.back(), keyword, Words(value));
         }
@@ -149,7 +152,7 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
         // highlight.
         if (material.exponent <= 0) {
             material.specular = {};
-            material.exponent = usual.exponent;
+            material.exponent = defaults.exponent;
         }
         if (hasLight)
             for (float *colour : {&material.diffuse.red, &material.diffuse.green, &material.diffuse.blue})
@@ -209,24 +212,25 @@ class Reader
 
   private:
     std::string_view nextLine();
-    bool statement(std::string_view keyword, std::string_view text);
-    void corners(std::string_view text); // reads corners into `list`
-    int index(std::string_view digits, size_t count, bool *number) const;
-    WavefrontElement &element(WavefrontKind kind, bool alone);
+    bool readStatement(std::string_view keyword, std::string_view text);
+    void readCorners(std::string_view text); // reads corners into `cornerList`
+    int toIndex(std::string_view digits, size_t count, bool *number) const;
+    enum Sharing : bool { JOINED, ALONE };
+    WavefrontElement &elementFor(WavefrontKind kind, bool alone);
     void recordGroups();
     void beginObject(std::string_view name);
     void endObjects();
     const WavefrontMaterial *findMaterial(std::string_view name) const;
-    void face(std::string_view text);
-    void line(std::string_view text);
-    void freeForm(std::string_view keyword, std::string_view text);
-    void points(std::string_view text);
+    void readFace(std::string_view text);
+    void readLine(std::string_view text);
+    void readFreeForm(std::string_view keyword, std::string_view text);
+    void readPoints(std::string_view text);
     void useMaterial(std::string_view name);
     void useLibraries(std::string_view names);
-    bool known(const char *what) const;
+    bool haveVertices(const char *what) const;
 
     std::string_view rest;
-    std::vector<WavefrontCorner> list; // corners of the current statement
+    std::vector<WavefrontCorner> cornerList; // corners of the current statement
     const std::string folder;
     WavefrontFile &file;
     int lineNumber = 0;
@@ -256,7 +260,7 @@ std::string_view Reader::nextLine()
 }
 
 // Indexes below 0 count back from the last item.
-int Reader::index(std::string_view digits, size_t count, bool *number) const
+int Reader::toIndex(std::string_view digits, size_t count, bool *number) const
 {
     int value = 0;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
@@ -270,9 +274,9 @@ constexpr const char *blanks = " \t";
 
 // Corners have the form vertex, vertex/texture, vertex/texture/normal or vertex//normal, separated by blanks. A
 // backslash continues the statement in the next line, and a comment ends it.
-void Reader::corners(std::string_view text)
+void Reader::readCorners(std::string_view text)
 {
-    list.clear();
+    cornerList.clear();
     for (;;) {
         text.remove_prefix(std::min(text.size(), text.find_first_not_of(blanks)));
         if (text.starts_with('#'))
@@ -294,9 +298,10 @@ void Reader::corners(std::string_view text)
             return slash < length ? word.substr(slash + 1, end - slash - 1) : std::string_view();
         };
         bool isNumber;
-        const int vertex = index(word.substr(0, first), file.vertices.size(), &isNumber);
-        list.push_back({isNumber ? vertex : 0, index(after(first, second), file.textures.size(), nullptr),
-                        index(after(second, length), file.normals.size(), nullptr)});
+        const int vertex = toIndex(word.substr(0, first), file.vertices.size(), &isNumber);
+        cornerList.push_back({isNumber ? vertex : 0,
+                              toIndex(after(first, second), file.textures.size(), nullptr),
+                              toIndex(after(second, length), file.normals.size(), nullptr)});
         if (!isNumber)
             return;
         text.remove_prefix(length);
@@ -365,7 +370,7 @@ void Reader::endObjects()
 }
 
 // The element to which a statement adds its corners. `alone`: each statement has its own element.
-WavefrontElement &Reader::element(WavefrontKind kind, bool alone)
+WavefrontElement &Reader::elementFor(WavefrontKind kind, bool alone)
 {
     if (file.elements.empty())
         file.elements.emplace_back();
@@ -385,9 +390,9 @@ WavefrontElement &Reader::element(WavefrontKind kind, bool alone)
     return current;
 }
 
-bool Reader::known(const char *what) const
+bool Reader::haveVertices(const char *what) const
 {
-    for (const WavefrontCorner &corner : list)
+    for (const WavefrontCorner &corner : cornerList)
         if (corner.vertex < 1 || size_t(corner.vertex) > file.vertices.size()) {
             vn_printMessage(VN_SEVERITY_ERROR, "vertex #%d not found.%s", corner.vertex, what);
             return false;
@@ -396,11 +401,11 @@ bool Reader::known(const char *what) const
     return true;
 }
 
-void Reader::face(std::string_view text)
+void Reader::readFace(std::string_view text)
 {
-    corners(text);
-    WavefrontElement &to = element(WF_POLYGONS, false);
-    if (list.size() < 3) {
+    readCorners(text);
+    WavefrontElement &to = elementFor(WF_POLYGONS, JOINED);
+    if (cornerList.size() < 3) {
         if (nbInvalid++ == 0)
             firstInvalid = lineNumber;
         return;
@@ -408,67 +413,67 @@ void Reader::face(std::string_view text)
 
     // Polygons without a material get that of the polygon before, unless they are the first in their element.
     const int own = material >= 0 || to.faces.empty() ? material : to.faces.back().material;
-    to.faces.push_back({int(to.corners.size()), int(list.size()), own, smooth});
-    to.corners.insert(to.corners.end(), list.begin(), list.end());
+    to.faces.push_back({int(to.corners.size()), int(cornerList.size()), own, smooth});
+    to.corners.insert(to.corners.end(), cornerList.begin(), cornerList.end());
 }
 
 // Lines that share an end are joined.
-void Reader::line(std::string_view text)
+void Reader::readLine(std::string_view text)
 {
-    corners(text);
-    if (list.size() < 2) {
+    readCorners(text);
+    if (cornerList.size() < 2) {
         vn_printMessage(VN_SEVERITY_WARNING, "Line %d invalid. Need at least two nodes.", lineNumber);
         return;
     }
-    if (!known(""))
+    if (!haveVertices(""))
         return;
 
-    std::vector<WavefrontCorner> &chain = element(WF_POLYLINE, false).corners;
-    const int first = list.front().vertex, last = list.back().vertex;
+    std::vector<WavefrontCorner> &chain = elementFor(WF_POLYLINE, JOINED).corners;
+    const int first = cornerList.front().vertex, last = cornerList.back().vertex;
     if (chain.empty()) {
-        chain = list;
+        chain = cornerList;
     } else if (chain.back().vertex == first || chain.back().vertex == last) {
         if (chain.back().vertex != first)
-            std::reverse(list.begin(), list.end());
-        chain.insert(chain.end(), list.begin() + 1, list.end());
+            std::reverse(cornerList.begin(), cornerList.end());
+        chain.insert(chain.end(), cornerList.begin() + 1, cornerList.end());
     } else if (chain.front().vertex == first || chain.front().vertex == last) {
         if (chain.front().vertex != last)
-            std::reverse(list.begin(), list.end());
-        chain.insert(chain.begin(), list.begin(), list.end() - 1);
+            std::reverse(cornerList.begin(), cornerList.end());
+        chain.insert(chain.begin(), cornerList.begin(), cornerList.end() - 1);
     } else {
-        element(WF_POLYLINE, true).corners = list;
+        elementFor(WF_POLYLINE, ALONE).corners = cornerList;
     }
 }
 
-void Reader::freeForm(std::string_view keyword, std::string_view text)
+void Reader::readFreeForm(std::string_view keyword, std::string_view text)
 {
     const bool isPatch = keyword != "cdc";
-    corners(text);
-    if (isPatch ? list.size() != 16 : list.size() < 4) {
+    readCorners(text);
+    if (isPatch ? cornerList.size() != 16 : cornerList.size() < 4) {
         vn_printMessage(VN_SEVERITY_WARNING,
                         isPatch ? "line %d: Invalid patch. Need 16 vertices."
                                 : "line %d: Invalid spline. Need at least 4 vertices.",
                         lineNumber);
         return;
     }
-    if (!known(isPatch ? " Invalid patch." : " Invalid spline."))
+    if (!haveVertices(isPatch ? " Invalid patch." : " Invalid spline."))
         return;
 
-    WavefrontElement &to = element(isPatch ? WF_PATCH : WF_CURVE, true);
+    WavefrontElement &to = elementFor(isPatch ? WF_PATCH : WF_CURVE, ALONE);
     to.basis = keyword == "bzp"   ? VN_SPLINETYPE_BEZIER
                : keyword == "bsp" ? VN_SPLINETYPE_BSPLINE
                                   : VN_SPLINETYPE_CARDINAL;
-    to.corners = list;
+    to.corners = cornerList;
 }
 
-void Reader::points(std::string_view text)
+void Reader::readPoints(std::string_view text)
 {
-    corners(text);
-    if (list.empty())
+    readCorners(text);
+    if (cornerList.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "line %d: No point.", lineNumber);
-    else if (known("")) {
-        std::vector<WavefrontCorner> &all = element(WF_POINTS, false).corners;
-        all.insert(all.end(), list.begin(), list.end());
+    else if (haveVertices("")) {
+        std::vector<WavefrontCorner> &all = elementFor(WF_POINTS, JOINED).corners;
+        all.insert(all.end(), cornerList.begin(), cornerList.end());
     }
 }
 
@@ -536,30 +541,30 @@ void Reader::useLibraries(std::string_view names)
 }
 
 // False: nothing in the file can be used.
-bool Reader::statement(std::string_view keyword, std::string_view text)
+bool Reader::readStatement(std::string_view keyword, std::string_view text)
 {
     Words words(text);
     if (keyword == "v" || keyword == "vn") {
         const bool vertex = keyword == "v";
         VN_Vector value;
-        if (!words.number(&value.x) || !words.number(&value.y) || !words.number(&value.z) ||
+        if (!words.readNumber(&value.x) || !words.readNumber(&value.y) || !words.readNumber(&value.z) ||
             (vertex && words.isBeyondFloats)) {
             vn_printMessage(VN_SEVERITY_ERROR,
                             vertex ? "line %d: invalid vertex." : "line %d: invalid normal.", lineNumber);
             return false;
         }
         (vertex ? file.vertices : file.normals).push_back(value);
-        if (VN_Vector colour; vertex && !toldColours && words.number(&colour.x) && words.number(&colour.y) &&
-                              words.number(&colour.z)) {
+        if (VN_Vector colour; vertex && !toldColours && words.readNumber(&colour.x) &&
+                              words.readNumber(&colour.y) && words.readNumber(&colour.z)) {
             vn_printMessage(VN_SEVERITY_WARNING, "The colours of vertices are left out.");
             toldColours = true;
         }
     } else if (keyword == "vt") {
         VN_Fcoor2D position = {};
-        words.number(&position.x) && words.number(&position.y);
+        words.readNumber(&position.x) && words.readNumber(&position.y);
         file.textures.push_back(position);
     } else if (keyword == "f" || keyword == "fo") {
-        face(text);
+        readFace(text);
     } else if (keyword == "g") {
         recordGroups();
         groupChanged = true;
@@ -584,11 +589,11 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
     } else if (keyword == "o") {
         beginObject(trimmed(text));
     } else if (keyword == "l") {
-        line(text);
+        readLine(text);
     } else if (keyword == "bzp" || keyword == "bsp" || keyword == "cdp" || keyword == "cdc") {
-        freeForm(keyword, text);
+        readFreeForm(keyword, text);
     } else if (keyword == "p") {
-        points(text);
+        readPoints(text);
     } else if ((keyword == "curv" || keyword == "surf") && !toldNurbs) {
         vn_printMessage(VN_SEVERITY_WARNING, "NURBS curves and surfaces are left out.");
         toldNurbs = true;
@@ -617,7 +622,7 @@ bool Reader::read()
         size_t length = 0;
         while (length < text.size() && uint8_t(text[length]) > ' ')
             ++length;
-        if (!statement(text.substr(0, length), text.substr(length)))
+        if (!readStatement(text.substr(0, length), text.substr(length)))
             return false;
     }
     if (nbInvalid)

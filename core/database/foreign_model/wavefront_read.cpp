@@ -61,20 +61,21 @@ static void giveMaterials(__VN_Model *model, const WavefrontFile &file, const st
 // Makes edges hard between polygons of different smoothing groups.
 static void hardenEdges(VN_Mesh *mesh, const std::vector<WavefrontFace> &faces)
 {
-    constexpr uint16_t hard = 0x8 | 0x10;
+    constexpr uint16_t hard = VN_EDGE_IS_HARD;
     for (int i = 1; i <= mesh->nbEdges; ++i) {
         VN_Edge &edge = vn_meshEdge(mesh, i);
         if (edge.polygon1 >= 0 && edge.polygon2 >= 0 &&
             faces[edge.polygon1].smoothing != faces[edge.polygon2].smoothing)
             edge.flags = hard;
     }
-    VN_meshComputesVertexNormal(mesh, -1);
+    constexpr int allVertices = -1;
+    VN_meshComputesVertexNormal(mesh, allVertices);
 }
 
 // Makes edges hard where the file has different normals. At a soft edge, renders would use one normal for all corners.
 static void hardenByNormals(VN_Mesh *mesh)
 {
-    constexpr uint16_t hard = 0x8 | 0x10;
+    constexpr uint16_t hard = VN_EDGE_IS_HARD;
     constexpr float leastCosine = 0.9999f; // not 1, since files contain rounded normals
     std::vector<std::array<const VN_Vector *, 2>> known(mesh->nbEdges + 1); // at both ends of each edge
     for (int i = 0; i < mesh->nbPolygons; ++i) {
@@ -106,13 +107,14 @@ static void giveMissingNormals(VN_Mesh *mesh)
 // vertex. The caller corrects this, so the user isn't told.
 static bool areJoined(VN_Mesh *mesh, bool newNormals)
 {
+    constexpr int verbose = 0;
     const vn_SilenceMeshFaults untold;
-    return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, 0);
+    return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, verbose);
 }
 
 // Returns 1 if the corner normals of a polygon point clearly to its back, -1 if to its front. 0: they are nearly
 // parallel to it, as on leaves that have the normals of their crown
-static int backwards(const VN_Mesh *mesh, const VN_Polygon &polygon)
+static int turnedSide(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     VN_Vector out = {0, 0, 0};
     for (const VN_Node &corner : std::span(polygon.nodes, size_t(polygon.nbNodes)))
@@ -123,10 +125,10 @@ static int backwards(const VN_Mesh *mesh, const VN_Polygon &polygon)
 
 // Calls turn(corners) for polygons whose normals point to their back.
 template <class Turn>
-static void eachTurned(VN_Mesh *mesh, const Turn &turn)
+static void forEachTurned(VN_Mesh *mesh, const Turn &turn)
 {
     for (VN_Polygon &polygon : std::span(mesh->polygons, size_t(mesh->nbPolygons)))
-        if (backwards(mesh, polygon) > 0)
+        if (turnedSide(mesh, polygon) > 0)
             turn(std::span(polygon.nodes, size_t(polygon.nbNodes)));
 }
 
@@ -141,7 +143,7 @@ static void turnParts(VN_Mesh *mesh)
             parts.join(edge.polygon1, edge.polygon2);
     std::vector<int> turned(polygons.size()); // by the first polygon of a part
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        turned[size_t(parts.leader(i))] += backwards(mesh, polygons[size_t(i)]);
+        turned[size_t(parts.leader(i))] += turnedSide(mesh, polygons[size_t(i)]);
     if (std::ranges::none_of(turned, [](int count) { return count > 0; }))
         return;
 
@@ -149,7 +151,8 @@ static void turnParts(VN_Mesh *mesh)
     for (int i = 0; i < mesh->nbPolygons; ++i)
         if (VN_Polygon &polygon = polygons[size_t(i)]; turned[size_t(parts.leader(i))] > 0)
             std::reverse(polygon.nodes, polygon.nodes + polygon.nbNodes);
-    VN_meshUpdateNodes(mesh, 0);
+    constexpr int cornerNormals = 0;
+    VN_meshUpdateNodes(mesh, cornerNormals);
 }
 
 static bool hasNormal(const WavefrontFile &file, const WavefrontCorner &corner)
@@ -234,15 +237,16 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
         turnParts(mesh);
     } else if (allNormals) {
         vn_meshUnlink(mesh);
-        eachTurned(mesh, [](std::span<VN_Node> corners) { std::ranges::reverse(corners); });
-        isSound = areJoined(mesh, false);
+        forEachTurned(mesh, [](std::span<VN_Node> corners) { std::ranges::reverse(corners); });
+        constexpr bool newNormals = false;
+        isSound = areJoined(mesh, newNormals);
     }
     if (!isSound) {
         made.reset(vn_allocated(vn_orderMeshByMost(mesh)));
         mesh = made.get();
         VN_meshUpdateNodes(mesh, !allNormals);
         if (allNormals) // the normals belong to the polygon before it was turned
-            eachTurned(mesh, [](std::span<VN_Node> corners) {
+            forEachTurned(mesh, [](std::span<VN_Node> corners) {
                 for (VN_Node &corner : corners)
                     corner.normal = -corner.normal;
             });
@@ -370,7 +374,7 @@ struct Branch {
 };
 } // namespace
 
-static bool holds(const Branch &branch, int element)
+static bool contains(const Branch &branch, int element)
 {
     return std::binary_search(branch.group->elements.begin(), branch.group->elements.end(), element);
 }
@@ -388,7 +392,7 @@ static std::vector<Branch> makeBranches(const WavefrontFile &file)
     });
     for (size_t i = 0; i < branches.size(); ++i)
         for (size_t k = i + 1; branches[i].model && !branches[i].placed && k < branches.size(); ++k)
-            if (holds(branches[k], branches[i].group->elements[0]))
+            if (contains(branches[k], branches[i].group->elements[0]))
                 branches[i].placed = VN_modelCreateParentship(branches[k].model, branches[i].model) != 0;
 
     return branches;
@@ -422,7 +426,8 @@ static __VN_Model *withoutLoneFathers(__VN_Model *root)
     while (lone(root)) {
         __VN_Model *son = root->son;
         VN_modelCutFather(son);
-        VN_modelDispose(&root, 0);
+        constexpr int withBrothers = 0;
+        VN_modelDispose(&root, withBrothers);
         root = son;
     }
 
@@ -472,8 +477,9 @@ __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
     const std::string base = vn_withoutModelSuffix(VN_shortName(path), VN_MODEL_FILE_WAVEFRONT);
     Hierarchy made(file);
     const std::vector<Branch> &branches = made.branches;
-    const std::vector<int> names = firstBranches(branches, file.elements.size(), false),
-                           fathers = firstBranches(branches, file.elements.size(), true);
+    constexpr bool withModel = true;
+    const std::vector<int> names = firstBranches(branches, file.elements.size(), !withModel),
+                           fathers = firstBranches(branches, file.elements.size(), withModel);
     int counter = 0;
     for (int i = 0; i < int(file.elements.size()); ++i) {
         if (isEmpty(file.elements[i]))

@@ -68,7 +68,7 @@ static std::string asWord(const char *name)
     return word;
 }
 
-void WavefrontWriter::count(const char *what, int number)
+void WavefrontWriter::writeCount(const char *what, int number)
 {
     statements += "# ";
     append(statements, number);
@@ -81,8 +81,8 @@ void WavefrontWriter::continueLine(int corner)
         statements += " \\\n";
 }
 
-void WavefrontWriter::vertices(const __VN_Model *model, int number,
-                               const std::function<VN_Vector(int)> &point)
+void WavefrontWriter::writeVertices(const __VN_Model *model, int number,
+                                    const std::function<VN_Vector(int)> &point)
 {
     const int decimals = vn_decimals(model, number, point);
     for (int i = 0; i < number; ++i) {
@@ -91,10 +91,10 @@ void WavefrontWriter::vertices(const __VN_Model *model, int number,
         append(statements, {world.x, world.y, world.z}, decimals);
         statements += "\n";
     }
-    count("vertices\n", number);
+    writeCount("vertices\n", number);
 }
 
-void WavefrontWriter::group(const __VN_Model *model)
+void WavefrontWriter::writeGroup(const __VN_Model *model)
 {
     if (model == root)
         return;
@@ -138,7 +138,7 @@ static std::string describe(const std::string &name, const __VN_Material &materi
 }
 
 // Different materials with the same name get a "*" at the end.
-void WavefrontWriter::material(const __VN_Material *material)
+void WavefrontWriter::writeMaterial(const __VN_Material *material)
 {
     const std::string usual = "default_white";
     std::string name = material ? asWord(material->name) : usual;
@@ -159,10 +159,10 @@ void WavefrontWriter::material(const __VN_Material *material)
             library += describe(name, *material);
         }
     }
-    if (name == current || (current.empty() && name == usual && root))
+    if (name == currentMaterial || (currentMaterial.empty() && name == usual && root))
         return;
     statements += name == usual && root ? "usemtl\n" : "usemtl " + name + "\n";
-    current = name;
+    currentMaterial = name;
 }
 
 // --- meshes
@@ -188,7 +188,7 @@ static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
 }
 
 // Returns one index for each corner. Successive corners with equal normals share one
-std::vector<int> WavefrontWriter::normals(const __VN_Model *model, const VN_Mesh *mesh)
+std::vector<int> WavefrontWriter::writeNormals(const __VN_Model *model, const VN_Mesh *mesh)
 {
     vn_meshNeedCornerNormals(mesh);
     std::vector<int> numbers;
@@ -209,13 +209,13 @@ std::vector<int> WavefrontWriter::normals(const __VN_Model *model, const VN_Mesh
             numbers.push_back(nbNormals);
         }
     }
-    count("normales\n", nbNormals - before);
+    writeCount("normales\n", nbNormals - before);
     return numbers;
 }
 
 // Returns one index for each corner, or none if there are no textures. Polygons that meet without a seam share
 // coordinates.
-std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
+std::vector<int> WavefrontWriter::writeTextureCoordinates(const VN_Mesh *mesh)
 {
     struct TexturePoint {
         float u, v;
@@ -237,7 +237,7 @@ std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
             }
             numbers.push_back(point.number);
         }
-    count("texture vertices\n\n", nbTextures - before);
+    writeCount("texture vertices\n\n", nbTextures - before);
     return numbers;
 }
 
@@ -253,7 +253,7 @@ static bool isRounded(const VN_Polygon &polygon)
 
 // The model whose materials this one uses. Models of an instance inherit materials from the ancestors of their master
 // before they inherit from those of the instance
-static const __VN_Model *userFor(const __VN_Model *model)
+static const __VN_Model *materialOwner(const __VN_Model *model)
 {
     for (; model && model->nbMtrl == 0; model = model->father) {
         const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::models, model->elem);
@@ -266,10 +266,10 @@ static const __VN_Model *userFor(const __VN_Model *model)
     return model;
 }
 
-void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh,
-                            const std::vector<int> &textureNumbers, const std::vector<int> &normals)
+void WavefrontWriter::writeFaces(const __VN_Model *model, const VN_Mesh *mesh,
+                                 const std::vector<int> &textureNumbers, const std::vector<int> &normals)
 {
-    const __VN_Model *owner = userFor(model);
+    const __VN_Model *owner = materialOwner(model);
     const __VN_Material *shown = nullptr;
     const bool mirrored = vn_isMirrored(model);
     int smooth = -1;
@@ -280,7 +280,7 @@ void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh,
             owner == model && polygon.material > 0 && polygon.material < model->nbMtrl ? polygon.material : 0;
         const __VN_Material *own = owner ? owner->mtrl[index] : nullptr;
         if (i == 0 || own != shown)
-            material(shown = own);
+            writeMaterial(shown = own);
         if (const int rounded = isRounded(polygon); !root && rounded != smooth) {
             smooth = rounded;
             statements += rounded ? "s 1\n" : "s off\n";
@@ -302,12 +302,12 @@ void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh,
     }
 }
 
-void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
+void WavefrontWriter::writeMesh(const __VN_Model *model, const VN_Mesh *mesh)
 {
-    vertices(model, mesh->nbVertices, [&](int i) { return mesh->vertices[i].position; });
-    const std::vector<int> normalOf = normals(model, mesh), placeOf = texturePlaces(mesh);
-    group(model);
-    faces(model, mesh, placeOf, normalOf);
+    writeVertices(model, mesh->nbVertices, [&](int i) { return mesh->vertices[i].position; });
+    const std::vector<int> normalOf = writeNormals(model, mesh), placeOf = writeTextureCoordinates(mesh);
+    writeGroup(model);
+    writeFaces(model, mesh, placeOf, normalOf);
     if (mesh->nbPolygons == 0 && mesh->nbVertices > 0) {
         statements += "p";
         for (int i = 0; i < mesh->nbVertices; ++i) {
@@ -317,20 +317,20 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
         }
         statements += "\n";
     }
-    count("elements\n", mesh->nbPolygons);
+    writeCount("elements\n", mesh->nbPolygons);
     nbVertices += mesh->nbVertices;
 }
 
 // --- patches and curves
 
-void WavefrontWriter::patch(const __VN_Model *model, const VN_Patch *patch)
+void WavefrontWriter::writePatch(const __VN_Model *model, const VN_Patch *patch)
 {
     const int rows = patch->uNbPoints, columns = patch->vNbPoints;
-    vertices(model, rows * columns, [&](int i) {
+    writeVertices(model, rows * columns, [&](int i) {
         return VN_Vector{patch->points[i].x, patch->points[i].y, patch->points[i].z};
     });
-    group(model);
-    material(model->nbMtrl ? model->mtrl[0] : nullptr);
+    writeGroup(model);
+    writeMaterial(model->nbMtrl ? model->mtrl[0] : nullptr);
     statements += "res 4 4\n";
 
     static const char *const keywords[] = {"", "bzp", "bsp", "cdp"};
@@ -347,17 +347,17 @@ void WavefrontWriter::patch(const __VN_Model *model, const VN_Patch *patch)
             }
             statements += "\n";
         }
-    count("elements\n", pieces);
+    writeCount("elements\n", pieces);
     nbVertices += rows * columns;
 }
 
-void WavefrontWriter::curve(const __VN_Model *model, const VN_Spline *spline)
+void WavefrontWriter::writeCurve(const __VN_Model *model, const VN_Spline *spline)
 {
-    vertices(model, spline->nbKey, [&](int i) { return spline->keys[i].position; });
-    group(model);
+    writeVertices(model, spline->nbKey, [&](int i) { return spline->keys[i].position; });
+    writeGroup(model);
     statements += spline->type == VN_SPLINETYPE_CARDINAL ? "cdc" : "l";
-    const int again = spline->closed ? std::min(3, spline->nbKey) : 0;
-    for (int k = 1; k <= spline->nbKey + again; ++k) {
+    const int nbRepeated = spline->closed ? std::min(3, spline->nbKey) : 0;
+    for (int k = 1; k <= spline->nbKey + nbRepeated; ++k) {
         if (k <= spline->nbKey)
             continueLine(k);
         statements += " ";
@@ -409,7 +409,8 @@ bool vn_hasSurfaceOrCurve(const __VN_Model *model)
 bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &options)
 {
     __VN_Model *master = VN_modelMasterFromInstance(instance);
-    __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1) : nullptr;
+    constexpr int show = 1, expand = 1;
+    __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, show, expand) : nullptr;
     if (!shown)
         return false;
 
@@ -421,7 +422,8 @@ bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &
         if (hasOwnGeometry(model))
             added |= addOwn(model, options);
     shown->father = nullptr;
-    VN_instanceDispose(&shown, 0);
+    constexpr int siblings = 0;
+    VN_instanceDispose(&shown, siblings);
 
     return added;
 }
@@ -432,8 +434,11 @@ bool WavefrontWriter::addCurve(const __VN_Model *model, VN_Spline *spline, bool 
         return false;
     const bool bends = spline->type == VN_SPLINETYPE_BEZIER || spline->type == VN_SPLINETYPE_BSPLINE ||
                        (spline->type == VN_SPLINETYPE_CARDINAL && !root);
-    VN_Spline *lines = bends && !asItIs ? VN_splineConvertToLinear(spline, 1, 10, 0) : nullptr;
-    curve(model, lines ? lines : spline);
+    constexpr int bySteps = 1, steps = 10;
+    constexpr float tolerance = 0;
+    VN_Spline *lines =
+        bends && !asItIs ? VN_splineConvertToLinear(spline, bySteps, steps, tolerance) : nullptr;
+    writeCurve(model, lines ? lines : spline);
     VN_splineDispose(&lines);
 
     return true;
@@ -446,10 +451,10 @@ bool WavefrontWriter::add(__VN_Model *model, const WavefrontOptions &options)
 
 void WavefrontWriter::noteTextures(const __VN_Model *model)
 {
-    leftTextures |= model->txt || model->txt3D;
+    hasSkippedTextures |= model->txt || model->txt3D;
     for (int i = 0; i < model->nbMtrl; ++i)
         if (const __VN_Material *material = model->mtrl[i])
-            leftTextures |= material->texture2D || material->texture3D;
+            hasSkippedTextures |= material->texture2D || material->texture3D;
 }
 
 bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
@@ -460,21 +465,22 @@ bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
     void *const shown = model->definition;
     if (shown && model->type == VN_MODELTYPE_PATCH && !options.patchesAsMeshes &&
         staysPatch(static_cast<VN_Patch *>(shown))) {
-        patch(model, static_cast<VN_Patch *>(shown));
+        writePatch(model, static_cast<VN_Patch *>(shown));
         return true;
     }
     if (model->type == VN_MODELTYPE_SPLINE)
         return addCurve(model, static_cast<VN_Spline *>(shown), options.curvesAsTheyAre);
     if (shown && model->type == VN_MODELTYPE_NURBS_CURVE) {
         VN_Spline *bezier = VN_nurbsCrvConvertToBezier(static_cast<__VN_NurbsCrv *>(shown));
-        const bool added = addCurve(model, bezier, false);
+        constexpr bool asItIs = false;
+        const bool added = addCurve(model, bezier, asItIs);
         VN_splineDispose(&bezier);
         return added;
     }
 
     VN_Mesh *const own = shown && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(shown) : nullptr;
     if (own && !hasHoles(own)) {
-        mesh(model, own);
+        writeMesh(model, own);
         return true;
     }
     const vn_MeshPtr made(own ? VN_meshCopy(own) : vn_modelShownMesh(model));
@@ -482,7 +488,7 @@ bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
         VN_meshTriangulate(made.get());
     const bool isWhole = made && !hasHoles(made.get());
     if (isWhole) {
-        mesh(model, made.get());
+        writeMesh(model, made.get());
     } else {
         vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", model->name);
         VN_pause(1);
@@ -525,7 +531,7 @@ bool WavefrontWriter::open(const std::string &to)
 
 bool WavefrontWriter::close()
 {
-    if (leftTextures)
+    if (hasSkippedTextures)
         vn_printMessage(VN_SEVERITY_WARNING, "Textures are left out: %s has plain colours.",
                         VN_shortName(path.c_str()));
 

@@ -44,19 +44,19 @@ class WavefrontWriter
   private:
     bool addOwn(__VN_Model *model, const WavefrontOptions &options);
     bool addInstance(__VN_Model *instance, const WavefrontOptions &options);
-    void vertices(const __VN_Model *model, int number, const std::function<VN_Vector(int)> &point);
-    void count(const char *what, int number);
+    void writeVertices(const __VN_Model *model, int number, const std::function<VN_Vector(int)> &point);
+    void writeCount(const char *what, int number);
     void continueLine(int corner);
-    void group(const __VN_Model *model);
-    void material(const __VN_Material *material);
+    void writeGroup(const __VN_Model *model);
+    void writeMaterial(const __VN_Material *material);
     void noteTextures(const __VN_Model *model);
-    void mesh(const __VN_Model *model, const VN_Mesh *mesh);
-    std::vector<int> normals(const __VN_Model *model, const VN_Mesh *mesh);
-    std::vector<int> texturePlaces(const VN_Mesh *mesh);
-    void faces(const __VN_Model *model, const VN_Mesh *mesh, const std::vector<int> &textureNumbers,
-               const std::vector<int> &normals);
-    void patch(const __VN_Model *model, const VN_Patch *patch);
-    void curve(const __VN_Model *model, const VN_Spline *spline);
+    void writeMesh(const __VN_Model *model, const VN_Mesh *mesh);
+    std::vector<int> writeNormals(const __VN_Model *model, const VN_Mesh *mesh);
+    std::vector<int> writeTextureCoordinates(const VN_Mesh *mesh);
+    void writeFaces(const __VN_Model *model, const VN_Mesh *mesh, const std::vector<int> &textureNumbers,
+                    const std::vector<int> &normals);
+    void writePatch(const __VN_Model *model, const VN_Patch *patch);
+    void writeCurve(const __VN_Model *model, const VN_Spline *spline);
     bool addCurve(const __VN_Model *model, VN_Spline *spline, bool asItIs);
 
     struct WrittenMaterial {
@@ -69,7 +69,7 @@ class WavefrontWriter
     std::string path, statements, library;
     std::unique_ptr<NewFile> file;
     std::vector<WrittenMaterial> written;
-    std::string current; // the material named last
+    std::string currentMaterial; // the material named last
     int nbVertices = 0, nbTextures = 0, nbNormals = 0;
-    bool leftTextures = false;
+    bool hasSkippedTextures = false;
 };

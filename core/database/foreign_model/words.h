@@ -33,7 +33,7 @@ class Words
 
     // Reads a number. False: the next word is no number, and isn't taken. Numbers beyond the range of floats give 0.
     template <class T>
-    bool number(T *value)
+    bool readNumber(T *value)
     {
         atEnd();
         const size_t sign = !rest.empty() && rest[0] == '+';

@@ -23,11 +23,11 @@ inline bool vn_isMirrored(const __VN_Model *model)
 inline VN_Dvector vn_worldPosition(const __VN_Model *model, const VN_Vector &point)
 {
     const auto &m = vn_geometryMatrix(model);
-    const auto along = [&](int k) {
+    const auto coordinate = [&](int k) {
         return double(point.x) * m[0][k] + double(point.y) * m[1][k] + double(point.z) * m[2][k] + m[3][k];
     };
 
-    return {along(0), along(1), along(2)};
+    return {coordinate(0), coordinate(1), coordinate(2)};
 }
 
 // How many decimals the world coordinates of a model need in a text. Six are precise enough for most models; those

@@ -170,7 +170,7 @@ int VN_attdictGetFcurveFromName(VN_AttributeDict *atd, const char *name)
     return -1;
 }
 
-// null: no such attribute, or it has no curve
+// null: no such attribute, or no f-curve can animate it
 static const VN_Attribute *animatedById(const VN_AttributeDict *atd, int attribId)
 {
     for (int i = 0; atd && i < atd->nbAttribs; ++i)

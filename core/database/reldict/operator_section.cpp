@@ -56,13 +56,13 @@ class OperatorReader
     bool atEnd() const;
     bool nextLine();
     bool readGroup(Param *param);
-    bool readParam(Param *param, bool argument);
+    bool readParam(Param *param, bool isArgument);
     bool readExtras(Param *param);
     bool readFanout(Param *param);
     bool readResult();
     bool readArgument();
     bool readAttribute();
-    void settleGroup();
+    void createGroup();
     void addRule(const Param &result, const Param &argument);
 
     VN_ElemDict *dict;
@@ -187,7 +187,7 @@ bool OperatorReader::readGroup(Param *param)
     return param->group >= 0 || (custom && refuseAloud("Unrecognized group id read in .cus file"));
 }
 
-bool OperatorReader::readParam(Param *param, bool argument)
+bool OperatorReader::readParam(Param *param, bool isArgument)
 {
     int unused;
     if (!custom && !vn_readNumber(file, &unused))
@@ -205,10 +205,10 @@ bool OperatorReader::readParam(Param *param, bool argument)
         return false;
 
     if (custom)
-        return (!argument || vn_readNumber(file, &param->attr2)) && readExtras(param);
+        return (!isArgument || vn_readNumber(file, &param->attr2)) && readExtras(param);
     if (!vn_readNumber(file, &param->rank))
         return false;
-    if (!argument)
+    if (!isArgument)
         return true;
 
     if (!VN_fileTokenRead(file))
@@ -282,7 +282,8 @@ bool OperatorReader::readResult()
 
     Param result;
     result.isNew = vn_isWord("NEWRES");
-    if (!readParam(&result, false))
+    constexpr bool isArgument = false;
+    if (!readParam(&result, isArgument))
         return refuse("Error reading operator result in .cus file");
 
     // One name may be used for several groups of the same chapter.
@@ -301,7 +302,8 @@ bool OperatorReader::readResult()
 bool OperatorReader::readArgument()
 {
     Param argument;
-    if (!readParam(&argument, true))
+    constexpr bool isArgument = true;
+    if (!readParam(&argument, isArgument))
         return refuse("Error reading operator argument in .cus file");
 
     // An argument may have the name of an existing result, since one element can be both.
@@ -343,16 +345,17 @@ void OperatorReader::addRule(const Param &result, const Param &argument)
         info.argScope = argument.scope;
     }
 
+    constexpr int copyName = 1;
     VN_reldictAddRelation(rd, name.data(), id, result.chapter, argument.chapter, result.group, argument.group,
                           custom ? rank : result.rank, argument.maxFanout, argument.dopeDisp, argument.attr1,
-                          argument.attr2, 1, custom ? &info : nullptr, render);
+                          argument.attr2, copyName, custom ? &info : nullptr, render);
 }
 
 // The attributes of an effect are in a group of their own below the group of its module.
-void OperatorReader::settleGroup()
+void OperatorReader::createGroup()
 {
     if (!custom) {
-        vn_attdictAddAttribGroup(atd, strdup(name.c_str()), nullptr, 1);
+        vn_attdictAddAttribGroup(atd, strdup(name.c_str()), nullptr, VN_ATTRIB_OF_OPERATOR);
         group = VN_attdictAttribGroupGetByName(atd, name.c_str());
         return;
     }
@@ -366,7 +369,7 @@ void OperatorReader::settleGroup()
 bool OperatorReader::readAttribute()
 {
     if (!group)
-        settleGroup();
+        createGroup();
 
     VN_Attribute attrib;
     if (!vn_readAttribute(file, &attrib, custom))
@@ -388,8 +391,10 @@ bool OperatorReader::readAttribute()
     for (VN_ChapKind holder : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES})
         if (!arguments.empty() && arguments.back().chapter == VN_cid.id[holder])
             chapter = VN_cid.id[holder];
+    constexpr int attribute1 = 0, attribute2 = 0, copyName = 1, noRender = 0;
     VN_reldictAddRelation(rd, attrib.name, attrib.id, chapter, chapters::animation, attrib.relGroup,
-                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, 0, 0, 1, nullptr, 0);
+                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, attribute1, attribute2,
+                          copyName, nullptr, noRender);
     return true;
 }
 

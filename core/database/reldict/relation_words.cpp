@@ -62,7 +62,7 @@ void vn_upperCaseWord()
 
 int vn_wordToChapter(VN_ElemDict *dict)
 {
-    return vn_isWord("*") ? -10 : VN_elemdictAddList(dict, VN_dbInToken);
+    return vn_isWord("*") ? VN_ANY_CHAPTER : VN_elemdictAddList(dict, VN_dbInToken);
 }
 
 int vn_wordToGroup()
@@ -163,9 +163,9 @@ static void wordToType(VN_Attribute *attrib, bool anyCase)
 
     if (isType(VN_dbInToken, "ENM", 3)) {
         const std::vector<std::string> pieces = split(VN_dbInToken, "()");
-        const bool named = pieces.size() > 1;
-        attrib->type = named ? VN_TYP_ENUMERATED : VN_TYP_INTEGER;
-        attrib->enumType = named ? VN_enmdictEnumTypeGetName(&VN_EVD, pieces[1].c_str()) : 0;
+        const bool hasName = pieces.size() > 1;
+        attrib->type = hasName ? VN_TYP_ENUMERATED : VN_TYP_INTEGER;
+        attrib->enumType = hasName ? VN_enmdictEnumTypeGetName(&VN_EVD, pieces[1].c_str()) : 0;
     }
 }
 

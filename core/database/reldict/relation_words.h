@@ -16,7 +16,7 @@ bool vn_readNumber(FILE *file, int *number);
 bool vn_readName(FILE *file, char **name); // a new text
 void vn_upperCaseWord();
 
-// The chapter that is named in VN_dbInToken, created if it is missing; -10 for "*"
+// The chapter that is named in VN_dbInToken, created if it is missing; VN_ANY_CHAPTER for "*"
 int vn_wordToChapter(VN_ElemDict *dict);
 int vn_wordToGroup(); // -1: unknown
 int vn_wordToScope(); // VN_Scope

@@ -118,6 +118,8 @@ int VN_reldictGetNextDistinctArg(VN_RelDict *rd, int i)
     return operatorRuleAt(rd, i) ? i + VN_reldictGetNbArgInstances(rd, i) * VN_reldictGetNbRes(rd, i) : -1;
 }
 
+enum OperatorPart : bool { ARGUMENT, RESULT };
+
 // The first value among the instances that isn't null, or null.
 template <class Value>
 static Value firstOf(VN_RelDict *rd, int i, bool result, Value VN_cusRelInfo::*member)
@@ -133,22 +135,22 @@ static Value firstOf(VN_RelDict *rd, int i, bool result, Value VN_cusRelInfo::*m
 
 const char *VN_reldictGetResPickMessage(VN_RelDict *rd, int i)
 {
-    return firstOf(rd, i, true, &VN_cusRelInfo::resMessage);
+    return firstOf(rd, i, RESULT, &VN_cusRelInfo::resMessage);
 }
 
 const char *VN_reldictGetArgPickMessage(VN_RelDict *rd, int i)
 {
-    return firstOf(rd, i, false, &VN_cusRelInfo::argMessage);
+    return firstOf(rd, i, ARGUMENT, &VN_cusRelInfo::argMessage);
 }
 
 VN_AttribCond *VN_reldictGetResCond(VN_RelDict *rd, int i)
 {
-    return firstOf(rd, i, true, &VN_cusRelInfo::resCond);
+    return firstOf(rd, i, RESULT, &VN_cusRelInfo::resCond);
 }
 
 VN_AttribCond *VN_reldictGetArgCond(VN_RelDict *rd, int i)
 {
-    return firstOf(rd, i, false, &VN_cusRelInfo::argCond);
+    return firstOf(rd, i, ARGUMENT, &VN_cusRelInfo::argCond);
 }
 
 int VN_reldictGetChap(VN_RelDict *rd, int i, int result)
@@ -210,8 +212,9 @@ int VN_reldictCusGetRelAttributes(VN_RelDict *rd, const VN_CustomRelData *data, 
     // If the effect isn't installed here, its relations are kept for machines where it is.
     const int first = data ? VN_reldictGetRelIndexFromName(rd, data->moduleName, data->effectName) : -1;
     if (first < 0) {
-        *rank = 50;
-        *fanout = 32767;
+        constexpr int usualRank = 50, noLimit = 32767;
+        *rank = usualRank;
+        *fanout = noLimit;
         return 1;
     }
 

@@ -31,7 +31,7 @@ void VN_customSetRelations(__VN_Model *icon, const char *, int count, __VN_Model
 {
     for (int i = 0; i < count; ++i)
         VN_elemdictAddRelation(vn_currentDict(), &VN_RD, vn_edModelIndex(icon), vn_edModelIndex(inputs[i]),
-                               VN_REL_CUSTOM_EFFECT, 1, 0);
+                               VN_REL_CUSTOM_EFFECT);
 }
 
 static bool isJoint(const __VN_Model *model)
@@ -85,7 +85,7 @@ static bool drivesEnvelopes(VN_ElemDict *dict, __VN_Model *model)
         static const int movers[] = {VN_REL_POSITION_CONSTRAINT, VN_REL_MODEL_PATH, VN_ATTR_MODEL_TRANSLATION,
                                      VN_REL_EXPLICIT_PATH};
         for (const int constraint : movers)
-            if (VN_edIsItemConstrained(dict, model, chapters::models, constraint, 0, 0))
+            if (VN_edIsItemConstrained(dict, model, chapters::models, constraint))
                 return true;
         return false;
     }
@@ -99,16 +99,16 @@ static bool drivesEnvelopes(VN_ElemDict *dict, __VN_Model *model)
 
 static void relateEnvelopes(VN_ElemDict *dict, __VN_Model *skeleton)
 {
-    const bool belongs =
+    const bool hasEnvelopes =
         VN_envelopLevel(skeleton) >= 0 && skeleton->envInfo && !vn_modelIsChainRoot(skeleton);
-    if (!belongs || !drivesEnvelopes(dict, skeleton))
+    if (!hasEnvelopes || !drivesEnvelopes(dict, skeleton))
         return;
 
     for (const envlist *entry = skeleton->envInfo->lists; entry; entry = entry->next) {
         __VN_Model *envelope = entry->model;
-        const bool rigid = envelope && envelope->envRole == VN_ENV_RIGID;
-        if (envelope && (rigid ? !VN_mainGlobEnv(envelope) : VN_envelopActive(envelope) != 0))
-            relateModels(envelope, skeleton, rigid ? VN_REL_GLOBAL_ENVELOPE : VN_REL_MODEL_ENVELOPE);
+        const bool isRigid = envelope && envelope->envRole == VN_ENV_RIGID;
+        if (envelope && (isRigid ? !VN_mainGlobEnv(envelope) : VN_envelopActive(envelope) != 0))
+            relateModels(envelope, skeleton, isRigid ? VN_REL_GLOBAL_ENVELOPE : VN_REL_MODEL_ENVELOPE);
     }
 }
 
@@ -119,7 +119,7 @@ static bool bendsBranch(__VN_Model *model)
     return model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0 || VN_modelBranchWave(model);
 }
 
-static bool holds(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id, int chapter)
+static bool hasTarget(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id, int chapter)
 {
     return !vn_relationTargets(dict, elem, group, id, chapter).empty();
 }
@@ -142,21 +142,23 @@ static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
         } else if (id == VN_REL_ORDER_SHAPE_MODEL)
             relate(to, from, id);
         else if (id == VN_REL_ORDER_MODEL_SHAPE &&
-                 holds(dict, node.elem, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, chapters::models))
+                 hasTarget(dict, node.elem, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, chapters::models))
             relate(to, from, VN_REL_ORDER_SHAPE_MODEL); // made from other models below, so it comes first
         else
             relate(from, to, id);
     }
 }
 
-static bool headHolds(VN_ElemDict *dict, const __VN_Elem *elem, int id)
+static bool hasActiveTarget(VN_ElemDict *dict, const __VN_Elem *elem, int id)
 {
-    return VN_reldictIsRelActive(&VN_RD, id, 1) && holds(dict, elem, VN_RELGR_TRANSFO, id, chapters::models);
+    constexpr int dependent = 1;
+    return VN_reldictIsRelActive(&VN_RD, id, dependent) &&
+           hasTarget(dict, elem, VN_RELGR_TRANSFO, id, chapters::models);
 }
 
 static bool isOnPlane(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    return headHolds(dict, elem, VN_REL_BOUND_PLANE) || headHolds(dict, elem, VN_REL_PIVOT_PLANE);
+    return hasActiveTarget(dict, elem, VN_REL_BOUND_PLANE) || hasActiveTarget(dict, elem, VN_REL_PIVOT_PLANE);
 }
 
 // Whether a model rests on a plane itself. If an ancestor also rests on a plane, the model only moves with it.
@@ -180,18 +182,19 @@ static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *mode
         relateTree(dict, elem, VN_REL_ORDER_ROOT_SHAPE);
     }
 
-    if (holds(dict, elem, VN_RELGR_PARAM, VN_ATTR_BRANCH_VISIBLE, chapters::animation))
+    if (hasTarget(dict, elem, VN_RELGR_PARAM, VN_ATTR_BRANCH_VISIBLE, chapters::animation))
         relateTree(dict, elem, VN_REL_ORDER_PARAM_PARENT);
     else
         for (const int visible : {VN_ATTR_NODE_VISIBLE, VN_ATTR_CAMERA_VISIBLE, VN_ATTR_LIGHT_VISIBLE})
-            if (holds(dict, elem, VN_RELGR_PARAM, visible, chapters::animation)) {
+            if (hasTarget(dict, elem, VN_RELGR_PARAM, visible, chapters::animation)) {
                 relate(elem->index, elem->index, VN_REL_ORDER_SELF_TRANSFO);
                 relate(elem->index, elem->index, VN_REL_ORDER_SHAPE_PARAM);
                 break;
             }
 
-    if (holds(dict, elem, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE, -1) ||
-        holds(dict, elem, VN_RELGR_GEOM, VN_REL_REVOLVED_SURFACE, -1))
+    constexpr int anyChapter = -1;
+    if (hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE, anyChapter) ||
+        hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_REVOLVED_SURFACE, anyChapter))
         relateTree(dict, elem, VN_REL_ORDER_SHAPE_MODEL);
 }
 
@@ -219,7 +222,9 @@ static void relateModel(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
     if (model->son && headsEnvelope(model))
         relateEnvelopeParts(model, model->son);
-    if (vn_modelIsEffector(model) || VN_invKinIsBreakJnt(model, 0, 0))
+    constexpr int checkActive = 0;
+    constexpr float time = 0;
+    if (vn_modelIsEffector(model) || VN_invKinIsBreakJnt(model, checkActive, time))
         relateModels(model, VN_skeChainRoot(model), VN_REL_IK_GOAL);
     if (model->father && isJoint(model->father) && !isJoint(model) && !vn_modelIsEffector(model))
         relateModels(model, vn_effectorOf(model->father), VN_REL_IK_ORDER);

@@ -41,16 +41,18 @@ static Use shaderUse(VN_ChapKind owner, VN_ChapKind shaders)
     return {VN_REL_SHADER_INSTANCE, owner, shaders};
 }
 
+static constexpr int firstRule = 0; // like 1
+
 static void relate(VN_ElemDict *dict, const Use &use, int owner, int used)
 {
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, VN_cid.id[use.owner], VN_cid.id[use.used], owner, used,
-                                     use.id, 0);
+                                     use.id, firstRule);
 }
 
 static void unrelate(VN_ElemDict *dict, const Use &use, int owner, int used)
 {
     VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, VN_cid.id[use.owner], VN_cid.id[use.used], owner, used,
-                                       use.id, 0, 0, -1);
+                                       use.id, firstRule);
 }
 
 static std::vector<__VN_Elem *> usedBy(VN_ElemDict *dict, const Use &use, const __VN_Elem *owner)
@@ -87,7 +89,9 @@ int VN_dictAddElemData(VN_ElemDict *dict, int chapter, void *data)
     int index = -1;
     if (data && VN_elemdictGetElemFromData(dict, chapter, data, &index))
         return index;
-    return VN_elemlistAddElem(&dict->chapters[chapter], nullptr, data, nullptr, 0, 0, 1, 0);
+    constexpr int sceneId = 0, dscId = 0, makeGroups = 1, reuseSlot = 0;
+    return VN_elemlistAddElem(&dict->chapters[chapter], nullptr, data, nullptr, sceneId, dscId, makeGroups,
+                              reuseSlot);
 }
 
 // --- shader instances
@@ -234,7 +238,8 @@ void VN_dictCopyTexture2dRel(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to)
 
 void VN_dictCopyTexture3dRel(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to)
 {
-    copyUses(dict, modelTexture3D, from, to, 1);
+    constexpr size_t limit = 1; // a model has at most one solid texture
+    copyUses(dict, modelTexture3D, from, to, limit);
 }
 
 // --- attaching materials and textures for the user

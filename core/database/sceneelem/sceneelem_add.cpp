@@ -40,12 +40,14 @@ static VN_ElemDict *openDictionary()
 static int addElement(VN_ElemDict *dict, VN_ChapKind kind, const char *prefix, const char *name, void *object,
                       __VN_GrafNode *node)
 {
-    return VN_elemdictAddElem(dict, VN_cid.id[kind], vn_dbListNodeNamed(prefix, name), object, node, 0, 0);
+    constexpr int sceneId = 0, dscId = 0;
+    return VN_elemdictAddElem(dict, VN_cid.id[kind], vn_dbListNodeNamed(prefix, name), object, node, sceneId,
+                              dscId);
 }
 
 static void relate(VN_ElemDict *dict, int source, int dest, int id)
 {
-    VN_elemdictAddRelation(dict, &VN_RD, source, dest, id, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, source, dest, id);
 }
 
 // Gives an object a name that is free in its chapter. The object owns its name.
@@ -132,10 +134,10 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::cameras, index);
     __VN_Elem *headElem = VN_elemdictGetElem(dict, chapters::cameras, head);
     if (elem && headElem) {
-        const bool down = VN_glbSchem.organisation == 0;
+        const bool isVertical = VN_glbSchem.organisation == 0;
         headElem->schemX = headElem->schemY = 0;
-        elem->schemX = down ? 0 : 3.5f;
-        elem->schemY = down ? -2.0f : 0;
+        elem->schemX = isVertical ? 0 : 3.5f;
+        elem->schemY = isVertical ? -2.0f : 0;
     }
     if (!vn_schematicNoRefreshFlag)
         VN_schemComputeHierarchiesBBox(dict);
@@ -184,10 +186,12 @@ int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture)
     else if (rename)
         makeUnique(dict, VN_CHAP_TEXTURES2D, &texture->name, texture->name);
     texture->glTexId = addElement(dict, VN_CHAP_TEXTURES2D, nullptr, texture->name, texture, node);
-    texture->glUpdate = 7;
+    constexpr uint16_t readPicture = 1, updateCoordinates = 2, define = 4;
+    texture->glUpdate = readPicture | updateCoordinates | define;
 
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::textures2D, texture->glTexId);
-    VN_texture2DVerifyPicturePath(&VN_dbdir, VN_pDbiin, dict, elem, 0, 0);
+    constexpr int recursing = 0, copyMode = 0;
+    VN_texture2DVerifyPicturePath(&VN_dbdir, VN_pDbiin, dict, elem, recursing, copyMode);
     return 1;
 }
 

@@ -11,25 +11,23 @@
 #include "core/model/graflist.h"
 #include "core/model/schematic.h"
 
-static const int relayout = 20; // operation of the schematic view after a link
-
 static void relate(const __VN_Elem *source, const __VN_Elem *dest, int id, int rule = 1)
 {
     if (source && dest)
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source->index, dest->index, id, rule, 0);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source->index, dest->index, id, rule);
 }
 
 static void relax(const __VN_Elem *source, const __VN_Elem *dest, int id)
 {
     if (source && dest)
-        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source->index, dest->index, id, 1);
+        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source->index, dest->index, id);
 }
 
 // Makes the schematic view show a new link.
 static void showLink(__VN_Elem *elem, VN_ChapKind kind)
 {
     if (!vn_schematicNoRefreshFlag)
-        VN_schematicHierOperation(nullptr, vn_currentDict(), elem, VN_cid.id[kind], relayout);
+        VN_schematicHierOperation(nullptr, vn_currentDict(), elem, VN_cid.id[kind], VN_SCHEMATIC_LINKED);
 }
 
 // The schematic view shows a material below the first model that uses it, or alone.

@@ -56,10 +56,12 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
     const int source = vn_indexOf(vn_edConstrainedElem(item, itemType)),
               dest = targetIndex(target, targetType);
     const int from = VN_dbGrafType2Chapter(itemType), to = VN_dbGrafType2Chapter(targetType);
-    if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 1, 0, data))
+    constexpr int firstRule = 1, secondRule = 2, position = 0;
+    if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, firstRule, position,
+                                          data))
         vn_relFreeData(id, to, dest, data);
     if (id == VN_REL_TANGENT_CONSTRAINT)
-        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 2);
+        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, secondRule);
     if (__VN_Model *model = vn_modelOf(item, itemType))
         vn_invKinTakeAlong(model);
 
@@ -78,15 +80,17 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
         return 1;
 
     const int chapter = VN_dbGrafType2Chapter(itemType);
-    const bool deformed =
+    constexpr int anyGroup = -1;
+    const bool isMovedByCluster =
         (id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) &&
-        VN_elemdictRelationsCount(dict, elem, 1, VN_RELGR_GEOM, -1, id, chapters::models) > 0;
+        VN_elemdictRelationsCount(dict, elem, VN_FORWARD, VN_RELGR_GEOM, anyGroup, id, chapters::models) > 0;
     VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, id);
 
     // Models whose clusters aren't moved any more don't need a separate deformed geometry.
-    __VN_Model *model = deformed ? vn_modelOf(item, itemType) : nullptr;
+    __VN_Model *model = isMovedByCluster ? vn_modelOf(item, itemType) : nullptr;
+    constexpr int workOnly = 1;
     if (model && !VN_isModelDeformed(model))
-        VN_modelDeleteDefinition(model, 1);
+        VN_modelDeleteDefinition(model, workOnly);
 
     VN_edCheckAnimFileDispose(elem, chapter);
     return 1;
@@ -100,8 +104,8 @@ static_assert(std::size(dynamicKinds) == VN_REL_DYNAMIC_OBSTACLE - VN_REL_DEFAUL
 
 int vn_relGetDynConsType(int id)
 {
-    const bool dynamic = id >= VN_REL_DEFAULT_GRAVITY && id <= VN_REL_DYNAMIC_OBSTACLE;
-    return dynamic ? dynamicKinds[id - VN_REL_DEFAULT_GRAVITY] : -1;
+    const bool isDynamic = id >= VN_REL_DEFAULT_GRAVITY && id <= VN_REL_DYNAMIC_OBSTACLE;
+    return isDynamic ? dynamicKinds[id - VN_REL_DEFAULT_GRAVITY] : -1;
 }
 
 static int vn_relGetDynConsRelation(int kind)
@@ -118,7 +122,7 @@ void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int ki
     const __VN_Elem *source = vn_elementOf(model), *dest = vn_elementOf(constraint);
     if (source && dest)
         VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source->index, dest->index,
-                               vn_relGetDynConsRelation(kind), 1, 0);
+                               vn_relGetDynConsRelation(kind));
 }
 
 void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind)
@@ -126,14 +130,13 @@ void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kin
     const __VN_Elem *source = vn_elementOf(model), *dest = vn_elementOf(constraint);
     if (source && dest)
         VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source->index, dest->index,
-                                      vn_relGetDynConsRelation(kind), 1);
+                                      vn_relGetDynConsRelation(kind));
 }
 
 void VN_edElementSetDynamics(__VN_Model *, __VN_Model *model)
 {
     if (const __VN_Elem *elem = vn_elementOf(model))
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, elem->index, elem->index, VN_REL_MODEL_DYNAMICS, 1,
-                               0);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, elem->index, elem->index, VN_REL_MODEL_DYNAMICS);
 }
 
 void VN_edElementRelaxDynamics(__VN_Model *, __VN_Model *model)

@@ -25,18 +25,21 @@
 static void relate(int source, int dest, int id, int rule = 1, void *data = nullptr)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!dict || !VN_elemdictAddCompleteRelation(dict, &VN_RD, source, dest, id, rule, 0, data, 1))
+    constexpr int position = 0;
+    if (!dict || !VN_elemdictAddCompleteRelation(dict, &VN_RD, source, dest, id, rule, position, data))
         vn_relFreeData(id, chapters::models, dest, data);
 }
 
 // The data belongs to the first relation with the first generator. All other generators may be null.
 static void setGenerators(__VN_Model *model, __VN_Model *const *generators, int count, int id, void *data)
 {
+    constexpr int firstRule = 1, secondRule = 2;
     for (int i = 0; i < count; ++i) {
         if (!generators[i] && i > 0)
             continue;
-        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 1, i == 0 ? data : nullptr);
-        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 2);
+        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, firstRule,
+               i == 0 ? data : nullptr);
+        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, secondRule);
     }
     vn_surfaceFrameBegin(vn_elementOf(model), id);
 }
@@ -83,7 +86,8 @@ void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *da
 
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data)
 {
-    relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, 1, data);
+    constexpr int rule = 1;
+    relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, rule, data);
     for (__VN_Model *each : {model, reference}) // either of them may depend on the other
         vn_invKinTakeAlong(each);
 }
@@ -118,7 +122,9 @@ void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
 {
     const int id = vn_edFittingRelationId(curve, branch);
     __VN_Elem *elem = vn_elementOf(model);
-    if (VN_ARelation *relation = elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, -1, 0) : nullptr)
+    constexpr int anyChapter = -1;
+    if (VN_ARelation *relation =
+            elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, anyChapter, 0) : nullptr)
         vn_edRemoveSwitch(relation, model, chapters::models);
     removeRelations(vn_edModelIndex(model), id);
 }
@@ -165,7 +171,7 @@ int VN_modelHasSelfModellingRel(__VN_Model *model)
 
 // Removing construction relations
 
-static std::vector<__VN_Elem *> once(std::vector<__VN_Elem *> models)
+static std::vector<__VN_Elem *> withoutDuplicates(std::vector<__VN_Elem *> models)
 {
     models.erase(std::unique(models.begin(), models.end()), models.end());
     return models;
@@ -173,17 +179,19 @@ static std::vector<__VN_Elem *> once(std::vector<__VN_Elem *> models)
 
 static std::vector<__VN_Elem *> generatorsOf(const __VN_Elem *made, int id)
 {
-    return once(vn_relationTargets(vn_currentDict(), made, VN_RELGR_GEOM, id, chapters::models));
+    return withoutDuplicates(vn_relationTargets(vn_currentDict(), made, VN_RELGR_GEOM, id, chapters::models));
 }
 
 static std::vector<__VN_Elem *> madeFrom(const __VN_Elem *generator, int id)
 {
-    return once(vn_relationSources(vn_currentDict(), generator, VN_RELGR_GEOM, id, chapters::models));
+    return withoutDuplicates(
+        vn_relationSources(vn_currentDict(), generator, VN_RELGR_GEOM, id, chapters::models));
 }
 
 // Deletes generators that are separate models and have no other relations.
 static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators)
 {
+    constexpr int ignoreHierarchy = 0;
     bool inHierarchy = false;
     for (__VN_Elem *elem : generators) {
         const __VN_Model *model = vn_modelOf(elem);
@@ -191,7 +199,7 @@ static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators
             continue;
         if (model->father || model->son)
             inHierarchy = true;
-        else if (elem->grafNode && !VN_elemdictIsElemUsed(elem, 0))
+        else if (elem->grafNode && !VN_elemdictIsElemUsed(elem, ignoreHierarchy))
             VN_graflistDeleteGrafnode(vn_currentGrafList(), elem->grafNode);
     }
 
@@ -202,7 +210,7 @@ static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators
 void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerators)
 {
     __VN_Elem *elem = vn_elementOf(model);
-    if (VN_elemdictRelationsCount(vn_currentDict(), elem, 1, VN_RELGR_GEOM, VN_RELGR_GEOM, id,
+    if (VN_elemdictRelationsCount(vn_currentDict(), elem, VN_FORWARD, VN_RELGR_GEOM, VN_RELGR_GEOM, id,
                                   chapters::models) == 0)
         return;
 
@@ -233,7 +241,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
              std::count_if(from.begin(), from.end(), [=](const __VN_Elem *each) { return each != elem; }) >
                  1);
         if (keepsOthers)
-            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, elem->index, id, 1);
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, elem->index, id);
         else
             removeRelations(made->index, id);
         if (made->data)

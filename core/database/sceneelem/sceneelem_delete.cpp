@@ -19,7 +19,7 @@
 
 // Updates the hierarchy after an element was added or removed. Undo restores scenes model by model, so only the
 // hierarchy below this element is updated
-static void sortAgain(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+static void updateHierarchy(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     if (chapter == chapters::models)
         vn_elemdictNewRoots(dict, chapter, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
@@ -36,8 +36,9 @@ static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     if (isModel)
         roots = vn_relationSources(dict, elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
 
-    VN_relRemoveRelations(dict, elem, chapter, index, 1);
-    VN_relRemoveRelations(dict, elem, chapter, index, 0);
+    constexpr int backward = 1, forward = 0;
+    VN_relRemoveRelations(dict, elem, chapter, index, backward);
+    VN_relRemoveRelations(dict, elem, chapter, index, forward);
     elem->deleteState = VN_ELEM_DELETED;
     elem->hierLevel = 0;
     elem->hierRoot = index;
@@ -45,7 +46,7 @@ static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     if (isModel)
         vn_elemdictNewRoots(dict, chapter, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, roots);
     else
-        sortAgain(dict, chapter, elem);
+        updateHierarchy(dict, chapter, elem);
 }
 
 static void restore(VN_ElemDict *dict, __VN_Elem *elem, int chapter, void *data, __VN_GrafNode *node)
@@ -59,7 +60,7 @@ static void restore(VN_ElemDict *dict, __VN_Elem *elem, int chapter, void *data,
     elem->deleteState = VN_ELEM_LIVE;
 }
 
-// Changes the state of an element. True: it was restored, and the caller must call sortAgain.
+// Changes the state of an element. True: it was restored, and the caller must call updateHierarchy.
 static bool changeState(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, bool del, void *data,
                         __VN_GrafNode *node, bool freeSlot)
 {
@@ -82,7 +83,7 @@ void VN_elemdictElementSetDeleteFlag(VN_ElemDict *dict, __VN_Elem *elem, int cha
                                      void *data, __VN_GrafNode *node, int freeSlot)
 {
     if (changeState(dict, elem, chapter, index, del, data, node, freeSlot))
-        sortAgain(dict, chapter, elem);
+        updateHierarchy(dict, chapter, elem);
 }
 
 void VN_edElementSetDeleteFlag(__VN_Elem *elem, int chapter, int index, int del, void *data,
@@ -97,8 +98,9 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
     if (!elem)
         return;
 
-    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1);
-    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 1);
+    constexpr int del = 1, freeSlot = 1;
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, del);
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, del, nullptr, nullptr, freeSlot);
 
     // If elements can't be deleted at the moment, the element stays, but loses its object.
     if (elem->deleteState != VN_ELEM_FREE)
@@ -108,10 +110,11 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
 // Frees the elements of a model, its descendants, and its later siblings with theirs.
 static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
 {
+    constexpr bool del = true, freeSlot = true;
     auto freeElement = [=](__VN_Model *model) {
         const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
-        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, true,
-                    nullptr, nullptr, true);
+        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, del,
+                    nullptr, nullptr, freeSlot);
     };
 
     for (__VN_Model *top = first; top; top = top->brother) {
@@ -123,6 +126,7 @@ static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
 
 static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root, __VN_Elem *top)
 {
+    constexpr bool del = false, freeSlot = false;
     __VN_GrafNode *node = root->next;
     for (int i = 0; i < root->nbSub && node; ++i, node = node->next) {
         __VN_Model *model = vn_modelOf(node);
@@ -131,15 +135,15 @@ static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root, __VN_Elem *
 
         vn_edModelTakeBackAppearance(model);
         const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
-        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, false,
-                    model, node, false);
+        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, del,
+                    model, node, freeSlot);
         __VN_GrafNode *parent =
             model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr;
         if (parent)
             VN_edLinkModel(parent, node);
     }
     if (root->nbSub > 0)
-        sortAgain(dict, chapters::models, top);
+        updateHierarchy(dict, chapters::models, top);
 }
 
 // Restores the spot light's own element after that of its interest.
@@ -150,12 +154,13 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
         return;
 
     const VN_ElemList &list = dict->chapters[chapters::lights];
+    constexpr int del = 0;
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *elem = list.elems[i];
         if (i == interestIndex || elem->data.object != node->data || elem->deleteState == VN_ELEM_FREE)
             continue;
-        VN_elemdictElementSetDeleteFlag(dict, elem, chapters::lights, i, 0, node->data, node);
-        VN_elemdictAddRelation(dict, &VN_RD, i, interestIndex, VN_REL_LIGHT_PAIR, 1, 0);
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapters::lights, i, del, node->data, node);
+        VN_elemdictAddRelation(dict, &VN_RD, i, interestIndex, VN_REL_LIGHT_PAIR);
         VN_elemdictUpdateHierInfo(dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
         return;
     }
@@ -164,13 +169,14 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
 // Restores what belongs to a graph node.
 static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
 {
+    constexpr int force = 1;
     if (vn_graftypeIsModel(node->type)) {
         restoreSubModels(dict, node, VN_elemdictGetElem(dict, chapters::models, index));
         __VN_Model *model = vn_modelOf(node);
         if (model)
             vn_edModelTakeBackAppearance(model);
         if (model && !model->father)
-            VN_dbConvertModelInternals2DB(model, 1);
+            VN_dbConvertModelInternals2DB(model, force);
     } else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS && node->type != VN_GRAF_SPOT) {
         // A spot light is restored with its interest
         if (light *lig = vn_lightOf(node); lig && lig->shader)
@@ -208,6 +214,7 @@ void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *oth
 
 void edElementRelaxRelations(__VN_GrafNode *node)
 {
-    VN_edGrafNodeSetDeleteFlag(node, 1, node);
-    VN_edGrafNodeSetDeleteFlag(node, 0, node);
+    constexpr int deleted = 1, restored = 0;
+    VN_edGrafNodeSetDeleteFlag(node, deleted, node);
+    VN_edGrafNodeSetDeleteFlag(node, restored, node);
 }

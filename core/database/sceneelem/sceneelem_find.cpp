@@ -71,8 +71,8 @@ int vn_edModelIndex(__VN_Model *model)
 static __VN_Elem *findPair(VN_ChapKind kind, int relation, void *object, int *index)
 {
     __VN_Elem *elem = findObject(kind, object, index);
-    __VN_Elem *interest = VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relation,
-                                                     VN_cid.id[kind], nullptr, index);
+    __VN_Elem *interest = VN_elemdictFindRelatedElem(vn_currentDict(), elem, VN_FORWARD, VN_RELGR_TRANSFO,
+                                                     relation, VN_cid.id[kind], nullptr, index);
     return interest ? interest : elem;
 }
 
@@ -193,24 +193,24 @@ __VN_Elem *VN_elemdictFindTrueElemFromGrafNode(__VN_GrafNode *node, int *chapter
     return elem ? VN_elemdictGetElem(vn_currentDict(), chapterIndex, elemIndex) : nullptr;
 }
 
-// The other element of a pair, for the index of its interest.
-static int behindInterest(VN_ChapKind kind, int relation, int index)
+// The index of the camera or light to which this interest belongs.
+static int ownerOfInterest(VN_ChapKind kind, int relation, int index)
 {
     VN_ElemDict *dict = vn_currentDict();
     const int chapter = VN_cid.id[kind];
-    VN_elemdictFindRelatedElem(dict, VN_elemdictGetElem(dict, chapter, index), 0, VN_RELGR_TRANSFO, relation,
-                               chapter, nullptr, &index);
+    VN_elemdictFindRelatedElem(dict, VN_elemdictGetElem(dict, chapter, index), VN_BACKWARD, VN_RELGR_TRANSFO,
+                               relation, chapter, nullptr, &index);
     return index;
 }
 
 int VN_edGetCamFromCamInt(int index)
 {
-    return behindInterest(VN_CHAP_CAMERAS, VN_REL_CAMERA_PAIR, index);
+    return ownerOfInterest(VN_CHAP_CAMERAS, VN_REL_CAMERA_PAIR, index);
 }
 
 int VN_edGetLigFromLigInt(int index)
 {
-    return behindInterest(VN_CHAP_LIGHTS, VN_REL_LIGHT_PAIR, index);
+    return ownerOfInterest(VN_CHAP_LIGHTS, VN_REL_LIGHT_PAIR, index);
 }
 
 int VN_edGetMdlFromLat(int index)
@@ -219,8 +219,8 @@ int VN_edGetMdlFromLat(int index)
     __VN_Elem *lattice = VN_elemdictGetElem(dict, chapters::lattices, index);
     int model = -1;
     for (const int relation : {VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE})
-        if (VN_elemdictFindRelatedElem(dict, lattice, 0, VN_RELGR_PARAM, relation, chapters::models, nullptr,
-                                       &model))
+        if (VN_elemdictFindRelatedElem(dict, lattice, VN_BACKWARD, VN_RELGR_PARAM, relation, chapters::models,
+                                       nullptr, &model))
             break;
 
     return model;

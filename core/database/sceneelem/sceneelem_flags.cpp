@@ -218,10 +218,10 @@ void VN_edHierWorkFlagSet(VN_ElemDict *dict, int chapter, int root, float start,
                 elem->workFlag = 0;
         }
 
-    static const int hasStructureKey = 20;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
         if (elem->grafNode && elem->hierRoot == root &&
-            VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, hasStructureKey, nullptr, start, end))
+            VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, VN_FCVOPER_HAS_STRUCTURE_KEY, nullptr,
+                                     start, end))
             elem->workFlag = 1;
     }
 }

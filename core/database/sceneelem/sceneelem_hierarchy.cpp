@@ -27,12 +27,12 @@ static bool isGroup(const __VN_Model *model)
     return model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_NONE && model->envRole == VN_ENV_NONE;
 }
 
-// The model that rests on a plane for a model and its whole hierarchy: the highest ancestor, leaving out groups that
-// don't rest on a plane themselves. Null: there are only such groups
+// The model whose constraint by a plane holds the whole hierarchy: the highest ancestor. Groups are skipped unless
+// they have such a constraint themselves. Null: there are only such groups
 static __VN_Model *restingModelOf(VN_ElemDict *dict, __VN_Model *model)
 {
     const auto isOn = [=](__VN_Model *group, int id) {
-        return VN_edIsItemConstrained(dict, group, chapters::models, id, 0, 0) != 0;
+        return VN_edIsItemConstrained(dict, group, chapters::models, id) != 0;
     };
     __VN_Model *highest = nullptr;
     for (; model; model = model->father)
@@ -48,19 +48,19 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, i
     __VN_Elem *headElem = vn_elementOf(head);
     for (const __VN_Elem *plane : vn_relationTargets(dict, former, VN_RELGR_TRANSFO, id, chapters::models)) {
         const auto relationOf = [&](__VN_Elem *held) {
-            return VN_elemdictGetRelationFromIds(dict, held, id, chapters::models, plane->index, -1);
+            return VN_elemdictGetRelationFromIds(dict, held, id, chapters::models, plane->index);
         };
-        VN_ARelation *own = relationOf(former);
-        if (!own || VN_modelIsFather(head, vn_modelOf(plane)))
+        VN_ARelation *relation = relationOf(former);
+        if (!relation || VN_modelIsFather(head, vn_modelOf(plane)))
             continue;
-        history::Switch acting(own);
-        vn_edRemoveSwitch(own, former->data, chapters::models);
-        VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, plane->index, id, 1);
+        history::Switch activation(relation);
+        vn_edRemoveSwitch(relation, former->data, chapters::models);
+        VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, plane->index, id);
         if (relationOf(headElem)) // the head had this constraint already
             continue;
-        VN_elemdictAddRelation(dict, &VN_RD, headElem->index, plane->index, id, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, headElem->index, plane->index, id);
         if (VN_ARelation *made = relationOf(headElem))
-            acting.apply(made, headElem, chapters::models);
+            activation.apply(made, headElem, chapters::models);
     }
 }
 
@@ -80,7 +80,7 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
     }
     // Elements without a prefix get the scene's name as prefix by the next save. Their names must still be free then.
     const __VN_Elem *scene = VN_elemdictGetElemFromScene(dict, nullptr);
-    const char *coming =
+    const char *futurePrefix =
         vn_textIsEmpty(head->listNode->prefix) && scene && scene->listNode ? scene->listNode->name : nullptr;
     for (const VN_TreeElem &node : joined) {
         const VN_DbListNode *names = node.elem->listNode;
@@ -90,8 +90,9 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
         if (other >= 0) // the element that comes later gets a new name
             vn_dbGiveFreeName(dict, chapters::models,
                               VN_elemdictGetElem(dict, chapters::models, std::max(other, node.elem->index)));
-        else if (names && !vn_textIsEmpty(coming) &&
-                 VN_elemdictFindElemByPrjName(dict, chapters::models, node.elem, coming, names->name) >= 0)
+        else if (names && !vn_textIsEmpty(futurePrefix) &&
+                 VN_elemdictFindElemByPrjName(dict, chapters::models, node.elem, futurePrefix, names->name) >=
+                     0)
             vn_dbGiveFreeName(dict, chapters::models, node.elem);
     }
 }
@@ -110,7 +111,7 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
         return;
 
     if (vn_relationTargets(dict, childElem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models).empty())
-        VN_elemdictAddRelation(dict, &VN_RD, childElem->index, parentElem->index, VN_REL_PARENT_LINK, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, childElem->index, parentElem->index, VN_REL_PARENT_LINK);
     // If the parent is only a group, a model that rests on a plane keeps its constraint.
     if (__VN_Model *resting = restingModelOf(dict, parentModel))
         for (const VN_TreeElem &part : vn_elemdictTree(dict, childElem))
@@ -138,10 +139,10 @@ void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *childNode)
 
     const int parent = VN_elemdictFindElemByData(dict, chapters::models, oldParent);
     const int child = VN_elemdictFindElemByData(dict, chapters::models, model);
-    VN_elemdictRemoveRelationPair(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK);
     if (oldParent->type == VN_MODELTYPE_JOINT && !isChainPart(model))
         VN_elemdictRemoveRelationPair(dict, &VN_RD, child, vn_edModelIndex(vn_effectorOf(oldParent)),
-                                      VN_REL_IK_ORDER, 1);
+                                      VN_REL_IK_ORDER);
 
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, child))
         vn_elemdictNewRoots(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});

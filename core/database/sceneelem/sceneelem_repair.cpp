@@ -33,7 +33,7 @@ static void removeElement(VN_ElemDict *dict, VN_ChapKind kind, int index)
     VN_elemdictSetDeleteElem(dict, VN_cid.id[kind], vn_chapterOfKind(dict, kind).elems[index], index);
 }
 
-static char mark[] = " ";
+static char dummyObject[] = " ";
 
 // Gives an element the scene's name, and a dummy object, since writers skip elements without an object.
 static void nameAfterScene(VN_DbListNode *scene, __VN_Elem *elem)
@@ -41,7 +41,7 @@ static void nameAfterScene(VN_DbListNode *scene, __VN_Elem *elem)
     VN_strSet(&elem->listNode->prefix, scene->prefix); // copies empty prefixes, too
     VN_dbListNodeCopyInfo(scene, elem->listNode);
     if (!elem->data)
-        elem->data = mark;
+        elem->data = dummyObject;
 }
 
 static __VN_Elem *addFile(VN_ElemDict *dict, VN_ChapKind kind)
@@ -59,10 +59,11 @@ static void forgetUnneededFormulas(VN_ElemDict *dict)
         if (const __VN_Elem *elem = expressions.elems[i];
             elem->deleteState != VN_ELEM_FREE && elem->hierLevel > 0 && !elem->data)
             return;
+    constexpr int del = 1;
     for (__VN_Elem *elem : vn_liveElements(expressions))
         if (elem->standIn)
             // Undo may restore it, so its slot isn't freed
-            VN_elemdictElementSetDeleteFlag(dict, elem, chapters::expressions, elem->index, 1);
+            VN_elemdictElementSetDeleteFlag(dict, elem, chapters::expressions, elem->index, del);
 }
 
 // All expressions are in one file, whose element is a root. Expressions that can't be read here belong to another file.
@@ -103,13 +104,13 @@ void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db)
 
     // Programs without an editor have no devices, but keep the setups that were loaded with the scene. Empty setups are
     // written, too, since the next load would otherwise read the former ones.
-    const bool withDevices = !VN_standaloneRenderer || VN_emergencySaving();
-    const auto cameWith = [=](VN_ChapKind kind) {
+    const bool hasDevices = !VN_standaloneRenderer || VN_emergencySaving();
+    const auto hasSetup = [=](VN_ChapKind kind) {
         return VN_elemlistCountValidElems(&vn_chapterOfKind(dict, kind)) > 0;
     };
-    if (cameWith(VN_CHAP_SETUP_CHANNELS) || (withDevices && !VN_chnSetupDefault()))
+    if (hasSetup(VN_CHAP_SETUP_CHANNELS) || (hasDevices && !VN_chnSetupDefault()))
         checkSetup(VN_CHAP_SETUP_CHANNELS);
-    if (cameWith(VN_CHAP_SETUP_FLOCK) || (withDevices && !VN_particleSetupDefault()))
+    if (hasSetup(VN_CHAP_SETUP_FLOCK) || (hasDevices && !VN_particleSetupDefault()))
         checkSetup(VN_CHAP_SETUP_FLOCK);
 
     if (__VN_Elem *elem = fileOfExpressions(dict, unread))
@@ -119,21 +120,23 @@ void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db)
 static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
 {
     const int relation = VN_relGetAnimFRelFromChapter(chapters::cameras);
-    return VN_elemdictRelationsCount(dict, camera, 1, VN_RELGR_PARAM, -1, relation, chapters::animation) >
-               0 ||
+    constexpr int anyGroup = -1;
+    return VN_elemdictRelationsCount(dict, camera, VN_FORWARD, VN_RELGR_PARAM, anyGroup, relation,
+                                     chapters::animation) > 0 ||
            VN_elemdictSerialRelCount(dict, camera, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
 }
 
 // entered: removes those that the current load has added, else all others
 static void removeCameras(VN_ElemDict *dict, bool entered)
 {
+    constexpr int remove = 1;
     const int32_t noRefresh = vn_schematicNoRefreshFlag;
     VN_schematicNoRefresh(1);
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::cameras])) {
         if ((elem->isNew == VN_ELEM_ENTERED) != entered)
             continue;
         if (isAnimated(dict, elem))
-            VN_edRemoveElemAnim(dict, chapters::cameras, elem, elem->index, 1);
+            VN_edRemoveElemAnim(dict, chapters::cameras, elem, elem->index, remove);
         removeElement(dict, VN_CHAP_CAMERAS, elem->index);
     }
     VN_schematicNoRefresh(noRefresh);
@@ -156,23 +159,25 @@ void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
 void vn_elemdictKeepCameras(VN_ElemDict *dict)
 {
     const VN_ElemList &cameras = dict->chapters[chapters::cameras];
-    const auto isBelowOther = [=](__VN_Elem *elem) {
-        return VN_elemdictRelationCheck(dict, elem, 1, VN_REL_CAMERA_PAIR, chapters::cameras) != 0;
+    const auto isCamera = [=](__VN_Elem *elem) {
+        return VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_CAMERA_PAIR, chapters::cameras) != 0;
     };
-    const auto own = [&](bool wanted) -> __VN_Elem * {
+    const auto findOwn = [&](bool wanted) -> __VN_Elem * {
         for (__VN_Elem *elem : vn_liveElements(cameras))
-            if (elem->isNew != VN_ELEM_ENTERED && isBelowOther(elem) == wanted)
+            if (elem->isNew != VN_ELEM_ENTERED && isCamera(elem) == wanted)
                 return elem;
         return nullptr;
     };
-    __VN_Elem *const kept[] = {own(false), own(true)};
+    constexpr bool interest = false, camera = true;
+    __VN_Elem *const kept[] = {findOwn(interest), findOwn(camera)};
     if (!kept[0] || !kept[1])
         return vn_elemdictRemoveExtraCam(dict);
 
     for (__VN_Elem *elem : vn_liveElements(cameras))
         if (elem->isNew == VN_ELEM_ENTERED)
-            vn_relPassOn(dict, chapters::cameras, elem, kept[isBelowOther(elem)]);
-    removeCameras(dict, true);
+            vn_relPassOn(dict, chapters::cameras, elem, kept[isCamera(elem)]);
+    constexpr bool entered = true;
+    removeCameras(dict, entered);
 }
 
 int VN_edCheckStructureKey(VN_ElemDict *dict)
@@ -197,7 +202,9 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
 // Moves the geometry of a node into the model with the same name in the old hierarchy.
 static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, bool down)
 {
-    const int index = VN_elemdictFindElemByNameOnly(dict, chapters::models, nullptr, node->name, root, 0);
+    constexpr int loadedOnly = 0, recurse = 0;
+    const int index =
+        VN_elemdictFindElemByNameOnly(dict, chapters::models, nullptr, node->name, root, loadedOnly);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, index);
     if (!elem)
         return;
@@ -207,7 +214,7 @@ static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, bool d
         VN_dbfilenameChangePrecision(elem, down);
     }
     VN_modelSaveHistoryGeometry(elem->grafNode, VN_GEOTARGET_WITH_CLUSTERS);
-    if (!VN_modelSubstituteGeometry(vn_modelOf(elem), node, 0))
+    if (!VN_modelSubstituteGeometry(vn_modelOf(elem), node, recurse))
         VN_statusDisplayMessage("Subst. model is not valid.", VN_SEVERITY_ERROR);
 }
 
@@ -224,5 +231,6 @@ void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapte
             substituteNode(dict, root, son, down);
     }
 
-    VN_modelDispose(&model, 0);
+    constexpr int withBrothers = 0;
+    VN_modelDispose(&model, withBrothers);
 }

@@ -31,7 +31,8 @@ static __VN_Elem *addInstance(VN_ElemDict *dict, __VN_UDF *shader)
         return nullptr;
 
     VN_udfSetName(shader, node->name);
-    shader->elemIndex = VN_elemdictAddElem(dict, shader->chapterId, node, shader, nullptr, 0, 0);
+    constexpr int sceneId = 0, dscId = 0;
+    shader->elemIndex = VN_elemdictAddElem(dict, shader->chapterId, node, shader, nullptr, sceneId, dscId);
     return VN_elemdictGetElem(dict, shader->chapterId, shader->elemIndex);
 }
 
@@ -60,7 +61,7 @@ void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int sh
     const int to = VN_elemdictFindElemByData(dict, shaderChapter, shader);
 
     if (elem && to >= 0 &&
-        !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_SHADER_INSTANCE, shaderChapter, to, -1))
+        !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_SHADER_INSTANCE, shaderChapter, to))
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, ownerChapter, shaderChapter, elem->index, to,
                                          VN_REL_SHADER_INSTANCE);
 }
@@ -91,18 +92,20 @@ void VN_edReplaceUDF(__VN_UDF *old, __VN_UDF *shader, int chapter)
 char *VN_getRelationList(__VN_UDF *shader, int chapter, int arrayId)
 {
     VN_ElemDict *dict = vn_currentDict();
+    constexpr int rule = 1, unused = 0;
     int group;
     if (!dict || !shader || shader->elemIndex < 0 || chapter < 0 || chapter >= dict->nbChapters ||
-        !VN_reldictGetRelAttributes(&VN_RD, VN_REL_SHADER_REFERENCE, 1, 0, nullptr, nullptr, &group, nullptr,
-                                    nullptr, nullptr))
+        !VN_reldictGetRelAttributes(&VN_RD, VN_REL_SHADER_REFERENCE, rule, unused, nullptr, nullptr, &group,
+                                    nullptr, nullptr, nullptr))
         return nullptr;
 
     char *names = nullptr;
     __VN_Elem *instance = VN_elemdictGetElem(dict, shader->chapterId, shader->elemIndex);
-    for (__VN_Elem *elem = VN_elemdictFindRelatedElemSerial(dict, instance, 1, group, VN_REL_SHADER_REFERENCE,
-                                                            chapter, nullptr, nullptr, arrayId);
-         elem; elem = VN_elemdictFindNextRelatedElemSerial(dict, instance, 1, group, VN_REL_SHADER_REFERENCE,
-                                                           chapter, nullptr, nullptr, arrayId)) {
+    for (__VN_Elem *elem = VN_elemdictFindRelatedElemSerial(
+             dict, instance, VN_FORWARD, group, VN_REL_SHADER_REFERENCE, chapter, nullptr, nullptr, arrayId);
+         elem; elem = VN_elemdictFindNextRelatedElemSerial(dict, instance, VN_FORWARD, group,
+                                                           VN_REL_SHADER_REFERENCE, chapter, nullptr, nullptr,
+                                                           arrayId)) {
         const VN_DbListNode *node = elem->listNode;
         if (!node || !node->name)
             continue;

@@ -3,6 +3,7 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/stat.h>
 #include <time.h>
 
 #include <string>
@@ -39,7 +40,7 @@ static int writeRecordFile(const char *path, int magic, Write write)
 {
     ElementOutput output(path, "");
     return output.file() && VN_dbfileWriteBinHeader(output.file(), VN_versionOutput, magic) &&
-           write(output.file()) > 0 && output.keep(false);
+           write(output.file()) > 0 && output.keep();
 }
 
 // Calls read() if the file exists.
@@ -56,12 +57,14 @@ static int readRecordFile(const char *path, Read read)
 
 __VN_Model *VN_elemdictReadModel(const char *path)
 {
-    return VN_omodelBinaryRead(path, nullptr, 0);
+    return VN_omodelBinaryRead(path, nullptr, VN_READ_MODEL);
 }
 
 int VN_elemdictWriteModel(const char *path, __VN_Model *model)
 {
-    return VN_pipedFiles ? VN_fdmodelBinaryWrite(VN_pipe, model, 0) : VN_omodelBinaryWrite(path, model, 0);
+    constexpr int markSaved = 0;
+    return VN_pipedFiles ? VN_fdmodelBinaryWrite(VN_pipe, model, markSaved)
+                         : VN_omodelBinaryWrite(path, model, markSaved);
 }
 
 VN_Camera *VN_elemdictReadCamera(const char *path)
@@ -226,7 +229,7 @@ int VN_elemdictWriteParticleSetup(const char *path)
 
 __VN_Model *vn_elemdictOwnerModel(VN_ElemDict *dict, __VN_Elem *elem, int relation)
 {
-    const __VN_Elem *owner = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_PARAM, relation,
+    const __VN_Elem *owner = VN_elemdictFindRelatedElem(dict, elem, VN_BACKWARD, VN_RELGR_PARAM, relation,
                                                         chapters::models, nullptr, nullptr);
     return vn_modelOf(owner);
 }
@@ -238,10 +241,11 @@ namespace
 
 bool writeLattice(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
+    constexpr int node = 0, branch = 1;
     if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_NODE_LATTICE))
-        return VN_elemdictWriteLattice(path, 0, model);
+        return VN_elemdictWriteLattice(path, node, model);
     if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_BRANCH_LATTICE))
-        return VN_elemdictWriteLattice(path, 1, model);
+        return VN_elemdictWriteLattice(path, branch, model);
     return true;
 }
 
@@ -268,6 +272,7 @@ bool dropMark(__VN_Elem *elem, bool written)
 // base: path without suffix. -1: elements of this chapter have no files of this kind
 int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *base, const char *full)
 {
+    constexpr int skipPredefined = 1;
     VN_CHECK(vn_hasUsersValues(dict));
     switch (vn_chapterKind(chapter)) {
     case VN_CHAP_MODELS:
@@ -301,7 +306,7 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *ba
     case VN_CHAP_SETUP_FLOCK:
         return dropMark(elem, VN_elemdictWriteParticleSetup(full));
     case VN_CHAP_SPREADSHEET_SETUP:
-        return VN_sprdSetupWrite(full, &VN_ATD, vn_spreadsheetOf(elem), 1);
+        return VN_sprdSetupWrite(full, &VN_ATD, vn_spreadsheetOf(elem), skipPredefined);
     default:
         return vn_isShaderChapter(vn_chapterKind(chapter))
                    ? VN_elemdictWriteShader(full, vn_shaderOf(elem), chapter)
@@ -323,7 +328,7 @@ int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_E
 
     // A shared element whose file is locked is left unchanged.
     const bool locked =
-        VN_dbCheckFileExistence(path.full.c_str()) && !(VN_dbGetFileAccess(path.full.c_str()) & 0200);
+        VN_dbCheckFileExistence(path.full.c_str()) && !(VN_dbGetFileAccess(path.full.c_str()) & S_IWUSR);
     if (elem->shared && locked)
         return 1;
 

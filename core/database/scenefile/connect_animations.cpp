@@ -95,8 +95,9 @@ fcurve *curveOfSameType(__VN_Elem *target, int relation, int type)
 void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int occurrence, int index)
 {
     VN_ARelation *switched = nullptr;
+    constexpr int anyChapter = -1;
     if (relation != VN_REL_EXPRESSION_LINK)
-        switched = VN_elemdictGetRelation(to.dict, target, relation, -1, occurrence);
+        switched = VN_elemdictGetRelation(to.dict, target, relation, anyChapter, occurrence);
     else if (occurrence != VN_FCV_CUSTOM_VALUE)
         switched = VN_edExprRelGetFromFcvID(to.dict, target, occurrence);
     if (!switched)
@@ -126,7 +127,9 @@ bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entr
             dropCurve(to.dict, entry, item);
             return true;
         }
-        VN_fcvMoveKeyTime(curve, -1e10f, 1e10f, to.offset, 0);
+        constexpr float allTime = 1e10f;
+        constexpr int structOnly = 0;
+        VN_fcvMoveKeyTime(curve, -allTime, allTime, to.offset, structOnly);
         if (to.file >= 0)
             VN_elemdictGetElem(to.dict, chapters::animation, index)->hierRoot = to.file;
     }
@@ -159,8 +162,8 @@ bool connectItem(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entry
 int relatedRoot(VN_ElemDict *dict, __VN_Elem *file, int chapter, int relation)
 {
     int index = -1;
-    const __VN_Elem *root =
-        VN_elemdictFindRelatedElem(dict, file, 0, VN_RELGR_PARAM, relation, chapter, nullptr, nullptr);
+    const __VN_Elem *root = VN_elemdictFindRelatedElem(dict, file, VN_BACKWARD, VN_RELGR_PARAM, relation,
+                                                       chapter, nullptr, nullptr);
     if (root)
         index = root->index;
     return index;
@@ -172,8 +175,8 @@ int tieToRoot(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *file, __VN_Elem *r
               int relation)
 {
     if (relatedRoot(dict, file, chapter, relation) < 0)
-        VN_elemdictAddRelation(dict, rels, root->hierRoot, file->index, relation, 1, 0);
-    const __VN_Elem *present = VN_elemdictFindRelatedElem(dict, root, 1, VN_RELGR_PARAM, relation,
+        VN_elemdictAddRelation(dict, rels, root->hierRoot, file->index, relation);
+    const __VN_Elem *present = VN_elemdictFindRelatedElem(dict, root, VN_FORWARD, VN_RELGR_PARAM, relation,
                                                           chapters::animation, nullptr, nullptr);
     return present ? present->index : -1;
 }
@@ -202,9 +205,11 @@ int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_Hier
     if (anim->chapid == chapters::scenes)
         return 0;
 
+    constexpr int loadedOnly = 0;
     const std::string name = nameOf(*entry);
     if (!root || anim->chapid != chapters::models)
-        return VN_elemdictFindElemByNameOnly(dict, anim->chapid, nullptr, name.c_str(), rootIndex, 0);
+        return VN_elemdictFindElemByNameOnly(dict, anim->chapid, nullptr, name.c_str(), rootIndex,
+                                             loadedOnly);
 
     __VN_Model *top = vn_modelOf(root);
     __VN_Model *node = top ? vn_modelFindNodeByName(dict, top, name.c_str()) : nullptr;
@@ -225,8 +230,8 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
     int rootIndex;
     if (root) {
         to.file = tieToRoot(dict, rels, file, root, to.chapter, relation);
-        const bool pairs = to.chapter == chapters::lights || to.chapter == chapters::cameras;
-        rootIndex = pairs ? root->hierRoot : VN_elemdictFindElemByData(dict, to.chapter, root->data);
+        const bool isPair = to.chapter == chapters::lights || to.chapter == chapters::cameras;
+        rootIndex = isPair ? root->hierRoot : VN_elemdictFindElemByData(dict, to.chapter, root->data);
     } else {
         rootIndex = relatedRoot(dict, file, to.chapter, relation);
         if (rootIndex < 0)
@@ -258,9 +263,11 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
 
 void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int selectedOnly)
 {
+    constexpr int asStored = 1, firstOnly = 0, offset = 0;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
         if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
-            VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, nullptr, selectedOnly, 1, 0, 0);
+            VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, nullptr, selectedOnly, asStored,
+                                       firstOnly, offset);
 }
 
 int VN_elemdictMapStructKey(VN_ElemDict *, VN_RelDict *, __VN_Elem *key, int index, __VN_Elem *root,

@@ -53,9 +53,9 @@ class ElementNumbers
 void tellCutDescription(const char *path);
 std::vector<std::string> includedScenes(const char *path); // with version; empty if it can't be read
 
-// Reads the other scenes that a description lists. The first element of a sub-scene reads its description. Others with
-// the same name copy its contents: the elements at once, the relations when the including scene is complete. False: a
-// description was cut. Missing ones are left out.
+// Reads the other scenes that a description lists. The first element of a sub-scene reads its description. Later
+// elements with the same name copy its contents: the elements at once, the relations when the including scene is
+// complete. False: a description was cut. Missing ones are left out.
 bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth);
 void relateCopiedSubScenes(VN_ElemDict *dict, VN_RelDict *rd, int scene);
 

@@ -152,8 +152,9 @@ void addElement(Reading &in, const Chapter &chapter, const std::string &name, co
     }
 
     const size_t slash = chapter.picture ? name.rfind('/') : name.npos;
+    constexpr int cutSuffix = 0;
     VN_DbListNode *node =
-        VN_dbScnGetListNode(slash == name.npos ? name.c_str() : &name[slash + 1], alias.c_str(), 0);
+        VN_dbScnGetListNode(slash == name.npos ? name.c_str() : &name[slash + 1], alias.c_str(), cutSuffix);
     if (!node)
         return;
     if (chapter.picture)
@@ -319,8 +320,8 @@ bool addOperator(const Reading &in, Relation &rel)
 bool addPlain(const Reading &in, const Relation &rel)
 {
     // Without data, the rule's number is the place of an object in the list of those that an effect's icon reads.
-    const bool placed = rel.id == VN_REL_CUSTOM_EFFECT;
-    const int rule = placed ? 1 : std::max(rel.rule, 1), position = placed ? rel.rule : 0;
+    const bool isPlaced = rel.id == VN_REL_CUSTOM_EFFECT;
+    const int rule = isPlaced ? 1 : std::max(rel.rule, 1), position = isPlaced ? rel.rule : 0;
     if (VN_reldictCheckUnCompleteRelation(in.rd, rel.id))
         return VN_elemdictAddUnCompleteRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, rel.source,
                                                 rel.dest, rel.id, rule, position, rel.data, rel.active);
@@ -331,7 +332,9 @@ bool addPlain(const Reading &in, const Relation &rel)
 bool ruleFits(const Reading &in, const Relation &rel, int rule)
 {
     int source = -1, dest = -1;
-    VN_reldictGetRelAttributes(in.rd, rel.id, rule, 0, &source, &dest, nullptr, nullptr, nullptr, nullptr);
+    constexpr int unused = 0;
+    VN_reldictGetRelAttributes(in.rd, rel.id, rule, unused, &source, &dest, nullptr, nullptr, nullptr,
+                               nullptr);
 
     // Descriptions only relate objects with animation files, which connect the function curves later.
     if (rel.srcChapter == chapters::animation ||
@@ -369,11 +372,13 @@ bool addRelation(const Reading &in, Relation &rel)
     if (!mayJoin(in, rel, std::max(rel.rule, 1)))
         return false;
 
+    constexpr int formerRelation = 208; // only old files contain it
+    constexpr int firstRule = 1;
     switch (rel.id) {
     case VN_REL_IK_GOAL: // created again from the models
     case VN_REL_IK_ORDER:
     case VN_REL_GLOBAL_ENVELOPE:
-    case 208:
+    case formerRelation:
         return false;
     case VN_REL_MODEL_ENVELOPE: // likewise, except the user's setting for when a skin follows its skeleton
         return rel.source == rel.dest && addPlain(in, rel);
@@ -382,19 +387,21 @@ bool addRelation(const Reading &in, Relation &rel)
             return false;
         rel.serial = VN_elemdictGetRelSerialNumber();
         rel.group = curveGroup(rel);
-        return addSerial(in, rel, rel.group, rel.group, 1);
+        return addSerial(in, rel, rel.group, rel.group, firstRule);
     case VN_REL_CLUSTER_CENTRE:
         if (in.version < 2.99913f)
             return addPlain(in, rel);
         [[fallthrough]];
     case VN_REL_CLUSTER_CENTRE_MATRIX:
         rel.serial = VN_elemdictGetRelSerialNumber();
-        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1);
+        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, firstRule);
     case VN_REL_SHADER_REFERENCE: {
+        constexpr int unused = 0;
+        constexpr bool checkFanout = false;
         int srcGroup = -1, dstGroup = -1;
-        VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, 0, nullptr, nullptr, &srcGroup, &dstGroup,
+        VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, unused, nullptr, nullptr, &srcGroup, &dstGroup,
                                    nullptr, nullptr);
-        return addSerial(in, rel, srcGroup, dstGroup, rel.rule, false);
+        return addSerial(in, rel, srcGroup, dstGroup, rel.rule, checkFanout);
     }
     case VN_REL_CUSTOM_EFFECT:
         return rel.data ? addOperator(in, rel) : addPlain(in, rel);
@@ -407,18 +414,20 @@ bool addRelation(const Reading &in, Relation &rel)
 bool addFollowing(const Reading &in, const Relation &first, Relation &rel)
 {
     rel.serial = first.serial;
-    if (!mayJoin(in, rel, 0))
+    constexpr int anyRule = 0;
+    if (!mayJoin(in, rel, anyRule))
         return false;
 
+    constexpr int firstRule = 1, secondRule = 2, position = 0;
     switch (rel.id) {
     case VN_REL_EXPRESSION_LINK:
-        return rel.data && addSerial(in, rel, first.group, curveGroup(rel), 1);
+        return rel.data && addSerial(in, rel, first.group, curveGroup(rel), firstRule);
     case VN_REL_CLUSTER_CENTRE:
     case VN_REL_CLUSTER_CENTRE_MATRIX:
-        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_PARAM, 2);
+        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_PARAM, secondRule);
     default:
         return VN_elemdictAddUnCompleteRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, rel.source,
-                                                rel.dest, rel.id, 0, 0, rel.data, rel.active);
+                                                rel.dest, rel.id, anyRule, position, rel.data, rel.active);
     }
 }
 
@@ -451,7 +460,7 @@ void readFollowing(const Reading &in, const Relation &first)
 // Reads what follows the two elements. True: other relations follow within the line.
 bool readRelationItems(const Reading &in, Line &line, Relation &rel)
 {
-    bool numbered = rel.id != VN_REL_SHADER_REFERENCE; // the line of this type also contains a serial number
+    bool hasSerial = rel.id != VN_REL_SHADER_REFERENCE; // the line of this type also contains a serial number
     while (line.next()) {
         if (vn_isWord("SUBREL"))
             return true;
@@ -461,9 +470,9 @@ bool readRelationItems(const Reading &in, Line &line, Relation &rel)
             VN_fileTokenReach(in.file, "EndOfRELDATA", ';'); // only the first rule has data
         else if (vn_isWord("RELDATA"))
             readData(in, rel);
-        else if (!numbered) {
+        else if (!hasSerial) {
             rel.serial = number();
-            numbered = true;
+            hasSerial = true;
         } else if (rel.rule == 0)
             rel.rule = number();
     }
@@ -493,13 +502,13 @@ void readRelation(const Reading &in, int srcChapter, int dstChapter)
         return;
     rel.id = number();
 
-    const bool more = readRelationItems(in, line, rel);
-    const bool made = addRelation(in, rel);
-    if (more && made)
+    const bool hasFollowing = readRelationItems(in, line, rel);
+    const bool isAdded = addRelation(in, rel);
+    if (hasFollowing && isAdded)
         readFollowing(in, rel);
-    else if (more)
+    else if (hasFollowing)
         VN_fileTokenReach(in.file, "EndOfSUBREL", ';');
-    if (!made)
+    if (!isAdded)
         disposeData(rel);
     line.skip();
 }
@@ -538,6 +547,7 @@ void readEnvironmentLine(const Reading &in, int chapter)
         return;
     }
 
+    constexpr int placedByUser = 1;
     while (line.next()) {
         if (vn_isWord("SCHEM")) {
             line.read(&elem->schemX);
@@ -557,7 +567,7 @@ void readEnvironmentLine(const Reading &in, int chapter)
             if (line.next())
                 elem->sharedFile = strtoull(VN_dbInToken, nullptr, 16);
         } else if (vn_isWord("USR"))
-            elem->schemFlags |= 1;
+            elem->schemFlags |= placedByUser;
         else if (vn_isWord("WIRECOL"))
             VN_dbReadElementWireColor(elem, in.file);
         else if (vn_isWord("DISPLAY"))
@@ -575,8 +585,9 @@ void addSetup(const Reading &in)
         refuseName(VN_dbInToken);
         return;
     }
-    VN_DbListNode *node = VN_dbScnGetListNode(VN_dbInToken, nullptr, 0);
-    const int index = VN_elemdictAddElem(in.dict, chapter, node, nullptr, nullptr, 0, 0);
+    constexpr int cutSuffix = 0, sceneId = 0, dscId = 0;
+    VN_DbListNode *node = VN_dbScnGetListNode(VN_dbInToken, nullptr, cutSuffix);
+    const int index = VN_elemdictAddElem(in.dict, chapter, node, nullptr, nullptr, sceneId, dscId);
     if (__VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter, index))
         elem->isNew = VN_ELEM_ENTERED;
 }
@@ -618,13 +629,13 @@ std::vector<std::string> includedScenes(const char *path)
 {
     std::vector<std::string> names;
     const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path), fclose);
-    bool inScenes = false;
+    bool isInScenes = false;
     while (file && VN_fileTokenRead(file.get()) && !vn_isWord("EndOfELEMENTS")) {
         if (vn_isWord("CHAPTER") && VN_fileTokenRead(file.get())) {
-            inScenes = vn_isWord("SCENES");
+            isInScenes = vn_isWord("SCENES");
         } else if (vn_isWord("NBELEM")) {
             VN_fileTokenRead(file.get());
-        } else if (inScenes && !vn_isWord("EndOfCHAPTER")) {
+        } else if (isInScenes && !vn_isWord("EndOfCHAPTER")) {
             if (isPlainName(VN_dbInToken))
                 names.push_back(VN_dbInToken);
             Line(file.get()).skip();
@@ -668,7 +679,7 @@ bool acceptVersion(float version)
 
 bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
 {
-    VN_dbfileReadAscHeader(in.file, &in.version, 0);
+    VN_dbfileReadAscHeader(in.file, &in.version);
     if (!acceptVersion(in.version))
         return false;
 
@@ -719,8 +730,8 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
 
     bool read = false;
     if (scenes >= 0) {
-        if (__VN_Elem *own = VN_elemdictGetElem(dict, scenes, scene))
-            own->workFlag = 1;
+        if (__VN_Elem *sceneElem = VN_elemdictGetElem(dict, scenes, scene))
+            sceneElem->workFlag = 1;
         Reading in = {file, dict, rd, scene, -1, {}};
         read = readDescription(in, db, elem->listNode ? elem->listNode->extra : nullptr, depth);
     }
@@ -733,11 +744,12 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
 int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd)
 {
     // Scenes that are added from now on are sub-scenes.
+    constexpr int depth = 0;
     const int count = dict->chapters[chapters::scenes].nbElems;
     for (int i = 0; i < count; ++i) {
         __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::scenes, i);
         if (elem && elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED &&
-            elem->workFlag == 0 && !VN_elemdictExpandDscFile(db, dict, rd, i, elem, 0))
+            elem->workFlag == 0 && !VN_elemdictExpandDscFile(db, dict, rd, i, elem, depth))
             return 0;
     }
     return 1;

@@ -201,8 +201,9 @@ void chooseLines(Description &scene, int chapter)
     // The chapter's own order is restored afterwards, since views may display it.
     VN_ElemList *list = &scene.dict->chapters[chapter];
     const TemporaryValue shown(list->order, nullptr);
+    constexpr int ascending = 1, hierarchical = 0;
     if (!VN_pipedFiles && chapter != chapters::scenes)
-        VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, 1, 0);
+        VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, ascending, hierarchical);
 
     for (int i = 0; i < list->nbElems; ++i) {
         const int index = list->order ? list->order[i] : i;
@@ -217,6 +218,7 @@ void chooseLines(Description &scene, int chapter)
 Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selectedOnly = false,
                      bool named = false)
 {
+    constexpr int deep = 1;
     Description scene = {file, dict, rd, named, {}, {}, {}};
     scene.lines.resize(dict->nbChapters);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
@@ -224,7 +226,7 @@ Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selecte
         std::vector<Listed> &marks = scene.listed.emplace_back(list.nbElems, Listed::no);
         for (__VN_Elem *elem : vn_liveElements(list))
             if (elem->listNode && (!selectedOnly || isSelected(list, elem)) &&
-                !vn_elemCheckRestrictedSave(dict, chapter, elem, 1))
+                !vn_elemCheckRestrictedSave(dict, chapter, elem, deep))
                 marks[elem->index] = Listed::unnamed;
     }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
@@ -421,7 +423,7 @@ void writeRelation(const Description &scene, int chapter, const RelationIndex &r
 
 void writePair(Description &scene, int source, int dest)
 {
-    bool open = false;
+    bool isOpen = false;
     const VN_ElemList &list = scene.dict->chapters[source];
     for (const RelationIndex &relationIndex : relationsFrom(scene, source)[dest]) {
         const VN_RelList &group = list.elems[relationIndex.elem]->forward.groups[relationIndex.group];
@@ -430,12 +432,12 @@ void writePair(Description &scene, int source, int dest)
         const __VN_Elem *end = numberedEnd(scene, group.rels[relationIndex.relation]);
         if (!end)
             continue;
-        if (!open)
+        if (!isOpen)
             fprintf(scene.file, "    CHAPTER %s CHAPTER %s \n", list.name, scene.dict->chapters[dest].name);
-        open = true;
+        isOpen = true;
         writeRelation(scene, source, relationIndex, end);
     }
-    if (open)
+    if (isOpen)
         closeChapter(scene.file);
 }
 
@@ -485,6 +487,8 @@ void writeRelations(Description &scene)
 
 // ---- ENVIRONMENT
 
+constexpr int placedByUser = 1; // in __VN_Elem::schemFlags
+
 // The model's file only contains how the chain bends. It may not reach its goal in this frame, or formulas add to it.
 void keepGoal(__VN_Elem *elem, __VN_Model *model)
 {
@@ -501,7 +505,7 @@ void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
     vn_outFvalue(file, elem->schemX);
     vn_outFvalue(file, elem->schemY);
     vn_outIvalue(file, elem->schemHidden);
-    if (elem->schemFlags & 1)
+    if (elem->schemFlags & placedByUser)
         put(file, "USR ");
     VN_dbWriteElementWireColor(elem, file);
     VN_dbWriteElementDisplay(elem, file);
@@ -584,7 +588,7 @@ void writeLooks(const Description &scene, int chapter)
             elem->dispState = node->display;
             elem->colour = node->colour;
         }
-        if (elem->schemFlags & 1)
+        if (elem->schemFlags & placedByUser)
             fprintf(scene.file, "%d %g %g ", elem->dscId, elem->schemX, elem->schemY);
         VN_dbWriteElementWireColor(elem, scene.file);
         if (elem->dispState != VN_SHOW_VISIBLE && !isVisibilityAnimated(scene, chapter, elem))
@@ -689,7 +693,8 @@ void vn_describeTies(FILE *file, VN_ElemDict *dict)
 void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int withRelations,
                               int selectedOnly)
 {
-    Description scene = describe(stdout, dict, rd, selectedOnly, true);
+    constexpr bool named = true;
+    Description scene = describe(stdout, dict, rd, selectedOnly, named);
 
     put(stdout, "ELEMENTS \n");
     for (int i = 0; i < dict->nbChapters; ++i)

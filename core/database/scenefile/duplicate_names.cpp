@@ -21,7 +21,7 @@
 // Whether an element needs a unique name. Shared elements are also used by other scenes, and the curves of an animation
 // file are found by what they animate. An unreadable expression file has the scene's name, like the file of the new
 // expressions.
-static bool takesPart(const __VN_Elem *elem, int chapter)
+static bool needsUniqueName(const __VN_Elem *elem, int chapter)
 {
     if (elem->standIn && vn_isFileOfScene(chapter))
         return false;
@@ -66,20 +66,25 @@ static void rename(__VN_Elem *elem, int chapter, const std::string &name)
 // Unreadable files and the expressions in them have the highest rank, since they are found only by their names.
 static int rankOf(const __VN_Elem *elem, int chapter)
 {
+    enum Rank { DELETED, LOADED, IN_SCENE, UNREAD };
     const bool isUnread =
         elem->standIn || (chapter == chapters::expressions && elem->hierLevel > 0 && !elem->data);
-    return elem->deleteState == VN_ELEM_DELETED ? 0 : isUnread ? 3 : elem->isNew == VN_ELEM_ENTERED ? 1 : 2;
+    return elem->deleteState == VN_ELEM_DELETED ? DELETED
+           : isUnread                           ? UNREAD
+           : elem->isNew == VN_ELEM_ENTERED     ? LOADED
+                                                : IN_SCENE;
 }
 
 void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
 {
-    VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, 1, 0);
+    constexpr int ascending = 1, hierarchical = 0;
+    VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, ascending, hierarchical);
 
     std::vector<__VN_Elem *> elems;
     std::unordered_set<std::string> taken;
     for (int i = 0; i < list->nbElems; ++i) {
         __VN_Elem *elem = list->elems[list->order[i]];
-        if (takesPart(elem, chapter)) {
+        if (needsUniqueName(elem, chapter)) {
             elems.push_back(elem);
             taken.insert(prefixed(elem, nameOf(elem)));
         }
@@ -100,33 +105,34 @@ void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
     // The first number to try follows from how many elements begin with this name: "box_1" and "box_2" follow "box".
     for (size_t i = 0; i < elems.size(); ++i) {
         const std::string name = nameOf(elems[i]), fullName = prefixed(elems[i], name);
-        Name &own = used.at(fullName);
-        if (own.owner == elems[i])
+        Name &entry = used.at(fullName);
+        if (entry.owner == elems[i])
             continue;
 
-        int &number = own.lastNumber;
+        int &number = entry.lastNumber;
         ++number;
         for (size_t next = i + 1; next < elems.size(); ++next, ++number)
             if (!prefixed(elems[next], nameOf(elems[next])).starts_with(fullName + "_"))
                 break;
-        std::string free = numbered(name, number);
-        while (!taken.insert(prefixed(elems[i], free)).second)
-            free = numbered(name, ++number);
-        rename(elems[i], chapter, free);
+        std::string freeName = numbered(name, number);
+        while (!taken.insert(prefixed(elems[i], freeName)).second)
+            freeName = numbered(name, ++number);
+        rename(elems[i], chapter, freeName);
     }
 }
 
 void vn_dbGiveFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    if (!takesPart(elem, chapter))
+    if (!needsUniqueName(elem, chapter))
         return;
     const std::string name = nameOf(elem);
-    int number = vn_elemsearchGreatestNumber(&dict->chapters[chapter], name + "_", 0);
-    std::string free;
+    constexpr bool inPrefixes = false;
+    int number = vn_elemsearchGreatestNumber(&dict->chapters[chapter], name + "_", inPrefixes);
+    std::string freeName;
     do
-        free = numbered(name, ++number);
-    while (VN_elemdictFindElemByPrjName(dict, chapter, elem, elem->listNode->prefix, free.c_str()) >= 0);
-    rename(elem, chapter, free);
+        freeName = numbered(name, ++number);
+    while (VN_elemdictFindElemByPrjName(dict, chapter, elem, elem->listNode->prefix, freeName.c_str()) >= 0);
+    rename(elem, chapter, freeName);
 }
 
 void VN_dbCheckDuplicateNames(VN_ElemDict *dict)

@@ -37,14 +37,15 @@ int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
         return 0;
 
     float version;
-    VN_dbfileReadAscHeader(input.file(), &version, 0);
+    VN_dbfileReadAscHeader(input.file(), &version);
     while (findExpression(input.file())) {
+        constexpr int loadedOnly = 1;
         const int index =
-            VN_elemdictFindElemByFullName(dict, chapters::expressions, nullptr, VN_dbInToken, 1);
+            VN_elemdictFindElemByFullName(dict, chapters::expressions, nullptr, VN_dbInToken, loadedOnly);
         __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::expressions, index);
         if (!elem)
             continue;
-        // From an older file that the last save couldn't read
+        // Replaces an expression from an older file that the last save couldn't read
         vn_expDispose(vn_expressionOf(elem));
         elem->data = VN_expressionRead(input.file());
         if (!elem->data)
@@ -67,7 +68,7 @@ int VN_elemdictWriteExpressions(const char *path, VN_ElemDict *dict)
         if (elem->hierLevel == 1 && elem->data &&
             !writeExpression(output.file(), elem->listNode->fullName, vn_expressionOf(elem)))
             return 0;
-    return output.keep(false);
+    return output.keep();
 }
 
 int VN_writeAnExpression(const char *path, const char *name, VN_Expression *expression)
@@ -85,6 +86,6 @@ VN_Expression *VN_expressionLoad(const char *path)
     if (!input.file())
         return nullptr;
     float version;
-    VN_dbfileReadAscHeader(input.file(), &version, 0);
+    VN_dbfileReadAscHeader(input.file(), &version);
     return findExpression(input.file()) ? VN_expressionRead(input.file()) : nullptr;
 }

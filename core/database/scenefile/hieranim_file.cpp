@@ -68,17 +68,17 @@ static std::vector<VN_TreeElem> inOrderOfNames(const std::vector<VN_TreeElem> &t
     for (size_t i = 1; i < tree.size(); ++i)
         sons[size_t(tree[i].parent)].push_back(int(i));
 
-    std::vector<VN_TreeElem> sorted, open = {{tree[0].elem, -1}};
-    std::vector<int> openIndexes = {0}; // indexes in the tree of the open elements
-    while (!open.empty()) {
-        std::vector<int> &next = sons[size_t(openIndexes.back())];
+    std::vector<VN_TreeElem> sorted, pending = {{tree[0].elem, -1}};
+    std::vector<int> pendingIndexes = {0}; // indexes in the tree of the pending elements
+    while (!pending.empty()) {
+        std::vector<int> &next = sons[size_t(pendingIndexes.back())];
         std::ranges::stable_sort(next, {}, [&](int son) { return fileName(tree[size_t(son)].elem); });
-        sorted.push_back(open.back());
-        open.pop_back();
-        openIndexes.pop_back();
+        sorted.push_back(pending.back());
+        pending.pop_back();
+        pendingIndexes.pop_back();
         for (size_t i = next.size(); i-- > 0;) {
-            open.push_back({tree[size_t(next[i])].elem, int(sorted.size()) - 1});
-            openIndexes.push_back(next[i]);
+            pending.push_back({tree[size_t(next[i])].elem, int(sorted.size()) - 1});
+            pendingIndexes.push_back(next[i]);
         }
     }
     return sorted;
@@ -116,7 +116,8 @@ static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int index)
                                      !(group == VN_RELGR_PARAM && rel.id == VN_REL_ACTIVATION_CURVE);
             if (isParameter)
                 if (fcurve *curve = curveOf(dict, rel.elem))
-                    out->tracks.push_back({index, curve, {}, -1, -1, rel.active});
+                    out->tracks.push_back(
+                        {.element = index, .curve = curve, .value = {}, .active = rel.active});
         }
 }
 
@@ -138,14 +139,18 @@ static void addActivationCurves(VN_ElemDict *dict, Hierarchy *out, int index)
             if (!curve || sameExpression)
                 continue;
 
-            int which = occurrence;
+            int identifier = occurrence;
             if (rel.id == VN_REL_EXPRESSION_LINK) {
                 const auto *data = static_cast<VN_ExprRelData *>(rel.data);
                 if (!data || data->fcvType == VN_FCV_CUSTOM_VALUE)
                     continue;
-                which = data->fcvType;
+                identifier = data->fcvType;
             }
-            out->tracks.push_back({index, curve, {}, rel.id, which, 1});
+            out->tracks.push_back({.element = index,
+                                   .curve = curve,
+                                   .value = {},
+                                   .relation = rel.id,
+                                   .occurrence = identifier});
         }
     }
 }
@@ -271,10 +276,12 @@ __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
 {
     int relation = 0;
     *chapter = chapters::animation;
-    if (!VN_elemdictFindRangeRelatedElem(dict, anim, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
-                                         VN_REL_SHP_ANIMATION, -1, &relation, nullptr))
+    constexpr int anyChapter = -1;
+    if (!VN_elemdictFindRangeRelatedElem(dict, anim, VN_BACKWARD, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
+                                         VN_REL_SHP_ANIMATION, anyChapter, &relation, nullptr))
         return nullptr;
-    return VN_elemdictFindRelatedElem(dict, anim, 0, VN_RELGR_PARAM, relation, -1, chapter, nullptr);
+    return VN_elemdictFindRelatedElem(dict, anim, VN_BACKWARD, VN_RELGR_PARAM, relation, anyChapter, chapter,
+                                      nullptr);
 }
 
 static bool hasOwner(const __VN_Elem *file)

@@ -26,18 +26,18 @@ int VN_elemdictWriteAnimation(FILE *file, void *data, int elem, int kind, int re
                               int active)
 {
     BinaryWriter out{file, VN_versionOutput};
-    auto pair = [&](uint16_t code, int value) {
+    auto writePair = [&](uint16_t code, int value) {
         out.write<uint16_t>(code);
         out.write<int16_t>(int16_t(value));
     };
 
-    pair(codeElement, elem);
-    pair(codeKind, kind);
+    writePair(codeElement, elem);
+    writePair(codeKind, kind);
     if (relId >= 0) {
-        pair(codeRelation, relId);
-        pair(codeOccurrence, occurrence);
+        writePair(codeRelation, relId);
+        writePair(codeOccurrence, occurrence);
     }
-    pair(codeActive, active);
+    writePair(codeActive, active);
     out.write<uint16_t>(codeEnd);
 
     return kind == VN_HIERITEM_STATIC_VALUE
@@ -69,7 +69,7 @@ int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, i
         return 0;
 
     BinaryReader in{file};
-    bool found = false;
+    bool hasElement = false;
     uint16_t code;
     while ((code = in.next<uint16_t>()) != codeEnd && code != codeEndOfStream) // 0 also if the file ends
         if (code == codeOldName)
@@ -78,7 +78,7 @@ int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, i
             in.next<int16_t>();
         else if (code == codeElement) {
             *elem = in.next<int16_t>();
-            found = true;
+            hasElement = true;
         } else if (code == codeKind)
             *kind = in.next<int16_t>();
         else if (code == codeRelation)
@@ -87,7 +87,7 @@ int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, i
             *occurrence = in.next<int16_t>();
         else if (code == codeActive)
             *active = in.next<int16_t>();
-    if (!found || in.ended) {
+    if (!hasElement || in.ended) {
         vn_fileWasCut |= code != codeEndOfStream;
         return 0;
     }

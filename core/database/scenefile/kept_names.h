@@ -29,6 +29,7 @@ class KeptNames
     KeptNames(const KeptNames &) = delete;
     KeptNames &operator=(const KeptNames &) = delete;
 
+    // Call it when the save is complete: the elements keep their new names.
     void settle() { kept.clear(); }
 
     // alsoRenamed: also restores the elements' own names if they were changed, as after a copy

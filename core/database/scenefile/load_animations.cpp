@@ -27,14 +27,14 @@ VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path)
     if (!anim)
         return nullptr;
 
-    const int old = VN_dbfileReadBinHeader(input.file(), &VN_versionInput, nullptr) == -1;
+    const int isOldFile = VN_dbfileReadBinHeader(input.file(), &VN_versionInput, nullptr) == -1;
     vn_hieranimBinaryRead(dict, anim, input.file());
     vn_fileWasCut |= feof(input.file()) != 0;
 
     void *data;
     int kind, entry, relation, occurrence = 0, active;
-    while (VN_elemdictReadAnimation(path, input.file(), &data, &kind, &entry, &relation, &occurrence, old,
-                                    &active)) {
+    while (VN_elemdictReadAnimation(path, input.file(), &data, &kind, &entry, &relation, &occurrence,
+                                    isOldFile, &active)) {
         if (VN_hieranimGetName(anim, entry)) {
             VN_hieranimAddItem(anim, entry, kind, relation, occurrence, active, data);
         } else if (kind == VN_HIERITEM_CURVE) {

@@ -84,8 +84,8 @@ int countToRead(const VN_ElemList &list)
 // The camera or spot light of an interest has its own element, which gets the same object.
 void shareWithCompanion(const Load &load, __VN_Elem *elem, int relation)
 {
-    __VN_Elem *companion = VN_elemdictFindRelatedElem(load.dict, elem, 0, VN_RELGR_TRANSFO, relation,
-                                                      load.chapter, nullptr, nullptr);
+    __VN_Elem *companion = VN_elemdictFindRelatedElem(load.dict, elem, VN_BACKWARD, VN_RELGR_TRANSFO,
+                                                      relation, load.chapter, nullptr, nullptr);
     if (companion && elem->data)
         companion->data = elem->data;
 }
@@ -95,7 +95,8 @@ void shareWithCompanion(const Load &load, __VN_Elem *elem, int relation)
 void leaveOutWrongPairs(const Load &load, int relation)
 {
     for (__VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter])) {
-        if (!needsReading(elem) || !VN_elemdictRelationCheck(load.dict, elem, 1, relation, load.chapter))
+        if (!needsReading(elem) ||
+            !VN_elemdictRelationCheck(load.dict, elem, VN_FORWARD, relation, load.chapter))
             continue;
         vn_printMessage(VN_SEVERITY_ERROR, "%s can't have the relation %s (%d): it is left out",
                         vn_elementInWords(load.dict, load.chapter, elem).c_str(),
@@ -108,14 +109,14 @@ void leaveOutWrongPairs(const Load &load, int relation)
 VN_Camera *readCamera(const Load &load, const char *path)
 {
     VN_Camera *current = VN_procData->camera;
-    bool taken = !current;
+    bool isTaken = !current;
     for (const __VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter]))
-        taken |= elem->isNew == VN_ELEM_ENTERED && elem->data == current;
+        isTaken |= elem->isNew == VN_ELEM_ENTERED && elem->data == current;
 
-    if (taken)
+    if (isTaken)
         VN_procData->camera = VN_newCamera("Camera", VN_CAMERA_PERSPECTIVE);
     VN_Camera *read = VN_elemdictReadCamera(path);
-    if (taken && !read && VN_procData->camera) {
+    if (isTaken && !read && VN_procData->camera) {
         cameraFree(VN_procData->camera);
         disposeCamera(&VN_procData->camera);
     }
@@ -211,7 +212,8 @@ bool readObject(const Load &load, __VN_Elem *elem)
         elem->data = VN_elemdictReadTexture2D(base);
         if (elem->data) {
             vn_texture2DUseOwnDatabase(load.db, load.dict, vn_texture2DOf(elem));
-            VN_texture2DVerifyPicturePath(&VN_dbdir, load.db, load.dict, elem, 0, 0);
+            constexpr int recursing = 0, copyMode = 0;
+            VN_texture2DVerifyPicturePath(&VN_dbdir, load.db, load.dict, elem, recursing, copyMode);
         }
         break;
     case VN_CHAP_TEXTURES3D:
@@ -301,7 +303,7 @@ class ModelsAhead
     int end = 0; // the first element that wasn't examined
 };
 
-void takeWorkNames(const std::string &path, size_t ending)
+void setWorkNames(const std::string &path, size_t ending)
 {
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%.*s", int(path.size() - ending), path.c_str());
@@ -311,7 +313,7 @@ void takeWorkNames(const std::string &path, size_t ending)
 bool findFile(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 {
     if (ahead) {
-        takeWorkNames(ahead->path, 1 + strlen(VN_edGetSuffixFromChapter(load.chapter)));
+        setWorkNames(ahead->path, 1 + strlen(VN_edGetSuffixFromChapter(load.chapter)));
         if (elem->listNode->subdir && strncmp(elem->listNode->subdir, "SHARE", 5) == 0)
             elem->shared = 1;
         return true;
@@ -319,7 +321,8 @@ bool findFile(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 
     VN_ElemList *list = &load.dict->chapters[load.chapter];
     const char *subdir = nullptr;
-    if (!VN_dbFileFindInChapter(load.db, load.dict, list, load.chapter, elem, &subdir, 0))
+    constexpr int retry = 0;
+    if (!VN_dbFileFindInChapter(load.db, load.dict, list, load.chapter, elem, &subdir, retry))
         return false;
     if (subdir)
         VN_strSet(&elem->listNode->subdir, subdir);
@@ -393,7 +396,8 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
 
 void showProgress(const VN_ElemList &list, const __VN_Elem *elem, int number, int count)
 {
-    if (count > 1000 && number % (count / 1000) && number < count)
+    constexpr int mostSteps = 1000;
+    if (count > mostSteps && number % (count / mostSteps) && number < count)
         return; // showing progress takes as long as reading a small file
 
     std::string text = std::string("Read ") + list.name;
@@ -412,8 +416,9 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     const int count = countToRead(list);
     if (count == 0)
         return;
+    constexpr int recurse = 1;
     if (db && !VN_pipedFiles)
-        VN_dbChapterGetSubDirs(db, &list, 1);
+        VN_dbChapterGetSubDirs(db, &list, recurse);
 
     const Load load = {dict, db, chapter, vn_chapterKind(chapter)};
     if (load.kind == VN_CHAP_LIGHTS || load.kind == VN_CHAP_CAMERAS)
@@ -438,15 +443,15 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     vn_LinkMeshesTogether::now();
 }
 
-// takesPlace: the new scene replaces the open one
-void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool takesPlace)
+// replacesScene: the new scene takes the place of the open one
+void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool replacesScene)
 {
     int count = 0;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         count += countToRead(dict->chapters[chapter]);
     // Resets the views before a setup is read. The models come first, since the open scene stays if the user gives up.
-    const auto takePlace = [=] {
-        if (!takesPlace)
+    const auto prepareViews = [=] {
+        if (!replacesScene)
             return;
         VN_edCameraRemoveShader(dict);
         VN_edOutputRemoveShader(dict);
@@ -454,7 +459,7 @@ void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool takesPlace)
         vn_screenSetup.resetViews();
     };
     if (count == 0)
-        return takePlace();
+        return prepareViews();
 
     // The order matters: shapes, clusters and lattices are read into their models, animations need all elements that
     // they animate, and the settings come last.
@@ -463,7 +468,7 @@ void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool takesPlace)
     readChapter(dict, db, chapters::models);
     if (vn_isGivenUp())
         return VN_dialogInProgressClose();
-    takePlace();
+    prepareViews();
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         if (!isOneOf(vn_chapterKind(chapter), {VN_CHAP_MODELS, VN_CHAP_PICTURES, VN_CHAP_RENDER_PICTURES,
                                                VN_CHAP_ANIMATION, VN_CHAP_SCENES, VN_CHAP_SETUP_VANT}))
@@ -482,5 +487,6 @@ void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
 
 void vn_elemdictReadBeside(VN_ElemDict *dict, VN_DbInfo *db)
 {
-    readElements(dict, db, false);
+    constexpr bool replacesScene = false;
+    readElements(dict, db, replacesScene);
 }

@@ -14,8 +14,8 @@ void vn_elemdictReadBeside(VN_ElemDict *dict, VN_DbInfo *db);
 
 // --- Steps of VN_elemdictReadElements (load_steps.h), which reads the objects of all loaded elements
 
-// Called when the element has got the hierarchy in its file. Gives each element below it the node with its name, and
-// connects nodes and elements with each other. Elements without a node cause a warning
+// Call it after the hierarchy was read from the file of `root`. It gives each element below `root` the node with its
+// name, and connects nodes and elements with each other. Elements without a node cause a warning
 void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root);
 
 // Called after all files were read: gives the elements of models the same hierarchy as the models

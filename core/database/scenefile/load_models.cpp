@@ -151,9 +151,9 @@ void vn_elemdictFollowModels(VN_ElemDict *dict)
             if (above->data.object == model->father && !isLinked)
                 isLinked = true;
             else
-                VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, above->index, VN_REL_PARENT_LINK, 1);
+                VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, above->index, VN_REL_PARENT_LINK);
         if (!isLinked && model->father->elem >= 0)
-            VN_elemdictAddRelation(dict, &VN_RD, elem->index, model->father->elem, VN_REL_PARENT_LINK, 1, 0);
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, model->father->elem, VN_REL_PARENT_LINK);
     }
 }
 

@@ -81,11 +81,12 @@ static void replaceModel(VN_ElemDict *dict, int chapter, __VN_Elem *parent, __VN
     if (parent && parent->data)
         VN_modelCreateParentship(vn_modelOf(parent), model);
     // Relations that deform the missing geometry don't fit the default cube.
+    constexpr int formerDeformation = 240; // only old files contain it
     vn_savedState(dict).unread.takeOutRelations(
         dict, chapter, elem,
         {VN_REL_MODEL_PATH, VN_REL_IK_GOAL, VN_REL_IK_ORDER, VN_REL_SHAPE_ANIMATION, VN_REL_MODEL_CLUSTER,
          VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, VN_REL_NODE_SURFACE_FITTING,
-         VN_REL_BRANCH_SURFACE_FITTING, 240});
+         VN_REL_BRANCH_SURFACE_FITTING, formerDeformation});
     passName(elem, chapter);
 }
 
@@ -141,8 +142,8 @@ static bool replaceCamera(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     if (!camera || VN_elemdictFindElemByData(dict, chapter, camera) >= 0)
         return false;
     elem->data = camera;
-    if (__VN_Elem *companion = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR,
-                                                          chapter, nullptr, nullptr))
+    if (__VN_Elem *companion = VN_elemdictFindRelatedElem(dict, elem, VN_BACKWARD, VN_RELGR_TRANSFO,
+                                                          VN_REL_CAMERA_PAIR, chapter, nullptr, nullptr))
         companion->data = camera;
     return true;
 }
@@ -182,28 +183,30 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
                         : errno == EACCES ? "can't be read (Permission denied)"
                                           : "is missing";
     const bool isCamera = isOneOf(chapter, {VN_CHAP_CAMERAS}) && replaceCamera(dict, chapter, elem);
-    const bool leaves =
+    const bool isRemoved =
         !isCamera && (vn_isShaderChapter(vn_chapterKind(chapter)) ||
                       isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
                                         VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION, VN_CHAP_SPREADSHEET_SETUP}));
     const bool isFile = vn_isFileOfScene(chapter); // the elements of such files have no object
     vn_printMessage(VN_SEVERITY_ERROR, "%s %s: %s", vn_elementInWords(dict, chapter, elem).c_str(), state,
-                    leaves || isOneOf(chapter, {VN_CHAP_EXPRESSIONS}) ? "the scene goes without it"
-                                                                      : "a default one takes its place");
+                    isRemoved || isOneOf(chapter, {VN_CHAP_EXPRESSIONS}) ? "the scene goes without it"
+                                                                         : "a default one takes its place");
 
-    if (leaves && db && VN_glbSchem.loading) {
+    if (isRemoved && db && VN_glbSchem.loading) {
         // A model's shapes are removed together with their curves, since it can't keep them without.
-        __VN_Elem *shaped = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_PARAM, VN_REL_SHP_ANIMATION,
-                                                       chapters::shapes, nullptr, nullptr);
+        __VN_Elem *shaped =
+            VN_elemdictFindRelatedElem(dict, elem, VN_BACKWARD, VN_RELGR_PARAM, VN_REL_SHP_ANIMATION,
+                                       chapters::shapes, nullptr, nullptr);
         vn_savedState(dict).unread.takeOut(dict, chapter, elem, db->path);
         if (shaped)
             vn_savedState(dict).unread.takeOut(dict, chapters::shapes, shaped, db->path);
-    } else if (leaves) {
+    } else if (isRemoved) {
         VN_elemdictSetDeleteElem(dict, chapter, elem, index);
     } else if (isOneOf(chapter, {VN_CHAP_MODELS})) {
         replaceModels(dict, chapter, elem);
+        constexpr int recurse = 1;
         if (__VN_Model *model = vn_modelOf(elem))
-            VN_modelUpdateSonState(model->father, model, 1);
+            VN_modelUpdateSonState(model->father, model, recurse);
     } else if (isOneOf(chapter, {VN_CHAP_MATERIALS})) {
         giveObject(elem, chapter, VN_materialCopy(&VN_defaultMaterial));
     } else if (isOneOf(chapter, {VN_CHAP_TEXTURES2D})) {

@@ -32,7 +32,8 @@ static void convertTexture2d(__VN_LclMap *texture, bool force, Relate relate)
 {
     if (!force && vn_elementOf(texture))
         return;
-    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, 0);
+    constexpr int select = 0;
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, select);
     relate(texture);
     convertShader(texture->shader, VN_CHAP_TEXTURES2D, texture);
 }
@@ -42,7 +43,8 @@ static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
 {
     if (!texture || (!force && vn_elementOf(texture)))
         return;
-    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
+    constexpr int select = 0;
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, select);
     relate(texture);
     convertShader(texture->udf, VN_CHAP_TEXTURES3D, texture);
 }
@@ -51,7 +53,8 @@ static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
 static void convertMaterial(__VN_Model *model, __VN_Material *material, bool force)
 {
     if (force || !vn_elementOf(material)) {
-        VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+        constexpr int select = 0;
+        VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, select);
         if (model)
             VN_edModelSetMaterial(model, material);
         for (__VN_UDF *shader : {material->materialShader, material->volumeShader, material->shadowShader})
@@ -66,7 +69,8 @@ static void convertMaterial(__VN_Model *model, __VN_Material *material, bool for
 
 void vn_dbConvertMaterial2DB(__VN_Material *material)
 {
-    convertMaterial(nullptr, material, false);
+    constexpr bool force = false;
+    convertMaterial(nullptr, material, force);
 }
 
 static void convertAppearance(__VN_Model *model, bool force)
@@ -87,10 +91,11 @@ void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy)
 
 void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
 {
+    constexpr int force = 0, hierarchy = 1;
     const VN_ElemList &models = dict->chapters[chapters::models];
     for (const __VN_Elem *elem : vn_liveElements(models))
         if (elem->hierLevel == 0 && elem->isNew == VN_ELEM_ENTERED)
-            VN_dbConvertModelMatTxt2DB(vn_modelOf(elem), 0, 1);
+            VN_dbConvertModelMatTxt2DB(vn_modelOf(elem), force, hierarchy);
 }
 
 // --- the rest
@@ -102,13 +107,14 @@ static void markEnvelope(__VN_Model *model)
     __VN_Elem *elem = vn_elementOf(model);
     if (!elem)
         return;
-    if (VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_MODEL_ENVELOPE, chapters::models,
-                                   nullptr, nullptr) != elem)
-        VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_MODEL_ENVELOPE, 1, 0);
+    if (VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_GEOM, VN_REL_MODEL_ENVELOPE,
+                                   chapters::models, nullptr, nullptr) != elem)
+        VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_MODEL_ENVELOPE);
 }
 
 static void convertInternals(__VN_Model *model, bool force)
 {
+    constexpr int node = 0, branch = 1;
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         VN_edAddCluster(model, cluster);
     if (model->chnVars) // otherwise it is only part of a body, or not simulated
@@ -119,9 +125,9 @@ static void convertInternals(__VN_Model *model, bool force)
     if (model->chnVars)
         VN_dynaLinkRootToGravity(model);
     if (model->nbNodeLat > 0)
-        VN_edAddLattice(model, 0);
+        VN_edAddLattice(model, node);
     if (model->nbBranchLat > 0)
-        VN_edAddLattice(model, 1);
+        VN_edAddLattice(model, branch);
     if (model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||
         model->envRole == VN_ENV_FLEXIBLE)
         markEnvelope(model);

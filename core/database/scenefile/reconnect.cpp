@@ -38,7 +38,7 @@
 #include "core/system/temporary_value.h"
 
 // The live elements of a chapter that the current load has added.
-static std::vector<__VN_Elem *> loaded(VN_ElemDict *dict, int chapter)
+static std::vector<__VN_Elem *> loadedElements(VN_ElemDict *dict, int chapter)
 {
     std::vector<__VN_Elem *> elems;
     const VN_ElemList &list = dict->chapters[chapter];
@@ -58,7 +58,7 @@ static __VN_Elem *firstOf(const std::vector<__VN_Elem *> &elems)
 
 void vn_edUpdateClusterPointers(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : loaded(dict, chapters::clusters)) {
+    for (__VN_Elem *elem : loadedElements(dict, chapters::clusters)) {
         const __VN_Elem *owner =
             firstOf(vn_relationSources(dict, elem, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models));
         if (!owner || !owner->data || !elem->listNode->name)
@@ -89,9 +89,9 @@ void VN_updateWeightFcvNames(__VN_Elem *elem, int group, int relId)
 
 void vn_edUpdateWeightFcvNames(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : loaded(dict, chapters::shapes))
+    for (__VN_Elem *elem : loadedElements(dict, chapters::shapes))
         VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
-    for (__VN_Elem *elem : loaded(dict, chapters::clusters))
+    for (__VN_Elem *elem : loadedElements(dict, chapters::clusters))
         VN_updateWeightFcvNames(elem, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
 }
 
@@ -135,13 +135,15 @@ static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner
     const int from = VN_cid.id[owners], to = VN_cid.id[kind];
     __VN_Elem *shader = shaderOf(dict, owner, kind);
     connectShader(dict, kind, shader, slot);
+    constexpr int anyChapter = -1;
     if (!slot || !shader ||
-        firstOf(vn_relationSources(dict, shader, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, -1)) == owner)
+        firstOf(vn_relationSources(dict, shader, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, anyChapter)) ==
+            owner)
         return;
 
     if (__VN_UDF *copy = VN_udfCopy(slot)) {
         VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, from, to, owner->index, shader->index,
-                                           VN_REL_SHADER_INSTANCE, 1, 0, -1);
+                                           VN_REL_SHADER_INSTANCE);
         copy->chapterId = to;
         slot = copy;
         VN_edAddUDF(owners == VN_CHAP_SCENES ? nullptr : owner->data.object, from, copy);
@@ -150,7 +152,7 @@ static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner
 
 static void vn_udfConnectMaterials(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : loaded(dict, chapters::materials)) {
+    for (__VN_Elem *elem : loadedElements(dict, chapters::materials)) {
         __VN_Material *material = vn_materialOf(elem);
         if (!material)
             continue;
@@ -167,27 +169,27 @@ static void vn_udfConnectMaterials(VN_ElemDict *dict)
 
 int connectUdfToChapterElems(VN_ElemDict *dict, int chapter)
 {
-    const bool lights = chapter == chapters::lights, maps = chapter == chapters::textures2D;
-    if (!lights && !maps && chapter != chapters::textures3D) {
+    const bool isLight = chapter == chapters::isLight, isMap = chapter == chapters::textures2D;
+    if (!isLight && !isMap && chapter != chapters::textures3D) {
         vn_printMessage(VN_SEVERITY_ERROR, "connectUdfToChapterElems: Unknown chapter");
         return 0;
     }
 
-    const VN_ChapKind owners = lights ? VN_CHAP_LIGHTS : maps ? VN_CHAP_TEXTURES2D : VN_CHAP_TEXTURES3D;
-    for (__VN_Elem *elem : loaded(dict, chapter)) {
-        if (!elem->data || (lights && elem->hierLevel != 0))
+    const VN_ChapKind owners = isLight ? VN_CHAP_LIGHTS : isMap ? VN_CHAP_TEXTURES2D : VN_CHAP_TEXTURES3D;
+    for (__VN_Elem *elem : loadedElements(dict, chapter)) {
+        if (!elem->data || (isLight && elem->hierLevel != 0))
             continue;
 
-        VN_ChapKind kind = lights ? VN_CHAP_LIGHT_SHADERS
-                           : maps ? VN_CHAP_TEXTURE2D_SHADERS
-                                  : VN_CHAP_TEXTURE3D_SHADERS;
-        if (maps && !shaderOf(dict, elem, kind))
+        VN_ChapKind kind = isLight ? VN_CHAP_LIGHT_SHADERS
+                           : isMap ? VN_CHAP_TEXTURE2D_SHADERS
+                                   : VN_CHAP_TEXTURE3D_SHADERS;
+        if (isMap && !shaderOf(dict, elem, kind))
             kind = VN_CHAP_ENVIRON_SHADERS; // the shader of a reflection map
         if (!shaderOf(dict, elem, kind))
             continue;
-        __VN_UDF *&slot = lights ? vn_lightOf(elem)->shader
-                          : maps ? vn_texture2DOf(elem)->shader
-                                 : vn_texture3DOf(elem)->udf;
+        __VN_UDF *&slot = isLight ? vn_lightOf(elem)->shader
+                          : isMap ? vn_texture2DOf(elem)->shader
+                                  : vn_texture3DOf(elem)->udf;
         connectOwner(dict, owners, elem, kind, slot);
     }
     return 1;
@@ -203,7 +205,7 @@ static bool hasSameName(const __VN_UDF *a, const __VN_UDF *b)
 static void vn_udfConnectNamedList(__VN_UDF ***shaders, int32_t *count, int chapter, VN_ElemDict *dict)
 {
     std::vector<bool> connected(*count);
-    for (__VN_Elem *elem : loaded(dict, chapter)) {
+    for (__VN_Elem *elem : loadedElements(dict, chapter)) {
         __VN_UDF *instance = vn_shaderOf(elem);
         int index = 0;
         while (index < *count && (connected[index] || !hasSameName((*shaders)[index], instance)))
@@ -278,7 +280,8 @@ static void placeAsDescribed(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *mod
 
 static bool isDriven(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return VN_elemdictRelationCheck(dict, elem, 1, VN_REL_EXPRESSION_LINK, -1) != 0;
+    constexpr int anyChapter = -1;
+    return VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_EXPRESSION_LINK, anyChapter) != 0;
 }
 
 static bool isMovedByOthers(VN_ElemDict *dict, __VN_Elem *elem)
@@ -311,7 +314,7 @@ static void placeBesideKeys(__VN_Elem *elem, __VN_Model *model)
 // are right, and the ends are held from there, unless the description has their goals.
 void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : loaded(dict, chapters::models)) {
+    for (__VN_Elem *elem : loadedElements(dict, chapters::models)) {
         __VN_Model *model = vn_modelOf(elem);
         if (!model || elem->hierLevel > 0)
             continue;
@@ -322,33 +325,34 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
         vn_invKinHoldEnds(model, VN_frameToSec(VN_frameCurrent));
         placeAsDescribed(dict, elem, model);
     }
-    for (__VN_Elem *elem : loaded(dict, chapters::models)) // below them, too: some rest on a plane
+    for (__VN_Elem *elem : loadedElements(dict, chapters::models)) // below them, too: some rest on a plane
         if (elem->data)
             placeAsDescribed(dict, elem, vn_modelOf(elem));
 }
 
 static void touchDeformers(__VN_Model *model)
 {
+    constexpr int node = 0, branch = 1;
     if (model->nbNodeLat > 0)
-        VN_latticeTouch(model, 0);
+        VN_latticeTouch(model, node);
     if (model->nbBranchLat > 0)
-        VN_latticeTouch(model, 1);
+        VN_latticeTouch(model, branch);
 
     if (model->branchSplFit) {
         VN_fittingUpdateMatrix(model->branchSplFit);
-        VN_splineFitTouch(model, 1);
+        VN_splineFitTouch(model, branch);
     }
     if (model->nodeSplFit) {
         VN_fittingUpdateMatrix(model->nodeSplFit);
-        VN_splineFitTouch(model, 0);
+        VN_splineFitTouch(model, node);
     }
     if (model->nodePtchFit) {
         VN_pfittingUpdateMatrix(model->nodePtchFit);
-        VN_patchFitTouch(model, 0);
+        VN_patchFitTouch(model, node);
     }
     if (model->branchPtchFit) {
         VN_pfittingUpdateMatrix(model->branchPtchFit);
-        VN_patchFitTouch(model, 1);
+        VN_patchFitTouch(model, branch);
     }
 }
 

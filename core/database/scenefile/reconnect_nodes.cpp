@@ -59,9 +59,10 @@ static __VN_GrafNode *addNode(const Load &load, __VN_Elem *elem, VN_GrafType typ
 static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int rootIndex)
 {
     __VN_GrafNode *node = root;
+    constexpr int rename = 0;
     for (int i = 0; i <= root->nbSub && node; ++i, node = node->next)
         if (__VN_Model *model = vn_modelOf(node); model && model->father)
-            VN_edAddModel(model, node, 0);
+            VN_edAddModel(model, node, rename);
 
     const int models = load.ids->id[VN_CHAP_MODELS];
     VN_elemdictUpdateHierInfo(load.dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
@@ -69,7 +70,8 @@ static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int
     const std::string prefix = elem && elem->listNode && elem->listNode->prefix ? elem->listNode->prefix : "";
     VN_elemdictPropagatePrfxAndShare(load.dict, models, rootIndex, prefix.empty() ? nullptr : prefix.c_str(),
                                      elem ? elem->shared : 0);
-    VN_dbConvertModelInternals2DB(vn_modelOf(root), 0);
+    constexpr int force = 0;
+    VN_dbConvertModelInternals2DB(vn_modelOf(root), force);
 }
 
 static void addModel(const Load &load, __VN_Elem *elem)
@@ -97,8 +99,9 @@ static void addCompanion(const Load &load, VN_ChapKind kind, const __VN_Elem *in
     const int chapter = load.ids->id[kind];
     VN_dbListNodeCopyInfo(interest->listNode, listNode);
     vn_dbListNodeSetName(listNode, name);
-    const int index = VN_elemdictAddElem(load.dict, chapter, listNode, node->data, node, 0, 0);
-    VN_elemdictAddRelation(load.dict, load.rd, index, interest->index, relation, 1, 0);
+    constexpr int sceneId = 0, dscId = 0;
+    const int index = VN_elemdictAddElem(load.dict, chapter, listNode, node->data, node, sceneId, dscId);
+    VN_elemdictAddRelation(load.dict, load.rd, index, interest->index, relation);
     VN_elemdictUpdateHierInfo(load.dict, chapter, VN_RELGR_TRANSFO, relation);
 }
 
@@ -109,8 +112,9 @@ static void findCamera(const Load &load, __VN_Elem *elem)
     if (!elem->data)
         elem->data = VN_procData->camera;
     VN_Camera *camera = vn_cameraOf(elem);
+    constexpr int select = 0;
     if (camera && !VN_findGlData(load.list, camera, VN_GRAF_CAMERA))
-        VN_graflistAddData(load.list, camera, VN_GRAF_CAMERA, 0);
+        VN_graflistAddData(load.list, camera, VN_GRAF_CAMERA, select);
     if (!elem->grafNode)
         vn_graflistLinkElem(
             VN_findGlData(load.list, camera, isInterest ? VN_GRAF_CAMERA_INTEREST : VN_GRAF_CAMERA), elem,
@@ -157,7 +161,8 @@ static void addTexture(const Load &load, __VN_Elem *elem)
     if (__VN_LclMap *texture = vn_texture2DOf(elem)) {
         if (!texture->name)
             VN_strSet(&texture->name, elem->listNode->name);
-        texture->glUpdate = 7;
+        constexpr uint16_t readPicture = 1, updateCoordinates = 2, define = 4;
+        texture->glUpdate = readPicture | updateCoordinates | define;
         texture->glTexId = elem->index;
     }
 }
@@ -215,9 +220,10 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
     }
 
     // The nodes of sub-models were added with their root.
+    constexpr bool copyDisplay = true;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[ids->id[VN_CHAP_MODELS]])) {
         __VN_Model *model = vn_modelOf(elem);
         if (elem->isNew == VN_ELEM_ENTERED && model && model->father)
-            vn_graflistLinkElem(VN_findGlData(load.list, model, VN_GRAF_ANY), elem, true);
+            vn_graflistLinkElem(VN_findGlData(load.list, model, VN_GRAF_ANY), elem, copyDisplay);
     }
 }

@@ -135,10 +135,11 @@ static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int i
     if (!copy)
         return nullptr;
 
-    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
-    VN_elemdictRemoveRelationPair(owner.dict, &VN_RD, owner.elem->index, used.elem->index, owner.relation, 1);
+    constexpr int select = 0, rule = 1;
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, select);
+    VN_elemdictRemoveRelationPair(owner.dict, &VN_RD, owner.elem->index, used.elem->index, owner.relation);
     VN_elemdictAddRelation(owner.dict, &VN_RD, owner.elem->index, vn_indexOf(vn_elementOf(copy)),
-                           owner.relation, 1, index + 1);
+                           owner.relation, rule, index + 1);
     return copy;
 }
 
@@ -183,10 +184,10 @@ static void useLocalTextures(Owner &owner)
 
 static void useSolidTexture(Owner &owner)
 {
-    const bool local = owner.relation == VN_REL_LOCAL_TEXTURE3D;
-    __VN_Texture3D *&slot = local ? owner.as<__VN_Material>()->texture3D : owner.as<__VN_Model>()->txt3D;
+    const bool isLocal = owner.relation == VN_REL_LOCAL_TEXTURE3D;
+    __VN_Texture3D *&slot = isLocal ? owner.as<__VN_Material>()->texture3D : owner.as<__VN_Model>()->txt3D;
     if (slot)
-        VN_txt3dFree(local ? nullptr : owner.as<__VN_Model>(), slot);
+        VN_txt3dFree(isLocal ? nullptr : owner.as<__VN_Model>(), slot);
     slot = owner.used.empty() ? nullptr : object<__VN_Texture3D>(owner.used.back());
 }
 
@@ -300,15 +301,17 @@ static bool uses(const Owner &owner, const void *what)
 static void useWaves(Owner &owner)
 {
     auto *model = owner.as<__VN_Model>();
+    constexpr int update = 0;
     const bool isBranch = owner.relation == VN_REL_BRANCH_WAVE;
     for (VN_WaveLink *link = model->waves; link;) {
         wave_list_struct *wave = link->wave;
         link = link->next;
         if (wave->isBranch == isBranch && !uses(owner, wave))
-            VN_waveDetachMdl(wave, model, 0);
+            VN_waveDetachMdl(wave, model, update);
     }
+    constexpr int fromFile = 1;
     for (const UsedObject &used : owner.used)
-        VN_waveAddMdl(object<wave_list_struct>(used), model, isBranch, 1);
+        VN_waveAddMdl(object<wave_list_struct>(used), model, isBranch, fromFile);
 }
 
 // Dynamics
@@ -337,6 +340,7 @@ static void useDynamicConstraints(Owner &owner)
     for (__VN_Model *model : gone)
         vn_conslistRemoveConstraint(body, kind, model);
 
+    constexpr int checkDuplicate = 0;
     for (const UsedObject &used : owner.used) {
         auto *model = object<__VN_Model>(used);
         __VN_DynaConstrInfo *entry = vn_conslistFind(body, kind, model);
@@ -344,7 +348,7 @@ static void useDynamicConstraints(Owner &owner)
             entry = VN_conslistConstrAllocate(kind, VN_conslistFindPriority(kind), model);
             if (!entry)
                 continue;
-            VN_conslistAddConstraint(body, entry, 0);
+            VN_conslistAddConstraint(body, entry, checkDuplicate);
         }
         if (const auto *value = static_cast<float *>(used.rel->data)) {
             if (entry->surfContact)
@@ -406,17 +410,17 @@ static bool findUsed(Owner *owner, int group, int chapter)
     if (group < 0 || group >= owner->elem->forward.nbGroups)
         return false;
 
-    bool any = false;
+    bool hasAny = false;
     const VN_RelList &list = owner->elem->forward.groups[group];
     for (VN_ARelation &rel : vn_relations(list)) {
         if (rel.id != owner->relation || rel.chapter == chapters::animation)
             continue;
-        any = true;
+        hasAny = true;
         __VN_Elem *other = vn_elementAt(owner->dict, rel);
         if (other && other->data && rel.chapter == chapter)
             owner->used.push_back({other, other->data, &rel});
     }
-    return any;
+    return hasAny;
 }
 
 static const Use *findUse(int chapter, int id)

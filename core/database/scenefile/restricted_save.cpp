@@ -1,5 +1,6 @@
 // Saves without materials and textures, which can be created again from the models. Materials and textures are still
-// saved if no model uses them, if an animation or anything else refers to them, or if such ones need them.
+// saved if no model uses them, if an animation or anything else refers to them, or if another material or texture
+// that is saved needs them.
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -57,7 +58,7 @@ __VN_Elem *firstRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction dire
     return first;
 }
 
-bool isUsed(int relation)
+bool isUse(int relation)
 {
     switch (relation) {
     case VN_REL_MODEL_MATERIAL:
@@ -78,7 +79,7 @@ bool isNeeded(const __VN_Elem *elem)
 {
     for (const VN_Relations *side : {&elem->forward, &elem->backward})
         for (const VN_ARelation &rel : vn_relations(*side))
-            if (!isUsed(rel.id))
+            if (!isUse(rel.id))
                 return true;
     return false;
 }
@@ -99,14 +100,15 @@ bool isFirstNeeded(VN_ElemDict *dict, const __VN_Elem *owner, int id, VN_ChapKin
 bool isUnused(const __VN_Elem *elem)
 {
     for (const VN_ARelation &rel : vn_relations(elem->backward))
-        if (rel.id >= 0 && isUsed(rel.id))
+        if (rel.id >= 0 && isUse(rel.id))
             return false;
     return true;
 }
 
 bool isSaved(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem)
 {
-    return !vn_elemCheckRestrictedSave(dict, VN_cid.id[kind], elem, 0);
+    constexpr int deep = 0;
+    return !vn_elemCheckRestrictedSave(dict, VN_cid.id[kind], elem, deep);
 }
 
 bool keepsMaterial(VN_ElemDict *dict, const __VN_Elem *elem)

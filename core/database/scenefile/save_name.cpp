@@ -5,6 +5,7 @@
 #include <stdlib.h>
 #include <string.h>
 #include <string>
+#include <sys/stat.h>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -39,11 +40,12 @@ namespace
 
 VN_SaveAnswer askToSkip(int request, const std::string &element, int *ask)
 {
+    enum { SKIP, SKIP_ALL };
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", element.c_str());
     switch (VN_dbMRequest2(request)) {
-    case 0:
+    case SKIP:
         return VN_SAVE_SKIP;
-    case 1:
+    case SKIP_ALL:
         *ask = 0;
         return VN_SAVE_SKIP_ALL;
     default:
@@ -56,7 +58,7 @@ bool saysNothingNew(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::
                     const std::string &full)
 {
     const vn_KnownFiles &known = vn_savedState(dict).files;
-    if (!known.knowContent(full) || !elem->data || vn_isFileOfScene(chapter))
+    if (!known.knowsContent(full) || !elem->data || vn_isFileOfScene(chapter))
         return false;
     CaughtFiles now;
     return vn_elemdictWriteElement(dict, chapter, elem, path.c_str()) == 1 &&
@@ -73,8 +75,9 @@ VN_SaveAnswer askToReplace(const std::string &element, const std::string &path)
                                 "Skip it, or replace it by yours?", "Cancel All", "Skip", "Replace");
     };
     const std::string about = path + std::to_string(vn_fileState(path));
-    const int answer = VN_standaloneRenderer ? -1 : vn_KeptAnswers::ask(about, question);
-    if (answer == -1)
+    constexpr int notAsked = -1;
+    const int answer = VN_standaloneRenderer ? notAsked : vn_KeptAnswers::ask(about, question);
+    if (answer == notAsked)
         vn_printMessage(VN_SEVERITY_WARNING, "%s %s, after it was loaded: now it is replaced.",
                         element.c_str(), saved.c_str());
     return answer == CANCEL_ALL ? VN_SAVE_CANCEL : answer == SKIP ? VN_SAVE_SKIP : VN_SAVE_ELEMENT;
@@ -94,10 +97,10 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
         return VN_SAVE_ELEMENT; // if it can't be written, the save fails; skipping it would lose the element
 
     const bool isCurrent = dict == vn_currentDict(); // otherwise files are copied between databases
-    const bool isOthers = isCurrent && vn_savedState(dict).files.areOthers(full);
-    const bool isLocked = !(VN_dbGetFileAccess(full.c_str()) & 0200);
-    const bool isNews = !isCurrent || !saysNothingNew(dict, chapter, elem, path, full);
-    if (!isNews && (!canWriteThere || isLocked || isOthers))
+    const bool isSavedByOthers = isCurrent && vn_savedState(dict).files.isSavedByOthers(full);
+    const bool isLocked = !(VN_dbGetFileAccess(full.c_str()) & S_IWUSR);
+    const bool hasNews = !isCurrent || !saysNothingNew(dict, chapter, elem, path, full);
+    if (!hasNews && (!canWriteThere || isLocked || isSavedByOthers))
         return VN_SAVE_SKIP;
     const std::string element = std::string("...") + list->name + "/" + file + suffix;
     if (!canWriteThere || isLocked) {
@@ -109,14 +112,15 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
                              : askToSkip(VN_DBM_ASK_SKIP_WITHOUT_SHARE,
                                          std::string(list->name) + " " + node->fullName, ask);
     }
-    if (const VN_SaveAnswer answer = isOthers ? askToReplace(element, full) : VN_SAVE_ELEMENT;
+    if (const VN_SaveAnswer answer = isSavedByOthers ? askToReplace(element, full) : VN_SAVE_ELEMENT;
         answer != VN_SAVE_ELEMENT)
         return answer;
 
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s.bak", path.c_str());
-    const ReplaceColleagues also;
-    if (isNews) // otherwise the copy would replace an older backup with the same content
-        VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), 1, 0, 0);
+    const ReplaceColleagues replaceOthers;
+    constexpr int copy = 1, remote = 0, checkWrite = 0;
+    if (hasNews) // otherwise the copy would replace an older backup with the same content
+        VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), copy, remote, checkWrite);
     return VN_SAVE_ELEMENT;
 }
 
@@ -229,8 +233,8 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
         enum { RENAME, SAVE, SAVE_ALL, CANCEL_ALL };
         const std::string line =
             std::string(first) + " " + list->name + " " + (hasVersions ? node->fullName : node->name);
-        const std::string news = savedByOthers(db, chapter, elem);
-        const char *second = news.empty() ? usual : news.c_str();
+        const std::string savedBy = savedByOthers(db, chapter, elem);
+        const char *second = savedBy.empty() ? usual : savedBy.c_str();
         const auto question = [&] {
             const int answer =
                 hasVersions ? VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
@@ -273,12 +277,13 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
 int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *, __VN_Elem *scene,
                                    int noNameCheck, int *ask, std::vector<std::string> *superfluous)
 {
+    constexpr int noRecord = 1, reread = 1, renameHierarchy = 1;
     VN_ElemList *list = &dict->chapters[chapters::scenes];
     VN_dbSetChapter(db, list->name);
     VN_dbfilepathBuild(db);
-    VN_dbDatabaseCreateAChapter(dict, db, chapters::scenes, 1); // the database may not have it
-    VN_dbInfoGetNbVersions(db, list->name, 1);
+    VN_dbDatabaseCreateAChapter(dict, db, chapters::scenes, noRecord); // the database may not have it
+    VN_dbInfoGetNbVersions(db, list->name, reread);
 
-    return noNameCheck || VN_dbFindSaveName(dict, list, chapters::scenes, scene, db, ask, 1, nullptr,
-                                            superfluous) != VN_SAVE_CANCEL;
+    return noNameCheck || VN_dbFindSaveName(dict, list, chapters::scenes, scene, db, ask, renameHierarchy,
+                                            nullptr, superfluous) != VN_SAVE_CANCEL;
 }

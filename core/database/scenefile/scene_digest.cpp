@@ -220,9 +220,9 @@ static std::string chunkText(const __VN_Model *model, void *geometry)
 template <class Visit>
 static void eachFlags(__VN_Model *model, Visit visit)
 {
-    constexpr uint32_t ofNurbs =
+    constexpr uint32_t nurbsMarks =
         VN_NURBSPT_TAGGED | VN_NURBSPT_MOVING | VN_NURBSPT_MODIFIED | VN_NURBSPT_ENVELOPE;
-    const auto ofOthers = uint16_t(model->type == VN_MODELTYPE_PATCH ? ~VN_POINT_ZIPPED : ~0);
+    const auto otherMarks = uint16_t(model->type == VN_MODELTYPE_PATCH ? ~VN_POINT_ZIPPED : ~0);
     int next = 0;
     while (void *geometry = vn_nextShapeAsItIs(model, &next)) {
         const auto *folded =
@@ -234,9 +234,9 @@ static void eachFlags(__VN_Model *model, Visit visit)
             for (int i = 0; points.flags && i < points.count; ++i) {
                 char *flags = points.flags + size_t(i) * points.flagStride;
                 if (points.rational)
-                    visit(*reinterpret_cast<uint32_t *>(flags), ofNurbs);
+                    visit(*reinterpret_cast<uint32_t *>(flags), nurbsMarks);
                 else
-                    visit(*reinterpret_cast<uint16_t *>(flags), ofOthers);
+                    visit(*reinterpret_cast<uint16_t *>(flags), otherMarks);
             }
         auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(geometry) : nullptr;
         for (int i = 0; mesh && i < mesh->nbPolygons; ++i)
@@ -265,9 +265,10 @@ static void withoutMarks(__VN_Model *model, Write write)
 // Adds the values of the effect that belongs to an icon
 static void addEffect(vn_Digest &digest, const __VN_Model *icon)
 {
+    constexpr int withoutCustom = 0;
     addText(digest, textOf([=](FILE *file) {
                 BinaryWriter out{file, VN_versionOutput};
-                vn_userDataWrite(out, icon->userData, 0);
+                vn_userDataWrite(out, icon->userData, withoutCustom);
             }));
 }
 
@@ -290,7 +291,7 @@ static void addGoal(vn_Digest &digest, __VN_Model *end)
             digest.add(std::round(vn_axis(goal, axis) / step));
 }
 
-static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
+static void digestModels(const VN_ElemList &list, const WithoutAnimation &withoutAnimation,
                          std::vector<uint64_t> &digests)
 {
     std::vector<__VN_Model *> models;
@@ -317,7 +318,7 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
         addGoal(digest, model);
 
         void *geometry = restGeometry(model);
-        const bool isOwn = geometry && !still.givesShape(model);
+        const bool isOwn = geometry && !withoutAnimation.givesShape(model);
         if (isOwn && model->type == VN_MODELTYPE_MESH) {
             auto *mesh = static_cast<VN_Mesh *>(geometry);
             vn_meshNeedLinks(mesh);
@@ -526,12 +527,12 @@ static uint64_t digestTies(VN_ElemDict *dict)
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (const uint64_t curves = vn_curvesDigest(dict, elem)) {
-                vn_Digest own;
-                own.add(chapter);
-                own.add(curves);
+                vn_Digest elemDigest;
+                elemDigest.add(chapter);
+                elemDigest.add(curves);
                 if (chapter != chapters::scenes) // each save changes the name of the scene's element
-                    addNames(own, elem);
-                all += own.value();
+                    addNames(elemDigest, elem);
+                all += elemDigest.value();
             }
     digest.add(all);
     CaughtFiles written;
@@ -556,9 +557,9 @@ static uint64_t digestTies(VN_ElemDict *dict)
 static uint64_t &slotIn(std::vector<std::vector<uint64_t>> &all, int chapter, int index)
 {
     all.resize(std::max(all.size(), size_t(chapter) + 1));
-    std::vector<uint64_t> &own = all[size_t(chapter)];
-    own.resize(std::max(own.size(), size_t(index) + 1));
-    return own[size_t(index)];
+    std::vector<uint64_t> &slots = all[size_t(chapter)];
+    slots.resize(std::max(slots.size(), size_t(index) + 1));
+    return slots[size_t(index)];
 }
 
 // The models of a hierarchy have a common file, and so has a camera or spot light with its interest.
@@ -610,7 +611,7 @@ vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
     const vn_WithoutMergedMaterials unmerged(dict);
     const vn_UsersValues values(dict);
     std::optional<vn_WithoutTime> asSaved(std::in_place, dict, vn_WithoutTime::SAVE);
-    const WithoutAnimation still(dict);
+    const WithoutAnimation withoutAnimation(dict);
     vn_SceneDigest scene;
     scene.ties = digestTies(dict);
     digestAllCauses(dict, &scene);
@@ -630,7 +631,7 @@ vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
         const VN_ElemList &list = dict->chapters[chapter];
         std::vector<uint64_t> &digests = scene.elements.emplace_back(size_t(list.nbElems));
         if (chapter == chapters::models) {
-            digestModels(list, still, digests);
+            digestModels(list, withoutAnimation, digests);
             addPlacesBeforePlanes(dict, digests);
         } else if (chapter == animation || hasRecord(vn_chapterKind(chapter)))
             for (__VN_Elem *elem : vn_liveElements(list))
@@ -660,7 +661,7 @@ std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_
         return digests;
     const vn_UsersValues values(dict);
     const vn_WithoutTime asSaved(dict, vn_WithoutTime::SAVE);
-    const WithoutAnimation still(dict);
+    const WithoutAnimation withoutAnimation(dict);
     for (size_t i = 0; i < elems.size(); ++i) {
         const auto [chapter, elem] = elems[i];
         const VN_ChapKind kind = vn_chapterKind(chapter);

@@ -63,6 +63,8 @@ void FormerVersions::giveBack()
     }
 }
 
+static constexpr int allChapters = -1; // for Save::filter
+
 // Whether elements of the chapter have no files, or files that other functions write.
 static bool isWrittenElsewhere(int chapter)
 {
@@ -74,7 +76,8 @@ static void enterChapter(VN_DbInfo *db, const char *name)
 {
     VN_dbSetChapter(db, name);
     VN_dbfilepathBuild(db);
-    VN_dbInfoGetNbVersions(db, name, 1);
+    constexpr int reread = 1;
+    VN_dbInfoGetNbVersions(db, name, reread);
 }
 
 namespace
@@ -86,7 +89,7 @@ struct Save {
     VN_ElemDict *dict;
     VN_DbInfo *db;
     bool selectedOnly, backup;
-    int filter; // chapter; -1: all
+    int filter; // chapter, or allChapters
     int *ask;
     std::optional<NamedByScenes> uses; // nothing if the save goes into a stream
     FormerVersions former = {};
@@ -115,7 +118,7 @@ struct Batch {
 
 static bool isAdmitted(const Save &save, int chapter)
 {
-    return save.filter == -1 || save.filter == chapter;
+    return save.filter == allChapters || save.filter == chapter;
 }
 
 // Only the root of a hierarchy has a file.
@@ -161,9 +164,10 @@ static bool isToWrite(const Save &save, int chapter, __VN_Elem *elem)
 static bool followFile(const Save &save, int chapter, __VN_Elem *elem)
 {
     VN_ElemList *list = &save.dict->chapters[chapter];
+    constexpr int recurse = 1, retry = 0;
     const char *folder = nullptr;
-    VN_dbChapterGetSubDirs(save.db, list, 1);
-    if (!VN_dbFileFindInChapter(save.db, save.dict, list, chapter, elem, &folder, 0))
+    VN_dbChapterGetSubDirs(save.db, list, recurse);
+    if (!VN_dbFileFindInChapter(save.db, save.dict, list, chapter, elem, &folder, retry))
         return false;
     VN_DbListNode *node = elem->listNode;
     if (folder)
@@ -176,8 +180,9 @@ static bool followFile(const Save &save, int chapter, __VN_Elem *elem)
 }
 
 // Whether an unchanged element must still be written, because the database doesn't have its file, or has a different
-// one with the same name. Moved files are followed. Shared files are the same for all scenes, whichever user has saved them.
-static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
+// one with the same name. Moved files are followed. Shared files are the same for all scenes, whichever user has
+// saved them.
+static bool lacksOwnFile(const Save &save, int chapter, __VN_Elem *elem)
 {
     if (!save.uses || save.backup || elem->isNew == VN_ELEM_MADE)
         return true;
@@ -190,7 +195,7 @@ static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
         (!(status.st_mode & S_IROTH) && !VN_dbCheckFileExistence(path.full.c_str())))
         return !followFile(save, chapter, elem);
     const vn_KnownFiles &files = vn_savedState(save.dict).files;
-    return !elem->shared && !files.knowContent(path.full) && files.isAnother(status);
+    return !elem->shared && !files.knowsContent(path.full) && files.isUnknown(status);
 }
 
 // Whether the element has an unedited stand-in, since its file can't be read here. Undo may mark it as changed
@@ -204,15 +209,16 @@ static bool isUntouched(const Save &save, int chapter, __VN_Elem *elem)
 
 static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
 {
+    constexpr int deep = 1;
     std::vector<__VN_Elem *> chosen;
     const VN_ElemList &list = save.dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *elem = list.elems[i];
         if (isUntouched(save, chapter, elem))
             continue;
-        const bool isGone = hasFile(chapter, elem) && isMissingOrFollows(save, chapter, elem);
+        const bool isGone = hasFile(chapter, elem) && lacksOwnFile(save, chapter, elem);
         const bool isWanted = isToWrite(save, chapter, elem) || (!save.selectedOnly && isGone);
-        if (isWanted && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, 1))
+        if (isWanted && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, deep))
             chosen.push_back(elem);
     }
     return chosen;
@@ -224,7 +230,7 @@ static bool isAnimationToWrite(const Save &save, __VN_Elem *anim)
 {
     if (anim->deleteState != VN_ELEM_LIVE || anim->hierLevel != 0 || !anim->listNode)
         return false;
-    if (save.selectedOnly && save.filter == -1)
+    if (save.selectedOnly && save.filter == allChapters)
         return anim->selected;
     int chapter;
     const __VN_Elem *owner = vn_animFileOwner(save.dict, anim, &chapter);
@@ -242,7 +248,7 @@ static std::vector<__VN_Elem *> chooseAnimations(const Save &save)
     std::erase_if(chosen, [&](__VN_Elem *anim) { return !isAnimationToWrite(save, anim); });
     // Animation files are always written, unless the load found incomplete files: then they are compared, too.
     std::erase_if(chosen, [&](__VN_Elem *anim) {
-        return !isMissingOrFollows(save, chapters::animation, anim) && !save.selectedOnly &&
+        return !lacksOwnFile(save, chapters::animation, anim) && !save.selectedOnly &&
                save.before.of(chapters::animation, anim->index) != 0 &&
                !vn_elementDiffers(save.dict, chapters::animation, anim, save.now, save.before);
     });
@@ -280,15 +286,16 @@ static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> 
     VN_ElemList *list = &save.dict->chapters[chapter];
     showNameCheck(list->name);
     const FileVersions versions(save.db, VN_edGetSuffixFromChapter(chapter), elems, &*save.uses);
+    constexpr int renameHierarchy = 1;
     for (__VN_Elem *elem : elems) {
         vn_provideFolder(save.db, elem->listNode);
         save.former.note(elem->listNode);
         const bool hadFile = elem->isNew != VN_ELEM_MADE || vn_isFileOfScene(chapter);
         NextFile file = {elem, hadFile && elem->listNode->vers ? atoi(elem->listNode->vers) : 0};
-        const VN_SaveAnswer answer = vn_isGivenUp()
-                                         ? VN_SAVE_CANCEL
-                                         : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db,
-                                                             save.ask, 1, &versions, &file.superfluous);
+        const VN_SaveAnswer answer =
+            vn_isGivenUp() ? VN_SAVE_CANCEL
+                           : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db, save.ask,
+                                               renameHierarchy, &versions, &file.superfluous);
         if (answer == VN_SAVE_CANCEL)
             return false;
         if (answer == VN_SAVE_ELEMENT)
@@ -336,6 +343,7 @@ static bool plan(Save &save, std::vector<Batch> *batches)
     compare(save);
     if (!VN_dialogInProgressIsOpen())
         VN_dialogInProgressOpen("Save Elements");
+    constexpr int noRecord = 1;
     for (const int chapter : chaptersInOrder(save.dict)) {
         enterChapter(save.db, save.dict->chapters[chapter].name);
         const std::vector<__VN_Elem *> elems = choose(save, chapter);
@@ -343,7 +351,8 @@ static bool plan(Save &save, std::vector<Batch> *batches)
             continue;
         Batch &batch = batches->emplace_back(Batch{chapter, {}});
         if (save.uses) {
-            VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, 1); // the database may not have it
+            // The database may not have it
+            VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, noRecord);
             if (!settleNames(save, chapter, elems, &batch.files))
                 return false;
             continue;
@@ -479,7 +488,7 @@ static Outcome saveAll(Save &save)
 // if this one has a file with the same name.
 static void settleOrigin(const Save &save)
 {
-    if (!save.selectedOnly && save.filter == -1)
+    if (!save.selectedOnly && save.filter == allChapters)
         return vn_elemdictSetOriginDB(save.dict, save.db->path);
     for (const __VN_Elem *elem : save.written)
         elem->listNode->origin = save.db->path;
@@ -565,7 +574,7 @@ static bool saveElements(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, bo
     save.scene = scene;
     const Outcome outcome = saveAll(save);
     // The open scene still needs its own files if a selection is saved separately or into another database.
-    const bool isCopy = selectedOnly && (chapter == -1 || (dict->db && dict->db != db));
+    const bool isCopy = selectedOnly && (chapter == allChapters || (dict->db && dict->db != db));
     if (outcome == Outcome::done && !backup && !isCopy) {
         clearMarks(save);
         settleOrigin(save);
@@ -587,5 +596,5 @@ int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, 
 bool vn_saveElementsOfScene(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, bool backup, int *ask,
                             SceneSteps *scene)
 {
-    return saveElements(dict, db, selectedOnly, backup, -1, ask, scene);
+    return saveElements(dict, db, selectedOnly, backup, allChapters, ask, scene);
 }

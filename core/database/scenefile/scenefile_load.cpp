@@ -119,10 +119,10 @@ static void forEachNew(VN_ElemDict *dict, int chapter, Visit visit)
 
 static bool anyNew(VN_ElemDict *dict, VN_ChapKind kind, bool (*isMeant)(const __VN_Elem *) = nullptr)
 {
-    bool found = false;
+    bool isAny = false;
     forEachNew(dict, VN_cid.id[kind],
-               [&](const __VN_Elem *elem) { found = found || !isMeant || isMeant(elem); });
-    return found;
+               [&](const __VN_Elem *elem) { isAny = isAny || !isMeant || isMeant(elem); });
+    return isAny;
 }
 
 // Whether a scene is open, apart from what is being loaded
@@ -175,19 +175,22 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles 
 // Removes the elements of a failed load, so that they aren't part of the next one.
 static void dropNewElements(VN_ElemDict *dict)
 {
+    constexpr int withBrothers = 0;
     forEachNew(dict, chapters::models, [](const __VN_Elem *elem) {
         __VN_Model *model = vn_modelOf(elem);
         if (model && elem->hierLevel == 0)
-            VN_modelDispose(&model, 0);
+            VN_modelDispose(&model, withBrothers);
     });
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter,
                    [=](__VN_Elem *elem) { VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index); });
-    vn_savedState(dict).unread.remove(dict, true);
+    constexpr bool onlyNew = true;
+    vn_savedState(dict).unread.remove(dict, onlyNew);
 
     VN_ElemList *scenes = &dict->chapters[chapters::scenes];
+    constexpr int keepSelectedNodes = 0;
     if (VN_elemlistCountValidElems(scenes) == 0) {
-        VN_elemlistDispose(scenes, 0);
+        VN_elemlistDispose(scenes, keepSelectedNodes);
         VN_elemdictCreateDefaultDsc(dict);
     }
 }
@@ -200,8 +203,9 @@ static float readDescription(VN_ElemDict *dict, VN_DbInfo *db, bool latestVersio
         kept.emplace();
     if (!VN_elemdictExpandDescriptions(db, dict, &VN_RD))
         return 0;
+    constexpr int allChapters = -1;
     if (latestVersions)
-        VN_elemdictGetLatestVersions(db, dict, -1);
+        VN_elemdictGetLatestVersions(db, dict, allChapters);
     return VN_frameRate;
 }
 
@@ -227,6 +231,7 @@ static void removeShaders(VN_ElemDict *dict)
 // Adds elements for models that are in a model file, but not in the description. True: some were added
 static bool addMissingModels()
 {
+    constexpr int rename = 0;
     bool isAny = false;
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list)) {
@@ -234,7 +239,7 @@ static bool addMissingModels()
         if (!model || model->elem >= 0)
             continue;
         const TemporaryValue addsElements(VN_addInDictionary, 1);
-        VN_edAddModel(model, node, 0);
+        VN_edAddModel(model, node, rename);
         isAny = true;
     }
     return isAny;
@@ -247,18 +252,19 @@ static void addMissingCamera()
     __VN_GrafNode *node = vn_cameraNode(camera, VN_GRAF_CAMERA);
     if (!node || vn_elementOf(camera))
         return;
+    constexpr int rename = 0;
     const TemporaryValue addsElements(VN_addInDictionary, 1);
-    VN_edAddCamera(node, vn_cameraNode(camera, VN_GRAF_CAMERA_INTEREST), 0);
+    VN_edAddCamera(node, vn_cameraNode(camera, VN_GRAF_CAMERA_INTEREST), rename);
 }
 
 // Removes what drives the settings of the loaded scene, and their shaders, since they would act on the open scene.
 static void dropWhatActsOnSettings(VN_ElemDict *dict)
 {
-    const __VN_Elem *own = VN_elemdictGetElemFromScene(dict, nullptr);
+    const __VN_Elem *sceneElem = VN_elemdictGetElemFromScene(dict, nullptr);
     std::vector<std::pair<int, int>> dropped;
     std::vector<int> links;
-    if (own)
-        for (const VN_ARelation &rel : vn_relations(own->forward)) {
+    if (sceneElem)
+        for (const VN_ARelation &rel : vn_relations(sceneElem->forward)) {
             const __VN_Elem *elem = vn_elemdictLiveElem(dict, rel.chapter, rel.elem);
             const bool isRead = rel.id == VN_REL_EXPRESSION_LINK && rel.chapter != chapters::expressions;
             if (!elem || elem->isNew != VN_ELEM_ENTERED || isRead)
@@ -268,7 +274,7 @@ static void dropWhatActsOnSettings(VN_ElemDict *dict)
                 links.push_back(rel.serial);
         }
     for (const int link : links)
-        VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::scenes, own->index, VN_REL_EXPRESSION_LINK,
+        VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::scenes, sceneElem->index, VN_REL_EXPRESSION_LINK,
                                      link);
     for (const auto &[kind, index] : dropped)
         if (__VN_Elem *elem = vn_elemdictLiveElem(dict, kind, index))
@@ -407,17 +413,18 @@ static bool isIcon(const __VN_Elem *elem)
 // Swaps the relation with the icon and the last relation that has the same data.
 static void moveBehind(VN_RelList *list, const void *data, int icon)
 {
-    VN_ARelation **own = nullptr, **last = nullptr;
+    VN_ARelation **iconRelation = nullptr, **last = nullptr;
     for (int i = 0; i < list->nbRels; ++i) {
         const VN_ARelation *rel = list->rels[i];
         if (rel->id != VN_REL_CUSTOM_EFFECT || rel->data != data)
             continue;
-        if (!own && rel->group == VN_RELGR_OTHER && rel->chapter == chapters::models && rel->elem == icon)
-            own = &list->rels[i];
+        if (!iconRelation && rel->group == VN_RELGR_OTHER && rel->chapter == chapters::models &&
+            rel->elem == icon)
+            iconRelation = &list->rels[i];
         last = &list->rels[i];
     }
-    if (own)
-        std::swap(*own, *last);
+    if (iconRelation)
+        std::swap(*iconRelation, *last);
 }
 
 // Effects on an object run in the order of the object's relations. These were created in the order in which effects are
@@ -456,8 +463,9 @@ static void updateEditors(VN_ElemDict *dict, bool wholeScene, bool joinsScene)
         VN_schemProcessAllNewElems(dict, !wholeScene || VN_cusReadingAnimModel());
         VN_schemComputeHierarchiesBBox(dict);
     }
+    constexpr int newOnly = 1;
     if (VN_chnGetChannelSetup())
-        VN_chnUpdateItems(1);
+        VN_chnUpdateItems(newOnly);
     if (!VN_standaloneRenderer && wholeScene)
         VN_sprdRemoveExtraSetups(dict);
 
@@ -475,11 +483,13 @@ static void updateEditors(VN_ElemDict *dict, bool wholeScene, bool joinsScene)
 
 static void evaluate(VN_ElemDict *dict, bool isAdded)
 {
-    VN_relTopoSortInit(dict, 1);
-    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
+    constexpr int forward = 1, walkOnly = 0, selectedOnly = 0;
+    VN_relTopoSortInit(dict, forward);
+    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, walkOnly, selectedOnly);
     VN_sceneConstraintInit(&dict->updList);
     VN_dopeSheetFree(); // everything that was loaded may move
-    VN_dopeFlagsSet(1, 1, 1, 1);
+    constexpr int rebuild = 1, selection = 1, relations = 1, fcurves = 1;
+    VN_dopeFlagsSet(rebuild, selection, relations, fcurves);
 
     VN_glbAnim.customLock = 0;
     if (VN_glbManip.scalingChanged)
@@ -570,7 +580,8 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     if (!joinsOthers && (!VN_standaloneRenderer || vn_savedState(dict).hasCutFiles))
         vn_noteAllSaved();
     vn_noteStandIns(dict);
-    vn_checkScene(true);
+    constexpr bool allElements = true;
+    vn_checkScene(allElements);
     tellWhatIsWrong(troubles.texts);
     return 1;
 }
@@ -595,15 +606,16 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
     VN_elemdictCheckEmptyDescription(dict);
     VN_glbSchem.loading = 1;
     const std::string text = VN_latinFromUtf8(name), folder = text.substr(0, text.rfind('/') + 1);
-    VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, 0);
+    constexpr int cutSuffix = 0, sceneId = 0, dscId = 0, wholeScene = 1, latestVersions = 0;
+    VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, cutSuffix);
     VN_strSet(&node->subdir, folder.c_str());
-    const int index = VN_elemdictAddElem(dict, chapters::scenes, node, nullptr, nullptr, 0, 0);
+    const int index = VN_elemdictAddElem(dict, chapters::scenes, node, nullptr, nullptr, sceneId, dscId);
     if (__VN_Elem *scene = VN_elemdictGetElem(dict, chapters::scenes, index)) {
         scene->isNew = VN_ELEM_ENTERED;
         if (folder.empty() && db && !VN_pipedFiles)
             findFolder(db, dict, scene);
     }
-    return VN_dbLoadElementsFromDict(dict, db, 1, 0);
+    return VN_dbLoadElementsFromDict(dict, db, wholeScene, latestVersions);
 }
 
 int VN_dbLoadScenePIPE(VN_ElemDict *dict)

@@ -33,7 +33,7 @@
 
 // Whether a texture uses a picture. For a sequence, the texture and the scene's list may name different frames, since
 // the list has the frame of the time when it was saved.
-static bool shows(const __VN_LclMap *texture, const std::string &picture)
+static bool usesPicture(const __VN_LclMap *texture, const std::string &picture)
 {
     if (!texture || !texture->picName)
         return false;
@@ -55,7 +55,7 @@ struct Picture {
 // What a save copies into the database
 struct OutsidePictures {
     std::vector<Picture> pictures;
-    std::vector<__VN_Elem *> players; // result of playersOfLists
+    std::vector<__VN_Elem *> listTextures; // result of findListTextures
     PictureCopies copies;
 };
 
@@ -68,7 +68,7 @@ static Picture describe(VN_ElemDict *dict, __VN_Elem *elem)
 {
     Picture picture = {elem, elem->listNode->subdir, {}, false};
     for (__VN_Elem *user : vn_liveElements(dict->chapters[chapters::textures2D]))
-        if (const __VN_LclMap *texture = vn_texture2DOf(user); shows(texture, picture.name)) {
+        if (const __VN_LclMap *texture = vn_texture2DOf(user); usesPicture(texture, picture.name)) {
             picture.textures.push_back(user);
             picture.isSequence |= texture->anim == VN_T2D_NUMBERED;
         }
@@ -97,14 +97,14 @@ static bool isInLibrary(const std::string &path)
 }
 
 // Textures with a list of pictures that is outside the database, or contains such pictures
-static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly)
+static std::vector<__VN_Elem *> findListTextures(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly)
 {
     const auto isOutside = [db](const std::string &path) { return !isIn(db, path) && !isInLibrary(path); };
     const auto isPictureOutside = [&](const std::string &picture) {
         const std::string path = vn_frameFile(vn_picturePath(picture) + ".pic");
         return !picture.empty() && isOutside(path) && VN_dbCheckFileExistence(path.c_str());
     };
-    std::vector<__VN_Elem *> players;
+    std::vector<__VN_Elem *> listTextures;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::textures2D])) {
         const __VN_LclMap *texture = vn_texture2DOf(elem);
         if (!texture || !texture->picName || texture->anim != VN_T2D_SCRIPT ||
@@ -113,9 +113,9 @@ static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db,
         const std::vector<std::string> pictures = vn_listedPictures(texture->picName);
         if (!pictures.empty() &&
             (isOutside(texture->picName) || std::ranges::any_of(pictures, isPictureOutside)))
-            players.push_back(elem);
+            listTextures.push_back(elem);
     }
-    return players;
+    return listTextures;
 }
 
 // Decides the names of copies. False: the user cancels the save.
@@ -126,10 +126,10 @@ static bool chooseNames(OutsidePictures *outside, bool asks, Namesakes *asked)
         bool replaces = false;
         if (asks && copies.isNameTaken(picture.name, picture.isSequence)) {
             enum { YES, NO, CANCEL_ALL };
-            const std::string there = copies.namesakes(picture.name, picture.isSequence),
+            const std::string presentFiles = copies.namesakes(picture.name, picture.isSequence),
                               line = "Picture \"" + std::string(picture.elem->listNode->fullName) +
                                      "\" already exist";
-            asked->try_emplace(picture.name, there);
+            asked->try_emplace(picture.name, presentFiles);
             const int answer = vn_KeptAnswers::ask(picture.name, [&] {
                 return vn_dialogAskLoss(line.c_str(), "in the write database... Overwrite it?",
                                         "\"No\" copies yours under a free name.", "Yes", "No", "Cancel All");
@@ -137,7 +137,7 @@ static bool chooseNames(OutsidePictures *outside, bool asks, Namesakes *asked)
             if (answer == CANCEL_ALL)
                 return false;
             // A file that was created after the question isn't replaced: the copy gets a free name.
-            replaces = answer == YES && asked->at(picture.name) == there;
+            replaces = answer == YES && asked->at(picture.name) == presentFiles;
         }
         copies.add(picture.name, picture.isSequence, replaces);
     }
@@ -167,8 +167,8 @@ static void useCopy(const PictureCopies &copies, const Picture &picture)
 // Returns how many couldn't be copied
 static size_t copyPictures(OutsidePictures &outside)
 {
-    auto &[pictures, players, copies] = outside;
-    const ReplaceColleagues also; // the user has agreed
+    auto &[pictures, listTextures, copies] = outside;
+    const ReplaceColleagues replaceOthers; // the user has agreed
     VN_dialogInProgressOpen("Copying pictures... Please Wait");
     size_t done = 0, failed = 0;
     for (const Picture &picture : pictures) {
@@ -178,15 +178,15 @@ static size_t copyPictures(OutsidePictures &outside)
             useCopy(copies, picture);
         (isCopied ? done : failed) += 1;
     }
-    for (__VN_Elem *player : players) {
-        __VN_LclMap *texture = vn_texture2DOf(player);
+    for (__VN_Elem *elem : listTextures) {
+        __VN_LclMap *texture = vn_texture2DOf(elem);
         const std::string list = copies.copyList(texture->picName, isInLibrary, &failed);
         if (list.empty()) {
             ++failed;
             continue;
         }
         VN_strSet(&texture->picName, list.c_str());
-        player->dirty |= VN_CHANGED_TEXTURES;
+        elem->dirty |= VN_CHANGED_TEXTURES;
     }
     VN_dialogInProgressClose();
     return failed;
@@ -194,15 +194,17 @@ static size_t copyPictures(OutsidePictures &outside)
 
 void vn_dbListPictures(VN_ElemDict *dict)
 {
-    VN_elemlistDispose(&dict->chapters[chapters::pictures], 0);
+    constexpr int keepSelectedNodes = 0, oncePerFile = 1;
+    VN_elemlistDispose(&dict->chapters[chapters::pictures], keepSelectedNodes);
     for (glb_map *picture = VN_grafLists[VN_procData->grafIndex].mapList; picture; picture = picture->next)
         if (strcmp(picture->name, vn_noPicture) != 0)
-            VN_elemdictAddPicture(dict, picture->name, picture, 1);
+            VN_elemdictAddPicture(dict, picture->name, picture, oncePerFile);
 }
 
 void vn_dbUnlistPictures(VN_ElemDict *dict)
 {
-    VN_elemlistDispose(&dict->chapters[chapters::pictures], 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDispose(&dict->chapters[chapters::pictures], keepSelectedNodes);
     VN_globalMapListDelete();
     VN_globalMapListBuild();
 }
@@ -228,16 +230,16 @@ static bool planCopies(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, Outs
             else if (!isInLibrary(path))
                 outside->pictures.push_back(picture);
         }
-        outside->players = playersOfLists(dict, db, selectedOnly);
+        outside->listTextures = findListTextures(dict, db, selectedOnly);
     }
-    const size_t nbOutside = outside->pictures.size() + outside->players.size();
+    const size_t nbOutside = outside->pictures.size() + outside->listTextures.size();
     if (nbOutside == 0)
         return true;
 
     enum { COPY, COPY_ALL, LEAVE, CANCEL_ALL };
     int answer = COPY_ALL;
     if (!VN_standaloneRenderer) {
-        const std::string line = "There are " + std::to_string(count + outside->players.size()) +
+        const std::string line = "There are " + std::to_string(count + outside->listTextures.size()) +
                                  " pict. in this scene, " + std::to_string(nbOutside) + " of which are";
         answer = VN_dialogRequest34(line.c_str(), "stored outside databases (current + libraries)",
                                     "Copy them in the database or leave them ?", "Copy", "Copy All", "Leave",
@@ -246,7 +248,7 @@ static bool planCopies(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, Outs
     if (answer == COPY || answer == COPY_ALL)
         return chooseNames(outside, answer == COPY, asked);
     outside->pictures.clear();
-    outside->players.clear();
+    outside->listTextures.clear();
     return answer != CANCEL_ALL;
 }
 
@@ -258,8 +260,9 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
     if (!vn_planUnderLock(db, [&] { return planCopies(dict, db, selectedOnly != 0, &outside, &asked); }))
         return 0;
     size_t failed = 0;
-    if (!outside.pictures.empty() || !outside.players.empty()) {
-        VN_dbDatabaseCreateAChapter(dict, db, chapters::pictures, 1); // the database may not have it
+    constexpr int noRecord = 1;
+    if (!outside.pictures.empty() || !outside.listTextures.empty()) {
+        VN_dbDatabaseCreateAChapter(dict, db, chapters::pictures, noRecord); // the database may not have it
         failed = copyPictures(outside);
     }
     LockWhenWriting::giveBack(); // the save may ask more questions

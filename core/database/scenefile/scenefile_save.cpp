@@ -78,15 +78,13 @@ class HybridIcons
     bool any() const { return !hidden.empty(); }
 
   private:
-    enum { HYBRID = 4 };
-
     static bool anyHybrid()
     {
         for (const __VN_CustomStatus *module :
              {&VN_cusModel, &VN_cusMotion, &VN_cusActor, &VN_cusMatter, &VN_cusTools})
             if (module->sceneEffects)
                 for (const auto *effect = module->sceneEffects->next; effect; effect = effect->next)
-                    if (effect->kind == HYBRID)
+                    if (effect->kind == VN_CUS_HYBRID)
                         return true;
         return false;
     }
@@ -97,7 +95,7 @@ class HybridIcons
             return false;
         __VN_CustomStatus *module;
         const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(model, &module);
-        return effect && effect->kind == HYBRID;
+        return effect && effect->kind == VN_CUS_HYBRID;
     }
 
     std::vector<__VN_Elem *> hidden;
@@ -167,7 +165,7 @@ class FollowedVersion
     {
         const auto known = accepted.find(name());
         return (known == accepted.end() || stateOf(file) != known->second) &&
-               vn_savedState(dict).files.areOthers(pathOfScene(db, file));
+               vn_savedState(dict).files.isSavedByOthers(pathOfScene(db, file));
     }
 
     VN_ElemDict *const dict;
@@ -390,8 +388,9 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck, &steps);
         if (saved)
             files.keep(vn_isNamedIn(db, ElementPath(db, chapters::scenes, scene->listNode).full));
+        constexpr bool alsoRenamed = true;
         if (selectedOnly)
-            names.restore(true); // the open scene keeps its own names
+            names.restore(alsoRenamed); // the open scene keeps its own names
         else if (saved && !backup)
             names.settle();
         if (hybrids.any() && !backup)

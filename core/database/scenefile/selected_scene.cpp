@@ -15,7 +15,7 @@
 #include "core/model/model.h"
 #include "core/system/text.h"
 
-static bool isTaken(const VN_ElemList &list, const __VN_Elem *elem)
+static bool isSelected(const VN_ElemList &list, const __VN_Elem *elem)
 {
     const bool isBelow = elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
     return (isBelow ? list.elems[elem->hierRoot] : elem)->selected != VN_SELECTED_NOT;
@@ -65,7 +65,7 @@ static void selectAnimation(VN_ElemDict *dict)
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation])) {
         int chapter;
         const __VN_Elem *owner = elem->hierLevel == 0 ? vn_animFileOwner(dict, elem, &chapter) : nullptr;
-        if (owner && isTaken(dict->chapters[chapter], owner))
+        if (owner && isSelected(dict->chapters[chapter], owner))
             elem->selected = VN_SELECTED_NODE;
     }
 }
@@ -74,7 +74,7 @@ namespace
 {
 
 struct Uses {
-    bool drivesTaken = false, readsOthers = false;
+    bool drivesSelected = false, readsOthers = false;
 };
 
 } // namespace
@@ -86,14 +86,14 @@ static Uses usesOf(VN_ElemDict *dict, const __VN_Elem *formula)
     Uses uses;
     const auto isIn = [=](int chapter, int index) {
         const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
-        return elem && isTaken(dict->chapters[chapter], elem);
+        return elem && isSelected(dict->chapters[chapter], elem);
     };
     for (const VN_ARelation &link : vn_relations(formula->backward)) {
         const __VN_Elem *driven = vn_elemdictLiveElem(dict, link.chapter, link.elem);
         if (link.id != VN_REL_EXPRESSION_LINK || !driven || link.chapter == chapters::scenes ||
             !isIn(link.chapter, link.elem))
             continue;
-        uses.drivesTaken = true;
+        uses.drivesSelected = true;
         const VN_RelList &list = driven->forward.groups[link.group];
         for (const VN_ARelation &read : vn_relations(list)) {
             if (read.id == link.id && read.serial == link.serial && read.chapter != chapters::expressions &&
@@ -142,12 +142,12 @@ std::string vn_missedBySelection(VN_ElemDict *dict)
     vn_selectWithInterests(dict);
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS})
         for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind))) {
-            if (!isTaken(vn_chapterOfKind(dict, kind), elem))
+            if (!isSelected(vn_chapterOfKind(dict, kind), elem))
                 continue;
             for (const VN_ARelation &rel : vn_relations(elem->forward)) {
                 const __VN_Elem *other =
                     isFollower(rel) ? vn_elemdictLiveElem(dict, rel.chapter, rel.elem) : nullptr;
-                if (other && !isTaken(dict->chapters[rel.chapter], other))
+                if (other && !isSelected(dict->chapters[rel.chapter], other))
                     return std::string(other->listNode->name) + ", which " + elem->listNode->name +
                            " follows";
             }
@@ -162,7 +162,7 @@ static bool isAnySelected(VN_ElemDict *dict, Condition isSuch)
     const VN_ElemList &models = dict->chapters[chapters::models];
     for (const __VN_Elem *elem : vn_liveElements(models)) {
         __VN_Model *model = vn_modelOf(elem);
-        if (model && isSuch(model) && isTaken(models, elem))
+        if (model && isSuch(model) && isSelected(models, elem))
             return true;
     }
     return false;
@@ -188,7 +188,7 @@ SelectedScene::SelectedScene(VN_ElemDict *dict)
         }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
-            if (isTaken(dict->chapters[chapter], elem))
+            if (isSelected(dict->chapters[chapter], elem))
                 selectParts(dict, elem);
         }
     selectPictures(dict);
@@ -203,14 +203,14 @@ SelectedScene::SelectedScene(VN_ElemDict *dict)
         if (elem->hierLevel == 0)
             continue;
         const Uses uses = usesOf(dict, elem);
-        if (uses.drivesTaken && !uses.readsOthers) {
+        if (uses.drivesSelected && !uses.readsOthers) {
             elem->selected = VN_SELECTED_NODE;
             isAny = true;
             continue;
         }
         elem->deleteState = VN_ELEM_UNWRITTEN;
         hidden.push_back(elem);
-        if (uses.drivesTaken)
+        if (uses.drivesSelected)
             broken.push_back(elem->listNode->name);
     }
     for (__VN_Elem *elem : vn_liveElements(formulas)) {

@@ -65,7 +65,8 @@ void vn_UnreadParts::take(VN_ElemDict *dict, int chapter, const __VN_Elem *elem,
 
 static void hide(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 0);
+    constexpr int parent = -1, keepIfShared = 0, freeSlot = 0;
+    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, parent, keepIfShared, freeSlot);
     elem->deleteState = VN_ELEM_UNREAD;
     elem->data = nullptr;
 }
@@ -75,8 +76,8 @@ void vn_UnreadParts::takeOut(VN_ElemDict *dict, int chapter, __VN_Elem *elem, co
     const auto isToItself = [=](const VN_ARelation &rel) {
         return rel.chapter == chapter && rel.elem == elem->index;
     };
-    take(dict, chapter, elem, true, "", [](const VN_ARelation &) { return true; });
-    take(dict, chapter, elem, false, "", [=](const VN_ARelation &rel) { return !isToItself(rel); });
+    take(dict, chapter, elem, VN_FORWARD, "", [](const VN_ARelation &) { return true; });
+    take(dict, chapter, elem, VN_BACKWARD, "", [=](const VN_ARelation &rel) { return !isToItself(rel); });
     hide(dict, chapter, elem);
     parts.push_back({chapter, elem->index, database});
 }
@@ -84,7 +85,7 @@ void vn_UnreadParts::takeOut(VN_ElemDict *dict, int chapter, __VN_Elem *elem, co
 void vn_UnreadParts::takeOutRelations(VN_ElemDict *dict, int chapter, __VN_Elem *elem,
                                       std::initializer_list<int> ids)
 {
-    take(dict, chapter, elem, true, elem->listNode->fullName,
+    take(dict, chapter, elem, VN_FORWARD, elem->listNode->fullName,
          [=](const VN_ARelation &rel) { return std::ranges::find(ids, rel.id) != ids.end(); });
     for (const int id : ids)
         VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, id);
@@ -123,7 +124,8 @@ bool vn_WithUnreadParts::isFree(const UnreadRelation &relation) const
         return false;
     const bool isSingle = !relation.owner.empty() || vn_isAnimFileRelation(relation.id) ||
                           relation.id == VN_REL_SHAPE_ANIMATION;
-    return !isSingle || !VN_elemdictRelationCheck(dict, source, 1, relation.id, relation.dest.chapter);
+    return !isSingle ||
+           !VN_elemdictRelationCheck(dict, source, VN_FORWARD, relation.id, relation.dest.chapter);
 }
 
 // A file that was deleted doesn't count. If the scene is saved into another database, the file isn't copied, so a file
@@ -139,7 +141,7 @@ bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode 
     };
     if (!origin || strcmp(origin, db->path) == 0)
         return isIn(db->path);
-    if (dict->savedState && dict->savedState->files.knowContent(VN_diskPath(origin + path)))
+    if (dict->savedState && dict->savedState->files.knowsContent(VN_diskPath(origin + path)))
         return false; // its readable part is in the scene already
     return isIn(origin) != isIn(db->path);
 }
@@ -170,11 +172,12 @@ static void *copyOf(int id, const void *data)
 void vn_WithUnreadParts::show(UnreadRelation *relation)
 {
     void *const copy = copyOf(relation->id, relation->data);
+    constexpr int rule = 1, position = 0, checkFanout = 0;
     relation->isShown =
         VN_elemdictAddSerialRelation(dict, &VN_RD, relation->source.chapter, relation->dest.chapter,
                                      relation->source.group, relation->dest.group, relation->source.index,
-                                     relation->dest.index, relation->id, relation->serial, 1, 0,
-                                     copy ? copy : relation->data, relation->active, 0) != 0;
+                                     relation->dest.index, relation->id, relation->serial, rule, position,
+                                     copy ? copy : relation->data, relation->active, checkFanout) != 0;
     if (!relation->isShown && copy)
         vn_relFreeData(relation->id, relation->dest.chapter, relation->dest.index, copy);
     else if (relation->isShown && !copy && !vn_UnreadParts::findCopy(dict, *relation, relation->data))
@@ -210,7 +213,7 @@ vn_WithUnreadParts::vn_WithUnreadParts(VN_ElemDict *sceneDict, const VN_DbInfo *
                 isAnyNew = true;
             }
     }
-    // all are chosen first, since a model may have several relations of one type
+    // All relations are chosen before the first one is added, since a model may have several of one type.
     std::vector<UnreadRelation *> wanted;
     for (UnreadRelation &relation : unread->ties)
         if (isFree(relation) && vn_elemdictLiveElem(dict, relation.dest.chapter, relation.dest.index))

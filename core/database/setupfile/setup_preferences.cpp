@@ -416,6 +416,8 @@ static const SwitchKey switches[] = {
     {"SHADOW", &VN_RenControl::doshadow, &VN_RenSwitches::doshadow},
 };
 
+enum SwitchSet : bool { GLOBAL, PREVIEW }; // the last parameter of these functions
+
 static int16_t *switchOf(VN_RenControl *control, const SwitchKey &key, bool preview)
 {
     return preview ? &(control->prv.*key.preview) : &(control->*key.global);
@@ -449,13 +451,13 @@ static void writeSwitches(FILE *file, const VN_RenControl *control, bool preview
 
 void vn_globalSwitchesRead(FILE *file, VN_RenControl *control)
 {
-    readSwitches(file, control, false);
+    readSwitches(file, control, GLOBAL);
 }
 
 void vn_globalSwitchesWrite(FILE *file, const VN_RenControl *control)
 {
     fputs("\n\nGLOBAL_SWITCHES ", file);
-    writeSwitches(file, control, false);
+    writeSwitches(file, control, GLOBAL);
 }
 
 void vn_previewRead(FILE *file, VN_RenControl *control)
@@ -466,7 +468,7 @@ void vn_previewRead(FILE *file, VN_RenControl *control)
 
     vn_inToken(file);
     if (vn_isToken("PRW_GLOBALS"))
-        readSwitches(file, control, true);
+        readSwitches(file, control, PREVIEW);
 }
 
 void vn_previewWrite(FILE *file, const VN_RenControl *control)
@@ -476,6 +478,6 @@ void vn_previewWrite(FILE *file, const VN_RenControl *control)
     fprintf(file, "%s%d %d ", VN_indentString, control->prv.xres, control->prv.yres);
     vn_outKeyword(file, "PRW_GLOBALS");
     VN_setIndent(1);
-    writeSwitches(file, control, true);
+    writeSwitches(file, control, PREVIEW);
     VN_setIndent(-2);
 }

@@ -162,6 +162,7 @@ const Key tracerKeys[] = {
 const char *const renderTypes[] = {"WIRE_FRAME",     "HIDDEN_LINE",   "HIDDEN_LINE_FCT", "DEPTHCUE",
                                    "RENDERING_LINE", "HARDWARE_LINE", "GHOST",           "ROTO_WIRE",
                                    "ROTO_SHADE",     "MENTAL_RAY"};
+enum Face { FRONT = 1, BACK, BOTH };
 const char *const faces[] = {nullptr, "MR_FRONT", "MR_BACK", "MR_BOTH"};
 
 const char *const sceneFileName = "out.mi";
@@ -382,11 +383,12 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
         vn_inFvalue(file, fieldsOf<float>(key, record));
         return true;
     case Kind::Values: {
+        constexpr int readFirst = 1;
         float *values = fieldsOf<float>(key, record);
         if (key.count == 3)
             vn_value3AsciiRead(file, values, values + 1, values + 2);
         else
-            vn_valueAsciiRead(file, values, nullptr, nullptr, 1);
+            vn_valueAsciiRead(file, values, nullptr, nullptr, readFirst);
         *state = AfterKey::TokenIsNext;
         return true;
     }
@@ -474,7 +476,8 @@ void writeTracerKey(FILE *file, const Key &key, const VN_MentalRay *tracer)
     switch (key.kind) {
     case Kind::Faces:
         vn_outKeyword(file, key.word);
-        fprintf(file, "%s ", faces[tracer->mrface == 3 || tracer->mrface == 1 ? tracer->mrface : 2]);
+        fprintf(file, "%s ",
+                faces[tracer->mrface == BOTH || tracer->mrface == FRONT ? tracer->mrface : int(BACK)]);
         break;
     case Kind::SceneFile:
         vn_outText(file, key.word, tracer->mroutnam && *tracer->mroutnam ? tracer->mroutnam : sceneFileName);

@@ -26,23 +26,23 @@ static const char *const formats[NB_FORMATS] = {"35MM_137",  "35MM_166",      "3
 struct FormatTarget {
     VN_Camera unused = {};
     VN_Camera *camera = VN_procData->camera;
-    const bool there = camera != nullptr;
+    const bool hasCamera = camera != nullptr;
 
     FormatTarget()
     {
-        if (!there)
+        if (!hasCamera)
             camera = &unused;
     }
 
-    void aspectChanged() const
+    void updateCustomAspect() const
     {
-        if (there)
+        if (hasCamera)
             VN_fmtAspect[FORMAT_CUSTOM_ASPECT] = camera->customAspect;
     }
 
-    void sizeChanged() const
+    void updateCustomSize() const
     {
-        if (there && camera->customHeight != 0.0f)
+        if (hasCamera && camera->customHeight != 0.0f)
             VN_fmtAspect[FORMAT_CUSTOM_SIZE] = camera->customWidth / camera->customHeight;
     }
 
@@ -75,13 +75,13 @@ int vn_pictureAsciiRead(FILE *file, VN_RenControl *control)
             readFormatType(file, target.camera);
         } else if (vn_isToken("ASPECT")) {
             vn_inFvalue(file, &target.camera->customAspect);
-            target.aspectChanged();
+            target.updateCustomAspect();
         } else if (vn_isToken("WIDTH")) {
             vn_inFvalue(file, &target.camera->customWidth);
-            target.sizeChanged();
+            target.updateCustomSize();
         } else if (vn_isToken("HEIGHT")) {
             vn_inFvalue(file, &target.camera->customHeight);
-            target.sizeChanged();
+            target.updateCustomSize();
         } else {
             // An unknown first word is skipped. But if the file was written without a camera, the next key or section
             // follows.
@@ -134,8 +134,8 @@ void vn_pictureFormatRead(FILE *file)
          {&target.camera->customAspect, &target.camera->customWidth, &target.camera->customHeight})
         vn_inFvalue(file, value);
 
-    target.aspectChanged();
-    target.sizeChanged();
+    target.updateCustomAspect();
+    target.updateCustomSize();
     target.apply();
 }
 

@@ -13,7 +13,8 @@ static Pairs takePairs(Clauses *clauses)
     for (size_t i = 0; i < clauses->size(); ++i) {
         VN_SprdClause &clause = (*clauses)[i];
         open.insert(open.end(), size_t(std::max(std::exchange(clause.openParens, 0), 0)), i);
-        for (int left = std::exchange(clause.closeParens, 0); left > 0 && !open.empty(); --left) {
+        for (int remaining = std::exchange(clause.closeParens, 0); remaining > 0 && !open.empty();
+             --remaining) {
             pairs.push_back({open.back(), i});
             open.pop_back();
         }

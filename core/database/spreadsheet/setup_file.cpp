@@ -21,7 +21,7 @@
 #include "core/system/read_file.h"
 #include "core/system/tokens.h"
 
-static constexpr int DEEPEST = 32; // depth of nested subqueries; only damaged files have more
+static constexpr int maxDepth = 32; // depth of nested subqueries; only damaged files have more
 
 VN_SprdSetup *vn_sprdNewSetup()
 {
@@ -50,29 +50,33 @@ class Writer
     {
         if (level > 0)
             fputc('\n', file);
-        line(level, "STARTofQUERY");
-        line(level + 1, "QUERY_NAME " + group.name);
+        writeLine(level, "STARTofQUERY");
+        writeLine(level + 1, "QUERY_NAME " + group.name);
         if (group.relation >= 0)
-            line(level + 1, std::string("QUERY_RELATION ") + VN_reldictGetRelName(&VN_RD, group.relation) +
-                                (group.forward ? " FORWARD" : " BACKWARD"));
-        line(level + 1, "EXPRESSION");
-        line(level + 2, group.query.text);
-        line(level + 1, "ENDofEXPRESSION");
-        line(level + 1, "STARTofFIELDS");
+            writeLine(level + 1, std::string("QUERY_RELATION ") +
+                                     VN_reldictGetRelName(&VN_RD, group.relation) +
+                                     (group.forward ? " FORWARD" : " BACKWARD"));
+        writeLine(level + 1, "EXPRESSION");
+        writeLine(level + 2, group.query.text);
+        writeLine(level + 1, "ENDofEXPRESSION");
+        writeLine(level + 1, "STARTofFIELDS");
         for (const VN_SprdField &field : group.fields)
-            line(level + 2, nameOf(field.attribute) + " " + std::to_string(field.width) + " ;");
-        line(level + 1, "ENDofFIELDS");
-        line(level + 1, "STARTofSORT");
+            writeLine(level + 2, nameOf(field.attribute) + " " + std::to_string(field.width) + " ;");
+        writeLine(level + 1, "ENDofFIELDS");
+        writeLine(level + 1, "STARTofSORT");
         for (const VN_SprdSortKey &key : group.sortKeys)
-            line(level + 2, nameOf(key.attribute) + (key.ascending ? " ASCENDING ;" : " DESCENDING ;"));
-        line(level + 1, "ENDofSORT");
+            writeLine(level + 2, nameOf(key.attribute) + (key.ascending ? " ASCENDING ;" : " DESCENDING ;"));
+        writeLine(level + 1, "ENDofSORT");
         for (const __VN_SprdSetupGroup &sub : group.subs)
             write(sub, level + 2);
-        line(level, "ENDofQUERY");
+        writeLine(level, "ENDofQUERY");
     }
 
   private:
-    void line(int level, const std::string &text) { fprintf(file, "%*s%s\n", 3 * level, "", text.c_str()); }
+    void writeLine(int level, const std::string &text)
+    {
+        fprintf(file, "%*s%s\n", 3 * level, "", text.c_str());
+    }
 
     std::string nameOf(const VN_AttGrpIndex &index) const
     {
@@ -114,7 +118,7 @@ class Reader
     // Reads a group after its STARTofQUERY, up to its ENDofQUERY. False: the file is damaged.
     bool read(__VN_SprdSetupGroup *group, int level = 0)
     {
-        if (level > DEEPEST)
+        if (level > maxDepth)
             return false;
         while (next()) {
             if (is("ENDofQUERY"))

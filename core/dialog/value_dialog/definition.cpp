@@ -162,17 +162,17 @@ void readExclusive(FILE *file, __VN_Dialog *dialog)
 
 void vn_cusDialogRead(FILE *file, VN_CustomDialog *dialog)
 {
-    auto *own = static_cast<__VN_Dialog *>(VN_calloc(1, sizeof(__VN_Dialog)));
-    if (!own)
+    auto *record = static_cast<__VN_Dialog *>(VN_calloc(1, sizeof(__VN_Dialog)));
+    if (!record)
         return;
-    vn_dialogRead(file, own);
-    own->number = 100;
-    ++own->active; // the file counts from 0
-    dialog->dialog = own;
-    for (int i = 0; i < own->nitems; ++i) {
-        VN_Scroll &item = own->items[i];
+    vn_dialogRead(file, record);
+    record->number = 100;
+    ++record->active; // the file counts from 0
+    dialog->dialog = record;
+    for (int i = 0; i < record->nitems; ++i) {
+        VN_Scroll &item = record->items[i];
         if (item.type == VN_ITEM_COLSLIDERS)
-            own->rgb = 1;
+            record->rgb = 1;
         if (item.type == VN_ITEM_TEXTEDIT && item.data)
             static_cast<VN_TextEdit *>(item.data)->browser = -1;
     }
@@ -180,18 +180,18 @@ void vn_cusDialogRead(FILE *file, VN_CustomDialog *dialog)
     std::string section;
     while (nextWord(file, &section)) {
         if (section == "_BROWSER")
-            forPairs(file, [own](const std::string &button, const std::string &number) {
-                VN_Scroll *item = itemAt(own, number);
+            forPairs(file, [record](const std::string &button, const std::string &number) {
+                VN_Scroll *item = itemAt(record, number);
                 if (item && item->type == VN_ITEM_TEXTEDIT && item->data)
                     static_cast<VN_TextEdit *>(item->data)->browser = atoi(button.c_str());
             });
         if (section == "_SYMBOLS")
-            forPairs(file, [dialog, own](const std::string &symbol, const std::string &number) {
-                if (VN_Scroll *item = itemAt(own, number))
+            forPairs(file, [dialog, record](const std::string &symbol, const std::string &number) {
+                if (VN_Scroll *item = itemAt(record, number))
                     addValue(dialog, symbol, item);
             });
         if (section == "_EXCLUSIVE")
-            return readExclusive(file, own);
+            return readExclusive(file, record);
     }
 }
 

@@ -300,17 +300,17 @@ static std::string changeTimes(std::string_view line, const std::function<void(f
 std::string vn_textWithCurves(const char *text, const std::function<void(fcurve *)> &work)
 {
     const std::vector<std::string_view> lines = linesOf(text);
-    const auto begins = [&](size_t at, std::string_view word) {
+    const auto beginsWith = [&](size_t at, std::string_view word) {
         std::string_view rest = lines[at];
         return nextWord(&rest).starts_with(word);
     };
     std::string changed;
     size_t at = 0;
-    if (!lines.empty() && begins(0, "_ANIMATION")) {
+    if (!lines.empty() && beginsWith(0, "_ANIMATION")) {
         changed = "_ANIMATION";
-        for (at = 1; at < lines.size() && !begins(at, "_END");) {
+        for (at = 1; at < lines.size() && !beginsWith(at, "_END");) {
             size_t end = at + 1;
-            while (end < lines.size() && !begins(end, "CURVE_TYPE") && !begins(end, "_END"))
+            while (end < lines.size() && !beginsWith(end, "CURVE_TYPE") && !beginsWith(end, "_END"))
                 ++end;
             changeCurve(&changed, {lines.begin() + long(at), lines.begin() + long(end)}, work);
             at = end;
@@ -319,7 +319,7 @@ std::string vn_textWithCurves(const char *text, const std::function<void(fcurve 
         ++at;
     }
     for (; at < lines.size(); ++at)
-        changed += (begins(at, "_DATA") ? changeTimes(lines[at], work) : std::string(lines[at])) + "\n";
+        changed += (beginsWith(at, "_DATA") ? changeTimes(lines[at], work) : std::string(lines[at])) + "\n";
     return changed;
 }
 
@@ -478,8 +478,9 @@ custom_value_struct *VN_cusParseDataString(VN_CustomDialog *dialog, const char *
 
 void VN_cusDialogReadData(VN_CustomDialog *dialog, FILE *file)
 {
+    constexpr int constants = 0;
     char *text = VN_cusReadDataSection(file);
-    VN_cusParseDataString(dialog, text, 0);
+    VN_cusParseDataString(dialog, text, constants);
     free(text);
 }
 
@@ -499,7 +500,8 @@ static void addTimes(const custom_value_struct *value, std::vector<float> *times
 
 static float valueAt(fcurve *curve, float time, float stored)
 {
-    return curve && curve->nbKeys > 0 ? VN_fcurveValue(curve, time, 0) : stored;
+    constexpr int activeRange = 0;
+    return curve && curve->nbKeys > 0 ? VN_fcurveValue(curve, time, activeRange) : stored;
 }
 
 static void writeValue(std::string *text, const custom_value_struct *value, const std::vector<float> &times)
