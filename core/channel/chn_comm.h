@@ -33,7 +33,7 @@ static_assert(sizeof(VN_ShmemData) == 20);
 
 constexpr uint32_t vn_chnMagic = 0x3510CAFE;
 constexpr int32_t vn_chnVersion = 3;
-// As value and time: the values that follow belong to the next recording
+// Both value and time are this number before the values of the next recording
 constexpr float vn_chnPassBegins = -123.456f;
 
 // The core sets FOR_OTHERS

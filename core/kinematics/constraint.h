@@ -54,8 +54,8 @@ struct VN_RelSymmData {
 
 // The place of a model on a curve. vn_tanConstrCreateData creates it
 struct tangent_data {
-    int32_t pathMode;
-    int32_t samePath;
+    int32_t pathMode; // 1: the model follows a path, which has set the values below
+    int32_t samePath; // 1: that path is this curve
     float percent;
     float distance;  // along the curve
     VN_Vector point; // in the curve's space

@@ -258,13 +258,14 @@ __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 
 int vn_invKinUsersAxes(__VN_Model *end)
 {
+    constexpr int ALL_AXES = 7;
     const bool isOfChain = vn_modelIsEffector(end) && end->invKin && VN_skeChainRoot(end);
     __VN_Elem *elem = isOfChain ? vn_elementOf(end) : nullptr;
     if (!elem)
         return 0;
     for (__VN_Model *joint = end->father; joint && !vn_modelIsChainRoot(joint); joint = joint->father)
         if (vn_invKinOwnEnd(joint) == end)
-            return 7;
+            return ALL_AXES;
     for (const VN_ARelation &relation : vn_relations(elem->forward))
         if (relation.id == VN_REL_SYMMETRY_CONSTRAINT ||
             (relation.id != VN_ATTR_MODEL_TRANSLATION && givesPosition(relation.id)))
@@ -277,7 +278,7 @@ int vn_invKinUsersAxes(__VN_Model *end)
         if (!curves[axis] && !vn_exprReplaces(elem, VN_FCV_MODEL_TRANSLATION_X + axis))
             axes |= 1 << axis;
     const bool isAnimated =
-        axes != 7 || vn_isDrivenByFormula(elem, VN_ATTR_MODEL_TRANSLATION, VN_ATTR_MODEL_TRANSLATION);
+        axes != ALL_AXES || vn_isDrivenByFormula(elem, VN_ATTR_MODEL_TRANSLATION, VN_ATTR_MODEL_TRANSLATION);
     return isAnimated ? axes : 0;
 }
 

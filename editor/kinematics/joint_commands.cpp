@@ -171,7 +171,7 @@ void vn_jointInsert(VN_Event *event, int, int is3D)
     insertJoint(event, is3D);
 }
 
-// ---- Joints moved
+// ---- Moving joints
 
 bool vn_jointIsFirst(const __VN_Model *model)
 {

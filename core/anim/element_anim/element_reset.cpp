@@ -263,7 +263,7 @@ int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, boo
     reset.run();
     if (reset.count > 0 && !VN_standaloneRenderer) {
         if (VN_glbAnim.highlightKey)
-            VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
+            vn_markKeyedNodes(float(VN_frameCurrent) / VN_frameRate);
         else
             VN_fcvTableSet(1); // the same state of the types, but without a loop over all nodes
     }
@@ -316,7 +316,7 @@ void VN_modelResetAll(__VN_Model *model)
         return;
 
     VN_setFcvTableEntriesFromChap(chapters::models);
-    VN_elemdictResetElemAnim(dict, elem, chapters::models, model->elem, 1);
+    VN_elemdictResetElemAnim(dict, elem, chapters::models, model->elem, VN_FREE_CURVES);
 }
 
 void VN_modelResetShape(__VN_Model *model)
@@ -371,7 +371,7 @@ static void removeTypes(__VN_Model *model, int first, int last)
     VN_fcvTableSet(0);
     for (int type = first; type <= last; ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
-    VN_elemdictResetElemAnim(dict, elem, chapters::models, vn_indexOf(elem), 1);
+    VN_elemdictResetElemAnim(dict, elem, chapters::models, vn_indexOf(elem), VN_FREE_CURVES);
 }
 
 void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int mode, int first, int last,

@@ -211,7 +211,7 @@ static bool isNear(fcurve *fcv, const VN_Fcvkey *first, const VN_Fcvkey *last, c
     for (int frame = VN_fkeyFrame(first) + 1; formerTime < last->time; ++frame) {
         const bool isInside = frame < VN_fkeyFrame(last);
         const float time = isInside ? VN_frameToSec(frame) : last->time;
-        const float value = isInside ? vn_fcurveFloatValue(fcv, time, 0) : last->value;
+        const float value = isInside ? vn_fcurveFloatValue(fcv, time, VN_READ_ANY_TIME) : last->value;
         if ((isInside && !isNearAt(time, value, nearness.atFrames)) ||
             !isNearAt((formerTime + time) / 2, (former + value) / 2, nearness.between))
             return false;

@@ -24,7 +24,7 @@ void vn_itemResetPath(__VN_GrafNode *node)
 
     VN_fcvTableSet(0);
     VN_attdictSetFcurveFlag(&VN_ATD, item.kind->percents, 1);
-    VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, 1);
+    VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, VN_FREE_CURVES);
 }
 
 // Switches on the curve types of a relation to a curve that something follows or is deformed by
@@ -61,7 +61,7 @@ void VN_pathDelete(__VN_Model *path)
         if (!follower)
             continue;
         switchOnCurvesOf(relid);
-        VN_elemdictResetElemAnim(dict, follower, chapter, index, 1);
+        VN_elemdictResetElemAnim(dict, follower, chapter, index, VN_FREE_CURVES);
         vn_itemRelaxRelationPtrs(dict, chapter, follower, relid);
         // A relation without a curve is still there
         VN_elemdictRemoveRelationId(dict, &VN_RD, index, relid);

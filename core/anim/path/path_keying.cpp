@@ -242,7 +242,7 @@ bool vn_isSamePosition(VN_Vector a, VN_Vector b)
 template <class Path>
 static int addKey(Path &path, fcurve *fcv, float percent, int point)
 {
-    VN_Fcvkey *key = VN_fkeyFrameCreate(VN_frameCurrent, percent, 0, 0, fcv->interp);
+    VN_Fcvkey *key = vn_newFrameKey(VN_frameCurrent, percent, fcv->interp);
     if (key && point >= 0) {
         vn_fkeySetType(*key, VN_KEY_PATH);
         key->pathPoint = int16_t(point);

@@ -191,7 +191,7 @@ static fcurve *addSwitch(VN_ARelation *relation, __VN_Elem *owner, int chapter)
     if (!fcv)
         return nullptr;
 
-    VN_fcurveAddKey(fcv, VN_fkeyCreate(BEFORE_ALL, 1, 0, 0, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newKey(BEFORE_ALL, 1, fcv->interp));
     relation->fcvElem = VN_edFcvAdd(fcv, owner, chapter, owner->index);
     if (relation->fcvElem < 0)
         VN_fcurveDispose(&fcv);
@@ -219,7 +219,7 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
         relation->fcvElem = -1;
         vn_edFcvRemoveCurve(owner->data, chapter, fcv);
     }
-    VN_dopeFlagsSet(1, 0, 1, 1);
+    vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
 }
 
 void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, bool active)

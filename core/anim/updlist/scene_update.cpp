@@ -211,7 +211,7 @@ void VN_updListUpdate(VN_UpdList *list, float time)
         noteEvaluation(vn_savedState(dict), time);
 
     if (VN_glbAnim.highlightKey)
-        VN_sceneKeySetColor(time, 1, 0);
+        vn_markKeyedNodes(time);
     if (VN_glbAnim.envOptim)
         VN_envSkelResetFlag(vn_currentDict());
 }

@@ -507,7 +507,7 @@ template <int N>
 static bool takePoints(const VN_UpdNode *node, float time, VN_Vector (&points)[N])
 {
     for (int i = 0; i < node->nbInputs; ++i)
-        if (node->inputs[i].activation && VN_fcurveIntegerValue(node->inputs[i].activation, time, 0, 1) < 1)
+        if (node->inputs[i].activation && VN_fcurveIntegerValue(node->inputs[i].activation, time, VN_READ_ANY_TIME, 1) < 1)
             return false;
 
     for (int i = 0; i < N; ++i) {

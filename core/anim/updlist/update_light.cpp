@@ -78,7 +78,7 @@ void vn_animLigVisibleUpdate(VN_UpdNode *node, float time)
     if (!lit || !vn_saysSomething(fcv))
         return;
 
-    lit->visible = VN_fcurveValue(fcv, time, 1) == 1.0f;
+    lit->visible = VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE) == 1.0f;
     vn_showNodes(node, lit->visible);
 }
 
@@ -96,7 +96,7 @@ static double sunTime(const fcurve &fcv, float time)
         key.value = float(meant(key.value) - start);
     fcurve counted = fcv;
     counted.keys = keys.data();
-    return std::round(start + VN_fcurveValue(&counted, time, 1));
+    return std::round(start + VN_fcurveValue(&counted, time, VN_READ_ACTIVE_RANGE));
 }
 
 void vn_animSunUpdate(VN_UpdNode *node, float time)

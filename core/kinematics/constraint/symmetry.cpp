@@ -67,6 +67,7 @@ __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **da
 
 // --- setting and removing
 
+// Multiply a rotation in place: by another one, or by its inverse
 static void into(float matrix[4][4], const float rotation[4][4])
 {
     float result[4][4];
@@ -161,7 +162,7 @@ int VN_symmetryRelax()
         }
     }
     if (relaxed)
-        VN_dopeFlagsSet(1, 0, 1, 1);
+        vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
     return relaxed;
 }
 

@@ -50,7 +50,7 @@ bool vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float ti
     if (VN_glbAnim.simulating && vars && vn_dynaStartsAt(chain, transitions, time))
         return false;
     const bool hasRun = !vars || vars->simExist || (VN_glbAnim.simulating && !vars->freeze);
-    const auto isIn = [=](float at) { return VN_fcurveIntegerValue(transitions, at, 1, 1) == 1; };
+    const auto isIn = [=](float at) { return VN_fcurveIntegerValue(transitions, at, VN_READ_ACTIVE_RANGE, 1) == 1; };
     // The last simulated frame sets the keys of the frame after it, which is often the last one of the film.
     const float before = time - 1.0f / VN_frameRate + 0.0001f;
     return hasRun && (isIn(time) || (!VN_glbAnim.simulating && isIn(before)));
@@ -147,7 +147,7 @@ static void removeEnd(fcurve *transitions, float time)
     for (int start = 1; start + 2 < transitions->nbKeys; start += 4) {
         if (time < transitions->keys[start].time || time > transitions->keys[start + 2].time)
             continue;
-        vn_fcurveRemoveKeyRange(transitions, start + 2, start + 3, 0); // keys count from 1 here
+        vn_fcurveRemoveKeyRange(transitions, start + 2, start + 3, VN_ALL_KEYS); // keys count from 1 here
         return;
     }
 }
@@ -164,7 +164,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
     int dynamic = 0;
     if (fcurve *curve = vn_dynaTransitionCurve(chain)) {
         for (int near = frame - 2; near <= frame + 2; ++near)
-            dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), 1, 1);
+            dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), VN_READ_ACTIVE_RANGE, 1);
         if (dynamic != 0 && dynamic != 5) {
             displayStatusWarning("Other transition keys already found near that frame");
             return VN_TRANSITION_REFUSED;
@@ -497,7 +497,7 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
         if (next && curve->nbDisplaced > 0 && curve->displaced->time < next->time)
             next = curve->displaced;
         if (isStart && next && differ(value, next->value))
-            VN_fcurveAddKeyAfter(curve, VN_fkeyCreate(first.time, value, 0, 0, curve->interp));
+            VN_fcurveAddKeyAfter(curve, vn_newKey(first.time, value, curve->interp));
     });
     vn_eachBody(chain, [](__VN_Model *body) { VN_modelKineStateSetDefault(body->kineInfo); });
     vn_modelUpdateBranch(chain->father, chain);

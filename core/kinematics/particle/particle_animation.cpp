@@ -335,7 +335,7 @@ static void followPath(const Flight &flight, __VN_Model *particle)
     for (int key = 0; key < flight.setup.Shapes; ++key) {
         const float value = length > 0 ? 100 * path->lengths[key * path->lengthStep] / length : 0;
         VN_fcurveAddKey(
-            percents, VN_fkeyFrameCreate(flight.frame(key) + flight.shift(), value, 0, 0, VN_INTERP_LINEAR));
+            percents, vn_newFrameKey(flight.frame(key) + flight.shift(), value, VN_INTERP_LINEAR));
     }
 }
 
