@@ -34,8 +34,10 @@ int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit, fcurve **cur
 void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int group, int relid);
 fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel); // the curve that switches the relation, or null
 
-// related 1: also true if a model below it or a later brother is animated. interest 1: a camera or spot light and its
-// interest are checked separately
+// VN_ELEMENT_WITH_OTHERS: also true if a model below it or a later brother is animated. VN_WITHOUT_INTEREST: a camera
+// or spot light and its interest are checked separately
+enum { VN_ELEMENT_ALONE, VN_ELEMENT_WITH_OTHERS }; // related
+enum { VN_WITH_INTEREST, VN_WITHOUT_INTEREST };    // interest
 int VN_edIsElementAnimated(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int related, int interest);
 int vn_edIsAnimRootElemSelected(VN_ElemDict *dict); // 1: a root with an animation file is selected
 

@@ -208,8 +208,9 @@ class vn_ShownPlacement
     // False in commands, within another object for the same model, and without expressions
     bool hasBegun = false;
 };
-// To be called after an edit, and before matrices are updated: the model's scaling, rotation and translation get what the
-// next evaluation will show, so that the edit can keep points or sons in place. Returns whether the model was edited
+// To be called after an edit, and before matrices are updated: the model's scaling, rotation and translation get what
+// the next evaluation will show, so that the edit can keep points or sons in place. Returns whether the model was
+// edited
 bool vn_exprShowEdited(__VN_Model *model);
 // To be called before an element gets the expressions of another: values in which the two look the same, as copies do,
 // will start from the same user's value

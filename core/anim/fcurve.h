@@ -301,6 +301,7 @@ void vn_fcvScnglDelete(fcurve *fcv);
 
 // The table of f-curve types, VN_ATD.fcvIndex. Operations on whole elements only work on types that are switched on
 // here
+enum { VN_NO_TYPES, VN_ALL_TYPES };
 void VN_fcvTableSet(int flag);                        // switches all types
 void VN_setFcvTableEntriesFromChap(int chapter);      // switches on the types of the chapter, all others off
 void vn_setFcvTableFromMenu(int command, int choice); // ADDS types of a menu entry: call VN_fcvTableSet first

@@ -159,7 +159,11 @@ struct vn_PrintedLists {
 extern vn_PrintedLists vn_printedLists;
 void VN_elemdictTopoSortDump(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int verbose);
 
-// ---- Sorting. `dict` must be the current one. walkOnly 1: only looks for cycles; group -1: all groups
+// ---- Sorting. `dict` must be the current one
+
+enum { VN_ALL_GROUPS = -1 };                // group
+enum { VN_MAKE_LIST, VN_ONLY_FIND_CYCLES }; // walkOnly
+enum { VN_SORT_SCENE, VN_SORT_SELECTED };   // selectedOnly
 
 // Returns 1; a clean list isn't sorted again. Returns 0 for a cycle; then the list ends there and stays dirty
 int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int walkOnly,

@@ -236,8 +236,9 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
     vn_modelUpdateBranch(top->father, top);
     for (__VN_Model *model = VN_modelNextSon(top, nullptr); model; model = VN_modelNextSon(top, model)) {
         int steps;
-        __VN_Model *end =
-            isHeld(model, true, time) ? VN_invKinGetSubChainEffector(model->son, 1, time, &steps) : nullptr;
+        __VN_Model *end = isHeld(model, true, time)
+                              ? VN_invKinGetSubChainEffector(model->son, VN_ACTIVE_CONSTRAINTS, time, &steps)
+                              : nullptr;
         if (end)
             VN_invKinSetGoal(end, end->gtrs);
     }
@@ -246,7 +247,8 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
 __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 {
     int steps;
-    __VN_Model *end = isHeld(joint) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
+    __VN_Model *end =
+        isHeld(joint) ? VN_invKinGetSubChainEffector(joint->son, VN_ALL_CONSTRAINTS, 0, &steps) : nullptr;
     __VN_Elem *elem = end && end->invKin ? vn_elementOf(end) : nullptr;
     const auto has = [elem](int relation) {
         return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, relation, -1) != 0;
@@ -316,12 +318,12 @@ void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector pos
 {
     int steps;
     if (!joint || joint->type != VN_MODELTYPE_JOINT ||
-        VN_invKinGetSubChainFirstJnt(joint, 1, time, &steps) != joint)
+        VN_invKinGetSubChainFirstJnt(joint, VN_ACTIVE_CONSTRAINTS, time, &steps) != joint)
         return;
 
     // The chain must be solved again when this position changes, for its present goal, or for the present place of its
     // end.
-    __VN_Model *end = VN_invKinGetSubChainEffector(joint->son, 1, time, &steps);
+    __VN_Model *end = VN_invKinGetSubChainEffector(joint->son, VN_ACTIVE_CONSTRAINTS, time, &steps);
     const int state = end && end->invKin ? end->invKin->goalState : VN_IKGOAL_NONE;
     if (end && state == VN_IKGOAL_SOLVED)
         end->invKin->goalState = VN_IKGOAL_SET;

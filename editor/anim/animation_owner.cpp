@@ -104,7 +104,8 @@ int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirs
     const VN_DbListNode *names = elem->listNode;
     if (names)
         VN_edChapterAnimElemChangeName(elem, chapter, names->name, names->prefix, names->name);
-    if (const std::string pathFollower = nameOfPathFollower(dict, treeOf(dict, chapter, elem)); !pathFollower.empty())
+    if (const std::string pathFollower = nameOfPathFollower(dict, treeOf(dict, chapter, elem));
+        !pathFollower.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its keys again, but no path: pick one.",
                         pathFollower.c_str());
     return 1;

@@ -100,8 +100,8 @@ static bool isTranslation(int attribute)
     return std::find(std::begin(translations), std::end(translations), attribute) != std::end(translations);
 }
 
-// Returns whether the curve can't be made because it belongs to something else: a shape, a cluster, a lattice, or a path
-// or deformation that the object lacks.
+// Returns whether the curve can't be made because it belongs to something else: a shape, a cluster, a lattice, or a
+// path or deformation that the object lacks.
 static bool lacksOwner(const __VN_Elem *elem, const CopiedCurve &copied)
 {
     if (vn_dopeIsPart(copied.relation))

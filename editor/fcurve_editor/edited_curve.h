@@ -21,8 +21,7 @@ std::vector<fcurve *> vn_selectedCurves(); // the selected ones
 std::vector<fcurve *> vn_curvesToChange();
 
 // Call this when the values of curves change: vn_showCurves() will then evaluate the scene.
-void vn_curvesMove(
-    const std::vector<fcurve *> &curves);
+void vn_curvesMove(const std::vector<fcurve *> &curves);
 void vn_keysChanged(fcurve *fcv); // sorts the keys and computes their slopes
 // False: out of memory, and nothing has changed
 bool vn_replaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);

@@ -168,8 +168,8 @@ static void addKey(const VN_Event *event)
     vn_curvesMove({fcv});
     if (onCurve)
         holdNeighbours(fcv, time);
-    const int slot = VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&there)
-                                                  : vn_newKey(time, position.y, fcv->interp));
+    const int slot =
+        VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&there) : vn_newKey(time, position.y, fcv->interp));
     if (slot < 0)
         return;
     vn_refreshFcurves();

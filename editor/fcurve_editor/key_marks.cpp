@@ -9,6 +9,7 @@
 #include "core/system/status.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
+#include "platform/gl/devices.h"
 
 // --- Edits of one key
 

@@ -290,7 +290,7 @@ static void relaxGroup(__VN_Model *owner, LinkGroup group)
         {VN_DYNCONS_OBSTACLE, OLD_OBSTACLE, OLD_OBSTACLE, OLD_OBSTACLE},
         {VN_DYNCONS_GRAVITY, VN_DYNCONS_DEF_GRAVITY, VN_DYNCONS_GRAVITY, VN_DYNCONS_GRAVITY}};
     for (const int type : types[group])
-        VN_conslistDispose(owner, 0, type);
+        VN_conslistDispose(owner, VN_ONLY_TYPE, type);
 }
 
 static void relax(__VN_Model *model, LinkGroup group)
@@ -328,7 +328,7 @@ int vn_dynamicEnvelopPrepare(__VN_Model *model)
                                                      "Delete anyway ?", "Ok", "Cancel") != 0)
         return 0;
 
-    VN_dynaSimulationDispose(model, 1);
+    VN_dynaSimulationDispose(model, VN_BACK_TO_ANIMATION);
     VN_dynaTransitionCrvDispose(model);
     relax(model, OBSTACLES);
     relax(model, CONTROLS);

@@ -60,7 +60,7 @@ struct Curves {
     // Sets the flags in VN_ATD, which functions for the curves of whole elements read.
     void switchOn() const
     {
-        VN_fcvTableSet(0);
+        VN_fcvTableSet(VN_NO_TYPES);
         vn_setFcvTableFromMenu(menu, choice);
     }
 
@@ -199,8 +199,7 @@ void vn_resetCurves(VN_Event *event)
             vn_leaveRestGeometry(model);
         // The field of view and the distance of the projection plane determine each other, so the one that is still
         // animated has to set the other.
-        if (each.chapter ==
-            chapters::cameras)
+        if (each.chapter == chapters::cameras)
             VN_itemUpdate(each.chapter, each.index, VN_frameToSec(VN_frameCurrent));
     }
     if (opened)

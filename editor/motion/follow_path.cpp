@@ -172,6 +172,6 @@ void vn_translationsToTrajectories()
         }
     if (!hasConverted)
         return VN_displayStatusError(hasModel ? "No model with explicit translation selected"
-                                             : "A model must be selected.");
+                                              : "A model must be selected.");
     VN_sceneRefresh();
 }

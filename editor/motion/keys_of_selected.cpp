@@ -45,7 +45,7 @@ struct ForKind {
 void vn_frameKeysClick(VN_Event *event)
 {
     constexpr ForKind<int, float, int> copyOrCut = {vn_copyModelKeyToBuffer, vn_copyCameraKeyToBuffer,
-                                               vn_copyLightKeyToBuffer};
+                                                    vn_copyLightKeyToBuffer};
     constexpr ForKind<int, float> paste = {vn_pasteModelKeyFromBuffer, vn_pasteCameraKeyFromBuffer,
                                            vn_pasteLightKeyFromBuffer};
     if (vn_severalSelected())

@@ -38,7 +38,8 @@ static bool canFollow(const __VN_SprdSetupGroup &group, const VN_RelRule &rule)
     for (int i = 0; i < VN_RD.count; ++i) {
         const VN_RelRule &own = VN_RD.rules[i];
         const int reached = group.forward ? own.dstChapter : own.srcChapter;
-        if (own.id == group.relation && (fitsChapter(reached, rule.srcChapter) || fitsChapter(reached, rule.dstChapter)))
+        if (own.id == group.relation &&
+            (fitsChapter(reached, rule.srcChapter) || fitsChapter(reached, rule.dstChapter)))
             return true;
     }
     return false;

@@ -263,12 +263,15 @@ const vn_ExpFunction vn_expFunctions[] = {
     {"Dist. to Camera", "ctr_dist_cam", "( <elem1> )", toCamera, 1, VN_FIRST_ARGUMENT},
     {"Dist. to Cam. Int.", "ctr_dist_cam_int", "( <elem1> )", toInterest, 1, VN_FIRST_ARGUMENT},
     {"Sinus", "sinus", "( <period> , <amplitude>, [<offset>] )", wave, 3, VN_NO_ARGUMENT, 1, true},
-    {"Oscillation", "oscil", "(<sf>, <ef>, <sp>, <ep>, <interp>, <sa>, <ea>, <interp>)", changingWave, 8, VN_NO_ARGUMENT, 0, true},
+    {"Oscillation", "oscil", "(<sf>, <ef>, <sp>, <ep>, <interp>, <sa>, <ea>, <interp>)", changingWave, 8,
+     VN_NO_ARGUMENT, 0, true},
     {"Ease In", "ease_in", "( <start frame> , <end frame>, <interp> )", easeIn, 3, VN_NO_ARGUMENT, 0, true},
-    {"Ease Out", "ease_out", "( <start frame> , <end frame>, <interp> )", easeOut, 3, VN_NO_ARGUMENT, 0, true},
+    {"Ease Out", "ease_out", "( <start frame> , <end frame>, <interp> )", easeOut, 3, VN_NO_ARGUMENT, 0,
+     true},
     {"Noise", "noise", "( <x>, <y>, <z> )", noise, 3},
     {"Fmod", "fmod", "( <val1>, <val2> )", remainder, 2},
-    {"Has Relation", "has_relation", "( <elem>, <relation name>, <direction> )", hasRelation, 3, VN_FIRST_ARGUMENT},
+    {"Has Relation", "has_relation", "( <elem>, <relation name>, <direction> )", hasRelation, 3,
+     VN_FIRST_ARGUMENT},
 };
 
 int vn_expFindFunction(const char *name)

@@ -34,7 +34,7 @@ struct vn_ExpFunction {
     const char *description, *name, *help;
     float (*run)(const vn_ExpCall &call);
     int nbArgs;              // -1: any number except 0
-    int elements = VN_NO_ARGUMENT;           // vn_ExpElementArguments
+    int elements = VN_NO_ARGUMENT; // vn_ExpElementArguments
     int nbOptional = 0;      // number of arguments at the end that may be left out
     bool isOfFrames = false; // the result changes with the current frame
 

@@ -181,7 +181,8 @@ VN_Expression *VN_expressionRead(FILE *file)
 
 // Sets the elements of an expression from the target's relations. The one to the expression comes first, then those to
 // what it reads in the order of their numbers.
-static void connect(VN_Expression *expression, int chapter, int index, const VN_RelList &relations, int serial)
+static void connect(VN_Expression *expression, int chapter, int index, const VN_RelList &relations,
+                    int serial)
 {
     VN_ARelation *own = nullptr;
     std::vector<VN_ARelation *> args;

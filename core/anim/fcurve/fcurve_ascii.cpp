@@ -170,7 +170,8 @@ int vn_fcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
     const CurveEnd end = readCurve(file, curve ? curve : &dropped);
     free(dropped.keys);
 
-    const bool isUsable = curve && (end == CurveEnd::Whole || (end == CurveEnd::Unknown && curve->nbKeys > 0));
+    const bool isUsable =
+        curve && (end == CurveEnd::Whole || (end == CurveEnd::Unknown && curve->nbKeys > 0));
     if (isUsable && slot) {
         if (*slot)
             VN_fcurveRemove(slot);

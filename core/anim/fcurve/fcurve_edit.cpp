@@ -163,7 +163,8 @@ int vn_fcvFrameStretch(fcurve *fcv, int start, int end, int count, int step, int
         if (time > last && advance > 0)
             break;
         if (!insert)
-            VN_fcurveRemoveKeyBetweenTimes(fcv, 0, float(time - 0.00001), float(time - shift - 0.00001), VN_ALL_KEYS);
+            VN_fcurveRemoveKeyBetweenTimes(fcv, 0, float(time - 0.00001), float(time - shift - 0.00001),
+                                           VN_ALL_KEYS);
         VN_fcvMoveKeyTime(fcv, time, last, shift, VN_ALL_KEYS);
     }
 
@@ -322,7 +323,8 @@ void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on)
 {
     const int inside = on ? 1 : 0, outside = 1 - inside;
     const bool isFirst = fcv->nbKeys > 0 && start <= fcv->keys[0].time; // no key before it holds its value
-    const bool startKey = isFirst || VN_fcurveIntegerValue(fcv, start - 0.0001f, VN_READ_ANY_TIME, 1) != inside;
+    const bool startKey =
+        isFirst || VN_fcurveIntegerValue(fcv, start - 0.0001f, VN_READ_ANY_TIME, 1) != inside;
     const bool endKey = end < HUGE_VALF && (VN_fcurveIntegerValue(fcv, end, VN_READ_ANY_TIME, 1) != inside ||
                                             (fcv->nbKeys < 1 && outside == 1));
 

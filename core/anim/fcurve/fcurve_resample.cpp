@@ -101,8 +101,8 @@ static VN_Fcvkey withNewSlopes(const VN_Fcvkey *before, const VN_Fcvkey &key, co
     return around[at];
 }
 
-// Whether the curve from a to c also stays near the keys between them that were removed before: each removal may change it
-// by the tolerance, which would add up. Of many keys only some are checked.
+// Whether the curve from a to c also stays near the keys between them that were removed before: each removal may change
+// it by the tolerance, which would add up. Of many keys only some are checked.
 static bool isNearRemoved(const VN_Fcvkey &a, const VN_Fcvkey *removed, const VN_Fcvkey *c, float tolerance)
 {
     if (a.interp == VN_INTERP_CONSTANT)
@@ -233,7 +233,8 @@ static void keepSegment(const VN_Fcvkey &formerFrom, const VN_Fcvkey &formerTo, 
 }
 
 // Fits times and values as x and y of a curve. There handles can have any length, but those of an f-curve always reach
-// over a third of the time. Where the f-curve would therefore leave its former course, as at steps, the former keys stay.
+// over a third of the time. Where the f-curve would therefore leave its former course, as at steps, the former keys
+// stay.
 static std::vector<VN_Fcvkey> fittedKeys(fcurve *fcv, double tolerance)
 {
     std::vector<VN_DblPnt> points;

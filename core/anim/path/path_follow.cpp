@@ -22,7 +22,7 @@ void vn_itemResetPath(__VN_GrafNode *node)
     if (!item)
         return;
 
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     VN_attdictSetFcurveFlag(&VN_ATD, item.kind->percents, 1);
     VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, VN_FREE_CURVES);
 }
@@ -30,7 +30,7 @@ void vn_itemResetPath(__VN_GrafNode *node)
 // Switches on the curve types of a relation to a curve that something follows or is deformed by
 static void switchOnCurvesOf(int relid)
 {
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     const int first = VN_relGetFcvType(relid), count = VN_attdictGetNbFcurvesForAttId(&VN_ATD, relid);
     for (int type = first; first >= 0 && type < first + count; ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);

@@ -134,7 +134,7 @@ static void mirrorBranch(__VN_Model *target, __VN_Model *source, int transfo, VN
         __VN_Model *from = pair.source->son;
         for (__VN_Model *to = pair.target->son; to && from; to = to->brother, from = from->brother) {
             VN_RelSymmData *own = nullptr;
-            VN_symmetryGetElem(to, nullptr, &own, 0, 0);
+            VN_symmetryGetElem(to, nullptr, &own, VN_ANY_SYMMETRY, VN_GET_PARTNER);
             if (own)
                 pairs.push_back({to, from, own});
         }

@@ -82,8 +82,8 @@ void vn_animLigVisibleUpdate(VN_UpdNode *node, float time)
     vn_showNodes(node, lit->visible);
 }
 
-// Keys have the seconds since 1970 as floats, in steps of two minutes by now. A key means the full five minutes that give
-// the same float, if any. The time counts from the first key, so that the sun moves in each frame
+// Keys have the seconds since 1970 as floats, in steps of two minutes by now. A key means the full five minutes that
+// give the same float, if any. The time counts from the first key, so that the sun moves in each frame
 static double sunTime(const fcurve &fcv, float time)
 {
     auto meant = [](float value) {

@@ -72,8 +72,8 @@ int VN_buildLocalUpdateList(int group, int check)
         return 0;
 
     // Deformed models use the scene's list to find what constrains their clusters.
-    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
-    VN_elemdictTopoSortSelectedElements(&VN_RD, dict, group, check, 0);
+    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE);
+    VN_elemdictTopoSortSelectedElements(&VN_RD, dict, group, check, VN_MAKE_LIST);
     posed.emplace();
     VN_sceneConstraintInit(&dict->localUpdList);
     return dict->localUpdList.count > 0;

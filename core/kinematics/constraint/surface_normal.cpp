@@ -19,7 +19,7 @@
 #include "core/system/vector_operators.h"
 
 static constexpr float AS_NEAR = 0.0001f; // distances that differ by less are equal
-static constexpr float BEHIND = 0.01f;    // farther behind the surface, the normal is reversed; see allowedDip
+static constexpr float BEHIND = 0.01f; // farther behind the surface, the normal is reversed; see allowedDip
 
 // The mean normal of the polygons at a vertex
 static VN_Vector normalAtVertex(const VN_Mesh *mesh, int vertex)

@@ -73,10 +73,9 @@ static bool addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::
 // solids.
 static std::vector<vn_Patch> patchesOf(__VN_Model *body, const __VN_DynaChnVars &chain)
 {
-    constexpr int WIND_ON_POLYGONS = 2; // value of __VN_DynaChnVars::windType
     std::vector<vn_Patch> patches;
     const auto add = [&](__VN_Model *model) {
-        if (chain.windType != WIND_ON_POLYGONS || !addPatchesOfSurface(model, body, patches))
+        if (chain.windType != VN_WIND_ON_POLYGONS || !addPatchesOfSurface(model, body, patches))
             addPatchesOfBox(model, body, patches);
     };
     __VN_Model *start = body->type == VN_MODELTYPE_JOINT ? vn_bodyOfJoint(body) : body;

@@ -122,7 +122,7 @@ bool vn_cusTakePoints(const vn_CusRun &run, const custom_command_list_struct *co
             return false;
         if (!model->nbdef)
             return true;
-        if (!changesOwnShape && run.update) // don't change the user's changesOwnShape shape
+        if (!changesOwnShape && run.update) // don't change the user's own shape
             VN_modelCheckCreateDefinition(model);
         void *geometry = changesOwnShape ? model->data[0] : model->definition;
         if (geometry == model->data[0])

@@ -202,8 +202,7 @@ int vn_EffectRun::runAlone(std::span<const QLN_Elem> picked)
 static bool isInStep(const custom_effect_list_struct *effect, bool hasRunAll)
 {
     for (const custom_command_list_struct *command = effect->commands.next; command; command = command->next)
-        if (command->program &&
-            (command->program->failed() || (hasRunAll && command->program->saidMore())))
+        if (command->program && (command->program->failed() || (hasRunAll && command->program->saidMore())))
             return false;
     return true;
 }

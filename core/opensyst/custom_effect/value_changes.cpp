@@ -178,7 +178,8 @@ void vn_cusTellChanges()
             for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
                 if (value->fcv[0] && std::exchange(value->fcv[0]->changed, 0)) {
                     value->changed = 1;
-                    markReaders(chapters::models, vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE, value->name);
+                    markReaders(chapters::models, vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE,
+                                value->name);
                 }
         });
         vn_cusEachInstance([](__VN_CustomStatus *, custom_effect_list_struct *effect) {

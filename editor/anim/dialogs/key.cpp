@@ -33,7 +33,8 @@ class KeyDialog
 {
   public:
     KeyDialog(__VN_Dialog *opened, fcurve *curve, int key, bool movesScene)
-        : dialog(opened), fcv(curve), path(vn_findPathSplineOwner(curve)), keyIndex(key), movesScene(movesScene)
+        : dialog(opened), fcv(curve), path(vn_findPathSplineOwner(curve)), keyIndex(key),
+          movesScene(movesScene)
     {
     }
     int run();

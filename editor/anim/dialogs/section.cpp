@@ -198,8 +198,8 @@ static void paste(__VN_Dialog *dialog, fcurve *fcv, int mode)
                 end = mode == INSERT ? start : VN_getTexedFloat(dialog, END) / VN_frameRate,
                 length = vn_fcurveLastKey(buffer)->time, valueScale = VN_getTexedFloat(dialog, VALUE_SCALE);
     float timeScale = mode == INSERT ? VN_getTexedFloat(dialog, TIME_SCALE)
-                   : length > 0   ? (end - start) / length
-                                  : 1;
+                      : length > 0   ? (end - start) / length
+                                     : 1;
     if (start > end)
         return VN_displayStatusError("End < Start");
     if (mode == FIT && timeScale == 0)

@@ -161,7 +161,7 @@ static std::vector<Pair> pairsOf(__VN_Model *given)
     std::vector<Pair> pairs;
     for (__VN_Model *model : models) {
         VN_RelSymmData *data = nullptr;
-        const __VN_Elem *partner = VN_symmetryGetElem(model, nullptr, &data, 0, 0);
+        const __VN_Elem *partner = VN_symmetryGetElem(model, nullptr, &data, VN_ANY_SYMMETRY, VN_GET_PARTNER);
         const bool isKnown = std::ranges::any_of(pairs, [=](const Pair &pair) { return pair.data == data; });
         if (partner && data && !isKnown)
             pairs.push_back({model, vn_modelOf(partner), data});

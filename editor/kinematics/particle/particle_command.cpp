@@ -37,8 +37,8 @@ using Curves = std::vector<fcurve *>;
 
 static void addRange(Curves &curves, __VN_Elem *elem, int group)
 {
-    for (fcurve *each = elem ? VN_edFindRangeFcv(elem, group, 0, 14999) : nullptr; each;
-         each = VN_edFindRangeNextFcv(elem, group, 0, 14999))
+    for (fcurve *each = elem ? VN_edFindRangeFcv(elem, group, 0, VN_REL_MOD_ANIMATION - 1) : nullptr; each;
+         each = VN_edFindRangeNextFcv(elem, group, 0, VN_REL_MOD_ANIMATION - 1))
         if (each->nbKeys > 0)
             curves.push_back(each);
 }
