@@ -192,8 +192,8 @@ enum { VN_GET_PARTNER, VN_GET_HOLDER };        // own
 __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **data, int propagatingOnly,
                               int own);
 
-// Mirrors the reference's scaling, rotation or translation (transfo). local 0: uses values in the world, for scaling,
-// too
+// Mirrors the reference's scaling, rotation or translation (transfo), by its values in the world or by its local ones
+enum { VN_MIRROR_GLOBAL, VN_MIRROR_LOCAL };
 void vn_symmetryVector(__VN_Model *model, __VN_Model *reference, int transfo, VN_RelSymmData *data, int local,
                        VN_Vector *out);
 

@@ -324,9 +324,10 @@ void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on)
     const int inside = on ? 1 : 0, outside = 1 - inside;
     const bool isFirst = fcv->nbKeys > 0 && start <= fcv->keys[0].time; // no key before it holds its value
     const bool startKey =
-        isFirst || VN_fcurveIntegerValue(fcv, start - 0.0001f, VN_READ_ANY_TIME, 1) != inside;
-    const bool endKey = end < HUGE_VALF && (VN_fcurveIntegerValue(fcv, end, VN_READ_ANY_TIME, 1) != inside ||
-                                            (fcv->nbKeys < 1 && outside == 1));
+        isFirst || VN_fcurveIntegerValue(fcv, start - 0.0001f, VN_READ_ANY_TIME, VN_AS_SWITCH) != inside;
+    const bool endKey =
+        end < HUGE_VALF && (VN_fcurveIntegerValue(fcv, end, VN_READ_ANY_TIME, VN_AS_SWITCH) != inside ||
+                            (fcv->nbKeys < 1 && outside == 1));
 
     removeKeysOf(fcv, start, end);
     if (startKey)

@@ -265,7 +265,7 @@ float VN_fcurveValue(fcurve *fcv, float time, int activeRange)
     case VN_FCV_ACTIVATION_CURVE:
     case VN_FCV_BRANCH_VISIBLE:
     case VN_FCV_PLANE_ACTIVE:
-        return float(VN_fcurveIntegerValue(fcv, time, activeRange, 1));
+        return float(VN_fcurveIntegerValue(fcv, time, activeRange, VN_AS_SWITCH));
     default:
         return vn_fcurveFloatValue(fcv, time, activeRange);
     }

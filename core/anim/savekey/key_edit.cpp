@@ -104,12 +104,12 @@ static void mirror(__VN_Model *target, __VN_Model *source, int transfo, VN_RelSy
 {
     VN_Vector value;
     if (transfo == VN_CNSMODE_TRANSLATION && vn_movesByGoal(target)) {
-        vn_symmetryVector(target, source, transfo, data, 0, &value);
+        vn_symmetryVector(target, source, transfo, data, VN_MIRROR_GLOBAL, &value);
         VN_invKinSetGoal(target, value);
         return;
     }
 
-    vn_symmetryVector(target, source, transfo, data, 1, &value);
+    vn_symmetryVector(target, source, transfo, data, VN_MIRROR_LOCAL, &value);
     const auto set = transfo == VN_CNSMODE_SCALING    ? VN_modelSetScaling
                      : transfo == VN_CNSMODE_ROTATION ? VN_modelSetRotation
                                                       : VN_modelSetTranslation;

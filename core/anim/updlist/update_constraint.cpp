@@ -428,7 +428,7 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
     // A hand can only be turned once its arm has its pose.
     if (channel < 0 && vn_modelIsEffector(follower) && !isDynamic(follower)) {
         VN_Vector position;
-        vn_symmetryVector(follower, leader, last--, data, 0, &position);
+        vn_symmetryVector(follower, leader, last--, data, VN_MIRROR_GLOBAL, &position);
         VN_invKinSetGoal(follower, position);
         vn_solveGoal(follower, time);
     }
@@ -439,7 +439,7 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
         if (isLeftToSimulation(follower, relation))
             continue;
         VN_Vector value;
-        vn_symmetryVector(follower, leader, c, data, 0, &value);
+        vn_symmetryVector(follower, leader, c, data, VN_MIRROR_GLOBAL, &value);
         if (c == VN_CNSMODE_SCALING)
             VN_modelSetGlobalScaling(follower, &value, BRANCH, 0);
         else if (c == VN_CNSMODE_ROTATION)
@@ -509,7 +509,7 @@ static bool takePoints(const VN_UpdNode *node, float time, VN_Vector (&points)[N
 {
     for (int i = 0; i < node->nbInputs; ++i)
         if (node->inputs[i].activation &&
-            VN_fcurveIntegerValue(node->inputs[i].activation, time, VN_READ_ANY_TIME, 1) < 1)
+            VN_fcurveIntegerValue(node->inputs[i].activation, time, VN_READ_ANY_TIME, VN_AS_SWITCH) < 1)
             return false;
 
     for (int i = 0; i < N; ++i) {

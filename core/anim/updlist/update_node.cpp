@@ -109,7 +109,8 @@ int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime)
     for (int i = 0; i < node->nbInputs; ++i) {
         const VN_UpdElem &input = node->inputs[i];
         inactive += !input.active;
-        if (input.activation && VN_fcurveIntegerValue(input.activation, time, VN_READ_ANY_TIME, 1) < 1) {
+        if (input.activation &&
+            VN_fcurveIntegerValue(input.activation, time, VN_READ_ANY_TIME, VN_AS_SWITCH) < 1) {
             float switchTime;
             VN_activationFcvCheckTime(input.activation, time, &switchTime);
             *localTime = std::min(*localTime, switchTime);

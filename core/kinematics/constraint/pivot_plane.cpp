@@ -31,7 +31,8 @@ static bool actsAt(const VN_UpdElem &input, float time)
 {
     return input.chapter == chapters::models && input.object && input.active &&
            input.group == VN_RELGR_TRANSFO &&
-           (!input.activation || VN_fcurveIntegerValue(input.activation, time, VN_READ_ANY_TIME, 1) > 0);
+           (!input.activation ||
+            VN_fcurveIntegerValue(input.activation, time, VN_READ_ANY_TIME, VN_AS_SWITCH) > 0);
 }
 
 void vn_animPivotConstrInit(VN_UpdNode *node)

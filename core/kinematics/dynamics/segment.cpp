@@ -51,7 +51,7 @@ bool vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float ti
         return false;
     const bool hasRun = !vars || vars->simExist || (VN_glbAnim.simulating && !vars->freeze);
     const auto isIn = [=](float at) {
-        return VN_fcurveIntegerValue(transitions, at, VN_READ_ACTIVE_RANGE, 1) == 1;
+        return VN_fcurveIntegerValue(transitions, at, VN_READ_ACTIVE_RANGE, VN_AS_SWITCH) == 1;
     };
     // The last simulated frame sets the keys of the frame after it, which is often the last one of the film.
     const float before = time - 1.0f / VN_frameRate + 0.0001f;
@@ -166,7 +166,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
     int dynamic = 0;
     if (fcurve *curve = vn_dynaTransitionCurve(chain)) {
         for (int near = frame - 2; near <= frame + 2; ++near)
-            dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), VN_READ_ACTIVE_RANGE, 1);
+            dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), VN_READ_ACTIVE_RANGE, VN_AS_SWITCH);
         if (dynamic != 0 && dynamic != 5) {
             displayStatusWarning("Other transition keys already found near that frame");
             return VN_TRANSITION_REFUSED;
