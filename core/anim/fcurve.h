@@ -153,13 +153,14 @@ int VN_relGetAnimFRelFromChapter(int chapter);
 // How a curve is read: with its active range, as evaluations do, or for any time, as editors do
 enum : int { VN_READ_ANY_TIME, VN_READ_ACTIVE_RANGE };
 float VN_fcurveValue(fcurve *fcv, float time, int activeRange);
-float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange);              // for any type
+float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange); // for any type
 
 // Steps from key to key. As a number it is rounded, as a switch it is 1 above 0
 enum : int { VN_AS_NUMBER, VN_AS_SWITCH };
 int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean);
-float VN_fcurveFrameValue(fcurve *fcv, int frame);                                // without the active range
-void VN_fcvMinMaxValue(fcurve *fcv); // writes them into the curve
+
+float VN_fcurveFrameValue(fcurve *fcv, int frame); // without the active range
+void VN_fcvMinMaxValue(fcurve *fcv);               // writes them into the curve
 
 // Finds the frame of the next key that isn't raw; 0: none
 int VN_fcurveNextKey(const fcurve *fcv, int frame, int *next);

@@ -201,9 +201,9 @@ extern vn_CusPicture vn_cusPicture; // the picture that effects work on
 void VN_cusInit();                                                    // finds the effect files; call once
 void VN_cusScan(__VN_CustomStatus *module);                           // registers those in its folders
 void vn_cusRegisterFile(__VN_CustomStatus *module, const char *path); // registers an effect in another folder
-int vn_cusGetNbPostDefFX(); // number of effects with VN_CUS_RANK_POST_DEF in the current scene
-const char *VN_cusGetReleaseTitle();           // "3Dv3.70.2"
-int VN_cusStatPersistentListsAdd();            // returns the index of a new scene's instances; -1: no memory
+int vn_cusGetNbPostDefFX();          // number of effects with VN_CUS_RANK_POST_DEF in the current scene
+const char *VN_cusGetReleaseTitle(); // "3Dv3.70.2"
+int VN_cusStatPersistentListsAdd();  // returns the index of a new scene's instances; -1: no memory
 void vn_cusStatPersistentListsFree(int scene); // for a scene that was emptied and isn't current
 void VN_cusStatMotionPointersUpdate();         // call when the current scene has changed
 

@@ -12,7 +12,7 @@ bool vn_severalSelected(); // true if several objects are selected; then asks th
 
 void vn_pickPath(VN_Event *event);       // keys tell how many percent of the path are covered
 void vn_pickTrajectory(VN_Event *event); // the path has a point for each frame
-void vn_replacePath(VN_Event *event); // for all selected objects that have a path
+void vn_replacePath(VN_Event *event);    // for all selected objects that have a path
 void vn_pathTiming();
 void vn_showPathOfSelected(int display); // VN_ShowState
 void vn_translationsToTrajectories();

@@ -203,7 +203,7 @@ int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, c
 // the curve's value counts again.
 
 void vn_curveLetGo(fcurve *fcv); // forgets a value that was set at another frame; every reader calls it first
-bool vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value); // false without curve
+bool vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value);       // false without curve
 bool vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // false without curve
 
 // Sets the position of an object on its path and moves the object there. Returns false without a curve

@@ -33,10 +33,10 @@ enum vn_ExpElementArguments { VN_NO_ARGUMENT, VN_FIRST_ARGUMENT, VN_SECOND_ARGUM
 struct vn_ExpFunction {
     const char *description, *name, *help;
     float (*run)(const vn_ExpCall &call);
-    int nbArgs;              // -1: any number except 0
+    int nbArgs;                    // -1: any number except 0
     int elements = VN_NO_ARGUMENT; // vn_ExpElementArguments
-    int nbOptional = 0;      // number of arguments at the end that may be left out
-    bool isOfFrames = false; // the result changes with the current frame
+    int nbOptional = 0;            // number of arguments at the end that may be left out
+    bool isOfFrames = false;       // the result changes with the current frame
 
     bool takes(int count) const
     {

@@ -30,7 +30,7 @@
 
 // --- building the list
 
-static bool cameraMoves;                         // for building the list again with the same items
+static bool cameraMoves; // for building the list again with the same items
 // values that the user has set without keys, as they were before the move
 static std::optional<history::HandValues> posed;
 

@@ -29,7 +29,7 @@ namespace
 {
 
 constexpr int crashes[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
-constexpr long TICK = 10'000'000; // nanoseconds between checks of a call that is late
+constexpr long TICK = 10'000'000;     // nanoseconds between checks of a call that is late
 constexpr int MOST_LATE_CHECKS = 100; // the same for a call that is in other code, before it is abandoned
 
 struct Code {
