@@ -16,8 +16,9 @@ struct VN_Vector;
 
 // ---- Mouse presses in such a view
 
-// Drags a key. pick -1: the key under the pointer; all callers pass that. freely 0: mouse buttons limit the motion to
-// one axis
+// Drags a key. freely 0: mouse buttons limit the motion to one axis
+enum : int { VN_KEY_AT_POINTER = -1 }; // the only value of `pick`
+enum : int { VN_DRAG_ALONG_AXIS, VN_DRAG_FREELY };
 void VN_cdragVector(VN_Event *event, int pick, int freely);
 void VN_fcurveMoveKey(VN_Event *event);                   // moves, adds and deletes keys
 void VN_editFcurvePoint(VN_Event *event);                 // opens the dialog of a key, or sets its slopes to 0
@@ -31,7 +32,7 @@ void VN_fcurveCopyCutPasteTag(VN_Event *event);
 
 void VN_setSelectedFcurveInterp(int interp); // 0 to 4, as in fcurve::interp
 void vn_fcvDeleteTaggedKeys();               // asks before it deletes locked keys
-void VN_snapSelectedFcvs();                  // moves keys to whole frames
+void VN_snapSelectedFcvs();                  // VN_Interpolation
 void VN_snapshotSelectedFcvs();              // keeps a copy of each curve in fcurve::aux
 void VN_swapSelectedFcvsToAux();             // exchanges the curves with these copies
 

@@ -40,9 +40,9 @@ vn_Parameter vn_edFindParameter(__VN_Elem *elem, int chapter, int fcvType, const
 int vn_parameterGet(const vn_Parameter &parameter, VN_AttributeValue *value); // 0: `value` isn't changed
 int vn_parameterSet(const vn_Parameter &parameter, VN_AttributeValue *value);
 
-// For code that writes the parameter from an update list: only the value is written for the placement of a model, since
-// the list updates its matrices and those of all models below it later
-void vn_parameterInTurn(vn_Parameter *parameter);
+// For code that writes the parameter from an update list. If the parameter places a model, only its value is written
+// from now on, since the list updates the matrices of the model and of all models below it later
+void vn_parameterDeferMatrices(vn_Parameter *parameter);
 
 // Look up the parameter and read or write it
 int VN_edElementStaticValueGet(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,

@@ -25,10 +25,11 @@ vn_DopeRow vn_dopeZoneRow;
 
 void VN_dopeFlagsSet(int rebuild, int selection, int relations, int fcurves)
 {
-    VN_dopeSh.requests |= (rebuild ? 1 : 0) | (selection ? 2 : 0) | (relations ? 4 : 0) | (fcurves ? 8 : 0);
+    VN_dopeSh.requests |= (rebuild ? VN_DOPE_REBUILD : 0) | (selection ? VN_DOPE_NEW_SELECTION : 0) |
+                          (relations ? VN_DOPE_NEW_RELATIONS : 0) | (fcurves ? VN_DOPE_NEW_KEYS : 0);
 }
 
-// ---- What things are
+// ---- Elements, curves and their names
 
 static uint64_t keyOf(int chapter, int elem)
 {
@@ -387,10 +388,12 @@ void vn_dopeLayOut()
     // If the zone's row was opened, the zone goes to the first row in it; if it was closed, to the row that contains
     // it.
     const vn_DopeRow former = vn_dopeZoneRow;
-    const auto holds = [](int part, int of) { return part < 0 || of < 0 || part == of; };
+    const auto isSameOrWhole = [](int part, int formerPart) {
+        return part < 0 || formerPart < 0 || part == formerPart;
+    };
     for (const vn_DopeRow &row : vn_dopeRows)
-        if (row.item == former.item && holds(row.relation, former.relation) &&
-            holds(row.curve, former.curve)) {
+        if (row.item == former.item && isSameOrWhole(row.relation, former.relation) &&
+            isSameOrWhole(row.curve, former.curve)) {
             vn_dopeZoneRow = row;
             return findActiveElems();
         }

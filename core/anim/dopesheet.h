@@ -13,14 +13,28 @@
 struct VN_DopeSheet {
     int32_t zoneShown;            // 0: the members below are invalid
     int32_t startFrame, endFrame; // the end isn't included; if both are equal, keys can only be inserted
-    int32_t requests;             // bits: 1 rebuild, 2 selection, 4 relations, 8 f-curves
+    int32_t requests;             // VN_DopeRequest
     int32_t aside;                // number of living vn_IgnoreDopeZone
 };
 extern VN_DopeSheet VN_dopeSh;
 extern int16_t VN_dopeFcvTable[568]; // by f-curve type; 0: the character tools don't change its keys
 
-// Requests an update. This is fast, and the update waits until a dope sheet is seen
+// What has changed since the rows were made
+enum VN_DopeRequest {
+    VN_DOPE_REBUILD = 1, // part of every request
+    VN_DOPE_NEW_SELECTION = 2,
+    VN_DOPE_NEW_RELATIONS = 4,
+    VN_DOPE_NEW_KEYS = 8,
+    VN_DOPE_ALL_NEW = 14
+};
+
+// Request an update after a change. This is fast, and the update waits until a dope sheet is seen
 void VN_dopeFlagsSet(int rebuild, int selection, int relations, int fcurves);
+inline void vn_dopeRequest(int changes)
+{
+    VN_dopeFlagsSet(1, (changes & VN_DOPE_NEW_SELECTION) != 0, (changes & VN_DOPE_NEW_RELATIONS) != 0,
+                    (changes & VN_DOPE_NEW_KEYS) != 0);
+}
 void VN_dopeItemTableUpdate(); // makes the update; the zone stays as long as its row exists
 void VN_dopeSheetFree();       // removes all rows and the zone
 

@@ -30,7 +30,7 @@ struct vn_DopeItem {
     vn_DopeKind kind;
     int chapter, elem;
     bool listed = false;   // it has rows
-    bool isBranch = false; // stands for all that hangs on it, too
+    bool isBranch = false; // also stands for the objects below it
     bool open = false;
     std::vector<vn_DopeRelation> relations;
     std::vector<int> members; // indexes of the items that it stands for

@@ -369,7 +369,7 @@ int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem, int chapter)
     if (hasKeyedCurve(dict, elem, chapter))
         return 1;
 
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     return 0;
 }
 

@@ -34,8 +34,10 @@ int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit, fcurve **cur
 void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int group, int relid);
 fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel); // the curve that switches the relation, or null
 
-// related 1: also true if a model below it or a later brother is animated. interest 1: a camera or spot light and its
-// interest are checked separately
+// VN_ELEMENT_WITH_OTHERS: also true if a model below it or a later brother is animated. VN_WITHOUT_INTEREST: a camera
+// or spot light and its interest are checked separately
+enum { VN_ELEMENT_ALONE, VN_ELEMENT_WITH_OTHERS }; // related
+enum { VN_WITH_INTEREST, VN_WITHOUT_INTEREST };    // interest
 int VN_edIsElementAnimated(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int related, int interest);
 int vn_edIsAnimRootElemSelected(VN_ElemDict *dict); // 1: a root with an animation file is selected
 
@@ -63,8 +65,8 @@ void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv);
 void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter);
 void vn_edRemoveSwitches(__VN_Elem *elem, int chapter);
 
-// remove 0: the curves are only detached. The second function works on types that are switched on, and returns the
-// number of curves
+// The second function works on types that are switched on, and returns the number of curves
+enum : int { VN_DETACH_CURVES, VN_FREE_CURVES }; // values of `remove`
 void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int remove);
 int VN_elemdictResetElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove);
 void vn_itemRelaxRelationPtrs(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int relid);
@@ -136,7 +138,13 @@ int vn_elemdictSelectElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, i
 int VN_edNextKeyElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int forward, int wrap,
                          int dope, int *best);
 int vn_fcvNextBestKey(fcurve *fcv, int forward, int wrap, int start, int end, int *best); // of one curve
-void VN_sceneKeySetColor(float time, int all, int dope); // marks the nodes that have a key at this time
+// Marks the nodes that have a key at this time. all 0: only selected nodes; dope 1: for models, only keys that the
+// character tools change
+void VN_sceneKeySetColor(float time, int all, int dope);
+inline void vn_markKeyedNodes(float time)
+{
+    VN_sceneKeySetColor(time, 1, 0);
+}
 
 // ---- Copies
 

@@ -176,8 +176,9 @@ struct VN_ExprRelData {
 
 // "+=" and similar assignments start from the value that the user has set, since otherwise each evaluation would add
 // once more. While an object of this class lives, the parameters have the user's values, which undo, keys and files
-// store. Everything else works with what is seen. If a command changes that, the user's value becomes the one from which
-// the expressions lead there. What programs set without a command is the user's value.
+// store. All other code works with the shown values. If a command changes a shown value, the user's value changes,
+// too, so that the expressions lead to the new shown value. A value that a program sets without a command becomes the
+// user's value.
 class vn_UsersValues
 {
   public:
@@ -207,8 +208,9 @@ class vn_ShownPlacement
     // False in commands, within another object for the same model, and without expressions
     bool hasBegun = false;
 };
-// To be called after an edit, and before matrices are updated: the model's scaling, rotation and translation get what the
-// next evaluation will show, so that the edit can keep points or sons in place. Returns whether the model was edited
+// To be called after an edit, and before matrices are updated: the model's scaling, rotation and translation get what
+// the next evaluation will show, so that the edit can keep points or sons in place. Returns whether the model was
+// edited
 bool vn_exprShowEdited(__VN_Model *model);
 // To be called before an element gets the expressions of another: values in which the two look the same, as copies do,
 // will start from the same user's value

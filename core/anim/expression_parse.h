@@ -6,9 +6,8 @@ struct VN_Expression;
 // Parses formulas: "MOD ball.etrnx = 2 * A + sin( T )". They begin with the target and "=", "+=", "-=", "*=" or "/=",
 // or with "=" if there is no target. A single name is a variable.
 
-// Returns null if the text is valid, else the place of the fault. The place is in `text`, or in the text of variable
-// *failed if that isn't
-// -1; `failed` may be null. validate 0: elements and their parameters needn't exist
+// Returns null if the text is valid, else the place of the fault. The place is in `text` if *failed is -1, otherwise
+// in the text of variable *failed; `failed` may be null. validate 0: elements and their parameters needn't exist
 const char *VN_validCustomExpress(const char *text, VN_ExpVarDef *vars, int nbVars, int *failed,
                                   int validate);
 const char *VN_expGetParsingErrorMsg(); // for the last text that was parsed, or ""

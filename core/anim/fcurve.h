@@ -112,6 +112,16 @@ void vn_fcurveSetChanged(fcurve *fcv); // counts it once, and marks its file as 
 // `slope` is used for both sides. Mind the order: slope FLAGS come before interp
 VN_Fcvkey *VN_fkeyCreate(float time, float value, float slope, int slopeFlags, int interp);
 VN_Fcvkey *VN_fkeyFrameCreate(int frame, float value, float slope, int slopeFlags, int interp);
+
+// The same with automatic slopes, which follow from the neighbouring keys
+inline VN_Fcvkey *vn_newKey(float time, float value, int interp)
+{
+    return VN_fkeyCreate(time, value, 0, 0, interp);
+}
+inline VN_Fcvkey *vn_newFrameKey(int frame, float value, int interp)
+{
+    return VN_fkeyFrameCreate(frame, value, 0, 0, interp);
+}
 VN_Fcvkey *VN_fkeyCopy(const VN_Fcvkey *key); // the copy is outside of curves
 void VN_fkeyInitialize(VN_Fcvkey *key);
 void vn_fkeySetVectorFrame(VN_Fcvkey *key, const VN_Vector *v); // x frame, y value; doesn't sort the curve
@@ -130,7 +140,7 @@ const char *VN_fcvGetName(const void *fcv); // an fcurve or VN_HaStaticVal: both
 int VN_fcvGetRelGrpFromType(int type);
 int VN_fcvGetChapidFromType(int type);
 // Gives the relation of a type of curves, and which of its curves this is: rule and component count from 1
-void VN_fcvGetRelInfo(int type, int *relid, int *rule, int *serial);
+void VN_fcvGetRelInfo(int type, int *relid, int *rule, int *component);
 int VN_relGetFcvType(int relid); // the first type of a relation; relation ids and attribute ids are the same
 int VN_fcvCheckTypeRange(const fcurve *fcv, int first, int last);
 
@@ -140,11 +150,17 @@ int VN_relGetAnimFRelFromChapter(int chapter);
 
 // ---- Values
 
-float VN_fcurveValue(fcurve *fcv, float time, int activeRange);                   // updates pass 1, editors 0
-float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange);              // for any type
-int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean); // steps between values
-float VN_fcurveFrameValue(fcurve *fcv, int frame);                                // without the active range
-void VN_fcvMinMaxValue(fcurve *fcv); // writes them into the curve
+// How a curve is read: with its active range, as evaluations do, or for any time, as editors do
+enum : int { VN_READ_ANY_TIME, VN_READ_ACTIVE_RANGE };
+float VN_fcurveValue(fcurve *fcv, float time, int activeRange);
+float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange); // for any type
+
+// Steps from key to key. As a number it is rounded, as a switch it is 1 above 0
+enum : int { VN_AS_NUMBER, VN_AS_SWITCH };
+int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean);
+
+float VN_fcurveFrameValue(fcurve *fcv, int frame); // without the active range
+void VN_fcvMinMaxValue(fcurve *fcv);               // writes them into the curve
 
 // Finds the frame of the next key that isn't raw; 0: none
 int VN_fcurveNextKey(const fcurve *fcv, int frame, int *next);
@@ -187,6 +203,8 @@ void VN_fcurveDefaultSlope(fcurve *fcv);          // slopes of all keys, except 
 void VN_fcurveSetInterp(fcurve *fcv, int interp); // for all keys
 
 // ---- Removing keys. They return null if the curve has no keys
+
+enum : int { VN_ALL_KEYS, VN_STRUCTURE_KEYS }; // values of `structOnly`, here and below
 
 fcurve *VN_fcurveRemoveKeyIndex(fcurve *fcv, int number);                          // counts FROM 1
 fcurve *vn_fcurveRemoveKeyRange(fcurve *fcv, int first, int last, int structOnly); // FROM 1, including `last`
@@ -287,6 +305,7 @@ void vn_fcvScnglDelete(fcurve *fcv);
 
 // The table of f-curve types, VN_ATD.fcvIndex. Operations on whole elements only work on types that are switched on
 // here
+enum { VN_NO_TYPES, VN_ALL_TYPES };
 void VN_fcvTableSet(int flag);                        // switches all types
 void VN_setFcvTableEntriesFromChap(int chapter);      // switches on the types of the chapter, all others off
 void vn_setFcvTableFromMenu(int command, int choice); // ADDS types of a menu entry: call VN_fcvTableSet first

@@ -17,10 +17,10 @@ enum { SHOWN = 2, HIDDEN_MATTE = 0x80, SHOWN_MATTE = 0x100 };
 int vn_elemFourStates(const __VN_Elem *elem)
 {
     if (!(elem->dispState & SHOWN))
-        return 0;
+        return VN_MATTE_HIDDEN;
     if (elem->dispState & HIDDEN_MATTE)
-        return 2;
-    return elem->dispState & SHOWN_MATTE ? 3 : 1;
+        return VN_MATTE_ONLY_HIDDEN;
+    return elem->dispState & SHOWN_MATTE ? VN_MATTE_ONLY_SHOWN : VN_MATTE_SHOWN;
 }
 
 void vn_elemSetMatte(__VN_Elem *elem, float value)

@@ -82,7 +82,7 @@ void vn_keyCurve(fcurve *fcv, float value, int frame)
     if (!fcv)
         return;
     vn_fcurveSnapKey(fcv, frame);
-    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value, 0, 0, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newFrameKey(frame, value, fcv->interp));
 }
 
 void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value, int frame)
@@ -140,7 +140,7 @@ void VN_fcurveCheckRemoveKeys(__VN_Elem *elem, int relation, float time)
     vn_anyRelated(dict, elem, chapters::animation, [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
         fcurve *fcv = vn_curveOf(curve);
         if (rel.id == relation && fcv) {
-            VN_fcurveRemoveKeyBetweenTimes(fcv, 0, time - 0.01f, time + 0.01f, 0);
+            VN_fcurveRemoveKeyBetweenTimes(fcv, 0, time - 0.01f, time + 0.01f, VN_ALL_KEYS);
             if (fcv->nbKeys == 0)
                 empty.push_back(fcv);
         }
@@ -150,5 +150,5 @@ void VN_fcurveCheckRemoveKeys(__VN_Elem *elem, int relation, float time)
     const int chapter = VN_reldictGetRelChapGrp(&VN_RD, relation, nullptr);
     for (fcurve *fcv : empty)
         vn_edFcvRemoveCurve(elem->data, chapter, fcv);
-    VN_dopeFlagsSet(1, 0, 1, 1);
+    vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
 }

@@ -96,6 +96,7 @@ void VN_setRelDictFromDopeMode(); // sets the active types of relations, VN_reld
 
 // Sets keys for scaling, rotation and translation whose relations are active, or removes them. If the model has a
 // symmetric partner, all half cycles get keys, for the two models in turn; keys on other frames get VN_KEY_PROPAGATED
+enum : int { VN_SET_KEYS, VN_REMOVE_KEYS }; // values of `remove`
 void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove);
 
 // Applies an operation, VN_FcvOperation, to the active curves of all elements whose workFlag is set

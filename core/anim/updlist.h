@@ -27,7 +27,7 @@ struct VN_Vector;
 // it reads. Evaluating the scene means going through that list once. Only parts of models that rest on a plane may be
 // evaluated again: see updlist/resting.h.
 //
-//     VN_sceneUpdateItems(seconds, 1, nullptr, 0);    // sorts if relations have changed, then evaluates
+//     VN_sceneUpdateItems(seconds);                   // sorts if relations have changed, then evaluates
 //     VN_modelUpdate(model, seconds, nullptr);        // one model and what it needs
 
 // A dictionary has two lists, one for the whole scene and one for a single element or selection. The scene API and a
@@ -88,14 +88,13 @@ enum VN_UpdStep : int32_t {
     VN_UPD_END_OF_GEOMETRY = -200
 };
 
-// What the geometry steps of a model report to its VN_UPD_END_OF_GEOMETRY: nothing; a branch deformation; a node
-// deformation or the cluster constraint; a quick stretch; the cluster constraint with matrices
+// What the geometry steps of a model report to its VN_UPD_END_OF_GEOMETRY
 enum VN_UpdPostInfo : int32_t {
     VN_UPDPOST_NONE,
-    VN_UPDPOST_BRANCH,
-    VN_UPDPOST_NODE,
+    VN_UPDPOST_BRANCH, // a branch deformation
+    VN_UPDPOST_NODE,   // a node deformation or the cluster constraint
     VN_UPDPOST_QUICK_STRETCH,
-    VN_UPDPOST_CLUSTER_CENTRE
+    VN_UPDPOST_CLUSTER_CENTRE // the cluster constraint with matrices
 };
 
 extern int32_t vn_renderPass;      // 1 during an evaluation for a camera of a render
@@ -160,7 +159,11 @@ struct vn_PrintedLists {
 extern vn_PrintedLists vn_printedLists;
 void VN_elemdictTopoSortDump(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int verbose);
 
-// ---- Sorting. `dict` must be the current one. walkOnly 1: only looks for cycles; group -1: all groups
+// ---- Sorting. `dict` must be the current one
+
+enum { VN_ALL_GROUPS = -1 };                // group
+enum { VN_MAKE_LIST, VN_ONLY_FIND_CYCLES }; // walkOnly
+enum { VN_SORT_SCENE, VN_SORT_SELECTED };   // selectedOnly
 
 // Returns 1; a clean list isn't sorted again. Returns 0 for a cycle; then the list ends there and stays dirty
 int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int walkOnly,

@@ -33,10 +33,11 @@ static_assert(sizeof(VN_ShmemData) == 20);
 
 constexpr uint32_t vn_chnMagic = 0x3510CAFE;
 constexpr int32_t vn_chnVersion = 3;
-// As value and time: the values that follow belong to the next recording
+// Both value and time are this number before the values of the next recording
 constexpr float vn_chnPassBegins = -123.456f;
 
-// The core sets FOR_OTHERS
+// Whether a driver keeps the values of a channel. The driver sets VN_CHN_KEEP, and the core VN_CHN_KEEP_FOR_OTHERS
+// for other channels of the same formulas
 enum VN_ChnKept : int32_t { VN_CHN_KEEP_NOTHING, VN_CHN_KEEP_FOR_OTHERS, VN_CHN_KEEP };
 
 enum VN_ChnErrorFlag : int32_t { VN_CHN_ERROR = 1, VN_CHN_ERROR_FATAL = 2, VN_CHN_ERROR_STANDARD = 4 };

@@ -36,7 +36,7 @@ expr_node *vn_ChnFormula::source() const
     return expression && expression->root ? expression->root->right : nullptr;
 }
 
-static std::string taken(char *text)
+static std::string takeText(char *text)
 {
     const std::string copy = text ? text : "";
     free(text);
@@ -45,7 +45,7 @@ static std::string taken(char *text)
 
 std::string vn_ChnFormula::text(const expr_node *node) const
 {
-    return taken(
+    return takeText(
         VN_getExprNodeFormat(expression, const_cast<expr_node *>(node), VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
 }
 
@@ -138,7 +138,7 @@ static bool anyLeaf(expr_node *tree, Fits fits)
     return found;
 }
 
-static bool means(vn_ChnLeaf *leaf, vn_ChnRef channel)
+static bool refersTo(vn_ChnLeaf *leaf, vn_ChnRef channel)
 {
     return vn_chnIsChannel(leaf) && (channel.driver < 0 || leaf->data.pair[0] == channel.driver) &&
            (channel.dof < 0 || leaf->data.pair[1] == channel.dof);
@@ -146,12 +146,12 @@ static bool means(vn_ChnLeaf *leaf, vn_ChnRef channel)
 
 bool vn_chnReads(const channel_item_strct &connection, vn_ChnRef channel)
 {
-    return anyLeaf(connection.formula.source(), [=](vn_ChnLeaf *leaf) { return means(leaf, channel); });
+    return anyLeaf(connection.formula.source(), [=](vn_ChnLeaf *leaf) { return refersTo(leaf, channel); });
 }
 
 bool vn_chnUses(const channel_item_strct &connection, vn_ChnRef channel)
 {
-    return means(vn_chnTarget(connection), channel) || vn_chnReads(connection, channel);
+    return refersTo(vn_chnTarget(connection), channel) || vn_chnReads(connection, channel);
 }
 
 channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target)

@@ -62,9 +62,9 @@ void vn_chnRemoveDriver(_vn_Chns &setup, int index)
     setup.drivers.erase(setup.drivers.begin() + index);
 }
 
-// The new place of each old channel: that of the channel with the same name, else the next one that is left. Places
-// beyond the end of `now` mean that there is none.
-static std::vector<int> newPlaces(const std::vector<_vn_ChnDof> &old, const std::vector<_vn_ChnDof> &now)
+// Returns the new index of each old channel: that of the new channel with the same name or, if there is none, the
+// next free one. An index beyond the end of `now` means that the channel is gone.
+static std::vector<int> newIndexes(const std::vector<_vn_ChnDof> &old, const std::vector<_vn_ChnDof> &now)
 {
     std::vector<int> indexes(old.size(), -1);
     std::vector<bool> taken(now.size());
@@ -92,10 +92,10 @@ bool vn_chnReplaceDriver(_vn_Chns &setup, int index, _vn_ChnDrv driver)
     if (vn_chnCountChannels(setup) - int(former.dofs.size()) + int(driver.dofs.size()) > vn_mostChannels)
         return false;
 
-    const std::vector<int> indexes = newPlaces(former.dofs, driver.dofs);
+    const std::vector<int> indexes = newIndexes(former.dofs, driver.dofs);
     for (channel_item_strct &connection : setup.items)
-        eachChannelLeaf(connection, [&](int32_t &of, int32_t &dof) {
-            if (of == index && dof >= 0 && dof < int(indexes.size()))
+        eachChannelLeaf(connection, [&](int32_t &owner, int32_t &dof) {
+            if (owner == index && dof >= 0 && dof < int(indexes.size()))
                 dof = indexes[size_t(dof)];
         });
     former = std::move(driver);
@@ -106,7 +106,7 @@ bool vn_chnReplaceDriver(_vn_Chns &setup, int index, _vn_ChnDrv driver)
 bool vn_chnMayReplace(const _vn_Chns &setup, int index, const _vn_ChnDrv &driver)
 {
     const std::vector<_vn_ChnDof> &old = setup.drivers[size_t(index)].dofs;
-    const std::vector<int> indexes = newPlaces(old, driver.dofs);
+    const std::vector<int> indexes = newIndexes(old, driver.dofs);
     for (int i = 0; i < int(old.size()); ++i) {
         const bool exists = indexes[size_t(i)] < int(driver.dofs.size());
         if (exists && old[size_t(i)].type != driver.dofs[size_t(indexes[size_t(i)])].type &&

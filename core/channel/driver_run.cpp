@@ -196,10 +196,10 @@ bool DriverRun::start(int index)
          "CHNL_BUFFER_FILE=" + keptFile(index)});
     close(input);
     close(output);
-    return started ? begins(program) : refuse("Cannot start '%s' driver.", driver.name);
+    return started ? waitForStart(program) : refuse("Cannot start '%s' driver.", driver.name);
 }
 
-bool DriverRun::begins(Program &program)
+bool DriverRun::waitForStart(Program &program)
 {
     const std::string &name = setup.drivers[size_t(program.index)].name;
     const double end = now() + startLimit();
@@ -306,7 +306,7 @@ bool DriverRun::takesTurn(Program &program)
     return false;
 }
 
-void DriverRun::give(const Program &program)
+void DriverRun::sendValues(const Program &program)
 {
     const std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program.index)].dofs;
     VN_ShmemData *data = arena->channels + vn_chnFirstChannel(setup, program.index);
@@ -319,7 +319,7 @@ void DriverRun::give(const Program &program)
 }
 
 // Infinite values and NaN are ignored.
-void DriverRun::take(const Program &program)
+void DriverRun::receiveValues(const Program &program)
 {
     std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program.index)].dofs;
     VN_ShmemData *data = arena->channels + vn_chnFirstChannel(setup, program.index);
@@ -350,15 +350,15 @@ bool DriverRun::exchange()
 {
     for (const auto &program : programs)
         if (!program->isLost && !program->isFree) {
-            give(*program);
+            sendValues(*program);
             vn_semaphorePost(program->startSignal);
         }
     for (const auto &program : programs) {
         if (program->isLost || !takesTurn(*program))
             continue;
         if (program->isFree)
-            give(*program);
-        take(*program);
+            sendValues(*program);
+        receiveValues(*program);
         if (program->isFree)
             vn_semaphorePost(program->lock);
     }

@@ -45,11 +45,11 @@ class DriverRun
     bool runs(int index) const;
     std::string keptFile(int index) const;
     std::string parametersFile(const _vn_ChnDrv &driver, int index) const;
-    bool begins(Program &program);
+    bool waitForStart(Program &program);
     bool takesTurn(Program &program); // false: the driver has failed
     void lose(Program &program, const char *what);
-    void give(const Program &program);
-    void take(const Program &program);
+    void sendValues(const Program &program);
+    void receiveValues(const Program &program);
     void reportError();
     void trace(const char *what, int channel, const VN_ShmemData &data) const;
 

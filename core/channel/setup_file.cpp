@@ -20,6 +20,7 @@
 #include "core/system/tokens.h"
 
 static constexpr char defaultFolder[] = "DEFAULT_DRIVER_LOCATION", nothing[] = "DRIVER_EMPTY_STRING";
+static constexpr float defaultFrequency = 10;
 static constexpr const char *runModes[] = {"SYNCED", "FREE", "FREQUENCY"};
 
 // ---- Writing
@@ -48,7 +49,7 @@ static void writeDriver(FILE *file, const _vn_ChnDrv &driver, int index)
     fprintf(file, "\t%s \n",
             driver.remoteDirectory.empty() ? defaultFolder : firstWord(driver.remoteDirectory).c_str());
     fprintf(file, "RUNMODE %s ", runModes[driver.runMode]);
-    if (driver.frequency == 10)
+    if (driver.frequency == defaultFrequency)
         fputs("DEFAULT\n", file);
     else
         fprintf(file, "%.4f\n", driver.frequency);
@@ -302,7 +303,7 @@ class Reader
                           : mode == "FREQUENCY" || mode == "ON" ? VN_CHN_FREQUENCY
                                                                 : VN_CHN_SYNCED;
         const std::string frequency(word());
-        driver->frequency = 10; // "DEFAULT"
+        driver->frequency = defaultFrequency; // for "DEFAULT"
         isNumber(frequency, &driver->frequency);
         return !frequency.empty();
     }
@@ -337,7 +338,7 @@ class Reader
         driver.parameters = readParameters();
 
         if (version <= 2)
-            channels = nameNow(&driver.name);
+            channels = updateName(&driver.name);
         driver.dofs.resize(size_t(channels));
         for (int i = 0; i < channels; ++i)
             driver.dofs[size_t(i)].name = "DOF" + std::to_string(i);
@@ -345,8 +346,8 @@ class Reader
             warn("Too many channels in channel setup file '%s'.");
     }
 
-    // The number of channels, which old files don't contain, and the driver's present name.
-    static int nameNow(std::string *name)
+    // Replaces an old name. Returns the number of channels, which old files don't contain
+    static int updateName(std::string *name)
     {
         for (const RenamedDriver &row : renamed)
             if (*name == row.old) {

@@ -10,7 +10,7 @@ enum VN_AlgoType : int32_t;
 enum VN_AlgoType : int32_t {
     VN_ALGO_NONE, // moved by its animation
     VN_ALGO_CHAIN,
-    VN_ALGO_DYN_CHAIN, // part of a simulated chain: the root (model type 0) or a joint (type 5)
+    VN_ALGO_DYN_CHAIN, // part of a simulated chain: the root or a joint
     VN_ALGO_EFFECTOR,
     VN_ALGO_DYN_EFFECTOR, // its model type is 0
     // Icons of dynamic constraints. A scene has only one DEF_GRAVITY
@@ -23,12 +23,13 @@ enum VN_AlgoType : int32_t {
     VN_ALGO_DYN_MODEL = 12, // a single rigid body (patch, mesh, metaball, NURBS surface)
     VN_ALGO_CUS_ICON,
     VN_ALGO_INSTANCE = 15,
+    // Controls of quick stretch
     VN_ALGO_LIN_CONTROL,
-    VN_ALGO_ANG_CONTROL, // LIN_CONTROL and ANG_CONTROL belong to quick stretch
-                         // From here on: models that limit which points a joint gets (VN_EnvBndMdlType)
+    VN_ALGO_ANG_CONTROL,
+    // Models that limit which points a joint gets (VN_EnvBndMdlType). The OLD ones are limiting
     VN_ALGO_OLD_BOX,
     VN_ALGO_OLD_CYLINDER,
-    VN_ALGO_OLD_SPHERE, // the three OLD ones are limiting
+    VN_ALGO_OLD_SPHERE,
     VN_ALGO_CYLINDER_EXCLUDING,
     VN_ALGO_ELLIPSOID_EXCLUDING,
     VN_ALGO_CYLINDER_LIMITING,

@@ -22,6 +22,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 
+// Returns true, since VN_itemSetConstraint() returns 1 if the user was told why there is no constraint.
 static bool refuse(const char *why)
 {
     VN_statusDisplayMessage(why, VN_SEVERITY_ERROR);

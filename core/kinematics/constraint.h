@@ -54,8 +54,8 @@ struct VN_RelSymmData {
 
 // The place of a model on a curve. vn_tanConstrCreateData creates it
 struct tangent_data {
-    int32_t pathMode;
-    int32_t samePath;
+    int32_t pathMode; // 1: the model follows a path, which has set the values below
+    int32_t samePath; // 1: that path is this curve
     float percent;
     float distance;  // along the curve
     VN_Vector point; // in the curve's space
@@ -125,8 +125,8 @@ int VN_anyVisibleCameraConstraints(); // 1: a camera or its interest has a const
 
 // ---- Interactive moves: call one of the first two functions before a move, the third after each step
 
-// Builds the dictionary's localUpdList, of everything that depends on the moved items. 1: the list isn't empty. camera
-// 1: the current camera is moved, 0: the selected items
+// Builds the dictionary's localUpdList, of everything that depends on the moved items: those that are selected, or
+// the current camera (camera 1). 1: the list isn't empty
 int VN_getConstraintUpdateList(int group, int camera);
 int VN_buildLocalUpdateList(int group, int check); // the same for elements marked as selected; group -1: all
 
@@ -185,13 +185,15 @@ VN_RelSymmData *VN_symmetryCreateData(int plane, int hcLen, int fStrt, int fDurn
 void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference); // uses vn_symmetryDefaults
 int VN_symmetryRelax(); // removes it from the selected models; 0: there was none
 
-// Returns the symmetric partner, with own 1 the model that has the relation; null: none. The relation owns *data;
-// `data` may be null
+// Returns the symmetric partner, or the model that has the relation (VN_GET_HOLDER); null: none. The relation owns
+// *data; `data` may be null
+enum { VN_ANY_SYMMETRY, VN_ONLY_PROPAGATING }; // propagatingOnly
+enum { VN_GET_PARTNER, VN_GET_HOLDER };        // own
 __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **data, int propagatingOnly,
                               int own);
 
-// Mirrors the reference's scaling, rotation or translation (transfo). local 0: uses values in the world, for scaling,
-// too
+// Mirrors the reference's scaling, rotation or translation (transfo), by its values in the world or by its local ones
+enum { VN_MIRROR_GLOBAL, VN_MIRROR_LOCAL };
 void vn_symmetryVector(__VN_Model *model, __VN_Model *reference, int transfo, VN_RelSymmData *data, int local,
                        VN_Vector *out);
 

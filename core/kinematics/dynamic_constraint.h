@@ -68,6 +68,14 @@ struct vn_BoxMeeting {
     VN_Vector point; // in the axes of the body
 };
 
+// What kind of body touches an obstacle
+enum vn_TouchingBody {
+    VN_TOUCHING_JOINT, // without a shape of its own
+    VN_TOUCHING_PART_WITHOUT_MATTER,
+    VN_TOUCHING_PART,
+    VN_TOUCHING_MODEL // a dynamic model
+};
+
 // The contact between a body and an obstacle. It is computed in each step; fields that a test doesn't write keep their
 // values
 struct VN_SurfOfContact {
@@ -87,7 +95,7 @@ struct VN_SurfOfContact {
     __VN_Model *supportModel; // model that rests on its sphere; only compared, since it may be deleted
     VN_Vector firstPoint;     // contact point of the bounding sphere, in the axes of the body
     vn_BoxMeeting lastCut;
-    int32_t testMode; // 0: a joint alone, 1: a part without matter, 2: a part with matter, 3: a dynamic model
+    int32_t testMode; // vn_TouchingBody
 };
 
 extern float vn_dynaFanAngle; // rotation of the blades in the icons of wind and fans, in degrees
@@ -115,7 +123,8 @@ __VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type, __VN_Model *mo
 
 // model null: removes all entries of the type. 0: there was none
 int vn_conslistRemoveConstraint(__VN_Model *owner, int type, __VN_Model *model);
-void VN_conslistDispose(__VN_Model *owner, int all, int type);            // all 0: only entries of this type
+enum { VN_ONLY_TYPE, VN_EVERY_TYPE };
+void VN_conslistDispose(__VN_Model *owner, int all, int type);
 int VN_dynaConstraintRelaxFromData(__VN_Model *owner, __VN_Model *model); // 0: `model` didn't act on `owner`
 void VN_modeldynaConstrListClean(__VN_Model *owner);                      // removes entries of deleted models
 void vn_dynaConstraintForget(const __VN_Model *model); // removes a model from all lists before it is freed

@@ -128,7 +128,7 @@ struct __VN_DynaChnVars {
     int32_t followTrans;                  // #; initially 1; a locked position follows the animation
     int32_t followRot;                    // #; a locked rotation follows the animation
     int32_t contactKind;                  // #; initially VN_CONTACTKIND_BOX
-    int32_t windType;                     // #; initially 1; 2: wind acts on each polygon
+    int32_t windType;                     // #; vn_WindType, initially VN_WIND_ON_BODY
     int32_t fanDepth;   // initially 1; only shown in a dialog: faces are always clipped to the fan's stream
     int32_t geomUpdate; // #; 1: mass is computed again in each frame
 
@@ -138,6 +138,8 @@ struct __VN_DynaChnVars {
     float inertie[3][3];    // inertia tensor about the origin
     float inertieCdm[3][3]; // inertia tensor about cdm
 };
+
+enum vn_WindType { VN_WIND_ON_BODY = 1, VN_WIND_ON_POLYGONS };
 
 struct VN_SimSegInfo {
     int32_t frame;
@@ -160,7 +162,8 @@ __VN_DynaJntVars *VN_dynajntvarAllocate();
 __VN_DynaChnVars *VN_dynachnvarAllocate(int posLock); // posLock 1 for the root of a chain
 void VN_dynachnvarSetDefault(__VN_DynaChnVars *chain, int posLock);
 
-// resetSim 1: `target` has no simulation afterwards; 0: it keeps its own
+// Whether `target` keeps its own simulation, or has none afterwards
+enum { VN_KEEP_SIMULATION, VN_RESET_SIMULATION };
 void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target, int resetSim);
 int vn_dynachnExist();                                // 0: this process has created no such record
 void vn_dynaTransitionsFree(__VN_DynaChnVars *chain); // frees transList
@@ -184,11 +187,14 @@ void VN_dynachnGeometryUpdate(__VN_Model *chain);
 void VN_dynachnObstacleBoundingUpdate(__VN_Model *chain);
 
 // Switches between the kinematic and the dynamic role; for a root, also for its joints
+enum { VN_ROLE_KINEMATIC, VN_ROLE_DYNAMIC };
 void VN_dynaAlgoTypeSet(__VN_Model *model, int dynamic);
 void VN_dynachnSetChnListPtrs(__VN_Model *chain); // call it when joints were added or removed
 void VN_modelAlgoTypeCopy(__VN_Model *source, __VN_Model *target); // copies the kinematic form of the role
 void VN_dynaLinkRootToGravity(__VN_Model *model);
 void VN_modelDynaInfoCopy(__VN_Model *source, __VN_Model *target);
+
+enum { VN_LEAVE_SIMULATED_KEYS, VN_DELETE_SIMULATED_KEYS };
 void VN_modelDynaInfoDispose(__VN_Model *model, int withSimulation);
 
 // ---- Properties in a hierarchy. A root and its joints can have them, or a solid and solids below it
@@ -209,7 +215,8 @@ const char *vn_dynaDeleteRefusal(__VN_Model *model, VN_SelectState state);
 int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child);
 void VN_dynaPhyPropsSetNewRoot(__VN_Model *model); // call it before or after cutting off the model
 
-void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model); // the model must have role 2 or 12 already
+void VN_odynamicReadBinaryChunk(FILE *file,
+                                __VN_Model *model); // the model must have its dynamic role already
 
 // Simulates a chain for one frame, if it is in a simulated segment; times in seconds. Keys are set at the end of the
 // frame. During the evaluation of a scene, chains are collected by vn_dynaSimulateLater, and then simulated together

@@ -236,8 +236,9 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
     vn_modelUpdateBranch(top->father, top);
     for (__VN_Model *model = VN_modelNextSon(top, nullptr); model; model = VN_modelNextSon(top, model)) {
         int steps;
-        __VN_Model *end =
-            isHeld(model, true, time) ? VN_invKinGetSubChainEffector(model->son, 1, time, &steps) : nullptr;
+        __VN_Model *end = isHeld(model, true, time)
+                              ? VN_invKinGetSubChainEffector(model->son, VN_ACTIVE_CONSTRAINTS, time, &steps)
+                              : nullptr;
         if (end)
             VN_invKinSetGoal(end, end->gtrs);
     }
@@ -246,7 +247,8 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
 __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 {
     int steps;
-    __VN_Model *end = isHeld(joint) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
+    __VN_Model *end =
+        isHeld(joint) ? VN_invKinGetSubChainEffector(joint->son, VN_ALL_CONSTRAINTS, 0, &steps) : nullptr;
     __VN_Elem *elem = end && end->invKin ? vn_elementOf(end) : nullptr;
     const auto has = [elem](int relation) {
         return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, relation, -1) != 0;
@@ -258,13 +260,14 @@ __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 
 int vn_invKinUsersAxes(__VN_Model *end)
 {
+    constexpr int ALL_AXES = 7;
     const bool isOfChain = vn_modelIsEffector(end) && end->invKin && VN_skeChainRoot(end);
     __VN_Elem *elem = isOfChain ? vn_elementOf(end) : nullptr;
     if (!elem)
         return 0;
     for (__VN_Model *joint = end->father; joint && !vn_modelIsChainRoot(joint); joint = joint->father)
         if (vn_invKinOwnEnd(joint) == end)
-            return 7;
+            return ALL_AXES;
     for (const VN_ARelation &relation : vn_relations(elem->forward))
         if (relation.id == VN_REL_SYMMETRY_CONSTRAINT ||
             (relation.id != VN_ATTR_MODEL_TRANSLATION && givesPosition(relation.id)))
@@ -277,7 +280,7 @@ int vn_invKinUsersAxes(__VN_Model *end)
         if (!curves[axis] && !vn_exprReplaces(elem, VN_FCV_MODEL_TRANSLATION_X + axis))
             axes |= 1 << axis;
     const bool isAnimated =
-        axes != 7 || vn_isDrivenByFormula(elem, VN_ATTR_MODEL_TRANSLATION, VN_ATTR_MODEL_TRANSLATION);
+        axes != ALL_AXES || vn_isDrivenByFormula(elem, VN_ATTR_MODEL_TRANSLATION, VN_ATTR_MODEL_TRANSLATION);
     return isAnimated ? axes : 0;
 }
 
@@ -315,12 +318,12 @@ void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector pos
 {
     int steps;
     if (!joint || joint->type != VN_MODELTYPE_JOINT ||
-        VN_invKinGetSubChainFirstJnt(joint, 1, time, &steps) != joint)
+        VN_invKinGetSubChainFirstJnt(joint, VN_ACTIVE_CONSTRAINTS, time, &steps) != joint)
         return;
 
     // The chain must be solved again when this position changes, for its present goal, or for the present place of its
     // end.
-    __VN_Model *end = VN_invKinGetSubChainEffector(joint->son, 1, time, &steps);
+    __VN_Model *end = VN_invKinGetSubChainEffector(joint->son, VN_ACTIVE_CONSTRAINTS, time, &steps);
     const int state = end && end->invKin ? end->invKin->goalState : VN_IKGOAL_NONE;
     if (end && state == VN_IKGOAL_SOLVED)
         end->invKin->goalState = VN_IKGOAL_SET;

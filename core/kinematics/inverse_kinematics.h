@@ -71,8 +71,10 @@ VN_InvKin *VN_invKinReadBinaryChunk(FILE *file);                       // a new 
 __VN_Model *VN_chainCreate(VN_Vector translation, VN_Vector rotation);
 
 // Adds a joint to such a model, or at the end of the model's chain. Returns the new effector, or null. v: position in
-// the world; or with byPosition 0 a rotation, used with `length`. constraint: for a new chain, set by a null model
-// beside its first joint
+// the world (byPosition 1), or a rotation, used with `length`. constraint: for a new chain, set by a null model beside
+// its first joint
+enum { VN_IN_PLANE, VN_IN_SPACE };               // is3D
+enum { VN_BONE_BY_ANGLES, VN_BONE_TO_POSITION }; // byPosition
 __VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vector v, float length,
                              VN_IKCnsType constraint);
 void VN_skeChainRename(__VN_Model *root, int newChain);            // newChain 0: keeps the name of the root
@@ -87,7 +89,10 @@ int vn_skeJointNumber(__VN_Model *root); // 0 if the model isn't the root of a c
 // True: the effector's rotation is relative to the world, and doesn't follow its chain
 bool vn_effectorTurnsByItself(const __VN_Model *father, const __VN_Model *effector);
 
-// 1: a constraint splits the chain at this joint. checkActive 0: inactive constraints count, too
+// Which constraints count in the functions below
+enum { VN_ALL_CONSTRAINTS, VN_ACTIVE_CONSTRAINTS };
+
+// 1: a constraint splits the chain at this joint
 int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time);
 
 // Return the ends of the model's sub-chain, and the number of steps to them; null: the model isn't in a chain. For a
@@ -95,8 +100,8 @@ int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time);
 __VN_Model *VN_invKinGetSubChainFirstJnt(__VN_Model *model, int checkActive, float time, int *steps);
 __VN_Model *VN_invKinGetSubChainEffector(__VN_Model *model, int checkActive, float time, int *steps);
 
-// 0: the item is part of a chain, and the reference is the root of the same chain. A root may refer to itself, as limits
-// do
+// 0: the item is part of a chain, and the reference is the root of the same chain. A root may refer to itself, as
+// limits do
 int VN_ikValidConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType);
 int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state); // 0: refused
 

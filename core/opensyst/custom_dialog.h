@@ -37,7 +37,8 @@ struct VN_CustomDialogDsoData {
 // ---- For the functions of a shared object, while the effect's dialog is open
 
 // Registers a function to be called when the user changes an item (from 1) or drags its slider. Call it from the
-// DIALOG_SETUP or DIALOG_EDIT function; all callbacks end with the dialog. Returns 0, 16: no such item, 70: no memory.
+// DIALOG_SETUP or DIALOG_EDIT function; all callbacks end with the dialog. Returns 0, VN_ERR_BAD_ARGUMENT if there is
+// no such item, or VN_ERR_MEMORY.
 int VN_cusDialogItemCallbackAdd(VN_CustomDialog *dialog, int item, VN_CustomItemFunc function, void *data);
 // Returns 0 even if it isn't registered
 int VN_cusDialogItemCallbackRemove(VN_CustomDialog *dialog, int item, VN_CustomItemFunc function, void *data);
@@ -49,18 +50,18 @@ void VN_cusDialogSetDirtyFlag(VN_CustomDialog *dialog, int dirty);
 
 // ---- For the system
 
-// All functions of effects return 95 for an unrecoverable error with a message, 124 for one without, and anything else
-// for success.
+// All functions of effects return 95 (VN_CUS_FATAL) for an error that the system reports to the user, 124
+// (VN_CUS_STOP) for one that it doesn't report, and anything else for success.
 using VN_CustomValueFunc = int (*)(const __VN_CustomContext *context, const char *name, void *data);
 
 // Shows the animated values at a frame. values: the sentinel of the list
 void VN_cusDialogSetAnimatedValues(__VN_Dialog *dialog, custom_value_struct *values, int frame);
 int VN_cusHandleDragEvents(__VN_Dialog *dialog, int index); // index from 0; returns 1 if there were callbacks
 
-// Returns 0, 16: bad argument, 70: no memory.
+// Returns 0, VN_ERR_BAD_ARGUMENT or VN_ERR_MEMORY.
 int VN_customValueCallbackAdd(custom_value_struct *value, int dictIndex, int grafIndex,
                               custom_effect_list_struct *effect, VN_CustomValueFunc function, void *data);
 
-// Returns 0, or 16: bad argument or not found.
+// Returns 0, or VN_ERR_BAD_ARGUMENT, also if there is no such callback.
 int VN_customValueCallbackRemove(custom_value_struct *value, int dictIndex, int grafIndex,
                                  custom_effect_list_struct *effect, VN_CustomValueFunc function, void *data);

@@ -58,6 +58,17 @@ struct dynamic_symbol {
     dynamic_symbol *next;
 };
 
+// When an effect is evaluated, compared with the other relations of its elements (VN_RelRule::rank)
+enum VN_CusRank : int32_t {
+    VN_CUS_RANK_FIRST = 0,
+    VN_CUS_RANK_DEFAULT = 50,
+    VN_CUS_RANK_PRE_EXP = 96,
+    VN_CUS_RANK_POST_EXP = 98,
+    VN_CUS_RANK_POST_IK = 100,
+    VN_CUS_RANK_POST_SHAPE = 102,
+    VN_CUS_RANK_POST_DEF = 115
+};
+
 // The data of one effect. vn_cusDsoDataCopy copies the arrays and shares the link.
 struct VN_CustomDsoData {
     dynamic_link *link;
@@ -75,7 +86,7 @@ struct VN_CustomDsoData {
     int (*update)(const __VN_CustomContext *);
     int32_t noAutoUpdate; // 1: called after the update list is evaluated, not as a part of it
     int32_t pickTime;     // = 1: elements are picked after the dialog; 0: before it
-    int32_t rank;         // = 50; 0 FIRST, 96 PRE_EXP, 98 POST_EXP, 100 POST_IK, 102 POST_SHAPE, 115 POST_DEF
+    int32_t rank;         // VN_CusRank
 };
 
 // The data of VN_REL_CUSTOM_EFFECT relations. Freed by VN_cusRelDataDestroy.

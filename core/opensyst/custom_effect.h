@@ -77,7 +77,7 @@ struct custom_menu_list_struct {
 
 // A module's effects, set up by VN_cusInit
 struct __VN_CustomStatus {
-    int32_t module;                // 0 Model, 1 Motion, 2 Matter, 3 Tools, 4 Actor, 5 Channels
+    int32_t module;                // place in the table of modules (custom_effect/storage.cpp)
     char name[34];                 // "Model" and so on
     const char *folders;           // separated by ":"
     custom_menu_list_struct menus; // sentinel
@@ -193,7 +193,7 @@ extern void *vn_cusInitData;      // use VN_customInitDataGet and VN_customInitD
 extern int32_t vn_cusReadingAnim; // 1: an animated model is being read; use VN_cusReadingAnimModel
 extern custom_effect_list_struct *vn_cusDialogEffect; // the effect whose dialog is open
 
-// Number of instances with rank 115 in each scene. Use vn_cusGetNbPostDefFX.
+// Number of instances with VN_CUS_RANK_POST_DEF in each scene. Use vn_cusGetNbPostDefFX.
 extern std::vector<int32_t> vn_cusPostDef;
 
 extern vn_CusPicture vn_cusPicture; // the picture that effects work on
@@ -201,9 +201,9 @@ extern vn_CusPicture vn_cusPicture; // the picture that effects work on
 void VN_cusInit();                                                    // finds the effect files; call once
 void VN_cusScan(__VN_CustomStatus *module);                           // registers those in its folders
 void vn_cusRegisterFile(__VN_CustomStatus *module, const char *path); // registers an effect in another folder
-int vn_cusGetNbPostDefFX();                    // number of effects with rank 115 in the current scene
-const char *VN_cusGetReleaseTitle();           // "3Dv3.70.2"
-int VN_cusStatPersistentListsAdd();            // returns the index of a new scene's instances; -1: no memory
+int vn_cusGetNbPostDefFX();          // number of effects with VN_CUS_RANK_POST_DEF in the current scene
+const char *VN_cusGetReleaseTitle(); // "3Dv3.70.2"
+int VN_cusStatPersistentListsAdd();  // returns the index of a new scene's instances; -1: no memory
 void vn_cusStatPersistentListsFree(int scene); // for a scene that was emptied and isn't current
 void VN_cusStatMotionPointersUpdate();         // call when the current scene has changed
 
@@ -231,7 +231,7 @@ custom_effect_list_struct *VN_cusPrepareEffect(const char *module, const char *n
 int VN_cusEffectGetVersion(const char *name, int *baseLength);
 int VN_cusReinit(custom_effect_list_struct *effect, const char *module); // 1: done; -1: refused
 
-// Returns 0 on failure. Set *rank to 50 before.
+// Returns 0 on failure. Set *rank to VN_CUS_RANK_DEFAULT before.
 int VN_cusParseOperatorOptions(FILE *file, custom_effect_list_struct *effect, int *rank);
 
 // Applies an installed effect without asking the user. The elements to pick come from `picked`, in the order in which

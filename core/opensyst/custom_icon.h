@@ -54,7 +54,7 @@ class vn_KeptEffect
     explicit vn_KeptEffect(__VN_Model *ownIcon);
     ~vn_KeptEffect();
     vn_KeptEffect(const vn_KeptEffect &) = delete;
-    void restore(); // call when the icon and the effect's models are back, in the order of place()
+    void restore(); // call when the icon and the effect's models are back, in the order of index()
     int index() const { return position; }
 
   private:

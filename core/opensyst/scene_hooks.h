@@ -35,10 +35,10 @@ void vn_cusRefreshAll();
 
 extern int32_t VN_cusInteractiveEdit;
 
-// While it lives, a program is called only once for each time, because it may be slow, or count its calls. At times
-// between two calls that are at most `longest` seconds apart, models are interpolated between both results. The scene
-// must not change meanwhile. With longest = 0, programs are always called, as are those that change more than places
-// and points.
+// While an object of this class lives, a program is called only once for each time, because it may be slow, or count
+// its calls. At times between two calls that are at most `longest` seconds apart, models are interpolated between
+// both results. The scene must not change meanwhile. Programs are always called if `longest` is 0, or if they change
+// more than places and points.
 class vn_CusKeptAnswers
 {
   public:
@@ -48,7 +48,7 @@ class vn_CusKeptAnswers
     vn_CusKeptAnswers &operator=(const vn_CusKeptAnswers &) = delete;
 };
 enum vn_CusAsking : int32_t { VN_CUS_ASKS_NOBODY, VN_CUS_ASKS_ONCE, VN_CUS_ASKS_ALWAYS };
-vn_CusAsking vn_cusAsking(); // how the effects of the current scene are called while it lives
+vn_CusAsking vn_cusAsking(); // how the effects of the current scene are called during that time
 
 // ---- What belongs to an effect
 

@@ -37,7 +37,7 @@ static bool refuse(const char *reason)
     return false;
 }
 
-static int animations()
+static int animationChapter()
 {
     return chapters::animation;
 }
@@ -53,7 +53,7 @@ static const VN_ARelation *ownerOf(const __VN_Elem *file)
 
 static const VN_ARelation *fileRelation(VN_ElemDict *dict, __VN_Elem *elem, int relid)
 {
-    return VN_elemdictGetRelation(dict, elem, relid, animations(), 0);
+    return VN_elemdictGetRelation(dict, elem, relid, animationChapter(), 0);
 }
 
 static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
@@ -63,7 +63,7 @@ static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem
 
 // Returns the name of an element that moves on a path, or "". Animation files store how far along a path an element is,
 // but not the path.
-static std::string whatFollowsAPath(VN_ElemDict *dict, const std::vector<VN_TreeElem> &tree)
+static std::string nameOfPathFollower(VN_ElemDict *dict, const std::vector<VN_TreeElem> &tree)
 {
     for (const VN_TreeElem &node : tree)
         if (node.elem->listNode && vn_anyCurve(dict, node.elem, [](const fcurve *curve) {
@@ -104,15 +104,17 @@ int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirs
     const VN_DbListNode *names = elem->listNode;
     if (names)
         VN_edChapterAnimElemChangeName(elem, chapter, names->name, names->prefix, names->name);
-    if (const std::string lost = whatFollowsAPath(dict, treeOf(dict, chapter, elem)); !lost.empty())
+    if (const std::string pathFollower = nameOfPathFollower(dict, treeOf(dict, chapter, elem));
+        !pathFollower.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its keys again, but no path: pick one.",
-                        lost.c_str());
+                        pathFollower.c_str());
     return 1;
 }
 
 // --- Dissociate
 
-// Collects the curves of a hierarchy, of the types switched on, under the names of its elements; null: it has none.
+// Collects the curves of a hierarchy under the names of its elements. Only types that are switched on in VN_ATD
+// count. Null: there are none.
 static VN_HierAnim *collect(VN_ElemDict *dict, int chapter, const std::vector<VN_TreeElem> &tree)
 {
     VN_HierAnim *anim = VN_hieranimAllocate(chapter);
@@ -138,7 +140,7 @@ static VN_HierAnim *collect(VN_ElemDict *dict, int chapter, const std::vector<VN
     return nullptr;
 }
 
-static void takeRecord(__VN_Elem *file, VN_HierAnim *anim)
+static void replaceRecord(__VN_Elem *file, VN_HierAnim *anim)
 {
     VN_HierAnim *former = vn_animationOf(file);
     VN_GrafList *list = vn_currentGrafList();
@@ -159,29 +161,29 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
 
     const VN_ARelation *owner = ownerOf(file);
     const int relid = VN_relGetAnimFRelFromChapter(chapter);
-    const VN_ARelation *own = relid >= 0 ? fileRelation(dict, elem, relid) : nullptr;
+    const VN_ARelation *ownFile = relid >= 0 ? fileRelation(dict, elem, relid) : nullptr;
     if (!owner)
         return refuse("Animation file not associated to anything");
     if (owner->id == VN_REL_CLU_ANIMATION || owner->id == VN_REL_LAT_ANIMATION ||
         owner->id == VN_REL_SHP_ANIMATION)
         return refuse("Lattice, shape and cluster keys can't be separated.");
-    if (!own)
+    if (!ownFile)
         return refuse("Model currently has no animation..");
-    if (own->elem != file->index)
+    if (ownFile->elem != file->index)
         return refuse("Animation file not used by selected element");
 
     const std::vector<VN_TreeElem> tree = treeOf(dict, chapter, elem);
-    const std::string lost = whatFollowsAPath(dict, tree);
+    const std::string pathFollower = nameOfPathFollower(dict, tree);
     VN_setFcvTableEntriesFromChap(chapter);
     if (VN_HierAnim *anim = collect(dict, chapter, tree))
-        takeRecord(file, anim);
+        replaceRecord(file, anim);
 
     for (const VN_TreeElem &node : tree)
-        VN_elemdictResetElemAnim(dict, node.elem, chapter, node.elem->index, 0);
+        VN_elemdictResetElemAnim(dict, node.elem, chapter, node.elem->index, VN_DETACH_CURVES);
     VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, file->index, relid, 1);
-    if (!lost.empty())
+    if (!pathFollower.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" leaves its path: associating won't undo it.",
-                        lost.c_str());
+                        pathFollower.c_str());
     return 1;
 }
 
@@ -193,6 +195,7 @@ static bool isRootItem(const __VN_GrafNode *node)
            node->type != VN_GRAF_SELECTION && node->type != VN_GRAF_SCENE && node->type != VN_GRAF_ANIMATION;
 }
 
+// Associates the file with the node's hierarchy or, with associate false, takes it away from there.
 static bool associateNode(__VN_GrafNode *node, __VN_Elem *file, bool associate, bool onlyFirst)
 {
     int chapter, index;

@@ -11,7 +11,8 @@ struct VN_ElemDict;
 void VN_dialogFcvInfo(fcurve *curve); // the keys of a curve
 void VN_selFcvInfo();                 // the keys of the selected curve
 
-// Edits a key, counted from 1, and the others from there. Returns the key shown last, counted from 0; -1: no such key
+// Opens the dialog of a key, counted from 1, where the user can also step to other keys. Returns the key shown last,
+// counted from 0; -1: no such key
 int vn_fcurveSetKeyDialog(fcurve *fcv, int key);
 int vn_editKeys(fcurve *fcv, int key, bool movesScene); // false: the caller evaluates the scene
 
@@ -23,7 +24,8 @@ void vn_freezeCycleDialog(__VN_GrafNode *first); // first node of VN_scngl
 // ---- Frames. The dialogs return 1 if accepted
 
 int vn_playctrlDialogBox();
-void vn_sequenceDialogBox(int wholeScene); // 0: of the selected elements
+// scales and moves the keys in a range of frames; 0: only of the selected elements
+void vn_sequenceDialogBox(int wholeScene);
 
 // First and last frame on a path. noTiming: the path has no timing yet, so *newTiming is always 1
 int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming);

@@ -58,7 +58,7 @@ static void evaluate(int frame)
 static void showKeys(int frame)
 {
     if (VN_playBoxMode == SCENE && VN_glbAnim.highlightKey) {
-        VN_sceneKeySetColor(float(frame) / VN_frameRate, 1, 0);
+        vn_markKeyedNodes(float(frame) / VN_frameRate);
         VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR);
     }
 }

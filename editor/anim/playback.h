@@ -2,8 +2,8 @@
 
 #include <stdint.h>
 
-// Runs through the frames, until the last one or a click. Begun with the right button, loops run to and fro, and steps
-// and jumps don't evaluate the scene. Begun with the middle button, all runs start at the current frame.
+// Runs through the frames, until the last one or a click. Started with the right button, loops run back and forth,
+// and steps and jumps don't evaluate the scene. Started with the middle button, all runs start at the current frame.
 enum VN_Playback : int32_t {
     VN_PLAY_FORWARD,
     VN_PLAY_FORWARD_LOOP,
@@ -17,7 +17,8 @@ enum VN_Playback : int32_t {
     VN_PLAY_PREVIOUS_KEY_ROUND
 };
 void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton);
-int VN_nextKeyDisplay(int next, int wrap, int refresh); // next 0: previous key. 0: nothing selected
+// Goes to the next key of the selected objects; next 0: to the previous one. Returns 0 if nothing is selected
+int VN_nextKeyDisplay(int next, int wrap, int refresh);
 
 extern int32_t VN_displayKeyF;  // 1 while a run jumps to a key
 extern int32_t VN_reversePlayF; // 1 after a backward run, while its last frame is evaluated

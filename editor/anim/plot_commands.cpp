@@ -188,16 +188,16 @@ bool vn_plotFrames(VN_PlotMode mode, int from, int to)
             }
     }
 
-    bool joints = false;
+    bool hasJoints = false;
     for (const Plot &plot : plots) {
         for (size_t i = 0; i < plot.values.size(); ++i)
             if (mode == VN_PLOT_TRAJECTORY)
                 writePath(plot, plot.values[i]);
             else
                 writeCurves(plot, tracks[i].relid, plot.values[i]);
-        joints |= plot.item.model->type == VN_MODELTYPE_JOINT;
+        hasJoints |= plot.item.model->type == VN_MODELTYPE_JOINT;
     }
-    if (joints && mode != VN_PLOT_VELOCITY)
+    if (hasJoints && mode != VN_PLOT_VELOCITY)
         displayStatusWarning("Deactivate inverse kinematics before the playback.");
     return true;
 }

@@ -19,7 +19,7 @@
 #include "core/system/status.h"
 #include "dialogs/dope_sheet_setup.h"
 #include "editor/dopesheet.h"
-#include "editor/dopesheet/draw.h"
+#include "editor/dopesheet/drawZone.h"
 #include "editor/dopesheet/keys.h"
 #include "editor/info_dialog.h"
 #include "editor/kinematics/constraint.h"
@@ -118,34 +118,37 @@ static vn_DopePart partAt(const vn_DopeArea &area, int x, float height)
                                                         : vn_DopePart::NONE;
 }
 
-// If an edge is dragged beyond the other one, the two swap. Keys can't be turned over, so they keep one frame.
-static vn_DopeBox resized(const vn_DopeBox &box, const Drag &drag, int by)
+// If an edge is dragged beyond the other one, the two swap. With keys, the zone keeps one frame instead, as the order
+// of keys can't be reversed.
+static vn_DopeBox resized(const vn_DopeBox &box, const Drag &drag, int frames)
 {
     vn_DopeBox now = box;
     if (drag.part == vn_DopePart::RIGHT_EDGE) {
-        now.end += by;
+        now.end += frames;
         if (now.end <= box.start && drag.movesKeys)
             now.end = box.start + 1;
-        else if (now.end <= box.start && by)
+        else if (now.end <= box.start && frames)
             now = {now.end, box.start + 1, box.bottom, box.top};
     } else {
-        now.start += by;
+        now.start += frames;
         if (now.start >= box.end && drag.movesKeys)
             now.start = box.end - 1;
-        else if (now.start >= box.end && by)
+        else if (now.start >= box.end && frames)
             now = {box.end - 1, std::max(now.start, box.end), box.bottom, box.top};
     }
     return now;
 }
 
-static vn_DopeBox moved(const vn_DopeBox &box, const Drag &drag, int by, float up)
+static vn_DopeBox moved(const vn_DopeBox &box, const Drag &drag, int frames, float height)
 {
     if (drag.movesKeys)
-        up = 0;
-    return {box.start + by, box.end + by, box.bottom + up, box.top + up};
+        height = 0;
+    return {box.start + frames, box.end + frames, box.bottom + height, box.top + height};
 }
 
-static vn_DopeBox follow(__VN_Grafport *view, const vn_DopeBox &box, const Drag &drag, const VN_Event &press)
+// Redraws the zone while the user drags it. Returns its last position.
+static vn_DopeBox followPointer(__VN_Grafport *view, const vn_DopeBox &box, const Drag &drag,
+                                const VN_Event &press)
 {
     const vn_DopeArea area(view);
     vn_DopeBox now = box;
@@ -159,16 +162,16 @@ static vn_DopeBox follow(__VN_Grafport *view, const vn_DopeBox &box, const Drag 
         }
         lastX = x;
         lastY = y;
-        const int by = area.frameAt(x) - area.frameAt(press.x);
+        const int frames = area.frameAt(x) - area.frameAt(press.x);
         now = drag.part == vn_DopePart::INSIDE
-                  ? moved(box, drag, by, area.heightAt(y) - area.heightAt(press.y))
-                  : resized(box, drag, by);
+                  ? moved(box, drag, frames, area.heightAt(y) - area.heightAt(press.y))
+                  : resized(box, drag, frames);
         vn_dopeDragDraw(view, now, drag.movesKeys);
     }
     return now;
 }
 
-static bool draw(__VN_Grafport *view, const VN_Event &press)
+static bool drawZone(__VN_Grafport *view, const VN_Event &press)
 {
     const vn_DopeArea area(view);
     const vn_DopeRow *pointedRow = vn_dopeRowAt(area.heightAt(press.y));
@@ -178,15 +181,15 @@ static bool draw(__VN_Grafport *view, const VN_Event &press)
     VN_statusDisplayMessage("Create editing box", VN_SEVERITY_STATUS);
     const vn_DopeRow row = *pointedRow;
     const int frame = area.frameAt(press.x);
-    const vn_DopeBox box = follow(view, {frame, frame, float(row.bottom), float(row.top)},
-                                  {vn_DopePart::RIGHT_EDGE, false}, press);
+    const vn_DopeBox box = followPointer(view, {frame, frame, float(row.bottom), float(row.top)},
+                                         {vn_DopePart::RIGHT_EDGE, false}, press);
     vn_dopeShowZone(row, box.start, box.end);
     // This holds in all modules, until the box is removed
     VN_displayStatusMessage("Only the objects in the box are animated.");
     return true;
 }
 
-static bool remove()
+static bool removeZone()
 {
     VN_statusDisplayMessage("Remove editing box", VN_SEVERITY_STATUS);
     vn_dopeHideZone();
@@ -229,17 +232,17 @@ static bool clickKeys(__VN_Grafport *view, const VN_Event &press)
         return false;
     }
     if (!VN_dopeSh.zoneShown)
-        return press.code != gl::RIGHTMOUSE && draw(view, press);
+        return press.code != gl::RIGHTMOUSE && drawZone(view, press);
     if (press.code == gl::RIGHTMOUSE)
-        return remove();
+        return removeZone();
 
     const Drag drag = {partAt(area, press.x, area.heightAt(press.y)), press.code == gl::MIDDLEMOUSE};
     if (drag.part == vn_DopePart::NONE)
-        return !drag.movesKeys && draw(view, press);
+        return !drag.movesKeys && drawZone(view, press);
 
     const bool push = !vn_shiftHeld();
     VN_statusDisplayMessage(messageOf(drag, push), VN_SEVERITY_STATUS);
-    const vn_DopeBox box = follow(
+    const vn_DopeBox box = followPointer(
         view,
         {VN_dopeSh.startFrame, VN_dopeSh.endFrame, float(vn_dopeZoneRow.bottom), float(vn_dopeZoneRow.top)},
         drag, press);
@@ -252,7 +255,7 @@ static bool clickKeys(__VN_Grafport *view, const VN_Event &press)
 
     const vn_DopeRow *row = vn_dopeRowAt((box.bottom + box.top) / 2);
     if (!row)
-        return remove();
+        return removeZone();
     vn_dopeShowZone(*row, box.start, box.end);
     return true;
 }

@@ -100,8 +100,8 @@ static bool isTranslation(int attribute)
     return std::find(std::begin(translations), std::end(translations), attribute) != std::end(translations);
 }
 
-// Returns whether the curve can't be made because it belongs to something else: a shape, a cluster, a lattice, or a path
-// or deformation that the object lacks.
+// Returns whether the curve can't be made because it belongs to something else: a shape, a cluster, a lattice, or a
+// path or deformation that the object lacks.
 static bool lacksOwner(const __VN_Elem *elem, const CopiedCurve &copied)
 {
     if (vn_dopeIsPart(copied.relation))
@@ -130,7 +130,7 @@ static fcurve *newCurve(const vn_DopeItem &item, const CopiedCurve &copied)
     return VN_fcurveCheckAdd(elem, copied.type);
 }
 
-static fcurve *target(const vn_DopeItem &item, const CopiedCurve &copied)
+static fcurve *targetCurve(const vn_DopeItem &item, const CopiedCurve &copied)
 {
     for (const vn_DopeRelation &relation : item.relations)
         if (relation.id == copied.relation && partName(relation) == copied.clusterName)
@@ -174,8 +174,8 @@ static void insert(fcurve *fcv, const CopiedCurve &copied)
     vn_fcurveSetChanged(fcv);
 }
 
-// Returns the name of the copied object whose keys an object of the row gets: its own name. If a single object was copied,
-// the row's own object stands for it, unless that one is in the row itself.
+// Returns the name of the copied object whose keys `item` gets. That is the object of the same name. If the keys of a
+// single object were copied, and no object of the row has its name, the row's own object gets them.
 static std::string sourceFor(const vn_DopeItem &item, const vn_DopeItem &shown)
 {
     const auto isCopied = [](int member) { return nameOf(vn_dopeItems[size_t(member)]) == clipboard.object; };
@@ -207,10 +207,10 @@ void vn_dopePaste()
         return VN_displayStatusError("Cannot match buffer content with selected fcurves");
 
     const bool single = clipboard.curves.size() == 1 && row.curve >= 0;
-    bool isAny = false;
+    bool hasMatch = false;
     std::set<const fcurve *> done;
     const auto paste = [&](fcurve *fcv, const CopiedCurve &copied) {
-        isAny = true;
+        hasMatch = true;
         if (!fcv || !done.insert(fcv).second)
             return;
         insert(fcv, copied);
@@ -229,10 +229,10 @@ void vn_dopePaste()
             for (const CopiedCurve &copied : clipboard.curves)
                 if (copied.object == source &&
                     (row.relation < 0 || shown.relations[size_t(row.relation)].id == copied.relation))
-                    paste(target(item, copied), copied);
+                    paste(targetCurve(item, copied), copied);
         }
     }
-    if (!isAny)
+    if (!hasMatch)
         return displayStatusWarning("No keys were copied that fit this object");
     if (VN_dopeSh.endFrame <= VN_dopeSh.startFrame)
         VN_dopeSh.endFrame = VN_dopeSh.startFrame + VN_secToFrame(clipboard.length);

@@ -39,24 +39,24 @@ vn_DopeArea::vn_DopeArea(__VN_Grafport *view) : pixels(view->viewport)
     VN_windowLimitsVert(view, &heights);
 }
 
-static float share(int pixel, int from, int to, const VN_Vector &seen)
+static float valueAt(int pixel, int from, int to, const VN_Vector &visible)
 {
-    return seen.x + (seen.y - seen.x) * float(pixel - from) / float(std::max(to - from, 1));
+    return visible.x + (visible.y - visible.x) * float(pixel - from) / float(std::max(to - from, 1));
 }
 
-static int pixelOf(float value, int from, int to, const VN_Vector &seen)
+static int pixelOf(float value, int from, int to, const VN_Vector &visible)
 {
-    const float fraction = seen.y > seen.x ? (value - seen.x) / (seen.y - seen.x) : 0;
+    const float fraction = visible.y > visible.x ? (value - visible.x) / (visible.y - visible.x) : 0;
     return int(std::clamp(float(from) + fraction * float(to - from), -30000.0f, 30000.0f));
 }
 
 int vn_DopeArea::frameAt(int x) const
 {
-    return int(floorf(share(x, pixels.xmin, pixels.xmax, frames)));
+    return int(floorf(valueAt(x, pixels.xmin, pixels.xmax, frames)));
 }
 float vn_DopeArea::heightAt(int y) const
 {
-    return share(y, pixels.ymin, pixels.ymax, heights);
+    return valueAt(y, pixels.ymin, pixels.ymax, heights);
 }
 int vn_DopeArea::pixelOfFrame(float frame) const
 {
@@ -297,7 +297,7 @@ std::vector<vn_DopeMark> vn_dopeHalfCycles(const vn_DopeRow &row)
     const __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
     VN_RelSymmData *data = nullptr;
     if (!elem || item.chapter != chapters::models ||
-        !VN_symmetryGetElem(vn_modelOf(elem), nullptr, &data, 1, 0) || !data)
+        !VN_symmetryGetElem(vn_modelOf(elem), nullptr, &data, VN_ONLY_PROPAGATING, VN_GET_PARTNER) || !data)
         return {};
 
     std::vector<vn_DopeMark> marks;

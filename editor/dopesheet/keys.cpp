@@ -150,20 +150,20 @@ static bool retime(fcurve *fcv, const TimeChange &change, bool onlyLinked)
     const auto areTogether = [](const VN_Fcvkey &a, const VN_Fcvkey &b) {
         return VN_glbAnim.dopeSnapKeys ? VN_fkeyFrame(&a) == VN_fkeyFrame(&b) : b.time - a.time <= 1e-4f;
     };
-    std::vector<VN_Fcvkey> left;
+    std::vector<VN_Fcvkey> kept;
     bool lastMoved = false;
     for (const MovedKey &each : keys) {
-        if (left.empty() || !areTogether(left.back(), each.key) || !(lastMoved || each.moved))
-            left.push_back(each.key);
+        if (kept.empty() || !areTogether(kept.back(), each.key) || !(lastMoved || each.moved))
+            kept.push_back(each.key);
         else if (each.moved)
-            left.back() = each.key;
+            kept.back() = each.key;
         else
             continue;
         lastMoved = each.moved;
     }
 
-    const bool lost = left.size() < keys.size();
-    vn_fcurveSetKeys(fcv, left.data(), int(left.size()));
+    const bool lost = kept.size() < keys.size();
+    vn_fcurveSetKeys(fcv, kept.data(), int(kept.size()));
     VN_fcurveSortKeys(fcv);
     vn_fcurveSetChanged(fcv);
     return lost;
@@ -210,13 +210,13 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
     if (lost)
         displayStatusWarning("Moved keys have replaced others at the same frame");
     vn_dopeShowZone(vn_dopeZoneRow, newStart, newEnd);
-    VN_dopeFlagsSet(1, 0, 0, 1);
+    vn_dopeRequest(VN_DOPE_NEW_KEYS);
     vn_evaluatePresentFrame();
 }
 
 // ---- Operations
 
-// Returns a time between the keys that are shown before the frame and the others.
+// Returns a time that separates the keys shown before the frame from all later ones.
 static float startOf(int frame, const fcurve *fcv)
 {
     const VN_Fcvkey *keys = fcv->keys, *end = keys + fcv->nbKeys;
@@ -245,7 +245,7 @@ static bool hasSwitch(const VN_ARelation *rel)
 
 // Switches the relations on or off within the zone, by keys in the curve that each relation has for this. What is off
 // up to an end of the film stays off if the film gets longer there.
-static void activate(bool active)
+static void setActive(bool active)
 {
     const int first = VN_dopeSh.startFrame, last = VN_dopeSh.endFrame - 1;
     const float start = first > VN_frameStart ? VN_frameToSec(first) : -HUGE_VALF;
@@ -296,13 +296,13 @@ void VN_dopeItemOper(VN_DopeOper oper)
         break;
     case VN_DOPE_ACTIVATE:
     case VN_DOPE_DEACTIVATE:
-        activate(oper == VN_DOPE_ACTIVATE);
+        setActive(oper == VN_DOPE_ACTIVATE);
         break;
     }
     if (opened)
         VN_historyCloseCluster();
 
-    VN_dopeFlagsSet(1, 0, 1, 1);
+    vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
     vn_evaluatePresentFrame();
     vn_checkScene();
 }
@@ -342,8 +342,8 @@ vn_DopeState vn_dopeState(const vn_DopeRow &row)
     return stateOf(on, all);
 }
 
-// Shapes the model anew. Nothing else would take back what the relation has done to it, once that relation is off.
-static void dropShape(const vn_DopeRelation &relation)
+// Computes the model's shape again, as the last effect of a relation would stay after it is switched off.
+static void updateShape(const vn_DopeRelation &relation)
 {
     const __VN_Elem *elem = vn_dopeElem(relation.chapter, relation.elem);
     __VN_Model *model = vn_modelOf(elem, relation.chapter);
@@ -375,7 +375,8 @@ void vn_dopeSwitch(const vn_DopeRow &row)
                                         ? "Deactivate shapes in the row of the relation type."
                                         : "Deactivate lattices in the row of the relation type.");
 
-    const bool on = vn_dopeState(row) != vn_DopeState::ON; // with clusters, it is MIXED
+    // MIXED if only clusters are on, since this doesn't switch them
+    const bool on = vn_dopeState(row) != vn_DopeState::ON;
     vn_dopeEachCurve(
         row, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
             if (relation.id == VN_REL_MODEL_CLUSTER)
@@ -395,6 +396,6 @@ void vn_dopeSwitch(const vn_DopeRow &row)
     vn_elemdictSetChanged(vn_currentDict());
     if (!on) // in a loop of its own, so that the scene is sorted only once
         vn_dopeEachCurve(row, [](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &) {
-            dropShape(relation);
+            updateShape(relation);
         });
 }

@@ -24,7 +24,7 @@ namespace
 {
 struct Curve {
     fcurve *fcv;
-    Keys start;
+    Keys keysAtPress;
 };
 
 struct Grip {
@@ -54,10 +54,10 @@ template <class Change>
 static void changeKeys(const Grip &grip, Change change)
 {
     for (const Curve &curve : grip.curves) {
-        Keys keys = curve.start;
+        Keys keys = curve.keysAtPress;
         for (size_t i = 0; i < keys.size(); ++i)
             if (!isLocked(keys[i]) && (keys[i].tag || !grip.taggedOnly))
-                change(keys[i], int(i), curve.start);
+                change(keys[i], int(i), curve.keysAtPress);
         vn_replaceKeys(curve.fcv, keys);
     }
 }
@@ -85,12 +85,12 @@ static void scaleTimeAround(const Grip &grip, float seconds)
     const float first = grip.keys.front().time, last = grip.keys.back().time,
                 from = grip.keys[size_t(grip.key)].time;
     const float to = std::clamp(from + seconds, first, last);
-    changeKeys(grip, [=](VN_Fcvkey &key, int number, const Keys &) {
-        if (number == grip.key)
+    changeKeys(grip, [=](VN_Fcvkey &key, int index, const Keys &) {
+        if (index == grip.key)
             key.time = to;
-        else if (number < grip.key && from - first > LEAST_SPAN)
+        else if (index < grip.key && from - first > LEAST_SPAN)
             scaleTime(key, (to - first) / (from - first), first);
-        else if (number > grip.key && last - from > LEAST_SPAN)
+        else if (index > grip.key && last - from > LEAST_SPAN)
             scaleTime(key, (last - to) / (last - from), last);
     });
 }
@@ -103,8 +103,8 @@ static void scaleTimes(const Grip &grip, float seconds)
     if (!grip.isFirst() && !grip.isLast())
         return scaleTimeAround(grip, seconds);
     const float factor = (grip.isFirst() ? span - seconds : span + seconds) / span;
-    changeKeys(grip, [=, &grip](VN_Fcvkey &key, int, const Keys &start) {
-        scaleTime(key, factor, grip.isFirst() ? start.back().time : start.front().time);
+    changeKeys(grip, [=, &grip](VN_Fcvkey &key, int, const Keys &keysAtPress) {
+        scaleTime(key, factor, grip.isFirst() ? keysAtPress.back().time : keysAtPress.front().time);
     });
 }
 
@@ -125,10 +125,10 @@ static void scaleValues(const Grip &grip, float value)
     if (std::fabs(span) < LEAST_SPAN)
         return;
     const float factor = (span + value) / span;
-    changeKeys(grip, [&](VN_Fcvkey &key, int, const Keys &start) {
+    changeKeys(grip, [&](VN_Fcvkey &key, int, const Keys &keysAtPress) {
         if (!hasFreeValue(key))
             return;
-        const float fixed = origin(start);
+        const float fixed = origin(keysAtPress);
         key.value = (key.value - fixed) * factor + fixed;
         vn_scaleSlopes(key, 1, factor);
     });

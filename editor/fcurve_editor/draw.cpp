@@ -48,13 +48,13 @@ void VN_fcurveDraw(fcurve *fcv, __VN_Grafport *view)
     int next = VN_fcvKeyTimeGreaterThan(fcv, 0, float(start));
     gl::bgnline();
     for (double time = start; time < end;) {
-        vertex(time * rate, VN_fcurveValue(fcv, float(time), 0));
+        vertex(time * rate, VN_fcurveValue(fcv, float(time), VN_READ_ANY_TIME));
         if (next < fcv->nbKeys && fcv->keys[next].time < time + step)
             time = fcv->keys[next++].time;
         else
             time += step;
     }
-    vertex(end * rate, VN_fcurveValue(fcv, float(end), 0));
+    vertex(end * rate, VN_fcurveValue(fcv, float(end), VN_READ_ANY_TIME));
     gl::endline();
 }
 
@@ -151,9 +151,9 @@ static void drawMarks(const __VN_Grafport &view, const VN_Fcvkey &key, const Key
 {
     constexpr int LARGE = 4, SMALL = 2;
     const vn_KeepPlanes kept;
-    const bool stands = key.tag || key.keyType & (VN_KEY_STRUCTURE | VN_KEY_HIGHLIGHT);
+    const bool isLarge = key.tag || key.keyType & (VN_KEY_STRUCTURE | VN_KEY_HIGHLIGHT);
     vn_drawIntoPlanes(planesOfKey(key));
-    drawSquare(view, at.key, stands ? LARGE : SMALL, true);
+    drawSquare(view, at.key, isLarge ? LARGE : SMALL, true);
     vn_drawIntoPlanes(VN_select1WM);
     if (at.hasIn)
         drawSquare(view, at.in, SMALL, vn_slopePick);

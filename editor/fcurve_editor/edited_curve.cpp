@@ -58,11 +58,11 @@ std::vector<fcurve *> vn_curvesToChange()
 
 // ---- Before and after a change
 
-static bool moveTheScene = false; // curves have changed since the scene was last evaluated
+static bool isSceneOutdated = false; // curves have changed since the scene was last evaluated
 
 void vn_curvesMove(const std::vector<fcurve *> &curves)
 {
-    moveTheScene |= !curves.empty();
+    isSceneOutdated |= !curves.empty();
 }
 
 void vn_keysChanged(fcurve *fcv)
@@ -83,7 +83,7 @@ bool vn_replaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
 
 void vn_showCurves()
 {
-    if (std::exchange(moveTheScene, false)) {
+    if (std::exchange(isSceneOutdated, false)) {
         VN_sceneRefresh();
     } else {
         vn_refreshFcurves();
@@ -105,8 +105,8 @@ vn_PickedKey vn_pickKey(const VN_Event *event, vn_PickRange reach)
     auto *view = static_cast<__VN_Grafport *>(event->data);
     const VN_GrafList *list = vn_viewGrafList(view);
     vn_PickedKey picked;
-    int usual, nearest = int(reach);
-    VN_getHitSize(&usual);
+    int usualHitSize, nearest = int(reach);
+    VN_getHitSize(&usualHitSize);
     for (__VN_GrafNode *node : vn_nodes(list)) {
         fcurve *curve = selectedCurve(node);
         if (!curve)
@@ -119,7 +119,7 @@ vn_PickedKey vn_pickKey(const VN_Event *event, vn_PickRange reach)
         nearest = distance;
         picked = {curve, point / PARTS, vn_KeyPart(point % PARTS)};
     }
-    VN_setHitSize(usual);
+    VN_setHitSize(usualHitSize);
     return picked;
 }
 

@@ -20,8 +20,8 @@ std::vector<fcurve *> vn_selectedCurves(); // the selected ones
 // The selected ones, for a command; if there are none, the user is told
 std::vector<fcurve *> vn_curvesToChange();
 
-void vn_curvesMove(
-    const std::vector<fcurve *> &curves); // their values change: vn_showCurves will evaluate the scene
+// Call this when the values of curves change: vn_showCurves() will then evaluate the scene.
+void vn_curvesMove(const std::vector<fcurve *> &curves);
 void vn_keysChanged(fcurve *fcv); // sorts the keys and computes their slopes
 // False: out of memory, and nothing has changed
 bool vn_replaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);

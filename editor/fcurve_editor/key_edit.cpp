@@ -24,7 +24,7 @@ static bool isLocked(const VN_Fcvkey &key)
     return vn_fkeyType(key) == VN_KEY_LOCKED;
 }
 
-// ---- By numbers
+// ---- Keys by their numbers, which start at 1
 
 int VN_fcurveKeySetVectorFrame(fcurve *fcv, int number, const VN_Vector *point)
 {
@@ -168,8 +168,8 @@ static void addKey(const VN_Event *event)
     vn_curvesMove({fcv});
     if (onCurve)
         holdNeighbours(fcv, time);
-    const int slot = VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&there)
-                                                  : VN_fkeyCreate(time, position.y, 0, 0, fcv->interp));
+    const int slot =
+        VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&there) : vn_newKey(time, position.y, fcv->interp));
     if (slot < 0)
         return;
     vn_refreshFcurves();
@@ -201,7 +201,7 @@ void VN_fcurveMoveKey(VN_Event *event)
     if (!vn_isCurveView(event))
         return;
     if (event->code == gl::LEFTMOUSE)
-        VN_cdragVector(event, -1, 1);
+        VN_cdragVector(event, VN_KEY_AT_POINTER, VN_DRAG_FREELY);
     else if (event->code == gl::MIDDLEMOUSE)
         addKey(event);
     else if (event->code == gl::RIGHTMOUSE)

@@ -9,6 +9,7 @@
 #include "core/system/status.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
+#include "platform/gl/devices.h"
 
 // --- Edits of one key
 
@@ -136,24 +137,25 @@ void vn_fcurveSetKeyLocks(VN_Event *event, int lock, int toggle)
     editPickedKeys(event, [=](VN_Fcvkey &key) { toggle ? flipLock(key) : vn_fkeySetType(key, lock); });
 }
 
-enum RectangleMode { TOGGLE = 101, CLEAR, SET };
+// The mouse buttons, by what they do
+enum ButtonAction { TOGGLE = gl::RIGHTMOUSE, CLEAR = gl::MIDDLEMOUSE, SET = gl::LEFTMOUSE };
 
-void VN_fcurveRectSetKeyTags(VN_Event *event, int mode)
+void VN_fcurveRectSetKeyTags(VN_Event *event, int button)
 {
     editFramedKeys(event, [=](VN_Fcvkey &key) {
-        if (mode == TOGGLE)
+        if (button == TOGGLE)
             flipTag(key);
-        else if (mode == CLEAR || mode == SET)
-            setTag(key, mode == SET);
+        else if (button == CLEAR || button == SET)
+            setTag(key, button == SET);
     });
 }
 
-void vn_fcurveRectSetKeyLocks(VN_Event *event, int mode)
+void vn_fcurveRectSetKeyLocks(VN_Event *event, int button)
 {
     editFramedKeys(event, [=](VN_Fcvkey &key) {
-        if (mode == TOGGLE)
+        if (button == TOGGLE)
             flipLock(key);
-        else if (mode == CLEAR || mode == SET)
-            vn_fkeySetType(key, mode == SET ? VN_KEY_LOCKED : VN_KEY_FREE);
+        else if (button == CLEAR || button == SET)
+            vn_fkeySetType(key, button == SET ? VN_KEY_LOCKED : VN_KEY_FREE);
     });
 }

@@ -75,7 +75,7 @@ static std::vector<__VN_Textnode> &currentRows()
 
 // ---- The list of a view
 
-static constexpr int ROW = 20, BAR = 20, LEAST_WIDTH = 110, MARGIN = 5, LEAST_ROWS = 2;
+static constexpr int ROW_HEIGHT = 20, SCROLL_BAR_WIDTH = 20, LEAST_WIDTH = 110, MARGIN = 5, LEAST_ROWS = 2;
 
 static int widthFor(const std::vector<__VN_Textnode> &rows)
 {
@@ -95,16 +95,16 @@ static VN_Scroll *listOf(const __VN_Grafport *view)
     static VN_Scroll items[4];
     const VN_Irect &area = view->viewport;
     std::vector<__VN_Textnode> &rows = currentRows();
-    if (rows.empty() || area.ymax - area.ymin < ROW || area.xmax - area.xmin < BAR)
+    if (rows.empty() || area.ymax - area.ymin < ROW_HEIGHT || area.xmax - area.xmin < SCROLL_BAR_WIDTH)
         return nullptr;
 
-    const int index = view->position & 3, height = ROW * std::max(int(rows.size()), LEAST_ROWS);
+    const int index = view->position & 3, height = ROW_HEIGHT * std::max(int(rows.size()), LEAST_ROWS);
     VN_Scroll &item = items[index];
     item.type = VN_ITEM_TEXTVIEW;
     item.data = &texts[index];
     item.visible = 1;
-    item.x1 = std::max(area.xmin, area.xmax - BAR - widthFor(rows));
-    item.x2 = area.xmax - BAR;
+    item.x1 = std::max(area.xmin, area.xmax - SCROLL_BAR_WIDTH - widthFor(rows));
+    item.x2 = area.xmax - SCROLL_BAR_WIDTH;
     item.y1 = std::max(area.ymin, area.ymax - height - 1);
     item.y2 = area.ymax;
     texts[index].multiSelect = VN_scngl && VN_scngl->multiSelect;
@@ -128,8 +128,8 @@ void VN_displayfcvScroll(__VN_Grafport *view)
 
 int vn_inWFcvList(__VN_Grafport *view, int x, int y)
 {
-    const VN_Scroll *item = listOf(view);
-    return item && x >= item->x1 && x <= item->x2 + BAR && y >= item->y1 && y <= item->y2;
+    const VN_Scroll *list = listOf(view);
+    return list && x >= list->x1 && x <= list->x2 + SCROLL_BAR_WIDTH && y >= list->y1 && y <= list->y2;
 }
 
 // ---- Clicks
@@ -180,7 +180,7 @@ void vn_fcvTxtLstHandler(__VN_Grafport *view, int x, int y)
     }
 
     const auto *text = static_cast<const VN_TextView *>(item->data);
-    const int line = (item->y2 - y) / ROW + text->topRow;
+    const int line = (item->y2 - y) / ROW_HEIGHT + text->topRow;
     if (line < 0 || line >= text->count)
         return;
     const std::vector<__VN_Textnode> rows(text->entries, text->entries + text->count);

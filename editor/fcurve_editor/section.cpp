@@ -35,7 +35,7 @@ fcurve *VN_getRawFcurvePointer()
 
 namespace
 {
-// A curve in three parts. Keys exactly at the ends belong to the section.
+// Keys exactly at the ends belong to the section.
 struct SplitCurve {
     Keys before, section, after;
     float start, end;
@@ -227,7 +227,7 @@ static std::string chosenFile(bool toWrite, const char *title)
 }
 
 // Makes the keys from a file valid: removes infinite numbers, sorts the keys, and starts at time 0.
-static void makeWhole(fcurve *fcv)
+static void repairKeys(fcurve *fcv)
 {
     Keys keys;
     for (int i = 0; i < fcv->nbKeys; ++i) {
@@ -260,7 +260,7 @@ int VN_rawfcurveRead()
     const int done = vn_rawfcurveAsciiRead(file, &buffer, nullptr);
     fclose(file);
     if (done)
-        makeWhole(buffer);
+        repairKeys(buffer);
     if (!buffer || buffer->nbKeys <= 0)
         displayStatusWarning("There are no keys in this file.");
     return done;

@@ -186,9 +186,9 @@ static VN_Fcvkey copyAt(const VN_Fcvkey &from, double time)
     return key;
 }
 
-// Adds the keys of a copied period; number: periods after the original one, or before it if below 0. Where two periods
-// meet, the curve has two values at one time, so the later period starts a frame later, or the earlier one ends a frame
-// earlier.
+// Adds the keys of a copied period. number: 1 for the first period after the original one, -1 for the one before it.
+// Where two periods meet, the curve has two values at one time, so the later period starts a frame later, or the
+// earlier one ends a frame earlier.
 static void addPeriod(const Cycle &cycle, int number, double from, double to, std::vector<VN_Fcvkey> &keys)
 {
     const double shift = number * cycle.period;

@@ -4,7 +4,7 @@
 
 struct VN_Event;
 
-// Returns the model under the pointer, for commands of the Actor module; canUse as in vn_pickForSelected. Null: nothing
-// was picked, or something else, in which case the user gets the message `otherwise`
+// Returns the model under the pointer, for commands of the Actor module; canUse as in vn_pickForSelected. Null: no
+// model was picked. The user is told, with the message `otherwise` if it was another kind of object
 __VN_GrafNode *vn_actorPicked(const VN_Event *event, const vn_NodeTest &canUse,
                               const char *otherwise = "A model must be selected");

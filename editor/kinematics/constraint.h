@@ -11,7 +11,7 @@ void vn_limitPosition();    // asks for the limits, and the user can pick a refe
 void vn_toggleDirections(); // shows or hides them
 
 void vn_relaxConstraints(); // of the selected objects; if one has several, the user picks the one to remove
-void VN_relaxConstraintByMouse(VN_Event *event); // removes those to the picked object
+void VN_relaxConstraintByMouse(VN_Event *event); // removes the constraints to the picked object
 
 // Makes the selected model mirror the picked one, which can be the same model
 void VN_symmetrySet(VN_Event *event);

@@ -27,17 +27,20 @@
 #include "platform/gl/gl.h"
 
 // Flags of VN_refreshSystem()
-static constexpr int AFTER_LINKS = 0x2d;
+static constexpr int AFTER_LINKS = VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
 
-void vn_doGetDynamicConstraint(int entry)
+void vn_doGetDynamicConstraint(int control)
 {
     static constexpr VN_DynaConsType types[] = {VN_DYNCONS_GRAVITY, VN_DYNCONS_FORCE, VN_DYNCONS_WIND,
                                                 VN_DYNCONS_FAN, VN_DYNCONS_NAIL};
-    if (entry < 0 || entry >= int(std::size(types)))
+    if (control < 0 || control >= int(std::size(types)))
         return;
     vn_unselectAll();
-    VN_dynaConstraintGet(types[entry], 1);
+    VN_dynaConstraintGet(types[control], 1);
 }
+
+// Colours that highlight the two ends of a link, for VN_foolDisplay()
+enum : int { BODY_PLANES = 1, PICKED_PLANES = 2 };
 
 static void showNode(__VN_Model *model, int planes)
 {
@@ -147,7 +150,7 @@ static bool apply(const Link &link, __VN_Model *picked, int obstacleKind)
     else
         any = linkOne(link.target, link, picked, obstacleKind);
     if (any)
-        showNode(picked, 2);
+        showNode(picked, PICKED_PLANES);
     return any;
 }
 
@@ -175,7 +178,7 @@ static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind,
              below = VN_modelNextSon(picked, below))
             if (vn_modelIsSolid(below))
                 any |= apply(link, below, obstacleKind);
-    showNode(item.chain, 1);
+    showNode(item.chain, BODY_PLANES);
     return any;
 }
 
@@ -185,7 +188,7 @@ static bool linkControl(const Item &item, __VN_Model *picked)
     if (!linkOfIcon(item, picked, link))
         return false;
     const bool any = apply(link, picked, 0);
-    showNode(link.target, 1);
+    showNode(link.target, BODY_PLANES);
     return any;
 }
 
@@ -237,7 +240,7 @@ static int showLinksOf(const __VN_Model *owner, bool obstacles)
     for (const __VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next)
         if (entry->model && (entry->type == VN_DYNCONS_OBSTACLE) == obstacles &&
             VN_findGlData(vn_currentGrafList(), entry->model, VN_GRAF_ANY)) {
-            showNode(entry->model, 2);
+            showNode(entry->model, PICKED_PLANES);
             ++count;
         }
     return count;
@@ -281,13 +284,13 @@ enum LinkGroup { CONTROLS, OBSTACLES, GRAVITIES };
 
 static void relaxGroup(__VN_Model *owner, LinkGroup group)
 {
-    // 12: type of obstacles in old scenes
+    constexpr int OLD_OBSTACLE = 12; // in old scenes
     static constexpr std::array<int, 4> types[] = {
         {VN_DYNCONS_FORCE, VN_DYNCONS_NAIL, VN_DYNCONS_WIND, VN_DYNCONS_FAN},
-        {VN_DYNCONS_OBSTACLE, 12, 12, 12},
+        {VN_DYNCONS_OBSTACLE, OLD_OBSTACLE, OLD_OBSTACLE, OLD_OBSTACLE},
         {VN_DYNCONS_GRAVITY, VN_DYNCONS_DEF_GRAVITY, VN_DYNCONS_GRAVITY, VN_DYNCONS_GRAVITY}};
     for (const int type : types[group])
-        VN_conslistDispose(owner, 0, type);
+        VN_conslistDispose(owner, VN_ONLY_TYPE, type);
 }
 
 static void relax(__VN_Model *model, LinkGroup group)
@@ -312,9 +315,9 @@ void vn_doDynamicControlRelax(int obstacles)
 {
     const VN_GrafList *list = vn_currentGrafList();
     if (__VN_Model *model = list && list->lastSelected ? vn_modelOf(list->lastSelected) : nullptr) {
-        const bool fell = hasDefaultGravity(model);
+        const bool hadDefaultGravity = hasDefaultGravity(model);
         relax(model, obstacles ? OBSTACLES : CONTROLS);
-        if (fell && !hasDefaultGravity(model))
+        if (hadDefaultGravity && !hasDefaultGravity(model))
             VN_displayStatusMessage("Gravity is off, too: \"Link\" and its arrow restore it.");
     }
 }
@@ -325,7 +328,7 @@ int vn_dynamicEnvelopPrepare(__VN_Model *model)
                                                      "Delete anyway ?", "Ok", "Cancel") != 0)
         return 0;
 
-    VN_dynaSimulationDispose(model, 1);
+    VN_dynaSimulationDispose(model, VN_BACK_TO_ANIMATION);
     VN_dynaTransitionCrvDispose(model);
     relax(model, OBSTACLES);
     relax(model, CONTROLS);

@@ -5,10 +5,12 @@ struct VN_Event;
 
 // Links of simulated bodies to controls, such as gravity and wind, and to obstacles
 
-void vn_doGetDynamicConstraint(int entry); // adds a control: 0 gravity, 1 force, 2 wind, 3 fan, 4 nail
+// adds the icon of a vn_DynamicControl
+enum vn_DynamicControl : int { VN_GET_GRAVITY, VN_GET_FORCE, VN_GET_WIND, VN_GET_FAN, VN_GET_NAIL };
+void vn_doGetDynamicConstraint(int control);
 
-// Links the picked control or obstacle to the selected bodies. linkKind: VN_DynaConsType; obstacleKind: 0 sphere, -1
-// plane, 1 box
+// Links the picked control or obstacle to the selected bodies. linkKind: VN_DynaConsType; obstacleKind:
+// VN_ObstacleKind
 void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind);
 
 // Show or remove the links of the selected body to obstacles, or to controls if `obstacles` is 0. Show returns their

@@ -51,7 +51,7 @@ struct Page {
     std::vector<vn_RecordField> fields;
     bool (*fits)(const __VN_Model *model);
     void (*show)(const __VN_Model *model); // reads the values of the model
-    void (*give)(__VN_Model *model);
+    void (*give)(__VN_Model *model);       // writes the values to the model
     void (*reset)();
     void (*key)(__VN_Model *model);
     void (*clicked)(__VN_Dialog *dialog); // also called once before the first click
@@ -83,7 +83,7 @@ static void greyChain(__VN_Dialog *dialog)
 static void giveChain(__VN_Model *model)
 {
     chain.fanDepth = std::clamp(chain.fanDepth, 1, 5);
-    VN_dynachnvarCopy(&chain, model->chnVars, 0);
+    VN_dynachnvarCopy(&chain, model->chnVars, VN_KEEP_SIMULATION);
     VN_dynachnGeometryUpdate(model); // the weight isn't copied, but follows from the geometry
     model->changed |= VN_CHANGED_DYNAMICS;
 }
@@ -142,12 +142,12 @@ static Page chainPage()
              {BOUNDING_BOX, &chain.contactKind, VN_CHOICE, VN_CONTACTKIND_BOX},
              {GEOMETRY, &chain.contactKind, VN_CHOICE, VN_CONTACTKIND_GEOMETRY},
              {WIND, &chain.windActive},
-             {PER_FACE, &chain.windType, VN_CHOICE, 2},
-             {PER_BODY, &chain.windType, VN_CHOICE, 1},
+             {PER_FACE, &chain.windType, VN_CHOICE, VN_WIND_ON_POLYGONS},
+             {PER_BODY, &chain.windType, VN_CHOICE, VN_WIND_ON_BODY},
              {UPDATE_GEOMETRY, &chain.geomUpdate},
              {FAN_DEPTH, &chain.fanDepth}},
             [](const __VN_Model *model) { return model->chnVars && !vn_isMovedByChain(model); },
-            [](const __VN_Model *model) { VN_dynachnvarCopy(model->chnVars, &chain, 0); },
+            [](const __VN_Model *model) { VN_dynachnvarCopy(model->chnVars, &chain, VN_KEEP_SIMULATION); },
             giveChain,
             [] { VN_dynachnvarSetDefault(&chain, chain.posLock); },
             VN_savekeyDynamicSetup,

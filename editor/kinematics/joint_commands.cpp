@@ -150,8 +150,9 @@ static void insertJoint(const VN_Event *event, bool is3D)
         return;
 
     const bool isNewChain = !vn_modelIsSkeletonPart(model);
-    __VN_Model *effector = vn_chainAddBone(model, is3D, true, position, 0, VN_IKCnsType(VN_glbAnim.ikCnsType),
-                                           shortestBone(view, event, position));
+    __VN_Model *effector =
+        vn_chainAddBone(model, is3D, VN_BONE_TO_POSITION, position, 0, VN_IKCnsType(VN_glbAnim.ikCnsType),
+                        shortestBone(view, event, position));
     if (!effector)
         return;
     vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
@@ -171,7 +172,7 @@ void vn_jointInsert(VN_Event *event, int, int is3D)
     insertJoint(event, is3D);
 }
 
-// ---- Joints moved
+// ---- Moving joints
 
 bool vn_jointIsFirst(const __VN_Model *model)
 {

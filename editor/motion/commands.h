@@ -6,14 +6,13 @@ struct VN_Event;
 
 // The commands of the Motion module, as its menus call them (editor/ui/module/motion.cpp).
 
-bool vn_severalSelected(); // true if several objects are selected; tells the user to select one
+bool vn_severalSelected(); // true if several objects are selected; then asks the user to select only one
 
-// ---- Paths. The event is a click on a curve, which becomes the path of the selected object: by percents or frame by
-// frame
+// ---- Paths. The clicked curve becomes the path of the selected object
 
-void vn_pickPath(VN_Event *event);
-void vn_pickTrajectory(VN_Event *event);
-void vn_replacePath(VN_Event *event); // for all selected objects that have a path
+void vn_pickPath(VN_Event *event);       // keys tell how many percent of the path are covered
+void vn_pickTrajectory(VN_Event *event); // the path has a point for each frame
+void vn_replacePath(VN_Event *event);    // for all selected objects that have a path
 void vn_pathTiming();
 void vn_showPathOfSelected(int display); // VN_ShowState
 void vn_translationsToTrajectories();
@@ -44,10 +43,10 @@ void vn_shapeInterpolation(int kind);   // VN_ShapeInterpolation
 void vn_clusterDialog();
 void vn_saveClusterKey();
 void vn_deleteClusterAnimation();
-void vn_clusterInterpolation(int kind); // same kinds
-void vn_stepClusterKey(int next);       // shows the next key, or the previous one for 0
+void vn_clusterInterpolation(int kind); // VN_ShapeInterpolation
+void vn_stepClusterKey(int next);       // next 0: shows the previous key
 void vn_deleteClusterKey();             // deletes the key that is shown
 void vn_stepLatticeKey(int next);
 void vn_deleteLatticeKey();
-void vn_boxWithNewBounds(int on); // on 1: shows the selected model as a box
+void vn_boxWithNewBounds(int on); // 1: shows the selected model as a box
 void vn_boxAllWithNewBounds(int on);

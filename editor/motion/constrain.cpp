@@ -130,7 +130,7 @@ static const char *faultOfChainPart(const __VN_Model *model, int relation)
 static bool isReachedBy(const __VN_Model *joint, __VN_Model *end)
 {
     int steps;
-    const __VN_Model *first = VN_invKinGetSubChainFirstJnt(end, 0, 0, &steps);
+    const __VN_Model *first = VN_invKinGetSubChainFirstJnt(end, VN_ALL_CONSTRAINTS, 0, &steps);
     for (const __VN_Model *mover = first ? end : nullptr; mover && mover != first;) {
         mover = mover->father;
         if (mover == joint)
@@ -317,7 +317,7 @@ static void tellIgnoredAxis(const std::vector<__VN_GrafNode *> &constrained)
     for (const __VN_GrafNode *node : constrained) {
         __VN_Model *model = vn_modelOf(node);
         int steps;
-        const __VN_Model *first = VN_invKinGetSubChainFirstJnt(model, 0, 0, &steps);
+        const __VN_Model *first = VN_invKinGetSubChainFirstJnt(model, VN_ALL_CONSTRAINTS, 0, &steps);
         if (first && first != model && !vn_constraintOf(model, VN_REL_DIRECTION_CONSTRAINT))
             return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" ignores it: use the first joint, \"%s\".",
                                    model->name, first->name);

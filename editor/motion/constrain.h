@@ -9,7 +9,8 @@ struct VN_Event;
 // Constraints between the selected objects and references that the user picks. relation: VN_RelationType
 
 bool vn_refusesConstraint(int relation); // true if no selected object can have it; tells the user why
-void vn_tellConstrained(int relation);   // names the objects that will be constrained: of a chain, maybe its root
+// names the objects that will be constrained; for a chain, that may be its root
+void vn_tellConstrained(int relation);
 
 void VN_motionSelectConstraint(VN_Event *event, int relation); // the picked object is the reference
 
@@ -21,4 +22,4 @@ bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relat
 void VN_motionSelect2PntsConstr(VN_Event *event, int unused = 0);
 void VN_motionSelect3PntsConstr(VN_Event *event, int unused = 0);
 
-int VN_motionRelaxConstraint(); // 1: an object has several, the user must pick one
+int VN_motionRelaxConstraint(); // 1: an object has several constraints, and the user must pick one

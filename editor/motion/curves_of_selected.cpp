@@ -60,7 +60,7 @@ struct Curves {
     // Sets the flags in VN_ATD, which functions for the curves of whole elements read.
     void switchOn() const
     {
-        VN_fcvTableSet(0);
+        VN_fcvTableSet(VN_NO_TYPES);
         vn_setFcvTableFromMenu(menu, choice);
     }
 
@@ -80,7 +80,7 @@ struct Curves {
         return areOfScene() || vn_graftypeIsModel(node.type);
     }
 
-    bool placeModels() const
+    bool areOfPlacement() const
     {
         return std::ranges::any_of(types, [](int type) {
             int relation, rule, component;
@@ -168,7 +168,7 @@ void vn_selectCurves(VN_Event *event)
 // ---- Deleting curves
 
 // The user may have drawn a path, or may need it again, so it stays in the scene.
-static void tellLeftPaths(std::vector<__VN_Model *> paths)
+static void tellPathsThatStay(std::vector<__VN_Model *> paths)
 {
     std::erase_if(paths, [](__VN_Model *path) { return VN_elemdictIsElemUsed(vn_elementOf(path), 1); });
     if (!paths.empty())
@@ -181,29 +181,30 @@ void vn_resetCurves(VN_Event *event)
     const Curves curves(event->value, event->code);
     const std::vector<AnimatedElement> all = selectedOf(curves, false);
     // A camera has a node for its position and one for its interest, and both can follow a path.
-    std::unordered_multimap<const void *, VN_GrafType> ends;
+    std::unordered_multimap<const void *, VN_GrafType> nodeTypes;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-        ends.emplace(node->data, node->type);
+        nodeTypes.emplace(node->data, node->type);
     std::vector<__VN_Model *> paths;
     const int opened = VN_historyOpenCluster();
     for (const AnimatedElement &each : all) {
-        const auto [first, last] = ends.equal_range(each.node->data);
-        for (auto end = first; end != last; ++end) {
-            __VN_Model **path = vn_pathSlot(each.node->data, end->second);
+        const auto [first, last] = nodeTypes.equal_range(each.node->data);
+        for (auto nodeType = first; nodeType != last; ++nodeType) {
+            __VN_Model **path = vn_pathSlot(each.node->data, nodeType->second);
             if (path && *path && std::ranges::find(paths, *path) == paths.end())
                 paths.push_back(*path);
         }
         curves.switchOn();
-        VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
+        VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, VN_FREE_CURVES);
         if (__VN_Model *model = vn_modelOf(each.node))
             vn_leaveRestGeometry(model);
-        if (each.chapter ==
-            chapters::cameras) // projection plane and field of view: the animated one counts now
+        // The field of view and the distance of the projection plane determine each other, so the one that is still
+        // animated has to set the other.
+        if (each.chapter == chapters::cameras)
             VN_itemUpdate(each.chapter, each.index, VN_frameToSec(VN_frameCurrent));
     }
     if (opened)
         VN_historyCloseCluster();
-    tellLeftPaths(paths);
+    tellPathsThatStay(paths);
 }
 
 // ---- Copying from another object
@@ -229,9 +230,9 @@ static const char *faultOfCopy(const AnimatedElement &to, const AnimatedElement 
 void vn_copyCurves(VN_Event *event, int menu, int choice)
 {
     const Curves curves(menu, choice);
-    const auto hasThem = [&](const __VN_GrafNode *node) { return curves.areOf(*node); };
+    const auto hasCurves = [&](const __VN_GrafNode *node) { return curves.areOf(*node); };
     const AnimatedElement from =
-        animatedOf(vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), hasThem), curves);
+        animatedOf(vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), hasCurves), curves);
     if (!from.elem)
         return;
 
@@ -244,7 +245,7 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
         curves.switchOn();
         if (to.chapter == from.chapter)
             VN_elemdictCopyElemAnim(vn_currentDict(), from.elem, to.elem, to.chapter, from.index, to.index);
-        if (curves.placeModels()) // held chains below the model follow it to its new place
+        if (curves.areOfPlacement()) // held chains below the model follow it to its new place
             vn_invKinTakeAlong(vn_modelOf(to.node));
     }
     VN_sceneRefresh();

@@ -21,12 +21,12 @@
 
 static void resetTranslation(const VN_PathItem &item)
 {
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     for (int type :
          {item.kind->percents, item.kind->firstAxis, item.kind->firstAxis + 1, item.kind->firstAxis + 2})
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
-    VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, 1);
-    VN_fcvTableSet(0);
+    VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, VN_FREE_CURVES);
+    VN_fcvTableSet(VN_NO_TYPES);
 }
 
 static void replaceTranslation(const VN_PathItem &item, __VN_Model *path, int firstFrame)
@@ -43,7 +43,7 @@ void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int
         return;
 
     replaceTranslation(item, path, firstFrame);
-    if (ask) // otherwise the model is there already
+    if (ask) // without the dialog, the model is already at its place on the path
         vn_invKinTakeAlong(model);
 }
 
@@ -68,13 +68,13 @@ VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model)
     if (!axes.any() || VN_frameEnd < VN_frameStart)
         return nullptr;
 
-    const bool isLaid =
+    const bool isOnPlane =
         VN_edIsItemConstrained(vn_currentDict(), model, item.chapter, VN_REL_BOUND_PLANE, 0, 0);
-    const vn_FilmFrames moving = isLaid ? vn_framesOf(std::vector<const __VN_Elem *>{item.elem})
-                                        : vn_framesOf({axes.x, axes.y, axes.z});
+    const vn_FilmFrames moving = isOnPlane ? vn_framesOf(std::vector<const __VN_Elem *>{item.elem})
+                                           : vn_framesOf({axes.x, axes.y, axes.z});
     const int first = std::min(VN_frameStart, moving.first), last = std::max(VN_frameEnd, moving.last);
     std::vector<VN_Vector> points;
-    if (isLaid)
+    if (isOnPlane)
         points = placesOnPlane(item, first, last);
     else
         for (int frame = first; frame <= last; ++frame)

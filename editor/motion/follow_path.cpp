@@ -50,7 +50,7 @@ static __VN_GrafNode *pickCurve(VN_Event *event)
     return nullptr;
 }
 
-static bool closesCircle()
+static bool refusesCycle()
 {
     if (!VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
         return false;
@@ -80,7 +80,7 @@ void vn_pickPath(VN_Event *event)
     vn_flashNodes({curve});
     __VN_Model **path = vn_pathSlot(node->data, node->type), *former = path ? *path : nullptr;
     vn_itemSetPathTiming(node->data, node->type, vn_modelOf(curve), 1);
-    if (path && *path != former && closesCircle()) {
+    if (path && *path != former && refusesCycle()) {
         if (former)
             vn_itemSetPath(node->data, node->type, former);
         else
@@ -107,6 +107,7 @@ void vn_pickTrajectory(VN_Event *event)
 
 // ---- Replacing the paths of all selected objects
 
+// Returns false if the object has no path yet, or is the curve itself.
 static bool replacePath(__VN_GrafNode *node, __VN_Model *curve)
 {
     const VN_PathItem item = vn_pathItem(node->data, node->type);
@@ -116,9 +117,9 @@ static bool replacePath(__VN_GrafNode *node, __VN_Model *curve)
 
     __VN_Model *former = *item.path;
     vn_itemPutOnPath(node->data, node->type, curve);
-    if (closesCircle()) {
+    if (refusesCycle()) {
         vn_itemSetPath(node->data, node->type, former);
-        return true; // closesCircle() has told the user
+        return true; // refusesCycle() has told the user
     }
     if (vn_hasPathKeys(percents) && former != curve)
         vn_fcurveSetKeyType(percents, VN_KEY_FREE); // linked keys refer to points of the former path
@@ -163,14 +164,14 @@ void vn_showPathOfSelected(int display)
 
 void vn_translationsToTrajectories()
 {
-    bool isModel = false, isConverted = false;
+    bool hasModel = false, hasConverted = false;
     for (const __VN_GrafNode *node : vn_selectedNodes())
         if (__VN_Model *model = vn_modelOf(node)) {
-            isModel = true;
-            isConverted |= vn_explPosFcvConvertToExplPath(model) != nullptr;
+            hasModel = true;
+            hasConverted |= vn_explPosFcvConvertToExplPath(model) != nullptr;
         }
-    if (!isConverted)
-        return VN_displayStatusError(isModel ? "No model with explicit translation selected"
-                                             : "A model must be selected.");
+    if (!hasConverted)
+        return VN_displayStatusError(hasModel ? "No model with explicit translation selected"
+                                              : "A model must be selected.");
     VN_sceneRefresh();
 }

@@ -16,23 +16,23 @@
 
 namespace
 {
-// The functions for each kind of object
+// A function for each kind of object
 template <class Result, class... More>
 struct ForKind {
-    Result (*model)(__VN_Model *, More...);
-    Result (*camera)(VN_Camera *, More...);
-    Result (*lit)(light *, More...);
+    Result (*forModel)(__VN_Model *, More...);
+    Result (*forCamera)(VN_Camera *, More...);
+    Result (*forLight)(light *, More...);
 
     // Calls `use` with the function for the object's kind. Returns false for other kinds.
     template <class Use>
     bool call(const __VN_GrafNode &node, const Use &use) const
     {
         if (vn_graftypeIsModel(node.type))
-            use(model, vn_modelOf(&node));
+            use(forModel, vn_modelOf(&node));
         else if (vn_kindOfNode(node.type) == VN_CHAP_CAMERAS)
-            use(camera, vn_cameraOf(&node));
+            use(forCamera, vn_cameraOf(&node));
         else if (vn_kindOfNode(node.type) == VN_CHAP_LIGHTS)
-            use(lit, vn_lightOf(&node));
+            use(forLight, vn_lightOf(&node));
         else
             return false;
         return true;
@@ -44,8 +44,8 @@ struct ForKind {
 
 void vn_frameKeysClick(VN_Event *event)
 {
-    constexpr ForKind<int, float, int> take = {vn_copyModelKeyToBuffer, vn_copyCameraKeyToBuffer,
-                                               vn_copyLightKeyToBuffer};
+    constexpr ForKind<int, float, int> copyOrCut = {vn_copyModelKeyToBuffer, vn_copyCameraKeyToBuffer,
+                                                    vn_copyLightKeyToBuffer};
     constexpr ForKind<int, float> paste = {vn_pasteModelKeyFromBuffer, vn_pasteCameraKeyFromBuffer,
                                            vn_pasteLightKeyFromBuffer};
     if (vn_severalSelected())
@@ -60,7 +60,7 @@ void vn_frameKeysClick(VN_Event *event)
     if (button == gl::RIGHTMOUSE)
         paste.call(*node, [&](auto function, auto *item) { count = function(item, time); });
     else
-        take.call(*node, [&](auto function, auto *item) {
+        copyOrCut.call(*node, [&](auto function, auto *item) {
             count = function(item, time, button == gl::MIDDLEMOUSE);
         });
     vn_printMessage(VN_SEVERITY_STATUS, "%d keys %s.", count,
@@ -77,12 +77,12 @@ static void setKeyTypes(int type, bool atFrame)
 {
     constexpr ForKind<void, int, int, float> set = {
         vn_setModelAnimFcurveKeyType, vn_setCameraAnimFcurveKeyType, vn_setLightAnimFcurveKeyType};
-    bool isAny = false;
+    bool isAnySet = false;
     for (const __VN_GrafNode *node : vn_selectedNodes())
-        isAny |= set.call(*node, [&](auto function, auto *item) {
+        isAnySet |= set.call(*node, [&](auto function, auto *item) {
             function(item, type, atFrame, VN_frameToSec(VN_frameCurrent));
         });
-    if (!isAny)
+    if (!isAnySet)
         return VN_displayStatusError("No valid item currently selected.");
 }
 

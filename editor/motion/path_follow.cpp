@@ -21,23 +21,23 @@
 
 void vn_pathFcurveFrameRange(const fcurve *pathFcv, int *start, int *end)
 {
-    const bool timed = pathFcv && pathFcv->nbKeys >= 2;
-    *start = timed ? VN_fkeyFrame(pathFcv->keys) : VN_frameStart;
-    *end = timed ? VN_fkeyFrame(pathFcv->keys + pathFcv->nbKeys - 1) : VN_frameEnd;
+    const bool isTimed = pathFcv && pathFcv->nbKeys >= 2;
+    *start = isTimed ? VN_fkeyFrame(pathFcv->keys) : VN_frameStart;
+    *end = isTimed ? VN_fkeyFrame(pathFcv->keys + pathFcv->nbKeys - 1) : VN_frameEnd;
 }
 
-static void fromEndToEnd(fcurve *fcv, int start, int end)
+static void keyFromStartToEnd(fcurve *fcv, int start, int end)
 {
     VN_fcurveRemoveAllKeys(fcv);
-    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(start, 0, 0, 0, fcv->interp));
-    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(end, 100, 0, 0, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newFrameKey(start, 0, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newFrameKey(end, 100, fcv->interp));
 }
 
 static void stretch(fcurve *fcv, int start, int end)
 {
     const float first = fcv->keys[0].time, last = vn_fcurveLastKey(fcv)->time, to = VN_frameToSec(start);
     if (!(last > first)) {
-        fromEndToEnd(fcv, start, end);
+        keyFromStartToEnd(fcv, start, end);
         return;
     }
     // HUGE_VALF: the last key is included.
@@ -70,7 +70,7 @@ bool vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int sta
     if (!fcv)
         return false;
     if (newTiming || fcv->nbKeys < 2)
-        fromEndToEnd(fcv, start, end);
+        keyFromStartToEnd(fcv, start, end);
     else
         stretch(fcv, start, end);
     return true;
@@ -87,9 +87,9 @@ static bool mayFollow(const VN_PathItem &item)
         return false;
     }
 
-    void *held = item.model ? item.model : item.record;
+    void *constrained = item.model ? item.model : item.record;
     const int chapter = item.model ? chapters::models : item.chapter;
-    return !VN_edIsItemConstrained(vn_currentDict(), held, chapter, item.kind->constraint, 1,
+    return !VN_edIsItemConstrained(vn_currentDict(), constrained, chapter, item.kind->constraint, 1,
                                    VN_frameToSec(VN_frameCurrent)) ||
            VN_dialogRequest2("The selected item is already constrained to ",
                              "some item. Constraint will override path",

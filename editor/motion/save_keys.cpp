@@ -91,26 +91,29 @@ static void saveKey(const __VN_GrafNode &node, int fcvType, bool link)
 
 // ---- Several parameters, and special ones. False: the object doesn't have them
 
+// The first entries of the menu. A further one saves the visibility.
+enum MenuEntry : int { ALL, SCALING, ROTATION, TRANSLATION };
+
 static bool saveNodeOrBranch(__VN_GrafNode *node, int entry)
 {
     __VN_Model *model = vn_modelOf(node);
     if (node->selected == VN_SELECTED_HEAD) {
         static constexpr void (*branch[])(__VN_Model *) = {vn_savekeyBranchAll, vn_savekeyBranchScale,
                                                            vn_savekeyBranchRotate, vn_savekeyBranchTranslate};
-        entry < 4 ? branch[entry](model) : vn_savekeyBranchHidden(model, node);
+        entry <= TRANSLATION ? branch[entry](model) : vn_savekeyBranchHidden(model, node);
         return true;
     }
     switch (entry) {
-    case 0:
+    case ALL:
         VN_savekeyObjectAll(model);
         break;
-    case 1:
+    case SCALING:
         vn_keyPlacement(model, VN_ATTR_MODEL_SCALING);
         break;
-    case 2:
+    case ROTATION:
         vn_keyPlacement(model, VN_ATTR_MODEL_ROTATION);
         break;
-    case 3:
+    case TRANSLATION:
         vn_keyPosition(model);
         break;
     default:
@@ -181,7 +184,7 @@ static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, bool 
 
 static void showKeys()
 {
-    VN_sceneKeySetColor(VN_frameToSec(VN_frameCurrent), 1, 0);
+    vn_markKeyedNodes(VN_frameToSec(VN_frameCurrent));
 }
 
 namespace
@@ -242,16 +245,16 @@ static void saveSelected(int fcvType, Save save)
 {
     const Objects objects = objectsWith(fcvType);
     bool isThere = false, isSaved = false, leavesSons = false;
-    const void *before = nullptr;
+    const void *lastSaved = nullptr;
 
     const int opened = VN_historyOpenCluster();
     const vn_UsersValues users(vn_currentDict()); // expressions still add to the values of keys
     for (__VN_GrafNode *node : vn_selectedNodes()) {
-        if (vn_kindOfNode(node->type) != objects.kind || !node->data || node->data == before)
+        if (vn_kindOfNode(node->type) != objects.kind || !node->data || node->data == lastSaved)
             continue; // a camera and its interest can both be selected
         if (vn_graftypeIsModel(node->type) && !hasFitting(vn_modelOf(node), fcvType))
             continue;
-        before = node->data;
+        lastSaved = node->data;
         isThere = true;
         leavesSons |=
             node->selected == VN_SELECTED_NODE && vn_modelOf(node) && vn_takeHeldSons(vn_modelOf(node));
@@ -271,8 +274,8 @@ static void saveSelected(int fcvType, Save save)
 static void saveOfEntry(const VN_Event &event, bool link)
 {
     // The first entry of these menus, "All", saves more than the curves of the other entries.
-    constexpr int ofWholeObjects[] = {720, 721, 722, 810};
-    const bool isWhole = event.code == 0 && std::ranges::count(ofWholeObjects, event.value);
+    constexpr int menusOfWholeObjects[] = {720, 721, 722, 810};
+    const bool isWhole = event.code == 0 && std::ranges::count(menusOfWholeObjects, event.value);
     const std::vector<int> types = vn_curvesOfEntry(event.value, event.code);
     saveSelected(types[0], [&](__VN_GrafNode *node) {
         return isWhole ? saveWhole(node) : saveCurves(node, types, link);

@@ -155,7 +155,7 @@ static bool hasKeys(__VN_Model *model, bool branch)
 
 // Returns the selected model if its node lattice or, failing that, its branch lattice has keys. Otherwise tells the
 // user and returns null.
-static __VN_Model *withLatticeKeys(int *branch)
+static __VN_Model *selectedWithLatticeKeys(int *branch)
 {
     __VN_Model *model = vn_modelActive();
     if (!model)
@@ -174,7 +174,7 @@ static __VN_Model *withLatticeKeys(int *branch)
 void vn_stepLatticeKey(int next)
 {
     int branch = 0;
-    __VN_Model *model = withLatticeKeys(&branch);
+    __VN_Model *model = selectedWithLatticeKeys(&branch);
     const int key = model ? vn_modelSetLattice(model, next, branch) : -1;
     if (key < 0)
         return;
@@ -184,7 +184,7 @@ void vn_stepLatticeKey(int next)
 void vn_deleteLatticeKey()
 {
     int branch = 0;
-    __VN_Model *model = withLatticeKeys(&branch);
+    __VN_Model *model = selectedWithLatticeKeys(&branch);
     if (!model)
         return;
     const int key = vn_latticeRemoveKey(model, branch);

@@ -391,7 +391,7 @@ void __VN_StructSpdsheet::apply(const std::vector<vn_CellEdit> &edits)
         vn_fcurveSetChanged(curve);
     }
     if (!curves.empty())
-        VN_dopeFlagsSet(1, 0, 0, 1);
+        vn_dopeRequest(VN_DOPE_NEW_KEYS);
     if (opened)
         VN_historyCloseCluster();
     vn_sprdEdited(view);

@@ -20,7 +20,7 @@
 
 using enum dialogs::new_subquery::Item;
 
-static bool meets(int a, int b)
+static bool fitsChapter(int a, int b)
 {
     return a == b || a == VN_ANY_CHAPTER || b == VN_ANY_CHAPTER;
 }
@@ -28,8 +28,8 @@ static bool meets(int a, int b)
 // Returns whether the relation can start or end at elements that the query finds.
 static bool canFollow(const __VN_SprdSetupGroup &group, const VN_RelRule &rule)
 {
-    const bool isListed = rule.id == VN_REL_ANY_FCURVE || rule.id == VN_REL_FCURVE_KEYS;
-    if (rule.id < 1 || (rule.dstChapter == chapters::animation && !isListed))
+    const bool isForCurves = rule.id == VN_REL_ANY_FCURVE || rule.id == VN_REL_FCURVE_KEYS;
+    if (rule.id < 1 || (rule.dstChapter == chapters::animation && !isForCurves))
         return false;
     if (group.relation == VN_REL_ANY_FCURVE)
         return rule.id == VN_REL_FCURVE_KEYS;
@@ -38,7 +38,8 @@ static bool canFollow(const __VN_SprdSetupGroup &group, const VN_RelRule &rule)
     for (int i = 0; i < VN_RD.count; ++i) {
         const VN_RelRule &own = VN_RD.rules[i];
         const int reached = group.forward ? own.dstChapter : own.srcChapter;
-        if (own.id == group.relation && (meets(reached, rule.srcChapter) || meets(reached, rule.dstChapter)))
+        if (own.id == group.relation &&
+            (fitsChapter(reached, rule.srcChapter) || fitsChapter(reached, rule.dstChapter)))
             return true;
     }
     return false;

@@ -141,16 +141,16 @@ bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *
         wanted->node = hierarchy == VN_TRANSFOHIER_NODE;
     if (manipulation != VN_TRANSFOMANIP_BOTH)
         wanted->centre = manipulation == VN_TRANSFOMANIP_CENTRE;
-    TransformDialog shown = {dialog, kind, models, wanted};
+    TransformDialog controls = {dialog, kind, models, wanted};
     VN_setTitle(dialog, kind == VN_ATTR_MODEL_SCALING    ? "Scaling"
                         : kind == VN_ATTR_MODEL_ROTATION ? "Rotation"
                                                          : "Translation");
-    shown.grey({LOCAL, GLOBAL, REFERENCE}, reference != VN_TRANSFOREF_BOTH);
-    shown.grey({NODE, BRANCH, HIERARCHY}, hierarchy != VN_TRANSFOHIER_BOTH);
-    shown.grey({CENTRE, OBJECT, MANIPULATION}, manipulation != VN_TRANSFOMANIP_BOTH);
-    shown.showValues();
-    shown.showDifferences();
-    shown.showChoices();
+    controls.grey({LOCAL, GLOBAL, REFERENCE}, reference != VN_TRANSFOREF_BOTH);
+    controls.grey({NODE, BRANCH, HIERARCHY}, hierarchy != VN_TRANSFOHIER_BOTH);
+    controls.grey({CENTRE, OBJECT, MANIPULATION}, manipulation != VN_TRANSFOMANIP_BOTH);
+    controls.showValues();
+    controls.showDifferences();
+    controls.showChoices();
     VN_dialDraw(dialog, 1);
     const int clicked = std::clamp(component, 0, 2);
     VN_setTexedCursorPos(dialog, VALUES + clicked, -1);
@@ -158,14 +158,14 @@ bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *
     int item = 0;
     while (item != ADD && item != SET && item != CANCEL) {
         item = VN_dialogGetEvent(dialog);
-        shown.choose(item);
-        shown.showChoices();
+        controls.choose(item);
+        controls.showChoices();
         if (item == LOCAL || item == GLOBAL)
-            shown.showDifferences();
+            controls.showDifferences();
         if (item == RELOAD)
-            shown.showValues();
+            controls.showValues();
     }
-    shown.readTyped(clicked);
+    controls.readTyped(clicked);
     wanted->adds = item == ADD;
     VN_dialogClose(dialog);
     return item != CANCEL;
@@ -191,7 +191,7 @@ static int depthOf(const __VN_Model *model)
     return depth;
 }
 
-// A direction constraint turns the model, but leaves it these two angles of its own.
+// A direction constraint computes the model's rotation, except for these two angles.
 static void turnUnderConstraint(__VN_Model *model, const vn_SprdTransform &wanted)
 {
     for (int i = 0; i < 2; ++i)

@@ -51,12 +51,12 @@ static void eachSpreadsheet(__VN_Grafport *only, const Visit &visit)
             visit(view);
 }
 
-static constexpr int ANEW = VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
+static constexpr int REDRAW_ALL = VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
 
 static void redraw(__VN_Grafport *view)
 {
-    VN_refreshSystem(view, nullptr, ANEW | VN_REFRESH_SWAP);
-    VN_refreshSystem(view, nullptr, ANEW);
+    VN_refreshSystem(view, nullptr, REDRAW_ALL | VN_REFRESH_SWAP);
+    VN_refreshSystem(view, nullptr, REDRAW_ALL);
 }
 
 // ---- Content
@@ -242,7 +242,7 @@ static void release(VN_ElemDict *dict, __VN_Grafport *view)
 }
 
 // Offers to save a modified setup. Returns false if the user wants to save it but it couldn't be saved.
-static bool mayGo(VN_SprdSetup *setup)
+static bool canReplace(VN_SprdSetup *setup)
 {
     if (!setup || !setup->modified || setup->saved ||
         VN_dialogRequest2("Current spreadsheet setup was modified.", "Do you want to save it?",
@@ -269,22 +269,22 @@ void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int isRedrawn)
 {
     if (!view || setup < 0 || setup >= int(std::size(predefined)))
         return;
-    if (!mayGo(view->sprdSetup))
+    if (!canReplace(view->sprdSetup))
         return;
 
     const std::string name = predefined[setup];
-    VN_SprdSetup *read = nullptr;
-    if (!VN_sprdSetupRead(fileOf(name).c_str(), &VN_ATD, &read))
+    VN_SprdSetup *loaded = nullptr;
+    if (!VN_sprdSetupRead(fileOf(name).c_str(), &VN_ATD, &loaded))
         return VN_statusDisplayMessage(("SPREADSHEET : " + name + " can't be read.").c_str(),
                                        VN_SEVERITY_ERROR);
 
     VN_ElemDict *dict = vn_currentDict();
     release(dict, view);
-    view->sprdSetup = read;
-    read->name = name;
-    read->saved = read->predefined = 1;
+    view->sprdSetup = loaded;
+    loaded->name = name;
+    loaded->saved = loaded->predefined = 1;
     if (dict)
-        VN_elemdictAddElem(dict, chapters::spreadsheets, vn_dbListNodeNamed(nullptr, name.c_str()), read);
+        VN_elemdictAddElem(dict, chapters::spreadsheets, vn_dbListNodeNamed(nullptr, name.c_str()), loaded);
     VN_sprdExec(view, dict, isRedrawn);
 }
 

@@ -63,12 +63,12 @@ int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
     fcv->active = fcv->shown = int(vn_attributeTake(at));
     switchRelations(vn_currentDict(), at.elem, elem->chapter, fcv->active);
-    VN_dopeFlagsSet(1, 1, 1, 1);
+    vn_dopeRequest(VN_DOPE_ALL_NEW);
     vn_currentDict()->modified = 1;
     return 1;
 }
 
-// --- one key. An index without key is no failure, here and below, but gives and changes nothing
+// --- One key. If there is no key at the index, reading and writing succeed without doing anything
 
 static VN_Fcvkey *keyOf(const vn_AttributeAccess &at)
 {
@@ -77,7 +77,7 @@ static VN_Fcvkey *keyOf(const vn_AttributeAccess &at)
     return at.elem->hierLevel != 0 && key >= 0 && key < fcv->nbKeys ? &fcv->keys[key] : nullptr;
 }
 
-static bool giveOfKey(const vn_AttributeAccess &at, const VN_Fcvkey *key)
+static bool giveKeyAttribute(const vn_AttributeAccess &at, const VN_Fcvkey *key)
 {
     switch (at.id) {
     case VN_FCV_KEY_INDEX:
@@ -112,7 +112,7 @@ int VN_fcvkeyAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
     if (!at || !at.elem->data)
         return 0;
     if (const VN_Fcvkey *key = keyOf(at))
-        return giveOfKey(at, key);
+        return giveKeyAttribute(at, key);
 
     value->type = formerType;
     return 1;

@@ -209,8 +209,6 @@ int VN_faceAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
 // --- meshes
 
-enum { MESH_FACETED = 0x2, MESH_KEEPS_NORMALS = 0x4, MESH_CREASED = 0x8 };
-
 static constexpr Row meshRows[] = {
     {VN_FCV_MESH_POLYGONS, VN_FIELD(VN_Mesh, nbPolygons), FIXED},
     {VN_FCV_MESH_EDGES, VN_FIELD(VN_Mesh, nbEdges), FIXED},
@@ -220,7 +218,7 @@ static constexpr Row meshRows[] = {
 
 static int meshFlag(int id)
 {
-    return id == VN_FCV_MESH_NORMALS ? MESH_KEEPS_NORMALS : id == VN_FCV_MESH_FLAG2 ? MESH_FACETED : 0;
+    return id == VN_FCV_MESH_NORMALS ? VN_MESH_KEEPS_NORMALS : id == VN_FCV_MESH_FLAG2 ? VN_MESH_FACETED : 0;
 }
 
 int VN_meshAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -244,12 +242,12 @@ static void creaseAnew(const GeometryAccess<VN_Mesh> &at)
 {
     eachGeometry(at, [](VN_Mesh *mesh) {
         mesh->creaseCos = float(std::cos(mesh->creaseAngle * 0.0174532925));
-        if (!(mesh->flags & MESH_CREASED))
+        if (!(mesh->flags & VN_MESH_CREASED))
             return;
         VN_meshComputeHardEdge(mesh, -1);
         VN_meshComputesVertexNormal(mesh, -1);
     });
-    if (at.geometry->flags & MESH_CREASED)
+    if (at.geometry->flags & VN_MESH_CREASED)
         vn_modelMarkChanged(at.model, VN_CHANGED_MATERIALS);
 }
 

@@ -157,8 +157,9 @@ bool vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value)
     if (!fcv)
         return false;
 
-    value->value.f =
-        !fcv->held && fcv->active ? VN_fcurveValue(fcv, vn_shownTime(VN_frameCurrent), 0) : fcv->lastValue;
+    value->value.f = !fcv->held && fcv->active
+                         ? VN_fcurveValue(fcv, vn_shownTime(VN_frameCurrent), VN_READ_ANY_TIME)
+                         : fcv->lastValue;
     return true;
 }
 

@@ -202,8 +202,8 @@ int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, c
 // --- Parameters that are stored only in their f-curve. A value that is set stays until the current frame changes; then
 // the curve's value counts again.
 
-void vn_curveLetGo(fcurve *fcv);                              // all readers call it first; null is allowed
-bool vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value); // false without curve
+void vn_curveLetGo(fcurve *fcv); // forgets a value that was set at another frame; every reader calls it first
+bool vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value);       // false without curve
 bool vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // false without curve
 
 // Sets the position of an object on its path and moves the object there. Returns false without a curve
@@ -217,7 +217,8 @@ bool vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *v
 bool vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value);
 bool vn_modelSetVisible(__VN_Model *model, float value, bool branch);
 
-// The state of a model's element while VN_useHiddenForMatte is set: 0 hidden, 1 shown, 2 hidden matte, 3 shown matte
+// The state of a model's element while VN_useHiddenForMatte is set. The last two: visible only in the matte
+enum : int { VN_MATTE_HIDDEN, VN_MATTE_SHOWN, VN_MATTE_ONLY_HIDDEN, VN_MATTE_ONLY_SHOWN };
 int vn_elemFourStates(const __VN_Elem *elem);
 void vn_elemSetMatte(__VN_Elem *elem, float value); // sets only the element's matte marks
 

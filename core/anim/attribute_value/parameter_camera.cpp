@@ -32,12 +32,13 @@ static void keepFromZero(VN_Camera *camera)
 
 static int setAspect(VN_Camera *camera, float aspect)
 {
+    constexpr int USERS_OWN_FORMAT = 13;
     if (!std::isfinite(aspect) || aspect <= 0)
         return 1;
 
-    camera->pictureFormat = 13; // the user's own format
-    camera->customAspect = VN_fmtAspect[13] = aspect;
-    VN_changeCameraAspect(camera, 13);
+    camera->pictureFormat = USERS_OWN_FORMAT;
+    camera->customAspect = VN_fmtAspect[USERS_OWN_FORMAT] = aspect;
+    VN_changeCameraAspect(camera, USERS_OWN_FORMAT);
     return 0;
 }
 

@@ -183,7 +183,8 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
 
     __VN_Elem *file = fileOf(dict, owner, relid);
     if (!file) {
-        if (onlyIfAnimated && !VN_edIsElementAnimated(dict, chapter, owner, 1, 0))
+        if (onlyIfAnimated &&
+            !VN_edIsElementAnimated(dict, chapter, owner, VN_ELEMENT_WITH_OTHERS, VN_WITH_INTEREST))
             return nullptr;
 
         VN_HierAnim *anim = VN_hieranimAllocate(chapter);
@@ -340,7 +341,7 @@ int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode 
     __VN_Elem *oldElem = VN_elemdictGetElem(dict, chapter, oldRoot);
     __VN_Elem *newElem = VN_elemdictGetElem(dict, chapter, newRoot);
     __VN_Elem *former = relid >= 0 ? fileOf(dict, oldElem, relid) : nullptr;
-    if (!former || !VN_edIsElementAnimated(dict, chapter, newElem, 1, 0))
+    if (!former || !VN_edIsElementAnimated(dict, chapter, newElem, VN_ELEMENT_WITH_OTHERS, VN_WITH_INTEREST))
         return 0;
 
     __VN_Elem *file = vn_edFindOrAddAnimFile(newElem, chapter, 0);

@@ -177,7 +177,7 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pos
                                      position > 0 ? position : component);
 
     vn_elemlistHierChanged(&dict->chapters[chapters::animation]);
-    VN_dopeFlagsSet(1, 0, 1, 1);
+    vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
     return added;
 }
 

@@ -120,7 +120,7 @@ void VN_sceneKeySetColor(float time, int all, int dope)
     if (dope)
         VN_setDopFcvTableFromDopeMode();
     else
-        VN_fcvTableSet(1);
+        VN_fcvTableSet(VN_ALL_TYPES);
 
     for (__VN_GrafNode *node : vn_nodes(list)) {
         int chapter, index;

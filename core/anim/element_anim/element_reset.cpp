@@ -103,6 +103,8 @@ void vn_modelPartSaveHistory(VN_ElemDict *dict, const __VN_Elem *part, int chapt
 namespace
 {
 
+enum { ONLY_ELEMENT, WITH_DEFORMATIONS };
+
 struct Reset {
     VN_ElemDict *dict;
     int chapter;
@@ -111,7 +113,8 @@ struct Reset {
     bool disposes;
 
     int count = 0;
-    bool shapes = false, clusters = false, decay = false, spread = false;
+    bool hadShapes = false, hadClusters = false, hadDecay = false,
+         hadSpread = false; // kinds of the removed curves
 
     void run()
     {
@@ -175,7 +178,7 @@ struct Reset {
         VN_elemdictSetDeleteElem(dict, chapters::animation, holder, curveIndex, index, 1, disposes, chapter);
         if (rule > 1 && !(relid >= VN_REL_NODE_CURVE_FITTING && relid <= VN_REL_QUICK_STRETCH))
             dropRelationWithoutCurves(group, relid);
-        note(relid);
+        noteKind(relid);
         if (disposes && holder->deleteState != VN_ELEM_LIVE) // else another element uses the curve
             VN_fcurveRemove(&curve);
 
@@ -186,43 +189,44 @@ struct Reset {
     void dropRelationWithoutCurves(int group, int relid)
     {
         const VN_RelList &list = elem->forward.groups[group];
-        int left = 0, curves = 0;
+        int remaining = 0, curves = 0;
         for (VN_ARelation &relation : vn_relations(list))
             if (relation.id == relid) {
-                ++left;
+                ++remaining;
                 curves += relation.chapter == chapters::animation;
             }
-        if (left == 0 || curves > 0)
+        if (remaining == 0 || curves > 0)
             return;
 
         vn_itemRelaxRelationPtrs(dict, chapter, elem, relid);
         VN_elemdictRemoveRelationId(dict, &VN_RD, index, relid);
     }
 
-    void note(int relid)
+    void noteKind(int relid)
     {
-        shapes = shapes || relid == VN_ATTR_SHAPE_INTERPOLATION || relid == VN_ATTR_SHAPE_WEIGHTS;
-        clusters = clusters || relid == VN_ATTR_CLUSTER_INTERPOLATION || relid == VN_ATTR_CLUSTER_WEIGHTS;
-        decay = decay || relid == VN_ATTR_WAVE_DECAY;
-        spread = spread || relid == VN_ATTR_WAVE_SPREAD;
+        hadShapes = hadShapes || relid == VN_ATTR_SHAPE_INTERPOLATION || relid == VN_ATTR_SHAPE_WEIGHTS;
+        hadClusters =
+            hadClusters || relid == VN_ATTR_CLUSTER_INTERPOLATION || relid == VN_ATTR_CLUSTER_WEIGHTS;
+        hadDecay = hadDecay || relid == VN_ATTR_WAVE_DECAY;
+        hadSpread = hadSpread || relid == VN_ATTR_WAVE_SPREAD;
     }
 
     void dropWhatCurvesKept()
     {
-        if (shapes && chapter == chapters::shapes && elem->data) {
+        if (hadShapes && chapter == chapters::shapes && elem->data) {
             __VN_Model *model = vn_modelOf(elem);
             for (int i = model->nbdef - 1; i >= 1; --i)
                 VN_modelDeleteIDefinition(model, i);
             VN_edDisposeShape(model);
         }
-        if (clusters && chapter == chapters::clusters)
+        if (hadClusters && chapter == chapters::clusters)
             for (const __VN_Elem *owner :
                  vn_relationSources(dict, elem, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models))
                 vn_modelDeleteAllClusterAnim(vn_modelOf(owner));
         if (chapter == chapters::waves && elem->data) {
-            if (decay)
+            if (hadDecay)
                 VN_waveInitDecay(vn_waveOf(elem));
-            if (spread)
+            if (hadSpread)
                 VN_waveInitSpread(vn_waveOf(elem));
         }
     }
@@ -248,14 +252,15 @@ std::vector<__VN_Elem *> deformationsOf(VN_ElemDict *dict, const __VN_Elem *elem
     return result;
 }
 
-int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, bool remove, bool deformed)
+int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, bool remove,
+                 bool withDeformations)
 {
     int count = 0;
-    if (deformed && chapter == chapters::models)
+    if (withDeformations && chapter == chapters::models)
         for (int i = 0; i < int(std::size(deformations)); ++i)
             for (__VN_Elem *each : deformationsOf(dict, elem, i))
-                count +=
-                    resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove, true);
+                count += resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove,
+                                      WITH_DEFORMATIONS);
 
     Reset reset{dict, chapter, elem, index, remove};
     if (remove && reset.findsCurves())
@@ -263,9 +268,9 @@ int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, boo
     reset.run();
     if (reset.count > 0 && !VN_standaloneRenderer) {
         if (VN_glbAnim.highlightKey)
-            VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
+            vn_markKeyedNodes(float(VN_frameCurrent) / VN_frameRate);
         else
-            VN_fcvTableSet(1); // the same state of the types, but without a loop over all nodes
+            VN_fcvTableSet(VN_ALL_TYPES); // the same state of the types, but without a loop over all nodes
     }
 
     return count + reset.count;
@@ -275,7 +280,7 @@ int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, boo
 
 int VN_elemdictResetElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove)
 {
-    return dict && elem ? resetElement(dict, elem, chapter, index, remove, true) : 0;
+    return dict && elem ? resetElement(dict, elem, chapter, index, remove, WITH_DEFORMATIONS) : 0;
 }
 
 // ---- All curves
@@ -298,11 +303,12 @@ void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
         for (int i = 0; i < int(std::size(deformations)); ++i) {
             VN_setFcvTableEntriesFromChap(VN_cid.id[deformations[i].chapter]);
             for (__VN_Elem *each : deformationsOf(dict, elem, i))
-                resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove, true);
+                resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove,
+                             WITH_DEFORMATIONS);
             disposeDeformation(vn_modelOf(elem), i);
         }
-    VN_fcvTableSet(1); // includes types that no single entry of "Reset" removes
-    resetElement(dict, elem, chapter, index, remove, true);
+    VN_fcvTableSet(VN_ALL_TYPES); // includes types that no single entry of "Reset" removes
+    resetElement(dict, elem, chapter, index, remove, WITH_DEFORMATIONS);
 }
 
 // ---- By kind
@@ -316,7 +322,7 @@ void VN_modelResetAll(__VN_Model *model)
         return;
 
     VN_setFcvTableEntriesFromChap(chapters::models);
-    VN_elemdictResetElemAnim(dict, elem, chapters::models, model->elem, 1);
+    VN_elemdictResetElemAnim(dict, elem, chapters::models, model->elem, VN_FREE_CURVES);
 }
 
 void VN_modelResetShape(__VN_Model *model)
@@ -326,7 +332,7 @@ void VN_modelResetShape(__VN_Model *model)
         return;
     VN_setFcvTableEntriesFromChap(chapters::shapes);
     for (__VN_Elem *shape : deformationsOf(vn_currentDict(), elem, 0))
-        resetElement(vn_currentDict(), shape, chapters::shapes, shape->index, true, false);
+        resetElement(vn_currentDict(), shape, chapters::shapes, shape->index, VN_FREE_CURVES, ONLY_ELEMENT);
 }
 
 void VN_modelResetMaterial(__VN_Model *, __VN_Material *material)
@@ -368,10 +374,10 @@ static void removeTypes(__VN_Model *model, int first, int last)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementOf(model);
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     for (int type = first; type <= last; ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
-    VN_elemdictResetElemAnim(dict, elem, chapters::models, vn_indexOf(elem), 1);
+    VN_elemdictResetElemAnim(dict, elem, chapters::models, vn_indexOf(elem), VN_FREE_CURVES);
 }
 
 void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int mode, int first, int last,

@@ -9,7 +9,7 @@
 #include "core/model/graflist.h"
 #include "core/opensyst/scene_hooks.h"
 
-static bool isOneOf(int type, int first)
+static bool isComponentOf(int type, int first)
 {
     return type >= first && type <= first + 2;
 }
@@ -39,9 +39,9 @@ static vn_ExpElement elementOf(const expr_node *node)
     element.object = element.elem->data;
     if (arg.chapter == chapters::models)
         element.type = VN_GRAF_MODEL;
-    else if (isOneOf(arg.fcvType, VN_FCV_CAMERA_POSITION_X))
+    else if (isComponentOf(arg.fcvType, VN_FCV_CAMERA_POSITION_X))
         element.type = VN_GRAF_CAMERA;
-    else if (isOneOf(arg.fcvType, VN_FCV_LIGHT_POSITION_X))
+    else if (isComponentOf(arg.fcvType, VN_FCV_LIGHT_POSITION_X))
         element.type = VN_GRAF_SPOT;
     else
         element.type = VN_dbChapter2GrafType(arg.chapter, arg.elemIndex);

@@ -164,8 +164,8 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
 
     if (!copies.empty() && !VN_elemdictRelationCheck(dict, target, 1, VN_REL_EXPRESSION_LINK, -1))
         vn_exprStartAlike(source, target);
-    bool circles = false;
+    bool hasCycles = false;
     for (VN_Expression *copy : copies)
-        circles |= !install(dict, copy, targetChapter, targetIndex);
-    return circles;
+        hasCycles |= !install(dict, copy, targetChapter, targetIndex);
+    return hasCycles;
 }

@@ -124,7 +124,7 @@ std::string vn_expCustomWord(const char *name)
     return needsMark(name) ? "CUS" + std::string(name) : name;
 }
 
-// ---
+// --- parameters in formulas
 
 namespace
 {
@@ -258,18 +258,18 @@ class ParameterReader
     // Reads "name_cluster", or "name_cluster_2" for a weight
     bool readCluster()
     {
-        const char *const wrong = "Information doesn't match the type of cluster parameter.";
+        const char *const mismatch = "Information doesn't match the type of cluster parameter.";
         const size_t start = token.name.find('_');
         std::string_view name = start == token.name.npos ? "" : token.name.substr(start + 1);
         arg->access = {-1, -1, 0};
         if (arg->fcvType == VN_FCV_CLUSTER_WEIGHTS) {
             const size_t end = name.rfind('_');
             if (end == name.npos || !readNumber(name.substr(end + 1), &arg->access.first))
-                return refuse(wrong, token.name);
+                return refuse(mismatch, token.name);
             name = name.substr(0, end);
         }
         if (name.empty())
-            return refuse(wrong, token.name);
+            return refuse(mismatch, token.name);
 
         const std::string word(name);
         if (!validate) {

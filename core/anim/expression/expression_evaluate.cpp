@@ -346,7 +346,7 @@ void vn_exprBindNode(VN_ElemDict *dict, VN_UpdNode *node)
     for (const vn_ExprInstruction &step : data->program->steps)
         if (step.step == VN_EXPRSTEP_SET_PARAMETER) {
             vn_Parameter &parameter = data->program->parameters[step.operand];
-            vn_parameterInTurn(&parameter);
+            vn_parameterDeferMatrices(&parameter);
             data->program->adds = vn_expChangesItsValue(expression);
             data->program->changed = vn_exprChangedValue(dict, *node, parameter, data->program->adds);
         }

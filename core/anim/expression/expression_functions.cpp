@@ -164,7 +164,7 @@ static float easeOut(const vn_ExpCall &call)
 static float atTime(const vn_ExpCall &call)
 {
     fcurve *fcv = call.elements[0].fcv;
-    return fcv ? VN_fcurveValue(fcv, call.number(0), 0) : 0.0f;
+    return fcv ? VN_fcurveValue(fcv, call.number(0), VN_READ_ANY_TIME) : 0.0f;
 }
 
 static float atFrame(const vn_ExpCall &call)
@@ -178,7 +178,7 @@ static float atFrame(const vn_ExpCall &call)
     const float frame = call.number(0);
     const auto isWhole = [](float number) { return std::fabs(std::remainder(number, 1.0f)) < 0.01f; };
     if (VN_framePart != 0 && (isWhole(frame - VN_framePart) || isWhole(frame + VN_framePart)))
-        return VN_fcurveValue(fcv, frame / VN_frameRate, 0);
+        return VN_fcurveValue(fcv, frame / VN_frameRate, VN_READ_ANY_TIME);
     return VN_fcurveFrameValue(fcv, call.integer(0));
 }
 
@@ -246,29 +246,32 @@ static float hasRelation(const vn_ExpCall &call)
 // ---
 
 const vn_ExpFunction vn_expFunctions[] = {
-    {"Sine", "sin", "(", sine, 1, 0},
-    {"Cosine", "cos", "(", cosine, 1, 0},
-    {"Logarithm", "log", "(", logarithm, 1, 0},
-    {"Exponential", "exp", "(", exponential, 1, 0},
-    {"Absolute", "abs", "(", absolute, 1, 0},
-    {"Square root", "sqrt", "(", squareRoot, 1, 0},
-    {"Power", "pow", "( <x> , <y> )", power, 2, 0},
-    {"Minimum value", "MIN", "( <val1> , <val2> )", least, 2, 0},
-    {"Maximum value", "MAX", "( <val1> , <val2> )", greatest, 2, 0},
-    {"Average", "av", "(", average, -1, 0},
-    {"Condition", "cond", "( <cond> , <true_expr> , <false_expr> )", condition, 3, 0},
-    {"Time Offset", "at_time", "( <T-1.0> , <elm.fcv> )", atTime, 2, 2},
-    {"Frame Offset", "at_frame", "( <Fc-30> , <elm.fcv> )", atFrame, 2, 2},
-    {"Center Distance", "ctr_dist", "( <elem1> , <elem2> )", betweenCentres, 2, 3},
-    {"Dist. to Camera", "ctr_dist_cam", "( <elem1> )", toCamera, 1, 1},
-    {"Dist. to Cam. Int.", "ctr_dist_cam_int", "( <elem1> )", toInterest, 1, 1},
-    {"Sinus", "sinus", "( <period> , <amplitude>, [<offset>] )", wave, 3, 0, 1, true},
-    {"Oscillation", "oscil", "(<sf>, <ef>, <sp>, <ep>, <interp>, <sa>, <ea>, <interp>)", changingWave, 8, 0, 0, true},
-    {"Ease In", "ease_in", "( <start frame> , <end frame>, <interp> )", easeIn, 3, 0, 0, true},
-    {"Ease Out", "ease_out", "( <start frame> , <end frame>, <interp> )", easeOut, 3, 0, 0, true},
-    {"Noise", "noise", "( <x>, <y>, <z> )", noise, 3, 0},
-    {"Fmod", "fmod", "( <val1>, <val2> )", remainder, 2, 0},
-    {"Has Relation", "has_relation", "( <elem>, <relation name>, <direction> )", hasRelation, 3, 1},
+    {"Sine", "sin", "(", sine, 1},
+    {"Cosine", "cos", "(", cosine, 1},
+    {"Logarithm", "log", "(", logarithm, 1},
+    {"Exponential", "exp", "(", exponential, 1},
+    {"Absolute", "abs", "(", absolute, 1},
+    {"Square root", "sqrt", "(", squareRoot, 1},
+    {"Power", "pow", "( <x> , <y> )", power, 2},
+    {"Minimum value", "MIN", "( <val1> , <val2> )", least, 2},
+    {"Maximum value", "MAX", "( <val1> , <val2> )", greatest, 2},
+    {"Average", "av", "(", average, -1},
+    {"Condition", "cond", "( <cond> , <true_expr> , <false_expr> )", condition, 3},
+    {"Time Offset", "at_time", "( <T-1.0> , <elm.fcv> )", atTime, 2, VN_SECOND_ARGUMENT},
+    {"Frame Offset", "at_frame", "( <Fc-30> , <elm.fcv> )", atFrame, 2, VN_SECOND_ARGUMENT},
+    {"Center Distance", "ctr_dist", "( <elem1> , <elem2> )", betweenCentres, 2, VN_BOTH_ARGUMENTS},
+    {"Dist. to Camera", "ctr_dist_cam", "( <elem1> )", toCamera, 1, VN_FIRST_ARGUMENT},
+    {"Dist. to Cam. Int.", "ctr_dist_cam_int", "( <elem1> )", toInterest, 1, VN_FIRST_ARGUMENT},
+    {"Sinus", "sinus", "( <period> , <amplitude>, [<offset>] )", wave, 3, VN_NO_ARGUMENT, 1, true},
+    {"Oscillation", "oscil", "(<sf>, <ef>, <sp>, <ep>, <interp>, <sa>, <ea>, <interp>)", changingWave, 8,
+     VN_NO_ARGUMENT, 0, true},
+    {"Ease In", "ease_in", "( <start frame> , <end frame>, <interp> )", easeIn, 3, VN_NO_ARGUMENT, 0, true},
+    {"Ease Out", "ease_out", "( <start frame> , <end frame>, <interp> )", easeOut, 3, VN_NO_ARGUMENT, 0,
+     true},
+    {"Noise", "noise", "( <x>, <y>, <z> )", noise, 3},
+    {"Fmod", "fmod", "( <val1>, <val2> )", remainder, 2},
+    {"Has Relation", "has_relation", "( <elem>, <relation name>, <direction> )", hasRelation, 3,
+     VN_FIRST_ARGUMENT},
 };
 
 int vn_expFindFunction(const char *name)

@@ -27,13 +27,16 @@ struct vn_ExpCall {
     int integer(int i) const { return VN_getAttrValInInt(&values[i]); }
 };
 
+// Which arguments are elements; the values can be combined
+enum vn_ExpElementArguments { VN_NO_ARGUMENT, VN_FIRST_ARGUMENT, VN_SECOND_ARGUMENT, VN_BOTH_ARGUMENTS };
+
 struct vn_ExpFunction {
     const char *description, *name, *help;
     float (*run)(const vn_ExpCall &call);
-    int nbArgs;              // -1: any number except 0
-    int elements;            // bits for arguments that are elements: 1 the first, 2 the second
-    int nbOptional = 0;      // number of arguments at the end that may be left out
-    bool isOfFrames = false; // the result changes with the current frame
+    int nbArgs;                    // -1: any number except 0
+    int elements = VN_NO_ARGUMENT; // vn_ExpElementArguments
+    int nbOptional = 0;            // number of arguments at the end that may be left out
+    bool isOfFrames = false;       // the result changes with the current frame
 
     bool takes(int count) const
     {

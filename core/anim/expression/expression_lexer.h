@@ -44,7 +44,7 @@ class vn_ExpLexer
     vn_ExpToken cut(const vn_ExpToken &token, size_t length);
 
   private:
-    vn_ExpToken taken(vn_ExpToken token);
+    vn_ExpToken accept(vn_ExpToken token);
 
     std::string_view rest, text;
 };

@@ -181,7 +181,8 @@ VN_Expression *VN_expressionRead(FILE *file)
 
 // Sets the elements of an expression from the target's relations. The one to the expression comes first, then those to
 // what it reads in the order of their numbers.
-static void tie(VN_Expression *expression, int chapter, int index, const VN_RelList &relations, int serial)
+static void connect(VN_Expression *expression, int chapter, int index, const VN_RelList &relations,
+                    int serial)
 {
     VN_ARelation *own = nullptr;
     std::vector<VN_ARelation *> args;
@@ -225,7 +226,7 @@ void VN_expressionsRegenerate(VN_ElemDict *dict)
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {
             const __VN_Elem *target = vn_elementAt(dict, rel);
             if (target && rel.id == VN_REL_EXPRESSION_LINK)
-                tie(expression, rel.chapter, rel.elem, target->forward.groups[rel.group], rel.serial);
+                connect(expression, rel.chapter, rel.elem, target->forward.groups[rel.group], rel.serial);
         }
     }
     vn_elemdictSetChanged(dict);

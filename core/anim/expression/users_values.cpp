@@ -23,9 +23,10 @@
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 
+// The numbers of a changed value: one, or for the placement of a model all that belong to it (numbersOf)
 using Numbers = std::array<float, 8>;
 
-// ---- Where they stand
+// ---- Where the numbers are stored
 
 static int placementTypeOf(int chapter, int fcvType)
 {
@@ -342,7 +343,7 @@ void vn_exprForgetOthers(VN_ElemDict *dict)
 {
     std::vector<vn_ChangedValue *> changed = valuesOf(&dict->updList, changedBy, dict);
     std::ranges::sort(changed);
-    std::unordered_set<__VN_Model *> left; // no other node may move them any more
+    std::unordered_set<__VN_Model *> released; // no other node may move them any more
     std::erase_if(changedValues(dict), [&](auto &known) {
         if (std::ranges::binary_search(changed, &known.second))
             return false;
@@ -352,13 +353,13 @@ void vn_exprForgetOthers(VN_ElemDict *dict)
             if (last.state == vn_ChangedValue::SHOWN)
                 setOwn(last);
             if (last.placementType)
-                left.insert(modelOf(last));
+                released.insert(modelOf(last));
         }
         return true;
     });
-    for (__VN_Model *model : left) {
+    for (__VN_Model *model : released) {
         __VN_Model *above = model->father;
-        while (above && !left.contains(above))
+        while (above && !released.contains(above))
             above = above->father;
         if (!above)
             vn_modelUpdateBranch(model->father, model);
@@ -388,7 +389,8 @@ static bool findAnew(vn_ChangedValues::value_type &known, __VN_Elem *elem)
     return vn_parameterGet(value.parameter, &number) != 0;
 }
 
-// Other values aren't written, since several threads may ask for one object at a time.
+// Visits the wanted values of one object. It must not write to others, since several threads may do this at the same
+// time, each for its own object.
 template <class Test, class Visit>
 static void eachOf(const void *record, Test isWanted, Visit visit)
 {
@@ -405,7 +407,7 @@ static bool isShown(const vn_ChangedValue &value)
     return value.state == vn_ChangedValue::SHOWN;
 }
 
-static void turn(vn_ChangedValue &value, int32_t to)
+static void switchState(vn_ChangedValue &value, int32_t to)
 {
     value.state = to;
     to == vn_ChangedValue::SHOWN ? setShown(value) : setOwn(value);
@@ -413,18 +415,18 @@ static void turn(vn_ChangedValue &value, int32_t to)
 
 // Sets values from one state to another. record: null for all; sorting then first drops those whose formulas or
 // elements were deleted.
-static void turnAll(VN_ElemDict *dict, const void *record, int32_t from, int32_t to)
+static void switchStates(VN_ElemDict *dict, const void *record, int32_t from, int32_t to)
 {
     if (!dict || dict != vn_currentDict() || changedValues().empty()) // the scene may have been deleted
         return;
-    const auto isToTurn = [=](const vn_ChangedValue &value) { return value.state == from; };
+    const auto isInFromState = [=](const vn_ChangedValue &value) { return value.state == from; };
     if (record)
-        eachOf(record, isToTurn, [=](auto &known) { turn(known.second, to); });
-    else if (std::ranges::any_of(changedValues() | std::views::values, isToTurn) &&
-             VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
+        eachOf(record, isInFromState, [=](auto &known) { switchState(known.second, to); });
+    else if (std::ranges::any_of(changedValues() | std::views::values, isInFromState) &&
+             VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE))
         for (auto &[key, value] : changedValues())
-            if (isToTurn(value))
-                turn(value, to);
+            if (isInFromState(value))
+                switchState(value, to);
 }
 
 vn_UsersValues::vn_UsersValues(VN_ElemDict *dict, const void *ofRecord) : dict(dict), record(ofRecord)
@@ -432,12 +434,12 @@ vn_UsersValues::vn_UsersValues(VN_ElemDict *dict, const void *ofRecord) : dict(d
     // The undo history copies curves on several threads.
     static std::atomic<int32_t> last = vn_ChangedValue::SHOWN;
     number = ++last;
-    turnAll(dict, record, vn_ChangedValue::SHOWN, number);
+    switchStates(dict, record, vn_ChangedValue::SHOWN, number);
 }
 
 vn_UsersValues::~vn_UsersValues()
 {
-    turnAll(dict, record, number, vn_ChangedValue::SHOWN);
+    switchStates(dict, record, number, vn_ChangedValue::SHOWN);
 }
 
 bool vn_hasUsersValues(const VN_ElemDict *dict, const void *record)

@@ -38,9 +38,10 @@ struct vn_ExprAssignment {
 //     after a program has set 4              4       6      9
 //     after the next evaluation              7       4      7
 struct vn_ChangedValue {
-    // `state`: the evaluated value is set; or an evaluation is under way; or a vn_ShownPlacement lets a program change
-    // what is seen. Any other number: a vn_UsersValues has set the user's value
-    static constexpr int32_t SHOWN = 0, EVALUATED = -1, EDITED = -2;
+    // Values of `state`. Any other number: a vn_UsersValues has set the user's value
+    static constexpr int32_t SHOWN = 0;      // the evaluated value is set
+    static constexpr int32_t EVALUATED = -1; // an evaluation is under way
+    static constexpr int32_t EDITED = -2;    // a vn_ShownPlacement lets a program change what is seen
 
     int32_t chapter, element;
     int32_t placementType; // f-curve type of the placement's X; 0: a single value

@@ -170,8 +170,9 @@ int vn_fcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
     const CurveEnd end = readCurve(file, curve ? curve : &dropped);
     free(dropped.keys);
 
-    const bool results = curve && (end == CurveEnd::Whole || (end == CurveEnd::Unknown && curve->nbKeys > 0));
-    if (results && slot) {
+    const bool isUsable =
+        curve && (end == CurveEnd::Whole || (end == CurveEnd::Unknown && curve->nbKeys > 0));
+    if (isUsable && slot) {
         if (*slot)
             VN_fcurveRemove(slot);
         *slot = curve;

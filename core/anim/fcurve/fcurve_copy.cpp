@@ -96,10 +96,10 @@ int VN_fcvSimplePasteInsert(const fcurve *from, fcurve *to, float start, float e
     float scale = 1.0f;
     if (end - start < 0.0001) {
         if (const VN_Fcvkey *last = vn_fcurveLastKey(to))
-            VN_fcvMoveKeyTime(to, start, last->time, length, 0);
+            VN_fcvMoveKeyTime(to, start, last->time, length, VN_ALL_KEYS);
     } else {
         scale = length < 0.00001 ? 0.0f : (end - start) / length;
-        VN_fcurveRemoveKeyBetweenTimes(to, 0, start, end, 0);
+        VN_fcurveRemoveKeyBetweenTimes(to, 0, start, end, VN_ALL_KEYS);
     }
 
     for (const VN_Fcvkey &key : keys) {

@@ -10,7 +10,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// Edits of many keys at once. Times are computed in single precision, and in the order that stands here.
+// Edits of many keys at once. Times have single precision, so results depend on the order of the operations.
 
 static bool isLocked(const VN_Fcvkey &key)
 {
@@ -163,8 +163,9 @@ int vn_fcvFrameStretch(fcurve *fcv, int start, int end, int count, int step, int
         if (time > last && advance > 0)
             break;
         if (!insert)
-            VN_fcurveRemoveKeyBetweenTimes(fcv, 0, float(time - 0.00001), float(time - shift - 0.00001), 0);
-        VN_fcvMoveKeyTime(fcv, time, last, shift, 0);
+            VN_fcurveRemoveKeyBetweenTimes(fcv, 0, float(time - 0.00001), float(time - shift - 0.00001),
+                                           VN_ALL_KEYS);
+        VN_fcvMoveKeyTime(fcv, time, last, shift, VN_ALL_KEYS);
     }
 
     VN_fcurveDefaultSlope(fcv);
@@ -315,22 +316,24 @@ static void removeKeysOf(fcurve *fcv, float start, float end)
         ++last;
 
     if (last > first)
-        vn_fcurveRemoveKeyRange(fcv, first + 1, last, 0);
+        vn_fcurveRemoveKeyRange(fcv, first + 1, last, VN_ALL_KEYS);
 }
 
 void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on)
 {
     const int inside = on ? 1 : 0, outside = 1 - inside;
     const bool isFirst = fcv->nbKeys > 0 && start <= fcv->keys[0].time; // no key before it holds its value
-    const bool startKey = isFirst || VN_fcurveIntegerValue(fcv, start - 0.0001f, 0, 1) != inside;
-    const bool endKey = end < HUGE_VALF && (VN_fcurveIntegerValue(fcv, end, 0, 1) != inside ||
-                                            (fcv->nbKeys < 1 && outside == 1));
+    const bool startKey =
+        isFirst || VN_fcurveIntegerValue(fcv, start - 0.0001f, VN_READ_ANY_TIME, VN_AS_SWITCH) != inside;
+    const bool endKey =
+        end < HUGE_VALF && (VN_fcurveIntegerValue(fcv, end, VN_READ_ANY_TIME, VN_AS_SWITCH) != inside ||
+                            (fcv->nbKeys < 1 && outside == 1));
 
     removeKeysOf(fcv, start, end);
     if (startKey)
-        VN_fcurveAddKey(fcv, VN_fkeyCreate(start, float(inside), 0.0f, 0, fcv->interp));
+        VN_fcurveAddKey(fcv, vn_newKey(start, float(inside), fcv->interp));
     if (endKey)
-        VN_fcurveAddKey(fcv, VN_fkeyCreate(end, float(outside), 0.0f, 0, fcv->interp));
+        VN_fcurveAddKey(fcv, vn_newKey(end, float(outside), fcv->interp));
 
     // Removes keys that don't change the curve.
     for (int i = 1; i + 1 < fcv->nbKeys;) {

@@ -101,8 +101,8 @@ static VN_Fcvkey withNewSlopes(const VN_Fcvkey *before, const VN_Fcvkey &key, co
     return around[at];
 }
 
-// Whether the curve from a to c also stays near the keys between them that were removed before: each removal may change it
-// by the tolerance, which would add up. Of many keys only some are checked.
+// Whether the curve from a to c also stays near the keys between them that were removed before: each removal may change
+// it by the tolerance, which would add up. Of many keys only some are checked.
 static bool isNearRemoved(const VN_Fcvkey &a, const VN_Fcvkey *removed, const VN_Fcvkey *c, float tolerance)
 {
     if (a.interp == VN_INTERP_CONSTANT)
@@ -211,7 +211,7 @@ static bool isNear(fcurve *fcv, const VN_Fcvkey *first, const VN_Fcvkey *last, c
     for (int frame = VN_fkeyFrame(first) + 1; formerTime < last->time; ++frame) {
         const bool isInside = frame < VN_fkeyFrame(last);
         const float time = isInside ? VN_frameToSec(frame) : last->time;
-        const float value = isInside ? vn_fcurveFloatValue(fcv, time, 0) : last->value;
+        const float value = isInside ? vn_fcurveFloatValue(fcv, time, VN_READ_ANY_TIME) : last->value;
         if ((isInside && !isNearAt(time, value, nearness.atFrames)) ||
             !isNearAt((formerTime + time) / 2, (former + value) / 2, nearness.between))
             return false;
@@ -233,7 +233,8 @@ static void keepSegment(const VN_Fcvkey &formerFrom, const VN_Fcvkey &formerTo, 
 }
 
 // Fits times and values as x and y of a curve. There handles can have any length, but those of an f-curve always reach
-// over a third of the time. Where the f-curve would therefore leave its former course, as at steps, the former keys stay.
+// over a third of the time. Where the f-curve would therefore leave its former course, as at steps, the former keys
+// stay.
 static std::vector<VN_Fcvkey> fittedKeys(fcurve *fcv, double tolerance)
 {
     std::vector<VN_DblPnt> points;

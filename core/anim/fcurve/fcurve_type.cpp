@@ -29,10 +29,10 @@ int VN_fcvGetChapidFromType(int type)
     return VN_attdictGetChapidFromFcurve(&VN_ATD, type);
 }
 
-void VN_fcvGetRelInfo(int type, int *relid, int *rule, int *serial)
+void VN_fcvGetRelInfo(int type, int *relid, int *rule, int *component)
 {
     int group;
-    VN_attdictGetInfoFromFcurve(&VN_ATD, type, relid, &group, rule, serial);
+    VN_attdictGetInfoFromFcurve(&VN_ATD, type, relid, &group, rule, component);
 }
 
 int VN_relGetFcvType(int relid)

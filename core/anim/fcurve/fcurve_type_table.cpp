@@ -60,7 +60,7 @@ void VN_setFcvTableEntriesFromChap(int chapter)
     if (!VN_ATD.nbFcvs)
         return;
     static const std::map<int, std::set<int>> curves = curvesByChapter(); // computed once, for many calls
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     if (const auto entry = curves.find(chapter); entry != curves.end())
         for (const int type : entry->second)
             VN_attdictSetFcurveFlag(&VN_ATD, type, 1);

@@ -101,7 +101,7 @@ static int reachedKey(fcurve *fcv, float time)
 }
 
 // Finds the time at which the curve is read. Returns false if it can't be read.
-static bool begin(fcurve *fcv, float *time, bool activeRange)
+static bool startReading(fcurve *fcv, float *time, bool activeRange)
 {
     if (!fcv || fcv->nbKeys <= 0 || !fcv->keys)
         return false;
@@ -171,7 +171,7 @@ static float valueAfter(const fcurve *fcv, float time)
 
 float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange)
 {
-    if (!begin(fcv, &time, activeRange))
+    if (!startReading(fcv, &time, activeRange))
         return 0.0f;
 
     switch (locate(fcv, &time)) {
@@ -204,7 +204,7 @@ VN_Fcvkey vn_keyOnCurve(fcurve *fcv, float time)
     VN_Fcvkey key = {};
     VN_fkeyInitialize(&key);
     key.time = time;
-    key.value = VN_fcurveValue(fcv, time, 0);
+    key.value = VN_fcurveValue(fcv, time, VN_READ_ANY_TIME);
     key.slopeFlags = VN_SLOPE_SET_BY_USER;
     key.interp = VN_INTERP_LINEAR; // curves are linear outside of their keys
     if (fcv->nbKeys <= 0)
@@ -228,7 +228,7 @@ VN_Fcvkey vn_keyOnCurve(fcurve *fcv, float time)
 
 int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean)
 {
-    if (!begin(fcv, &time, activeRange))
+    if (!startReading(fcv, &time, activeRange))
         return 0;
 
     int at = 0;
@@ -265,7 +265,7 @@ float VN_fcurveValue(fcurve *fcv, float time, int activeRange)
     case VN_FCV_ACTIVATION_CURVE:
     case VN_FCV_BRANCH_VISIBLE:
     case VN_FCV_PLANE_ACTIVE:
-        return float(VN_fcurveIntegerValue(fcv, time, activeRange, 1));
+        return float(VN_fcurveIntegerValue(fcv, time, activeRange, VN_AS_SWITCH));
     default:
         return vn_fcurveFloatValue(fcv, time, activeRange);
     }
@@ -273,7 +273,7 @@ float VN_fcurveValue(fcurve *fcv, float time, int activeRange)
 
 float VN_fcurveFrameValue(fcurve *fcv, int frame)
 {
-    return VN_fcurveValue(fcv, VN_frameToSec(frame), 0);
+    return VN_fcurveValue(fcv, VN_frameToSec(frame), VN_READ_ANY_TIME);
 }
 
 void VN_fcvMinMaxValue(fcurve *fcv)

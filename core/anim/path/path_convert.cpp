@@ -116,7 +116,7 @@ static void leaveOutPauses(ItemMovement &movement, int from)
 }
 
 // Evaluates the scene at each frame to get the positions. False: the user has stopped it
-static bool follow(std::vector<ItemMovement> &movements)
+static bool evaluatePositions(std::vector<ItemMovement> &movements)
 {
     if (movements.empty())
         return true;
@@ -178,7 +178,7 @@ static void leavePath(const ItemMovement &movement)
 static constexpr const char *NO_PATH = "No path animation on this item..";
 
 // Returns null if the movement was added, else the reason for the refusal
-static const char *findExplicitWay(__VN_Model *model, std::vector<ItemMovement> *movements)
+static const char *addExplicitMovement(__VN_Model *model, std::vector<ItemMovement> *movements)
 {
     const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
     VN_ARelation *relation = vn_explicitPathRelation(item.elem);
@@ -196,11 +196,11 @@ static const char *findExplicitWay(__VN_Model *model, std::vector<ItemMovement> 
 int vn_explPathToExplPosFcv(__VN_Model *model)
 {
     std::vector<ItemMovement> movements;
-    if (const char *reason = findExplicitWay(model, &movements)) {
+    if (const char *reason = addExplicitMovement(model, &movements)) {
         VN_displayStatusError(reason);
         return 0;
     }
-    return follow(movements) && leaveExplicitPath(movements.front());
+    return evaluatePositions(movements) && leaveExplicitPath(movements.front());
 }
 
 void vn_motionPathToExplicit()
@@ -212,7 +212,7 @@ void vn_motionPathToExplicit()
         const VN_PathItem item = vn_pathItem(node->data, node->type);
         const fcurve *percents = vn_pathItemCurve(item, item.kind->path);
         if (!percents && item.kind->path == VN_REL_MODEL_PATH)
-            reason = findExplicitWay(item.model, &movements);
+            reason = addExplicitMovement(item.model, &movements);
         else if (percents && *item.path && !vn_pathAxes(item).any() && percents->nbKeys > 0)
             movements.push_back({node,
                                  item,
@@ -223,7 +223,7 @@ void vn_motionPathToExplicit()
 
     if (movements.empty() && reason) // in a whole figure often only the root has a path
         return VN_displayStatusError(reason);
-    if (!follow(movements))
+    if (!evaluatePositions(movements))
         return;
     for (const ItemMovement &movement : movements)
         movement.node ? leavePath(movement) : void(leaveExplicitPath(movement));
@@ -274,9 +274,9 @@ static bool curvesToPath(const __VN_GrafNode *node)
 
 void vn_motionExplicitToPath()
 {
-    bool isAny = false;
+    bool isAnyConverted = false;
     for (const __VN_GrafNode *node : vn_selectedPathItems())
-        isAny |= curvesToPath(node);
-    if (!isAny)
+        isAnyConverted |= curvesToPath(node);
+    if (!isAnyConverted)
         VN_displayStatusError("A path needs translation keys at several frames.");
 }

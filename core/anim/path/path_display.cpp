@@ -27,10 +27,10 @@ bool vn_itemShowPath(void *record, VN_GrafType type, int display)
     if (!list || !path)
         return false;
 
-    const bool has = showModel(list, *path, display);
+    const bool hasPath = showModel(list, *path, display);
     return (vn_graftypeIsModel(type) &&
             showModel(list, vn_explicitPath(vn_pathItem(record, type).elem), display)) ||
-           has;
+           hasPath;
 }
 
 void vn_itemShowPathAll(int display)

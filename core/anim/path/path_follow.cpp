@@ -22,15 +22,15 @@ void vn_itemResetPath(__VN_GrafNode *node)
     if (!item)
         return;
 
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     VN_attdictSetFcurveFlag(&VN_ATD, item.kind->percents, 1);
-    VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, 1);
+    VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, VN_FREE_CURVES);
 }
 
 // Switches on the curve types of a relation to a curve that something follows or is deformed by
 static void switchOnCurvesOf(int relid)
 {
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     const int first = VN_relGetFcvType(relid), count = VN_attdictGetNbFcurvesForAttId(&VN_ATD, relid);
     for (int type = first; first >= 0 && type < first + count; ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
@@ -61,7 +61,7 @@ void VN_pathDelete(__VN_Model *path)
         if (!follower)
             continue;
         switchOnCurvesOf(relid);
-        VN_elemdictResetElemAnim(dict, follower, chapter, index, 1);
+        VN_elemdictResetElemAnim(dict, follower, chapter, index, VN_FREE_CURVES);
         vn_itemRelaxRelationPtrs(dict, chapter, follower, relid);
         // A relation without a curve is still there
         VN_elemdictRemoveRelationId(dict, &VN_RD, index, relid);

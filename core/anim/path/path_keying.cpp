@@ -242,7 +242,7 @@ bool vn_isSamePosition(VN_Vector a, VN_Vector b)
 template <class Path>
 static int addKey(Path &path, fcurve *fcv, float percent, int point)
 {
-    VN_Fcvkey *key = VN_fkeyFrameCreate(VN_frameCurrent, percent, 0, 0, fcv->interp);
+    VN_Fcvkey *key = vn_newFrameKey(VN_frameCurrent, percent, fcv->interp);
     if (key && point >= 0) {
         vn_fkeySetType(*key, VN_KEY_PATH);
         key->pathPoint = int16_t(point);
@@ -327,9 +327,9 @@ template <class Path>
 static void tellWhatMoved(Path &path, const Timing &own, const std::vector<VN_Dvector> &former,
                           const VN_Vector &position, bool isShared)
 {
-    const double total = path.length(), most = 0.001 * total;
+    const double total = path.length(), tolerance = 0.001 * total;
     const auto isSame = [=](VN_Dvector a, VN_Dvector b) {
-        return length(a - b) <= most || vn_isSamePosition(toFloat(a), toFloat(b));
+        return length(a - b) <= tolerance || vn_isSamePosition(toFloat(a), toFloat(b));
     };
     const double percent = VN_fcurveFrameValue(own.fcv, VN_frameCurrent);
     const char *here =

@@ -60,7 +60,7 @@ void VN_dopeFcvTableSet(int value)
 void VN_setDopFcvTableFromDopeMode()
 {
     VN_dopeFcvTableSet(0);
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     for (const auto &kind : kinds) {
         const int first = VN_dopeMode.*kind.setting ? VN_relGetFcvType(kind.relation) : -1;
         for (int type = first; first >= 0 && type < first + 3; ++type) {

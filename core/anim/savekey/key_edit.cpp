@@ -104,12 +104,12 @@ static void mirror(__VN_Model *target, __VN_Model *source, int transfo, VN_RelSy
 {
     VN_Vector value;
     if (transfo == VN_CNSMODE_TRANSLATION && vn_movesByGoal(target)) {
-        vn_symmetryVector(target, source, transfo, data, 0, &value);
+        vn_symmetryVector(target, source, transfo, data, VN_MIRROR_GLOBAL, &value);
         VN_invKinSetGoal(target, value);
         return;
     }
 
-    vn_symmetryVector(target, source, transfo, data, 1, &value);
+    vn_symmetryVector(target, source, transfo, data, VN_MIRROR_LOCAL, &value);
     const auto set = transfo == VN_CNSMODE_SCALING    ? VN_modelSetScaling
                      : transfo == VN_CNSMODE_ROTATION ? VN_modelSetRotation
                                                       : VN_modelSetTranslation;
@@ -134,7 +134,7 @@ static void mirrorBranch(__VN_Model *target, __VN_Model *source, int transfo, VN
         __VN_Model *from = pair.source->son;
         for (__VN_Model *to = pair.target->son; to && from; to = to->brother, from = from->brother) {
             VN_RelSymmData *own = nullptr;
-            VN_symmetryGetElem(to, nullptr, &own, 0, 0);
+            VN_symmetryGetElem(to, nullptr, &own, VN_ANY_SYMMETRY, VN_GET_PARTNER);
             if (own)
                 pairs.push_back({to, from, own});
         }
@@ -191,7 +191,7 @@ static fcurve *addSwitch(VN_ARelation *relation, __VN_Elem *owner, int chapter)
     if (!fcv)
         return nullptr;
 
-    VN_fcurveAddKey(fcv, VN_fkeyCreate(BEFORE_ALL, 1, 0, 0, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newKey(BEFORE_ALL, 1, fcv->interp));
     relation->fcvElem = VN_edFcvAdd(fcv, owner, chapter, owner->index);
     if (relation->fcvElem < 0)
         VN_fcurveDispose(&fcv);
@@ -219,7 +219,7 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
         relation->fcvElem = -1;
         vn_edFcvRemoveCurve(owner->data, chapter, fcv);
     }
-    VN_dopeFlagsSet(1, 0, 1, 1);
+    vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
 }
 
 void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, bool active)

@@ -14,7 +14,8 @@ struct vn_SymmetricCycle {
 
     vn_SymmetricCycle(__VN_Model *model, int atFrame) : frame(atFrame)
     {
-        const __VN_Elem *elem = VN_symmetryGetElem(model, nullptr, &data, 1, 0);
+        const __VN_Elem *elem =
+            VN_symmetryGetElem(model, nullptr, &data, VN_ONLY_PROPAGATING, VN_GET_PARTNER);
         if (!elem || !data || data->hcLen <= 0 || elem->data == model)
             return;
 

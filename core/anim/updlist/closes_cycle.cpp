@@ -50,8 +50,8 @@ static bool isModel(VN_ElemDict *dict, const __VN_Elem *elem)
     return VN_elemdictGetElem(dict, chapters::models, elem->index) == elem;
 }
 
-// The elements that may depend on the given ones, if `side` is the backward relations, or on which these may depend. In
-// a hierarchy with such a model any element may depend on any other.
+// Returns these elements with all that may depend on them, if `side` is the backward relations, else with all on
+// which they may depend. In a hierarchy with a model that orders the tree, any element may depend on any other.
 static ElemSet listLinked(VN_ElemDict *dict, std::vector<const __VN_Elem *> open,
                           VN_Relations __VN_Elem::*side)
 {
@@ -77,8 +77,8 @@ static ElemSet listLinked(VN_ElemDict *dict, std::vector<const __VN_Elem *> open
     return result;
 }
 
-// Whether a shape is made from a model or from something that hangs on it. The surfaces of a solid hang on a null,
-// which has the relations to what they are made from.
+// Whether a shape is made from a model or from something below it. The surfaces of a solid are below a null, which has
+// the relations to what they are made from.
 static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem *model)
 {
     std::unordered_set<const __VN_Elem *> visited = {shape};

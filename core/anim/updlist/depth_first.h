@@ -15,8 +15,8 @@
 
 enum vn_StepTrait {
     VN_UNLESS_CYCLE = 1 << 0,  // the need is dropped if it closes a cycle
-    VN_BEGUN_WILL_DO = 1 << 1, // the task needn't be finished
-    VN_MAY_LEAD_BACK = 1 << 2, // nor need anything on which it depends
+    VN_BEGUN_WILL_DO = 1 << 1, // it is enough if the task is in progress
+    VN_MAY_LEAD_BACK = 1 << 2, // the task may also need tasks that are in progress
     VN_ONLY_ORDER = 1 << 3,    // the task isn't read
     VN_SAME_LEVEL = 1 << 4,    // doesn't count as a level, of which there may be a hundred
     VN_OWN_WORK = 1 << 5       // no need, but a part of the task's own work

@@ -78,7 +78,7 @@ void vn_OtherNeeds::list(const vn_Group &from, int relation, const vn_Group &to,
     // The goal of a chain's hand turns its joints once more. Sons of joints come before the hand.
     if (!needsShape && relation != VN_REL_PARENT_LINK)
         need(vn_elementOf(vn_handOf(followed)), VN_RELGR_TRANSFO, IF_POSSIBLE);
-    // The model above that bends the followed one anew in each frame, but not the follower
+    // A model above may bend the followed model in each frame, but not the follower. Its shape then comes first.
     const __VN_Model *follower = vn_modelOf(from.elem, from.chapter), *bender = followed->latdep;
     if (readsShape && bender != followed && !(follower && follower->latdep == bender))
         need(vn_elementOf(bender), VN_RELGR_GEOM, IF_POSSIBLE);

@@ -21,7 +21,7 @@ enum vn_RelationTrait {
 constexpr int vn_traitsOf(int relation)
 {
     switch (relation) {
-    case VN_REL_NODE_LATTICE: // has its keys there
+    case VN_REL_NODE_LATTICE: // the lattice's keys are in its group for geometry
     case VN_REL_BRANCH_LATTICE:
     case VN_REL_EXPLICIT_PATH:
         return VN_READS_SHAPE;

@@ -211,7 +211,7 @@ void VN_updListUpdate(VN_UpdList *list, float time)
         noteEvaluation(vn_savedState(dict), time);
 
     if (VN_glbAnim.highlightKey)
-        VN_sceneKeySetColor(time, 1, 0);
+        vn_markKeyedNodes(time);
     if (VN_glbAnim.envOptim)
         VN_envSkelResetFlag(vn_currentDict());
 }
@@ -353,7 +353,7 @@ void VN_sceneUpdateTopolist()
     if (!dict)
         return;
 
-    if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
+    if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE))
         VN_statusDisplayMessage("The last relation makes a cycle: cut or relax it.", VN_SEVERITY_ERROR);
     if (vn_printedLists.ofScene)
         VN_updlistDump(dict, &VN_RD, &dict->updList, 1);
@@ -408,10 +408,10 @@ void VN_itemUpdate(int chapter, int index, float time)
     if (isInner)
         std::swap(dict->localUpdList, outer);
     else if (dict->updList.count > 0) // deformed models read it, and it may contain deleted clusters
-        VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
+        VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE);
 
     const auto update = [&](int element) {
-        VN_elemdictTopoSortElement(&VN_RD, dict, chapter, element, -1, 0);
+        VN_elemdictTopoSortElement(&VN_RD, dict, chapter, element, VN_ALL_GROUPS, VN_MAKE_LIST);
         for (int i = 0; i < dict->localUpdList.count; ++i)
             dict->localUpdList.nodes[i].isWanted = 1;
         updateAsInSequence(&dict->localUpdList, time);
@@ -437,15 +437,16 @@ void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *)
 
 int VN_updateGeometryRelation()
 {
-    const bool constrains = VN_getConstraintUpdateList(2, 0);
-    bool masters = false;
+    const bool constrains = VN_getConstraintUpdateList(VN_RELGR_GEOM, 0);
+    bool hasSelectedMaster = false;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-        masters = masters || (vn_graftypeIsModel(node->type) && node->selected != VN_SELECTED_NOT &&
-                              VN_modelIsMaster(vn_modelOf(node)));
+        hasSelectedMaster =
+            hasSelectedMaster || (vn_graftypeIsModel(node->type) && node->selected != VN_SELECTED_NOT &&
+                                  VN_modelIsMaster(vn_modelOf(node)));
 
     if (constrains)
         VN_sceneConstrUpdate(VN_CNSMODE_TAG_TRANSLATION, float(VN_frameCurrent) / VN_frameRate, &VN_origin);
-    if (!constrains && !masters)
+    if (!constrains && !hasSelectedMaster)
         return 0;
 
     return 1;

@@ -168,7 +168,7 @@ static bool canBeAnimated(int fcvType)
 }
 
 // The same steps that curves take one after the other: see update_transfo.cpp.
-static int placeInTurn(const vn_Parameter &p, VN_AttributeValue *value)
+static int placeWithoutMatrices(const vn_Parameter &p, VN_AttributeValue *value)
 {
     auto *model = static_cast<__VN_Model *>(p.record);
     vn_curveStore(*p.target, model, VN_getAttrValInFloat(value));
@@ -182,9 +182,9 @@ static int placeInTurn(const vn_Parameter &p, VN_AttributeValue *value)
     return 1;
 }
 
-static constexpr vn_ParameterKind placeKind = {modelKind.get, placeInTurn};
+static constexpr vn_ParameterKind placeKind = {modelKind.get, placeWithoutMatrices};
 
-void vn_parameterInTurn(vn_Parameter *parameter)
+void vn_parameterDeferMatrices(vn_Parameter *parameter)
 {
     if (parameter->kind != &modelKind || parameter->coordSys == QLN_COORDSYS_GLOBAL)
         return;

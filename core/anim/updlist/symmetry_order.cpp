@@ -15,7 +15,8 @@ bool vn_leadsByAnimation(VN_ElemDict *dict, __VN_Elem *model, __VN_Elem *partner
     // Asked about related elements, VN_edIsElementAnimated would also count other members of the group.
     const auto isAnimated = [=](__VN_Elem *elem) {
         return std::ranges::any_of(vn_elemdictTree(dict, elem), [=](const VN_TreeElem &part) {
-            return VN_edIsElementAnimated(dict, chapters::models, part.elem, 0, 0) != 0;
+            return VN_edIsElementAnimated(dict, chapters::models, part.elem, VN_ELEMENT_ALONE,
+                                          VN_WITH_INTEREST) != 0;
         });
     };
     return isAnimated(model) && !isAnimated(partner);

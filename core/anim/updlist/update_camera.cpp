@@ -39,5 +39,5 @@ void vn_animCamVisibleUpdate(VN_UpdNode *node, float time)
 {
     fcurve *fcv = vn_firstCurve(node);
     if (node->object && vn_saysSomething(fcv))
-        vn_showNodes(node, VN_fcurveValue(fcv, time, 1) == 1.0f);
+        vn_showNodes(node, VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE) == 1.0f);
 }

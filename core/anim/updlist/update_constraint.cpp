@@ -19,6 +19,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/constraint/plane.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
@@ -427,18 +428,18 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
     // A hand can only be turned once its arm has its pose.
     if (channel < 0 && vn_modelIsEffector(follower) && !isDynamic(follower)) {
         VN_Vector position;
-        vn_symmetryVector(follower, leader, last--, data, 0, &position);
+        vn_symmetryVector(follower, leader, last--, data, VN_MIRROR_GLOBAL, &position);
         VN_invKinSetGoal(follower, position);
         vn_solveGoal(follower, time);
     }
     for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel; c <= last; ++c) {
-        const int alike = c == VN_CNSMODE_SCALING    ? VN_REL_SCALING_CONSTRAINT
-                          : c == VN_CNSMODE_ROTATION ? VN_REL_ORIENTATION_CONSTRAINT
-                                                     : VN_REL_POSITION_CONSTRAINT;
-        if (isLeftToSimulation(follower, alike))
+        const int relation = c == VN_CNSMODE_SCALING    ? VN_REL_SCALING_CONSTRAINT
+                             : c == VN_CNSMODE_ROTATION ? VN_REL_ORIENTATION_CONSTRAINT
+                                                        : VN_REL_POSITION_CONSTRAINT;
+        if (isLeftToSimulation(follower, relation))
             continue;
         VN_Vector value;
-        vn_symmetryVector(follower, leader, c, data, 0, &value);
+        vn_symmetryVector(follower, leader, c, data, VN_MIRROR_GLOBAL, &value);
         if (c == VN_CNSMODE_SCALING)
             VN_modelSetGlobalScaling(follower, &value, BRANCH, 0);
         else if (c == VN_CNSMODE_ROTATION)
@@ -492,7 +493,7 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
 
         VN_modelComputeBounding(plane);
         if (node->relation != VN_REL_PIVOT_PLANE)
-            vn_animModelBoundPlaneUpdate(model, plane, 1e10f, mode);
+            vn_animModelBoundPlaneUpdate(model, plane, VN_NO_CEILING, mode);
         else if (mode == VN_CNSMODE_TRANSLATION)
             vn_animModelBoundPlaneUpdate(model, plane, 0.0f, VN_CNSMODE_TRANSLATION);
         else
@@ -507,7 +508,8 @@ template <int N>
 static bool takePoints(const VN_UpdNode *node, float time, VN_Vector (&points)[N])
 {
     for (int i = 0; i < node->nbInputs; ++i)
-        if (node->inputs[i].activation && VN_fcurveIntegerValue(node->inputs[i].activation, time, 0, 1) < 1)
+        if (node->inputs[i].activation &&
+            VN_fcurveIntegerValue(node->inputs[i].activation, time, VN_READ_ANY_TIME, VN_AS_SWITCH) < 1)
             return false;
 
     for (int i = 0; i < N; ++i) {

@@ -78,12 +78,12 @@ void vn_animLigVisibleUpdate(VN_UpdNode *node, float time)
     if (!lit || !vn_saysSomething(fcv))
         return;
 
-    lit->visible = VN_fcurveValue(fcv, time, 1) == 1.0f;
+    lit->visible = VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE) == 1.0f;
     vn_showNodes(node, lit->visible);
 }
 
-// Keys have the seconds since 1970 as floats, in steps of two minutes by now. A key means the full five minutes that give
-// the same float, if any. The time counts from the first key, so that the sun moves in each frame
+// Keys have the seconds since 1970 as floats, in steps of two minutes by now. A key means the full five minutes that
+// give the same float, if any. The time counts from the first key, so that the sun moves in each frame
 static double sunTime(const fcurve &fcv, float time)
 {
     auto meant = [](float value) {
@@ -96,7 +96,7 @@ static double sunTime(const fcurve &fcv, float time)
         key.value = float(meant(key.value) - start);
     fcurve counted = fcv;
     counted.keys = keys.data();
-    return std::round(start + VN_fcurveValue(&counted, time, 1));
+    return std::round(start + VN_fcurveValue(&counted, time, VN_READ_ACTIVE_RANGE));
 }
 
 void vn_animSunUpdate(VN_UpdNode *node, float time)

@@ -44,7 +44,7 @@ void vn_animModelVisibleUpdate(VN_UpdNode *node, float time)
     __VN_Model *model = vn_modelOf(node);
     fcurve *fcv = vn_firstCurve(node);
     if (model && vn_saysSomething(fcv))
-        show(node, model, VN_fcurveValue(fcv, time, 1));
+        show(node, model, VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE));
 }
 
 // --- kinematics and dynamics

@@ -109,7 +109,8 @@ int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime)
     for (int i = 0; i < node->nbInputs; ++i) {
         const VN_UpdElem &input = node->inputs[i];
         inactive += !input.active;
-        if (input.activation && VN_fcurveIntegerValue(input.activation, time, 0, 1) < 1) {
+        if (input.activation &&
+            VN_fcurveIntegerValue(input.activation, time, VN_READ_ANY_TIME, VN_AS_SWITCH) < 1) {
             float switchTime;
             VN_activationFcvCheckTime(input.activation, time, &switchTime);
             *localTime = std::min(*localTime, switchTime);
@@ -367,9 +368,9 @@ void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
     }
 
     const vn_FinishedWork finishedWork;
-    VN_UpdPostInfo nobodyAsks = VN_UPDPOST_NONE;
+    VN_UpdPostInfo unusedPost = VN_UPDPOST_NONE;
     if (const Handler *handler = handlerOf(node))
-        handler->run(node, localTime, post ? post : &nobodyAsks);
+        handler->run(node, localTime, post ? post : &unusedPost);
     if (node->group == VN_RELGR_TRANSFO && node->chapter == chapters::lights)
         vn_placeArea(vn_lightOf(node));
 }

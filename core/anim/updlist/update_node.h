@@ -48,7 +48,8 @@ inline fcurve *vn_firstCurve(const VN_UpdNode *node)
 // Whether an input is active at this time
 inline bool vn_inputIsOn(const VN_UpdElem &input, float time)
 {
-    return input.active && (!input.activation || VN_fcurveIntegerValue(input.activation, time, 0, 1) >= 1);
+    return input.active && (!input.activation || VN_fcurveIntegerValue(input.activation, time,
+                                                                       VN_READ_ANY_TIME, VN_AS_SWITCH) >= 1);
 }
 
 // A joint of a kinematic chain

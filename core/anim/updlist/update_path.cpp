@@ -185,7 +185,8 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
         if (vn_leavesPath(model, elem ? VN_edFindFcv(elem, node->group, translation) : nullptr, time))
             return;
     }
-    vn_pathPositionAtPercentage(node->relation, elem, path, VN_fcurveValue(percentage, time, 1));
+    vn_pathPositionAtPercentage(node->relation, elem, path,
+                                VN_fcurveValue(percentage, time, VN_READ_ACTIVE_RANGE));
     if (const vn_HeldPosition *held = percentage->heldPosition)
         vn_placeAt(held->item, held->position);
 }

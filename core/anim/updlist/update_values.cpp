@@ -24,11 +24,11 @@ void vn_animSettingsUpdate(VN_UpdNode *node, float time)
 void vn_animWaveParamUpdate(VN_UpdNode *node, float time)
 {
     if (node->object)
-        VN_fcurveValue(vn_firstCurve(node), time, 1);
+        VN_fcurveValue(vn_firstCurve(node), time, VN_READ_ACTIVE_RANGE);
 }
 
 float vn_drivenValue(fcurve *fcv, float time)
 {
     vn_curveLetGo(fcv);
-    return fcv->held ? fcv->lastValue : VN_fcurveValue(fcv, time, 1);
+    return fcv->held ? fcv->lastValue : VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE);
 }

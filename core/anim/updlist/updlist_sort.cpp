@@ -44,6 +44,8 @@ static int endOfRun(const VN_RelList *list, int first)
     return end;
 }
 
+enum { WITHOUT_DATA, WITH_DATA };
+
 // Adds a node for the run that begins at a relation.
 static bool addNode(VN_ElemDict *dict, VN_UpdList *list, const vn_Group &group, int start, bool withData)
 {
@@ -241,7 +243,7 @@ struct Sort {
     vn_DepthFirst<Sort> order{*this};
 
     // Returns false for a cycle.
-    bool element(int chapter, __VN_Elem *elem, int group)
+    bool visitElement(int chapter, __VN_Elem *elem, int group)
     {
         return visitGroups(&__VN_Elem::forward, chapter, elem, group, [&](const vn_Group &each) {
             __VN_Elem *head = needs.heads.headOf(each);
@@ -249,7 +251,7 @@ struct Sort {
         });
     }
 
-    bool scene(bool selectedOnly)
+    bool visitScene(bool selectedOnly)
     {
         // Heads on planes come first, since one may follow something that follows its own hand. The model above a head
         // may not, so it is visited before.
@@ -258,8 +260,8 @@ struct Sort {
                 continue;
             const __VN_Model *model = vn_modelOf(elem);
             __VN_Elem *above = model ? vn_elementOf(model->father) : nullptr;
-            if ((above && !element(chapters::models, above, VN_RELGR_TRANSFO)) ||
-                !element(chapters::models, elem, VN_RELGR_TRANSFO))
+            if ((above && !visitElement(chapters::models, above, VN_RELGR_TRANSFO)) ||
+                !visitElement(chapters::models, elem, VN_RELGR_TRANSFO))
                 return false;
         }
 
@@ -268,7 +270,7 @@ struct Sort {
             for (const bool rootsOnly : {true, false})
                 for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
                     if (vn_takesPart(dict, chapter) && (!rootsOnly || elem->hierLevel == 0) &&
-                        (!selectedOnly || elem->selected) && !element(chapter, elem, -1))
+                        (!selectedOnly || elem->selected) && !visitElement(chapter, elem, VN_ALL_GROUPS))
                         return false;
         return true;
     }
@@ -302,11 +304,11 @@ struct Sort {
             needs.heads.markHeldParts(list, parts.back(), group.elem);
             parts.pop_back();
         } else if (step >= 0) {
-            done = addNode(dict, list, group, step, true);
+            done = addNode(dict, list, group, step, WITH_DATA);
         } else {
-            const int of = step == VN_UPD_END_OF_GEOMETRY ? VN_RELGR_GEOM : VN_RELGR_TRANSFO;
-            done = vn_updlistAddNode(list, group.chapter, group.elem->index, group.elem, step, nullptr, of, 0,
-                                     nullptr);
+            const int groupKind = step == VN_UPD_END_OF_GEOMETRY ? VN_RELGR_GEOM : VN_RELGR_TRANSFO;
+            done = vn_updlistAddNode(list, group.chapter, group.elem->index, group.elem, step, nullptr,
+                                     groupKind, 0, nullptr);
         }
         if (list->count > index) {
             list->nodes[index].visit = visit;
@@ -391,7 +393,7 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
         if (!walkOnly)
             VN_updlistDispose(list);
         Sort groups{reldict, dict, list, walkOnly != 0};
-        const bool sound = groups.scene(selectedOnly);
+        const bool sound = groups.visitScene(selectedOnly);
         visits = std::move(groups.visits);
         return sound;
     };
@@ -421,7 +423,7 @@ int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapt
     }
     const auto sort = [&] {
         VN_updlistDispose(list);
-        return Sort{reldict, dict, list, walkOnly != 0}.element(chapter, elem, group);
+        return Sort{reldict, dict, list, walkOnly != 0}.visitElement(chapter, elem, group);
     };
     const auto rule = walkOnly ? vn_Leader::AS_STORED : vn_Leader::ANIMATED;
     if (elem && !sortWithImplicit(dict, rule, sort))
@@ -451,7 +453,7 @@ int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, 
     VN_updlistDispose(list);
     const auto sort = [=] {
         return (selectDependants(reldict, dict, group) || !implicit) &&
-               VN_elemdictTopoSort(reldict, dict, list, walkOnly, 1);
+               VN_elemdictTopoSort(reldict, dict, list, walkOnly, VN_SORT_SELECTED);
     };
     const bool sorted = implicit ? sortWithImplicit(dict, vn_Leader::SELECTED, sort) : sort();
     list->dirty = !sorted || walkOnly;
@@ -460,12 +462,13 @@ int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, 
 
 int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
 {
-    return !VN_elemdictTopoSort(reldict, dict, &dict->updList, 1, 0);
+    return !VN_elemdictTopoSort(reldict, dict, &dict->updList, VN_ONLY_FIND_CYCLES, VN_SORT_SCENE);
 }
 
 bool vn_needsOwnPosition(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *model)
 {
-    return !Sort{reldict, dict, &dict->localUpdList, true}.element(chapters::models, model, VN_RELGR_TRANSFO);
+    return !Sort{reldict, dict, &dict->localUpdList, true}.visitElement(chapters::models, model,
+                                                                        VN_RELGR_TRANSFO);
 }
 
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict)
@@ -492,7 +495,7 @@ static void listRuns(VN_ElemDict *dict, int chapter, int index, int group, VN_Up
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
     if (const vn_Group listed = elem ? vn_groupOf(elem, chapter, group, side) : vn_Group())
         for (int start = 0; start < listed.relations->nbRels; start = endOfRun(listed.relations, start))
-            addNode(dict, list, listed, start, false);
+            addNode(dict, list, listed, start, WITHOUT_DATA);
 }
 
 void VN_elemdictGetAffectedByRelations(VN_ElemDict *dict, int chapter, int index, int group, VN_UpdList *list)

@@ -91,7 +91,7 @@ void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model)
 }
 
 // Stores an item in order of frames, and replaces one for the same frame
-static void keep(__VN_Model *model, const VN_CompInfoItem &item)
+static void storeShear(__VN_Model *model, const VN_CompInfoItem &item)
 {
     if (!model->cCompList)
         model->cCompList = static_cast<VN_CompInfoList *>(VN_calloc(1, sizeof(VN_CompInfoList)));
@@ -118,7 +118,7 @@ static void keep(__VN_Model *model, const VN_CompInfoItem &item)
 void VN_savekeyCompensateInfo(__VN_Model *model, fcurve *)
 {
     for (__VN_Model *son = model ? model->son : nullptr; son; son = son->brother)
-        keep(son, {VN_frameCurrent, son->cComp[0], son->cComp[1]});
+        storeShear(son, {VN_frameCurrent, son->cComp[0], son->cComp[1]});
 }
 
 // ---- Copying and freeing
@@ -127,7 +127,7 @@ void vn_classicSetShearKeys(__VN_Model *model, const VN_CompInfoItem *items, int
 {
     VN_classicMdlCompInfoDispose(&model->cCompList);
     for (int i = 0; i < count; ++i)
-        keep(model, items[i]);
+        storeShear(model, items[i]);
 }
 
 void VN_classicModelCompInfoCopy(__VN_Model *source, __VN_Model *target)

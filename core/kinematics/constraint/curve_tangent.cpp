@@ -97,7 +97,7 @@ class Curve
 } // namespace
 
 // Converts a direction to a unit vector in the world. False: it has no length
-static bool tellWorld(const __VN_Model *curve, VN_Vector direction, VN_Vector *tangent)
+static bool toWorldDirection(const __VN_Model *curve, VN_Vector direction, VN_Vector *tangent)
 {
     const VN_Vector world = vn_alongRows(direction, vn_geometryPlacement(curve));
     const float size = length(world);
@@ -121,7 +121,7 @@ int vn_tanConstrComputeTanVector(__VN_Model *model, __VN_Model *curveModel, VN_V
     if (!(curve.length() > 0.0f) || !vn_placeSeenFrom(curveModel, model, inverse, &position))
         return 0;
 
-    return tellWorld(curveModel, curve.directionAt(curve.nearestTo(position), SMALLEST_STEP), tangent);
+    return toWorldDirection(curveModel, curve.directionAt(curve.nearestTo(position), SMALLEST_STEP), tangent);
 }
 
 int vn_tanVectorFromPath(tangent_data *data, __VN_Model *curveModel, VN_Vector *tangent)
@@ -133,5 +133,5 @@ int vn_tanVectorFromPath(tangent_data *data, __VN_Model *curveModel, VN_Vector *
 
     const float distance = data->samePath ? data->distance : float(data->percent * 0.01 * curveLength);
     const float step = std::max(float(curveLength / 10000.0), SMALLEST_STEP);
-    return tellWorld(curveModel, curve.directionAt(distance, step), tangent);
+    return toWorldDirection(curveModel, curve.directionAt(distance, step), tangent);
 }

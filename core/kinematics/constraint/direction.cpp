@@ -44,7 +44,7 @@ static bool turn(__VN_Model *model, const float rotation[4][4], float roll = 0.0
 }
 
 // Turns the model so that its Y axis points along the normal
-static bool stand(__VN_Model *model, VN_Vector x, VN_Vector normal, float roll)
+static bool alignToNormal(__VN_Model *model, VN_Vector x, VN_Vector normal, float roll)
 {
     x = underFather(model, x);
     normal = underFather(model, normal);
@@ -59,12 +59,12 @@ static bool stand(__VN_Model *model, VN_Vector x, VN_Vector normal, float roll)
 
 int vn_norConstrMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector normal)
 {
-    return stand(model, xDirection, normal, model->pathParam[1]);
+    return alignToNormal(model, xDirection, normal, model->pathParam[1]);
 }
 
 int vn_constr3PtsMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector normal)
 {
-    return stand(model, xDirection, normal, 0.0f);
+    return alignToNormal(model, xDirection, normal, 0.0f);
 }
 
 int vn_tanConstrMapDirection(__VN_Model *model, VN_Vector tangent)

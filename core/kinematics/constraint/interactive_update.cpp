@@ -30,8 +30,9 @@
 
 // --- building the list
 
-static bool cameraMoves;                         // for building the list again with the same items
-static std::optional<history::HandValues> posed; // without a key, before the move
+static bool cameraMoves; // for building the list again with the same items
+// values that the user has set without keys, as they were before the move
+static std::optional<history::HandValues> posed;
 
 // Selects the camera and its interest. False: nothing depends on them.
 static bool selectCamera(VN_ElemDict *dict)
@@ -71,8 +72,8 @@ int VN_buildLocalUpdateList(int group, int check)
         return 0;
 
     // Deformed models use the scene's list to find what constrains their clusters.
-    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
-    VN_elemdictTopoSortSelectedElements(&VN_RD, dict, group, check, 0);
+    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE);
+    VN_elemdictTopoSortSelectedElements(&VN_RD, dict, group, check, VN_MAKE_LIST);
     posed.emplace();
     VN_sceneConstraintInit(&dict->localUpdList);
     return dict->localUpdList.count > 0;
@@ -157,7 +158,7 @@ static bool isPathOfCameraOrLight(int relation)
 }
 
 // Skips nodes that would overwrite the values that the user changes.
-static bool mustWait(const VN_UpdNode &node, int selected, int mode)
+static bool mustBeSkipped(const VN_UpdNode &node, int selected, int mode)
 {
     const __VN_Model *model = vn_modelOf(&node);
     const bool keepsItsValues = !VN_glbManip.interactiveFcvUpdate || isMovedItself(selected) ||
@@ -238,7 +239,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     for (int i = 0; i < list.count; ++i) {
         VN_UpdNode &node = list.nodes[i];
         const __VN_Elem *elem = movedElem(node);
-        if (!elem || mustWait(node, elem->selected, mode))
+        if (!elem || mustBeSkipped(node, elem->selected, mode))
             continue;
         const bool isUnmoved = !displacement && vn_restIsLeft(node);
         update(node, time, mode, displacement, &post);

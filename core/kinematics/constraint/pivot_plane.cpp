@@ -17,7 +17,7 @@
 #include "core/system/alloc.h"
 
 static constexpr float FULL_FRICTION = 0.9999f;
-static constexpr float NO_WAY = 0.0001f;
+static constexpr float NO_DISTANCE = 0.0001f;
 
 // The height of the plane's top face, on which the pivot lies.
 static float topOf(const __VN_Model *plane)
@@ -31,7 +31,8 @@ static bool actsAt(const VN_UpdElem &input, float time)
 {
     return input.chapter == chapters::models && input.object && input.active &&
            input.group == VN_RELGR_TRANSFO &&
-           (!input.activation || VN_fcurveIntegerValue(input.activation, time, 0, 1) > 0);
+           (!input.activation ||
+            VN_fcurveIntegerValue(input.activation, time, VN_READ_ANY_TIME, VN_AS_SWITCH) > 0);
 }
 
 void vn_animPivotConstrInit(VN_UpdNode *node)
@@ -105,13 +106,13 @@ static float elevation(VN_Vector from, VN_Vector point)
 
 // Moves the pivot to the new contact point, by the distance between the old and the new point, measured along the
 // plane.
-static void passOn(VN_AnimPivotData *state, const vn_Contact &contact, VN_Vector oldPosition)
+static void movePivot(VN_AnimPivotData *state, const vn_Contact &contact, VN_Vector oldPosition)
 {
     const VN_Vector offset = contact.position - oldPosition;
     state->prevPivot = state->pivot;
     if (state->prevPlane == state->plane) {
         const float flat = float(std::hypot(offset.x, offset.z));
-        const float longer = flat > NO_WAY ? length(offset) / flat : 1.0f;
+        const float longer = flat > NO_DISTANCE ? length(offset) / flat : 1.0f;
         state->pivot += {offset.x * longer, 0, offset.z * longer};
     } else {
         state->pivot += offset;
@@ -148,7 +149,7 @@ int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int, VN_U
     if (!contact.model)
         return 0;
     if (contact.model != state->contactModel || contact.index != state->contactIndex)
-        passOn(state, contact, axes.from(touching));
+        movePivot(state, contact, axes.from(touching));
 
     if (friction < 1.0f) {
         state->pivot.x = contact.position.x + (state->pivot.x - contact.position.x) * friction;

@@ -44,8 +44,8 @@ class vn_PolygonBoxes
         }
     }
 
-    // Calls look(polygon) for all polygons, but leaves out boxes for which isNear(centre, radius) is false. These are of
-    // the sphere around the box
+    // Calls look(polygon) for all polygons, but leaves out boxes for which isNear(centre, radius) is false, where
+    // both describe the sphere around the box
     template <class IsNear, class Look>
     void eachIn(IsNear isNear, Look look) const
     {

@@ -62,20 +62,20 @@ void vn_rotlimValidate(VN_RelRotLimData *limit)
     }
 }
 
-static bool cross(const VN_RelRotLimData &limit, int axis)
+static bool limitsCross(const VN_RelRotLimData &limit, int axis)
 {
     return limit.minActive[axis] && limit.maxActive[axis] && limit.maxLimit[axis] < limit.minLimit[axis];
 }
 
 int vn_rotlimCheckMinMax(const VN_RelRotLimData *limit)
 {
-    return cross(*limit, 0) || cross(*limit, 1) || cross(*limit, 2);
+    return limitsCross(*limit, 0) || limitsCross(*limit, 1) || limitsCross(*limit, 2);
 }
 
 void vn_rotlimSortMinMax(VN_RelRotLimData *limit)
 {
     for (int axis = 0; axis < 3; ++axis)
-        if (cross(*limit, axis))
+        if (limitsCross(*limit, axis))
             std::swap(limit->minLimit[axis], limit->maxLimit[axis]);
     vn_rotlimUpdateRadians(limit);
 }

@@ -55,7 +55,8 @@ static const VN_RelRotLimData *limitOf(__VN_Model *model)
         return nullptr;
 
     fcurve *activation = VN_edGetFcvFromRelation(rel);
-    if (activation && VN_fcurveIntegerValue(activation, vn_evaluatedTime(), 0, 1) < 1)
+    if (activation &&
+        VN_fcurveIntegerValue(activation, vn_evaluatedTime(), VN_READ_ANY_TIME, VN_AS_SWITCH) < 1)
         return nullptr;
     return static_cast<const VN_RelRotLimData *>(rel->data);
 }

@@ -19,7 +19,7 @@
 #include "core/system/vector_operators.h"
 
 static constexpr float AS_NEAR = 0.0001f; // distances that differ by less are equal
-static constexpr float BEHIND = 0.01f;    // farther behind the surface, the normal is reversed; see mayDip
+static constexpr float BEHIND = 0.01f; // farther behind the surface, the normal is reversed; see allowedDip
 
 // The mean normal of the polygons at a vertex
 static VN_Vector normalAtVertex(const VN_Mesh *mesh, int vertex)
@@ -158,8 +158,8 @@ class RidgeSearch
             if (!polygon.nodes[i].edge)
                 continue;
             const VN_Edge &edge = vn_meshEdge(mesh, polygon.nodes[i].edge);
-            const VN_Vector wayHere = directionFrom(edge);
-            const float distance = length(wayHere);
+            const VN_Vector fromEdge = directionFrom(edge);
+            const float distance = length(fromEdge);
             if (distance > nearest)
                 continue;
 
@@ -169,7 +169,7 @@ class RidgeSearch
                 isRidge = true;
             }
             // At a corner, several sides are equally near.
-            offset += wayHere;
+            offset += fromEdge;
             facing += polygon.normal;
             isRidge = isRidge && goesOn(edge) && !coversPoint(mesh, polygon, point);
         }
@@ -235,7 +235,7 @@ class RidgeSearch
 struct MeshBoxes {
     const VN_Mesh *mesh = nullptr;
     uint64_t shape = 0;
-    int asked = 0;
+    int nbSearches = 0;
     std::unique_ptr<vn_PolygonBoxes> boxes;
 };
 } // namespace
@@ -277,7 +277,7 @@ static const vn_PolygonBoxes *boxesOf(const VN_Mesh *mesh, uint64_t shape)
         entry = &known[oldest++ % known.size()];
     if (entry->mesh != mesh || entry->shape != shape)
         *entry = {mesh, shape, 0, nullptr};
-    if (++entry->asked == OFTEN)
+    if (++entry->nbSearches == OFTEN)
         entry->boxes = std::make_unique<vn_PolygonBoxes>(mesh);
     return entry->boxes.get();
 }
@@ -312,7 +312,7 @@ static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal,
 
 // How far a model may sink into the surface before the normal is reversed: on curved ground, it sinks a little between
 // keys. Only the sizes of its parts count: their places may still be those of the frame that was shown before.
-static float mayDip(__VN_Model *model)
+static float allowedDip(__VN_Model *model)
 {
     __VN_Model *master = VN_modelMasterFromInstance(model), *shape = master ? master : model;
     float squares = 0.0f;
@@ -345,7 +345,7 @@ int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vect
     const VN_Vector turned = vn_alongRows(localNormal, carry);
     const float size = length(turned);
     *normal = size > 0.0f ? turned * (length(localNormal) / size) : VN_origin;
-    if (above < -BEHIND && above < -size * mayDip(model))
+    if (above < -BEHIND && above < -size * allowedDip(model))
         *normal = -*normal;
     return 1;
 }

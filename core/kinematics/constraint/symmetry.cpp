@@ -67,6 +67,7 @@ __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **da
 
 // --- setting and removing
 
+// Multiply a rotation in place: by another one, or by its inverse
 static void into(float matrix[4][4], const float rotation[4][4])
 {
     float result[4][4];
@@ -153,7 +154,8 @@ int VN_symmetryRelax()
         if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))
             continue;
 
-        const __VN_Elem *holder = VN_symmetryGetElem(vn_modelOf(node), nullptr, nullptr, 0, 1);
+        const __VN_Elem *holder =
+            VN_symmetryGetElem(vn_modelOf(node), nullptr, nullptr, VN_ANY_SYMMETRY, VN_GET_HOLDER);
         if (__VN_Model *mirrored = vn_modelOf(holder)) {
             VN_edElementRelaxConstraint(mirrored, node->type, VN_REL_SYMMETRY_CONSTRAINT);
             VN_symmetryCheckTagPropagation(mirrored);
@@ -161,7 +163,7 @@ int VN_symmetryRelax()
         }
     }
     if (relaxed)
-        VN_dopeFlagsSet(1, 0, 1, 1);
+        vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
     return relaxed;
 }
 

@@ -75,7 +75,7 @@ static std::vector<vn_Patch> patchesOf(__VN_Model *body, const __VN_DynaChnVars 
 {
     std::vector<vn_Patch> patches;
     const auto add = [&](__VN_Model *model) {
-        if (chain.windType != 2 || !addPatchesOfSurface(model, body, patches))
+        if (chain.windType != VN_WIND_ON_POLYGONS || !addPatchesOfSurface(model, body, patches))
             addPatchesOfBox(model, body, patches);
     };
     __VN_Model *start = body->type == VN_MODELTYPE_JOINT ? vn_bodyOfJoint(body) : body;

@@ -27,10 +27,10 @@ static void clearFormerRun(bool fromStart)
 {
     vn_eachChain([=](__VN_GrafNode *, __VN_Model *chain) {
         int first, last;
-        if (chain->chnVars->freeze || vn_dynaTransitionRange(chain, &first, &last) != 1)
+        if (chain->chnVars->freeze || vn_dynaTransitionRange(chain, &first, &last) != VN_TRANSITIONS_VALID)
             return;
         if (fromStart)
-            VN_dynaSimulationDispose(chain, 0);
+            VN_dynaSimulationDispose(chain, VN_ONLY_REMOVE_KEYS);
         else
             vn_dynaSimulationTrim(chain);
     });
@@ -39,7 +39,7 @@ static void clearFormerRun(bool fromStart)
 void vn_simulateSegmentLaunch(int fromStart)
 {
     int first, last;
-    if (!vn_dynaSegmentRange(&first, &last, 0))
+    if (!vn_dynaSegmentRange(&first, &last, VN_WITH_TRANSITIONS))
         return;
     const vn_AlwaysEvaluated evaluated;
     const int end = last;
@@ -86,7 +86,7 @@ static void switchRoles(float time, bool dynamic)
 void vn_stabilizeLaunch()
 {
     int first, last;
-    if (!vn_dynaSegmentRange(&first, &last, 1))
+    if (!vn_dynaSegmentRange(&first, &last, VN_WITHOUT_TRANSITIONS))
         return;
 
     const float time = VN_frameToSec(VN_frameCurrent);
@@ -177,7 +177,7 @@ void vn_doOperationDynamics(int operation)
             chain->chnVars->freeze = operation == VN_DYNA_SWITCH_OFF;
             return true;
         }
-        VN_dynaSimulationDispose(chain, 1);
+        VN_dynaSimulationDispose(chain, VN_BACK_TO_ANIMATION);
         if (operation == VN_DYNA_CLEAR_ALL)
             vn_dynaTransitionsClear(chain);
         return true;
@@ -191,7 +191,7 @@ void vn_dynaPropertiesRemove(__VN_Model *model)
 {
     if (model->chnVars)
         VN_dynaTransitionCrvDispose(model);
-    VN_dynaAlgoTypeSet(model, 0);
+    VN_dynaAlgoTypeSet(model, VN_ROLE_KINEMATIC);
 
     std::vector<__VN_Model *> bodies;
     if (vn_modelIsChainRoot(model))
@@ -202,8 +202,8 @@ void vn_dynaPropertiesRemove(__VN_Model *model)
             if (!below->chnVars && below->type != VN_MODELTYPE_JOINT)
                 bodies.push_back(below);
     for (__VN_Model *body : bodies)
-        VN_modelDynaInfoDispose(body, 0);
-    VN_modelDynaInfoDispose(model, 0);
+        VN_modelDynaInfoDispose(body, VN_LEAVE_SIMULATED_KEYS);
+    VN_modelDynaInfoDispose(model, VN_LEAVE_SIMULATED_KEYS);
 }
 
 // False: the user cancelled
@@ -213,7 +213,7 @@ static bool removeProperties(__VN_Model *model)
         const int choice = vn_dialogAskLoss("This item contains simulated values.", "",
                                             "Delete it or keep it ?", "Delete", "Keep", "Cancel");
         if (choice == 0)
-            VN_dynaSimulationDispose(model, 1);
+            VN_dynaSimulationDispose(model, VN_BACK_TO_ANIMATION);
         else if (choice != 1)
             return false;
     }

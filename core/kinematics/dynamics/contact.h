@@ -20,6 +20,8 @@ struct __VN_Model;
 //
 // Functions that test for a contact return 1 if there is one.
 
+enum { VN_ONLY_TEST, VN_ADD_POINTS }; // addPoint: whether the contact points are added to `record`
+
 // ---- Finding contacts
 
 void vn_dynaDetectCollision(__VN_Model *chain, __VN_Model *body); // updates all entries of the body's list
@@ -60,7 +62,8 @@ int vn_dynaSpherePlaneContact(VN_Vector centre, float radius, VN_Vector top, VN_
 int vn_dynaSphereBoxContact(VN_Vector centre, float radius, VN_Vector min, VN_Vector max, VN_Vector *offset,
                             VN_Vector *angles);
 
-// Returns 0: the segment misses the box, 1: a short part of it is inside, 2: a longer part
+// Finds the part of a segment that is inside a box. Returns a vn_ClippedPart
+enum vn_ClippedPart { VN_CLIPPED_NONE, VN_CLIPPED_SHORT, VN_CLIPPED_LONG };
 int vn_dynaClipSegmentToBox(VN_Vector start, VN_Vector end, VN_Vector min, VN_Vector max, VN_Vector *entry,
                             VN_Vector *exit, VN_Vector *normal);
 

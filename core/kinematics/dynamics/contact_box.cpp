@@ -51,14 +51,15 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
     const __VN_DynaChnVars *vars = vn_isRootOfJoints(chain) ? chain->chnVars : nullptr;
     const float shaking = vars ? 0.3f * length(vars->gravity) * vars->deltat : 0;
     const float radius = vn_BoundingSphere(shape ? shape : body).radius;
-    const double near = 0.05 * fminf(1, radius * radius); // less for small bodies, or they rest at an angle
+    const double tolerance =
+        0.05 * fminf(1, radius * radius); // less for small bodies, or they rest at an angle
     int count = 0;
     VN_Vector sum = {};
     record->depth = 0;
     for (const auto &[x, y, z] : vn_boxCorners) {
         const VN_Vector point = vn_boxCorner(chain, shape, body, x, y, z),
                         position = vn_pointInto(obstacle, vn_bodyToWorld(chain, body, point));
-        if (!(double(position.y) <= height + near))
+        if (!(double(position.y) <= height + tolerance))
             continue;
         VN_Vector speed;
         vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);

@@ -7,8 +7,6 @@
 #include "core/system/alloc.h"
 #include "core/system/vector.h"
 
-enum TestMode { BARE_BODY, PART_WITHOUT_MATTER, PART, DYNAMIC_MODEL };
-
 void vn_dynaContactAddPoint(VN_Vector point, __VN_Model *model, VN_SurfOfContact *record)
 {
     const int count = record->nbPoints;
@@ -94,7 +92,7 @@ int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *
 static int detectOne(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
                      int testMode, int chainContactKind, VN_SurfOfContact *record)
 {
-    const __VN_DynaMatterInfo *matter = testMode >= PART ? shape->phyProps : body->phyProps;
+    const __VN_DynaMatterInfo *matter = testMode >= VN_TOUCHING_PART ? shape->phyProps : body->phyProps;
     if (!matter)
         return 0;
 
@@ -107,15 +105,16 @@ static int detectOne(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __V
     if (kind == VN_CONTACTKIND_BOX)
         switch (record->obstacleKind) {
         case VN_OBSTACLE_SPHERE:
-            return vn_dynaObstacleSphereContact(chain, shape, body, obstacle, 1, record);
+            return vn_dynaObstacleSphereContact(chain, shape, body, obstacle, VN_ADD_POINTS, record);
         case VN_OBSTACLE_PLANE:
-            return vn_dynaBoxPlaneContact(chain, shape, body, obstacle, 1, record);
+            return vn_dynaBoxPlaneContact(chain, shape, body, obstacle, VN_ADD_POINTS, record);
         default:
-            return vn_dynaMeshIntersectionContact(shape, body, obstacle, kind, 1, record);
+            return vn_dynaMeshIntersectionContact(shape, body, obstacle, kind, VN_ADD_POINTS, record);
         }
     const bool hasSurface = shape && (shape->type == VN_MODELTYPE_PATCH || shape->type == VN_MODELTYPE_MESH ||
                                       shape->type == VN_MODELTYPE_NURBS_SURFACE);
-    return hasSurface ? vn_dynaMeshIntersectionContact(shape, body, obstacle, kind, 1, record) : touches;
+    return hasSurface ? vn_dynaMeshIntersectionContact(shape, body, obstacle, kind, VN_ADD_POINTS, record)
+                      : touches;
 }
 
 int vn_dynaDetectModelCollision(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
@@ -144,14 +143,14 @@ int vn_dynaDetectModelCollision(__VN_Model *chain, __VN_Model *shape, __VN_Model
 void vn_dynaDetectCollision(__VN_Model *chain, __VN_Model *body)
 {
     __VN_Model *shape = nullptr;
-    int mode = BARE_BODY;
+    int mode = VN_TOUCHING_JOINT;
     if (!vn_isRootOfJoints(chain)) {
         shape = body;
-        mode = DYNAMIC_MODEL;
+        mode = VN_TOUCHING_MODEL;
     } else if (__VN_Model *part = vn_bodyOfJoint(body);
                part && (part->phyProps || body->envRole == VN_ENV_PARENT)) {
         shape = part;
-        mode = part->phyProps ? PART : PART_WITHOUT_MATTER;
+        mode = part->phyProps ? VN_TOUCHING_PART : VN_TOUCHING_PART_WITHOUT_MATTER;
     }
 
     vn_eachObstacle(body, [&](__VN_DynaConstrInfo &entry) {

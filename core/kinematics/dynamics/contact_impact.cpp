@@ -15,9 +15,9 @@ static vn_Matrix3 responseOf(const vn_ContactAxes &axes, const __VN_Model *body,
         vn_matrixFrom<3>(body->chnVars ? body->chnVars->inertieCdm : body->phyProps->inertieCdm);
     VN_Vector lever = axes.worldToContact(point - vn_pointOutOf(body, vn_centreOfMass(body)));
     vn_vectorClean(&lever, VN_CLEAN_LEVER);
-    const vn_Matrix3 about = vn_crossMatrix(toDouble(lever));
+    const vn_Matrix3 leverMatrix = vn_crossMatrix(toDouble(lever));
     return vn_diagonal(1 / double(vn_massOf(body))) -
-           about * (turned * inverse(inertia) * transposed(turned)) * about;
+           leverMatrix * (turned * inverse(inertia) * transposed(turned)) * leverMatrix;
 }
 
 namespace
@@ -33,27 +33,29 @@ struct ContactMotion {
 // Takes into account that the other body moves, too, so that momentum is preserved. But if the other body is below and
 // still rests after it was hit, something supports it, and it counts as fixed: otherwise a heavy body would sink into a
 // light one. False: there is nothing to do, since the other body rests on this one, and computes its own support
-static bool meetPartner(ContactMotion &motion, const vn_ContactAxes &axes, const __VN_Model *partner,
-                        VN_Vector point, bool stays, float slow, VN_Vector pull, VN_Vector hit)
+static bool includePartner(ContactMotion &motion, const vn_ContactAxes &axes, const __VN_Model *partner,
+                           VN_Vector point, bool wasTouched, float slowSpeed, VN_Vector pull,
+                           VN_Vector impactSpeed)
 {
-    const VN_Vector met = axes.worldToContact(vn_motionOf(partner, point).v),
-                    ride = axes.worldToContact(vn_groundMotionOf(partner, point).v);
+    const VN_Vector partnerSpeed = axes.worldToContact(vn_motionOf(partner, point).v),
+                    groundSpeed = axes.worldToContact(vn_groundMotionOf(partner, point).v);
     const float weight = axes.up(pull).y; // below 0: presses against the other body
     const bool isBeside = fabsf(weight) < 0.7f * length(pull),
-               stands = stays && !isBeside && length(met - ride) <= slow; // allows for trembling
-    const VN_Vector its = stands ? ride : met;
-    motion.speed -= its;
-    motion.driven -= its;
-    if (!isBeside && weight > 0 && length(motion.speed) <= slow)
+               stands = wasTouched && !isBeside &&
+                        length(partnerSpeed - groundSpeed) <= slowSpeed; // allows for trembling
+    const VN_Vector obstacleSpeed = stands ? groundSpeed : partnerSpeed;
+    motion.speed -= obstacleSpeed;
+    motion.driven -= obstacleSpeed;
+    if (!isBeside && weight > 0 && length(motion.speed) <= slowSpeed)
         return false;
     if (!stands || weight > 0) { // forces on the other body aren't known, so only speeds count for both
         motion.response += responseOf(axes, partner, point);
         motion.driven = motion.speed;
         // Counts earlier impacts if they drive the body away from the partner: otherwise several partners on one side
-        // would throw it back with a multiple of its speed. If they drive it towards the partner, the partner doesn't
-        // know of them yet, and both answer in the next step.
-        if (hit.y > 0)
-            motion.driven += hit;
+        // would throw it back with a multiple of its speed. If they drive it towards the partner, the partner
+        // doesn't know of them yet, and both answer in the next step.
+        if (impactSpeed.y > 0)
+            motion.driven += impactSpeed;
     }
     return true;
 }
@@ -72,8 +74,8 @@ static bool findImpulse(const vn_Matrix3 &response, VN_Vector change, float fric
         return true;
 
     const VN_Vector slide = {impulse->x * friction / along, 1, impulse->z * friction / along};
-    const float answer = dot(y, slide);
-    *impulse = slide * (answer > 0 ? change.y / answer : 0); // 0: the impulse would press it farther in
+    const float rise = dot(y, slide);
+    *impulse = slide * (rise > 0 ? change.y / rise : 0); // 0: the impulse would press it farther in
     return true;
 }
 
@@ -96,11 +98,11 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
     };
     motion.driven = motion.speed + atPoint(load.v, load.w);
     if (!entry->partner) { // moved by animation, so an impact doesn't change its motion
-        const VN_Vector its = axes.worldToContact(vn_motionOf(entry->model, point).v);
-        motion.speed -= its;
-        motion.driven -= its;
-    } else if (!meetPartner(motion, axes, entry->partner, point, stays, slow, load.pull,
-                            atPoint(load.hitV, load.hitW))) {
+        const VN_Vector obstacleSpeed = axes.worldToContact(vn_motionOf(entry->model, point).v);
+        motion.speed -= obstacleSpeed;
+        motion.driven -= obstacleSpeed;
+    } else if (!includePartner(motion, axes, entry->partner, point, stays, slow, load.pull,
+                               atPoint(load.hitV, load.hitW))) {
         return 1;
     }
     vn_vectorClean(&motion.speed, VN_CLEAN_VELOCITY);

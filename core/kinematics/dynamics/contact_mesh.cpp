@@ -101,14 +101,14 @@ static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vect
 {
     const VN_Vector offset = rowOf(a, 3) - rowOf(b, 3);
     *depth = INFINITY;
-    const auto separates = [&](VN_Vector axis, float share) {
+    const auto separates = [&](VN_Vector axis, float margin) {
         float reach = 0;
         for (int row = 0; row < 3; ++row)
             reach += fabsf(dot(rowOf(a, row), axis)) + fabsf(dot(rowOf(b, row), axis));
         const float distance = dot(offset, axis), size = length(axis),
-                    common = (0.5f * reach - fabsf(distance)) / size;
-        if (common < *depth * share) {
-            *depth = common;
+                    penetration = (0.5f * reach - fabsf(distance)) / size;
+        if (penetration < *depth * margin) {
+            *depth = penetration;
             *out = axis * ((distance < 0 ? -1 : 1) / size);
         }
         return fabsf(distance) > 0.5f * reach * 0.9999f;
@@ -116,18 +116,18 @@ static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vect
 
     // Prefers the faces of b, on which bodies come to rest. If penetrations are similar, the axis would otherwise keep
     // changing.
-    constexpr float ofOwnFace = 0.7f, ofEdges = 0.6f;
+    constexpr float ownFaceMargin = 0.7f, edgeMargin = 0.6f;
     for (int i = 0; i < 3; ++i)
         if (separates(rowOf(b, i), 1))
             return false;
     for (int i = 0; i < 3; ++i)
-        if (separates(rowOf(a, i), ofOwnFace))
+        if (separates(rowOf(a, i), ownFaceMargin))
             return false;
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             const VN_Vector p = rowOf(a, i), q = rowOf(b, j), across = cross(p, q);
             const bool areParallel = length(across) < 0.001f * length(p) * length(q);
-            if (!areParallel && separates(across, ofEdges))
+            if (!areParallel && separates(across, edgeMargin))
                 return false;
         }
     return true;
@@ -246,8 +246,8 @@ static int meetBoxes(const vn_PlacedShape &own, const vn_PlacedShape &other, __V
 
 // ---- Surfaces
 
-// The normal of a contact with a box, in the axes of the obstacle. corners: of the part of the surface that is inside, in
-// the world. The deeper they are below a face, the less it counts, as for a plane that cuts off a corner of the box
+// The normal of a contact with a box, in the axes of the obstacle. corners: of the part of the surface that is inside,
+// in the world. The deeper they are below a face, the less it counts, as for a plane that cuts off a corner of the box
 static VN_Vector normalOnBox(const std::vector<VN_Vector> &corners, const __VN_Model *part,
                              const vn_PlacedShape &box, const __VN_Model *obstacle)
 {
@@ -280,7 +280,8 @@ static VN_Vector normalOnBox(const std::vector<VN_Vector> &corners, const __VN_M
     if (isThrough && findWayOut(boxOf(part), box, &out, &depth))
         return vn_directionInto(obstacle, out);
 
-    // The face at the side doesn't tilt a body that lies across an edge of the box.
+    // Ignores faces that count little: a body that lies across an edge of the box isn't tilted by the face at the
+    // side.
     for (float *share : {&normal.x, &normal.y, &normal.z})
         if (fabsf(*share) < 0.2f * greatest)
             *share = 0;

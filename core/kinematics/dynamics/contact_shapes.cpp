@@ -121,7 +121,7 @@ int vn_dynaClipSegmentToBox(VN_Vector start, VN_Vector end, VN_Vector min, VN_Ve
             const float at = denominator != 0 ? numerator / denominator : 0;
             if ((denominator > 0 && at > last) || (denominator < 0 && at < first) ||
                 (denominator == 0 && numerator > 0))
-                return 0;
+                return VN_CLIPPED_NONE;
             if (denominator > 0)
                 first = fmaxf(first, at);
             else if (denominator < 0)
@@ -129,12 +129,12 @@ int vn_dynaClipSegmentToBox(VN_Vector start, VN_Vector end, VN_Vector min, VN_Ve
         }
     }
 
-    const int length = double(last) - first < 0.08 ? 1 : 2;
+    const vn_ClippedPart part = double(last) - first < 0.08 ? VN_CLIPPED_SHORT : VN_CLIPPED_LONG;
     if (last < 1)
         *exit = start + offset * last;
     if (first > 0)
         *entry = start + offset * first;
-    if (length == 1 && first > 0.5f)
+    if (part == VN_CLIPPED_SHORT && first > 0.5f)
         *entry = *exit;
-    return length;
+    return part;
 }

@@ -54,25 +54,26 @@ static bool restsOnSphere(const __VN_Model *chain, const Groups &groups, __VN_Mo
                           const __VN_DynaConstrInfo &entry)
 {
     __VN_Model *&support = entry.surfContact->supportModel;
-    const bool other = entry.prevContactState == VN_CONTACT_ROLLING && part != support;
-    const bool stable = groups.count[0] == 1 && groups.all() == 1 && part == chain && !other;
+    const bool isOtherPart = entry.prevContactState == VN_CONTACT_ROLLING && part != support;
+    const bool stable =
+        groups.count[VN_CONTACTKIND_SPHERE] == 1 && groups.all() == 1 && part == chain && !isOtherPart;
     if (stable || !support)
         support = part;
     return stable;
 }
 
 // Whether the body moves relative to another body that it touches. This counts as an impact even if they touched
-// before: as a support, the other body would absorb it instead of passing it on. struck: change of the body's speed by
-// impacts in this step
+// before: as a support, the other body would absorb it instead of passing it on. impactSpeed: change of the body's
+// speed by impacts in this step
 static bool movesAgainst(const __VN_Model *chain, const __VN_Model *body, const __VN_DynaConstrInfo &entry,
-                         VN_Vector force, VN_Vector struck = {})
+                         VN_Vector force, VN_Vector impactSpeed = {})
 {
     if (!entry.partner || entry.surfContact->nbPoints == 0)
         return false;
     const VN_Vector point = entry.surfContact->points[0];
     VN_Vector speed;
     vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
-    const VN_Vector own = vn_directionOutOf(vn_axesOfChain(chain), speed + struck),
+    const VN_Vector own = vn_directionOutOf(vn_axesOfChain(chain), speed + impactSpeed),
                     its = vn_motionOf(entry.partner, vn_bodyToWorld(chain, body, point)).v;
     // Bodies that carry others always move a little in each step, because of the weight.
     return length(own - its) > 2 * length(force) / vn_massOf(body) * chain->chnVars->deltat;
@@ -103,7 +104,8 @@ static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN
         case VN_CONTACTKIND_SPHERE:
             if (!restsOnSphere(chain, groups, part, entry) || isHit)
                 return VN_CONTACT_COLLISION;
-            return record.testMode == 3 && record.nbPoints == 1 ? VN_CONTACT_ROLLING : VN_CONTACT_RESTING;
+            return record.testMode == VN_TOUCHING_MODEL && record.nbPoints == 1 ? VN_CONTACT_ROLLING
+                                                                                : VN_CONTACT_RESTING;
         case VN_CONTACTKIND_BOX:
         case VN_CONTACTKIND_GEOMETRY:
             return groups.all() <= 1 && standsOn(chain, body, entry, force) && !isHit ? VN_CONTACT_RESTING
@@ -115,7 +117,7 @@ static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN
     return VN_CONTACT_COLLISION;
 }
 
-static void comeNoNearer(vn_RelativeMotion &motion)
+static void stopApproach(vn_RelativeMotion &motion)
 {
     if (motion.v.y < 0) {
         motion.v.y = 0;
@@ -123,8 +125,8 @@ static void comeNoNearer(vn_RelativeMotion &motion)
     }
 }
 
-// Finds the animated obstacle that carries the body through the fewest other bodies. Bodies that only touch each other
-// lose it, since their numbers keep growing
+// Finds the animated obstacle that carries the body through the fewest other bodies. Bodies that only touch each
+// other lose their ground after some steps, since `bodiesBelow` grows in each
 static void findGround(__VN_DynaJntVars &vars, const __VN_Model *body)
 {
     constexpr int highestPile = 20;
@@ -157,7 +159,7 @@ void vn_dynaFindCollisionState(__VN_Model *chain, __VN_Model *body, VN_Vector fo
         } else if (state >= VN_CONTACT_ROLLING) {
             const vn_ContactAxes axes(chain, &entry);
             vn_RelativeMotion motion(axes, body, entry);
-            comeNoNearer(motion);
+            stopApproach(motion);
         }
         entry.contactState = state;
     });
@@ -168,7 +170,7 @@ void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
 {
     const vn_ContactAxes axes(chain, entry);
     vn_RelativeMotion motion(axes, body, *entry);
-    comeNoNearer(motion);
+    stopApproach(motion);
 
     // A body that lies on a face can only turn about the normal.
     VN_Vector w = motion.w;
@@ -271,25 +273,26 @@ static void takeHit(const __VN_Model *chain, const __VN_Model *body, __VN_DynaCo
 void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const VN_Vector *force,
                           const VN_Vector *torque)
 {
-    VN_Vector answered = {}, turned = {};
-    VN_Vector struck = {}, spun = {}; // only by impacts, since weight doesn't drive bodies against each other
+    VN_Vector obstacleForce = {}, obstacleTorque = {};
+    VN_Vector impactForce = {},
+              impactTorque = {}; // only by impacts, since weight doesn't drive bodies against each other
     const VN_Vector pull = loadOf(body, *force, {}, step).v;
     const bool isBall = vn_contactKindOf(body->phyProps, chain) == VN_CONTACTKIND_SPHERE;
-    const auto answer = [&](__VN_DynaConstrInfo &entry) {
+    const auto respondTo = [&](__VN_DynaConstrInfo &entry) {
         entry.force = entry.point = entry.moment = {};
         if (!entry.active)
             return;
-        const VN_Vector left = *force + answered, leftTorque = *torque + turned;
+        const VN_Vector totalForce = *force + obstacleForce, totalTorque = *torque + obstacleTorque;
         if (entry.contactState >= VN_CONTACT_ROLLING &&
-            movesAgainst(chain, body, entry, *force, loadOf(body, struck, {}, step).v))
+            movesAgainst(chain, body, entry, *force, loadOf(body, impactForce, {}, step).v))
             entry.contactState = VN_CONTACT_COLLISION;
         switch (entry.contactState) {
         case VN_CONTACT_COLLISION: {
-            vn_StepLoad load = entry.prevContactState ? loadOf(body, left, leftTorque, step)
-                                                      : loadOf(body, answered, turned, step);
+            vn_StepLoad load = entry.prevContactState ? loadOf(body, totalForce, totalTorque, step)
+                                                      : loadOf(body, obstacleForce, obstacleTorque, step);
             load.pull = pull;
             if (!isBall) { // balls that are hit by several others must fly off evenly, and keep their momentum
-                const vn_StepLoad hit = loadOf(body, struck, spun, step);
+                const vn_StepLoad hit = loadOf(body, impactForce, impactTorque, step);
                 load.hitV = hit.v;
                 load.hitW = hit.w;
             }
@@ -301,14 +304,15 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             // A sliding body is braked only by friction, not by the damping for bodies at rest.
             if (length(slipOf(vn_ContactAxes(chain, &entry), body, entry)) > 2 * length(pull))
                 vn_firstStepOfDynamicFrame = 0;
-            vn_dynaEvaluateSphereSupport(chain, body, body->jntVars, &entry, &left, torque);
-            rollOn(chain, body, entry, left, leftTorque, step);
+            vn_dynaEvaluateSphereSupport(chain, body, body->jntVars, &entry, &totalForce, torque);
+            rollOn(chain, body, entry, totalForce, totalTorque, step);
             break;
         case VN_CONTACT_RESTING:
-            vn_dynaEvaluateBboxSupport(chain, body, body->jntVars, &entry, left, *torque);
+            vn_dynaEvaluateBboxSupport(chain, body, body->jntVars, &entry, totalForce, *torque);
             break;
         default:
-            // This contact isn't new: the body has already responded to the same impact.
+            // Only a new contact counts, and only with another body: otherwise the body has already responded to the
+            // impact.
             if (!entry.partner || entry.prevContactState != VN_CONTACT_NONE)
                 return;
             takeHit(chain, body, entry);
@@ -317,16 +321,16 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
         if (entry.contactState >= VN_CONTACT_ROLLING)
             vn_firstStepOfDynamicFrame = 0;
         const VN_Vector turning = cross(entry.point, vn_chainToBody(body, entry.force)) + entry.moment;
-        answered += entry.force;
-        turned += turning;
+        obstacleForce += entry.force;
+        obstacleTorque += turning;
         if (entry.contactState < VN_CONTACT_ROLLING) {
-            struck += entry.force;
-            spun += turning;
+            impactForce += entry.force;
+            impactTorque += turning;
         }
     };
     for (const bool isBody : {true, false})
         vn_eachObstacle(body, [&](__VN_DynaConstrInfo &entry) {
             if ((entry.partner != nullptr) == isBody)
-                answer(entry);
+                respondTo(entry);
         });
 }

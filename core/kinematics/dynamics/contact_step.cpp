@@ -11,7 +11,7 @@ static VN_Dvector speedOfOrigin(const vn_Body &body)
 }
 
 // Copies position and motion of a body to its model, where the functions for contacts expect them
-static void tell(const vn_Body &body, const __VN_Model *chain)
+static void copyToModel(const vn_Body &body, const __VN_Model *chain)
 {
     const __VN_Model *axes = vn_axesOfChain(chain);
     const vn_Matrix3 intoChain = axes ? vn_matrixFrom<4>(axes->grot) : vn_diagonal(1);
@@ -44,22 +44,22 @@ static void push(vn_Body &body, VN_Dvector lever, VN_Dvector force)
     body.torque += cross(lever, force);
 }
 
-// Corrects penetrations, which forces alone can't undo, a little in each step. A single body is moved without changing
-// its speed, a body of a chain is pushed. load: force on the body; nothing is done if it already points away from the
-// obstacle
+// Corrects penetrations, which forces alone can't undo, a little in each step. A single body is moved without
+// changing its speed, a body of a chain is pushed. load: force on the body; nothing is done if it already points away
+// from the obstacle
 static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
 {
     const __VN_Model *model = body.model;
     // Small even if the origin is far away from the geometry
     const float size = fminf(model->radius, length(model->bmax - model->bmin));
-    const double little = 0.002 * size * vn_largest(model->gscl);
+    const double allowedDepth = 0.002 * size * vn_largest(model->gscl);
     vn_eachObstacle(model, [&](const __VN_DynaConstrInfo &entry) {
         if (entry.contactState == VN_CONTACT_NONE || !entry.active)
             return;
         const VN_SurfOfContact &record = *entry.surfContact;
         const float *row = record.frame[1];
         const VN_Dvector normal = toDouble(vn_directionOutOf(entry.model, {row[0], row[1], row[2]}));
-        const double lift = 0.02 * (record.depth - little);
+        const double lift = 0.02 * (record.depth - allowedDepth);
         if (lift <= 0 || dot(load, normal) > 0.01 * length(load) || isTwin(model, entry.partner))
             return;
         if (isAlone) {
@@ -128,7 +128,7 @@ void vn_addObstacleForces(vn_Chain &chain, double step)
     const bool wasHeld = chain.wasHeld;
     vn_dynaCollisionFlag = chain.wasHit;
     for (const vn_Body &body : chain.bodies)
-        tell(body, chain.model);
+        copyToModel(body, chain.model);
 
     const __VN_Model *axes = vn_axesOfChain(chain.model);
     const auto toWorld = [=](VN_Vector v) { return toDouble(vn_directionOutOf(axes, v)); };

@@ -40,9 +40,9 @@ static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, const __VN_Dy
     if (!vn_firstStepOfDynamicFrame || isDriven(reaction))
         return;
 
-    const float left = float(fmax(factor, 0));
+    const float remaining = float(fmax(factor, 0));
     vn_RelativeMotion motion(axes, body, entry);
-    motion.setBoth({motion.v.x * left, motion.v.y, motion.v.z * left}, motion.w * left);
+    motion.setBoth({motion.v.x * remaining, motion.v.y, motion.v.z * remaining}, motion.w * remaining);
 }
 
 void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *vars,
@@ -93,9 +93,9 @@ static void slide(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaC
             return; // the load exceeds static friction, so the body starts to slide
         v.x = v.z = w.y = 0;
     } else if (motion.isCarried() || isDriven(reaction)) {
-        const float left = 1 - fminf(matter.mu_k * brake / speed, 1), spent = brake / reaction.y;
-        v = {v.x * left - reaction.x * spent, v.y, v.z * left - reaction.z * spent};
-        w.y *= left;
+        const float remaining = 1 - fminf(matter.mu_k * brake / speed, 1), spent = brake / reaction.y;
+        v = {v.x * remaining - reaction.x * spent, v.y, v.z * remaining - reaction.z * spent};
+        w.y *= remaining;
     }
     motion.setBoth(v, w);
 }

@@ -53,11 +53,11 @@ static void addRawKey(fcurve *curve, float time, float value, float speed, float
 }
 
 static void keyVector(__VN_Model *model, int firstType, float time, VN_Vector value, VN_Vector speed,
-                      VN_Vector acceleration, const bool left[3])
+                      VN_Vector acceleration, const bool isLocked[3])
 {
     __VN_Elem *elem = vn_elementOf(model);
     for (int i = 0; elem && i < 3; ++i)
-        if (fcurve *curve = left[i] ? nullptr : VN_fcurveCheckAdd(elem, firstType + i))
+        if (fcurve *curve = isLocked[i] ? nullptr : VN_fcurveCheckAdd(elem, firstType + i))
             addRawKey(curve, time, (&value.x)[i], (&speed.x)[i], (&acceleration.x)[i]);
 }
 
@@ -70,27 +70,31 @@ static void keyPosition(__VN_Model *chain, float time)
         return;
     }
 
-    static constexpr bool all[3] = {};
+    static constexpr bool noneLocked[3] = {};
     const __VN_KineInfo &state = *vn_firstBody(chain)->kineInfo;
     keyVector(chain, VN_FCV_MODEL_TRANSLATION_X, time, chain->trans, vn_speedInFather(chain, state.v),
-              vn_speedInFather(chain, state.a), all);
+              vn_speedInFather(chain, state.a), noneLocked);
 }
+
+// Bits of __VN_DynaChnVars::wasHeld
+enum { HELD_POSITION = 1, HELD_X = 2, HELD_Y = 4, HELD_Z = 8 };
 
 static int heldParts(const __VN_DynaChnVars &vars)
 {
-    const int turns = (vars.rotLockX ? 2 : 0) | (vars.rotLockY ? 4 : 0) | (vars.rotLockZ ? 8 : 0);
-    return (vars.posLock ? 1 : 0) | (vars.rotLock ? turns : 0);
+    const int turns =
+        (vars.rotLockX ? HELD_X : 0) | (vars.rotLockY ? HELD_Y : 0) | (vars.rotLockZ ? HELD_Z : 0);
+    return (vars.posLock ? HELD_POSITION : 0) | (vars.rotLock ? turns : 0);
 }
 
 // Locked parts get no keys, since they follow their animation.
 static void keyState(__VN_Model *chain, float time)
 {
     const int held = chain->chnVars->wasHeld = heldParts(*chain->chnVars);
-    if (!(held & 1))
+    if (!(held & HELD_POSITION))
         keyPosition(chain, time);
     vn_eachBody(chain, [&](__VN_Model *body) {
         const int turns = body->jntVars->parentJnt ? 0 : held;
-        const bool locked[3] = {(turns & 2) != 0, (turns & 4) != 0, (turns & 8) != 0};
+        const bool locked[3] = {(turns & HELD_X) != 0, (turns & HELD_Y) != 0, (turns & HELD_Z) != 0};
         keyVector(body, VN_FCV_MODEL_ROTATION_X, time, body->vrot * float(180 / M_PI), body->kineInfo->w,
                   body->kineInfo->dw, locked);
     });
@@ -103,7 +107,7 @@ static void keyState(__VN_Model *chain, float time)
 static void startSegment(__VN_Model *chain, fcurve *transitions, float time, float duration)
 {
     __VN_DynaChnVars &vars = *chain->chnVars;
-    VN_dynaAlgoTypeSet(chain, 1);
+    VN_dynaAlgoTypeSet(chain, VN_ROLE_DYNAMIC);
     if (__VN_Model *first = vn_firstBody(chain); vars.posLock)
         first->kineInfo->pos -= first->kineInfo->v * duration; // the position one frame ago
     keyState(chain, time);
@@ -151,8 +155,8 @@ static vn_MovingObstacle motionOf(__VN_Model *model, const std::set<const void *
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = vn_elementOf(model);
-    const bool isSorted =
-        elem && VN_elemdictTopoSortElement(&VN_RD, dict, chapters::models, elem->index, -1, 0);
+    const bool isSorted = elem && VN_elemdictTopoSortElement(&VN_RD, dict, chapters::models, elem->index,
+                                                             VN_ALL_GROUPS, VN_MAKE_LIST);
     const VN_UpdList &needed = dict->localUpdList;
     const bool followsBody =
         isSorted && std::any_of(needed.nodes, needed.nodes + needed.count,

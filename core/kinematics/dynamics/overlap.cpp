@@ -133,8 +133,8 @@ static vn_Overlap clip(const VN_Mesh &mesh, std::vector<vn_Side> sides, float to
 
 namespace
 {
-// The line in which two polygons cross, in the axes of the surface. Seen from outside the surface, the obstacle is to the
-// left of it
+// The line in which two polygons cross, in the axes of the surface. Seen from outside the surface, the obstacle is to
+// the left of it
 struct Crossing {
     VN_Vector from, to, normal; // the normal is that of the obstacle
 };
@@ -233,8 +233,8 @@ static float stretchOf(const float matrix[4][4])
     return sqrtf(most);
 }
 
-// Finds all pairs of polygons that cross. isRoom: the obstacle is solid outside of its surface. into: matrix to the axes
-// of the obstacle, out: its inverse. isCut: set for each polygon of the surface
+// Finds all pairs of polygons that cross. isRoom: the obstacle is solid outside of its surface. into: matrix to the
+// axes of the obstacle, out: its inverse. isCut: set for each polygon of the surface
 static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const vn_ContactShape &obstacle,
                                            bool isRoom, const float into[4][4], const float out[4][4],
                                            std::vector<bool> &isCut)
@@ -271,9 +271,9 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
         VN_Vector facing = vn_turned<4>(out, facet.normal);
         facing = facing * (1 / fmaxf(length(facing), 1e-30f));
         own.clear();
-        const auto look = [&](int32_t polygon) {
-            // Most neighbours are apart, or on one side of each other's planes: a polygon reaches as far from a plane as
-            // its radius times the sine of the angle between both.
+        const auto tryPolygon = [&](int32_t polygon) {
+            // Most neighbours are apart, or on one side of each other's planes: a polygon reaches as far from a plane
+            // as its radius times the sine of the angle between both.
             const vn_Facet &other = obstacle.facets[size_t(polygon)];
             const VN_Vector offset = centre - other.centre;
             const float cosine = dot(facing, other.normal),
@@ -299,7 +299,7 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
                                  itsNormal * (1 / length(itsNormal))});
         };
         obstacle.boxes->eachNear(
-            centre, [&] { return reach; }, look);
+            centre, [&] { return reach; }, tryPolygon);
     }
     return crossings;
 }
@@ -344,8 +344,9 @@ static bool isWithin(const VN_Mesh &mesh, const float into[4][4], const vn_Conta
     return length(normalAbove(middle, obstacle)) > 0;
 }
 
-// Adds the vertices that are inside the obstacle. Those of cut polygons are on the side that the nearest crossing tells,
-// all others on that of their neighbours. Rounding must not count as depth, or it would spread over the whole surface.
+// Adds the vertices that are inside the obstacle. Those of cut polygons are on the side that the nearest crossing
+// tells, all others on that of their neighbours. Rounding must not count as depth, or it would spread over the whole
+// surface.
 static void addInside(const VN_Mesh &mesh, const std::vector<Crossing> &crossings,
                       const std::vector<bool> &isCut, float tolerance, Places &corners)
 {
@@ -446,14 +447,14 @@ vn_Overlap vn_overlapOf(const vn_PlacedShape &surface, const vn_PlacedShape &obs
     if (crossings.empty() && isRoom)
         return {};
     if (crossings.empty()) {
-        VN_Vector some = mesh->vertices[0].position;
-        VN_vectorMultiplyMatrix(&some, into, &some, 1);
-        const VN_Vector out = normalAbove(some, shape);
-        if (length(out) == 0)
+        VN_Vector vertex = mesh->vertices[0].position;
+        VN_vectorMultiplyMatrix(&vertex, into, &vertex, 1);
+        const VN_Vector normal = normalAbove(vertex, shape);
+        if (length(normal) == 0)
             return {};
         vn_Overlap overlap = vn_intersect(surface, obstacle);
         if (surface.shape->isOpen)
-            overlap.area = -vn_turned<4>(into, out);
+            overlap.area = -vn_turned<4>(into, normal);
         return overlap;
     }
 

@@ -14,7 +14,7 @@ struct vn_Side {
     VN_Vector point, normal;
 };
 
-// What a polygon is compared by first
+// A rough description of a polygon, for a quick first comparison
 struct vn_Facet {
     VN_Vector centre;
     float radius;     // of the sphere around it
@@ -34,7 +34,7 @@ struct vn_ContactShape {
     bool isOpen = false;               // the surface encloses no volume, such as a card
     bool wasInsideOut = false;         // its polygons have been turned round
 };
-// Both own the mesh
+// Both take over the mesh
 vn_ContactShape vn_convexShape(VN_Mesh *mesh);
 vn_ContactShape vn_surfaceShape(VN_Mesh *mesh); // of any form, also null
 

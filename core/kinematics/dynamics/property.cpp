@@ -78,7 +78,7 @@ static void becomePart(__VN_Model *model)
 {
     __VN_DynaMatterInfo *matter = model->phyProps;
     model->phyProps = nullptr;
-    VN_modelDynaInfoDispose(model, 0);
+    VN_modelDynaInfoDispose(model, VN_LEAVE_SIMULATED_KEYS);
     model->phyProps = matter;
 }
 
@@ -111,7 +111,7 @@ int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child)
         if (vn_dialogAskLoss("Simulation for the child part will", "be lost if this operation is performed",
                              "Do it anyway ?", "Ok", "Cancel") != 0)
             return -1;
-        VN_dynaSimulationDispose(child, 1);
+        VN_dynaSimulationDispose(child, VN_BACK_TO_ANIMATION);
     }
     if (child->chnVars)
         VN_dynaTransitionCrvDispose(child);
@@ -123,7 +123,7 @@ void vn_dynaBecomePartAgain(const __VN_Model *parent, __VN_Model *child)
 {
     if (!child->chnVars || !parent->phyProps || vn_modelIsChainRoot(child) || vn_modelIsEffector(parent))
         return;
-    VN_dynaSimulationDispose(child, 0);
+    VN_dynaSimulationDispose(child, VN_ONLY_REMOVE_KEYS);
     VN_dynaTransitionCrvDispose(child);
     becomePart(child);
 }
@@ -159,7 +159,7 @@ void VN_dynaPhyPropsSetNewRoot(__VN_Model *model)
     if (!chain)
         return;
     becomeChain(model, false);
-    VN_dynachnvarCopy(chain->chnVars, model->chnVars, 1);
+    VN_dynachnvarCopy(chain->chnVars, model->chnVars, VN_RESET_SIMULATION);
     if (joint)
         VN_dynajntpropCopy(joint->jntInfo, model->jntInfo);
 }

@@ -126,7 +126,7 @@ void VN_modelDynaInfoCopy(__VN_Model *source, __VN_Model *target)
     if (source->jntInfo && (target->jntInfo = VN_dynajntpropAllocate()))
         VN_dynajntpropCopy(source->jntInfo, target->jntInfo);
     if (source->chnVars && (target->chnVars = VN_dynachnvarAllocate(source->chnVars->posLock)))
-        VN_dynachnvarCopy(source->chnVars, target->chnVars, 1);
+        VN_dynachnvarCopy(source->chnVars, target->chnVars, VN_RESET_SIMULATION);
     if (source->phyProps || source->jntInfo || source->chnVars)
         target->changed |= VN_CHANGED_DYNAMICS;
 }
@@ -146,12 +146,12 @@ void VN_modelDynaInfoDispose(__VN_Model *model, int withSimulation)
         return;
 
     if (model->chnVars && withSimulation) {
-        VN_dynaSimulationDispose(model, 0);
+        VN_dynaSimulationDispose(model, VN_ONLY_REMOVE_KEYS);
         VN_dynaTransitionCrvDispose(model);
     }
     if (model->chnVars)
         vn_dynaTransitionsFree(model->chnVars);
-    VN_conslistDispose(model, 1, 0);
+    VN_conslistDispose(model, VN_EVERY_TYPE, 0);
 
     dispose(model->kineInfo);
     dispose(model->jntVars);

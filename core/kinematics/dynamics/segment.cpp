@@ -50,7 +50,9 @@ bool vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float ti
     if (VN_glbAnim.simulating && vars && vn_dynaStartsAt(chain, transitions, time))
         return false;
     const bool hasRun = !vars || vars->simExist || (VN_glbAnim.simulating && !vars->freeze);
-    const auto isIn = [=](float at) { return VN_fcurveIntegerValue(transitions, at, 1, 1) == 1; };
+    const auto isIn = [=](float at) {
+        return VN_fcurveIntegerValue(transitions, at, VN_READ_ACTIVE_RANGE, VN_AS_SWITCH) == 1;
+    };
     // The last simulated frame sets the keys of the frame after it, which is often the last one of the film.
     const float before = time - 1.0f / VN_frameRate + 0.0001f;
     return hasRun && (isIn(time) || (!VN_glbAnim.simulating && isIn(before)));
@@ -60,19 +62,19 @@ int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last)
 {
     const fcurve *curve = vn_dynaTransitionCurve(chain);
     if (!curve || curve->nbKeys == 0)
-        return 0;
+        return VN_TRANSITIONS_NONE;
 
     const VN_Fcvkey *keys = curve->keys;
     const bool open = curve->nbKeys % 4 == 2; // the last segment has no end
     if (curve->nbKeys % 4 != 0 && !open)
-        return -1;
+        return VN_TRANSITIONS_INCOMPLETE;
     for (int i = 0; i < curve->nbKeys; ++i)
         if (keys[i].value != (i % 4 == 1 || i % 4 == 2 ? 1 : 0))
-            return -2;
+            return VN_TRANSITIONS_WITH_WRONG_VALUES;
 
     *first = VN_secToFrame(keys[1].time);
     *last = open ? VN_frameEnd : VN_secToFrame(keys[curve->nbKeys - 1].time);
-    return 1;
+    return VN_TRANSITIONS_VALID;
 }
 
 // Selects only this node, to show the user which curve is wrong
@@ -99,11 +101,11 @@ int vn_dynaSegmentRange(int *first, int *last, int anyFrame)
             return;
         }
         int from = 0, to = 0;
-        const int range = anyFrame ? 0 : vn_dynaTransitionRange(chain, &from, &to);
-        if (range == 1) {
+        const int range = anyFrame ? VN_TRANSITIONS_NONE : vn_dynaTransitionRange(chain, &from, &to);
+        if (range == VN_TRANSITIONS_VALID) {
             *first = std::min(*first, from);
             *last = std::max(*last, to);
-        } else if (range == 0) {
+        } else if (range == VN_TRANSITIONS_NONE) {
             ++empty;
         } else if (!faulty) {
             faulty = node;
@@ -113,8 +115,8 @@ int vn_dynaSegmentRange(int *first, int *last, int anyFrame)
 
     if (faulty) {
         selectAlone(faulty);
-        VN_displayStatusError(fault == -1 ? "Invalid # of keys in transition curve"
-                                          : "Invalid keys in transition curve");
+        VN_displayStatusError(fault == VN_TRANSITIONS_INCOMPLETE ? "Invalid # of keys in transition curve"
+                                                                 : "Invalid keys in transition curve");
         return 0;
     }
     static constexpr char noStart[] = "Transitions are empty: \"Key Transition\" starts one.";
@@ -147,7 +149,7 @@ static void removeEnd(fcurve *transitions, float time)
     for (int start = 1; start + 2 < transitions->nbKeys; start += 4) {
         if (time < transitions->keys[start].time || time > transitions->keys[start + 2].time)
             continue;
-        vn_fcurveRemoveKeyRange(transitions, start + 2, start + 3, 0); // keys count from 1 here
+        vn_fcurveRemoveKeyRange(transitions, start + 2, start + 3, VN_ALL_KEYS); // keys count from 1 here
         return;
     }
 }
@@ -164,7 +166,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
     int dynamic = 0;
     if (fcurve *curve = vn_dynaTransitionCurve(chain)) {
         for (int near = frame - 2; near <= frame + 2; ++near)
-            dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), 1, 1);
+            dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), VN_READ_ACTIVE_RANGE, VN_AS_SWITCH);
         if (dynamic != 0 && dynamic != 5) {
             displayStatusWarning("Other transition keys already found near that frame");
             return VN_TRANSITION_REFUSED;
@@ -191,7 +193,7 @@ void vn_dynaTransitionsClear(__VN_Model *chain)
         return;
 
     vn_edFcvRemove(chain, chapters::models, VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM, VN_ATTR_MODEL_ALGORITHM);
-    VN_dynaAlgoTypeSet(chain, 0);
+    VN_dynaAlgoTypeSet(chain, VN_ROLE_KINEMATIC);
 }
 
 void VN_dynaTransitionCrvDispose(__VN_Model *chain)
@@ -422,10 +424,10 @@ static bool differ(float a, float b)
     return std::fabs(a - b) > 1e-5f * std::max(1.0f, std::fabs(b));
 }
 
-// The value that a curve's parameter returns to: that before the simulation, unless the user has changed it since, in a
-// frame before the simulation. A value set by the curve doesn't count, since the scene may still show a later frame. In
-// the units of keys
-static float standAtStart(__VN_Model *model, const fcurve &curve)
+// Resets a curve's parameter to its value before the simulation, unless the user has changed it since, in a frame
+// before the simulation. A value set by the curve doesn't count, since the scene may still show a later frame.
+// Returns the value in the units of keys
+static float resetToStart(__VN_Model *model, const fcurve &curve)
 {
     const VN_Fcvkey &first = curve.keys[0];
     const bool isTranslation =
@@ -481,13 +483,13 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
             VN_frameCurrent = std::max(VN_secToFrame(curve->keys[0].time), VN_frameStart);
             VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
         }
-        VN_dynaAlgoTypeSet(chain, 0);
+        VN_dynaAlgoTypeSet(chain, VN_ROLE_KINEMATIC);
     }
 
     eachSimulatedCurve(chain, {}, [](fcurve *curve, __VN_Model *model) {
         const VN_Fcvkey first = curve->keys[0];
         const bool isStart = vn_fkeyType(first) == VN_KEY_RAW;
-        const float value = isStart ? standAtStart(model, *curve) : 0;
+        const float value = isStart ? resetToStart(model, *curve) : 0;
         if (isStart) // frames after a run prefer its last pose
             VN_invKinResetPrefAngle(model, curve->type - VN_FCV_MODEL_ROTATION_X + 1, model->vrot);
         VN_fcurveRemoveRawKeys(curve);
@@ -497,7 +499,7 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
         if (next && curve->nbDisplaced > 0 && curve->displaced->time < next->time)
             next = curve->displaced;
         if (isStart && next && differ(value, next->value))
-            VN_fcurveAddKeyAfter(curve, VN_fkeyCreate(first.time, value, 0, 0, curve->interp));
+            VN_fcurveAddKeyAfter(curve, vn_newKey(first.time, value, curve->interp));
     });
     vn_eachBody(chain, [](__VN_Model *body) { VN_modelKineStateSetDefault(body->kineInfo); });
     vn_modelUpdateBranch(chain->father, chain);

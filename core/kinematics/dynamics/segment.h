@@ -22,11 +22,17 @@ bool vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float ti
 // Whether the run that is under way has to begin a segment of the chain now
 bool vn_dynaStartsAt(const __VN_Model *chain, const fcurve *transitions, float time);
 
-// Returns 1, the first simulated frame, and the frame after the last. 0: no keys, -1: wrong number of keys, -2: wrong
-// values
+// Gets the first simulated frame, and the frame after the last, if the transitions are valid
+enum vn_TransitionCheck {
+    VN_TRANSITIONS_WITH_WRONG_VALUES = -2,
+    VN_TRANSITIONS_INCOMPLETE, // wrong number of keys
+    VN_TRANSITIONS_NONE,
+    VN_TRANSITIONS_VALID
+};
 int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last);
 
-// The same for all chains together. 0: none can run, with a message. anyFrame 1: ignores transitions
+// The same for all chains together. 0: none can run, with a message
+enum { VN_WITH_TRANSITIONS, VN_WITHOUT_TRANSITIONS };
 int vn_dynaSegmentRange(int *first, int *last, int anyFrame);
 
 // Sets the start of a segment if the frame isn't in one, else an end. REFUSED: a message says why
@@ -44,7 +50,9 @@ int VN_simulatedValuesGet(__VN_Model *model, int frame);
 
 // Removes the raw keys, but not the transitions. The chain returns to its place before the simulation, unless the user
 // has moved it since in a frame before the simulation. If there are keys of the user in later frames, a key is set for
-// this place, too. restore 1: goes to the first frame of the chain's animation, and makes the chain kinematic
+// this place, too. VN_BACK_TO_ANIMATION: also goes to the first frame of the chain's animation, and makes the chain
+// kinematic
+enum { VN_ONLY_REMOVE_KEYS, VN_BACK_TO_ANIMATION };
 void VN_dynaSimulationDispose(__VN_Model *chain, int restore);
 void vn_dynaSimulationTrim(__VN_Model *chain); // removes raw keys only outside of the chain's segments
 void vn_dynaTransitionsClear(__VN_Model *chain);

@@ -57,18 +57,18 @@ class Frame
     // A body and an obstacle that it can reach in this frame
     struct PossibleContact {
         int owner, carrier; // indexes of the body, and of the body that moves the obstacle; -1: none
-        int carried;        // index of the obstacle in `carried`, if animation moves it; -1: not
+        int animatedIndex;  // of the obstacle in `animated`; -1: animation doesn't move it
         __VN_DynaConstrInfo *entry;
     };
 
     void findMeetings();
     bool areNear(const PossibleContact &contact, double distance, double time) const;
-    double farthest(double time) const;
+    double longestApproach(double time) const;
     void holdStill();
     std::vector<Island> findIslands(double time);
 
     double duration;
-    std::vector<AnimatedObstacle> carried;
+    std::vector<AnimatedObstacle> animated;
     std::vector<vn_Chain> chains;
     std::vector<vn_ActedBody> bodies;
     std::vector<vn_Body> starts;
@@ -144,7 +144,7 @@ Frame::Frame(const std::vector<__VN_Model *> &models, double duration,
                 entry->model->kineInfo->v = entry->model->kineInfo->w = {};
     for (const vn_MovingObstacle &obstacle : obstacles)
         if (!vn_carrierOf(obstacle.model))
-            carried.emplace_back(obstacle, duration);
+            animated.emplace_back(obstacle, duration);
     findMeetings();
 }
 
@@ -158,7 +158,7 @@ Frame::~Frame()
 
 // The greatest distance by which two bodies can approach each other: both move with the highest speed, and fall. The
 // distance of the fall is doubled, and 0.1 added, to allow for other forces
-double Frame::farthest(double time) const
+double Frame::longestApproach(double time) const
 {
     double fastest = 0;
     for (size_t i = 0; i < bodies.size(); ++i) {
@@ -191,7 +191,7 @@ bool Frame::areNear(const PossibleContact &contact, double distance, double time
 
 void Frame::findMeetings()
 {
-    const double distance = farthest(duration);
+    const double distance = longestApproach(duration);
     for (int owner = 0; owner < int(bodies.size()); ++owner) {
         const vn_ActedBody &acted = bodies[owner];
         for (__VN_DynaConstrInfo *entry = acted.body().model->consList; entry; entry = entry->next) {
@@ -199,10 +199,10 @@ void Frame::findMeetings()
                 continue;
             const __VN_Model *carrier = vn_carrierOf(entry->model);
             const auto moving =
-                std::find_if(carried.begin(), carried.end(),
+                std::find_if(animated.begin(), animated.end(),
                              [=](const AnimatedObstacle &each) { return each.model == entry->model; });
             const PossibleContact contact = {owner, carrier ? carrier->jntVars->running - 1 : -1,
-                                             moving == carried.end() ? -1 : int(moving - carried.begin()),
+                                             moving == animated.end() ? -1 : int(moving - animated.begin()),
                                              entry};
             entry->partner = nullptr;
             if (acted.chain->vars->collisionActive && contact.carrier != owner &&
@@ -227,9 +227,9 @@ std::vector<Island> Frame::findIslands(double time)
     vn_Groups near(chains.size());
     const auto numberOf = [&](const vn_Chain *chain) { return int32_t(chain - chains.data()); };
 
-    const double distance = farthest(time);
+    const double distance = longestApproach(time);
     std::vector<bool> isMet(chains.size());
-    std::vector<const vn_Chain *> metBy(carried.size()); // chains with the same one share an island
+    std::vector<const vn_Chain *> metBy(animated.size()); // chains with the same one share an island
     const auto meet = [&](size_t moving, const vn_Chain *chain) {
         if (const vn_Chain *other = std::exchange(metBy[moving], chain))
             near.join(numberOf(other), numberOf(chain));
@@ -249,13 +249,13 @@ std::vector<Island> Frame::findIslands(double time)
         isMet[numberOf(owner.chain)] = true;
         if (contact.carrier >= 0)
             near.join(numberOf(bodies[contact.carrier].chain), numberOf(owner.chain));
-        if (contact.carried >= 0)
-            meet(size_t(contact.carried), owner.chain);
+        if (contact.animatedIndex >= 0)
+            meet(size_t(contact.animatedIndex), owner.chain);
     }
     for (const vn_ActedBody &acted : bodies)
         for (const __VN_DynaConstrInfo *entry : acted.forces)
-            for (size_t i = 0; entry->type == VN_DYNCONS_NAIL && i < carried.size(); ++i)
-                if (carried[i].model == entry->model)
+            for (size_t i = 0; entry->type == VN_DYNCONS_NAIL && i < animated.size(); ++i)
+                if (animated[i].model == entry->model)
                     meet(i, acted.chain);
 
     std::vector<Island> islands;
@@ -274,9 +274,9 @@ std::vector<Island> Frame::findIslands(double time)
     }
     for (vn_ActedBody &acted : bodies)
         islandOf(acted.chain).bodies.push_back(&acted);
-    for (size_t i = 0; i < carried.size(); ++i)
+    for (size_t i = 0; i < animated.size(); ++i)
         if (metBy[i])
-            islandOf(metBy[i]).obstacles.push_back(&carried[i]);
+            islandOf(metBy[i]).obstacles.push_back(&animated[i]);
     return islands;
 }
 
@@ -308,7 +308,7 @@ static void stepIsland(const Island &island, double share, double step)
 
 void Frame::stride(int done, int steps, int all)
 {
-    for (const AnimatedObstacle &obstacle : carried)
+    for (const AnimatedObstacle &obstacle : animated)
         obstacle.placeAt(double(done) / all);
     const double step = duration / all;
     const std::vector<Island> islands = findIslands(steps * step);
@@ -345,8 +345,9 @@ static VN_Dvector pullAt(vn_ActedBody &acted, VN_Dvector position, const vn_Matr
 }
 
 // Whether a body keeps moving to and fro in one place. It is decided anew every 0.9 s, and when other forces than
-// before act there, so that a slight force can move the body again. The wind also changes with the position of the body,
-// so forces are compared for the same position. moved, fall: the way of the body, and that of a free fall, in this frame
+// before act there, so that a slight force can move the body again. The wind also changes with the position of the
+// body, so forces are compared for the same position. moved, fall: the distances that the body has moved, and that it
+// would fall freely, in this frame
 static bool trembles(vn_ActedBody &acted, double reach, double moved, double fall, double duration)
 {
     const vn_Body &body = acted.body();
@@ -410,7 +411,7 @@ void Frame::write()
     holdStill();
     for (const vn_Chain &chain : chains)
         vn_chainEnd(chain);
-    for (const AnimatedObstacle &obstacle : carried)
+    for (const AnimatedObstacle &obstacle : animated)
         obstacle.placeAt(1);
 }
 

@@ -182,7 +182,8 @@ __VN_Model *skeSplineToChain(VN_Spline *spline)
     __VN_Model *root = VN_chainCreate(start, {});
     __VN_Model *end = root;
     for (const VN_SplineKey &key : keys)
-        if (__VN_Model *next = VN_chainAddJoint(end, is3D, 1, key.position, 0, VN_IKCNS_NONE))
+        if (__VN_Model *next =
+                VN_chainAddJoint(end, is3D, VN_BONE_TO_POSITION, key.position, 0, VN_IKCNS_NONE))
             end = next;
     return root;
 }

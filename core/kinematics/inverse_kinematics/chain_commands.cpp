@@ -30,13 +30,13 @@ int VN_effectorSetRotationCns(__VN_Model *effector, int on)
 {
     if (!effector || effector->role != VN_ALGO_EFFECTOR || !effector->father || !effector->father->invKin)
         return 0;
-    int32_t &flag = effector->father->invKin->chainType;
-    if ((flag != 0) == (on != 0))
+    int32_t &turnsByItself = effector->father->invKin->chainType;
+    if ((turnsByItself != 0) == (on != 0))
         return 1;
 
     VN_Vector angles = {};
     if (!on) {
-        flag = 0;
+        turnsByItself = 0;
         VN_modelSetRotation(effector, &angles, VN_SELECT_NODE, 0);
         return 1;
     }
@@ -48,7 +48,7 @@ int VN_effectorSetRotationCns(__VN_Model *effector, int on)
     VN_modelSetRotation(effector, &angles, VN_SELECT_NODE, 0);
     VN_matrixCopy(effector->grot, effector->mrot);
     VN_matrixExtractXyzRotation(effector->mrot, &effector->vrot);
-    flag = 1;
+    turnsByItself = 1;
     return 1;
 }
 

@@ -75,7 +75,7 @@ static void solveInPasses(Limb &limb, VN_Dvector goal, double nearEnough)
             return;
         const double distance = length(target - limb.end);
         if (distance <= nearEnough || std::fabs(distance - former) <= 0.00001 ||
-            limbIsPulledOut(limb, target) || !limbSolve(limb, goal, false))
+            limbIsPulledOut(limb, target) || !limbSolve(limb, goal, LIMB_FROM_PRESENT_BENDS))
             return;
         former = distance;
     }
@@ -85,7 +85,7 @@ static void reach(Limb limb, VN_Dvector goal)
 {
     const double nearEnough = 0.0008 * limbLength(limb);
     const bool limited = std::any_of(limb.joints.begin(), limb.joints.end(), limbIsLimited);
-    if (limbSolve(limb, goal, true) && (limited || limb.spatial))
+    if (limbSolve(limb, goal, LIMB_FROM_PREFERRED_BENDS) && (limited || limb.spatial))
         solveInPasses(limb, goal, nearEnough);
 
     if (limited) {
@@ -161,7 +161,7 @@ vn_GoalSolve::vn_GoalSolve(__VN_Model *model, VN_Vector goal, float time) : end(
     if (!isSolved(model) || !isNumber(goal))
         return;
     int steps;
-    __VN_Model *top = VN_invKinGetSubChainFirstJnt(model->father, 1, time, &steps);
+    __VN_Model *top = VN_invKinGetSubChainFirstJnt(model->father, VN_ACTIVE_CONSTRAINTS, time, &steps);
     const __VN_Model *root = VN_skeChainRoot(model);
     if (!top || !root || !root->invKin)
         return;

@@ -13,7 +13,7 @@
 
 static constexpr double SHORTEST_BONE = 0.2; // times the scaling of the joint
 
-void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim, bool keep)
+void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim, bool turnsAlong)
 {
     __VN_Model *joint = model ? model->father : nullptr;
     if (!joint)
@@ -37,7 +37,7 @@ void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim,
     const LimbAxes former = limbAxesOf(model->grot);
     VN_modelUpdateSonState(joint->father, joint, 0);
 
-    if (model->son && !keep && !vn_effectorTurnsByItself(joint, model)) {
+    if (model->son && !turnsAlong && !vn_effectorTurnsByItself(joint, model)) {
         const LimbAxes turned = limbAxesOf(joint->grot);
         model->vrot =
             limbAngles({turned.in(former.x), turned.in(former.y), turned.in(former.z)}, model->vrot);

@@ -137,15 +137,15 @@ LimbReach limbReach(const Limb &limb, VN_Dvector target, VN_Dvector *nearest)
 bool limbIsPulledOut(const Limb &limb, VN_Dvector target)
 {
     constexpr double STRAIGHT = 0.00001; // in scene units, and in radians
-    double left = limbLength(limb);
+    double remaining = limbLength(limb);
     for (const LimbJoint &joint : limb.joints) {
         const VN_Dvector chord = limb.end - joint.position, wanted = target - joint.position;
         const double size = length(chord), distance = length(wanted);
-        const bool straight = std::fabs(left - size) < STRAIGHT;
-        if (straight && distance > left - STRAIGHT && dot(chord, wanted) > 0 &&
+        const bool straight = std::fabs(remaining - size) < STRAIGHT;
+        if (straight && distance > remaining - STRAIGHT && dot(chord, wanted) > 0 &&
             length(cross(chord, wanted)) < STRAIGHT * size * distance)
             return true;
-        left -= joint.length;
+        remaining -= joint.length;
     }
     return false;
 }

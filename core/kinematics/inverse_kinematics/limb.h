@@ -77,9 +77,9 @@ struct LimbMovements {
 
     void add(VN_Dvector movement, double factor = 1);
 
-    // Returns (J J^T + damping)^-1 offset. J^T times this result gives the smallest turns that move the end by `offset`, to
-    // first order. The damping is relative to the size of the movements, and keeps the turns small if the end can
-    // hardly move in that direction
+    // Returns (J J^T + damping)^-1 offset. J^T times this result gives the smallest turns that move the end by
+    // `offset`, to first order. The damping is relative to the size of the movements, and keeps the turns small if the
+    // end can hardly move in that direction
     VN_Dvector pull(VN_Dvector offset, double damping) const;
 };
 
@@ -92,8 +92,8 @@ LimbReach limbReach(const Limb &limb, VN_Dvector target, VN_Dvector *nearest);
 bool limbIsPulledOut(const Limb &limb, VN_Dvector target);
 
 // Turns the joints so that the end reaches the goal, a point in the world, or comes as near as possible. Joints at
-// their limits stay there, and the joints below continue alone. fromPreferred: starts with the preferred bends instead
-// of the present ones. False: given up, and the angles are unchanged
+// their limits stay there, and the joints below continue alone. False: given up, and the angles are unchanged
+enum { LIMB_FROM_PRESENT_BENDS, LIMB_FROM_PREFERRED_BENDS };
 bool limbSolve(Limb &limb, VN_Dvector goal, bool fromPreferred);
 
 // Rotation limits, without their damping, which is only for models that the user turns

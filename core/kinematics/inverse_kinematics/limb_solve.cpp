@@ -59,7 +59,7 @@ static void noteUpVector(const Limb &limb, VN_Dvector up, VN_Dvector aim, bool r
     record->rolledUpVectorDir = toFloat(limb.above.out(rolledUp));
 }
 
-static LimbAxes aimFrame(const Limb &limb, VN_Dvector goal, bool withRoll)
+static LimbAxes aimFrame(const Limb &limb, VN_Dvector goal, bool withRoll = true)
 {
     const double roll = limb.joints[0].preferred.x;
     const bool rolled = withRoll && isRolled(limb.joints[0]);
@@ -138,7 +138,7 @@ static void solveOneJoint(Limb &limb, VN_Dvector goal)
     if (joint.length < SHORTEST || length(goal) < SHORTEST)
         return;
 
-    joint.turn = limbBend(straightBend(limb, 0)) * aimFrame(limb, goal, true);
+    joint.turn = limbBend(straightBend(limb, 0)) * aimFrame(limb, goal);
     takeBends(limb);
 }
 
@@ -171,7 +171,7 @@ static void solveTwoJoints(Limb &limb, VN_Dvector goal)
     if (first.length < SHORTEST || second.length < SHORTEST || limbReach(limb, goal, &target) == LIMB_AT_ROOT)
         return;
 
-    const LimbAxes frame = aimFrame(limb, target, true);
+    const LimbAxes frame = aimFrame(limb, target);
     double atRoot, between;
     solveTriangle(first.length, second.length, length(target),
                   std::remainder(double(second.preferred.z), 2 * pi) > 0, &atRoot, &between);
@@ -201,7 +201,8 @@ class Stepper
   public:
     Stepper(Limb &moved, double precision) : limb(moved), tolerance(precision) {}
 
-    bool approach(VN_Dvector target, double nearEnough, double share);
+    bool approach(VN_Dvector target, double nearEnough,
+                  double share); // share: part of the distance for each stage
     void finish(VN_Dvector target, double precision);
 
   private:
@@ -342,7 +343,7 @@ static void takeStartPose(Limb &limb, bool preferred)
 
 static void stretch(Limb &limb, VN_Dvector target)
 {
-    const LimbAxes frame = aimFrame(limb, target, true);
+    const LimbAxes frame = aimFrame(limb, target);
     for (size_t i = 0; i < limb.joints.size(); ++i) {
         LimbJoint &joint = limb.joints[i];
         joint.bend = straightBend(limb, i);

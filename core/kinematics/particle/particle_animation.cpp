@@ -219,11 +219,11 @@ static void runStraight(fcurve *curve)
         curve->keys[0].interp = VN_INTERP_LINEAR;
 }
 
-static void keyShape(__VN_Model *model, bool first)
+static void keyShape(__VN_Model *model, bool isFirst)
 {
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     VN_shapeAddKey(model, 0, 0);
-    if (first)
+    if (isFirst)
         runStraight(
             VN_edFindFcv(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION));
     model->shapeInterp = VN_SHAPES_CARDINAL;
@@ -334,13 +334,13 @@ static void followPath(const Flight &flight, __VN_Model *particle)
     percents->interp = VN_INTERP_LINEAR;
     for (int key = 0; key < flight.setup.Shapes; ++key) {
         const float value = length > 0 ? 100 * path->lengths[key * path->lengthStep] / length : 0;
-        VN_fcurveAddKey(
-            percents, VN_fkeyFrameCreate(flight.frame(key) + flight.shift(), value, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(percents,
+                        vn_newFrameKey(flight.frame(key) + flight.shift(), value, VN_INTERP_LINEAR));
     }
 }
 
 // Adds the present shape of the particle model to all particles as a key.
-static void keyShapes(const __VN_Model *model, const std::vector<__VN_Model *> &particles, bool first)
+static void keyShapes(const __VN_Model *model, const std::vector<__VN_Model *> &particles, bool isFirst)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     void *shape = vn_modelShownCopy(model);
@@ -350,7 +350,7 @@ static void keyShapes(const __VN_Model *model, const std::vector<__VN_Model *> &
     for (__VN_Model *particle : particles)
         if (particle->nbdef > 0 && kind->transferPoints(shape, particle->data[particle->curdef])) {
             VN_modelTouchGeometry(particle);
-            keyShape(particle, first);
+            keyShape(particle, isFirst);
         }
     kind->dispose(shape);
 }

@@ -173,9 +173,9 @@ static std::vector<float> cumulativeWeights(const VN_ParticleData *triangles, in
         corner += 3;
     }
 
-    float up = 0;
+    float total = 0;
     for (float &weight : weights)
-        weight = up += weight / sum;
+        weight = total += weight / sum;
     return weights;
 }
 

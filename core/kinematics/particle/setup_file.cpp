@@ -134,8 +134,8 @@ class Words
 
     bool next()
     {
-        word = std::move(left);
-        left.clear();
+        word = std::move(rest);
+        rest.clear();
         if (!word.empty())
             return true;
 
@@ -165,7 +165,7 @@ class Words
             return false;
         const char *end = word.data() + word.size();
         const auto [stop, error] = std::from_chars(word.data(), end, value);
-        left.assign(error == std::errc() ? stop : word.data(), end);
+        rest.assign(error == std::errc() ? stop : word.data(), end);
         return error == std::errc();
     }
 
@@ -176,7 +176,7 @@ class Words
         const char *stop = nullptr;
         const float number = vn_textToFloat(word.c_str(), &stop);
         const bool good = stop != word.c_str() && isfinite(number);
-        left = good ? stop : word;
+        rest = good ? stop : word;
         if (good)
             value = number;
         return good;
@@ -189,12 +189,12 @@ class Words
     static bool isBlank(int c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
     FILE *const file;
-    std::string left;
+    std::string rest;
 };
 
 } // namespace
 
-static void tellInvalid(const std::string &word)
+static void warnInvalid(const std::string &word)
 {
     vn_printMessage(VN_SEVERITY_WARNING, "Invalid keyword in particle file: %s", word.c_str());
 }
@@ -210,7 +210,7 @@ static void readValue(Words &words, const Setting &setting, Setup &setup)
     } else if (words.nextOnLine()) {
         VN_strSet(&setup.Name, words.word.c_str());
         while (words.nextOnLine()) // skips the rest of the line: a name may contain keywords such as "End"
-            tellInvalid(words.word);
+            warnInvalid(words.word);
     }
 }
 
@@ -231,7 +231,7 @@ void vn_particleSetupRead(FILE *file, VN_ParticleStatus *setup)
         if (match)
             readValue(words, *match, *setup);
         else
-            tellInvalid(words.word);
+            warnInvalid(words.word);
     }
     vn_fileWasCut |= words.word != "End";
 }

@@ -23,7 +23,7 @@ static bool hasKeys(const fcurve *curve)
     return curve && curve->nbKeys > 0;
 }
 
-static void bringTo(custom_value_struct *value, int frame)
+static void setToFrame(custom_value_struct *value, int frame)
 {
     if (value->type == VN_CUSTOM_FLOAT && hasKeys(value->fcv[0]))
         value->fvalue = VN_fcurveFrameValue(value->fcv[0], frame);
@@ -60,7 +60,7 @@ static void show(__VN_Dialog *dialog, const custom_value_struct *value)
 void vn_cusShowValues(__VN_Dialog *dialog, custom_value_struct *first, int frame)
 {
     for (custom_value_struct *value = first; dialog && value; value = value->next) {
-        bringTo(value, frame);
+        setToFrame(value, frame);
         show(dialog, value);
     }
 }
@@ -117,7 +117,7 @@ void VN_cusDialogSetAnimatedValues(__VN_Dialog *dialog, custom_value_struct *val
                              hasKeys(value->fcv[3]);
         if (!isKeyed)
             continue;
-        bringTo(value, frame);
+        setToFrame(value, frame);
         show(dialog, value);
         if (isDso && vn_cusIsRefusal(vn_cusItemChanged(effect, value->item)))
             return;

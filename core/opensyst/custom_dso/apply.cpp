@@ -345,39 +345,42 @@ class Relations
     // Relates each result to all arguments. The relations of one result share a serial number.
     bool add()
     {
-        for (int r = 0; operation >= 0 && r < data.nbResLines; ++r)
-            for (int k = 0; k < lineOf(data.results, data.resOccurrences, r).count; ++k) {
+        for (int resultLine = 0; operation >= 0 && resultLine < data.nbResLines; ++resultLine)
+            for (int resultIndex = 0;
+                 resultIndex < lineOf(data.results, data.resOccurrences, resultLine).count; ++resultIndex) {
                 const int serial = VN_elemdictGetRelSerialNumber();
-                for (int a = 0; a < data.nbArgLines; ++a)
-                    for (int j = 0; j < lineOf(data.args, data.argOccurrences, a).count; ++j)
-                        if (!relate(r, k, a, j, serial))
+                for (int argLine = 0; argLine < data.nbArgLines; ++argLine)
+                    for (int argIndex = 0; argIndex < lineOf(data.args, data.argOccurrences, argLine).count;
+                         ++argIndex)
+                        if (!relate(resultLine, resultIndex, argLine, argIndex, serial))
                             return false;
             }
         return true;
     }
 
   private:
-    bool relate(int r, int k, int a, int j, int serial)
+    bool relate(int resultLine, int resultIndex, int argLine, int argIndex, int serial)
     {
-        const VN_CustomElem &result = lineOf(data.results, data.resOccurrences, r).elems[k];
-        const VN_CustomElem &argument = lineOf(data.args, data.argOccurrences, a).elems[j];
+        const VN_CustomElem &result =
+            lineOf(data.results, data.resOccurrences, resultLine).elems[resultIndex];
+        const VN_CustomElem &argument = lineOf(data.args, data.argOccurrences, argLine).elems[argIndex];
         // The interest of a camera or light moves with it, so both are related.
-        const int camera = argument.chapid == chapters::cameras  ? VN_edGetCamFromCamInt(argument.elemid)
-                           : argument.chapid == chapters::lights ? VN_edGetLigFromLigInt(argument.elemid)
-                                                                 : argument.elemid;
+        const int ownerElem = argument.chapid == chapters::cameras  ? VN_edGetCamFromCamInt(argument.elemid)
+                              : argument.chapid == chapters::lights ? VN_edGetLigFromLigInt(argument.elemid)
+                                                                    : argument.elemid;
         bool done = true;
-        for (const int index : {argument.elemid, camera}) {
+        for (const int index : {argument.elemid, ownerElem}) {
             VN_CustomRelData *record =
-                VN_cusRelDataCreate(effect->icon, r + 1, a + 1, k, j, argument.groupid, result.groupid,
-                                    effect->name, effect->module->name);
-            if (!record || !VN_elemdictAddSerialRelation(vn_currentDict(), &VN_RD, result.chapid,
-                                                         argument.chapid, result.groupid, argument.groupid,
-                                                         result.elemid, index, VN_REL_CUSTOM_EFFECT, serial,
-                                                         a * data.nbResLines + r + 1, 0, record, 1, 1)) {
+                VN_cusRelDataCreate(effect->icon, resultLine + 1, argLine + 1, resultIndex, argIndex,
+                                    argument.groupid, result.groupid, effect->name, effect->module->name);
+            if (!record || !VN_elemdictAddSerialRelation(
+                               vn_currentDict(), &VN_RD, result.chapid, argument.chapid, result.groupid,
+                               argument.groupid, result.elemid, index, VN_REL_CUSTOM_EFFECT, serial,
+                               argLine * data.nbResLines + resultLine + 1, 0, record, 1, 1)) {
                 VN_cusRelDataDestroy(&record);
                 done = false;
             }
-            if (camera == argument.elemid)
+            if (ownerElem == argument.elemid)
                 break;
         }
         return done;

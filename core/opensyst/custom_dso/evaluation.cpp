@@ -26,8 +26,7 @@ int32_t VN_cusInteractiveEdit = 0;
 
 bool vn_cusIsBehindDeformations(const custom_effect_list_struct *effect)
 {
-    constexpr int postDef = 115;
-    return vn_cusIsDso(effect) && effect->dsoData->rank == postDef;
+    return vn_cusIsDso(effect) && effect->dsoData->rank == VN_CUS_RANK_POST_DEF;
 }
 
 static __VN_Model *modelAt(int index)
@@ -47,7 +46,7 @@ static custom_effect_list_struct *effectOf(const VN_UpdNode &node)
 
 // ---- The order of evaluation
 
-// A model that deformers of an ancestor bend. Null: another one
+// Returns the node's model if deformers of an ancestor bend it, otherwise null.
 static __VN_Model *bentFromAbove(const VN_UpdNode &node)
 {
     const bool isShape = node.chapter == chapters::models && node.group == VN_RELGR_GEOM;
@@ -55,8 +54,9 @@ static __VN_Model *bentFromAbove(const VN_UpdNode &node)
     return model && model->latdep && model->latdep != model ? model : nullptr;
 }
 
-// Returns the model after whose deformations an effect works. -1: its place in the list is right.
-static int worksBehind(const VN_UpdNode &node)
+// Returns the element of the model after whose deformations the effect of this node has to work. -1: the place of the
+// node in the list is right.
+static int modelToFollow(const VN_UpdNode &node)
 {
     if (node.relation != VN_REL_CUSTOM_EFFECT || node.chapter != chapters::models ||
         node.group != VN_RELGR_GEOM)
@@ -72,7 +72,7 @@ int VN_cusResortUpdList(VN_UpdList *list)
     if (!list)
         return 0;
     if (std::none_of(list->nodes, list->nodes + list->count,
-                     [](const VN_UpdNode &node) { return worksBehind(node) >= 0; }))
+                     [](const VN_UpdNode &node) { return modelToFollow(node) >= 0; }))
         return 1;
 
     std::vector<std::pair<int, std::vector<VN_UpdNode>>> waiting; // by element; the latest comes first
@@ -84,7 +84,7 @@ int VN_cusResortUpdList(VN_UpdList *list)
     };
     for (int i = 0; i < list->count; ++i) {
         const VN_UpdNode &node = list->nodes[i];
-        if (const int element = worksBehind(node); element >= 0) {
+        if (const int element = modelToFollow(node); element >= 0) {
             auto own = waitingFor(element);
             if (own == waiting.end())
                 own = waiting.insert(waiting.begin(), {element, {}});
@@ -170,11 +170,11 @@ void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_
     const VN_CustomDsoData &data = *effect->dsoData;
     for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
         if (value->type == VN_CUSTOM_FLOAT && value->fcv[0] && value->fcv[0]->nbKeys > 0 && !value->state)
-            value->fvalue = VN_fcurveValue(value->fcv[0], time, 0);
+            value->fvalue = VN_fcurveValue(value->fcv[0], time, VN_READ_ANY_TIME);
         else if (value->type == VN_CUSTOM_COLOUR)
             for (int i = 0; i < 4; ++i)
                 if (value->fcv[i] && value->fcv[i]->nbKeys > 0)
-                    value->color[i] = VN_fcurveValue(value->fcv[i], time, 0);
+                    value->color[i] = VN_fcurveValue(value->fcv[i], time, VN_READ_ANY_TIME);
 
     const VN_CustomElem *end = data.results + data.nbResults;
     const VN_CustomElem *result =
@@ -196,17 +196,17 @@ void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_
 namespace
 {
 // Effects work in the model's own space, while the working copy of a bent model is in that of an ancestor.
-class AtHome
+class InOwnSpace
 {
   public:
-    explicit AtHome(__VN_Model *bent) : model(bent), bender(bent ? bent->latdep : nullptr)
+    explicit InOwnSpace(__VN_Model *bent) : model(bent), bender(bent ? bent->latdep : nullptr)
     {
         if (!model)
             return;
         vn_modelToOwnSpace(model, model->type, model->definition);
         model->latdep = model;
     }
-    ~AtHome()
+    ~InOwnSpace()
     {
         if (!model)
             return;
@@ -214,7 +214,7 @@ class AtHome
         vn_modelFromOwnSpace(model, model->type, model->definition);
         VN_modelTouchDefinition(model);
     }
-    AtHome(const AtHome &) = delete;
+    InOwnSpace(const InOwnSpace &) = delete;
 
   private:
     __VN_Model *const model, *const bender;
@@ -230,7 +230,7 @@ void VN_cusUpdateEffect(VN_UpdNode *node, float time)
     resetGeometry(*node); // also removes the result of a detached effect
     if (!effect->active)
         return;
-    const AtHome home(bentFromAbove(*node));
+    const InOwnSpace ownSpace(bentFromAbove(*node));
     vn_cusUpdateEffect(effect, time, node);
 }
 

@@ -29,8 +29,8 @@ namespace
 {
 
 constexpr int crashes[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
-constexpr long TICK = 10'000'000; // nanoseconds between checks of a call that is late
-constexpr int PATIENCE = 100;     // checks before it is abandoned
+constexpr long TICK = 10'000'000;     // nanoseconds between checks of a call that is late
+constexpr int MOST_LATE_CHECKS = 100; // the same for a call that is in other code, before it is abandoned
 
 struct Code {
     uintptr_t begin = 0, end = 0;
@@ -41,7 +41,7 @@ struct Call {
     sigjmp_buf back;
     Code code;
     vn_CallEnd reason;
-    int looks;
+    int lateChecks;
     volatile sig_atomic_t isUnderWay;
 };
 
@@ -64,7 +64,7 @@ __attribute__((no_sanitize("address"))) std::pair<uintptr_t, uintptr_t> addresse
     (void)info;
     return {context->uc_mcontext.pc, context->uc_mcontext.regs[30]};
 #else
-#error "Where does this machine keep its place in a program?"
+#error "addressesOf() doesn't know where this processor keeps its program counter"
 #endif
 }
 
@@ -105,7 +105,7 @@ void onTimer(int, siginfo_t *info, void *context)
 {
     Call *call = current;
     if (call && call->isUnderWay && info->si_value.sival_ptr == call &&
-        (isInOwnCode(*call, info, context) || ++call->looks > PATIENCE))
+        (isInOwnCode(*call, info, context) || ++call->lateChecks > MOST_LATE_CHECKS))
         leave(call, VN_CALL_TOO_LONG);
 }
 

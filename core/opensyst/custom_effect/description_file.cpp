@@ -490,9 +490,10 @@ int VN_cusLoadEffect(__VN_CustomStatus *module, custom_effect_list_struct *effec
 // Reads a line such as "PICK_TIME = POST_POP RANK = POST_DEF".
 static void readOptions(std::string line, VN_CustomDsoData *data, int *rank)
 {
-    static const std::pair<const char *, int> ranks[] = {{"FIRST", 0},        {"PRE_EXP", 96},
-                                                         {"POST_EXP", 98},    {"POST_IK", 100},
-                                                         {"POST_SHAPE", 102}, {"POST_DEF", 115}};
+    static const std::pair<const char *, int> ranks[] = {
+        {"FIRST", VN_CUS_RANK_FIRST},           {"PRE_EXP", VN_CUS_RANK_PRE_EXP},
+        {"POST_EXP", VN_CUS_RANK_POST_EXP},     {"POST_IK", VN_CUS_RANK_POST_IK},
+        {"POST_SHAPE", VN_CUS_RANK_POST_SHAPE}, {"POST_DEF", VN_CUS_RANK_POST_DEF}};
     const auto complain = [](const char *text) { VN_statusDisplayMessage(text, VN_SEVERITY_ERROR); };
 
     for (size_t at = 0; (at = line.find('=', at)) != line.npos; at += 3)

@@ -15,7 +15,8 @@ struct vn_CusRun;
 // ---- Programs
 
 int vn_cusStartProgram(const vn_CusRun &run, custom_command_list_struct *command);
-int vn_cusRunShell(const vn_CusRun &run, const custom_command_list_struct *command); // without a shell
+// for "Shell" commands, whose program is started directly
+int vn_cusRunShell(const vn_CusRun &run, const custom_command_list_struct *command);
 
 // ---- Placements, cameras and tags
 

@@ -77,6 +77,7 @@ int vn_cusKeyPlacements(const vn_CusRun &run, const custom_command_list_struct *
     return eachKeyedFrame(in.file(), [&] {
         bool isFirst = true;
         int more;
+        // Each key begins with a number. -1 instead ends the frame.
         while (fscanf(in.file(), "%d", &more) == 1 && fgetc(in.file()) != EOF && more != -1) {
             char name[256];
             float value[3];

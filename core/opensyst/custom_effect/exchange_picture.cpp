@@ -23,15 +23,15 @@ struct Pixel {
 };
 
 // Colours are premultiplied by alpha.
-int laid(int top, int below, int alpha)
+int blended(int top, int below, int alpha)
 {
     return std::min(255, int(below * ((255 - alpha) / 255.0) + top + 0.5));
 }
 
 Pixel over(const Pixel &top, const Pixel &below)
 {
-    return {laid(top.red, below.red, top.alpha), laid(top.green, below.green, top.alpha),
-            laid(top.blue, below.blue, top.alpha), laid(top.alpha, below.alpha, top.alpha)};
+    return {blended(top.red, below.red, top.alpha), blended(top.green, below.green, top.alpha),
+            blended(top.blue, below.blue, top.alpha), blended(top.alpha, below.alpha, top.alpha)};
 }
 
 // A row of a picture. alpha is null if the picture has none.

@@ -54,8 +54,8 @@ int vn_cusRunShell(const vn_CusRun &run, const custom_command_list_struct *comma
     ChildProcess program;
     if (!program.start(arguments.data()))
         return vn_cusFail("Error executing shell command!");
-    for (double left = EffectProgram::timeLimit(); program.isRunning(); left -= 0.001) {
-        if (left <= 0)
+    for (double secondsLeft = EffectProgram::timeLimit(); program.isRunning(); secondsLeft -= 0.001) {
+        if (secondsLeft <= 0)
             return vn_cusFail("An effect's program took too long, and was stopped.");
         usleep(1000);
     }

@@ -116,22 +116,22 @@ static void saveGeometry(const vn_CusRun &run, __VN_Model *model)
 bool vn_cusTakePoints(const vn_CusRun &run, const custom_command_list_struct *command, __VN_Model *from,
                       __VN_Model *to)
 {
-    const bool own = command->type == VN_CUS_REPLACE_ORIGINAL;
+    const bool changesOwnShape = command->type == VN_CUS_REPLACE_ORIGINAL;
     const bool done = vn_cusEachPair(from, to, [=, &run](__VN_Model *read, __VN_Model *model) {
         if (read->type != model->type)
             return false;
         if (!model->nbdef)
             return true;
-        if (!own && run.update) // don't change the user's own shape
+        if (!changesOwnShape && run.update) // don't change the user's own shape
             VN_modelCheckCreateDefinition(model);
-        void *geometry = own ? model->data[0] : model->definition;
+        void *geometry = changesOwnShape ? model->data[0] : model->definition;
         if (geometry == model->data[0])
             saveGeometry(run, model);
         if (!vn_cusTransferPoints(model->type, read->definition, geometry))
             return false;
         if (command->type != VN_CUS_REPLACE_KEEP_NORMALS)
             vn_finishMove(model->type, geometry);
-        if (own || model->definition == model->data[0])
+        if (changesOwnShape || model->definition == model->data[0])
             VN_modelTouchGeometry(model);
         else
             VN_modelTouchDefinition(model);
@@ -170,10 +170,10 @@ int vn_cusReplaceParts(const vn_CusRun &run, const custom_command_list_struct *c
     const int type = command->type;
     const bool all = type == VN_CUS_REPLACE_ALL || type == VN_CUS_REPLACE_ALL_NORMALS;
     const bool geometry = all || type == VN_CUS_REPLACE_GEOMETRY || type == VN_CUS_REPLACE_GEOMETRY_NORMALS;
-    const auto isFree = [](const __VN_Model *from, const __VN_Model *to) {
+    const auto canBeReplaced = [](const __VN_Model *from, const __VN_Model *to) {
         return !isOfMetaballs(from) && !isOfMetaballs(to);
     };
-    if (geometry && !vn_cusEachPair(read.get(), model, isFree))
+    if (geometry && !vn_cusEachPair(read.get(), model, canBeReplaced))
         return vn_cusFail("The geometry of metaballs can't be replaced.");
     vn_cusEachPair(read.get(), model, [=, &run](__VN_Model *from, __VN_Model *to) {
         if (geometry)

@@ -94,7 +94,7 @@ static void eachPoint(const __VN_Model *model, Work work)
             work(run, index);
 }
 
-static Answer take(const custom_effect_list_struct *effect, float time)
+static Answer presentResults(const custom_effect_list_struct *effect, float time)
 {
     Answer answer = {time, {}};
     for (const custom_command_list_struct *command = effect->commands.next; command;
@@ -118,7 +118,7 @@ static Answer take(const custom_effect_list_struct *effect, float time)
 
 // ---- Interpolation between two results
 
-static void put(const ModelResult &from, const ModelResult &to, float fraction)
+static void applyBetween(const ModelResult &from, const ModelResult &to, float fraction)
 {
     const auto between = [fraction](const VN_Vector &a, const VN_Vector &b) {
         return a + fraction * (b - a);
@@ -165,19 +165,20 @@ bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time)
     const Answer &from = isThere ? *next : next[-1];
     const float fraction = isThere ? 1 : (time - from.time) / (next->time - from.time);
     for (size_t i = 0; i < from.models.size(); ++i)
-        put(from.models[i], next->models[i], fraction);
+        applyBetween(from.models[i], next->models[i], fraction);
     return true;
 }
 
 void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time)
 {
-    constexpr size_t mostAnswers = 6; // both ends, and for each of them up to two frames before it
+    // for the opening and the closing of the shutter, each with up to two frames before it
+    constexpr size_t mostAnswers = 6;
     if (!kept || !effect->active || !canBeKept(effect))
         return;
     std::vector<Answer> &answers = (*kept)[effect];
     const auto next = std::find_if(answers.begin(), answers.end(),
                                    [=](const Answer &answer) { return answer.time > time; });
-    answers.insert(next, take(effect, time));
+    answers.insert(next, presentResults(effect, time));
     if (answers.size() > mostAnswers) // remove the one farthest from this time
         answers.erase(time - answers.front().time > answers.back().time - time ? answers.begin()
                                                                                : answers.end() - 1);

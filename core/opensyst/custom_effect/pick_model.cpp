@@ -14,7 +14,7 @@ namespace
 struct Wanted {
     int command;
     const char *kind;
-    VN_ModelType type, other;
+    VN_ModelType type, otherType;
 };
 } // namespace
 
@@ -59,7 +59,7 @@ int vn_cusSelect(custom_command_list_struct *select, __VN_Model *model)
                           : select->type == VN_CUS_SELECT_FACE ? "No face chosen."
                                                                : "No model chosen.");
     const Wanted *wanted = wantedBy(select);
-    if (wanted && model->type != wanted->type && model->type != wanted->other)
+    if (wanted && model->type != wanted->type && model->type != wanted->otherType)
         return vn_cusFail((std::string("Must select a ") + wanted->kind + ".").c_str());
     if (model->role == VN_ALGO_CUS_ICON)
         return vn_cusFail("Must not select a custom icon!.");

@@ -183,6 +183,7 @@ void vn_cusUnload(custom_effect_list_struct *effect)
 
 // ---- Copies
 
+// Returns whether instances of an effect keep this command.
 static bool isKept(int command)
 {
     switch (command) {
@@ -319,7 +320,7 @@ void vn_cusMakeLevel(fcurve *curve, float value)
 {
     VN_fcurveRemoveAllKeys(curve);
     for (const int frame : {VN_frameStart, VN_frameEnd})
-        if (VN_Fcvkey *key = VN_fkeyFrameCreate(frame, value, 0, 0, curve->interp))
+        if (VN_Fcvkey *key = vn_newFrameKey(frame, value, curve->interp))
             VN_fcurveAddKey(curve, key);
 }
 

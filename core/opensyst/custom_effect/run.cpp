@@ -198,12 +198,11 @@ int vn_EffectRun::runAlone(std::span<const QLN_Elem> picked)
 // ---- Effects with a program
 
 // Returns false if a program has failed, or has sent more than was read, so that later answers would be misread.
-// wasAskedAll: false after a failed command, because answers for the commands behind it may be left over.
-static bool isInStep(const custom_effect_list_struct *effect, bool wasAskedAll)
+// hasRunAll: false after a failed command, because answers for the commands behind it may be left over.
+static bool isInStep(const custom_effect_list_struct *effect, bool hasRunAll)
 {
     for (const custom_command_list_struct *command = effect->commands.next; command; command = command->next)
-        if (command->program &&
-            (command->program->failed() || (wasAskedAll && command->program->saidMore())))
+        if (command->program && (command->program->failed() || (hasRunAll && command->program->saidMore())))
             return false;
     return true;
 }

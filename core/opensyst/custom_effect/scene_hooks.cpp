@@ -128,11 +128,13 @@ void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index)
     if (!elem || (model && model->role == VN_ALGO_CUS_ICON))
         return;
 
-    const auto isIt = [=](const VN_CustomElem &one) { return one.chapid == chapter && one.elemid == index; };
+    const auto isDeleted = [=](const VN_CustomElem &one) {
+        return one.chapid == chapter && one.elemid == index;
+    };
     deleteIconsOf([=](const custom_effect_list_struct &effect) {
         const VN_CustomDsoData *data = effect.dsoData;
-        return data && (std::any_of(data->args, data->args + data->nbArgs, isIt) ||
-                        std::any_of(data->results, data->results + data->nbResults, isIt));
+        return data && (std::any_of(data->args, data->args + data->nbArgs, isDeleted) ||
+                        std::any_of(data->results, data->results + data->nbResults, isDeleted));
     });
 }
 

@@ -30,7 +30,7 @@ const struct Module {
     const char *name;
     const char *variables[2];
     const char *folders;
-    const char *built; // folder of the effects that come with the system
+    const char *installed; // folder of the effects that come with the system
 } modules[] = {
     {&VN_cusModel,
      "Model",
@@ -70,7 +70,7 @@ std::string foldersOf(const Module &module)
     for (const char *variable : module.variables)
         if (const char *chosen = variable ? getenv(variable) : nullptr)
             return chosen;
-    return module.built ? vn_installedFolders(module.built) + ":" + module.folders : module.folders;
+    return module.installed ? vn_installedFolders(module.installed) + ":" + module.folders : module.folders;
 }
 
 } // namespace

@@ -132,7 +132,7 @@ static bool noteChange(const __VN_Elem *icon, const char *name)
 }
 
 // Marks the values that are set by expressions which read this parameter.
-static void spread(int chapter, int index, int fcvType, const char *name = nullptr, int depth = 0)
+static void markReaders(int chapter, int index, int fcvType, const char *name = nullptr, int depth = 0)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
@@ -149,11 +149,11 @@ static void spread(int chapter, int index, int fcvType, const char *name = nullp
             const VN_ExprRelData *driven = linkData(target, rel.serial, chapters::expressions, -1);
             if (driven && (driven->fcvType != VN_FCV_CUSTOM_VALUE || rel.chapter != chapters::models ||
                            noteChange(target, driven->customName)))
-                spread(rel.chapter, rel.elem, driven->fcvType, driven->customName, depth + 1);
+                markReaders(rel.chapter, rel.elem, driven->fcvType, driven->customName, depth + 1);
         }
 }
 
-static void spreadCurves()
+static void markReadersOfCurves()
 {
     for (const __VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[chapters::animation])) {
         if (VN_fcurveDirty <= 0)
@@ -165,7 +165,7 @@ static void spreadCurves()
         --VN_fcurveDirty;
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {
             if (rel.chapter != chapters::animation)
-                spread(rel.chapter, rel.elem, curve->type);
+                markReaders(rel.chapter, rel.elem, curve->type);
         }
     }
 }
@@ -173,12 +173,13 @@ static void spreadCurves()
 void vn_cusTellChanges()
 {
     if (VN_cusValNumCallback > 0) {
-        spreadCurves();
+        markReadersOfCurves();
         vn_cusEachInstance([](__VN_CustomStatus *, custom_effect_list_struct *effect) {
             for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
                 if (value->fcv[0] && std::exchange(value->fcv[0]->changed, 0)) {
                     value->changed = 1;
-                    spread(chapters::models, vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE, value->name);
+                    markReaders(chapters::models, vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE,
+                                value->name);
                 }
         });
         vn_cusEachInstance([](__VN_CustomStatus *, custom_effect_list_struct *effect) {

@@ -464,7 +464,7 @@ static bool readKeys(BinaryReader &in, long size, custom_value_struct *first, st
         fcurve *curve = VN_fcurveAllocate(0, value);
         kept->push_back({&value->fcv[0], {curve, {}}});
         for (const float time : times)
-            if (VN_Fcvkey *key = VN_fkeyCreate(time, in.next<float>(), 0, 0, VN_INTERP_SPLINE))
+            if (VN_Fcvkey *key = vn_newKey(time, in.next<float>(), VN_INTERP_SPLINE))
                 VN_fcurveAddKey(curve, key);
     }
     return true;
@@ -623,7 +623,7 @@ std::string vn_iconSettingsAt(__VN_Model *icon, int frame)
                 float &number = value->type == VN_CUSTOM_COLOUR ? value->color[i] : value->fvalue;
                 fcurve probe = *value->fcv[i]; // a copy, because evaluation changes it
                 present.emplace_back(&number, number);
-                number = VN_fcurveValue(&probe, VN_frameToSec(frame), 0);
+                number = VN_fcurveValue(&probe, VN_frameToSec(frame), VN_READ_ANY_TIME);
             }
     std::string settings = vn_iconSettings(icon);
     for (const auto &[number, value] : present)

@@ -75,9 +75,9 @@ static bool isFilm(const __VN_Elem *texture)
 
 static bool isAnyDrivenByTime(bool inSeconds)
 {
-    const auto any = [](VN_ChapKind chapter, auto moves) {
+    const auto any = [](VN_ChapKind chapter, auto isDriven) {
         for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), chapter)))
-            if (elem->data && moves(elem))
+            if (elem->data && isDriven(elem))
                 return true;
         return false;
     };
@@ -125,8 +125,8 @@ static bool hasTrajectories()
     return false;
 }
 
-// Keys stay at their frames or at their seconds, and waves with them.
-static void followRate(float formerRate)
+// Keeps keys and waves at their frames or at their seconds, as the user has chosen.
+static void adaptToNewRate(float formerRate)
 {
     const float factor = formerRate / VN_frameRate;
     for (const __VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[chapters::waves])) {
@@ -165,12 +165,12 @@ int vn_playctrlDialogBox()
         return 0;
 
     // More frames than any scene has, but small enough that sums don't overflow.
-    constexpr int FAR = 1 << 24;
-    VN_frameStart = std::clamp(start, -FAR, FAR);
-    VN_frameEnd = std::clamp(end, VN_frameStart, FAR);
+    constexpr int MOST_FRAMES = 1 << 24;
+    VN_frameStart = std::clamp(start, -MOST_FRAMES, MOST_FRAMES);
+    VN_frameEnd = std::clamp(end, VN_frameStart, MOST_FRAMES);
     VN_frameCurrent = std::clamp(current, VN_frameStart, VN_frameEnd);
-    VN_frameStep = std::clamp(step, 0, FAR);
-    VN_framePause = std::clamp(pause, 0, FAR);
+    VN_frameStep = std::clamp(step, 0, MOST_FRAMES);
+    VN_framePause = std::clamp(pause, 0, MOST_FRAMES);
     VN_stepAdaptive = VN_frameStep == 0;
     vn_setRefreshObj(evaluates);
 
@@ -178,7 +178,7 @@ int vn_playctrlDialogBox()
     VN_frameRate = isRate(rate) ? rate : DEFAULT_RATE;
     keepsFrames = keeps;
     if (VN_frameRate != former)
-        followRate(former);
+        adaptToNewRate(former);
     VN_playboxUpdate();
     return 1;
 }

@@ -130,8 +130,8 @@ static std::vector<Target> selectedHierarchies()
     return targets;
 }
 
-// The curves of a camera or spot light belong to its interest, so they are also meant if only the camera or light is
-// selected. Its node comes after that of the interest.
+// The curves of a camera or spot light belong to its interest, so an interest counts as selected if only its camera
+// or light is. The node of the camera or light follows that of the interest.
 static bool isSelected(const __VN_Elem *elem)
 {
     const __VN_GrafNode *node = elem ? elem->grafNode : nullptr;

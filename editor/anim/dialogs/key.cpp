@@ -33,7 +33,8 @@ class KeyDialog
 {
   public:
     KeyDialog(__VN_Dialog *opened, fcurve *curve, int key, bool movesScene)
-        : dialog(opened), fcv(curve), path(vn_findPathSplineOwner(curve)), at(key), movesScene(movesScene)
+        : dialog(opened), fcv(curve), path(vn_findPathSplineOwner(curve)), keyIndex(key),
+          movesScene(movesScene)
     {
     }
     int run();
@@ -45,12 +46,12 @@ class KeyDialog
     bool apply();
     bool mayMove(float frame);
     bool readPoint();
-    void renewPath();
+    void updatePathKeys();
 
     __VN_Dialog *dialog;
     fcurve *fcv;
     __VN_Model *path;
-    int at; // key from 0
+    int keyIndex; // key from 0
     const bool movesScene;
     float frame = 0, value = 0, rightSlope = 0, leftSlope = 0;
     const vn_NumberField fields[4] = {{FRAME, &frame, "%7.5f"},
@@ -83,32 +84,32 @@ void KeyDialog::showKind()
 
 void KeyDialog::show()
 {
-    const VN_Fcvkey &key = fcv->keys[at];
+    const VN_Fcvkey &key = fcv->keys[keyIndex];
     frame = VN_secAsFrame(key.time);
     value = key.value;
     rightSlope = key.rightSlope;
     leftSlope = key.leftSlope;
     kind = vn_fkeyType(key);
     point = key.pathPoint;
-    setNumber(dialog, NUMBER, at + 1);
+    setNumber(dialog, NUMBER, keyIndex + 1);
     vn_numberFieldsShow(dialog, fields);
     VN_setStateItem(dialog, AUTOMATIC, !(key.slopeFlags & VN_SLOPE_SET_BY_USER));
     const int interp = std::clamp<int>(key.interp, VN_INTERP_CONSTANT, VN_INTERP_PLATEAU);
     vn_chooseRadio(dialog, interpolations, interpolations[interp]);
     showKind();
-    vn_highlightKey(fcv, at, true);
+    vn_highlightKey(fcv, keyIndex, true);
 }
 
 void KeyDialog::step(int direction)
 {
-    vn_highlightKey(fcv, at, false);
-    at = (at + direction + fcv->nbKeys) % fcv->nbKeys;
+    vn_highlightKey(fcv, keyIndex, false);
+    keyIndex = (keyIndex + direction + fcv->nbKeys) % fcv->nbKeys;
     show();
 }
 
 bool KeyDialog::mayMove(float wanted)
 {
-    if (!vn_checkKeyLock(fcv, &fcv->keys[at], wanted))
+    if (!vn_checkKeyLock(fcv, &fcv->keys[keyIndex], wanted))
         return true;
     VN_displayStatusError("Cannot move key over a keyframe value");
     return false;
@@ -125,7 +126,7 @@ bool KeyDialog::readPoint()
     return false;
 }
 
-void KeyDialog::renewPath()
+void KeyDialog::updatePathKeys()
 {
     if (!path)
         return;
@@ -146,13 +147,13 @@ bool KeyDialog::apply()
     }
     VN_displayStatus("");
 
-    vn_highlightKey(fcv, at, false);
+    vn_highlightKey(fcv, keyIndex, false);
     if (movesScene)
         vn_curvesMove({fcv});
 
-    const VN_Vector position = {frame, kind == VN_KEY_PATH ? fcv->keys[at].value : value, 0};
-    at = VN_fcurveKeySetVectorFrame(fcv, at + 1, &position) - 1;
-    VN_Fcvkey &key = fcv->keys[at];
+    const VN_Vector position = {frame, kind == VN_KEY_PATH ? fcv->keys[keyIndex].value : value, 0};
+    keyIndex = VN_fcurveKeySetVectorFrame(fcv, keyIndex + 1, &position) - 1;
+    VN_Fcvkey &key = fcv->keys[keyIndex];
     key.slopeFlags = 0;
     if (!vn_itemIsOn(dialog, AUTOMATIC)) {
         key.rightSlope = rightSlope;
@@ -164,7 +165,7 @@ bool KeyDialog::apply()
     for (size_t i = 0; i < std::size(interpolations); ++i)
         if (vn_itemIsOn(dialog, interpolations[i]))
             key.interp = int16_t(i);
-    renewPath();
+    updatePathKeys();
     vn_keysChanged(fcv);
     return true;
 }
@@ -203,10 +204,10 @@ int KeyDialog::run()
             showKind();
         }
     }
-    vn_highlightKey(fcv, at, false);
+    vn_highlightKey(fcv, keyIndex, false);
     VN_dialogClose(dialog);
     vn_showCurves();
-    return item == OK ? at : -1;
+    return item == OK ? keyIndex : -1;
 }
 
 int vn_editKeys(fcurve *fcv, int key, bool movesScene)

@@ -113,7 +113,7 @@ static int drawPreview(__VN_Dialog *dialog)
     const float length = vn_fcurveLastKey(buffer)->time;
     float values[SAMPLES + 1];
     for (int i = 0; i <= SAMPLES; ++i)
-        values[i] = VN_fcurveValue(buffer, length * float(i) / SAMPLES, 0);
+        values[i] = VN_fcurveValue(buffer, length * float(i) / SAMPLES, VN_READ_ANY_TIME);
     const auto [low, high] = std::minmax_element(std::begin(values), std::end(values));
     const float bottom = *low, span = *high - *low;
     const auto coordinate = [](int from, int to, float fraction) {
@@ -168,21 +168,21 @@ static void showMode(__VN_Dialog *dialog, int mode)
 
 // Scales the curve and its slopes. If time is reversed, each segment takes the interpolation of the key at its other
 // end.
-static std::vector<VN_Fcvkey> scaled(const fcurve *buffer, float inTime, float inValue, float origin)
+static std::vector<VN_Fcvkey> scaled(const fcurve *buffer, float timeScale, float valueScale, float origin)
 {
     std::vector<VN_Fcvkey> keys(buffer->keys, buffer->keys + buffer->nbKeys);
-    if (inTime < 0) {
+    if (timeScale < 0) {
         for (size_t i = keys.size() - 1; i > 0; --i)
             keys[i].interp = keys[i - 1].interp;
         std::reverse(keys.begin(), keys.end());
     }
     const float start = keys[0].time;
     for (VN_Fcvkey &key : keys) {
-        key.time = (key.time - start) * inTime;
-        key.value = origin + (key.value - origin) * inValue;
-        key.leftSlope *= inValue / inTime;
-        key.rightSlope *= inValue / inTime;
-        if (inTime < 0)
+        key.time = (key.time - start) * timeScale;
+        key.value = origin + (key.value - origin) * valueScale;
+        key.leftSlope *= valueScale / timeScale;
+        key.rightSlope *= valueScale / timeScale;
+        if (timeScale < 0)
             std::swap(key.leftSlope, key.rightSlope);
     }
     return keys;
@@ -190,25 +190,25 @@ static std::vector<VN_Fcvkey> scaled(const fcurve *buffer, float inTime, float i
 
 static void paste(__VN_Dialog *dialog, fcurve *fcv, int mode)
 {
-    constexpr float LEAST = 1e-5f;
+    constexpr float LEAST_SCALE = 1e-5f;
     fcurve *buffer = filledBuffer();
     if (!buffer)
         return VN_displayStatusError("Empty fcv buffer");
     const float start = VN_getTexedFloat(dialog, START) / VN_frameRate,
                 end = mode == INSERT ? start : VN_getTexedFloat(dialog, END) / VN_frameRate,
-                length = vn_fcurveLastKey(buffer)->time, inValue = VN_getTexedFloat(dialog, VALUE_SCALE);
-    float inTime = mode == INSERT ? VN_getTexedFloat(dialog, TIME_SCALE)
-                   : length > 0   ? (end - start) / length
-                                  : 1;
+                length = vn_fcurveLastKey(buffer)->time, valueScale = VN_getTexedFloat(dialog, VALUE_SCALE);
+    float timeScale = mode == INSERT ? VN_getTexedFloat(dialog, TIME_SCALE)
+                      : length > 0   ? (end - start) / length
+                                     : 1;
     if (start > end)
         return VN_displayStatusError("End < Start");
-    if (mode == FIT && inTime == 0)
-        inTime = 1;
-    if (!(std::fabs(inTime) >= LEAST && std::fabs(inValue) >= LEAST))
+    if (mode == FIT && timeScale == 0)
+        timeScale = 1;
+    if (!(std::fabs(timeScale) >= LEAST_SCALE && std::fabs(valueScale) >= LEAST_SCALE))
         return VN_displayStatusError("Scale too small");
 
     const std::vector<VN_Fcvkey> kept(buffer->keys, buffer->keys + buffer->nbKeys),
-        keys = scaled(buffer, inTime, inValue, VN_getTexedFloat(dialog, ORIGIN));
+        keys = scaled(buffer, timeScale, valueScale, VN_getTexedFloat(dialog, ORIGIN));
     if (vn_fcurveSetKeys(buffer, keys.data(), int(keys.size())))
         vn_fcvEditSegsByFrames(fcv, start, end, VN_SECTION_PASTE);
     vn_fcurveSetKeys(buffer, kept.data(), int(kept.size()));

@@ -430,7 +430,8 @@ void ExpressionDialog::showFault(const Texts &texts, const std::string &text, co
 VN_Expression *ExpressionDialog::parse(bool validate)
 {
     const vn_QueryMode queryMode(mode == VN_EXPRDIALOG_QUERY);
-    const bool isUsed = validate;
+    // A formula that is only saved may lack a target
+    const bool needsTarget = validate;
     Texts texts = typed();
     const std::string text = (hasTarget() ? texts.target : "") + " = " + texts.formula;
     char names[][2] = {"A", "B", "C", "D"};
@@ -450,7 +451,7 @@ VN_Expression *ExpressionDialog::parse(bool validate)
         vn_expDispose(expression);
         expression = nullptr;
     }
-    if (expression && isUsed && mode == VN_EXPRDIALOG_ELEMENT && !vn_expTargetOf(expression)) {
+    if (expression && needsTarget && mode == VN_EXPRDIALOG_ELEMENT && !vn_expTargetOf(expression)) {
         vn_expDispose(expression);
         VN_setTexedCursorPos(dialog, TARGET, -1);
         tell("The affected element must be a parameter of an object.");

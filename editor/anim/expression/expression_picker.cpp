@@ -63,7 +63,7 @@ namespace
 {
 struct Choice {
     std::string shown, text;
-    bool isTaken;
+    bool isTaken; // another expression drives the parameter
     int type = 0; // f-curve type of an element's parameter
 };
 } // namespace
@@ -127,13 +127,13 @@ static std::vector<Choice> parametersOf(__VN_Elem *elem, int chapter, bool isTar
             text += "_" + vn_expClusterWord(cluster);
         if (index >= 0)
             text += "_" + std::to_string(index);
-        const auto drives = [&](int at) {
-            return driven[at] == fcvType && (index < 0 || access[at].first == index) &&
-                   (!cluster || VN_edGetClusterFromModel(elem, access[at].second) == cluster);
+        const auto drives = [&](int entry) {
+            return driven[entry] == fcvType && (index < 0 || access[entry].first == index) &&
+                   (!cluster || VN_edGetClusterFromModel(elem, access[entry].second) == cluster);
         };
         bool isTaken = false;
-        for (int at = 0; at < nbDriven; ++at)
-            isTaken |= drives(at);
+        for (int entry = 0; entry < nbDriven; ++entry)
+            isTaken |= drives(entry);
         choices.push_back({list->entries[i].text, text, isTaken, fcvType});
     }
     free(driven);
@@ -192,6 +192,7 @@ vn_ExpPicked vn_expPickParameter(const std::string &before, bool custom, bool is
     VN_ElemDict *dict = vn_currentDict();
     const int chapter = VN_cid.id[kind];
     int index = vn_expFindElement(chapter, reference);
+    // A minus can be part of a name or stand for a subtraction, so the text after it is tried, too.
     for (size_t minus; index < 0 && (minus = reference.find('-')) != reference.npos;) {
         reference.erase(0, minus + 1);
         index = vn_expFindElement(chapter, reference);

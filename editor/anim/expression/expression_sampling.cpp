@@ -43,7 +43,8 @@ static void sample(VN_Expression *expression, const std::vector<fcurve *> &curve
         VN_exprErrors error = VN_EXPRERR_NONE;
         VN_expressionEvaluate(expression, data, frame - start, frame, time, &value, &error);
         for (size_t i = 0; i < curves.size(); ++i) {
-            const float result = vn_exprAssigned(type, VN_fcurveValue(curves[i], time, 0), value, &error);
+            const float result =
+                vn_exprAssigned(type, VN_fcurveValue(curves[i], time, VN_READ_ANY_TIME), value, &error);
             VN_Fcvkey key = {};
             VN_fkeyInitialize(&key);
             key.time = time;

@@ -27,11 +27,11 @@ struct LimitFields {
 } // namespace
 
 // Greys the numbers that have no effect.
-static void greySides(__VN_Dialog *dialog, std::span<const LimitFields> sides, bool count)
+static void greySides(__VN_Dialog *dialog, std::span<const LimitFields> sides, bool haveEffect)
 {
     for (const LimitFields &side : sides) {
-        VN_setStateGhost(dialog, side.check, !count);
-        VN_setStateGhost(dialog, side.number, !count || !vn_itemIsOn(dialog, side.check));
+        VN_setStateGhost(dialog, side.check, !haveEffect);
+        VN_setStateGhost(dialog, side.number, !haveEffect || !vn_itemIsOn(dialog, side.check));
     }
 }
 

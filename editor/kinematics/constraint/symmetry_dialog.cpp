@@ -71,7 +71,7 @@ static void shorten(__VN_Model *model, __VN_Model *partner, VN_RelSymmData *data
     data->fDurn = formerCount - now.fDurn - 1;
     for (int frame = data->fStrt; frame < data->fStrt + now.hcLen; ++frame)
         for (__VN_Model *each : {model, partner})
-            VN_mdlCharDefineKey(each, frame, 1);
+            VN_mdlCharDefineKey(each, frame, VN_REMOVE_KEYS);
     *data = now;
 }
 
@@ -119,7 +119,7 @@ static void lengthen(__VN_Model *model, const VN_RelSymmData &data)
         VN_sceneUpdate(VN_frameToSec(frame));
         for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
             VN_sceneKeyEdit(transfo, frame, 0);
-        VN_mdlCharDefineKey(model, frame, 0);
+        VN_mdlCharDefineKey(model, frame, VN_SET_KEYS);
     }
 }
 
@@ -161,7 +161,7 @@ static std::vector<Pair> pairsOf(__VN_Model *given)
     std::vector<Pair> pairs;
     for (__VN_Model *model : models) {
         VN_RelSymmData *data = nullptr;
-        const __VN_Elem *partner = VN_symmetryGetElem(model, nullptr, &data, 0, 0);
+        const __VN_Elem *partner = VN_symmetryGetElem(model, nullptr, &data, VN_ANY_SYMMETRY, VN_GET_PARTNER);
         const bool isKnown = std::ranges::any_of(pairs, [=](const Pair &pair) { return pair.data == data; });
         if (partner && data && !isKnown)
             pairs.push_back({model, vn_modelOf(partner), data});
@@ -191,7 +191,7 @@ static void store(const std::vector<Pair> &pairs, const VN_RelSymmData &entered,
     }
     if (opened)
         VN_historyCloseCluster();
-    VN_dopeFlagsSet(1, 0, 1, 1);
+    vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
     VN_sceneRefresh();
 }
 
@@ -258,6 +258,6 @@ void VN_symmetrySet(VN_Event *event)
     vn_symmetrySetPair(vn_modelOf(selected), reference);
     if (vn_refusesNewCycle(selected, picked, VN_REL_SYMMETRY_CONSTRAINT))
         return;
-    VN_dopeFlagsSet(1, 0, 1, 1);
+    vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
     vn_refreshDopeSheets();
 }

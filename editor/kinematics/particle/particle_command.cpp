@@ -37,8 +37,8 @@ using Curves = std::vector<fcurve *>;
 
 static void addRange(Curves &curves, __VN_Elem *elem, int group)
 {
-    for (fcurve *each = elem ? VN_edFindRangeFcv(elem, group, 0, 14999) : nullptr; each;
-         each = VN_edFindRangeNextFcv(elem, group, 0, 14999))
+    for (fcurve *each = elem ? VN_edFindRangeFcv(elem, group, 0, VN_REL_MOD_ANIMATION - 1) : nullptr; each;
+         each = VN_edFindRangeNextFcv(elem, group, 0, VN_REL_MOD_ANIMATION - 1))
         if (each->nbKeys > 0)
             curves.push_back(each);
 }
@@ -57,9 +57,9 @@ static Curves curvesOf(const VN_ParticleStatus &setup, __VN_Model *model)
     return curves;
 }
 
-// Copies the first key (frames below 0) or the last key of each curve, so many frames before or after all keys. Until
-// then the values are constant, and all curves have the same length for cycles.
-static void hold(const Curves &curves, int frames)
+// Extends all curves by so many frames, after the last key of all or, with frames below 0, before the first one. The
+// added keys repeat the value at the end of their curve, so all curves get the same length for cycles.
+static void extend(const Curves &curves, int frames)
 {
     const auto end = [=](const fcurve *curve) { return frames < 0 ? 0 : curve->nbKeys - 1; };
     const auto timeOf = [=](const fcurve *curve) { return curve->keys[end(curve)].time; };
@@ -86,7 +86,7 @@ static void finish(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
     Curves curves = curvesOf(setup, model);
     if (setup.PreHide) {
         keyVisible(model, start - 1, false);
-        hold(curves, -1);
+        extend(curves, -1);
         keyVisible(model, start, true);
     }
     if (setup.Hide > 0) {
@@ -95,7 +95,7 @@ static void finish(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
         keyVisible(model, end, true);
         keyVisible(model, end + 1, false);
         keyVisible(model, end + setup.Hide, false);
-        hold(curves, setup.Hide);
+        extend(curves, setup.Hide);
     }
     if (setup.Extrapolation)
         return;

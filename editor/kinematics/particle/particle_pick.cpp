@@ -23,11 +23,11 @@ __VN_Model *vn_particlePickModel()
 }
 
 // Returns the picked model. Null: cancelled, or the model had to be a mesh and isn't.
-static __VN_Model *pick(const char *prompt, bool isMesh, const char *otherwise)
+static __VN_Model *pick(const char *prompt, bool mustBeMesh, const char *otherwise)
 {
     VN_displayStatusMessage(prompt);
     __VN_Model *model = vn_particlePickModel();
-    if (!model || !isMesh || model->type == VN_MODELTYPE_MESH)
+    if (!model || !mustBeMesh || model->type == VN_MODELTYPE_MESH)
         return model;
 
     VN_displayStatusError(otherwise);
