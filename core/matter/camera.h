@@ -14,9 +14,9 @@ struct VN_Vector;
 // and renderers copy the whole record; such copies share name and user data with the original
 struct VN_Camera {
     char *name;
-    int16_t viewType;        // VN_ViewType, 0 for scene cameras (renderers set 2003)
+    int16_t viewType;        // VN_ViewType; 0 for cameras of the scene, VN_VIEW_PERSPECTIVE for a renderer's copy
     uint16_t schematicFlags; // of a schematic view, the kinds it shows: 1 light, 2 model, 4 motion, 8 matter
-    int16_t orientMode;      // 0 aimed at the interest, else three angles
+    int16_t orientMode;      // 0: the camera looks at `interest`; else `rotation` turns it
     int16_t mode;            // VN_CameraMode
     VN_Vector position;      // = 0 0 100
     VN_Vector interest;
@@ -28,7 +28,8 @@ struct VN_Camera {
     int16_t pictureFit; // pan and zoom are on
     float pan[2];
     float zoom;                              // = 1
-    int32_t pictureFormat;                   // = 13; 0..14, clamp before indexing the tables
+    // = 13, "Custom aspect"; index of VN_fmtName, but damaged files may hold any number
+    int32_t pictureFormat;
     float customAspect;                      // = VN_fmtAspect
     float customWidth, customHeight;         // = 1
     float aspect;                            // = 1; width / height; views write it
@@ -36,7 +37,7 @@ struct VN_Camera {
     int32_t dofType;                         // VN_DepthOfField; 16 bits in files
     float focalLength;                       // = 50 mm
     float focusDistance;                     // = 20 feet; VN_FCV_FOCUS_DISTANCE
-    float nearFocus, farFocus, outOfFocus;   // = 15 25 40; far and out below 0 = infinite
+    float nearFocus, farFocus, outOfFocus;   // = 15 25 40; farFocus and outOfFocus below 0: infinite
     float nearDepth, farDepth, blurDepth;    // the same distances as negative z, in the renderer's copy only
     float fStop;                             // = 5.6
     float maxCoc;                            // = 20 pixels
@@ -113,7 +114,7 @@ int VN_camGetDefaultFromId(int viewType, VN_Camera *camera);
 // changed
 int VN_camAspSet(VN_Camera *camera, int format);
 
-// VN_camAspSet, and redraws the views that show the camera
+// VN_camAspSet by the name that effects know; views follow the camera by themselves
 void VN_changeCameraAspect(VN_Camera *camera, int format);
 
 // ---- Matrix, framing, moves ----
@@ -121,9 +122,9 @@ void VN_changeCameraAspect(VN_Camera *camera, int format);
 // Camera to world: rows right, up, backward, position. An up-vector constraint sets the roll for the next call
 void VN_camMat(VN_Camera *camera, float matrix[4][4]);
 
-// Moves the camera so that a view shows a whole box; a flat box is widened in place. keepAspect 0: the box fits into
-// the view, 1: it is stretched to the view (f-curves)
-void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int keepAspect);
+// Moves the camera so that a view shows a whole box; a flat box is widened in place. stretches 1: the box fills the
+// view in both directions, as in the view of f-curves; 0: it keeps its proportions
+void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int stretches);
 
 // These work on the scene's camera
 void VN_selectCamera();

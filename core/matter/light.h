@@ -110,7 +110,8 @@ VN_GrafType VN_lightGetGrafType(light *light); // of the light's node
 // A point 20 units from the origin towards the sun; (1, 1, 1) without `sun`
 void VN_lightSunGetPosition(light *light, VN_Vector *position);
 int VN_lightSunValidateDateTime(light *light);  // after a change of `sun`: sets `position`
-int VN_lightValidateSelective(light *light);    // after `selective` was stored: 0 drops list and relations
+// after `selective` was stored; if it is 0, list and relations are dropped
+int VN_lightValidateSelective(light *light);
 int VN_lightValidateAreaLight(light *light);    // after `area` was stored
 int VN_lightValidateAreaType(light *light);     // after `areaType`
 int VN_lightValidateAreaRotation(light *light); // after `areaRotation`: matrix and outline
@@ -120,7 +121,7 @@ int VN_validLightShadowType(light *light, int type);   // maps only for spots
 int VN_validLightMapRes(light *light, int resolution); // at least 1
 int VN_validLightFilterStep(light *light, int step);   // at least 1
 
-// The rows are the light's axes, which looks along -Z, and its position
+// The rows are the axes of the light, which shines along -Z, and its position
 void vn_lightPlacementMatrix(const light *light, float matrix[4][4]);
 
 // Moves `position`; delta counts in the light's axes while translateMode is VN_MANIP_LCL
@@ -139,7 +140,7 @@ void VN_setBlbModel(light *light);     // places VN_bulbIcon
 bool vn_lightHolds(const light *light, const __VN_Model *model);
 
 // Adds the model to the list or removes it. False: the light isn't selective
-bool vn_lightChooseModel(light *light, __VN_Model *model, bool in);
+bool vn_lightChooseModel(light *light, __VN_Model *model, bool isListed);
 
 // Area lights
 void VN_setAreaRect(light *source);           // computes the area's corners from its scale and matrix

@@ -171,7 +171,7 @@ void VN_shdlistModify(VN_Textlist *list, int index, __VN_UDF *instance); // show
 
 // ---- For the files of shader instances
 
-// Iterates over all instances in the order of the table, beginning at *place; null after the last one
+// Iterates over all instances in the order of the table, beginning at *cursor; null after the last one
 __VN_UDF *vn_udfNext(int *cursor);
 
 // The index of an instance in the table: unique while the instance exists

@@ -78,7 +78,7 @@ void vn_savePoints(__VN_GrafNode *node)
 __VN_GrafNode *vn_addNewModel(__VN_Model *model)
 {
     vn_unselectAll();
-    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_SELECTED);
     return node;
 }
 

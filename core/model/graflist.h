@@ -136,6 +136,9 @@ int VN_grafListExists(int index); // 1: there is such a list
 VN_GrafList *VN_grafListAllocate();       // a list outside the table; delete it after VN_graflistClear
 void VN_graflistClear(VN_GrafList *list); // frees the nodes, not their data; unlinks their elements
 
+// The last argument of VN_graflistAddData
+enum vn_AddedNode : int { VN_ADD_UNSELECTED, VN_ADD_SELECTED };
+
 // Adds an object at the head of the list, a model with its subtree, and makes the elements too. Returns the first new
 // node (of a camera or spot light: the interest), or null if nothing was added
 __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType type, int select);

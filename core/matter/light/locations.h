@@ -14,6 +14,9 @@ struct vn_Location {
     int32_t latitude, longitude; // minutes of arc, north and east positive
 };
 
+// What an angle measures: values of `isLatitude`
+enum vn_SunAngle : int { VN_LONGITUDE, VN_LATITUDE };
+
 // Reads degrees, minutes and hemisphere, as "46 49 N". 0: not understood, and *minutes stays
 int vn_angleParse(const char *text, int isLatitude, int32_t *minutes);
 std::string vn_angleFormat(int32_t minutes, int isLatitude); // nine characters, as "  46 49 N"

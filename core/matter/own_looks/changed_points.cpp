@@ -120,7 +120,7 @@ class PictureMove
         for (size_t i = 0; i < materials.size(); ++i) {
             const Pictures own = chainOf(materials[i]->texture2D);
             positions.push_back(isOfMaster(materials[i])
-                                    ? placesNow(materials[i])
+                                    ? texturePositionsOf(materials[i])
                                     : positionsOf(own, materials[i]->texture3D,
                                                   wholly || takeCorners(own, own + over, int(i))));
         }
@@ -131,7 +131,7 @@ class PictureMove
         usePictures(painted, over, above);
         useSolid(filled);
         if (isAnyLeft)
-            tellWhatStays();
+            warnOfUnadaptedTextures();
     }
 
   private:
@@ -287,7 +287,7 @@ class PictureMove
         std::vector<__VN_Model *> alike = {model};
         for (size_t i = 0; i < materials.size(); ++i) {
             __VN_Material *const material = materials[i];
-            if (positions[i] == placesNow(material))
+            if (positions[i] == texturePositionsOf(material))
                 continue;
             tellOfSons(MATERIALS);
             bool isOthers = !isOnlyMine(lookOwner, MATERIALS) || sharesTextures(material);

@@ -87,7 +87,7 @@ int VN_voluntaryExit(int status, int)
             keepMessage("Voluntary exit...");
     }
 
-    if (status == 9)
+    if (status == VN_EXIT_BY_RESULT)
         return 1;
     throw vn_RenderStopped();
 }
@@ -96,6 +96,6 @@ int vn_renInterruptPoll()
 {
     if (!VN_abortion())
         return 0;
-    VN_voluntaryExit(4);
+    VN_voluntaryExit(VN_EXIT_BY_EXCEPTION);
     return 1;
 }

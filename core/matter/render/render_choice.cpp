@@ -29,11 +29,11 @@
 
 VN_Camera *VN_getRenderCamera(int verbose)
 {
-    VN_Camera *ofScene = VN_procData->camera;
+    VN_Camera *sceneCamera = VN_procData->camera;
     if (VN_standaloneRenderer) {
-        if (ofScene)
-            ofScene->viewType = VN_VIEW_PERSPECTIVE;
-        return ofScene;
+        if (sceneCamera)
+            sceneCamera->viewType = VN_VIEW_PERSPECTIVE;
+        return sceneCamera;
     }
 
     __VN_Grafport *view = nullptr;
@@ -44,7 +44,7 @@ VN_Camera *VN_getRenderCamera(int verbose)
         return VN_mdlPers->camera;
     if (verbose)
         VN_statusDisplayMessage("Using perspective camera of default view B", VN_SEVERITY_WARNING);
-    return ofScene;
+    return sceneCamera;
 }
 
 static VN_Camera *cameraOf(bool batch)

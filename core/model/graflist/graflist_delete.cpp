@@ -425,7 +425,7 @@ static void restoreCamera(VN_GrafList *list, VN_Camera *camera)
 
     camera->positionPath = nullptr;
     camera->interestPath = nullptr;
-    __VN_GrafNode *interest = VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    __VN_GrafNode *interest = VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     if (!interest)
         return;
     interest->display = VN_SHOW_HIDDEN;

@@ -60,7 +60,7 @@ class MaterialUser
     void putOn(__VN_Material *material) const
     {
         __VN_Model *model = object.model();
-        if (!model || !VN_materialAssociate(model, material, 1, 0, VN_T2D_UV))
+        if (!model || !vn_modelAddMaterial(model, material))
             return;
 
         const int at = std::min(index, model->nbMtrl - 1);

@@ -456,7 +456,7 @@ class TextureExistence : public State
         isGone = false;
         {
             const TemporaryValue keepsName(VN_uniqueNameFlag, 0);
-            VN_graflistAddData(vn_currentGrafList(), texture, Kind::graf, 0);
+            VN_graflistAddData(vn_currentGrafList(), texture, Kind::graf, VN_ADD_UNSELECTED);
         }
         Kind::enter(texture);
         for (const TextureOwner &owner : owners)
