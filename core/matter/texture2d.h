@@ -286,10 +286,13 @@ void VN_txtProjectionInfo(__VN_Model *model, __VN_LclMap *texture, VN_Bound *bou
                           VN_Vector *centre);
 VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre); // adds the texture's translation
 
-// Computes the texture coordinates of a point in the undeformed shape (VN_RVertex::refPosition); they stay as they are
-// for the surface's own coordinates and reflections. The ends of a picture that goes round the model meet at a seam,
-// and faces across the seam must be corrected. So the result says where the point lies: 1 in the first quarter, 2 in
-// the last
+// Bits for the corners of a face
+enum vn_SeamSide : int { VN_AFTER_SEAM = 1, VN_BEFORE_SEAM = 2, VN_ACROSS_SEAM = VN_AFTER_SEAM | VN_BEFORE_SEAM };
+
+// Computes the texture coordinates of a point in the undeformed shape (VN_RVertex::refPosition); they stay as they
+// are for the surface's own coordinates and reflections. The ends of a picture that goes round the model meet at a
+// seam, and faces across the seam must be corrected. So the result says where the point lies: VN_AFTER_SEAM in the
+// first quarter of the picture, VN_BEFORE_SEAM in the last, else 0
 int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out, const VN_Bound *bound,
                         const VN_Vector *size, const VN_Vector *centre);
 

@@ -161,6 +161,7 @@ static void openTags()
 
 // ---- A frame or field
 
+// The text in the pictures is the date and time of the sun.
 static void setSunText()
 {
     if (!VN_incrust.enabled)
@@ -297,7 +298,7 @@ struct Sequence {
 
 // ---- All frames
 
-static void leave(__VN_Model *models)
+static void endRender(__VN_Model *models)
 {
     try {
         VN_rleClose(0, 0); // still open only if the render was given up
@@ -359,7 +360,7 @@ bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
     }
     VN_ren.abortenv = 0;
 
-    leave(scene.models);
+    endRender(scene.models);
     VN_database.root = nullptr; // the caller may free the models
     showCurrentFrame();
     return isWhole;

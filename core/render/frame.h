@@ -12,9 +12,9 @@ struct VN_Vector;
 // ---- Once for each render
 
 int VN_initialize(VN_ElemDict *dict); // all steps of this section; always 1
-void VN_initTxtCnt(VN_ElemDict *dict);
+void VN_initTxtCnt(VN_ElemDict *dict);       // counts the textures of each material
 void VN_propagate(VN_ElemDict *dict); // lends materials and textures to descendants, until VN_renExit
-void VN_setUvWrapFlags(VN_ElemDict *dict);
+void VN_setUvWrapFlags(VN_ElemDict *dict);   // sets the wrap flags of textures by the models that show them
 
 // Takes back what VN_propagate has lent, in a chain of siblings with their descendants. freeCoords 1 also frees the
 // arrays `renVrt`, `renTri` and `tcoord` that no later frame can use

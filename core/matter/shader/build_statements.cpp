@@ -67,7 +67,7 @@ int VN_shaderGenerateCodes(VN_CustomShader *shader)
 }
 
 // Descriptions from other systems have other suffixes for libraries and object files.
-static std::string withSuffixOfHere(const std::string &path)
+static std::string withLocalSuffix(const std::string &path)
 {
     static constexpr const char *suffixes[][2] = {{".dll", ".so"}, {".lib", ".a"}, {".obj", ".o"}};
     const size_t dot = path.rfind('.');
@@ -83,7 +83,7 @@ static std::string findBuilt(const std::string &folder, const std::string &file)
 {
     for (const char *subfolder : {"/obj/", "/lib/"})
         for (const std::string &path :
-             {folder + subfolder + file, withSuffixOfHere(folder + subfolder + file)})
+             {folder + subfolder + file, withLocalSuffix(folder + subfolder + file)})
             if (access(path.c_str(), R_OK) == 0)
                 return path;
 

@@ -223,6 +223,7 @@ bool isEnd(int kind)
     return kind == VN_SHTOKEN_STRUCT_END || kind == VN_SHTOKEN_ABSSTR_END || kind == VN_SHTOKEN_DEFAULT_END;
 }
 
+// Whether a declaration can't stand inside a block
 bool isForTopOnly(int kind)
 {
     return kind == VN_SHTOKEN_DEFAULT_BEGIN || kind == VN_SHTOKEN_ABSSTR_BEGIN || kind == VN_SHTOKEN_IMAGE_MAP ||

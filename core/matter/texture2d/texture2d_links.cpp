@@ -51,7 +51,7 @@ void VN_texture2DSetDirty(__VN_LclMap *texture)
         return;
 
     elem->dirty |= VN_CHANGED_TEXTURES;
-    texture->glUpdate |= 2;
+    texture->glUpdate |= VN_UPDATE_COORDINATES;
     texture->boundKey = -1;
     for (auto *model : vn_usersOf<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS)) {
         vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
