@@ -208,7 +208,7 @@ static bool openPicture()
             if (!vn_gathersPicture())
                 return true;
             VN_ren.resume = 0; // the lines in the file have been through the effects already
-            return vn_rleInit(0);
+            return vn_rleInit(VN_RENDER_ANYWAY);
         case vn_Unfinished::NOTHING:
             break;
         }
@@ -271,7 +271,7 @@ struct Sequence {
         vn_finishPicture(time);
 
         if (VN_ren.outtofil) {
-            VN_rleClose(1, !hasIcon);
+            VN_rleClose(VN_FILE_COMPLETE, !hasIcon);
             hasIcon = true;
         }
         closeTags();
@@ -301,7 +301,7 @@ struct Sequence {
 static void endRender(__VN_Model *models)
 {
     try {
-        VN_rleClose(0, 0); // still open only if the render was given up
+        VN_rleClose(VN_FILE_UNFINISHED, VN_WITHOUT_ICON); // still open only if the render was given up
     } catch (const vn_RenderStopped &) {
     }
     closeTags();
