@@ -54,7 +54,6 @@ void vn_warnOfClusters(__VN_Model *model)
         vn_warnUser("Keyed or constrained clusters don't move new points.");
 }
 
-// ---- Dialogs
 
 // ---- After an edit
 

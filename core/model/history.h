@@ -19,7 +19,7 @@ struct VN_NamedSelection;
 // step of them:
 //
 //     const int opened = VN_historyOpenCluster();
-//     VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
+//     VN_modelSaveHistoryTransform(node, VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
 //     VN_modelSetState(model, &scaling, &rotation, &translation);
 //     if (opened)
 //         VN_historyCloseCluster();
@@ -85,8 +85,12 @@ void vn_historyNoteNew(__VN_GrafNode *node); // called by the graph list for eac
 // Call this after a deletion: it names an object that has lost formulas, because they read what was deleted
 void vn_historyTellLostFormulas();
 
-// branch 0: the sons keep their place in the world, compensate 1: the model's points do. For curve and surface
-// deformations `branch` chooses between the node's and the branch's
+// When a model is placed anew, its sons and its points can follow it or keep their place in the world
+enum vn_SonsPlace : int { VN_SONS_STAY, VN_SONS_FOLLOW };
+enum vn_PointsPlace : int { VN_POINTS_FOLLOW, VN_POINTS_STAY };
+
+// `branch` is a vn_SonsPlace, `compensate` a vn_PointsPlace. For curve and surface deformations `branch` chooses
+// between the node's and the branch's
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target);
 int vn_modelSaveHistoryPoints(__VN_GrafNode *node); // for commands that only move points
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);

@@ -26,8 +26,6 @@
 
 // Materials and textures
 
-static constexpr int INHERITED_MATERIALS = 1; // in renFlags: the array belongs to the father
-
 static std::vector<void *> keptArrays;
 static bool keepArrays = false;
 
@@ -44,10 +42,11 @@ void VN_deleteMemReferences()
     keepArrays = false;
 }
 
-// A render may still hold a copy of the record that owned the array.
+// Inherited materials are in an array of the father. A render may still hold a copy of the record that owned the
+// array.
 static void releaseMaterials(__VN_Model *model)
 {
-    if (model->nbMtrl > 0 && !(model->renFlags & INHERITED_MATERIALS)) {
+    if (model->nbMtrl > 0 && !(model->renFlags & VN_INHERITS_MATERIALS)) {
         if (keepArrays)
             keptArrays.push_back(model->mtrl);
         else

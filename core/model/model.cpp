@@ -55,7 +55,7 @@ __VN_Model *VN_modelAllocate(const char *name)
     model->changed = VN_CHANGED_AT_START;
     model->changedHw = VN_CHANGED_AT_START;
     model->latdep = model;
-    model->renderFlags = 7;
+    model->renderFlags = VN_SEEN_BY_ALL;
     model->matte = 1.0f;
 
     for (VN_Vector *scaling : {&model->hscl, &model->scal, &model->gscl, &model->cScl})

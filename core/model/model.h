@@ -70,8 +70,8 @@ struct __VN_Model {
     VN_ModelType type;
     int32_t nbdef;
     int32_t curdef;
-    // The definitions, by type: 1 VN_Patch, 2 VN_Face, 4 VN_Mesh, 6 VN_Spline, 7 VN_MetaSystem, 8 VN_Metaball, 9
-    // __VN_NurbsCrv, 10 VN_NurbsSrf. Entry 0 has the points of the current shape; the shape keys come after it
+    // The definitions: records of VN_Patch, VN_Face, VN_Mesh, VN_Spline, VN_MetaSystem, VN_Metaball, __VN_NurbsCrv or
+    // VN_NurbsSrf, as `type` says. Entry 0 has the points of the current shape; the shape keys come after it
     void **data;
     // The working geometry: data[curdef] itself, or a deformed copy that the model owns. Null only if there is no data.
     // An expansion of an instance borrows it
@@ -150,8 +150,8 @@ struct __VN_Model {
     // 1: matte object, which makes a black hole in the picture and has no render or display geometry
     // (VN_FCV_RENDER_EXCLUDED; file code 0x021B)
     int32_t matteMode;
-    int32_t renderFlags; // = 7; 1 seen by primary rays, 2 by secondary rays, 4 casts shadows
-    int32_t renderMode;  // motion blur: 0 none, 1 whole object, 2 per vertex
+    int32_t renderFlags; // = VN_SEEN_BY_ALL; bits of vn_ModelSight
+    int32_t renderMode;  // motion blur in the external ray tracer: none, of the whole object, or of each vertex
 
     // Working data of render and display
     int32_t shown; // set from the graph node by VN_modelSetHiddenParam and before each render
@@ -162,8 +162,8 @@ struct __VN_Model {
     __VN_Tcoord *tcoord;
     int32_t nbTcoord;   // number of pairs in use
     uint64_t renSource; // state that the render arrays were made from; 0: they aren't kept
-    // What the model inherits from its father or master during a render, undone by VN_renExit: 1 materials, 4 2D
-    // texture, 8 3D texture
+    // What the model inherits from its father or master during a render, undone by VN_renExit: bits of
+    // vn_InheritedLook
     int32_t renFlags;
     // Further flags of its triangles that come from its own textures, besides renderFlags and renFlags
     int32_t triFlags;
@@ -197,8 +197,7 @@ extern int32_t VN_mdlPnt; // = -1; index of the point that is dragged, numbered 
 __VN_Model *VN_modelAllocate(const char *name); // copies `name`; null: "obj" and a number. Null: no memory
 
 // Frees the model with its subtree, and its later brothers if `withBrothers` is set. Unlinks it from its father and
-// sets
-// *model to null
+// sets *model to null
 void VN_modelDispose(__VN_Model **model, int withBrothers);
 void VN_modelDisposeNode(__VN_Model **model); // only this record: give its children another father first
 

@@ -51,6 +51,17 @@ enum VN_ModelMark : uint32_t {
     VN_MARK_REBUILT = 0x80000        // made anew from others, not yet inverted (VN_REL_INVERTED_MODEL)
 };
 
+// Which rays show a model: bits of __VN_Model::renderFlags
+enum vn_ModelSight : int {
+    VN_SEEN_BY_EYE = 1,
+    VN_SEEN_BY_RAYS = 2, // in reflections and through transparent surfaces
+    VN_CASTS_SHADOWS = 4,
+    VN_SEEN_BY_ALL = 7
+};
+
+// Bits of __VN_Model::renFlags
+enum vn_InheritedLook : int { VN_INHERITS_MATERIALS = 1, VN_INHERITS_TEXTURES2D = 4, VN_INHERITS_TEXTURE3D = 8 };
+
 enum VN_GeomType : int32_t {
     QLN_GEOM_ORIGINAL, // undeformed geometry: orgdef, else data
     QLN_GEOM_SHAPE,    // one shape; VN_modelGetData counts shapes from 1, QLN_modelGetData from 0
