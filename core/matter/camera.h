@@ -15,7 +15,7 @@ struct VN_Vector;
 struct VN_Camera {
     char *name;
     int16_t viewType;        // VN_ViewType; 0 for cameras of the scene, VN_VIEW_PERSPECTIVE for a renderer's copy
-    uint16_t schematicFlags; // of a schematic view, the kinds it shows: 1 light, 2 model, 4 motion, 8 matter
+    uint16_t schematicFlags; // VN_SCHEM_SHOW_ bits: what a schematic view shows
     int16_t orientMode;      // 0: the camera looks at `interest`; else `rotation` turns it
     int16_t mode;            // VN_CameraMode
     VN_Vector position;      // = 0 0 100
@@ -28,7 +28,7 @@ struct VN_Camera {
     int16_t pictureFit; // pan and zoom are on
     float pan[2];
     float zoom;                              // = 1
-    // = 13, "Custom aspect"; index of VN_fmtName, but damaged files may hold any number
+    // = VN_FORMAT_CUSTOM_ASPECT; index of VN_fmtName, but damaged files may hold any number
     int32_t pictureFormat;
     float customAspect;                      // = VN_fmtAspect
     float customWidth, customHeight;         // = 1
@@ -78,9 +78,10 @@ enum VN_ViewType : int32_t {
     VN_VIEW_SPREADSHEET
 };
 
-// Picture formats: name and width / height. 13 "Custom aspect" and 14 "Custom size" hold the user's latest values
-extern const char *const VN_fmtName[15];
-extern float VN_fmtAspect[15];
+// Picture formats: name and width / height. The last two hold the values that the user gave last
+enum { VN_FORMAT_CUSTOM_ASPECT = 13, VN_FORMAT_CUSTOM_SIZE, VN_NB_FORMATS };
+extern const char *const VN_fmtName[VN_NB_FORMATS];
+extern float VN_fmtAspect[VN_NB_FORMATS];
 
 // The cameras that a reset of the views restores, by the index of VN_camIdConvert
 extern VN_Camera vn_camDefaults[9];

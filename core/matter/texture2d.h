@@ -4,6 +4,7 @@
 
 #include <span>
 
+#include "core/model/model_types.h"
 #include "core/system/vector.h"
 
 struct __VN_Elem;
@@ -310,7 +311,7 @@ void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair);
 void vn_txtIntoPicture(const __VN_LclMap *texture, __VN_Tcoord *pair, float copies = 1);
 
 // The bounds that the support is computed from: those of the model's render vertices, turned by these angles (radians).
-// The vertices are made if needed. The radii aren't computed while VN_viewerUpdOpt has 0x20
+// The vertices are made if needed. The radii aren't computed while VN_viewerUpdOpt has VN_UPDOPT_WITHOUT_RADII
 void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN_Vector *min, VN_Vector *max,
                                 float *cylRadius, float *sphRadius);
 VN_Vector VN_modelCtrBbox(__VN_Model *unused, VN_Vector min, VN_Vector max); // the middle

@@ -120,7 +120,7 @@ void VN_instanceCopyTransformation(__VN_Model *instance, __VN_Model *expansion)
     }
 
     expansion->vrot = anglesOf(expansion->mrot);
-    VN_modelUpdateSonState(father, expansion, 0);
+    VN_modelUpdateSonState(father, expansion, VN_MODEL_ALONE);
 }
 
 void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion)
@@ -134,7 +134,7 @@ void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion)
     expansion->scal = instance->gscl;
     expansion->vrot = anglesOf(instance->grot);
     expansion->trans = instance->gtrs;
-    VN_modelUpdateSonState(nullptr, expansion, 1);
+    VN_modelUpdateSonState(nullptr, expansion, VN_WITH_SUBTREE);
 }
 
 // One node
@@ -322,7 +322,7 @@ __VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, vn_InstanceSig
     }
     if (replaced)
         place(model, node);
-    VN_modelUpdateSonState(father, node, 0);
+    VN_modelUpdateSonState(father, node, VN_MODEL_ALONE);
 
     // The sons of the master come first, then those of the instance itself.
     for (size_t i = 0; i < chain.size(); ++i)

@@ -78,7 +78,9 @@ struct __VN_Model {
     void *definition;
     void *orgdef;          // undeformed copy for weighted shapes and clusters
     __VN_Model *latdep;    // = itself; link: the model whose deformers and gmat place `definition`
-    VN_Vector bmin, bmax;  // bounding box, in the model's own space, without its scaling
+    // bounding box of `definition`, without scaling: in the model's own space, or in that of `latdep` if an ancestor
+    // deforms it
+    VN_Vector bmin, bmax;
     float hradius, radius; // largest distance from the Y axis, and from the origin
     int32_t bboxDisp;      // 1: drawn and rendered as its bounding box, which is kept up to date
 

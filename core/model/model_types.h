@@ -19,6 +19,9 @@ enum VN_ModelType : int32_t {
     VN_MODELTYPE_NURBS_SURFACE
 };
 
+// How far a function reaches that takes `recurse` or `recursive`
+enum vn_Reach : int32_t { VN_MODEL_ALONE, VN_WITH_SUBTREE };
+
 // What has changed since the model was saved (`changed`) or drawn (`changedHw`)
 enum VN_ModelChange : uint32_t {
     VN_CHANGED_NAME = 0x1,

@@ -204,7 +204,7 @@ bool vn_linRead(const char *name, vn_LineDrawing *drawing)
 {
     *drawing = {};
     char *base = nullptr;
-    FILE *file = VN_vantOpen(name, ".lin", "rb", nullptr, &base, 1);
+    FILE *file = VN_vantOpen(name, ".lin", "rb", nullptr, &base, VN_REPORT_FAILURE);
     if (!file)
         return false;
 

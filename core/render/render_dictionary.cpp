@@ -345,11 +345,11 @@ void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
 void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem)
 {
     if (elem->hierLevel == 0)
-        VN_modelUpdateSonState(nullptr, vn_modelOf(elem), 0);
+        VN_modelUpdateSonState(nullptr, vn_modelOf(elem), VN_MODEL_ALONE);
     for (__VN_Elem *son : sons(dict, elem)) {
         if (!son->data)
             continue;
-        VN_modelUpdateSonState(vn_modelOf(elem), vn_modelOf(son), 0);
+        VN_modelUpdateSonState(vn_modelOf(elem), vn_modelOf(son), VN_MODEL_ALONE);
         VN_propagateTransform(dict, son);
     }
 }

@@ -55,7 +55,7 @@ void VN_texture2DSetDirty(__VN_LclMap *texture)
     texture->boundKey = -1;
     for (auto *model : vn_usersOf<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS)) {
         vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
-        vn_mdlTxtSetDirtyHW(model, 1);
+        vn_mdlTxtSetDirtyHW(model, VN_WITH_SUBTREE);
     }
     for (auto *material : vn_usersOf<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS))
         VN_materialSetDirty(material, VN_CHANGED_TEXTURES);

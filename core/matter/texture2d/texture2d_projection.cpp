@@ -15,6 +15,7 @@
 #include "core/matter/texture_seam.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/genlist.h"
 #include "core/system/parallel.h"
@@ -85,7 +86,7 @@ void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN
 
     *min = extents[0].min;
     *max = extents[0].max;
-    if (VN_viewerUpdOpt & 0x20)
+    if (VN_viewerUpdOpt & VN_UPDOPT_WITHOUT_RADII)
         return;
     *cylRadius = sqrtf(extents[0].cylinder);
     *sphRadius = sqrtf(extents[0].sphere);

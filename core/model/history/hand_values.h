@@ -38,7 +38,8 @@ class HandValues
 
     bool isEmpty() const { return values.empty() && positions.empty(); }
 
-    void evaluate() const; // evaluates the scene at the current frame, and keeps them if it is theirs
+    // evaluates the scene at the current frame, and keeps the values if they belong to that frame
+    void evaluate() const;
 
     // While an object of this class lives, evaluations keep these values in place of the curves'. A value is dropped if
     // its curve has got another one at this frame meanwhile.

@@ -543,7 +543,7 @@ void VN_modelTouchDefinition(__VN_Model *model)
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     vn_outdateRenderArrays(model);
     if (model->renVrt || model->renTri || model->tcoord || model->tmesh)
-        VN_removeTriangle(model, 0);
+        VN_removeTriangle(model, VN_MODEL_ALONE);
     if (!model->definition)
         return;
 

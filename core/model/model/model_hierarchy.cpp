@@ -362,5 +362,5 @@ void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selec
 
 void vn_modelJoinInPlace(__VN_GrafNode *father, __VN_GrafNode *child)
 {
-    joinFather(father, child, 0, true);
+    joinFather(father, child, VN_LEAVE_FATHER, true);
 }

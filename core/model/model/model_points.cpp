@@ -432,9 +432,9 @@ void VN_modelGetPnt(__VN_Model *model, int index, VN_Vector *world)
 static void updateRoots(__VN_Model *from, __VN_Model *to)
 {
     __VN_Model *first = from ? VN_modelRoot(from) : nullptr, *second = to ? VN_modelRoot(to) : nullptr;
-    VN_modelUpdateSonState(nullptr, first, 1);
+    VN_modelUpdateSonState(nullptr, first, VN_WITH_SUBTREE);
     if (second != first)
-        VN_modelUpdateSonState(nullptr, second, 1);
+        VN_modelUpdateSonState(nullptr, second, VN_WITH_SUBTREE);
 }
 
 static VN_Vector *resultOf(VN_Vector *out)

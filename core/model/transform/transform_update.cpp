@@ -31,10 +31,6 @@
 
 static constexpr float SMALLEST_SCALING = 1e-5f;
 
-// Bits of VN_viewerUpdOpt
-static constexpr int OWN_SUBTREE_ONLY = 2;
-static constexpr int WITHOUT_LOCAL_MATRIX = 16;
-
 static bool classicScaling()
 {
     return VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL;
@@ -180,7 +176,7 @@ static void updateOne(__VN_Model *father, __VN_Model *model, const float (*fathe
         computeDefault(father, model);
     }
 
-    if (!(VN_viewerUpdOpt & WITHOUT_LOCAL_MATRIX)) {
+    if (!(VN_viewerUpdOpt & VN_UPDOPT_WITHOUT_LMAT)) {
         if (fatherInverse)
             VN_matrixMultiply(model->gmat, fatherInverse, model->lmat);
         else
@@ -196,7 +192,7 @@ static void updateBrothers(__VN_Model *father, __VN_Model *model, bool brothers)
 {
     float inverse[4][4];
     VN_matrixCopy(VN_identite, inverse);
-    if (father && !(VN_viewerUpdOpt & WITHOUT_LOCAL_MATRIX))
+    if (father && !(VN_viewerUpdOpt & VN_UPDOPT_WITHOUT_LMAT))
         vn_placementInverse(father->gmat, inverse);
 
     for (; model; model = brothers ? model->brother : nullptr)
@@ -237,7 +233,7 @@ void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse)
 {
     // Without the option, the later brothers are updated as well: some callers change several and update only the
     // first.
-    const bool brothers = recurse && !(VN_viewerUpdOpt & OWN_SUBTREE_ONLY);
+    const bool brothers = recurse && !(VN_viewerUpdOpt & VN_UPDOPT_OWN_SUBTREE);
     updateAll(father, model, recurse != 0, brothers);
 }
 
@@ -338,7 +334,7 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
         for (__VN_Model *son = model->son; son; son = son->brother)
             sons.emplace_back(son);
     }
-    VN_modelUpdateSonState(model->father, model, 0);
+    VN_modelUpdateSonState(model->father, model, VN_MODEL_ALONE);
     if (placeInWorld(model) == former)
         return; // nothing has moved, and computing would only add rounding errors
     vn_intoPlacement(model->gmat, inverse);
@@ -519,5 +515,5 @@ void VN_updateScalingMethod(int)
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_MODEL && node->data)
-            VN_modelUpdateSonState(nullptr, vn_modelOf(node), 1);
+            VN_modelUpdateSonState(nullptr, vn_modelOf(node), VN_WITH_SUBTREE);
 }

@@ -20,7 +20,7 @@ struct VN_RotoSettings {
     char *dovName;                      // path without ".pic" and number, owned
     int32_t dovSequence;                // 1: a numbered sequence
     int32_t dovFirst, dovLast, dovStep; // = 1, 100, 1; picture numbers; step at least 1
-    // Number of the visible picture, = -1: none. Change it to have the picture drawn again
+    // = -1 (none); number of the visible picture. Change it to have the picture drawn again
     int32_t dovShown;
     int32_t dovStart;               // = 1; scene frame of the first picture
     int32_t dovOffsetX, dovOffsetY; // lower left corner in the view's window
