@@ -202,9 +202,9 @@ static void removeSolid(const TextureOwner &owner)
         return;
 
     if (owner.model)
-        VN_texture3Dgdisassociate(owner.model, former, 1);
+        VN_texture3Dgdisassociate(owner.model, former, VN_END_RELATION);
     else
-        VN_texture3Dldisassociate(owner.material, former, 1);
+        VN_texture3Dldisassociate(owner.material, former, VN_END_RELATION);
     if (!VN_texture3DStillUsed(former))
         VN_edDisposeTexture3D(former);
 }

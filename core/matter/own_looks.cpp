@@ -107,7 +107,7 @@ void looks::assign(__VN_Model *model, const Pictures &pictures)
 void looks::assign(__VN_Model *model, __VN_Texture3D *solid)
 {
     if (model->txt3D)
-        VN_texture3Dgdisassociate(model, model->txt3D, 1);
+        VN_texture3Dgdisassociate(model, model->txt3D, VN_END_RELATION);
     if (model->nbMtrl == 0) // without a material a model can't have a solid texture
         assign(model, materialsOf(lookOwnerOf(model, MATERIALS)));
     vn_texture3Dgassociate(model, solid);

@@ -200,8 +200,9 @@ bool vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture);
 // relation
 void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, __VN_LclMap *texture);
 
-// Removes a texture from its owner, with the relation, and returns 1; report 1: with a message if the owner has no
-// texture at all. The texture isn't freed, and its `next` stays, since models that share textures need it
+enum vn_MissingTexture : int32_t { VN_ACCEPT_MISSING, VN_REPORT_MISSING }; // for `report`: the owner has no texture
+
+// Removes a texture from its owner, with the relation, and returns 1. The texture isn't freed, and its `next` stays, since models that share textures need it
 int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int report);
 int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report);
 
@@ -209,7 +210,10 @@ int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int
 int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture);
 int vn_texture2DlSetCurrent(__VN_Material *material, __VN_LclMap *texture);
 
-// Copies 2D and 3D textures. force 1: regardless of VN_glbDuplic; fit 1: adapts the projection
+enum vn_TextureCopies : int32_t { VN_COPY_CHOSEN_TEXTURES, VN_COPY_ALL_TEXTURES }; // as VN_glbDuplic says, or all
+enum vn_CopiedProjection : int32_t { VN_KEEP_PROJECTION, VN_FIT_PROJECTION };
+
+// Copies 2D and 3D textures. force: vn_TextureCopies; fit: vn_CopiedProjection
 void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int fit);
 void VN_textureSetGlobal();
 void VN_textureSetLocal(); // VN_globalTextures = 0: work on the material's textures

@@ -91,6 +91,8 @@ int VN_texture3DStillUsed(__VN_Texture3D *texture); // 1 while a model or materi
 int vn_texture3Dgassociate(__VN_Model *model, __VN_Texture3D *texture);
 int vn_texture3Dlassociate(__VN_Material *material, __VN_Texture3D *texture);
 
-// Remove the texture from a model or material and return 1. relax 0: the caller removes the relation
+enum vn_TextureRelation : int32_t { VN_KEEP_RELATION, VN_END_RELATION }; // for `relax`
+
+// Remove the texture from a model or material and return 1
 int VN_texture3Dgdisassociate(__VN_Model *model, __VN_Texture3D *texture, int relax);
 int VN_texture3Dldisassociate(__VN_Material *material, __VN_Texture3D *texture, int relax);

@@ -43,7 +43,8 @@ class vn_CopiedTogether
     std::unordered_map<const __VN_Model *, __VN_Model *> copies;
 };
 
-__VN_Model *VN_modelCopyNode(__VN_Model *model, int single); // without a father; single 0: for a hierarchy
+enum vn_CopyUse : int32_t { VN_COPY_FOR_HIERARCHY, VN_SINGLE_COPY }; // for `single`
+__VN_Model *VN_modelCopyNode(__VN_Model *model, int single);          // without a father
 __VN_Model *VN_modelCopyNode(__VN_Model *model, int single, const vn_CopiedBranch &branch);
 
 // Copies a subtree. The caller links the copy to `father`. If `father` isn't null, the later brothers of the model are

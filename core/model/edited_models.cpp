@@ -115,7 +115,7 @@ void vn_selectOnlyMade(const std::vector<__VN_GrafNode *> &made)
 
 void vn_ModelDisposer::operator()(__VN_Model *model) const
 {
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)

@@ -95,7 +95,9 @@ int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate
 int vn_modelSaveHistoryPoints(__VN_GrafNode *node); // for commands that only move points
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);
 
-// cut 0: the two are joined. Also saves which points joints hold, if parenting binds them or lets them go
+enum vn_ParentingChange : int32_t { VN_SAVE_JOIN, VN_SAVE_CUT }; // for `cut`
+
+// Also saves which points joints hold, if parenting binds them or lets them go
 int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut);
 
 // Call it before lattices, curve or surface deformations of a model are added, removed or switched. Undo brings them
@@ -140,6 +142,7 @@ int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node over; 0
 
 bool vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after the node was added: undo removes it
 
+enum vn_Replay : int32_t { VN_UNDO, VN_REDO }; // for `redo`
 int VN_historyUndoRedo(int redo); // 1: a step was replayed
 void vn_historyUndoCommand();     // for the user: the status line names the undone step
 void vn_historyRedoCommand();

@@ -268,7 +268,7 @@ int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void
 int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry);
 int VN_modelDeleteIDefinition(__VN_Model *model, int index); // without definitions the model is a null
 
-// workOnly 1: deletes only the separate working copy, 0: all definitions
+enum vn_DeletedDefinitions : int32_t { VN_ALL_DEFINITIONS, VN_WORKING_COPY }; // for `workOnly`
 void VN_modelDeleteDefinition(__VN_Model *model, int workOnly);
 int VN_modelDefCount(__VN_Model *model); // counts shapes, the separate working copy and the original geometry
 
@@ -365,6 +365,9 @@ int VN_modelComputeBoundingEL(__VN_Model *model, VN_Vector *min, VN_Vector *max,
 void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max);
 int VN_modelNbTriangles(__VN_Model *model);
 int VN_modelNbTrianglesBranch(__VN_Model *model);
+
+// What a lattice, or a curve or surface deformation, acts on: the values of `branch`
+enum vn_Deformed : int32_t { VN_DEFORM_NODE, VN_DEFORM_BRANCH };
 
 // The model owns the lattice afterwards; `index` is clamped
 void VN_modelAddILattice(__VN_Model *model, int branch, int index, VN_Lattice *lattice);

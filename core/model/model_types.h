@@ -22,6 +22,9 @@ enum VN_ModelType : int32_t {
 // How far a function reaches that takes `recurse` or `recursive`
 enum vn_Reach : int32_t { VN_MODEL_ALONE, VN_WITH_SUBTREE };
 
+// Whether a function that frees models also frees their later brothers
+enum vn_Brothers : int32_t { VN_WITHOUT_BROTHERS, VN_WITH_BROTHERS };
+
 // What has changed since the model was saved (`changed`) or drawn (`changedHw`)
 enum VN_ModelChange : uint32_t {
     VN_CHANGED_NAME = 0x1,

@@ -318,7 +318,7 @@ void VN_modelRotationRefMatrixSet(__VN_Grafport *view, __VN_Model *model, const 
     matrix[3][1] = model->gtrs.y;
     matrix[3][2] = model->gtrs.z;
 
-    VN_modelTransformationMatrix(model, matrix, 0, mode, compensate, 0);
+    VN_modelTransformationMatrix(model, matrix, VN_IN_WORLD, mode, compensate, VN_REPLACE_PLACEMENT);
 }
 
 // For tagged points, in the space of their model

@@ -91,6 +91,9 @@ enum vn_TransformRefusal : int32_t {
     VN_ERR_POSITION_CONSTRAINED
 };
 
+enum vn_Space : int32_t { VN_IN_WORLD, VN_IN_FATHER };                            // for `local`
+enum vn_MatrixUse : int32_t { VN_REPLACE_PLACEMENT, VN_CHANGE_PLACEMENT }; // for `relative`
+
 // Whether a model may be transformed. kind: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION. Returns 0 for YES, else the
 // error to report
 int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int centre);
@@ -141,8 +144,8 @@ bool vn_followsFather(__VN_Model *son);
 void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father);
 void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father);
 
-// Transforms a model by a matrix. local 1: in the father's space, else in the world. relative 1: the matrix changes the
-// present transformation, else it replaces that. For an effector it sets the goal
+// Transforms a model by a matrix, which changes the present transformation or replaces it. For an effector it sets the
+// goal
 void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], int local, VN_SelectMode mode,
                                   int compensate, int relative);
 

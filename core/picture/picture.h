@@ -230,7 +230,8 @@ DG_Picture *vn_pictureTwice(const DG_Picture *picture, float fraction, bool abov
 
 // --- video frames, sizes, fields
 
-// Writes a video frame of 699840 bytes for standard 525, or 829440 bytes for standard 625
+// Writes a video frame of 699840 bytes for standard 525, or 829440 bytes for standard 625. alphaKey 1: transparent
+// pixels get a luma below black, by which a mixer finds them
 int VN_pictureVantToYuv(VN_Picture *picture, uint8_t *frame, int standard, int alphaKey);
 
 // picture->height must be set; allocates the planes. `frame` has bytes in the order of the file

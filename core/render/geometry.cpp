@@ -392,15 +392,15 @@ static void processModels(std::span<__VN_Model *const> models)
             __VN_Model *model = models[number];
             const auto modelFlags = uint32_t(vn_sceneModel(model)->triFlags);
             for (; first < last; first += 8) {
-                tn *const triangles = model->renTri + first;
+                tn *const group = model->renTri + first;
                 const int count = int(std::min<int64_t>(8, last - first));
                 int32_t standings[8];
-                vn_triangleStandings(triangles, count, standings);
+                vn_triangleStandings(group, count, standings);
                 for (int i = 0; i < count; ++i) {
-                    triangles[i].rank = ranks[number];
-                    classify(&triangles[i], standings[i], number, modelFlags, &own);
+                    group[i].rank = ranks[number];
+                    classify(&group[i], standings[i], number, modelFlags, &own);
                     if (pieces.size() > 1)
-                        gatherer->add(triangles[i], &own.seen);
+                        gatherer->add(group[i], &own.seen);
                 }
             }
         });

@@ -77,7 +77,7 @@ __VN_Elem *VN_instanceElem(int index, VN_ElemDict *scene, VN_ElemDict *render)
 static __VN_Model *expansionOf(__VN_Model *instance, VN_ElemDict *render)
 {
     __VN_Model *master = VN_elemdictModelMasterFromInstance(render, instance);
-    __VN_Model *copy = master ? VN_modelExpandAllWithoutGeometryAbsolute(master, nullptr, 1) : nullptr;
+    __VN_Model *copy = master ? VN_modelExpandAllWithoutGeometryAbsolute(master, nullptr, VN_EXPAND_INSTANCES) : nullptr;
     if (!copy)
         return nullptr;
 
@@ -456,7 +456,7 @@ void vn_disposeExpansions(VN_ElemDict *render)
     });
     for (__VN_Model *top : tops) {
         top->father = top->brother = nullptr; // its father doesn't list it as a son
-        VN_instanceDispose(&top, 0);
+        VN_instanceDispose(&top, VN_WITHOUT_BROTHERS);
     }
 }
 

@@ -115,16 +115,16 @@ class PictureMove
         Pictures all = over;
         for (const __VN_Material *material : materials)
             all = all + chainOf(material->texture2D);
-        const bool wholly = isAnyStuck(over) && takeCorners(all, all, -1);
+        const bool areAllInCorners = isAnyStuck(over) && takeCorners(all, all, -1);
         std::vector<TexturePositions> positions;
         for (size_t i = 0; i < materials.size(); ++i) {
             const Pictures own = chainOf(materials[i]->texture2D);
             positions.push_back(isOfMaster(materials[i])
                                     ? texturePositionsOf(materials[i])
                                     : positionsOf(own, materials[i]->texture3D,
-                                                  wholly || takeCorners(own, own + over, int(i))));
+                                                  areAllInCorners || takeCorners(own, own + over, int(i))));
         }
-        const TexturePositions above = positionsOf(over, nullptr, wholly);
+        const TexturePositions above = positionsOf(over, nullptr, areAllInCorners);
         for (__VN_LclMap *each : all) // so that their supports are measured again
             VN_texture2DSetDirty(each);
         useMaterials(owner, materials, positions);
@@ -137,6 +137,7 @@ class PictureMove
   private:
     __VN_Model *const model, *const source;
     float back[4][4];
+    // The points don't move by an invertible matrix, so projections can't follow them
     const bool bends;
     bool isAnyLeft = false;
 
@@ -163,7 +164,8 @@ class PictureMove
         return std::any_of(pictures.begin(), pictures.end(), [this](auto *each) { return isStuck(each); });
     }
 
-    // Stores the projection in the corners of polygons with this material, on which all pictures of `beside` lie
+    // Stores the projection in the corners of polygons with this material, on which all pictures of `beside` lie.
+    // material -1: of all polygons
     bool takeCorners(const Pictures &pictures, const Pictures &beside, int material)
     {
         Pictures stuck;

@@ -131,7 +131,7 @@ int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int repor
 void vn_modelSetTextures(__VN_Model *model, std::span<__VN_LclMap *const> textures)
 {
     while (model->txt)
-        VN_texture2Dgdisassociate(model, model->txt, 0);
+        VN_texture2Dgdisassociate(model, model->txt, VN_ACCEPT_MISSING);
     for (__VN_LclMap *texture : textures) {
         vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, texture);
         VN_edModelSetGTexture2D(model, texture);

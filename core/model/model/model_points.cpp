@@ -235,9 +235,9 @@ static int nbDrawnSegments(const VN_Spline *spline)
 // The number of samples that a segment adds. Its start belongs to the segment before it.
 static int nbSamples(const VN_Spline *spline, int segment)
 {
-    const bool straight = spline->type == VN_SPLINETYPE_BEZIER &&
+    const bool isStraight = spline->type == VN_SPLINETYPE_BEZIER &&
                           spline->keys[segment + 1].segment == VN_SEGMENT_STRAIGHT; // only its end
-    return straight ? 1 : std::max(spline->step, 1);
+    return isStraight ? 1 : std::max(spline->step, 1);
 }
 
 static VN_Vector startOfCurve(const VN_Spline *spline)
@@ -488,11 +488,11 @@ void VN_modelRemoveAllFittings(__VN_Model *model)
         return;
 
     if (model->nodeSplFit)
-        VN_modelSplineFittingReset(model, 0);
+        VN_modelSplineFittingReset(model, VN_DEFORM_NODE);
     if (model->branchSplFit)
-        VN_modelSplineFittingReset(model, 1);
+        VN_modelSplineFittingReset(model, VN_DEFORM_BRANCH);
     if (model->nodePtchFit)
-        VN_modelPatchFittingReset(model, 0);
+        VN_modelPatchFittingReset(model, VN_DEFORM_NODE);
     if (model->branchPtchFit)
-        VN_modelPatchFittingReset(model, 1);
+        VN_modelPatchFittingReset(model, VN_DEFORM_BRANCH);
 }

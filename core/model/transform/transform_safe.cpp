@@ -165,7 +165,7 @@ void VN_modelSafeAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode
 
     const vn_ShownPlacement shown(model);
     const VN_Vector scaling = vn_scaleTimes(*v, model->scal);
-    VN_modelSafeSetScaling(model, &scaling, 1, mode, centre);
+    VN_modelSafeSetScaling(model, &scaling, VN_IN_FATHER, mode, centre);
 }
 
 void VN_modelSafeSetRotation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode, int centre)
@@ -209,7 +209,7 @@ void VN_modelSafeAddRotation(__VN_Model *model, const VN_Vector *v, int local, V
 
     VN_Vector angles = model->vrot;
     VN_matrixExtractXyzRotation(rotation, &angles);
-    VN_modelSafeSetRotation(model, &angles, 1, mode, centre);
+    VN_modelSafeSetRotation(model, &angles, VN_IN_FATHER, mode, centre);
 }
 
 void VN_modelSafeSetTranslation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode,
@@ -247,7 +247,7 @@ void VN_modelSafeAddTranslation(__VN_Model *model, const VN_Vector *v, int local
     if (local)
         VN_vectorMultiplyMatrix(v, model->grot, &point, 1);
     point = {point.x + model->gtrs.x, point.y + model->gtrs.y, point.z + model->gtrs.z};
-    VN_modelSafeSetTranslation(model, &point, 0, mode, centre);
+    VN_modelSafeSetTranslation(model, &point, VN_IN_WORLD, mode, centre);
 }
 
 void VN_modelSafeTransformationMatrix(__VN_Model *model, const float matrix[4][4], int local,

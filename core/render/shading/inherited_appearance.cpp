@@ -156,7 +156,7 @@ static void dropGeometry(__VN_Model *first, bool freeCoords)
         if (model->type == VN_MODELTYPE_WRAPPER && model->role == VN_ALGO_INSTANCE) {
             if (freeCoords)
                 vn_saveRenderArrays(model->son);
-            VN_instanceDispose(&model->son, 0);
+            VN_instanceDispose(&model->son, VN_WITHOUT_BROTHERS);
             continue;
         }
         if (freeCoords && !model->renSource)
