@@ -151,8 +151,8 @@ static void relate(const TextureOwner &owner, __VN_Texture3D *texture)
 
 // Makes a texture, which is already in its owner's chain, an element of the scene, with the shader, placement and
 // animation of the original.
-static void enterTexture(const TextureOwner &from, const TextureOwner &to, __VN_Model *model, __VN_LclMap *original,
-                  __VN_LclMap *copy, bool animates, bool fit)
+static void enterTexture(const TextureOwner &from, const TextureOwner &to, __VN_Model *model,
+                         __VN_LclMap *original, __VN_LclMap *copy, bool animates, bool fit)
 {
     if (fit)
         vn_txtFitMethodToModel(model, copy);
@@ -167,7 +167,8 @@ static void enterTexture(const TextureOwner &from, const TextureOwner &to, __VN_
     }
 }
 
-static void enterTexture(const TextureOwner &from, const TextureOwner &to, __VN_Texture3D *copy, bool animates)
+static void enterTexture(const TextureOwner &from, const TextureOwner &to, __VN_Texture3D *copy,
+                         bool animates)
 {
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     VN_copyT3DShader(copy, from.solid->udf);
@@ -248,7 +249,8 @@ static void vn_materialTexturesCopy(__VN_Model *model, __VN_Material *from, __VN
     if (from != to)
         takeTextures(TextureOwner(from), TextureOwner(to), model,
                      {force || options.txt2dLclDup, force || options.txt2dLclAnim},
-                     {force || options.txt3dLclDup, force || options.txt3dLclAnim, options.txt3dLclShr != 0}, fit);
+                     {force || options.txt3dLclDup, force || options.txt3dLclAnim, options.txt3dLclShr != 0},
+                     fit);
 }
 
 static bool hasTextures(const __VN_Model *model)
@@ -272,7 +274,8 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
     takeTextures(TextureOwner(source), TextureOwner(target), target,
                  {force || options.txt2dGlbDup, force || options.txt2dGlbAnim},
-                 {force || options.txt3dGlbDup, force || options.txt3dGlbAnim, options.txt3dGlbShr != 0}, fit);
+                 {force || options.txt3dGlbDup, force || options.txt3dGlbAnim, options.txt3dGlbShr != 0},
+                 fit);
 
     __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
     if (from && to && force)

@@ -18,8 +18,9 @@ void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_
                   __VN_LclMap *copy);
 void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_Texture3D *copy);
 
-// Copies that no object uses yet, for `model`. vn_materialCopyWithTextures copies the material's textures too, and places
-// the copy in the schematic beside `model` as the original lies beside `owner`. Without memory they throw std::bad_alloc
+// Copies that no object uses yet, for `model`. vn_materialCopyWithTextures copies the material's textures too, and
+// places the copy in the schematic beside `model` as the original lies beside `owner`. Without memory they throw
+// std::bad_alloc
 enum vn_CopyExtent { VN_WITHOUT_ANIMATION, VN_WITH_ANIMATION }; // animation and formulas
 __VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Model *owner, __VN_Model *model,
                                            vn_CopyExtent extent);

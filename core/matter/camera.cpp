@@ -7,13 +7,13 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
-const char *const VN_fmtName[VN_NB_FORMATS] = {"35mm 1.37/1", "35mm 1.66/1",   "35mm 1.85/1", "70mm Panavision",
-                                            "70mm IMAX",   "70mm OMNIMAX",  "NTSC",        "PAL",
-                                            "HDTV",        "Slide 35mm",    "6cm X 6cm",   "6cm X 9cm",
-                                            "4 X 5",       "Custom aspect", "Custom size"};
+const char *const VN_fmtName[VN_NB_FORMATS] = {
+    "35mm 1.37/1", "35mm 1.66/1",   "35mm 1.85/1", "70mm Panavision", "70mm IMAX", "70mm OMNIMAX",
+    "NTSC",        "PAL",           "HDTV",        "Slide 35mm",      "6cm X 6cm", "6cm X 9cm",
+    "4 X 5",       "Custom aspect", "Custom size"};
 
 float VN_fmtAspect[VN_NB_FORMATS] = {1.37f,     1.6667f, 1.85f, 2.19f, 1.364f, 1.364f, 1.3333f, 1.3333f,
-                                  1.777778f, 1.5f,    1.0f,  1.5f,  1.25f,  1.18f,  1.0f};
+                                     1.777778f, 1.5f,    1.0f,  1.5f,  1.25f,  1.18f,  1.0f};
 
 VN_Camera *VN_newCamera(const char *name, int mode)
 {

@@ -14,7 +14,7 @@ struct VN_Vector;
 // and renderers copy the whole record; such copies share name and user data with the original
 struct VN_Camera {
     char *name;
-    int16_t viewType;        // VN_ViewType; 0 for cameras of the scene, VN_VIEW_PERSPECTIVE for a renderer's copy
+    int16_t viewType; // VN_ViewType; 0 for cameras of the scene, VN_VIEW_PERSPECTIVE for a renderer's copy
     uint16_t schematicFlags; // VN_SCHEM_SHOW_ bits: what a schematic view shows
     int16_t orientMode;      // 0: the camera looks at `interest`; else `rotation` turns it
     int16_t mode;            // VN_CameraMode
@@ -27,7 +27,7 @@ struct VN_Camera {
     float fov;          // = pi/4; orthographic: visible height = 20
     int16_t pictureFit; // pan and zoom are on
     float pan[2];
-    float zoom;                              // = 1
+    float zoom; // = 1
     // = VN_FORMAT_CUSTOM_ASPECT; index of VN_fmtName, but damaged files may hold any number
     int32_t pictureFormat;
     float customAspect;                      // = VN_fmtAspect

@@ -94,14 +94,14 @@ struct __VN_LclMap {
     int16_t dialogFlag70; // roughness displaces instead of bumping, file code 37
     // the display repeats the picture without end, and ignores its transparency; file code 0x0234
     int16_t glFlagA;
-    int16_t glFlagB;      // the display shows live video; file code 0x0233
+    int16_t glFlagB; // the display shows live video; file code 0x0233
 
     // The support as last measured, for the model with the element index `boundKey`
     VN_Vector boundMin, boundMax; // = -1 -1 -1, 1 1 1
     int32_t boundKey;             // = -1: it must be measured
     float cylRadius, sphRadius;   // = 1
-    int16_t flag544;              // = 1; set by the parameter VN_FCV_TEXTURE2D_FLAG, but no picture depends on it
-    __VN_UserNode *userData;      // owned
+    int16_t flag544;         // = 1; set by the parameter VN_FCV_TEXTURE2D_FLAG, but no picture depends on it
+    __VN_UserNode *userData; // owned
 };
 
 // Work that a changed texture leaves to the display; bits of __VN_LclMap::glUpdate
@@ -200,9 +200,11 @@ bool vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture);
 // relation
 void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, __VN_LclMap *texture);
 
-enum vn_MissingTexture : int32_t { VN_ACCEPT_MISSING, VN_REPORT_MISSING }; // for `report`: the owner has no texture
+// For `report`: what happens if the owner has no texture
+enum vn_MissingTexture : int32_t { VN_ACCEPT_MISSING, VN_REPORT_MISSING };
 
-// Removes a texture from its owner, with the relation, and returns 1. The texture isn't freed, and its `next` stays, since models that share textures need it
+// Removes a texture from its owner, with the relation, and returns 1. The texture isn't freed, and its `next` stays,
+// since models that share textures need it
 int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int report);
 int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report);
 
@@ -210,7 +212,8 @@ int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int
 int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture);
 int vn_texture2DlSetCurrent(__VN_Material *material, __VN_LclMap *texture);
 
-enum vn_TextureCopies : int32_t { VN_COPY_CHOSEN_TEXTURES, VN_COPY_ALL_TEXTURES }; // as VN_glbDuplic says, or all
+// As VN_glbDuplic says, or all
+enum vn_TextureCopies : int32_t { VN_COPY_CHOSEN_TEXTURES, VN_COPY_ALL_TEXTURES };
 enum vn_CopiedProjection : int32_t { VN_KEEP_PROJECTION, VN_FIT_PROJECTION };
 
 // Copies 2D and 3D textures. force: vn_TextureCopies; fit: vn_CopiedProjection
@@ -292,7 +295,11 @@ void VN_txtProjectionInfo(__VN_Model *model, __VN_LclMap *texture, VN_Bound *bou
 VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre); // adds the texture's translation
 
 // Bits for the corners of a face
-enum vn_SeamSide : int { VN_AFTER_SEAM = 1, VN_BEFORE_SEAM = 2, VN_ACROSS_SEAM = VN_AFTER_SEAM | VN_BEFORE_SEAM };
+enum vn_SeamSide : int {
+    VN_AFTER_SEAM = 1,
+    VN_BEFORE_SEAM = 2,
+    VN_ACROSS_SEAM = VN_AFTER_SEAM | VN_BEFORE_SEAM
+};
 
 // Computes the texture coordinates of a point in the undeformed shape (VN_RVertex::refPosition); they stay as they
 // are for the surface's own coordinates and reflections. The ends of a picture that goes round the model meet at a

@@ -20,15 +20,16 @@ struct VN_Vector;
 // fields marked as derived, and must be called after each change.
 struct __VN_Texture3D {
     char *name;
-    int32_t kind;           // VN_SolidPattern; 16 bits in files
-    float frequency;        // = 1; file code 5
-    float angle;            // of veins and rings, radians
-    float turbulence;       // = 1; file code 4
-    int32_t nbIter;         // = 1, 1..8 octaves of turbulence; 16 bits in files
-    float exponent;         // = 1; the larger, the weaker the finer octaves
-    int16_t alphaMapping;   // = VN_MASK_NONE: what scales `blending`; file code 32
-    float blending;         // = 1; file code 31
-    int16_t effectMapping;  // = VN_MASK_ALPHA: what scales reflection, transparency and roughness; file code 33
+    int32_t kind;         // VN_SolidPattern; 16 bits in files
+    float frequency;      // = 1; file code 5
+    float angle;          // of veins and rings, radians
+    float turbulence;     // = 1; file code 4
+    int32_t nbIter;       // = 1, 1..8 octaves of turbulence; 16 bits in files
+    float exponent;       // = 1; the larger, the weaker the finer octaves
+    int16_t alphaMapping; // = VN_MASK_NONE: what scales `blending`; file code 32
+    float blending;       // = 1; file code 31
+    // = VN_MASK_ALPHA: what scales reflection, transparency and roughness; file code 33
+    int16_t effectMapping;
     VN_RGBA colors[5];      // = grey ramp 0 to 1; alpha 0
     float fct1, fct2, fct3; // = .25 .5 .75; positions of the middle colours on the ramp, in ascending order
     VN_Txt3d *txt3d;        // owned, derived: the pattern in the form that the renderers read

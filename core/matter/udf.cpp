@@ -415,7 +415,8 @@ static bool loadParameters(__VN_UDF *instance, const char *fileName, VN_ShaderCh
     vn_cusTrace("\tLoading shader instance...\n");
 
     __VN_UDF *fromFile = VN_udfAllocate();
-    const bool isDone = fromFile && vn_udfReadFile(fromFile, fileName, info) && VN_udfInitializeUdf(instance, fromFile);
+    const bool isDone =
+        fromFile && vn_udfReadFile(fromFile, fileName, info) && VN_udfInitializeUdf(instance, fromFile);
     VN_udfDispose(fromFile);
 
     return isDone;

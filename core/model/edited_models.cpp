@@ -54,7 +54,6 @@ void vn_warnOfClusters(__VN_Model *model)
         vn_warnUser("Keyed or constrained clusters don't move new points.");
 }
 
-
 // ---- After an edit
 
 vn_HistoryStep::vn_HistoryStep() : opened(VN_historyOpenCluster()) {}

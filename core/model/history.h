@@ -73,7 +73,7 @@ bool vn_historyClusterIsOpen(); // true: a step is open, into which all its chan
 bool vn_historyBeginCommand(const char *name);
 void vn_historyEndCommand();
 bool vn_historyTakeBackCommand(); // ends the command and undoes all of it; false: a part couldn't be undone
-void vn_historyNextStep();     // for dialogs with an "Undo" of their own: further changes can be undone alone
+void vn_historyNextStep(); // for dialogs with an "Undo" of their own: further changes can be undone alone
 void vn_historyForgetChanges(); // for changes that only follow from a preference: the command makes no step of them
 void vn_historyForgetUndone(); // drops what can be redone, for example after the cancel of such a dialog
 void vn_historySaveDopeZone(); // before the zone moves along with its keys
@@ -125,7 +125,7 @@ void vn_modelSaveHistoryLattices(__VN_Model *model); // before keys of its latti
 void vn_modelSaveHistoryBlending(__VN_Model *model); // the way in which its shapes are blended
 void vn_modelSaveHistorySkeleton(__VN_Model *model); // before its branch becomes a skeleton, or ceases to be
 void vn_nselectionSaveHistory(const VN_NamedSelection *selection); // before it is changed or deleted
-void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it is renamed
+void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter);      // before it is renamed
 void vn_sceneSaveHistoryName(); // before the scene is renamed, with the names that contain the scene's
 
 void vn_modelSaveHistoryTextures(__VN_Model *model);          // before a texture is added or removed
@@ -135,20 +135,20 @@ bool vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 bool vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted; false: nothing was saved
-void vn_materialSaveHistoryNode(__VN_Material *material);  // before only its node is removed, as in merges
-bool vn_waveSaveHistoryDelete(__VN_GrafNode *node);        // before the wave is deleted
-void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);  // before any other part of the deletion
-int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node over; 0: it was freed at once
+void vn_materialSaveHistoryNode(__VN_Material *material);   // before only its node is removed, as in merges
+bool vn_waveSaveHistoryDelete(__VN_GrafNode *node);         // before the wave is deleted
+void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);       // before any other part of the deletion
+int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node);      // takes the node over; 0: it was freed at once
 
 bool vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after the node was added: undo removes it
 
 enum vn_Replay : int32_t { VN_UNDO, VN_REDO }; // for `redo`
-int VN_historyUndoRedo(int redo); // 1: a step was replayed
-void vn_historyUndoCommand();     // for the user: the status line names the undone step
+int VN_historyUndoRedo(int redo);              // 1: a step was replayed
+void vn_historyUndoCommand();                  // for the user: the status line names the undone step
 void vn_historyRedoCommand();
 void VN_historyDispose();
 void vn_historyEndOfScene(int dictIndex); // the scene is emptied, loaded or destroyed: drops its steps
-void vn_historySetLevels(int levels); // number of steps that are kept, at least 1
+void vn_historySetLevels(int levels);     // number of steps that are kept, at least 1
 int vn_historyLevels();
 int vn_historySteps(); // number of steps that can be undone
 bool vn_historyIsActive();

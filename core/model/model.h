@@ -76,8 +76,8 @@ struct __VN_Model {
     // The working geometry: data[curdef] itself, or a deformed copy that the model owns. Null only if there is no data.
     // An expansion of an instance borrows it
     void *definition;
-    void *orgdef;          // undeformed copy for weighted shapes and clusters
-    __VN_Model *latdep;    // = itself; link: the model whose deformers and gmat place `definition`
+    void *orgdef;       // undeformed copy for weighted shapes and clusters
+    __VN_Model *latdep; // = itself; link: the model whose deformers and gmat place `definition`
     // bounding box of `definition`, without scaling: in the model's own space, or in that of `latdep` if an ancestor
     // deforms it
     VN_Vector bmin, bmax;
@@ -153,7 +153,8 @@ struct __VN_Model {
     // (VN_FCV_RENDER_EXCLUDED; file code 0x021B)
     int32_t matteMode;
     int32_t renderFlags; // = VN_SEEN_BY_ALL; bits of vn_ModelSight
-    int32_t renderMode;  // motion blur in the external ray tracer: none, of the whole object, or of each vertex
+    // Motion blur in the external ray tracer: none, of the whole object, or of each vertex
+    int32_t renderMode;
 
     // Working data of render and display
     int32_t shown; // set from the graph node by VN_modelSetHiddenParam and before each render

@@ -66,7 +66,11 @@ enum vn_ModelSight : int {
 };
 
 // Bits of __VN_Model::renFlags
-enum vn_InheritedLook : int { VN_INHERITS_MATERIALS = 1, VN_INHERITS_TEXTURES2D = 4, VN_INHERITS_TEXTURE3D = 8 };
+enum vn_InheritedLook : int {
+    VN_INHERITS_MATERIALS = 1,
+    VN_INHERITS_TEXTURES2D = 4,
+    VN_INHERITS_TEXTURE3D = 8
+};
 
 enum VN_GeomType : int32_t {
     QLN_GEOM_ORIGINAL, // undeformed geometry: orgdef, else data

@@ -60,8 +60,9 @@ void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOp
     if (VN_Lattice *lattice = VN_modelLattice(model, nullptr)) {
         for (int i = 0; i < vn_nbLatticePoints(lattice); ++i)
             if (chosen[i])
-                lattice->flags[i] = uint16_t((lattice->flags[i] & ~VN_POINT_TAGGED) |
-                                             uint32_t(taggedAfter(lattice->flags[i] & VN_POINT_TAGGED, oper)));
+                lattice->flags[i] =
+                    uint16_t((lattice->flags[i] & ~VN_POINT_TAGGED) |
+                             uint32_t(taggedAfter(lattice->flags[i] & VN_POINT_TAGGED, oper)));
     } else {
         int next = 0;
         while (void *geometry = VN_modelNextDefGet(model, &next)) {

@@ -15,9 +15,9 @@ struct VN_Vector;
 
 // Bits of VN_viewerUpdOpt that concern this header
 enum vn_UpdateOption : int32_t {
-    VN_UPDOPT_OWN_SUBTREE = 0x2,     // VN_modelUpdateSonState doesn't update brothers
-    VN_UPDOPT_WITHOUT_LMAT = 0x10,   // `lmat` isn't computed
-    VN_UPDOPT_WITHOUT_RADII = 0x20   // VN_modelComputeRotBounding doesn't compute radii
+    VN_UPDOPT_OWN_SUBTREE = 0x2,   // VN_modelUpdateSonState doesn't update brothers
+    VN_UPDOPT_WITHOUT_LMAT = 0x10, // `lmat` isn't computed
+    VN_UPDOPT_WITHOUT_RADII = 0x20 // VN_modelComputeRotBounding doesn't compute radii
 };
 
 // How movements of the mouse become a transformation; set by VN_initTransform
@@ -91,7 +91,7 @@ enum vn_TransformRefusal : int32_t {
     VN_ERR_POSITION_CONSTRAINED
 };
 
-enum vn_Space : int32_t { VN_IN_WORLD, VN_IN_FATHER };                            // for `local`
+enum vn_Space : int32_t { VN_IN_WORLD, VN_IN_FATHER };                     // for `local`
 enum vn_MatrixUse : int32_t { VN_REPLACE_PLACEMENT, VN_CHANGE_PLACEMENT }; // for `relative`
 
 // Whether a model may be transformed. kind: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION. Returns 0 for YES, else the

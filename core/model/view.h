@@ -118,7 +118,6 @@ struct VN_VantWindow {
     VN_RotoSettings rotoSettings;
 };
 
-
 // The keys of the setup file stand in brackets
 struct VN_GridDef {
     int32_t showGrid, showAxis, showRulers, showField; // (GRID_, AXIS_, RULER_, FIELD_VISIBLE)

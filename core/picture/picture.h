@@ -223,8 +223,8 @@ void VN_pictureDisposeCI(DG_Picture **picture); // also sets *picture to null
 DG_Picture *VN_cropPicCI(DG_Picture *picture, VN_Irect rect);
 DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height);
 
-// Two copies, side by side or one above the other, with a gap of (1 - fraction) x width between them. If `fraction` is above 1,
-// they overlap
+// Two copies, side by side or one above the other, with a gap of (1 - fraction) x width between them. If `fraction` is
+// above 1, they overlap
 VN_PictureRGBA *vn_pictureTwice(const VN_PictureRGBA *picture, float fraction, bool above);
 DG_Picture *vn_pictureTwice(const DG_Picture *picture, float fraction, bool above);
 

@@ -58,7 +58,8 @@ int VN_pictureField2Full(VN_Picture *a, VN_Picture *b, int order, VN_Picture *ou
         return refuse("The picture is too large");
 
     // Whether `a` has the lines 0, 2, 4 and so on
-    const bool isFirst = isFull ? order != VN_ODD_ON_TOP : a->fields == (order == VN_ODD_ON_TOP ? VN_FIELD_ODD : VN_FIELD_EVEN);
+    const bool isFirst = isFull ? order != VN_ODD_ON_TOP
+                                : a->fields == (order == VN_ODD_ON_TOP ? VN_FIELD_ODD : VN_FIELD_EVEN);
     const VN_Picture &other = b ? *b : *a, &top = isFirst ? *a : other, &low = isFirst ? other : *a;
     for (int y = 0; y < out->height; ++y)
         copyRow(y % 2 == 0 ? top : low, isFull ? y : y / 2, out, y);

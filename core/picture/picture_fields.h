@@ -9,7 +9,6 @@ struct VN_Picture;
 // A video frame consists of two fields with alternating lines, which can be stored in separate files.
 // VN_pictureField2Full (picture.h) combines them.
 
-
 // The even field has the top line. Allocates planes for both; if the height is odd, both get the last line. False:
 // failed, with a message
 bool vn_pictureSplit(const VN_Picture &full, VN_Picture *even, VN_Picture *odd);

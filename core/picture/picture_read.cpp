@@ -287,7 +287,8 @@ int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale
     if (!pixels)
         return 0;
 
-    *picture = {planes.width, planes.height, planes.ratio, planes.fields, (channels & VN_PACKET_ALPHA) != 0, pixels};
+    *picture = {planes.width, planes.height, planes.ratio, planes.fields, (channels & VN_PACKET_ALPHA) != 0,
+                pixels};
 
     return 1;
 }

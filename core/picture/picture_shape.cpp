@@ -236,11 +236,13 @@ void VN_generateTiledPic(VN_PictureRGBA **picture, int nx, int ny, int mode)
     for (int kind = 0; made && kind < 4; ++kind) {
         if (kind & ~mode)
             continue;
-        VN_PictureRGBA *tile = VN_resizePic(*picture, kind & VN_CROPTILE_MIRROR_X ? -width : width, kind & VN_CROPTILE_MIRROR_Y ? -height : height);
+        VN_PictureRGBA *tile = VN_resizePic(*picture, kind & VN_CROPTILE_MIRROR_X ? -width : width,
+                                            kind & VN_CROPTILE_MIRROR_Y ? -height : height);
         for (int row = 0; tile && row < ny; ++row)
             for (int column = 0; column < nx; ++column) {
                 const int fromTop = ny - 1 - row;
-                if (kind == (mode & ((column % 2 ? int{VN_CROPTILE_MIRROR_X} : 0) | (fromTop % 2 ? 0 : int{VN_CROPTILE_MIRROR_Y}))))
+                if (kind == (mode & ((column % 2 ? int{VN_CROPTILE_MIRROR_X} : 0) |
+                                     (fromTop % 2 ? 0 : int{VN_CROPTILE_MIRROR_Y}))))
                     copyRows(*tile, 0, 0, width, height, made, column * width, row * height);
             }
         VN_pictureDisposeRGBA(&tile);

@@ -247,7 +247,8 @@ int VN_pictureRGBAWrite(const char *name, VN_PictureRGBA *picture, const char *c
     const int width = picture->width, height = picture->height;
     std::vector<uint8_t> bytes(size_t(4) * std::max(width, 0));
     uint8_t *red = bytes.data(), *green = red + width, *blue = green + width, *alpha = blue + width;
-    const VN_Picture row = {picture->width, picture->height, picture->ratio, VN_FIELD_BOTH, 0, red, green, blue, alpha};
+    const VN_Picture row = {
+        picture->width, picture->height, picture->ratio, VN_FIELD_BOTH, 0, red, green, blue, alpha};
 
     return writePicture(name, row, comment, [=](int y) {
         const uint32_t *pixels = picture->pixels + int64_t(height - 1 - y) * width;

@@ -202,8 +202,8 @@ void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former)
         return;
 
     std::vector<vn_PaletteEntry> others = made->entries, late;
-        // The number of the locked entry that keeps its place here; -1: a new entry
-        std::vector<int> lockedEntries(size, -1);
+    // The number of the locked entry that keeps its place here; -1: a new entry
+    std::vector<int> lockedEntries(size, -1);
     for (size_t i = 0; i < former.entries.size(); ++i) {
         vn_PaletteEntry locked = former.entries[i];
         if (!locked.isLocked)

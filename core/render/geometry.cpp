@@ -220,8 +220,8 @@ static uint16_t sizeOf(const __VN_Model *model, const VN_Vector &scale)
     for (int32_t i = 0; i < model->nbRenTri; i += step) {
         const auto &[a, b, c] = model->renTri[i].vertex;
         if (a && b && c)
-            surface += length(
-                vn_scaleTimes(cross(b->position - a->position, c->position - a->position), sides));
+            surface +=
+                length(vn_scaleTimes(cross(b->position - a->position, c->position - a->position), sides));
     }
     constexpr uint32_t half = 0x8000; // rounds, so that round numbers aren't at the limit of a step
     return uint16_t((std::bit_cast<uint32_t>(surface * float(step)) + half) >> 16);

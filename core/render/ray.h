@@ -34,8 +34,8 @@ constexpr float vn_leastShare = 1.0f / 1024;
 enum vn_RayAnswer : int { VN_RAY_HITS = 0, VN_EYE_RAY_HITS = 1, VN_RAY_MISSES = 2 };
 
 // Tests whether a ray hits a triangle between the distances tmin and ray->t. Returns VN_RAY_HITS, and stores the hit in
-// the ray, or VN_RAY_MISSES. A ray through an edge or a corner hits. `from`, the triangle that the ray leaves, is always
-// missed
+// the ray, or VN_RAY_MISSES. A ray through an edge or a corner hits. `from`, the triangle that the ray leaves, is
+// always missed
 int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin);
 
 // The same for an eye ray, whose 1 / t is the slice's key. Returns VN_EYE_RAY_HITS or VN_RAY_MISSES; *met is the

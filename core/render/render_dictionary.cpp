@@ -77,7 +77,8 @@ __VN_Elem *VN_instanceElem(int index, VN_ElemDict *scene, VN_ElemDict *render)
 static __VN_Model *expansionOf(__VN_Model *instance, VN_ElemDict *render)
 {
     __VN_Model *master = VN_elemdictModelMasterFromInstance(render, instance);
-    __VN_Model *copy = master ? VN_modelExpandAllWithoutGeometryAbsolute(master, nullptr, VN_EXPAND_INSTANCES) : nullptr;
+    __VN_Model *copy =
+        master ? VN_modelExpandAllWithoutGeometryAbsolute(master, nullptr, VN_EXPAND_INSTANCES) : nullptr;
     if (!copy)
         return nullptr;
 
@@ -336,7 +337,7 @@ void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
         const __VN_Elem *instance = VN_instanceElem(elem->index, scene, render);
         const __VN_Model *shape = instance ? VN_elemdictModelMasterFromInstance(scene, vn_modelOf(instance))
                                   : elem->index == model->elem ? nullptr
-                                                         : source;
+                                                               : source;
         if (shape)
             vn_followGeometry(shape, model);
     });

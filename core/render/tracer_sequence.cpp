@@ -130,8 +130,7 @@ static bool trace(bool batch, std::vector<vn_FinishedPicture> *pictures)
     const vn_IgnoreDopeZone wholeSceneMoves;
     RenderDictionary dictionary;
     // A host needs its frame even if nothing is visible.
-    if (!batch &&
-        !VN_checkAllModels(&dictionary.render, VN_VISIBLE_MODELS)) {
+    if (!batch && !VN_checkAllModels(&dictionary.render, VN_VISIBLE_MODELS)) {
         tell("No models visible", VN_SEVERITY_WARNING, 2);
         return false;
     }
@@ -145,7 +144,8 @@ static bool trace(bool batch, std::vector<vn_FinishedPicture> *pictures)
     control.tracer.mroutnam = file.data();
 
     VN_mentalShaderScan(&dictionary.render, &control, 1);
-    return run(&dictionary, control, batch, VN_VISIBLE_MODELS, false, control.tracer.mroutfil ? nullptr : pictures);
+    return run(&dictionary, control, batch, VN_VISIBLE_MODELS, false,
+               control.tracer.mroutfil ? nullptr : pictures);
 }
 
 int VN_sequenceRenderMental(int batch)
@@ -202,7 +202,8 @@ void VN_mentalPreview(int mode)
     RenderDictionary dictionary;
     const TemporaryValue wholeFrame(VN_defaultControl.rndsbfrm, 0);
     if (!VN_checkAllModels(&dictionary.render, mode))
-        return tell(mode == VN_SELECTED_MODELS ? "No models visible or selected for preview" : "No models visible",
+        return tell(mode == VN_SELECTED_MODELS ? "No models visible or selected for preview"
+                                               : "No models visible",
                     VN_SEVERITY_WARNING, 2);
     if (!getenv("VN_MI_TRACER"))
         return tell("Env variable VN_MI_TRACER is not set", VN_SEVERITY_ERROR, 1);

@@ -47,7 +47,8 @@ std::string vn_locationRow(const vn_Location &location)
 {
     std::string row = location.name;
     row.resize(NAME_LENGTH, ' ');
-    return row + " " + vn_angleFormat(location.latitude, VN_LATITUDE) + " " + vn_angleFormat(location.longitude, VN_LONGITUDE);
+    return row + " " + vn_angleFormat(location.latitude, VN_LATITUDE) + " " +
+           vn_angleFormat(location.longitude, VN_LONGITUDE);
 }
 
 static bool isBefore(const vn_Location &a, const vn_Location &b)

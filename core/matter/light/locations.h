@@ -27,4 +27,4 @@ int vn_locationListWrite(const std::vector<vn_Location> &list); // 0: not writte
 // Adds a location, or replaces the one of the same name
 void vn_locationListPut(std::vector<vn_Location> *list, const vn_Location &location);
 
-std::string vn_locationRow(const vn_Location &location);                              // as lists show it
+std::string vn_locationRow(const vn_Location &location); // as lists show it

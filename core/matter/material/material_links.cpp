@@ -192,8 +192,7 @@ void vn_modelSetMaterials(__VN_Model *model, std::span<__VN_Material *const> mat
     free(std::exchange(model->mtrl, nullptr));
     model->nbMtrl = 0;
     // A material that was removed before may still have a relation, in another order.
-    for (__VN_Material *material :
-         materials)
+    for (__VN_Material *material : materials)
         VN_edModelRelaxMaterial(model, material);
     for (__VN_Material *material : materials)
         if (append(model, material))

@@ -141,7 +141,8 @@ class PictureMove
     const bool bends;
     bool isAnyLeft = false;
 
-    // The model whose materials or textures are shown; null if an instance shares them with its master, and so follows it.
+    // The model whose materials or textures are shown; null if an instance shares them with its master, and so follows
+    // it.
     __VN_Model *lookOwner(LookKind kind) const
     {
         __VN_Model *owner = lookOwnerOf(model, kind);

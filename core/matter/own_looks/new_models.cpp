@@ -106,7 +106,8 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
                 isAnyUnadapted |= changesByCorners(each);
                 layByCorners(each);
             }
-        isAnyUnadapted |= isMesh ? std::any_of(pictures.begin(), pictures.end(), isProjected) : !pictures.empty();
+        isAnyUnadapted |=
+            isMesh ? std::any_of(pictures.begin(), pictures.end(), isProjected) : !pictures.empty();
         if (copy->texture3D)
             isAnyUnadapted |= !moveSolid(copy->texture3D, *look.shown, *made);
     }

@@ -103,8 +103,8 @@ struct VN_RenderStats {
 };
 extern VN_RenderStats VN_stats;
 
-extern VN_ChunkBuffer *VN_renChunk;  // memory that is freed after a frame or a render
-extern int32_t vn_renNoSpecAlpha;    // set for each render: whether VN_REN_NO_SPEC_ALPHA is in the environment
+extern VN_ChunkBuffer *VN_renChunk; // memory that is freed after a frame or a render
+extern int32_t vn_renNoSpecAlpha;   // set for each render: whether VN_REN_NO_SPEC_ALPHA is in the environment
 extern int32_t vn_previewOptEnabled; // read at start
 extern int32_t VN_inAlloc;           // 1 during a large allocation; unread
 extern int32_t VN_reportFrequency;   // lines between reports; always 10

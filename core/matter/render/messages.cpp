@@ -60,7 +60,8 @@ void vn_tellWritten(const VN_RenControl &control, bool withWarnings)
 {
     if (VN_standaloneRenderer)
         return;
-    const int step = std::max<int>(control.rfrminc, 1), count = (control.rendfrm - control.rstrtfrm) / step + 1;
+    const int step = std::max<int>(control.rfrminc, 1),
+              count = (control.rendfrm - control.rstrtfrm) / step + 1;
     std::error_code error;
     const std::string folder = std::filesystem::absolute(control.rleprefx, error).parent_path();
     std::string notes;

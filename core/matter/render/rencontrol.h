@@ -137,7 +137,7 @@ struct VN_RenControl {
     int16_t resume;
     int32_t resmline; // run
     int16_t finframe; // pictures that an earlier render has left unfinished are continued
-    int16_t zinfo; // depth pictures
+    int16_t zinfo;    // depth pictures
     int32_t dither, noise;
     float noiseamt; // = 10
     VN_Fog fog;

@@ -169,7 +169,9 @@ static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)
         vn_printMessage(VN_SEVERITY_ERROR, "%s,%d: Error: non-expanded instance found <%s>", __FILE__,
                         __LINE__, model->name);
     else if (model->role != VN_ALGO_CUS_ICON && vn_modelHasSurface(model) && elem->dispState &&
-             (mode == VN_VISIBLE_MODELS || (elem->selState >= VN_SELECTED_NODE && elem->selState <= VN_SELECTED_HEAD)) && VN_modelNbTriangles(model) > 0)
+             (mode == VN_VISIBLE_MODELS ||
+              (elem->selState >= VN_SELECTED_NODE && elem->selState <= VN_SELECTED_HEAD)) &&
+             VN_modelNbTriangles(model) > 0)
         return true;
 
     for (__VN_Elem *son = VN_elemdictFindSon(dict, elem); son; son = VN_elemdictFindNextSon(dict, elem))

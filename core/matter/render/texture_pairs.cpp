@@ -59,7 +59,7 @@ struct PairMaker {
     __VN_Model *model;
     std::vector<Projections> projections; // by material
     std::vector<int> materialOfTriangle;  // empty: all triangles have the first material
-    std::vector<Run> runs;           // by vertex
+    std::vector<Run> runs;                // by vertex
     int64_t used = 0;
     __VN_Tcoord *pairs = nullptr; // become the model's once they are complete
 

@@ -217,7 +217,8 @@ void vn_cusShowChosen(__VN_Dialog *dialog, const VN_Scroll *button, const VN_Tex
         if (chosen.entries[i].selected)
             VN_strAppendTokens(&names, chosen.entries[i].text);
     char *others = stringCopy(withoutGroup(vn_dataOf<VN_TextEdit>(dialog, field)->text));
-    VN_deleteStringElements(&others, vn_currentDict(), VN_cusGetSelectArrayChapter(button->symbol), VN_DROP_MATCHES);
+    VN_deleteStringElements(&others, vn_currentDict(), VN_cusGetSelectArrayChapter(button->symbol),
+                            VN_DROP_MATCHES);
     VN_strAppendTokens(&names, others ? others : "");
     VN_setTexed(dialog, field, names ? names : "");
     free(others);

@@ -15,7 +15,7 @@ struct VN_Textlist;
 int VN_cusReadSelectArrayId(const char *symbol);     // 3 for "SELECT.mdl.3"; 1: there is no number
 int VN_cusGetSelectArrayChapter(const char *symbol); // lights or models; -1: neither
 
-extern int32_t vn_cusElementArrayCollapse;                 // = 1: vn_cusTieElementNames turns names into relations
+extern int32_t vn_cusElementArrayCollapse; // = 1: vn_cusTieElementNames turns names into relations
 int VN_getSetElementArrayCollapseBool(int set, int value); // returns the flag; set 0: doesn't change it
 
 // ---- Relations with the elements that the texts name

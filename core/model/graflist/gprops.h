@@ -38,7 +38,8 @@ struct VN_GraphicProps {
     float eyeSeparation; // = 0.5
     VN_Camera *camera;   // not owned
     int32_t headLight;
-    int (*stopFct)(); // may be null; the editor's is VN_stopFunction. Not 0: a long drawing ends with VN_DRAW_STOPPED
+    // May be null; the editor's is VN_stopFunction. If its result isn't 0, a long drawing ends with VN_DRAW_STOPPED
+    int (*stopFct)();
     VN_GpropsGbl *glbVar;      // = &VN_GPROPS; not owned
     int32_t useHiddenForMatte; // 1 when VN_OVERLOAD_HIDDEN is set
     int32_t inViewer;

@@ -234,8 +234,8 @@ static void cutElements(const __VN_GrafNode *node)
                                            VN_REL_PARENT_LINK, -1);
 }
 
-// Ends the effects whose icons are in the branch. Otherwise they would end with their models and take their icons out of
-// the branch, which would come back without them.
+// Ends the effects whose icons are in the branch. Otherwise they would end with their models and take their icons out
+// of the branch, which would come back without them.
 static void endEffects(const __VN_GrafNode *node)
 {
     for (int left = node->nbSub; node && left >= 0; --left, node = node->next)

@@ -34,7 +34,7 @@ int graflistCheckUniqueName(VN_GrafList *list, const char *name, VN_GrafType typ
     for (__VN_GrafNode *node : vn_nodes(list)) {
         const VN_GrafType kind = kindOf(node->type);
         const bool isNamed = kind == VN_GRAF_MODEL || kind == VN_GRAF_CAMERA || kind == VN_GRAF_SPOT ||
-                           kind == VN_GRAF_SPOT_INTEREST;
+                             kind == VN_GRAF_SPOT_INTEREST;
         const char *taken = isNamed && isOfKind(node, type) ? VN_grafnodeGetName(node) : nullptr;
         if (taken && taken != name && strcmp(taken, name) == 0)
             return 0;

@@ -578,7 +578,10 @@ class BallSystem : public State
 
   private:
     using Values = std::tuple<float, float, int16_t>;
-    static Values valuesOf(const VN_MetaSystem &system) { return {system.step, system.fineStep, system.shown}; }
+    static Values valuesOf(const VN_MetaSystem &system)
+    {
+        return {system.step, system.fineStep, system.shown};
+    }
     static VN_MetaSystem *systemOf(const Object &object)
     {
         const __VN_Model *model = object.model();

@@ -32,8 +32,8 @@ class HandValues
   public:
     HandValues();
 
-    // Only keeps values of parameters that are also in `former`. If such a value is the same, it is dropped later if its
-    // curve has changed at this frame since then
+    // Only keeps values of parameters that are also in `former`. If such a value is the same, it is dropped later if
+    // its curve has changed at this frame since then
     void keepOnly(const HandValues &former);
 
     bool isEmpty() const { return values.empty() && positions.empty(); }

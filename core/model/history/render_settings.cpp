@@ -24,7 +24,6 @@ using namespace history;
 namespace
 {
 
-
 // Takes the fields from `kept` that are saved elsewhere or that a renderer writes into its own copy.
 VN_RenControl settingsOf(VN_RenControl control, const VN_RenControl &kept)
 {

@@ -167,7 +167,7 @@ int VN_modelDeleteIDefinition(__VN_Model *model, int index)
     }
 
     const bool wasSeparate = isSeparate(model) && std::find(model->data, model->data + model->nbdef,
-                                                         model->definition) == model->data + model->nbdef;
+                                                            model->definition) == model->data + model->nbdef;
     disposeRecord(model->type, model->data[index]);
     std::copy(model->data + index + 1, model->data + model->nbdef, model->data + index);
     model->data[--model->nbdef] = nullptr;

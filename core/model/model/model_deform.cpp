@@ -435,7 +435,7 @@ static void updateDependency(__VN_Model *model, __VN_Model *dep)
     // If `latdep` has changed, the working copy is still in the space of the former model.
     const bool isApart = model->definition != model->data[model->curdef];
     const bool isDeformed = dep || vn_modelHasDeformer(model) || model->nbCus > 0 ||
-                          (vn_modelIsSkin(model) && VN_envelopActive(model));
+                            (vn_modelIsSkin(model) && VN_envelopActive(model));
     if (isDeformed && (!isApart || former != model->latdep)) {
         VN_modelCheckCreateDefinition(model);
         VN_modelReadjustDefinition(model);

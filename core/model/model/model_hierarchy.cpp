@@ -290,7 +290,8 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
     }
 
     VN_modelSaveHistoryParenting(
-        node, model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr, VN_SAVE_CUT);
+        node, model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr,
+        VN_SAVE_CUT);
     vn_modelCutFromFather(node);
     vn_checkScene();
     return 1;

@@ -236,7 +236,7 @@ static int nbDrawnSegments(const VN_Spline *spline)
 static int nbSamples(const VN_Spline *spline, int segment)
 {
     const bool isStraight = spline->type == VN_SPLINETYPE_BEZIER &&
-                          spline->keys[segment + 1].segment == VN_SEGMENT_STRAIGHT; // only its end
+                            spline->keys[segment + 1].segment == VN_SEGMENT_STRAIGHT; // only its end
     return isStraight ? 1 : std::max(spline->step, 1);
 }
 

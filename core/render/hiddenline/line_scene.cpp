@@ -22,7 +22,6 @@
 
 static constexpr int64_t batchSize = 8192; // vertices, polygons or edges that a thread takes at once
 
-
 using Matrix = double[4][4];
 
 static size_t nbPieces(int64_t count)
@@ -389,7 +388,8 @@ class EdgeChooser
     }
     bool isMarked(int flags) const
     {
-        return flags & VN_EDGE_VISIBLE || (!(flags & VN_EDGE_HIDDEN) && (showsAllEdges || flags & (VN_EDGE_HARD_BY_HAND | VN_EDGE_HARD)));
+        return flags & VN_EDGE_VISIBLE || (!(flags & VN_EDGE_HIDDEN) &&
+                                           (showsAllEdges || flags & (VN_EDGE_HARD_BY_HAND | VN_EDGE_HARD)));
     }
 
     const std::vector<vn_LineTriangle> &triangles;
@@ -483,8 +483,8 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
     for (const vn_Seam &seam : seams)
         isInSeam[size_t(seam.edge)] = isInSeam[size_t(seam.other)] = 1;
 
-    // Turned shapes often have two rows of points at a sharp edge, with polygons without area in between. Such an edge is
-    // as hard as the surfaces behind those polygons make it.
+    // Turned shapes often have two rows of points at a sharp edge, with polygons without area in between. Such an edge
+    // is as hard as the surfaces behind those polygons make it.
     const auto normalOf = [&](int32_t triangle) {
         const auto positionOf = [&](int i) {
             return mesh->vertices[triangles[size_t(triangle)].corner[i] - firstPoint].position;

@@ -197,7 +197,8 @@ static void drawGeometry(__VN_Model *model)
 
 static void drawPart(__VN_Model *model)
 {
-    const bool hasOwnPlacement = model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT || !model->latdep;
+    const bool hasOwnPlacement =
+        model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT || !model->latdep;
     VN_softpushmatrix();
     VN_softmultmatrix(hasOwnPlacement ? model->gmat : model->latdep->gmat);
     if (model->bboxDisp)

@@ -13,7 +13,7 @@ using gl::Matrix;
 using gl::Point;
 
 static std::vector<Matrix> stack{gl::IDENTITY};
-static Point current;                    // position of the pen, transformed but not clipped
+static Point current; // position of the pen, transformed but not clipped
 static float viewportCentreX, viewportCentreY, viewportHalfWidth, viewportHalfHeight;
 
 static struct {
@@ -249,14 +249,15 @@ static int outcode(const Point &p)
 {
     if (!std::isfinite(p.x + p.y + p.z + p.w))
         return NOWHERE;
-    return (p.z < -p.w ? FAR : 0) | (p.z > p.w ? NEAR : 0) | (p.y < -p.w ? BELOW : 0) | (p.y > p.w ? ABOVE : 0) |
-           (p.x < -p.w ? LEFT : 0) | (p.x > p.w ? RIGHT : 0);
+    return (p.z < -p.w ? FAR : 0) | (p.z > p.w ? NEAR : 0) | (p.y < -p.w ? BELOW : 0) |
+           (p.y > p.w ? ABOVE : 0) | (p.x < -p.w ? LEFT : 0) | (p.x > p.w ? RIGHT : 0);
 }
 
 static void emit(VN_SoftPenFunc pen, const Point &p)
 {
     if (pen)
-        pen(p.x / p.w * viewportHalfWidth + viewportCentreX, p.y / p.w * viewportHalfHeight + viewportCentreY);
+        pen(p.x / p.w * viewportHalfWidth + viewportCentreX,
+            p.y / p.w * viewportHalfHeight + viewportCentreY);
 }
 
 // Moves p towards q onto the first plane that it is beyond. Its w is set to the exact value, not interpolated, so that

@@ -27,9 +27,27 @@ struct Axis {
 };
 
 constexpr Axis axes[3] = {
-    {VN_TREE_SPLIT_X, &VN_Vector::x, &VN_Bound::xMin, &VN_Bound::xMax, &VN_Ancestors::lowX, &VN_Ancestors::highX, {2, 1}},
-    {VN_TREE_SPLIT_Y, &VN_Vector::y, &VN_Bound::yMin, &VN_Bound::yMax, &VN_Ancestors::lowY, &VN_Ancestors::highY, {0, 2}},
-    {VN_TREE_SPLIT_Z, &VN_Vector::z, &VN_Bound::zMin, &VN_Bound::zMax, &VN_Ancestors::lowZ, &VN_Ancestors::highZ, {0, 1}},
+    {VN_TREE_SPLIT_X,
+     &VN_Vector::x,
+     &VN_Bound::xMin,
+     &VN_Bound::xMax,
+     &VN_Ancestors::lowX,
+     &VN_Ancestors::highX,
+     {2, 1}},
+    {VN_TREE_SPLIT_Y,
+     &VN_Vector::y,
+     &VN_Bound::yMin,
+     &VN_Bound::yMax,
+     &VN_Ancestors::lowY,
+     &VN_Ancestors::highY,
+     {0, 2}},
+    {VN_TREE_SPLIT_Z,
+     &VN_Vector::z,
+     &VN_Bound::zMin,
+     &VN_Bound::zMax,
+     &VN_Ancestors::lowZ,
+     &VN_Ancestors::highZ,
+     {0, 1}},
 };
 
 struct Links {

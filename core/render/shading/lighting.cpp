@@ -110,13 +110,15 @@ static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin
 // Computes how much of the light passes. The flat triangles of a round surface would shade each other in steps: so if
 // only triangles that touch this one are in the way, the ray begins on the round surface. All others shade the triangle
 // itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
-static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &shadowOrigin, const vn_Shine &shine, int known)
+static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &shadowOrigin, const vn_Shine &shine,
+                           int known)
 {
     const VN_Ray ray = vn_firstShadowRay(shadowOrigin, shine);
     const bool isGrazing = vn_grazes(shadowOrigin.up, shine.towards);
 
     // In smoke and glass, most rays meet transparent surfaces alone: one search is enough for them.
-    if (!known && !isGrazing && !source.selective && shadowOrigin.triangle->renderFlags & VN_RENDER_SEE_THROUGH) {
+    if (!known && !isGrazing && !source.selective &&
+        shadowOrigin.triangle->renderFlags & VN_RENDER_SEE_THROUGH) {
         const VN_RGBA passed = lightAlong(ray, source, shadowOrigin, 0);
         if (std::max({passed.red, passed.green, passed.blue}) > source.umbra)
             return passed;
@@ -125,7 +127,8 @@ static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &shadowOri
     bool isShaded = known == 1 + VN_OPAQUE;
     if (!known) { // this search also finds models that the light does not light
         known = 1 + vn_boxTreeObstacle(VN_database.boxes, &ray, shadowOrigin.triangle, vn_rayMargin);
-        isShaded = known == 1 + VN_OPAQUE && (!source.selective || vn_isBlocked(ray, shadowOrigin.triangle, source));
+        isShaded =
+            known == 1 + VN_OPAQUE && (!source.selective || vn_isBlocked(ray, shadowOrigin.triangle, source));
     }
     const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !isGrazing))

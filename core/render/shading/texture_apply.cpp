@@ -82,9 +82,9 @@ static void blend(VN_MatSample &work, const Texel &texel, float weight, const in
 static void blend(VN_MatSample &work, const __VN_LclMap &texture, const VN_RGBAI &colour)
 {
     const float scale = 0.003922f;
-    const float weight = texture.masking == VN_MASK_ALPHA   ? texture.blending * colour.a * scale
+    const float weight = texture.masking == VN_MASK_ALPHA       ? texture.blending * colour.a * scale
                          : texture.masking == VN_MASK_INTENSITY ? texture.blending * colour.i * scale
-                                                : texture.blending;
+                                                                : texture.blending;
     const float mask = texture.effectChannel == VN_MASK_ALPHA ? colour.a : colour.i;
     blend(work, {colour.r, colour.g, colour.b, mask, 255}, weight, texture.effectOn, texture.renderAmount);
 
@@ -142,7 +142,7 @@ struct Window {
     bool take(float &at) const
     {
         const bool isInside = (at >= min && at <= max) || (wraps && (at >= fracMin || at <= fracMax)) ||
-                            (repeats && at >= fracMin && at <= fracMax);
+                              (repeats && at >= fracMin && at <= fracMax);
         if (isInside && wraps && at < fracMax)
             at += 1;
         return isInside;
@@ -347,12 +347,14 @@ static void blendSolid(VN_MatSample &work, const __VN_Texture3D &texture, const 
         VN_ttApplyTxt3d(texture.txt3d, &p.x, &colour);
         return colour;
     };
-    const auto mask = [&](const VN_RGBA &c) { return texture.effectMapping == VN_MASK_INTENSITY ? lightness(c) : c.alpha; };
+    const auto mask = [&](const VN_RGBA &c) {
+        return texture.effectMapping == VN_MASK_INTENSITY ? lightness(c) : c.alpha;
+    };
 
     const VN_RGBA c = colourAt(point);
-    const float weight = texture.alphaMapping == VN_MASK_ALPHA   ? texture.blending * c.alpha
+    const float weight = texture.alphaMapping == VN_MASK_ALPHA       ? texture.blending * c.alpha
                          : texture.alphaMapping == VN_MASK_INTENSITY ? texture.blending * lightness(c)
-                                                     : texture.blending;
+                                                                     : texture.blending;
     blend(work, {c.red, c.green, c.blue, mask(c), 1}, weight, texture.effectFlags, texture.renderFactors);
 
     if (!normal || !texture.effectFlags[VN_EFFECT_BUMP_SWITCH])
