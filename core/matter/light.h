@@ -111,7 +111,7 @@ VN_GrafType VN_lightGetGrafType(light *light); // of the light's node
 // A point 20 units from the origin towards the sun; (1, 1, 1) without `sun`
 void VN_lightSunGetPosition(light *light, VN_Vector *position);
 int VN_lightSunValidateDateTime(light *light); // after a change of `sun`: sets `position`
-// after `selective` was stored; if it is 0, list and relations are dropped
+// After `selective` was stored; if it is 0, list and relations are dropped
 int VN_lightValidateSelective(light *light);
 int VN_lightValidateAreaLight(light *light);           // after `area` was stored
 int VN_lightValidateAreaType(light *light);            // after `areaType`

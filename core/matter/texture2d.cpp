@@ -91,13 +91,13 @@ void VN_updTxt2dEffects(__VN_LclMap *texture)
 // The user's settings apart from the names: the position of the picture on the surface, and its effect there
 using T = __VN_LclMap;
 static constexpr std::tuple settings{
-    // the picture
+    // The picture
     &T::anim, &T::method, &T::interpolate, &T::forceTransparency, &T::cropOn, &T::cropU, &T::cropV,
     &T::cropSpare,
-    // its placement
+    // Its placement
     &T::uScale, &T::vScale, &T::uOffset, &T::vOffset, &T::uRepeat, &T::vRepeat, &T::uvSwap, &T::uAlternate,
     &T::vAlternate, &T::uWrap, &T::vWrap, &T::rotation, &T::rot, &T::trans, &T::scal,
-    // its effect on the material
+    // Its effect on the material
     &T::masking, vn_Exact{&T::blending}, &T::effectChannel, &T::ambient, &T::diffuse, &T::specular,
     &T::reflection, &T::transparency, &T::roughness, &T::spareAmount, &T::refMap, &T::dialogFlag70,
     &T::flag544};

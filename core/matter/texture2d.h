@@ -92,7 +92,7 @@ struct __VN_LclMap {
     uint16_t glUpdate; // = 3; bits of vn_TextureUpdate: what the display still has to do
     __VN_UDF *shader;  // owned
     int16_t dialogFlag70; // roughness displaces instead of bumping, file code 37
-    // the display repeats the picture without end, and ignores its transparency; file code 0x0234
+    // The display repeats the picture without end, and ignores its transparency; file code 0x0234
     int16_t glFlagA;
     int16_t glFlagB; // the display shows live video; file code 0x0233
 

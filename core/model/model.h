@@ -78,7 +78,7 @@ struct __VN_Model {
     void *definition;
     void *orgdef;       // undeformed copy for weighted shapes and clusters
     __VN_Model *latdep; // = itself; link: the model whose deformers and gmat place `definition`
-    // bounding box of `definition`, without scaling: in the model's own space, or in that of `latdep` if an ancestor
+    // Bounding box of `definition`, without scaling: in the model's own space, or in that of `latdep` if an ancestor
     // deforms it
     VN_Vector bmin, bmax;
     float hradius, radius; // largest distance from the Y axis, and from the origin

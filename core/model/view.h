@@ -162,7 +162,7 @@ enum VN_DisplayType : int32_t {
     VN_DISPLAY_MATTE
 };
 enum VN_Grafsize : int32_t { VN_SIZE_NORMAL, VN_SIZE_WIDE, VN_SIZE_TALL };
-// flags of VN_refreshSystem
+// Flags of VN_refreshSystem
 enum : int32_t {
     VN_REFRESH_CLEAR = 0x01,
     VN_REFRESH_ALL = 0x02,     // also draws nodes that aren't selected

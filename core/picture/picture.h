@@ -66,7 +66,7 @@ enum vn_PacketEncoding : uint8_t { VN_PACKET_RAW, VN_PACKET_RUNS, VN_PACKET_MIXE
 // A packet of an open picture file: channels that are stored together. Packets form a list, which the caller frees.
 struct chanals {
     uint8_t bits; // per sample; always read as one byte
-    // low 4 bits: vn_PacketEncoding; high 4 bits: 0 unsigned, 1 signed, 2 float
+    // Low 4 bits: vn_PacketEncoding; high 4 bits: 0 unsigned, 1 signed, 2 float
     uint8_t type;
     uint8_t mask;     // vn_PacketChannels
     uint8_t *dest[4]; // if nbDest isn't 0: buffer of each channel in the mask, advanced with each scanline
@@ -230,8 +230,8 @@ DG_Picture *vn_pictureTwice(const DG_Picture *picture, float fraction, bool abov
 
 // --- video frames, sizes, fields
 
-// Writes a video frame of 699840 bytes for standard 525, or 829440 bytes for standard 625. alphaKey 1: transparent
-// pixels get a luma below black, by which a mixer finds them
+// Writes a video frame of 699840 bytes for standard 525, or 829440 bytes for standard 625. alphaKey 1: the luma of
+// transparent pixels is lower by 16, so that black ones lie below black, where a mixer finds them
 int VN_pictureVantToYuv(VN_Picture *picture, uint8_t *frame, int standard, int alphaKey);
 
 // picture->height must be set; allocates the planes. `frame` has bytes in the order of the file

@@ -58,7 +58,7 @@ struct VN_MentalRay {
     int16_t mroutfil, mroutfrm; // write a scene file instead of starting the tracer; one file for each frame
     int16_t mrcont, mrzpic, mrnormal;
     int32_t mrnotshd, mrnlnshd; // counts of mroutshd and mrlenshd
-    // output and lens (camera) shaders; the arrays belong to VN_defaultControl's record
+    // Output and lens (camera) shaders; the arrays belong to VN_defaultControl's record
     __VN_UDF **mroutshd, **mrlenshd;
     __VN_UDF *mratmshd;                           // atmosphere = volume shader
     int32_t mrtrcdpr, mrtrcdpt, mrshddep;         // = 1 2 2
@@ -121,14 +121,14 @@ struct VN_RenControl {
     int16_t rcurfrm;                    // run
     float ambiencr, ambiencg, ambiencb; // = .3
     int16_t dobkcull;                   // = 1
-    // several renders share a sequence: each skips the frames that another one has begun
+    // Several renders share a sequence: each skips the frames that another one has begun
     int16_t jump;
     int16_t motnblur;
     float rwshtspd; // = 1; time that the shutter is open, in frames
     float wshtspd;  // run; the same
     float rwminmov; // = 5; at least 1; in pixels: a smaller value blurs shorter movements, with more samples
     float wminmov;  // run; the same in samples
-    // sub-region for previews, renders; during their own previews the editors keep the first at 0
+    // Sub-region for previews, renders; during their own previews the editors keep the first at 0
     int16_t prvsbfrm, rndsbfrm;
     int16_t prvdwsub, rnddwsub;           // = 1; render the sub-region before the rest
     float lftsfo, rgtsfo, topsfo, botsfo; // = .2; fractions of the picture; in VN_ren converted into pixels

@@ -38,7 +38,7 @@ class HandValues
 
     bool isEmpty() const { return values.empty() && positions.empty(); }
 
-    // evaluates the scene at the current frame, and keeps the values if they belong to that frame
+    // Evaluates the scene at the current frame, and keeps the values if they belong to that frame
     void evaluate() const;
 
     // While an object of this class lives, evaluations keep these values in place of the curves'. A value is dropped if
