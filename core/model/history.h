@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/model/model_types.h"
+
 enum VN_GrafType : int32_t;
 struct __VN_Elem;
 struct __VN_GrafNode;
@@ -85,9 +87,9 @@ void vn_historyNoteNew(__VN_GrafNode *node); // called by the graph list for eac
 // Call this after a deletion: it names an object that has lost formulas, because they read what was deleted
 void vn_historyTellLostFormulas();
 
-// When a model is placed anew, its sons and its points can follow it or keep their place in the world
+// When a model is placed anew, its sons can follow it or keep their place in the world, and so can its points
+// (vn_PointsPlace)
 enum vn_SonsPlace : int { VN_SONS_STAY, VN_SONS_FOLLOW };
-enum vn_PointsPlace : int { VN_POINTS_FOLLOW, VN_POINTS_STAY };
 
 // `branch` is a vn_SonsPlace, `compensate` a vn_PointsPlace. For curve and surface deformations `branch` chooses
 // between the node's and the branch's

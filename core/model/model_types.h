@@ -22,6 +22,10 @@ enum VN_ModelType : int32_t {
 // How far a function reaches that takes `recurse` or `recursive`
 enum vn_Reach : int32_t { VN_MODEL_ALONE, VN_WITH_SUBTREE };
 
+// Whether a model's points follow it when it is placed anew, or keep their place in the world: for `compensate` and
+// `centre`
+enum vn_PointsPlace : int { VN_POINTS_FOLLOW, VN_POINTS_STAY };
+
 // Whether a function that frees models also frees their later brothers
 enum vn_Brothers : int32_t { VN_WITHOUT_BROTHERS, VN_WITH_BROTHERS };
 

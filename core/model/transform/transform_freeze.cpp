@@ -26,7 +26,7 @@ static void freezePlacement(__VN_Model *model, bool withSubtree)
 {
     vn_exprShowEdited(model);
     carryTextures(model);
-    VN_modelCompensateMatrix(model, VN_SELECT_NODE, 1);
+    VN_modelCompensateMatrix(model, VN_SELECT_NODE, VN_POINTS_STAY);
     if (withSubtree)
         vn_modelUpdateBranch(model->father, model);
     else
