@@ -255,8 +255,10 @@ void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node); // with its br
 void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode);
 void VN_allSelect(VN_Event *unused = nullptr);      // selects all nodes that are shown, in the current list
 void VN_clearSelection(VN_Event *unused = nullptr); // in the current list
+
 // Toggles the selection of each node that is shown, without the rules of branches
 void VN_toggleSelect(VN_Event *unused = nullptr);
+
 void VN_graflistUnselectAll(VN_GrafList *list);
 void vn_unselectAll(); // the same for the current scene
 
