@@ -33,17 +33,17 @@ int VN_validMaterialBlurDecay(__VN_Material *material, float decay)
 
 // --- 2D textures
 
-static int changed(__VN_LclMap *texture)
+static int markChanged(__VN_LclMap *texture)
 {
     VN_texture2DSetDirty(texture);
     return ACCEPTED;
 }
 
 // The display must read the picture again, too.
-static int changedPicture(__VN_LclMap *texture)
+static int markPictureChanged(__VN_LclMap *texture)
 {
     VN_texture2DSetDirty(texture);
-    texture->glUpdate = 7;
+    texture->glUpdate = VN_UPDATE_ALL;
     return ACCEPTED;
 }
 
@@ -66,7 +66,7 @@ int VN_validTxt2dMethod(__VN_LclMap *texture, int method)
         texture->ambient = texture->diffuse = texture->specular = texture->reflection =
             texture->transparency = texture->spareAmount = texture->roughness = 0;
 
-    changedPicture(texture);
+    markPictureChanged(texture);
     VN_updTxt2dEffects(texture);
     VN_txt2dSetWrap(nullptr, texture);
     return ACCEPTED;
@@ -75,25 +75,25 @@ int VN_validTxt2dMethod(__VN_LclMap *texture, int method)
 int VN_validTxt2dURepeat(__VN_LclMap *texture, int count)
 {
     texture->uRepeat = int16_t(std::clamp(count, 1, INT16_MAX));
-    return changedPicture(texture);
+    return markPictureChanged(texture);
 }
 
 int VN_validTxt2dVRepeat(__VN_LclMap *texture, int count)
 {
     texture->vRepeat = int16_t(std::clamp(count, 1, INT16_MAX));
-    return changedPicture(texture);
+    return markPictureChanged(texture);
 }
 
 int VN_validTxt2dWindowScal(__VN_LclMap *texture, float *field, float value)
 {
     *field = std::max(1.0f, value);
-    return changed(texture);
+    return markChanged(texture);
 }
 
 int VN_validTxt2dWindowTrans(__VN_LclMap *texture, float *field, float value)
 {
     *field = std::clamp(value, -1.0f, 1.0f);
-    return changed(texture);
+    return markChanged(texture);
 }
 
 // Limits a range to the picture, with at least two pixels if the picture has as many.
@@ -112,8 +112,8 @@ static void fitCrop(int16_t bounds[2], int last)
         ++bounds[1];
 }
 
-// `fileName` has the picture of a sequence at the current frame. The drawing layer stores a picture with its repeats,
-// and with a border unless it closes.
+// `fileName` has the picture of a sequence at the current frame. The repeats are compared too, since the drawing
+// layer stores a picture with its repeats, and with a border unless the picture closes.
 bool vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b)
 {
     const auto picture = [](const __VN_LclMap *texture) {
@@ -130,7 +130,7 @@ int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height)
 {
     const char *name = texture->fileName ? texture->fileName : texture->picName;
     const bool hasPicture = name && strcmp(name, vn_noPicture) != 0;
-    return hasPicture ? VN_pictureGetDimensions(vn_picturePath(name).c_str(), width, height) : 4;
+    return hasPicture ? VN_pictureGetDimensions(vn_picturePath(name).c_str(), width, height) : REFUSED;
 }
 
 void vn_txt2dOpenWindow(__VN_LclMap *texture)
@@ -143,11 +143,11 @@ void vn_txt2dOpenWindow(__VN_LclMap *texture)
     texture->cropV[1] = int16_t(std::min(height - 1, INT16_MAX));
 }
 
-static int cropped(__VN_LclMap *texture, int width, int height)
+static int updateCropSwitch(__VN_LclMap *texture, int width, int height)
 {
     texture->cropOn = texture->cropU[0] > 0 || texture->cropU[1] != width - 1 || texture->cropV[0] > 0 ||
                       texture->cropV[1] != height - 1;
-    return changedPicture(texture);
+    return markPictureChanged(texture);
 }
 
 int VN_validTxt2dCropU(__VN_LclMap *texture)
@@ -157,7 +157,7 @@ int VN_validTxt2dCropU(__VN_LclMap *texture)
         return failure;
 
     fitCrop(texture->cropU, width - 1);
-    return cropped(texture, width, height);
+    return updateCropSwitch(texture, width, height);
 }
 
 int VN_validTxt2dCropV(__VN_LclMap *texture, int value, int which)
@@ -168,7 +168,7 @@ int VN_validTxt2dCropV(__VN_LclMap *texture, int value, int which)
 
     texture->cropV[which != 0] = int16_t(std::clamp(height - 1 - value, 0, height - 1));
     fitCrop(texture->cropV, height - 1);
-    return cropped(texture, width, height);
+    return updateCropSwitch(texture, width, height);
 }
 
 // --- 3D textures
@@ -179,7 +179,7 @@ int VN_validTxt3dNbIter(__VN_Texture3D *texture, int count)
     return ACCEPTED;
 }
 
-// If the neighbours contradict each other, the lower bound wins.
+// If the lower limit lies above the upper one, the lower one wins.
 static int setBetween(float low, float value, float high, float *field)
 {
     *field = std::max(low, std::min(high, value));

@@ -45,6 +45,7 @@ struct TextureOwner {
     const __VN_Elem *element() const { return model ? vn_elementOf(model) : vn_elementOf(material); }
 };
 
+// What happens to textures of one kind: they are copied, perhaps with their animation, or shared
 struct Choice {
     bool copies, animates, shares = false;
 };
@@ -79,7 +80,7 @@ __VN_Material *vn_materialCopyInScene(__VN_Material *source)
     if (!copy)
         return nullptr;
 
-    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_MATERIAL, 0);
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
     VN_copyMaterialShaders(copy, source);
     return copy;
 }
@@ -88,16 +89,16 @@ __VN_Material *vn_materialCopyInScene(__VN_Material *source)
 static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies, bool animates)
 {
     for (int i = 0; i < source->nbMtrl; ++i) {
-        __VN_Material *own = copies ? vn_materialCopyInScene(source->mtrl[i]) : source->mtrl[i];
-        if (!own || !VN_materialAssociate(target, own, 1, 0, VN_T2D_UV))
+        __VN_Material *added = copies ? vn_materialCopyInScene(source->mtrl[i]) : source->mtrl[i];
+        if (!added || !vn_modelAddMaterial(target, added))
             return;
         if (copies)
             vn_schemPlaceCopiedElem(vn_elementOf(source), vn_elementOf(target), vn_elementOf(source->mtrl[i]),
-                                    vn_elementOf(own));
+                                    vn_elementOf(added));
         if (copies && animates) {
             vn_modelMakeMaterialCurrent(source, i);
             VN_modelLoadFcurveMaterial(target, source);
-            takeFormulas(chapters::materials, vn_elementOf(source->mtrl[i]), vn_elementOf(own));
+            takeFormulas(chapters::materials, vn_elementOf(source->mtrl[i]), vn_elementOf(added));
         }
     }
 }
@@ -120,7 +121,7 @@ void vn_materialEnsureDefault(__VN_Model *model)
     if (model->mtrl)
         return;
     if (__VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial))
-        VN_materialAssociate(model, material, 1, 0, VN_T2D_UV);
+        vn_modelAddMaterial(model, material);
 }
 
 // --- textures
@@ -148,14 +149,15 @@ static void relate(const TextureOwner &owner, __VN_Texture3D *texture)
         VN_edModelSetLTexture3D(owner.material, texture);
 }
 
-// Makes a texture that its owner already has an element of the scene, like the original.
-static void enter(const TextureOwner &from, const TextureOwner &to, __VN_Model *model, __VN_LclMap *original,
-                  __VN_LclMap *copy, bool animates, bool fit)
+// Makes a texture, which is already in its owner's chain, an element of the scene, with the shader, placement and
+// animation of the original.
+static void enterTexture(const TextureOwner &from, const TextureOwner &to, __VN_Model *model,
+                         __VN_LclMap *original, __VN_LclMap *copy, bool animates, bool fit)
 {
     if (fit)
         vn_txtFitMethodToModel(model, copy);
     VN_txt2dSetWrap(model, copy);
-    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     VN_copyT2DShader(copy, original->shader);
     relate(to, copy);
     vn_schemPlaceCopiedElem(from.element(), to.element(), vn_elementOf(original), vn_elementOf(copy));
@@ -165,9 +167,10 @@ static void enter(const TextureOwner &from, const TextureOwner &to, __VN_Model *
     }
 }
 
-static void enter(const TextureOwner &from, const TextureOwner &to, __VN_Texture3D *copy, bool animates)
+static void enterTexture(const TextureOwner &from, const TextureOwner &to, __VN_Texture3D *copy,
+                         bool animates)
 {
-    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     VN_copyT3DShader(copy, from.solid->udf);
     relate(to, copy);
     vn_schemPlaceCopiedElem(from.element(), to.element(), vn_elementOf(from.solid), vn_elementOf(copy));
@@ -188,34 +191,34 @@ static void copyPictures(const TextureOwner &from, const TextureOwner &to, __VN_
         if (!copy)
             break;
         vn_textureLink(&to.first, &to.current, &to.count, copy);
-        enter(from, to, model, texture, copy, animates, fit);
+        enterTexture(from, to, model, texture, copy, animates, fit);
     }
     to.current = to.first;
 }
 
-static void takeOffSolid(const TextureOwner &owner)
+static void removeSolid(const TextureOwner &owner)
 {
     __VN_Texture3D *former = owner.solid;
     if (!former)
         return;
 
     if (owner.model)
-        VN_texture3Dgdisassociate(owner.model, former, 1);
+        VN_texture3Dgdisassociate(owner.model, former, VN_END_RELATION);
     else
-        VN_texture3Dldisassociate(owner.material, former, 1);
+        VN_texture3Dldisassociate(owner.material, former, VN_END_RELATION);
     if (!VN_texture3DStillUsed(former))
         VN_edDisposeTexture3D(former);
 }
 
 static void copySolid(const TextureOwner &from, const TextureOwner &to, bool animates)
 {
-    takeOffSolid(to);
+    removeSolid(to);
     __VN_Texture3D *copy = from.solid ? VN_txt3dCopy(from.solid) : nullptr;
     if (!copy)
         return;
 
     to.solid = copy;
-    enter(from, to, copy, animates);
+    enterTexture(from, to, copy, animates);
 }
 
 static void shareSolid(const TextureOwner &from, const TextureOwner &to)
@@ -242,11 +245,12 @@ static void takeTextures(const TextureOwner &from, const TextureOwner &to, __VN_
 static void vn_materialTexturesCopy(__VN_Model *model, __VN_Material *from, __VN_Material *to, bool force,
                                     bool fit)
 {
-    const VN_DuplicSettings &o = VN_glbDuplic;
+    const VN_DuplicSettings &options = VN_glbDuplic;
     if (from != to)
         takeTextures(TextureOwner(from), TextureOwner(to), model,
-                     {force || o.txt2dLclDup, force || o.txt2dLclAnim},
-                     {force || o.txt3dLclDup, force || o.txt3dLclAnim, o.txt3dLclShr != 0}, fit);
+                     {force || options.txt2dLclDup, force || options.txt2dLclAnim},
+                     {force || options.txt3dLclDup, force || options.txt3dLclAnim, options.txt3dLclShr != 0},
+                     fit);
 }
 
 static bool hasTextures(const __VN_Model *model)
@@ -264,18 +268,19 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
     if (!source || !target || source == target || !hasTextures(source))
         return;
 
-    const VN_DuplicSettings &o = VN_glbDuplic;
+    const VN_DuplicSettings &options = VN_glbDuplic;
     if (force || source->nbMtrl > 0) // else the copy still shows what it inherits, or its master's material
         vn_materialEnsureDefault(target);
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
     takeTextures(TextureOwner(source), TextureOwner(target), target,
-                 {force || o.txt2dGlbDup, force || o.txt2dGlbAnim},
-                 {force || o.txt3dGlbDup, force || o.txt3dGlbAnim, o.txt3dGlbShr != 0}, fit);
+                 {force || options.txt2dGlbDup, force || options.txt2dGlbAnim},
+                 {force || options.txt3dGlbDup, force || options.txt3dGlbAnim, options.txt3dGlbShr != 0},
+                 fit);
 
     __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
     if (from && to && force)
         vn_materialTexturesCopy(target, from, to, true, fit);
-    else if (from && to && o.materialDup)
+    else if (from && to && options.materialDup)
         for (int i = 0; i < std::min(source->nbMtrl, target->nbMtrl); ++i)
             vn_materialTexturesCopy(target, source->mtrl[i], target->mtrl[i], false, fit);
 }
@@ -287,7 +292,7 @@ __VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, vn_Co
         throw std::bad_alloc();
 
     VN_txt2dSetWrap(model, copy);
-    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     VN_copyT2DShader(copy, source->shader);
     if (extent == VN_WITH_ANIMATION) {
         VN_texture2DLoadFcurveAll(copy, source);
@@ -302,7 +307,7 @@ __VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, vn_CopyExtent exte
     if (!copy)
         throw std::bad_alloc();
 
-    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     VN_copyT3DShader(copy, source->udf);
     if (extent == VN_WITH_ANIMATION) {
         VN_texture3DLoadFcurveAll(copy, source);
@@ -324,10 +329,10 @@ __VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Mod
     }
     vn_schemPlaceCopiedElem(vn_elementOf(owner), vn_elementOf(model), vn_elementOf(source),
                             vn_elementOf(copy));
-    for (__VN_LclMap *each = source->texture2D; each; each = each->next) {
-        __VN_LclMap *texture = vn_textureCopyInScene(each, model, extent);
+    for (__VN_LclMap *original = source->texture2D; original; original = original->next) {
+        __VN_LclMap *texture = vn_textureCopyInScene(original, model, extent);
         vn_materialAddTexture(copy, texture);
-        vn_schemPlaceCopiedElem(vn_elementOf(source), vn_elementOf(copy), vn_elementOf(each),
+        vn_schemPlaceCopiedElem(vn_elementOf(source), vn_elementOf(copy), vn_elementOf(original),
                                 vn_elementOf(texture));
     }
     copy->lastTexture2D = copy->texture2D;
@@ -364,13 +369,13 @@ void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_
 {
     const TextureOwner from = ownerOf(source, ofMaterial), to = ownerOf(target, ofMaterial);
     ++to.count;
-    enter(from, to, target, original, copy, true, true);
+    enterTexture(from, to, target, original, copy, true, true);
 }
 
 void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_Texture3D *copy)
 {
     const TextureOwner from = ownerOf(source, ofMaterial), to = ownerOf(target, ofMaterial);
-    takeOffSolid(to);
+    removeSolid(to);
     to.solid = copy;
-    enter(from, to, copy, true);
+    enterTexture(from, to, copy, true);
 }

@@ -7,15 +7,13 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
-enum : int { CUSTOM_ASPECT = 13, NB_FORMATS = 15 };
+const char *const VN_fmtName[VN_NB_FORMATS] = {
+    "35mm 1.37/1", "35mm 1.66/1",   "35mm 1.85/1", "70mm Panavision", "70mm IMAX", "70mm OMNIMAX",
+    "NTSC",        "PAL",           "HDTV",        "Slide 35mm",      "6cm X 6cm", "6cm X 9cm",
+    "4 X 5",       "Custom aspect", "Custom size"};
 
-const char *const VN_fmtName[NB_FORMATS] = {"35mm 1.37/1", "35mm 1.66/1",   "35mm 1.85/1", "70mm Panavision",
-                                            "70mm IMAX",   "70mm OMNIMAX",  "NTSC",        "PAL",
-                                            "HDTV",        "Slide 35mm",    "6cm X 6cm",   "6cm X 9cm",
-                                            "4 X 5",       "Custom aspect", "Custom size"};
-
-float VN_fmtAspect[NB_FORMATS] = {1.37f,     1.6667f, 1.85f, 2.19f, 1.364f, 1.364f, 1.3333f, 1.3333f,
-                                  1.777778f, 1.5f,    1.0f,  1.5f,  1.25f,  1.18f,  1.0f};
+float VN_fmtAspect[VN_NB_FORMATS] = {1.37f,     1.6667f, 1.85f, 2.19f, 1.364f, 1.364f, 1.3333f, 1.3333f,
+                                     1.777778f, 1.5f,    1.0f,  1.5f,  1.25f,  1.18f,  1.0f};
 
 VN_Camera *VN_newCamera(const char *name, int mode)
 {
@@ -80,8 +78,8 @@ void VN_resetCamera(VN_Camera *camera, int mode)
     camera->pictureFit = 0;
     camera->pan[0] = camera->pan[1] = 0;
     camera->zoom = 1;
-    camera->pictureFormat = CUSTOM_ASPECT;
-    camera->customAspect = VN_fmtAspect[CUSTOM_ASPECT];
+    camera->pictureFormat = VN_FORMAT_CUSTOM_ASPECT;
+    camera->customAspect = VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT];
     camera->customWidth = camera->customHeight = 1;
     camera->aspect = camera->aspectScale = 1;
 
@@ -143,8 +141,8 @@ void VN_cameraTransfer(VN_Camera *source, VN_Camera *destination)
 int VN_camAspSet(VN_Camera *camera, int format)
 {
     // The number may come from a damaged file
-    if (format < 0 || format >= NB_FORMATS)
-        format = CUSTOM_ASPECT;
+    if (format < 0 || format >= VN_NB_FORMATS)
+        format = VN_FORMAT_CUSTOM_ASPECT;
     if (!camera || !(fabsf(camera->aspect - VN_fmtAspect[format]) > 0.0001f))
         return 0;
 

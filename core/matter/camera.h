@@ -14,9 +14,9 @@ struct VN_Vector;
 // and renderers copy the whole record; such copies share name and user data with the original
 struct VN_Camera {
     char *name;
-    int16_t viewType;        // VN_ViewType, 0 for scene cameras (renderers set 2003)
-    uint16_t schematicFlags; // of a schematic view, the kinds it shows: 1 light, 2 model, 4 motion, 8 matter
-    int16_t orientMode;      // 0 aimed at the interest, else three angles
+    int16_t viewType; // VN_ViewType; 0 for cameras of the scene, VN_VIEW_PERSPECTIVE for a renderer's copy
+    uint16_t schematicFlags; // VN_SCHEM_SHOW_ bits: what a schematic view shows
+    int16_t orientMode;      // 0: the camera looks at `interest`; else `rotation` turns it
     int16_t mode;            // VN_CameraMode
     VN_Vector position;      // = 0 0 100
     VN_Vector interest;
@@ -27,8 +27,9 @@ struct VN_Camera {
     float fov;          // = pi/4; orthographic: visible height = 20
     int16_t pictureFit; // pan and zoom are on
     float pan[2];
-    float zoom;                              // = 1
-    int32_t pictureFormat;                   // = 13; 0..14, clamp before indexing the tables
+    float zoom; // = 1
+    // = VN_FORMAT_CUSTOM_ASPECT; index of VN_fmtName, but damaged files may hold any number
+    int32_t pictureFormat;
     float customAspect;                      // = VN_fmtAspect
     float customWidth, customHeight;         // = 1
     float aspect;                            // = 1; width / height; views write it
@@ -36,7 +37,7 @@ struct VN_Camera {
     int32_t dofType;                         // VN_DepthOfField; 16 bits in files
     float focalLength;                       // = 50 mm
     float focusDistance;                     // = 20 feet; VN_FCV_FOCUS_DISTANCE
-    float nearFocus, farFocus, outOfFocus;   // = 15 25 40; far and out below 0 = infinite
+    float nearFocus, farFocus, outOfFocus;   // = 15 25 40; farFocus and outOfFocus below 0: infinite
     float nearDepth, farDepth, blurDepth;    // the same distances as negative z, in the renderer's copy only
     float fStop;                             // = 5.6
     float maxCoc;                            // = 20 pixels
@@ -77,9 +78,10 @@ enum VN_ViewType : int32_t {
     VN_VIEW_SPREADSHEET
 };
 
-// Picture formats: name and width / height. 13 "Custom aspect" and 14 "Custom size" hold the user's latest values
-extern const char *const VN_fmtName[15];
-extern float VN_fmtAspect[15];
+// Picture formats: name and width / height. The last two hold the values that the user gave last
+enum { VN_FORMAT_CUSTOM_ASPECT = 13, VN_FORMAT_CUSTOM_SIZE, VN_NB_FORMATS };
+extern const char *const VN_fmtName[VN_NB_FORMATS];
+extern float VN_fmtAspect[VN_NB_FORMATS];
 
 // The cameras that a reset of the views restores, by the index of VN_camIdConvert
 extern VN_Camera vn_camDefaults[9];
@@ -113,7 +115,7 @@ int VN_camGetDefaultFromId(int viewType, VN_Camera *camera);
 // changed
 int VN_camAspSet(VN_Camera *camera, int format);
 
-// VN_camAspSet, and redraws the views that show the camera
+// VN_camAspSet by the name that effects know; views follow the camera by themselves
 void VN_changeCameraAspect(VN_Camera *camera, int format);
 
 // ---- Matrix, framing, moves ----
@@ -121,9 +123,9 @@ void VN_changeCameraAspect(VN_Camera *camera, int format);
 // Camera to world: rows right, up, backward, position. An up-vector constraint sets the roll for the next call
 void VN_camMat(VN_Camera *camera, float matrix[4][4]);
 
-// Moves the camera so that a view shows a whole box; a flat box is widened in place. keepAspect 0: the box fits into
-// the view, 1: it is stretched to the view (f-curves)
-void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int keepAspect);
+// Moves the camera so that a view shows a whole box; a flat box is widened in place. stretches 1: the box fills the
+// view in both directions, as in the view of f-curves; 0: it keeps its proportions
+void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int stretches);
 
 // These work on the scene's camera
 void VN_selectCamera();

@@ -100,7 +100,7 @@ light *VN_newLight(int kind)
 {
     light *made = VN_lightAllocate(kind);
     if (made && vn_isLightType(kind))
-        VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), 0);
+        VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), VN_ADD_UNSELECTED);
     return made;
 }
 

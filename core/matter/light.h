@@ -19,10 +19,11 @@ struct VN_Vector;
 
 // Made by VN_lightAllocate, VN_newLight or VN_lightCopy
 struct light {
-    char name[30];         // = "default"
-    int16_t type;          // VN_LightType
-    VN_RGBA colour;        // = 1 1 1 0
-    VN_Vector position;    // the default depends on the kind; if vn_lightIsFar: direction that the light comes from
+    char name[30];  // = "default"
+    int16_t type;   // VN_LightType
+    VN_RGBA colour; // = 1 1 1 0
+    // The default depends on the kind. If vn_lightIsFar: the direction that the light comes from
+    VN_Vector position;
     VN_Vector renPosition; // frame
     VN_Vector direction;   // frame; unit, towards the light
     VN_Vector interest;
@@ -109,18 +110,19 @@ VN_GrafType VN_lightGetGrafType(light *light); // of the light's node
 
 // A point 20 units from the origin towards the sun; (1, 1, 1) without `sun`
 void VN_lightSunGetPosition(light *light, VN_Vector *position);
-int VN_lightSunValidateDateTime(light *light);  // after a change of `sun`: sets `position`
-int VN_lightValidateSelective(light *light);    // after `selective` was stored: 0 drops list and relations
-int VN_lightValidateAreaLight(light *light);    // after `area` was stored
-int VN_lightValidateAreaType(light *light);     // after `areaType`
-int VN_lightValidateAreaRotation(light *light); // after `areaRotation`: matrix and outline
-int VN_lightValidateAreaScaling(light *light);  // after `areaScaling`
+int VN_lightSunValidateDateTime(light *light); // after a change of `sun`: sets `position`
+// After `selective` was stored; if it is 0, list and relations are dropped
+int VN_lightValidateSelective(light *light);
+int VN_lightValidateAreaLight(light *light);           // after `area` was stored
+int VN_lightValidateAreaType(light *light);            // after `areaType`
+int VN_lightValidateAreaRotation(light *light);        // after `areaRotation`: matrix and outline
+int VN_lightValidateAreaScaling(light *light);         // after `areaScaling`
 int VN_validLightAreaType(light *light, int type);     // a rectangle, sphere or disk
 int VN_validLightShadowType(light *light, int type);   // maps only for spots
 int VN_validLightMapRes(light *light, int resolution); // at least 1
 int VN_validLightFilterStep(light *light, int step);   // at least 1
 
-// The rows are the light's axes, which looks along -Z, and its position
+// The rows are the axes of the light, which shines along -Z, and its position
 void vn_lightPlacementMatrix(const light *light, float matrix[4][4]);
 
 // Moves `position`; delta counts in the light's axes while translateMode is VN_MANIP_LCL
@@ -132,14 +134,14 @@ void vn_addLigRot(light *light, const VN_Vector *angles);
 
 // The parts of vn_lightPlacementMatrix; the rotation is in radians
 void VN_getLigTransformations(light *light, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
-void VN_setLigModel(light *light);     // places VN_lightIcon
-void VN_setBlbModel(light *light);     // places VN_bulbIcon
+void VN_setLigModel(light *light); // places VN_lightIcon
+void VN_setBlbModel(light *light); // places VN_bulbIcon
 
 // Whether the list of a selective light has the model
 bool vn_lightHolds(const light *light, const __VN_Model *model);
 
 // Adds the model to the list or removes it. False: the light isn't selective
-bool vn_lightChooseModel(light *light, __VN_Model *model, bool in);
+bool vn_lightChooseModel(light *light, __VN_Model *model, bool isListed);
 
 // Area lights
 void VN_setAreaRect(light *source);           // computes the area's corners from its scale and matrix

@@ -12,8 +12,8 @@
 // files, renders. Search for VN_GRAF_SUN and VN_GRAF_INFINITE to find the code that adds lights to the scene, selects,
 // moves and constrains them. For a light with a position, search for VN_GRAF_POINT, too.
 
-// Their nodes are VN_GRAF_POINT, VN_GRAF_SPOT with a VN_GRAF_SPOT_INTEREST, VN_GRAF_INFINITE and VN_GRAF_SUN; any other
-// kind has VN_GRAF_SPOT
+// Lights have nodes of the types VN_GRAF_POINT, VN_GRAF_SPOT with a VN_GRAF_SPOT_INTEREST, VN_GRAF_INFINITE and
+// VN_GRAF_SUN. A light of an unknown type has VN_GRAF_SPOT
 enum VN_LightType : int32_t { VN_LIGHT_POINT = 1, VN_LIGHT_SPOT, VN_LIGHT_INFINITE, VN_LIGHT_SUN };
 
 // Shadow maps are for spots only

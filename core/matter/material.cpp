@@ -195,7 +195,7 @@ static void disposeTextures(__VN_Material *material)
 void VN_materialDispose(__VN_Model *model, __VN_Material **material)
 {
     if (model)
-        VN_removeTriangle(model, 1);
+        VN_removeTriangle(model, VN_WITH_SUBTREE);
     __VN_Material *old = material ? *material : nullptr;
     if (!old)
         return;
@@ -232,6 +232,6 @@ void VN_materialSetDirty(__VN_Material *material, int flags)
         elem->dirty |= flags & VN_CHANGED_MATERIALS; // textures have files of their own
     for (auto *model : vn_usersOf<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS)) {
         vn_modelMarkChanged(model, uint32_t(flags));
-        vn_mdlTxtSetDirtyHW(model, 1);
+        vn_mdlTxtSetDirtyHW(model, VN_WITH_SUBTREE);
     }
 }

@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 #include "core/matter/jitter.h"
+#include "core/matter/texture2d_types.h"
 #include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
@@ -35,7 +36,7 @@ struct VN_MatSample {
 // which its element still refers to. "frame" marks values that the renderer computes for each frame
 struct __VN_Material {
     char name[30];        // = "default"
-    int16_t shadingModel; // = 4
+    int16_t shadingModel; // = VN_SHADING_PHONG
     int32_t smoothing;    // = 2; 1 = faceted; not in files
     float scale;          // = 1; attribute 390
     int16_t fileShort;
@@ -71,7 +72,8 @@ struct __VN_Material {
     int32_t deletedUsers;    // deleted models that the undo history still keeps with this material
 };
 
-// 2 isn't offered in editors. 7: file code 2 holds 1 instead, and code 0x0218 the 7
+// Editors don't offer VN_SHADING_FACE_DIFFUSE. Files hold VN_SHADING_VERTEX_COLOUR under code 0x0218, and under code
+// 2 VN_SHADING_CONSTANT in its place
 enum VN_ShadingModel : int32_t {
     VN_SHADING_CONSTANT = 1,
     VN_SHADING_FACE_DIFFUSE,
@@ -82,7 +84,8 @@ enum VN_ShadingModel : int32_t {
     VN_SHADING_VERTEX_COLOUR
 };
 
-// The defaults, with alpha 0. New materials are copied from it, and models without one are drawn with it; never freed
+// A material with the defaults, but alpha 0. New materials are copied from it, and models without one are drawn with
+// it; never freed
 extern __VN_Material VN_defaultMaterial;
 
 // ---- Life
@@ -136,12 +139,18 @@ int VN_validMaterialBlurDecay(__VN_Material *material, float decay);
 // Adds a material to a model, or makes it current if the model has it; returns 1 if something changed. On a mesh that
 // has materials, a further one is for the selected polygons: without a selection it returns 0, unless `force` is set.
 // If a texture of the material uses the polygons' own coordinates, these are computed by the given projection;
-// projection 4 keeps them. So does askProjection 1, for commands that ask the user next
+// VN_T2D_UV keeps them. So does askProjection 1, for commands that ask the user next
 int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force = 1, int askProjection = 0,
                          int projection = 0);
 
-bool vn_hasUvTexture(const __VN_Model *model,
-                     const __VN_Material *material); // one by the polygons' own coordinates
+// Adds a material whatever is selected. The polygons keep their texture coordinates
+inline int vn_modelAddMaterial(__VN_Model *model, __VN_Material *material)
+{
+    return VN_materialAssociate(model, material, 1, 0, VN_T2D_UV);
+}
+
+// Whether the material has a texture that lies by the polygons' own coordinates
+bool vn_hasUvTexture(const __VN_Model *model, const __VN_Material *material);
 // Computes these coordinates by a VN_T2D_ projection. Does nothing for any other number
 void vn_projectUvTexture(__VN_Model *model, const __VN_Material *material, int projection);
 

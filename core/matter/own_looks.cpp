@@ -37,7 +37,7 @@ Pictures looks::operator+(Pictures a, const Pictures &b)
     return a;
 }
 
-void looks::tellWhatStays()
+void looks::warnOfUnadaptedTextures()
 {
     displayStatusWarning("Some textures can't be adapted, and look different.");
 }
@@ -107,7 +107,7 @@ void looks::assign(__VN_Model *model, const Pictures &pictures)
 void looks::assign(__VN_Model *model, __VN_Texture3D *solid)
 {
     if (model->txt3D)
-        VN_texture3Dgdisassociate(model, model->txt3D, 1);
+        VN_texture3Dgdisassociate(model, model->txt3D, VN_END_RELATION);
     if (model->nbMtrl == 0) // without a material a model can't have a solid texture
         assign(model, materialsOf(lookOwnerOf(model, MATERIALS)));
     vn_texture3Dgassociate(model, solid);
@@ -131,7 +131,7 @@ void looks::useCopies(__VN_Model *model, const __VN_Model *lookOwner, LookKind k
 }
 
 // Pictures are copied in any case, since a chain of pictures has only one owner.
-static void useAs(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind)
+static void shareLook(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind)
 {
     if (kind == MATERIALS)
         assign(model, materialsOf(lookOwner));
@@ -145,7 +145,7 @@ void looks::useLooksOf(__VN_Model *model, const LookOwners &lookOwners, bool cop
 {
     for (const LookKind kind : {MATERIALS, PICTURES, SOLID})
         if (const __VN_Model *lookOwner = lookOwners[kind])
-            copies ? useCopies(model, lookOwner, kind, VN_WITH_ANIMATION) : useAs(model, lookOwner, kind);
+            copies ? useCopies(model, lookOwner, kind, VN_WITH_ANIMATION) : shareLook(model, lookOwner, kind);
 }
 
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)

@@ -17,9 +17,9 @@ struct VN_Mesh;
 struct vn_Look {
     __VN_Material *material;
     __VN_Model *shown;   // the model that shows the material
-    __VN_Model *owner;   // the model that has the material,
-    __VN_Model *painted; // the one that has the global pictures over it,
-    __VN_Model *filled;  // and the one that has the global solid texture; null: none
+    __VN_Model *owner;   // the model that has the material
+    __VN_Model *painted; // the model that has the global pictures over the material; null: none
+    __VN_Model *filled;  // the model that has the global solid texture; null: none
 
     bool operator==(const vn_Look &other) const; // true: one copy can serve both
 };
@@ -33,14 +33,15 @@ enum vn_LookCopy {
     VN_LOOKS_BY_CORNERS // with animation; for a model with another bounding box, or looks of several models
 };
 
-// Gives `made`, which is already in its place, copies of these looks. With VN_LOOKS_BY_CORNERS, pictures that were
-// projected lie by texture coordinates, which vn_meshTakeProjections has stored before in each part of the mesh. The
-// part has the axes and points of `model`, and takes the coordinates from the looks of `shown`
+// Gives `made`, which is already in its place, copies of these looks. With VN_LOOKS_BY_CORNERS, texture coordinates
+// take the place of projections: call vn_meshTakeProjections for each part of the mesh before. The part has the axes
+// and points of `model`, and takes the coordinates from the looks of `shown`
 void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCopy how);
 void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *shown);
 
-// After a surface was cut: pictures of the piece that lie by the surface's own coordinates show their part from first
-// to last (0 to 1) along u or v. No other model may share the pictures. last >= first + 1: a closed surface was opened
+// After a surface was cut: pictures that are placed by the surface's own coordinates show, on the piece, their part
+// from first to last (0 to 1) along u or v. No other model may share the pictures. last >= first + 1: a closed
+// surface was opened
 void vn_showPart(__VN_Model *piece, bool alongV, float first, float last);
 
 // After a model has left `father`, or as a copy of one of its sons: gives the model materials and textures of its own
@@ -74,7 +75,7 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture);
 // The models on which the picture can be seen, inherited or not
 std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture);
 
-// While an object of this class lives, models whose textures change alike share the copies
+// While an object of this class lives, models whose textures change in the same way share the changed copies
 class vn_SharedLooks
 {
   public:

@@ -57,12 +57,12 @@ enum Kind { OWN, FOREIGN, UNKNOWN };
 static Kind kindOf(const std::string &path)
 {
     VN_ImageInit();
-    std::error_code none;
-    if (!fs::is_regular_file(path, none))
+    std::error_code ignored;
+    if (!fs::is_regular_file(path, ignored))
         return OWN;
     const VN_ImageFileFormat *format = VN_ImageFileFormat::whichFormat(path.c_str(), nullptr);
     if (!format)
-        return fs::exists(path + ".pic", none) ? OWN : UNKNOWN;
+        return fs::exists(path + ".pic", ignored) ? OWN : UNKNOWN;
     return strcasecmp(format->name, "vantor") == 0 ? OWN : FOREIGN;
 }
 
@@ -73,9 +73,9 @@ static std::vector<NameParts> framesOf(const std::string &path, bool isNumbered)
     std::vector<NameParts> frames = {chosen};
     // As the user wrote it, even with a double slash
     const std::string folder = path.substr(0, path.rfind('/') + 1);
-    std::error_code none;
+    std::error_code ignored;
     if (!chosen.number.empty())
-        for (const fs::directory_entry &entry : fs::directory_iterator(folder, none)) {
+        for (const fs::directory_entry &entry : fs::directory_iterator(folder, ignored)) {
             const NameParts other = partsOf(folder + entry.path().filename().string(), true);
             if (other.stem == chosen.stem && other.suffix == chosen.suffix && !other.number.empty() &&
                 other.number != chosen.number)
@@ -126,8 +126,8 @@ static std::string freeName(const std::string &wanted, const std::vector<NamePar
         const std::string name = i == 0 ? wanted : wanted + "_" + std::to_string(i);
         if (std::ranges::all_of(frames, [&](const NameParts &frame) {
                 const std::string own = vn_picturePath(name + frame.number);
-                std::error_code none; // errors show when the file is written
-                return !fs::exists(own + ".pic", none) || showsSame(own, frame.path());
+                std::error_code ignored; // errors show when the file is written
+                return !fs::exists(own + ".pic", ignored) || showsSame(own, frame.path());
             }))
             return name;
     }
@@ -140,7 +140,7 @@ static void tellUnwritable(const std::string &picture, const std::vector<std::st
     std::string folders;
     for (const std::string &folder : databases)
         folders += folder.substr(0, folder.size() - 1) + ", ";
-    vn_printMessage(VN_SEVERITY_ERROR, "%s needs a copy, but none of these folders can be written: %s%s",
+    vn_printMessage(VN_SEVERITY_ERROR, "%s needs a copy, but ignored of these folders can be written: %s%s",
                     picture.c_str(), folders.c_str(), last.c_str());
 }
 
@@ -178,9 +178,9 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *d
     bool isAnyNew = false;
     for (const NameParts &frame : frames) {
         const std::string copy = vn_picturePath(own + frame.number);
-        std::error_code none;
+        std::error_code ignored;
         // An existing file holds the same picture, perhaps converted by another user, and stays.
-        if (fs::exists(copy + ".pic", none))
+        if (fs::exists(copy + ".pic", ignored))
             continue;
         if (!convert(frame.path(), copy))
             return "";

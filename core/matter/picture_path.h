@@ -20,8 +20,8 @@ inline constexpr char vn_pictureIsForbidden[] =
 inline bool vn_tellsMissingPicture(const std::string &text)
 {
     for (const std::string sentence : {vn_pictureIsMissing, vn_pictureIsForbidden}) {
-        const size_t name = sentence.find("%s");
-        if (text.starts_with(sentence.substr(0, name)) && text.ends_with(sentence.substr(name + 2)))
+        const size_t nameStart = sentence.find("%s");
+        if (text.starts_with(sentence.substr(0, nameStart)) && text.ends_with(sentence.substr(nameStart + 2)))
             return true;
     }
     return false;

@@ -78,7 +78,7 @@ int VN_mrpipeFlush()
     return waiting == 0 || writeAll(*vn_miText.bufferSlot, size_t(waiting));
 }
 
-[[noreturn]] static void leave()
+[[noreturn]] static void endTranslation()
 {
     throw vn_TranslationEnd{isStopped() ? VN_TRACER_STOPPED : VN_TRACER_BROKEN_PIPE};
 }
@@ -101,7 +101,7 @@ vn_TextOutput::~vn_TextOutput()
 void vn_TextOutput::flush()
 {
     if (!VN_mrpipeFlush())
-        leave();
+        endTranslation();
 }
 
 // ---- Writing
@@ -116,12 +116,12 @@ void vn_mrpipeWrite(std::string_view text)
 
     char *buffer = vn_miText.bufferSlot ? *vn_miText.bufferSlot : nullptr;
     if (!buffer)
-        leave();
+        endTranslation();
     if (vn_miText.count + text.size() >= bufferSize && !VN_mrpipeFlush())
-        leave();
+        endTranslation();
     if (text.size() >= bufferSize) {
         if (!writeAll(text.data(), text.size()))
-            leave();
+            endTranslation();
         return;
     }
 
@@ -200,12 +200,12 @@ std::string vn_sceneNumber(float value)
 
 // ---- Messages
 
-// It may run on the translator's thread, so it never draws on a screen.
-static void tell(int severity, const char *kind, const char *before, const std::string &text)
+// The message may come from the translator's thread, so this function never draws on a screen.
+static void tell(int severity, const char *kind, const char *beforeModel, const std::string &text)
 {
     std::string message = std::string(vn_miText.progname) + ": " + kind;
     if (vn_miText.model_name)
-        message += std::string(before) + vn_miText.model_name;
+        message += std::string(beforeModel) + vn_miText.model_name;
     message += ": " + text;
 
     if (VN_standaloneRenderer) {

@@ -18,8 +18,8 @@ struct vn_MiText {
     char **bufferSlot;              // the run's buffer field; the run frees it
     int32_t count;                  // bytes in the buffer, at most 16383
 
-    int32_t debug_flag;                // whether VN_MI_DEBUG is set; this and the next are read at start-up
-    int32_t optimizeDefeat, localMaps; // whether VN_MI_OPTIMIZE_DEFEAT and VN_MI_LCL_MAPS are set
+    int32_t debug_flag;                // whether VN_MI_DEBUG was set when the process started
+    int32_t optimizeDefeat, localMaps; // the same for VN_MI_OPTIMIZE_DEFEAT and VN_MI_LCL_MAPS
     const char *progname;              // messages begin with it
     const char *vant_prefix;           // the names of the tracer's own shaders begin with it
     const char *model_name;            // model being written, for messages

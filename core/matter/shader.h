@@ -18,7 +18,7 @@ struct vn_ShaderDecl;
 // it is compiled and linked. Instances in the scene (matter/udf.h) share them.
 
 struct VN_CustomShader {
-    VN_ShaderChapInfo *chapterInfo; // link: the chapter of its kind
+    VN_ShaderChapInfo *chapterInfo; // borrowed; the chapter of its kind
     int32_t loaded;                 // whether the file was read; VN_shaderGetDialog reads it on first use
     int32_t refCount;               // = 1
     int32_t outputFlags;            // bits of VN_ShaderOutput

@@ -85,7 +85,7 @@ void vn_Sight::turn(const VN_Vector &angles)
 
 void vn_orbitSight(VN_Vector *position, VN_Vector interest, float azimuth, float elevation)
 {
-    static constexpr float POLE = 0.01f, NEAREST = 0.0001f;
+    static constexpr float POLE_MARGIN = 0.01f, NEAREST = 0.0001f;
 
     const VN_Vector offset = *position - interest;
     const float distance = length(offset);
@@ -95,7 +95,7 @@ void vn_orbitSight(VN_Vector *position, VN_Vector interest, float azimuth, float
     const float around = std::atan2(offset.x, offset.z) - azimuth;
     float down = std::acos(std::clamp(offset.y / distance, -1.0f, 1.0f));
     if (elevation != 0)
-        down = std::clamp(down + elevation, POLE, float(M_PI) - POLE);
+        down = std::clamp(down + elevation, POLE_MARGIN, float(M_PI) - POLE_MARGIN);
     const VN_Vector direction = {std::sin(down) * std::sin(around), std::cos(down),
                                  std::sin(down) * std::cos(around)};
     *position = interest + distance * direction;

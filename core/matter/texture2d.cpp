@@ -37,14 +37,14 @@ static constexpr __VN_LclMap newTexture(char *picName)
     for (int i = 0; i < 4; ++i)
         texture.txtsup[i][i] = 1;
     texture.uRepeat = texture.vRepeat = 1;
-    texture.masking = 3;
+    texture.masking = VN_MASK_NONE;
     texture.blending = 1;
-    texture.effectChannel = 2;
+    texture.effectChannel = VN_MASK_INTENSITY;
     texture.ambient = 0.75f;
     texture.diffuse = 1;
     texture.refMap = 1;
     texture.glTexId = -1;
-    texture.glUpdate = 3;
+    texture.glUpdate = VN_UPDATE_PICTURE | VN_UPDATE_COORDINATES;
     texture.boundMin = {-1, -1, -1};
     texture.boundMax = {1, 1, 1};
     texture.boundKey = -1;
@@ -53,7 +53,7 @@ static constexpr __VN_LclMap newTexture(char *picName)
     return texture;
 }
 
-static char noPicture[] = "NO_NAME"; // vn_noPicture
+static char noPicture[] = "NO_NAME"; // the text of vn_noPicture; not const, since `picName` isn't
 constinit __VN_LclMap VN_defaultMap = newTexture(noPicture);
 
 void VN_t2dSetDefaultMethod(int method)
@@ -81,8 +81,8 @@ void VN_updTxt2dEffects(__VN_LclMap *texture)
 {
     vn_setEffectSwitches(*texture, texture->effectOn);
     if (texture->forceTransparency)
-        texture->effectOn[4] = 1;
-    texture->effectOn[9] =
+        texture->effectOn[VN_EFFECT_TRANSPARENCY] = 1;
+    texture->effectOn[VN_EFFECT_IS_REFLECTION_MAP] =
         texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION;
 }
 
@@ -91,13 +91,13 @@ void VN_updTxt2dEffects(__VN_LclMap *texture)
 // The user's settings apart from the names: the position of the picture on the surface, and its effect there
 using T = __VN_LclMap;
 static constexpr std::tuple settings{
-    // the picture
+    // The picture
     &T::anim, &T::method, &T::interpolate, &T::forceTransparency, &T::cropOn, &T::cropU, &T::cropV,
     &T::cropSpare,
-    // its placement
+    // Its placement
     &T::uScale, &T::vScale, &T::uOffset, &T::vOffset, &T::uRepeat, &T::vRepeat, &T::uvSwap, &T::uAlternate,
     &T::vAlternate, &T::uWrap, &T::vWrap, &T::rotation, &T::rot, &T::trans, &T::scal,
-    // its effect on the material
+    // Its effect on the material
     &T::masking, vn_Exact{&T::blending}, &T::effectChannel, &T::ambient, &T::diffuse, &T::specular,
     &T::reflection, &T::transparency, &T::roughness, &T::spareAmount, &T::refMap, &T::dialogFlag70,
     &T::flag544};
@@ -186,7 +186,7 @@ __VN_LclMap *VN_txt2dCopy(__VN_LclMap *source)
         return nullptr;
 
     VN_txt2dTransfer(source, copy, VN_SHADERCOPY_COPY);
-    copy->glUpdate = 7;
+    copy->glUpdate = VN_UPDATE_ALL;
     copy->boundKey = -1;
     return copy;
 }

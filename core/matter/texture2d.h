@@ -4,6 +4,7 @@
 
 #include <span>
 
+#include "core/model/model_types.h"
 #include "core/system/vector.h"
 
 struct __VN_Elem;
@@ -72,11 +73,10 @@ struct __VN_LclMap {
     int32_t uWrapWindow, vWrapWindow; // frame
 
     // The changes to the material
-    int16_t masking;       // = 3; blend by 1 alpha, 2 intensity, else constant
+    int16_t masking;       // = VN_MASK_NONE: what scales `blending`
     float blending;        // = 1
-    int16_t effectChannel; // = 2; 1 alpha, else intensity; file code 31
-    // Set by VN_updTxt2dEffects: 0 ambient, 1 diffuse, 2 specular, 3 reflection, 4 transparency, 7 roughness, 9 is a
-    // reflection map
+    int16_t effectChannel; // = VN_MASK_INTENSITY: what scales the effects; file code 31
+    // Set by VN_updTxt2dEffects; the indexes are those of vn_TextureEffect
     int32_t effectOn[10];
     float ambient;                            // = .75
     float diffuse;                            // = 1
@@ -84,23 +84,33 @@ struct __VN_LclMap {
     float spareAmount;                        // file code 17, copied and compared
     float roughness;                          // bump
     float refMap;                             // = 1
-    float renderAmount[8];                    // frame: the eight above, in this order, for texels of 0..255
+    float renderAmount[8];                    // frame: by vn_TextureEffect, for texels of 0..255
     float rotation;                           // of the picture, radians
     __VN_LclMap *next;                        // same model or material
     int16_t forceTransparency;                // file code 35
     int32_t glTexId;   // = -1; index of its element in TEXTURES2D, or of an earlier one with the same picture
-    uint16_t glUpdate; // = 3; work for the display: 1 read picture, 2 coordinates, 4 define, 8 video
+    uint16_t glUpdate; // = 3; bits of vn_TextureUpdate: what the display still has to do
     __VN_UDF *shader;  // owned
     int16_t dialogFlag70; // roughness displaces instead of bumping, file code 37
-    int16_t glFlagA;      // file 0x0234: GL repeat, three components
-    int16_t glFlagB;      // file 0x0233: live video
+    // The display repeats the picture without end, and ignores its transparency; file code 0x0234
+    int16_t glFlagA;
+    int16_t glFlagB; // the display shows live video; file code 0x0233
 
     // The support as last measured, for the model with the element index `boundKey`
     VN_Vector boundMin, boundMax; // = -1 -1 -1, 1 1 1
     int32_t boundKey;             // = -1: it must be measured
     float cylRadius, sphRadius;   // = 1
-    int16_t flag544;              // = 1, VN_FCV_TEXTURE2D_FLAG
-    __VN_UserNode *userData;      // owned
+    int16_t flag544;         // = 1; set by the parameter VN_FCV_TEXTURE2D_FLAG, but no picture depends on it
+    __VN_UserNode *userData; // owned
+};
+
+// Work that a changed texture leaves to the display; bits of __VN_LclMap::glUpdate
+enum vn_TextureUpdate : int {
+    VN_UPDATE_PICTURE = 1,     // read it again
+    VN_UPDATE_COORDINATES = 2, // compute them again
+    VN_UPDATE_DEFINITION = 4,  // pass the picture to the display again
+    VN_UPDATE_VIDEO = 8,       // it shows live video
+    VN_UPDATE_ALL = VN_UPDATE_PICTURE | VN_UPDATE_COORDINATES | VN_UPDATE_DEFINITION
 };
 
 extern __VN_LclMap VN_defaultMap; // the defaults; its method is that of VN_t2dSetDefaultMethod
@@ -112,7 +122,7 @@ __VN_LclMap *VN_textureAllocate(); // new, with defaults; null out of memory
 
 // Sets the defaults; `picName` gets a new text: free an old one before
 void VN_textureInitialize(__VN_LclMap *texture);
-void VN_t2dSetDefaultMethod(int method); // projection of new textures; set it back to 1 afterwards
+void VN_t2dSetDefaultMethod(int method); // projection of new textures; set it back to VN_T2D_XY afterwards
 
 // Returns a new texture with its own texts and shader instance, for the working record of file readers
 __VN_LclMap *VN_textureCopy(__VN_LclMap *source);
@@ -190,8 +200,11 @@ bool vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture);
 // relation
 void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, __VN_LclMap *texture);
 
-// Removes a texture from its owner, with the relation, and returns 1; report 1: with a message if the owner has no
-// texture at all. The texture isn't freed, and its `next` stays, since models that share textures need it
+// For `report`: what happens if the owner has no texture
+enum vn_MissingTexture : int32_t { VN_ACCEPT_MISSING, VN_REPORT_MISSING };
+
+// Removes a texture from its owner, with the relation, and returns 1. The texture isn't freed, and its `next` stays,
+// since models that share textures need it
 int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int report);
 int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report);
 
@@ -199,7 +212,11 @@ int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int
 int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture);
 int vn_texture2DlSetCurrent(__VN_Material *material, __VN_LclMap *texture);
 
-// Copies 2D and 3D textures. force 1: regardless of VN_glbDuplic; fit 1: adapts the projection
+// As VN_glbDuplic says, or all
+enum vn_TextureCopies : int32_t { VN_COPY_CHOSEN_TEXTURES, VN_COPY_ALL_TEXTURES };
+enum vn_CopiedProjection : int32_t { VN_KEEP_PROJECTION, VN_FIT_PROJECTION };
+
+// Copies 2D and 3D textures. force: vn_TextureCopies; fit: vn_CopiedProjection
 void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int fit);
 void VN_textureSetGlobal();
 void VN_textureSetLocal(); // VN_globalTextures = 0: work on the material's textures
@@ -277,10 +294,17 @@ void VN_txtProjectionInfo(__VN_Model *model, __VN_LclMap *texture, VN_Bound *bou
                           VN_Vector *centre);
 VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre); // adds the texture's translation
 
-// Computes the texture coordinates of a point in the undeformed shape (VN_RVertex::refPosition); they stay as they are
-// for the surface's own coordinates and reflections. The ends of a picture that goes round the model meet at a seam,
-// and faces across the seam must be corrected. So the result says where the point lies: 1 in the first quarter, 2 in
-// the last
+// Bits for the corners of a face
+enum vn_SeamSide : int {
+    VN_AFTER_SEAM = 1,
+    VN_BEFORE_SEAM = 2,
+    VN_ACROSS_SEAM = VN_AFTER_SEAM | VN_BEFORE_SEAM
+};
+
+// Computes the texture coordinates of a point in the undeformed shape (VN_RVertex::refPosition); they stay as they
+// are for the surface's own coordinates and reflections. The ends of a picture that goes round the model meet at a
+// seam, and faces across the seam must be corrected. So the result says where the point lies: VN_AFTER_SEAM in the
+// first quarter of the picture, VN_BEFORE_SEAM in the last, else 0
 int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out, const VN_Bound *bound,
                         const VN_Vector *size, const VN_Vector *centre);
 
@@ -298,7 +322,7 @@ void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair);
 void vn_txtIntoPicture(const __VN_LclMap *texture, __VN_Tcoord *pair, float copies = 1);
 
 // The bounds that the support is computed from: those of the model's render vertices, turned by these angles (radians).
-// The vertices are made if needed. The radii aren't computed while VN_viewerUpdOpt has 0x20
+// The vertices are made if needed. The radii aren't computed while VN_viewerUpdOpt has VN_UPDOPT_WITHOUT_RADII
 void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN_Vector *min, VN_Vector *max,
                                 float *cylRadius, float *sphRadius);
 VN_Vector VN_modelCtrBbox(__VN_Model *unused, VN_Vector min, VN_Vector max); // the middle
@@ -309,7 +333,8 @@ VN_Vector VN_modelGeoBbox(__VN_Model *unused, int method, VN_Vector min, VN_Vect
 
 // ---- Projections are stored as texture coordinates of a mesh, corner by corner
 
-// Returns u, v of each corner; working 0 = of the first shape; null: no mesh, or method 4
+// Returns u, v of each corner; working 0 = of the first shape; null: no mesh, or a texture without projection
+// (VN_T2D_UV)
 float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, int working);
 
 // Stores the projection in the corners of polygons with that material, -1: of all polygons

@@ -26,9 +26,9 @@ static constexpr __VN_Texture3D newTexture(float spareFactorB)
     __VN_Texture3D texture{};
     texture.frequency = texture.turbulence = texture.exponent = 1;
     texture.nbIter = 1;
-    texture.alphaMapping = 3;
+    texture.alphaMapping = VN_MASK_NONE;
     texture.blending = 1;
-    texture.effectMapping = 1;
+    texture.effectMapping = VN_MASK_ALPHA;
     for (int i = 0; i < 5; ++i) {
         const float grey = 0.25f * float(i);
         texture.colors[i] = {grey, grey, grey, 0};

@@ -20,15 +20,16 @@ struct VN_Vector;
 // fields marked as derived, and must be called after each change.
 struct __VN_Texture3D {
     char *name;
-    int32_t kind;           // VN_SolidPattern; 16 bits in files
-    float frequency;        // = 1; file code 5
-    float angle;            // of veins and rings, radians
-    float turbulence;       // = 1; file code 4
-    int32_t nbIter;         // = 1, 1..8 octaves of turbulence; 16 bits in files
-    float exponent;         // = 1; the larger, the weaker the finer octaves
-    int16_t alphaMapping;   // = 3; blend by 1 alpha, 2 intensity, else constant; file code 32
-    float blending;         // = 1; file code 31
-    int16_t effectMapping;  // = 1; reflection, transparency, roughness: 2 intensity, else alpha; file code 33
+    int32_t kind;         // VN_SolidPattern; 16 bits in files
+    float frequency;      // = 1; file code 5
+    float angle;          // of veins and rings, radians
+    float turbulence;     // = 1; file code 4
+    int32_t nbIter;       // = 1, 1..8 octaves of turbulence; 16 bits in files
+    float exponent;       // = 1; the larger, the weaker the finer octaves
+    int16_t alphaMapping; // = VN_MASK_NONE: what scales `blending`; file code 32
+    float blending;       // = 1; file code 31
+    // = VN_MASK_ALPHA: what scales reflection, transparency and roughness; file code 33
+    int16_t effectMapping;
     VN_RGBA colors[5];      // = grey ramp 0 to 1; alpha 0
     float fct1, fct2, fct3; // = .25 .5 .75; positions of the middle colours on the ramp, in ascending order
     VN_Txt3d *txt3d;        // owned, derived: the pattern in the form that the renderers read
@@ -41,7 +42,7 @@ struct __VN_Texture3D {
     float diffuse;           // = 1
     float specular, reflection, transparency, spareFactorA, roughness;
     float spareFactorB;      // = 1 (0 in VN_defaultTxt3d)
-    float renderFactors[8];  // frame: the eight above, in this order
+    float renderFactors[8];  // frame: by vn_TextureEffect
     __VN_UDF *udf;           // owned, a single instance
     int16_t displacement;    // file code 35
     __VN_UserNode *userData; // owned
@@ -91,6 +92,8 @@ int VN_texture3DStillUsed(__VN_Texture3D *texture); // 1 while a model or materi
 int vn_texture3Dgassociate(__VN_Model *model, __VN_Texture3D *texture);
 int vn_texture3Dlassociate(__VN_Material *material, __VN_Texture3D *texture);
 
-// Remove the texture from a model or material and return 1. relax 0: the caller removes the relation
+enum vn_TextureRelation : int32_t { VN_KEEP_RELATION, VN_END_RELATION }; // for `relax`
+
+// Remove the texture from a model or material and return 1
 int VN_texture3Dgdisassociate(__VN_Model *model, __VN_Texture3D *texture, int relax);
 int VN_texture3Dldisassociate(__VN_Material *material, __VN_Texture3D *texture, int relax);

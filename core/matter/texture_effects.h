@@ -4,8 +4,8 @@
 
 // 2D and 3D textures change the same terms of a material, each by an amount.
 
-// Indexes of these terms in a texture's switches (effectOn, effectFlags) and in its amounts for a frame (renderAmount,
-// renderFactors). Bumps have two.
+// Indexes of these terms in a texture's switches (effectOn, effectFlags) and in its amounts for a frame
+// (renderAmount, renderFactors). The amount of bumps and their switch have different indexes.
 enum vn_TextureEffect : int {
     VN_EFFECT_AMBIENT,
     VN_EFFECT_DIFFUSE,
@@ -15,8 +15,12 @@ enum vn_TextureEffect : int {
     VN_EFFECT_REFRACTION,
     VN_EFFECT_BUMP_AMOUNT,
     VN_EFFECT_BUMP_SWITCH,
-    VN_EFFECT_SURROUNDINGS = 7 // amount of a reflection map
+    VN_EFFECT_SURROUNDINGS = 7, // amount of a reflection map
+    VN_EFFECT_IS_REFLECTION_MAP = 9
 };
+
+// The part of a texel's colour that scales a texture's blending or its effects
+enum vn_TextureMask : int { VN_MASK_ALPHA = 1, VN_MASK_INTENSITY, VN_MASK_NONE };
 
 template <class Texture>
 void vn_copyEffectAmounts(const Texture &from, Texture &to)

@@ -414,11 +414,12 @@ static bool loadParameters(__VN_UDF *instance, const char *fileName, VN_ShaderCh
 {
     vn_cusTrace("\tLoading shader instance...\n");
 
-    __VN_UDF *read = VN_udfAllocate();
-    const bool done = read && vn_udfReadFile(read, fileName, info) && VN_udfInitializeUdf(instance, read);
-    VN_udfDispose(read);
+    __VN_UDF *fromFile = VN_udfAllocate();
+    const bool isDone =
+        fromFile && vn_udfReadFile(fromFile, fileName, info) && VN_udfInitializeUdf(instance, fromFile);
+    VN_udfDispose(fromFile);
 
-    return done;
+    return isDone;
 }
 
 int VN_udfInitialize(__VN_UDF *instance, const char *name, const char *fileName, int chapter)
@@ -437,12 +438,12 @@ int VN_udfInitialize(__VN_UDF *instance, const char *name, const char *fileName,
     if (!files || !info || !dot)
         return 0;
 
-    bool loaded = false;
+    bool isLoaded = false;
     if (strcmp(dot + 1, files->suffix) == 0)
-        loaded = loadParameters(instance, fileName, info);
+        isLoaded = loadParameters(instance, fileName, info);
     else if (strcmp(dot + 1, info->suffix) == 0)
-        loaded = loadDescription(instance, fileName, info);
-    if (!loaded)
+        isLoaded = loadDescription(instance, fileName, info);
+    if (!isLoaded)
         return 0;
 
     if (instance->shader && instance->shader->chapterInfo)

@@ -22,14 +22,14 @@ struct __VN_UDF {
     // Id of its shader chapter, which is a row of the chapter table, 21 to 29. Compare it with VN_cid, not with
     // numbers
     int32_t chapterId;
-    int32_t elemIndex;  // = -1, while it isn't an element
-    int16_t active;     // takes part in rendering; file code 2; the tracer's translator accepts only 1
-    int32_t dirty;      // changed since its file was read or written
-    int16_t internal;   // has no element file, and most operations refuse it; file code 3, UDF_INTERNAL
-    int32_t order;      // position in its owner's array, from 1
-    int32_t shaderType; // VN_ShaderType
-    char *version;      // for the file; borrowed
-    char *database;     // shader library
+    int32_t elemIndex;       // = -1, while it isn't an element
+    int16_t active;          // takes part in rendering; file code 2; the tracer's translator accepts only 1
+    int32_t dirty;           // changed since its file was read or written
+    int16_t internal;        // has no element file, and most operations refuse it; file code 3, UDF_INTERNAL
+    int32_t order;           // position in its owner's array, from 1
+    int32_t shaderType;      // VN_ShaderType
+    char *version;           // for the file; borrowed
+    char *database;          // shader library
     VN_CustomShader *shader; // counted reference
     char *description;
     // The parameters have one of two forms: the text that was read, until they are first used, or lists with a value
@@ -171,7 +171,7 @@ void VN_shdlistModify(VN_Textlist *list, int index, __VN_UDF *instance); // show
 
 // ---- For the files of shader instances
 
-// Iterates over all instances in the order of the table, beginning at *place; null after the last one
+// Iterates over all instances in the order of the table, beginning at *cursor; null after the last one
 __VN_UDF *vn_udfNext(int *cursor);
 
 // The index of an instance in the table: unique while the instance exists

@@ -31,8 +31,8 @@ std::vector<Object *> vn_usersOf(const __VN_Elem *elem, VN_RelationType relation
     return objects;
 }
 
-// Whether any object uses it. It stops at the first one, since scenes are emptied model by model, and thousands of
-// models may share a material.
+// Whether any object uses the material or texture of this element. The search stops at the first user, since scenes
+// are emptied model by model, and thousands of models may share a material.
 inline bool vn_isUsed(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
 {
     if (!elem || elem->backward.nbGroups <= VN_RELGR_PARAM)

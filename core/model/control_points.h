@@ -21,8 +21,8 @@ struct vn_PointRun {
 
 // Returns false if there is no such run, or if the kind has no points of its own
 bool vn_pointRun(void *geometry, VN_ModelType type, int runIndex, vn_PointRun *out);
-VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type,
-                          int runIndex); // null: the points aren't spline keys
+// Null: the points aren't spline keys
+VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type, int runIndex);
 int vn_nbControlPoints(void *geometry, VN_ModelType type);
 
 // Finds the run that holds a point, and turns `index` into the point's place in this run. Returns -1 if there is no

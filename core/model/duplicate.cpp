@@ -52,16 +52,16 @@ namespace
 {
 
 enum class Source {
-    Base,
-    Working,
-    Own,   // deformed by its own deformers, but not by those of its ancestors
-    Posed, // deformed by its skeleton alone
-    Original
+    BASE,    // the first shape
+    WORKING, // as it is shown
+    OWN,     // deformed by its own deformers, but not by those of its ancestors
+    POSED,   // deformed by its skeleton alone
+    ORIGINAL // the undeformed copy
 };
 
 struct Choice {
     Source source;
-    bool updateDependency; // the deformers that act on the copy have to be found again
+    bool updatesDependency; // the deformers that act on the copy have to be found again
 };
 
 struct Deformers {
@@ -127,24 +127,24 @@ static bool keepsForm(__VN_Model *model, const vn_CopiedBranch &branch)
 static Choice chooseGeometry(__VN_Model *model, bool single, const vn_CopiedBranch &branch)
 {
     const Deformers own = deformersOf(model), above = deformersAbove(model, branch);
-    const bool isSkin = vn_modelIsSkin(model), evaluated = VN_glbDuplic.geometryCurr;
-    const bool manyShapes = model->nbdef >= 2, shapes = manyShapes && VN_glbDuplic.shapeAnim;
+    const bool isSkin = vn_modelIsSkin(model), isEvaluated = VN_glbDuplic.geometryCurr;
+    const bool hasManyShapes = model->nbdef >= 2, copiesShapes = hasManyShapes && VN_glbDuplic.shapeAnim;
     const bool actAgain = above.any() && !above.stayBehind();
 
     if (isSkin && (single || !isPosedAgain(model, branch))) {
         const Source present = keepsForm(model, branch) || own.stayBehind()
-                                   ? (actAgain ? Source::Own : Source::Working)
-                               : own.any() || actAgain ? Source::Posed
-                                                       : Source::Working;
-        return {shapes ? Source::Base : evaluated ? present : Source::Original, false};
+                                   ? (actAgain ? Source::OWN : Source::WORKING)
+                               : own.any() || actAgain ? Source::POSED
+                                                       : Source::WORKING;
+        return {copiesShapes ? Source::BASE : isEvaluated ? present : Source::ORIGINAL, false};
     }
     if (keepsForm(model, branch))
-        return {actAgain ? Source::Own : Source::Working, true};
-    if (manyShapes && !shapes && !evaluated)
-        return {Source::Original, !isSkin};
-    if (evaluated && !shapes && !own.any() && !above.any() && !isSkin)
-        return {Source::Working, true};
-    return {Source::Base, !isSkin};
+        return {actAgain ? Source::OWN : Source::WORKING, true};
+    if (hasManyShapes && !copiesShapes && !isEvaluated)
+        return {Source::ORIGINAL, !isSkin};
+    if (isEvaluated && !copiesShapes && !own.any() && !above.any() && !isSkin)
+        return {Source::WORKING, true};
+    return {Source::BASE, !isSkin};
 }
 
 // Copies the geometry without the deformers of ancestors. onlyPosed: without the model's own deformers as well
@@ -169,11 +169,11 @@ static void *copyAlone(__VN_Model *model, const vn_GeometryKind *kind, bool only
 
 static void *copyChosen(__VN_Model *model, const vn_GeometryKind *kind, Source source)
 {
-    if (source == Source::Own || source == Source::Posed)
-        return copyAlone(model, kind, source == Source::Posed);
-    if (source == Source::Original && model->orgdef)
+    if (source == Source::OWN || source == Source::POSED)
+        return copyAlone(model, kind, source == Source::POSED);
+    if (source == Source::ORIGINAL && model->orgdef)
         return kind->copy(model->orgdef);
-    if (source != Source::Working || !model->definition || model->definition == model->data[0])
+    if (source != Source::WORKING || !model->definition || model->definition == model->data[0])
         return kind->copy(model->data[0]);
 
     void *copy = kind->copy(model->definition);
@@ -195,8 +195,8 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
         return;
 
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
-    const bool meta = model->type == VN_MODELTYPE_METABALL || model->type == VN_MODELTYPE_META_SYSTEM;
-    if (!kind && !meta)
+    const bool isMeta = model->type == VN_MODELTYPE_METABALL || model->type == VN_MODELTYPE_META_SYSTEM;
+    if (!kind && !isMeta)
         return;
 
     if (kind && model->orgdef)
@@ -292,14 +292,14 @@ __VN_Model *VN_modelCopyNode(__VN_Model *model, int single, const vn_CopiedBranc
         VN_modelDynaInfoCopy(model, copy);
     copy->invKin = model->invKin ? VN_invKinCopy(model->invKin) : nullptr;
 
-    if (choice.updateDependency)
+    if (choice.updatesDependency)
         VN_modelUpdateDependency(copy, nullptr);
     return copy;
 }
 
 static __VN_Model *copyUnder(__VN_Model *model, __VN_Model *father, const vn_CopiedBranch &branch)
 {
-    __VN_Model *copy = VN_modelCopyNode(model, 0, branch);
+    __VN_Model *copy = VN_modelCopyNode(model, VN_COPY_FOR_HIERARCHY, branch);
     if (!copy)
         return nullptr;
 
@@ -463,7 +463,7 @@ static void copyShapes(__VN_Model *setup, __VN_Model *model)
     __VN_Elem *from = VN_edGetElemFromShape(setup, nullptr), *to = VN_edGetElemFromShape(model, nullptr);
     if (dict && from && to) {
         VN_elemdictCopyElemAnim(dict, from, to, chapters::shapes, from->index, to->index);
-        VN_updateWeightFcvNames(to, 0, VN_ATTR_SHAPE_WEIGHTS);
+        VN_updateWeightFcvNames(to, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
     }
 }
 
@@ -509,7 +509,7 @@ static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model, const vn_Cop
     if (options.materialDup || options.materialShr)
         VN_materialCopyShareSetup(setup, model);
     if (copiesTextures(options))
-        VN_txtCopyFromSetup(setup, model, 0, 0);
+        VN_txtCopyFromSetup(setup, model, VN_COPY_CHOSEN_TEXTURES, VN_KEEP_PROJECTION);
     if (model->role == VN_ALGO_INSTANCE)
         return; // all else comes from the master
 

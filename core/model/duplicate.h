@@ -43,7 +43,8 @@ class vn_CopiedTogether
     std::unordered_map<const __VN_Model *, __VN_Model *> copies;
 };
 
-__VN_Model *VN_modelCopyNode(__VN_Model *model, int single); // without a father; single 0: for a hierarchy
+enum vn_CopyUse : int32_t { VN_COPY_FOR_HIERARCHY, VN_SINGLE_COPY }; // for `single`
+__VN_Model *VN_modelCopyNode(__VN_Model *model, int single);         // without a father
 __VN_Model *VN_modelCopyNode(__VN_Model *model, int single, const vn_CopiedBranch &branch);
 
 // Copies a subtree. The caller links the copy to `father`. If `father` isn't null, the later brothers of the model are
@@ -51,8 +52,8 @@ __VN_Model *VN_modelCopyNode(__VN_Model *model, int single, const vn_CopiedBranc
 __VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father);
 __VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father, const vn_CopiedBranch &branch);
 
-// The second pass: copies materials, textures and animation as VN_glbDuplic says. Without `together`, only the models of
-// the branch are copied together
+// The second pass: copies materials, textures and animation as VN_glbDuplic says. Without `together`, only the models
+// of the branch are copied together
 void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy);
 void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy, const vn_CopiedBranch &branch,
                            vn_CopiedTogether &together);

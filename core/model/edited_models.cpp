@@ -54,8 +54,6 @@ void vn_warnOfClusters(__VN_Model *model)
         vn_warnUser("Keyed or constrained clusters don't move new points.");
 }
 
-// ---- Dialogs
-
 // ---- After an edit
 
 vn_HistoryStep::vn_HistoryStep() : opened(VN_historyOpenCluster()) {}
@@ -78,7 +76,7 @@ void vn_savePoints(__VN_GrafNode *node)
 __VN_GrafNode *vn_addNewModel(__VN_Model *model)
 {
     vn_unselectAll();
-    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_SELECTED);
     return node;
 }
 
@@ -116,7 +114,7 @@ void vn_selectOnlyMade(const std::vector<__VN_GrafNode *> &made)
 
 void vn_ModelDisposer::operator()(__VN_Model *model) const
 {
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)

@@ -219,11 +219,11 @@ void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data)
     if (!list || !node)
         return;
 
-    const bool linked = isLinked(list, node);
-    if (linked)
+    const bool wasLinked = isLinked(list, node);
+    if (wasLinked)
         dropFromIndex(list, node);
     node->data = data;
-    if (linked)
+    if (wasLinked)
         addToIndex(list, node);
 }
 
@@ -476,7 +476,7 @@ static void selectOnly(VN_GrafList *list, __VN_GrafNode *node)
 // Adds the object of a new node to the scene. Returns false if the object was refused and its node was freed.
 static bool addObject(VN_GrafList *list, __VN_GrafNode *node, bool select)
 {
-    bool accepted = true;
+    bool isAccepted = true;
     switch (node->type) {
     case VN_GRAF_MODEL:
         return addModel(list, node, select);
@@ -506,13 +506,13 @@ static bool addObject(VN_GrafList *list, __VN_GrafNode *node, bool select)
         return true;
 
     case VN_GRAF_MATERIAL:
-        accepted = VN_edAddMaterial(node, VN_uniqueNameFlag, vn_materialOf(node));
+        isAccepted = VN_edAddMaterial(node, VN_uniqueNameFlag, vn_materialOf(node));
         break;
     case VN_GRAF_TEXTURE2D:
-        accepted = VN_edAddTexture2D(node, VN_uniqueNameFlag, vn_texture2DOf(node));
+        isAccepted = VN_edAddTexture2D(node, VN_uniqueNameFlag, vn_texture2DOf(node));
         break;
     case VN_GRAF_TEXTURE3D:
-        accepted = VN_edAddTexture3D(node, VN_uniqueNameFlag);
+        isAccepted = VN_edAddTexture3D(node, VN_uniqueNameFlag);
         break;
     case VN_GRAF_WAVE:
         VN_edAddWave(node, nullptr);
@@ -521,12 +521,12 @@ static bool addObject(VN_GrafList *list, __VN_GrafNode *node, bool select)
         break;
     }
 
-    if (!accepted) {
+    if (!isAccepted) {
         // The element of the object already has another node, so it must not be marked as deleted.
         unlinkNode(list, node);
         free(node);
     }
-    return accepted;
+    return isAccepted;
 }
 
 __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType type, int select)
@@ -578,7 +578,7 @@ void VN_grafnodeDispose(__VN_GrafNode **node)
     VN_edGrafNodeSetDeleteFlag(gone, 1, nullptr, 1);
 
     if (__VN_Model *model = vn_modelOf(gone)) {
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     } else if (fcurve *curve = vn_curveOf(gone)) {
         VN_fcurveRemove(&curve);
     } else if (wave_list_struct *wave = vn_waveOf(gone)) {

@@ -115,8 +115,8 @@ inline bool vn_graftypeIsLight(VN_GrafType type)
 
 enum VN_ShowState : int32_t { VN_SHOW_HIDDEN, VN_SHOW_GHOSTED, VN_SHOW_VISIBLE };
 
-// Not selected; the node alone; member or head of a selected branch. VN_grafNodeIsSelected counts 1 and 3 as selected,
-// drawing and counts by type all but 0
+// Not selected; selected alone; member or head of a selected branch. VN_grafNodeIsSelected is true for
+// VN_SELECTED_NODE and VN_SELECTED_HEAD; drawing and counts by type also take members
 enum VN_SelectState : int32_t { VN_SELECTED_NOT, VN_SELECTED_NODE, VN_SELECTED_MEMBER, VN_SELECTED_HEAD };
 enum VN_SelectOper : int32_t { VN_SELECT_TOGGLE, VN_SELECT_ON, VN_SELECT_OFF };
 
@@ -135,6 +135,9 @@ int VN_grafListExists(int index); // 1: there is such a list
 
 VN_GrafList *VN_grafListAllocate();       // a list outside the table; delete it after VN_graflistClear
 void VN_graflistClear(VN_GrafList *list); // frees the nodes, not their data; unlinks their elements
+
+// The last argument of VN_graflistAddData
+enum vn_AddedNode : int { VN_ADD_UNSELECTED, VN_ADD_SELECTED };
 
 // Adds an object at the head of the list, a model with its subtree, and makes the elements too. Returns the first new
 // node (of a camera or spot light: the interest), or null if nothing was added
@@ -252,8 +255,10 @@ void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node); // with its br
 void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode);
 void VN_allSelect(VN_Event *unused = nullptr);      // selects all nodes that are shown, in the current list
 void VN_clearSelection(VN_Event *unused = nullptr); // in the current list
-void VN_toggleSelect(
-    VN_Event *unused = nullptr); // for each node that is shown, without the rules of branches
+
+// Toggles the selection of each node that is shown, without the rules of branches
+void VN_toggleSelect(VN_Event *unused = nullptr);
+
 void VN_graflistUnselectAll(VN_GrafList *list);
 void vn_unselectAll(); // the same for the current scene
 
@@ -261,20 +266,20 @@ void vn_unselectAll(); // the same for the current scene
 void VN_graflistSetMultiSelection(VN_GrafList *list, int on);
 void VN_graflistCheckMulti(); // sets mode and panel buttons by the number of selected nodes
 
-int VN_grafNodeIsSelected(const __VN_GrafNode *node); // states 1 and 3
+int VN_grafNodeIsSelected(const __VN_GrafNode *node); // selected alone, or the head of a branch
 
-// Counts nodes in states 1 and 3. `first` may be null, else it gets the first of them
+// Counts the nodes for which VN_grafNodeIsSelected is true. `first` may be null, else it gets the first of them
 int VN_graflistCountSelected(VN_GrafList *list, __VN_GrafNode **first);
 int VN_graflistCountSelHierarchies(VN_GrafList *list); // hierarchies with a selected node
 
-// Counts nodes in states 1 to 3. Both types ANY: all kinds. For a single kind type2 is ANY, not -1. `last` gets the
-// last such node, not the first, and may be null
+// Counts selected nodes, including members of branches. Both types ANY: all kinds. For a single kind type2 is ANY,
+// not -1. `last` gets the last such node, not the first, and may be null
 int VN_graflistTypeCount(VN_GrafList *list, VN_GrafType type1, VN_GrafType type2, __VN_GrafNode **last);
 
 // Text for the status line, valid until the next call; `prefix` may be null
 const char *VN_selectedString(const char *prefix);
 
-// What the views show. In these functions a node counts as selected in any state but 0
+// What the views show. In these functions a node counts as selected in any state but VN_SELECTED_NOT
 void graflistAllVisible(VN_GrafList *list);
 void VN_graflistGhostUnselected(VN_GrafList *list); // for visible unselected nodes
 void VN_graflistGhostHidden(VN_GrafList *list);     // hidden nodes become ghosts
@@ -288,6 +293,6 @@ void VN_boundGlAll(VN_GrafList *list);                              // shows mod
 void VN_unboundGlAll(VN_GrafList *list);
 void VN_toggleBoundGlSelected(VN_GrafList *list);
 
-// Makes nodes for elements with isNew 1
+// Makes nodes for elements whose isNew is VN_ELEM_ENTERED
 void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_ChapIds *ids, int wholeScene);
 const char *VN_grafnodeTypeString(VN_GrafType kind); // 0 to 20, no range check

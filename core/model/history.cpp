@@ -47,8 +47,8 @@ int32_t VN_historyActive = 0;
 static std::deque<Step> &steps = *new std::deque<Step>;
 static size_t done = 0; // number of steps that can be undone; the steps behind them can be redone
 static int mostSteps = 50;
-static bool recording = true;
-static bool groupOpen = false, groupHasStep = false;
+static bool isRecording = true;
+static bool isGroupOpen = false, groupHasStep = false;
 static std::optional<std::string> command;  // name of the user's command; none: no command is open
 static std::vector<Setting> settingsBefore; // as they were before the command
 static int frameBefore = 0;
@@ -86,41 +86,41 @@ static void atHome(const Work &work)
 
 void VN_historySetActive(int on)
 {
-    recording = on != 0;
-    if (recording && steps.empty())
+    isRecording = on != 0;
+    if (isRecording && steps.empty())
         moveToCurrentScene();
 }
 
 bool vn_historyIsActive()
 {
-    return recording;
+    return isRecording;
 }
 
 bool history::records()
 {
-    return recording && !VN_historyActive && isAtHome();
+    return isRecording && !VN_historyActive && isAtHome();
 }
 
 void history::keepPlaces()
 {
-    if (records() && !groupOpen)
+    if (records() && !isGroupOpen)
         formerLayout = vn_schematicLayout();
 }
 
 int VN_historyOpenCluster()
 {
-    if (groupOpen)
+    if (isGroupOpen)
         return 0;
 
     keepPlaces();
-    groupOpen = true;
+    isGroupOpen = true;
     groupHasStep = false;
     return 1;
 }
 
 bool vn_historyClusterIsOpen()
 {
-    return groupOpen;
+    return isGroupOpen;
 }
 
 static void dropOldest(size_t kept)
@@ -166,11 +166,11 @@ static void limitSteps()
 int VN_historyCloseCluster()
 {
     formerLayout.reset();
-    if (groupOpen && groupHasStep)
+    if (isGroupOpen && groupHasStep)
         limitSteps();
-    if (groupOpen && (groupHasStep || !recording))
+    if (isGroupOpen && (groupHasStep || !isRecording))
         vn_countEdit();
-    return std::exchange(groupOpen, false);
+    return std::exchange(isGroupOpen, false);
 }
 
 // The objects whose materials, textures and so on the newest step holds, since a command may ask about each of
@@ -208,7 +208,7 @@ static Step &openStep()
 
     if (!VN_elemdictExists(homeDict))
         moveToCurrentScene();
-    if (!groupOpen || !groupHasStep || steps.empty()) {
+    if (!isGroupOpen || !groupHasStep || steps.empty()) {
         savedObjects = {};
         Step &step = steps.emplace_back();
         step.name = command.value_or("");
@@ -238,7 +238,7 @@ void history::save(std::unique_ptr<State> state)
     Step &step = openStep();
     savedObjects.add(*state);
     step.states.push_back(std::move(state));
-    if (!groupOpen)
+    if (!isGroupOpen)
         limitSteps();
 }
 
@@ -248,13 +248,13 @@ void history::saveFirst(std::unique_ptr<State> state)
     Step &step = openStep();
     savedObjects.add(*state);
     step.made.push_back(std::move(state));
-    if (!groupOpen)
+    if (!isGroupOpen)
         limitSteps();
 }
 
 static bool stepHolds(const SavedObjects::Objects &objects, const void *object)
 {
-    return groupOpen && groupHasStep && !steps.empty() && objects.contains(object);
+    return isGroupOpen && groupHasStep && !steps.empty() && objects.contains(object);
 }
 
 bool history::stepHoldsNew(const void *object)
@@ -523,12 +523,14 @@ void vn_historyEndCommand()
 
 bool vn_historyTakeBackCommand()
 {
-    if (!recording)
-        return vn_historyEndCommand(), false;
+    if (!isRecording) {
+        vn_historyEndCommand();
+        return false;
+    }
     vn_historyEndCommand();
     if (!groupHasStep)
         return true;
-    if (!VN_historyUndoRedo(0))
+    if (!VN_historyUndoRedo(VN_UNDO))
         return false;
     vn_historyForgetUndone();
     return true;

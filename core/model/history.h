@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/model/model_types.h"
+
 enum VN_GrafType : int32_t;
 struct __VN_Elem;
 struct __VN_GrafNode;
@@ -19,7 +21,7 @@ struct VN_NamedSelection;
 // step of them:
 //
 //     const int opened = VN_historyOpenCluster();
-//     VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
+//     VN_modelSaveHistoryTransform(node, VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
 //     VN_modelSetState(model, &scaling, &rotation, &translation);
 //     if (opened)
 //         VN_historyCloseCluster();
@@ -73,7 +75,7 @@ bool vn_historyClusterIsOpen(); // true: a step is open, into which all its chan
 bool vn_historyBeginCommand(const char *name);
 void vn_historyEndCommand();
 bool vn_historyTakeBackCommand(); // ends the command and undoes all of it; false: a part couldn't be undone
-void vn_historyNextStep();     // for dialogs with an "Undo" of their own: further changes can be undone alone
+void vn_historyNextStep(); // for dialogs with an "Undo" of their own: further changes can be undone alone
 void vn_historyForgetChanges(); // for changes that only follow from a preference: the command makes no step of them
 void vn_historyForgetUndone(); // drops what can be redone, for example after the cancel of such a dialog
 void vn_historySaveDopeZone(); // before the zone moves along with its keys
@@ -85,13 +87,19 @@ void vn_historyNoteNew(__VN_GrafNode *node); // called by the graph list for eac
 // Call this after a deletion: it names an object that has lost formulas, because they read what was deleted
 void vn_historyTellLostFormulas();
 
-// branch 0: the sons keep their place in the world, compensate 1: the model's points do. For curve and surface
-// deformations `branch` chooses between the node's and the branch's
+// When a model is placed anew, its sons can follow it or keep their place in the world, and so can its points
+// (vn_PointsPlace)
+enum vn_SonsPlace : int { VN_SONS_STAY, VN_SONS_FOLLOW };
+
+// `branch` is a vn_SonsPlace, `compensate` a vn_PointsPlace. For curve and surface deformations `branch` chooses
+// between the node's and the branch's
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target);
 int vn_modelSaveHistoryPoints(__VN_GrafNode *node); // for commands that only move points
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);
 
-// cut 0: the two are joined. Also saves which points joints hold, if parenting binds them or lets them go
+enum vn_ParentingChange : int32_t { VN_SAVE_JOIN, VN_SAVE_CUT }; // for `cut`
+
+// Also saves which points joints hold, if parenting binds them or lets them go
 int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut);
 
 // Call it before lattices, curve or surface deformations of a model are added, removed or switched. Undo brings them
@@ -119,7 +127,7 @@ void vn_modelSaveHistoryLattices(__VN_Model *model); // before keys of its latti
 void vn_modelSaveHistoryBlending(__VN_Model *model); // the way in which its shapes are blended
 void vn_modelSaveHistorySkeleton(__VN_Model *model); // before its branch becomes a skeleton, or ceases to be
 void vn_nselectionSaveHistory(const VN_NamedSelection *selection); // before it is changed or deleted
-void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it is renamed
+void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter);      // before it is renamed
 void vn_sceneSaveHistoryName(); // before the scene is renamed, with the names that contain the scene's
 
 void vn_modelSaveHistoryTextures(__VN_Model *model);          // before a texture is added or removed
@@ -129,19 +137,20 @@ bool vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 bool vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted; false: nothing was saved
-void vn_materialSaveHistoryNode(__VN_Material *material);  // before only its node is removed, as in merges
-bool vn_waveSaveHistoryDelete(__VN_GrafNode *node);        // before the wave is deleted
-void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);  // before any other part of the deletion
-int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node over; 0: it was freed at once
+void vn_materialSaveHistoryNode(__VN_Material *material);   // before only its node is removed, as in merges
+bool vn_waveSaveHistoryDelete(__VN_GrafNode *node);         // before the wave is deleted
+void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);       // before any other part of the deletion
+int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node);      // takes the node over; 0: it was freed at once
 
 bool vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after the node was added: undo removes it
 
-int VN_historyUndoRedo(int redo); // 1: a step was replayed
-void vn_historyUndoCommand();     // for the user: the status line names the undone step
+enum vn_Replay : int32_t { VN_UNDO, VN_REDO }; // for `redo`
+int VN_historyUndoRedo(int redo);              // 1: a step was replayed
+void vn_historyUndoCommand();                  // for the user: the status line names the undone step
 void vn_historyRedoCommand();
 void VN_historyDispose();
 void vn_historyEndOfScene(int dictIndex); // the scene is emptied, loaded or destroyed: drops its steps
-void vn_historySetLevels(int levels); // number of steps that are kept, at least 1
+void vn_historySetLevels(int levels);     // number of steps that are kept, at least 1
 int vn_historyLevels();
 int vn_historySteps(); // number of steps that can be undone
 bool vn_historyIsActive();

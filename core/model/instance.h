@@ -21,7 +21,7 @@ void VN_copyInstanceRelation(__VN_Model *source, __VN_Model *copy, int siblings)
 // below it, its instances still show it whole, except for models from which live booleans and trimmed surfaces are
 // made, and all that hangs on a cutter
 struct vn_InstanceSight {
-    bool isShown;            // whether the instance itself is shown
+    bool isShown;             // whether the instance itself is shown
     const __VN_Model *master; // the master if it is hidden, else null
 
     bool shows(__VN_Model *part, bool isPartVisible) const;
@@ -40,10 +40,13 @@ void VN_instanceInitializeVisit();
 // 1: below `target`, the hierarchy would contain itself through an instance; `context` is null
 int vn_instanceCheckCycle(__VN_Model *target, __VN_Model *model, __VN_Model *context);
 
-// For renderers: copies a hierarchy and replaces each instance by what it shows (`expand` 1). The new models have their
-// places in the world; geometry, materials and textures are borrowed. show 0: none of them is shown, else they show
-// what instances of the model show. If `father` isn't null, the brothers behind the model are copied too, but `father`
-// doesn't get the copies as sons. null: no memory, or an instance contains itself
+enum vn_Expansion : int32_t { VN_COPY_INSTANCES, VN_EXPAND_INSTANCES }; // for `expand`
+enum vn_ExpansionSight : int32_t { VN_HIDE_PARTS, VN_SHOW_PARTS };      // for `show`
+
+// For renderers: copies a hierarchy and, with VN_EXPAND_INSTANCES, replaces each instance by what it shows. The new
+// models have their places in the world; geometry, materials and textures are borrowed. VN_SHOW_PARTS: they are shown
+// if instances of the model show them. If `father` isn't null, the brothers behind the model are copied too, but
+// `father` doesn't get the copies as sons. null: no memory, or an instance contains itself
 __VN_Model *VN_modelExpandAllWithoutGeometry(__VN_Model *model, __VN_Model *father, int show, int expand);
 
 // The same without envelope data; `shown` isn't set

@@ -26,8 +26,6 @@
 
 // Materials and textures
 
-static constexpr int INHERITED_MATERIALS = 1; // in renFlags: the array belongs to the father
-
 static std::vector<void *> keptArrays;
 static bool keepArrays = false;
 
@@ -44,10 +42,11 @@ void VN_deleteMemReferences()
     keepArrays = false;
 }
 
-// A render may still hold a copy of the record that owned the array.
+// Inherited materials are in an array of the father. A render may still hold a copy of the record that owned the
+// array.
 static void releaseMaterials(__VN_Model *model)
 {
-    if (model->nbMtrl > 0 && !(model->renFlags & INHERITED_MATERIALS)) {
+    if (model->nbMtrl > 0 && !(model->renFlags & VN_INHERITS_MATERIALS)) {
         if (keepArrays)
             keptArrays.push_back(model->mtrl);
         else
@@ -121,7 +120,7 @@ void VN_instanceCopyTransformation(__VN_Model *instance, __VN_Model *expansion)
     }
 
     expansion->vrot = anglesOf(expansion->mrot);
-    VN_modelUpdateSonState(father, expansion, 0);
+    VN_modelUpdateSonState(father, expansion, VN_MODEL_ALONE);
 }
 
 void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion)
@@ -135,7 +134,7 @@ void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion)
     expansion->scal = instance->gscl;
     expansion->vrot = anglesOf(instance->grot);
     expansion->trans = instance->gtrs;
-    VN_modelUpdateSonState(nullptr, expansion, 1);
+    VN_modelUpdateSonState(nullptr, expansion, VN_WITH_SUBTREE);
 }
 
 // One node
@@ -323,7 +322,7 @@ __VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, vn_InstanceSig
     }
     if (replaced)
         place(model, node);
-    VN_modelUpdateSonState(father, node, 0);
+    VN_modelUpdateSonState(father, node, VN_MODEL_ALONE);
 
     // The sons of the master come first, then those of the instance itself.
     for (size_t i = 0; i < chain.size(); ++i)

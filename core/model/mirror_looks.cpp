@@ -170,7 +170,7 @@ class MirroredLooks
             }
             mirror(part->txt, shownOn(part));
             if (__VN_Texture3D *solid = part->txt3D) {
-                VN_texture3Dgdisassociate(part, solid, 1);
+                VN_texture3Dgdisassociate(part, solid, VN_END_RELATION);
                 vn_texture3Dgassociate(part, imageOf(solid));
             }
         }
@@ -196,7 +196,7 @@ class MirroredLooks
             image = vn_materialCopyWithTextures(material, owner, owner, VN_WITH_ANIMATION);
         mirror(image->texture2D, shownOn(owner));
         if (__VN_Texture3D *solid = image->texture3D) {
-            VN_texture3Dldisassociate(image, solid, 1);
+            VN_texture3Dldisassociate(image, solid, VN_END_RELATION);
             vn_texture3Dlassociate(image, imageOf(solid));
         }
         return image;

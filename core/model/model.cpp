@@ -55,7 +55,7 @@ __VN_Model *VN_modelAllocate(const char *name)
     model->changed = VN_CHANGED_AT_START;
     model->changedHw = VN_CHANGED_AT_START;
     model->latdep = model;
-    model->renderFlags = 7;
+    model->renderFlags = VN_SEEN_BY_ALL;
     model->matte = 1.0f;
 
     for (VN_Vector *scaling : {&model->hscl, &model->scal, &model->gscl, &model->cScl})
@@ -193,7 +193,7 @@ static void disposeKinematics(__VN_Model *model)
         VN_envelopInfoDispose(&model->envInfo);
     free(model->envRest);
     free(model->envWork);
-    VN_modelDispose(&model->tubing, 0);
+    VN_modelDispose(&model->tubing, VN_WITHOUT_BROTHERS);
 
     if (model->klusters)
         VN_klusterDisposeAll(model);
@@ -225,7 +225,7 @@ void VN_modelDisposeNode(__VN_Model **model)
 
     __VN_Model *gone = *model;
     VN_modelResetAll(gone); // removes curves and relations while the model can still be found by them
-    VN_modelDeleteDefinition(gone, 0);
+    VN_modelDeleteDefinition(gone, VN_ALL_DEFINITIONS);
 
     vn_curveForgetUsers(gone);
     disposeMaterials(gone);

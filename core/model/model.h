@@ -70,15 +70,17 @@ struct __VN_Model {
     VN_ModelType type;
     int32_t nbdef;
     int32_t curdef;
-    // The definitions, by type: 1 VN_Patch, 2 VN_Face, 4 VN_Mesh, 6 VN_Spline, 7 VN_MetaSystem, 8 VN_Metaball, 9
-    // __VN_NurbsCrv, 10 VN_NurbsSrf. Entry 0 has the points of the current shape; the shape keys come after it
+    // The definitions: records of VN_Patch, VN_Face, VN_Mesh, VN_Spline, VN_MetaSystem, VN_Metaball, __VN_NurbsCrv or
+    // VN_NurbsSrf, as `type` says. Entry 0 has the points of the current shape; the shape keys come after it
     void **data;
     // The working geometry: data[curdef] itself, or a deformed copy that the model owns. Null only if there is no data.
     // An expansion of an instance borrows it
     void *definition;
-    void *orgdef;          // undeformed copy for weighted shapes and clusters
-    __VN_Model *latdep;    // = itself; link: the model whose deformers and gmat place `definition`
-    VN_Vector bmin, bmax;  // bounding box, in the model's own space, without its scaling
+    void *orgdef;       // undeformed copy for weighted shapes and clusters
+    __VN_Model *latdep; // = itself; link: the model whose deformers and gmat place `definition`
+    // Bounding box of `definition`, without scaling: in the model's own space, or in that of `latdep` if an ancestor
+    // deforms it
+    VN_Vector bmin, bmax;
     float hradius, radius; // largest distance from the Y axis, and from the origin
     int32_t bboxDisp;      // 1: drawn and rendered as its bounding box, which is kept up to date
 
@@ -150,8 +152,9 @@ struct __VN_Model {
     // 1: matte object, which makes a black hole in the picture and has no render or display geometry
     // (VN_FCV_RENDER_EXCLUDED; file code 0x021B)
     int32_t matteMode;
-    int32_t renderFlags; // = 7; 1 seen by primary rays, 2 by secondary rays, 4 casts shadows
-    int32_t renderMode;  // motion blur: 0 none, 1 whole object, 2 per vertex
+    int32_t renderFlags; // = VN_SEEN_BY_ALL; bits of vn_ModelSight
+    // Motion blur in the external ray tracer: none, of the whole object, or of each vertex
+    int32_t renderMode;
 
     // Working data of render and display
     int32_t shown; // set from the graph node by VN_modelSetHiddenParam and before each render
@@ -162,8 +165,8 @@ struct __VN_Model {
     __VN_Tcoord *tcoord;
     int32_t nbTcoord;   // number of pairs in use
     uint64_t renSource; // state that the render arrays were made from; 0: they aren't kept
-    // What the model inherits from its father or master during a render, undone by VN_renExit: 1 materials, 4 2D
-    // texture, 8 3D texture
+    // What the model inherits from its father or master during a render, undone by VN_renExit: bits of
+    // vn_InheritedLook
     int32_t renFlags;
     // Further flags of its triangles that come from its own textures, besides renderFlags and renFlags
     int32_t triFlags;
@@ -197,8 +200,7 @@ extern int32_t VN_mdlPnt; // = -1; index of the point that is dragged, numbered 
 __VN_Model *VN_modelAllocate(const char *name); // copies `name`; null: "obj" and a number. Null: no memory
 
 // Frees the model with its subtree, and its later brothers if `withBrothers` is set. Unlinks it from its father and
-// sets
-// *model to null
+// sets *model to null
 void VN_modelDispose(__VN_Model **model, int withBrothers);
 void VN_modelDisposeNode(__VN_Model **model); // only this record: give its children another father first
 
@@ -267,7 +269,7 @@ int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void
 int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry);
 int VN_modelDeleteIDefinition(__VN_Model *model, int index); // without definitions the model is a null
 
-// workOnly 1: deletes only the separate working copy, 0: all definitions
+enum vn_DeletedDefinitions : int32_t { VN_ALL_DEFINITIONS, VN_WORKING_COPY }; // for `workOnly`
 void VN_modelDeleteDefinition(__VN_Model *model, int workOnly);
 int VN_modelDefCount(__VN_Model *model); // counts shapes, the separate working copy and the original geometry
 
@@ -364,6 +366,9 @@ int VN_modelComputeBoundingEL(__VN_Model *model, VN_Vector *min, VN_Vector *max,
 void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max);
 int VN_modelNbTriangles(__VN_Model *model);
 int VN_modelNbTrianglesBranch(__VN_Model *model);
+
+// What a lattice, or a curve or surface deformation, acts on: the values of `branch`
+enum vn_Deformed : int32_t { VN_DEFORM_NODE, VN_DEFORM_BRANCH };
 
 // The model owns the lattice afterwards; `index` is clamped
 void VN_modelAddILattice(__VN_Model *model, int branch, int index, VN_Lattice *lattice);

@@ -19,6 +19,16 @@ enum VN_ModelType : int32_t {
     VN_MODELTYPE_NURBS_SURFACE
 };
 
+// How far a function reaches that takes `recurse` or `recursive`
+enum vn_Reach : int32_t { VN_MODEL_ALONE, VN_WITH_SUBTREE };
+
+// Whether a model's points follow it when it is placed anew, or keep their place in the world: for `compensate` and
+// `centre`
+enum vn_PointsPlace : int { VN_POINTS_FOLLOW, VN_POINTS_STAY };
+
+// Whether a function that frees models also frees their later brothers
+enum vn_Brothers : int32_t { VN_WITHOUT_BROTHERS, VN_WITH_BROTHERS };
+
 // What has changed since the model was saved (`changed`) or drawn (`changedHw`)
 enum VN_ModelChange : uint32_t {
     VN_CHANGED_NAME = 0x1,
@@ -49,6 +59,21 @@ enum VN_ModelMark : uint32_t {
     VN_MARK_INSIDE_MOVED = 0x20000,  // its own space has moved against its sons
     VN_MARK_LOOP_TOLD = 0x40000,     // an instance inside its own master, already reported to the user
     VN_MARK_REBUILT = 0x80000        // made anew from others, not yet inverted (VN_REL_INVERTED_MODEL)
+};
+
+// Which rays show a model: bits of __VN_Model::renderFlags
+enum vn_ModelSight : int {
+    VN_SEEN_BY_EYE = 1,
+    VN_SEEN_BY_RAYS = 2, // in reflections and through transparent surfaces
+    VN_CASTS_SHADOWS = 4,
+    VN_SEEN_BY_ALL = 7
+};
+
+// Bits of __VN_Model::renFlags
+enum vn_InheritedLook : int {
+    VN_INHERITS_MATERIALS = 1,
+    VN_INHERITS_TEXTURES2D = 4,
+    VN_INHERITS_TEXTURE3D = 8
 };
 
 enum VN_GeomType : int32_t {

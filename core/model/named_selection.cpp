@@ -47,7 +47,8 @@ __VN_GrafNode *vn_nselectionCreate(char *name, VN_NselType type)
 {
     VN_NamedSelection *selection = VN_nselectionAllocate(name, type);
     VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *node = selection ? VN_graflistAddData(list, selection, VN_GRAF_SELECTION, 0) : nullptr;
+    __VN_GrafNode *node =
+        selection ? VN_graflistAddData(list, selection, VN_GRAF_SELECTION, VN_ADD_UNSELECTED) : nullptr;
     if (!node) {
         if (selection)
             free(selection->name);

@@ -13,9 +13,9 @@ struct VN_ElemDict;
 
 enum VN_NselType : int32_t { VN_NSEL_SELECTION, VN_NSEL_USERTAG };
 
-// The record of a graph node of type 12, and of its element in NSELECTIONS. VN_nselectionAllocate makes it
+// The record of a node of type VN_GRAF_SELECTION, and of its element in NSELECTIONS. VN_nselectionAllocate makes it
 struct VN_NamedSelection {
-    int32_t type; // VN_NselType; the loader writes 1 when it meets VN_REL_USER_TAG_MEMBER
+    int32_t type; // VN_NselType; the loader sets VN_NSEL_USERTAG when it meets VN_REL_USER_TAG_MEMBER
     char *name;
     int32_t serial; // tells it from all others of the process; a selection that undo makes anew keeps it
 };

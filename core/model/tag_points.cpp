@@ -15,7 +15,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 
-static bool changed(bool tagged, vn_TagOper oper)
+static bool taggedAfter(bool tagged, vn_TagOper oper)
 {
     return oper == vn_TagOper::TAG || (oper == vn_TagOper::TOGGLE && !tagged);
 }
@@ -50,7 +50,7 @@ static void tagGeometry(void *geometry, VN_ModelType type, const std::vector<boo
     for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i)
         for (int index = 0; index < run.count; ++index, ++number)
             if (number < chosen.size() && chosen[number])
-                vn_setTagged(run, index, changed(vn_isTagged(run, index), oper));
+                vn_setTagged(run, index, taggedAfter(vn_isTagged(run, index), oper));
 }
 
 void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOper oper)
@@ -60,8 +60,9 @@ void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOp
     if (VN_Lattice *lattice = VN_modelLattice(model, nullptr)) {
         for (int i = 0; i < vn_nbLatticePoints(lattice); ++i)
             if (chosen[i])
-                lattice->flags[i] = uint16_t((lattice->flags[i] & ~VN_POINT_TAGGED) |
-                                             uint32_t(changed(lattice->flags[i] & VN_POINT_TAGGED, oper)));
+                lattice->flags[i] =
+                    uint16_t((lattice->flags[i] & ~VN_POINT_TAGGED) |
+                             uint32_t(taggedAfter(lattice->flags[i] & VN_POINT_TAGGED, oper)));
     } else {
         int next = 0;
         while (void *geometry = VN_modelNextDefGet(model, &next)) {

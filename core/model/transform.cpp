@@ -70,13 +70,13 @@ void VN_modelHalfSetState(__VN_Model *model, const VN_Vector *scaling, const VN_
 {
     vn_modelMarkChanged(model, VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
     storeState(model, scaling, rotation, translation);
-    VN_modelUpdateSonState(model->father, model, 0);
+    VN_modelUpdateSonState(model->father, model, VN_MODEL_ALONE);
 
     // A branch with animation of its own isn't updated here, since it is evaluated later.
     __VN_Model *son = VN_modelNextSon(model, nullptr);
     while (son) {
         if (!movesByItself(son)) {
-            VN_modelUpdateSonState(son->father, son, 0);
+            VN_modelUpdateSonState(son->father, son, VN_MODEL_ALONE);
             son = VN_modelNextSon(model, son);
             continue;
         }
@@ -318,7 +318,7 @@ void VN_modelRotationRefMatrixSet(__VN_Grafport *view, __VN_Model *model, const 
     matrix[3][1] = model->gtrs.y;
     matrix[3][2] = model->gtrs.z;
 
-    VN_modelTransformationMatrix(model, matrix, 0, mode, compensate, 0);
+    VN_modelTransformationMatrix(model, matrix, VN_IN_WORLD, mode, compensate, VN_REPLACE_PLACEMENT);
 }
 
 // For tagged points, in the space of their model

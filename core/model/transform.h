@@ -2,6 +2,7 @@
 
 #include <stdint.h>
 
+#include "core/model/model_types.h"
 #include "core/system/vector.h"
 
 enum VN_SelectMode : int32_t;
@@ -11,6 +12,13 @@ enum VN_TransfoRefMode : int32_t;
 struct __VN_Grafport;
 struct __VN_Model;
 struct VN_Vector;
+
+// Bits of VN_viewerUpdOpt that concern this header
+enum vn_UpdateOption : int32_t {
+    VN_UPDOPT_OWN_SUBTREE = 0x2,   // VN_modelUpdateSonState doesn't update brothers
+    VN_UPDOPT_WITHOUT_LMAT = 0x10, // `lmat` isn't computed
+    VN_UPDOPT_WITHOUT_RADII = 0x20 // VN_modelComputeRotBounding doesn't compute radii
+};
 
 // How movements of the mouse become a transformation; set by VN_initTransform
 struct VN_TransformState {
@@ -66,6 +74,26 @@ VN_Vector VN_matrixTranslationReferTag(__VN_Model *model, VN_Vector delta, const
                                        int keepTranslation);
 void VN_correctTransOfRefMatrix(VN_Vector point, float matrix[4][4]); // lets a rotation turn about `point`
 
+// Errors for VN_error, which tell why a model can't be transformed
+enum vn_TransformRefusal : int32_t {
+    VN_ERR_META_SYSTEM_ALONE = 100,
+    VN_ERR_ON_SURFACE,
+    VN_ERR_ON_CURVE,
+    VN_ERR_SKELETON_SCALED_ALONE,
+    VN_ERR_SCALING_CONSTRAINED,
+    VN_ERR_JOINT_TURNED_ALONE,
+    VN_ERR_CHAIN_ROOT_TURNED_ALONE,
+    VN_ERR_ROTATION_CONSTRAINED,
+    VN_ERR_CHAIN_ROOT_MOVED_ALONE,
+    VN_ERR_JOINT_MOVED,
+    VN_ERR_EFFECTOR_MOVED_ALONE,
+    VN_ERR_SKIN_CENTRE_MOVED,
+    VN_ERR_POSITION_CONSTRAINED
+};
+
+enum vn_Space : int32_t { VN_IN_WORLD, VN_IN_FATHER };                     // for `local`
+enum vn_MatrixUse : int32_t { VN_REPLACE_PLACEMENT, VN_CHANGE_PLACEMENT }; // for `relative`
+
 // Whether a model may be transformed. kind: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION. Returns 0 for YES, else the
 // error to report
 int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int centre);
@@ -94,7 +122,7 @@ void VN_modelSafeTransformationMatrix(__VN_Model *model, const float matrix[4][4
 void VN_modelUpdateMatrix(__VN_Model *model); // computes GMAT from the local values alone, but not lmat
 
 // Computes the global values of a model from its local ones; father null: the model is a root. recurse 1: also for its
-// subtree and, unless VN_viewerUpdOpt has bit 2, for the brothers behind it
+// subtree and, unless VN_viewerUpdOpt has VN_UPDOPT_OWN_SUBTREE, for the brothers behind it
 void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse);
 
 // The same for the model and its subtree, but no brothers; every function of this header that changes a model calls it
@@ -116,8 +144,8 @@ bool vn_followsFather(__VN_Model *son);
 void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father);
 void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father);
 
-// Transforms a model by a matrix. local 1: in the father's space, else in the world. relative 1: the matrix changes the
-// present transformation, else it replaces that. For an effector it sets the goal
+// Transforms a model by a matrix, which changes the present transformation or replaces it. For an effector it sets the
+// goal
 void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], int local, VN_SelectMode mode,
                                   int compensate, int relative);
 

@@ -91,7 +91,7 @@ struct __VN_Grafport {
     int32_t glWindow;                  // = -1: draws in VN_sysid; else the view's own GL window
     int32_t bufferMode;                // = 2; 1 single-buffered, 3 and 5 double-buffered RGB, 2 closed
     __VN_Menu *cameraMenu, *displayMenu, *schematicMenu, *sprdMenu; // owned; setup files keep this order
-    int32_t prevSlot;                                               // = 6; slot shown before
+    int32_t prevSlot;                                               // = VN_SLOT_SCHEMATIC; slot shown before
     VN_DisplayType displayType;
     VN_DisplayType altDisplayType; // = 1; the middle button switches to it
     VN_RotoSettings rotoSettings;
@@ -103,8 +103,8 @@ struct __VN_Grafport {
     __VN_Scrollbar *scrollbars[2]; // vertical, horizontal; owned
 };
 
-// A camera slot, one for each kind of view; it owns what its members point to. Code that sets the camera of a view must
-// set it here too
+// A camera slot, one for each kind of view, by the index of VN_camIdConvert; it owns what its members point to. Code
+// that sets the camera of a view must set it here too
 struct VN_VantWindow {
     VN_Camera *camera;
     VN_GridDef *grid;
@@ -112,15 +112,11 @@ struct VN_VantWindow {
     VN_Ctrlcam *ctrlCam;
     VN_Memocam *memoCams; // four
     VN_GraphicProps *gprops;
-    VN_Grafsize sizeMode;                       // 1 for slots 5 and 8
+    VN_Grafsize sizeMode;                       // VN_SIZE_WIDE for f-curves and spreadsheets
     VN_DisplayType displayType, altDisplayType; // = 0, 1
     // Copied as a whole from and to the view. Its pointers belong to the VIEW and are never freed from here
     VN_RotoSettings rotoSettings;
 };
-
-// Slot (view type): 0 front (2000), 1 top (2001), 2 right (2002), 3 perspective (2003), 4 along a
-// chosen axis (2009), 5 f-curves (2004), 6 schematic (2007), 7 dope sheet (2008), 8 spreadsheet
-// (2010). 2000 to 2003 and 2009 show the scene.
 
 // The keys of the setup file stand in brackets
 struct VN_GridDef {
@@ -135,9 +131,9 @@ struct VN_GridDef {
 struct VN_Ruler {
     __VN_Grafport *view; // not owned
     int32_t type;        // 1 horizontal, 2 vertical, 3 vertical of a dope sheet
-    int32_t size;        // thickness in pixels, 50, horizontal 30, vertical 60
+    int32_t size;        // thickness in pixels; 30 for horizontal rulers, 60 for vertical ones
     float low, high;     // = -5, 5
-    int32_t minTicks;    // = 5; vertical 10 (the layout file's fourth value ?)
+    int32_t minTicks;    // about how many marks; 5 for horizontal rulers, 10 for vertical ones
     int32_t active;      // shown
 };
 
@@ -166,7 +162,7 @@ enum VN_DisplayType : int32_t {
     VN_DISPLAY_MATTE
 };
 enum VN_Grafsize : int32_t { VN_SIZE_NORMAL, VN_SIZE_WIDE, VN_SIZE_TALL };
-// flags of VN_refreshSystem
+// Flags of VN_refreshSystem
 enum : int32_t {
     VN_REFRESH_CLEAR = 0x01,
     VN_REFRESH_ALL = 0x02,     // also draws nodes that aren't selected

@@ -33,8 +33,8 @@ Size iconSize(int width, int height)
     if (std::max(width, height) <= most)
         return {width, height};
 
-    const auto other = [](int shorter, int longer) { return int(float(shorter) / float(longer) * most); };
-    return width > height ? Size{most, other(height, width)} : Size{other(width, height), most};
+    const auto otherSide = [](int shorter, int longer) { return int(float(shorter) / float(longer) * most); };
+    return width > height ? Size{most, otherSide(height, width)} : Size{otherSide(width, height), most};
 }
 
 // The source pixel, of `size` pixels, for a place in the icon

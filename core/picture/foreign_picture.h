@@ -31,10 +31,12 @@ int VN_pictureWriteTarga(const char *name, VN_Picture *picture, int uncompressed
 // Files from a Macintosh may begin with another header of 128 bytes
 enum VN_MacBinary { VN_NO_MAC_BINARY = 0, VN_MAC_BINARY = 128 };
 
+enum vn_TiffPlanes { VN_TIFF_INTERLEAVED = 1, VN_TIFF_PLANE_AFTER_PLANE = 2 };
+
 // .tif. Reading returns -1: failed, 0: done, 1: done, and the file has more images. Only masks have alpha
 int VN_pictureReadTiff(const char *name, VN_Picture *picture, int macBinary);
 
-// planes 1: interleaved colours, never packed; 2: one plane after the other
+// planes: VN_TIFF_INTERLEAVED pictures are never packed
 int VN_pictureWriteTiff(const char *name, VN_Picture *picture, int macBinary, int planes, int uncompressed);
 
 int VN_pictureReadPict(const char *name, VN_Picture *picture, int macBinary); // .pict, version 2

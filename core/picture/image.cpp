@@ -181,17 +181,17 @@ using Copy = void(VN_ImageMem *from, int fromX, int fromY, VN_ImageMem *to, int 
 static bool readBy(Copy *copy, VN_ImageMem *image, int x, int y, int w, int h, VN_ImageMem *to, int dx,
                    int dy)
 {
-    const bool whole = clipTile(*image, x, y, &w, &h);
+    const bool isWhole = clipTile(*image, x, y, &w, &h);
     copy(image, x, y, to, dx, dy, w, h);
-    return whole;
+    return isWhole;
 }
 
 static bool writeBy(Copy *copy, VN_ImageMem *image, int x, int y, int w, int h, VN_ImageMem *from, int sx,
                     int sy)
 {
-    const bool whole = clipTile(*image, x, y, &w, &h);
+    const bool isWhole = clipTile(*image, x, y, &w, &h);
     copy(from, sx, sy, image, x, y, w, h);
-    return whole;
+    return isWhole;
 }
 
 int VN_ImageMem::readTile(int x, int y, int w, int h, VN_ImageMem *to, int dx, int dy)
@@ -263,7 +263,7 @@ static bool resizeBuffer(VN_ImageMem *image, int width, int height, size_t pixel
 VN_ImageABGR::VN_ImageABGR(int columns, int rows)
 {
     samplesPerPixel = 4;
-    photoMetric = 4;
+    photoMetric = VN_PHOTO_ABGR;
     resizeBuffer(this, columns, rows, 4);
 }
 

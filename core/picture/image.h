@@ -26,6 +26,9 @@ class VN_ImageProcType;
 //
 // Functions return 1 for done and 0 for refused. The caller deletes the images that it creates.
 
+// The samples of a pixel: in this order in memory, or numbers of colours in a map
+enum vn_PhotoMetric : int32_t { VN_PHOTO_RGB = 1, VN_PHOTO_RGBA = 2, VN_PHOTO_ABGR = 4, VN_PHOTO_MAPPED = 5 };
+
 class VN_Image
 {
   public:
@@ -37,7 +40,7 @@ class VN_Image
     virtual int setBytesPerSample(int n);
     virtual int setPhotoMetric(int n);
     int32_t width = 0, height = 0, samplesPerPixel = 3, bitsPerSample = 8;
-    int32_t photoMetric = 1; // 1 RGB, 2 RGBA, 4 ABGR in memory, 5 colour-mapped
+    int32_t photoMetric = VN_PHOTO_RGB; // a vn_PhotoMetric
 };
 
 // An image in memory. Columns and rows count from 0 and are not checked; row 0 is the first one in the buffer. Pointers

@@ -10,7 +10,7 @@
 VN_ImageCMAP::VN_ImageCMAP(int colours, int columns, int rows) : indexMax(colours - 1)
 {
     samplesPerPixel = 1;
-    photoMetric = 5;
+    photoMetric = VN_PHOTO_MAPPED;
     for (uint8_t **map : {&redMap, &greenMap, &blueMap})
         *map = static_cast<uint8_t *>(VN_calloc(std::max(colours, 1), 1));
     setSize(columns, rows);
@@ -211,8 +211,8 @@ std::vector<ColourBox> splitAll(const Histogram &counts, const std::vector<Colou
     std::vector<ColourBox> made;
     for (size_t i = 0; i < boxes.size(); ++i) {
         const ColourBox &box = boxes[i];
-        const bool full = made.size() + boxes.size() - i >= enough;
-        if (full || box.low == box.high) {
+        const bool isFull = made.size() + boxes.size() - i >= enough;
+        if (isFull || box.low == box.high) {
             made.push_back(box);
             continue;
         }

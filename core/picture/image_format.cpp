@@ -276,8 +276,8 @@ static std::string moduleFolders()
 
 void VN_ImageInit()
 {
-    static bool started = false;
-    if (std::exchange(started, true))
+    static bool hasStarted = false;
+    if (std::exchange(hasStarted, true))
         return;
 
     VN_ImageFileFormat::init();

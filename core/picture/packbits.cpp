@@ -46,9 +46,9 @@ int vn_unPackBit(uint8_t *output, int64_t size, const uint8_t *input, int64_t pa
         if (header == -128)
             continue;
 
-        const bool repeated = header < 0;
-        int64_t n = std::min<int64_t>(repeated ? 1 - header : header + 1, size);
-        if (repeated && input < end) {
+        const bool isRepeated = header < 0;
+        int64_t n = std::min<int64_t>(isRepeated ? 1 - header : header + 1, size);
+        if (isRepeated && input < end) {
             memset(output, *input++, n);
         } else {
             n = std::min(n, end - input);

@@ -17,11 +17,14 @@ struct VN_Irect;
 // VN_Picture::pad of renders, whose colours are premultiplied by alpha; 0 in other pictures
 enum VN_PictureMark : int16_t { VN_PICTURE_UNFINISHED = 0x4E, VN_PICTURE_COMPLETE = 0x43 };
 
+// Values of VN_Picture::fields
+enum vn_PictureField : int16_t { VN_FIELD_NONE, VN_FIELD_ODD, VN_FIELD_EVEN, VN_FIELD_BOTH };
+
 // A picture in planes, as in a file. The caller owns the record; VN_pictureDispose frees the planes.
 struct VN_Picture {
     int16_t width, height; // 1 to 32767; multiply them in 64 bits
     float ratio;           // pixel width / height; 0: unknown, in some files
-    int16_t fields;        // 0 none, 1 odd, 2 even, 3 full frame
+    int16_t fields;        // a vn_PictureField
     int16_t pad;           // VN_PictureMark
     // width x height bytes, TOP row first; null: the channel is absent. One row long while a file is read by scanline
     uint8_t *red, *green, *blue, *alpha;
@@ -49,13 +52,23 @@ inline VN_Picture VN_pictureFromRow(const VN_Picture &picture, int row)
     return part;
 }
 
+// The channels and the encoding of a packet
+enum vn_PacketChannels : uint8_t {
+    VN_PACKET_RED = 0x80,
+    VN_PACKET_GREEN = 0x40,
+    VN_PACKET_BLUE = 0x20,
+    VN_PACKET_ALPHA = 0x10,
+    VN_PACKET_COLOURS = 0xE0,
+    VN_PACKET_ALL = 0xF0
+};
+enum vn_PacketEncoding : uint8_t { VN_PACKET_RAW, VN_PACKET_RUNS, VN_PACKET_MIXED }; // RUNS isn't supported
+
 // A packet of an open picture file: channels that are stored together. Packets form a list, which the caller frees.
 struct chanals {
     uint8_t bits; // per sample; always read as one byte
-    // low 4 bits: 0 uncompressed, 1 pure run-length (not supported), 2 mixed run-length; high 4 bits: 0 unsigned, 1
-    // signed, 2 float
+    // Low 4 bits: vn_PacketEncoding; high 4 bits: 0 unsigned, 1 signed, 2 float
     uint8_t type;
-    uint8_t mask;     // 0x80 red, 0x40 green, 0x20 blue, 0x10 alpha
+    uint8_t mask;     // vn_PacketChannels
     uint8_t *dest[4]; // if nbDest isn't 0: buffer of each channel in the mask, advanced with each scanline
     int32_t nbDest;   // 0: reads into the planes of the picture
     chanals *next;
@@ -81,9 +94,11 @@ void VN_fix_VN_PictChunk(VN_PictChunk *chunk);
 
 // --- opening
 
+enum vn_OpenFailure : int32_t { VN_FAIL_SILENTLY, VN_REPORT_FAILURE }; // for `report`
+
 // Opens NAME + SUFFIX. For reading, it opens NAME if there is no such file; frame numbers in the file's name may have
 // four digits, "walk.0007.pic" for "walk.7". "-" is standard input or output: don't close it. suffix, directory and
-// baseName may be null; the latter two return new strings, or null on failure. report 1: shows a message on failure
+// baseName may be null; the latter two return new strings, or null on failure
 FILE *VN_vantOpen(const char *name, const char *suffix, const char *mode, char **directory, char **baseName,
                   int report);
 void VN_pictDisplayError(int on); // whether VN_pictureOpenFile reports missing files; initially 1
@@ -96,8 +111,9 @@ void VN_pictureDispose(VN_Picture *picture);               // frees planes, not 
 // Replaces an existing file once the new one is complete. comment: at most 80 characters, or null. A missing colour is
 // written as 0
 int VN_pictureWrite(const char *name, VN_Picture *picture, const char *comment);
-bool vn_markRendered(
-    const char *path); // marks a file as VN_PICTURE_COMPLETE, which VN_pictureWrite never does
+
+// Marks a file as VN_PICTURE_COMPLETE, which VN_pictureWrite never does
+bool vn_markRendered(const char *path);
 
 int VN_pictureReadRGBA(const char *name, VN_PictureRGBA *picture); // fills the given record with new pixels
 
@@ -179,8 +195,10 @@ int VN_pictureGetDimensions(const char *name, int *width, int *height);
 int VN_pictureGetInfo(const char *name, int frame, int *width, int *height, float *ratio, int *alpha);
 int VN_pictureInfo(const char *name, FILE *out); // prints the content of the header
 
-// comment: 80 bytes. command 0: returns the file's comment; 1: if the file's comment begins with a "SUBREGION" line,
-// puts that line before the given comment
+enum vn_CommentCommand : int32_t { VN_COMMENT_READ, VN_COMMENT_ADD_REGION };
+
+// comment: 80 bytes, receives the file's comment. With VN_COMMENT_ADD_REGION it keeps its text, and gets the first
+// line of the file's comment before it if that is a "SUBREGION" line
 void VN_constructPictureComment(const char *name, int command, char *comment);
 int64_t vn_fileSize(const char *name); // in bytes; -1, with a message, if it can't be opened
 
@@ -205,14 +223,15 @@ void VN_pictureDisposeCI(DG_Picture **picture); // also sets *picture to null
 DG_Picture *VN_cropPicCI(DG_Picture *picture, VN_Irect rect);
 DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height);
 
-// Two copies, side by side or one above the other, with a gap of (1 - fraction) x width between them. If `fraction` is above 1,
-// they overlap
+// Two copies, side by side or one above the other, with a gap of (1 - fraction) x width between them. If `fraction` is
+// above 1, they overlap
 VN_PictureRGBA *vn_pictureTwice(const VN_PictureRGBA *picture, float fraction, bool above);
 DG_Picture *vn_pictureTwice(const DG_Picture *picture, float fraction, bool above);
 
 // --- video frames, sizes, fields
 
-// Writes a video frame of 699840 bytes for standard 525, or 829440 bytes for standard 625
+// Writes a video frame of 699840 bytes for standard 525, or 829440 bytes for standard 625. alphaKey 1: the luma of
+// transparent pixels is lower by 16, so that black ones lie below black, where a mixer finds them
 int VN_pictureVantToYuv(VN_Picture *picture, uint8_t *frame, int standard, int alphaKey);
 
 // picture->height must be set; allocates the planes. `frame` has bytes in the order of the file
@@ -221,13 +240,15 @@ int VN_pictureWriteYuv(const char *name, VN_Picture *picture, int alphaKey);
 int VN_pictureReadYuv(const char *name, VN_Picture *picture);
 int VN_scalePictureX(VN_Picture *picture, float factor); // changes the width in place, and adapts the ratio
 
-// Combines two fields, or alternating lines of two frames, into a full frame with new planes. order 0: the odd field or
-// `b` has the top line, 1: the even field or `a`. If `b` is null, each line of `a` is used twice
+enum vn_FieldOrder : int32_t { VN_ODD_ON_TOP, VN_EVEN_ON_TOP };
+
+// Combines two fields, or alternating lines of two frames, into a full frame with new planes. Of two frames,
+// VN_ODD_ON_TOP takes the top line from `b`, VN_EVEN_ON_TOP from `a`. If `b` is null, each line of `a` is used twice
 int VN_pictureField2Full(VN_Picture *a, VN_Picture *b, int order, VN_Picture *out);
 void VN_pictureFlipY(VN_Picture *picture); // upside down, in place
 
 // If both factors are 1, `dst` doesn't change
 void VN_pictureRGBAIntegerScale(VN_PictureRGBA *dst, VN_PictureRGBA *src, float sx, float sy);
 
-// Replaces the picture by nx x ny smaller copies of it. mode 1 mirrors every other column, 2 every other row, 3 both
+// Replaces the picture by nx x ny smaller copies of it; mode: VN_CropTileMode
 void VN_generateTiledPic(VN_PictureRGBA **picture, int nx, int ny, int mode);

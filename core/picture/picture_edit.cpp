@@ -44,12 +44,12 @@ bool vn_pictureTurn(VN_Picture *picture, int quarters)
 {
     const int width = picture->width, height = picture->height;
     if (quarters % 2 == 1) {
-        const bool done = remake(picture, height, width, [=](const uint8_t *from, uint8_t *to) {
+        const bool isMade = remake(picture, height, width, [=](const uint8_t *from, uint8_t *to) {
             for (int x = 0; x < width; ++x)
                 for (int y = 0; y < height; ++y)
                     *to++ = from[int64_t(y) * width + x];
         });
-        if (!done)
+        if (!isMade)
             return false;
         if (picture->ratio > 0)
             picture->ratio = 1 / picture->ratio;

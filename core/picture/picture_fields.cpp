@@ -8,14 +8,14 @@
 
 static bool makeLike(const VN_Picture &source, int height, vn_PictureField fields, VN_Picture *made)
 {
-    const vn_Planes its = vn_newPlanes(source, source.width, height);
-    if (its == vn_Planes())
+    const vn_Planes planes = vn_newPlanes(source, source.width, height);
+    if (planes == vn_Planes())
         return false;
     *made = source;
     made->height = int16_t(height);
     made->fields = fields;
-    for (size_t i = 0; i < its.size(); ++i)
-        made->*vn_pictureChannels[i] = its[i];
+    for (size_t i = 0; i < planes.size(); ++i)
+        made->*vn_pictureChannels[i] = planes[i];
     return true;
 }
 
@@ -58,7 +58,8 @@ int VN_pictureField2Full(VN_Picture *a, VN_Picture *b, int order, VN_Picture *ou
         return refuse("The picture is too large");
 
     // Whether `a` has the lines 0, 2, 4 and so on
-    const bool isFirst = isFull ? order != 0 : a->fields == (order == 0 ? VN_FIELD_ODD : VN_FIELD_EVEN);
+    const bool isFirst = isFull ? order != VN_ODD_ON_TOP
+                                : a->fields == (order == VN_ODD_ON_TOP ? VN_FIELD_ODD : VN_FIELD_EVEN);
     const VN_Picture &other = b ? *b : *a, &top = isFirst ? *a : other, &low = isFirst ? other : *a;
     for (int y = 0; y < out->height; ++y)
         copyRow(y % 2 == 0 ? top : low, isFull ? y : y / 2, out, y);
@@ -102,7 +103,7 @@ bool vn_readFrame(const std::string &name, int frame, vn_FrameFiles files, VN_Pi
     if (!readQuietly(file + ".1", &first))
         return false;
     const bool hasBoth = readQuietly(file + ".2", &second);
-    const bool isWoven = VN_pictureField2Full(&first, hasBoth ? &second : nullptr, 1, picture);
+    const bool isWoven = VN_pictureField2Full(&first, hasBoth ? &second : nullptr, VN_EVEN_ON_TOP, picture);
     VN_pictureDispose(&first);
     VN_pictureDispose(&second);
     return isWoven;

@@ -9,9 +9,6 @@ struct VN_Picture;
 // A video frame consists of two fields with alternating lines, which can be stored in separate files.
 // VN_pictureField2Full (picture.h) combines them.
 
-// Values of VN_Picture::fields
-enum vn_PictureField : int16_t { VN_FIELD_NONE, VN_FIELD_ODD, VN_FIELD_EVEN, VN_FIELD_BOTH };
-
 // The even field has the top line. Allocates planes for both; if the height is odd, both get the last line. False:
 // failed, with a message
 bool vn_pictureSplit(const VN_Picture &full, VN_Picture *even, VN_Picture *odd);

@@ -36,7 +36,7 @@ int VN_pictureGetInfo(const char *name, int frame, int *width, int *height, floa
     *ratio = 0;
 
     const std::string path = frame < 0 ? name : name + ("." + std::to_string(frame));
-    FILE *file = VN_vantOpen(path.c_str(), ".pic", "rb", nullptr, nullptr, 1);
+    FILE *file = VN_vantOpen(path.c_str(), ".pic", "rb", nullptr, nullptr, VN_REPORT_FAILURE);
     if (!file)
         return 0;
 
@@ -51,17 +51,17 @@ int VN_pictureGetInfo(const char *name, int frame, int *width, int *height, floa
     if (wrong)
         vn_printMessage(VN_SEVERITY_ERROR, wrong, VN_shortName(path.c_str()));
 
-    const bool found = !wrong && VN_PictChunk_fread(&size, sizeof size, 1, file);
-    if (found) {
+    const bool isRead = !wrong && VN_PictChunk_fread(&size, sizeof size, 1, file);
+    if (isRead) {
         *width = size.width;
         *height = size.height;
         *ratio = size.ratio;
         for (uint8_t packet[4] = {1}; packet[0] && in.read(packet, 4) == 4;)
-            *alpha |= (packet[3] & 0x10) != 0;
+            *alpha |= (packet[3] & VN_PACKET_ALPHA) != 0;
     }
     VN_pictureClose(file, nullptr);
 
-    return found;
+    return isRead;
 }
 
 // The text for a code, or "" if the code is unknown.
@@ -81,7 +81,7 @@ static void printPacket(const uint8_t *packet, FILE *out)
     const char *const channels[] = {"RED ", "GREEN ", "BLUE ", "ALPHA "};
     fputs("    { ", out);
     for (int k = 0; k < 4; ++k)
-        if (packet[3] & 0x80 >> k)
+        if (packet[3] & VN_PACKET_RED >> k)
             fputs(channels[k], out);
     fputs("}\n", out);
 }
@@ -132,15 +132,15 @@ static bool printInfo(FILE *file, const char *name, FILE *out)
 int VN_pictureInfo(const char *name, FILE *out)
 {
     char *baseName;
-    FILE *file = VN_vantOpen(name, ".pic", "rb", nullptr, &baseName, 1);
+    FILE *file = VN_vantOpen(name, ".pic", "rb", nullptr, &baseName, VN_REPORT_FAILURE);
     if (!file)
         return 0;
 
-    const bool done = printInfo(file, baseName ? baseName : name, out);
+    const bool isDone = printInfo(file, baseName ? baseName : name, out);
     VN_pictureClose(file, nullptr);
     free(baseName);
 
-    return done;
+    return isDone;
 }
 
 // A comment can fill its whole field in a file; comments for callers always end with 0.
@@ -148,27 +148,27 @@ static constexpr size_t commentSize = sizeof VN_FileChunk::comment;
 
 void VN_constructPictureComment(const char *name, int command, char *comment)
 {
-    FILE *file = VN_vantOpen(name, ".pic", "rb", nullptr, nullptr, 1);
+    FILE *file = VN_vantOpen(name, ".pic", "rb", nullptr, nullptr, VN_REPORT_FAILURE);
     if (!file) {
         vn_printMessage(VN_SEVERITY_ERROR, "constructPictureComment: Can't open %s", name);
         return;
     }
     VN_FileChunk head;
-    const bool read = VN_FileChunk_fread(&head, sizeof head, 1, file);
+    const bool isRead = VN_FileChunk_fread(&head, sizeof head, 1, file);
     VN_pictureClose(file, nullptr);
-    if (!read) {
+    if (!isRead) {
         vn_printMessage(VN_SEVERITY_ERROR, "constructPictureComment: Can't read comment.");
         return;
     }
 
     std::string made(head.comment, strnlen(head.comment, commentSize));
-    if (command == 1) {
+    if (command == VN_COMMENT_ADD_REGION) {
         const bool isPart =
             made.starts_with("SUBREGION") || made.starts_with("Subregion") || made.starts_with("subregion");
         if (!isPart)
             return;
         made = made.substr(0, made.find('\n')) + "\n" + std::string(comment, strnlen(comment, commentSize));
-    } else if (command != 0) {
+    } else if (command != VN_COMMENT_READ) {
         vn_printMessage(VN_SEVERITY_ERROR, "constructPictureComment: Command inconnu: %d", command);
         return;
     }

@@ -28,12 +28,12 @@ static bool isThere(const std::string &path)
 }
 
 // For reading, the name without the suffix is used if no file has the suffix.
-static std::string chooseFile(const std::string &name, const char *suffix, bool reading)
+static std::string chooseFile(const std::string &name, const char *suffix, bool isForReading)
 {
     if (!suffix || !*suffix)
         return name;
     const std::string full = name.ends_with(suffix) ? name : name + suffix;
-    if (!reading || isThere(full))
+    if (!isForReading || isThere(full))
         return full;
     const std::string frame = vn_frameFile(full);
     return frame != full && !isThere(name) ? frame : name;
@@ -93,11 +93,11 @@ void VN_pictureClose(FILE *file, chanals *list)
 static bool readPackets(FILE *file, chanals **list)
 {
     int seen = 0;
-    for (bool chained = true; chained;) {
+    for (bool hasNext = true; hasNext;) {
         uint8_t raw[4];
         if (fread(raw, sizeof raw, 1, file) != 1)
             return false;
-        const int mask = raw[3] & 0xF0;
+        const int mask = raw[3] & VN_PACKET_ALL;
         if (mask == 0 || (mask & seen))
             return false;
 
@@ -111,7 +111,7 @@ static bool readPackets(FILE *file, chanals **list)
         list = &packet->next;
 
         seen |= mask;
-        chained = raw[0] != 0;
+        hasNext = raw[0] != 0;
     }
 
     return true;

@@ -111,15 +111,15 @@ int VN_scanlineRead(FILE *file, chanals *list, VN_Picture *picture)
         uint8_t *channels[4];
         int count = 0;
         for (int k = 0; k < 4; ++k)
-            if (list->mask & 0x80 >> k)
+            if (list->mask & VN_PACKET_RED >> k)
                 channels[count++] = planes[k];
 
-        const bool own = list->nbDest != 0;
+        const bool hasBuffers = list->nbDest != 0;
         const int encoding = list->type & 15;
-        if (encoding != 0 && encoding != 2)
+        if (encoding != VN_PACKET_RAW && encoding != VN_PACKET_MIXED)
             return 0; // the length of this packet is unknown, so the next one can't be found
-        const auto read = encoding == 0 ? vn_channelReadRaw : vn_channelReadMixed;
-        if (!read(file, picture->width, count, own ? list->dest : channels))
+        const auto read = encoding == VN_PACKET_RAW ? vn_channelReadRaw : vn_channelReadMixed;
+        if (!read(file, picture->width, count, hasBuffers ? list->dest : channels))
             return 0;
     }
 
@@ -144,7 +144,7 @@ static bool allocatePlanes(VN_Picture *picture, int mask, int rows)
 {
     uint8_t **const planes[] = {&picture->red, &picture->green, &picture->blue, &picture->alpha};
     for (int k = 0; k < 4; ++k)
-        if (mask & 0x80 >> k) {
+        if (mask & VN_PACKET_RED >> k) {
             *planes[k] = static_cast<uint8_t *>(VN_calloc(size_t(picture->width), rows));
             if (!*planes[k]) {
                 VN_pictureDispose(picture);
@@ -182,12 +182,12 @@ int VN_pictureRead(const char *name, VN_Picture *picture)
     if (!VN_pictureOpenFile(name, &file, picture, &version, comment, &list))
         return 0;
 
-    const bool room = allocatePlanes(picture, channelsOf(list), picture->height);
-    if (room)
+    const bool hasRoom = allocatePlanes(picture, channelsOf(list), picture->height);
+    if (hasRoom)
         readRows(file, list, *picture);
     VN_pictureClose(file, list);
 
-    return room;
+    return hasRoom;
 }
 
 // --- packed pictures
@@ -240,9 +240,9 @@ static bool canBeScaled(const VN_Picture &picture)
 }
 
 // `planes` have one row; if the picture is to be scaled, they have all rows. Null: out of memory.
-static uint32_t *readPacked(FILE *file, chanals *list, VN_Picture *planes, bool scaled)
+static uint32_t *readPacked(FILE *file, chanals *list, VN_Picture *planes, bool isScaled)
 {
-    if (scaled) {
+    if (isScaled) {
         readRows(file, list, *planes);
         VN_scalePictureX(planes, planes->ratio);
     }
@@ -250,9 +250,9 @@ static uint32_t *readPacked(FILE *file, chanals *list, VN_Picture *planes, bool 
     const int64_t width = planes->width, height = planes->height;
     uint32_t *pixels = static_cast<uint32_t *>(VN_calloc(width * height, sizeof(uint32_t)));
     for (int row = 0; pixels && row < height; ++row) {
-        if (!scaled && !VN_scanlineRead(file, list, planes))
+        if (!isScaled && !VN_scanlineRead(file, list, planes))
             break;
-        const VN_Picture own = scaled ? VN_pictureFromRow(*planes, row) : *planes;
+        const VN_Picture own = isScaled ? VN_pictureFromRow(*planes, row) : *planes;
         VN_packRow(own.width, {own.red, own.green, own.blue, own.alpha}, pixels + (height - 1 - row) * width);
     }
 
@@ -270,24 +270,25 @@ int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale
         return 0;
 
     // Only scaling needs memory for all planes in addition to the result.
-    const bool scaled = scale && canBeScaled(planes);
+    const bool isScaled = scale && canBeScaled(planes);
     const int64_t width = planes.width, height = planes.height;
-    const int64_t bytes = (height * 4 + 4) * width + (scaled ? width * height * 4 : 0);
+    const int64_t bytes = (height * 4 + 4) * width + (isScaled ? width * height * 4 : 0);
     const int channels = channelsOf(list);
 
     uint32_t *pixels = nullptr;
     if (!VN_swapSpaceAvailable(bytes))
         VN_statusDisplayMessage("image too big, memory insufficient", VN_SEVERITY_ERROR);
-    else if (!scaled && vn_hasUsualPackets(file, list))
+    else if (!isScaled && vn_hasUsualPackets(file, list))
         pixels = vn_readWords(file, list->next != nullptr, planes.width, planes.height);
-    else if (allocatePlanes(&planes, channels | 0xE0, scaled ? planes.height : 1))
-        pixels = readPacked(file, list, &planes, scaled);
+    else if (allocatePlanes(&planes, channels | VN_PACKET_COLOURS, isScaled ? planes.height : 1))
+        pixels = readPacked(file, list, &planes, isScaled);
     VN_pictureDispose(&planes);
     VN_pictureClose(file, list);
     if (!pixels)
         return 0;
 
-    *picture = {planes.width, planes.height, planes.ratio, planes.fields, (channels & 0x10) != 0, pixels};
+    *picture = {planes.width, planes.height, planes.ratio, planes.fields, (channels & VN_PACKET_ALPHA) != 0,
+                pixels};
 
     return 1;
 }

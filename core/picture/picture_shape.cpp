@@ -21,7 +21,7 @@ VN_PictureRGBA *VN_PictureRGBAAllocate(int width, int height)
     VN_PictureRGBA *picture = static_cast<VN_PictureRGBA *>(VN_calloc(1, sizeof(VN_PictureRGBA)));
     if (!picture)
         return nullptr;
-    *picture = {int16_t(width), int16_t(height), 1, 3, 0, nullptr};
+    *picture = {int16_t(width), int16_t(height), 1, VN_FIELD_BOTH, 0, nullptr};
     if (width <= 0 || height <= 0)
         return picture;
 
@@ -175,7 +175,7 @@ VN_PictureRGBA *VN_resizePic(VN_PictureRGBA *picture, int width, int height)
     VN_PictureRGBA *made = resize(picture, width, height);
     if (made) {
         made->ratio = 0;
-        made->fields = 0;
+        made->fields = VN_FIELD_NONE;
     }
 
     return made;
@@ -222,7 +222,7 @@ DG_Picture *vn_pictureTwice(const DG_Picture *picture, float fraction, bool abov
 
 // --- many smaller copies
 
-// Each tile has a kind with the same bits as `mode`: 1 mirrored left to right, 2 upside down.
+// Each tile has a kind, a VN_CropTileMode like `mode`.
 void VN_generateTiledPic(VN_PictureRGBA **picture, int nx, int ny, int mode)
 {
     const VN_PictureRGBA *source = picture ? *picture : nullptr;
@@ -236,11 +236,13 @@ void VN_generateTiledPic(VN_PictureRGBA **picture, int nx, int ny, int mode)
     for (int kind = 0; made && kind < 4; ++kind) {
         if (kind & ~mode)
             continue;
-        VN_PictureRGBA *tile = VN_resizePic(*picture, kind & 1 ? -width : width, kind & 2 ? -height : height);
+        VN_PictureRGBA *tile = VN_resizePic(*picture, kind & VN_CROPTILE_MIRROR_X ? -width : width,
+                                            kind & VN_CROPTILE_MIRROR_Y ? -height : height);
         for (int row = 0; tile && row < ny; ++row)
             for (int column = 0; column < nx; ++column) {
                 const int fromTop = ny - 1 - row;
-                if (kind == (mode & ((column % 2 ? 1 : 0) | (fromTop % 2 ? 0 : 2))))
+                if (kind == (mode & ((column % 2 ? int{VN_CROPTILE_MIRROR_X} : 0) |
+                                     (fromTop % 2 ? 0 : int{VN_CROPTILE_MIRROR_Y}))))
                     copyRows(*tile, 0, 0, width, height, made, column * width, row * height);
             }
         VN_pictureDisposeRGBA(&tile);

@@ -108,12 +108,12 @@ static bool readMixed(ChunkBytes &file, int width, uint32_t *words, const Packet
 bool vn_hasUsualPackets(FILE *file, const chanals *list)
 {
     const auto isMixed = [](const chanals *packet, int mask) {
-        return (packet->mask & 0xF0) == mask && (packet->type & 15) == 2;
+        return (packet->mask & VN_PACKET_ALL) == mask && (packet->type & 15) == VN_PACKET_MIXED;
     };
 
     // Not for standard input: ChunkBytes reads ahead, and other data may follow the picture.
-    return file != stdin && isMixed(list, 0xE0) &&
-           (!list->next || (isMixed(list->next, 0x10) && !list->next->next));
+    return file != stdin && isMixed(list, VN_PACKET_COLOURS) &&
+           (!list->next || (isMixed(list->next, VN_PACKET_ALPHA) && !list->next->next));
 }
 
 uint32_t *vn_readWords(FILE *file, bool hasAlpha, int width, int height)

@@ -48,16 +48,16 @@ class ChunkWriter
 
     bool flush()
     {
-        good = good && fwrite(bytes, 1, used, file) == used;
+        isGood = isGood && fwrite(bytes, 1, used, file) == used;
         used = 0;
-        return good;
+        return isGood;
     }
 
   private:
     static constexpr size_t most = 3 + 128 * 4; // largest size of a chunk in bytes
     FILE *file;
     size_t used = 0;
-    bool good = true;
+    bool isGood = true;
     uint8_t bytes[16384];
 };
 
@@ -153,11 +153,11 @@ static bool writeHeader(FILE *file, const VN_Picture &picture, const char *comme
         const uint8_t *const planes[] = {picture.red, picture.green, picture.blue, picture.alpha};
         for (int k = 0; k < 4; ++k)
             if (planes[k])
-                packets.push_back({1, 8, 0, uint8_t(0x80 >> k)});
+                packets.push_back({1, 8, VN_PACKET_RAW, uint8_t(VN_PACKET_RED >> k)});
     } else {
-        packets.push_back({1, 8, 2, 0xE0});
+        packets.push_back({1, 8, VN_PACKET_MIXED, VN_PACKET_COLOURS});
         if (picture.alpha)
-            packets.push_back({1, 8, 2, 0x10});
+            packets.push_back({1, 8, VN_PACKET_MIXED, VN_PACKET_ALPHA});
     }
     if (packets.empty())
         return false;
@@ -247,7 +247,8 @@ int VN_pictureRGBAWrite(const char *name, VN_PictureRGBA *picture, const char *c
     const int width = picture->width, height = picture->height;
     std::vector<uint8_t> bytes(size_t(4) * std::max(width, 0));
     uint8_t *red = bytes.data(), *green = red + width, *blue = green + width, *alpha = blue + width;
-    const VN_Picture row = {picture->width, picture->height, picture->ratio, 3, 0, red, green, blue, alpha};
+    const VN_Picture row = {
+        picture->width, picture->height, picture->ratio, VN_FIELD_BOTH, 0, red, green, blue, alpha};
 
     return writePicture(name, row, comment, [=](int y) {
         const uint32_t *pixels = picture->pixels + int64_t(height - 1 - y) * width;
@@ -268,7 +269,7 @@ int VN_fdpictureWriteHeader(FILE *file, VN_Picture *picture, const char *comment
 
 FILE *VN_pictureWriteHeader(const char *name, VN_Picture *picture, const char *comment)
 {
-    FILE *file = VN_vantOpen(name, ".pic", "wb", nullptr, nullptr, 1);
+    FILE *file = VN_vantOpen(name, ".pic", "wb", nullptr, nullptr, VN_REPORT_FAILURE);
     if (!file || writeHeader(file, *picture, comment))
         return file;
 

@@ -171,7 +171,7 @@ vn_Palette vn_ColourCount::palette(int size, vn_GroupColour kind) const
     std::vector<WeightedColour> colours;
     for (const auto &[colour, count] : counts)
         colours.push_back({channelsOf(colour), count});
-    // the order in `counts` differs between machines
+    // The order in `counts` differs between machines.
     std::ranges::sort(colours, {}, &WeightedColour::channels);
 
     vn_Palette made;
@@ -202,8 +202,8 @@ void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former)
         return;
 
     std::vector<vn_PaletteEntry> others = made->entries, late;
-    std::vector<int> lockedEntries(size,
-                                   -1); // numbers of locked entries that keep their place; -1: a new entry
+    // The number of the locked entry that keeps its place here; -1: a new entry
+    std::vector<int> lockedEntries(size, -1);
     for (size_t i = 0; i < former.entries.size(); ++i) {
         vn_PaletteEntry locked = former.entries[i];
         if (!locked.isLocked)

@@ -17,7 +17,7 @@ VN_Bound vn_renderBox(const __VN_Model *model)
     VN_Bound all = vn_emptyBound;
     for (const VN_Bound &box : boxes)
         if (box.xMin <= box.xMax)
-            for (const int corner : {0, 7})
+            for (const int corner : {0, 7}) // opposite ones
                 vn_include(&all, vn_cornerOf(box, corner));
     return all;
 }

@@ -4,5 +4,5 @@
 
 struct __VN_Model;
 
-// The bounding box of its render vertices, in the model's own space
+// The bounding box of a model's render vertices, in the model's own space
 VN_Bound vn_renderBox(const __VN_Model *model);

@@ -91,7 +91,7 @@ static void setProjection(const Window &window, float columns, float rows)
     VN_mmul(projection, viewport, VN_database.projMatrix);
 }
 
-// The transformation is applied before those that the view matrix has already.
+// Adds a transformation that is applied before those that the view matrix has already.
 static void applyFirst(const float (&transformation)[4][4])
 {
     VN_mmul(transformation, VN_database.viewMatrix, VN_database.viewMatrix);

@@ -161,6 +161,7 @@ static void openTags()
 
 // ---- A frame or field
 
+// The text in the pictures is the date and time of the sun.
 static void setSunText()
 {
     if (!VN_incrust.enabled)
@@ -207,7 +208,7 @@ static bool openPicture()
             if (!vn_gathersPicture())
                 return true;
             VN_ren.resume = 0; // the lines in the file have been through the effects already
-            return vn_rleInit(0);
+            return vn_rleInit(VN_RENDER_ANYWAY);
         case vn_Unfinished::NOTHING:
             break;
         }
@@ -270,7 +271,7 @@ struct Sequence {
         vn_finishPicture(time);
 
         if (VN_ren.outtofil) {
-            VN_rleClose(1, !hasIcon);
+            VN_rleClose(VN_FILE_COMPLETE, !hasIcon);
             hasIcon = true;
         }
         closeTags();
@@ -297,10 +298,10 @@ struct Sequence {
 
 // ---- All frames
 
-static void leave(__VN_Model *models)
+static void endRender(__VN_Model *models)
 {
     try {
-        VN_rleClose(0, 0); // still open only if the render was given up
+        VN_rleClose(VN_FILE_UNFINISHED, VN_WITHOUT_ICON); // still open only if the render was given up
     } catch (const vn_RenderStopped &) {
     }
     closeTags();
@@ -359,7 +360,7 @@ bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
     }
     VN_ren.abortenv = 0;
 
-    leave(scene.models);
+    endRender(scene.models);
     VN_database.root = nullptr; // the caller may free the models
     showCurrentFrame();
     return isWhole;

@@ -89,7 +89,7 @@ void VN_expandUpdateTransfo(__VN_Model *master, __VN_Model *instance, __VN_Model
         VN_matrixCopy(instance->gmat, expansion->gmat);
         placeBelow(expansion);
     } else {
-        VN_modelUpdateSonState(expansion->father, expansion, 1);
+        VN_modelUpdateSonState(expansion->father, expansion, VN_WITH_SUBTREE);
     }
 }
 

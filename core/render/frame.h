@@ -11,10 +11,10 @@ struct VN_Vector;
 
 // ---- Once for each render
 
-int VN_initialize(VN_ElemDict *dict); // all steps of this section; always 1
-void VN_initTxtCnt(VN_ElemDict *dict);
-void VN_propagate(VN_ElemDict *dict); // lends materials and textures to descendants, until VN_renExit
-void VN_setUvWrapFlags(VN_ElemDict *dict);
+int VN_initialize(VN_ElemDict *dict);      // all steps of this section; always 1
+void VN_initTxtCnt(VN_ElemDict *dict);     // counts the textures of each material
+void VN_propagate(VN_ElemDict *dict);      // lends materials and textures to descendants, until VN_renExit
+void VN_setUvWrapFlags(VN_ElemDict *dict); // sets the wrap flags of textures by the models that show them
 
 // Takes back what VN_propagate has lent, in a chain of siblings with their descendants. freeCoords 1 also frees the
 // arrays `renVrt`, `renTri` and `tcoord` that no later frame can use
@@ -26,9 +26,9 @@ void VN_update(float time); // all steps of this section, for a time in seconds
 void vn_evaluateScene(float time);
 void vn_prepareFrame(); // all steps but vn_evaluateScene, for the scene as it is
 void vn_initFade();     // the background, and the colour into which distant samples fade
-void vn_initDof();   // after vn_initFade, before VN_camera
-void VN_camera();    // matrices of the render camera; vn_fatal if it has no direction
-void VN_materials(); // the fields of all materials that the renderer computes
+void vn_initDof();      // after vn_initFade, before VN_camera
+void VN_camera();       // matrices of the render camera; vn_fatal if it has no direction
+void VN_materials();    // the fields of all materials that the renderer computes
 void VN_processMaterials(VN_ElemDict *render);        // the same for a render dictionary
 void VN_processTextures(VN_ElemDict *dict, int load); // texture windows; load 1 also reads the pictures
 // Makes a table with that many entries from `amount`, in the frame's arena

@@ -220,8 +220,8 @@ static uint16_t sizeOf(const __VN_Model *model, const VN_Vector &scale)
     for (int32_t i = 0; i < model->nbRenTri; i += step) {
         const auto &[a, b, c] = model->renTri[i].vertex;
         if (a && b && c)
-            surface += length(
-                vn_scaleTimes(cross(b->position - a->position, c->position - a->position), sides));
+            surface +=
+                length(vn_scaleTimes(cross(b->position - a->position, c->position - a->position), sides));
     }
     constexpr uint32_t half = 0x8000; // rounds, so that round numbers aren't at the limit of a step
     return uint16_t((std::bit_cast<uint32_t>(surface * float(step)) + half) >> 16);
@@ -392,15 +392,15 @@ static void processModels(std::span<__VN_Model *const> models)
             __VN_Model *model = models[number];
             const auto modelFlags = uint32_t(vn_sceneModel(model)->triFlags);
             for (; first < last; first += 8) {
-                tn *const triangles = model->renTri + first;
+                tn *const group = model->renTri + first;
                 const int count = int(std::min<int64_t>(8, last - first));
                 int32_t standings[8];
-                vn_triangleStandings(triangles, count, standings);
+                vn_triangleStandings(group, count, standings);
                 for (int i = 0; i < count; ++i) {
-                    triangles[i].rank = ranks[number];
-                    classify(&triangles[i], standings[i], number, modelFlags, &own);
+                    group[i].rank = ranks[number];
+                    classify(&group[i], standings[i], number, modelFlags, &own);
                     if (pieces.size() > 1)
-                        gatherer->add(triangles[i], &own.seen);
+                        gatherer->add(group[i], &own.seen);
                 }
             }
         });

@@ -57,7 +57,7 @@ class LineWriter
 
     void move(const VN_Fcoor2D &to)
     {
-        if (count > 0 && isPen(to))
+        if (count > 0 && isAtPen(to))
             return;
         flush();
         points[0] = to;
@@ -65,7 +65,7 @@ class LineWriter
 
     void draw(const VN_Fcoor2D &to)
     {
-        if (isPen(to))
+        if (isAtPen(to))
             return;
         if (count == most) {
             flush();
@@ -96,7 +96,7 @@ class LineWriter
     {
         return fabs(double(value - stored)) <= 1e-5 + 1e-5 * fabs(double(value));
     }
-    bool isPen(const VN_Fcoor2D &p) const
+    bool isAtPen(const VN_Fcoor2D &p) const
     {
         return isNear(p.x, points[count].x) && isNear(p.y, points[count].y);
     }
@@ -204,7 +204,7 @@ bool vn_linRead(const char *name, vn_LineDrawing *drawing)
 {
     *drawing = {};
     char *base = nullptr;
-    FILE *file = VN_vantOpen(name, ".lin", "rb", nullptr, &base, 1);
+    FILE *file = VN_vantOpen(name, ".lin", "rb", nullptr, &base, VN_REPORT_FAILURE);
     if (!file)
         return false;
 

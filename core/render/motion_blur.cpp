@@ -102,7 +102,7 @@ class OpenShutter
         return {};
     }
 
-    // Prepares a frame: part 0 is when the shutter opens, 1 when it closes
+    // Prepares a frame. fraction 0: the shutter opens, 1: it closes
     void standAt(float fraction, const vn_Moment &moment)
     {
         VN_database.moment = moment;

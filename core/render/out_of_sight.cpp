@@ -14,13 +14,14 @@
 #include "core/render/bounds.h"
 #include "core/render/render_matrix.h"
 
+// Whether the triangles of a surface can be left out while it is outside the picture
 static bool mayGoWithout(const __VN_Model *model)
 {
-    const bool isSmall = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
+    const bool isCompact = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
     // The blur reaches beyond the triangles, and with an open shutter the model may move into the picture.
     const bool isBlurred = model->nbMtrl > 0 && model->mtrl[0]->staticBlur;
     const bool isShutterOpen = VN_ren.renmode == VN_RENDERS_SEQUENCE && VN_ren.motnblur;
-    return isSmall && !isBlurred && !isShutterOpen && !(VN_ren.rtflags & VN_TRACES_RAYS);
+    return isCompact && !isBlurred && !isShutterOpen && !(VN_ren.rtflags & VN_TRACES_RAYS);
 }
 
 namespace

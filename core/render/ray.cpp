@@ -10,8 +10,6 @@
 #include "core/render/ray/triangle_ray.h"
 #include "core/system/vector_operators.h"
 
-enum : int { HIT = 0, EYE_HIT = 1, MISSED = 2 };
-
 // Tests a point on the triangle's plane, projected along the largest component of the normal. There is a weight for
 // each edge, between 0 and that component.
 static bool edgesEnclose(const tn &triangle, const vn_TrianglePlane &plane, const VN_Vector &p,
@@ -36,18 +34,18 @@ int VN_Intersect1(VN_Ray *ray, slice *span, float, tn **met)
 {
     *met = span->triangle;
     if (span->key == 0)
-        return MISSED;
+        return VN_RAY_MISSES;
 
     const float t = 1 / span->key;
     float weights[3];
     if (!edgesEnclose(*span->triangle, vn_TrianglePlane(*span->triangle), t * ray->direction, weights))
-        return MISSED;
+        return VN_RAY_MISSES;
 
     ray->t = t;
     ray->triangle = span->triangle;
     for (int i = 0; i < 3; ++i)
         ray->weights[i] = weights[i];
-    return EYE_HIT;
+    return VN_EYE_RAY_HITS;
 }
 
 int VN_Intersect2(VN_Ray *ray, slice *span)
@@ -55,17 +53,17 @@ int VN_Intersect2(VN_Ray *ray, slice *span)
     float weights[3];
     if (!(span->key > 0) || !edgesEnclose(*span->triangle, vn_TrianglePlane(*span->triangle),
                                           (1 / span->key) * ray->direction, weights))
-        return MISSED;
+        return VN_RAY_MISSES;
 
     ray->t = 1 / span->key;
     ray->triangle = span->triangle;
-    return HIT;
+    return VN_RAY_HITS;
 }
 
 int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin)
 {
     if (triangle == from)
-        return MISSED;
+        return VN_RAY_MISSES;
 
     const VN_Vector &a = triangle->vertex[0]->camPosition, &b = triangle->vertex[1]->camPosition,
                     &c = triangle->vertex[2]->camPosition;
@@ -75,11 +73,11 @@ int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin)
     vn_TriangleRay(ray->origin, ray->direction).intersect(corners, weights, inside);
     const float t = inside ? vn_distance({{a, b, c}}, ray->origin, ray->direction) : 0;
     if (!(inside && t >= tmin && t < ray->t))
-        return MISSED;
+        return VN_RAY_MISSES;
 
     ray->t = t;
     ray->triangle = triangle;
     for (int i = 0; i < 3; ++i)
         ray->weights[i] = weights[i];
-    return HIT;
+    return VN_RAY_HITS;
 }

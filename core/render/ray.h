@@ -31,16 +31,20 @@ struct VN_Ray {
 // 1983).
 constexpr float vn_leastShare = 1.0f / 1024;
 
-// Tests whether a ray hits a triangle between the distances tmin and ray->t. Returns 0 for a hit, which is stored in
-// the ray, and 2 for a miss. A ray through an edge or a corner hits. `from`, the triangle that the ray leaves, is
+enum vn_RayAnswer : int { VN_RAY_HITS = 0, VN_EYE_RAY_HITS = 1, VN_RAY_MISSES = 2 };
+
+// Tests whether a ray hits a triangle between the distances tmin and ray->t. Returns VN_RAY_HITS, and stores the hit in
+// the ray, or VN_RAY_MISSES. A ray through an edge or a corner hits. `from`, the triangle that the ray leaves, is
 // always missed
 int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin);
 
-// The same for an eye ray, whose 1 / t is the slice's key. Returns 1 for a HIT and 2 for a miss; *met is the triangle
-// in both cases, and tmin is ignored
+// The same for an eye ray, whose 1 / t is the slice's key. Returns VN_EYE_RAY_HITS or VN_RAY_MISSES; *met is the
+// triangle in both cases, and tmin is ignored
 int VN_Intersect1(VN_Ray *ray, slice *span, float tmin, tn **met);
-int VN_Intersect2(VN_Ray *ray, slice *span); // without weights: 0 for a HIT, 2 for a miss
+int VN_Intersect2(VN_Ray *ray, slice *span); // without weights: VN_RAY_HITS or VN_RAY_MISSES
+
+enum vn_RayKind : int { VN_TRACED_RAY, VN_EYE_RAY }; // for `eye`
 
 // Returns the colour of the ray's hit over `behind`, with lights, shadows, reflection, refraction, fade and fog. Any
-// thread may call it. eye is 0 for traced rays
+// thread may call it
 VN_RGBAZO VN_shade(VN_Ray *ray, VN_RGBAZO behind, int eye);

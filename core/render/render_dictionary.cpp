@@ -77,7 +77,8 @@ __VN_Elem *VN_instanceElem(int index, VN_ElemDict *scene, VN_ElemDict *render)
 static __VN_Model *expansionOf(__VN_Model *instance, VN_ElemDict *render)
 {
     __VN_Model *master = VN_elemdictModelMasterFromInstance(render, instance);
-    __VN_Model *copy = master ? VN_modelExpandAllWithoutGeometryAbsolute(master, nullptr, 1) : nullptr;
+    __VN_Model *copy =
+        master ? VN_modelExpandAllWithoutGeometryAbsolute(master, nullptr, VN_EXPAND_INSTANCES) : nullptr;
     if (!copy)
         return nullptr;
 
@@ -336,7 +337,7 @@ void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
         const __VN_Elem *instance = VN_instanceElem(elem->index, scene, render);
         const __VN_Model *shape = instance ? VN_elemdictModelMasterFromInstance(scene, vn_modelOf(instance))
                                   : elem->index == model->elem ? nullptr
-                                                         : source;
+                                                               : source;
         if (shape)
             vn_followGeometry(shape, model);
     });
@@ -345,11 +346,11 @@ void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
 void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem)
 {
     if (elem->hierLevel == 0)
-        VN_modelUpdateSonState(nullptr, vn_modelOf(elem), 0);
+        VN_modelUpdateSonState(nullptr, vn_modelOf(elem), VN_MODEL_ALONE);
     for (__VN_Elem *son : sons(dict, elem)) {
         if (!son->data)
             continue;
-        VN_modelUpdateSonState(vn_modelOf(elem), vn_modelOf(son), 0);
+        VN_modelUpdateSonState(vn_modelOf(elem), vn_modelOf(son), VN_MODEL_ALONE);
         VN_propagateTransform(dict, son);
     }
 }
@@ -456,7 +457,7 @@ void vn_disposeExpansions(VN_ElemDict *render)
     });
     for (__VN_Model *top : tops) {
         top->father = top->brother = nullptr; // its father doesn't list it as a son
-        VN_instanceDispose(&top, 0);
+        VN_instanceDispose(&top, VN_WITHOUT_BROTHERS);
     }
 }
 

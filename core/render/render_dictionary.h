@@ -39,8 +39,7 @@ void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial);
 void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render); // copies placement and geometry
 
 // Copies placements, then computes the matrices below them
-void VN_updateInstTransforms(VN_ElemDict *scene,
-                             VN_ElemDict *render);
+void VN_updateInstTransforms(VN_ElemDict *scene, VN_ElemDict *render);
 
 // Computes the matrices of a hierarchy
 void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem);

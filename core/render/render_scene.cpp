@@ -70,7 +70,8 @@ void vn_RenderScene::addInstance(__VN_Model *instance)
 {
     __VN_Model *master = VN_modelMasterFromInstance(instance);
     __VN_Model *expansion =
-        master ? VN_modelExpandAllWithoutGeometry(master, nullptr, instance->shown, 1) : nullptr;
+        master ? VN_modelExpandAllWithoutGeometry(master, nullptr, instance->shown, VN_EXPAND_INSTANCES)
+               : nullptr;
     if (!expansion)
         return;
 

@@ -7,8 +7,7 @@ int VN_sequenceRender(); // with the built-in renderer
 // With the external tracer, or into its scene file; batch 1: without view and window
 int VN_sequenceRenderMental(int batch);
 
-// Renders one frame with the external tracer. mode 1: all visible models, 0 and 2: the selected ones. Editors fill in
-// VN_prevStruct before
+// Renders one frame with the external tracer. `mode` is a vn_ModelChoice. Editors fill in VN_prevStruct before
 void VN_mentalPreview(int mode);
 
 // Renders into files, as the render type says, and shows nothing meanwhile. 0: done; types that need a screen give an

@@ -49,18 +49,18 @@ void VN_dtime(const char *label)
     static time_t before;
     static clock_t usedBefore;
 
-    tms times_;
-    times(&times_);
+    tms usage;
+    times(&usage);
     const time_t now = time(nullptr);
     if (label && VN_ren.statfile) {
         const PlainNumbers plain;
-        const double seconds = double(times_.tms_utime - usedBefore) / double(sysconf(_SC_CLK_TCK));
+        const double seconds = double(usage.tms_utime - usedBefore) / double(sysconf(_SC_CLK_TCK));
         fprintf(VN_ren.statfile, "frame %d, %s: real %ld sec  CPU %1.2f sec\n", VN_ren.rcurfrm, label,
                 long(now - before), seconds);
         fflush(VN_ren.statfile);
     }
     before = now;
-    usedBefore = times_.tms_utime;
+    usedBefore = usage.tms_utime;
 }
 
 // ---- Cells

@@ -45,15 +45,16 @@ class RenderDictionary
     {
         VN_setRegisterInstMatArraysBool(0);
         VN_makeUDFArrayRelations();
-        defaultMaterial = VN_createRenderDictionary(scene, &render, 1, 1);
+        defaultMaterial = VN_createRenderDictionary(scene, &render, expands, addsDefault);
     }
-    ~RenderDictionary() { VN_deleteRenderDictionary(scene, &render, defaultMaterial, 1); }
+    ~RenderDictionary() { VN_deleteRenderDictionary(scene, &render, defaultMaterial, expands); }
     RenderDictionary(const RenderDictionary &) = delete;
 
     VN_ElemDict *const scene = vn_currentDict();
     VN_ElemDict render = {};
 
   private:
+    static constexpr int expands = 1, addsDefault = 1;
     __VN_Elem *defaultMaterial;
 };
 
@@ -128,8 +129,8 @@ static bool trace(bool batch, std::vector<vn_FinishedPicture> *pictures)
     VN_initializePreviewStruct(&VN_prevStruct);
     const vn_IgnoreDopeZone wholeSceneMoves;
     RenderDictionary dictionary;
-    if (!batch &&
-        !VN_checkAllModels(&dictionary.render, 1)) { // a host needs its frame even if nothing is visible
+    // A host needs its frame even if nothing is visible.
+    if (!batch && !VN_checkAllModels(&dictionary.render, VN_VISIBLE_MODELS)) {
         tell("No models visible", VN_SEVERITY_WARNING, 2);
         return false;
     }
@@ -143,7 +144,8 @@ static bool trace(bool batch, std::vector<vn_FinishedPicture> *pictures)
     control.tracer.mroutnam = file.data();
 
     VN_mentalShaderScan(&dictionary.render, &control, 1);
-    return run(&dictionary, control, batch, 1, false, control.tracer.mroutfil ? nullptr : pictures);
+    return run(&dictionary, control, batch, VN_VISIBLE_MODELS, false,
+               control.tracer.mroutfil ? nullptr : pictures);
 }
 
 int VN_sequenceRenderMental(int batch)
@@ -200,7 +202,8 @@ void VN_mentalPreview(int mode)
     RenderDictionary dictionary;
     const TemporaryValue wholeFrame(VN_defaultControl.rndsbfrm, 0);
     if (!VN_checkAllModels(&dictionary.render, mode))
-        return tell(mode == 2 ? "No models visible or selected for preview" : "No models visible",
+        return tell(mode == VN_SELECTED_MODELS ? "No models visible or selected for preview"
+                                               : "No models visible",
                     VN_SEVERITY_WARNING, 2);
     if (!getenv("VN_MI_TRACER"))
         return tell("Env variable VN_MI_TRACER is not set", VN_SEVERITY_ERROR, 1);
@@ -213,6 +216,6 @@ void VN_mentalPreview(int mode)
     std::string picture = folder.path() + "/preview";
     control.rleprefx = picture.data();
 
-    VN_mentalShaderScan(&dictionary.render, &control, mode == 1);
+    VN_mentalShaderScan(&dictionary.render, &control, mode == VN_VISIBLE_MODELS);
     run(&dictionary, control, false, mode, true);
 }

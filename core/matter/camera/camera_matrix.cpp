@@ -74,7 +74,7 @@ void VN_camMat(VN_Camera *camera, float matrix[4][4])
 
 // --- framing
 
-void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int keepAspect)
+void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int stretches)
 {
     for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
         float &low = min->*axis, &high = max->*axis;
@@ -99,7 +99,7 @@ void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int keepAs
     case VN_VIEW_FCURVES:
     case VN_VIEW_SCHEMATIC:
     case VN_VIEW_DOPESHEET:
-        if (keepAspect) {
+        if (stretches) {
             const float aspect = camera->aspect / (camera->aspectScale != 0 ? camera->aspectScale : 1);
             camera->fov = dy;
             camera->aspectScale = dx / (dy * aspect);

@@ -103,10 +103,10 @@ void VN_camDolly(VN_ElemDict *dict, __VN_Elem *elem, float distance)
     if (!camera)
         return;
     const VN_Vector sight = camera->interest - camera->position;
-    const float left = length(sight);
-    if (left < NEAR_ENOUGH || -distance >= left) // never past the interest
+    const float toInterest = length(sight);
+    if (toInterest < NEAR_ENOUGH || -distance >= toInterest) // never past the interest
         return;
-    camera->position -= (distance / left) * sight;
+    camera->position -= (distance / toInterest) * sight;
 }
 
 // ---- Fit
@@ -140,7 +140,7 @@ struct Box {
 
 void VN_camFit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *framed, int chapter, int selectedOnly)
 {
-    static constexpr float AIR = 1.1f;
+    static constexpr float MARGIN = 1.1f;
 
     VN_Camera *camera = movable(dict, elem);
     if (!camera)
@@ -172,7 +172,7 @@ void VN_camFit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *framed, int chapte
         distance = std::max(distance, dot(d, backward) + aside);
     }
     camera->interest = centre;
-    camera->position = centre + (AIR * std::max(distance, camera->nearPlane)) * backward;
+    camera->position = centre + (MARGIN * std::max(distance, camera->nearPlane)) * backward;
     camera->pictureFit = 0;
     camera->pan[0] = camera->pan[1] = 0;
     camera->zoom = 1;

@@ -67,9 +67,8 @@ void vn_arbitraryView()
     if (!camera || !mesh || mesh->nbPolygons < 1)
         return VN_statusDisplayMessage("Select a mesh, and the polygon to look at.", VN_SEVERITY_WARNING);
 
-    constexpr uint16_t SELECTED = 0x1;
     int chosen = 0;
-    while (chosen < mesh->nbPolygons && !(mesh->polygons[chosen].flags & SELECTED))
+    while (chosen < mesh->nbPolygons && !(mesh->polygons[chosen].flags & VN_POLYGON_SELECTED))
         ++chosen;
     const VN_Polygon &polygon = mesh->polygons[chosen % mesh->nbPolygons];
     const float(*toWorld)[4] = (model->latdep ? model->latdep : model)->gmat;

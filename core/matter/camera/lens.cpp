@@ -17,6 +17,7 @@ vn_LensFocus vn_lensFocus(float millimetres, float stop, float feet)
 {
     const char *wanted = getenv("VN_DOF_COC");
     const float typed = wanted ? vn_textToFloat(wanted) : 0, sharp = typed > 0 ? typed : 0.001f;
+    // In inches, like all lengths below
     const float length = std::max(millimetres, 0.001f) * 0.0394f, distance = feet * 12;
     stop = std::max(stop, 0.001f);
 

@@ -9,5 +9,5 @@ struct vn_LensFocus {
     float largestConfusion; // the largest circle of confusion
 };
 
-// The largest circle of confusion that counts as sharp is VN_DOF_COC inches from the environment, else 0.001.
+// VN_DOF_COC in the environment is the largest circle of confusion that counts as sharp, in inches; by default 0.001.
 vn_LensFocus vn_lensFocus(float millimetres, float stop, float feet); // distances in feet

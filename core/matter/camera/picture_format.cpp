@@ -6,8 +6,8 @@
 
 static constexpr int CUSTOM_SIZE = 14;
 
-// The chosen format is overridden as long as the camera still has the other one: code that sets a third, like a load,
-// ends this.
+// The user's format counts as overridden while the camera has the format of the picture behind the scene. This ends
+// when other code, like a load, sets another format.
 static struct {
     const VN_Camera *camera;
     vn_PictureFormat shown, chosen; // that of the picture behind the scene, and that of the user

@@ -4,8 +4,8 @@
 
 struct VN_Camera;
 
-// While a view shows the scene over a picture, renders take the format of that picture. Meanwhile the format that the
-// user has chosen is kept aside; saves and undo use that one.
+// While a view shows the scene over a picture, renders take the format of that picture. Saves and undo still use the
+// format that the user has chosen, which is kept aside.
 
 struct vn_PictureFormat {
     int32_t number; // index into VN_fmtAspect

@@ -27,7 +27,7 @@ static void show(VN_ShowState state)
     if (!camera || !list)
         return;
     if (!vn_cameraNode(camera, VN_GRAF_CAMERA))
-        VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+        VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     vn_cameraShow(camera, state);
 }
 

@@ -16,8 +16,8 @@ enum : int { ACCEPTED = 0, REFUSED = 4 };
 
 int VN_validLightShadowType(light *lig, int type)
 {
-    const bool mapped = type == VN_SHADOW_MAP || type == VN_SHADOW_FILTERED_MAP;
-    if (mapped && lig->type != VN_LIGHT_SPOT)
+    const bool isMapped = type == VN_SHADOW_MAP || type == VN_SHADOW_FILTERED_MAP;
+    if (isMapped && lig->type != VN_LIGHT_SPOT)
         return REFUSED;
 
     lig->shadowType = int16_t(type);

@@ -14,10 +14,10 @@ bool vn_lightHolds(const light *lig, const __VN_Model *model)
     return model->elem >= 0 && model->elem < lig->selectiveCount && lig->selectiveList[model->elem];
 }
 
-static void put(light *lig, const __VN_Model *model, bool in)
+static void setListed(light *lig, const __VN_Model *model, bool isListed)
 {
     const int index = model->elem;
-    if (index < 0 || (!in && index >= lig->selectiveCount))
+    if (index < 0 || (!isListed && index >= lig->selectiveCount))
         return;
 
     if (index >= lig->selectiveCount) {
@@ -28,18 +28,18 @@ static void put(light *lig, const __VN_Model *model, bool in)
         std::fill(lig->selectiveList + lig->selectiveCount, lig->selectiveList + index, 0);
         lig->selectiveCount = index + 1;
     }
-    lig->selectiveList[index] = in;
+    lig->selectiveList[index] = isListed;
 }
 
-bool vn_lightChooseModel(light *lig, __VN_Model *model, bool in)
+bool vn_lightChooseModel(light *lig, __VN_Model *model, bool isListed)
 {
     if (!lig->selective)
         return false;
-    if (in && vn_lightHolds(lig, model)) // a second relation would be too many
+    if (isListed && vn_lightHolds(lig, model)) // a second relation would be too many
         return true;
 
-    put(lig, model, in);
-    if (in)
+    setListed(lig, model, isListed);
+    if (isListed)
         VN_edModelSetLigSelection(lig, model);
     else
         VN_edModelRemoveLigSelection(lig, model);

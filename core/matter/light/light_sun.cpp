@@ -32,7 +32,8 @@ void vn_initSunDefault(light *lig)
     lig->sun->time = mktime(&noon);
 }
 
-// Degrees by which the sun is behind the clock, between days of the year from 0.
+// Degrees by which the sun is behind the clock on a day of the year, counted from 0; between the days of the table it
+// is interpolated.
 static float clockCorrection(int day)
 {
     static constexpr struct {
@@ -47,7 +48,7 @@ static float clockCorrection(int day)
     if (next == std::end(table))
         return 0;
 
-    // All other steps count as 30 days, including the first one
+    // The other steps count as 30 days
     const auto *last = next - 1;
     const int step = last->day == 30 ? 29 : last->day == 359 ? 6 : 30;
     const float fraction = float(day - last->day) / float(step);
@@ -68,9 +69,9 @@ void VN_lightSunGetPosition(light *lig, VN_Vector *position)
     // Clock time belongs to the middle of a time zone, which is 15 degrees wide
     const float longitude = float(lig->sun->longitude) / 60;
     const float middle = 15 * truncf(fabsf(longitude) / 15) + 7.5f;
-    const float inBand = longitude >= 0 ? longitude - middle : longitude + middle;
+    const float fromMiddle = longitude >= 0 ? longitude - middle : longitude + middle;
     const float hours = float(local.tm_hour) + float(local.tm_min) / 60 + float(local.tm_sec) / 3600;
-    const float hourAngle = ((hours - 12) * 15 + inBand - clockCorrection(local.tm_yday)) * radians;
+    const float hourAngle = ((hours - 12) * 15 + fromMiddle - clockCorrection(local.tm_yday)) * radians;
 
     // The earth's axis is tilted by 23.4 degrees; spring begins on day 80
     float day = float(local.tm_yday);

@@ -47,7 +47,8 @@ std::string vn_locationRow(const vn_Location &location)
 {
     std::string row = location.name;
     row.resize(NAME_LENGTH, ' ');
-    return row + " " + vn_angleFormat(location.latitude, 1) + " " + vn_angleFormat(location.longitude, 0);
+    return row + " " + vn_angleFormat(location.latitude, VN_LATITUDE) + " " +
+           vn_angleFormat(location.longitude, VN_LONGITUDE);
 }
 
 static bool isBefore(const vn_Location &a, const vn_Location &b)
@@ -70,8 +71,8 @@ std::vector<vn_Location> vn_locationListRead()
         const size_t second = line.rfind('/'), first = second ? line.rfind('/', second - 1) : line.npos;
         vn_Location location;
         if (second != line.npos && first != line.npos &&
-            vn_angleParse(line.c_str() + first + 1, 1, &location.latitude) &&
-            vn_angleParse(line.c_str() + second + 1, 0, &location.longitude)) {
+            vn_angleParse(line.c_str() + first + 1, VN_LATITUDE, &location.latitude) &&
+            vn_angleParse(line.c_str() + second + 1, VN_LONGITUDE, &location.longitude)) {
             location.name = nameOf(line.substr(0, first));
             list.push_back(location);
         }
@@ -83,18 +84,18 @@ std::vector<vn_Location> vn_locationListRead()
 int vn_locationListWrite(const std::vector<vn_Location> &list)
 {
     // The former list stays until the new one is complete
-    const std::string path = pathIn(VN_homedir), made = path + "." + std::to_string(getpid());
-    std::ofstream file(made);
+    const std::string path = pathIn(VN_homedir), temporary = path + "." + std::to_string(getpid());
+    std::ofstream file(temporary);
     for (const vn_Location &location : list) {
         std::string name = location.name;
         name.resize(NAME_LENGTH, ' ');
-        file << name << '/' << vn_angleFormat(location.latitude, 1) << '/'
-             << vn_angleFormat(location.longitude, 0) << '\n';
+        file << name << '/' << vn_angleFormat(location.latitude, VN_LATITUDE) << '/'
+             << vn_angleFormat(location.longitude, VN_LONGITUDE) << '\n';
     }
     file.close();
-    if (file && rename(made.c_str(), path.c_str()) == 0)
+    if (file && rename(temporary.c_str(), path.c_str()) == 0)
         return 1;
-    unlink(made.c_str());
+    unlink(temporary.c_str());
     VN_statusDisplayMessage("The file Location.rsrc cannot be written.", VN_SEVERITY_ERROR);
     return 0;
 }

@@ -14,6 +14,9 @@ struct vn_Location {
     int32_t latitude, longitude; // minutes of arc, north and east positive
 };
 
+// What an angle measures: values of `isLatitude`
+enum vn_SunAngle : int { VN_LONGITUDE, VN_LATITUDE };
+
 // Reads degrees, minutes and hemisphere, as "46 49 N". 0: not understood, and *minutes stays
 int vn_angleParse(const char *text, int isLatitude, int32_t *minutes);
 std::string vn_angleFormat(int32_t minutes, int isLatitude); // nine characters, as "  46 49 N"
@@ -24,4 +27,4 @@ int vn_locationListWrite(const std::vector<vn_Location> &list); // 0: not writte
 // Adds a location, or replaces the one of the same name
 void vn_locationListPut(std::vector<vn_Location> *list, const vn_Location &location);
 
-std::string vn_locationRow(const vn_Location &location);                              // as lists show it
+std::string vn_locationRow(const vn_Location &location); // as lists show it

@@ -51,12 +51,12 @@ static std::vector<bool> selectedPolygons(const __VN_Model *model)
         return selected;
 
     const auto *shape = static_cast<const VN_Mesh *>(model->data[model->curdef]);
-    bool any = false;
+    bool isAny = false;
     for (int i = 0; i < shape->nbPolygons; ++i) {
         selected.push_back(shape->polygons[i].flags & VN_POLYGON_SELECTED);
-        any = any || selected.back();
+        isAny = isAny || selected.back();
     }
-    return any ? selected : std::vector<bool>();
+    return isAny ? selected : std::vector<bool>();
 }
 
 // Texture coordinates that are stored in the polygons
@@ -119,10 +119,10 @@ int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, 
     const std::vector<bool> selected = force ? std::vector<bool>() : selectedPolygons(model);
     const int known = findMaterial(model, material);
     const int index = known < 0 ? model->nbMtrl : known;
-    const bool wanted = force || !selected.empty() || model->nbMtrl == 0;
-    if (wanted)
+    const bool isWanted = force || !selected.empty() || model->nbMtrl == 0;
+    if (isWanted)
         vn_modelSaveHistoryMaterials(model);
-    if (!wanted || (known < 0 && !append(model, material)))
+    if (!isWanted || (known < 0 && !append(model, material)))
         return 0;
 
     forPolygons(model, [&](VN_Polygon &polygon, int number) {
@@ -191,8 +191,8 @@ void vn_modelSetMaterials(__VN_Model *model, std::span<__VN_Material *const> mat
         VN_edModelRelaxMaterial(model, model->mtrl[i]);
     free(std::exchange(model->mtrl, nullptr));
     model->nbMtrl = 0;
-    for (__VN_Material *material :
-         materials) // a material that was removed before may still have a relation, in another order
+    // A material that was removed before may still have a relation, in another order.
+    for (__VN_Material *material : materials)
         VN_edModelRelaxMaterial(model, material);
     for (__VN_Material *material : materials)
         if (append(model, material))
@@ -210,9 +210,9 @@ void vn_modelSetMaterials(__VN_Model *model, std::span<__VN_Material *const> mat
 static void selectPolygonsOfCurrent(__VN_Model *model)
 {
     forPolygons(model, [=](VN_Polygon &polygon, int) {
-        const bool selected = model->nbMtrl > 0 && polygon.material == model->curMtrl;
+        const bool isSelected = model->nbMtrl > 0 && polygon.material == model->curMtrl;
         polygon.flags =
-            uint16_t((polygon.flags & ~VN_POLYGON_SELECTED) | (selected ? VN_POLYGON_SELECTED : 0));
+            uint16_t((polygon.flags & ~VN_POLYGON_SELECTED) | (isSelected ? VN_POLYGON_SELECTED : 0));
     });
 
     if (model->type != VN_MODELTYPE_MESH)
@@ -250,7 +250,7 @@ int VN_mdlAddDefaultMaterial(__VN_Model *model)
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     const char *name = VN_elemdictGetNewName(vn_currentDict(), chapters::materials, "mat");
     snprintf(material->name, sizeof material->name, "%s", name);
-    VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+    VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
     VN_edModelSetMaterial(model, material);
     return 1;
 }
@@ -302,14 +302,14 @@ static bool isAnySelected(__VN_Model *model)
 
 int vn_materialOpCheck(VN_GrafType typeA, VN_GrafType typeB)
 {
-    const bool trees = typeA == VN_GRAF_MODEL || typeB == VN_GRAF_MODEL;
+    const bool countsDescendants = typeA == VN_GRAF_MODEL || typeB == VN_GRAF_MODEL;
     __VN_GrafNode *node = nullptr;
     while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
         const bool isModel = vn_graftypeIsModel(node->type);
         __VN_Model *model = isModel ? vn_modelOf(node) : nullptr;
         if (VN_grafNodeIsSelected(node) && (node->type == typeA || node->type == typeB) && !isMetaball(model))
             return 1;
-        if (trees && node->type == VN_GRAF_MODEL && isAnySelected(model))
+        if (countsDescendants && node->type == VN_GRAF_MODEL && isAnySelected(model))
             return 1;
     }
 

@@ -116,7 +116,7 @@ static int group(VN_ElemDict *dict, const VN_ElemList &materials, bool selectedO
 }
 
 // Removes duplicates from a model's list of materials, and updates the indexes in its polygons.
-static void shorten(__VN_Model *model)
+static void removeDuplicates(__VN_Model *model)
 {
     std::vector<__VN_Material *> kept;
     std::vector<int16_t> indexes;
@@ -178,7 +178,7 @@ static void reconnect(VN_ElemDict *dict, const VN_ElemList &materials)
 
     for (const __VN_Elem *elem : changed) {
         __VN_Model *model = vn_modelOf(elem);
-        shorten(model);
+        removeDuplicates(model);
         relateAnew(dict, elem, model);
         vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     }

@@ -115,32 +115,34 @@ class PictureMove
         Pictures all = over;
         for (const __VN_Material *material : materials)
             all = all + chainOf(material->texture2D);
-        const bool wholly = isAnyStuck(over) && takeCorners(all, all, -1);
+        const bool areAllInCorners = isAnyStuck(over) && takeCorners(all, all, -1);
         std::vector<TexturePositions> positions;
         for (size_t i = 0; i < materials.size(); ++i) {
             const Pictures own = chainOf(materials[i]->texture2D);
             positions.push_back(isOfMaster(materials[i])
-                                    ? placesNow(materials[i])
+                                    ? texturePositionsOf(materials[i])
                                     : positionsOf(own, materials[i]->texture3D,
-                                                  wholly || takeCorners(own, own + over, int(i))));
+                                                  areAllInCorners || takeCorners(own, own + over, int(i))));
         }
-        const TexturePositions above = positionsOf(over, nullptr, wholly);
+        const TexturePositions above = positionsOf(over, nullptr, areAllInCorners);
         for (__VN_LclMap *each : all) // so that their supports are measured again
             VN_texture2DSetDirty(each);
         useMaterials(owner, materials, positions);
         usePictures(painted, over, above);
         useSolid(filled);
         if (isAnyLeft)
-            tellWhatStays();
+            warnOfUnadaptedTextures();
     }
 
   private:
     __VN_Model *const model, *const source;
     float back[4][4];
+    // The points don't move by an invertible matrix, so projections can't follow them
     const bool bends;
     bool isAnyLeft = false;
 
-    // The model whose materials or textures are shown; null if an instance shares them with its master, and so follows it.
+    // The model whose materials or textures are shown; null if an instance shares them with its master, and so follows
+    // it.
     __VN_Model *lookOwner(LookKind kind) const
     {
         __VN_Model *owner = lookOwnerOf(model, kind);
@@ -163,7 +165,8 @@ class PictureMove
         return std::any_of(pictures.begin(), pictures.end(), [this](auto *each) { return isStuck(each); });
     }
 
-    // Stores the projection in the corners of polygons with this material, on which all pictures of `beside` lie
+    // Stores the projection in the corners of polygons with this material, on which all pictures of `beside` lie.
+    // material -1: of all polygons
     bool takeCorners(const Pictures &pictures, const Pictures &beside, int material)
     {
         Pictures stuck;
@@ -287,7 +290,7 @@ class PictureMove
         std::vector<__VN_Model *> alike = {model};
         for (size_t i = 0; i < materials.size(); ++i) {
             __VN_Material *const material = materials[i];
-            if (positions[i] == placesNow(material))
+            if (positions[i] == texturePositionsOf(material))
                 continue;
             tellOfSons(MATERIALS);
             bool isOthers = !isOnlyMine(lookOwner, MATERIALS) || sharesTextures(material);

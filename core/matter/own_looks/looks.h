@@ -21,10 +21,10 @@ using Materials = std::vector<__VN_Material *>;
 
 Pictures chainOf(__VN_LclMap *first);
 Pictures operator+(Pictures a, const Pictures &b);
-void tellWhatStays();
+void warnOfUnadaptedTextures();
 
-// ---- Inherited looks. Materials, pictures and a solid texture each come from the nearest model up the hierarchy with
-// some
+// ---- Inherited looks. A model without materials shows those of its nearest ancestor that has some; the same holds
+// for pictures and for the solid texture
 
 enum LookKind { MATERIALS, PICTURES, SOLID };
 using LookOwners = std::array<const __VN_Model *, 3>; // of each kind; null: none
@@ -47,7 +47,7 @@ void assign(__VN_Model *model, const Pictures &pictures);
 void assign(__VN_Model *model, __VN_Texture3D *solid);
 void useCopies(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind, vn_CopyExtent extent);
 
-// All owners are found before: an instance that has got a material no longer inherits the rest.
+// Find all owners before this call: an instance that has got a material no longer inherits the rest.
 void useLooksOf(__VN_Model *model, const LookOwners &lookOwners, bool copies);
 
 // ---- Projections and own coordinates
@@ -63,9 +63,9 @@ bool fitTogether(const __VN_LclMap *a, const __VN_LclMap *b);
 // Of the pictures on the same polygons, those that can lie by texture coordinates taken from the first one's projection
 Pictures fitForCorners(const Pictures &pictures);
 
-// A periodic picture went on behind its end. Texture coordinates aren't periodic, so copies of the picture follow
-// instead
-void layOften(int times, float &scale, int16_t &repeat, int16_t &alternate);
+// Texture coordinates aren't periodic. So a periodic picture, which goes on behind its end, is replaced by several
+// copies of itself side by side
+void layCopiesSideBySide(int times, float &scale, int16_t &repeat, int16_t &alternate);
 
 // Whether keys or a formula drive an attribute: they would overwrite a new value
 bool isDriven(const __VN_Elem *texture, int first, int last);
@@ -73,7 +73,7 @@ bool isDriven(__VN_LclMap *picture, int attribute);
 bool isProjectionDriven(__VN_LclMap *picture);
 
 // Whether a picture looks different by texture coordinates: animation of its projection ends, and a picture that is
-// longer than its round no longer overlaps itself.
+// wider than the way round the model no longer overlaps itself.
 bool changesByCorners(__VN_LclMap *picture);
 
 // Whether a polygon lies across the axis of a round picture, like the top of a box: its corners say nothing about its
@@ -84,7 +84,7 @@ bool isAnyAcross(const __VN_LclMap *round, const VN_Mesh *mesh, int material);
 // look different
 bool takeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *picture, int material);
 
-// The window of the picture stays.
+// Lets the picture lie by texture coordinates in place of its projection. Its window stays.
 void layByCorners(__VN_LclMap *picture);
 
 // ---- Positions of textures
@@ -104,7 +104,7 @@ using TexturePositions = std::vector<TexturePosition>;
 
 TexturePosition positionOf(const __VN_LclMap *picture);
 TexturePosition positionOf(const __VN_Texture3D *solid);
-TexturePositions placesNow(const __VN_Material *material);
+TexturePositions texturePositionsOf(const __VN_Material *material);
 void put(__VN_LclMap *picture, const TexturePosition &position);
 void put(__VN_Texture3D *solid, const TexturePosition &position);
 void put(__VN_Material *material, const TexturePositions &positions);

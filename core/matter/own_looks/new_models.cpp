@@ -58,7 +58,7 @@ void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *
             const int material = looks.size() == 1 ? -1 : int(i);
             vn_meshTakeProjection(part, shown, fit[0], material, model == shown ? nullptr : into);
             if (isAnyAcross(fit[0], part, material))
-                tellWhatStays();
+                warnOfUnadaptedTextures();
         }
 }
 
@@ -91,29 +91,30 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
         return;
 
     const bool isMesh = made->type == VN_MODELTYPE_MESH;
-    bool isAnyLeft = false;
+    bool isAnyUnadapted = false;
     for (const vn_Look &look : looks) {
         __VN_Material *copy = look.material
                                   ? vn_materialCopyWithTextures(look.material, look.owner, made, extent)
                                   : vn_materialCopyInScene(&VN_defaultMaterial);
-        VN_materialAssociate(made, copy, 1, 0, VN_T2D_UV);
+        vn_modelAddMaterial(made, copy);
         if (!byCorners)
             continue;
         paintOver(copy, look, made);
         const Pictures pictures = chainOf(copy->texture2D);
         if (isMesh)
             for (__VN_LclMap *each : fitForCorners(pictures)) {
-                isAnyLeft |= changesByCorners(each);
+                isAnyUnadapted |= changesByCorners(each);
                 layByCorners(each);
             }
-        isAnyLeft |= isMesh ? std::any_of(pictures.begin(), pictures.end(), isProjected) : !pictures.empty();
+        isAnyUnadapted |=
+            isMesh ? std::any_of(pictures.begin(), pictures.end(), isProjected) : !pictures.empty();
         if (copy->texture3D)
-            isAnyLeft |= !moveSolid(copy->texture3D, *look.shown, *made);
+            isAnyUnadapted |= !moveSolid(copy->texture3D, *look.shown, *made);
     }
     if (!byCorners)
         vn_modelMakeMaterialCurrent(made, looks[0].owner->curMtrl);
-    if (isAnyLeft)
-        tellWhatStays();
+    if (isAnyUnadapted)
+        warnOfUnadaptedTextures();
     for (const LookKind kind : {PICTURES, SOLID})
         if (const __VN_Model *lookOwner = kind == PICTURES ? looks[0].painted : looks[0].filled;
             lookOwner && !byCorners)
@@ -126,27 +127,27 @@ void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
     for (const __VN_Material *material : materialsOf(piece))
         pictures = pictures + chainOf(material->texture2D);
     const bool isOpened = last >= first + 1; // nothing was cut off, and projected pictures stay as they are
-    bool isAnyLeft = false;
+    bool isAnyUnadapted = false;
     for (__VN_LclMap *picture : pictures) {
         if (picture->method != VN_T2D_UV && isOpened)
             continue;
         if (picture->method != VN_T2D_UV ||
             isDriven(picture, alongV ? VN_ATTR_TEXTURE2D_V_SCALE : VN_ATTR_TEXTURE2D_U_SCALE) ||
             isDriven(picture, alongV ? VN_ATTR_TEXTURE2D_V_OFFSET : VN_ATTR_TEXTURE2D_U_OFFSET)) {
-            isAnyLeft = true;
+            isAnyUnadapted = true;
             continue;
         }
         float &offset = alongV ? picture->vOffset : picture->uOffset,
               &scale = alongV ? picture->vScale : picture->uScale;
         offset = (offset - first) / (last - first);
         if (isOpened && std::fabs(scale) == 1) { // the picture was periodic
-            alongV ? layOften(2, scale, picture->vRepeat, picture->vAlternate)
-                   : layOften(2, scale, picture->uRepeat, picture->uAlternate);
+            alongV ? layCopiesSideBySide(2, scale, picture->vRepeat, picture->vAlternate)
+                   : layCopiesSideBySide(2, scale, picture->uRepeat, picture->uAlternate);
             offset -= scale > 0 ? std::ceil(offset) : std::floor(offset) - 1;
         }
         scale /= last - first;
         VN_texture2DSetDirty(picture);
     }
-    if (isAnyLeft)
-        tellWhatStays();
+    if (isAnyUnadapted)
+        warnOfUnadaptedTextures();
 }

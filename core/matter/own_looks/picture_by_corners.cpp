@@ -59,7 +59,7 @@ std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture)
     return models;
 }
 
-static bool isLaid(const std::vector<PictureUse> &uses)
+static bool isPlacedByCorners(const std::vector<PictureUse> &uses)
 {
     return std::any_of(uses.begin(), uses.end(), [](const PictureUse &use) {
         return std::any_of(use.pictures.begin(), use.pictures.end(),
@@ -67,18 +67,18 @@ static bool isLaid(const std::vector<PictureUse> &uses)
     });
 }
 
-// Whether a model can go on showing the picture when it lies by texture coordinates. `others`: models other than the
-// edited one can, too. Instances use the texture coordinates of their master
-static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_Model *edited, bool others)
+// Whether a model can go on showing the picture when it lies by texture coordinates. `othersCan` says whether models
+// other than the edited one can. Instances use the texture coordinates of their master
+static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_Model *edited, bool othersCan)
 {
     const std::vector<PictureUse> uses = whereShown(model, picture);
     if (model->role != VN_ALGO_INSTANCE)
         return model == edited ||
-               (others && model->type == VN_MODELTYPE_MESH && !uses.empty() && !isLaid(uses));
+               (othersCan && model->type == VN_MODELTYPE_MESH && !uses.empty() && !isPlacedByCorners(uses));
     __VN_Model *master = VN_modelMasterFromInstance(model);
     const auto isSame = [](const PictureUse &a, const PictureUse &b) { return a.material == b.material; };
     return master && std::ranges::equal(uses, whereShown(master, picture), isSame) &&
-           canFollow(master, picture, edited, others);
+           canFollow(master, picture, edited, othersCan);
 }
 
 // Models that share a material share its copy, too.
@@ -105,7 +105,7 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
 {
     const vn_HistoryStep step;
     const bool isMesh = edited->type == VN_MODELTYPE_MESH, changes = changesByCorners(picture);
-    bool isWhole = !changes && !isLaid(whereShown(edited, picture));
+    bool isWhole = !changes && !isPlacedByCorners(whereShown(edited, picture));
     std::vector<__VN_Model *> leaving;
     for (__VN_Model *model : vn_modelsWithTexture(picture))
         if (!canFollow(model, picture, edited, isMesh && !changes))
@@ -121,7 +121,7 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
         picture->uvSwap = 0;
         picture->uScale = picture->vScale = 1;
         picture->uOffset = picture->vOffset = 0;
-        picture->glUpdate = 7;
+        picture->glUpdate = VN_UPDATE_ALL;
         VN_txt2dSetWrap(edited, picture);
         return VN_texture2DSetDirty(picture);
     }
@@ -133,5 +133,5 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
     }
     layByCorners(picture);
     if (!isWhole)
-        tellWhatStays();
+        warnOfUnadaptedTextures();
 }

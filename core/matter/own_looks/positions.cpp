@@ -23,7 +23,7 @@ TexturePosition looks::positionOf(const __VN_Texture3D *solid)
     return {0, solid->rotation, solid->scale, solid->translation};
 }
 
-TexturePositions looks::placesNow(const __VN_Material *material)
+TexturePositions looks::texturePositionsOf(const __VN_Material *material)
 {
     TexturePositions positions;
     for (const __VN_LclMap *each : chainOf(material->texture2D))
@@ -72,10 +72,10 @@ bool looks::takeAxes(float axes[4][4], float (&size)[3])
         for (int k = 0; k < 3 && size[i] > 0; ++k)
             axes[i][k] /= size[i];
     }
-    bool isSquare = VN_matrixDeterminant3(axes) > 0;
+    bool isOrthogonal = VN_matrixDeterminant3(axes) > 0;
     for (int i = 0; i < 3; ++i)
-        isSquare &= std::fabs(dot(rows[i], rows[(i + 1) % 3])) <= 1e-4f * size[i] * size[(i + 1) % 3];
-    return isSquare;
+        isOrthogonal &= std::fabs(dot(rows[i], rows[(i + 1) % 3])) <= 1e-4f * size[i] * size[(i + 1) % 3];
+    return isOrthogonal;
 }
 
 bool looks::findPosition(__VN_Texture3D *solid, const float back[4][4], TexturePosition *position)

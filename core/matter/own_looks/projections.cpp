@@ -59,7 +59,7 @@ Pictures looks::fitForCorners(const Pictures &pictures)
     return fit;
 }
 
-void looks::layOften(int times, float &scale, int16_t &repeat, int16_t &alternate)
+void looks::layCopiesSideBySide(int times, float &scale, int16_t &repeat, int16_t &alternate)
 {
     alternate = alternate && repeat > 1;
     scale *= float(times);
@@ -107,14 +107,14 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
     const int group = VN_fcvGetRelGrpFromType(VN_FCV_TEXTURE2D_U_OFFSET);
     __VN_Elem *elem = vn_elementOf(picture);
     const fcurve *curve = slides ? VN_edFindFcv(elem, group, VN_ATTR_TEXTURE2D_U_OFFSET) : nullptr;
-    fcurve read = curve ? *curve : fcurve{}; // a copy, since curves remember what was set by hand
-    read.held = 0;
+    fcurve keyed = curve ? *curve : fcurve{}; // a copy, since curves remember what was set by hand
+    keyed.held = 0;
     float least = offset, most = offset;
     const vn_FilmFrames sliding = curve ? vn_framesOf({curve}) : vn_FilmFrames{0, -1};
     for (int frame = sliding.first; frame <= sliding.last; ++frame) {
-        const float then = VN_fcurveFrameValue(&read, frame);
-        least = std::min(least, then);
-        most = std::max(most, then);
+        const float value = VN_fcurveFrameValue(&keyed, frame);
+        least = std::min(least, value);
+        most = std::max(most, value);
     }
     const float rounds = 2 + std::ceil(most - least);
     const bool fits = rounds * float(picture->uRepeat) <= INT16_MAX;
@@ -172,10 +172,10 @@ bool looks::takeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *p
 void looks::layByCorners(__VN_LclMap *picture)
 {
     if (const int rounds = vn_unrolled(picture).rounds; rounds > 1)
-        layOften(rounds, picture->uScale, picture->uRepeat, picture->uAlternate);
+        layCopiesSideBySide(rounds, picture->uScale, picture->uRepeat, picture->uAlternate);
     picture->method = VN_T2D_UV;
     picture->uWrap = picture->vWrap = 0;
-    picture->glUpdate = 7; // shaded views show round pictures twice
+    picture->glUpdate = VN_UPDATE_ALL; // shaded views show round pictures twice
     VN_updTxt2dEffects(picture);
     VN_texture2DSetDirty(picture);
 }

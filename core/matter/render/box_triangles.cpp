@@ -25,7 +25,8 @@ void VN_bounding2triangle(__VN_Model *model)
 
     const vn_RenderArrays out = {&model->nbRenVrt, &model->renVrt, &model->nbRenTri, &model->renTri};
     __VN_Material *material = model->nbMtrl > 0 ? model->mtrl[0] : nullptr;
-    out.allocate(24, 12, material, model->elem);
+    constexpr int nbVertices = 24, nbTriangles = 12;
+    out.allocate(nbVertices, nbTriangles, material, model->elem);
 
     VN_RVertex *vertex = model->renVrt;
     tn *triangle = model->renTri;

@@ -27,8 +27,8 @@ struct vn_Moment {
     int32_t divided = 1; // with adaptive sampling: parts of a pixel's side; samples lie on their corners
 };
 
-// The frame being rendered. VN_initialize fills it once a render, VN_update once a frame. A shadow map is a small
-// render of its own, which saves the whole record and restores it. It doesn't change while samples are taken.
+// The frame being rendered. VN_initialize fills it once a render, VN_update once a frame. The record doesn't change
+// while samples are taken. A shadow map is a small render of its own, which saves the whole record and restores it.
 //
 // Samples form a grid over the picture, with VN_ren.sampling samples a pixel in each direction and row 0 at the bottom.
 // With adaptive sampling that number is 1, and samples lie on the corners of pixels. With depth of field the picture is
@@ -55,7 +55,7 @@ struct VN_FrameState {
     // Camera space: the eye is at the origin and looks along negative z
     float nearZ, farZ;      // negative
     float viewMatrix[4][4]; // scene to camera; while a model is converted, model to camera
-    float normalMatrix[4][4], projMatrix[4][4], invView[4][4]; // last column of the first: 0 0 0 1
+    float normalMatrix[4][4], projMatrix[4][4], invView[4][4]; // the last column of normalMatrix is 0 0 0 1
 
     // Geometry
     vn_FiledSpans *spans;   // triangles by scanline (ray/scanlines.h), made after vn_initDof
@@ -103,8 +103,8 @@ struct VN_RenderStats {
 };
 extern VN_RenderStats VN_stats;
 
-extern VN_ChunkBuffer *VN_renChunk;  // memory that is freed after a frame or a render
-extern int32_t vn_renNoSpecAlpha;    // set for each render
+extern VN_ChunkBuffer *VN_renChunk; // memory that is freed after a frame or a render
+extern int32_t vn_renNoSpecAlpha;   // set for each render: whether VN_REN_NO_SPEC_ALPHA is in the environment
 extern int32_t vn_previewOptEnabled; // read at start
 extern int32_t VN_inAlloc;           // 1 during a large allocation; unread
 extern int32_t VN_reportFrequency;   // lines between reports; always 10

@@ -60,7 +60,8 @@ void vn_tellWritten(const VN_RenControl &control, bool withWarnings)
 {
     if (VN_standaloneRenderer)
         return;
-    const int step = std::max<int>(control.rfrminc, 1), count = (control.rendfrm - control.rstrtfrm) / step + 1;
+    const int step = std::max<int>(control.rfrminc, 1),
+              count = (control.rendfrm - control.rstrtfrm) / step + 1;
     std::error_code error;
     const std::string folder = std::filesystem::absolute(control.rleprefx, error).parent_path();
     std::string notes;
@@ -87,7 +88,7 @@ int VN_voluntaryExit(int status, int)
             keepMessage("Voluntary exit...");
     }
 
-    if (status == 9)
+    if (status == VN_EXIT_BY_RESULT)
         return 1;
     throw vn_RenderStopped();
 }
@@ -96,6 +97,6 @@ int vn_renInterruptPoll()
 {
     if (!VN_abortion())
         return 0;
-    VN_voluntaryExit(4);
+    VN_voluntaryExit(VN_EXIT_BY_EXCEPTION);
     return 1;
 }

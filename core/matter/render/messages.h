@@ -29,7 +29,10 @@ void vn_tellWritten(const VN_RenControl &control, bool withWarnings = false);
 
 int VN_abortion(); // 1: Escape or the middle mouse button was pressed, or a host has no use for the picture any more
 
-// Asks the user whether to stop. Returns 0 to go on; to stop it throws vn_RenderStopped, or returns 1 if status is 9
+// What VN_voluntaryExit does to stop: it throws vn_RenderStopped, or returns 1
+enum vn_ExitStatus : int { VN_EXIT_BY_EXCEPTION = 4, VN_EXIT_BY_RESULT = 9 };
+
+// Asks the user whether to stop. Returns 0 to go on; any status but VN_EXIT_BY_RESULT stops by an exception
 int VN_voluntaryExit(int status, int unused = 0);
 
 // Called between lines and models. Throws vn_RenderStopped if the picture is to be given up. Returns 1 if the user

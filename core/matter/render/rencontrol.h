@@ -58,7 +58,7 @@ struct VN_MentalRay {
     int16_t mroutfil, mroutfrm; // write a scene file instead of starting the tracer; one file for each frame
     int16_t mrcont, mrzpic, mrnormal;
     int32_t mrnotshd, mrnlnshd; // counts of mroutshd and mrlenshd
-    // output and lens (camera) shaders; the arrays belong to VN_defaultControl's record
+    // Output and lens (camera) shaders; the arrays belong to VN_defaultControl's record
     __VN_UDF **mroutshd, **mrlenshd;
     __VN_UDF *mratmshd;                           // atmosphere = volume shader
     int32_t mrtrcdpr, mrtrcdpt, mrshddep;         // = 1 2 2
@@ -92,7 +92,7 @@ struct VN_RenControl {
     int16_t rtflags;              // run; VN_TRACES_RAYS
     int16_t renmode;              // run; VN_RenderMode
     char rversion[32], rname[32]; // run
-    int16_t output;               // = 4; render type
+    int16_t output;               // = VN_RENDER_BUILT_IN; VN_RenderType
     int16_t resautoy;             // = 1
     VN_Fade fade;
     uint8_t bgcolor[4];         // run; R, G, B, A
@@ -121,13 +121,14 @@ struct VN_RenControl {
     int16_t rcurfrm;                    // run
     float ambiencr, ambiencg, ambiencb; // = .3
     int16_t dobkcull;                   // = 1
-    int16_t jump;                       // shared rendering
+    // Several renders share a sequence: each skips the frames that another one has begun
+    int16_t jump;
     int16_t motnblur;
-    float rwshtspd; // = 1
-    float wshtspd;  // run
-    float rwminmov; // = 5; at least 1
-    float wminmov;  // run
-    // sub-region for previews, renders; during their own previews the editors keep the first at 0
+    float rwshtspd; // = 1; time that the shutter is open, in frames
+    float wshtspd;  // run; the same
+    float rwminmov; // = 5; at least 1; in pixels: a smaller value blurs shorter movements, with more samples
+    float wminmov;  // run; the same in samples
+    // Sub-region for previews, renders; during their own previews the editors keep the first at 0
     int16_t prvsbfrm, rndsbfrm;
     int16_t prvdwsub, rnddwsub;           // = 1; render the sub-region before the rest
     float lftsfo, rgtsfo, topsfo, botsfo; // = .2; fractions of the picture; in VN_ren converted into pixels
@@ -135,8 +136,8 @@ struct VN_RenControl {
     int16_t dotabs; // tag files
     int16_t resume;
     int32_t resmline; // run
-    int16_t finframe;
-    int16_t zinfo; // depth pictures
+    int16_t finframe; // pictures that an earlier render has left unfinished are continued
+    int16_t zinfo;    // depth pictures
     int32_t dither, noise;
     float noiseamt; // = 10
     VN_Fog fog;
@@ -231,7 +232,7 @@ void VN_renControlFreeTexts(VN_RenControl *control);
 
 int VN_validRenControlOutput(VN_RenControl *control, int type); // VN_RENDER_WIRE and so on; adapts `antalias`
 
-// Mode 2 is only for render types 3 and 6, which accept no other mode
+// VN_ANTIALIAS_HARDWARE is only for VN_RENDER_DEPTH_CUE and VN_RENDER_GHOST, which accept no other mode
 int VN_validRenControlAAlias(VN_RenControl *control, int mode);
 int VN_validRenControlSampling(VN_RenControl *control, int sampling); // 2..5
 

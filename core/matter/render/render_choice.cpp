@@ -29,11 +29,11 @@
 
 VN_Camera *VN_getRenderCamera(int verbose)
 {
-    VN_Camera *ofScene = VN_procData->camera;
+    VN_Camera *sceneCamera = VN_procData->camera;
     if (VN_standaloneRenderer) {
-        if (ofScene)
-            ofScene->viewType = VN_VIEW_PERSPECTIVE;
-        return ofScene;
+        if (sceneCamera)
+            sceneCamera->viewType = VN_VIEW_PERSPECTIVE;
+        return sceneCamera;
     }
 
     __VN_Grafport *view = nullptr;
@@ -44,7 +44,7 @@ VN_Camera *VN_getRenderCamera(int verbose)
         return VN_mdlPers->camera;
     if (verbose)
         VN_statusDisplayMessage("Using perspective camera of default view B", VN_SEVERITY_WARNING);
-    return ofScene;
+    return sceneCamera;
 }
 
 static VN_Camera *cameraOf(bool batch)
@@ -169,7 +169,9 @@ static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)
         vn_printMessage(VN_SEVERITY_ERROR, "%s,%d: Error: non-expanded instance found <%s>", __FILE__,
                         __LINE__, model->name);
     else if (model->role != VN_ALGO_CUS_ICON && vn_modelHasSurface(model) && elem->dispState &&
-             (mode == 1 || (elem->selState >= 1 && elem->selState <= 3)) && VN_modelNbTriangles(model) > 0)
+             (mode == VN_VISIBLE_MODELS ||
+              (elem->selState >= VN_SELECTED_NODE && elem->selState <= VN_SELECTED_HEAD)) &&
+             VN_modelNbTriangles(model) > 0)
         return true;
 
     for (__VN_Elem *son = VN_elemdictFindSon(dict, elem); son; son = VN_elemdictFindNextSon(dict, elem))

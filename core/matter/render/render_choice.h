@@ -11,7 +11,10 @@ struct VN_RenControl;
 void VN_clampMaxcoc(int batch, float *saved);
 void VN_assignMaxcoc(int batch, float value);
 
-// Returns 1 if there is something to render: any visible model if mode is 1, else any selected one
+enum vn_ModelChoice : int { VN_VISIBLE_MODELS = 1, VN_SELECTED_MODELS };
+
+// Returns 1 if there is something to render. `mode` is a vn_ModelChoice; numbers other than VN_VISIBLE_MODELS mean the
+// selected models
 int VN_checkAllModels(VN_ElemDict *dict, int mode);
 
 // Runs the user's script for before or after a frame, if there is one: csh SCRIPT PICTURES FRAME INDEX PASS, where

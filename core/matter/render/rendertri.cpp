@@ -351,10 +351,10 @@ void vn_dropSavedArrays()
 
 static bool isTextured(const __VN_Model *model)
 {
-    bool isTextured = model->nbTxt > 0;
+    bool hasTexture = model->nbTxt > 0;
     for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
-        isTextured |= model->mtrl[i]->nbTexture2D > 0;
-    return isTextured;
+        hasTexture |= model->mtrl[i]->nbTexture2D > 0;
+    return hasTexture;
 }
 
 // A hash of all that the triangles depend on besides the mesh. 0: the texture coordinates depend on the mesh's points

@@ -32,9 +32,9 @@ void *vn_restGeometry(const __VN_Model *model);
 // own, so the arrays may move
 void VN_textureVerts(__VN_Model *model);
 
-// Triangles are made for a right-handed coordinate system and a model that isn't mirrored. For other cases this
-// reverses them; VN_collect does so itself. Each triangle keeps its first corner, whose normal is that of a flat
-// polygon
+// Triangles are made for a right-handed coordinate system and a model that isn't mirrored. In all other cases this
+// function reverses them; VN_collect calls it itself. Each triangle keeps its first corner, whose normal is that of a
+// flat polygon
 void vn_turnTriangles(const __VN_Model *model, std::span<tn> triangles);
 
 // The texture coordinates of a vertex in a texture that lies by the surface's own ones (VN_T2D_UV)

@@ -49,6 +49,7 @@ struct Projection {
 // The textures on the triangles of one material, in the order of the pairs.
 using Projections = std::vector<Projection>;
 
+// Where the coordinate pairs of a vertex begin, and the material whose textures they belong to
 struct Run {
     int64_t first = 0;
     int material = -1;
@@ -58,7 +59,7 @@ struct PairMaker {
     __VN_Model *model;
     std::vector<Projections> projections; // by material
     std::vector<int> materialOfTriangle;  // empty: all triangles have the first material
-    std::vector<Run> runs;           // by vertex
+    std::vector<Run> runs;                // by vertex
     int64_t used = 0;
     __VN_Tcoord *pairs = nullptr; // become the model's once they are complete
 
@@ -261,7 +262,8 @@ std::vector<int> findTornTriangles(const PairMaker &maker)
     return triangles;
 }
 
-// The corners of the triangle, which are new vertices, copy the coordinates, and those behind the seam run on past 1.
+// Gives the triangle's corners, which are new vertices, copies of their pairs, and lets coordinates behind the seam
+// run on past 1.
 void mendTriangle(const tn &triangle, const Projections &projections, __VN_Tcoord *pairs)
 {
     for (VN_RVertex *vertex : triangle.vertex) {

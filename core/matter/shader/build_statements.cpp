@@ -29,7 +29,8 @@ static std::string folderOf(const VN_CustomShader *shader)
 
 // Calls take(shader, parameter) for each part that a shader, or all active shaders, are built from. Parts that several
 // shaders share are passed only once.
-template <typename Take> static void forEachBuild(VN_CustomShader *only, int kind, const Take &take)
+template <typename Take>
+static void forEachBuild(VN_CustomShader *only, int kind, const Take &take)
 {
     std::set<std::pair<std::string, std::string>> seen;
     for (VN_CustomShader *shader : only ? std::vector{only} : vn_activeShaders())
@@ -62,12 +63,13 @@ static bool writeFiles(VN_CustomShader *only, int kind, const char *title, const
 
 int VN_shaderGenerateCodes(VN_CustomShader *shader)
 {
-    return writeFiles(shader, VN_SHTOKEN_CODE, "CODE", "code",
-                      [](const std::string &folder, const std::string &file) { return folder + "/src/" + file; });
+    return writeFiles(
+        shader, VN_SHTOKEN_CODE, "CODE", "code",
+        [](const std::string &folder, const std::string &file) { return folder + "/src/" + file; });
 }
 
 // Descriptions from other systems have other suffixes for libraries and object files.
-static std::string withSuffixOfHere(const std::string &path)
+static std::string withLocalSuffix(const std::string &path)
 {
     static constexpr const char *suffixes[][2] = {{".dll", ".so"}, {".lib", ".a"}, {".obj", ".o"}};
     const size_t dot = path.rfind('.');
@@ -83,7 +85,7 @@ static std::string findBuilt(const std::string &folder, const std::string &file)
 {
     for (const char *subfolder : {"/obj/", "/lib/"})
         for (const std::string &path :
-             {folder + subfolder + file, withSuffixOfHere(folder + subfolder + file)})
+             {folder + subfolder + file, withLocalSuffix(folder + subfolder + file)})
             if (access(path.c_str(), R_OK) == 0)
                 return path;
 
@@ -110,7 +112,8 @@ int VN_shaderGenerateIncludes(FILE *stream)
 static std::vector<std::string> wordsOf(int kind)
 {
     std::vector<std::string> words;
-    forEachBuild(nullptr, kind, [&](const VN_CustomShader *, const std::string &word) { words.push_back(word); });
+    forEachBuild(nullptr, kind,
+                 [&](const VN_CustomShader *, const std::string &word) { words.push_back(word); });
     return words;
 }
 
@@ -236,9 +239,9 @@ void vn_shaderGenerateDeclare(VN_CustomShader *shader)
     for (const vn_ShaderDecl &line : shader->declarations) {
         const std::string name = vn_sceneQuoted(line.name), indent(size_t(line.level) + 1, '\t');
         // After "array" the type follows on the same line.
-        const bool continues = former == VN_SHTOKEN_ARRAY && (line.kind == VN_SHTOKEN_LIGHT ||
-                                                              line.kind == VN_SHTOKEN_MODEL ||
-                                                              line.kind == VN_SHTOKEN_STRUCT_BEGIN);
+        const bool continues =
+            former == VN_SHTOKEN_ARRAY && (line.kind == VN_SHTOKEN_LIGHT || line.kind == VN_SHTOKEN_MODEL ||
+                                           line.kind == VN_SHTOKEN_STRUCT_BEGIN);
         const std::string start = (needsComma ? ",\n" : "") + (continues ? "" : indent);
         const char *word = typeWord(line.kind);
         former = line.kind;

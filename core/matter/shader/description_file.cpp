@@ -139,7 +139,8 @@ struct Keyword {
 };
 
 // The first keyword with which the word begins, or null
-template <size_t count> const Keyword *findKeyword(const Keyword (&keywords)[count], std::string_view word)
+template <size_t count>
+const Keyword *findKeyword(const Keyword (&keywords)[count], std::string_view word)
 {
     for (const Keyword &keyword : keywords)
         if (word.starts_with(keyword.word))
@@ -223,10 +224,11 @@ bool isEnd(int kind)
     return kind == VN_SHTOKEN_STRUCT_END || kind == VN_SHTOKEN_ABSSTR_END || kind == VN_SHTOKEN_DEFAULT_END;
 }
 
+// Whether a declaration can't stand inside a block
 bool isForTopOnly(int kind)
 {
-    return kind == VN_SHTOKEN_DEFAULT_BEGIN || kind == VN_SHTOKEN_ABSSTR_BEGIN || kind == VN_SHTOKEN_IMAGE_MAP ||
-           kind == VN_SHTOKEN_IMAGE_SEQ;
+    return kind == VN_SHTOKEN_DEFAULT_BEGIN || kind == VN_SHTOKEN_ABSSTR_BEGIN ||
+           kind == VN_SHTOKEN_IMAGE_MAP || kind == VN_SHTOKEN_IMAGE_SEQ;
 }
 
 // The first line of a structure has the level of its members, the last line the level of what surrounds it.
@@ -269,9 +271,9 @@ bool readDeclarations(FILE *file, VN_CustomShader *shader)
 constexpr struct {
     std::string_view keyword;
     bool (*read)(FILE *file, VN_CustomShader *shader);
-} sections[] = {{"_FILETYPE", readHeader},         {"_DESCRIPTION", readDescription},
-                {"_DIALOG_TEMPLATE", readDialog},  {"_SHADER_PREVIEWER", readPreviewer},
-                {"_SHADER_LINKS", readBuilds},     {"_SHADER_DECLARE", readDeclarations},
+} sections[] = {{"_FILETYPE", readHeader},        {"_DESCRIPTION", readDescription},
+                {"_DIALOG_TEMPLATE", readDialog}, {"_SHADER_PREVIEWER", readPreviewer},
+                {"_SHADER_LINKS", readBuilds},    {"_SHADER_DECLARE", readDeclarations},
                 {"_SHADER_OPTIONS", readOptions}};
 
 bool readSections(FILE *file, VN_CustomShader *shader)

@@ -30,12 +30,12 @@ static VN_Mesh *firstShape(const __VN_Model *model)
 // no second copy.
 static void mendSeam(const __VN_LclMap *texture, __VN_Tcoord *pairs, int count)
 {
-    const float scale = texture->uScale, second = (2 - scale) / (3 - scale);
+    const float scale = texture->uScale, secondCopy = (2 - scale) / (3 - scale);
     for (__VN_Tcoord *pair = pairs; pair < pairs + count; ++pair) {
         if (scale > 0.5f && !texture->uvSwap && pair->u < 0.25f)
-            pair->u += second;
+            pair->u += secondCopy;
         else if (scale > 0.5f && texture->uvSwap && pair->v > 0.75f)
-            pair->v -= second;
+            pair->v -= secondCopy;
         else if (scale <= 0.5f && !texture->uvSwap && pair->u > 0.5f)
             pair->u = -pair->u;
         else if (scale <= 0.5f && texture->uvSwap && pair->v < 0.5f)
@@ -93,7 +93,7 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
             const VN_Vector &position = rest->vertices[polygon.nodes[k].vertex].position;
             sides |= VN_mapTcoordCompute(texture, position, &pair[k], &bound, &size, &centre);
         }
-        const bool isTorn = !vn_endsAtSeam && sides == 3, isMirrored = texture->uScale < 0;
+        const bool isTorn = !vn_endsAtSeam && sides == VN_ACROSS_SEAM, isMirrored = texture->uScale < 0;
         if (isTorn && isMirrored) { // mirrored pictures have no second copy
             vn_txtJoinEnds(*texture, {pair, size_t(polygon.nbNodes)});
             const vn_Unrolled picture = {texture->uOffset + texture->uScale, -texture->uScale, 1, true};
@@ -224,7 +224,7 @@ void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, fl
     texture->boundKey = -1;
     VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
 
-    bool some = false;
+    bool isAnyCovered = false;
     __VN_Tcoord low = {FLT_MAX, FLT_MAX}, high = {-FLT_MAX, -FLT_MAX};
     const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
     for (int i = 0; i < mesh->nbPolygons; ++i)
@@ -236,9 +236,9 @@ void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, fl
             VN_mapTcoordCompute(texture, mesh->vertices[vertex].position, &pair, &bound, &size, &centre);
             low = {std::min(low.u, pair.u), std::min(low.v, pair.v)};
             high = {std::max(high.u, pair.u), std::max(high.v, pair.v)};
-            some = true;
+            isAnyCovered = true;
         }
-    if (!some)
+    if (!isAnyCovered)
         high = {FLT_MIN, FLT_MIN}; // below `low`, which means that nothing is covered
     *uMin = low.u;
     *vMin = low.v;

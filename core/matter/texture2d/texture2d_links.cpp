@@ -51,11 +51,11 @@ void VN_texture2DSetDirty(__VN_LclMap *texture)
         return;
 
     elem->dirty |= VN_CHANGED_TEXTURES;
-    texture->glUpdate |= 2;
+    texture->glUpdate |= VN_UPDATE_COORDINATES;
     texture->boundKey = -1;
     for (auto *model : vn_usersOf<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS)) {
         vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
-        vn_mdlTxtSetDirtyHW(model, 1);
+        vn_mdlTxtSetDirtyHW(model, VN_WITH_SUBTREE);
     }
     for (auto *material : vn_usersOf<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS))
         VN_materialSetDirty(material, VN_CHANGED_TEXTURES);
@@ -131,7 +131,7 @@ int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int repor
 void vn_modelSetTextures(__VN_Model *model, std::span<__VN_LclMap *const> textures)
 {
     while (model->txt)
-        VN_texture2Dgdisassociate(model, model->txt, 0);
+        VN_texture2Dgdisassociate(model, model->txt, VN_ACCEPT_MISSING);
     for (__VN_LclMap *texture : textures) {
         vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, texture);
         VN_edModelSetGTexture2D(model, texture);

@@ -101,16 +101,16 @@ void VN_setFileName(__VN_LclMap *texture, int frame)
 
     const std::string_view name = texture->picName;
     switch (texture->anim) {
-    case 0:
+    case VN_T2D_STILL:
         VN_strSet(&texture->fileName, texture->picName);
         break;
-    case 1: {
+    case VN_T2D_NUMBERED: {
         const std::string numbered =
             std::string(name.substr(0, findLastDot(name))) + "." + std::to_string(frame);
         VN_strSet(&texture->fileName, numbered.c_str());
         break;
     }
-    case 2:
+    case VN_T2D_SCRIPT:
         readScript(texture, frame);
         break;
     default:
@@ -137,7 +137,7 @@ bool exists(const std::string &picture)
 }
 
 // Gives the texture a new path, and stores it in the picture's element, too.
-void take(__VN_LclMap *texture, __VN_Elem *picture, const std::string &text)
+void setPicture(__VN_LclMap *texture, __VN_Elem *picture, const std::string &text)
 {
     const std::string path = VN_diskPath(text, ".pic");
     VN_strSet(&texture->picName, path.c_str());
@@ -175,7 +175,7 @@ bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::stri
         if (path.empty())
             continue;
 
-        take(search.texture, picture, path);
+        setPicture(search.texture, picture, path);
         // A database without a name is the one that the scene came from, so there is no need for a message.
         if (db->name && strcmp(db->name, vn_unnamedDatabase) != 0)
             vn_printMessage(VN_SEVERITY_WARNING, "The picture %s is taken from the database %s", name.c_str(),
@@ -218,7 +218,7 @@ bool takeFromScene(const Search &search, const std::string &file)
         const std::string recorded = picture->listNode->subdir ? picture->listNode->subdir : "";
         if (recorded.empty() || !exists(recorded))
             continue;
-        take(search.texture, picture, recorded);
+        setPicture(search.texture, picture, recorded);
         return true;
     }
     return false;
@@ -229,12 +229,12 @@ bool findPicture(const Search &search)
     const std::string name = search.texture->picName;
     if (exists(name)) {
         if (VN_diskPath(name, ".pic") != name)
-            take(search.texture, nullptr, name);
+            setPicture(search.texture, nullptr, name);
         return true;
     }
     const std::string path = vn_picturePath(name);
     if (path != name && exists(path)) {
-        take(search.texture, nullptr, path);
+        setPicture(search.texture, nullptr, path);
         return true;
     }
     return takeFromScene(search, VN_dbfilenameRemovePath(name.c_str()));
@@ -308,7 +308,7 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
     const std::string name = texture->picName;
     // The picture is the stand-in of another installation.
     if (VN_dbfilenameRemovePath(name.c_str()) == std::string(standInName)) {
-        take(texture, nullptr, standIn());
+        setPicture(texture, nullptr, standIn());
         return 1;
     }
     if (!copyMode && texture->anim == VN_T2D_STILL) // frames of a sequence may come later

@@ -15,6 +15,7 @@
 #include "core/matter/texture_seam.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/genlist.h"
 #include "core/system/parallel.h"
@@ -85,7 +86,7 @@ void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN
 
     *min = extents[0].min;
     *max = extents[0].max;
-    if (VN_viewerUpdOpt & 0x20)
+    if (VN_viewerUpdOpt & VN_UPDOPT_WITHOUT_RADII)
         return;
     *cylRadius = sqrtf(extents[0].cylinder);
     *sphRadius = sqrtf(extents[0].sphere);
@@ -167,8 +168,8 @@ static float downwards(float fraction)
     return float(1.0 - fraction);
 }
 
-// The angle about the Y axis of a unit vector, as a part of a full turn: 0 and 1 meet on the +X side. All columns of
-// the picture meet on the axis, for which it returns -0 and nowhere else.
+// The angle about the Y axis of a unit vector, as a part of a full turn: 0 and 1 meet on the +X side. For the axis
+// itself, where all columns of the picture meet, it returns -0, and only there.
 static float angleShare(float x, float z)
 {
     constexpr float rounding = 1e-5f;
@@ -179,7 +180,7 @@ static float angleShare(float x, float z)
 
 static int seamBits(float u)
 {
-    return (u <= 0.25f ? 1 : 0) | (u >= 0.75f ? 2 : 0);
+    return (u <= 0.25f ? VN_AFTER_SEAM : 0) | (u >= 0.75f ? VN_BEFORE_SEAM : 0);
 }
 
 static bool hasAllColumns(const __VN_Tcoord &corner, bool isSphere)
@@ -201,7 +202,7 @@ bool vn_txtJoinEnds(const __VN_LclMap &texture, std::span<__VN_Tcoord> corners)
             sides |= seamBits(corner.u);
             ++others;
         }
-    const bool isTorn = sides == 3;
+    const bool isTorn = sides == VN_ACROSS_SEAM;
     if (others == 0 || (!isTorn && others == corners.size()))
         return false;
 

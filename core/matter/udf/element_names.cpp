@@ -132,11 +132,11 @@ class Selection
     {
         VN_ElemDict *dict = vn_currentDict();
         const OwnText former(VN_getRelationList(shader, chapter, group), free);
-        VN_processStringRelations(shader, dict, chapter, group, former.get(), 0);
+        VN_processStringRelations(shader, dict, chapter, group, former.get(), VN_UNRELATE_NAMES);
         char *names = stringCopy(withoutGroup(text));
         if (vn_cusElementArrayCollapse) {
-            VN_processStringRelations(shader, dict, chapter, group, names, 1);
-            VN_deleteStringElements(&names, dict, chapter, 1);
+            VN_processStringRelations(shader, dict, chapter, group, names, VN_RELATE_NAMES);
+            VN_deleteStringElements(&names, dict, chapter, VN_DROP_MATCHES);
         }
         const OwnText rest(names, free);
         return "!" + std::to_string(group) + " " + (names ? names : "");
@@ -217,7 +217,8 @@ void vn_cusShowChosen(__VN_Dialog *dialog, const VN_Scroll *button, const VN_Tex
         if (chosen.entries[i].selected)
             VN_strAppendTokens(&names, chosen.entries[i].text);
     char *others = stringCopy(withoutGroup(vn_dataOf<VN_TextEdit>(dialog, field)->text));
-    VN_deleteStringElements(&others, vn_currentDict(), VN_cusGetSelectArrayChapter(button->symbol), 1);
+    VN_deleteStringElements(&others, vn_currentDict(), VN_cusGetSelectArrayChapter(button->symbol),
+                            VN_DROP_MATCHES);
     VN_strAppendTokens(&names, others ? others : "");
     VN_setTexed(dialog, field, names ? names : "");
     free(others);

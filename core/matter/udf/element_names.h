@@ -15,12 +15,14 @@ struct VN_Textlist;
 int VN_cusReadSelectArrayId(const char *symbol);     // 3 for "SELECT.mdl.3"; 1: there is no number
 int VN_cusGetSelectArrayChapter(const char *symbol); // lights or models; -1: neither
 
-extern int32_t vn_cusElementArrayCollapse;                 // = 1; set by the next function
+extern int32_t vn_cusElementArrayCollapse; // = 1: vn_cusTieElementNames turns names into relations
 int VN_getSetElementArrayCollapseBool(int set, int value); // returns the flag; set 0: doesn't change it
 
 // ---- Relations with the elements that the texts name
 
-// Relates a shader to the elements in names, or with add = 0 removes these relations.
+enum vn_NameRelation : int { VN_UNRELATE_NAMES, VN_RELATE_NAMES };
+
+// Relates a shader to the elements in names, or removes these relations. `add` is a vn_NameRelation
 void VN_processStringRelations(__VN_UDF *shader, VN_ElemDict *dict, int chapter, int arrayId,
                                const char *names, int add);
 
@@ -38,7 +40,11 @@ void vn_cusShowChosen(__VN_Dialog *dialog, const VN_Scroll *button, const VN_Tex
 
 // ---- Lists of names
 
-// Removes names from a list: with existing = 1 those of existing elements, with 0 all others. Replaces *names.
+// Which names go: those for which a test is true, or all others
+enum vn_NameFilter : int { VN_DROP_OTHERS, VN_DROP_MATCHES };
+
+// Removes names from a list and replaces *names: those of existing elements, or all others. `existing` is a
+// vn_NameFilter
 void VN_deleteStringElements(char **names, VN_ElemDict *dict, int chapter, int existing);
 
 using VN_ElemNameTest = int (*)(const char *name, VN_ElemDict *dict, int chapter);
@@ -46,6 +52,6 @@ using VN_ElemNameTest = int (*)(const char *name, VN_ElemDict *dict, int chapter
 // 1: such an element exists
 int VN_verifyDatabaseElementName(const char *name, VN_ElemDict *dict, int chapter);
 
-// Returns a new text without the words for which the test gives dropWhenTrue
+// Removes the words for which the test returns dropWhenTrue, and replaces *names
 void VN_filterElemTokens(char **names, VN_ElemDict *dict, int chapter, int dropWhenTrue,
                          VN_ElemNameTest test);

@@ -5,8 +5,8 @@
 #include "core/dialog/value_dialog.h"
 #include "core/matter/udf.h"
 
-// A shader has one dialog for all its instances. This puts the values of an instance into the dialog, and afterwards
-// back into the instance, with the user's changes.
+// A shader has one dialog for all its instances. While an object of this class lives, the dialog has the values of
+// one instance; then they return to the instance, with the user's changes.
 class vn_SwapValues
 {
   public:

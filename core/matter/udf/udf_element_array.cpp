@@ -132,7 +132,7 @@ static std::string namesOf(VN_ElemDict *dict, __VN_UDF *instance, int chapter, c
         return names;
 
     if (*names)
-        VN_processStringRelations(instance, dict, chapter, group, names, 1);
+        VN_processStringRelations(instance, dict, chapter, group, names, VN_RELATE_NAMES);
     char *related = VN_getRelationList(instance, chapter, group);
     VN_strAppendTokens(&related, names);
     const OwnedText all(related, free);
@@ -143,8 +143,8 @@ static std::string withoutInvisible(VN_ElemDict *dict, __VN_UDF *instance, int c
                                     const std::string &names, const std::string &symbol)
 {
     char *hidden = stringCopy(names.c_str()), *shown = stringCopy(names.c_str());
-    VN_filterElemTokens(&hidden, dict, chapter, 1, isVisible);
-    VN_filterElemTokens(&shown, dict, chapter, 0, isVisible);
+    VN_filterElemTokens(&hidden, dict, chapter, VN_DROP_MATCHES, isVisible);
+    VN_filterElemTokens(&shown, dict, chapter, VN_DROP_OTHERS, isVisible);
     warnWords(dict, instance, symbol, hidden, "visible");
     const std::string result = shown ? shown : "";
     free(hidden);

@@ -180,7 +180,7 @@ static void writeItem(ParameterList &list, VN_ElemDict *dict, __VN_UDF *instance
     const std::string start = "\t" + vn_sceneQuoted(symbol);
     const int type = typeOf(instance, *item);
     switch (type) {
-    case 0:
+    case 0: // the shader doesn't declare it
         vn_printMessage(VN_SEVERITY_WARNING, "VN_MI_TOKEN_UNKNOWN %s", symbol.c_str());
         list.addComment("#" + start + "\t" + oneLine(value));
         return;

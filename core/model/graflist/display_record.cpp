@@ -259,7 +259,7 @@ static int makeRecord(__VN_Model *model, VN_GraphicProps *props)
 int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props)
 {
     if (!model)
-        return 23;
+        return VN_DRAW_NO_MODEL;
     if (!hasOwnTriangles(model))
         return VN_DRAW_DONE;
 

@@ -14,7 +14,7 @@ void VN_removeTriangle(__VN_Model *model, int recurse)
     if (model->tmesh)
         VN_mdlRemoveTmesh(model);
     for (__VN_Model *son = recurse ? model->son : nullptr; son; son = son->brother)
-        VN_removeTriangle(son, 1);
+        VN_removeTriangle(son, VN_WITH_SUBTREE);
 }
 
 template <class Free>
@@ -28,7 +28,7 @@ static void eachModel(bool onlySelected, const Free &free)
 
 void VN_cleanUpTriangle(int onlySelected)
 {
-    eachModel(onlySelected, [](__VN_Model *model) { VN_removeTriangle(model, 0); });
+    eachModel(onlySelected, [](__VN_Model *model) { VN_removeTriangle(model, VN_MODEL_ALONE); });
 }
 
 void VN_cleanUpGlist(int onlySelected)
@@ -39,9 +39,9 @@ void VN_cleanUpGlist(int onlySelected)
 int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precision)
 {
     if (!model)
-        return 9;
+        return VN_DRAW_NO_SHAPE;
 
-    VN_removeTriangle(model, 0);
+    VN_removeTriangle(model, VN_MODEL_ALONE);
     const TemporaryValue shown(model->definition, VN_modelGetData(model, geom, shape));
     VN_makeVertices(model, precision > 0 ? precision : -1);
     return 0;

@@ -3,6 +3,8 @@
 #include <span>
 #include <stdint.h>
 
+#include "core/model/model_types.h"
+
 enum VN_GeomType : int32_t;
 struct __VN_Model;
 struct VN_GraphicProps;
@@ -10,7 +12,7 @@ struct VN_GraphicProps;
 // The triangles and vertex arrays with which models are drawn. They are kept until they are removed, or until the data
 // from which they are made changes.
 
-// Brings the arrays of a model's surface up to date (display_record.h). 0: done, 23: no model, VN_DRAW_STOPPED
+// Brings the arrays of a model's surface up to date (display_record.h). Returns VN_DrawAnswer
 int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props);
 
 // Makes the arrays of many small models that were never drawn, on all cores at once, before VN_modelGlist needs them.

@@ -38,7 +38,7 @@ void VN_GpropsInit(VN_GraphicProps *props)
     props->icons = 0;
     props->antialias = 0;
     props->showGmatte = 0;
-    props->dispType = 4;
+    props->dispType = VN_DRAW_WIRE;
     props->anti_lev = 1;
     props->optimize = 0;
     props->texture = {0, 1, 0};
@@ -112,8 +112,12 @@ int VN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode)
     static const struct {
         int mode, type, shade, textured, matte;
     } modes[] = {
-        {0x4, 0x4, 0, 0, 0},   {0x8, 0x8, 1, 0, 0},         {0xc, 0xc, 1, 0, 0},
-        {0x10, 0x10, 1, 1, 0}, {0x88, KEEP, KEEP, KEEP, 1}, {0x1000, 0x1000, KEEP, KEEP, 0},
+        {VN_DRAW_WIRE, VN_DRAW_WIRE, 0, 0, 0},
+        {VN_DRAW_SHADED, VN_DRAW_SHADED, 1, 0, 0},
+        {VN_DRAW_WIRE | VN_DRAW_SHADED, VN_DRAW_WIRE | VN_DRAW_SHADED, 1, 0, 0},
+        {VN_DRAW_TEXTURED, VN_DRAW_TEXTURED, 1, 1, 0},
+        {VN_DRAW_SHADED | VN_DRAW_MATTE, KEEP, KEEP, KEEP, 1},
+        {VN_DRAW_BY_ELEMENT, VN_DRAW_BY_ELEMENT, KEEP, KEEP, 0},
     };
 
     for (const auto &entry : modes) {
@@ -126,9 +130,9 @@ int VN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode)
             props->texture.active = entry.textured;
         }
         props->material.matte = entry.matte;
-        return 0;
+        return VN_DRAW_DONE;
     }
-    return 16;
+    return VN_DRAW_BAD_MODE;
 }
 
 void VN_gpropsSetWireBackground(int red, int green, int blue, int on)

@@ -9,13 +9,22 @@ struct VN_Camera;
 struct VN_GpropsGbl;
 struct VN_TxtCacheEntry;
 
+// What is drawn of each model
+enum vn_DrawMode : int32_t {
+    VN_DRAW_WIRE = 0x4,
+    VN_DRAW_SHADED = 0x8,
+    VN_DRAW_TEXTURED = 0x10,
+    VN_DRAW_NORMALS = 0x20,
+    VN_DRAW_MATTE = 0x80, // with VN_DRAW_SHADED
+    VN_DRAW_BY_ELEMENT = 0x1000
+};
+
 // Settings for drawing a view. Each camera slot of each view has a record
 struct VN_GraphicProps {
     int32_t icons; // overlays, grid and axis on
     int32_t antialias;
     int32_t showGmatte;
-    // = 4; bits: 4 wire, 8 shaded, 0x10 textured, 0x20 normals, 0x80 matte (with 8), 0x1000 by element; computed anew
-    // for each drawing
+    // = VN_DRAW_WIRE; vn_DrawMode bits, computed anew for each drawing
     int32_t dispType;
     int32_t anti_lev; // = 1
     int32_t optimize; // what is left out while do_optimize is set: 0 nothing, 1 textures, 2 shading
@@ -29,7 +38,8 @@ struct VN_GraphicProps {
     float eyeSeparation; // = 0.5
     VN_Camera *camera;   // not owned
     int32_t headLight;
-    int (*stopFct)(); // may be null; the editor's is VN_stopFunction. Not 0: a long draw ends with status 97
+    // May be null; the editor's is VN_stopFunction. If its result isn't 0, a long drawing ends with VN_DRAW_STOPPED
+    int (*stopFct)();
     VN_GpropsGbl *glbVar;      // = &VN_GPROPS; not owned
     int32_t useHiddenForMatte; // 1 when VN_OVERLOAD_HIDDEN is set
     int32_t inViewer;
@@ -46,11 +56,15 @@ struct VN_GraphicProps {
     int32_t paintMode;
 };
 
-// Status codes of drawing functions; further ones are 9 and 23 no model, 16 bad mode, 99 no camera
+// Status codes of drawing functions
 enum VN_DrawAnswer : int32_t {
     VN_DRAW_DONE = 0,
+    VN_DRAW_NO_SHAPE = 9, // no model to make triangles of
+    VN_DRAW_BAD_MODE = 16,
+    VN_DRAW_NO_MODEL = 23,
     VN_DRAW_STOPPED = 97,
-    VN_DRAW_NO_PICTURE = 98 // a texture has no picture
+    VN_DRAW_NO_PICTURE = 98, // a texture has no picture
+    VN_DRAW_NO_CAMERA = 99
 };
 
 // State shared by all records that point to it. The keys of SHADE_SETUP_GLB stand in brackets
@@ -77,7 +91,8 @@ void VN_GpropsInit(VN_GraphicProps *props);                           // sets de
 void VN_GpropsCopy(const VN_GraphicProps *from, VN_GraphicProps *to); // glbVar stays shared
 void VN_gpropsDump(VN_GraphicProps *props);                           // to standard output
 
-// 0: done, 16: refused; modes are 4, 8, 12, 0x10, 0x88, 0x1000
+// Returns VN_DRAW_DONE or VN_DRAW_BAD_MODE. Of the vn_DrawMode bits only these can be chosen: WIRE, SHADED or both,
+// TEXTURED, SHADED with MATTE, and BY_ELEMENT
 int VN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode);
 void VN_gpropsSetWireBackground(int red, int green, int blue, int on); // 0 to 255; into VN_GPROPS
 

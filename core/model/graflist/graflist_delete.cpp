@@ -61,7 +61,7 @@ static void removeFromCurveEditor(__VN_GrafNode *node)
         return;
 
     if (__VN_Elem *elem = vn_elementOf(vn_lightOf(node)))
-        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapters::lights, elem->index, 24,
+        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapters::lights, elem->index, VN_FCVOPER_FUNCTION,
                                  VN_fcvScnglBDelete);
 }
 
@@ -234,8 +234,8 @@ static void cutElements(const __VN_GrafNode *node)
                                            VN_REL_PARENT_LINK, -1);
 }
 
-// Ends the effects whose icons are in the branch. Otherwise they would end with their models and take their icons out of
-// the branch, which would come back without them.
+// Ends the effects whose icons are in the branch. Otherwise they would end with their models and take their icons out
+// of the branch, which would come back without them.
 static void endEffects(const __VN_GrafNode *node)
 {
     for (int left = node->nbSub; node && left >= 0; --left, node = node->next)
@@ -277,7 +277,7 @@ static void disposeIcon(__VN_GrafNode *node)
 {
     VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 1);
     auto *icon = static_cast<__VN_Model *>(std::exchange(node->data, nullptr));
-    VN_modelDispose(&icon, 0);
+    VN_modelDispose(&icon, VN_WITHOUT_BROTHERS);
 }
 
 void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
@@ -331,7 +331,7 @@ static void makeNull(__VN_GrafNode *node, __VN_Model *model)
     VN_modelResetGeomRelatedAnim(vn_currentDict(), model);
     VN_modelTouchGeometry(model);
     VN_modelDynaInfoDispose(model, 1);
-    VN_modelDeleteDefinition(model, 0);
+    VN_modelDeleteDefinition(model, VN_ALL_DEFINITIONS);
     VN_subelUserDataDispose(&model->vrtUserKl, &model->vrtUserData);
     VN_subelUserDataDispose(&model->polUserKl, &model->polUserData);
     node->selected = VN_SELECTED_NOT;
@@ -342,7 +342,7 @@ static void cutFromHierarchy(VN_GrafList *list, __VN_GrafNode *node, __VN_Model 
 {
     __VN_Model *father = model->father;
     const vn_KeepFrames frames(model);
-    VN_modelSaveHistoryParenting(node, VN_findGlData(list, father, VN_GRAF_MODEL), 1);
+    VN_modelSaveHistoryParenting(node, VN_findGlData(list, father, VN_GRAF_MODEL), VN_SAVE_CUT);
     vn_modelMarkHierarchyChanged(model);
     if (VN_hrchCpst)
         VN_modelCompensateCuttingMatrix(model, father);
@@ -354,7 +354,7 @@ static void cutFromHierarchy(VN_GrafList *list, __VN_GrafNode *node, __VN_Model 
     VN_modelCutFather(model);
     VN_graflistCutModel(list, node, father);
     if (root && !vn_schematicNoRefreshFlag) {
-        VN_schematicHierOperation(nullptr, dict, root, chapter, 20);
+        VN_schematicHierOperation(nullptr, dict, root, chapter, VN_SCHEMATIC_LINKED);
         VN_schematicNoRefresh(1);
     }
 }
@@ -425,7 +425,7 @@ static void restoreCamera(VN_GrafList *list, VN_Camera *camera)
 
     camera->positionPath = nullptr;
     camera->interestPath = nullptr;
-    __VN_GrafNode *interest = VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    __VN_GrafNode *interest = VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     if (!interest)
         return;
     interest->display = VN_SHOW_HIDDEN;

@@ -33,9 +33,9 @@ int graflistCheckUniqueName(VN_GrafList *list, const char *name, VN_GrafType typ
         return 1;
     for (__VN_GrafNode *node : vn_nodes(list)) {
         const VN_GrafType kind = kindOf(node->type);
-        const bool named = kind == VN_GRAF_MODEL || kind == VN_GRAF_CAMERA || kind == VN_GRAF_SPOT ||
-                           kind == VN_GRAF_SPOT_INTEREST;
-        const char *taken = named && isOfKind(node, type) ? VN_grafnodeGetName(node) : nullptr;
+        const bool isNamed = kind == VN_GRAF_MODEL || kind == VN_GRAF_CAMERA || kind == VN_GRAF_SPOT ||
+                             kind == VN_GRAF_SPOT_INTEREST;
+        const char *taken = isNamed && isOfKind(node, type) ? VN_grafnodeGetName(node) : nullptr;
         if (taken && taken != name && strcmp(taken, name) == 0)
             return 0;
     }
@@ -48,8 +48,8 @@ __VN_GrafNode *VN_grafnodeGetByName(VN_GrafList *list, const char *name, VN_Graf
         return nullptr;
     for (__VN_GrafNode *node : vn_nodes(list)) {
         const VN_GrafType kind = kindOf(node->type);
-        const bool found = kind == VN_GRAF_MODEL || kind == VN_GRAF_SPOT || kind == VN_GRAF_SPOT_INTEREST;
-        const char *own = found && isOfKind(node, type) ? VN_grafnodeGetName(node) : nullptr;
+        const bool isNamed = kind == VN_GRAF_MODEL || kind == VN_GRAF_SPOT || kind == VN_GRAF_SPOT_INTEREST;
+        const char *own = isNamed && isOfKind(node, type) ? VN_grafnodeGetName(node) : nullptr;
         if (own && strcmp(own, name) == 0)
             return node;
     }

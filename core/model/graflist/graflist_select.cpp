@@ -250,11 +250,10 @@ void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
 // Whether a schematic view shows materials and textures, which no other view does.
 static bool materialsAreSeen()
 {
-    constexpr int MATTER = 8;
     __VN_Grafport *view = nullptr;
     while (VN_windowGetNextVisible(&view))
         if (view->camera && view->camera->viewType == VN_VIEW_SCHEMATIC &&
-            view->camera->schematicFlags & MATTER)
+            view->camera->schematicFlags & VN_SCHEM_SHOW_MATTER)
             return true;
     return false;
 }

@@ -142,8 +142,8 @@ void vn_envelopeSaveHistoryColours(__VN_Model *skin)
 
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, bool branch)
 {
-    auto holds = std::make_unique<SkinBindings>(node, branch);
-    holds->release();
-    if (records() && !holds->isEmpty())
-        save(std::move(holds));
+    auto bindings = std::make_unique<SkinBindings>(node, branch);
+    bindings->release();
+    if (records() && !bindings->isEmpty())
+        save(std::move(bindings));
 }

@@ -95,13 +95,13 @@ struct SwitchedCurve {
 inline int applyCurve(SwitchedCurve &curve, __VN_Elem *elem, int chapter)
 {
     const int index = applyCurve(curve.copy, elem, chapter);
-    VN_ARelation *tie = nullptr;
+    VN_ARelation *toCurve = nullptr;
     eachCurve(elem, [&](VN_ARelation &relation, const fcurve *) {
         if (relation.elem == index)
-            tie = &relation;
+            toCurve = &relation;
     });
-    if (tie)
-        curve.acting.apply(tie, elem, chapter);
+    if (toCurve)
+        curve.acting.apply(toCurve, elem, chapter);
     return index;
 }
 

@@ -134,18 +134,18 @@ class SavedFitting
     void apply(__VN_Model *model, int branch)
     {
         VN_modelRemoveFitting(model, isCurve, branch, 0);
-        __VN_Model *on = carrier ? carrier->model() : nullptr;
-        Fitting *fitting = on ? allocate() : nullptr;
+        __VN_Model *carrierModel = carrier ? carrier->model() : nullptr;
+        Fitting *fitting = carrierModel ? allocate() : nullptr;
         if (!fitting)
             return;
         *fitting = saved;
-        carrierOf(*fitting) = on;
+        carrierOf(*fitting) = carrierModel;
         if constexpr (isCurve) { // its frames are computed anew
             fitting->frames = nullptr;
             fitting->nbFrames = 0;
         }
         fittingOf(model, branch, fitting) = fitting;
-        VN_edModelSetFitting(model, on, isCurve, branch);
+        VN_edModelSetFitting(model, carrierModel, isCurve, branch);
         giveCurves(curves, vn_elementOf(model), chapters::models);
         giveSwitch(acting, model, relationOf(branch));
     }

@@ -377,8 +377,9 @@ class MovedPoints : public State
     {
         const __VN_Model *model = object.model();
         VN_Mesh *mesh = model && holds(*model) ? meshOf(*model) : nullptr;
-        return mesh && counts == std::array{mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges} ? mesh
-                                                                                               : nullptr;
+        if (mesh && counts == std::array{mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges})
+            return mesh;
+        return nullptr;
     }
 
     template <class Work>
@@ -522,7 +523,7 @@ class Ball : public State
             saved = *ball;
             isThere = true;
             VN_metaballTouch(ball, nullptr);
-            VN_modelDeleteDefinition(model, 0);
+            VN_modelDeleteDefinition(model, VN_ALL_DEFINITIONS);
             VN_updateGnFunc(object.node());
             return true;
         }
@@ -555,12 +556,12 @@ class Ball : public State
 class BallSystem : public State
 {
   public:
-    BallSystem(const __VN_GrafNode *node) : object(node), saved(of(*systemOf(object))) {}
+    BallSystem(const __VN_GrafNode *node) : object(node), saved(valuesOf(*systemOf(object))) {}
 
     bool isIdle() const override
     {
         const VN_MetaSystem *system = systemOf(object);
-        return !system || of(*system) == saved;
+        return !system || valuesOf(*system) == saved;
     }
 
     bool exchange(Changes &changes) override
@@ -568,7 +569,7 @@ class BallSystem : public State
         VN_MetaSystem *system = systemOf(object);
         if (!system)
             return true;
-        const auto former = std::exchange(saved, of(*system));
+        const auto former = std::exchange(saved, valuesOf(*system));
         std::tie(system->step, system->fineStep, system->shown) = former;
         VN_metaballTouch(nullptr, system);
         changes.geometry = true;
@@ -577,7 +578,10 @@ class BallSystem : public State
 
   private:
     using Values = std::tuple<float, float, int16_t>;
-    static Values of(const VN_MetaSystem &system) { return {system.step, system.fineStep, system.shown}; }
+    static Values valuesOf(const VN_MetaSystem &system)
+    {
+        return {system.step, system.fineStep, system.shown};
+    }
     static VN_MetaSystem *systemOf(const Object &object)
     {
         const __VN_Model *model = object.model();

@@ -32,13 +32,14 @@ class HandValues
   public:
     HandValues();
 
-    // Only keeps values of parameters that are also in `former`. If such a value is the same, it is dropped later if its
-    // curve has changed at this frame since then
+    // Only keeps values of parameters that are also in `former`. If such a value is the same, it is dropped later if
+    // its curve has changed at this frame since then
     void keepOnly(const HandValues &former);
 
     bool isEmpty() const { return values.empty() && positions.empty(); }
 
-    void evaluate() const; // evaluates the scene at the current frame, and keeps them if it is theirs
+    // Evaluates the scene at the current frame, and keeps the values if they belong to that frame
+    void evaluate() const;
 
     // While an object of this class lives, evaluations keep these values in place of the curves'. A value is dropped if
     // its curve has got another one at this frame meanwhile.

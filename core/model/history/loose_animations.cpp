@@ -163,7 +163,7 @@ void LooseAnimations::File::add() const
     names.giveBack(elem->listNode);
     elem->isNew = isNew;
     vn_expandAnimation(dict, index);
-    elem->grafNode = VN_graflistAddData(vn_currentGrafList(), anim, VN_GRAF_ANIMATION, 0);
+    elem->grafNode = VN_graflistAddData(vn_currentGrafList(), anim, VN_GRAF_ANIMATION, VN_ADD_UNSELECTED);
     if (elem->grafNode) {
         elem->grafNode->colour = colour;
         elem->grafNode->display = display;

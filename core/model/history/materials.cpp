@@ -60,15 +60,15 @@ class MaterialUser
     void putOn(__VN_Material *material) const
     {
         __VN_Model *model = object.model();
-        if (!model || !VN_materialAssociate(model, material, 1, 0, VN_T2D_UV))
+        if (!model || !vn_modelAddMaterial(model, material))
             return;
 
         const int at = std::min(index, model->nbMtrl - 1);
         std::rotate(model->mtrl + at, model->mtrl + model->nbMtrl - 1, model->mtrl + model->nbMtrl);
-        size_t count = 0, i = 0;
+        size_t count = 0, next = 0;
         eachPolygon(model, [&](const VN_Polygon &) { ++count; });
         eachPolygon(model, [&](VN_Polygon &polygon) {
-            if (count == shows.size() && shows[i++])
+            if (count == shows.size() && shows[next++])
                 polygon.material = int16_t(at);
             else if (polygon.material >= at && polygon.material + 1 < model->nbMtrl)
                 ++polygon.material;
@@ -256,10 +256,10 @@ class UsedMaterials : public State
             std::copy_if(list.begin(), list.end(), std::back_inserter(present),
                          [](__VN_Material *material) { return vn_elementOf(material) != nullptr; });
             vn_modelSetMaterials(model, present);
-            size_t count = 0, i = 0;
+            size_t count = 0, next = 0;
             eachPolygon(model, [&](const VN_Polygon &) { ++count; });
             if (count == polygons.size())
-                eachPolygon(model, [&](VN_Polygon &polygon) { polygon.material = polygons[i++]; });
+                eachPolygon(model, [&](VN_Polygon &polygon) { polygon.material = polygons[next++]; });
             vn_modelMakeMaterialCurrent(model, std::min(current, model->nbMtrl));
             vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
             VN_modelTouchDefinition(model);

@@ -24,7 +24,7 @@ namespace
 class Existence : public State
 {
   public:
-    // ties: those of a deleted node, collected before the deletion
+    // deletedTies: those of a deleted node, collected before the deletion
     Existence(__VN_GrafNode *node, std::unique_ptr<Ties> deletedTies, bool deleted)
         : object(node), held(deleted ? node : nullptr), ties(std::move(deletedTies)), wasMade(!deleted),
           isPassing(deleted && isNewObject(node->data))

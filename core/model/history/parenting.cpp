@@ -74,7 +74,7 @@ class Parenting : public State
             return false;
         } else {
             vn_dynaBecomePartAgain(parent, model);
-            VN_modelCreateParent(fatherNode, childNode, 0);
+            VN_modelCreateParent(fatherNode, childNode, VN_LEAVE_FATHER);
             vn_modelPlaceBefore(model, behind ? behind->model() : nullptr);
         }
 

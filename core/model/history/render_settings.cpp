@@ -24,8 +24,6 @@ using namespace history;
 namespace
 {
 
-constexpr int CUSTOM_ASPECT = 13; // first of the formats that the user defines
-
 // Takes the fields from `kept` that are saved elsewhere or that a renderer writes into its own copy.
 VN_RenControl settingsOf(VN_RenControl control, const VN_RenControl &kept)
 {
@@ -54,7 +52,7 @@ std::array<char **, 5> textsOf(VN_RenControl &control)
 struct PictureFormat {
     vn_PictureFormat chosen = {};
     float customAspect = 0;
-    float given = VN_fmtAspect[CUSTOM_ASPECT];
+    float given = VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT];
 
     explicit PictureFormat(const VN_Camera *camera)
     {
@@ -65,7 +63,7 @@ struct PictureFormat {
     }
     void apply(VN_Camera *camera) const
     {
-        VN_fmtAspect[CUSTOM_ASPECT] = given;
+        VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT] = given;
         if (!camera)
             return;
         camera->customAspect = customAspect;

@@ -152,8 +152,10 @@ static uint64_t digestOf(const __VN_Elem *elem, bool *isDriven)
             continue;
         isWhole &= !isWhatIsKept || isPlain(relation);
         for (const int value :
-             {relation.id, int(relation.chapter), relation.elem, relation.serial, int(relation.active)})
-            sum = (sum ^ uint32_t(value)) * 0x9e3779b97f4a7c15, sum ^= sum >> 32;
+             {relation.id, int(relation.chapter), relation.elem, relation.serial, int(relation.active)}) {
+            sum = (sum ^ uint32_t(value)) * 0x9e3779b97f4a7c15;
+            sum ^= sum >> 32;
+        }
     }
     return isWhole ? sum | 1 : 0;
 }
@@ -297,8 +299,8 @@ static vn_FieldSet changedFields(VN_ChapKind kind, const SceneChanges::ElementSt
     return kind == VN_CHAP_WAVES ? fields & vn_placeFields : fields;
 }
 
-template <class KnownElement>
-static bool isSame(const std::shared_ptr<const KnownElement> &a, const std::shared_ptr<const KnownElement> &b)
+template <class Kept>
+static bool isSame(const std::shared_ptr<const Kept> &a, const std::shared_ptr<const Kept> &b)
 {
     return a == b || (a && b && *a == *b);
 }

@@ -2,10 +2,10 @@
 
 struct __VN_UDF;
 
-// When a dialog has edited shaders, copies replace them in the scene (vn_udfReplace).
+// When a dialog has edited a shader, a copy replaces it in the scene (vn_udfReplace).
 
-// Call it before the replacement. Owners are those of VN_edAddUDF; of the scene's own shaders it takes only that of the
-// air
+// Call it before the replacement. The owner is given as to VN_edAddUDF. Of the scene's own shaders this saves only that
+// of the atmosphere
 void vn_shaderSaveHistory(void *owner, int ownerChapter, const __VN_UDF *former, const __VN_UDF *edited);
 void vn_sceneSaveHistoryShaders(); // saves all shaders of the scene's pictures and cameras
 

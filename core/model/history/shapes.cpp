@@ -97,16 +97,16 @@ class Shapes : public State
 class Blending : public State
 {
   public:
-    explicit Blending(const __VN_GrafNode *node) : object(node), saved(of(*vn_modelOf(node))) {}
+    explicit Blending(const __VN_GrafNode *node) : object(node), saved(settingsOf(*vn_modelOf(node))) {}
     bool isIdle() const override
     {
         const __VN_Model *model = object.model();
-        return !model || of(*model) == saved;
+        return !model || settingsOf(*model) == saved;
     }
     bool exchange(Changes &changes) override
     {
         if (__VN_Model *model = object.model()) {
-            const std::pair<int16_t, int16_t> former = std::exchange(saved, of(*model));
+            const std::pair<int16_t, int16_t> former = std::exchange(saved, settingsOf(*model));
             std::tie(model->shapeInterp, model->shapeWeight) = former;
             vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
             changes.geometry = true;
@@ -115,7 +115,7 @@ class Blending : public State
     }
 
   private:
-    static std::pair<int16_t, int16_t> of(const __VN_Model &model)
+    static std::pair<int16_t, int16_t> settingsOf(const __VN_Model &model)
     {
         return {model.shapeInterp, model.shapeWeight};
     }

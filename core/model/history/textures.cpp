@@ -192,7 +192,7 @@ struct Kind2D {
     static void takeSettings(Texture *texture, Texture *from)
     {
         from->glTexId = texture->glTexId;
-        from->glUpdate = 7;
+        from->glUpdate = VN_UPDATE_ALL;
         VN_global2dMapRemove(&texture->mapEntry);
         VN_txt2dTransfer(from, texture, VN_SHADERCOPY_NONE);
         texture->glFlagA = from->glFlagA; // display settings, which other copies of a texture leave alone
@@ -281,13 +281,13 @@ struct TextureOwner {
 
     void takeOff(__VN_LclMap *texture) const
     {
-        model ? VN_texture2Dgdisassociate(model, texture, 0)
-              : VN_texture2Dldisassociate(material, texture, 0);
+        model ? VN_texture2Dgdisassociate(model, texture, VN_ACCEPT_MISSING)
+              : VN_texture2Dldisassociate(material, texture, VN_ACCEPT_MISSING);
     }
     void takeOff(__VN_Texture3D *texture) const
     {
-        model ? VN_texture3Dgdisassociate(model, texture, 1)
-              : VN_texture3Dldisassociate(material, texture, 1);
+        model ? VN_texture3Dgdisassociate(model, texture, VN_END_RELATION)
+              : VN_texture3Dldisassociate(material, texture, VN_END_RELATION);
     }
 
     void putOn(__VN_Texture3D *texture) const
@@ -456,7 +456,7 @@ class TextureExistence : public State
         isGone = false;
         {
             const TemporaryValue keepsName(VN_uniqueNameFlag, 0);
-            VN_graflistAddData(vn_currentGrafList(), texture, Kind::graf, 0);
+            VN_graflistAddData(vn_currentGrafList(), texture, Kind::graf, VN_ADD_UNSELECTED);
         }
         Kind::enter(texture);
         for (const TextureOwner &owner : owners)

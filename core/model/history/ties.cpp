@@ -329,16 +329,16 @@ void Ties::restoreShaders(__VN_Model *root)
 // Sets the pointers to paths, deformations and lists of lights from the relations, as after a load.
 void Ties::renewPointers() const
 {
-    bool any = false;
+    bool hasRenewed = false;
     std::set<std::pair<__VN_Elem *, int>> done;
     for (const Relations::SavedRelation &relation : relations.all()) {
         __VN_Elem *owner = isKnownToObject(relation.id) ? relation.from.find() : nullptr;
         if (owner && done.insert({owner, relation.id}).second) {
             vn_useRelated(vn_currentDict(), owner, relation.from.chapter, relation.id);
-            any = true;
+            hasRenewed = true;
         }
     }
-    if (any)
+    if (hasRenewed)
         VN_modelUpdateDep();
 }
 

@@ -151,7 +151,7 @@ int VN_historyUndoRedo(int redo)
 }
 
 // Undo or redo as a command of its own, with a message for the user
-static void tell(bool redo)
+static void replayAsCommand(bool redo)
 {
     dropSettingsBefore();
     const Step *step = stepToReplay(redo);
@@ -169,10 +169,10 @@ static void tell(bool redo)
 
 void vn_historyUndoCommand()
 {
-    tell(false);
+    replayAsCommand(false);
 }
 
 void vn_historyRedoCommand()
 {
-    tell(true);
+    replayAsCommand(true);
 }

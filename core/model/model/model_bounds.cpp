@@ -28,7 +28,7 @@ struct BoundsBuilder {
     // The box of geometry without points. The values are finite, since callers compute with them.
     VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
     float aboutY = 0.0f, aboutOrigin = 0.0f; // squared radii
-    bool empty = true;
+    bool isEmpty = true;
 
     void add(VN_Vector point)
     {
@@ -37,7 +37,7 @@ struct BoundsBuilder {
         if (then)
             VN_vectorMultiplyMatrix(&point, then, &point, 1);
 
-        empty = false;
+        isEmpty = false;
         min = {std::min(min.x, point.x), std::min(min.y, point.y), std::min(min.z, point.z)};
         max = {std::max(max.x, point.x), std::max(max.y, point.y), std::max(max.z, point.z)};
 
@@ -49,7 +49,7 @@ struct BoundsBuilder {
     // The same result as adding the points of `next`
     void join(const BoundsBuilder &next)
     {
-        empty &= next.empty;
+        isEmpty &= next.isEmpty;
         min = {std::min(min.x, next.min.x), std::min(min.y, next.min.y), std::min(min.z, next.min.z)};
         max = {std::max(max.x, next.max.x), std::max(max.y, next.max.y), std::max(max.z, next.max.z)};
         aboutY = std::max(aboutY, next.aboutY);
@@ -166,7 +166,7 @@ static bool addGeometry(BoundsBuilder &box, VN_ModelType type, const void *geome
 
 static void clearIfEmpty(BoundsBuilder &box)
 {
-    if (box.empty)
+    if (box.isEmpty)
         box.min = box.max = {0.0f, 0.0f, 0.0f};
 }
 

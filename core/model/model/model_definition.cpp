@@ -81,7 +81,7 @@ __VN_Model *VN_modelGetNode(void *geometry, VN_ModelType type, const char *name)
 {
     __VN_Model *model = VN_modelAllocate(name);
     if (model && !VN_modelAddDefinition(model, type, geometry))
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 
     return model;
 }
@@ -161,18 +161,18 @@ int VN_modelDeleteIDefinition(__VN_Model *model, int index)
         return 0;
 
     if (model->nbdef == 1) {
-        VN_modelDeleteDefinition(model, 0);
+        VN_modelDeleteDefinition(model, VN_ALL_DEFINITIONS);
         VN_modelChangeName(model, model->name);
         return 1;
     }
 
-    const bool separate = isSeparate(model) && std::find(model->data, model->data + model->nbdef,
-                                                         model->definition) == model->data + model->nbdef;
+    const bool wasSeparate = isSeparate(model) && std::find(model->data, model->data + model->nbdef,
+                                                            model->definition) == model->data + model->nbdef;
     disposeRecord(model->type, model->data[index]);
     std::copy(model->data + index + 1, model->data + model->nbdef, model->data + index);
     model->data[--model->nbdef] = nullptr;
     vn_wholeShape(model, 0); // shape 0 is shown, and may have been a folded key until now
-    if (!separate)
+    if (!wasSeparate)
         show(model, model->data[0]);
     if (model->curdef >= model->nbdef)
         model->curdef = 0;
@@ -195,15 +195,15 @@ int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry)
         return 1;
     }
 
-    const bool separate = index == model->curdef && isSeparate(model);
-    const bool shared = model->definition == model->data[index];
+    const bool wasSeparate = index == model->curdef && isSeparate(model);
+    const bool isShown = model->definition == model->data[index];
     void *old = model->data[index];
     model->data[index] = geometry;
-    if (separate) {
+    if (wasSeparate) {
         kind->dispose(model->definition);
         renewWorkingCopy(model, geometry);
         refreshDeformation(model);
-    } else if (shared) {
+    } else if (isShown) {
         show(model, geometry);
     }
     if (old != geometry)
@@ -288,8 +288,8 @@ int VN_modelSwapGeometry(__VN_Model *model, VN_ModelType *type, int *count, void
     if (!model || !model->data || !model->definition)
         return 0;
 
-    const bool separate = isSeparate(model);
-    if (separate && !isBorrowed(model))
+    const bool wasSeparate = isSeparate(model);
+    if (wasSeparate && !isBorrowed(model))
         disposeRecord(model->type, model->definition);
 
     std::swap(model->type, *type);
@@ -301,7 +301,7 @@ int VN_modelSwapGeometry(__VN_Model *model, VN_ModelType *type, int *count, void
 
     if (!model->nbdef)
         return 1;
-    if (separate) {
+    if (wasSeparate) {
         renewWorkingCopy(model, model->data[0]);
         refreshDeformation(model);
     } else {
@@ -346,10 +346,10 @@ int VN_modelSetCurrentDefinition(__VN_Model *model, int index)
     if (!kind->transferPoints(model->data[index], model->data[0]))
         return 0; // the shape has another number of points than the model
 
-    const bool separate = isSeparate(model);
+    const bool wasSeparate = isSeparate(model);
     if (vn_modelIsSkin(model)) {
         VN_envelopCompUpdate(model);
-    } else if (separate) {
+    } else if (wasSeparate) {
         kind->dispose(model->definition);
         renewWorkingCopy(model, model->data[0]);
         VN_modelReadjustDefinition(model);
@@ -426,9 +426,9 @@ int VN_modelNextDefSet(__VN_Model *model, int *iterator, void *geometry)
     };
 
     if (index < model->nbdef) {
-        const bool shared = model->definition == model->data[index];
+        const bool isShown = model->definition == model->data[index];
         replace(model->data[index]);
-        if (shared)
+        if (isShown)
             show(model, geometry);
         return index + 1 < model->nbdef || isSeparate(model) || model->orgdef;
     }
@@ -543,7 +543,7 @@ void VN_modelTouchDefinition(__VN_Model *model)
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     vn_outdateRenderArrays(model);
     if (model->renVrt || model->renTri || model->tcoord || model->tmesh)
-        VN_removeTriangle(model, 0);
+        VN_removeTriangle(model, VN_MODEL_ALONE);
     if (!model->definition)
         return;
 

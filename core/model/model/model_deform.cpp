@@ -341,7 +341,7 @@ static bool deform(__VN_Model *model, bool isSkin, bool stretched)
         pass.quickStretch();
     pass.clusterCentres();
     pass.branchOf(model);
-    const bool deformed = pass.touched();
+    const bool isDeformed = pass.touched();
 
     // Goes up to the model on which this one depends; each father's branch deformers act in the father's space. A
     // drawing may have set a dependency that is no ancestor, so the loop also ends at the root.
@@ -351,7 +351,7 @@ static bool deform(__VN_Model *model, bool isSkin, bool stretched)
             pass.carry(node->lmat);
         pass.branchOf(node->father);
     }
-    return deformed;
+    return isDeformed;
 }
 
 void VN_modelReadjustDefinition(__VN_Model *model)
@@ -370,7 +370,7 @@ void VN_modelReadjustDefinition(__VN_Model *model)
             restart(model, isSkin);
         if (!deform(model, isSkin, true) && model->nbCus == 0 && model->latdep == model &&
             !(isSkin && VN_envelopActive(model)))
-            VN_modelDeleteDefinition(model, 1);
+            VN_modelDeleteDefinition(model, VN_WORKING_COPY);
     }
     VN_modelTouchDefinition(model);
     finishNormals(model);
@@ -433,14 +433,14 @@ static void updateDependency(__VN_Model *model, __VN_Model *dep)
         return;
 
     // If `latdep` has changed, the working copy is still in the space of the former model.
-    const bool separate = model->definition != model->data[model->curdef];
-    const bool deformed = dep || vn_modelHasDeformer(model) || model->nbCus > 0 ||
-                          (vn_modelIsSkin(model) && VN_envelopActive(model));
-    if (deformed && (!separate || former != model->latdep)) {
+    const bool isApart = model->definition != model->data[model->curdef];
+    const bool isDeformed = dep || vn_modelHasDeformer(model) || model->nbCus > 0 ||
+                            (vn_modelIsSkin(model) && VN_envelopActive(model));
+    if (isDeformed && (!isApart || former != model->latdep)) {
         VN_modelCheckCreateDefinition(model);
         VN_modelReadjustDefinition(model);
-    } else if (!deformed && separate) {
-        VN_modelDeleteDefinition(model, 1);
+    } else if (!isDeformed && isApart) {
+        VN_modelDeleteDefinition(model, VN_WORKING_COPY);
         model->definition = model->data[model->curdef];
         VN_modelTouchDefinition(model);
     }

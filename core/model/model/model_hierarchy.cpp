@@ -290,7 +290,8 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
     }
 
     VN_modelSaveHistoryParenting(
-        node, model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr, 1);
+        node, model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr,
+        VN_SAVE_CUT);
     vn_modelCutFromFather(node);
     vn_checkScene();
     return 1;
@@ -362,5 +363,5 @@ void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selec
 
 void vn_modelJoinInPlace(__VN_GrafNode *father, __VN_GrafNode *child)
 {
-    joinFather(father, child, 0, true);
+    joinFather(father, child, VN_LEAVE_FATHER, true);
 }

@@ -235,9 +235,9 @@ static int nbDrawnSegments(const VN_Spline *spline)
 // The number of samples that a segment adds. Its start belongs to the segment before it.
 static int nbSamples(const VN_Spline *spline, int segment)
 {
-    const bool straight = spline->type == VN_SPLINETYPE_BEZIER &&
-                          spline->keys[segment + 1].segment == VN_SEGMENT_STRAIGHT; // only its end
-    return straight ? 1 : std::max(spline->step, 1);
+    const bool isStraight = spline->type == VN_SPLINETYPE_BEZIER &&
+                            spline->keys[segment + 1].segment == VN_SEGMENT_STRAIGHT; // only its end
+    return isStraight ? 1 : std::max(spline->step, 1);
 }
 
 static VN_Vector startOfCurve(const VN_Spline *spline)
@@ -432,9 +432,9 @@ void VN_modelGetPnt(__VN_Model *model, int index, VN_Vector *world)
 static void updateRoots(__VN_Model *from, __VN_Model *to)
 {
     __VN_Model *first = from ? VN_modelRoot(from) : nullptr, *second = to ? VN_modelRoot(to) : nullptr;
-    VN_modelUpdateSonState(nullptr, first, 1);
+    VN_modelUpdateSonState(nullptr, first, VN_WITH_SUBTREE);
     if (second != first)
-        VN_modelUpdateSonState(nullptr, second, 1);
+        VN_modelUpdateSonState(nullptr, second, VN_WITH_SUBTREE);
 }
 
 static VN_Vector *resultOf(VN_Vector *out)
@@ -488,11 +488,11 @@ void VN_modelRemoveAllFittings(__VN_Model *model)
         return;
 
     if (model->nodeSplFit)
-        VN_modelSplineFittingReset(model, 0);
+        VN_modelSplineFittingReset(model, VN_DEFORM_NODE);
     if (model->branchSplFit)
-        VN_modelSplineFittingReset(model, 1);
+        VN_modelSplineFittingReset(model, VN_DEFORM_BRANCH);
     if (model->nodePtchFit)
-        VN_modelPatchFittingReset(model, 0);
+        VN_modelPatchFittingReset(model, VN_DEFORM_NODE);
     if (model->branchPtchFit)
-        VN_modelPatchFittingReset(model, 1);
+        VN_modelPatchFittingReset(model, VN_DEFORM_BRANCH);
 }

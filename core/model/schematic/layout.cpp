@@ -23,17 +23,17 @@ void vn_schematicBoxScene(VN_ElemDict *dict, const std::vector<vn_SchematicTree>
     __VN_Elem *scene = sceneOf(dict);
     if (!scene)
         return;
-    bool found = false;
+    bool hasTree = false;
     for (const vn_SchematicTree &tree : trees) {
         const __VN_Elem *root = tree[0].elem;
         if (!root->grafNode)
             continue;
-        if (!found)
+        if (!hasTree)
             std::copy(root->schemBox, root->schemBox + 4, scene->schemBox);
         vn_schematicAddBox(scene, root);
-        found = true;
+        hasTree = true;
     }
-    if (!found)
+    if (!hasTree)
         std::fill(scene->schemBox, scene->schemBox + 4, 0.0f);
 }
 
@@ -45,15 +45,15 @@ void vn_schematicPlaceBeside(const vn_SchematicTree &tree, __VN_Elem *scene)
     root->schemFlags &= ~VN_SCHEM_USER_PLACED;
     vn_schematicLayTree(tree, false);
 
-    const float *all = scene->schemBox;
+    const float *sceneBox = scene->schemBox;
     const vn_SchematicBox size = vn_schematicBoxOf(tree[0].chapter);
     const float half = root->schemWidth / 2;
     if (VN_glbSchem.organisation)
-        vn_schematicMoveTree(tree, all[0] - root->schemX,
-                             all[1] - half - 1.5f - size.height / 2 - root->schemY);
+        vn_schematicMoveTree(tree, sceneBox[0] - root->schemX,
+                             sceneBox[1] - half - 1.5f - size.height / 2 - root->schemY);
     else
-        vn_schematicMoveTree(tree, all[2] + half + 0.5f - size.width / 2 - root->schemX,
-                             all[3] - size.height - root->schemY);
+        vn_schematicMoveTree(tree, sceneBox[2] + half + 0.5f - size.width / 2 - root->schemX,
+                             sceneBox[3] - size.height - root->schemY);
     vn_schematicBoxTree(tree);
 }
 
@@ -96,7 +96,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
 
     vn_schematicUpdate();
     std::vector<vn_SchematicTree> trees, cameras;
-    bool joins = false; // whether there are other trees, made or loaded before
+    bool hasOthers = false; // whether there are other trees, made or loaded before
     vn_SchematicWalk walk(dict);
     for (const VN_ChapKind kind :
          {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS, VN_CHAP_NSELECTIONS, VN_CHAP_MATERIALS,
@@ -105,7 +105,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
         for (vn_SchematicTree &tree : walk.chapterTrees(VN_cid.id[kind])) {
             vn_schematicFindFolded(tree);
             if (tree[0].elem->isNew != VN_ELEM_ENTERED) {
-                joins |= kind != VN_CHAP_CAMERAS;
+                hasOthers |= kind != VN_CHAP_CAMERAS;
                 continue;
             }
             if (kind == VN_CHAP_CAMERAS) // cameras stay where they are
@@ -114,9 +114,9 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
                 trees.push_back(std::move(tree));
         }
 
-    const bool anew = relayout || !hasPlaces(trees);
+    const bool needsPlaces = relayout || !hasPlaces(trees);
     float shift = scene->schemBox[2]; // to the right of the trees that were there before
-    if (joins && !anew) {
+    if (hasOthers && !needsPlaces) {
         float left = 0;
         for (const vn_SchematicTree &tree : trees) {
             vn_schematicBoxTree(tree);
@@ -131,7 +131,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
     }
     for (const vn_SchematicTree &tree : trees) {
         __VN_Elem *root = tree[0].elem;
-        if (!anew) {
+        if (!needsPlaces) {
             vn_schematicMoveTree(tree, shift, 0);
             vn_schematicBoxTree(tree);
         } else if (root->grafNode)

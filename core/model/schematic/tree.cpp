@@ -240,9 +240,9 @@ void vn_schematicLayTree(const vn_SchematicTree &tree, bool onlySelected)
             if (onlySelected)
                 child->schemFlags &= ~VN_SCHEM_USER_PLACED;
 
-            const bool placed = (child->schemFlags & VN_SCHEM_USER_PLACED) != 0;
-            child->*across = placed ? node.elem->*across + offsets[size_t(c)].across : next + half;
-            child->*along = node.elem->*along + (placed ? offsets[size_t(c)].along : step);
+            const bool isPlaced = (child->schemFlags & VN_SCHEM_USER_PLACED) != 0;
+            child->*across = isPlaced ? node.elem->*across + offsets[size_t(c)].across : next + half;
+            child->*along = node.elem->*along + (isPlaced ? offsets[size_t(c)].along : step);
             if (takesRoom(tree[size_t(c)]))
                 next = child->*across + half + gap;
         }

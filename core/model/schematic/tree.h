@@ -22,7 +22,9 @@ struct vn_SchematicNode {
 // Breadth first: the root, then each node after its parent
 using vn_SchematicTree = std::vector<vn_SchematicNode>;
 
+// Bits of `schemFlags`
 enum vn_SchematicFlag : int32_t { VN_SCHEM_USER_PLACED = 1, VN_SCHEM_COLLAPSED = 2 };
+// Bits of VN_glbSchem.dispFlags and of the camera of a schematic view
 enum vn_SchematicDisplay : int32_t {
     VN_SCHEM_SHOW_LIGHT_LINKS = 1,
     VN_SCHEM_SHOW_MODEL_LINKS = 2,
@@ -40,7 +42,7 @@ vn_SchematicBox vn_schematicBoxOf(int chapter);
 // anew.
 bool vn_schematicShows(const __VN_Elem *elem);
 bool vn_schematicShowsChapter(int chapter); // as VN_glbSchem.dispFlags says
-bool vn_schematicIsAttachment(int id);      // it leads to a material, animation or the like
+bool vn_schematicIsAttachment(int id);      // the relation leads to a material, animation or the like
 
 // Makes trees that have no element in common
 class vn_SchematicWalk

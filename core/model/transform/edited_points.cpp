@@ -82,6 +82,7 @@ void vn_pointsSettled(__VN_Model *model)
     void *geometry = vn_editedGeometry(model);
     if (!geometry)
         return;
+    // For chord length and centripetal knots (NURBS_KNOTS_NAME)
     const auto followsPoints = [](int uniformity) { return uniformity == 3 || uniformity == 4; };
     if (model->type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(geometry);

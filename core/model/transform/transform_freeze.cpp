@@ -15,7 +15,7 @@ static void carryTextures(__VN_Model *model)
 {
     __VN_Model placed = vn_bareModel(*model);
     placed.latdep = &placed;
-    VN_modelUpdateSonState(model->father, &placed, 0);
+    VN_modelUpdateSonState(model->father, &placed, VN_MODEL_ALONE);
     float back[4][4], change[4][4];
     vn_intoPlacement(placed.gmat, back);
     VN_matrixMultiply(model->gmat, back, change);
@@ -26,11 +26,11 @@ static void freezePlacement(__VN_Model *model, bool withSubtree)
 {
     vn_exprShowEdited(model);
     carryTextures(model);
-    VN_modelCompensateMatrix(model, VN_SELECT_NODE, 1);
+    VN_modelCompensateMatrix(model, VN_SELECT_NODE, VN_POINTS_STAY);
     if (withSubtree)
         vn_modelUpdateBranch(model->father, model);
     else
-        VN_modelUpdateSonState(model->father, model, 0);
+        VN_modelUpdateSonState(model->father, model, VN_MODEL_ALONE);
 }
 
 static void resetRotation(__VN_Model *model)
@@ -44,9 +44,9 @@ void VN_modelFreeze(__VN_Model *model)
     if (!model)
         return;
 
-    const bool free = !vn_modelIsSkeletonPart(model);
+    const bool isFree = !vn_modelIsSkeletonPart(model);
     model->scal = {1.0f, 1.0f, 1.0f};
-    if (free) {
+    if (isFree) {
         resetRotation(model);
         model->trans = {0.0f, 0.0f, 0.0f};
     }

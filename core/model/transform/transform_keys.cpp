@@ -11,11 +11,11 @@
 
 static constexpr float STEEPEST = 100000;
 
-// Calls change(key, whether its frame may change). A locked key doesn't change.
+// Calls change(key, whether its value may change). A locked key doesn't change.
 template <class Change>
 static bool changeKeys(fcurve *curve, bool markedOnly, Change change)
 {
-    bool changed = false;
+    bool hasChanged = false;
     for (int i = 0; i < curve->nbKeys; ++i) {
         VN_Fcvkey &key = curve->keys[i];
         if (markedOnly && !key.tag)
@@ -25,14 +25,14 @@ static bool changeKeys(fcurve *curve, bool markedOnly, Change change)
             continue;
         }
         change(key, vn_fkeyType(key) == VN_KEY_FREE);
-        changed = true;
+        hasChanged = true;
     }
-    if (changed) {
+    if (hasChanged) {
         VN_fcurveSortKeys(curve);
         VN_fcvMinMaxValue(curve);
         vn_fcurveSetChanged(curve);
     }
-    return changed;
+    return hasChanged;
 }
 
 static float scaledSlope(float slope, float inTime, float inValue)

@@ -19,7 +19,7 @@
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 
-static bool constrained(__VN_Model *model, int relation)
+static bool isConstrained(__VN_Model *model, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
     return dict &&
@@ -31,18 +31,18 @@ static int deformationRefusal(__VN_Model *model)
 {
     int branch;
     if (VN_modelPatchFitting(model, &branch))
-        return 101;
+        return VN_ERR_ON_SURFACE;
 
-    return VN_modelSplineFitting(model, &branch) ? 102 : 0;
+    return VN_modelSplineFitting(model, &branch) ? VN_ERR_ON_CURVE : 0;
 }
 
 int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int centre)
 {
-    const bool alone = mode == VN_SELECT_NODE;
+    const bool isAlone = mode == VN_SELECT_NODE;
     if (!model)
         return VN_ERR_PARAMETER;
-    if (model->type == VN_MODELTYPE_META_SYSTEM && alone)
-        return 100;
+    if (model->type == VN_MODELTYPE_META_SYSTEM && isAlone)
+        return VN_ERR_META_SYSTEM_ALONE;
     if (const int refusal = deformationRefusal(model))
         return refusal;
     if (centre && !vn_cantFollowCentre(model, kind).empty())
@@ -51,27 +51,27 @@ int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int
     const bool isJoint = model->type == VN_MODELTYPE_JOINT;
     switch (kind) {
     case VN_ATTR_MODEL_SCALING:
-        if (alone && vn_modelIsSkeletonPart(model))
-            return 103;
-        return constrained(model, VN_REL_SCALING_CONSTRAINT) ? 104 : 0;
+        if (isAlone && vn_modelIsSkeletonPart(model))
+            return VN_ERR_SKELETON_SCALED_ALONE;
+        return isConstrained(model, VN_REL_SCALING_CONSTRAINT) ? VN_ERR_SCALING_CONSTRAINED : 0;
 
     case VN_ATTR_MODEL_ROTATION:
-        if (alone && isJoint)
-            return 105;
-        if (alone && vn_modelIsChainRoot(model))
-            return 106;
-        return constrained(model, VN_REL_ORIENTATION_CONSTRAINT) ? 107 : 0;
+        if (isAlone && isJoint)
+            return VN_ERR_JOINT_TURNED_ALONE;
+        if (isAlone && vn_modelIsChainRoot(model))
+            return VN_ERR_CHAIN_ROOT_TURNED_ALONE;
+        return isConstrained(model, VN_REL_ORIENTATION_CONSTRAINT) ? VN_ERR_ROTATION_CONSTRAINED : 0;
 
     case VN_ATTR_MODEL_TRANSLATION:
-        if (alone && vn_modelIsChainRoot(model))
-            return 108;
+        if (isAlone && vn_modelIsChainRoot(model))
+            return VN_ERR_CHAIN_ROOT_MOVED_ALONE;
         if (isJoint)
-            return 109;
-        if (alone && model->role == VN_ALGO_DYN_EFFECTOR)
-            return 110;
+            return VN_ERR_JOINT_MOVED;
+        if (isAlone && model->role == VN_ALGO_DYN_EFFECTOR)
+            return VN_ERR_EFFECTOR_MOVED_ALONE;
         if (centre && VN_mainGlobEnv(model))
-            return 111;
-        return constrained(model, VN_REL_POSITION_CONSTRAINT) ? 112 : 0;
+            return VN_ERR_SKIN_CENTRE_MOVED;
+        return isConstrained(model, VN_REL_POSITION_CONSTRAINT) ? VN_ERR_POSITION_CONSTRAINED : 0;
 
     default:
         return VN_ERR_PARAMETER;
@@ -98,14 +98,14 @@ int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref,
     switch (kind) {
     case VN_ATTR_MODEL_SCALING:
         if (!vn_modelIsSkeletonPart(model))
-            return constrained(model, VN_REL_SCALING_CONSTRAINT) ? 104 : 0;
+            return isConstrained(model, VN_REL_SCALING_CONSTRAINT) ? VN_ERR_SCALING_CONSTRAINED : 0;
         *hier = VN_TRANSFOHIER_BRANCH;
         *manip = VN_TRANSFOMANIP_OBJECT;
         return 0;
 
     case VN_ATTR_MODEL_ROTATION:
         if (!isJoint && !vn_modelIsChainRoot(model))
-            return constrained(model, VN_REL_ORIENTATION_CONSTRAINT) ? 107 : 0;
+            return isConstrained(model, VN_REL_ORIENTATION_CONSTRAINT) ? VN_ERR_ROTATION_CONSTRAINED : 0;
         *hier = VN_TRANSFOHIER_BRANCH;
         if (isJoint)
             *manip = VN_TRANSFOMANIP_OBJECT;
@@ -115,11 +115,11 @@ int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref,
         if (vn_modelIsChainRoot(model) || model->role == VN_ALGO_DYN_EFFECTOR)
             *hier = VN_TRANSFOHIER_BRANCH;
         else if (isJoint)
-            return 109;
+            return VN_ERR_JOINT_MOVED;
         else if (VN_mainGlobEnv(model))
             *manip = VN_TRANSFOMANIP_OBJECT;
-        else if (constrained(model, VN_REL_POSITION_CONSTRAINT))
-            return 112;
+        else if (isConstrained(model, VN_REL_POSITION_CONSTRAINT))
+            return VN_ERR_POSITION_CONSTRAINED;
         return 0;
 
     default:
@@ -165,7 +165,7 @@ void VN_modelSafeAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode
 
     const vn_ShownPlacement shown(model);
     const VN_Vector scaling = vn_scaleTimes(*v, model->scal);
-    VN_modelSafeSetScaling(model, &scaling, 1, mode, centre);
+    VN_modelSafeSetScaling(model, &scaling, VN_IN_FATHER, mode, centre);
 }
 
 void VN_modelSafeSetRotation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode, int centre)
@@ -209,7 +209,7 @@ void VN_modelSafeAddRotation(__VN_Model *model, const VN_Vector *v, int local, V
 
     VN_Vector angles = model->vrot;
     VN_matrixExtractXyzRotation(rotation, &angles);
-    VN_modelSafeSetRotation(model, &angles, 1, mode, centre);
+    VN_modelSafeSetRotation(model, &angles, VN_IN_FATHER, mode, centre);
 }
 
 void VN_modelSafeSetTranslation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode,
@@ -247,7 +247,7 @@ void VN_modelSafeAddTranslation(__VN_Model *model, const VN_Vector *v, int local
     if (local)
         VN_vectorMultiplyMatrix(v, model->grot, &point, 1);
     point = {point.x + model->gtrs.x, point.y + model->gtrs.y, point.z + model->gtrs.z};
-    VN_modelSafeSetTranslation(model, &point, 0, mode, centre);
+    VN_modelSafeSetTranslation(model, &point, VN_IN_WORLD, mode, centre);
 }
 
 void VN_modelSafeTransformationMatrix(__VN_Model *model, const float matrix[4][4], int local,

@@ -31,10 +31,6 @@
 
 static constexpr float SMALLEST_SCALING = 1e-5f;
 
-// Bits of VN_viewerUpdOpt
-static constexpr int OWN_SUBTREE_ONLY = 2;
-static constexpr int WITHOUT_LOCAL_MATRIX = 16;
-
 static bool classicScaling()
 {
     return VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL;
@@ -180,7 +176,7 @@ static void updateOne(__VN_Model *father, __VN_Model *model, const float (*fathe
         computeDefault(father, model);
     }
 
-    if (!(VN_viewerUpdOpt & WITHOUT_LOCAL_MATRIX)) {
+    if (!(VN_viewerUpdOpt & VN_UPDOPT_WITHOUT_LMAT)) {
         if (fatherInverse)
             VN_matrixMultiply(model->gmat, fatherInverse, model->lmat);
         else
@@ -192,21 +188,21 @@ static void updateOne(__VN_Model *father, __VN_Model *model, const float (*fathe
 }
 
 // Updates a model and, if `brothers` is set, its later brothers, which share the inverse of their father's matrix.
-static void updateBrothers(__VN_Model *father, __VN_Model *model, bool brothers)
+static void updateBrothers(__VN_Model *father, __VN_Model *model, bool withBrothers)
 {
     float inverse[4][4];
     VN_matrixCopy(VN_identite, inverse);
-    if (father && !(VN_viewerUpdOpt & WITHOUT_LOCAL_MATRIX))
+    if (father && !(VN_viewerUpdOpt & VN_UPDOPT_WITHOUT_LMAT))
         vn_placementInverse(father->gmat, inverse);
 
-    for (; model; model = brothers ? model->brother : nullptr)
+    for (; model; model = withBrothers ? model->brother : nullptr)
         updateOne(father, model, father ? inverse : nullptr);
 }
 
 // recurse: also updates all models below
-static void updateAll(__VN_Model *father, __VN_Model *model, bool recurse, bool brothers)
+static void updateAll(__VN_Model *father, __VN_Model *model, bool recurse, bool withBrothers)
 {
-    updateBrothers(father, model, brothers);
+    updateBrothers(father, model, withBrothers);
 
     // A model keeps its marks until its branch is updated, so that the models below know that it moves too.
     const uint32_t marks = recurse ? VN_MARK_UPDATING | VN_MARK_INSIDE_MOVED : VN_MARK_UPDATING;
@@ -222,7 +218,7 @@ static void updateAll(__VN_Model *father, __VN_Model *model, bool recurse, bool 
         __VN_Model *next = nullptr;
         while (!next) {
             model->flags &= ~marks;
-            if (level > 0 || brothers)
+            if (level > 0 || withBrothers)
                 next = model->brother;
             if (next || level == 0)
                 break;
@@ -237,8 +233,8 @@ void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse)
 {
     // Without the option, the later brothers are updated as well: some callers change several and update only the
     // first.
-    const bool brothers = recurse && !(VN_viewerUpdOpt & OWN_SUBTREE_ONLY);
-    updateAll(father, model, recurse != 0, brothers);
+    const bool withBrothers = recurse && !(VN_viewerUpdOpt & VN_UPDOPT_OWN_SUBTREE);
+    updateAll(father, model, recurse != 0, withBrothers);
 }
 
 void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model)
@@ -338,7 +334,7 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
         for (__VN_Model *son = model->son; son; son = son->brother)
             sons.emplace_back(son);
     }
-    VN_modelUpdateSonState(model->father, model, 0);
+    VN_modelUpdateSonState(model->father, model, VN_MODEL_ALONE);
     if (placeInWorld(model) == former)
         return; // nothing has moved, and computing would only add rounding errors
     vn_intoPlacement(model->gmat, inverse);
@@ -427,7 +423,7 @@ void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
 
 // Setting all local values from a matrix
 
-static bool moved(const VN_Vector &before, const VN_Vector &after)
+static bool hasMoved(const VN_Vector &before, const VN_Vector &after)
 {
     return !(std::fabs(after.x - before.x) <= 1e-4f && std::fabs(after.y - before.y) <= 1e-4f &&
              std::fabs(after.z - before.z) <= 1e-4f);
@@ -504,11 +500,11 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
         model->invKin->goalState = VN_IKGOAL_SET;
     }
 
-    if (moved(oldScaling, model->scal))
+    if (hasMoved(oldScaling, model->scal))
         vn_modelMarkChanged(model, VN_CHANGED_SCALING);
-    if (moved(oldRotation, model->vrot))
+    if (hasMoved(oldRotation, model->vrot))
         vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
-    if (moved(oldTranslation, model->trans))
+    if (hasMoved(oldTranslation, model->trans))
         vn_modelMarkChanged(model, VN_CHANGED_TRANSLATION);
 
     vn_modelEndEdit(model, mode, compensate, model->type == VN_MODELTYPE_JOINT);
@@ -519,5 +515,5 @@ void VN_updateScalingMethod(int)
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_MODEL && node->data)
-            VN_modelUpdateSonState(nullptr, vn_modelOf(node), 1);
+            VN_modelUpdateSonState(nullptr, vn_modelOf(node), VN_WITH_SUBTREE);
 }

@@ -89,7 +89,7 @@ bool decodeEverest(ByteReader &in, VN_Picture *picture)
 {
     in.skip(4);
     const int storage = in.little16();
-    const bool bottomFirst = in.little16() == 1;
+    const bool isBottomFirst = in.little16() == 1;
     in.skip(6);
     const int width = in.little16(), height = in.little16();
     in.moveTo(everestHeader);
@@ -101,7 +101,7 @@ bool decodeEverest(ByteReader &in, VN_Picture *picture)
     uint8_t colour[3] = {};
     int count = 0;
     for (int y = 0; y < height && !in.ended; ++y) {
-        const VN_Picture row = VN_pictureFromRow(*picture, bottomFirst ? height - 1 - y : y);
+        const VN_Picture row = VN_pictureFromRow(*picture, isBottomFirst ? height - 1 - y : y);
         if (storage == EVEREST_PLAIN) {
             const uint8_t *pixel = in.take(size_t(3) * width);
             for (int x = 0; pixel && x < width; ++x, pixel += 3)

@@ -31,11 +31,11 @@ bool decodeArtisan(ByteReader &in, VN_Picture *picture)
     }
 
     const uint8_t *const tables = in.take(3 * 256);
-    const size_t there = std::min(pixels, in.left());
-    const uint8_t *const indexes = in.take(there);
-    in.ended |= there < pixels;
+    const size_t available = std::min(pixels, in.left());
+    const uint8_t *const indexes = in.take(available);
+    in.ended |= available < pixels;
     for (int k = 0; tables && k < 3; ++k)
-        for (size_t i = 0; i < there; ++i)
+        for (size_t i = 0; i < available; ++i)
             planes[k][i] = tables[256 * k + indexes[i]];
 
     return tables != nullptr;

@@ -20,12 +20,12 @@
 
 size_t ByteReader::copy(uint8_t *to, size_t count)
 {
-    const size_t there = std::min(count, left());
-    ended |= there < count;
-    std::copy_n(next, there, to);
-    next += there;
+    const size_t available = std::min(count, left());
+    ended |= available < count;
+    std::copy_n(next, available, to);
+    next += available;
 
-    return there;
+    return available;
 }
 
 void ByteWriter::text(const char *text, size_t field)
@@ -62,8 +62,8 @@ bool readBytes(const char *name, const char *suffix, bool report, std::string *b
         return false;
 
     struct stat about;
-    const bool known = fstat(fileno(file), &about) == 0 && S_ISREG(about.st_mode);
-    size_t step = known ? size_t(about.st_size) + 1 : 1 << 16, got;
+    const bool isRegular = fstat(fileno(file), &about) == 0 && S_ISREG(about.st_mode);
+    size_t step = isRegular ? size_t(about.st_size) + 1 : 1 << 16, got;
     bytes->clear();
     do {
         const size_t have = bytes->size();

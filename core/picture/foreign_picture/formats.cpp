@@ -20,7 +20,7 @@ static const VN_ForeignPicture formats[] = {
          return int{VN_pictureReadTiff(name, picture, VN_NO_MAC_BINARY) >= 0};
      },
      [](const char *name, VN_Picture *picture) {
-         return VN_pictureWriteTiff(name, picture, VN_NO_MAC_BINARY, 2, 0);
+         return VN_pictureWriteTiff(name, picture, VN_NO_MAC_BINARY, VN_TIFF_PLANE_AFTER_PLANE, 0);
      }},
     {"sgi", "sgi rgb",
      [](const uint8_t *header) {

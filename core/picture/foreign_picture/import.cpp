@@ -14,10 +14,10 @@ static bool import(const char *from, const char *suffix, bool (*decode)(ByteRead
     if (readForeign(from, suffix, &picture, decode, REFUSE_CUT_FILE) != 1)
         return false;
 
-    const bool done = VN_pictureWrite(to, &picture, comment);
+    const bool isDone = VN_pictureWrite(to, &picture, comment);
     VN_pictureDispose(&picture);
 
-    return done;
+    return isDone;
 }
 
 template <class Write>

@@ -115,10 +115,10 @@ static bool readIndexed(ByteReader &in, VN_Picture *picture)
         const VN_Picture row = VN_pictureFromRow(*picture, y);
         for (int x = 0; x < width; ++x) {
             const size_t entry = size_t(3) * indexes[x];
-            const bool known = entry < colours.size();
-            row.red[x] = known ? colours[entry] : 0;
-            row.green[x] = known ? colours[entry + 1] : 0;
-            row.blue[x] = known ? colours[entry + 2] : 0;
+            const bool isKnown = entry < colours.size();
+            row.red[x] = isKnown ? colours[entry] : 0;
+            row.green[x] = isKnown ? colours[entry + 1] : 0;
+            row.blue[x] = isKnown ? colours[entry + 2] : 0;
         }
     });
 
@@ -139,8 +139,8 @@ static bool readDirect(ByteReader &in, VN_Picture *picture)
         return false;
     }
 
-    const bool alpha = map.components == 4;
-    if (alpha && !picture->alpha) {
+    const bool hasAlpha = map.components == 4;
+    if (hasAlpha && !picture->alpha) {
         picture->alpha = static_cast<uint8_t *>(VN_calloc(picture->width, picture->height));
         if (!picture->alpha)
             return false;
@@ -150,7 +150,7 @@ static bool readDirect(ByteReader &in, VN_Picture *picture)
         if (y >= picture->height)
             return;
         const VN_Picture row = VN_pictureFromRow(*picture, y);
-        for (uint8_t *plane : {alpha ? row.alpha : nullptr, row.red, row.green, row.blue})
+        for (uint8_t *plane : {hasAlpha ? row.alpha : nullptr, row.red, row.green, row.blue})
             if (plane) {
                 std::copy_n(from, width, plane);
                 from += map.width;

@@ -29,12 +29,12 @@ int VN_pictureReadRaw(const char *name, VN_Picture *picture)
     const std::string base = withoutPlaneSuffix(name);
     std::string planes[4];
     for (int k = 0; k < 4; ++k) {
-        const bool found = readBytes((base + planeSuffixes[k]).c_str(), nullptr, k < 3, &planes[k]);
-        if (!found && k < 3)
+        const bool isThere = readBytes((base + planeSuffixes[k]).c_str(), nullptr, k < 3, &planes[k]);
+        if (!isThere && k < 3)
             return 0;
-        if (!found)
+        if (!isThere)
             planes[k].clear();
-        if (k == 3 && !makePlanes(picture, picture->width, picture->height, found))
+        if (k == 3 && !makePlanes(picture, picture->width, picture->height, isThere))
             return 0;
     }
 
@@ -87,11 +87,11 @@ static bool readPixels(const std::string &bytes, int channels, VN_Picture *pictu
 
 int VN_pictureReadRgb(const char *name, VN_Picture *picture)
 {
-    const bool alphaFirst = picture->alpha != nullptr;
+    const bool wantsAlpha = picture->alpha != nullptr;
     picture->red = picture->green = picture->blue = picture->alpha = nullptr;
 
     std::string bytes;
-    if (!alphaFirst && readBytes(name, ".rgb", false, &bytes))
+    if (!wantsAlpha && readBytes(name, ".rgb", false, &bytes))
         return readPixels(bytes, 3, picture);
     if (readBytes(name, ".rgba", false, &bytes))
         return readPixels(bytes, 4, picture);

@@ -20,13 +20,13 @@ namespace
 // Some programs write little-endian files.
 struct SgiReader {
     ByteReader &in;
-    bool swapped;
+    bool isSwapped;
 
-    int half() { return swapped ? in.little16() : in.big16(); }
+    int half() { return isSwapped ? in.little16() : in.big16(); }
     uint32_t word()
     {
         const uint32_t value = in.big32();
-        return swapped ? __builtin_bswap32(value) : value;
+        return isSwapped ? __builtin_bswap32(value) : value;
     }
 
     // Only the upper byte of a 16-bit sample is used, since pictures have 8 bits.
@@ -60,11 +60,11 @@ static bool decode(ByteReader &in, VN_Picture *picture)
 {
     SgiReader from{in, false};
     const int first = from.half();
-    from.swapped = first == ((magic & 255) << 8 | magic >> 8);
-    if (!from.swapped && first != magic)
+    from.isSwapped = first == ((magic & 255) << 8 | magic >> 8);
+    if (!from.isSwapped && first != magic)
         return false;
 
-    const bool packed = in.byte() == 1;
+    const bool isPacked = in.byte() == 1;
     const int sampleWidth = in.byte();
     const int dimension = from.half(), width = from.half();
     int height = from.half(), channels = from.half();
@@ -75,12 +75,12 @@ static bool decode(ByteReader &in, VN_Picture *picture)
     in.moveTo(headerSize);
     const size_t rows = size_t(height) * channels;
     if (in.ended || (sampleWidth != 1 && sampleWidth != 2) || channels < 1 ||
-        (packed && in.left() / 8 < rows))
+        (isPacked && in.left() / 8 < rows))
         return false;
     if (!makePlanes(picture, width, height, channels == 2 || channels == 4))
         return false;
 
-    std::vector<uint32_t> starts(packed ? rows : 0), lengths(starts);
+    std::vector<uint32_t> starts(isPacked ? rows : 0), lengths(starts);
     for (std::vector<uint32_t> *table : {&starts, &lengths})
         for (uint32_t &value : *table)
             value = from.word();
@@ -93,7 +93,7 @@ static bool decode(ByteReader &in, VN_Picture *picture)
         for (int y = 0; y < height && !in.ended; ++y) {
             uint8_t *const row = planes[channel] + int64_t{height - 1 - y} * width;
             const size_t index = size_t(channel) * height + y;
-            if (packed) {
+            if (isPacked) {
                 in.moveTo(starts[index]);
                 unpackRow(from, lengths[index], sampleWidth, row, width);
             } else if (sampleWidth == 1) {

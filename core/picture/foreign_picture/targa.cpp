@@ -108,7 +108,7 @@ namespace
 struct Values {
     ByteReader &in;
     const int size; // bytes per value
-    const bool packed;
+    const bool isPacked;
     int left = 0; // values left in the current packet
     bool isRun = false;
     uint32_t repeated = 0;
@@ -120,7 +120,7 @@ struct Values {
 void Values::next(uint32_t *to, int count)
 {
     for (int n; count > 0 && !in.ended; to += n, count -= n, left -= n) {
-        if (left == 0 && packed) {
+        if (left == 0 && isPacked) {
             const int code = in.byte();
             isRun = code & 128;
             left = (code & 127) + 1;
@@ -136,14 +136,14 @@ void Values::next(uint32_t *to, int count)
             continue;
         }
 
-        const int there = int(std::min<size_t>(n, in.left() / size));
-        const uint8_t *bytes = in.take(size_t(there) * size);
+        const int available = int(std::min<size_t>(n, in.left() / size));
+        const uint8_t *bytes = in.take(size_t(available) * size);
         if (size == 4)
-            memcpy(to, bytes, size_t(4) * there);
+            memcpy(to, bytes, size_t(4) * available);
         else
-            for (int i = 0; i < there; ++i)
+            for (int i = 0; i < available; ++i)
                 to[i] = valueOf(bytes + i * size, size);
-        in.ended |= there < n;
+        in.ended |= available < n;
     }
 }
 
@@ -188,12 +188,12 @@ static void mapRow(const uint32_t *from, const std::vector<uint8_t> &map, const 
     }
 }
 
-static void greyRow(const uint32_t *from, bool alpha, const VN_Picture &row)
+static void greyRow(const uint32_t *from, bool hasAlpha, const VN_Picture &row)
 {
     for (int x = 0; x < row.width; ++x) {
         row.red[x] = row.green[x] = row.blue[x] = uint8_t(from[x]);
         if (row.alpha)
-            row.alpha[x] = alpha ? uint8_t(from[x] >> 8) : 255;
+            row.alpha[x] = hasAlpha ? uint8_t(from[x] >> 8) : 255;
     }
 }
 
@@ -208,7 +208,7 @@ static void colourRow(const uint32_t *from, const Samples &samples, int alphaBit
     }
 }
 
-static bool usable(const Header &header)
+static bool isUsable(const Header &header)
 {
     const int kind = header.kind();
     if (kind < TARGA_MAPPED || kind > TARGA_GREY || header.type > (TARGA_GREY | TARGA_PACKED))
@@ -226,13 +226,13 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool verbose, bool opaqu
         return false;
     if (verbose)
         describe(header);
-    if (!usable(header))
+    if (!isUsable(header))
         return false;
 
     in.skip(header.idLength);
     const std::vector<uint8_t> map = header.mapType ? readMap(in, header) : std::vector<uint8_t>();
-    const bool mapped = header.kind() == TARGA_MAPPED;
-    if (!makePlanes(picture, header.width, header.height, !mapped && header.alphaBits() > 0))
+    const bool isMapped = header.kind() == TARGA_MAPPED;
+    if (!makePlanes(picture, header.width, header.height, !isMapped && header.alphaBits() > 0))
         return false;
 
     const Samples samples(header.depth == 32 ? 8 : std::min((header.depth - header.alphaBits()) / 3, 8));
@@ -247,7 +247,7 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool verbose, bool opaqu
             std::reverse(from.begin(), from.end());
 
         const VN_Picture row = VN_pictureFromRow(*picture, y);
-        if (mapped)
+        if (isMapped)
             mapRow(from.data(), map, row);
         else if (header.kind() == TARGA_GREY)
             greyRow(from.data(), header.depth == 16, row);
@@ -285,10 +285,10 @@ static void packRow(ByteWriter &out, const uint32_t *row, int width)
     }
 }
 
-static bool encode(ByteWriter &out, const VN_Picture &picture, bool packed)
+static bool encode(ByteWriter &out, const VN_Picture &picture, bool isPacked)
 {
     out.zeros(2);
-    out.byte(packed ? TARGA_COLOURS | TARGA_PACKED : TARGA_COLOURS);
+    out.byte(isPacked ? TARGA_COLOURS | TARGA_PACKED : TARGA_COLOURS);
     out.zeros(9);
     out.little16(picture.width);
     out.little16(picture.height);
@@ -304,7 +304,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture, bool packed)
                                      row.alpha ? row.alpha[x] : uint8_t{255}};
             memcpy(&pixels[x], bytes, 4);
         }
-        if (packed)
+        if (isPacked)
             packRow(out, pixels.data(), row.width);
         else
             out.append(pixels.data(), size_t(4) * row.width);
@@ -315,10 +315,10 @@ static bool encode(ByteWriter &out, const VN_Picture &picture, bool packed)
 
 int VN_pictureReadTarga(const char *name, VN_Picture *picture, int verbose, int opaque, double ratio)
 {
-    const bool small = access((std::string(name) + ".tga").c_str(), R_OK) == 0;
-    const int done = readForeign(name, small ? ".tga" : ".TGA", picture, [=](ByteReader &in, VN_Picture *to) {
-        return decode(in, to, verbose, opaque);
-    });
+    const bool isLowerCase = access((std::string(name) + ".tga").c_str(), R_OK) == 0;
+    const int done =
+        readForeign(name, isLowerCase ? ".tga" : ".TGA", picture,
+                    [=](ByteReader &in, VN_Picture *to) { return decode(in, to, verbose, opaque); });
     if (done == 1)
         picture->ratio = float(ratio);
 

@@ -283,7 +283,7 @@ static bool setUpright(int orientation, VN_Picture *picture)
 
 int VN_pictureReadTiff(const char *name, VN_Picture *picture, int macBinary)
 {
-    bool more = false;
+    bool hasMore = false;
     const int done = readForeign(name, ".tif", picture, [&](ByteReader &in, VN_Picture *to) {
         if (in.size() < size_t(macBinary))
             return false;
@@ -294,36 +294,36 @@ int VN_pictureReadTiff(const char *name, VN_Picture *picture, int macBinary)
         if (!tiff)
             return false;
 
-        const bool mask =
+        const bool isMask =
             tag<uint16_t>(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK) == PHOTOMETRIC_MASK;
         if (!makePlanes(to, tag<uint32_t>(tiff.get(), TIFFTAG_IMAGEWIDTH, 0),
-                        tag<uint32_t>(tiff.get(), TIFFTAG_IMAGELENGTH, 0), mask))
+                        tag<uint32_t>(tiff.get(), TIFFTAG_IMAGELENGTH, 0), isMask))
             return false;
         const float x = tag(tiff.get(), TIFFTAG_XRESOLUTION, 1.0f),
                     y = tag(tiff.get(), TIFFTAG_YRESOLUTION, 1.0f);
         if (x > 0 && y > 0)
             to->ratio = x / y;
-        more = !TIFFLastDirectory(tiff.get());
+        hasMore = !TIFFLastDirectory(tiff.get());
 
         const int orientation = tag<uint16_t>(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
         TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT); // setUpright turns it later
-        return (mask ? readMask(tiff.get(), to) : readColours(tiff.get(), name, to)) &&
+        return (isMask ? readMask(tiff.get(), to) : readColours(tiff.get(), name, to)) &&
                setUpright(orientation, to);
     });
 
-    return done == 1 ? more : -1;
+    return done == 1 ? hasMore : -1;
 }
 
 // --- writing
 
-static void describe(TIFF *tiff, const VN_Picture &picture, int planes, bool packed)
+static void describe(TIFF *tiff, const VN_Picture &picture, int planes, bool isPacked)
 {
     for (const auto &[which, value] :
          {std::pair{TIFFTAG_BITSPERSAMPLE, 8},
           {TIFFTAG_SAMPLESPERPIXEL, 3},
           {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB},
           {TIFFTAG_PLANARCONFIG, planes},
-          {TIFFTAG_COMPRESSION, packed ? COMPRESSION_PACKBITS : COMPRESSION_NONE},
+          {TIFFTAG_COMPRESSION, isPacked ? COMPRESSION_PACKBITS : COMPRESSION_NONE},
           {TIFFTAG_RESOLUTIONUNIT, RESUNIT_NONE}})
         TIFFSetField(tiff, which, value);
     TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, uint32_t(picture.width));

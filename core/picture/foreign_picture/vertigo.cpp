@@ -18,22 +18,22 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool windowOnly)
     const uint32_t first = in.big32();
     in.moveTo(96);
     const uint32_t second = in.big32();
-    const bool squarePixels = in.byte() != 0;
+    const bool hasSquarePixels = in.byte() != 0;
     const int channels = in.byte() & 15;
     in.moveTo(110);
     const int fields = in.byte();
     in.moveTo(118);
     const int32_t width = int32_t(in.big32()), height = int32_t(in.big32());
-    const bool yuv = in.byte() == 1;
+    const bool isYuv = in.byte() == 1;
     in.skip(1);
     const int32_t left = int32_t(in.big32()), right = int32_t(in.big32());
     const int32_t bottom = int32_t(in.big32()), top = int32_t(in.big32());
     in.moveTo(headerSize);
     if (in.ended || first != magic || second != magic)
         return false;
-    if (fields >= VERTIGO_MIXED || yuv) {
+    if (fields >= VERTIGO_MIXED || isYuv) {
         vn_printMessage(VN_SEVERITY_ERROR,
-                        yuv ? "Cannot convert Vertigo YUV file!" : "Mixed fields are not supported!");
+                        isYuv ? "Cannot convert Vertigo YUV file!" : "Mixed fields are not supported!");
         return false;
     }
     if (left < 0 || left > right || right >= width || bottom < 0 || bottom > top || top >= height)
@@ -43,8 +43,8 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool windowOnly)
     if (!makePlanes(picture, windowOnly ? windowWidth : width, windowOnly ? windowHeight : height,
                     channels & VERTIGO_ALPHA))
         return false;
-    picture->ratio = squarePixels ? 1 : float(picture->height / (picture->width * 0.75));
-    picture->fields = int16_t(fields == VERTIGO_FRAME ? 3 : fields);
+    picture->ratio = hasSquarePixels ? 1 : float(picture->height / (picture->width * 0.75));
+    picture->fields = int16_t(fields == VERTIGO_FRAME ? int{VN_FIELD_BOTH} : fields);
 
     in.skip(size_t(6) * windowHeight); // skips the table, since the rows lie one after the other
     const int x = windowOnly ? 0 : left, lowest = picture->height - 1 - (windowOnly ? 0 : bottom);

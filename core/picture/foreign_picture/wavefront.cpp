@@ -60,25 +60,25 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool windowOnly)
 {
     const Window image = readWindow(in), active = readWindow(in);
     in.skip(2);
-    const bool words = in.big16() != 0;
+    const bool hasWords = in.big16() != 0;
     in.skip(2);
-    const bool alpha = in.big16() != 0;
+    const bool hasAlpha = in.big16() != 0;
     in.moveTo(headerSize);
     if (in.ended || !image.holds(active) || in.left() / 4 < size_t(active.height()))
         return false;
 
     const Window &shown = windowOnly ? active : image;
-    if (!makePlanes(picture, shown.width(), shown.height(), alpha))
+    if (!makePlanes(picture, shown.width(), shown.height(), hasAlpha))
         return false;
 
-    const auto unpack = words ? unpackWords : unpackRuns;
+    const auto unpack = hasWords ? unpackWords : unpackRuns;
     for (int y = 0; y < active.height(); ++y) {
         in.moveTo(headerSize + size_t(4) * y);
         in.moveTo(in.big32());
         const VN_Picture row = VN_pictureFromRow(*picture, shown.top - active.bottom - y);
         for (uint8_t *plane : {row.red, row.green, row.blue, row.alpha})
             if (plane) {
-                const size_t length = size_t(in.big16()) * (words ? 2 : 1), start = in.position();
+                const size_t length = size_t(in.big16()) * (hasWords ? 2 : 1), start = in.position();
                 unpack(in, plane + active.left - shown.left, active.width());
                 in.moveTo(start + length);
             }

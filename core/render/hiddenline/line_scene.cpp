@@ -22,9 +22,6 @@
 
 static constexpr int64_t batchSize = 8192; // vertices, polygons or edges that a thread takes at once
 
-enum : int { FACETED = 0x2 };                                                 // of a mesh
-enum : int { VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8, HARD_BY_ANGLE = 0x10 }; // of an edge
-
 using Matrix = double[4][4];
 
 static size_t nbPieces(int64_t count)
@@ -342,8 +339,8 @@ class SliverNeighbours
         if (neighbours.empty())
             return both;
         const std::array<int32_t, 2> triangles = {behind(both[0]), behind(both[1])};
-        return triangles[0] < 0 && triangles[1] < 0 ? both
-                                                    : triangles; // the whole surface may consist of slivers
+        // The whole surface may consist of slivers.
+        return triangles[0] < 0 && triangles[1] < 0 ? both : triangles;
     }
 
   private:
@@ -391,7 +388,8 @@ class EdgeChooser
     }
     bool isMarked(int flags) const
     {
-        return flags & VISIBLE || (!(flags & HIDDEN) && (showsAllEdges || flags & (HARD | HARD_BY_ANGLE)));
+        return flags & VN_EDGE_VISIBLE || (!(flags & VN_EDGE_HIDDEN) &&
+                                           (showsAllEdges || flags & (VN_EDGE_HARD_BY_HAND | VN_EDGE_HARD)));
     }
 
     const std::vector<vn_LineTriangle> &triangles;
@@ -435,13 +433,13 @@ static int marksOf(const VN_Mesh *mesh, const VN_Edge &edge)
     if (edge.polygon1 < 0 || edge.polygon2 < 0)
         return edge.flags;
     if (isFlat(mesh, edge.polygon1, edge.polygon2))
-        return edge.flags & ~HARD_BY_ANGLE;
-    if (mesh->flags & FACETED)
-        return edge.flags | HARD_BY_ANGLE;
+        return edge.flags & ~VN_EDGE_HARD;
+    if (mesh->flags & VN_MESH_FACETED)
+        return edge.flags | VN_EDGE_HARD;
 
     constexpr float roundCos = 0.906f; // 25 degrees: a quarter circle has at least four sides
     const float bendCos = dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal);
-    return bendCos > std::max(roundCos, mesh->creaseCos) ? edge.flags & ~HARD_BY_ANGLE : edge.flags;
+    return bendCos > std::max(roundCos, mesh->creaseCos) ? edge.flags & ~VN_EDGE_HARD : edge.flags;
 }
 
 static bool hasNoArea(const VN_Mesh *mesh, int polygon)
@@ -485,8 +483,8 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
     for (const vn_Seam &seam : seams)
         isInSeam[size_t(seam.edge)] = isInSeam[size_t(seam.other)] = 1;
 
-    // Turned shapes often have two rows of points at a sharp edge, with polygons without area in between. Such an edge is
-    // as hard as the surfaces behind those polygons make it.
+    // Turned shapes often have two rows of points at a sharp edge, with polygons without area in between. Such an edge
+    // is as hard as the surfaces behind those polygons make it.
     const auto normalOf = [&](int32_t triangle) {
         const auto positionOf = [&](int i) {
             return mesh->vertices[triangles[size_t(triangle)].corner[i] - firstPoint].position;
@@ -511,14 +509,14 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
                 continue;
             const std::array<int32_t, 2> side = slivers.behind(sides.trianglesAt(e, offsets));
             chooser.choose({firstPoint + edge.vertex1, firstPoint + edge.vertex2, side, false},
-                           marksOf(mesh, edge) | (isHardRow(edge, side) ? HARD : 0), &out);
+                           marksOf(mesh, edge) | (isHardRow(edge, side) ? VN_EDGE_HARD_BY_HAND : 0), &out);
         }
     });
     VN_parallelFor(int64_t(polygons.size()), 1, [&](int64_t number, int64_t) {
         for (vn_LineEdge cut : polygons[size_t(number)].cuts) {
             for (int32_t &side : cut.side)
                 side += offsets[size_t(number)];
-            chooser.choose(cut, HIDDEN, &chosen[nbOwn + size_t(number)].edges);
+            chooser.choose(cut, VN_EDGE_HIDDEN, &chosen[nbOwn + size_t(number)].edges);
         }
     });
     append(&edges, chosen, &EdgePiece::edges);
@@ -534,7 +532,7 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
                         firstPoint + edge.vertex2,
                         {triangleOf(seam.edge), triangleOf(seam.other)},
                         false},
-                       isHidden ? 0 : HARD, &edges);
+                       isHidden ? 0 : VN_EDGE_HARD_BY_HAND, &edges);
     }
 }
 

@@ -197,9 +197,10 @@ static void drawGeometry(__VN_Model *model)
 
 static void drawPart(__VN_Model *model)
 {
-    const bool own = model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT || !model->latdep;
+    const bool hasOwnPlacement =
+        model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT || !model->latdep;
     VN_softpushmatrix();
-    VN_softmultmatrix(own ? model->gmat : model->latdep->gmat);
+    VN_softmultmatrix(hasOwnPlacement ? model->gmat : model->latdep->gmat);
     if (model->bboxDisp)
         drawBox(model->bmin, model->bmax);
     else

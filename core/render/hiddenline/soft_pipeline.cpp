@@ -13,8 +13,8 @@ using gl::Matrix;
 using gl::Point;
 
 static std::vector<Matrix> stack{gl::IDENTITY};
-static Point current;                    // position of the pen, transformed but not clipped
-static float gCx, gCy, gSoftSx, gSoftSy; // centre and half size of the viewport
+static Point current; // position of the pen, transformed but not clipped
+static float viewportCentreX, viewportCentreY, viewportHalfWidth, viewportHalfHeight;
 
 static struct {
     VN_SoftFunc clear, exit;
@@ -43,18 +43,18 @@ void softclear()
 
 void vn_softfviewport(float left, float right, float bottom, float top)
 {
-    gCx = (left + right) / 2;
-    gCy = (bottom + top) / 2;
-    gSoftSx = (right - left) / 2;
-    gSoftSy = (top - bottom) / 2;
+    viewportCentreX = (left + right) / 2;
+    viewportCentreY = (bottom + top) / 2;
+    viewportHalfWidth = (right - left) / 2;
+    viewportHalfHeight = (top - bottom) / 2;
 }
 
 void vn_softviewport(int left, int right, int bottom, int top)
 {
-    gCx = static_cast<float>(left + right) / 2;
-    gCy = static_cast<float>(bottom + top) / 2;
-    gSoftSx = static_cast<float>(right - left) / 2;
-    gSoftSy = static_cast<float>(top - bottom) / 2;
+    viewportCentreX = static_cast<float>(left + right) / 2;
+    viewportCentreY = static_cast<float>(bottom + top) / 2;
+    viewportHalfWidth = static_cast<float>(right - left) / 2;
+    viewportHalfHeight = static_cast<float>(top - bottom) / 2;
 }
 
 // ---- The matrix ----
@@ -168,7 +168,7 @@ static void fitPicture(const __VN_Grafport &view, const VN_Camera &camera, float
     const VN_RotoSettings &roto = view.rotoSettings;
     if (!view.zoomed && camera.pictureFit)
         zoom = ratio(zoom, roto.dovScale);
-    if (roto.dovFit != 2 || camera.pictureFit) {
+    if (roto.dovFit != VN_PICTURE_EXCEEDS_ALL_VIEWS || camera.pictureFit) {
         const VN_Irect &viewport = view.viewport, &picture = view.viewportCopy;
         fx = ratio(static_cast<float>(viewport.xmax - viewport.xmin),
                    static_cast<float>(picture.xmax - picture.xmin));
@@ -240,29 +240,32 @@ void vn_softsetcam(__VN_Grafport *view, VN_Camera *camera)
 
 // ---- Lines ----
 
-static constexpr int NOWHERE = 64;
+// The planes of the view that a point is beyond; a point without a position is beyond none
+enum Outside : int { RIGHT = 1, LEFT = 2, ABOVE = 4, BELOW = 8, NEAR = 16, FAR = 32, NOWHERE = 64 };
+static constexpr int VERTICAL = ABOVE | BELOW, DEPTH = NEAR | FAR;
 
 // Returns a bit for each plane of the view that a point is beyond; a point on a plane is inside.
 static int outcode(const Point &p)
 {
     if (!std::isfinite(p.x + p.y + p.z + p.w))
         return NOWHERE;
-    return (p.z < -p.w ? 32 : 0) | (p.z > p.w ? 16 : 0) | (p.y < -p.w ? 8 : 0) | (p.y > p.w ? 4 : 0) |
-           (p.x < -p.w ? 2 : 0) | (p.x > p.w ? 1 : 0);
+    return (p.z < -p.w ? FAR : 0) | (p.z > p.w ? NEAR : 0) | (p.y < -p.w ? BELOW : 0) |
+           (p.y > p.w ? ABOVE : 0) | (p.x < -p.w ? LEFT : 0) | (p.x > p.w ? RIGHT : 0);
 }
 
 static void emit(VN_SoftPenFunc pen, const Point &p)
 {
     if (pen)
-        pen(p.x / p.w * gSoftSx + gCx, p.y / p.w * gSoftSy + gCy);
+        pen(p.x / p.w * viewportHalfWidth + viewportCentreX,
+            p.y / p.w * viewportHalfHeight + viewportCentreY);
 }
 
 // Moves p towards q onto the first plane that it is beyond. Its w is set to the exact value, not interpolated, so that
 // the next test finds p on the plane.
 static int clip(Point &p, const Point &q, int code)
 {
-    float Point::*const axis = code & 48 ? &Point::z : code & 12 ? &Point::y : &Point::x;
-    const bool low = code & 32 || (!(code & 48) && (code & 8 || (!(code & 12) && code & 2)));
+    float Point::*const axis = code & DEPTH ? &Point::z : code & VERTICAL ? &Point::y : &Point::x;
+    const bool low = code & FAR || (!(code & DEPTH) && (code & BELOW || (!(code & VERTICAL) && code & LEFT)));
     const float at = p.*axis, along = q.*axis - at, widening = q.w - p.w;
     const float t = low ? (-p.w - at) / (along + widening) : (p.w - at) / (along - widening);
 

@@ -288,10 +288,10 @@ static FoundLines findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid,
     });
 
     FoundLines all;
-    for (const FoundLines &some : pieces) {
-        std::copy(some.lines.begin(), some.lines.end(), std::back_inserter(all.lines));
-        std::copy(some.crossings.begin(), some.crossings.end(), std::back_inserter(all.crossings));
-        std::copy(some.contacts.begin(), some.contacts.end(), std::back_inserter(all.contacts));
+    for (const FoundLines &piece : pieces) {
+        std::copy(piece.lines.begin(), piece.lines.end(), std::back_inserter(all.lines));
+        std::copy(piece.crossings.begin(), piece.crossings.end(), std::back_inserter(all.crossings));
+        std::copy(piece.contacts.begin(), piece.contacts.end(), std::back_inserter(all.contacts));
     }
     return all;
 }

@@ -138,8 +138,8 @@ bool sharesSide(const tn &a, const tn &b)
 
 // Calls visit(first triangle, number of triangles) for each item of a page. If the tree may be kept, it also contains
 // triangles that are almost lines, since these may change in the next frame
-template <class Found>
-void forItems(const vn_TrianglePage &page, bool withLines, Found visit)
+template <class Visit>
+void forItems(const vn_TrianglePage &page, bool withLines, Visit visit)
 {
     const auto isFiled = [=](const tn &triangle) {
         return withLines || !(triangle.renderFlags & VN_RENDER_DEGENERATE);

@@ -34,7 +34,9 @@ static Corner between(const Corner &a, const Corner &b, float t)
     return corner;
 }
 
-// Keeps the part behind (side 1) or in front of (side -1) the plane at z.
+static constexpr float BEHIND = 1, IN_FRONT = -1; // sides of a plane, seen from the eye
+
+// Keeps the part of a polygon on one side of the plane at z.
 static std::vector<Corner> cut(const std::vector<Corner> &polygon, float z, float side)
 {
     std::vector<Corner> kept;
@@ -57,7 +59,7 @@ void vn_fileClipped(const tn &triangle)
 {
     const auto &vertex = triangle.vertex;
     std::vector<Corner> polygon = {{vertex[0], {1, 0, 0}}, {vertex[1], {0, 1, 0}}, {vertex[2], {0, 0, 1}}};
-    polygon = cut(cut(polygon, VN_database.nearZ, 1), VN_database.farZ, -1);
+    polygon = cut(cut(polygon, VN_database.nearZ, BEHIND), VN_database.farZ, IN_FRONT);
 
     for (size_t i = 2; i < polygon.size(); ++i) {
         auto *part = vn_fromArena<vn_TrianglePart>(1);

@@ -64,8 +64,8 @@ inline vn_Corners vn_cornersOf(const tn &triangle)
     return {{a->camPosition, b->camPosition, c->camPosition}};
 }
 
-// Whether a triangle with these corners touches a `smooth` one of the same model. Most obstacles don't: as an integer,
-// x tells that faster
+// Whether a triangle with these corners touches a `smooth` one of the same model. Most obstacles don't, which a
+// comparison of x as an integer shows fastest
 VN_LANES_INLINE bool vn_areAdjacent(const vn_Corners &corners, const tn &triangle, const tn *smooth)
 {
     if (!smooth || !(smooth->renderFlags & VN_RENDER_SMOOTH))

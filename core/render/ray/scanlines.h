@@ -38,7 +38,7 @@ struct vn_SpanRun {
     int32_t count, scanline;
 };
 
-// Spans that were filed together: its runs begin with the highest scanline
+// Spans that were filed together, as runs from the highest scanline down
 struct vn_SpanPiece {
     const vn_SpanRun *runs;
     int32_t nbRuns;

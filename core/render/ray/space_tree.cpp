@@ -27,9 +27,27 @@ struct Axis {
 };
 
 constexpr Axis axes[3] = {
-    {1, &VN_Vector::x, &VN_Bound::xMin, &VN_Bound::xMax, &VN_Ancestors::lowX, &VN_Ancestors::highX, {2, 1}},
-    {2, &VN_Vector::y, &VN_Bound::yMin, &VN_Bound::yMax, &VN_Ancestors::lowY, &VN_Ancestors::highY, {0, 2}},
-    {3, &VN_Vector::z, &VN_Bound::zMin, &VN_Bound::zMax, &VN_Ancestors::lowZ, &VN_Ancestors::highZ, {0, 1}},
+    {VN_TREE_SPLIT_X,
+     &VN_Vector::x,
+     &VN_Bound::xMin,
+     &VN_Bound::xMax,
+     &VN_Ancestors::lowX,
+     &VN_Ancestors::highX,
+     {2, 1}},
+    {VN_TREE_SPLIT_Y,
+     &VN_Vector::y,
+     &VN_Bound::yMin,
+     &VN_Bound::yMax,
+     &VN_Ancestors::lowY,
+     &VN_Ancestors::highY,
+     {0, 2}},
+    {VN_TREE_SPLIT_Z,
+     &VN_Vector::z,
+     &VN_Bound::zMin,
+     &VN_Bound::zMax,
+     &VN_Ancestors::lowZ,
+     &VN_Ancestors::highZ,
+     {0, 1}},
 };
 
 struct Links {
@@ -207,7 +225,7 @@ const Axis &longestSide(const VN_Bound &box)
 
 tree *vn_bsptree(struct link *first, int count, const VN_Bound *box, const VN_Ancestors *ancestors, int depth)
 {
-    const int deepest = 32760; // the field for the level had 16 bits
+    const int deepest = 32760; // also if VN_ren.maxtd is larger
     const double smallest = 0.01;
     const Links links = {first, count};
 

@@ -237,8 +237,8 @@ bool vn_EyeSamples::isBefore(const Hit &hit, const Hit &other, int sample) const
 // Whether two triangles that a ray hits on their edges lie on different sides of the edge
 static bool areSideBySide(const tn &one, const float (&weights)[3], const tn &other, const float (&others)[3])
 {
-    const float *const edge = std::find(weights, weights + 3, 0), *const otherEdge =
-                                                                      std::find(others, others + 3, 0);
+    const float *const edge = std::find(weights, weights + 3, 0);
+    const float *const otherEdge = std::find(others, others + 3, 0);
     if (edge == weights + 3 || otherEdge == others + 3)
         return false;
     const auto corner = [](const tn &triangle, ptrdiff_t i) { return triangle.vertex[i % 3]->camPosition; };
@@ -325,7 +325,7 @@ VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behin
     // Surfaces behind a refractive one aren't gathered, so there may be some.
     ray.isCrowded = ray.triangle->renderFlags & VN_RENDER_REFRACTIVE ||
                     (number + 1 < hits.size() && hits[number + 1].key >= hits[number].key * closeBy);
-    return VN_shade(&ray, behind, 1);
+    return VN_shade(&ray, behind, VN_EYE_RAY);
 }
 
 // ---- The whole colour
@@ -519,7 +519,7 @@ void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *
         ray.t = 100000;
         ray.depth = count + 1;
         tn *met;
-        if (VN_Intersect1(&ray, span, 0, &met) != 1)
+        if (VN_Intersect1(&ray, span, 0, &met) != VN_EYE_RAY_HITS)
             continue;
         if (count > 0 && areJoined(*rays[count - 1].triangle, 1 / rays[count - 1].t, *met, span->key))
             continue;
@@ -531,6 +531,6 @@ void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *
     *result = vn_background();
     while (count-- > 0) {
         rays[count].triangle = vn_unclippedHit(rays[count].triangle, rays[count].weights);
-        *result = VN_shade(&rays[count], *result, 1);
+        *result = VN_shade(&rays[count], *result, VN_EYE_RAY);
     }
 }

@@ -25,7 +25,7 @@ static void paintPixel(int column, bool isInk)
         paint(column, mode == VN_INCRUST_WHITE_ON_BLACK ? 0 : 255);
 }
 
-void vn_incrustration(int count)
+void vn_drawTextIntoRow(int count)
 {
     if (!VN_incrust.text)
         return;

@@ -1,4 +1,4 @@
 #pragma once
 
 // Draws the text of VN_incrust into the output row, if the current line crosses it
-void vn_incrustration(int count);
+void vn_drawTextIntoRow(int count);

@@ -88,7 +88,7 @@ static void deliver(int fbOffset, int count, FILE *depths)
 {
     VN_FrameState &frame = VN_database;
     if (VN_incrust.enabled)
-        vn_incrustration(count);
+        vn_drawTextIntoRow(count);
     if (vn_gathersPicture())
         vn_gatherLine(count);
     else if (VN_ren.outtofil)

@@ -113,7 +113,7 @@ static void openFile()
 
 int vn_rleInit(int jump)
 {
-    VN_rleClose(0, 0);
+    VN_rleClose(VN_FILE_UNFINISHED, VN_WITHOUT_ICON);
     picture.path = vn_framePath("pic");
     checkDirectory(picture.path);
     if (jump) {

@@ -113,7 +113,7 @@ vn_Unfinished vn_resumePicture()
     if (!kept.done())
         return vn_Unfinished::NOTHING;
 
-    vn_rleInit(0);
+    vn_rleInit(VN_RENDER_ANYWAY);
     OldPicture old(aside);
     const int line = old.copyLines();
     kept.remove();

@@ -17,8 +17,6 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-enum LookKind { MATERIALS = 1, PICTURES = 4, SOLID = 8 };
-
 bool vn_carriesUv(int modelType)
 {
     return modelType == VN_MODELTYPE_NULL || modelType == VN_MODELTYPE_PATCH ||
@@ -54,19 +52,19 @@ static void lend(const __VN_Model *from, __VN_Model *to)
     if (!hasMaterials(to) && hasMaterials(from)) {
         to->mtrl = from->mtrl;
         to->nbMtrl = from->nbMtrl;
-        to->renFlags |= MATERIALS;
+        to->renFlags |= VN_INHERITS_MATERIALS;
         for (int i = 0; i < to->nbMtrl; ++i)
             warns |= liesByUv(to->mtrl[i]->texture2D);
     }
     if (!to->txt && from->txt) {
         to->txt = from->txt;
         to->nbTxt = from->nbTxt;
-        to->renFlags |= PICTURES;
+        to->renFlags |= VN_INHERITS_TEXTURES2D;
         warns |= liesByUv(to->txt);
     }
     if (!to->txt3D && from->txt3D) {
         to->txt3D = from->txt3D;
-        to->renFlags |= SOLID;
+        to->renFlags |= VN_INHERITS_TEXTURE3D;
     }
     if (warns && !vn_carriesUv(to->type))
         VN_printWarnUV(to->name);
@@ -137,17 +135,17 @@ void VN_propagate(VN_ElemDict *dict)
 static void takeBack(__VN_Model *first)
 {
     for (__VN_Model *model = first; model; model = model->brother) {
-        if (model->renFlags & MATERIALS) {
+        if (model->renFlags & VN_INHERITS_MATERIALS) {
             model->mtrl = nullptr;
             model->nbMtrl = 0;
         }
-        if (model->renFlags & PICTURES) {
+        if (model->renFlags & VN_INHERITS_TEXTURES2D) {
             model->txt = nullptr;
             model->nbTxt = 0;
         }
-        if (model->renFlags & SOLID)
+        if (model->renFlags & VN_INHERITS_TEXTURE3D)
             model->txt3D = nullptr;
-        model->renFlags &= ~(MATERIALS | PICTURES | SOLID);
+        model->renFlags &= ~(VN_INHERITS_MATERIALS | VN_INHERITS_TEXTURES2D | VN_INHERITS_TEXTURE3D);
         takeBack(model->son);
     }
 }
@@ -158,7 +156,7 @@ static void dropGeometry(__VN_Model *first, bool freeCoords)
         if (model->type == VN_MODELTYPE_WRAPPER && model->role == VN_ALGO_INSTANCE) {
             if (freeCoords)
                 vn_saveRenderArrays(model->son);
-            VN_instanceDispose(&model->son, 0);
+            VN_instanceDispose(&model->son, VN_WITHOUT_BROTHERS);
             continue;
         }
         if (freeCoords && !model->renSource)

@@ -70,16 +70,16 @@ static float mapShadow(const light &source, const VN_Vector &point)
 vn_ShadowOrigin vn_shadowOriginOf(const vn_LitPoint &lit)
 {
     const vn_Surface &surface = lit.surface;
-    vn_ShadowOrigin foot = {
+    vn_ShadowOrigin shadowOrigin = {
         surface.triangle, surface.point, lit.isBack ? -surface.facing : surface.facing, {}};
     if (!(surface.triangle->renderFlags & VN_RENDER_SMOOTH))
-        return foot;
+        return shadowOrigin;
 
     const VN_RVertex *const(&vertex)[3] = surface.triangle->vertex;
     const VN_Vector corners[3] = {vertex[0]->camPosition, vertex[1]->camPosition, vertex[2]->camPosition},
                     normals[3] = {vertex[0]->camNormal, vertex[1]->camNormal, vertex[2]->camNormal};
-    foot.bulge = vn_bulge(surface.point, corners, normals, surface.weights, lit.isBack);
-    return foot;
+    shadowOrigin.bulge = vn_bulge(surface.point, corners, normals, surface.weights, lit.isBack);
+    return shadowOrigin;
 }
 
 static VN_Ray rayFrom(const VN_Vector &origin, const vn_Shine &shine)
@@ -91,53 +91,56 @@ static VN_Ray rayFrom(const VN_Vector &origin, const vn_Shine &shine)
     return ray;
 }
 
-VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &foot, const vn_Shine &shine)
+VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &shadowOrigin, const vn_Shine &shine)
 {
-    VN_Ray ray = rayFrom(foot.point, shine);
-    if (vn_grazes(foot.up, shine.towards))
-        vn_layDown(foot.up, foot.bulge, ray.direction, ray.t);
+    VN_Ray ray = rayFrom(shadowOrigin.point, shine);
+    if (vn_grazes(shadowOrigin.up, shine.towards))
+        vn_layDown(shadowOrigin.up, shadowOrigin.bulge, ray.direction, ray.t);
     return ray;
 }
 
-static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin &foot, int known)
+static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin &shadowOrigin, int known)
 {
     ray.cell = vn_search(ray.origin, VN_database.bspRoot);
     if (!ray.cell) // the round surface may bulge out of the scene's box
-        ray.cell = vn_search(foot.point, VN_database.bspRoot);
-    return vn_sTrace(&ray, foot.triangle, ray.t, &source, known);
+        ray.cell = vn_search(shadowOrigin.point, VN_database.bspRoot);
+    return vn_sTrace(&ray, shadowOrigin.triangle, ray.t, &source, known);
 }
 
 // Computes how much of the light passes. The flat triangles of a round surface would shade each other in steps: so if
 // only triangles that touch this one are in the way, the ray begins on the round surface. All others shade the triangle
 // itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
-static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &foot, const vn_Shine &shine, int known)
+static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &shadowOrigin, const vn_Shine &shine,
+                           int known)
 {
-    const VN_Ray ray = vn_firstShadowRay(foot, shine);
-    const bool isGrazing = vn_grazes(foot.up, shine.towards);
+    const VN_Ray ray = vn_firstShadowRay(shadowOrigin, shine);
+    const bool isGrazing = vn_grazes(shadowOrigin.up, shine.towards);
 
     // In smoke and glass, most rays meet transparent surfaces alone: one search is enough for them.
-    if (!known && !isGrazing && !source.selective && foot.triangle->renderFlags & VN_RENDER_SEE_THROUGH) {
-        const VN_RGBA passed = lightAlong(ray, source, foot, 0);
+    if (!known && !isGrazing && !source.selective &&
+        shadowOrigin.triangle->renderFlags & VN_RENDER_SEE_THROUGH) {
+        const VN_RGBA passed = lightAlong(ray, source, shadowOrigin, 0);
         if (std::max({passed.red, passed.green, passed.blue}) > source.umbra)
             return passed;
     }
 
     bool isShaded = known == 1 + VN_OPAQUE;
     if (!known) { // this search also finds models that the light does not light
-        known = 1 + vn_boxTreeObstacle(VN_database.boxes, &ray, foot.triangle, vn_rayMargin);
-        isShaded = known == 1 + VN_OPAQUE && (!source.selective || vn_isBlocked(ray, foot.triangle, source));
+        known = 1 + vn_boxTreeObstacle(VN_database.boxes, &ray, shadowOrigin.triangle, vn_rayMargin);
+        isShaded =
+            known == 1 + VN_OPAQUE && (!source.selective || vn_isBlocked(ray, shadowOrigin.triangle, source));
     }
     const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !isGrazing))
-        return lightAlong(ray, source, foot, known);
-    return lightAlong(rayFrom(foot.onRoundSurface(), shine), source, foot, 0);
+        return lightAlong(ray, source, shadowOrigin, known);
+    return lightAlong(rayFrom(shadowOrigin.onRoundSurface(), shine), source, shadowOrigin, 0);
 }
 
-void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &foot, int known, vn_Shine &shine)
+void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &shadowOrigin, int known, vn_Shine &shine)
 {
     if (!VN_database.boxes)
         return;
-    const VN_RGBA passed = passedLight(source, foot, shine, known);
+    const VN_RGBA passed = passedLight(source, shadowOrigin, shine, known);
     shine.arriving.red *= passed.red;
     shine.arriving.green *= passed.green;
     shine.arriving.blue *= passed.blue;

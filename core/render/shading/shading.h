@@ -17,8 +17,8 @@ struct VN_Vector;
 // would continue forever
 VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, bool eye, int nested);
 
-// The colour that a surface reflects at the ray's hit, which is multiplied by `fraction` in the pixel. The normal must face
-// the ray; `behind` is the background of the reflected surface
+// The colour that a surface reflects at the ray's hit, which is multiplied by `fraction` in the pixel. The normal must
+// face the ray; `behind` is the background of the reflected surface
 VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector point, VN_Vector normal,
                      VN_RGBAZO behind, float fraction, int nested);
 
@@ -102,11 +102,12 @@ struct vn_ShadowOrigin {
     }
 };
 vn_ShadowOrigin vn_shadowOriginOf(const vn_LitPoint &lit);
-VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &foot, const vn_Shine &shine);
+VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &shadowOrigin, const vn_Shine &shine);
 
-// Reduce the light that arrives by its shadow: by obstacles on the way, or by the light's shadow map at a point. `known`
-// is 1 + vn_Obstacle if the obstacle of the first ray has been found already, else 0
-void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &foot, int known, vn_Shine &shine);
+// Reduce the light that arrives by its shadow: by obstacles on the way, or by the light's shadow map at a point.
+// `known` is 1 + vn_Obstacle if the obstacle of the first ray has been found already, else 0
+void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &shadowOrigin, int known,
+                         vn_Shine &shine);
 void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf<VN_Vector> &arriving);
 
 // The colour under the simplest shading model

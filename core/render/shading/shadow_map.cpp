@@ -219,8 +219,8 @@ static uint64_t stateOf(const light &source, const std::vector<__VN_Model *> &mo
         digest.add(&end, sizeof end);
     digest.add(source.cone + source.spread);
     for (const __VN_Model *model : models) {
-        if (!model->renSource ||
-            model->type == VN_MODELTYPE_META_SYSTEM) // metaballs can change with the same source
+        // Metaballs can change with the same source.
+        if (!model->renSource || model->type == VN_MODELTYPE_META_SYSTEM)
             return 0;
         digest.add(model);
         digest.add(model->renSource);

@@ -192,7 +192,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookAt(const light &source)
     isReached = vn_shinesOn(source, point, normal, shine) & (ascending < count) & (opacity >= vn_nearlyClear);
 }
 
-vn_ShadowOrigin vn_SurfaceBundle::Eight::foot(int lane) const
+vn_ShadowOrigin vn_SurfaceBundle::Eight::shadowOrigin(int lane) const
 {
     const VN_Vector own = vn_laneOf(facing, lane);
     return {triangles[lane], vn_laneOf(point, lane), isBack[lane] ? -own : own, vn_laneOf(bulge, lane)};
@@ -226,7 +226,7 @@ void vn_SurfaceBundle::Eight::castShadow(const light &source, int lane, vn_Obsta
     auto arriving = laneOf<vn_LightOf<VN_Vector>>(shine.arriving, lane);
     if (source.selective || obstacle == VN_SEE_THROUGH) {
         vn_Shine its = {vn_laneOf(shine.towards, lane), shine.distance[lane], arriving};
-        vn_castTracedShadow(source, foot(lane), 1 + known, its);
+        vn_castTracedShadow(source, shadowOrigin(lane), 1 + known, its);
         arriving = its.arriving;
     } else if (obstacle != VN_CLEAR) {
         vn_dim(arriving, source.umbra);
@@ -297,7 +297,7 @@ void vn_SurfaceBundle::castShadows(const light &source)
         if (eight.isGrazing[lane] ? known == VN_OPAQUE : known != VN_ADJACENT)
             return eight.castShadow(source, lane, known, known);
         again[lightRays.count] = {&eight, lane, known};
-        lightRays.add(eight.foot(lane).onRoundSurface(), vn_laneOf(eight.shine.towards, lane),
+        lightRays.add(eight.shadowOrigin(lane).onRoundSurface(), vn_laneOf(eight.shine.towards, lane),
                       eight.shine.distance[lane], eight.triangles[lane]);
     });
     if (lightRays.count == 0)

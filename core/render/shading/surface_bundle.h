@@ -78,7 +78,7 @@ class vn_SurfaceBundle
         VN_Vectors mirrored; // direction of the reflected ray
         VN_RGBAZO seen[8];
 
-        vn_ShadowOrigin foot(int lane) const;
+        vn_ShadowOrigin shadowOrigin(int lane) const;
 
         void look(float covered);
         void lookCloser();

@@ -141,10 +141,10 @@ struct Presence {
     explicit Presence(const __VN_LclMap &texture)
     {
         constexpr float step = 1 / 255.0f, least = 1e-5f; // keeps the colours if all texels are transparent
-        if (texture.masking == 1) {
+        if (texture.masking == VN_MASK_ALPHA) {
             perStep = step;
             withoutAlpha = least;
-        } else if (texture.effectChannel == 1 && texture.effectOn[VN_EFFECT_TRANSPARENCY]) {
+        } else if (texture.effectChannel == VN_MASK_ALPHA && texture.effectOn[VN_EFFECT_TRANSPARENCY]) {
             // With a negative amount, alpha makes the surface opaque.
             const float amount = std::clamp(texture.transparency, -1.0f, 1.0f);
             perStep = -amount * step;

@@ -82,10 +82,10 @@ static void blend(VN_MatSample &work, const Texel &texel, float weight, const in
 static void blend(VN_MatSample &work, const __VN_LclMap &texture, const VN_RGBAI &colour)
 {
     const float scale = 0.003922f;
-    const float weight = texture.masking == 1   ? texture.blending * colour.a * scale
-                         : texture.masking == 2 ? texture.blending * colour.i * scale
-                                                : texture.blending;
-    const float mask = texture.effectChannel == 1 ? colour.a : colour.i;
+    const float weight = texture.masking == VN_MASK_ALPHA       ? texture.blending * colour.a * scale
+                         : texture.masking == VN_MASK_INTENSITY ? texture.blending * colour.i * scale
+                                                                : texture.blending;
+    const float mask = texture.effectChannel == VN_MASK_ALPHA ? colour.a : colour.i;
     blend(work, {colour.r, colour.g, colour.b, mask, 255}, weight, texture.effectOn, texture.renderAmount);
 
     if (texture.forceTransparency) {
@@ -141,11 +141,11 @@ struct Window {
     // Moves a coordinate into the window; false: it is outside.
     bool take(float &at) const
     {
-        const bool inside = (at >= min && at <= max) || (wraps && (at >= fracMin || at <= fracMax)) ||
-                            (repeats && at >= fracMin && at <= fracMax);
-        if (inside && wraps && at < fracMax)
+        const bool isInside = (at >= min && at <= max) || (wraps && (at >= fracMin || at <= fracMax)) ||
+                              (repeats && at >= fracMin && at <= fracMax);
+        if (isInside && wraps && at < fracMax)
             at += 1;
-        return inside;
+        return isInside;
     }
 
     // Rounding can put a side of a model just outside the picture whose border it lies on: this moves it back.
@@ -176,10 +176,10 @@ static bool moveIntoWindow(const __VN_LclMap &texture, float &u, float &v)
 bool vn_findTexel(const __VN_LclMap &texture, float &u, float &v)
 {
     const int method = texture.method;
-    const bool planar = method >= VN_T2D_XY && method <= VN_T2D_YZ;
-    if (!planar && (method != VN_T2D_UV || texture.uWrapWindow))
+    const bool isPlanar = method >= VN_T2D_XY && method <= VN_T2D_YZ;
+    if (!isPlanar && (method != VN_T2D_UV || texture.uWrapWindow))
         u = fraction(u, texture.uWrap);
-    if (!planar && (method != VN_T2D_UV || texture.vWrapWindow))
+    if (!isPlanar && (method != VN_T2D_UV || texture.vWrapWindow))
         v = fraction(v, texture.vWrap);
     return moveIntoWindow(texture, u, v);
 }
@@ -297,13 +297,13 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
         return;
 
     VN_RGBAI colour = {}, uNext = {}, vNext = {};
-    const int bumps = texture.effectOn[VN_EFFECT_BUMP_SWITCH] != 0;
-    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, bumps, &uNext, &vNext);
+    const int hasBumps = texture.effectOn[VN_EFFECT_BUMP_SWITCH] != 0;
+    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, hasBumps, &uNext, &vNext);
     blend(surface.work, texture, colour);
-    if (!bumps)
+    if (!hasBumps)
         return;
 
-    const auto mask = [&](const VN_RGBAI &c) { return texture.effectChannel == 1 ? c.a : c.i; };
+    const auto mask = [&](const VN_RGBAI &c) { return texture.effectChannel == VN_MASK_ALPHA ? c.a : c.i; };
     const auto du = float(int(mask(uNext) - mask(colour))), dv = float(int(mask(vNext) - mask(colour)));
     const float amount = texture.renderAmount[VN_EFFECT_BUMP_AMOUNT];
     Tangents tangents;
@@ -347,12 +347,14 @@ static void blendSolid(VN_MatSample &work, const __VN_Texture3D &texture, const 
         VN_ttApplyTxt3d(texture.txt3d, &p.x, &colour);
         return colour;
     };
-    const auto mask = [&](const VN_RGBA &c) { return texture.effectMapping == 2 ? lightness(c) : c.alpha; };
+    const auto mask = [&](const VN_RGBA &c) {
+        return texture.effectMapping == VN_MASK_INTENSITY ? lightness(c) : c.alpha;
+    };
 
     const VN_RGBA c = colourAt(point);
-    const float weight = texture.alphaMapping == 1   ? texture.blending * c.alpha
-                         : texture.alphaMapping == 2 ? texture.blending * lightness(c)
-                                                     : texture.blending;
+    const float weight = texture.alphaMapping == VN_MASK_ALPHA       ? texture.blending * c.alpha
+                         : texture.alphaMapping == VN_MASK_INTENSITY ? texture.blending * lightness(c)
+                                                                     : texture.blending;
     blend(work, {c.red, c.green, c.blue, mask(c), 1}, weight, texture.effectFlags, texture.renderFactors);
 
     if (!normal || !texture.effectFlags[VN_EFFECT_BUMP_SWITCH])

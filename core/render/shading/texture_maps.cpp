@@ -318,15 +318,15 @@ static void readPictures(const std::vector<glb_map *> &maps)
         for (size_t i = 0; i < count; ++i)
             files.push_back(openPicture(maps[first + i]));
 
-        std::vector<char> done(count);
-        const auto read = [&](int64_t i, int64_t) { done[size_t(i)] = files[size_t(i)].read(); };
+        std::vector<char> isRead(count);
+        const auto read = [&](int64_t i, int64_t) { isRead[size_t(i)] = files[size_t(i)].read(); };
         if (count < 4) // one after the other, each of them on all cores
             for (size_t i = 0; i < count; ++i)
                 read(int64_t(i), 0);
         else
             VN_parallelFor(int64_t(count), 1, read);
         for (size_t i = 0; i < count; ++i) {
-            if (!done[i])
+            if (!isRead[i])
                 vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
             if (files[i].isDamaged())
                 vn_printMessage(VN_SEVERITY_ERROR, "The picture %s is damaged: what it lacks is black",
