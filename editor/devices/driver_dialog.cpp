@@ -80,7 +80,7 @@ static void editSettings(_vn_ChnDrv *driver)
         else
             continue;
         showAvailable(dialog, mode, remote);
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (item == OK) {
         const float frequency = VN_getTexedFloat(dialog, FREQUENCY);
@@ -204,7 +204,7 @@ class DriverDialog
                 continue;
             handle(item, VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE);
             show();
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         }
         return item == OK;
     }

@@ -269,7 +269,7 @@ class ChannelRun
         drivers.startTimer(time);
         drivers.post(VN_CHN_OP_RUN);
         if (blind && !VN_standaloneRenderer && (notice = VN_dialogOpen(dialogs::blind_recording::DIALOG)))
-            VN_dialDraw(notice, 0);
+            VN_dialDraw(notice, VN_DIALOG_REDRAW);
         showState();
     }
 

@@ -180,7 +180,7 @@ void VN_dialogChnTakeRecordSetup()
             VN_setStateItem(dialog, AS_TEXT, item == AS_TEXT);
             VN_setStateItem(dialog, AS_BINARY, item == AS_BINARY);
         }
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (item == OK) {
         const std::string directory = vn_chnFirstWord(dialog, DIRECTORY),
@@ -286,7 +286,7 @@ void VN_dialogChnLoadTakeData()
     while ((item = VN_dialogGetEvent(dialog)) != TakeDialog::CANCEL &&
            (item != TakeDialog::OK || !isFolder(take.folder(), R_OK))) {
         take.handle(item);
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (item == TakeDialog::OK) {
         vn_vantChn->takePath = take.folder();

@@ -49,7 +49,7 @@ bool vn_selectPolygonsByVertices(__VN_Model *model, int button, int flags);
 int VN_meshRefFrameCreate(); // makes null models at the selected polygons; 0: refused in multiple selection
 void vn_makeReferenceFrames(VN_GrafList *list, const __VN_Model *model, VN_Mesh *mesh);
 
-void vn_selectPolygonAll(); // Matter's polygon menu, entries 3 to 12 in this order
+void vn_selectPolygonAll(); // the commands of Matter's polygon menu
 void vn_unselectPolygonAll();
 void vn_togglePolygonAll();
 void vn_currentPolygonIndex(); // selects the polygons of the current material

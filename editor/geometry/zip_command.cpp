@@ -194,7 +194,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
         VN_setSliderMinMaxi(dialog, extent.item, 0, limits.*extent.value);
     showExtents(dialog, *band);
     VN_dialogDraw(dialog);
-    bool lies = vn_zipMove(support, zipped, *band, true);
+    bool isPlaced = vn_zipMove(support, zipped, *band, true);
 
     int item;
     while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL) {
@@ -204,16 +204,16 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
         former.restore();
         if (vn_zipMove(support, zipped, wanted, true)) {
             *band = wanted;
-            lies = true;
+            isPlaced = true;
         } else {
             displayStatusWarning("Computed limits have been reached.");
-            lies = vn_zipMove(support, zipped, *band, true);
+            isPlaced = vn_zipMove(support, zipped, *band, true);
         }
         showExtents(dialog, *band);
     }
     VN_dialogClose(dialog);
     former.restore();
-    return item == OK && lies;
+    return item == OK && isPlaced;
 }
 
 // ---- The command

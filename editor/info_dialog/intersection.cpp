@@ -65,7 +65,7 @@ static void showList(VN_IntersectionList *intersections)
     using enum dialogs::intersection_points::Item;
     if (__VN_Dialog *dialog = VN_dialogOpen(DIALOG)) {
         VN_setTexview(dialog, LIST, intersections->count, intersections->entries);
-        VN_dialDraw(dialog, 1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         while (VN_dialogGetEvent(dialog) != 1) {
         }
         VN_setTexview(dialog, LIST, 0, nullptr);

@@ -370,7 +370,7 @@ void VN_dialPropDoModal()
                            item < all::PARAMETRIC || anySurface ? VN_STATE_STIPPLED : VN_STATE_GHOSTED);
     markByMethod(dialog);
     VN_setItemTitle(dialog, all::COUNT, std::to_string(models.size()).c_str());
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     for (int item = 0; item != all::EXIT && item != all::CANCEL;) {
         item = VN_dialogGetEvent(dialog);
         if (item == all::VALUES || item == all::CHOICE) {

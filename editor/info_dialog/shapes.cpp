@@ -85,7 +85,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
             VN_modelSetCurrentDefinition(model, selected < 0 ? 0 : left[size_t(selected)]);
         };
         list(-1);
-        VN_dialDraw(dialog, 1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         while (item != OK && item != CANCEL) {
             item = VN_dialogGetEvent(dialog);
             const int selected = rows.chosen();

@@ -226,7 +226,7 @@ void DIALOGMeshUVTxtCoord(int global)
     {
         dialog->ownWindow = 1; // the views below show the corner
         CornerList list(dialog, static_cast<VN_Mesh *>(model->definition), std::move(corners));
-        VN_dialDraw(dialog, 1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         while (item != OK && item != CANCEL) {
             item = VN_dialogGetEvent(dialog);
             list.click(item);

@@ -439,7 +439,7 @@ class PaintDialog
         editor.undoWhileHeld([this](bool isRedo) {
             undo(isRedo, vn_shiftHeld());
             showState();
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         });
         vn_paintCheckSupra();
     }

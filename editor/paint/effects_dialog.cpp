@@ -57,7 +57,7 @@ class EffectsDialog
 
     bool run()
     {
-        VN_dialDraw(dialog, 1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         for (;;) {
             const VN_Event *event = VN_dialogHandleEvent(dialog);
             const int item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
@@ -168,7 +168,7 @@ class EffectsDialog
         chosenEffect = int(first - effects.begin()) + entry;
         tried = {};
         showEffect();
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
 
     // ---- Applying the effect

@@ -40,7 +40,7 @@ void vn_paintGridDialog()
     for (const int item : {COLUMNS, ROWS, X_OFFSET, Y_OFFSET})
         VN_setTexed(dialog, item, "0");
     show();
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     for (int item = 0; item != OK && item != CANCEL;) {
         item = VN_dialogGetEvent(dialog);
         if (item <= 0 || item == CANCEL)

@@ -10,6 +10,7 @@
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
@@ -429,7 +430,7 @@ int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<v
             show();
         }
         showState();
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
 }
 

@@ -263,7 +263,7 @@ class ReductionDialog
             isRedo ? VN_gamesRedo(work.steps()) : VN_gamesUndo(work.steps());
             editor.show();
             showState();
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         });
     }
 

@@ -102,7 +102,7 @@ class CropDialog
                 handle(item);
             }
             bind(texture);
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         }
     }
 

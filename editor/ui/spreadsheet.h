@@ -65,7 +65,7 @@ class vn_Sheet
 
     std::vector<vn_SheetColumn> columns;
     std::vector<vn_SheetCell> cells; // row by row
-    std::vector<int32_t> rowColours; // for the ground of row numbers; counted from VN_colorFirst
+    std::vector<int32_t> rowColours; // for the background of row numbers; counted from VN_colorFirst
     int nbRows = 0;
     int firstRow = 0, firstColumn = 0; // the first visible ones
 

@@ -220,7 +220,7 @@ static void chooseProfile(__VN_Dialog *dialog, int item, void *data)
 {
     auto *profile = static_cast<vn_Choice *>(data);
     const int former = profile->chosen;
-    if (!profile->take(dialog, item) || profile->chosen == former)
+    if (!profile->handleClick(dialog, item) || profile->chosen == former)
         return;
     ghostUnused(dialog, profile->chosen);
     if (profile->chosen != 0)

@@ -270,7 +270,7 @@ void WeightEditor::update()
 
 void WeightEditor::handle(int item)
 {
-    reach.take(dialog, item);
+    reach.handleClick(dialog, item);
     if (item == SKINS) {
         update(); // the skins that were chosen before
         chooseSkins();

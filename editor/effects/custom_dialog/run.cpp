@@ -257,7 +257,7 @@ class EffectDialog
         if (vn_cusIsRefusal(vn_cusItemChanged(effect, item)))
             return false;
         if (VN_cusDialogGetDirtyFlag(&effect->dialog)) {
-            VN_dialDraw(items, 0);
+            VN_dialDraw(items, VN_DIALOG_REDRAW);
             VN_cusDialogSetDirtyFlag(&effect->dialog, 0);
         }
         return true;

@@ -48,7 +48,7 @@ namespace
 struct Piece {
     void *geometry;
     int keep = 1; // 0: the cut leaves nothing of this half
-    int *map;
+    int *map; // the new numbers of the points
     bool cutsV = false;
     float from = 0, to = 1; // part of the whole model's textures, in the direction of the cut
 
@@ -220,7 +220,7 @@ void vn_mdlClose()
         return;
     }
 
-    const vn_HistoryStep one;
+    const vn_HistoryStep step;
     if (model->type == VN_MODELTYPE_SPLINE) {
         vn_changeDefinitions(node, [=](void *geometry) { vn_toggleClosed(model, geometry, 0); });
     } else if (model->type == VN_MODELTYPE_PATCH) {

@@ -137,7 +137,7 @@ bool QuadRows::find()
 
 // Returns positions from 0 to 1 for points, by the distances between them. Without any distance, they are spaced
 // evenly.
-static std::vector<float> shares(const std::vector<VN_Vector> &points)
+static std::vector<float> relativePositions(const std::vector<VN_Vector> &points)
 {
     std::vector<float> distances = {0};
     for (size_t i = 1; i < points.size(); ++i)
@@ -155,18 +155,18 @@ void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
     std::vector<std::vector<VN_Vector>> lines(nbRows + 1), columns(nbColumns + 1);
     for (size_t line = 0; line <= nbRows; ++line) {
         const std::vector<QuadSide> &row = rows[std::min(line, nbRows - 1)];
-        const int near = line < nbRows ? 3 : 2, far = line < nbRows ? 0 : 1;
+        const int nearCorner = line < nbRows ? 3 : 2, farCorner = line < nbRows ? 0 : 1;
         for (size_t i = 0; i <= nbColumns; ++i) {
-            const int vertex = i < nbColumns ? vertexAt(row[i], near) : vertexAt(row[i - 1], far);
+            const int vertex = i < nbColumns ? vertexAt(row[i], nearCorner) : vertexAt(row[i - 1], farCorner);
             lines[line].push_back(mesh->vertices[vertex].position);
             columns[i].push_back(mesh->vertices[vertex].position);
         }
     }
     std::vector<std::vector<float>> u, v;
     for (const auto &column : columns)
-        u.push_back(shares(column));
+        u.push_back(relativePositions(column));
     for (const auto &line : lines)
-        v.push_back(shares(line));
+        v.push_back(relativePositions(line));
 
     // Coordinates are stored for corners, not for vertices: in closed rows, both ends of the texture meet at the same
     // vertices.
@@ -247,12 +247,12 @@ static void separateMaterial(__VN_Model *model)
     for (int i = 0; i < mesh->nbPolygons; ++i)
         if (mesh->polygons[i].flags & VN_POLYGON_SELECTED)
             material = mesh->polygons[i].material;
-    bool alone = true;
+    bool isSeparate = true;
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        alone = alone && bool(mesh->polygons[i].flags & VN_POLYGON_SELECTED) ==
+        isSeparate = isSeparate && bool(mesh->polygons[i].flags & VN_POLYGON_SELECTED) ==
                              (mesh->polygons[i].material == material);
 
-    if (!alone) {
+    if (!isSeparate) {
         if (vn_newPolygonIndex(0) && VN_mdlAddDefaultMaterial(model)) {
             VN_cleanUpTriangle(1);
             vn_currentPolygonIndex();

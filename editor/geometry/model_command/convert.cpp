@@ -132,7 +132,7 @@ static bool convertPatch(__VN_GrafNode *node)
     if (!dialog)
         return true;
     target.show(dialog);
-    const auto choose = [](__VN_Dialog *shown, int item, void *) { target.take(shown, item); };
+    const auto choose = [](__VN_Dialog *shown, int item, void *) { target.handleClick(shown, item); };
     __VN_Model *model = vn_modelOf(node);
     if (!vn_askDialog(dialog, OK, CANCEL, choose) || !maySpoilWhatFollows(model))
         return true;
@@ -245,8 +245,8 @@ struct CurveChoices {
     static void click(__VN_Dialog *dialog, int item, void *data)
     {
         auto *choices = static_cast<CurveChoices *>(data);
-        choices->kept.take(dialog, item);
-        (choices->kept.chosen == KEEP_POINTS ? choices->basis : choices->target).take(dialog, item);
+        choices->kept.handleClick(dialog, item);
+        (choices->kept.chosen == KEEP_POINTS ? choices->basis : choices->target).handleClick(dialog, item);
         choices->show(dialog);
     }
 };

@@ -203,7 +203,7 @@ void vn_nurbsParametrization()
     if (dialog)
         choice.show(dialog);
     const vn_ItemHandler choose = [](__VN_Dialog *shown, int item, void *data) {
-        static_cast<vn_Choice *>(data)->take(shown, item);
+        static_cast<vn_Choice *>(data)->handleClick(shown, item);
     };
     if (!vn_askDialog(dialog, OK, CANCEL, choose, &choice))
         return;

@@ -33,7 +33,7 @@ struct Closing {
     int mode = NORMAL, direction = U;
     double last = 0.1, middle = 0.1, first = 0.1; // knot intervals where the ends are joined smoothly
 
-    bool takes(Direction one) const { return direction == BOTH || direction == one; }
+    bool affects(Direction one) const { return direction == BOTH || direction == one; }
 };
 } // namespace
 
@@ -91,7 +91,7 @@ static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &h
 static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &how)
 {
     for (const Direction direction : {U, V}) {
-        if (!how.takes(direction))
+        if (!how.affects(direction))
             continue;
         closeDirection(model, srf, how, direction);
         if (how.mode != NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
@@ -141,7 +141,7 @@ static int showRunning(__VN_Dialog *)
     return 1;
 }
 
-static bool opensLinearly(const VN_NurbsDir &dir)
+static bool canOpenLinearly(const VN_NurbsDir &dir)
 {
     return !dir.closed || dir.noPoints >= 2 * dir.order - 2;
 }
@@ -162,12 +162,12 @@ void CloseDialog::show()
 
 void CloseDialog::grey()
 {
-    const bool linear = how.direction == BOTH || opensLinearly(directionOf(Direction(how.direction)));
-    if (!linear && how.mode == LINEAR)
+    const bool canBeLinear = how.direction == BOTH || canOpenLinearly(directionOf(Direction(how.direction)));
+    if (!canBeLinear && how.mode == LINEAR)
         how.mode = NORMAL;
-    VN_setStateGhost(dialog, MODES + int(LINEAR), !linear);
-    const bool smooth = (how.takes(U) && isSmooth(how, directionOf(U))) ||
-                        (!isCurve && how.takes(V) && isSmooth(how, directionOf(V)));
+    VN_setStateGhost(dialog, MODES + int(LINEAR), !canBeLinear);
+    const bool smooth = (how.affects(U) && isSmooth(how, directionOf(U))) ||
+                        (!isCurve && how.affects(V) && isSmooth(how, directionOf(V)));
     for (int item = LAST - 1; item < MODES; ++item)
         VN_setStateGhost(dialog, item, !smooth);
     for (int i = 0; i < 3; ++i) {
@@ -190,16 +190,16 @@ void CloseDialog::begin()
     } else {
         // Directions with capped ends can't be closed.
         const auto *srf = static_cast<const VN_NurbsSrf *>(preview.geometry());
-        const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
+        const bool isCappedU = srf->uStartCap || srf->uEndCap, isCappedV = srf->vStartCap || srf->vEndCap;
         how.mode = modeOf(srf->uOption);
-        how.direction = capsU ? V : U;
-        VN_setStateGhost(dialog, DIRECTIONS + int(U), capsU);
-        VN_setStateGhost(dialog, DIRECTIONS + int(V), capsV);
-        VN_setStateGhost(dialog, DIRECTIONS + int(BOTH), capsU || capsV);
+        how.direction = isCappedU ? V : U;
+        VN_setStateGhost(dialog, DIRECTIONS + int(U), isCappedU);
+        VN_setStateGhost(dialog, DIRECTIONS + int(V), isCappedV);
+        VN_setStateGhost(dialog, DIRECTIONS + int(BOTH), isCappedU || isCappedV);
     }
     for (const Direction direction : {U, V})
         if (const VN_NurbsDir &dir = directionOf(direction);
-            !opensLinearly(dir) && !(isCurve && direction == V))
+            !canOpenLinearly(dir) && !(isCurve && direction == V))
             vn_printMessage(VN_SEVERITY_WARNING, "To open it linearly%s it needs at least %d points.",
                             isCurve          ? ""
                             : direction == U ? " in U"
@@ -272,8 +272,8 @@ int VN_dialogNurbsSrfClose(__VN_Model *model)
         vn_warnUser("You cannot Open/Close a trimmed NURBS surface.");
         return 0;
     }
-    const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
-    if (capsU && capsV) {
+    const bool isCappedU = srf->uStartCap || srf->uEndCap, isCappedV = srf->vStartCap || srf->vEndCap;
+    if (isCappedU && isCappedV) {
         vn_warnUser("Surfaces capped in U and V can't be opened or closed.");
         return 0;
     }

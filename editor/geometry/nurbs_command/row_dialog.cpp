@@ -60,7 +60,7 @@ static void showContinuity(__VN_Dialog *dialog)
 }
 
 // Starts with the parameter of the clicked line.
-static void takePick(__VN_Dialog *dialog, int hit)
+static void startAtPick(__VN_Dialog *dialog, int hit)
 {
     int kind = VN_LINE_NONE, curve;
     double parameter = shown->uDir.start;
@@ -92,7 +92,7 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
     vn_parameterSliderSet(dialog, shown->uDir, (shown->uDir.start + shown->uDir.end) / 2, U);
     vn_parameterSliderSet(dialog, shown->vDir, (shown->vDir.start + shown->vDir.end) / 2, V);
     if (atPick)
-        takePick(dialog, hit);
+        startAtPick(dialog, hit);
     chooseDirection(dialog, direction);
     constexpr int smoothest = 1000; // inserts one knot
     if (!atPick) {

@@ -177,14 +177,14 @@ void Settings::readFields(__VN_Dialog *dialog)
     displayStatusWarning("Illegal projection direction (0, 0, 0) ignored.");
 }
 
-void Settings::take(__VN_Dialog *dialog, int item)
+void Settings::handleClick(__VN_Dialog *dialog, int item)
 {
-    if (direction.take(dialog, item) || item == PARALLEL)
+    if (direction.handleClick(dialog, item) || item == PARALLEL)
         perspective = false;
-    if (centre.take(dialog, item) || item == PERSPECTIVE)
+    if (centre.handleClick(dialog, item) || item == PERSPECTIVE)
         perspective = true;
-    frame.take(dialog, item);
-    region.take(dialog, item);
+    frame.handleClick(dialog, item);
+    region.handleClick(dialog, item);
     show(dialog);
 }
 
@@ -406,7 +406,7 @@ void TrimDialog::handle(int item)
     __VN_TrimmingData before = {}, now = {};
     settings.fill(&before);
     settings.readFields(dialog);
-    settings.take(dialog, item);
+    settings.handleClick(dialog, item);
     settings.fill(&now);
     if (trim)
         trim->trimOp = now.trimRegion;

@@ -89,7 +89,7 @@ static std::optional<vn_Location> typedLocation(__VN_Dialog *dialog)
     } else {
         return location;
     }
-    VN_dialDraw(dialog, 0);
+    VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     return {};
 }
 
@@ -268,7 +268,7 @@ bool vn_askSunPosition(light *lig, bool mayMove)
             choosePresetDate(dialog);
         }
         if (item >= CHOOSE_LOCATION && item <= PRESET_DATE)
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (accepted)
         store(dialog, lig, *accepted);

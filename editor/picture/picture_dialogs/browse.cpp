@@ -65,7 +65,7 @@ static void browse(__VN_Dialog *dialog)
             vn_sequenceIconFrame = shownFrame = typed;
         const vn_FileView::Answer answer = files.handle(event);
         follow();
-        if (answer == vn_FileView::CHOSEN || (item == SHOW && !files.openMarked()))
+        if (answer == vn_FileView::CHOSEN || (item == SHOW && !files.openSelectedFolder()))
             show(dialog, files);
     }
 }

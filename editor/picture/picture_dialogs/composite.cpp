@@ -250,7 +250,7 @@ class CompositeDialog
                     return true;
             }
             showUsable();
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         }
         return false;
     }

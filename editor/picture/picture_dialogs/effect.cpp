@@ -131,7 +131,7 @@ class EffectDialog
         for (int item; (item = VN_dialogGetEvent(dialog)) != EXIT;)
             if (item > 0) {
                 handle(item);
-                VN_dialDraw(dialog, 0);
+                VN_dialDraw(dialog, VN_DIALOG_REDRAW);
             }
     }
 

@@ -409,7 +409,7 @@ void Setup::browseScript(int item, const char *prompt)
         free(script);
     }
     VN_strSet(&VN_cwd, former.c_str());
-    VN_dialDraw(dialog, 0);
+    VN_dialDraw(dialog, VN_DIALOG_REDRAW);
 }
 
 // Buttons open their dialogs; the middle mouse button only switches the option on or off.
