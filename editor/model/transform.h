@@ -19,13 +19,13 @@ struct VN_Vector;
 // Starts the transformation whose button is lit in the panel, for the manipulator's target.
 void VN_srtHandle(__VN_Grafport *view, int target, int group);
 
-// Returns the name for undo, such as "move of a texture". Empty for objects: their undo steps have the objects' names.
-// kind: 1 scale, 2 rotate, 3 translate.
+// Returns the name for undo, such as "move of a texture". Empty for objects: their undo steps have the objects'
+// names. kind: VN_GROUP_SCALE, VN_GROUP_ROTATE or VN_GROUP_TRANSLATE (editor/ui/canvas/groups.h), also below
 std::string vn_transformationName(int kind);
 
 // axis: 0 to 2. Angles are in degrees unless `op` is set
 void VN_directSrtHandle(int kind, int axis, float value, char op);
-void vn_typeTransformation(int kind); // in a dialog; 1 scale, 2 rotate, 3 translate
+void vn_typeTransformation(int kind); // in a dialog
 void VN_numericSrtHandle(int kind);   // the same, and switches off the panel's buttons
 void VN_dialogIncrementPref();        // edits how far one step goes
 

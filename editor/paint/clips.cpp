@@ -40,12 +40,12 @@ vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture)
 VN_PictureRGBA vn_paintPixels(const vn_PaintPicture &picture)
 {
     constexpr int16_t fullFrame = 3;
-    return {int16_t(picture.width),
-            int16_t(picture.height),
-            picture.ratio,
-            fullFrame,
-            1,
-            const_cast<uint32_t *>(picture.pixels.data())};
+    return {.width = int16_t(picture.width),
+            .height = int16_t(picture.height),
+            .ratio = picture.ratio,
+            .fields = fullFrame,
+            .alpha = 1,
+            .pixels = const_cast<uint32_t *>(picture.pixels.data())};
 }
 
 // Returns a hash of the picture: FNV-1a, a pixel at a time. Never 0.

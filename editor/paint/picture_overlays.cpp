@@ -20,6 +20,8 @@ using enum dialogs::texture_paint::Item;
 // One plane for each kind of drawing, so that they don't affect each other. Nothing else uses these colours.
 static constexpr int invertedPlane = 0x40, overlayPlane = 0x80;
 
+static constexpr int REPLACE = 3, INVERT = 6; // for gl::logicop
+
 static vn_PaintDrawing present = VN_PAINT_DRAW_PICTURE;
 static std::optional<vn_DialogDrawing> inDialog;
 
@@ -35,7 +37,7 @@ void vn_paintDrawMode(vn_PaintDrawing mode)
     if (mode == std::exchange(present, mode))
         return;
     if (inDialog) {
-        gl::logicop(3);
+        gl::logicop(REPLACE);
         gl::writemask(0xff);
         gl::popviewport();
         inDialog.reset();
@@ -50,7 +52,7 @@ void vn_paintDrawMode(vn_PaintDrawing mode)
     const int plane = mode == VN_PAINT_DRAW_INVERTED ? invertedPlane : overlayPlane;
     gl::writemask(plane);
     gl::color(plane);
-    gl::logicop(mode == VN_PAINT_DRAW_INVERTED ? 6 : 3);
+    gl::logicop(mode == VN_PAINT_DRAW_INVERTED ? INVERT : REPLACE);
     gl::pushviewport();
     clipTo(vn_paintViewArea());
 }
@@ -74,7 +76,7 @@ void vn_paintClearPlanes(vn_PaintDrawing mode)
         return;
     vn_paintDrawMode(mode);
     if (inDialog) {
-        gl::logicop(3);
+        gl::logicop(REPLACE);
         gl::color(0);
         gl::clear();
     }

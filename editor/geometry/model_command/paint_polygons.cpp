@@ -126,8 +126,8 @@ void VN_polySelection()
     auto *view = VN_activeEvent && VN_activeEvent->type == VN_EVENT_VIEW
                      ? static_cast<__VN_Grafport *>(VN_activeEvent->data)
                      : nullptr;
-    const int shows = view && view->camera ? view->camera->viewType : int(VN_VIEW_SCHEMATIC);
-    if ((shows < VN_VIEW_FRONT || shows > VN_VIEW_PERSPECTIVE) && shows != VN_VIEW_ORTHOGRAPHIC)
+    const int shownType = view && view->camera ? view->camera->viewType : int(VN_VIEW_SCHEMATIC);
+    if ((shownType < VN_VIEW_FRONT || shownType > VN_VIEW_PERSPECTIVE) && shownType != VN_VIEW_ORTHOGRAPHIC)
         return;
 
     const vn_HistoryStep step;

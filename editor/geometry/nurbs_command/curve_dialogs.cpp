@@ -43,10 +43,9 @@ double vn_parameterSliderGet(__VN_Dialog *dialog, const VN_NurbsDir &dir, int te
 
 void vn_refreshUnderDialog()
 {
-    constexpr int normalPlanes = 16; // of the normal drawing mode
     const int window = gl::winget(), mode = gl::getdrawmode();
     gl::winset(VN_sysid);
-    gl::drawmode(normalPlanes);
+    gl::drawmode(gl::NORMALDRAW);
     vn_refreshDragged(VN_REFRESH_GHOSTED);
     gl::winset(window);
     gl::drawmode(mode);

@@ -51,12 +51,12 @@ const char *vn_whyNotCopied(const __VN_GrafNode *node)
 
 vn_CopyGroup vn_groupCopies(VN_GrafList *list, int copies)
 {
-    vn_CopyGroup group = {VN_glbDuplic.connectionTo == 2, 0, 0, nullptr};
-    if (copies < 2 || VN_glbDuplic.connectionTo == 0)
+    vn_CopyGroup group = {VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT, 0, 0, nullptr};
+    if (copies < 2 || VN_glbDuplic.connectionTo == VN_COPIES_AT_ROOT)
         return group;
 
-    group.always = VN_glbDuplic.connectionTo == 1;
-    group.roots = VN_glbDuplic.connectionTo == 2 && VN_glbDuplic.createNull;
+    group.always = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_NEW_PARENT;
+    group.roots = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT && VN_glbDuplic.createNull;
     if (group.always || group.roots)
         group.null = VN_graflistAddData(list, VN_modelAllocate("null"), VN_GRAF_MODEL, 0);
     group.link = 1;
@@ -127,11 +127,11 @@ static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model
         return node;
     }
 
-    const std::string free = VN_elemdictGetNewPrefix(dict, chapters::models, prefix);
+    const std::string newPrefix = VN_elemdictGetNewPrefix(dict, chapters::models, prefix);
     const TemporaryValue keepsName(VN_uniqueNameFlag, 0);
     __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
     if (const __VN_Elem *elem = node ? vn_elementOf(copy) : nullptr)
-        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, elem->index, free.c_str(), 0);
+        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, elem->index, newPrefix.c_str(), 0);
     return node;
 }
 

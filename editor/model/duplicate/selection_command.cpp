@@ -287,7 +287,7 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const CopiedNod
     const bool isPosed = skeleton && isCopied(skeleton, copied);
     if (VN_glbDuplic.transfoAnim && skeleton && !isPosed)
         left.push_back("skeleton");
-    const bool staysBelowParent = VN_glbDuplic.connectionTo == 2 || vn_hasPlacementKeys(model),
+    const bool staysBelowParent = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT || vn_hasPlacementKeys(model),
                isBentBelow = model->latdep == model || isCopied(model->latdep, copied);
     const bool areLeft = isBentBelow
                              ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))

@@ -164,14 +164,14 @@ static void deleteRows(const Rows &rows)
         return;
 
     std::sort(numbers.rbegin(), numbers.rend()); // highest first, so that the remaining numbers stay valid
-    const vn_HistoryStep one;
+    const vn_HistoryStep step;
     for (const int number : numbers) {
         const int point = rows.pointOn(number, direction);
         vn_changeDefinitions(rows.point.node, [&](void *geometry) {
-            const int gone =
+            const int isDeleted =
                 patch ? VN_patchDeleteRow(static_cast<VN_Patch *>(geometry), point, direction, VN_gblIndex)
                       : VN_nurbsSrfDeleteRow(static_cast<VN_NurbsSrf *>(geometry), point, direction);
-            if (!gone)
+            if (!isDeleted)
                 VN_statusDisplayMessage("Error with Delete Point", VN_SEVERITY_WARNING);
         });
     }
@@ -238,7 +238,7 @@ void VN_mdlDeleteSelection(int target, int expected)
         return;
     }
     const bool tagged = target == VN_MANIP_TAG;
-    const vn_HistoryStep one;
+    const vn_HistoryStep step;
     bool isFound = false;
     int gone = 0;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
