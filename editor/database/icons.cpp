@@ -28,7 +28,7 @@
 
 using std::string;
 
-static constexpr int GAP = 10, LINE = 15, BAR = 20, ICONS_PER_ROW_MODE = 16;
+static constexpr int GAP = 10, LINE = 15, BAR = 20;
 
 // ---- The pictures
 
@@ -218,7 +218,7 @@ void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, V
     VN_Scroll *scroll = vn_dialogItem(dialog, item);
     if (!scroll || !list)
         return;
-    auto *layout = new VN_DbIconLayout{list, {}, mode == ICONS_PER_ROW_MODE};
+    auto *layout = new VN_DbIconLayout{list, {}, mode == VN_ICONS_OF_CLIPS};
     for (int i = 0; i < list->count; ++i) {
         const __VN_Textnode &entry = list->entries[i];
         layout->cells.push_back(layout->isList ? Cell{entry.icon ? entry.icon : noIcon(), {entry.text}, false}

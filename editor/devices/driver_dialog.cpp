@@ -257,7 +257,7 @@ class DriverDialog
         case ADD:
         case REPLACE:
             if (_vn_ChnDrv chosen; choose(&chosen))
-                put(chosen, item == REPLACE);
+                addOrReplace(chosen, item == REPLACE);
             channel = -1;
             break;
         case REMOVE:
@@ -343,7 +343,7 @@ class DriverDialog
         return true;
     }
 
-    void put(const _vn_ChnDrv &chosen, bool replaces)
+    void addOrReplace(const _vn_ChnDrv &chosen, bool replaces)
     {
         if (replaces && !vn_chnMayReplace(setup, driver, chosen))
             return vn_printMessage(VN_SEVERITY_ERROR, "Not replaced: connections need the former driver.");

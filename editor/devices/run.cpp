@@ -127,10 +127,10 @@ class ChannelRun
             vn_playbackTold = [](bool begins) {
                 if (begins) {
                     frame = VN_frameCurrent;
-                    run->connections.rest();
+                    run->connections.pause();
                 } else {
                     VN_frameCurrent = frame;
-                    run->connections.goOn();
+                    run->connections.resume();
                 }
             };
         }

@@ -224,8 +224,8 @@ class TakeDialog
             if (const std::string path = browse(dialog, FOLDER, "Take Load Directory"); !path.empty()) {
                 usesLast = false;
                 const std::filesystem::path chosen = path; // a folder of takes, or a file in it
-                std::error_code none;
-                showFolder(std::filesystem::is_regular_file(chosen, none) ? chosen.parent_path().string()
+                std::error_code ignored;
+                showFolder(std::filesystem::is_regular_file(chosen, ignored) ? chosen.parent_path().string()
                                                                           : path);
                 scan();
             }

@@ -297,7 +297,7 @@ void vn_cropMoveTo(VN_CropView *view, VN_Irect screen)
     view->viewHeight = heightOf(screen);
 }
 
-void vn_cropSee(VN_CropView *view, VN_Irect part)
+void vn_cropShowPart(VN_CropView *view, VN_Irect part)
 {
     if (!areEqual(view->seen, part))
         dispose(view, &view->actual);

@@ -27,6 +27,9 @@ static int number(std::span<const uint8_t> bytes, size_t from, size_t count)
 
 // ---- Commands
 
+// Kinds of settings
+enum : uint8_t { PAGE_GENERAL = 0x10, PAGE_CALIBRATION = 0x60, PAGE_TABLE = 0x70 };
+
 bool FilmRecorder::open(const char *path)
 {
     vn_printMessage(VN_SEVERITY_STATUS, "Open the SCSI bus...");
@@ -60,22 +63,22 @@ bool FilmRecorder::write(std::span<const uint8_t> data, bool moreFollows)
 bool FilmRecorder::selectTable(int table)
 {
     if (table == TABLE_DEFAULT)
-        return setUp({0x70, 0});
-    std::vector<uint8_t> block = {0x70, 1};
+        return setUp({PAGE_TABLE, 0});
+    std::vector<uint8_t> block = {PAGE_TABLE, 1};
     append(&block, table, 2);
     return setUp(block);
 }
 
 bool FilmRecorder::sendTable(std::span<const uint8_t> table)
 {
-    std::vector<uint8_t> block = {0x70, 2};
+    std::vector<uint8_t> block = {PAGE_TABLE, 2};
     block.insert(block.end(), table.begin(), table.end());
     return table.size() == tableSize && setUp(block);
 }
 
 bool FilmRecorder::sendCalibration(std::span<const int> sets)
 {
-    std::vector<uint8_t> block = {0x60, 2};
+    std::vector<uint8_t> block = {PAGE_CALIBRATION, 2};
     for (const int set : sets)
         append(&block, uint8_t(set), 4);
     return setUp(block);
@@ -83,7 +86,7 @@ bool FilmRecorder::sendCalibration(std::span<const int> sets)
 
 bool FilmRecorder::calibrate()
 {
-    return setUp({0x60, 0});
+    return setUp({PAGE_CALIBRATION, 0});
 }
 
 bool FilmRecorder::moveFilm(int frames)
@@ -131,7 +134,7 @@ std::string FilmRecorder::settings()
 {
     std::array<uint8_t, 16> sets;
     std::array<uint8_t, 70> general;
-    if (!ask(0x60, sets) || !ask(0x10, general))
+    if (!ask(PAGE_CALIBRATION, sets) || !ask(PAGE_GENERAL, general))
         return "";
 
     static constexpr const char *colours[] = {"red calset", "green calset", "blue calset", "clear calset"};

@@ -1,7 +1,5 @@
 // COPY: duplicates the clicked object.
 
-static constexpr int POLYGONS = 1; // for vn_duplicateSelection: copies polygons, not whole objects
-
 #include "editor/ui/keymode/keys.h"
 
 #include "core/database/chapters.h"
@@ -21,6 +19,8 @@ static constexpr int POLYGONS = 1; // for vn_duplicateSelection: copies polygons
 #include "editor/model/duplicate.h"
 #include "editor/model/duplicate/copy_in_scene.h"
 #include "editor/view/pick.h"
+
+static constexpr int POLYGONS = 1; // for vn_duplicateSelection: copies polygons, not whole objects
 
 static void refuse(const char *reason)
 {

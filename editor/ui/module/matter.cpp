@@ -184,18 +184,16 @@ static void stepTexture(VN_Event **)
 
 // ---- Previews ----
 
-enum : int { RAY_TRACER = 2 };
-
 template <int All>
 static void preview(VN_Event **)
 {
     if (!VN_warningIfPlottingRequired(vn_currentDict()))
         return;
-    if (vn_prevRenderer == RAY_TRACER) {
+    if (vn_prevRenderer == VN_PREVIEW_RAY_TRACER) {
         const VN_RenControl &control = VN_defaultControl;
         const bool isDragged = control.prvsbfrm && control.prvdwsub && VN_checkHighlightedWindow();
         if (!isDragged || VN_doSubregion(control.prv.xres, control.prv.yres))
-            VN_mentalPreview(All ? 1 : 2);
+            VN_mentalPreview(All ? VN_PREVIEW_VISIBLE_MODELS : VN_PREVIEW_SELECTED_MODELS);
         return;
     }
     VN_previewSelectionCall = !All;
