@@ -5,6 +5,7 @@
 #include "core/database/dbdir/manager.h"
 
 #include <stdlib.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <string>
@@ -28,6 +29,7 @@
 
 using std::string;
 
+// in pixels: between icons, height of a line of text, width of the scroll bar
 static constexpr int GAP = 10, LINE = 15, BAR = 20;
 
 // ---- The pictures
@@ -195,7 +197,7 @@ static Cell cellOf(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, const __V
                             : vn_dbIsDirectory(chapter, elem->index) ? folderIcon()
                             : !isFile && chapter->icon               ? chapter->icon
                                                                      : noIcon();
-    Cell cell = {icon, {}, !(node->mode & 0x80) && (db || isFile)};
+    Cell cell = {icon, {}, !(node->mode & S_IWUSR) && (db || isFile)};
     const string name = node->fullName ? node->fullName : "???";
     const bool isPicture = vn_dbIsPictureChapter(chapterId) || vn_dbNameIsPicture(name.c_str());
     if (isFile || isPicture) {

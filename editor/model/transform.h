@@ -43,7 +43,8 @@ void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
 void VN_tagRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
 void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
 
-// Selected polygons. kind is numbered differently here: 0 translate, 1 rotate, 2 scale.
+// Selected polygons. Here, kind is a VN_PolygonTransformation
+enum VN_PolygonTransformation : int { VN_POLYGONS_TRANSLATE, VN_POLYGONS_ROTATE, VN_POLYGONS_SCALE };
 void VN_polyTransform(__VN_Grafport *view, int group, int kind);
 
 // The current 2D texture
@@ -64,6 +65,6 @@ void VN_doCam(VN_Event *event); // zoom, 2D pan
 extern VN_TransformState vn_transform;
 void VN_initTransform(__VN_Grafport *view); // call it before the first VN_getTransDelta
 
-// Gives the translation of one pass. Returns 1 if it is absolute. *goOn: the caller sets it to 1; 0: the user has
+// Gives the translation of one pass. Returns 1 if it is absolute. *isAccepted: the caller sets it to 1; 0: the user has
 // cancelled.
-int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *goOn);
+int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *isAccepted);

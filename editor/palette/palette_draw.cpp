@@ -191,7 +191,6 @@ static void drawWheel(int x1, int y1, int x2, int y2, float lightness)
     }
 }
 
-static constexpr int colourGrid = 1; // entry of the menu VN_PAL_COLOURS_KIND
 static constexpr int gridColumns = 20, gridRows = 15; // cells of the grid
 
 // Draws hues in columns, from pale to dark, and two columns of greys.

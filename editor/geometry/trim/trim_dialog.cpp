@@ -61,7 +61,7 @@ struct Settings {
     VN_DblPnt customCentre = {0, 0, 0};
 
     void show(__VN_Dialog *dialog) const;
-    void take(__VN_Dialog *dialog, int item);
+    void handleClick(__VN_Dialog *dialog, int item);
     void readFields(__VN_Dialog *dialog);
     void fill(__VN_TrimmingData *data) const;
 };
@@ -87,7 +87,7 @@ class TrimDialog
   public:
     TrimDialog(__VN_GrafNode *selected, __VN_Model *shown, surfaceOpType kind);
     void run();
-    bool follow(); // called after each drawing of the dialog, and when the scene has changed
+    bool updateIfChanged(); // called after each drawing of the dialog, and when the scene has changed
 
   private:
     VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(source->definition); }
@@ -121,9 +121,9 @@ class TrimDialog
 Settings remembered[2]; // by operation
 TrimDialog *running;    // callbacks of the toolkit only get the dialog
 
-int followRunning(__VN_Dialog *)
+int updateRunning(__VN_Dialog *)
 {
-    return running->follow();
+    return running->updateIfChanged();
 }
 } // namespace
 
@@ -323,7 +323,7 @@ void TrimDialog::drop()
     VN_nurbsSrfDispose(&result);
 }
 
-bool TrimDialog::follow()
+bool TrimDialog::updateIfChanged()
 {
     if (digest() != madeFrom)
         make();
@@ -440,7 +440,7 @@ void TrimDialog::run()
     running = this;
     make();
     dialog->ownWindow = 1;
-    dialog->changeHook = followRunning; // called when the dialog is drawn
+    dialog->changeHook = updateRunning; // called when the dialog is drawn
     VN_dialogDraw(dialog);
 
     int item;

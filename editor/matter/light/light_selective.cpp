@@ -142,7 +142,7 @@ void VN_selLightHandler(VN_Event *event, int mode)
     }
 
     VN_displayStatus("");
-    const bool isAdding = mode == 1;
+    const bool isAdding = mode == VN_SELECTIVE_ADD;
     bool hasModels = false;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))

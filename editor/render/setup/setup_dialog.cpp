@@ -593,7 +593,7 @@ bool Setup::store()
 }
 
 // Lets the user drag the part of the picture to be rendered, if the settings want that. False: cancelled
-static bool hasRegion()
+static bool askForRegion()
 {
     const VN_RenControl &control = VN_defaultControl;
     return !control.rndsbfrm || !control.rnddwsub || VN_doSubregion(control.xres, control.yres);
@@ -632,11 +632,11 @@ void Setup::start()
         VN_renderSgi(VN_DISPLAY_ROTO_SH, vn_glRenderProps());
         break;
     case VN_RENDER_TRACER:
-        if (VN_checkHighlightedWindow() && hasRegion())
+        if (VN_checkHighlightedWindow() && askForRegion())
             VN_sequenceRenderMental(0);
         break;
     default:
-        if (hasRegion())
+        if (askForRegion())
             VN_sequenceRender();
     }
     gl::qreset(); // what was pressed during the render

@@ -185,7 +185,8 @@ void VN_setTimeline(int x)
                 isPreview ? previewFrame(frame) : showFrame(frame);
         }
 
-        VN_mouseLog(4, 0, getvaluator(VN_coordx), getvaluator(VN_coordy));
+        constexpr int releaseDevice = 4; // what the log expects for a released button
+        VN_mouseLog(releaseDevice, 0, getvaluator(VN_coordx), getvaluator(VN_coordy));
     }
     if (showsScene()) {
         if (VN_fastPlayBackActive)

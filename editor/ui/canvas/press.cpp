@@ -129,7 +129,6 @@ static bool chooseExit()
 
 int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device)
 {
-    constexpr int CORNER_CODE = 4; // in events
     if (control)
         VN_log(VN_LOGTYPE_USER, "[%d,%d] %s", group->id, control->id, control->label);
     else if (group->count > 0)
@@ -146,7 +145,7 @@ int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device)
     if (group->id == VN_GROUP_EXIT)
         return chooseExit();
     setEvent(control ? VN_EVENT_CONTROL : VN_EVENT_GROUP, group->id,
-             part == VN_PART_CORNER ? CORNER_CODE
+             part == VN_PART_CORNER ? VN_CORNER_CODE
              : control      ? control->id
                             : -1,
              group);

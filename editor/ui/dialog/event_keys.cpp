@@ -128,7 +128,7 @@ static void redrawTyped(VN_Scroll *item)
     vn_fieldScrollToCursor(item);
     VN_scrollTextEditDraw(item, 1);
     if (vn_dataOf<VN_TextEdit>(item)->fieldType == VN_FIELD_TEXT)
-        VN_scrollPosDraw(item, 0, 0);
+        VN_scrollPosDraw(item, VN_ARROWS_BOTH, 0);
 }
 
 static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)

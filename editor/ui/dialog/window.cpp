@@ -105,7 +105,7 @@ static bool showChanges(const __VN_Dialog *dialog);
 vn_DialogDrawing::vn_DialogDrawing(const VN_Scroll *item) : vn_DialogDrawing(vn_dialogOfItem(item)) {}
 
 vn_DialogDrawing::vn_DialogDrawing(const __VN_Dialog *dialog)
-    : outer(drawnDialog), window(winget()), rgbmode(VN_rgbmode)
+    : formerDialog(drawnDialog), window(winget()), rgbmode(VN_rgbmode)
 {
     showChanges(dialog); // returns at once if items are being drawn already
     if (dialog && dialog->window > 0 && (dialog != drawnDialog || window != dialog->window)) {
@@ -141,7 +141,7 @@ vn_DialogDrawing::~vn_DialogDrawing()
     if (isElsewhere) {
         VN_rgbmode = rgbmode;
         winset(window);
-        drawnDialog = outer;
+        drawnDialog = formerDialog;
     }
 }
 

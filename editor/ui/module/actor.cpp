@@ -189,7 +189,7 @@ static void physics(VN_Event **)
     if (vn_dynadialogCheckValidity(Dialog))
         vn_doDialogDynamics(Dialog);
     if (Dialog == dialogs::matter::DIALOG)
-        setMode(0);
+        setMode(VN_NO_MODE);
 }
 
 template <int Mode, void (*Run)()>
@@ -197,7 +197,7 @@ static void simulate(VN_Event **)
 {
     setMode(Mode);
     Run();
-    setMode(0);
+    setMode(VN_NO_MODE);
 }
 
 static void fromStart()
@@ -205,7 +205,7 @@ static void fromStart()
     vn_simulateSegmentLaunch(1);
 }
 
-static void goOn()
+static void continueSimulation()
 {
     vn_simulateSegmentLaunch(0);
 }
@@ -249,7 +249,7 @@ static void drawChain(VN_Event **)
 static void flattenEffectors(VN_Event **)
 {
     vn_effectorRotationConstraint();
-    setMode(0);
+    setMode(VN_NO_MODE);
 }
 
 // Sets the constraint of new chains. Choosing the same type again removes it
@@ -287,7 +287,7 @@ static void toggleAssignment(VN_Event **)
 template <auto Function, auto... Arguments>
 static void endingMode(VN_Event **event)
 {
-    setMode(0);
+    setMode(VN_NO_MODE);
     vn_call<Function, Arguments...>(event);
 }
 
@@ -303,7 +303,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"remove physical properties", vn_call<vn_dodynamicInfoRemove>},
     {"key transition", vn_call<vn_simulateSaveKey>},
     {"simulate", simulate<SIMULATE, fromStart>},
-    {"continue simulation", simulate<SIMULATE_ON, goOn>},
+    {"continue simulation", simulate<SIMULATE_ON, continueSimulation>},
     {"stabilize", simulate<STABILIZE, vn_stabilizeLaunch>},
     {"deactivate simulation", changeSimulation<VN_DYNA_SWITCH_OFF>},
     {"activate simulation", changeSimulation<VN_DYNA_SWITCH_ON>},
