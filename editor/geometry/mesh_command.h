@@ -71,7 +71,7 @@ int vn_meshColourPolygons(VN_Mesh *mesh);
 struct vn_RowTexture {
     int32_t swap, flipU, flipV;
 };
-bool vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, bool checkOnly);
+bool vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &options, bool checkOnly);
 void TARN_t2dAutoAssign(); // asks for the options
 
 int VN_dialogMeshCleanup(VN_Mesh *mesh); // 1: accepted and done

@@ -52,7 +52,7 @@ vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double
 
 vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t, int direction)
 {
-    VN_NurbsDir dir = direction == 0 ? srf->uDir : srf->vDir;
+    VN_NurbsDir dir = direction == VN_PARAMETER_U ? srf->uDir : srf->vDir;
     if (!mayCut(dir, t))
         return {};
     vn_nurbsClampFactor(&t, &dir);

@@ -73,7 +73,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
     int item = 0, chosen = -1;
     {
         vn_TextRows rows(dialog, LIST);
-        const auto list = [&](int selected) {
+        const auto listShapes = [&](int selected) {
             std::vector<std::string> names;
             for (size_t i = 0; i < remaining.size(); ++i)
                 names.push_back(nameOf(int(i)));
@@ -84,7 +84,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
             const int selected = rows.chosen();
             VN_modelSetCurrentDefinition(model, selected < 0 ? 0 : remaining[size_t(selected)]);
         };
-        list(-1);
+        listShapes(-1);
         VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         while (item != OK && item != CANCEL) {
             item = VN_dialogGetEvent(dialog);
@@ -98,7 +98,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
             } else if (item == REMOVE) {
                 VN_displayStatus(("Shape '" + nameOf(selected) + "' has been removed.").c_str());
                 remaining.erase(remaining.begin() + selected);
-                list(std::min(selected, int(remaining.size()) - 1));
+                listShapes(std::min(selected, int(remaining.size()) - 1));
                 showShape();
             }
         }

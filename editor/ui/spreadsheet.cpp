@@ -18,18 +18,18 @@ vn_Sheet::vn_Sheet(__VN_Grafport *view) : view(view)
 {
     const auto onScroll = [](__VN_Scrollbar *bar, void *data, int position) {
         auto *sheet = static_cast<vn_Sheet *>(data);
-        (bar == sheet->down ? sheet->firstRow : sheet->firstColumn) = position;
+        (bar == sheet->verticalBar ? sheet->firstRow : sheet->firstColumn) = position;
         sheet->draw(true);
     };
     // measure() sets the sizes and ranges. An arrow scrolls by 1, 2 or 3 units, depending on the mouse button.
-    down = VN_scrollbarCreate(view, 0, 0, 0, 1, 0, 0, 0, 0, 1, 2, 3, this, onScroll);
-    across = VN_scrollbarCreate(view, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, this, onScroll);
+    verticalBar = VN_scrollbarCreate(view, 0, 0, 0, 1, 0, 0, 0, 0, 1, 2, 3, this, onScroll);
+    horizontalBar = VN_scrollbarCreate(view, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, this, onScroll);
 }
 
 vn_Sheet::~vn_Sheet()
 {
-    free(down);
-    free(across);
+    free(verticalBar);
+    free(horizontalBar);
 }
 
 VN_Irect vn_Sheet::area() const
@@ -84,10 +84,10 @@ void vn_Sheet::measure()
 
     // Hides the view, so that moving the scroll bars draws nothing.
     const TemporaryValue hidden(view->visible, 0);
-    VN_scrollbarSetPos(down, table.xmax + 1, table.ymax, table.ymax - table.ymin);
-    VN_scrollbarSetPos(across, table.xmin, table.ymin - 1, table.xmax - table.xmin);
-    VN_scrollbarSetUnits(down, nbRows, visibleRows, firstRow, std::max(visibleRows - 1, 1), 0);
-    VN_scrollbarSetUnits(across, nbColumns, fitting, firstColumn, std::max(fitting - 1, 1), 0);
+    VN_scrollbarSetPos(verticalBar, table.xmax + 1, table.ymax, table.ymax - table.ymin);
+    VN_scrollbarSetPos(horizontalBar, table.xmin, table.ymin - 1, table.xmax - table.xmin);
+    VN_scrollbarSetUnits(verticalBar, nbRows, visibleRows, firstRow, std::max(visibleRows - 1, 1), 0);
+    VN_scrollbarSetUnits(horizontalBar, nbColumns, fitting, firstColumn, std::max(fitting - 1, 1), 0);
 }
 
 bool vn_Sheet::fits() const
@@ -115,9 +115,9 @@ vn_SheetPart vn_Sheet::partAt(int x, int y) const
     if (x < all.xmin || x > all.xmax || y < all.ymin || y > all.ymax)
         return vn_SheetPart::NONE;
     if (x > table.xmax)
-        return y >= table.ymin ? vn_SheetPart::DOWN : vn_SheetPart::NONE;
+        return y >= table.ymin ? vn_SheetPart::VERTICAL_BAR : vn_SheetPart::NONE;
     if (y < table.ymin)
-        return vn_SheetPart::ACROSS;
+        return vn_SheetPart::HORIZONTAL_BAR;
     if (y > table.ymax - headingHeight)
         return x >= table.xmin + rowNumberWidth ? vn_SheetPart::HEADINGS : vn_SheetPart::NONE;
     return x < table.xmin + rowNumberWidth ? vn_SheetPart::ROW_NUMBERS : vn_SheetPart::CELLS;

@@ -57,7 +57,7 @@ static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, int cho
 
 static bool hasFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
 {
-    const int there = VN_dbCheckCreateShareSubdir(db, pane.list());
+    const int state = VN_dbCheckCreateShareSubdir(db, pane.list());
     if (state < 0)
         VN_setItemTitle(dialog, MESSAGE,
                         state == -2 ? "No permission to write in the SHARE."

@@ -27,6 +27,9 @@ static int number(std::span<const uint8_t> bytes, size_t from, size_t count)
 
 // ---- Commands
 
+// The first byte of a command
+enum : uint8_t { SET_UP = 0x04, RECEIVE_SETTINGS = 0x1C, CHOOSE_SETTINGS = 0x1D, WRITE = 0x2A };
+
 // Kinds of settings
 enum : uint8_t { PAGE_GENERAL = 0x10, PAGE_CALIBRATION = 0x60, PAGE_TABLE = 0x70 };
 
@@ -46,7 +49,7 @@ bool FilmRecorder::open(const char *path)
 
 bool FilmRecorder::setUp(const std::vector<uint8_t> &block)
 {
-    std::vector<uint8_t> command = {0x04, 0};
+    std::vector<uint8_t> command = {SET_UP, 0};
     append(&command, int64_t(block.size()), 3);
     command.push_back(0);
     return device.send(command, block);
@@ -54,7 +57,7 @@ bool FilmRecorder::setUp(const std::vector<uint8_t> &block)
 
 bool FilmRecorder::write(std::span<const uint8_t> data, bool moreFollows)
 {
-    std::vector<uint8_t> command = {0x2A, 0, 0, 0, 0};
+    std::vector<uint8_t> command = {WRITE, 0, 0, 0, 0};
     append(&command, int64_t(data.size()), 4);
     command.push_back(moreFollows);
     return device.send(command, data);
@@ -91,7 +94,8 @@ bool FilmRecorder::calibrate()
 
 bool FilmRecorder::moveFilm(int frames)
 {
-    std::vector<uint8_t> block = {0x10, uint8_t(frames < 0 ? 6 : 5)};
+    constexpr uint8_t FORWARD = 5, BACK = 6;
+    std::vector<uint8_t> block = {0x10, frames < 0 ? BACK : FORWARD};
     append(&block, abs(frames), 2);
     return write(block, false);
 }
@@ -119,8 +123,8 @@ bool FilmRecorder::ask(uint8_t page, std::span<uint8_t> answer)
     const auto command = [](uint8_t code, size_t size) {
         return std::array<uint8_t, 6>{code, 0, 0, uint8_t(size >> 8), uint8_t(size), 0};
     };
-    return device.send(command(0x1D, 1), std::array<uint8_t, 1>{page}) &&
-           device.receive(command(0x1C, answer.size()), answer);
+    return device.send(command(CHOOSE_SETTINGS, 1), std::array<uint8_t, 1>{page}) &&
+           device.receive(command(RECEIVE_SETTINGS, answer.size()), answer);
 }
 
 static std::string line(const char *name, int value, const char *unit = "")

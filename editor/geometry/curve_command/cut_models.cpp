@@ -169,7 +169,7 @@ void vn_modelCut(VN_Event *event)
     else if (model->type == VN_MODELTYPE_SPLINE)
         cutSpline(model, event, pick);
     else if (model->type == VN_MODELTYPE_NURBS_SURFACE)
-        VN_nurbsSrfExtract(model, 0, pick);
+        VN_nurbsSrfExtract(model, VN_SURFACE_CUT, pick);
     else
         VN_nurbsCrvCut(model, pick);
 }

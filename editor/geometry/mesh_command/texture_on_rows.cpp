@@ -39,7 +39,7 @@ class QuadRows
     explicit QuadRows(const VN_Mesh *mesh) : mesh(mesh) {}
 
     bool find(); // false: the selection isn't a rectangle, and the user was told
-    void lay(__VN_Model *model, const vn_RowTexture &how) const;
+    void lay(__VN_Model *model, const vn_RowTexture &options) const;
 
   private:
     std::optional<QuadSide> across(const QuadSide &from, bool selectedOnly) const;
@@ -148,7 +148,7 @@ static std::vector<float> relativePositions(const std::vector<VN_Vector> &points
     return distances;
 }
 
-void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
+void QuadRows::lay(__VN_Model *model, const vn_RowTexture &options) const
 {
     // The lines of points between the rows, and on both sides of them
     const size_t nbRows = rows.size(), nbColumns = rows[0].size();
@@ -180,37 +180,37 @@ void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
                     if (at.polygon >= shape->nbPolygons || shape->polygons[at.polygon].nbNodes != 4)
                         continue;
                     VN_Node &node = shape->polygons[at.polygon].nodes[(at.side + corner) % 4];
-                    node.u = how.flipU ? 1 - u[column][line] : u[column][line];
-                    node.v = how.flipV ? 1 - v[line][column] : v[line][column];
-                    if (how.swap)
+                    node.u = options.flipU ? 1 - u[column][line] : u[column][line];
+                    node.v = options.flipV ? 1 - v[line][column] : v[line][column];
+                    if (options.swap)
                         std::swap(node.u, node.v);
                 }
         vn_meshChanged(shape);
     }
 }
 
-bool vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, bool checkOnly)
+bool vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &options, bool checkOnly)
 {
     QuadRows rows(static_cast<VN_Mesh *>(model->definition));
     if (!rows.find())
         return false;
     if (!checkOnly)
-        rows.lay(model, how);
+        rows.lay(model, options);
     return true;
 }
 
 // ---- The command
 
 // Returns true if accepted. withTexture: the selected polygons get their own texture
-static bool askHow(vn_RowTexture *how, bool *withTexture)
+static bool askForOptions(vn_RowTexture *options, bool *withTexture)
 {
     using enum dialogs::assign_2d_texture::Item;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 
-    int32_t *const switches[] = {&how->swap, &how->flipU, &how->flipV};
-    vn_RowTexture chosen = *how;
+    int32_t *const switches[] = {&options->swap, &options->flipU, &options->flipV};
+    vn_RowTexture chosen = *options;
     int32_t *const states[] = {&chosen.swap, &chosen.flipU, &chosen.flipV};
     VN_setStateItem(dialog, COORDINATES_ONLY, 1);
     VN_setStateItem(dialog, NEW_TEXTURE, 0);
@@ -271,9 +271,9 @@ void TARN_t2dAutoAssign()
     if (!vn_modelIsMesh(model))
         return displayStatusWarning("One mesh must be selected.");
 
-    static vn_RowTexture how; // kept for the next time
+    static vn_RowTexture options; // kept for the next time
     bool withTexture = false;
-    if (!askHow(&how, &withTexture) || !vn_layTextureOnRows(model, how, true))
+    if (!askForOptions(&options, &withTexture) || !vn_layTextureOnRows(model, options, true))
         return;
 
     if (withTexture) {
@@ -287,7 +287,7 @@ void TARN_t2dAutoAssign()
         VN_currentCurrentMap(VN_shwTxt, 0);
     }
     VN_modelSaveHistoryGeometry(list->lastSelected, VN_GEOTARGET_GEOMETRY);
-    vn_layTextureOnRows(model, how, false);
+    vn_layTextureOnRows(model, options, false);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     VN_glDeleteDispList(model);
     VN_removeTriangle(model, 0);

@@ -26,6 +26,7 @@
 namespace
 {
 using enum dialogs::open_close_surface::Item;
+constexpr int NON_UNIFORM = 2; // index in NURBS_KNOTS_NAME
 enum Mode : int { NORMAL, SMOOTH, LINEAR };
 enum Direction : int { U, V, BOTH };
 
@@ -67,7 +68,7 @@ static void close(__VN_NurbsCrv *curve, Closing how)
         VN_nurbsCrvClose(curve, how.mode);
     }
     if (how.mode != NORMAL && dir.order != 2)
-        curve->uniformity = 2;
+        curve->uniformity = NON_UNIFORM;
     curve->curveDraw = 1 << how.mode;
 }
 
@@ -95,7 +96,7 @@ static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &how)
             continue;
         closeDirection(model, srf, how, direction);
         if (how.mode != NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
-            srf->uniformity = 2;
+            srf->uniformity = NON_UNIFORM;
         (direction == U ? srf->uOption : srf->vOption) = 1 << how.mode;
     }
 }
@@ -226,7 +227,7 @@ static void closeAll(__VN_Model *model, const Closing &how)
                          [&](void *geometry) { close(model, geometry, how); });
 }
 
-static bool askHowToClose(__VN_Model *model, int number)
+static bool askAndClose(__VN_Model *model, int number)
 {
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
@@ -260,7 +261,7 @@ static bool askHowToClose(__VN_Model *model, int number)
 int VN_dialogNurbsCrvClose(__VN_Model *model)
 {
     if (static_cast<const __VN_NurbsCrv *>(model->definition)->dir.order != 2)
-        return askHowToClose(model, dialogs::open_close_curve::DIALOG);
+        return askAndClose(model, dialogs::open_close_curve::DIALOG);
     closeAll(model, {}); // there is only one way to do it
     return 0;
 }
@@ -277,5 +278,5 @@ int VN_dialogNurbsSrfClose(__VN_Model *model)
         vn_warnUser("Surfaces capped in U and V can't be opened or closed.");
         return 0;
     }
-    return askHowToClose(model, DIALOG);
+    return askAndClose(model, DIALOG);
 }

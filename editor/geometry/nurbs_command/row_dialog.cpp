@@ -119,9 +119,9 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
             const double u = vn_parameterSliderGet(dialog, shown->uDir, U),
                          v = vn_parameterSliderGet(dialog, shown->vDir, V);
             if (direction != IN_V)
-                vn_subdivideNurbsSurface(model, u, 0, continuity);
+                vn_subdivideNurbsSurface(model, u, VN_PARAMETER_U, continuity);
             if (direction != IN_U)
-                vn_subdivideNurbsSurface(model, v, 1, continuity);
+                vn_subdivideNurbsSurface(model, v, VN_PARAMETER_V, continuity);
             shown = static_cast<VN_NurbsSrf *>(model->definition); // may have been replaced by a deformation
             shown->highlighted = 1;
         }

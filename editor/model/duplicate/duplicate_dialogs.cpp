@@ -173,7 +173,8 @@ namespace
 struct Sharing {
     int item;
     int32_t *copy, *share;
-    int32_t choice; // 0 a copy, 1 shared, 2 neither
+    int32_t choice;
+    enum : int { COPY, SHARE, NEITHER }; // the choices, in the order of the buttons
 };
 } // namespace
 
@@ -233,7 +234,7 @@ void vn_dialogDuplicationOptions()
 
     const auto show = [&](__VN_Dialog *dialog) {
         for (Sharing &sharing : sharings)
-            sharing.choice = *sharing.copy ? 0 : *sharing.share ? 1 : 2;
+            sharing.choice = *sharing.copy ? Sharing::COPY : *sharing.share ? Sharing::SHARE : Sharing::NEITHER;
         vn_recordShow(dialog, fields);
         greyOptions(dialog);
     };
@@ -256,8 +257,8 @@ void vn_dialogDuplicationOptions()
         [&](__VN_Dialog *dialog) {
             vn_recordStore(dialog, fields);
             for (const Sharing &sharing : sharings) {
-                *sharing.copy = sharing.choice == 0;
-                *sharing.share = sharing.choice == 1;
+                *sharing.copy = sharing.choice == Sharing::COPY;
+                *sharing.share = sharing.choice == Sharing::SHARE;
             }
         });
     if (!accepted)

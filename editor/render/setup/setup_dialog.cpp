@@ -116,9 +116,9 @@ static std::string methodOf(const Setup &setup)
     const VN_RenControl &control = setup.control;
     const VN_MentalRay &tracer = control.tracer;
     if (setup.isTracer()) {
-        const char *filter = tracer.mrfiltt == 1   ? "NONE"
-                             : tracer.mrfiltt == 2 ? "Gauss"
-                             : tracer.mrfiltt == 4 ? "Box"
+        const char *filter = tracer.mrfiltt == VN_TRACER_NO_FILTER   ? "NONE"
+                             : tracer.mrfiltt == VN_TRACER_GAUSS ? "Gauss"
+                             : tracer.mrfiltt == VN_TRACER_BOX ? "Box"
                                                    : "Tri";
         return std::string(tracer.mradapt ? "Adaptive (" : "Fixed (") + filter + ")";
     }

@@ -86,9 +86,9 @@ static void drawRow(int row, bool upper)
     }
 }
 
-static std::array<int, 5> shown;
+static std::array<int, 5> shownSettings;
 
-static std::array<int, 5> present()
+static std::array<int, 5> currentSettings()
 {
     return {activeRow(), VN_glbManip.target, VN_glbManip.scaleMode, VN_glbManip.rotateMode,
             VN_glbManip.translateMode};
@@ -98,7 +98,7 @@ static void drawBox()
 {
     if (!hasMainWindow())
         return;
-    shown = present();
+    shownSettings = currentSettings();
     const OnMainWindow window;
     const VN_Irect box = modeBox();
     color(VN_statusBack);
@@ -176,7 +176,7 @@ void vn_statusDisplayModeBox()
 
 void vn_modeBoxUpdate()
 {
-    if (shown != present())
+    if (shownSettings != currentSettings())
         drawBox();
 }
 

@@ -83,15 +83,15 @@ std::vector<int> vn_dialogReadingOrder(const __VN_Dialog *dialog)
 
     // The order is needed whenever the program looks for items that have changed, even at each step of a slider, so
     // it is kept until an item moves.
-    struct Known {
+    struct CachedOrder {
         Items items;
         std::vector<int> order;
     };
-    static std::unordered_map<const __VN_Dialog *, Known> known;
-    Known &last = known[dialog];
-    if (items != last.items) {
-        last = {std::move(items), {}};
-        appendInOrder(last.items, &last.order);
+    static std::unordered_map<const __VN_Dialog *, CachedOrder> cache;
+    CachedOrder &cached = cache[dialog];
+    if (items != cached.items) {
+        cached = {std::move(items), {}};
+        appendInOrder(cached.items, &cached.order);
     }
-    return last.order;
+    return cached.order;
 }

@@ -181,6 +181,6 @@ void vn_Sheet::draw(bool front)
         drawRowNumbers(table);
         clip({0, VN_xmaxscreen, 0, VN_ymaxscreen});
     }
-    VN_scrollbarDraw(down, front);
-    VN_scrollbarDraw(across, front);
+    VN_scrollbarDraw(verticalBar, front);
+    VN_scrollbarDraw(horizontalBar, front);
 }

@@ -38,10 +38,10 @@ void vn_Sheet::press(const VN_Event &event)
     switch (part) {
     case vn_SheetPart::NONE:
         return;
-    case vn_SheetPart::DOWN:
-        return VN_scrollbarHandleEvent(down, &copy);
-    case vn_SheetPart::ACROSS:
-        return VN_scrollbarHandleEvent(across, &copy);
+    case vn_SheetPart::VERTICAL_BAR:
+        return VN_scrollbarHandleEvent(verticalBar, &copy);
+    case vn_SheetPart::HORIZONTAL_BAR:
+        return VN_scrollbarHandleEvent(horizontalBar, &copy);
     case vn_SheetPart::ROW_NUMBERS:
         if (position.row >= 0 && (isPicking || event.code == gl::LEFTMOUSE))
             drag(part, {position.row, 0}, event.code);
@@ -80,13 +80,13 @@ void vn_Sheet::scrollTowards(int x, int y)
 {
     const VN_Irect table = area();
     if (x < table.xmin + rowNumberWidth)
-        VN_scrollbarMoveLeft(across, 1, 1);
+        VN_scrollbarMoveLeft(horizontalBar, 1, 1);
     else if (x > table.xmax)
-        VN_scrollbarMoveRight(across, 1, 1);
+        VN_scrollbarMoveRight(horizontalBar, 1, 1);
     if (y > table.ymax - headingHeight)
-        VN_scrollbarMoveUp(down, 1, 1);
+        VN_scrollbarMoveUp(verticalBar, 1, 1);
     else if (y < table.ymin)
-        VN_scrollbarMoveDown(down, 1, 1);
+        VN_scrollbarMoveDown(verticalBar, 1, 1);
 }
 
 // Selects all cells between the press and the pointer, or deselects them if the pressed cell was selected. With Shift
