@@ -95,8 +95,8 @@ static bool findSelected(__VN_Model **model)
     return isFit;
 }
 
-// Takes over what was changed in the texture while the model had it
-static bool take(__VN_LclMap *texture, const __VN_LclMap &shown, bool isSaved)
+// If the pictures were saved, stores what was changed in the texture while the model had it
+static bool keepIfSaved(__VN_LclMap *texture, const __VN_LclMap &shown, bool isSaved)
 {
     if (isSaved)
         vn_paintTextureFollow(texture, shown);
@@ -109,11 +109,11 @@ static bool paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shownTex
     __VN_Elem *element = vn_elementOf(model);
     if (element && texture && isNew) {
         const ShowNewTexture preview(model, texture, isGlobal);
-        return take(texture, *preview.shown, vn_paintDialog(element, preview.shown));
+        return keepIfSaved(texture, *preview.shown, vn_paintDialog(element, preview.shown));
     }
     if (element && texture && shownTexture) {
         const ShowEditedTexture preview(shownTexture, *texture);
-        return take(texture, *preview.shown, vn_paintDialog(element, preview.shown));
+        return keepIfSaved(texture, *preview.shown, vn_paintDialog(element, preview.shown));
     }
     return vn_paintDialog(element, texture);
 }

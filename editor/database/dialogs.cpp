@@ -111,7 +111,7 @@ void VN_scrollingMsgBoxId(VN_Textlist *list, int number, const char *label, cons
         VN_setDialogTitle(dialog, title);
     VN_setItemTitle(dialog, LABEL, label);
     VN_setTexview(dialog, LINES, list ? list->count : 0, list ? list->entries : nullptr);
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     while (VN_dialogGetEvent(dialog) != EXIT) {
     }
     VN_dialogClose(dialog);
@@ -154,7 +154,7 @@ void vn_dialogShowMessages()
                     (std::string("Messages of this run. Those of all are in ") + vn_statusPath()).c_str());
     VN_setTexview(dialog, LINES, lines->count, lines->entries);
     VN_textviewSetTopItem(dialog, LINES, lines->count);
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     while (VN_dialogGetEvent(dialog) != EXIT) {
     }
     VN_dialogClose(dialog);

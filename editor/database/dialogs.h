@@ -18,8 +18,7 @@ struct vn_Question;
 // list of texts
 
 // Opens the browser and returns 1 if accepted. mode: VN_DbMode, its purpose; level: VN_DbLevel, where it starts.
-// *lastLevel,
-// *directory and *suffix, which can be null, get the place where the user ended.
+// *lastLevel, *directory and *suffix, which can be null, get the place where the user ended.
 int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int mode, int level, int nbSuffixes,
                        const char *const *suffixes, int multiple, int canBeViewed, int *lastLevel,
                        char **directory, char **suffix);

@@ -5,6 +5,7 @@
 #include "core/database/dbdir/manager.h"
 
 #include <stdlib.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <string>
@@ -28,7 +29,8 @@
 
 using std::string;
 
-static constexpr int GAP = 10, LINE = 15, BAR = 20, ICONS_PER_ROW_MODE = 16;
+// in pixels: between icons, height of a line of text, width of the scroll bar
+static constexpr int GAP = 10, LINE = 15, BAR = 20;
 
 // ---- The pictures
 
@@ -195,7 +197,7 @@ static Cell cellOf(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, const __V
                             : vn_dbIsDirectory(chapter, elem->index) ? folderIcon()
                             : !isFile && chapter->icon               ? chapter->icon
                                                                      : noIcon();
-    Cell cell = {icon, {}, !(node->mode & 0x80) && (db || isFile)};
+    Cell cell = {icon, {}, !(node->mode & S_IWUSR) && (db || isFile)};
     const string name = node->fullName ? node->fullName : "???";
     const bool isPicture = vn_dbIsPictureChapter(chapterId) || vn_dbNameIsPicture(name.c_str());
     if (isFile || isPicture) {
@@ -218,7 +220,7 @@ void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, V
     VN_Scroll *scroll = vn_dialogItem(dialog, item);
     if (!scroll || !list)
         return;
-    auto *layout = new VN_DbIconLayout{list, {}, mode == ICONS_PER_ROW_MODE};
+    auto *layout = new VN_DbIconLayout{list, {}, mode == VN_ICONS_OF_CLIPS};
     for (int i = 0; i < list->count; ++i) {
         const __VN_Textnode &entry = list->entries[i];
         layout->cells.push_back(layout->isList ? Cell{entry.icon ? entry.icon : noIcon(), {entry.text}, false}

@@ -11,7 +11,9 @@ struct VN_Textlist;
 
 void VN_dbListPrepareChapterIcons(VN_ElemDict *dict); // loads the icons that are missing
 
-// Loads and draws the icons. mode: VN_DbMode; 16: the entries have icons, db and chapter are null, and chapterId is -1
+enum VN_IconListMode : int { VN_ICONS_OF_ELEMENTS, VN_ICONS_OF_CLIPS = 16 };
+
+// Loads and draws the icons. The entries of clips have icons already: db and chapter are null then, and chapterId is -1
 void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, VN_Textlist *list,
                            __VN_Dialog *dialog, int item, int mode);
 void VN_dbListIconsDraw(__VN_Dialog *dialog, int item, int clear);

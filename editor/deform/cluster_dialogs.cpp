@@ -53,7 +53,7 @@ namespace
 using enum dialogs::set_cluster::Item;
 
 struct SetChoice {
-    int item = 0; // CREATE, SET_ACTIVE or CANCEL; 0 there was no dialog
+    int item = 0; // CREATE, SET_ACTIVE or CANCEL; 0: there was no dialog
     std::string name;
 };
 } // namespace

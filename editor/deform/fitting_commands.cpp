@@ -114,7 +114,7 @@ static __VN_Model *pickCarrier(VN_Event **event)
 }
 
 template <class Kind>
-static void putOn(VN_Event **event, int branch)
+static void fitToPicked(VN_Event **event, int branch)
 {
     __VN_Model *model = vn_modelToDeform(Kind::create);
     if (!model)
@@ -153,12 +153,12 @@ static void putOn(VN_Event **event, int branch)
 
 void vn_splineFittingCreate(VN_Event **event, int branch)
 {
-    putOn<OnCurve>(event, branch);
+    fitToPicked<OnCurve>(event, branch);
 }
 
 void vn_patchFittingCreate(VN_Event **event, int branch)
 {
-    putOn<OnSurface>(event, branch);
+    fitToPicked<OnSurface>(event, branch);
 }
 
 // ---- Reset, deactivate, remove

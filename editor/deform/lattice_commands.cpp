@@ -50,7 +50,7 @@ struct Interpolations {
     static void click(__VN_Dialog *dialog, int item, void *data)
     {
         for (vn_Choice &axis : static_cast<Interpolations *>(data)->axes)
-            axis.take(dialog, item);
+            axis.handleClick(dialog, item);
     }
     VN_LatInterp operator[](int axis) const { return VN_LatInterp(axes[axis].chosen); }
 };

@@ -92,7 +92,7 @@ void WaveDialog::showDisplacement()
 
 void WaveDialog::handle(int item)
 {
-    type.take(dialog, item);
+    type.handleClick(dialog, item);
     for (int i = 0; i < 3; ++i)
         if (item == displacements[i]) {
             displacement = i;

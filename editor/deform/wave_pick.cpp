@@ -35,9 +35,9 @@ wave_list_struct *vn_waveFindFromSelection()
     return vn_waveOf(vn_selectedLast(VN_CHAP_WAVES));
 }
 
-// Waits until the user picks a node that willDo() accepts. Returns null if the user does something else.
-template <class WillDo>
-static __VN_GrafNode *pickNode(bool rightCancels, const WillDo &willDo)
+// Waits until the user picks a node for which accepts() is true. Returns null if the user does something else.
+template <class Accepts>
+static __VN_GrafNode *pickNode(bool rightCancels, const Accepts &accepts)
 {
     const MousePrompt prompt("Pick", "Pick", rightCancels ? "Cancel" : "Pick");
     while (const VN_Event *event = VN_getEvent()) {
@@ -48,8 +48,8 @@ static __VN_GrafNode *pickNode(bool rightCancels, const WillDo &willDo)
         if (event->type != VN_EVENT_VIEW || (rightCancels && event->code == VN_buttonRight))
             return nullptr;
 
-        __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), willDo);
-        if (node && willDo(node))
+        __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), accepts);
+        if (node && accepts(node))
             return node;
     }
     return nullptr;

@@ -143,7 +143,7 @@ class ConnectionDialog
             if (item <= 0)
                 continue;
             handle(item, VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE);
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         }
         return item == OK;
     }

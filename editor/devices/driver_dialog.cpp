@@ -80,7 +80,7 @@ static void editSettings(_vn_ChnDrv *driver)
         else
             continue;
         showAvailable(dialog, mode, remote);
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (item == OK) {
         const float frequency = VN_getTexedFloat(dialog, FREQUENCY);
@@ -204,7 +204,7 @@ class DriverDialog
                 continue;
             handle(item, VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE);
             show();
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         }
         return item == OK;
     }
@@ -257,7 +257,7 @@ class DriverDialog
         case ADD:
         case REPLACE:
             if (_vn_ChnDrv chosen; choose(&chosen))
-                put(chosen, item == REPLACE);
+                addOrReplace(chosen, item == REPLACE);
             channel = -1;
             break;
         case REMOVE:
@@ -343,7 +343,7 @@ class DriverDialog
         return true;
     }
 
-    void put(const _vn_ChnDrv &chosen, bool replaces)
+    void addOrReplace(const _vn_ChnDrv &chosen, bool replaces)
     {
         if (replaces && !vn_chnMayReplace(setup, driver, chosen))
             return vn_printMessage(VN_SEVERITY_ERROR, "Not replaced: connections need the former driver.");

@@ -153,7 +153,7 @@ bool LiveConnections::start()
     for (const channel_item_strct &connection : setup.items)
         if (canRun(connection))
             install(connection);
-    return canGoOn();
+    return canResume();
 }
 
 bool LiveConnections::followSelection()
@@ -165,28 +165,28 @@ bool LiveConnections::followSelection()
         if (canRun(connection))
             install(connection);
     vn_elemdictSetChanged(vn_currentDict());
-    return canGoOn();
+    return canResume();
 }
 
-void LiveConnections::rest()
+void LiveConnections::pause()
 {
     for (Live &live : connections)
         if (live.serial >= 0) {
             uninstall(live);
-            live.rests = true;
+            live.isPaused = true;
         }
     vn_elemdictSetChanged(vn_currentDict());
 }
 
-void LiveConnections::goOn()
+void LiveConnections::resume()
 {
     for (Live &live : connections)
-        if (std::exchange(live.rests, false))
+        if (std::exchange(live.isPaused, false))
             install(*live.connection);
     vn_elemdictSetChanged(vn_currentDict());
 }
 
-bool LiveConnections::canGoOn()
+bool LiveConnections::canResume()
 {
     if (isIdle()) {
         vn_printMessage(VN_SEVERITY_ERROR, "No valid channel items to update");

@@ -21,8 +21,8 @@ class LiveConnections
     // driven; settings always are
     bool start();
     bool followSelection(); // restarts with the objects that are selected now. Keeps what was recorded
-    void rest();            // removes the connections from the scene until goOn()
-    void goOn();
+    void pause();            // removes the connections from the scene until resume()
+    void resume();
     bool isIdle() const;                                // no connection runs
     bool drivesObjects() const;                         // there is something to record
     std::vector<int> drivers() const;                   // indexes of the drivers that are needed
@@ -58,7 +58,7 @@ class LiveConnections
         __VN_Elem *target;
         const VN_ExpArgNode *parameter; // null: the target is a channel
         int serial;                     // of its relations; -1: not running
-        bool rests;
+        bool isPaused;
         float startValue;
         std::vector<vn_ChnRef> inputs; // channels that the connection reads
         std::vector<std::vector<Sample>> passes;
@@ -69,7 +69,7 @@ class LiveConnections
     void addDrivers();
     void install(const channel_item_strct &connection);
     void uninstall(Live &live) const;
-    bool canGoOn();
+    bool canResume();
     static void sample(Live &live, float time);
     const _vn_ChnDof &dof(vn_ChnRef channel) const;
     bool lastTime(const Live &live, float *time) const;

@@ -108,8 +108,8 @@ class ChannelRun
             step();
             handleEvent();
             gl::gflush();
-            if (const double left = begun + stepTime - irix::now(); left > 0 && !hasEnded)
-                irix::pause(left);
+            if (const double remaining = begun + stepTime - irix::now(); remaining > 0 && !hasEnded)
+                irix::pause(remaining);
         }
         finish();
     }
@@ -127,10 +127,10 @@ class ChannelRun
             vn_playbackTold = [](bool begins) {
                 if (begins) {
                     frame = VN_frameCurrent;
-                    run->connections.rest();
+                    run->connections.pause();
                 } else {
                     VN_frameCurrent = frame;
-                    run->connections.goOn();
+                    run->connections.resume();
                 }
             };
         }
@@ -269,7 +269,7 @@ class ChannelRun
         drivers.startTimer(time);
         drivers.post(VN_CHN_OP_RUN);
         if (blind && !VN_standaloneRenderer && (notice = VN_dialogOpen(dialogs::blind_recording::DIALOG)))
-            VN_dialDraw(notice, 0);
+            VN_dialDraw(notice, VN_DIALOG_REDRAW);
         showState();
     }
 
@@ -288,13 +288,13 @@ class ChannelRun
     }
 
     // Counts down from 3, one number every two seconds, and then starts the recording.
-    void count()
+    void updateCountdown()
     {
-        const int left = 3 - int((irix::now() - *countdown) / 2);
-        if (left < 0)
+        const int number = 3 - int((irix::now() - *countdown) / 2);
+        if (number < 0)
             return startRecording();
-        if (std::exchange(counted, left) != left) {
-            vn_printMessage(VN_SEVERITY_STATUS, "Channel I/O Countdown -- %d", left);
+        if (std::exchange(counted, number) != number) {
+            vn_printMessage(VN_SEVERITY_STATUS, "Channel I/O Countdown -- %d", number);
             gl::ringbell();
         }
     }
@@ -462,7 +462,7 @@ class ChannelRun
                                   "Keyframe", take ? "End + Load" : "End");
     }
 
-    void pause()
+    void togglePause()
     {
         isPaused = !isPaused;
         showState();
@@ -478,7 +478,7 @@ class ChannelRun
         if (isPaused && isLeft)
             return;
         if (isPaused && !isRight)
-            return pause();
+            return togglePause();
         if (offersRefining) {
             if (isLeft)
                 return;
@@ -507,7 +507,7 @@ class ChannelRun
         } else if (kind == VN_CHN_RUN_RECORD) {
             startRecording();
         } else if (kind == VN_CHN_RUN_LIVE && !isLeft) {
-            pause();
+            togglePause();
         } else if (kind == VN_CHN_RUN_TAKE && isLeft) {
             take ? void(endTake()) : beginTake();
         } else if (!isLeft) {
@@ -559,7 +559,7 @@ class ChannelRun
     }
 
     // During a recording, a press counts wherever the mouse is, so that no menu or slider can stop the recording.
-    bool obeyPress()
+    bool handlePress()
     {
         const int device = gl::qtest();
         if (device != VN_buttonLeft && device != VN_buttonMiddle && device != VN_buttonRight)
@@ -576,17 +576,17 @@ class ChannelRun
 
     void handleEvent()
     {
-        if (hasEnded || VN_standaloneRenderer || (isRecording && obeyPress()))
+        if (hasEnded || VN_standaloneRenderer || (isRecording && handlePress()))
             return;
         if (!isRecording && !offersRefining && gl::qtest() == gl::HKEY) {
             short isDown;
             gl::qread(&isDown);
             if (isDown && !countdown)
-                pause();
+                togglePause();
             return;
         }
         if (countdown)
-            count();
+            updateCountdown();
         VN_tabletGetData();
         const int frame = VN_frameCurrent;
         if (gl::qtest()) {

@@ -180,7 +180,7 @@ void VN_dialogChnTakeRecordSetup()
             VN_setStateItem(dialog, AS_TEXT, item == AS_TEXT);
             VN_setStateItem(dialog, AS_BINARY, item == AS_BINARY);
         }
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (item == OK) {
         const std::string directory = vn_chnFirstWord(dialog, DIRECTORY),
@@ -224,8 +224,8 @@ class TakeDialog
             if (const std::string path = browse(dialog, FOLDER, "Take Load Directory"); !path.empty()) {
                 usesLast = false;
                 const std::filesystem::path chosen = path; // a folder of takes, or a file in it
-                std::error_code none;
-                showFolder(std::filesystem::is_regular_file(chosen, none) ? chosen.parent_path().string()
+                std::error_code ignored;
+                showFolder(std::filesystem::is_regular_file(chosen, ignored) ? chosen.parent_path().string()
                                                                           : path);
                 scan();
             }
@@ -286,7 +286,7 @@ void VN_dialogChnLoadTakeData()
     while ((item = VN_dialogGetEvent(dialog)) != TakeDialog::CANCEL &&
            (item != TakeDialog::OK || !isFolder(take.folder(), R_OK))) {
         take.handle(item);
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (item == TakeDialog::OK) {
         vn_vantChn->takePath = take.folder();

@@ -37,7 +37,7 @@ struct Tablet {
     int pressure = 0, buttons = 4;
     float width = 0, height = 0; // of tablets of kind OTHER
     float resolution = 0.025f;   // length of a count
-    float across = 0, up = 0;    // the area, in counts
+    float areaWidth = 0, areaHeight = 0;    // the area, in counts
     int x = 0, y = 0;            // last reported position
     std::vector<uint8_t> begun;  // start of a packet whose rest hasn't arrived yet
 };
@@ -142,19 +142,19 @@ Area areaOf()
 // Scales the area so that the whole screen fits into it, whatever its present size is.
 float countsOfPixel()
 {
-    return std::min(tablet.across / float(VN_xmaxscreen), tablet.up / float(VN_ymaxscreen));
+    return std::min(tablet.areaWidth / float(VN_xmaxscreen), tablet.areaHeight / float(VN_ymaxscreen));
 }
 
 bool measure()
 {
-    tablet.number = numberFrom(tablet.kind == HITACHI ? 4 : 3);
+    tablet.number = numberFrom(tablet.kind == HITACHI ? 4 : 3); // the number follows these letters of the name
     if (tablet.kind == HITACHI && tablet.protocol == HITACHI_PROTOCOL)
         tablet.resolution = 0.025f;
     else if (tablet.kind == HITACHI && tablet.protocol == BITPAD && tablet.number < 2222)
         tablet.resolution = 0.1f;
     const Area area = areaOf();
-    tablet.across = area.width;
-    tablet.up = area.height;
+    tablet.areaWidth = area.width;
+    tablet.areaHeight = area.height;
     return countsOfPixel() > 0;
 }
 
@@ -284,7 +284,7 @@ int decodeAll(const uint8_t *bytes, int count)
 }
 } // namespace
 
-static void follow(int x, int y)
+static void attachPointer(int x, int y)
 {
     gl::attachcursor(x, y);
     VN_coordx = x;
@@ -314,7 +314,7 @@ int VN_tabletInit()
                                            std::string("OC0\n"), std::string("IN001\nIT06\nSR\n")})
             send(port, command);
     VN_tabletActive = port;
-    follow(gl::BPADX, gl::BPADY);
+    attachPointer(gl::BPADX, gl::BPADY);
     return 1;
 }
 
@@ -324,7 +324,7 @@ void VN_tabletClose()
         return;
     close(std::exchange(VN_tabletActive, 0));
     VN_tabletButton = 0;
-    follow(gl::MOUSEX, gl::MOUSEY);
+    attachPointer(gl::MOUSEX, gl::MOUSEY);
 }
 
 void VN_tabletGetData()

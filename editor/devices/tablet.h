@@ -16,7 +16,7 @@
 
 extern int32_t VN_tabletActive; // file descriptor of the port; 0: not in use
 
-// GL device that is pressed: 103 left, 102 middle, 101 right, 0 none; written by VN_tabletGetData()
+// GL device of the pressed button, such as gl::LEFTMOUSE; 0: none. Written by VN_tabletGetData()
 extern int32_t VN_tabletButton;
 
 int VN_tabletInit(); // 1: in use; 0: no file, or the user was told why not

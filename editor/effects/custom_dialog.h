@@ -3,6 +3,13 @@
 struct __VN_UDF;
 struct VN_CustomDialog;
 
-// Opens the dialog of an effect or shader. 1: OK, -1: cancelled, 0 and -2: an effect failed, so test for > 0. `shader`
-// and `description` may be null
+// Returned by vn_cusDialogHandle. Only ACCEPTED is above 0
+enum vn_CusDialogResult : int {
+    VN_CUSDIALOG_STOPPED = -2, // the effect has ended the dialog
+    VN_CUSDIALOG_CANCELLED = -1,
+    VN_CUSDIALOG_FAILED = 0, // the effect has reported an error
+    VN_CUSDIALOG_ACCEPTED = 1
+};
+
+// Opens the dialog of an effect or shader. `shader` and `description` may be null
 int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description);

@@ -66,32 +66,32 @@ static void grey(__VN_Dialog *dialog, int first, int last, bool greyed)
 }
 
 // Sets the state of all items each time, as the dialog keeps the greyed ones from its last opening.
-static void greyWhatDoesntCount(__VN_Dialog *dialog, const Settings &now, bool isNurbs)
+static void greyUnusedItems(__VN_Dialog *dialog, const Settings &now, bool isNurbs)
 {
-    const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL, isMesh = now.what.kind == VN_SOLID_MESH,
-               onPath = now.axis == VN_EXTRUDE_PATH, bevels = isMesh && now.bevels && !onPath;
-    grey(dialog, TRANSFORMATIONS, PATH_AT_POLYGONS, !ofPolygons);
-    grey(dialog, REPETITION, REPETITION, !ofPolygons);
-    grey(dialog, AXES, AXES + 2, ofPolygons);
-    if (ofPolygons) {
+    const bool isOfPolygons = VN_glbManip.target == VN_MANIP_POL, isMesh = now.what.kind == VN_SOLID_MESH,
+               isOnPath = now.axis == VN_EXTRUDE_PATH, bevels = isMesh && now.bevels && !isOnPath;
+    grey(dialog, TRANSFORMATIONS, PATH_AT_POLYGONS, !isOfPolygons);
+    grey(dialog, REPETITION, REPETITION, !isOfPolygons);
+    grey(dialog, AXES, AXES + 2, isOfPolygons);
+    if (isOfPolygons) {
         grey(dialog, STEPS_LABEL, STEPS, false);
         grey(dialog, DEPTH_LABEL, PATCH_TYPES + 2, true);
         grey(dialog, buttons.nurbs, DEGREES + 2, true);
         grey(dialog, SURFACE_STEPS_LABEL, SURFACE_STEPS, true);
         return;
     }
-    grey(dialog, STEPS_LABEL, STEPS, onPath && !isMesh);
-    grey(dialog, DEPTH_LABEL, DEPTH, onPath);
+    grey(dialog, STEPS_LABEL, STEPS, isOnPath && !isMesh);
+    grey(dialog, DEPTH_LABEL, DEPTH, isOnPath);
     grey(dialog, buttons.mesh, buttons.mesh, false);
     grey(dialog, buttons.patch, buttons.patch, isNurbs);
     grey(dialog, buttons.nurbs, buttons.nurbs, !isNurbs);
     grey(dialog, SUBDIVISION_LABEL, SUBDIVISION, !isMesh);
     grey(dialog, CAPS, CAPS, bevels);
-    grey(dialog, BEVELS, BEVELS, !isMesh || onPath);
+    grey(dialog, BEVELS, BEVELS, !isMesh || isOnPath);
     grey(dialog, RADIUS_LABEL, BOTTOM, !bevels);
-    grey(dialog, PATCH_TYPES, PATCH_TYPES + 2, isNurbs || onPath);
-    grey(dialog, DEGREES, DEGREES + 2, !isNurbs || onPath);
-    grey(dialog, SURFACE_STEPS_LABEL, SURFACE_STEPS, isMesh || onPath);
+    grey(dialog, PATCH_TYPES, PATCH_TYPES + 2, isNurbs || isOnPath);
+    grey(dialog, DEGREES, DEGREES + 2, !isNurbs || isOnPath);
+    grey(dialog, SURFACE_STEPS_LABEL, SURFACE_STEPS, isMesh || isOnPath);
 }
 
 static DataPtr dataOf(const Settings &from, __VN_RepetitionData *repetition)
@@ -128,9 +128,9 @@ static DataPtr askHow(bool isNurbs)
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
-    const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL;
+    const bool isOfPolygons = VN_glbManip.target == VN_MANIP_POL;
     Settings now = settings;
-    if (ofPolygons)
+    if (isOfPolygons)
         now.axis = VN_EXTRUDE_PATH;
     else
         now.what.fit(isNurbs);
@@ -154,7 +154,7 @@ static DataPtr askHow(bool isNurbs)
     __VN_RepetitionData *repetition = nullptr;
     vn_recordShow(dialog, fields);
     buttons.show(dialog, now.what);
-    greyWhatDoesntCount(dialog, now, isNurbs);
+    greyUnusedItems(dialog, now, isNurbs);
     VN_dialogDraw(dialog);
 
     int item;
@@ -170,7 +170,7 @@ static DataPtr askHow(bool isNurbs)
             buttons.click(item, &now.what);
         }
         buttons.show(dialog, now.what);
-        greyWhatDoesntCount(dialog, now, isNurbs);
+        greyUnusedItems(dialog, now, isNurbs);
     }
     if (item == OK) {
         vn_recordStore(dialog, fields);
@@ -239,14 +239,14 @@ static bool hasSelectedPolygons(const __VN_Model *model)
 
 int vn_extrusion()
 {
-    const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL;
+    const bool isOfPolygons = VN_glbManip.target == VN_MANIP_POL;
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
     std::erase_if(nodes, [=](const __VN_GrafNode *node) {
         const __VN_Model *model = vn_modelOf(node);
-        return ofPolygons ? !hasSelectedPolygons(model) : !vn_modelSpline(model) && !vn_modelNurbsCrv(model);
+        return isOfPolygons ? !hasSelectedPolygons(model) : !vn_modelSpline(model) && !vn_modelNurbsCrv(model);
     });
     if (nodes.empty()) {
-        VN_statusDisplayMessage(ofPolygons ? "A polygon must be selected when extruding in POL mode"
+        VN_statusDisplayMessage(isOfPolygons ? "A polygon must be selected when extruding in POL mode"
                                            : "A curve or a face must be selected.",
                                 VN_SEVERITY_WARNING);
         return 0;
@@ -263,7 +263,7 @@ int vn_extrusion()
 
     {
         const vn_LongWork work("Extruding");
-        if (ofPolygons)
+        if (isOfPolygons)
             vn_meshExtrudeSelectedPolOnCurve(path, data.get());
         else
             extrudeContours(nodes, path, *data);

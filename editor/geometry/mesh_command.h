@@ -26,9 +26,9 @@ bool vn_modelRemoveEdge(__VN_GrafNode *node, int edge);
 // lone: the place of a new vertex that completes the polygon; null: none
 bool vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN_Vector *lone);
 
-void VN_doAddVrtToMesh(VN_Event **event);  // clicks in the modes 19 to 21
+void VN_doAddVrtToMesh(VN_Event **event);  // clicks in the mode that edits vertices
 void VN_doAddEdgToMesh(VN_Event **event);  // handles clicks until another kind of event comes
-int VN_insertMeshPolygon(VN_Event *event); // handles further clicks; 1: the caller must change to mode 37
+int VN_insertMeshPolygon(VN_Event *event); // handles further clicks; 1: the caller must go on to draw the mesh
 void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle); // on the edge under the pointer
 void VN_rmvVrtFromMesh(__VN_Grafport *view, int x, int y);
 void VN_orderPerform(); // orders the selected meshes by vn_orderedMesh()
@@ -49,7 +49,7 @@ bool vn_selectPolygonsByVertices(__VN_Model *model, int button, int flags);
 int VN_meshRefFrameCreate(); // makes null models at the selected polygons; 0: refused in multiple selection
 void vn_makeReferenceFrames(VN_GrafList *list, const __VN_Model *model, VN_Mesh *mesh);
 
-void vn_selectPolygonAll(); // Matter's polygon menu, entries 3 to 12 in this order
+void vn_selectPolygonAll(); // the commands of Matter's polygon menu
 void vn_unselectPolygonAll();
 void vn_togglePolygonAll();
 void vn_currentPolygonIndex(); // selects the polygons of the current material
@@ -71,7 +71,7 @@ int vn_meshColourPolygons(VN_Mesh *mesh);
 struct vn_RowTexture {
     int32_t swap, flipU, flipV;
 };
-bool vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, bool checkOnly);
+bool vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &options, bool checkOnly);
 void TARN_t2dAutoAssign(); // asks for the options
 
 int VN_dialogMeshCleanup(VN_Mesh *mesh); // 1: accepted and done

@@ -52,7 +52,7 @@ vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double
 
 vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t, int direction)
 {
-    VN_NurbsDir dir = direction == 0 ? srf->uDir : srf->vDir;
+    VN_NurbsDir dir = direction == VN_PARAMETER_U ? srf->uDir : srf->vDir;
     if (!mayCut(dir, t))
         return {};
     vn_nurbsClampFactor(&t, &dir);
@@ -105,26 +105,26 @@ namespace
 // the points.
 struct PlaceAmongKnots {
     int nbKnots, span;
-    double parameter, share;
+    double parameter, fraction;
 
     PlaceAmongKnots(const VN_NurbsDir &dir, double t)
         : nbKnots(dir.noKnots), span(vn_nurbsInterv(&dir, t, !dir.closed)), parameter(t)
     {
         const double length = dir.knots[span + 1] - dir.knots[span];
-        share = length > 0 ? std::clamp((t - dir.knots[span]) / length, 0.0, 1.0) : 0;
+        fraction = length > 0 ? std::clamp((t - dir.knots[span]) / length, 0.0, 1.0) : 0;
     }
-    double in(VN_NurbsDir &dir) const
+    double parameterIn(VN_NurbsDir &dir) const
     {
         double at = parameter;
         if (dir.noKnots == nbKnots)
-            at = dir.knots[span] + share * (dir.knots[span + 1] - dir.knots[span]);
+            at = dir.knots[span] + fraction * (dir.knots[span + 1] - dir.knots[span]);
         vn_nurbsClampFactor(&at, &dir);
         return at;
     }
 };
 } // namespace
 
-static int timesFor(const VN_NurbsDir &dir, int continuity)
+static int knotCountFor(const VN_NurbsDir &dir, int continuity)
 {
     return std::clamp(dir.order - continuity - 1, 1, dir.order - 1);
 }
@@ -134,7 +134,7 @@ bool vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
     const PlaceAmongKnots place(static_cast<__VN_NurbsCrv *>(model->definition)->dir, u);
     const auto insert = [=](void *definition) {
         auto *curve = static_cast<__VN_NurbsCrv *>(definition);
-        return VN_nurbsCrvKnotInsert(curve, place.in(curve->dir), timesFor(curve->dir, continuity), 1);
+        return VN_nurbsCrvKnotInsert(curve, place.parameterIn(curve->dir), knotCountFor(curve->dir, continuity), 1);
     };
     return insertKnots(model, insert, "Not subdivided: the curve would stay as it is.");
 }
@@ -149,7 +149,7 @@ bool vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int co
     const auto insert = [=](void *definition) {
         auto *srf = static_cast<VN_NurbsSrf *>(definition);
         VN_NurbsDir &dir = dirOf(definition);
-        return VN_nurbsSrfKnotInsert(srf, place.in(dir), timesFor(dir, continuity), direction);
+        return VN_nurbsSrfKnotInsert(srf, place.parameterIn(dir), knotCountFor(dir, continuity), direction);
     };
     return insertKnots(model, insert,
                        direction ? "Nothing inserted: the surface would stay as it is."

@@ -14,19 +14,23 @@ struct vn_Pieces {
 
 // curve: the geometry that the model shows. Returns no pieces if an open curve ends at u, and tells the user
 vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double u);
-// 0: cuts at u = t, 1: at v = t
+
+// The parameter of a surface that `t` belongs to. `direction` is one of these below
+enum vn_SurfaceParameter : int { VN_PARAMETER_U, VN_PARAMETER_V };
 vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t, int direction);
 
 // Inserts knots at a parameter into all shapes, until only as many derivatives as `continuity` are continuous there.
 // The curve keeps its shape, and clusters follow. Returns false if there are enough knots already, and tells the user
 bool vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity);
-bool vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity); // 0: u, 1: v
+bool vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity);
 
 // ---- Dialogs, in which the user chooses the parameter. sample: a picked sample, whose parameter is shown first
 
 void VN_nurbsCrvCut(__VN_Model *model, int sample);
-void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample); // 0: cuts, 1: extracts curves
+enum : int { VN_SURFACE_CUT, VN_SURFACE_EXTRACT }; // for `extract`
+void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample);
 void VN_nurbsSubdivision(__VN_Model *model);
+// atPick 1: starts at the line `hit` that the user picked; 0: the user also chooses the continuity
 void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick);
 
 // ---- Open or close. 1: confirmed and done

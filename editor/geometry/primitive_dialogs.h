@@ -1,7 +1,6 @@
 #pragma once
 
-// Dialogs that ask for the measures of a primitive and add it to the scene. They are the entries of menu 20, in this
-// order.
+// Dialogs that ask for the measures of a primitive and add it to the scene.
 
 void VN_dialogGetCircle();
 void VN_dialogGetArc();

@@ -127,26 +127,26 @@ static int drawGraph(__VN_Dialog *dialog)
 static void dragHandle(__VN_Dialog *dialog)
 {
     const Graph graph = graphOf(dialog);
-    int x, y, nearest = 50, taken = -1;
+    int x, y, nearest = 50, handle = -1;
     VN_getMouse(&x, &y);
     for (int i = 0; i < 3; ++i) {
         const GraphPoint point = graph.at(edited.profile[2 * i], edited.profile[2 * i + 1]);
         const int distance = (point.x - x) * (point.x - x) + (point.y - y) * (point.y - y);
         if (distance < nearest) {
             nearest = distance;
-            taken = i;
+            handle = i;
         }
     }
-    for (GraphPoint last = {x, y}; taken >= 0 && vn_heldButtons().any();) {
+    for (GraphPoint last = {x, y}; handle >= 0 && vn_heldButtons().any();) {
         VN_getMouse(&x, &y);
         if (x == last.x && y == last.y) {
             gl::gsync();
             continue;
         }
         last = {x, y};
-        if (taken < 2)
-            edited.profile[2 * taken] = graph.distance(x);
-        edited.profile[2 * taken + 1] = graph.weight(y);
+        if (handle < 2)
+            edited.profile[2 * handle] = graph.distance(x);
+        edited.profile[2 * handle + 1] = graph.weight(y);
         drawGraph(dialog);
     }
 }
@@ -169,7 +169,7 @@ static void setProfile(float x1, float y1, float x2, float y2)
 // ---- The dialog ----
 
 // Changes the distance at which the profile ends. The curve keeps its shape.
-static void takeLimit(__VN_Dialog *dialog)
+static void readLimit(__VN_Dialog *dialog)
 {
     float limit = VN_getTexedFloat(dialog, LIMIT);
     if (!(limit >= 0.0001f)) {
@@ -216,7 +216,7 @@ void vn_dialogProportional()
     while (item != CANCEL) {
         item = VN_dialogGetEvent(dialog);
         if (item == LIMIT || item == OK)
-            takeLimit(dialog);
+            readLimit(dialog);
         if (item == GRAPH)
             dragHandle(dialog);
         if (item >= PRESETS && item < PRESETS + 3) {

@@ -73,7 +73,7 @@ static void show(__VN_Dialog *dialog, const vn_SolidChoice &what, bool isNurbs)
         VN_setStateGhost(dialog, item, !what.isSurface());
 }
 
-static DataPtr askHow(bool isNurbs)
+static DataPtr askForSettings(bool isNurbs)
 {
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
@@ -163,7 +163,7 @@ void vn_revolution()
         return;
     }
     __VN_Model *first = vn_modelOf(nodes[0]);
-    const DataPtr data = vn_contourIsDrawn(first) ? askHow(vn_modelNurbsCrv(first) != nullptr) : nullptr;
+    const DataPtr data = vn_contourIsDrawn(first) ? askForSettings(vn_modelNurbsCrv(first) != nullptr) : nullptr;
     if (!data)
         return VN_mdlStatusMessages();
     __VN_Model *axis = data->AXIS == VN_REVOL_PICKED_CURVE ? pickAxis() : nullptr;

@@ -55,7 +55,7 @@ static void show(__VN_Dialog *dialog, bool isNurbs)
         VN_setStateGhost(dialog, item, !choices.surface);
 }
 
-static void hit(int item, bool isNurbs)
+static void click(int item, bool isNurbs)
 {
     if (item == MESH)
         choices.surface = 0;
@@ -110,7 +110,7 @@ int vn_dialogSkinning(__VN_SkinningData **out, int nurbs)
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
         if (item > 0) {
-            hit(item, nurbs);
+            click(item, nurbs);
             show(dialog, nurbs);
         }
 

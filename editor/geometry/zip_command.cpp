@@ -94,6 +94,8 @@ static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
 
 // ---- How far the band reaches
 
+static constexpr bool MUST_FIT = true; // refuses extents that the surfaces can't take
+
 namespace
 {
 // A copy of the zipped surface, which is restored before each new try
@@ -194,7 +196,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
         VN_setSliderMinMaxi(dialog, extent.item, 0, limits.*extent.value);
     showExtents(dialog, *band);
     VN_dialogDraw(dialog);
-    bool lies = vn_zipMove(support, zipped, *band, true);
+    bool isPlaced = vn_zipMove(support, zipped, *band, MUST_FIT);
 
     int item;
     while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL) {
@@ -202,18 +204,18 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
             continue;
         const VN_RelZipData wanted = readExtent(dialog, extents[item / 3 - 1], *band, limits, zipped);
         former.restore();
-        if (vn_zipMove(support, zipped, wanted, true)) {
+        if (vn_zipMove(support, zipped, wanted, MUST_FIT)) {
             *band = wanted;
-            lies = true;
+            isPlaced = true;
         } else {
             displayStatusWarning("Computed limits have been reached.");
-            lies = vn_zipMove(support, zipped, *band, true);
+            isPlaced = vn_zipMove(support, zipped, *band, MUST_FIT);
         }
         showExtents(dialog, *band);
     }
     VN_dialogClose(dialog);
     former.restore();
-    return item == OK && lies;
+    return item == OK && isPlaced;
 }
 
 // ---- The command
@@ -223,7 +225,7 @@ namespace
 struct PickedPoint {
     __VN_GrafNode *node = nullptr; // null: the command ends
     int index = -1;
-    int32_t flag = 0;
+    int32_t flag = 0; // VN_ZipFlag
 
     __VN_Model *model() const { return vn_modelOf(node); }
 };

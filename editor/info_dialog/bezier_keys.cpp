@@ -60,7 +60,7 @@ class KeyEditor
         if (item == CLOSED) {
             curve.closed = !curve.closed;
             VN_setStateItem(dialog, CLOSED, curve.closed);
-            return edited();
+            return updateShape();
         }
         const int newHandle = indexIn(newHandles), newSegment = indexIn(newSegments);
         if (newHandle >= 0)
@@ -84,7 +84,7 @@ class KeyEditor
             constrain(constraints[index]);
         } else if (const int index = indexIn(segments); index >= 0) {
             curve.keys[key].segment = int16_t(index + 1);
-            edited();
+            updateShape();
         }
     }
 
@@ -160,7 +160,7 @@ class KeyEditor
             VN_faceLocalToGlobalIndex(face(), contour, 3 * key, &VN_mdlPnt, 1);
     }
 
-    void edited()
+    void updateShape()
     {
         changed = true;
         VN_splineTouch(spline());
@@ -197,7 +197,7 @@ class KeyEditor
                 *positions[i] = position;
         }
         takeSteps();
-        edited();
+        updateShape();
     }
 
     // When free handles are constrained, they are put on one line through the key, with half their distance as their
@@ -213,7 +213,7 @@ class KeyEditor
             at.outHandle = at.position + half;
         }
         at.constraint = wanted;
-        edited();
+        updateShape();
     }
 };
 } // namespace

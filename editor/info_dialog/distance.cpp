@@ -111,7 +111,8 @@ static void drawLine(const VN_Vector *points, int count)
 
 // ---- The mode
 
-// Follows the pointer until the button is released. Returns false if nothing is there.
+// Follows the pointer until the button is released. known: number of points that were picked before. Returns false if
+// nothing is there.
 static bool pick(const VN_Event &press, VN_Vector *points, int known)
 {
     auto *view = static_cast<__VN_Grafport *>(press.data);

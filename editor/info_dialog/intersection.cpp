@@ -42,7 +42,8 @@ static __VN_Model *selectedSpline()
 }
 
 // The last choices of the user, which the items keep
-static int plane = 0; // 0 across z, 1 across y, 2 across x
+enum Plane : int { ACROSS_Z, ACROSS_Y, ACROSS_X };
+static int plane = ACROSS_Z;
 static float position;
 
 static bool askForPlane()
@@ -65,8 +66,8 @@ static void showList(VN_IntersectionList *intersections)
     using enum dialogs::intersection_points::Item;
     if (__VN_Dialog *dialog = VN_dialogOpen(DIALOG)) {
         VN_setTexview(dialog, LIST, intersections->count, intersections->entries);
-        VN_dialDraw(dialog, 1);
-        while (VN_dialogGetEvent(dialog) != 1) {
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
+        while (VN_dialogGetEvent(dialog) != OK) {
         }
         VN_setTexview(dialog, LIST, 0, nullptr);
         VN_dialogClose(dialog);
@@ -83,7 +84,7 @@ static void release(VN_IntersectionList *intersections)
 }
 
 // Gives the clusters of the source to the new spline, which has the same keys, with others between them.
-static void giveClusters(__VN_Model *source, __VN_Model *made)
+static void copyClusters(__VN_Model *source, __VN_Model *made)
 {
     const auto &from = *static_cast<const VN_Spline *>(source->definition);
     const auto &to = *static_cast<const VN_Spline *>(made->data[0]);
@@ -122,8 +123,8 @@ int VN_intersectionInfo(int insert)
             curve = bezier;
         }
     VN_IntersectionList *intersections =
-        VN_intersectionPerform(curve, plane, plane == 2 ? position : 0, plane == 1 ? position : 0,
-                               plane == 0 ? position : 0, insert);
+        VN_intersectionPerform(curve, plane, plane == ACROSS_X ? position : 0, plane == ACROSS_Y ? position : 0,
+                               plane == ACROSS_Z ? position : 0, insert);
     if (!intersections) {
         displayStatusWarning("No intersection found.");
     } else if (!insert) {
@@ -133,7 +134,7 @@ int VN_intersectionInfo(int insert)
         VN_modelAddDefinition(made, VN_MODELTYPE_SPLINE, curve);
         curve = nullptr;
         if (source->klusters)
-            giveClusters(source, made);
+            copyClusters(source, made);
         vn_unselectAll();
         if (__VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_MODEL, 1))
             vn_grafnodeSaveHistoryAdd(node);

@@ -22,7 +22,6 @@
 using enum dialogs::polygon_mesh_information::Item;
 static constexpr int normals[] = {FACETED, AVERAGED, EXACT};
 
-enum : uint16_t { FLAG_FACETED = 0x2, FLAG_PROCESS = 0x4, FLAG_AVERAGED = 0x8 };
 
 static bool isClosed(VN_Mesh *mesh)
 {
@@ -53,11 +52,11 @@ static void showSize(__VN_Dialog *dialog, VN_Mesh *mesh)
 static void setNormals(VN_Mesh *mesh, int choice, float angle)
 {
     if (choice == FACETED) {
-        mesh->flags |= FLAG_FACETED;
+        mesh->flags |= VN_MESH_FACETED;
     } else if (choice == EXACT) {
-        mesh->flags &= ~(FLAG_FACETED | FLAG_AVERAGED);
+        mesh->flags &= ~(VN_MESH_FACETED | VN_MESH_CREASED);
     } else {
-        mesh->flags &= ~FLAG_FACETED;
+        mesh->flags &= ~VN_MESH_FACETED;
         mesh->creaseAngle = angle;
         mesh->creaseCos = cosf(angle * 0.0174532925f);
         VN_meshComputeHardEdge(mesh, -1);
@@ -86,8 +85,8 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
     if (!dialog)
         return;
 
-    const int before = mesh->flags & FLAG_FACETED ? FACETED : mesh->flags & FLAG_AVERAGED ? AVERAGED : EXACT;
-    const int processed = (mesh->flags & FLAG_PROCESS) != 0;
+    const int before = mesh->flags & VN_MESH_FACETED ? FACETED : mesh->flags & VN_MESH_CREASED ? AVERAGED : EXACT;
+    const int processed = (mesh->flags & VN_MESH_KEEPS_NORMALS) != 0;
     showSize(dialog, mesh);
     tellScaling(model);
     char text[64];
@@ -100,7 +99,7 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
                                          : "Normals have been computed exactly");
     vn_chooseRadio(dialog, normals, before);
     VN_setStateGhost(dialog, ANGLE, before != AVERAGED);
-    VN_setStateGhost(dialog, EXACT, (mesh->flags & FLAG_AVERAGED) != 0); // the exact normals are lost
+    VN_setStateGhost(dialog, EXACT, (mesh->flags & VN_MESH_CREASED) != 0); // the exact normals are lost
     VN_setStateItem(dialog, PROCESS, processed);
 
     int choice = before;
@@ -125,7 +124,7 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
         while (auto *shape = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &iterator))) {
             if (isRedone)
                 setNormals(shape, choice, angle);
-            shape->flags = process ? shape->flags | FLAG_PROCESS : shape->flags & ~FLAG_PROCESS;
+            shape->flags = process ? shape->flags | VN_MESH_KEEPS_NORMALS : shape->flags & ~VN_MESH_KEEPS_NORMALS;
         }
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         if (isAsBefore) // new normals by the same settings don't end the relation that makes the mesh

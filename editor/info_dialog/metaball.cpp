@@ -118,7 +118,7 @@ class BallItems
     }
 
     // Takes what the user has changed since the last call. Returns false if there is nothing new.
-    bool follow()
+    bool applyTyped()
     {
         if (isTyped(WEIGHT)) {
             ball.weight = valueOf(WEIGHT);
@@ -149,7 +149,7 @@ class BallItems
         return {
             ball.weight, ball.ratio, {ball.exponents[0], ball.exponents[1], ball.exponents[2]}, model->scal};
     }
-    void give(const Shape &shape)
+    void setShape(const Shape &shape)
     {
         ball.weight = shape.weight;
         ball.ratio = shape.ratio;
@@ -218,9 +218,9 @@ void vn_dialogMetaballInfo(__VN_Model *model)
     while (const int item = page.next()) {
         bool isHidden = waiting.has_value();
         if (waiting)
-            ball.give(*waiting);
+            ball.setShape(*waiting);
         waiting.reset();
-        isHidden |= ball.follow();
+        isHidden |= ball.applyTyped();
         if (item == LIVE)
             isLive = vn_flipItem(dialog, LIVE);
         if (item == APPLY) {
@@ -231,25 +231,25 @@ void vn_dialogMetaballInfo(__VN_Model *model)
             shown = ball.shape();
         } else if (isHidden) {
             waiting = ball.shape();
-            ball.give(shown);
+            ball.setShape(shown);
         }
     }
     if (waiting)
-        ball.give(*waiting);
+        ball.setShape(*waiting);
     dialog->source = nullptr;
     dialog->sourceKind = VN_SOURCE_NONE;
 
     if (page.accepted)
-        ball.follow();
+        ball.applyTyped();
     const Shape after = page.accepted ? ball.shape() : keyed.value_or(before);
-    ball.give(before);
+    ball.setShape(before);
     if (page.accepted || keyed) {
         const int opened = VN_historyOpenCluster();
         VN_modelSaveHistoryTransform(node, 0, 0, VN_TRSFTARGET_MODEL);
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
         if (opened)
             VN_historyCloseCluster();
-        ball.give(after);
+        ball.setShape(after);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     }
     if (!page.accepted)

@@ -120,10 +120,10 @@ class DrawnCurves
         std::vector<__VN_NurbsCrv *> curves;
         int count = 0;
         __VN_NurbsCrv **trims = VN_nurbsSrfGetTrimCrv(srf, &count);
-        names.add(surfaceOpTrim, take(&curves, trims, count), false);
+        names.add(surfaceOpTrim, collect(&curves, trims, count), false);
         count = 0;
         __VN_NurbsCrv **projected = VN_nurbsSrfGetProjCrv(srf, &count);
-        names.add(surfaceOpProject, take(&curves, projected, count), false);
+        names.add(surfaceOpProject, collect(&curves, projected, count), false);
         vn_showDrawnCurves(srf, curves);
         names.show(dialog, CURVES);
         VN_setStateGhost(dialog, EDIT_CURVE, 1);
@@ -169,17 +169,17 @@ class DrawnCurves
 
     VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(model->definition); }
 
-    static int take(std::vector<__VN_NurbsCrv *> *curves, __VN_NurbsCrv **results, int count)
+    static int collect(std::vector<__VN_NurbsCrv *> *curves, __VN_NurbsCrv **results, int count)
     {
-        int taken = 0;
+        int collected = 0;
         for (int i = 0; results && i < count; ++i)
             if (results[i]) {
                 results[i]->flags |= VN_NURBS_PLAIN;
                 curves->push_back(results[i]);
-                ++taken;
+                ++collected;
             }
         free(results);
-        return taken;
+        return collected;
     }
     int chosen() const { return VN_getTexviewSel(dialog, CURVES); }
     const VN_NurbsCompCrv *chosenOf(const VN_NurbsSrf *srf) const // null: none is chosen

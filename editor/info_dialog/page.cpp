@@ -130,7 +130,7 @@ bool vn_InfoPage::rename()
     isRenamed = !vn_textsEqual(elem->listNode->fullName, before.c_str());
     if (!isAccepted) {
         VN_setTexed(dialog, items.name, name ? name : "");
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     free(prefix);
     free(name);
@@ -152,14 +152,14 @@ bool vn_InfoPage::isHandled(int item)
         VN_dialogRenderSetup(model);
     else
         return false;
-    VN_dialDraw(dialog, 0);
+    VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     return item != items.renderSetup; // some pages show settings that it changes
 }
 
 int vn_InfoPage::next()
 {
     if (!isDrawn)
-        VN_dialDraw(dialog, 1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     isDrawn = true;
 
     for (;;) {

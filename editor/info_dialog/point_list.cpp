@@ -11,7 +11,7 @@
 
 using enum dialogs::point_list::Item;
 
-static vn_PointRow through(const vn_PointRow &row, const float matrix[4][4])
+static vn_PointRow transformed(const vn_PointRow &row, const float matrix[4][4])
 {
     VN_Vector position = {float(row.values[0]), float(row.values[1]), float(row.values[2])};
     VN_vectorMultiplyMatrix(&position, matrix, &position, 1);
@@ -61,7 +61,7 @@ void vn_PointList::apply(__VN_Dialog *dialog)
 {
     if (rows.empty())
         return;
-    vn_PointRow shown = seen(current);
+    vn_PointRow shown = shownRow(current);
     bool typed = false;
     for (int i = 0; i < (weighted ? 4 : 3); ++i) {
         const auto now = double(VN_getTexedFloat(dialog, VALUES + i));
@@ -73,22 +73,22 @@ void vn_PointList::apply(__VN_Dialog *dialog)
     if (!typed)
         return;
     if (global)
-        shown = through(shown, toModel);
+        shown = transformed(shown, toModel);
     rows[size_t(current)] = shown;
     rows[size_t(current)].changed = true;
     show(dialog, current);
 }
 
-vn_PointRow vn_PointList::seen(int row) const
+vn_PointRow vn_PointList::shownRow(int row) const
 {
     if (global)
-        return through(rows[size_t(row)], toWorld);
+        return transformed(rows[size_t(row)], toWorld);
     return rows[size_t(row)];
 }
 
 std::string vn_PointList::textOf(int row) const
 {
-    const vn_PointRow shown = seen(row);
+    const vn_PointRow shown = shownRow(row);
     char text[128];
     int length = snprintf(text, sizeof text, "%5d)", row + first);
     for (int i = 0; i < (weighted ? 4 : 3) && length < int(sizeof text); ++i)
@@ -101,7 +101,7 @@ void vn_PointList::showFields(__VN_Dialog *dialog) const
     VN_setItemTitle(dialog, CURRENT, rows.empty() ? "-" : std::to_string(current + first).c_str());
     vn_PointRow shown = {};
     if (!rows.empty())
-        shown = seen(current);
+        shown = shownRow(current);
     for (int i = 0; i < 4; ++i) {
         char text[64];
         snprintf(text, sizeof text, "%7.5f", shown.values[i]);

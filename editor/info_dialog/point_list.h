@@ -34,7 +34,7 @@ class vn_PointList
     void choose(__VN_Dialog *dialog, int row);
     void apply(__VN_Dialog *dialog);
     void showFields(__VN_Dialog *dialog) const;
-    vn_PointRow seen(int row) const;
+    vn_PointRow shownRow(int row) const;
     std::string textOf(int row) const;
 
     int current = 0;

@@ -27,8 +27,9 @@
 // Patches and NURBS surfaces have the same settings under different names.
 namespace
 {
+enum ApproximationMethod : int { METHOD_PARAMETRIC = 1, METHOD_SPATIAL, METHOD_CURVATURE };
 struct Approximation {
-    int method; // 1: parametric, 2: spatial, 3: curvature
+    int method; // ApproximationMethod
     int viewDependent, hasLimits;
     float length, distance, angle;
     int min, max;
@@ -55,7 +56,7 @@ static Approximation approximationOf(const __VN_Model &model)
             srf.approxMinSubdiv,     srf.approxMaxSubdiv,         {srf.uNoStep, srf.vNoStep}};
 }
 
-static void give(VN_Patch *patch, const Approximation &a)
+static void store(VN_Patch *patch, const Approximation &a)
 {
     patch->approxMethod = int16_t(a.method);
     patch->approxView = int16_t(a.viewDependent);
@@ -69,7 +70,7 @@ static void give(VN_Patch *patch, const Approximation &a)
     patch->vStep = a.steps[1];
 }
 
-static void give(VN_NurbsSrf *srf, const Approximation &a)
+static void store(VN_NurbsSrf *srf, const Approximation &a)
 {
     srf->approxMethod = int16_t(a.method);
     srf->approxViewDependent = int16_t(a.viewDependent);
@@ -97,8 +98,8 @@ static void setApproximation(__VN_Model *model, Approximation a)
                                 VN_GEOTARGET_GEOMETRY);
     int iterator = 0;
     while (void *shape = VN_modelNextDefGet(model, &iterator))
-        model->type == VN_MODELTYPE_PATCH ? give(static_cast<VN_Patch *>(shape), a)
-                                          : give(static_cast<VN_NurbsSrf *>(shape), a);
+        model->type == VN_MODELTYPE_PATCH ? store(static_cast<VN_Patch *>(shape), a)
+                                          : store(static_cast<VN_NurbsSrf *>(shape), a);
     VN_modelUpdateAll(model, 1, 1);
 }
 
@@ -154,10 +155,9 @@ static void greyByMethod(__VN_Dialog *dialog)
 }
 
 // Returns whether the first material only shows received shadows. Then the model's own setting isn't changed.
-static bool isSeenByItsMaterial(const __VN_Model &model)
+static bool onlyShowsShadows(const __VN_Model &model)
 {
-    constexpr int SHADOW_ONLY = 6;
-    return model.nbMtrl > 0 && model.mtrl[0] && model.mtrl[0]->shadingModel == SHADOW_ONLY;
+    return model.nbMtrl > 0 && model.mtrl[0] && model.mtrl[0]->shadingModel == VN_SHADING_SHADOW_ONLY;
 }
 
 static void fillOne(__VN_Dialog *dialog, const __VN_Model &model)
@@ -169,7 +169,7 @@ static void fillOne(__VN_Dialog *dialog, const __VN_Model &model)
             VN_setStateGhost(dialog, item, !isSurface);
     if (isSurface) {
         const Approximation a = approximationOf(model);
-        vn_chooseRadio(dialog, one::methods, one::methods[std::clamp(a.method, 1, 3) - 1]);
+        vn_chooseRadio(dialog, one::methods, one::methods[std::clamp(a.method, int(METHOD_PARAMETRIC), int(METHOD_CURVATURE)) - METHOD_PARAMETRIC]);
         vn_chooseRadio(dialog, one::views, a.viewDependent ? one::VIEW_YES : one::VIEW_NO);
         VN_setStateItem(dialog, one::LIMITS, a.hasLimits != 0);
         show(dialog, one::LENGTH, a.length);
@@ -185,7 +185,7 @@ static void fillOne(__VN_Dialog *dialog, const __VN_Model &model)
     vn_chooseRadio(dialog, one::blurs, one::blurs[std::clamp(model.renderMode, 0, 2)]);
     for (int i = 0; i < 3; ++i)
         VN_setStateItem(dialog, one::PRIMARY + i, (model.renderFlags >> i & 1) != 0);
-    const bool fixed = isSeenByItsMaterial(model);
+    const bool fixed = onlyShowsShadows(model);
     VN_setStateGhost(dialog, one::PRIMARY, fixed);
     if (fixed)
         VN_setStateItem(dialog, one::PRIMARY, 0);
@@ -212,7 +212,7 @@ static void acceptOne(__VN_Dialog *dialog, __VN_Model *model)
 {
     if (hasApproximation(*model))
         setApproximation(model,
-                         {1 + chosenOf(dialog, {one::PARAMETRIC, one::SPATIAL, one::CURVATURE}),
+                         {METHOD_PARAMETRIC + chosenOf(dialog, {one::PARAMETRIC, one::SPATIAL, one::CURVATURE}),
                           vn_itemIsOn(dialog, one::VIEW_YES),
                           vn_itemIsOn(dialog, one::LIMITS),
                           VN_getTexedFloat(dialog, one::LENGTH),
@@ -222,7 +222,7 @@ static void acceptOne(__VN_Dialog *dialog, __VN_Model *model)
                           VN_getTexedLong(dialog, one::MAX),
                           {VN_getTexedLong(dialog, one::STEPS), VN_getTexedLong(dialog, one::STEPS + 1)}});
     model->renderMode = chosenOf(dialog, {one::NO_BLUR, one::WHOLE_BLUR, one::POINT_BLUR});
-    for (int i = isSeenByItsMaterial(*model) ? 1 : 0; i < 3; ++i)
+    for (int i = onlyShowsShadows(*model) ? 1 : 0; i < 3; ++i)
         takeRenderFlag(dialog, one::PRIMARY + i, model, 1 << i);
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
 }
@@ -333,7 +333,7 @@ static void applyTo(__VN_Dialog *dialog, __VN_Model *model)
 
     Approximation a = approximationOf(*model);
     if (isApplied(dialog, PARAMETRIC))
-        a.method = 1 + chosenOf(dialog, {PARAMETRIC, SPATIAL, CURVATURE});
+        a.method = METHOD_PARAMETRIC + chosenOf(dialog, {PARAMETRIC, SPATIAL, CURVATURE});
     if (isApplied(dialog, VIEW_NO))
         a.viewDependent = vn_itemIsOn(dialog, VIEW_YES);
     if (isApplied(dialog, LIMITS))
@@ -370,7 +370,7 @@ void VN_dialPropDoModal()
                            item < all::PARAMETRIC || anySurface ? VN_STATE_STIPPLED : VN_STATE_GHOSTED);
     markByMethod(dialog);
     VN_setItemTitle(dialog, all::COUNT, std::to_string(models.size()).c_str());
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     for (int item = 0; item != all::EXIT && item != all::CANCEL;) {
         item = VN_dialogGetEvent(dialog);
         if (item == all::VALUES || item == all::CHOICE) {

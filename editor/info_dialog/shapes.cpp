@@ -36,9 +36,9 @@ static void removeAllBut(__VN_Model *model, const std::vector<int> &kept)
     if (int(kept.size()) == count)
         return;
     // Start with the last shape, so that the numbers of those before it stay valid.
-    for (int shape = count, left = int(kept.size()) - 1; shape > 0; --shape)
-        if (left >= 0 && kept[size_t(left)] == shape) {
-            --left;
+    for (int shape = count, lastKept = int(kept.size()) - 1; shape > 0; --shape)
+        if (lastKept >= 0 && kept[size_t(lastKept)] == shape) {
+            --lastKept;
         } else {
             VN_removeShapeWeightFcurve(model, shape);
             VN_shapeRemoveKey(model, shape);
@@ -68,24 +68,24 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
         VN_setStateGhost(dialog, item, !model->orgdef);
     dialog->ownWindow = 1;
 
-    std::vector<int> left(size_t(model->nbdef - 1)); // numbers of the model's shapes, from 1
-    std::iota(left.begin(), left.end(), 1);
+    std::vector<int> remaining(size_t(model->nbdef - 1)); // numbers of the model's shapes, from 1
+    std::iota(remaining.begin(), remaining.end(), 1);
     int item = 0, chosen = -1;
     {
         vn_TextRows rows(dialog, LIST);
-        const auto list = [&](int selected) {
+        const auto listShapes = [&](int selected) {
             std::vector<std::string> names;
-            for (size_t i = 0; i < left.size(); ++i)
+            for (size_t i = 0; i < remaining.size(); ++i)
                 names.push_back(nameOf(int(i)));
             rows.set(names);
             rows.mark([=](int row) { return row == selected; });
         };
         const auto showShape = [&] {
             const int selected = rows.chosen();
-            VN_modelSetCurrentDefinition(model, selected < 0 ? 0 : left[size_t(selected)]);
+            VN_modelSetCurrentDefinition(model, selected < 0 ? 0 : remaining[size_t(selected)]);
         };
-        list(-1);
-        VN_dialDraw(dialog, 1);
+        listShapes(-1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         while (item != OK && item != CANCEL) {
             item = VN_dialogGetEvent(dialog);
             const int selected = rows.chosen();
@@ -97,8 +97,8 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
                 VN_displayStatusError("A shape must be selected.");
             } else if (item == REMOVE) {
                 VN_displayStatus(("Shape '" + nameOf(selected) + "' has been removed.").c_str());
-                left.erase(left.begin() + selected);
-                list(std::min(selected, int(left.size()) - 1));
+                remaining.erase(remaining.begin() + selected);
+                listShapes(std::min(selected, int(remaining.size()) - 1));
                 showShape();
             }
         }
@@ -113,7 +113,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
             model->shapeWeight = int16_t(asTheyAre);
             vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         }
-        removeAllBut(model, left);
+        removeAllBut(model, remaining);
         vn_checkScene();
     }
     return chosen;

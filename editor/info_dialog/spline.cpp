@@ -209,7 +209,7 @@ void vn_dialogFaceContours(__VN_GrafNode *node)
                 VN_dialogPointsInfo(vn_currentGrafList(), model, spline ? shown - 1 : shown);
             }
             face = static_cast<VN_Face *>(model->definition); // Cancel replaces the geometry by a copy
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         }
     };
     vn_runDialog(DIALOG, fill, clicked, [](__VN_Dialog *) {});

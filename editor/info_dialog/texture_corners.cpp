@@ -79,12 +79,11 @@ class CornerList
 
     void highlight(int polygon)
     {
-        constexpr uint16_t HIGHLIGHTED = 0x2;
         if (highlighted >= 0)
-            mesh->polygons[highlighted].flags &= uint16_t(~HIGHLIGHTED);
+            mesh->polygons[highlighted].flags &= uint16_t(~VN_POLYGON_HIGHLIGHTED);
         highlighted = polygon < mesh->nbPolygons ? polygon : -1;
         if (highlighted >= 0)
-            mesh->polygons[highlighted].flags |= HIGHLIGHTED;
+            mesh->polygons[highlighted].flags |= VN_POLYGON_HIGHLIGHTED;
     }
 
     void sort(int order)
@@ -121,6 +120,7 @@ class CornerList
     void showCorner()
     {
         const bool any = shown >= 0;
+        // 7, 8, 19 and 21 are the labels and arrows of both fields.
         for (const int item : {int(APPLY), 7, 8, int(U), int(V), int(APPLY_TO_VERTEX), 19, 21})
             VN_setStateGhost(dialog, item, !any);
         const Corner corner = any ? corners[size_t(shown)] : Corner{};
@@ -174,20 +174,19 @@ static bool canBeEdited(const __VN_Model *model, const __VN_LclMap *texture, boo
 // its material count. For a projected texture, the coordinates are those that result from the projection.
 static std::vector<Corner> cornersOf(__VN_Model *model, __VN_LclMap *texture, bool global)
 {
-    enum : uint16_t { SELECTED = 1 };
-    const vn_MeshPtr laid(VN_meshCopy(static_cast<VN_Mesh *>(model->data[0])));
-    if (!laid)
+    const vn_MeshPtr copy(VN_meshCopy(static_cast<VN_Mesh *>(model->data[0])));
+    if (!copy)
         return {};
     if (texture->method != VN_T2D_UV)
-        vn_meshTakeProjection(laid.get(), model, texture, -1);
-    const std::span<const VN_Polygon> polygons(laid->polygons, size_t(laid->nbPolygons));
+        vn_meshTakeProjection(copy.get(), model, texture, -1);
+    const std::span<const VN_Polygon> polygons(copy->polygons, size_t(copy->nbPolygons));
     const bool anySelected =
-        std::ranges::any_of(polygons, [](const VN_Polygon &each) { return each.flags & SELECTED; });
+        std::ranges::any_of(polygons, [](const VN_Polygon &each) { return each.flags & VN_POLYGON_SELECTED; });
 
     std::vector<Corner> corners;
-    for (int i = 0; i < laid->nbPolygons; ++i) {
-        const VN_Polygon &polygon = laid->polygons[i];
-        if ((anySelected && !(polygon.flags & SELECTED)) || (!global && polygon.material != model->curMtrl))
+    for (int i = 0; i < copy->nbPolygons; ++i) {
+        const VN_Polygon &polygon = copy->polygons[i];
+        if ((anySelected && !(polygon.flags & VN_POLYGON_SELECTED)) || (!global && polygon.material != model->curMtrl))
             continue;
         for (int k = 0; k < polygon.nbNodes; ++k)
             if (const VN_Node &node = polygon.nodes[k]; node.vertex >= 0)
@@ -226,7 +225,7 @@ void DIALOGMeshUVTxtCoord(int global)
     {
         dialog->ownWindow = 1; // the views below show the corner
         CornerList list(dialog, static_cast<VN_Mesh *>(model->definition), std::move(corners));
-        VN_dialDraw(dialog, 1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         while (item != OK && item != CANCEL) {
             item = VN_dialogGetEvent(dialog);
             list.click(item);

@@ -28,7 +28,7 @@ struct Texture {
     bool is3d, isAnimated;
     struct User {
         __VN_Model *model;
-        int scope;                  // for the editors; 1: the texture belongs to the model, 0: to a material
+        int isGlobal;               // the texture belongs to the model itself, not to one of its materials
         int material = 0;           // index of the material
         __VN_LclMap *map = nullptr; // only for 2D textures
     };
@@ -139,14 +139,14 @@ static void edit(const Texture &texture, const Texture::User &user)
     VN_GrafList *list = vn_currentGrafList();
     VN_graflistUnselectAll(list);
     VN_graflistSelectData(list, user.model, VN_SELECT_NODE);
-    if (!user.scope)
+    if (!user.isGlobal)
         vn_modelMakeMaterialCurrent(user.model, user.material);
     if (user.map)
-        (user.scope ? user.model->gTxt : user.model->mtrl[user.material]->lastTexture2D) = user.map;
+        (user.isGlobal ? user.model->gTxt : user.model->mtrl[user.material]->lastTexture2D) = user.map;
     if (texture.is3d)
-        VN_txt3dDialog(user.scope, nullptr, nullptr);
+        VN_txt3dDialog(user.isGlobal, nullptr, nullptr);
     else
-        VN_txt2dDialog(user.scope);
+        VN_txt2dDialog(user.isGlobal);
 }
 
 // Returns true if the dialog must be opened again after an edit.

@@ -81,7 +81,8 @@ void VN_currentCurrentMap(int transform, int verbose)
 
 // ---- Changes
 
-// Makes another texture current. way -1: the previous one, 1: the next one; after the last one follows the first
+// Makes another texture current. direction -1: the previous one, 1: the next one; after the last one follows the
+// first
 static void step(__VN_Model *model, int direction, int transform)
 {
     __VN_Material *material = vn_modelCurrentMaterial(model);
@@ -124,13 +125,12 @@ void vn_txtNextCurrent(int transform)
     stepSelected(1, transform);
 }
 
-enum : uint16_t { SELECTED = 0x1 };
 
 static VN_Vector normalOfSelected(const VN_Mesh *mesh)
 {
     VN_Vector sum = {0, 0, 0};
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        if (mesh->polygons[i].flags & SELECTED)
+        if (mesh->polygons[i].flags & VN_POLYGON_SELECTED)
             sum = sum + mesh->polygons[i].normal;
     const float length = std::hypot(sum.x, sum.y, sum.z);
     return length > 1e-4f ? sum * (1 / length) : VN_Vector{0, 0, 0};

@@ -25,5 +25,7 @@ void VN_sunPutTime(__VN_Dialog *dialog, light *sun); // fills the time fields
 int VN_setSelSelection();
 int VN_selectiveLightHandler(VN_Event *event);
 
-// Handles a click on a selective light. mode 1: adds the selected models, otherwise removes them
+enum VN_SelectiveLightMode : int { VN_SELECTIVE_ADD = 1, VN_SELECTIVE_REMOVE };
+
+// Handles a click on a selective light: adds or removes the selected models
 void VN_selLightHandler(VN_Event *event, int mode);

@@ -20,7 +20,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
-int32_t vn_prevRenderer = 1;
+int32_t vn_prevRenderer = VN_PREVIEW_BUILT_IN;
 
 namespace
 {
@@ -63,8 +63,8 @@ static void showSwitches(__VN_Dialog *dialog)
     }
     VN_setStateItem(dialog, AUTOMATIC_HEIGHT, VN_defaultControl.resautoy);
     VN_setStateItem(dialog, OWN_HEIGHT, !VN_defaultControl.resautoy);
-    for (const int renderer : {1, 2})
-        VN_setStateItem(dialog, FIRST_RENDERER + renderer - 1, vn_prevRenderer == renderer);
+    for (const int renderer : {VN_PREVIEW_BUILT_IN, VN_PREVIEW_RAY_TRACER})
+        VN_setStateItem(dialog, FIRST_RENDERER + renderer - VN_PREVIEW_BUILT_IN, vn_prevRenderer == renderer);
 }
 
 static int typedSize(__VN_Dialog *dialog, int item)
@@ -175,7 +175,7 @@ void vn_mtrPreviewSetupDialog()
         if (item == AUTOMATIC_HEIGHT || item == OWN_HEIGHT)
             control.resautoy = item == AUTOMATIC_HEIGHT;
         if (item == FIRST_RENDERER || item == FIRST_RENDERER + 1)
-            vn_prevRenderer = item - FIRST_RENDERER + 1;
+            vn_prevRenderer = item - FIRST_RENDERER + VN_PREVIEW_BUILT_IN;
         showSwitches(dialog);
         if (item == DRAG_REGION)
             dragRegion(dialog);

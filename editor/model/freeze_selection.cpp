@@ -99,10 +99,10 @@ static std::vector<__VN_GrafNode *> instancesOf(const std::vector<__VN_GrafNode 
 static bool isDriven(const __VN_Model *model, int first, int last)
 {
     const __VN_Elem *elem = vn_elementOf(model);
-    const auto isMeant = [=](const __VN_Elem *, const VN_ARelation &rel, int group) {
+    const auto isInRange = [=](const __VN_Elem *, const VN_ARelation &rel, int group) {
         return group == VN_RELGR_TRANSFO && rel.id >= first && rel.id <= last;
     };
-    return elem && (vn_anyRelated(vn_currentDict(), elem, chapters::animation, isMeant) ||
+    return elem && (vn_anyRelated(vn_currentDict(), elem, chapters::animation, isInRange) ||
                     vn_isDrivenByFormula(elem, first, last));
 }
 
@@ -126,7 +126,7 @@ struct AttributeRange {
 };
 } // namespace
 
-static bool isOther(const VN_Vector &value, float none)
+static bool differsFrom(const VN_Vector &value, float none)
 {
     return value.x != none || value.y != none || value.z != none;
 }
@@ -136,11 +136,11 @@ static AttributeRange frozenOf(const __VN_Model *model, int kind)
     const bool isBone = vn_modelIsSkeletonPart(model);
     const auto takes = [=](int one) { return kind == VN_FREEZE_ALL ? !isBone : kind == one; };
     AttributeRange frozen;
-    if ((kind == VN_FREEZE_ALL || kind == VN_FREEZE_SCALING) && isOther(model->scal, 1))
+    if ((kind == VN_FREEZE_ALL || kind == VN_FREEZE_SCALING) && differsFrom(model->scal, 1))
         frozen.add(VN_ATTR_MODEL_SCALING);
-    if (takes(VN_FREEZE_ROTATION) && isOther(model->vrot, 0))
+    if (takes(VN_FREEZE_ROTATION) && differsFrom(model->vrot, 0))
         frozen.add(VN_ATTR_MODEL_ROTATION);
-    if (takes(VN_FREEZE_TRANSLATION) && isOther(model->trans, 0))
+    if (takes(VN_FREEZE_TRANSLATION) && differsFrom(model->trans, 0))
         frozen.add(VN_ATTR_MODEL_TRANSLATION);
     return frozen;
 }
@@ -188,7 +188,7 @@ static bool isSquashed(const __VN_Model *model)
 // along the ancestor's axes, and a frozen rotation changes how the points lie in the model's own axes.
 static bool isSquashedOtherwise(const __VN_Model *model, const AttributeRange &frozen)
 {
-    if (frozen.last <= VN_ATTR_MODEL_SCALING || !isOther(model->vrot, 0) ||
+    if (frozen.last <= VN_ATTR_MODEL_SCALING || !differsFrom(model->vrot, 0) ||
         VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
         return false;
     const __VN_Model *father = model->father;
@@ -279,10 +279,10 @@ static bool mayFreeze(__VN_Model *model, int kind, void (*freeze)(__VN_Model *))
         vn_printMessage(VN_SEVERITY_ERROR, "\"%s\" is an instance: it has no points to move.", model->name);
         return false;
     }
-    const std::string left = vn_cantFollowFreeze(model, freeze);
-    if (!left.empty())
-        vn_printMessage(VN_SEVERITY_ERROR, "Freeze %s first: it can't follow the points.", left.c_str());
-    return left.empty();
+    const std::string blockers = vn_cantFollowFreeze(model, freeze);
+    if (!blockers.empty())
+        vn_printMessage(VN_SEVERITY_ERROR, "Freeze %s first: it can't follow the points.", blockers.c_str());
+    return blockers.empty();
 }
 
 static bool isElsewhere(const float before[4][4], const float after[4][4])
@@ -336,7 +336,7 @@ static bool shearsInInstances(const __VN_Model &former, const __VN_Model *model,
                               std::unordered_map<const __VN_Model *, Stretched> *stretched)
 {
     float back[4][4], wanted[4][4];
-    if (!isOther(former.vrot, 0) || VN_matrixEqual(former.gmat, model->gmat) ||
+    if (!differsFrom(former.vrot, 0) || VN_matrixEqual(former.gmat, model->gmat) ||
         !VN_matrixInverse(former.gmat, back))
         return false;
     VN_matrixMultiply(model->gmat, back, back);

@@ -124,12 +124,12 @@ static void takeColour(const __VN_GrafNode *from, __VN_GrafNode *to)
 {
     if (vn_hasDefaultColour(from))
         return;
-    for (int left = to->nbSub; to && left >= 0; --left, to = to->next)
+    for (int remaining = to->nbSub; to && remaining >= 0; --remaining, to = to->next)
         to->colour = from->colour;
 }
 
 // Hides the parts of the copy that the instance doesn't show.
-static void takeSight(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
+static void hideUnseenParts(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
 {
     const vn_InstanceSight sight = {vn_isDisplayed(instance), vn_isDisplayed(master) ? nullptr : master};
     __VN_Model *own = copy;
@@ -189,7 +189,7 @@ class WholeCopies
 } // namespace
 
 // Returns the new node, or null.
-static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, __VN_Model *copy,
+static __VN_GrafNode *addExpandedCopy(__VN_Model *master, __VN_Model *instance, __VN_Model *copy,
                                                 vn_MasterMotion &motion)
 {
     VN_envelopRebuild(copy, 0, 0);
@@ -216,7 +216,7 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
         return copyNode;
 
     takeColour(node, copyNode);
-    takeSight(instance, master, copy);
+    hideUnseenParts(instance, master, copy);
     if (instance->father)
         vn_modelJoinInPlace(nodeOf(instance->father), copyNode);
     // The world matrix loses mirroring, shear and the exact angles, and keys of single axes depend on these angles.
@@ -260,7 +260,7 @@ static __VN_GrafNode *expand(__VN_Model *instance, bool all, vn_MasterMotion &mo
         if (all)
             collectInstances(copy, open); // before the copy gets the children of the instance
         const bool isRoot = !root || root == instance;
-        __VN_GrafNode *node = connectExpandFromInstance(master, instance, copy, motion);
+        __VN_GrafNode *node = addExpandedCopy(master, instance, copy, motion);
         if (isRoot) {
             root = copy;
             made = node;
@@ -279,7 +279,7 @@ __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
 }
 
 // Warns about what gives a master its shape in each frame, but not the copies.
-static void tellWhatStands(const std::vector<__VN_Model *> &masters)
+static void warnOfFixedShapes(const std::vector<__VN_Model *> &masters)
 {
     for (__VN_Model *master : masters)
         for (__VN_Model *part = master; part; part = VN_modelNextSon(master, part))
@@ -349,7 +349,7 @@ void VN_expandInstance(int all)
 
     if (instances.empty())
         VN_statusDisplayMessage("An instance must be selected.", VN_SEVERITY_WARNING);
-    tellWhatStands(masters);
+    warnOfFixedShapes(masters);
     if (!leftBehind.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" no longer follows the instance.", leftBehind.c_str());
     if (!covered.empty()) // instances don't show inherited textures

@@ -36,23 +36,23 @@ static __VN_GrafNode *selectedSelection()
 
 static void offerName(__VN_Dialog *dialog, VN_NselType type)
 {
-    const bool tag = type == VN_NSEL_USERTAG;
+    const bool isTag = type == VN_NSEL_USERTAG;
     VN_setTexed(dialog, NAME,
-                VN_elemdictGetNewNameId(vn_currentDict(), chapters::selections, tag ? "user_tag" : "select",
-                                        tag ? &vn_userTagCounter : &vn_nselCounter, 0));
+                VN_elemdictGetNewNameId(vn_currentDict(), chapters::selections, isTag ? "user_tag" : "select",
+                                        isTag ? &vn_userTagCounter : &vn_nselCounter, 0));
 }
 
 // A user tag contains only objects.
 static void showKind(__VN_Dialog *dialog, VN_NselType type, const vn_NselKinds &kinds)
 {
-    const bool tag = type == VN_NSEL_USERTAG;
-    VN_setStateItem(dialog, SELECTION, !tag);
-    VN_setStateItem(dialog, USER_TAG, tag);
+    const bool isTag = type == VN_NSEL_USERTAG;
+    VN_setStateItem(dialog, SELECTION, !isTag);
+    VN_setStateItem(dialog, USER_TAG, isTag);
     VN_setStateItem(dialog, NODES, kinds.nodes);
     VN_setStateItem(dialog, CLUSTERS, kinds.clusters);
     VN_setStateItem(dialog, CURVES, kinds.curves);
     for (const int item : {NODES, CLUSTERS, CURVES})
-        VN_setStateGhost(dialog, item, tag);
+        VN_setStateGhost(dialog, item, isTag);
 }
 
 static int state(__VN_Dialog *dialog, int item)

@@ -51,9 +51,9 @@ bool vn_nullMakesSurface(const __VN_Model *model)
     return false;
 }
 
-static bool refuse(const char *reason, int kind = VN_SEVERITY_WARNING)
+static bool refuse(const char *reason, int severity = VN_SEVERITY_WARNING)
 {
-    VN_statusDisplayMessage(reason, kind);
+    VN_statusDisplayMessage(reason, severity);
     return false;
 }
 

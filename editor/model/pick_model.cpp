@@ -20,9 +20,9 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons)
             return nullptr;
 
         VN_Event &next = **event;
-        const bool taken = (next.type == VN_EVENT_VIEW && VN_checkSupra(&next, 1)) ||
+        const bool isHandled = (next.type == VN_EVENT_VIEW && VN_checkSupra(&next, VN_KEYS_CAMERA)) ||
                            (next.type == VN_EVENT_FASTKEY && VN_fastKey(&next));
-        if (taken || next.type == VN_EVENT_NONE)
+        if (isHandled || next.type == VN_EVENT_NONE)
             continue;
         if (next.type != VN_EVENT_VIEW)
             VN_gotcha = 1; // another command: the module handles it

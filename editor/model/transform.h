@@ -19,13 +19,13 @@ struct VN_Vector;
 // Starts the transformation whose button is lit in the panel, for the manipulator's target.
 void VN_srtHandle(__VN_Grafport *view, int target, int group);
 
-// Returns the name for undo, such as "move of a texture". Empty for objects: their undo steps have the objects' names.
-// kind: 1 scale, 2 rotate, 3 translate.
+// Returns the name for undo, such as "move of a texture". Empty for objects: their undo steps have the objects'
+// names. kind: VN_GROUP_SCALE, VN_GROUP_ROTATE or VN_GROUP_TRANSLATE (editor/ui/canvas/groups.h), also below
 std::string vn_transformationName(int kind);
 
 // axis: 0 to 2. Angles are in degrees unless `op` is set
 void VN_directSrtHandle(int kind, int axis, float value, char op);
-void vn_typeTransformation(int kind); // in a dialog; 1 scale, 2 rotate, 3 translate
+void vn_typeTransformation(int kind); // in a dialog
 void VN_numericSrtHandle(int kind);   // the same, and switches off the panel's buttons
 void VN_dialogIncrementPref();        // edits how far one step goes
 
@@ -43,7 +43,8 @@ void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
 void VN_tagRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
 void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
 
-// Selected polygons. kind is numbered differently here: 0 translate, 1 rotate, 2 scale.
+// Selected polygons. Here, kind is a VN_PolygonTransformation
+enum VN_PolygonTransformation : int { VN_POLYGONS_TRANSLATE, VN_POLYGONS_ROTATE, VN_POLYGONS_SCALE };
 void VN_polyTransform(__VN_Grafport *view, int group, int kind);
 
 // The current 2D texture
@@ -64,6 +65,6 @@ void VN_doCam(VN_Event *event); // zoom, 2D pan
 extern VN_TransformState vn_transform;
 void VN_initTransform(__VN_Grafport *view); // call it before the first VN_getTransDelta
 
-// Gives the translation of one pass. Returns 1 if it is absolute. *goOn: the caller sets it to 1; 0: the user has
+// Gives the translation of one pass. Returns 1 if it is absolute. *isAccepted: the caller sets it to 1; 0: the user has
 // cancelled.
-int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *goOn);
+int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *isAccepted);

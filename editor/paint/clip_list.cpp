@@ -78,7 +78,7 @@ struct Rows {
             entries[i].selected = int(i) == chosen;
         }
         list = {int32_t(rows.size()), entries.data()};
-        VN_dbListPrepareIcons(nullptr, nullptr, -1, &list, dialog, CLIPS, 16);
+        VN_dbListPrepareIcons(nullptr, nullptr, -1, &list, dialog, CLIPS, VN_ICONS_OF_CLIPS);
     }
 };
 } // namespace

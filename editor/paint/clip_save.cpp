@@ -155,7 +155,7 @@ bool vn_paintClipsRescue(const std::string &folder)
 // ---- Ending a session
 
 // The picture wasn't saved: sets the crop so that the texture shows the same part of the picture in the file.
-static void leave(const vn_PaintClip &clip)
+static void keepShownPart(const vn_PaintClip &clip)
 {
     if (!clip.texture || !clip.texture->cropOn)
         return;
@@ -189,7 +189,7 @@ void vn_paintTextureFollow(__VN_LclMap *copy, const __VN_LclMap &texture)
 
 bool vn_paintClipsSave()
 {
-    std::vector<const vn_PaintClip *> left;
+    std::vector<const vn_PaintClip *> unsaved;
     for (vn_PaintClip &clip : vn_paintSession->clips) {
         if (!vn_paintClipModified(clip))
             continue;
@@ -198,9 +198,9 @@ bool vn_paintClipsSave()
         if (target.answer == STOP || (target.answer == SAVE && !vn_paintClipWrite(clip, target.path)))
             return false;
         if (target.answer == NEXT)
-            left.push_back(&clip);
+            unsaved.push_back(&clip);
     }
-    for (const vn_PaintClip *clip : left)
-        leave(*clip);
+    for (const vn_PaintClip *clip : unsaved)
+        keepShownPart(*clip);
     return true;
 }

@@ -40,36 +40,36 @@ vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture)
 VN_PictureRGBA vn_paintPixels(const vn_PaintPicture &picture)
 {
     constexpr int16_t fullFrame = 3;
-    return {int16_t(picture.width),
-            int16_t(picture.height),
-            picture.ratio,
-            fullFrame,
-            1,
-            const_cast<uint32_t *>(picture.pixels.data())};
+    return {.width = int16_t(picture.width),
+            .height = int16_t(picture.height),
+            .ratio = picture.ratio,
+            .fields = fullFrame,
+            .alpha = 1,
+            .pixels = const_cast<uint32_t *>(picture.pixels.data())};
 }
 
 // Returns a hash of the picture: FNV-1a, a pixel at a time. Never 0.
-static uint64_t stateOf(const vn_PaintPicture &picture)
+static uint64_t hashOf(const vn_PaintPicture &picture)
 {
     constexpr uint64_t prime = 0x100000001B3;
-    uint64_t state = 0xCBF29CE484222325;
-    state = (state ^ uint64_t(picture.width)) * prime;
+    uint64_t hash = 0xCBF29CE484222325;
+    hash = (hash ^ uint64_t(picture.width)) * prime;
     for (const uint32_t pixel : picture.pixels) {
-        state = (state ^ pixel) * prime;
-        state ^= state >> 32; // mixes the upper bytes into the lower ones
+        hash = (hash ^ pixel) * prime;
+        hash ^= hash >> 32; // mixes the upper bytes into the lower ones
     }
-    return std::max<uint64_t>(state, 1);
+    return std::max<uint64_t>(hash, 1);
 }
 
 void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture)
 {
-    clip.saved = {stateOf(picture), picture.width, picture.height};
+    clip.saved = {hashOf(picture), picture.width, picture.height};
     clip.picture = std::move(picture);
 }
 
 bool vn_paintClipModified(const vn_PaintClip &clip)
 {
-    return !clip.isDummy && clip.saved.state != stateOf(clip.picture);
+    return !clip.isDummy && clip.saved.state != hashOf(clip.picture);
 }
 
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture)

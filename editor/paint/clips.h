@@ -47,7 +47,7 @@ vn_PaintArea vn_paintPreviewArea(const vn_PaintPicture &picture, int width, int 
 
 vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip);
 void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &crop);
-// Size of the picture
+// width, height: size of the picture
 void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &crop, int width, int height);
 vn_PaintCrop vn_paintCropOf(const __VN_LclMap &texture);
 void vn_paintCropSet(__VN_LclMap *texture, const vn_PaintCrop &crop); // marks nothing as changed

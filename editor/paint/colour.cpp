@@ -96,7 +96,7 @@ class Picking
 
     bool isLocked() const { return entry.isLocked; }
 
-    void take(uint32_t colour)
+    void setColour(uint32_t colour)
     {
         const uint32_t merged =
             vn_paintFilterColorPick(palette.shown(int(&entry - palette.entries.data())), colour);
@@ -159,7 +159,7 @@ static void pickWhileHeld(int button, Lookup lookup)
     do {
         uint32_t colour = 0;
         if (pointer.look() && lookup(pointer.position.first, pointer.position.second, &colour))
-            picking.take(colour);
+            picking.setColour(colour);
     } while (vn_stillHeld(button));
 }
 

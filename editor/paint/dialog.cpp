@@ -353,10 +353,10 @@ class PaintDialog
         VN_dialogDraw(dialog);
         const vn_DialogDrawing drawing(dialog);
         const VN_Scroll &area = dialog->items[MODEL - 1];
-        const auto along = [this](int x) { return int16_t(x - dialog->x1); };
-        const auto up = [this](int y) { return int16_t(y - dialog->y1); };
+        const auto windowX = [this](int x) { return int16_t(x - dialog->x1); };
+        const auto windowY = [this](int y) { return int16_t(y - dialog->y1); };
         session().showsModel =
-            vn_3Dopen({along(area.x1 + 1), along(area.x2 - 1), up(area.y1 + 1), up(area.y2 - 1)});
+            vn_3Dopen({windowX(area.x1 + 1), windowX(area.x2 - 1), windowY(area.y1 + 1), windowY(area.y2 - 1)});
         if (!session().showsModel)
             return;
         vn_3Dmodel();
@@ -407,7 +407,7 @@ class PaintDialog
         if (session().heldMode == VN_KEYMODE_HISTORY)
             undoWhileHeld();
         else if (session().heldMode == VN_KEYMODE_FRAME)
-            frame();
+            showWhole();
         vn_paintShowToolHelp(false);
         followPointer();
     }
@@ -420,7 +420,7 @@ class PaintDialog
         return x > area.x1 && x < area.x2 && y > area.y1 && y < area.y2;
     }
 
-    void frame()
+    void showWhole()
     {
         const vn_DialogDrawing drawing(dialog);
         if (session().showsModel && isPointerIn(MODEL)) {
@@ -439,7 +439,7 @@ class PaintDialog
         editor.undoWhileHeld([this](bool isRedo) {
             undo(isRedo, vn_shiftHeld());
             showState();
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         });
         vn_paintCheckSupra();
     }

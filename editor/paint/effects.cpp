@@ -21,9 +21,11 @@ using Entry = decltype(&main_entry);
 namespace
 {
 
+enum PassKind : int { COLOURS, ALPHA };
+
 // State for the callbacks of an effect, which have no parameter for it
 struct {
-    int pass = 0; // 0 colours, 1 alpha
+    int pass = COLOURS; // PassKind
     bool showsProgress = false;
     double heardAt = 0; // time of the last callback
 } work;
@@ -56,7 +58,7 @@ bool isInside(const QLN_PaintRect &area, const QLN_PaintRect &outer)
 class Chunk
 {
   public:
-    void take(const vn_PaintPicture &picture, const QLN_PaintRect &part)
+    void readPart(const vn_PaintPicture &picture, const QLN_PaintRect &part)
     {
         area = isEmpty(part) ? QLN_PaintRect{} : part;
         bytes.resize(3 * size_t(area.bottom - area.top) * size_t(area.right - area.left));
@@ -132,8 +134,8 @@ class Pass
             if (!isInside(block.inRect, pictureRect) || !isInside(block.outRect, pictureRect) || isLate ||
                 isStopped())
                 return false;
-            in.take(source, block.inRect);
-            out.take(made, block.outRect);
+            in.readPart(source, block.inRect);
+            out.readPart(made, block.outRect);
             block.in = in.data();
             block.inRowBytes = in.rowBytes();
             block.out = out.data();
@@ -194,7 +196,7 @@ class Progress
 
 static QLN_PaintControls controlsOf(const vn_PainterlyEffect &effect)
 {
-    QLN_PaintControls controls = {{}, {2, 100, 4, 0, 5}, {}, 255, {}};
+    QLN_PaintControls controls = {.common = {2, 100, 4, 0, 5}, .white = 255};
     for (size_t i = 0; i < effect.controls.size(); ++i)
         controls.values[i] = int16_t(effect.controls[i].value);
     return controls;
@@ -203,7 +205,7 @@ static QLN_PaintControls controlsOf(const vn_PainterlyEffect &effect)
 // The effect runs a second time for the alpha channel, as a grey picture.
 static bool paintAnew(Entry entry, QLN_PaintControls *controls, vn_PaintPicture *picture)
 {
-    work.pass = 0;
+    work.pass = COLOURS;
     Pass colours(entry, controls, *picture);
     if (!colours.run())
         return false;
@@ -211,7 +213,7 @@ static bool paintAnew(Entry entry, QLN_PaintControls *controls, vn_PaintPicture 
     vn_PaintPicture greys = *picture;
     for (uint32_t &pixel : greys.pixels)
         pixel = (pixel >> 24) * 0x01010101;
-    work.pass = 1;
+    work.pass = ALPHA;
     Pass alpha(entry, controls, greys);
     if (!alpha.run())
         return false;

@@ -57,7 +57,7 @@ class EffectsDialog
 
     bool run()
     {
-        VN_dialDraw(dialog, 1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         for (;;) {
             const VN_Event *event = VN_dialogHandleEvent(dialog);
             const int item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
@@ -168,7 +168,7 @@ class EffectsDialog
         chosenEffect = int(first - effects.begin()) + entry;
         tried = {};
         showEffect();
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
 
     // ---- Applying the effect
@@ -225,29 +225,29 @@ class EffectsDialog
     }
 
     // Returns the screen area of a picture, centred in the view and as large as possible.
-    VN_Irect areaOf(int item, const vn_PaintPicture &what) const
+    VN_Irect areaOf(int item, const vn_PaintPicture &drawn) const
     {
         const VN_Irect view = inside(item);
         const int width = view.xmax - view.xmin + 1, height = view.ymax - view.ymin + 1;
-        const double scale = std::min(double(width) / what.width, double(height) / what.height);
-        const int w = std::max(int(what.width * scale), 1), h = std::max(int(what.height * scale), 1);
+        const double scale = std::min(double(width) / drawn.width, double(height) / drawn.height);
+        const int w = std::max(int(drawn.width * scale), 1), h = std::max(int(drawn.height * scale), 1);
         const int x = view.xmin + (width - w) / 2, y = view.ymin + (height - h) / 2;
         return {x, x + w - 1, y, y + h - 1};
     }
 
-    void drawPicture(int item, const vn_PaintPicture &what) const
+    void drawPicture(int item, const vn_PaintPicture &drawn) const
     {
         const VN_Irect view = inside(item);
         vn_dialogBox(VN_dialogGray, view.xmin, view.ymin, view.xmax, view.ymax);
-        if (!what)
+        if (!drawn)
             return;
-        const VN_Irect area = areaOf(item, what);
+        const VN_Irect area = areaOf(item, drawn);
         const int width = area.xmax - area.xmin + 1, height = area.ymax - area.ymin + 1;
         std::vector<uint32_t> pixels;
         pixels.reserve(size_t(width) * size_t(height));
         for (int64_t y = 0; y < height; ++y)
             for (int64_t x = 0; x < width; ++x)
-                pixels.push_back(what.at(int(x * what.width / width), int(y * what.height / height)));
+                pixels.push_back(drawn.at(int(x * drawn.width / width), int(y * drawn.height / height)));
         gl::rectzoom(1, 1);
         gl::lrectwrite(area.xmin - dialog->x1, area.ymin - dialog->y1, area.xmax - dialog->x1,
                        area.ymax - dialog->y1, pixels.data());
@@ -256,15 +256,15 @@ class EffectsDialog
     void drawRegion() const
     {
         const VN_Irect area = areaOf(SOURCE, picture);
-        const auto at = [](int pixel, int size, int from, int to) {
+        const auto screenPosition = [](int pixel, int size, int from, int to) {
             return from + int(int64_t(pixel) * (to - from + 1) / size);
         };
         vn_dialogColour(VN_dialogLight);
         gl::setlinestyle(1);
-        gl::recti(at(region.x0, picture.width, area.xmin, area.xmax),
-                  at(region.y0, picture.height, area.ymin, area.ymax),
-                  at(region.x1 + 1, picture.width, area.xmin, area.xmax) - 1,
-                  at(region.y1 + 1, picture.height, area.ymin, area.ymax) - 1);
+        gl::recti(screenPosition(region.x0, picture.width, area.xmin, area.xmax),
+                  screenPosition(region.y0, picture.height, area.ymin, area.ymax),
+                  screenPosition(region.x1 + 1, picture.width, area.xmin, area.xmax) - 1,
+                  screenPosition(region.y1 + 1, picture.height, area.ymin, area.ymax) - 1);
         gl::setlinestyle(0);
     }
 
@@ -285,11 +285,11 @@ class EffectsDialog
     std::pair<int, int> pixelBelow() const
     {
         const VN_Irect area = areaOf(SOURCE, picture);
-        const auto at = [](int pointer, int size, int from, int to) {
+        const auto pixelAt = [](int pointer, int size, int from, int to) {
             return std::clamp(int(int64_t(pointer - from) * size / (to - from + 1)), 0, size - 1);
         };
-        return {at(gl::getvaluator(VN_coordx), picture.width, area.xmin, area.xmax),
-                at(gl::getvaluator(VN_coordy), picture.height, area.ymin, area.ymax)};
+        return {pixelAt(gl::getvaluator(VN_coordx), picture.width, area.xmin, area.xmax),
+                pixelAt(gl::getvaluator(VN_coordy), picture.height, area.ymin, area.ymax)};
     }
 
     // A click without a drag selects the whole picture.

@@ -76,9 +76,9 @@ void vn_paintFloodFill(int x, int y, bool toBackground)
     if (!area.holds(x, y))
         return;
     const Fillable isFillable(x, y, toBackground);
-    std::vector<uint8_t> waits(size_t(area.width()) * size_t(area.height()));
+    std::vector<uint8_t> isWaiting(size_t(area.width()) * size_t(area.height()));
     const auto mark = [&](int column, int row) -> uint8_t & {
-        return waits[size_t(row - area.y0) * size_t(area.width()) + size_t(column - area.x0)];
+        return isWaiting[size_t(row - area.y0) * size_t(area.width()) + size_t(column - area.x0)];
     };
     for (int row = area.y0; row <= area.y1; ++row)
         for (int column = area.x0; column <= area.x1; ++column)
@@ -129,13 +129,13 @@ static void fillLine(int x, int y, bool isRow, bool toBackground)
     if (!isFillable(x, y))
         return;
     const int stepX = isRow, stepY = !isRow;
-    const auto end = [&](int direction) {
+    const auto lengthTowards = [&](int direction) {
         int length = 0;
         while (isFillable(x + (length + 1) * direction * stepX, y + (length + 1) * direction * stepY))
             ++length;
         return length;
     };
-    const int before = end(-1), behind = end(1);
+    const int before = lengthTowards(-1), behind = lengthTowards(1);
     for (int i = -before; i <= behind; ++i)
         vn_paintPlotPixel(x + i * stepX, y + i * stepY, 1);
     vn_paintViewRedrawRect({x - before * stepX, y - before * stepY, x + behind * stepX, y + behind * stepY});

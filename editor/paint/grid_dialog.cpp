@@ -24,23 +24,23 @@ void vn_paintGridDialog()
     vn_paintGridShow();
     const auto show = [&] {
         const bool isFree = grid.origin == vn_PaintGrid::OFFSETS;
-        const auto number = [dialog](int item, int value, int least, int most, bool isGrey) {
+        const auto showNumber = [dialog](int item, int value, int least, int most, bool isGrey) {
             VN_setSliderMinMaxi(dialog, item, least, std::max(most, least + 1));
             if (VN_getTexedLong(dialog, item) != value)
                 vn_showNumber(dialog, item, value, 0);
             for (int field = item; field < item + 3; ++field)
                 VN_setStateGhost(dialog, field, isGrey);
         };
-        number(COLUMNS, grid.columns, 1, picture.width - 1, false);
-        number(ROWS, grid.rows, 1, picture.height - 1, false);
-        number(X_OFFSET, grid.xOffset, 0, grid.columns - 1, !isFree || grid.columns == 1);
-        number(Y_OFFSET, grid.yOffset, 0, grid.rows - 1, !isFree || grid.rows == 1);
+        showNumber(COLUMNS, grid.columns, 1, picture.width - 1, false);
+        showNumber(ROWS, grid.rows, 1, picture.height - 1, false);
+        showNumber(X_OFFSET, grid.xOffset, 0, grid.columns - 1, !isFree || grid.columns == 1);
+        showNumber(Y_OFFSET, grid.yOffset, 0, grid.rows - 1, !isFree || grid.rows == 1);
     };
     VN_setPopMenuSel(dialog, ORIGIN, 1, grid.origin);
     for (const int item : {COLUMNS, ROWS, X_OFFSET, Y_OFFSET})
         VN_setTexed(dialog, item, "0");
     show();
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     for (int item = 0; item != OK && item != CANCEL;) {
         item = VN_dialogGetEvent(dialog);
         if (item <= 0 || item == CANCEL)

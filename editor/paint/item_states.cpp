@@ -125,6 +125,7 @@ static void greyEntries(const vn_PaintSession &session)
     const auto allow = [&](int menu, int entry, bool isAllowed) {
         VN_setPopMenuGhost(session.dialog, menu, entry + 1, !isAllowed);
     };
+    // entries of the clipboard's menu, then those of the palette's menu
     enum { PASTE = 2, NEW_CLIP, APPLY_DITHERED = 2, APPLY, REDUCE };
     const vn_PaintClip &clip = *session.clip;
     const bool hasIndexes = clip.mode == VN_PAINT_INDEXES,

@@ -20,6 +20,8 @@ using enum dialogs::texture_paint::Item;
 // One plane for each kind of drawing, so that they don't affect each other. Nothing else uses these colours.
 static constexpr int invertedPlane = 0x40, overlayPlane = 0x80;
 
+static constexpr int REPLACE = 3, INVERT = 6; // for gl::logicop
+
 static vn_PaintDrawing present = VN_PAINT_DRAW_PICTURE;
 static std::optional<vn_DialogDrawing> inDialog;
 
@@ -35,7 +37,7 @@ void vn_paintDrawMode(vn_PaintDrawing mode)
     if (mode == std::exchange(present, mode))
         return;
     if (inDialog) {
-        gl::logicop(3);
+        gl::logicop(REPLACE);
         gl::writemask(0xff);
         gl::popviewport();
         inDialog.reset();
@@ -50,7 +52,7 @@ void vn_paintDrawMode(vn_PaintDrawing mode)
     const int plane = mode == VN_PAINT_DRAW_INVERTED ? invertedPlane : overlayPlane;
     gl::writemask(plane);
     gl::color(plane);
-    gl::logicop(mode == VN_PAINT_DRAW_INVERTED ? 6 : 3);
+    gl::logicop(mode == VN_PAINT_DRAW_INVERTED ? INVERT : REPLACE);
     gl::pushviewport();
     clipTo(vn_paintViewArea());
 }
@@ -74,7 +76,7 @@ void vn_paintClearPlanes(vn_PaintDrawing mode)
         return;
     vn_paintDrawMode(mode);
     if (inDialog) {
-        gl::logicop(3);
+        gl::logicop(REPLACE);
         gl::color(0);
         gl::clear();
     }
@@ -95,22 +97,22 @@ void vn_paintRubberBox(const vn_PaintArea &area)
     if (!drawing)
         return;
     const int zoom = vn_paintView.zoom;
-    const auto [left, low] = vn_paintToScreen(std::min(area.x0, area.x1), std::min(area.y0, area.y1));
+    const auto [left, bottom] = vn_paintToScreen(std::min(area.x0, area.x1), std::min(area.y0, area.y1));
     const auto [endX, endY] =
         vn_paintToScreen(std::max(area.x0, area.x1) + 1, std::max(area.y0, area.y1) + 1);
     const int right = endX - 1, top = endY - 1;
-    fill(left, low, right, low + zoom - 1);
-    fill(left, std::max(top - zoom + 1, low + zoom), right, top);
-    fill(left, low + zoom, left + zoom - 1, top - zoom);
-    fill(std::max(right - zoom + 1, left + zoom), low + zoom, right, top - zoom);
+    fill(left, bottom, right, bottom + zoom - 1);
+    fill(left, std::max(top - zoom + 1, bottom + zoom), right, top);
+    fill(left, bottom + zoom, left + zoom - 1, top - zoom);
+    fill(std::max(right - zoom + 1, left + zoom), bottom + zoom, right, top - zoom);
 }
 
 void vn_paintRubberPixel(int x, int y)
 {
     const DrawInverted drawing;
-    const auto [left, low] = vn_paintToScreen(x, y);
+    const auto [left, bottom] = vn_paintToScreen(x, y);
     if (drawing)
-        fill(left, low, left + vn_paintView.zoom - 1, low + vn_paintView.zoom - 1);
+        fill(left, bottom, left + vn_paintView.zoom - 1, bottom + vn_paintView.zoom - 1);
 }
 
 void vn_paintSelectionBox()
@@ -156,7 +158,7 @@ static void drawGrid()
     const vn_PaintGrid &grid = vn_paintSession->grid;
     const vn_PaintPicture &picture = vn_paintSession->clip->picture;
     const int middle = vn_paintView.zoom / 2;
-    const auto [left, low] = vn_paintToScreen(0, 0);
+    const auto [left, bottom] = vn_paintToScreen(0, 0);
     const auto [right, top] = vn_paintToScreen(picture.width, picture.height);
     const auto line = [](int x0, int y0, int x1, int y1) {
         gl::move2i(x0, y0);
@@ -165,7 +167,7 @@ static void drawGrid()
     gl::setlinestyle(2);
     for (int x = grid.xOffset; x < picture.width; x += grid.columns) {
         const int coordinate = vn_paintToScreen(x, 0).first + middle;
-        line(coordinate, low, coordinate, top - 1);
+        line(coordinate, bottom, coordinate, top - 1);
     }
     for (int y = grid.yOffset; y < picture.height; y += grid.rows) {
         const int coordinate = vn_paintToScreen(0, y).second + middle;

@@ -191,21 +191,21 @@ static void drawWheel(int x1, int y1, int x2, int y2, float lightness)
     }
 }
 
-static constexpr int across = 20, up = 15; // cells of the grid
+static constexpr int gridColumns = 20, gridRows = 15; // cells of the grid
 
 // Draws hues in columns, from pale to dark, and two columns of greys.
 static void drawColourGrid(int x1, int y1, int x2, int y2)
 {
-    constexpr int greys = 2 * up;
-    const int width = (x2 - x1 + 1) / across, height = (y2 - y1 + 1) / up;
-    const int left = x1 + (x2 - x1 + 1 - width * across) / 2, low = y1 + (y2 - y1 + 1 - height * up) / 2;
-    for (int row = 0; row < up; ++row)
-        for (int column = 0; column < across; ++column) {
-            const bool isGrey = column >= across - 2;
-            const float grey = float(2 * (up - 1 - row) + column - (across - 2)) / (greys - 1);
+    constexpr int greys = 2 * gridRows;
+    const int width = (x2 - x1 + 1) / gridColumns, height = (y2 - y1 + 1) / gridRows;
+    const int left = x1 + (x2 - x1 + 1 - width * gridColumns) / 2, low = y1 + (y2 - y1 + 1 - height * gridRows) / 2;
+    for (int row = 0; row < gridRows; ++row)
+        for (int column = 0; column < gridColumns; ++column) {
+            const bool isGrey = column >= gridColumns - 2;
+            const float grey = float(2 * (gridRows - 1 - row) + column - (gridColumns - 2)) / (greys - 1);
             const VN_RGBA colour =
                 isGrey ? VN_RGBA{grey, grey, grey, 1}
-                       : fromHsv(float(column) / (across - 2), std::min(float(row + 2) / 9, 1.0f),
+                       : fromHsv(float(column) / (gridColumns - 2), std::min(float(row + 2) / 9, 1.0f),
                                  std::min(float(16 - row) / 9, 1.0f));
             const float channels[] = {colour.red, colour.green, colour.blue};
             gl::c3f(channels);
@@ -218,7 +218,7 @@ void vn_PaletteEditor::drawColours() const
 {
     const Box box = boxOf(VN_PAL_COLOURS);
     vn_dialogBox(VN_dialogLight, box.x1, box.y1, box.x2, box.y2);
-    if (chosenEntry(VN_PAL_COLOURS_KIND) == 1)
+    if (chosenEntry(VN_PAL_COLOURS_KIND) == colourGrid)
         drawColourGrid(box.x1, box.y1, box.x2, box.y2);
     else
         drawWheel(box.x1, box.y1, box.x2, box.y2,
@@ -234,10 +234,10 @@ bool vn_PaletteEditor::hasColourAt(int part, int x, int y) const
         return true;
     const float right = std::fabs(float(x) - float(box.x1 + box.x2) / 2),
                 high = std::fabs(float(y) - float(box.y1 + box.y2) / 2);
-    if (chosenEntry(VN_PAL_COLOURS_KIND) != 1)
+    if (chosenEntry(VN_PAL_COLOURS_KIND) != colourGrid)
         return std::hypot(right, high) < wheelRadius(box.y1, box.y2) - 1; // the edge of the wheel is jagged
-    const int width = (box.x2 - box.x1 + 1) / across, height = (box.y2 - box.y1 + 1) / up;
-    return right < float(width * across) / 2 - 1 && high < float(height * up) / 2 - 1;
+    const int width = (box.x2 - box.x1 + 1) / gridColumns, height = (box.y2 - box.y1 + 1) / gridRows;
+    return right < float(width * gridColumns) / 2 - 1 && high < float(height * gridRows) / 2 - 1;
 }
 
 void vn_PaletteEditor::drawRamp() const

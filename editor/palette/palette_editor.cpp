@@ -10,6 +10,7 @@
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
@@ -107,7 +108,7 @@ void vn_PaletteEditor::show()
          {VN_PAL_REVERSE, VN_PAL_SORT, VN_PAL_SIZE, VN_PAL_LOAD, VN_PAL_EDIT, VN_PAL_OPERATIONS})
         grey(part, mode != NONE);
     for (const int part : {VN_PAL_LIGHTNESS, VN_PAL_LIGHTNESS_ARROWS, VN_PAL_LIGHTNESS_SLIDER})
-        grey(part, chosenEntry(VN_PAL_COLOURS_KIND) == 1);
+        grey(part, chosenEntry(VN_PAL_COLOURS_KIND) == colourGrid);
 }
 
 VN_RGBA vn_PaletteEditor::colourOf(int entry) const
@@ -203,13 +204,13 @@ void vn_PaletteEditor::pickColour(int part, int device, bool isFast)
         return;
     const Box box = boxOf(part);
     const auto [startX, startY] = pointer();
-    const int right = isFast ? (box.x1 + box.x2) / 2 - startX : 0,
-              up = isFast ? (box.y1 + box.y2) / 2 - startY : 0;
+    const int offsetX = isFast ? (box.x1 + box.x2) / 2 - startX : 0,
+              offsetY = isFast ? (box.y1 + box.y2) / 2 - startY : 0;
     const float step = isFast || device == VN_buttonLeft ? 1 : device == VN_buttonMiddle ? 0.05f : 0.25f;
     std::pair<int, int> last = {-1, -1};
     do {
         const auto [pointerX, pointerY] = pointer();
-        const int x = pointerX + right, y = pointerY + up;
+        const int x = pointerX + offsetX, y = pointerY + offsetY;
         const bool isNew = step < 1 || last != std::pair(x, y);
         last = {x, y};
         if (isNew && hasColourAt(part, x, y)) {
@@ -330,7 +331,7 @@ void vn_PaletteEditor::clickGrid(int device)
         return;
     if (first >= palette.size()) {
         if (isLeft && !selects && !locks && mode == NONE && palette.size() < vn_mostPaletteEntries)
-            vn_paletteResize(*work, std::min((palette.size() / 16 + 1) * 16, vn_mostPaletteEntries));
+            vn_paletteResize(*work, std::min((palette.size() / columns + 1) * columns, vn_mostPaletteEntries));
         return;
     }
     const bool wasSelected = palette.entries[size_t(first)].isSelected;
@@ -367,6 +368,7 @@ bool vn_PaletteEditor::pressKey(const VN_Event &event)
         show();
         return true;
     }
+    // in the order of the menu "Edit"
     constexpr int letters[] = {gl::XKEY, gl::CKEY, gl::VKEY, gl::FKEY, gl::LKEY, gl::AKEY, gl::TKEY};
     const auto letter = std::ranges::find(letters, event.device);
     const bool isPressed = letter != std::end(letters) && gl::getbutton(event.device) && holdsControl();
@@ -429,7 +431,7 @@ int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<v
             show();
         }
         showState();
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
 }
 

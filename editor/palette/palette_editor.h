@@ -130,6 +130,7 @@ class vn_PaletteEditor
   private:
     enum Mode { NONE, SWAPPING, GRADATING };
     static constexpr int columns = 16, shownRows = 6; // of the grid of entries
+    static constexpr int colourGrid = 1;              // entry of the menu VN_PAL_COLOURS_KIND
     struct Box {
         int x1, y1, x2, y2;
     };

@@ -29,21 +29,22 @@ bool vn_PaletteEditor::editCommand(int entry, bool follows)
             one.isSelected = isSelected(one);
         return true;
     };
+    enum Entry { CUT, COPY, PASTE_BEFORE, PASTE_AFTER, TOGGLE_LOCKS, SELECT_ALL, INVERT_SELECTION, SELECT_NONE };
     switch (entry) {
-    case 0:
+    case CUT:
         return vn_paletteCut(*work, &clipboard(), follows);
-    case 1:
+    case COPY:
         return vn_paletteCopy(work->palette, &clipboard());
-    case 2:
-    case 3:
-        return clipboard().size() > 0 && vn_palettePaste(*work, clipboard(), entry == 2, follows);
-    case 4:
+    case PASTE_BEFORE:
+    case PASTE_AFTER:
+        return clipboard().size() > 0 && vn_palettePaste(*work, clipboard(), entry == PASTE_BEFORE, follows);
+    case TOGGLE_LOCKS:
         return vn_paletteToggleLocks(*work);
-    case 5:
+    case SELECT_ALL:
         return selectAll([](const vn_PaletteEntry &) { return true; });
-    case 6:
+    case INVERT_SELECTION:
         return selectAll([](const vn_PaletteEntry &one) { return !one.isSelected; });
-    case 7:
+    case SELECT_NONE:
         return selectAll([](const vn_PaletteEntry &) { return false; });
     default:
         return false;
@@ -52,20 +53,21 @@ bool vn_PaletteEditor::editCommand(int entry, bool follows)
 
 bool vn_PaletteEditor::operation(int entry)
 {
+    enum Entry { MERGE, REMOVE_UNUSED, APPLY_DITHERED, APPLY, REDUCE, LOAD, SAVE };
     switch (entry) {
-    case 0:
+    case MERGE:
         return vn_paletteMerge(*work);
-    case 1:
+    case REMOVE_UNUSED:
         return vn_paletteRemoveUnused(*work);
-    case 2:
-    case 3:
-        return applies && applies(entry == 2);
-    case 4:
+    case APPLY_DITHERED:
+    case APPLY:
+        return applies && applies(entry == APPLY_DITHERED);
+    case REDUCE:
         return reduces && reduces();
-    case 5:
+    case LOAD:
         load(isOn(VN_PAL_FOLLOW));
         return true;
-    case 6:
+    case SAVE:
         save();
         return true;
     default:

@@ -209,7 +209,7 @@ class ReductionDialog
 
     // While the zoom key is held, the left button moves the pictures, the middle one enlarges and the right one reduces
     // them.
-    void look(int item, int device)
+    void moveOrZoom(int item, int device)
     {
         const auto [startX, startY] = pixelAt(item);
         do {
@@ -263,7 +263,7 @@ class ReductionDialog
             isRedo ? VN_gamesRedo(work.steps()) : VN_gamesUndo(work.steps());
             editor.show();
             showState();
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         });
     }
 
@@ -275,7 +275,7 @@ class ReductionDialog
         case ORIGINAL:
         case RESULT:
             if (original && (item == ORIGINAL || hasResult()))
-                VN_isSupraModeValid(VN_KEYMODE_ZOOM) ? look(item, device) : pick(item, device);
+                VN_isSupraModeValid(VN_KEYMODE_ZOOM) ? moveOrZoom(item, device) : pick(item, device);
             return;
         case LOAD:
             return load();
@@ -301,9 +301,9 @@ class ReductionDialog
     // Shows the path. If it is too long, shows only its end with the file name.
     void showPath(int item, const std::string &path) const
     {
-        const VN_Scroll &its = dialog->items[item - 1];
+        const VN_Scroll &area = dialog->items[item - 1];
         std::vector<char> shortened(path.size() + 1);
-        const int room = std::min((its.x2 - its.x1) / VN_texwidth, int(path.size()));
+        const int room = std::min((area.x2 - area.x1) / VN_texwidth, int(path.size()));
         VN_setItemTitle(dialog, item, VN_strAbbreviatePath(path.c_str(), shortened.data(), room));
     }
 

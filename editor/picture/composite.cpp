@@ -53,7 +53,7 @@ class Composition
 
     bool make()
     {
-        if (!isSound())
+        if (!isPossible())
             return false;
         count = pictures();
         if (count > 1 && !keepFormer())
@@ -72,7 +72,7 @@ class Composition
         return true;
     }
 
-    bool isSound() const
+    bool isPossible() const
     {
         if (job.name.empty())
             return refuse("Name the picture.");
@@ -87,8 +87,8 @@ class Composition
         const int64_t range = job.isSequence ? int64_t(job.last) - job.first : 0,
                       steps = job.isSequence ? job.step : 1, made = (range / steps + 1) * job.repeat;
         const bool canCount = made <= INT32_MAX && job.first + made * steps <= INT32_MAX &&
-                              std::ranges::all_of(job.layers, [=](const vn_Layer &its) {
-                                  return its.first + range <= INT32_MAX;
+                              std::ranges::all_of(job.layers, [=](const vn_Layer &layer) {
+                                  return layer.first + range <= INT32_MAX;
                               });
         if (!canCount)
             return refuse("There are too many frames in this range");
@@ -109,12 +109,12 @@ class Composition
     std::string target() const
     {
         if (job.isSequence) {
-            const std::string its = std::to_string(job.first + number * job.step);
-            const std::string plain = job.name + "." + its;
+            const std::string digits = std::to_string(job.first + number * job.step);
+            const std::string plain = job.name + "." + digits;
             // If both files exist, the one with the shorter name is shown.
-            if (!hasFourDigits || its.size() >= 4 || access((plain + ".pic").c_str(), F_OK) == 0)
+            if (!hasFourDigits || digits.size() >= 4 || access((plain + ".pic").c_str(), F_OK) == 0)
                 return plain;
-            return job.name + "." + std::string(4 - its.size(), '0') + its;
+            return job.name + "." + std::string(4 - digits.size(), '0') + digits;
         }
         return job.repeat > 1 ? job.name + "." + std::to_string(number + 1) : job.name;
     }
@@ -131,16 +131,16 @@ class Composition
 
     static fs::path folderOf(const std::string &name)
     {
-        std::error_code none;
-        return fs::absolute(name, none).parent_path();
+        std::error_code ignored;
+        return fs::absolute(name, ignored).parent_path();
     }
 
     bool isReplaced(const vn_Layer &layer) const
     {
-        const std::string own = fs::path(job.name).filename(), its = fs::path(layer.name).filename();
-        std::error_code none;
-        return (its == own || its.starts_with(own + ".")) &&
-               fs::equivalent(folderOf(layer.name), folderOf(job.name), none);
+        const std::string ownFile = fs::path(job.name).filename(), layerFile = fs::path(layer.name).filename();
+        std::error_code ignored;
+        return (layerFile == ownFile || layerFile.starts_with(ownFile + ".")) &&
+               fs::equivalent(folderOf(layer.name), folderOf(job.name), ignored);
     }
 
     // Links or copies the files of such layers to a temporary folder, as new files will replace them.
@@ -246,18 +246,18 @@ class Composition
 
     bool add(const vn_Layer &layer)
     {
-        const int its = layer.first < 0 ? -1 : layer.first + frame;
-        const std::string stem = stemOf(layer), ending = its < 0 ? "" : "." + std::to_string(its),
+        const int layerFrame = layer.first < 0 ? -1 : layer.first + frame;
+        const std::string stem = stemOf(layer), ending = layerFrame < 0 ? "" : "." + std::to_string(layerFrame),
                           name = stem + ending;
         VN_Picture picture = {};
-        if (!vn_readFrame(stem, its, layer.files, &picture)) {
+        if (!vn_readFrame(stem, layerFrame, layer.files, &picture)) {
             vn_printMessage(VN_SEVERITY_ERROR, "Cannot read input file %s", (layer.name + ending).c_str());
             return false;
         }
-        std::vector<float> itsDepths;
+        std::vector<float> layerDepths;
         const size_t nbDepths =
             layer.mode == VN_LAYER_OVER_WIDE ? depths.size() : size_t(picture.width) * size_t(picture.height);
-        const bool done = !job.hasDepths || readDepths(name, nbDepths, &itsDepths);
+        const bool done = !job.hasDepths || readDepths(name, nbDepths, &layerDepths);
         if (done) {
             vn_Layer::State state = stateOf(layer);
             const bool hasFields = layer.files != VN_FRAME_WHOLE;
@@ -271,7 +271,7 @@ class Composition
             if (layer.mode == VN_LAYER_OVER || layer.mode == VN_LAYER_OVER_WIDE ||
                 layer.mode == VN_LAYER_GLOW)
                 premultiply(&picture);
-            lay(picture, itsDepths, layer, state);
+            lay(picture, layerDepths, layer, state);
         }
         VN_pictureDispose(&picture);
         return done;
@@ -294,12 +294,12 @@ class Composition
                 plane[i] = uint8_t((plane[i] * alpha[i] + 127) / 255);
     }
 
-    void lay(const VN_Picture &picture, const std::vector<float> &itsDepths, const vn_Layer &layer,
+    void lay(const VN_Picture &picture, const std::vector<float> &layerDepths, const vn_Layer &layer,
              const vn_Layer::State &state)
     {
         const bool glows = layer.mode == VN_LAYER_GLOW;
         vn_layPicture(fullPicture(), picture, state.x, state.y, glows ? VN_LAYER_OVER : layer.mode,
-                      state.factor, depths.data(), job.hasDepths ? itsDepths.data() : nullptr);
+                      state.factor, depths.data(), job.hasDepths ? layerDepths.data() : nullptr);
         if (glows && picture.alpha) // without alpha there is no edge to glow
             vn_layGlow(fullPicture(), picture, state.x, state.y, layer.radius, state.factor);
     }
@@ -317,7 +317,7 @@ class Composition
 
 bool vn_canComposite(const vn_Composite &job)
 {
-    return Composition(job).isSound();
+    return Composition(job).isPossible();
 }
 
 std::vector<std::string> vn_compositeFiles(const vn_Composite &job)

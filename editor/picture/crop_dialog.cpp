@@ -29,7 +29,7 @@
 namespace
 {
 
-constexpr int FILE_OF_EDITOR = 5;
+constexpr int FILE_OF_EDITOR = 5; // item of the texture editor with the name of the picture's file
 using enum dialogs::crop_picture::Item;
 
 // A scroll bar along one axis: an arrow at each end, and the thumb between them
@@ -102,7 +102,7 @@ class CropDialog
                 handle(item);
             }
             bind(texture);
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         }
     }
 
@@ -125,19 +125,19 @@ class CropDialog
 
     // ---- The visible part
 
-    void look(int x, int y)
+    void showPartAt(int x, int y)
     {
         const int width = std::min(int(view.viewWidth), int(view.picture->width)),
                   height = std::min(int(view.viewHeight), int(view.picture->height));
         x = std::clamp(x, 0, view.picture->width - width);
         y = std::clamp(y, 0, view.picture->height - height);
         navigator.crop = {x, x + width - 1, y, y + height - 1};
-        vn_cropSee(&view, navigator.crop);
+        vn_cropShowPart(&view, navigator.crop);
     }
 
     void centre()
     {
-        look((view.crop.xmin + view.crop.xmax - view.viewWidth + 1) / 2,
+        showPartAt((view.crop.xmin + view.crop.xmax - view.viewWidth + 1) / 2,
              (view.crop.ymin + view.crop.ymax - view.viewHeight + 1) / 2);
     }
 
@@ -217,7 +217,7 @@ class CropDialog
 
     void scrollTo(int item, int first)
     {
-        item == HORIZONTAL ? look(first, navigator.crop.ymin) : look(navigator.crop.xmin, first);
+        item == HORIZONTAL ? showPartAt(first, navigator.crop.ymin) : showPartAt(navigator.crop.xmin, first);
         redraw();
     }
 
@@ -259,7 +259,7 @@ class CropDialog
             return;
         case NAVIGATOR:
             if (isActual && vn_cropMoveBox(&navigator))
-                look(navigator.crop.xmin, navigator.crop.ymin);
+                showPartAt(navigator.crop.xmin, navigator.crop.ymin);
             return;
         case HORIZONTAL:
         case VERTICAL:

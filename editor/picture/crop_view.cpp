@@ -149,8 +149,8 @@ int vn_cropViewNewPicture(VN_CropView *view, const char *name, int force)
 // Returns the largest size that fits into the view with the same proportions.
 static std::pair<int, int> fitInto(const VN_CropView &view, int width, int height)
 {
-    const float across = float(view.viewWidth) / float(width), up = float(view.viewHeight) / float(height);
-    const float scale = std::min(across, up);
+    const float scaleX = float(view.viewWidth) / float(width), scaleY = float(view.viewHeight) / float(height);
+    const float scale = std::min(scaleX, scaleY);
     return {std::max(int(float(width) * scale), 1), std::max(int(float(height) * scale), 1)};
 }
 
@@ -297,7 +297,7 @@ void vn_cropMoveTo(VN_CropView *view, VN_Irect screen)
     view->viewHeight = heightOf(screen);
 }
 
-void vn_cropSee(VN_CropView *view, VN_Irect part)
+void vn_cropShowPart(VN_CropView *view, VN_Irect part)
 {
     if (!areEqual(view->seen, part))
         dispose(view, &view->actual);
@@ -490,9 +490,9 @@ class CropDrag
         int32_t *edgeY =
             isBesideY && (isInX || isBesideX) ? isNear(y, box.ymax) ? &box.ymax : &box.ymin : nullptr;
         if (edgeX || edgeY)
-            follow(edgeX, edgeY);
+            dragEdges(edgeX, edgeY);
         else if (isInX && isInY)
-            follow(nullptr, nullptr);
+            dragEdges(nullptr, nullptr);
     }
 
     bool moveWhole()
@@ -501,7 +501,7 @@ class CropDrag
         const VN_Irect &box = view->box;
         const bool isOn = x > box.xmin && x < box.xmax && y > box.ymin && y < box.ymax;
         if (isOn)
-            follow(nullptr, nullptr, false);
+            dragEdges(nullptr, nullptr, false);
         return isOn;
     }
 
@@ -515,7 +515,7 @@ class CropDrag
     }
 
     // Drags these edges of the box. If both are null, moves the whole box.
-    void follow(int32_t *edgeX, int32_t *edgeY, bool hasHandles = true)
+    void dragEdges(int32_t *edgeX, int32_t *edgeY, bool hasHandles = true)
     {
         const bool moves = !edgeX && !edgeY;
         const VN_Irect limit = limitOf(*view), formerBox = view->box, formerCrop = view->crop;
@@ -570,11 +570,11 @@ class CropDrag
         view->crop = fitted(crop, *view->picture);
     }
 
-    static void move(int32_t *low, int32_t *high, int by, int first, int last)
+    static void move(int32_t *low, int32_t *high, int distance, int first, int last)
     {
-        by = std::clamp(by, std::min(first - *low, 0), std::max(last - *high, 0));
-        *low += by;
-        *high += by;
+        distance = std::clamp(distance, std::min(first - *low, 0), std::max(last - *high, 0));
+        *low += distance;
+        *high += distance;
     }
 
     VN_CropView *view;

@@ -80,7 +80,7 @@ class Flipbook
                     .c_str());
             VN_Picture picture = {};
             const bool isThere = vn_readFrame(book.name, frame, book.files, &picture);
-            const bool isTaken = isThere ? take(picture, frame) : skip(frame);
+            const bool isTaken = isThere ? addFrame(picture, frame) : addMissingFrame(frame);
             VN_pictureDispose(&picture);
             if (!isTaken)
                 return false;
@@ -90,7 +90,7 @@ class Flipbook
         return true;
     }
 
-    bool skip(int frame)
+    bool addMissingFrame(int frame)
     {
         vn_printMessage(frames.empty() ? VN_SEVERITY_ERROR : VN_SEVERITY_WARNING,
                         "Picture %s.%d doesn't exist.", book.name.c_str(), frame);
@@ -100,7 +100,7 @@ class Flipbook
         return true;
     }
 
-    bool take(const VN_Picture &picture, int frame)
+    bool addFrame(const VN_Picture &picture, int frame)
     {
         if (frames.empty()) {
             width = picture.width;
@@ -132,9 +132,9 @@ class Flipbook
 
     VN_Irect area() const
     {
-        const int across = (width * zoomX + detail - 1) / detail, up = (height * zoomY + detail - 1) / detail;
-        const int x = (VN_xmaxscreen + 1 - across) / 2 - border, y = (VN_ymaxscreen + 1 - up) / 2 - border;
-        return {x, x + across + 2 * border - 1, y, y + up + 2 * border - 1};
+        const int shownWidth = (width * zoomX + detail - 1) / detail, shownHeight = (height * zoomY + detail - 1) / detail;
+        const int x = (VN_xmaxscreen + 1 - shownWidth) / 2 - border, y = (VN_ymaxscreen + 1 - shownHeight) / 2 - border;
+        return {x, x + shownWidth + 2 * border - 1, y, y + shownHeight + 2 * border - 1};
     }
 
     bool open()
@@ -251,7 +251,7 @@ class Flipbook
         const bool isButton =
             device == VN_buttonLeft || device == VN_buttonMiddle || device == VN_buttonRight;
         if (!isButton)
-            return device != gl::ESCKEY && (device != gl::KEYBD || value != 27);
+            return device != gl::ESCKEY && (device != gl::KEYBD || value != '\033');
         for (const auto &[valuator, coordinate] : {std::pair(VN_coordx, &x), {VN_coordy, &y}})
             if (gl::qtest() == valuator)
                 gl::qread(coordinate);

@@ -23,29 +23,29 @@ static uint8_t mixed(int a, int b, float fraction)
 }
 
 // Returns a channel of a pixel after the layer is laid over it. alpha: of the layer
-static uint8_t laid(vn_LayerMode mode, int ours, int its, int alpha, float factor)
+static uint8_t laid(vn_LayerMode mode, int below, int top, int alpha, float factor)
 {
     switch (mode) {
     case VN_LAYER_OVER:
     case VN_LAYER_OVER_WIDE:
-        return over(its, ours, alpha);
+        return over(top, below, alpha);
     case VN_LAYER_MIX:
-        return uint8_t(std::clamp((1 - double(factor)) * ours + double(factor) * its, 0.0, 255.0));
+        return uint8_t(std::clamp((1 - double(factor)) * below + double(factor) * top, 0.0, 255.0));
     case VN_LAYER_LIGHTER:
-        return uint8_t(std::max(ours, its));
+        return uint8_t(std::max(below, top));
     case VN_LAYER_INVERSE_LIGHTER:
-        return uint8_t(alpha ? 255 - std::max(ours, its * alpha / 255) : ours);
+        return uint8_t(alpha ? 255 - std::max(below, top * alpha / 255) : below);
     case VN_LAYER_GLOW:
-        return uint8_t(std::clamp(float(ours) + factor * float(its * alpha) / 255 + 0.5f, 0.0f, 255.0f));
+        return uint8_t(std::clamp(float(below) + factor * float(top * alpha) / 255 + 0.5f, 0.0f, 255.0f));
     case VN_LAYER_DIFFERENCE:
-        return uint8_t(abs(ours - its));
+        return uint8_t(abs(below - top));
     case VN_LAYER_OVER_PLAIN:
-        return uint8_t((ours * (255 - alpha) + its * alpha) / 255);
+        return uint8_t((below * (255 - alpha) + top * alpha) / 255);
     case VN_LAYER_COPY:
     case VN_LAYER_BRIGHTER:
         break;
     }
-    return uint8_t(its);
+    return uint8_t(top);
 }
 
 static int lightOf(const VN_Picture &picture, size_t pixel)
@@ -71,12 +71,12 @@ void vn_layPicture(const VN_Picture &frame, const VN_Picture &layer, int x, int 
                 continue;
             const float depth = layerDepths ? layerDepths[mode == VN_LAYER_OVER_WIDE ? to : from] : 0;
             const bool isBehind = layerDepths && depth < depths[to];
-            const int alpha = layer.alpha ? layer.alpha[from] : 255, own = frame.alpha[to];
+            const int alpha = layer.alpha ? layer.alpha[from] : 255, frameAlpha = frame.alpha[to];
             for (uint8_t *VN_Picture::*channel : vn_pictureChannels) {
                 const uint8_t *plane = layer.*channel;
-                const int its = plane ? plane[from] : channel == &VN_Picture::alpha ? 255 : 0;
-                uint8_t &ours = (frame.*channel)[to];
-                ours = isBehind && hides ? over(ours, its, own) : laid(mode, ours, its, alpha, factor);
+                const int layerValue = plane ? plane[from] : channel == &VN_Picture::alpha ? 255 : 0;
+                uint8_t &frameValue = (frame.*channel)[to];
+                frameValue = isBehind && hides ? over(frameValue, layerValue, frameAlpha) : laid(mode, frameValue, layerValue, alpha, factor);
             }
             if (layerDepths && !isBehind && alpha > 0)
                 depths[to] = depth;
@@ -186,9 +186,9 @@ void fadePicture(VN_Picture *picture, VN_Picture *other, float factor)
 
     const size_t size = size_t(picture->width) * size_t(picture->height);
     for (uint8_t *VN_Picture::*channel : vn_pictureChannels) {
-        uint8_t *ours = picture->*channel;
-        const uint8_t *its = other->*channel;
-        for (size_t i = 0; ours && its && i < size; ++i)
-            ours[i] = mixed(ours[i], its[i], factor);
+        uint8_t *values = picture->*channel;
+        const uint8_t *otherValues = other->*channel;
+        for (size_t i = 0; values && otherValues && i < size; ++i)
+            values[i] = mixed(values[i], otherValues[i], factor);
     }
 }

@@ -103,7 +103,7 @@ static bool readForeignImage(const char *path, VN_Picture *picture)
         return false;
     if (file->readHeader() && file->width > 0 && file->height > 0) {
         VN_ImageABGR image(file->width, file->height);
-        static uint8_t present;
+        static uint8_t present; // its address stands for the channels to allocate
         VN_Picture like = {};
         like.red = like.green = like.blue = &present;
         const vn_Planes planes = vn_newPlanes(like, file->width, file->height);

@@ -31,10 +31,10 @@ void VN_openRenderWindow(VN_RenControl *control)
     control->fborgy = int16_t((VN_ymaxscreen - shown.height) / 2);
 
     VN_rgbwindow();
-    const int more = control->rndsbfrm || control->prvsbfrm ? 2 : 1;
+    const int border = control->rndsbfrm || control->prvsbfrm ? 2 : 1;
     gl::RGBcolor(100, 100, 100);
-    VN_sboxfi(control->fborgx - 1, control->fborgy - 1, control->fborgx + shown.width + more,
-              control->fborgy + shown.height + more);
+    VN_sboxfi(control->fborgx - 1, control->fborgy - 1, control->fborgx + shown.width + border,
+              control->fborgy + shown.height + border);
     isOpen = true;
 }
 

@@ -117,15 +117,15 @@ class Library
 
         start = reinterpret_cast<decltype(start)>(VN_dynlibSym(&handle, "mi_start_preview"));
         abort = reinterpret_cast<decltype(abort)>(VN_dynlibSym(&handle, "mi_preview_render_abort"));
-        const auto give = reinterpret_cast<void (*)(const char *, void *)>(
+        const auto registerFunction = reinterpret_cast<void (*)(const char *, void *)>(
             VN_dynlibSym(&handle, "mi_register_preview_function"));
-        if (!start || !abort || !give)
+        if (!start || !abort || !registerFunction)
             return refuse("Shaderball library has missing symbol(s).", VN_SEVERITY_ERROR);
-        give("vn_print_errormessage", reinterpret_cast<void *>(printError));
-        give("vn_begin_gl", reinterpret_cast<void *>(doNothing));
-        give("vn_end_gl", reinterpret_cast<void *>(doNothing));
-        give("vn_lookup_preview_texture", reinterpret_cast<void *>(lookUpTexture));
-        give("vn_interrupt_checkflag", reinterpret_cast<void *>(checkInterrupt));
+        registerFunction("vn_print_errormessage", reinterpret_cast<void *>(printError));
+        registerFunction("vn_begin_gl", reinterpret_cast<void *>(doNothing));
+        registerFunction("vn_end_gl", reinterpret_cast<void *>(doNothing));
+        registerFunction("vn_lookup_preview_texture", reinterpret_cast<void *>(lookUpTexture));
+        registerFunction("vn_interrupt_checkflag", reinterpret_cast<void *>(checkInterrupt));
         return true;
     }
 
@@ -152,7 +152,7 @@ struct Blocks {
 class PreviewImage
 {
   public:
-    PreviewImage(int across, int up) : width(across), height(up), pixels(size_t(across) * size_t(up)) {}
+    PreviewImage(int pictureWidth, int pictureHeight) : width(pictureWidth), height(pictureHeight), pixels(size_t(pictureWidth) * size_t(pictureHeight)) {}
 
     // Receives blocks until the library closes the pipe or sends invalid data.
     void receive(PipeReader *pipe)
@@ -166,7 +166,7 @@ class PreviewImage
             row.resize(size_t(count));
             if (!pipe->readAll(row.data(), row.size() * sizeof row[0]))
                 return;
-            enter(blocks, row);
+            store(blocks, row);
             hasData = true;
         }
     }
@@ -178,7 +178,7 @@ class PreviewImage
     }
 
   private:
-    void enter(const Blocks &blocks, const std::vector<uint32_t> &row)
+    void store(const Blocks &blocks, const std::vector<uint32_t> &row)
     {
         const std::lock_guard lock(guard);
         const int64_t end = std::min<int64_t>(int64_t(blocks.yMax) + blocks.size + 1, height);

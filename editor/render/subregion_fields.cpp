@@ -67,7 +67,7 @@ static float percent(__VN_Dialog *dialog, int item)
     return value;
 }
 
-static void order(__VN_Dialog *dialog, float *start, float *end, int startItem, int endItem,
+static void exchangeIfReversed(__VN_Dialog *dialog, float *start, float *end, int startItem, int endItem,
                   const char *message)
 {
     if (*start <= *end)
@@ -81,12 +81,12 @@ static void order(__VN_Dialog *dialog, float *start, float *end, int startItem, 
 void vn_subregionPctFieldsUpdate(__VN_Dialog *dialog, const vn_SubregionItems &items, int width, int height,
                                  int checkOrder)
 {
-    const vn_SubregionItems::Ends &in = items.percents;
-    float left = percent(dialog, in.left), right = percent(dialog, in.right),
-          low = percent(dialog, in.bottom), high = percent(dialog, in.top);
+    const vn_SubregionItems::Ends &fields = items.percents;
+    float left = percent(dialog, fields.left), right = percent(dialog, fields.right),
+          low = percent(dialog, fields.bottom), high = percent(dialog, fields.top);
     if (checkOrder) {
-        order(dialog, &left, &right, in.left, in.right, "Left and Right values have been switched");
-        order(dialog, &low, &high, in.bottom, in.top, "Bottom and Top values have been switched");
+        exchangeIfReversed(dialog, &left, &right, fields.left, fields.right, "Left and Right values have been switched");
+        exchangeIfReversed(dialog, &low, &high, fields.bottom, fields.top, "Bottom and Top values have been switched");
     }
 
     VN_RenControl &control = VN_defaultControl;

@@ -218,13 +218,13 @@ class SubregionTool
     void placeLabels()
     {
         const bool isStored = !moved && !xResized && !yResized;
-        const auto share = [](int part, int size) { return 100 * float(part) / float(std::max(size, 1)); };
-        const float left = isStored ? 100 * settings.lftsfo : share(box.left - frame.left, frame.width());
-        const float low = isStored ? 100 * settings.botsfo : share(box.low - frame.low, frame.height());
+        const auto percentOf = [](int part, int size) { return 100 * float(part) / float(std::max(size, 1)); };
+        const float left = isStored ? 100 * settings.lftsfo : percentOf(box.left - frame.left, frame.width());
+        const float low = isStored ? 100 * settings.botsfo : percentOf(box.low - frame.low, frame.height());
         const float right =
-            isStored ? 100 * (1 - settings.rgtsfo) : share(box.right - frame.left, frame.width());
+            isStored ? 100 * (1 - settings.rgtsfo) : percentOf(box.right - frame.left, frame.width());
         const float high =
-            isStored ? 100 * (1 - settings.topsfo) : share(box.high - frame.low, frame.height());
+            isStored ? 100 * (1 - settings.topsfo) : percentOf(box.high - frame.low, frame.height());
         labels = {labelAt(left, low, {box.left, box.low}, true, seen),
                   labelAt(right, high, {box.right, box.high}, false, seen)};
     }

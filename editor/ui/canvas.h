@@ -13,9 +13,19 @@ struct VN_Event;
 
 // The parts of a module's screen page (core/model/view/canvas.h)
 
+// The looks of groups and controls. A kept group stays lit when other groups are switched off. Held keys light their
+// group in another colour, and the group returns to its former state afterwards.
+enum VN_ControlState : int32_t {
+    VN_CONTROL_OFF,
+    VN_CONTROL_LIT,
+    VN_CONTROL_KEPT,
+    VN_CONTROL_BY_KEY = 99,
+    VN_CONTROL_KEPT_AND_BY_KEY = 999
+};
+
 struct VN_Group {
-    int32_t id;    // 1 scale, 2 rotate, 3 translate, 4 held-key selection, -100 Exit
-    int32_t state; // 0 off, 1 lit, 2 kept lit, 99 lit by a held key, 999 kept lit and also lit by a held key
+    int32_t id;    // VN_PanelGroup (canvas/groups.h), or another number in rsrc/ui/panels.txt
+    int32_t state; // VN_ControlState
     int32_t side;  // 0: left
     int32_t x1, x2, y1, y2;
     int32_t count;
@@ -32,7 +42,7 @@ enum VN_ControlKind : int32_t {
 
 struct VN_Control {
     int32_t id;    // in groups 1 to 3: the axis
-    int32_t state; // like VN_Group::state
+    int32_t state; // VN_ControlState
     int32_t kind;  // VN_ControlKind
     int32_t x1, x2, y1, y2;
     char *label; // owned
@@ -99,13 +109,16 @@ bool vn_exitAgreed(); // asks the user if there are unsaved changes
 
 // ---- Groups of controls in the panels
 
-void VN_controlInit(VN_Canvas *canvas, int front); // draws the panel
+void VN_controlInit(VN_Canvas *canvas, int front); // draws the panel; `front`: shows it at once
 void vn_groupDraw(VN_Group *group, int front);
 
 VN_Group *vn_groupFind(int id); // in VN_activeCanvas; null: no such group
 
-// Finds the group and the control at a position; null: none. zone 0: in the second panel, else in the first. part: 1
-// corner square, 2 value box
+enum VN_ControlPart : int { VN_PART_LABEL, VN_PART_CORNER, VN_PART_VALUE_BOX }; // the corner selects only one axis
+enum : int { VN_CORNER_CODE = 4 }; // the `code` of events for a corner
+
+// Finds the group and the control at a position, and the control's VN_ControlPart; null: none. zone 0: searches the
+// second panel, otherwise the first
 void vn_groupFindIt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,
                     int *part);
 
@@ -125,8 +138,8 @@ void VN_buttonOff(int group);
 void VN_buttonKeepHilite(int group); // a group's id, not a control's
 void VN_superModeOff(int refresh);   // ends scale, rotate or translate; a held-key mode stays on
 
-// Light or unlight the group of a held-key mode with its first control. VN_deactiveSupraMode also clears VN_supraMode.
-// side 0: the group is in the first list
+// Light or unlight the group of a held-key mode with its first control. VN_deactiveSupraMode also clears
+// VN_supraMode. side: 0 for the first panel, 1 for the second
 void VN_activeSupraMode(int group, int side);
 void VN_deactiveSupraMode(int group, int side);
 

@@ -17,6 +17,7 @@
 
 float VN_oldmouse1, VN_oldmouse2;
 
+// Cursor shapes. The disc turns by stepping from DISC_FIRST down to DISC_LAST.
 static constexpr int DISC_LAST = 6, DISC_FIRST = 11, LARGE_ARROW = 12, LEARNING = 13;
 
 static void setEverywhere(int shape)
@@ -44,7 +45,7 @@ void VN_cursorChange(int shape)
         return;
 
     if (shape == VN_CURSOR_BUSY)
-        vn_dialogsShowChanges(); // the next ones are shown when the work is done
+        vn_dialogsShowChanges(); // changes from now on are shown when the work is done
     gl::setcursor(shape, 0, 0);
     if (VN_rgbActive)
         setEverywhere(shape);

@@ -37,7 +37,8 @@ struct __VN_Grafport;
 VN_Event *VN_getEvent();
 VN_Event *VN_getMainEvent(int allowSwift); // allowSwift 1, as module clients pass: also replays quick keys
 
-extern int32_t VN_gotcha; // 1: the module's client handles the event in its pointer again, and clears this
+// 1: a command has read VN_activeEvent without using it. The module's client then handles it, and clears this
+extern int32_t VN_gotcha;
 extern VN_Event *VN_activeEvent;     // the event read last
 extern VN_Event *VN_activeDialEvent; // the last event of a dialog
 
@@ -66,13 +67,13 @@ void vn_getPressPosition(const __VN_Grafport *view, int *x, int *y);
 // pointer run until this is false. Each call also redraws the views that have been marked
 bool vn_buttonHeld(int button = 0);
 
-int VN_mouseDown(int button);       // 103 left, 102 middle, any other value: right
+int VN_mouseDown(int button);       // gl::LEFTMOUSE or gl::MIDDLEMOUSE; any other value means the right button
 int VN_DoubleClickStatus();         // 1: the last press was a double click
 int vn_ticks();                     // the present time in 1/100 s; wraps around
 extern int32_t VN_doubleClickDelay; // = 30; in ticks of 1/100 s
 extern int32_t VN_timeClk;          // the time of the last press, in ticks
 
-// GL devices for buttons and position: 103, 102, 101 and 266, 267 of the mouse, or 270, 271 of the tablet
+// GL devices for buttons and position: gl::LEFTMOUSE, gl::MOUSEX and so on, or those of the tablet
 extern int32_t VN_buttonLeft, VN_buttonMiddle, VN_buttonRight;
 extern int32_t VN_coordx, VN_coordy;
 extern int32_t VN_deviceUse; // 1: the tablet is in use
@@ -87,7 +88,7 @@ bool vn_isPressed(int button); // whether a button of mouse or tablet is down no
 // mode any more
 bool vn_wasPressed(int key);
 
-// For vn_User::wantsToStop
+// For vn_User::wantsToStop: whether Escape or one of the buttons was pressed. Takes the press out of the queue
 bool vn_stopsWork(std::initializer_list<int> buttons);
 
 // ---- The queue, for the event layer
@@ -125,7 +126,7 @@ int VN_fndEvent(int device, int value);
 
 int vn_tiedPosition(int valuator); // position of a button just read; ask for VN_coordx first, then VN_coordy
 
-// 1: it concerned only the windows and isn't for the client; also starts the autosave
+// Returns 1 if the event concerned only the windows, so that the module's client ignores it
 int vn_eventFilter(VN_Event *event);
 void vn_handleStow(); // call when the main window was closed to an icon
 void vn_handleUnstow();

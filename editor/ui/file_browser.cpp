@@ -32,6 +32,7 @@ using std::string;
 
 using enum dialogs::browser::Item;
 
+// Frees the text and returns a copy.
 static string taken(char *text)
 {
     const std::unique_ptr<char, void (*)(void *)> owner(text, free);
@@ -92,7 +93,7 @@ void VN_setUpIconStuff()
 VN_Textlist *VN_textListFromSelectedIcons(VN_DirView *view)
 {
     std::vector<string> paths;
-    for (__VN_Icon *icon = vn_iconEnvGetSelection(view->env); icon; icon = icon->next) {
+    for (__VN_Icon *icon = vn_iconEnvFirstIcon(view->env); icon; icon = icon->next) {
         const string path = icon->selected && icon->value ? taken(icon->value(icon)) : "";
         if (!path.empty())
             paths.push_back(view->filter ? taken(VN_strStripSuffix(path.c_str())) : path);
@@ -119,7 +120,7 @@ VN_Textlist *VN_toggleView(__VN_Dialog *dialog, VN_DirView *view, VN_Textlist *l
         VN_strSet(&VN_cwd, view->currentDir);
     }
     VN_Textlist *names = VN_textViewOpenDir(dialog, *directory, view->filter, list);
-    VN_dialDraw(dialog, 0);
+    VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     return names;
 }
 
@@ -164,7 +165,7 @@ static VN_Textlist *ask(__VN_Dialog *dialog, vn_FileView *files, bool checksWrit
         if (isClick && event->code == CANCEL)
             return nullptr;
         const bool isOk = isClick && event->code == OK;
-        if ((files->handle(event) != vn_FileView::CHOSEN && !isOk) || (isOk && files->openMarked()))
+        if ((files->handle(event) != vn_FileView::CHOSEN && !isOk) || (isOk && files->openSelectedFolder()))
             continue;
         VN_Textlist *chosen = files->chosenFiles();
         if (!chosen || !checksWriting || mayWrite(chosen->entries[0].text, files->suffix()))

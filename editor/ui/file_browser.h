@@ -31,8 +31,8 @@ char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, co
 // Like VN_dialogGetIconFileNamePath, starting in VN_cwd
 char *VN_dialogGetIconFileName(const char *suffix, const char *startName, const char *prompt, int unused = 0);
 
-// ---- For dialogs with these items: 3 area of the icons, 6 list of names, 7 switch between both, 8 directory, 9
-// message
+// For dialogs that have the items ICONS, NAMES, AS_ICONS, DIRECTORY and MESSAGE of dialogs/browser.h, with the same
+// numbers
 
 // What file icons do, and the colours of icon windows. VN_setUpIconStuff fills them once
 extern VN_IconFnTable *VN_iFnTab;
@@ -43,8 +43,8 @@ void VN_setUpIconStuff();
 VN_Textlist *VN_textViewOpenDir(__VN_Dialog *dialog, const char *directory, const char *suffix,
                                 VN_Textlist *old);
 
-// Switches to icons or names, as item 7 says. For icons it returns null, and `list` stays valid. For names it returns
-// the new list and disposes of `list`; *directory becomes the directory that the icons showed
+// Switches to icons or names, as the item AS_ICONS says. For icons it returns null, and `list` stays valid. For names
+// it returns the new list and disposes of `list`; *directory becomes the directory that the icons showed
 VN_Textlist *VN_toggleView(__VN_Dialog *dialog, VN_DirView *view, VN_Textlist *list, char **directory);
 
 // Returns a new list with the paths of the selected entries

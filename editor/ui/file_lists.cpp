@@ -18,7 +18,7 @@
 #include "editor/ui/file_lists.h"
 #include "editor/ui/file_view.h"
 
-static constexpr int NO_FILTER = 13;
+static constexpr int NO_FILTER = 13; // index in VN_suffix: the suffix that stands for all files
 
 int VN_directoryFillScroll(__VN_Dialog *dialog, int item, const char *directory, const char *suffix, int,
                            VN_Textlist **list)
@@ -62,7 +62,7 @@ static bool offerDirectory(__VN_Dialog *dialog, const char *path, int messageIte
     const bool isMade = isWanted && mkdir(path, 0770) == 0;
     if (isWanted)
         VN_setItemTitle(dialog, messageItem, isMade ? "Directory created." : strerror(errno));
-    VN_dialDraw(dialog, 0);
+    VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     return isMade;
 }
 

@@ -75,7 +75,7 @@ bool vn_FileView::showsIcons() const
 }
 
 // Shows icons or names, as the item AS_ICONS says.
-void vn_FileView::toggle()
+void vn_FileView::showIconsOrNames()
 {
     if (VN_Textlist *list = VN_toggleView(dialog, view, names, &listed))
         names = list;
@@ -85,7 +85,7 @@ void vn_FileView::show()
 {
     VN_scrollSetVisible(dialog, showsIcons() ? NAMES : ICONS, 0);
     VN_dialogDraw(dialog);
-    toggle();
+    showIconsOrNames();
 }
 
 void vn_FileView::showAgain()
@@ -125,14 +125,14 @@ bool vn_FileView::openTyped()
     return true;
 }
 
-bool vn_FileView::openMarked()
+bool vn_FileView::openSelectedFolder()
 {
     if (openTyped())
         return true;
     if (nameBefore != vn_typedText(dialog, NAME))
         return false;
     if (showsIcons()) {
-        __VN_Icon *icon = vn_iconEnvGetSelection(view->env);
+        __VN_Icon *icon = vn_iconEnvFirstIcon(view->env);
         while (icon && !(icon->selected && icon->kind == VN_ICONTAG_DIRECTORY))
             icon = icon->next;
         if (icon)
@@ -188,7 +188,7 @@ vn_FileView::Answer vn_FileView::handle(VN_Event *event)
         return clickName(event);
     case AS_ICONS:
         VN_setStateItem(dialog, AS_ICONS, !showsIcons());
-        toggle();
+        showIconsOrNames();
         return NOTHING;
     default:
         return NOTHING;

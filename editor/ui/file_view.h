@@ -8,9 +8,9 @@ struct VN_DirView;
 struct VN_Event;
 struct VN_Textlist;
 
-// The part of a dialog where the user goes through directories and chooses a file. Such dialogs have the same items: 3
-// area of the icons, 4 name, 6 list of names, 7 switch between icons and names, 8 directory, 9 message. The dialog must
-// stay open while a vn_FileView lives. VN_cwd becomes the directory where the user ends.
+// The part of a dialog where the user goes through directories and chooses a file. Such dialogs have the items ICONS,
+// NAME, NAMES, AS_ICONS, DIRECTORY and MESSAGE of dialogs/browser.h, with the same numbers. The dialog must stay open
+// while a vn_FileView lives. VN_cwd becomes the directory where the user ends.
 class vn_FileView
 {
   public:
@@ -23,22 +23,23 @@ class vn_FileView
     void show();      // draws the dialog
     void showAgain(); // call after the dialog was hidden, since the icons have their own window
 
-    // What an event of the dialog means here. CHOSEN: a double click on a file, whose name is now in item 4
+    // What an event of the dialog means here. NAMED: a click on a file, whose name is now in the item NAME; CHOSEN: a
+    // double click on it
     enum Answer { NOTHING, NAMED, CHOSEN };
     Answer handle(VN_Event *event);
 
     // Opens the selected folder, or the folder whose path was typed. Returns false if there is none, or if a name was
     // typed since
-    bool openMarked();
+    bool openSelectedFolder();
 
-    std::string directory() const;    // the directory that is shown
+    std::string directory() const;    // whole path of the name in the item NAME, without suffix; "": no name
     std::string path() const;         // whole path of the name in item 4, without suffix; "": no name
     VN_Textlist *chosenFiles() const; // a new list of the selected files, or the named file; null: none
     const char *suffix() const;       // "": any
 
   private:
     bool showsIcons() const;
-    void toggle();
+    void showIconsOrNames();
     Answer clickName(const VN_Event *event);
     Answer clickIcon(VN_Event *event);
     void setName(const std::string &path);
@@ -49,7 +50,7 @@ class vn_FileView
     VN_DirView *view;
     VN_Textlist *names = nullptr;
     char *listed;           // the directory of `names`
-    std::string nameBefore; // text of item 4 when a folder was selected
+    std::string nameBefore; // text of the item NAME when a folder was selected
     const bool isMultiple;
 };
 

@@ -140,12 +140,12 @@ void dirViewClose(VN_DirView *view);    // closes the window; the icons stay
 void VN_dirViewFree(VN_DirView **view); // call before closing the dialog
 
 void VN_iconEnvDraw(__VN_IconEnv *env);
-// Turns the mouse wheel at a screen position; > 0: up. False: no icons there
+// Scrolls the icons at a screen position by the mouse wheel; steps > 0: up. Returns false if no icons are there
 bool vn_iconWheel(int x, int y, int steps);
 void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null: no message; doesn't redraw
 void VN_iconEnvSetMultiSelection(__VN_IconEnv *env);        // can't be switched off
 int iconEnvGetMultiSelection(__VN_IconEnv *env);
-__VN_Icon *vn_iconEnvGetSelection(__VN_IconEnv *env); // the first of ALL: follow `next`, check `selected`
+__VN_Icon *vn_iconEnvFirstIcon(__VN_IconEnv *env); // the first of all icons: follow `next`, and check `selected`
 void iconEnvTidy(__VN_IconEnv *env);                  // arranges the icons in rows
 
 // ---- The same filter for lists of names

@@ -18,7 +18,7 @@ struct VN_SupraKey {
     int32_t id;
     char token[40];
     int32_t idKey; // = -1; the panel group that is lit while the mode is on
-    int32_t side;  // 0: the group is in the first list, else in the second
+    int32_t side;  // 0: the group is in the first panel, otherwise in the second
     char description[40];
     char keyTexts[4][40];
     _VN_supraKeysequence sequences[4]; // zero until VN_initSupraKeys or VN_defaultSupraKeys is called
@@ -28,8 +28,8 @@ struct VN_DirectKey {
     int32_t menuId, menuSelection, module;
     _VN_supraKeysequence keys;
     char description[40], keyText[40];
-    void *group;       // not owned: a VN_Group, or the view for type 33 (check the type before reading)
-    VN_EventType type; // 6, 9 or 33, else 0
+    void *group;       // not owned: a VN_Group, or for VN_EVENT_LEARNED the view
+    VN_EventType type; // VN_EVENT_MENU, VN_EVENT_CONTROL or VN_EVENT_LEARNED, otherwise VN_EVENT_NONE
     int32_t x, y, custom;
 };
 
@@ -137,7 +137,9 @@ int VN_checkSupra(VN_Event *event, int allowed);
 void VN_supraDialog(); // lets the user edit the held keys
 void VN_QuickDialog(); // lets the user edit the quick keys
 
-// operation 0: loads the key file, 1: saves it, 2: learns a quick key. Returns 0 if it failed
+enum VN_KeyFileOperation : int { VN_KEYFILE_LOAD, VN_KEYFILE_SAVE, VN_KEYFILE_LEARN };
+
+// operation: a VN_KeyFileOperation; LEARN lets the user define a quick key. Returns 0 if it failed
 int VN_userSetupFileLoadSave(int operation);
 
 // Returns the index of a new quick key. With a wrong index, the functions below return null, -1 or 0, or do nothing

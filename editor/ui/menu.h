@@ -34,8 +34,10 @@ __VN_Menu *vn_menuFindButtonId(int module, int group);
 __VN_Menu *vn_menuFindMenu(int module, int menuId);  // finds submenus too
 VN_Group *vn_menuFindButton(int module, int menuId); // the button that opens the menu, or a menu above it
 
-// which: 0 check mark, 1 greyed. Marks may be set before the module has its panel, and appear when the panel is made.
-// If the entry doesn't exist, the setter does nothing and the getter returns 0
+enum VN_MenuMark : int { VN_MARK_CHECKED, VN_MARK_GREYED };
+
+// which: a VN_MenuMark. Marks may be set before the module has its panel, and appear when the panel is made. If the
+// entry doesn't exist, the setter does nothing and the getter returns 0
 void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state);
 int VN_menuStateGet(int module, int group, int menuId, int entry, int which);
 void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module);

@@ -22,8 +22,8 @@ void vn_asOneStep(const std::string &name, const std::function<void()> &act)
         return;
     if (!vn_wasStopped() && !lacksMemory)
         return vn_historyEndCommand();
-    const bool isBack = vn_historyTakeBackCommand();
-    const std::string why = lacksMemory ? "That needs more memory than there is" : "Given up";
-    const std::string text = why + (isBack ? ": all is as it was." : ": some of it is done.");
+    const bool isUndone = vn_historyTakeBackCommand();
+    const std::string reason = lacksMemory ? "That needs more memory than there is" : "Given up";
+    const std::string text = reason + (isUndone ? ": all is as it was." : ": some of it is done.");
     lacksMemory ? VN_displayStatusError(text.c_str()) : VN_displayStatusMessage(text.c_str());
 }

@@ -18,10 +18,10 @@ static bool isShownNow(float percent)
 {
     static double last = 0;
     static float shown = 0;
-    constexpr double seconds = 0.03;
-    constexpr float seen = 5;
+    constexpr double interval = 0.03;
+    constexpr float visibleStep = 5;
     const double now = irix::now();
-    if (percent > 0 && percent < 100 && percent >= shown && percent < shown + seen && now < last + seconds)
+    if (percent > 0 && percent < 100 && percent >= shown && percent < shown + visibleStep && now < last + interval)
         return false;
     last = now;
     shown = percent;
@@ -46,7 +46,7 @@ void vn_progressShow(const char *work, const char *part, float percent)
     if (!part || title != work) {
         title = work;
         VN_setItemTitle(dialog, TITLE, work);
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (part)
         VN_sliderSet(dialog, BAR, std::to_string(std::min(percent, 100.0f)).c_str(), 1);

@@ -39,21 +39,21 @@ static void place(VN_Scroll *item, int x, int y, int width, int height)
 
 // Lays out the dialog in the middle of the screen: the lines below each other, the buttons below them at the right. The
 // size follows the texts; only lines longer than the screen are cut.
-static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
+static void layOut(__VN_Dialog *dialog, Texts buttons, Texts lines)
 {
     constexpr int MARGIN = 20, GAP = 10, LEAST_BUTTON = 84, LEAST_WIDTH = 300;
-    const int row = VN_texheight + 6, buttonHeight = VN_texheight + 11, count = int(buttons.size());
+    const int row = VN_texheight + 6, buttonHeight = VN_texheight + 11, buttonCount = int(buttons.size());
 
-    int button = LEAST_BUTTON, width = LEAST_WIDTH, rows = 0, number = 0;
+    int buttonWidth = LEAST_BUTTON, width = LEAST_WIDTH, rows = 0, lineCount = 0;
     for (const char *title : buttons)
-        button = std::max(button, widthOf(title) + 2 * GAP);
-    width = std::max(width, count * (button + GAP) - GAP);
-    const auto isTyped = [&](int line) { return dialog->items[count + line].type == VN_ITEM_TEXTEDIT; };
+        buttonWidth = std::max(buttonWidth, widthOf(title) + 2 * GAP);
+    width = std::max(width, buttonCount * (buttonWidth + GAP) - GAP);
+    const auto isTyped = [&](int line) { return dialog->items[buttonCount + line].type == VN_ITEM_TEXTEDIT; };
     for (const char *line : lines) {
         width = std::max(width, widthOf(line));
-        if (widthOf(line) || isTyped(number))
-            rows = number + 1;
-        ++number;
+        if (widthOf(line) || isTyped(lineCount))
+            rows = lineCount + 1;
+        ++lineCount;
     }
     width = std::min(width, VN_xmaxscreen - 4 * MARGIN);
 
@@ -65,11 +65,11 @@ static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
     dialog->defined = {};
 
     VN_Scroll *item = dialog->items;
-    for (int i = 0; i < count; ++i)
-        place(item++, dialog->x2 - MARGIN - (count - i) * (button + GAP) + GAP, dialog->y1 + MARGIN, button,
+    for (int i = 0; i < buttonCount; ++i)
+        place(item++, dialog->x2 - MARGIN - (buttonCount - i) * (buttonWidth + GAP) + GAP, dialog->y1 + MARGIN, buttonWidth,
               buttonHeight);
     // Empty lines between others take room; empty lines at the end don't.
-    for (int i = 0; i < number; ++i, ++item) {
+    for (int i = 0; i < lineCount; ++i, ++item) {
         item->visible = i < rows;
         const int y = dialog->y2 - MARGIN + 8 - (i + 1) * row;
         if (isTyped(i))
@@ -98,16 +98,16 @@ static int cancelAmong(Texts buttons)
 {
     if (buttons.size() == 1)
         return 0; // the only button of a notice
-    const int cancels = firstOf(buttons, {"Cancel", "Exit", "Cancel All"});
-    return cancels >= 0 ? cancels : firstOf(buttons, {"No", "Stop"});
+    const int cancelButton = firstOf(buttons, {"Cancel", "Exit", "Cancel All"});
+    return cancelButton >= 0 ? cancelButton : firstOf(buttons, {"No", "Stop"});
 }
 
 // Returns the button for Return if something may be lost. When the user is asked about several files in a row, "No" is
 // for this file only, so it is less harmful than "Cancel All"
 static int harmlessAmong(Texts buttons)
 {
-    const int refuses = firstOf(buttons, {"Cancel All"}) >= 0 ? firstOf(buttons, {"No"}) : -1;
-    return refuses >= 0 ? refuses : cancelAmong(buttons);
+    const int refuseButton = firstOf(buttons, {"Cancel All"}) >= 0 ? firstOf(buttons, {"No"}) : -1;
+    return refuseButton >= 0 ? refuseButton : cancelAmong(buttons);
 }
 
 // In these dialogs the buttons are the first items, then come the lines; the last line may be a text field. Returns the
@@ -119,7 +119,7 @@ static int ask(int number, Texts buttons, Texts lines, bool returnCancels = fals
         return -1;
 
     VN_setTitle(dialog, buttons.size() == 1 ? "Notice" : "Question");
-    fit(dialog, buttons, lines);
+    layOut(dialog, buttons, lines);
     dialog->cancelItem = cancelAmong(buttons);
     dialog->defaultItem = returnCancels ? harmlessAmong(buttons) + 1 : 1;
     int item = 0;

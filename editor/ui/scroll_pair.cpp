@@ -11,7 +11,8 @@
 // Each bar has an arrow at both ends and a trough between them. The square where the bars meet is empty.
 static constexpr int BAR = 20, TROUGH = 2 * BAR;
 
-enum Action : uint32_t { NOTHING, ARROW_BACK, ARROW_ON, PAGE_BACK, PAGE_ON, DRAG, UPRIGHT = 0x10 };
+// UPRIGHT is added to the action if it concerns the vertical bar.
+enum Action : uint32_t { NOTHING, ARROW_BACK, ARROW_FORWARD, PAGE_BACK, PAGE_FORWARD, DRAG, UPRIGHT = 0x10 };
 
 namespace
 {
@@ -97,8 +98,8 @@ static uint32_t actionAt(const Axis &axis, int along)
            : along < TROUGH                             ? ARROW_BACK
            : along < axis.sliderPos                     ? PAGE_BACK
            : along < axis.sliderPos + axis.sliderLength ? DRAG
-           : along < axis.length - BAR                  ? PAGE_ON
-                                                        : ARROW_ON;
+           : along < axis.length - BAR                  ? PAGE_FORWARD
+                                                        : ARROW_FORWARD;
 }
 
 int vn_uiscrollPairIn(VN_UiScrollPair *pair, int x, int y)
@@ -133,13 +134,13 @@ void vn_uiscrollPairDo(VN_UiScrollPair *pair, int x, int y)
     case ARROW_BACK:
         axis.pos -= *pair->step;
         break;
-    case ARROW_ON:
+    case ARROW_FORWARD:
         axis.pos += *pair->step;
         break;
     case PAGE_BACK:
         axis.pos -= axis.visible;
         break;
-    case PAGE_ON:
+    case PAGE_FORWARD:
         axis.pos += axis.visible;
         break;
     default:
@@ -149,7 +150,7 @@ void vn_uiscrollPairDo(VN_UiScrollPair *pair, int x, int y)
     axis.pos = std::clamp(axis.pos, axis.min, axis.min + axis.range);
 
     // A press on the trough scrolls by one page only, even if the button is held.
-    if (action == PAGE_BACK || action == PAGE_ON)
+    if (action == PAGE_BACK || action == PAGE_FORWARD)
         pair->armed = NOTHING;
 }
 

@@ -263,7 +263,7 @@ static uint32_t stepOf(const __VN_Scrollbar *bar, int button)
 static void act(__VN_Scrollbar *bar, int button)
 {
     const int64_t step = stepOf(bar, button), page = bar->page;
-    const int64_t units[] = {0, -step, step, 0, -page, page};
+    const int64_t units[] = {0, -step, step, 0, -page, page}; // indexed by Part
     moveBy(bar, units[bar->pressedPart], true);
 }
 

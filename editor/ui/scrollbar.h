@@ -15,12 +15,12 @@ struct __VN_Scrollbar {
     int32_t firstDelay, repeatDelay; // ticks
     void *userData;
     void (*callback)(__VN_Scrollbar *, void *, int position);
-    int32_t pressedPart; // The caller frees the bar
+    int32_t pressedPart;
 };
 
 using VN_ScrollbarFunc = void (*)(__VN_Scrollbar *bar, void *userData, int position);
 
-// Returns a new scroll bar
+// Returns a new scroll bar, which the caller frees
 __VN_Scrollbar *VN_scrollbarCreate(__VN_Grafport *view, int x, int y, int length, int vertical, int total,
                                    int visible, int position, int page, int left, int middle, int right,
                                    void *userData, VN_ScrollbarFunc callback);

@@ -16,19 +16,20 @@ static constexpr int BAR = 20; // thickness of a scroll bar
 
 vn_Sheet::vn_Sheet(__VN_Grafport *view) : view(view)
 {
-    const auto moved = [](__VN_Scrollbar *bar, void *data, int position) {
+    const auto onScroll = [](__VN_Scrollbar *bar, void *data, int position) {
         auto *sheet = static_cast<vn_Sheet *>(data);
-        (bar == sheet->down ? sheet->firstRow : sheet->firstColumn) = position;
+        (bar == sheet->verticalBar ? sheet->firstRow : sheet->firstColumn) = position;
         sheet->draw(true);
     };
-    down = VN_scrollbarCreate(view, 0, 0, 0, 1, 0, 0, 0, 0, 1, 2, 3, this, moved);
-    across = VN_scrollbarCreate(view, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, this, moved);
+    // measure() sets the sizes and ranges. An arrow scrolls by 1, 2 or 3 units, depending on the mouse button.
+    verticalBar = VN_scrollbarCreate(view, 0, 0, 0, 1, 0, 0, 0, 0, 1, 2, 3, this, onScroll);
+    horizontalBar = VN_scrollbarCreate(view, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, this, onScroll);
 }
 
 vn_Sheet::~vn_Sheet()
 {
-    free(down);
-    free(across);
+    free(verticalBar);
+    free(horizontalBar);
 }
 
 VN_Irect vn_Sheet::area() const
@@ -50,7 +51,7 @@ static int widthOf(const vn_SheetColumn &column)
 }
 
 // Counts the columns that fit if the last one is visible. The table can be scrolled so far, and no further.
-static int lastThatFit(const std::vector<vn_SheetColumn> &columns, int width)
+static int countFittingAtEnd(const std::vector<vn_SheetColumn> &columns, int width)
 {
     int count = 0;
     for (auto column = columns.rbegin(); column != columns.rend() && (width -= column->width) >= 0; ++column)
@@ -74,63 +75,63 @@ void vn_Sheet::measure()
         rowNumberWidth = nbRows ? gl::strwidth(std::to_string(nbRows).c_str()) + 12 : 0;
     }
 
-    const VN_Irect a = area();
-    visibleRows = std::max((a.ymax - a.ymin - headingHeight) / ROW, 1);
+    const VN_Irect table = area();
+    visibleRows = std::max((table.ymax - table.ymin - headingHeight) / ROW, 1);
     const int nbColumns = int(columns.size());
-    const int fitting = lastThatFit(columns, a.xmax - a.xmin - rowNumberWidth);
+    const int fitting = countFittingAtEnd(columns, table.xmax - table.xmin - rowNumberWidth);
     firstRow = std::clamp(firstRow, 0, std::max(nbRows - visibleRows, 0));
     firstColumn = std::clamp(firstColumn, 0, std::max(nbColumns - fitting, 0));
 
     // Hides the view, so that moving the scroll bars draws nothing.
     const TemporaryValue hidden(view->visible, 0);
-    VN_scrollbarSetPos(down, a.xmax + 1, a.ymax, a.ymax - a.ymin);
-    VN_scrollbarSetPos(across, a.xmin, a.ymin - 1, a.xmax - a.xmin);
-    VN_scrollbarSetUnits(down, nbRows, visibleRows, firstRow, std::max(visibleRows - 1, 1), 0);
-    VN_scrollbarSetUnits(across, nbColumns, fitting, firstColumn, std::max(fitting - 1, 1), 0);
+    VN_scrollbarSetPos(verticalBar, table.xmax + 1, table.ymax, table.ymax - table.ymin);
+    VN_scrollbarSetPos(horizontalBar, table.xmin, table.ymin - 1, table.xmax - table.xmin);
+    VN_scrollbarSetUnits(verticalBar, nbRows, visibleRows, firstRow, std::max(visibleRows - 1, 1), 0);
+    VN_scrollbarSetUnits(horizontalBar, nbColumns, fitting, firstColumn, std::max(fitting - 1, 1), 0);
 }
 
 bool vn_Sheet::fits() const
 {
-    const VN_Irect a = area();
-    return a.xmax - a.xmin >= rowNumberWidth + 80 && a.ymax - a.ymin >= headingHeight + ROW;
+    const VN_Irect table = area();
+    return table.xmax - table.xmin >= rowNumberWidth + 80 && table.ymax - table.ymin >= headingHeight + ROW;
 }
 
 // ---- Positions
 
 VN_Irect vn_Sheet::boxOf(vn_CellPosition position) const
 {
-    const VN_Irect a = area();
-    int x = a.xmin + rowNumberWidth;
+    const VN_Irect table = area();
+    int x = table.xmin + rowNumberWidth;
     for (int c = firstColumn; c < position.column; ++c)
         x += columns[size_t(c)].width;
-    const int top = a.ymax - headingHeight - ROW * (position.row - firstRow);
+    const int top = table.ymax - headingHeight - ROW * (position.row - firstRow);
     return {x, x + columns[size_t(position.column)].width, top - ROW, top};
 }
 
 vn_SheetPart vn_Sheet::partAt(int x, int y) const
 {
-    const VN_Irect a = area();
+    const VN_Irect table = area();
     const VN_Irect &all = view->viewport;
     if (x < all.xmin || x > all.xmax || y < all.ymin || y > all.ymax)
         return vn_SheetPart::NONE;
-    if (x > a.xmax)
-        return y >= a.ymin ? vn_SheetPart::DOWN : vn_SheetPart::NONE;
-    if (y < a.ymin)
-        return vn_SheetPart::ACROSS;
-    if (y > a.ymax - headingHeight)
-        return x >= a.xmin + rowNumberWidth ? vn_SheetPart::HEADINGS : vn_SheetPart::NONE;
-    return x < a.xmin + rowNumberWidth ? vn_SheetPart::ROW_NUMBERS : vn_SheetPart::CELLS;
+    if (x > table.xmax)
+        return y >= table.ymin ? vn_SheetPart::VERTICAL_BAR : vn_SheetPart::NONE;
+    if (y < table.ymin)
+        return vn_SheetPart::HORIZONTAL_BAR;
+    if (y > table.ymax - headingHeight)
+        return x >= table.xmin + rowNumberWidth ? vn_SheetPart::HEADINGS : vn_SheetPart::NONE;
+    return x < table.xmin + rowNumberWidth ? vn_SheetPart::ROW_NUMBERS : vn_SheetPart::CELLS;
 }
 
 vn_CellPosition vn_Sheet::positionAt(int x, int y) const
 {
-    const VN_Irect a = area();
-    const int below = a.ymax - headingHeight - y;
+    const VN_Irect table = area();
+    const int below = table.ymax - headingHeight - y;
     int row = below >= 0 ? firstRow + below / ROW : -1;
     if (row >= nbRows)
         row = -1;
 
-    int right = a.xmin + rowNumberWidth;
+    int right = table.xmin + rowNumberWidth;
     if (x >= right)
         for (int c = firstColumn; c < int(columns.size()); ++c)
             if (x < (right += columns[size_t(c)].width))

@@ -54,7 +54,7 @@ struct vn_TypedSum {
 vn_TypedSum vn_typedSum(std::string text, const std::string &shown);
 double vn_applySum(const vn_TypedSum &sum, double number); // division by 0 changes nothing
 
-enum class vn_SheetPart { NONE, ACROSS, DOWN, ROW_NUMBERS, HEADINGS, CELLS }; // ACROSS, DOWN: scroll bars
+enum class vn_SheetPart { NONE, HORIZONTAL_BAR, VERTICAL_BAR, ROW_NUMBERS, HEADINGS, CELLS };
 
 class vn_Sheet
 {
@@ -65,7 +65,7 @@ class vn_Sheet
 
     std::vector<vn_SheetColumn> columns;
     std::vector<vn_SheetCell> cells; // row by row
-    std::vector<int32_t> rowColours; // for the ground of row numbers; counted from VN_colorFirst
+    std::vector<int32_t> rowColours; // for the background of row numbers; counted from VN_colorFirst
     int nbRows = 0;
     int firstRow = 0, firstColumn = 0; // the first visible ones
 
@@ -121,7 +121,7 @@ class vn_Sheet
     void setChecks(int state); // -1: toggles each cell
 
     __VN_Grafport *view;
-    __VN_Scrollbar *down = nullptr, *across = nullptr;
+    __VN_Scrollbar *verticalBar = nullptr, *horizontalBar = nullptr;
     int rowNumberWidth = 0, headingHeight = 0, visibleRows = 0;
     bool isSelectionOld = false;
     std::vector<vn_CellPosition> selected;

@@ -12,12 +12,14 @@ void vn_statusDisplayInitPos(); // computes the positions of the fields; call be
 // too long, the end is shown
 void vn_statusDrawMessage(const char *text, int kind);
 extern char *VN_currentMsg; // last status or mode text, owned
-extern int32_t VN_currentType;
+extern int32_t VN_currentType; // VN_SEVERITY_STATUS or VN_SEVERITY_MODE
 
 // What the mouse buttons do, as VN_statusDisplayMouse shows it
 extern const char *VN_currentLeftmouse, *VN_currentMiddlemouse, *VN_currentRightmouse;
-void vn_statusHideMouse();                                                     // while the buttons do nothing
-void vn_statusShowMouse();                                                     // again, if they were hidden
+// hides the texts, while the buttons do nothing
+void vn_statusHideMouse();
+// shows them again, if they were hidden
+void vn_statusShowMouse();
 void VN_displayMouse(const char *left, const char *middle, const char *right); // as VN_statusDisplayMouse
 void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
 void VN_statusDisplayPrompt(const char *first, const char *second);            // in the message field; not logged

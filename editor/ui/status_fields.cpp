@@ -72,14 +72,14 @@ static Layout layout = layouts[0];
 void vn_statusDisplayInitPos()
 {
     const bool isSmall = VN_screenRes == 1;
-    const int wider = vn_screenGrowth().x;
+    const int growth = vn_screenGrowth().x;
     layout = layouts[isSmall];
-    layout.message.x2 += wider;
-    layout.length += wider / (isSmall ? 7 : 9); // the width of a letter
-    layout.mouse.x2 += wider;
+    layout.message.x2 += growth;
+    layout.length += growth / (isSmall ? 7 : 9); // the width of a letter
+    layout.mouse.x2 += growth;
     for (int button = 0; button < 3; ++button)
         for (int &x : layout.mouseX[button])
-            x += wider * button / 3;
+            x += growth * button / 3;
 }
 
 static void fill(const Box &box)

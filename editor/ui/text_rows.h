@@ -17,14 +17,14 @@ class vn_TextRows
     vn_TextRows(const vn_TextRows &) = delete;
     ~vn_TextRows() { VN_setTexview(dialog, item, 0, nullptr); }
 
-    // Keeps the scroll position if the number of rows stays the same, and with `stays` in any case. drawMark: draws a
+    // Keeps the scroll position if the number of rows stays the same, and with `keepsScroll` in any case. drawMark: draws a
     // mark behind each text, see __VN_Textnode::drawMark
     void set(std::vector<std::string> rows,
-             void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr, bool stays = false)
+             void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr, bool keepsScroll = false)
     {
         const bool isSameCount = rows.size() == texts.size();
         const auto *view = vn_dataOf<VN_TextView>(dialog, item);
-        const int top = stays && view ? view->topRow : 0;
+        const int top = keepsScroll && view ? view->topRow : 0;
         texts = std::move(rows);
         entries.assign(texts.size(), {});
         for (size_t i = 0; i < texts.size(); ++i) {

@@ -83,7 +83,7 @@ void vn_uiEnableRedraw()
 }
 
 // Callbacks may close their window or open others, so the list can change during the loop.
-static void pass(VN_Event *event)
+static void passToWindows(VN_Event *event)
 {
     for (size_t i = 0; i < windows.size(); ++i) {
         if (!windows[i])
@@ -106,18 +106,18 @@ int vn_uiHandleWindowEvent(__VN_Dialog *dialog, VN_Event *event, int device, int
     if (windows.empty())
         return 0;
 
-    bool isTheirs = vn_dialogMoved;
+    bool isForWindows = vn_dialogMoved;
     for (const auto &kind : kinds)
         if (kind.device == device) {
             event->type = kind.type;
-            isTheirs = true;
+            isForWindows = true;
         }
-    if (!isTheirs)
+    if (!isForWindows)
         return 0;
 
     gl::winset(dialog->window);
     gl::unqdevice(gl::REDRAW);
-    pass(event);
+    passToWindows(event);
     gl::winset(dialog->window);
     gl::qdevice(gl::REDRAW);
     return 1;

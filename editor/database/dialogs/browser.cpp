@@ -61,7 +61,7 @@ class Browser
     void press(const VN_Event *event);
     void openRow(const VN_Event *event);
     void accept();
-    void follow(VN_DbStep step);
+    void handleStep(VN_DbStep step);
     void acceptFiles();
     string typedName() const;
     void runCommand(int item);
@@ -178,7 +178,7 @@ void Browser::acceptFiles()
     isAccepted = true;
 }
 
-void Browser::follow(VN_DbStep step)
+void Browser::handleStep(VN_DbStep step)
 {
     if (step == VN_DbStep::moved)
         showPlace();
@@ -206,7 +206,7 @@ void Browser::openRow(const VN_Event *event)
     if (mode == VN_DBMODE_PLACE && pane.level == VN_DBLEVEL_DATABASES && row >= 0)
         return accept();
     if (!hasCommands() || !pane.list() || row < 0 || vn_dbIsDirectory(pane.list(), row))
-        follow(pane.open(row));
+        handleStep(pane.open(row));
     else if (mode == VN_DBMODE_MANAGER)
         vn_dbShowFileInformation(pane);
     else if (event->value == gl::MIDDLEMOUSE)
@@ -231,7 +231,7 @@ void Browser::accept()
         if (row >= 0 && pane.level == VN_DBLEVEL_DATABASES)
             VN_dbSetDatabase(&VN_dbdir, &pane.db, row);
         else if (row < VN_DBROW_PARENT && row != VN_DbPane::none)
-            return follow(pane.open(row));
+            return handleStep(pane.open(row));
         isOpen = false;
         isAccepted = true;
         return;
@@ -239,11 +239,11 @@ void Browser::accept()
 
     const string typed = typedName();
     if (row == VN_DbPane::none || (!typed.empty() && typed != shownName))
-        return follow(pane.type(typed));
+        return handleStep(pane.type(typed));
     if (row < 0)
         return pane.tell(pane.saves() ? VN_DBM_CANNOT_SAVE_SELECTION : VN_DBM_CANNOT_LOAD_SELECTION);
     if (pane.selectedCount() == 1)
-        return follow(pane.open(row));
+        return handleStep(pane.open(row));
     pane.takeSelection();
     acceptFiles();
 }
@@ -255,7 +255,7 @@ void Browser::runCommand(int item)
     pane.tell("");
     if (const string typed = typedName(); !typed.empty() && typed != shownName) {
         const VN_DbStep step = pane.type(typed);
-        follow(step);
+        handleStep(step);
         if (step != VN_DbStep::chosen)
             return;
     }

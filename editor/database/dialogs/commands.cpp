@@ -9,7 +9,7 @@
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/module/client.h"
 
-static constexpr int FIRST = 11, LAST = 18;
+static constexpr int FIRST = 11, LAST = 18; // dialog items of the first and the last button
 
 static bool isOneOf(const VN_DbPane &pane, std::initializer_list<VN_ChapKind> kinds)
 {

@@ -132,15 +132,15 @@ VN_DbInfo *DatabaseSetup::make(const string &name, const string &folder)
     const string valid = validName(name), path = fs::path(folder) / valid;
     VN_DbInfo *made = nullptr;
     const bool isForList = vn_dbCanBeListed(valid.c_str(), path.c_str());
-    const int code =
+    const int message =
         VN_dbCreateDatabase(dict, databases, &made, &VN_cid, valid.c_str(), path.c_str(), VN_cwd, isForList);
     const string list = VN_dBWorkFnameExt;
     if (made && !isForList)
         tellUnlisted(path);
     else
-        vn_dbMRequest(code, 0, 0, (code == VN_DBM_DATABASE_CREATED ? list : path).c_str());
+        vn_dbMRequest(message, 0, 0, (message == VN_DBM_DATABASE_CREATED ? list : path).c_str());
     // If the list can't be written, the database still exists, and this session uses it.
-    return code == VN_DBM_LIST_NOT_WRITTEN ? databases->dbs[databases->count - 1] : made;
+    return message == VN_DBM_LIST_NOT_WRITTEN ? databases->dbs[databases->count - 1] : made;
 }
 
 // Adds the database to the user's file, from which later sessions know it.
@@ -333,14 +333,14 @@ static void removeSelected(VN_DbPane &pane, bool withFiles)
         LockWhenWriting lock(withFiles ? db : nullptr);
         if (withFiles && !vn_planUnderLock(db, [&] { return mayDelete(pane, db); }))
             break;
-        const int code = VN_dbDatabaseDelete(&VN_dbdir, db, withFiles, 0, 1, VN_cwd);
+        const int message = VN_dbDatabaseDelete(&VN_dbdir, db, withFiles, 0, 1, VN_cwd);
         lock.end();
         if (withFiles)
             rmdir(db->path); // the lock file was in this folder until now
         if (pane.db == db && VN_dbDirGetDatabaseIndex(&VN_dbdir, db) < 0)
             pane.db = VN_pDbiin;
-        pane.tell(code);
-        if (code != VN_DBM_DATABASE_DELETED && code != VN_DBM_DATABASE_UNLISTED)
+        pane.tell(message);
+        if (message != VN_DBM_DATABASE_DELETED && message != VN_DBM_DATABASE_UNLISTED)
             break;
     }
     pane.show(true, true);

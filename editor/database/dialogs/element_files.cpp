@@ -237,13 +237,13 @@ void vn_dbDeleteFiles(VN_DbPane &pane)
 {
     LockWhenWriting lock(pane.showsFiles() ? nullptr : pane.db);
     ScenesInList users;
-    const int code =
+    const int message =
         VN_dbMFilesDelete(pane.db, pane.dict, pane.list(), pane.chapter, pane.rows, 0, &users.list);
     lock.end();
     if (users.list.nbElems > 0)
         VN_dbMListElems(pane.dict, &users.list, VN_DBM_ALL_STILL_USED, pane.list()->name, "Delete");
     pane.show(true, true);
-    pane.tell(code);
+    pane.tell(message);
 }
 
 void vn_dbToggleLocks(VN_DbPane &pane)

@@ -28,7 +28,7 @@
 using std::string;
 
 static constexpr int OWNER_READS = 0x100;
-static constexpr int LINE = 57;
+static constexpr int LINE = 57; // characters of a row
 
 static string textOf(const char *text)
 {
@@ -179,7 +179,7 @@ static void showLastVersions(const VN_ElemList *list)
 
 // ---- The text of a row
 
-// Cuts or pads the text to this width in characters; width below 0: right-aligned
+// Cuts the text to `limit` characters and pads it to `width`; width below 0: right-aligned
 static string column(const string &text, int width, int limit)
 {
     const string cut = text.substr(0, size_t(limit)),
@@ -246,10 +246,10 @@ string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem 
     const string suffix = elem->extension ? "(." + string(elem->extension) + ")" : "";
     string end = isPicture ? frames(elem) : " " + textOf(node->vers) + "-" + textOf(node->prec) + " ";
     // Long version numbers take room from the name, so that the time behind them is complete.
-    constexpr int usual = 6;
-    const int more = layout == VN_LIST_FULL && !isPicture ? std::max(0, int(end.size()) - usual) : 0;
+    constexpr int usualSize = 6;
+    const int excess = layout == VN_LIST_FULL && !isPicture ? std::max(0, int(end.size()) - usualSize) : 0;
     if (layout == VN_LIST_FULL)
-        end = column(end, isPicture && !isScene ? 7 : usual, isScene && isPicture ? 8 : 10) +
+        end = column(end, isPicture && !isScene ? 7 : usualSize, isScene && isPicture ? 8 : 10) +
               column(information(node, settings.listInfoColumn), 14);
 
     // Widths of prefix and name, for each layout
@@ -264,9 +264,9 @@ string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem 
     const bool hasFolder = kind == VN_DbLine::flat && !isPicture && !textOf(node->subdir).empty();
     return column(string(1, elem->shared ? 'S' : ' ') + branch +
                       (hasFolder
-                           ? nameWithFolder(node, widths[0] + 1 + widths[1] - more)
+                           ? nameWithFolder(node, widths[0] + 1 + widths[1] - excess)
                            : column(isPicture ? " " : textOf(node->prefix), widths[0]) + " " +
-                                 column(textOf(isPicture ? node->fullName : node->name), widths[1] - more)) +
+                                 column(textOf(isPicture ? node->fullName : node->name), widths[1] - excess)) +
                       (isScene || suffix.empty() ? suffix : column(suffix, -6, 10)) + end,
                   LINE);
 }

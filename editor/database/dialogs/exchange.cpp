@@ -57,7 +57,7 @@ class Exchange
   private:
     bool canTransfer() const;
     void showPlaces();
-    void follow(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event);
+    void openClicked(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event);
     int transferFiles(bool copies, VN_ElemList *users);
     void transfer(bool copies);
     void press(int item);
@@ -112,7 +112,7 @@ void Exchange::showPlaces()
 }
 
 // Opens the clicked row. If the other list shows a chapter, a directory only lists files that belong there.
-void Exchange::follow(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event)
+void Exchange::openClicked(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event)
 {
     const int row = pane.clickedRow(event);
     if (row < 0)
@@ -135,6 +135,8 @@ int Exchange::transferFiles(bool copies, VN_ElemList *users)
     const auto chapterOf = [](const VN_DbPane &pane) {
         return pane.showsFiles() ? chapters::outsideFiles : pane.chapter;
     };
+    // VN_dbMSceneFilesMoveDel gets 0 for del, pics, scn, remote and force; both functions ask before they replace a
+    // file
     return isScenes
                ? VN_dbMSceneFilesMoveDel(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
                                          left.rows, copies, 0, 0, 0, 0, 1, 0, renames, nullptr)
@@ -148,16 +150,16 @@ void Exchange::transfer(bool copies)
     LockWhenWriting lock(right.showsFiles() ? nullptr : right.db,
                          copies || left.showsFiles() ? nullptr : left.db);
     ScenesInList users;
-    const int code = transferFiles(copies, &users.list);
+    const int message = transferFiles(copies, &users.list);
     lock.end();
-    if (code == VN_DBM_MOVE_STILL_USED) {
+    if (message == VN_DBM_MOVE_STILL_USED) {
         VN_dbMListElems(left.dict, &users.list, VN_DBM_ALL_STILL_USED, left.list()->name, "Move");
-        vn_dbMRequest(code);
+        vn_dbMRequest(message);
     }
     left.show(true, true);
     right.show(true, true);
     showPlaces();
-    left.tell(code);
+    left.tell(message);
 }
 
 void Exchange::press(int item)
@@ -217,9 +219,9 @@ void Exchange::ask()
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
         if (isDouble && event->code == LEFT)
-            follow(left, right, event);
+            openClicked(left, right, event);
         else if (isDouble && event->code == RIGHT)
-            follow(right, left, event);
+            openClicked(right, left, event);
         else if (event->type == VN_EVENT_DIALOG_ITEM)
             press(event->code);
     }

@@ -183,7 +183,7 @@ void VN_DbPane::show(bool readsAgain, bool keepsTop)
         VN_setTexView(dialog, items.list, 0, nullptr, 0);
         VN_dbListPrepareChapterIcons(dict);
         VN_dbListPrepareIcons(isListing() ? db : nullptr, list(), showsFiles() ? -1 : chapter, rows, dialog,
-                              items.list, 0);
+                              items.list, VN_ICONS_OF_ELEMENTS);
     } else {
         vn_dbListTurnOffIcons(dialog, items.list);
         VN_setTexView(dialog, items.list, rows->count, rows->entries, top);

@@ -1,6 +1,7 @@
 // Lists databases, their chapters, and directories as rows of text.
 
 #include <stdio.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "core/database/chapters.h"
@@ -86,7 +87,7 @@ bool vn_dbIsDirectory(const VN_ElemList *list, int index)
 {
     const bool isFile = list->kind == VN_STORED_OUTSIDE && index >= 0 && index < list->nbElems;
     const VN_DbListNode *node = isFile ? list->elems[index]->listNode : nullptr;
-    return node && (node->mode & 0xF000) == 0x4000;
+    return node && S_ISDIR(node->mode);
 }
 
 void vn_dbListDirectory(VN_ElemDict *dict, VN_ElemList *files, bool withShortcuts, int mode,

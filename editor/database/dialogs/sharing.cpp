@@ -57,12 +57,12 @@ static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, int cho
 
 static bool hasFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
 {
-    const int there = VN_dbCheckCreateShareSubdir(db, pane.list());
-    if (there < 0)
+    const int state = VN_dbCheckCreateShareSubdir(db, pane.list());
+    if (state < 0)
         VN_setItemTitle(dialog, MESSAGE,
-                        there == -2 ? "No permission to write in the SHARE."
+                        state == -2 ? "No permission to write in the SHARE."
                                     : "No SHARE in the chapter: Could not be created.");
-    return there >= 0;
+    return state >= 0;
 }
 
 // Returns the user's choice; 0: cancelled.

@@ -162,7 +162,7 @@ bool vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **n
     return confirmed;
 }
 
-int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int item11,
+int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int canBeViewed,
                   int level, int mode, char **name, char **directory, char **suffix)
 {
     if (name)
@@ -172,17 +172,17 @@ int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int 
         return 0;
     if (mode == -1)
         mode = vn_dbIsPictureChapter(chapter) ? VN_DBMODE_LOAD_PICTURE : VN_DBMODE_LOAD_ELEMENT;
-    VN_AskedFile asked = {chapter, mode, level, nbSuffixes, suffixes, multiple, item11};
+    VN_AskedFile asked = {chapter, mode, level, nbSuffixes, suffixes, multiple, canBeViewed};
     return vn_dbAskForFile(&VN_pDbiin, false, &asked, name, directory, suffix);
 }
 
 int VN_dbGetElement(int chapter, char **name, const char *suffix, int level)
 {
     // The suffix of the chapter, or that of shader libraries, is offered anyway.
-    const int anyFile = suffix && strcmp(suffix, "all") == 0;
+    const int nbSuffixes = suffix && strcmp(suffix, "all") == 0;
     char *chosen = nullptr;
     const int confirmed =
-        VN_dbGetFiles(chapter, anyFile, &suffix, 0, 0, level, -1, name ? &chosen : nullptr, nullptr, nullptr);
+        VN_dbGetFiles(chapter, nbSuffixes, &suffix, 0, 0, level, -1, name ? &chosen : nullptr, nullptr, nullptr);
     if (confirmed && name)
         VN_strSet(name, chosen);
     free(chosen);

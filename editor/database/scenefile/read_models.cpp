@@ -25,7 +25,7 @@
 #include "editor/ui/file_view.h"
 
 // Adds the model to the scene as a selected object. Its materials, textures and the like become elements.
-static void enter(__VN_Model *model)
+static void addToScene(__VN_Model *model)
 {
     vn_unselectAll();
     const TemporaryValue addsElements(VN_addInDictionary, 1);
@@ -52,7 +52,7 @@ int VN_modelRead()
         const TemporaryValue noElements(VN_addInDictionary, 0);
         if (__VN_Model *model = VN_omodelBinaryRead(name, nullptr, 0)) {
             VN_strSet(&model->name, VN_latinFromUtf8(VN_shortName(name)).c_str());
-            enter(model);
+            addToScene(model);
         } else {
             vn_printMessage(VN_SEVERITY_WARNING, "Cannot read: %s.hrc...", name);
             VN_statusDisplayMessage("Access denied or invalid header.", VN_SEVERITY_WARNING);

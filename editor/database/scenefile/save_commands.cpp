@@ -58,14 +58,14 @@ static bool checkAccess(VN_ElemDict *dict, int chapter)
         return false;
     }
 
-    bool accessible = true;
+    bool isAccessible = true;
     for (int i = 0; i < dict->nbChapters; ++i) {
         VN_ElemList *list = &dict->chapters[i];
-        const bool needed = chapter == -1 ? VN_elemlistCountValidElems(list) > 0 : chapter == i;
-        if (!needed || list->kind != VN_STORED_IN_DATABASE || mayWriteChapter(dict, i))
+        const bool isNeeded = chapter == -1 ? VN_elemlistCountValidElems(list) > 0 : chapter == i;
+        if (!isNeeded || list->kind != VN_STORED_IN_DATABASE || mayWriteChapter(dict, i))
             continue;
 
-        accessible = false;
+        isAccessible = false;
         const std::string line = std::string("Impossible to save in Chapter: ") + list->name;
         if (VN_dbChapterCheckAccess(VN_pDbiout, F_OK)) { // the chapter exists, so none can be created
             VN_dialogRequest(line.c_str(), "You do not have the proper access ", "", "Ok");
@@ -76,7 +76,7 @@ static bool checkAccess(VN_ElemDict *dict, int chapter)
             break;
         VN_dbDatabaseCreateAChapter(dict, VN_pDbiout, i, 0);
     }
-    return accessible;
+    return isAccessible;
 }
 
 // --- The scene or the selected elements

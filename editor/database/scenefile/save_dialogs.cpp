@@ -64,7 +64,7 @@ bool browse(VN_DbInfo *db, int chapter, int level)
 {
     char *name = nullptr, *directory = nullptr;
     const int accepted =
-        VN_dialogDatabases(db, &VN_dbed, &chapter, 0, level, 0, nullptr, 0, 0, nullptr, &name, &directory);
+        VN_dialogDatabases(db, &VN_dbed, &chapter, VN_DBMODE_PLACE, level, 0, nullptr, 0, 0, nullptr, &name, &directory);
     free(name);
     free(directory);
     return accepted;
@@ -73,7 +73,7 @@ bool browse(VN_DbInfo *db, int chapter, int level)
 // The browser stores the chosen database in VN_pDbiout.
 bool chooseDatabase(const SaveDialog &save)
 {
-    return browse(save.db, VN_dbcid.id[VN_CHAP_SCENES], 0) && VN_pDbiout && VN_pDbiout != save.db;
+    return browse(save.db, VN_dbcid.id[VN_CHAP_SCENES], VN_DBLEVEL_DATABASES) && VN_pDbiout && VN_pDbiout != save.db;
 }
 
 void switchDatabase(SaveDialog *save)
@@ -99,7 +99,7 @@ void browseNames(const SaveDialog &save, int chapter, int prefixItem, int nameIt
         return;
 
     VN_dbMElemHeadersGet(save.db, &VN_dbed, chapter, 1);
-    browse(save.db, chapter, 2);
+    browse(save.db, chapter, VN_DBLEVEL_ELEMENTS);
     VN_ElemList *listed = &VN_dbed.chapters[chapter];
     for (int i = 0; i < listed->nbElems; ++i)
         if (listed->elems[i]->selected)
@@ -336,20 +336,20 @@ void VN_dialogSaveOptions()
     if (!dialog)
         return;
 
-    int noMatTxt, noOldVersions;
-    VN_elemdictGetSaveOptions(&noMatTxt, &noOldVersions);
-    VN_setStateItem(dialog, LEAVE_OUT, noMatTxt);
-    VN_setStateItem(dialog, KEEP_VERSIONS, noOldVersions);
+    int leavesOutMaterials, keepsVersions;
+    VN_elemdictGetSaveOptions(&leavesOutMaterials, &keepsVersions);
+    VN_setStateItem(dialog, LEAVE_OUT, leavesOutMaterials);
+    VN_setStateItem(dialog, KEEP_VERSIONS, keepsVersions);
     VN_dialogDraw(dialog);
 
     int event;
     while ((event = VN_dialogGetEvent(dialog)) != OK && event != CANCEL) {
         if (event == LEAVE_OUT)
-            VN_setStateItem(dialog, LEAVE_OUT, noMatTxt = !noMatTxt);
+            VN_setStateItem(dialog, LEAVE_OUT, leavesOutMaterials = !leavesOutMaterials);
         if (event == KEEP_VERSIONS)
-            VN_setStateItem(dialog, KEEP_VERSIONS, noOldVersions = !noOldVersions);
+            VN_setStateItem(dialog, KEEP_VERSIONS, keepsVersions = !keepsVersions);
     }
     if (event == OK)
-        VN_elemdictSetSaveOptions(noMatTxt, noOldVersions);
+        VN_elemdictSetSaveOptions(leavesOutMaterials, keepsVersions);
     VN_dialogClose(dialog);
 }

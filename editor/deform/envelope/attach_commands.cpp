@@ -68,7 +68,7 @@ struct Assignment {
     static void click(__VN_Dialog *dialog, int item, void *data)
     {
         auto *assignment = static_cast<Assignment *>(data);
-        if (assignment->method.take(dialog, item) || assignment->depth.take(dialog, item))
+        if (assignment->method.handleClick(dialog, item) || assignment->depth.handleClick(dialog, item))
             assignment->show(dialog);
     }
 };
@@ -118,7 +118,7 @@ static bool askTube(bool hasCurve, Tube *tube)
     Tube edited = remembered;
     const auto show = [](__VN_Dialog *shown, int item, void *data) {
         auto *tubeData = static_cast<Tube *>(data);
-        tubeData->kind.take(shown, item);
+        tubeData->kind.handleClick(shown, item);
         if (item == CAP_FIRST)
             tubeData->capsFirst = !tubeData->capsFirst;
         if (item == CAP_SECOND)

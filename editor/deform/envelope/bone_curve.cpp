@@ -90,7 +90,7 @@ static const char *sampleSpline(VN_Spline *spline, Table *table)
     return nullptr;
 }
 
-static const char *takeSpline(envdefcrv *curve, VN_Spline *spline)
+static const char *setFromSpline(envdefcrv *curve, VN_Spline *spline)
 {
     Table table;
     if (const char *why = sampleSpline(spline, &table))
@@ -116,13 +116,13 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
 
     envdefcrv &curve = curveOf(joint, inner);
     if (event->code == gl::LEFTMOUSE) {
-        const char *none = "You must pick a curve";
+        const char *noCurve = "You must pick a curve";
         __VN_GrafNode *picked = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
         const __VN_Model *model = vn_modelOf(picked);
         if (!model || model->type != VN_MODELTYPE_SPLINE || !model->data)
-            return displayStatusWarning(none);
+            return displayStatusWarning(noCurve);
         VN_foolDisplay(vn_currentGrafList(), 1, 2, picked);
-        if (const char *why = takeSpline(&curve, static_cast<VN_Spline *>(model->data[model->curdef]))) {
+        if (const char *why = setFromSpline(&curve, static_cast<VN_Spline *>(model->data[model->curdef]))) {
             vn_refreshAll();
             return displayStatusWarning(why);
         }
@@ -220,7 +220,7 @@ static void chooseProfile(__VN_Dialog *dialog, int item, void *data)
 {
     auto *profile = static_cast<vn_Choice *>(data);
     const int former = profile->chosen;
-    if (!profile->take(dialog, item) || profile->chosen == former)
+    if (!profile->handleClick(dialog, item) || profile->chosen == former)
         return;
     ghostUnused(dialog, profile->chosen);
     if (profile->chosen != 0)

@@ -131,15 +131,15 @@ static const char *whyNotJoint(__VN_Model *joint, const Skins &skins)
 {
     if (VN_envelopLevel(joint) < 0)
         return "An assigned skeleton model must be selected.";
-    const auto holdsIts = [joint](const __VN_Model *skin) { return vn_skinOfBone(joint, skin) != nullptr; };
+    const auto isBoundToJoint = [joint](const __VN_Model *skin) { return vn_skinOfBone(joint, skin) != nullptr; };
     if (vn_modelIsChainRoot(joint) || joint->envRole == VN_ENV_ROOT_LOCAL ||
-        !std::all_of(skins.models.begin(), skins.models.end(), holdsIts))
+        !std::all_of(skins.models.begin(), skins.models.end(), isBoundToJoint))
         return "Cannot assign tagged vertices to this model";
     return nullptr;
 }
 
 // Assigns the tagged points to the joint; null: to no joint. Returns false if no points are tagged.
-static bool give(__VN_Model *skin, __VN_Model *root, __VN_Model *joint)
+static bool assignPoints(__VN_Model *skin, __VN_Model *root, __VN_Model *joint)
 {
     const float weight = joint ? 100 : 0;
     if (skin->envRole == VN_ENV_RIGID) {
@@ -147,7 +147,7 @@ static bool give(__VN_Model *skin, __VN_Model *root, __VN_Model *joint)
         return true;
     }
     const std::vector<int> points = vn_taggedPoints(skin);
-    const vn_SkeletonAtRest meanwhile(skin);
+    const vn_SkeletonAtRest atRest(skin);
     for (const int point : points)
         VN_envelopVertWeightUpdate(skin, root, joint, point, weight, VN_WEIGHT_SET, nullptr);
     return !points.empty();
@@ -163,14 +163,14 @@ void vn_envelopReassignMan(VN_Event *event)
 
     __VN_Model *joint = nullptr;
     if (event->code == gl::LEFTMOUSE) {
-        const char *none = "A skeleton model must be selected.";
+        const char *noModel = "A skeleton model must be selected.";
         const auto isJoint = [&](const __VN_GrafNode *node) {
             __VN_Model *model = vn_modelOf(node);
             return model && !whyNotJoint(model, skins);
         };
-        const __VN_GrafNode *picked = vn_actorPicked(event, isJoint, none);
+        const __VN_GrafNode *picked = vn_actorPicked(event, isJoint, noModel);
         if (!picked)
-            return displayStatusWarning(none);
+            return displayStatusWarning(noModel);
         joint = vn_modelOf(picked);
         if (const char *why = whyNotJoint(joint, skins))
             return displayStatusWarning(why);
@@ -178,13 +178,13 @@ void vn_envelopReassignMan(VN_Event *event)
 
     const vn_HistoryStep step;
     saveWeights(skins);
-    size_t given = 0;
+    size_t assigned = 0;
     for (__VN_Model *skin : skins.models)
-        given += give(skin, skins.root, joint);
-    if (given == 0)
+        assigned += assignPoints(skin, skins.root, joint);
+    if (assigned == 0)
         return displayStatusWarning("An envelope with tagged vertices must be selected.");
     VN_envelopHierUpdate(skins.root);
-    if (given < skins.models.size())
+    if (assigned < skins.models.size())
         displayStatusWarning("Flexible envelopes with no tagged vertices are ignored");
     else
         VN_displayStatusMessage("Reassignment done");

@@ -35,7 +35,7 @@ static constexpr const char *noSkeleton = "A skeleton model must be selected.";
 
 // ---- Parts of the skeleton
 
-static bool standsForSomethingElse(const __VN_Model *model)
+static bool hasSpecialRole(const __VN_Model *model)
 {
     return model->role >= VN_ALGO_OLD_BOX && model->role < VN_ALGO_RESTORING;
 }
@@ -50,7 +50,7 @@ void vn_envelopSkeletonSet(VN_Event *event)
     if (event->code == gl::LEFTMOUSE) {
         if (model->envRole != VN_ENV_NONE && model->envRole != VN_ENV_PARENT)
             return displayStatusWarning("The model is already part of a skeleton or envelope.");
-        if (standsForSomethingElse(model))
+        if (hasSpecialRole(model))
             return displayStatusWarning("This model cannot be set as a skeleton model");
         vn_modelSaveHistorySkeleton(model);
         VN_envelopSkelSet(model, VN_select3WM, 0);
@@ -67,7 +67,7 @@ void vn_envelopSkeletonSet(VN_Event *event)
 
 // ---- Colours
 
-static void paint(const __VN_GrafNode *like, __VN_GrafNode *node)
+static void copyColour(const __VN_GrafNode *like, __VN_GrafNode *node)
 {
     if (node)
         node->colour = like->colour;
@@ -80,13 +80,14 @@ static void paintBone(__VN_GrafNode *node, int colour)
     node->colour = (node->colour & VN_unselectWM) | colour;
     for (__VN_Model *son = bone->son; son; son = son->brother)
         if (vn_isAssignmentBound(son))
-            paint(node, VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL));
+            copyColour(node, VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL));
     for (const envlist *list = vn_firstSkin(bone->envInfo); list; list = list->next)
         for (const envvert *vertex = list->verts; vertex && list->model; vertex = vertex->next)
             if (vertex->weight > 50 && vertex->vertex >= 0)
                 vn_envelopVrtColSet(list->model, vertex->vertex, colour);
 }
 
+// inTurn: each bone gets the next colour
 static void paintSkeleton(__VN_Model *model, int colour, bool inTurn, bool siblings)
 {
     for (; model; model = siblings ? model->brother : nullptr) {
@@ -196,13 +197,13 @@ class AreaDialog
     void run();
 
   private:
-    void take();
+    void applyLimit();
     void update();
 
     __VN_Dialog *dialog;
     const std::vector<__VN_Model *> &joints;
     std::vector<float> former;
-    std::string taken; // text of the field when it was last applied
+    std::string appliedText; // text of the field when it was last applied
     int atOnce;
     bool isPending = false;
 };
@@ -216,12 +217,12 @@ AreaDialog::AreaDialog(__VN_Dialog *dialog, const std::vector<__VN_Model *> &edi
     VN_getStateItem(dialog, AT_ONCE, &atOnce);
     VN_setStateGhost(dialog, UPDATE, atOnce);
     vn_showNumber(dialog, LIMIT, double(former.back()) * 100);
-    taken = vn_typedText(dialog, LIMIT);
+    appliedText = vn_typedText(dialog, LIMIT);
 }
 
-void AreaDialog::take()
+void AreaDialog::applyLimit()
 {
-    taken = vn_typedText(dialog, LIMIT);
+    appliedText = vn_typedText(dialog, LIMIT);
     const float limit = std::clamp(VN_getTexedFloat(dialog, LIMIT) * 0.01f, 0.0f, 0.5f);
     for (__VN_Model *joint : joints)
         joint->envInfo->areaLimit = limit;
@@ -243,7 +244,7 @@ void AreaDialog::run()
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
         if (item == LIMIT ? vn_isEntered() : item > LIMIT && item <= LIMIT_SLIDER)
-            take();
+            applyLimit();
         if (item == AT_ONCE) {
             VN_setStateItem(dialog, AT_ONCE, atOnce = !atOnce);
             VN_setStateGhost(dialog, UPDATE, atOnce);
@@ -251,8 +252,8 @@ void AreaDialog::run()
         if (atOnce || item == UPDATE)
             update();
     }
-    if (item == OK && vn_typedText(dialog, LIMIT) != taken)
-        take(); // the user typed it without Return
+    if (item == OK && vn_typedText(dialog, LIMIT) != appliedText)
+        applyLimit(); // the user typed it without Return
     for (size_t i = 0; item == CANCEL && i < joints.size(); ++i)
         joints[i]->envInfo->areaLimit = former[i];
 }

@@ -44,16 +44,16 @@ struct Skin {
 };
 
 // Clears the selection of the scene while the dialog is open, and restores it in the end.
-class SelectionAside
+class ClearedSelection
 {
   public:
-    SelectionAside()
+    ClearedSelection()
     {
         VN_graflistUnselectAll(vn_currentGrafList());
         vn_currentGrafList()->multiSelect = 1;
     }
-    ~SelectionAside() { former.restore(); }
-    SelectionAside(const SelectionAside &) = delete;
+    ~ClearedSelection() { former.restore(); }
+    ClearedSelection(const ClearedSelection &) = delete;
 
   private:
     const vn_FormerSelection former;
@@ -229,15 +229,15 @@ void WeightEditor::applyTo(Skin &skin, const std::vector<int> &points, float wei
     if (skin.isRigid())
         return VN_envelopWeightUpdate(skin.model, skin.root, joint, weight, edit);
 
-    const vn_SkeletonAtRest meanwhile(skin.model);
+    const vn_SkeletonAtRest atRest(skin.model);
     float nearest = INFINITY, farthest = 0;
-    const bool falls = byDistance && edit != VN_WEIGHT_SET;
-    for (const int each : falls ? points : std::vector<int>())
+    const bool fallsOff = byDistance && edit != VN_WEIGHT_SET;
+    for (const int each : fallsOff ? points : std::vector<int>())
         VN_envelopVertDistMinMaxCompute(skin.model, joint, each, &nearest, &farthest);
     const vn_WeightReach distances = {farthest, 1 / std::max(farthest - nearest, 0.0001f)};
     for (const int each : points)
         VN_envelopVertWeightUpdate(skin.model, skin.root, joint, each, weight, edit,
-                                   falls ? &distances : nullptr);
+                                   fallsOff ? &distances : nullptr);
 }
 
 void WeightEditor::apply()
@@ -270,7 +270,7 @@ void WeightEditor::update()
 
 void WeightEditor::handle(int item)
 {
-    reach.take(dialog, item);
+    reach.handleClick(dialog, item);
     if (item == SKINS) {
         update(); // the skins that were chosen before
         chooseSkins();
@@ -327,7 +327,7 @@ static std::vector<Skin> selectedSkins(bool *hasUntagged)
     return skins;
 }
 
-static void putBack(std::vector<Skin> &skins)
+static void exchangeWeights(std::vector<Skin> &skins)
 {
     for (Skin &skin : skins)
         skin.former->exchange(skin.model);
@@ -347,7 +347,7 @@ void vn_dialogEnvWeight()
         displayStatusWarning("Flexible envelopes with no tagged vertices are ignored");
 
     {
-        const SelectionAside aside;
+        const ClearedSelection cleared;
         bool isAccepted, isChanged;
         {
             const TemporaryValue isShown(VN_mdlDragPoint, 1);
@@ -361,12 +361,12 @@ void vn_dialogEnvWeight()
         VN_mdlGrafnode = nullptr;
 
         if (isChanged)
-            putBack(skins);
+            exchangeWeights(skins);
         if (isChanged && isAccepted) {
             const vn_HistoryStep step;
             for (const Skin &skin : skins)
                 vn_envelopeSaveHistoryWeights(skin.node);
-            putBack(skins); // the weights that the user has set
+            exchangeWeights(skins); // the weights that the user has set
         }
         for (const Skin &skin : skins)
             VN_envelopCompUpdate(skin.model);

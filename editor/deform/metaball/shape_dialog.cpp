@@ -12,6 +12,7 @@
 #include "editor/model/commands.h"
 #include "editor/ui/status.h"
 #include "editor/ui/text_rows.h"
+#include "platform/gl/devices.h"
 
 namespace
 {
@@ -137,18 +138,18 @@ static VN_MetaSystem *systemOf(__VN_Model *model)
 
 void VN_doPickShape()
 {
-    constexpr int MIDDLE = 102;
+    constexpr int rightButton = 1;
     VN_MetaSystem *system = VN_getActiveMetaSystem(0);
     VN_displayMouse("Pick System", "Pick System / User Setup", "Cancel");
     VN_Event *event = nullptr;
-    const __VN_GrafNode *node = VN_pickGrafNode(&event, 1);
+    const __VN_GrafNode *node = VN_pickGrafNode(&event, rightButton);
     VN_MetaSystem *target = node ? systemOf(vn_modelOf(node)) : nullptr;
     VN_displayMouse("", "", "");
     if (!system || !target || system == target)
         return;
 
     vn_ShapeMatch match = vn_metaShapeMatchCreate(system, target);
-    if (event && event->code == MIDDLE) {
+    if (event && event->code == gl::MIDDLEMOUSE) {
         if (!pairByHand(match))
             return;
     } else {

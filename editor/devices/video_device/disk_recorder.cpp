@@ -107,7 +107,7 @@ bool vn_recordPictures(const vn_RecorderJob &job, DiskRecorder &recorder)
         if (!done)
             vn_printMessage(VN_SEVERITY_ERROR, "%s has no %s.", name.c_str(),
                             job.isMatte ? "alpha" : "colours");
-        done = done && recorder.take(&shown, job.alphaKey);
+        done = done && recorder.prepare(&shown, job.alphaKey);
         VN_pictureDispose(&picture);
         for (int i = 0; done && i < job.repeat && !recorder.isStopped(); ++i)
             done = recorder.record(location + i);

@@ -13,7 +13,7 @@ class DiskRecorder
     virtual ~DiskRecorder() = default;
 
     // Prepares a picture, which can then be recorded at any number of places
-    virtual bool take(VN_Picture *picture, bool alphaKey) = 0; // alphaKey: parts with alpha 0 are empty
+    virtual bool prepare(VN_Picture *picture, bool alphaKey) = 0; // alphaKey: parts with alpha 0 are empty
     virtual bool record(int location) = 0;
 
     virtual bool grab(int location, VN_Picture *picture) = 0; // allocates the planes of the picture

@@ -33,7 +33,7 @@ class FilmDialog
         for (int item; (item = VN_dialogGetEvent(dialog)) != CANCEL;) {
             if (item == RECORD) {
                 const vn_FilmJob job = read();
-                if (isSound(job, frames))
+                if (isValid(job, frames))
                     return job;
             }
             click(item);
@@ -125,7 +125,7 @@ class FilmDialog
         return job;
     }
 
-    bool isSound(const vn_FilmJob &job, int *frames) const
+    bool isValid(const vn_FilmJob &job, int *frames) const
     {
         const bool moves = isOn(ADVANCE) || isOn(REWIND);
         std::string fault = moves ? "" : vn_filmFault(job);

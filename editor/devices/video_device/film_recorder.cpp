@@ -27,6 +27,12 @@ static int number(std::span<const uint8_t> bytes, size_t from, size_t count)
 
 // ---- Commands
 
+// The first byte of a command
+enum : uint8_t { SET_UP = 0x04, RECEIVE_SETTINGS = 0x1C, CHOOSE_SETTINGS = 0x1D, WRITE = 0x2A };
+
+// Kinds of settings
+enum : uint8_t { PAGE_GENERAL = 0x10, PAGE_CALIBRATION = 0x60, PAGE_TABLE = 0x70 };
+
 bool FilmRecorder::open(const char *path)
 {
     vn_printMessage(VN_SEVERITY_STATUS, "Open the SCSI bus...");
@@ -43,7 +49,7 @@ bool FilmRecorder::open(const char *path)
 
 bool FilmRecorder::setUp(const std::vector<uint8_t> &block)
 {
-    std::vector<uint8_t> command = {0x04, 0};
+    std::vector<uint8_t> command = {SET_UP, 0};
     append(&command, int64_t(block.size()), 3);
     command.push_back(0);
     return device.send(command, block);
@@ -51,7 +57,7 @@ bool FilmRecorder::setUp(const std::vector<uint8_t> &block)
 
 bool FilmRecorder::write(std::span<const uint8_t> data, bool moreFollows)
 {
-    std::vector<uint8_t> command = {0x2A, 0, 0, 0, 0};
+    std::vector<uint8_t> command = {WRITE, 0, 0, 0, 0};
     append(&command, int64_t(data.size()), 4);
     command.push_back(moreFollows);
     return device.send(command, data);
@@ -60,22 +66,22 @@ bool FilmRecorder::write(std::span<const uint8_t> data, bool moreFollows)
 bool FilmRecorder::selectTable(int table)
 {
     if (table == TABLE_DEFAULT)
-        return setUp({0x70, 0});
-    std::vector<uint8_t> block = {0x70, 1};
+        return setUp({PAGE_TABLE, 0});
+    std::vector<uint8_t> block = {PAGE_TABLE, 1};
     append(&block, table, 2);
     return setUp(block);
 }
 
 bool FilmRecorder::sendTable(std::span<const uint8_t> table)
 {
-    std::vector<uint8_t> block = {0x70, 2};
+    std::vector<uint8_t> block = {PAGE_TABLE, 2};
     block.insert(block.end(), table.begin(), table.end());
     return table.size() == tableSize && setUp(block);
 }
 
 bool FilmRecorder::sendCalibration(std::span<const int> sets)
 {
-    std::vector<uint8_t> block = {0x60, 2};
+    std::vector<uint8_t> block = {PAGE_CALIBRATION, 2};
     for (const int set : sets)
         append(&block, uint8_t(set), 4);
     return setUp(block);
@@ -83,12 +89,13 @@ bool FilmRecorder::sendCalibration(std::span<const int> sets)
 
 bool FilmRecorder::calibrate()
 {
-    return setUp({0x60, 0});
+    return setUp({PAGE_CALIBRATION, 0});
 }
 
 bool FilmRecorder::moveFilm(int frames)
 {
-    std::vector<uint8_t> block = {0x10, uint8_t(frames < 0 ? 6 : 5)};
+    constexpr uint8_t FORWARD = 5, BACK = 6;
+    std::vector<uint8_t> block = {0x10, frames < 0 ? BACK : FORWARD};
     append(&block, abs(frames), 2);
     return write(block, false);
 }
@@ -116,8 +123,8 @@ bool FilmRecorder::ask(uint8_t page, std::span<uint8_t> answer)
     const auto command = [](uint8_t code, size_t size) {
         return std::array<uint8_t, 6>{code, 0, 0, uint8_t(size >> 8), uint8_t(size), 0};
     };
-    return device.send(command(0x1D, 1), std::array<uint8_t, 1>{page}) &&
-           device.receive(command(0x1C, answer.size()), answer);
+    return device.send(command(CHOOSE_SETTINGS, 1), std::array<uint8_t, 1>{page}) &&
+           device.receive(command(RECEIVE_SETTINGS, answer.size()), answer);
 }
 
 static std::string line(const char *name, int value, const char *unit = "")
@@ -131,7 +138,7 @@ std::string FilmRecorder::settings()
 {
     std::array<uint8_t, 16> sets;
     std::array<uint8_t, 70> general;
-    if (!ask(0x60, sets) || !ask(0x10, general))
+    if (!ask(PAGE_CALIBRATION, sets) || !ask(PAGE_GENERAL, general))
         return "";
 
     static constexpr const char *colours[] = {"red calset", "green calset", "blue calset", "clear calset"};

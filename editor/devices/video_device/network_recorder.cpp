@@ -32,7 +32,7 @@ class NetworkRecorder : public DiskRecorder
             lose("This can't be the name of a host");
     }
 
-    bool take(VN_Picture *picture, bool alphaKey) override
+    bool prepare(VN_Picture *picture, bool alphaKey) override
     {
         if (isLost)
             return false;

@@ -45,7 +45,7 @@ class VolumeRecorder : public DiskRecorder
     }
     ~VolumeRecorder() override { close(device); }
 
-    bool take(VN_Picture *picture, bool alphaKey) override
+    bool prepare(VN_Picture *picture, bool alphaKey) override
     {
         if (picture->width > width || picture->height > standard.height) {
             vn_printMessage(VN_SEVERITY_ERROR, "Image size is too big: at most %d x %d", width,

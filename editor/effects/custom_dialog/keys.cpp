@@ -35,7 +35,7 @@ static bool canKey(const custom_value_struct *value, bool isDso)
 
 static bool setKeys(VN_CustomDialog *dialog, int frame, bool isDso)
 {
-    bool any = false;
+    bool isAnySet = false;
     for (custom_value_struct *value = dialog->values.next; value; value = value->next)
         for (int i = 0; canKey(value, isDso) && i < nbComponents(value); ++i) {
             const float number = value->type == VN_CUSTOM_COLOUR    ? value->color[i]
@@ -43,9 +43,9 @@ static bool setKeys(VN_CustomDialog *dialog, int frame, bool isDso)
                                  : value->type == VN_CUSTOM_STATE   ? float(value->state)
                                                                     : value->fvalue;
             setKey(value, i, frame, number);
-            any = true;
+            isAnySet = true;
         }
-    return any;
+    return isAnySet;
 }
 
 static std::vector<fcurve **> keyedCurves(VN_CustomDialog *dialog)
@@ -77,14 +77,14 @@ static int nearestKey(const std::vector<fcurve **> &curves, int frame, bool isFo
 // isKept: a key wasn't deleted, as it was the last one of its curve
 static bool deleteKeys(const std::vector<fcurve **> &curves, int frame, bool isDso, bool *isKept)
 {
-    bool any = false;
+    bool isAnyFound = false;
     for (fcurve **curve : curves) {
         const VN_Fcvkey *keys = (*curve)->keys, *end = keys + (*curve)->nbKeys;
         const VN_Fcvkey *key =
             std::find_if(keys, end, [=](const VN_Fcvkey &one) { return VN_fkeyFrame(&one) == frame; });
         if (key == end)
             continue;
-        any = true;
+        isAnyFound = true;
         if (isDso && (*curve)->nbKeys == 1) {
             *isKept = true;
             continue;
@@ -93,7 +93,7 @@ static bool deleteKeys(const std::vector<fcurve **> &curves, int frame, bool isD
         if ((*curve)->nbKeys == 0)
             VN_fcurveRemove(curve);
     }
-    return any;
+    return isAnyFound;
 }
 
 static int refuse(const char *reason)

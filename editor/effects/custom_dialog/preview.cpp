@@ -74,7 +74,7 @@ class ShownShader
 void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
 {
     const ShownValues shown(dialog);
-    constexpr int frameItem = 7;
+    constexpr int frameItem = 7; // the item with the frame, as in run.cpp
     const int former = VN_frameCurrent;
     std::optional<vn_PresentFrame> present(std::in_place);
     if (!apply && vn_dataOf<VN_TextEdit>(dialog->dialog, frameItem))

@@ -39,7 +39,6 @@ namespace
 // Only dialogs whose values can be keyed have the items from VN_CUS_KEY_SET to KEY_LABEL.
 enum Item { OK = 1, CANCEL, FRAME = 7, KEY_LABEL, SAVE_SHADER, ABOUT, COMMENT };
 
-enum Result { ACCEPTED = 1, CANCELLED = -1, EFFECT_FAILED = 0, EFFECT_STOPPED = -2 };
 
 void showText(const char *text, const char *title)
 {
@@ -158,7 +157,7 @@ class EffectDialog
             while (!isOver)
                 handle(VN_dialogHandleEvent(items));
         } catch (const gl::NoInput &) {
-            end(CANCELLED); // the display was closed
+            end(VN_CUSDIALOG_CANCELLED); // the display was closed
         }
     }
 
@@ -171,17 +170,17 @@ class EffectDialog
     // Returns whether the user leaves the dialog without one of its buttons, as not all dialogs have one for it.
     static bool leaves(const VN_Event *event)
     {
-        return vn_dialogQuits || (event->device == gl::ESCKEY && event->code != -1); // when released
+        return vn_dialogQuits || (event->device == gl::ESCKEY && event->code != -1); // -1: pressed, but not yet released
     }
 
     void handle(const VN_Event *event)
     {
         if (leaves(event))
-            return end(CANCELLED);
+            return end(VN_CUSDIALOG_CANCELLED);
         const int item = event->type == VN_EVENT_DIALOG_NONE ? 0 : event->code;
         const VN_Scroll *scroll = vn_dialogItem(items, item);
         if (isDso && !tellEffect(item, scroll))
-            return end(vn_cusDialogRun.answer == VN_CUS_STOP ? EFFECT_STOPPED : EFFECT_FAILED);
+            return end(vn_cusDialogRun.answer == VN_CUS_STOP ? VN_CUSDIALOG_STOPPED : VN_CUSDIALOG_FAILED);
         if (const int typed = vn_dialogTyped(items); typed && typed != item)
             valueChanged(typed);
         if (!scroll) {
@@ -257,7 +256,7 @@ class EffectDialog
         if (vn_cusIsRefusal(vn_cusItemChanged(effect, item)))
             return false;
         if (VN_cusDialogGetDirtyFlag(&effect->dialog)) {
-            VN_dialDraw(items, 0);
+            VN_dialDraw(items, VN_DIALOG_REDRAW);
             VN_cusDialogSetDirtyFlag(&effect->dialog, 0);
         }
         return true;
@@ -325,7 +324,7 @@ class EffectDialog
             return;
         VN_setTexed(items, field, path.c_str());
         if (isDso && !tell(field))
-            end(vn_cusDialogRun.answer == VN_CUS_STOP ? EFFECT_STOPPED : EFFECT_FAILED);
+            end(vn_cusDialogRun.answer == VN_CUS_STOP ? VN_CUSDIALOG_STOPPED : VN_CUSDIALOG_FAILED);
         watchText();
     }
 
@@ -334,9 +333,9 @@ class EffectDialog
         switch (item) {
         case OK:
             accept();
-            return end(ACCEPTED);
+            return end(VN_CUSDIALOG_ACCEPTED);
         case CANCEL:
-            return end(CANCELLED);
+            return end(VN_CUSDIALOG_CANCELLED);
         case SAVE_SHADER:
             if (shader)
                 vn_cusSaveShader(dialog, shader);
@@ -383,7 +382,7 @@ class EffectDialog
     int refreshes = 0;                  // 1: updates the preview after each change
     int typedInto = 0;
     std::string before; // text of the item `typedInto` before the user changed it
-    int result = CANCELLED;
+    int result = VN_CUSDIALOG_CANCELLED;
     bool isOver = false;
 };
 
@@ -391,5 +390,5 @@ class EffectDialog
 
 int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description)
 {
-    return dialog && dialog->dialog ? EffectDialog(dialog, edit != 0, shader, description).run() : CANCELLED;
+    return dialog && dialog->dialog ? EffectDialog(dialog, edit != 0, shader, description).run() : VN_CUSDIALOG_CANCELLED;
 }

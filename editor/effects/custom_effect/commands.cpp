@@ -18,6 +18,7 @@
 #include "core/opensyst/custom_effect/geometry.h"
 #include "core/opensyst/custom_effect/program.h"
 #include "core/system/status.h"
+#include "editor/effects/custom_dialog.h"
 #include "editor/effects/custom_effect.h"
 #include "editor/view/fastplay.h"
 
@@ -100,7 +101,7 @@ void VN_cusEditParameters()
         return vn_cusDisable(effect);
 
     const int answer = vn_cusShowDialog(effect, true);
-    if (vn_cusIsDso(effect) && (answer == 0 || answer == -2))
+    if (vn_cusIsDso(effect) && (answer == VN_CUSDIALOG_FAILED || answer == VN_CUSDIALOG_STOPPED))
         return vn_cusDisable(effect);
 
     vn_modelMarkChanged(effect->icon, VN_CHANGED_GEOMETRY);

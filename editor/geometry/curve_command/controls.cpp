@@ -46,12 +46,12 @@ struct ControlLimits {
 };
 } // namespace
 
-static ControlLimits extentOf(VN_ModelType type, const void *geometry)
+static ControlLimits limitsOf(VN_ModelType type, const void *geometry)
 {
     if (type == VN_MODELTYPE_SPLINE) {
         const auto *spline = static_cast<const VN_Spline *>(geometry);
-        const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-        const int fixedKeys = spline->phantom && !spline->closed && windowed ? 2 : 0;
+        const bool isWindowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+        const int fixedKeys = spline->phantom && !spline->closed && isWindowed ? 2 : 0;
         return {.mostU = spline->nbKey - 1 - fixedKeys, .closedU = spline->closed};
     }
     if (type == VN_MODELTYPE_NURBS_CURVE) {
@@ -128,7 +128,7 @@ struct ControlsDialog {
     Controls controls;
     bool isWriting = false; // the fields are being set, which also calls back
 
-    void takeShifts();
+    void readShifts();
     void write(int item, int value, int most);
     void show();
     void click(int item);
@@ -145,31 +145,31 @@ void ControlsDialog::write(int item, int value, int most)
     isWriting = false;
 }
 
-void ControlsDialog::takeShifts()
+void ControlsDialog::readShifts()
 {
-    const ControlLimits extent = extentOf(model->type, model->definition);
-    controls.shiftU = std::clamp(VN_getTexedLong(dialog, SHIFT_U), 0, std::max(extent.mostU, 0));
-    controls.shiftV = std::clamp(VN_getTexedLong(dialog, SHIFT_V), 0, std::max(extent.mostV, 0));
+    const ControlLimits limits = limitsOf(model->type, model->definition);
+    controls.shiftU = std::clamp(VN_getTexedLong(dialog, SHIFT_U), 0, std::max(limits.mostU, 0));
+    controls.shiftV = std::clamp(VN_getTexedLong(dialog, SHIFT_V), 0, std::max(limits.mostV, 0));
 }
 
 void ControlsDialog::show()
 {
     preview.show([this](void *geometry) { perform(model, geometry, controls); });
-    const ControlLimits extent = extentOf(model->type, model->definition);
-    write(SHIFT_U, controls.shiftU, extent.mostU);
-    write(SHIFT_V, controls.shiftV, extent.mostV);
+    const ControlLimits limits = limitsOf(model->type, model->definition);
+    write(SHIFT_U, controls.shiftU, limits.mostU);
+    write(SHIFT_V, controls.shiftV, limits.mostV);
     for (const int item : {int(SHIFT_V), SHIFT_V + 1, SHIFT_V + 2, 10, int(REVERSE_V), int(SWAP)})
-        VN_setStateGhost(dialog, item, !extent.isSurface);
-    VN_setStateItem(dialog, CLOSED_U, extent.closedU != 0);
-    VN_setStateItem(dialog, CLOSED_V, extent.closedV != 0);
-    VN_setStateGhost(dialog, CLOSED_U, extent.fixedU);
-    VN_setStateGhost(dialog, CLOSED_V, extent.fixedV || !extent.isSurface);
+        VN_setStateGhost(dialog, item, !limits.isSurface);
+    VN_setStateItem(dialog, CLOSED_U, limits.closedU != 0);
+    VN_setStateItem(dialog, CLOSED_V, limits.closedV != 0);
+    VN_setStateGhost(dialog, CLOSED_U, limits.fixedU);
+    VN_setStateGhost(dialog, CLOSED_V, limits.fixedV || !limits.isSurface);
     vn_refreshUnderDialog();
 }
 
 void ControlsDialog::click(int item)
 {
-    takeShifts();
+    readShifts();
     if (item >= REVERSE_U && item <= CLOSED_V)
         controls.operations.push_back(item);
     if (item == SWAP)
@@ -180,7 +180,7 @@ void ControlsDialog::click(int item)
 static int showRunning(__VN_Dialog *)
 {
     if (!running->isWriting) {
-        running->takeShifts();
+        running->readShifts();
         running->show();
     }
     return 1;
@@ -223,7 +223,7 @@ void vn_dialogCurveControls()
         VN_dialogDraw(dialog);
         while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
             asked.click(item);
-        asked.takeShifts();
+        asked.readShifts();
         for (const int shift : {SHIFT_U, SHIFT_V})
             dialog->items[shift - 1].refresh = nullptr;
         running = nullptr;

@@ -48,7 +48,7 @@ namespace
 struct Piece {
     void *geometry;
     int keep = 1; // 0: the cut leaves nothing of this half
-    int *map;
+    int *map; // the new numbers of the points
     bool cutsV = false;
     float from = 0, to = 1; // part of the whole model's textures, in the direction of the cut
 
@@ -169,7 +169,7 @@ void vn_modelCut(VN_Event *event)
     else if (model->type == VN_MODELTYPE_SPLINE)
         cutSpline(model, event, pick);
     else if (model->type == VN_MODELTYPE_NURBS_SURFACE)
-        VN_nurbsSrfExtract(model, 0, pick);
+        VN_nurbsSrfExtract(model, VN_SURFACE_CUT, pick);
     else
         VN_nurbsCrvCut(model, pick);
 }
@@ -220,7 +220,7 @@ void vn_mdlClose()
         return;
     }
 
-    const vn_HistoryStep one;
+    const vn_HistoryStep step;
     if (model->type == VN_MODELTYPE_SPLINE) {
         vn_changeDefinitions(node, [=](void *geometry) { vn_toggleClosed(model, geometry, 0); });
     } else if (model->type == VN_MODELTYPE_PATCH) {

@@ -56,7 +56,7 @@ struct Drafting {
     bool readValues();
     bool canGoOn() const;
     bool endsWithFormerArc() const;
-    bool follow();
+    bool updateLast();
     void apply();
     void click(int item);
 };
@@ -132,7 +132,7 @@ static void append(VN_Spline *curve, const __VN_Model *model, const Values &valu
 
     const bool isBezier = curve->type == VN_SPLINETYPE_BEZIER;
     // Sets how a bezier curve goes on from its present end.
-    const auto leave = [=](VN_HandleConstraint constraint, const VN_Vector &out) {
+    const auto setEndHandle = [=](VN_HandleConstraint constraint, const VN_Vector &out) {
         VN_SplineKey &end = curve->keys[curve->nbKey - 1];
         if (isBezier) {
             end.constraint = constraint;
@@ -142,7 +142,7 @@ static void append(VN_Spline *curve, const __VN_Model *model, const Values &valu
     if (!values.isArc) {
         VN_Vector point = nextPoint(world.get(), values);
         VN_vectorMultiplyMatrix(&point, toModel, &point, 1);
-        leave(VN_HANDLES_FREE, curve->keys[curve->nbKey - 1].position);
+        setEndHandle(VN_HANDLES_FREE, curve->keys[curve->nbKey - 1].position);
         VN_splineAddPoint(curve, curve->nbKey, &point);
         return;
     }
@@ -150,7 +150,7 @@ static void append(VN_Spline *curve, const __VN_Model *model, const Values &valu
     if (!arc)
         return;
     VN_splineTransform(arc.get(), toModel);
-    leave(VN_HANDLES_ALIGNED, arc->keys[0].outHandle);
+    setEndHandle(VN_HANDLES_ALIGNED, arc->keys[0].outHandle);
     for (int i = 1; i < arc->nbKey; ++i) {
         VN_SplineKey *key = VN_splineAddPoint(curve, curve->nbKey, &arc->keys[i].position);
         if (isBezier) {
@@ -202,12 +202,12 @@ bool Drafting::endsWithFormerArc() const
 }
 
 // Replaces the last point or arc if the values have changed. While there is no arc yet, its values are only read.
-bool Drafting::follow()
+bool Drafting::updateLast()
 {
     if (!readValues() || !canGoOn() || (done == 0 && values.isArc && !endsWithFormerArc()))
         return false;
-    const int more = values.isArc ? values.steps : 1;
-    const int last = done > 0 ? added[done - 1] : values.isArc ? former.steps : 1;
+    const int newKeys = values.isArc ? values.steps : 1;
+    const int formerKeys = done > 0 ? added[done - 1] : values.isArc ? former.steps : 1;
     if (done == 0 && !isEndKept) {
         vn_historyNextStep();
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
@@ -217,13 +217,13 @@ bool Drafting::follow()
     int next = 0;
     while (void *shape = VN_modelNextDefGet(model(), &next)) {
         auto *spline = static_cast<VN_Spline *>(shape);
-        for (int i = 0; i < last; ++i)
+        for (int i = 0; i < formerKeys; ++i)
             VN_splineDeletePoint(spline, spline->nbKey - 1);
         append(spline, model(), values);
         VN_splineTouch(spline);
     }
     if (done > 0)
-        added[done - 1] = more;
+        added[done - 1] = newKeys;
     else
         former = values;
     VN_modelTouchGeometry(model());
@@ -319,7 +319,7 @@ static void runDialog(__VN_GrafNode *node)
     VN_dialogDraw(dialog);
     running = &drafting;
     for (const int item : live)
-        dialog->items[item - 1].refresh = [](__VN_Dialog *) -> int { return running->follow(); };
+        dialog->items[item - 1].refresh = [](__VN_Dialog *) -> int { return running->updateLast(); };
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
@@ -337,14 +337,14 @@ static void runDialog(__VN_GrafNode *node)
 
     // Undo all steps and remove them from the history. If there are any, the copy is a step of its own before them.
     const bool hasSteps = drafting.done > 0 || drafting.undone > 0 || drafting.isEndKept;
-    int left = hasSteps ? drafting.done + drafting.isEndKept + isConverted : 0;
-    while (left > 0 && VN_historyUndoRedo(0))
-        --left;
+    int remaining = hasSteps ? drafting.done + drafting.isEndKept + isConverted : 0;
+    while (remaining > 0 && VN_historyUndoRedo(0))
+        --remaining;
     if (hasSteps)
         vn_historyForgetUndone();
     if (backup)
         backup->restore();
-    if (isConverted && (!hasSteps || left > 0))
+    if (isConverted && (!hasSteps || remaining > 0))
         VN_graflistDeleteGrafnode(vn_currentGrafList(), drafting.node);
     if (isConverted)
         VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);

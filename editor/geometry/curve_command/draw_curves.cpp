@@ -35,7 +35,7 @@
 
 // ---- Settings of drawn NURBS curves ----
 
-static int32_t degree = 2;          // the degree minus 1
+static int32_t degree = 2;          // index in the dialog: the degree minus 1
 static int32_t parametrisation = 3; // index in the dialog
 
 static int uniformityOf(int choice)
@@ -101,9 +101,8 @@ static __VN_NurbsCrv *newNurbs(int order)
 
 void vn_addSpline(int type)
 {
-    enum { NURBS = 4 };
     __VN_Model *model;
-    if (type == NURBS) {
+    if (type == VN_DRAW_NURBS) {
         model = VN_modelGetNode(newNurbs(degree + 2), VN_MODELTYPE_NURBS_CURVE, "nurbs");
     } else {
         VN_Spline *spline = VN_splineAllocate();

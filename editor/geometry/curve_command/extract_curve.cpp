@@ -78,7 +78,7 @@ void vn_extractSpline(VN_Event *event)
         picked = pickOnFace(view, node, static_cast<VN_Face *>(surface->definition), &which);
     } else if (int sample; surface->type == VN_MODELTYPE_NURBS_SURFACE &&
                            VN_graflistHitSelectionOnGrafNode(view, &sample, node)) {
-        VN_nurbsSrfExtract(surface, 1, sample);
+        VN_nurbsSrfExtract(surface, VN_SURFACE_EXTRACT, sample);
         return;
     }
     if (!picked || !vn_modelExtractCurve(surface, which, true))

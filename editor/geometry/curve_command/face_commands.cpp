@@ -118,7 +118,7 @@ static void addFaceBeside(__VN_Model *curve)
 
 void vn_createFace()
 {
-    const vn_HistoryStep one;
+    const vn_HistoryStep step;
     int count = 0;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
         __VN_Model *model = vn_modelOf(node);

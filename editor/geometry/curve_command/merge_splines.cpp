@@ -63,11 +63,11 @@ struct Half {
         std::copy_backward(map, map + count - 1, map + count);
         map[0] = map[count - 1] = -1;
     }
-    kluster *clusters(const char *which, bool isConverted)
+    kluster *clusters(const char *warning, bool isConverted)
     {
         bool animates = model->klusters && model->klusters->anim;
         if (animates && isConverted && lostEnds()) {
-            vn_warnUser(which);
+            vn_warnUser(warning);
             animates = false;
         }
         kluster *copies = VN_modelklusterListDuplicate(model, 1, 1, animates);

@@ -69,7 +69,7 @@ static void fillBetween(std::vector<__VN_Model *> &curves)
     const bool isMade = curves[0]->type == VN_MODELTYPE_SPLINE
                             ? vn_createFourSidedPatch(curves.data(), &surface, message)
                             : fillBetweenNurbs(curves.data(), &surface, message, &data);
-    std::unique_ptr<__VN_FourSidedData, void (*)(void *)> own(data, free);
+    std::unique_ptr<__VN_FourSidedData, void (*)(void *)> ownedData(data, free);
     if (!isMade || !surface) {
         if (strcmp(message, "Cancel") != 0)
             vn_warnUser(message);
@@ -77,7 +77,7 @@ static void fillBetween(std::vector<__VN_Model *> &curves)
     }
     vn_addNewModel(surface); // relations are kept between models of the scene
     if (VN_glbManip.modellingRelation)
-        VN_edModelSetFourSided(surface, curves.data(), own.release());
+        VN_edModelSetFourSided(surface, curves.data(), ownedData.release());
 }
 
 int vn_fourSided(VN_Event *)
@@ -231,7 +231,7 @@ bool Skin::build()
     __VN_SkinningData *data = nullptr;
     __VN_Model *made = nullptr;
     const bool isAccepted = vn_dialogSkinning(&data, first.nurbs != nullptr) && data;
-    std::unique_ptr<__VN_SkinningData, void (*)(void *)> own(data, free);
+    std::unique_ptr<__VN_SkinningData, void (*)(void *)> ownedData(data, free);
     if (isAccepted) {
         const vn_LongWork work("Skinning");
         data->NB_SPLINE = int32_t(models.size());
@@ -253,7 +253,7 @@ bool Skin::build()
     if (made) {
         vn_addNewModel(made);
         if (VN_glbManip.modellingRelation)
-            VN_edModelSetSkinning(made, models.data(), own.release());
+            VN_edModelSetSkinning(made, models.data(), ownedData.release());
         vn_checkScene();
     }
     return false;

@@ -282,8 +282,8 @@ static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
         std::vector<VN_PickPoint> points;
         const VN_PickPoint *first = view->pickProjection->entries, *end = first + view->pickProjection->count;
         for (const int vertex : vertices) {
-            const auto isIt = [=](const VN_PickPoint &point) { return point.index == vertex; };
-            if (const VN_PickPoint *point = std::find_if(first, end, isIt); point != end)
+            const auto isVertex = [=](const VN_PickPoint &point) { return point.index == vertex; };
+            if (const VN_PickPoint *point = std::find_if(first, end, isVertex); point != end)
                 points.push_back(*point);
         }
         gl::pushviewport();
@@ -329,7 +329,7 @@ struct PickMarks {
 } // namespace
 
 // Waits for the next event. Returns false if it isn't a press in a view; the event is then left to the caller.
-static bool readOn(VN_Event **event)
+static bool waitForPress(VN_Event **event)
 {
     do
         *event = VN_getEvent();
@@ -386,7 +386,7 @@ void VN_doAddEdgToMesh(VN_Event **event)
         node = picked;
         first = vertex;
         marks.show(node, {first});
-    } while (readOn(event));
+    } while (waitForPress(event));
 }
 
 // Returns whether there is a polygon that already uses this edge in this direction.
@@ -461,6 +461,6 @@ int VN_insertMeshPolygon(VN_Event *event)
         }
         if (!vertices.empty())
             marks.show(node, vertices);
-    } while (readOn(&event));
+    } while (waitForPress(&event));
     return 0;
 }

@@ -66,11 +66,11 @@ static void showCurrent(__VN_Model *model)
         return;
     }
 
-    const bool global = model->curMtrl == 0;
+    const bool isGlobal = model->curMtrl == 0;
     if (model->curMtrl < 0 || model->curMtrl >= model->nbMtrl)
         vn_modelMakeMaterialCurrent(model, model->nbMtrl - 1);
     vn_printMessage(VN_SEVERITY_STATUS,
-                    global ? " Global material '%s' is current." : " Material '%s' is current.",
+                    isGlobal ? " Global material '%s' is current." : " Material '%s' is current.",
                     model->mtrl[model->curMtrl]->name);
     vn_selectPolygons(model, [&](const VN_Polygon &polygon) { return polygon.material == model->curMtrl; });
 }
@@ -125,11 +125,11 @@ class PolygonLooks
         const auto *mesh = static_cast<const VN_Mesh *>(model->data[model->curdef]);
         for (int i = 0; i < mesh->nbPolygons; ++i) {
             looks.push_back({mesh->polygons[i].material, mesh->polygons[i].flags});
-            some = some || mesh->polygons[i].flags & VN_POLYGON_SELECTED;
+            isAnySelected = isAnySelected || mesh->polygons[i].flags & VN_POLYGON_SELECTED;
         }
     }
 
-    bool hasSelected() const { return some; }
+    bool hasSelected() const { return isAnySelected; }
 
     void restore(__VN_Model *model) const
     {
@@ -149,7 +149,7 @@ class PolygonLooks
         uint16_t flags;
     };
     std::vector<Look> looks;
-    bool some = false;
+    bool isAnySelected = false;
 };
 } // namespace
 

@@ -23,10 +23,10 @@ static constexpr const char *onlyMeshes = " Polygon selection can be used only w
 
 bool vn_selectPolygonsByVertices(__VN_Model *model, int button, int flags)
 {
-    bool found = false;
+    bool hasPolygons = false;
     vn_forShownMeshes(model, [&](VN_Mesh *mesh) {
         if (VN_meshTagPolygonByVertex(mesh, flags))
-            found = true;
+            hasPolygons = true;
         for (int i = 0; i < mesh->nbPolygons; ++i) {
             uint16_t &polygon = mesh->polygons[i].flags;
             if (polygon & VN_POLYGON_CHANGED && button == VN_buttonLeft)
@@ -40,13 +40,13 @@ bool vn_selectPolygonsByVertices(__VN_Model *model, int button, int flags)
         VN_meshUpdatePolygonLists(mesh);
     });
 
-    if (found) {
+    if (hasPolygons) {
         vn_modelMarkChanged(model, VN_CHANGED_TAGS);
     } else {
         VN_statusDisplayMessage("There are no selected polygons...", VN_SEVERITY_WARNING);
         VN_statusDisplayMessage("Polygon Selection", VN_SEVERITY_MODE);
     }
-    return found;
+    return hasPolygons;
 }
 
 // Calls select(node, model) for each selected mesh. Tells the user if other models are selected.

@@ -20,7 +20,7 @@ inline bool vn_modelIsMesh(const __VN_Model *model)
     return model && model->type == VN_MODELTYPE_MESH && model->nbdef > 0;
 }
 
-// select(mesh, polygon, number) returns whether a polygon is selected from now on
+// select(polygon) returns whether a polygon is selected from now on
 template <class Select>
 void vn_selectPolygons(__VN_Model *model, Select select)
 {

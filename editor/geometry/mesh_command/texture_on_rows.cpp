@@ -39,7 +39,7 @@ class QuadRows
     explicit QuadRows(const VN_Mesh *mesh) : mesh(mesh) {}
 
     bool find(); // false: the selection isn't a rectangle, and the user was told
-    void lay(__VN_Model *model, const vn_RowTexture &how) const;
+    void lay(__VN_Model *model, const vn_RowTexture &options) const;
 
   private:
     std::optional<QuadSide> across(const QuadSide &from, bool selectedOnly) const;
@@ -137,7 +137,7 @@ bool QuadRows::find()
 
 // Returns positions from 0 to 1 for points, by the distances between them. Without any distance, they are spaced
 // evenly.
-static std::vector<float> shares(const std::vector<VN_Vector> &points)
+static std::vector<float> relativePositions(const std::vector<VN_Vector> &points)
 {
     std::vector<float> distances = {0};
     for (size_t i = 1; i < points.size(); ++i)
@@ -148,25 +148,25 @@ static std::vector<float> shares(const std::vector<VN_Vector> &points)
     return distances;
 }
 
-void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
+void QuadRows::lay(__VN_Model *model, const vn_RowTexture &options) const
 {
     // The lines of points between the rows, and on both sides of them
     const size_t nbRows = rows.size(), nbColumns = rows[0].size();
     std::vector<std::vector<VN_Vector>> lines(nbRows + 1), columns(nbColumns + 1);
     for (size_t line = 0; line <= nbRows; ++line) {
         const std::vector<QuadSide> &row = rows[std::min(line, nbRows - 1)];
-        const int near = line < nbRows ? 3 : 2, far = line < nbRows ? 0 : 1;
+        const int nearCorner = line < nbRows ? 3 : 2, farCorner = line < nbRows ? 0 : 1;
         for (size_t i = 0; i <= nbColumns; ++i) {
-            const int vertex = i < nbColumns ? vertexAt(row[i], near) : vertexAt(row[i - 1], far);
+            const int vertex = i < nbColumns ? vertexAt(row[i], nearCorner) : vertexAt(row[i - 1], farCorner);
             lines[line].push_back(mesh->vertices[vertex].position);
             columns[i].push_back(mesh->vertices[vertex].position);
         }
     }
     std::vector<std::vector<float>> u, v;
     for (const auto &column : columns)
-        u.push_back(shares(column));
+        u.push_back(relativePositions(column));
     for (const auto &line : lines)
-        v.push_back(shares(line));
+        v.push_back(relativePositions(line));
 
     // Coordinates are stored for corners, not for vertices: in closed rows, both ends of the texture meet at the same
     // vertices.
@@ -180,37 +180,37 @@ void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
                     if (at.polygon >= shape->nbPolygons || shape->polygons[at.polygon].nbNodes != 4)
                         continue;
                     VN_Node &node = shape->polygons[at.polygon].nodes[(at.side + corner) % 4];
-                    node.u = how.flipU ? 1 - u[column][line] : u[column][line];
-                    node.v = how.flipV ? 1 - v[line][column] : v[line][column];
-                    if (how.swap)
+                    node.u = options.flipU ? 1 - u[column][line] : u[column][line];
+                    node.v = options.flipV ? 1 - v[line][column] : v[line][column];
+                    if (options.swap)
                         std::swap(node.u, node.v);
                 }
         vn_meshChanged(shape);
     }
 }
 
-bool vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, bool checkOnly)
+bool vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &options, bool checkOnly)
 {
     QuadRows rows(static_cast<VN_Mesh *>(model->definition));
     if (!rows.find())
         return false;
     if (!checkOnly)
-        rows.lay(model, how);
+        rows.lay(model, options);
     return true;
 }
 
 // ---- The command
 
 // Returns true if accepted. withTexture: the selected polygons get their own texture
-static bool askHow(vn_RowTexture *how, bool *withTexture)
+static bool askForOptions(vn_RowTexture *options, bool *withTexture)
 {
     using enum dialogs::assign_2d_texture::Item;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 
-    int32_t *const switches[] = {&how->swap, &how->flipU, &how->flipV};
-    vn_RowTexture chosen = *how;
+    int32_t *const switches[] = {&options->swap, &options->flipU, &options->flipV};
+    vn_RowTexture chosen = *options;
     int32_t *const states[] = {&chosen.swap, &chosen.flipU, &chosen.flipV};
     VN_setStateItem(dialog, COORDINATES_ONLY, 1);
     VN_setStateItem(dialog, NEW_TEXTURE, 0);
@@ -247,12 +247,12 @@ static void separateMaterial(__VN_Model *model)
     for (int i = 0; i < mesh->nbPolygons; ++i)
         if (mesh->polygons[i].flags & VN_POLYGON_SELECTED)
             material = mesh->polygons[i].material;
-    bool alone = true;
+    bool isSeparate = true;
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        alone = alone && bool(mesh->polygons[i].flags & VN_POLYGON_SELECTED) ==
+        isSeparate = isSeparate && bool(mesh->polygons[i].flags & VN_POLYGON_SELECTED) ==
                              (mesh->polygons[i].material == material);
 
-    if (!alone) {
+    if (!isSeparate) {
         if (vn_newPolygonIndex(0) && VN_mdlAddDefaultMaterial(model)) {
             VN_cleanUpTriangle(1);
             vn_currentPolygonIndex();
@@ -271,9 +271,9 @@ void TARN_t2dAutoAssign()
     if (!vn_modelIsMesh(model))
         return displayStatusWarning("One mesh must be selected.");
 
-    static vn_RowTexture how; // kept for the next time
+    static vn_RowTexture options; // kept for the next time
     bool withTexture = false;
-    if (!askHow(&how, &withTexture) || !vn_layTextureOnRows(model, how, true))
+    if (!askForOptions(&options, &withTexture) || !vn_layTextureOnRows(model, options, true))
         return;
 
     if (withTexture) {
@@ -287,7 +287,7 @@ void TARN_t2dAutoAssign()
         VN_currentCurrentMap(VN_shwTxt, 0);
     }
     VN_modelSaveHistoryGeometry(list->lastSelected, VN_GEOTARGET_GEOMETRY);
-    vn_layTextureOnRows(model, how, false);
+    vn_layTextureOnRows(model, options, false);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     VN_glDeleteDispList(model);
     VN_removeTriangle(model, 0);

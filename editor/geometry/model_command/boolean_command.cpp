@@ -77,7 +77,7 @@ struct BooleanChoices {
     {
         auto *choices = static_cast<BooleanChoices *>(data);
         for (vn_Choice *choice : {&choices->operation, &choices->result, &choices->materials})
-            choice->take(dialog, item);
+            choice->handleClick(dialog, item);
         if (item == REMOVE_EDGES)
             choices->removeEdges = !choices->removeEdges;
         if (item == REMOVE_VERTICES)

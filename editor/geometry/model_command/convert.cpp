@@ -66,7 +66,7 @@ static std::vector<__VN_Model *> followersOf(__VN_Model *surface)
 }
 
 // Asks the user, since models that follow the surface will stop doing so. Returns false if the user keeps the surface.
-static bool maySpoilWhatFollows(__VN_Model *surface)
+static bool mayDetachFollowers(__VN_Model *surface)
 {
     const std::vector<__VN_Model *> models = followersOf(surface);
     if (models.empty())
@@ -132,9 +132,9 @@ static bool convertPatch(__VN_GrafNode *node)
     if (!dialog)
         return true;
     target.show(dialog);
-    const auto choose = [](__VN_Dialog *shown, int item, void *) { target.take(shown, item); };
+    const auto choose = [](__VN_Dialog *shown, int item, void *) { target.handleClick(shown, item); };
     __VN_Model *model = vn_modelOf(node);
-    if (!vn_askDialog(dialog, OK, CANCEL, choose) || !maySpoilWhatFollows(model))
+    if (!vn_askDialog(dialog, OK, CANCEL, choose) || !mayDetachFollowers(model))
         return true;
 
     if (target.chosen == 0)
@@ -154,7 +154,7 @@ static bool convertPatch(__VN_GrafNode *node)
 static bool convertNurbsSurface(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_modelOf(node);
-    if (!maySpoilWhatFollows(model))
+    if (!mayDetachFollowers(model))
         return true;
 
     const auto *first = static_cast<VN_NurbsSrf *>(model->data[0]);
@@ -174,7 +174,7 @@ static bool convertNurbsSurface(__VN_GrafNode *node)
            });
 }
 
-static void placePoints(VN_Mesh *mesh, const VN_Mesh *like)
+static void copyPositions(VN_Mesh *mesh, const VN_Mesh *like)
 {
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position = like->vertices[i].position;
@@ -188,11 +188,11 @@ static vn_MeshPtr trianglesOf(VN_Mesh *mesh, const VN_Mesh *first)
     vn_MeshPtr triangles(VN_meshCopy(mesh));
     const bool isLater = mesh != first && mesh->nbVertices == first->nbVertices;
     if (triangles && isLater)
-        placePoints(triangles.get(), first);
+        copyPositions(triangles.get(), first);
     if (triangles)
         VN_meshTriangulate(triangles.get());
     if (triangles && isLater)
-        placePoints(triangles.get(), mesh);
+        copyPositions(triangles.get(), mesh);
     return triangles;
 }
 
@@ -245,8 +245,8 @@ struct CurveChoices {
     static void click(__VN_Dialog *dialog, int item, void *data)
     {
         auto *choices = static_cast<CurveChoices *>(data);
-        choices->kept.take(dialog, item);
-        (choices->kept.chosen == KEEP_POINTS ? choices->basis : choices->target).take(dialog, item);
+        choices->kept.handleClick(dialog, item);
+        (choices->kept.chosen == KEEP_POINTS ? choices->basis : choices->target).handleClick(dialog, item);
         choices->show(dialog);
     }
 };
@@ -262,7 +262,7 @@ struct NewCurve {
 };
 } // namespace
 
-static NewCurve isTheSame()
+static NewCurve refuseSameType()
 {
     displayStatusWarning("The type is already the same");
     return {};
@@ -277,15 +277,15 @@ static bool hasEnough(const VN_Spline *spline, int least)
 
 static void setBasis(VN_Spline *spline, VN_SplineType basis)
 {
-    const auto isWindowed = [](VN_SplineType type) { return leastPoints(type) == 4; };
-    const bool hadEnds = isWindowed(spline->type) && spline->phantom && !spline->closed;
-    const bool getsEnds = isWindowed(basis) && !isWindowed(spline->type) && !spline->closed;
+    const auto skipsEndKeys = [](VN_SplineType type) { return leastPoints(type) == 4; };
+    const bool hadEnds = skipsEndKeys(spline->type) && spline->phantom && !spline->closed;
+    const bool getsEnds = skipsEndKeys(basis) && !skipsEndKeys(spline->type) && !spline->closed;
 
     // Models on the path ignore the keys beyond its ends, so they aren't notified when these keys are added or removed.
     const int32_t path = spline->path;
     spline->path = 0;
     spline->type = basis; // set before the edits, which move the end keys of the other types
-    if (hadEnds && !isWindowed(basis)) {
+    if (hadEnds && !skipsEndKeys(basis)) {
         spline->phantom = 0;
         VN_splineDeletePoint(spline, spline->nbKey - 1);
         VN_splineDeletePoint(spline, 0);
@@ -313,7 +313,7 @@ static void changeBasis(__VN_GrafNode *node, VN_SplineType basis)
     int next = 0;
     setBasis(static_cast<VN_Spline *>(VN_modelNextDefGet(model, &next)), basis);
     {
-        const vn_IgnoreIndexTables aside;
+        const vn_IgnoreIndexTables ignored;
         while (void *spline = VN_modelNextDefGet(model, &next))
             setBasis(static_cast<VN_Spline *>(spline), basis);
     }
@@ -337,11 +337,11 @@ static NewCurve convertSpline(__VN_GrafNode *node, VN_Spline *spline, const Curv
     switch (choices.target.chosen) {
     case CurveChoices::TO_LINEAR:
         if (isLinear)
-            return isTheSame();
+            return refuseSameType();
         return steps > 0 ? VN_splineConvertToLinear(spline, 1, steps, 0) : NewCurve();
     case CurveChoices::TO_BEZIER:
         if (spline->type == VN_SPLINETYPE_BEZIER)
-            return isTheSame();
+            return refuseSameType();
         return isLinear ? VN_fitCurve(spline, 1.007, double(tolerance)) : VN_splineConvertToBezier(spline);
     default:
         return hasEnough(spline, leastPoints(spline->type)) ? VN_spline2NurbsCrvKeepCurve(spline)
@@ -353,11 +353,11 @@ static NewCurve convertNurbsCurve(const __VN_NurbsCrv *curve, const CurveChoices
 {
     if (choices.kept.chosen == CurveChoices::KEEP_POINTS)
         return choices.basis.chosen == CurveChoices::NURBS_BASIS
-                   ? isTheSame()
+                   ? refuseSameType()
                    : VN_nurbsCrv2SplineKeepCP(curve, VN_SplineType(choices.basis.chosen));
 
     if (choices.target.chosen == CurveChoices::TO_NURBS)
-        return isTheSame();
+        return refuseSameType();
     if (choices.target.chosen == CurveChoices::TO_BEZIER)
         return VN_nurbsCrvConvertToBezier(curve);
     if (curve->dir.order == 2) {

@@ -77,7 +77,7 @@ struct FaceQuestion {
     static void click(__VN_Dialog *dialog, int item, void *data)
     {
         auto *question = static_cast<FaceQuestion *>(data);
-        target.take(dialog, item);
+        target.handleClick(dialog, item);
         const int chosen = item == CONTOURS ? VN_getTexviewSel(dialog, CONTOURS) : -1;
         if (chosen < 0)
             return;

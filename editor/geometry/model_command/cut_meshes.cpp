@@ -139,7 +139,7 @@ static double roundingAt(const VN_PlaneCoef &ground, const VN_Vector &at)
                           std::fabs(ground.c * at.z) + std::fabs(ground.d));
 }
 
-static bool isMet(const VN_Mesh *mesh, const VN_PlaneCoef &ground)
+static bool isCrossed(const VN_Mesh *mesh, const VN_PlaneCoef &ground)
 {
     bool isBelow = false, isAbove = false;
     for (int i = 0; i < mesh->nbVertices; ++i) {
@@ -241,11 +241,11 @@ static void moveOntoPlane(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &
                           std::vector<OnEdge> onEdges)
 {
     auto *own = static_cast<VN_Mesh *>(model->data[0]);
-    constexpr int most = 16;
-    for (int turn = 0; turn < most; ++turn) {
-        const bool halves = turn % 2;
+    constexpr int mostTurns = 16;
+    for (int turn = 0; turn < mostTurns; ++turn) {
+        const bool isHalving = turn % 2;
         for (const OnEdge &each : onEdges)
-            made->vertices[each.vertex].position = turn ? each.at(each.between(halves)) : each.position;
+            made->vertices[each.vertex].position = turn ? each.at(each.between(isHalving)) : each.position;
         std::swap(*own, *made);
         const vn_MeshPtr shown(static_cast<VN_Mesh *>(vn_modelUnstretched(model)));
         std::swap(*own, *made);
@@ -264,7 +264,7 @@ static void moveOntoPlane(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &
             if (!turn)
                 continue;
             const int side = height * each.heights[0] > 0 ? 0 : 1;
-            each.parts[side] = each.between(halves);
+            each.parts[side] = each.between(isHalving);
             each.heights[side] = height;
         }
         if (isExact) // each turn deforms the whole mesh
@@ -291,7 +291,7 @@ static void clip(__VN_GrafNode *node)
         if (!shown || shown->nbVertices != own->nbVertices)
             return;
     }
-    if (!isMet(shown ? shown.get() : own, ground))
+    if (!isCrossed(shown ? shown.get() : own, ground))
         return vn_warnUser("Clipping plane does not intersect any polygons");
     vn_carryLooks(model, nullptr);
     own = static_cast<VN_Mesh *>(model->data[0]);

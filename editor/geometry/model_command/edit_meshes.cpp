@@ -54,7 +54,7 @@ struct Space {
     bool mirrors;
 
     // Returns false if the model is scaled to 0 along an axis.
-    bool take(const __VN_Model *model)
+    bool setFrom(const __VN_Model *model)
     {
         VN_matrixCopy(model->gmat, matrix);
         if (!vn_placementInverse(matrix, back))
@@ -127,7 +127,7 @@ bool mayCut(const std::vector<__VN_GrafNode *> &nodes, vn_MeshMaker make, float 
     Space space;
     for (__VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_modelOf(node);
-        const vn_MeshPtr placed(make == bevel && space.take(model)
+        const vn_MeshPtr placed(make == bevel && space.setFrom(model)
                                     ? VN_meshCopy(static_cast<VN_Mesh *>(model->data[0]))
                                     : nullptr);
         if (!placed)
@@ -173,7 +173,7 @@ void cutCorners(int number, vn_MeshMaker make)
             cut.amount = float(1.0 - double(cut.amount));
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : nodes) {
-            if (make != roundOff && !cut.space.take(vn_modelOf(node)))
+            if (make != roundOff && !cut.space.setFrom(vn_modelOf(node)))
                 continue;
             if (vn_remakeMeshes(node, make, &cut))
                 vn_modelIsEdited(vn_modelOf(node));

@@ -49,7 +49,7 @@ static __VN_Model *selectedModel()
                             : vn_modelOf(nodes[0]);
 }
 
-static __VN_Model *solid(__VN_Model *model)
+static __VN_Model *requireSurface(__VN_Model *model)
 {
     return !model || vn_modelIsSurface(model) ? model : refuse("Model should be: mesh, surface or face.");
 }
@@ -97,7 +97,7 @@ int VN_dialogAnimBoolean()
 {
     static VN_RelAnimBoolData remembered = {
         1, VN_BOOLEAN_UNION, VN_BOOLEAN_MATERIAL_NONE, 0, 0, 0, 0, 0, 0, 0, 0};
-    __VN_Model *first = solid(selectedModel());
+    __VN_Model *first = requireSurface(selectedModel());
     if (!first || !askHow(&remembered))
         return 0;
     VN_displayMouse("Pick a model", "Pick a model", "Cancel Operation");
@@ -111,7 +111,7 @@ int VN_dialogAnimBoolean()
     __VN_Model *second = vn_modelOf(node);
     second = !second           ? refuse("A model must be selected.")
              : second == first ? refuse("You must select a different model.")
-                               : solid(second);
+                               : requireSurface(second);
     VN_RelAnimBoolData *data = second ? VN_animBoolAllocate() : nullptr;
     if (!data)
         return 0;

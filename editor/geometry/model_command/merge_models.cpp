@@ -208,7 +208,7 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
 {
     const vn_LongWork work("Merging the objects");
     std::vector<vn_MeshPtr> parts;
-    uint16_t all = VN_MESH_FACETED, any = 0;
+    uint16_t allFlags = VN_MESH_FACETED, anyFlags = 0;
     for (__VN_Model *model : models) {
         vn_leaveIfGivenUp();
         if (vn_exceedsPolygonLimit(model)) {
@@ -220,16 +220,16 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
             vn_warnUser("An object without polygons can't be merged.");
             return nullptr;
         }
-        all &= parts.back()->flags;
-        any |= parts.back()->flags;
+        allFlags &= parts.back()->flags;
+        anyFlags |= parts.back()->flags;
     }
     // If only some meshes are faceted, these keep their look by the normals of their corners.
     for (const vn_MeshPtr &part : parts)
-        if (part->flags & ~all & VN_MESH_FACETED)
+        if (part->flags & ~allFlags & VN_MESH_FACETED)
             VN_removeFaceted(part.get());
 
     const float crease = parts[0]->creaseAngle;
-    const auto look = uint16_t(all | (any & VN_MESH_KEEPS_NORMALS));
+    const auto look = uint16_t(allFlags | (anyFlags & VN_MESH_KEEPS_NORMALS));
     vn_MeshPtr merged = options.isUnion ? uniteAll(parts, int(looks->size()), options.distance) : join(parts);
     if (!merged) {
         displayStatusWarning("The objects could not be merged.");
@@ -252,9 +252,9 @@ int VN_mergePerform()
         if (vn_modelIsSurface(model))
             models.push_back(model);
     }
-    const char *const isLeftOut = "Instances need \"Duplicate, Expand Instances\" first.";
+    const char *const instanceWarning = "Instances need \"Duplicate, Expand Instances\" first.";
     if (models.size() < 2) {
-        vn_warnUser(hasInstance ? isLeftOut : "At least two valid items must be selected.");
+        vn_warnUser(hasInstance ? instanceWarning : "At least two valid items must be selected.");
         return 1;
     }
     MergeOptions options;
@@ -273,7 +273,7 @@ int VN_mergePerform()
     VN_Bound box = vn_emptyBound;
     for (const VN_Vector &at : vn_verticesOf(mesh.get()))
         vn_include(&box, at);
-    const VN_Vector centre = vn_middleOf(box), one = {1, 1, 1};
+    const VN_Vector centre = vn_middleOf(box), unitScaling = {1, 1, 1};
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position -= centre;
     vn_meshChanged(mesh.get());
@@ -282,12 +282,12 @@ int VN_mergePerform()
     if (!merged)
         return 1;
     mesh.release();
-    VN_modelSetState(merged, &one, &VN_origin, &centre);
+    VN_modelSetState(merged, &unitScaling, &VN_origin, &centre);
     vn_addNewModel(merged);
 
     vn_copyLooks(looks, merged, VN_LOOKS_BY_CORNERS);
     vn_checkScene();
     if (hasInstance)
-        vn_warnUser(isLeftOut);
+        vn_warnUser(instanceWarning);
     return 1;
 }

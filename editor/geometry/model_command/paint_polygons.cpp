@@ -104,8 +104,8 @@ static PickedPolygon polygonAt(__VN_Grafport *view, int x, int y)
             VN_vectorMultiplyMatrix(&normal, normals, &normal, 1);
             if (dot(normal, ray) >= 0)
                 continue; // faces away from the camera
-            if (const double to = distanceTo(corner, normal, eye, ray); to < distance) {
-                distance = to;
+            if (const double polygonDistance = distanceTo(corner, normal, eye, ray); polygonDistance < distance) {
+                distance = polygonDistance;
                 nearest = {node, i};
             }
         }
@@ -126,8 +126,8 @@ void VN_polySelection()
     auto *view = VN_activeEvent && VN_activeEvent->type == VN_EVENT_VIEW
                      ? static_cast<__VN_Grafport *>(VN_activeEvent->data)
                      : nullptr;
-    const int shows = view && view->camera ? view->camera->viewType : int(VN_VIEW_SCHEMATIC);
-    if ((shows < VN_VIEW_FRONT || shows > VN_VIEW_PERSPECTIVE) && shows != VN_VIEW_ORTHOGRAPHIC)
+    const int shownType = view && view->camera ? view->camera->viewType : int(VN_VIEW_SCHEMATIC);
+    if ((shownType < VN_VIEW_FRONT || shownType > VN_VIEW_PERSPECTIVE) && shownType != VN_VIEW_ORTHOGRAPHIC)
         return;
 
     const vn_HistoryStep step;

@@ -126,7 +126,7 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
 int vn_symmetrySelection()
 {
     using enum dialogs::symmetry_plane::Item;
-    constexpr int byEquation = 3;
+    constexpr int byEquation = 3; // index in PLANES
     static vn_Choice choice = {PLANES, 4};
     const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     if (nodes.empty()) {
@@ -137,7 +137,7 @@ int vn_symmetrySelection()
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (dialog)
         choice.show(dialog);
-    const auto choose = [](__VN_Dialog *shown, int item, void *) { choice.take(shown, item); };
+    const auto choose = [](__VN_Dialog *shown, int item, void *) { choice.handleClick(shown, item); };
     if (!vn_askDialog(dialog, OK, CANCEL, choose))
         return 1;
 
@@ -252,6 +252,7 @@ struct AxisChoice {
     static float sideOf(const WorldBox &box, int axis, const vn_Choice &side)
     {
         const float low = (&box.min.x)[axis], high = (&box.max.x)[axis];
+        // The buttons stand for the lower side, the middle and the upper side.
         return side.chosen == 0 ? low : side.chosen == 2 ? high : float((double(low) + double(high)) / 2);
     }
 };
@@ -274,8 +275,8 @@ static bool askForAxes()
             if (item == axis.button)
                 axis.isOn = !axis.isOn;
             else if (axis.isOn) {
-                axis.moved.take(shown, item);
-                axis.reference.take(shown, item);
+                axis.moved.handleClick(shown, item);
+                axis.reference.handleClick(shown, item);
             }
             axis.show(shown);
         }

@@ -26,6 +26,9 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/module.h"
 
+// Parametrisations of NURBS. From CHORD_LENGTH on, knots are computed from the points
+enum : int { UNIFORM, NON_UNIFORM = 2, CHORD_LENGTH, CENTRIPETAL };
+
 // ---- Random displacement
 
 namespace
@@ -49,7 +52,6 @@ static void shakePoint(double x, double y, double z, double *newX, double *newY,
 
 static void shakeGeometry(VN_ModelType type, void *geometry)
 {
-    constexpr int CHORD_LENGTH = 3; // for this value and higher ones, knots are computed from the points
     const int steps = shake.steps, tagged = shake.taggedOnly;
     if (type == VN_MODELTYPE_MESH) {
         VN_meshRandomize(static_cast<VN_Mesh *>(geometry), &shake.size, steps, tagged);
@@ -138,8 +140,6 @@ int vn_randomizeSelection()
 
 namespace
 {
-enum { UNIFORM, NON_UNIFORM = 2 };
-
 void dropKnots(VN_NurbsDir &dir)
 {
     free(dir.knots);
@@ -178,7 +178,7 @@ void vn_nurbsParametrization()
 {
     using enum dialogs::nurbs_parametrisation::Item;
     static vn_Choice accepted = {PARAMETRISATIONS, 4, 3};
-    static constexpr int uniformities[] = {UNIFORM, 3, 4, NON_UNIFORM};
+    static constexpr int uniformities[] = {UNIFORM, CHORD_LENGTH, CENTRIPETAL, NON_UNIFORM};
 
     // Curves drawn on a surface are placed by its parameters, so they move.
     std::vector<__VN_GrafNode *> nodes;
@@ -203,7 +203,7 @@ void vn_nurbsParametrization()
     if (dialog)
         choice.show(dialog);
     const vn_ItemHandler choose = [](__VN_Dialog *shown, int item, void *data) {
-        static_cast<vn_Choice *>(data)->take(shown, item);
+        static_cast<vn_Choice *>(data)->handleClick(shown, item);
     };
     if (!vn_askDialog(dialog, OK, CANCEL, choose, &choice))
         return;

@@ -135,7 +135,7 @@ struct TextChoices {
     static void click(__VN_Dialog *dialog, int item, void *data)
     {
         auto *choices = static_cast<TextChoices *>(data);
-        choices->kind.take(dialog, item);
+        choices->kind.handleClick(dialog, item);
         if (item == ALL)
             choices->all = !choices->all;
         choices->show(dialog);

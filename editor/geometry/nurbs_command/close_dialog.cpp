@@ -26,6 +26,7 @@
 namespace
 {
 using enum dialogs::open_close_surface::Item;
+constexpr int NON_UNIFORM = 2; // index in NURBS_KNOTS_NAME
 enum Mode : int { NORMAL, SMOOTH, LINEAR };
 enum Direction : int { U, V, BOTH };
 
@@ -33,7 +34,7 @@ struct Closing {
     int mode = NORMAL, direction = U;
     double last = 0.1, middle = 0.1, first = 0.1; // knot intervals where the ends are joined smoothly
 
-    bool takes(Direction one) const { return direction == BOTH || direction == one; }
+    bool affects(Direction one) const { return direction == BOTH || direction == one; }
 };
 } // namespace
 
@@ -67,7 +68,7 @@ static void close(__VN_NurbsCrv *curve, Closing how)
         VN_nurbsCrvClose(curve, how.mode);
     }
     if (how.mode != NORMAL && dir.order != 2)
-        curve->uniformity = 2;
+        curve->uniformity = NON_UNIFORM;
     curve->curveDraw = 1 << how.mode;
 }
 
@@ -91,11 +92,11 @@ static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &h
 static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &how)
 {
     for (const Direction direction : {U, V}) {
-        if (!how.takes(direction))
+        if (!how.affects(direction))
             continue;
         closeDirection(model, srf, how, direction);
         if (how.mode != NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
-            srf->uniformity = 2;
+            srf->uniformity = NON_UNIFORM;
         (direction == U ? srf->uOption : srf->vOption) = 1 << how.mode;
     }
 }
@@ -141,7 +142,7 @@ static int showRunning(__VN_Dialog *)
     return 1;
 }
 
-static bool opensLinearly(const VN_NurbsDir &dir)
+static bool canOpenLinearly(const VN_NurbsDir &dir)
 {
     return !dir.closed || dir.noPoints >= 2 * dir.order - 2;
 }
@@ -162,12 +163,12 @@ void CloseDialog::show()
 
 void CloseDialog::grey()
 {
-    const bool linear = how.direction == BOTH || opensLinearly(directionOf(Direction(how.direction)));
-    if (!linear && how.mode == LINEAR)
+    const bool canBeLinear = how.direction == BOTH || canOpenLinearly(directionOf(Direction(how.direction)));
+    if (!canBeLinear && how.mode == LINEAR)
         how.mode = NORMAL;
-    VN_setStateGhost(dialog, MODES + int(LINEAR), !linear);
-    const bool smooth = (how.takes(U) && isSmooth(how, directionOf(U))) ||
-                        (!isCurve && how.takes(V) && isSmooth(how, directionOf(V)));
+    VN_setStateGhost(dialog, MODES + int(LINEAR), !canBeLinear);
+    const bool smooth = (how.affects(U) && isSmooth(how, directionOf(U))) ||
+                        (!isCurve && how.affects(V) && isSmooth(how, directionOf(V)));
     for (int item = LAST - 1; item < MODES; ++item)
         VN_setStateGhost(dialog, item, !smooth);
     for (int i = 0; i < 3; ++i) {
@@ -190,16 +191,16 @@ void CloseDialog::begin()
     } else {
         // Directions with capped ends can't be closed.
         const auto *srf = static_cast<const VN_NurbsSrf *>(preview.geometry());
-        const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
+        const bool isCappedU = srf->uStartCap || srf->uEndCap, isCappedV = srf->vStartCap || srf->vEndCap;
         how.mode = modeOf(srf->uOption);
-        how.direction = capsU ? V : U;
-        VN_setStateGhost(dialog, DIRECTIONS + int(U), capsU);
-        VN_setStateGhost(dialog, DIRECTIONS + int(V), capsV);
-        VN_setStateGhost(dialog, DIRECTIONS + int(BOTH), capsU || capsV);
+        how.direction = isCappedU ? V : U;
+        VN_setStateGhost(dialog, DIRECTIONS + int(U), isCappedU);
+        VN_setStateGhost(dialog, DIRECTIONS + int(V), isCappedV);
+        VN_setStateGhost(dialog, DIRECTIONS + int(BOTH), isCappedU || isCappedV);
     }
     for (const Direction direction : {U, V})
         if (const VN_NurbsDir &dir = directionOf(direction);
-            !opensLinearly(dir) && !(isCurve && direction == V))
+            !canOpenLinearly(dir) && !(isCurve && direction == V))
             vn_printMessage(VN_SEVERITY_WARNING, "To open it linearly%s it needs at least %d points.",
                             isCurve          ? ""
                             : direction == U ? " in U"
@@ -226,7 +227,7 @@ static void closeAll(__VN_Model *model, const Closing &how)
                          [&](void *geometry) { close(model, geometry, how); });
 }
 
-static bool askHowToClose(__VN_Model *model, int number)
+static bool askAndClose(__VN_Model *model, int number)
 {
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
@@ -260,7 +261,7 @@ static bool askHowToClose(__VN_Model *model, int number)
 int VN_dialogNurbsCrvClose(__VN_Model *model)
 {
     if (static_cast<const __VN_NurbsCrv *>(model->definition)->dir.order != 2)
-        return askHowToClose(model, dialogs::open_close_curve::DIALOG);
+        return askAndClose(model, dialogs::open_close_curve::DIALOG);
     closeAll(model, {}); // there is only one way to do it
     return 0;
 }
@@ -272,10 +273,10 @@ int VN_dialogNurbsSrfClose(__VN_Model *model)
         vn_warnUser("You cannot Open/Close a trimmed NURBS surface.");
         return 0;
     }
-    const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
-    if (capsU && capsV) {
+    const bool isCappedU = srf->uStartCap || srf->uEndCap, isCappedV = srf->vStartCap || srf->vEndCap;
+    if (isCappedU && isCappedV) {
         vn_warnUser("Surfaces capped in U and V can't be opened or closed.");
         return 0;
     }
-    return askHowToClose(model, DIALOG);
+    return askAndClose(model, DIALOG);
 }

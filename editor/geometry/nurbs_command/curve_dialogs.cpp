@@ -43,10 +43,9 @@ double vn_parameterSliderGet(__VN_Dialog *dialog, const VN_NurbsDir &dir, int te
 
 void vn_refreshUnderDialog()
 {
-    constexpr int normalPlanes = 16; // of the normal drawing mode
     const int window = gl::winget(), mode = gl::getdrawmode();
     gl::winset(VN_sysid);
-    gl::drawmode(normalPlanes);
+    gl::drawmode(gl::NORMALDRAW);
     vn_refreshDragged(VN_REFRESH_GHOSTED);
     gl::winset(window);
     gl::drawmode(mode);
@@ -64,7 +63,7 @@ static int showCut(__VN_Dialog *dialog)
     return 1;
 }
 
-static void workOn(__VN_Dialog *dialog, __VN_NurbsCrv *curve, double u)
+static void showCurve(__VN_Dialog *dialog, __VN_NurbsCrv *curve, double u)
 {
     current = curve;
     current->highlighted = 1;
@@ -73,7 +72,7 @@ static void workOn(__VN_Dialog *dialog, __VN_NurbsCrv *curve, double u)
     showCut(dialog);
 }
 
-static void leave(__VN_Dialog *dialog)
+static void hideCurve(__VN_Dialog *dialog)
 {
     dialog->items[PARAMETER - 1].refresh = nullptr;
     current->highlighted = 0;
@@ -98,7 +97,7 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
     auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
     double u = middleOf(curve);
     VN_nurbsCrvIndexHit(curve, &sample, &u, 0);
-    workOn(dialog, curve, u);
+    showCurve(dialog, curve, u);
     VN_setStateGhost(dialog, CUT, 0);
     VN_dialogDraw(dialog);
 
@@ -113,12 +112,12 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
         VN_GrafList *list = vn_currentGrafList();
         vn_unselectAll();
         VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);
-        leave(dialog);
+        hideCurve(dialog);
         model = next;
         auto *piece = static_cast<__VN_NurbsCrv *>(next->definition);
-        workOn(dialog, piece, middleOf(piece));
+        showCurve(dialog, piece, middleOf(piece));
     }
-    leave(dialog);
+    hideCurve(dialog);
     VN_dialogClose(dialog);
 }
 
@@ -146,7 +145,7 @@ void VN_nurbsSubdivision(__VN_Model *model)
     vn_FormerShapes former(model);
     auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
     const int order = curve->dir.order;
-    workOn(dialog, curve, middleOf(curve));
+    showCurve(dialog, curve, middleOf(curve));
     VN_setSliderMinMaxf(dialog, CONTINUITY, 0, float(order - 2));
     VN_setTexed(dialog, CONTINUITY, "1000"); // limited to the smoothest value
     showContinuity(dialog, order);
@@ -163,7 +162,7 @@ void VN_nurbsSubdivision(__VN_Model *model)
             current = static_cast<__VN_NurbsCrv *>(model->definition); // a deformation may have replaced it
         }
     }
-    leave(dialog);
+    hideCurve(dialog);
     VN_dialogClose(dialog);
     former.finish(item == CANCEL);
 }

@@ -176,7 +176,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
     if (!dialog)
         return nullptr;
 
-    Values most = {};
+    Values limits = {};
     const auto compute = [&](int method) -> void * {
         const auto number = [=](int item, double limit) {
             const double typed = VN_getTexedFloat(dialog, item), fitting = std::clamp(typed, 0.0, limit);
@@ -184,8 +184,8 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
                 writeValue(dialog, item, fitting);
             return fitting;
         };
-        const Values typed = {number(FIRST_END, most.first), number(MIDDLE, most.middle),
-                              number(SECOND_END, most.last)};
+        const Values typed = {number(FIRST_END, limits.first), number(MIDDLE, limits.middle),
+                              number(SECOND_END, limits.last)};
         return pair.join(method, usable(method, a.order, typed));
     };
     int method = a.order == 2 ? LINEAR : a.order == 3 ? MERGE : MERGE_BY_ALL;
@@ -196,7 +196,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
             VN_setStateGhost(dialog, item, !isPossible(item, a.order));
         }
         greyValues(dialog, method, a.order);
-        most = proposeValues(dialog, method, a, b);
+        limits = proposeValues(dialog, method, a, b);
     };
     choose(method);
     VN_GrafList *list = vn_currentGrafList();
@@ -279,17 +279,17 @@ static void turnBack(VN_NurbsSrf *srf, vn_NurbsBorder border)
 // cross itself.
 static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
 {
-    const auto at = [](const VN_NurbsDir &dir, double share) {
-        return dir.start + share * (dir.end - dir.start);
+    const auto parameterAt = [](const VN_NurbsDir &dir, double fraction) {
+        return dir.start + fraction * (dir.end - dir.start);
     };
     constexpr int steps = 8;
     const auto distanceFrom = [&](double start, bool isTurned) {
         double sum = 0;
         for (int i = 0; i <= steps; ++i) {
-            const double share = double(i) / steps, parameter = start + (isTurned ? 1 - share : share);
-            const double other = at(second->vDir, parameter > 1 ? parameter - 1 : parameter);
+            const double fraction = double(i) / steps, parameter = start + (isTurned ? 1 - fraction : fraction);
+            const double other = parameterAt(second->vDir, parameter > 1 ? parameter - 1 : parameter);
             sum += length(VN_nurbsSrfValue(second, second->uDir.start, other) -
-                          VN_nurbsSrfValue(&first, first.uDir.end, at(first.vDir, share)));
+                          VN_nurbsSrfValue(&first, first.uDir.end, parameterAt(first.vDir, fraction)));
         }
         return sum;
     };

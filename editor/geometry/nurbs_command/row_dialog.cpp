@@ -60,7 +60,7 @@ static void showContinuity(__VN_Dialog *dialog)
 }
 
 // Starts with the parameter of the clicked line.
-static void takePick(__VN_Dialog *dialog, int hit)
+static void startAtPick(__VN_Dialog *dialog, int hit)
 {
     int kind = VN_LINE_NONE, curve;
     double parameter = shown->uDir.start;
@@ -92,7 +92,7 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
     vn_parameterSliderSet(dialog, shown->uDir, (shown->uDir.start + shown->uDir.end) / 2, U);
     vn_parameterSliderSet(dialog, shown->vDir, (shown->vDir.start + shown->vDir.end) / 2, V);
     if (atPick)
-        takePick(dialog, hit);
+        startAtPick(dialog, hit);
     chooseDirection(dialog, direction);
     constexpr int smoothest = 1000; // inserts one knot
     if (!atPick) {
@@ -119,9 +119,9 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
             const double u = vn_parameterSliderGet(dialog, shown->uDir, U),
                          v = vn_parameterSliderGet(dialog, shown->vDir, V);
             if (direction != IN_V)
-                vn_subdivideNurbsSurface(model, u, 0, continuity);
+                vn_subdivideNurbsSurface(model, u, VN_PARAMETER_U, continuity);
             if (direction != IN_U)
-                vn_subdivideNurbsSurface(model, v, 1, continuity);
+                vn_subdivideNurbsSurface(model, v, VN_PARAMETER_V, continuity);
             shown = static_cast<VN_NurbsSrf *>(model->definition); // may have been replaced by a deformation
             shown->highlighted = 1;
         }

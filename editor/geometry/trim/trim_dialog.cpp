@@ -61,7 +61,7 @@ struct Settings {
     VN_DblPnt customCentre = {0, 0, 0};
 
     void show(__VN_Dialog *dialog) const;
-    void take(__VN_Dialog *dialog, int item);
+    void handleClick(__VN_Dialog *dialog, int item);
     void readFields(__VN_Dialog *dialog);
     void fill(__VN_TrimmingData *data) const;
 };
@@ -87,7 +87,7 @@ class TrimDialog
   public:
     TrimDialog(__VN_GrafNode *selected, __VN_Model *shown, surfaceOpType kind);
     void run();
-    bool follow(); // called after each drawing of the dialog, and when the scene has changed
+    bool updateIfChanged(); // called after each drawing of the dialog, and when the scene has changed
 
   private:
     VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(source->definition); }
@@ -121,9 +121,9 @@ class TrimDialog
 Settings remembered[2]; // by operation
 TrimDialog *running;    // callbacks of the toolkit only get the dialog
 
-int followRunning(__VN_Dialog *)
+int updateRunning(__VN_Dialog *)
 {
-    return running->follow();
+    return running->updateIfChanged();
 }
 } // namespace
 
@@ -177,14 +177,14 @@ void Settings::readFields(__VN_Dialog *dialog)
     displayStatusWarning("Illegal projection direction (0, 0, 0) ignored.");
 }
 
-void Settings::take(__VN_Dialog *dialog, int item)
+void Settings::handleClick(__VN_Dialog *dialog, int item)
 {
-    if (direction.take(dialog, item) || item == PARALLEL)
+    if (direction.handleClick(dialog, item) || item == PARALLEL)
         perspective = false;
-    if (centre.take(dialog, item) || item == PERSPECTIVE)
+    if (centre.handleClick(dialog, item) || item == PERSPECTIVE)
         perspective = true;
-    frame.take(dialog, item);
-    region.take(dialog, item);
+    frame.handleClick(dialog, item);
+    region.handleClick(dialog, item);
     show(dialog);
 }
 
@@ -323,7 +323,7 @@ void TrimDialog::drop()
     VN_nurbsSrfDispose(&result);
 }
 
-bool TrimDialog::follow()
+bool TrimDialog::updateIfChanged()
 {
     if (digest() != madeFrom)
         make();
@@ -406,7 +406,7 @@ void TrimDialog::handle(int item)
     __VN_TrimmingData before = {}, now = {};
     settings.fill(&before);
     settings.readFields(dialog);
-    settings.take(dialog, item);
+    settings.handleClick(dialog, item);
     settings.fill(&now);
     if (trim)
         trim->trimOp = now.trimRegion;
@@ -440,7 +440,7 @@ void TrimDialog::run()
     running = this;
     make();
     dialog->ownWindow = 1;
-    dialog->changeHook = followRunning; // called when the dialog is drawn
+    dialog->changeHook = updateRunning; // called when the dialog is drawn
     VN_dialogDraw(dialog);
 
     int item;

@@ -42,12 +42,12 @@ static void redrawWithMode(__VN_Grafport *view)
 
 void vn_camRefreshViews(VN_Camera *camera)
 {
-    bool shown = false;
+    bool isShown = false;
     for (__VN_Grafport *view = nullptr; camera && VN_windowGetNextVisible(&view);) {
         if (view->camera != camera)
             continue;
 
-        shown = true;
+        isShown = true;
         VN_getWindowViewport(view);
         VN_windowDraw(view);
         if (VN_rgbActive)
@@ -55,7 +55,7 @@ void vn_camRefreshViews(VN_Camera *camera)
         else
             VN_drawGrid(view, 1);
     }
-    if (shown && !VN_rgbActive)
+    if (isShown && !VN_rgbActive)
         redraw(nullptr, wholeScene);
 }
 

@@ -16,10 +16,10 @@ using enum dialogs::picture_format::Item;
 
 namespace
 {
-enum Format : int { OWN_ASPECT = 13, OWN_SIZE };
+enum Format : int { WITHOUT_ITEM = 5, OWN_ASPECT = 13, OWN_SIZE };
 }
 
-// Returns the item of a format. The sixth format has none.
+// Returns the item of a format. The format WITHOUT_ITEM has none.
 static constexpr int itemOf(int format)
 {
     return FORMATS + format;
@@ -41,7 +41,7 @@ void VN_pictureFormatDialog()
     };
     const auto show = [&] {
         for (int i = 0; i <= OWN_SIZE; ++i)
-            if (i != 5)
+            if (i != WITHOUT_ITEM)
                 VN_setStateItem(dialog, itemOf(i), i == format);
         char text[32];
         snprintf(text, sizeof text, "%4.3f", double(aspectOf(format)));
@@ -60,7 +60,7 @@ void VN_pictureFormatDialog()
         for (float *size : {&aspect, &width, &height}) // the picture needs a size above 0
             if (!(*size > 0))
                 *size = 1;
-        if (item >= itemOf(0) && item <= itemOf(OWN_SIZE) && item != itemOf(5))
+        if (item >= itemOf(0) && item <= itemOf(OWN_SIZE) && item != itemOf(WITHOUT_ITEM))
             format = item - itemOf(0);
         show();
     }

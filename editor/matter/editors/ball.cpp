@@ -30,10 +30,10 @@ static VN_Vector unit(const VN_Vector &v)
 
 static std::optional<VN_Vector> hitBall(const VN_Vector &direction)
 {
-    const float along = dot(direction, centre), rest = along * along - dot(centre, centre) + radius * radius;
-    if (rest < 0)
+    const float along = dot(direction, centre), discriminant = along * along - dot(centre, centre) + radius * radius;
+    if (discriminant < 0)
         return {};
-    return direction * (along - sqrtf(rest));
+    return direction * (along - sqrtf(discriminant));
 }
 
 static VN_RGBA dialogColour(int red, int green, int blue)
@@ -70,11 +70,11 @@ static void add(VN_RGBA &colour, const VN_RGBA &other, float amount)
     colour.blue += amount * other.blue;
 }
 
-static VN_RGBA mix(const VN_RGBA &a, const VN_RGBA &b, float share)
+static VN_RGBA mix(const VN_RGBA &a, const VN_RGBA &b, float fraction)
 {
     VN_RGBA mixed = {};
-    add(mixed, a, 1 - share);
-    add(mixed, b, share);
+    add(mixed, a, 1 - fraction);
+    add(mixed, b, fraction);
     return mixed;
 }
 
@@ -100,10 +100,10 @@ static VN_RGBA lit(const __VN_Material &material, const VN_Vector &point, const 
 // total reflection.
 static std::optional<VN_Vector> refracted(const VN_Vector &direction, const VN_Vector &normal, float index)
 {
-    const float in = -dot(normal, direction), rest = index * index - 1 + in * in;
-    if (rest <= 0)
+    const float cosine = -dot(normal, direction), discriminant = index * index - 1 + cosine * cosine;
+    if (discriminant <= 0)
         return {};
-    return unit(direction + normal * (in - sqrtf(rest)));
+    return unit(direction + normal * (cosine - sqrtf(discriminant)));
 }
 
 static VN_RGBA behind(const __VN_Material &material, const VN_Vector &point, const VN_Vector &direction,

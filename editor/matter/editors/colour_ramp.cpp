@@ -14,7 +14,7 @@
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
-static constexpr int GAP = 4, LAST = 4;
+static constexpr int GAP = 4, LAST = 4; // LAST: index of the last colour
 
 vn_ColourRamp::vn_ColourRamp(__VN_Dialog *shown, int item, __VN_Texture3D *edited)
     : dialog(shown), area(item), texture(edited)
@@ -70,9 +70,9 @@ VN_RGBA vn_ColourRamp::colourAt(float position) const
     while (after < LAST && position > positionOf(after))
         ++after;
     const float from = positionOf(after - 1), room = positionOf(after) - from;
-    const float share = room > 0 ? std::clamp((position - from) / room, 0.0f, 1.0f) : 1;
+    const float fraction = room > 0 ? std::clamp((position - from) / room, 0.0f, 1.0f) : 1;
     const VN_RGBA &a = texture->colors[after - 1], &b = texture->colors[after];
-    const auto mix = [share](float one, float other) { return one + share * (other - one); };
+    const auto mix = [fraction](float one, float other) { return one + fraction * (other - one); };
     return {mix(a.red, b.red), mix(a.green, b.green), mix(a.blue, b.blue), mix(a.alpha, b.alpha)};
 }
 
@@ -171,7 +171,7 @@ void vn_ColourRamp::drag(int entry, int x, const std::function<void()> &moved)
     }
 }
 
-void vn_ColourRamp::take(int x, int y, bool exchanges)
+void vn_ColourRamp::copyOrExchange(int x, int y, bool exchanges)
 {
     const auto &[square, strip, width, arrow, halfArrow] = sizes();
     const Layout at = layOut();
@@ -199,7 +199,7 @@ void vn_ColourRamp::take(int x, int y, bool exchanges)
 void vn_ColourRamp::click(int x, int y, int button, const std::function<void()> &moved)
 {
     if (button == VN_buttonMiddle || button == VN_buttonRight)
-        return take(x, y, button == VN_buttonRight);
+        return copyOrExchange(x, y, button == VN_buttonRight);
     if (y >= layOut().arrowLow) {
         if (const int entry = arrowAt(x))
             drag(entry, x, moved);

@@ -39,7 +39,7 @@ class vn_ColourRamp
     VN_RGBA colourAt(float position) const;
     int arrowAt(int x) const;
     void drag(int entry, int x, const std::function<void()> &moved);
-    void take(int x, int y, bool exchanges);
+    void copyOrExchange(int x, int y, bool exchanges);
 
     __VN_Dialog *dialog;
     int area;

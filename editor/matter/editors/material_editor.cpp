@@ -150,7 +150,7 @@ class MaterialEditor
     bool remove();
     bool apply(); // false: refused, and the dialog stays open
     __VN_Material *newMaterial(__VN_Model *model);
-    void giveTo(__VN_Material *material);
+    void applyTo(__VN_Material *material);
 
     static MaterialEditor *open;
     __VN_Dialog *dialog;
@@ -328,7 +328,7 @@ void MaterialEditor::save()
 
 // ---- Models
 
-void MaterialEditor::giveTo(__VN_Material *material)
+void MaterialEditor::applyTo(__VN_Material *material)
 {
     vn_materialTakeLook(&work, material);
     vn_materialMoveShaders(material, &work);
@@ -356,24 +356,24 @@ bool MaterialEditor::apply()
     }
 
     store();
-    std::set<const __VN_Material *> given; // several models can share one
+    std::set<const __VN_Material *> applied; // several models can share one
     if (edited) {
-        giveTo(edited);
-        given.insert(edited);
+        applyTo(edited);
+        applied.insert(edited);
     }
     for (__VN_Model *model : models) {
         __VN_Material *own = vn_modelCurrentMaterial(model);
         if (!own)
             own = newMaterial(model);
-        if (!own || !given.insert(own).second)
+        if (!own || !applied.insert(own).second)
             continue;
-        giveTo(own);
+        applyTo(own);
         if (models.size() == 1) { // the editor continues with this material
             edited = own;
             VN_setTexed(dialog, NAME, nameOf(own));
         }
     }
-    vn_tellEqualMaterials(int(given.size()));
+    vn_tellEqualMaterials(int(applied.size()));
     showShaders();
     vn_checkScene();
     VN_cleanUpTriangle(1);
@@ -429,7 +429,7 @@ class ShowEditedMaterial
 } // namespace
 
 // Removes the material that the model got for a preview. Polygons with an index for a later material aren't changed.
-static void takeBack(__VN_Model *model)
+static void removePreviewMaterial(__VN_Model *model)
 {
     __VN_Material *added = model->mtrl[--model->nbMtrl];
     if (model->nbMtrl == 0)
@@ -455,7 +455,7 @@ void MaterialEditor::renderPreview()
         vn_renderEdited({VN_PREVIEW_MATERIAL, last, vn_modelCurrentMaterial(last), nullptr, nullptr});
     }
     for (__VN_Model *model : bare)
-        takeBack(model);
+        removePreviewMaterial(model);
 }
 
 // ---- Input from the user

@@ -10,13 +10,12 @@
 
 void vn_renderEdited(const VN_PreviewStructure &what)
 {
-    enum : int { RAY_TRACER = 2 };
     const TemporaryValue wholeFrame(VN_defaultControl.prvsbfrm, 0);
     const TemporaryValue onlySelected(VN_previewSelectionCall, 1);
     VN_dialogClosedTmp();
-    if (vn_prevRenderer == RAY_TRACER) {
+    if (vn_prevRenderer == VN_PREVIEW_RAY_TRACER) {
         const TemporaryValue edited(VN_prevStruct, what);
-        VN_mentalPreview(2);
+        VN_mentalPreview(VN_PREVIEW_SELECTED_MODELS);
     } else {
         vn_frameRender(0);
     }

@@ -90,7 +90,7 @@ class Texture3DEditor
     void save();
     void renderPreview();
     __VN_Texture3D *add();
-    void takeOff(__VN_Texture3D *texture);
+    void removeFromOwner(__VN_Texture3D *texture);
     bool apply(__VN_Texture3D **made); // false: refused, and the dialog stays open
 
     static Texture3DEditor *open;
@@ -149,7 +149,7 @@ static std::vector<vn_RecordField> fieldsOf(__VN_Texture3D *texture)
 // ---- Copy settings to textures
 
 // Copies all settings except the shader.
-static void giveSettings(__VN_Texture3D *from, __VN_Texture3D *to)
+static void copySettings(__VN_Texture3D *from, __VN_Texture3D *to)
 {
     __VN_UDF *shader = to->udf;
     __VN_UserNode *userData = std::exchange(to->userData, nullptr);
@@ -200,7 +200,7 @@ int Texture3DEditor::changed(__VN_Dialog *)
 
 void Texture3DEditor::reset(__VN_Texture3D *source)
 {
-    giveSettings(source ? source : &VN_defaultTxt3d, work);
+    copySettings(source ? source : &VN_defaultTxt3d, work);
     VN_udfDispose(std::exchange(work->udf, source ? VN_udfCopy(source->udf) : nullptr));
     const __VN_Elem *elem = vn_elementOf(edited);
     VN_strSet(&work->name, elem && elem->listNode
@@ -335,7 +335,7 @@ __VN_Texture3D *Texture3DEditor::add()
     return made;
 }
 
-void Texture3DEditor::takeOff(__VN_Texture3D *texture)
+void Texture3DEditor::removeFromOwner(__VN_Texture3D *texture)
 {
     if (owner.material)
         VN_texture3Dldisassociate(owner.material, texture, 1);
@@ -361,7 +361,7 @@ bool Texture3DEditor::apply(__VN_Texture3D **made)
     if (edited) {
         if (elem && elem->listNode)
             VN_strSet(&work->name, elem->listNode->name);
-        giveSettings(work, edited);
+        copySettings(work, edited);
         vn_udfHandOver(edited, chapters::textures3D, &edited->udf, &work->udf);
     } else if (made) {
         *made = VN_texture3DCopy(work);
@@ -382,17 +382,17 @@ void Texture3DEditor::renderPreview()
     __VN_Texture3D *shown = edited ? edited : add(), *former = edited ? VN_texture3DCopy(edited) : nullptr;
     __VN_UDF *own = edited ? edited->udf : nullptr;
     if (edited) {
-        giveSettings(work, edited);
+        copySettings(work, edited);
         edited->udf = work->udf;
     }
     vn_renderEdited({owner.material ? VN_PREVIEW_LOCAL_TEXTURE3D : VN_PREVIEW_GLOBAL_TEXTURE3D, owner.model,
                      vn_modelCurrentMaterial(owner.model), nullptr, shown});
     if (edited) {
         edited->udf = own;
-        giveSettings(former, edited);
+        copySettings(former, edited);
         VN_txt3dFree(nullptr, former);
     } else if (shown) {
-        takeOff(shown);
+        removeFromOwner(shown);
     }
 }
 
@@ -443,7 +443,7 @@ bool Texture3DEditor::run(__VN_Texture3D **made)
         if (item == CANCEL)
             return isKeyed;
         if (item == REMOVE && edited) {
-            takeOff(edited);
+            removeFromOwner(edited);
             return true;
         }
         if (item == OK && apply(made))

@@ -27,7 +27,6 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/devices.h"
 
-// --- Flags. A model that isn't an element has the index -1 and no flag
 
 // --- Selection mode
 
@@ -66,10 +65,10 @@ int VN_setSelSelection()
 
 static void toggle(light *lig, __VN_GrafNode *node, __VN_Model *model)
 {
-    const bool in = !vn_lightHolds(lig, model);
-    vn_lightChooseModel(lig, model, in);
+    const bool isIncluded = !vn_lightHolds(lig, model);
+    vn_lightChooseModel(lig, model, isIncluded);
     if (node)
-        node->selected = in ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+        node->selected = isIncluded ? VN_SELECTED_NODE : VN_SELECTED_NOT;
 }
 
 static void toggleNamedSelection(light *lig, __VN_GrafNode *selection)
@@ -107,8 +106,8 @@ int VN_selectiveLightHandler(VN_Event *event)
         toggleNamedSelection(lig, picked);
     } else {
         const bool isBranch = event->code == gl::MIDDLEMOUSE;
-        int left = isBranch ? picked->nbSub : 0;
-        for (__VN_GrafNode *node = picked; node && left >= 0; node = node->next, --left)
+        int remaining = isBranch ? picked->nbSub : 0;
+        for (__VN_GrafNode *node = picked; node && remaining >= 0; node = node->next, --remaining)
             toggle(lig, node, vn_modelOf(node));
     }
     return 1;
@@ -143,18 +142,18 @@ void VN_selLightHandler(VN_Event *event, int mode)
     }
 
     VN_displayStatus("");
-    const bool add = mode == 1;
-    bool found = false;
+    const bool isAdding = mode == VN_SELECTIVE_ADD;
+    bool hasModels = false;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))
             continue;
 
         __VN_Model *model = vn_modelOf(node);
-        found |= add || (model->elem >= 0 && model->elem < lig->selectiveCount);
-        vn_lightChooseModel(lig, model, add);
+        hasModels |= isAdding || (model->elem >= 0 && model->elem < lig->selectiveCount);
+        vn_lightChooseModel(lig, model, isAdding);
     }
 
-    if (found)
+    if (hasModels)
         flash(picked);
     else
         VN_displayStatus("No selected models");

@@ -70,7 +70,7 @@ static void correctNumber(__VN_Dialog *dialog, int item)
         }
 }
 
-static bool angle(__VN_Dialog *dialog, int item, int32_t *minutes)
+static bool readAngle(__VN_Dialog *dialog, int item, int32_t *minutes)
 {
     return vn_angleParse(vn_typedText(dialog, item).c_str(), item == LATITUDE, minutes);
 }
@@ -82,14 +82,14 @@ static std::optional<vn_Location> typedLocation(__VN_Dialog *dialog)
     if (location.name.empty()) {
         VN_setTexed(dialog, NAME, "Location");
         VN_dialogRequest("The location needs a name.", "", "", "Ok");
-    } else if (!angle(dialog, LATITUDE, &location.latitude)) {
+    } else if (!readAngle(dialog, LATITUDE, &location.latitude)) {
         VN_dialogRequest("The latitude is incorrect.", "It is written like 45 30 N", "", "Ok");
-    } else if (!angle(dialog, LONGITUDE, &location.longitude)) {
+    } else if (!readAngle(dialog, LONGITUDE, &location.longitude)) {
         VN_dialogRequest("The longitude is incorrect.", "It is written like 73 30 W", "", "Ok");
     } else {
         return location;
     }
-    VN_dialDraw(dialog, 0);
+    VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     return {};
 }
 
@@ -159,21 +159,21 @@ static std::vector<std::string> rowsOf(const std::vector<vn_Location> &list)
 static bool chooseLocation(__VN_Dialog *dialog, std::vector<vn_Location> *list)
 {
     using enum dialogs::locations::Item;
-    std::vector<vn_Location> left = *list;
+    std::vector<vn_Location> remaining = *list;
     bool accepted = false;
-    const int row = chooseRow(DIALOG, rowsOf(left), [&](int item, vn_TextRows *rows, int *selected) {
+    const int row = chooseRow(DIALOG, rowsOf(remaining), [&](int item, vn_TextRows *rows, int *selected) {
         accepted = item == OK;
         if (item == DELETE && *selected >= 0) {
-            left.erase(left.begin() + *selected);
+            remaining.erase(remaining.begin() + *selected);
             *selected = -1;
-            rows->set(rowsOf(left));
+            rows->set(rowsOf(remaining));
         }
     });
     if (row >= 0)
-        showLocation(dialog, left[row]);
-    const bool isChanged = (accepted || row >= 0) && left.size() != list->size();
+        showLocation(dialog, remaining[row]);
+    const bool isChanged = (accepted || row >= 0) && remaining.size() != list->size();
     if (isChanged)
-        *list = left;
+        *list = remaining;
     return isChanged;
 }
 
@@ -268,7 +268,7 @@ bool vn_askSunPosition(light *lig, bool mayMove)
             choosePresetDate(dialog);
         }
         if (item >= CHOOSE_LOCATION && item <= PRESET_DATE)
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (accepted)
         store(dialog, lig, *accepted);

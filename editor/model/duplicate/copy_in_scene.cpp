@@ -51,15 +51,15 @@ const char *vn_whyNotCopied(const __VN_GrafNode *node)
 
 vn_CopyGroup vn_groupCopies(VN_GrafList *list, int copies)
 {
-    vn_CopyGroup group = {VN_glbDuplic.connectionTo == 2, 0, 0, nullptr};
-    if (copies < 2 || VN_glbDuplic.connectionTo == 0)
+    vn_CopyGroup group = {VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT, 0, 0, nullptr};
+    if (copies < 2 || VN_glbDuplic.connectionTo == VN_COPIES_AT_ROOT)
         return group;
 
-    group.always = VN_glbDuplic.connectionTo == 1;
-    group.roots = VN_glbDuplic.connectionTo == 2 && VN_glbDuplic.createNull;
-    if (group.always || group.roots)
+    group.isForAll = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_NEW_PARENT;
+    group.isForRoots = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT && VN_glbDuplic.createNull;
+    if (group.isForAll || group.isForRoots)
         group.null = VN_graflistAddData(list, VN_modelAllocate("null"), VN_GRAF_MODEL, 0);
-    group.link = 1;
+    group.hasParents = 1;
     return group;
 }
 
@@ -127,11 +127,11 @@ static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model
         return node;
     }
 
-    const std::string free = VN_elemdictGetNewPrefix(dict, chapters::models, prefix);
+    const std::string newPrefix = VN_elemdictGetNewPrefix(dict, chapters::models, prefix);
     const TemporaryValue keepsName(VN_uniqueNameFlag, 0);
     __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
     if (const __VN_Elem *elem = node ? vn_elementOf(copy) : nullptr)
-        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, elem->index, free.c_str(), 0);
+        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, elem->index, newPrefix.c_str(), 0);
     return node;
 }
 
@@ -156,18 +156,18 @@ bool vn_branchHasLattice(__VN_Model *root)
     return false;
 }
 
-// Returns the node below which the copy belongs. `always` comes before the other ancestors of the source, `otherwise`
+// Returns the node below which the copy belongs. `fatherOfAll` comes before the other ancestors of the source, `fatherOfRoots`
 // after them. Null: the copy has no parent.
-static __VN_GrafNode *fatherOfCopy(__VN_GrafNode *node, __VN_Model *source, bool instance, bool link,
-                                   __VN_GrafNode *always, __VN_GrafNode *otherwise)
+static __VN_GrafNode *fatherOfCopy(__VN_GrafNode *node, __VN_Model *source, bool instance, bool hasParents,
+                                   __VN_GrafNode *fatherOfAll, __VN_GrafNode *fatherOfRoots)
 {
     if (source->father && !instance && VN_glbDuplic.transfoAnim &&
         vn_hasPlacementKeys(source)) // the copied keys are relative to the father
         return VN_findGlData(vn_currentGrafList(), source->father, VN_GRAF_MODEL);
     __VN_GrafNode *ancestor = nullptr;
-    if (!link || always)
-        return link ? always : nullptr;
-    return node && VN_modelUnselectedParent(node, &ancestor) ? ancestor : otherwise;
+    if (!hasParents || fatherOfAll)
+        return hasParents ? fatherOfAll : nullptr;
+    return node && VN_modelUnselectedParent(node, &ancestor) ? ancestor : fatherOfRoots;
 }
 
 __VN_GrafNode *vn_copyModel(const vn_ModelCopy &wanted, const vn_CopyGroup &group,
@@ -179,8 +179,8 @@ __VN_GrafNode *vn_copyModel(const vn_ModelCopy &wanted, const vn_CopyGroup &grou
     if (!list || !source)
         return nullptr;
     __VN_GrafNode *father =
-        fatherOfCopy(wanted.node, source, instance, group.link, group.always ? group.null : nullptr,
-                     group.roots ? group.null : nullptr);
+        fatherOfCopy(wanted.node, source, instance, group.hasParents, group.isForAll ? group.null : nullptr,
+                     group.isForRoots ? group.null : nullptr);
     const vn_CopiedBranch branch = {source,
                                     father && vn_modelDependencyBelow(vn_modelOf(father)) == source->latdep};
     __VN_Model *copy = newModel(wanted, branch);

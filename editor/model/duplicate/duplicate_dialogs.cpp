@@ -142,26 +142,26 @@ int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *s
 
 void vn_duplicateFromAnimation(int instance)
 {
-    VN_DuplicSettings &by = VN_glbDuplic;
+    VN_DuplicSettings &options = VN_glbDuplic;
     if (VN_glbManip.target != VN_MANIP_OBJ)
         return displayStatusWarning("You must be in Mode Object");
     if (vn_selectedModels(VN_WALK_ALL).empty())
         return displayStatusWarning("An object must be selected.");
-    if (!VN_dialogCopiesVsSteps("Duplicate From Animation", &by.startFrame, &by.endFrame, &by.frameStep,
-                                &by.nbCopies, &by.byStep))
+    if (!VN_dialogCopiesVsSteps("Duplicate From Animation", &options.startFrame, &options.endFrame, &options.frameStep,
+                                &options.nbCopies, &options.byStep))
         return;
 
-    const TemporaryValue former(by); // these copies aren't animated
+    const TemporaryValue former(options); // these copies aren't animated
     for (int32_t *animation :
-         {&by.materialAnim, &by.txt2dLclAnim, &by.txt3dLclAnim, &by.txt2dGlbAnim, &by.txt3dGlbAnim,
-          &by.latticeAnim, &by.klusterAnim, &by.transfoAnim, &by.shapeAnim, &by.deformAnim})
+         {&options.materialAnim, &options.txt2dLclAnim, &options.txt3dLclAnim, &options.txt2dGlbAnim, &options.txt3dGlbAnim,
+          &options.latticeAnim, &options.klusterAnim, &options.transfoAnim, &options.shapeAnim, &options.deformAnim})
         *animation = 0;
-    const float range = by.endFrame - by.startFrame;
-    VN_duplicateFromAnim(by.byStep         ? by.frameStep
-                         : by.nbCopies > 1 ? range / float(by.nbCopies - 1)
+    const float range = options.endFrame - options.startFrame;
+    VN_duplicateFromAnim(options.byStep         ? options.frameStep
+                         : options.nbCopies > 1 ? range / float(options.nbCopies - 1)
                                            : 0,
                          instance);
-    if (!by.byStep && by.nbCopies > 1 && range <= 0.0001f)
+    if (!options.byStep && options.nbCopies > 1 && range <= 0.0001f)
         displayStatusWarning("All your copies are at the same place.");
 }
 
@@ -173,7 +173,8 @@ namespace
 struct Sharing {
     int item;
     int32_t *copy, *share;
-    int32_t choice; // 0 a copy, 1 shared, 2 neither
+    int32_t choice;
+    enum : int { COPY, SHARE, NEITHER }; // the choices, in the order of the buttons
 };
 } // namespace
 
@@ -199,45 +200,45 @@ static void greyOptions(__VN_Dialog *dialog)
 void vn_dialogDuplicationOptions()
 {
     using enum dialogs::duplication_options::Item;
-    VN_DuplicSettings &by = VN_glbDuplic;
-    Sharing sharings[] = {{COPY_MATERIALS, &by.materialDup, &by.materialShr, 0},
-                          {COPY_LOCAL_3D, &by.txt3dLclDup, &by.txt3dLclShr, 0},
-                          {COPY_GLOBAL_3D, &by.txt3dGlbDup, &by.txt3dGlbShr, 0}};
-    std::vector<vn_RecordField> fields = {{MATERIALS_ANIMATION, &by.materialAnim},
-                                          {LOCAL_2D_ANIMATION, &by.txt2dLclAnim},
-                                          {LOCAL_3D_ANIMATION, &by.txt3dLclAnim},
-                                          {GLOBAL_2D_ANIMATION, &by.txt2dGlbAnim},
-                                          {GLOBAL_3D_ANIMATION, &by.txt3dGlbAnim},
-                                          {LATTICES_ANIMATION, &by.latticeAnim},
-                                          {TRANSFORMATION_ANIMATION, &by.transfoAnim},
-                                          {SHAPES_ANIMATION, &by.shapeAnim},
-                                          {CLUSTERS_ANIMATION, &by.klusterAnim},
-                                          {DEFORMATIONS_ANIMATION, &by.deformAnim},
-                                          {CREATE_NULL, &by.createNull},
-                                          {MERGE_VERTICES, &by.polyMerge}};
+    VN_DuplicSettings &options = VN_glbDuplic;
+    Sharing sharings[] = {{COPY_MATERIALS, &options.materialDup, &options.materialShr, 0},
+                          {COPY_LOCAL_3D, &options.txt3dLclDup, &options.txt3dLclShr, 0},
+                          {COPY_GLOBAL_3D, &options.txt3dGlbDup, &options.txt3dGlbShr, 0}};
+    std::vector<vn_RecordField> fields = {{MATERIALS_ANIMATION, &options.materialAnim},
+                                          {LOCAL_2D_ANIMATION, &options.txt2dLclAnim},
+                                          {LOCAL_3D_ANIMATION, &options.txt3dLclAnim},
+                                          {GLOBAL_2D_ANIMATION, &options.txt2dGlbAnim},
+                                          {GLOBAL_3D_ANIMATION, &options.txt3dGlbAnim},
+                                          {LATTICES_ANIMATION, &options.latticeAnim},
+                                          {TRANSFORMATION_ANIMATION, &options.transfoAnim},
+                                          {SHAPES_ANIMATION, &options.shapeAnim},
+                                          {CLUSTERS_ANIMATION, &options.klusterAnim},
+                                          {DEFORMATIONS_ANIMATION, &options.deformAnim},
+                                          {CREATE_NULL, &options.createNull},
+                                          {MERGE_VERTICES, &options.polyMerge}};
     const auto choice = [&](int item, int32_t *value, int is) {
         fields.push_back({item, value, VN_CHOICE, is});
     };
     for (const auto &[item, value] :
-         {std::pair(int(COPY_LOCAL_2D), &by.txt2dLclDup), std::pair(int(COPY_GLOBAL_2D), &by.txt2dGlbDup),
-          std::pair(int(COPY_LATTICES), &by.latticeDup), std::pair(int(COPY_USER_DATA), &by.userDataDup),
-          std::pair(int(COPY_CLUSTERS), &by.klusterDup), std::pair(int(DEFORMED), &by.geometryCurr)}) {
+         {std::pair(int(COPY_LOCAL_2D), &options.txt2dLclDup), std::pair(int(COPY_GLOBAL_2D), &options.txt2dGlbDup),
+          std::pair(int(COPY_LATTICES), &options.latticeDup), std::pair(int(COPY_USER_DATA), &options.userDataDup),
+          std::pair(int(COPY_CLUSTERS), &options.klusterDup), std::pair(int(DEFORMED), &options.geometryCurr)}) {
         choice(item, value, 1);
         choice(item + 1, value, 0);
     }
     for (int i = 0; i < 3; ++i) {
-        choice(CONNECTIONS + i, &by.connectionTo, i);
+        choice(CONNECTIONS + i, &options.connectionTo, i);
         for (Sharing &sharing : sharings)
             choice(sharing.item + i, &sharing.choice, i);
     }
 
     const auto show = [&](__VN_Dialog *dialog) {
         for (Sharing &sharing : sharings)
-            sharing.choice = *sharing.copy ? 0 : *sharing.share ? 1 : 2;
+            sharing.choice = *sharing.copy ? Sharing::COPY : *sharing.share ? Sharing::SHARE : Sharing::NEITHER;
         vn_recordShow(dialog, fields);
         greyOptions(dialog);
     };
-    const VN_DuplicSettings former = by;
+    const VN_DuplicSettings former = options;
     const bool accepted = vn_runDialog(
         DIALOG, show,
         [&](__VN_Dialog *dialog, int item) {
@@ -245,7 +246,7 @@ void vn_dialogDuplicationOptions()
                 vn_recordStore(dialog, fields); // keeps the other options as they are in the dialog
                 if (item == CLEAR)
                     // The flags for copies come first
-                    memset(&by, 0, offsetof(VN_DuplicSettings, connectionTo));
+                    memset(&options, 0, offsetof(VN_DuplicSettings, connectionTo));
                 else
                     VN_duplicationInfoInit(0);
                 show(dialog);
@@ -256,10 +257,10 @@ void vn_dialogDuplicationOptions()
         [&](__VN_Dialog *dialog) {
             vn_recordStore(dialog, fields);
             for (const Sharing &sharing : sharings) {
-                *sharing.copy = sharing.choice == 0;
-                *sharing.share = sharing.choice == 1;
+                *sharing.copy = sharing.choice == Sharing::COPY;
+                *sharing.share = sharing.choice == Sharing::SHARE;
             }
         });
     if (!accepted)
-        by = former;
+        options = former;
 }

@@ -101,7 +101,7 @@ bool vn_MasterMotion::read(const std::vector<__VN_Model *> &instances)
     return true;
 }
 
-static void key(__VN_Model *model, int firstType, int first, const std::vector<VN_Vector> &values)
+static void setKeys(__VN_Model *model, int firstType, int first, const std::vector<VN_Vector> &values)
 {
     __VN_Elem *elem = vn_elementOf(model);
     for (int i = 0; i < 3 && elem && !values.empty(); ++i) {
@@ -129,10 +129,10 @@ void vn_MasterMotion::give(__VN_Model *instance, __VN_Model *master, __VN_Model 
             VN_modelTransfoAnimCopy(part, model, {});
         } else {
             const auto &[first, scalings, turns, positions] = track->second;
-            key(model, VN_FCV_MODEL_ROTATION_X, first, turns);
-            key(model, VN_FCV_MODEL_SCALING_X, first, scalings);
+            setKeys(model, VN_FCV_MODEL_ROTATION_X, first, turns);
+            setKeys(model, VN_FCV_MODEL_SCALING_X, first, scalings);
             if (!vn_modelIsSkeletonPart(model) || vn_modelIsChainRoot(model)) // keys of others would be goals
-                key(model, VN_FCV_MODEL_TRANSLATION_X, first, positions);
+                setKeys(model, VN_FCV_MODEL_TRANSLATION_X, first, positions);
         }
         part = VN_modelNextSon(master, model == copy ? master : part);
     }

@@ -68,9 +68,9 @@ static int duplicatePolygons(__VN_Model *model, VN_Mesh *mesh, const __VN_Repeti
 {
     enum { TRANSLATE, ROTATE, SCALE };
     for (int i = 0; i < steps->count; ++i) {
-        const int done = VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
-        if (done < 0)
-            return done;
+        const int result = VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
+        if (result < 0)
+            return result;
         VN_meshUpdatePolygonLists(mesh);
         VN_meshTransformSelectedPolygons(mesh, model, SCALE, steps->scaling, nullptr, VN_identite);
         VN_meshTransformSelectedPolygons(mesh, model, ROTATE, steps->rotation, nullptr, VN_identite);
@@ -85,19 +85,19 @@ static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *ste
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     const int before = mesh->nbPolygons;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
-    const int done = steps ? duplicatePolygons(model, mesh, steps)
+    const int result = steps ? duplicatePolygons(model, mesh, steps)
                      : VN_glbManip.target == VN_MANIP_TAG
                          ? VN_meshExtrudePolygonSelected(mesh)
                          : VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
-    if (done < 0 && mesh->nbPolygons == before) // otherwise, some copies were made
-        return done;
+    if (result < 0 && mesh->nbPolygons == before) // otherwise, some copies were made
+        return result;
     VN_meshUpdatePolygonLists(mesh);
     VN_meshComputesPolygonNormal(mesh, -1);
     VN_meshComputeHardEdge(mesh, -1);
     VN_meshComputesVertexNormal(mesh, -1);
     vn_meshChanged(mesh);
     vn_modelIsEdited(model);
-    return done;
+    return result;
 }
 
 static void sayNoMeshIsSelected()
@@ -128,10 +128,10 @@ static void duplicateSelectedPolygons(const __VN_RepetitionData *steps)
             continue;
         if (!mayChangePolygons(model))
             return;
-        const int done = duplicatePolygons(node, steps);
+        const int result = duplicatePolygons(node, steps);
         wasTried = true;
-        isDone |= done >= 0;
-        isFull |= done == beyondLimit;
+        isDone |= result >= 0;
+        isFull |= result == beyondLimit;
         hasPolygons |= VN_glbManip.target == VN_MANIP_POL && hasSelectedPolygon(node);
     }
 
@@ -245,7 +245,7 @@ static bool hasFormula(const __VN_Elem *elem)
 }
 
 // Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
-static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const CopiedNodes &copied)
+static std::vector<const char *> whatIsNotCopied(__VN_GrafNode *node, const CopiedNodes &copied)
 {
     __VN_Model *model = vn_modelOf(node);
     __VN_Elem *elem = vn_elementOf(model);
@@ -259,47 +259,47 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const CopiedNod
             entry = entry->next;
         return entry != nullptr;
     };
-    std::vector<const char *> left;
+    std::vector<const char *> missing;
     if (vn_isConstrained(node) || VN_symmetryGetElem(model, nullptr, nullptr, 0, 1))
-        left.push_back("constraints");
+        missing.push_back("constraints");
     if (hasFormula(elem))
-        left.push_back("formulas");
+        missing.push_back("formulas");
     if (model->waves)
-        left.push_back("waves");
+        missing.push_back("waves");
     if (isLinkedTo(true))
-        left.push_back("obstacles");
+        missing.push_back("obstacles");
     if (isLinkedTo(false))
-        left.push_back("controls"); // wind, nails...
+        missing.push_back("controls"); // wind, nails...
     if (VN_quickStretchActive(model))
-        left.push_back("quick stretch");
+        missing.push_back("quick stretch");
     if (const __VN_Model *icon = vn_cusEffectOn(model); icon && !isCopied(icon, copied))
-        left.push_back("effects");
+        missing.push_back("effects");
     if (elem && VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, hides))
-        left.push_back("visibility keys"); // only missed if keys are copied
+        missing.push_back("visibility keys"); // only missed if keys are copied
     if (VN_glbDuplic.transfoAnim && vn_explicitPath(elem))
-        left.push_back("trajectory");
+        missing.push_back("trajectory");
     if (VN_modelHasModellingRel(model))
-        left.push_back("construction"); // the copy doesn't follow the curves or operands
+        missing.push_back("construction"); // the copy doesn't follow the curves or operands
 
     // Without these, copies keep the present shape, which is only missed if keys are copied. But skins that are copied
     // with their skeleton get their shape from this alone.
     const __VN_Model *skeleton = vn_modelIsSkin(model) ? VN_envelopSkelRoot(model) : nullptr;
     const bool isPosed = skeleton && isCopied(skeleton, copied);
     if (VN_glbDuplic.transfoAnim && skeleton && !isPosed)
-        left.push_back("skeleton");
-    const bool staysBelowParent = VN_glbDuplic.connectionTo == 2 || vn_hasPlacementKeys(model),
+        missing.push_back("skeleton");
+    const bool staysBelowParent = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT || vn_hasPlacementKeys(model),
                isBentBelow = model->latdep == model || isCopied(model->latdep, copied);
-    const bool areLeft = isBentBelow
+    const bool isDeformationMissing = isBentBelow
                              ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
                              : !staysBelowParent;
     const bool hasPoints = vn_geometryKind(model->type); // others, such as metaballs, can't keep the shape
-    if (areLeft && model->nbdef > 0 && (isPosed || VN_glbDuplic.transfoAnim || !hasPoints))
-        left.push_back("deformation");
-    return left;
+    if (isDeformationMissing && model->nbdef > 0 && (isPosed || VN_glbDuplic.transfoAnim || !hasPoints))
+        missing.push_back("deformation");
+    return missing;
 }
 
 // The same for lights, materials, textures and waves. Spots have an element for their interest, too.
-static std::vector<const char *> whatIsLeftOfObject(__VN_GrafNode *node)
+static std::vector<const char *> whatIsNotCopiedOfObject(__VN_GrafNode *node)
 {
     const auto isKey = [](const fcurve *curve) { // each wave has the other curves
         return curve->type != VN_FCV_WAVE_DECAY && curve->type != VN_FCV_WAVE_SPREAD;
@@ -314,16 +314,16 @@ static std::vector<const char *> whatIsLeftOfObject(__VN_GrafNode *node)
         formulas |= hasFormula(elem);
         keys |= VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, isKey);
     }
-    std::vector<const char *> left;
-    for (const auto &[isLeft, what] :
+    std::vector<const char *> missing;
+    for (const auto &[isMissing, what] :
          {std::pair(constraints, "constraints"), {formulas, "formulas"}, {keys, "keys"}})
-        if (isLeft)
-            left.push_back(what);
-    return left;
+        if (isMissing)
+            missing.push_back(what);
+    return missing;
 }
 
 // Warns about what isn't copied, for the nodes and the selected branches.
-static void tellWhatIsLeft(const std::vector<Source> &sources)
+static void tellWhatIsNotCopied(const std::vector<Source> &sources)
 {
     CopiedNodes copied;
     for (const auto &[source, state] : sources)
@@ -333,8 +333,8 @@ static void tellWhatIsLeft(const std::vector<Source> &sources)
     for (const auto &[source, state] : sources) {
         __VN_GrafNode *node = source;
         const bool isBranch = vn_modelOf(source) && state == VN_SELECTED_HEAD;
-        for (int left = isBranch ? source->nbSub : 0; node && left >= 0; --left, node = node->next)
-            for (const char *what : vn_modelOf(node) ? whatIsLeft(node, copied) : whatIsLeftOfObject(node))
+        for (int remaining = isBranch ? source->nbSub : 0; node && remaining >= 0; --remaining, node = node->next)
+            for (const char *what : vn_modelOf(node) ? whatIsNotCopied(node, copied) : whatIsNotCopiedOfObject(node))
                 names[what].push_back(VN_grafnodeGetName(node));
     }
 
@@ -354,7 +354,7 @@ static void tellWhatIsLeft(const std::vector<Source> &sources)
 
 void vn_warnOfIncompleteCopies(__VN_GrafNode *node, VN_SelectState state)
 {
-    tellWhatIsLeft({{node, state}});
+    tellWhatIsNotCopied({{node, state}});
 }
 
 // Returns the path of a model, the curves and surfaces that bend it, and the models of the effect whose icon it is.
@@ -451,7 +451,7 @@ static void duplicateObjects(VN_GrafList *list, bool instance, const __VN_Repeti
             vn_printMessage(VN_SEVERITY_MESSAGE,
                             "The copy follows the path of \"%s\". \"Path to Translation\" frees it.",
                             sharesPath->name);
-        tellWhatIsLeft(sources);
+        tellWhatIsNotCopied(sources);
     }
 }
 

@@ -180,7 +180,7 @@ void vn_editPointCoordinates(VN_Event *event)
     vn_PickedPoint picked;
     if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, false, &picked))
         return;
-    const vn_HistoryStep one;
+    const vn_HistoryStep step;
     vn_savePoints(picked.node);
     if (picked.spline && picked.spline->type == VN_SPLINETYPE_BEZIER) {
         VN_dialogBezierInfo(picked.node, picked.number);

@@ -44,7 +44,7 @@ struct Rows {
         return point.type == VN_MODELTYPE_PATCH ? static_cast<VN_Patch *>(point.geometry) : nullptr;
     }
     VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(point.geometry); }
-    int of(int number, Direction direction) const
+    int rowOf(int number, Direction direction) const
     {
         if (const VN_Patch *p = patch())
             return direction == ROW ? number % p->vNbPoints : number / p->vNbPoints;
@@ -74,12 +74,12 @@ void Rows::show(Direction direction, bool on) const
         VN_patchDelPoint = on;
         VN_mdlGrafnode = point.node;
         VN_patchDirection = direction;
-        VN_patchRow = of(point.index, direction);
+        VN_patchRow = rowOf(point.index, direction);
         VN_patchRow2 = VN_patchRow3 = -1;
     } else {
         surface()->showPickedRow = on;
         surface()->pickDirection = direction;
-        surface()->pickedRow = of(point.index, direction);
+        surface()->pickedRow = rowOf(point.index, direction);
     }
 }
 
@@ -110,7 +110,7 @@ static bool askForDirection(const Rows &rows)
 // none if the user cancels.
 static std::vector<int> askForBezierRows(const Rows &rows, Direction direction)
 {
-    std::vector<int> chosen = {rows.of(rows.point.index, direction)};
+    std::vector<int> chosen = {rows.rowOf(rows.point.index, direction)};
     vn_warnUser("Delete 3 BEZIER rows to maintain patch integrity.");
     VN_statusDisplayMouse("Delete point", "Delete point", "Cancel");
     while (chosen.size() < 3) {
@@ -123,7 +123,7 @@ static std::vector<int> askForBezierRows(const Rows &rows, Direction direction)
         vn_PickedPoint picked;
         if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, false, &picked))
             continue;
-        const int row = picked.node == rows.point.node ? rows.of(picked.index, direction) : -1;
+        const int row = picked.node == rows.point.node ? rows.rowOf(picked.index, direction) : -1;
         if (row < 0) {
             vn_warnUser("You must choose a row on the same patch.");
         } else if (std::count(chosen.begin(), chosen.end(), row)) {
@@ -141,7 +141,7 @@ static void deleteRows(const Rows &rows)
     if (!askForDirection(rows))
         return;
     const Direction direction = lastDirection;
-    std::vector<int> numbers = {rows.of(rows.point.index, direction)};
+    std::vector<int> numbers = {rows.rowOf(rows.point.index, direction)};
     const VN_Patch *patch = rows.patch();
     if (patch && (direction == ROW ? patch->vType : patch->uType) == VN_SPLINETYPE_BEZIER) {
         if (rows.count(direction) < 5) {
@@ -164,14 +164,14 @@ static void deleteRows(const Rows &rows)
         return;
 
     std::sort(numbers.rbegin(), numbers.rend()); // highest first, so that the remaining numbers stay valid
-    const vn_HistoryStep one;
+    const vn_HistoryStep step;
     for (const int number : numbers) {
         const int point = rows.pointOn(number, direction);
         vn_changeDefinitions(rows.point.node, [&](void *geometry) {
-            const int gone =
+            const int isDeleted =
                 patch ? VN_patchDeleteRow(static_cast<VN_Patch *>(geometry), point, direction, VN_gblIndex)
                       : VN_nurbsSrfDeleteRow(static_cast<VN_NurbsSrf *>(geometry), point, direction);
-            if (!gone)
+            if (!isDeleted)
                 VN_statusDisplayMessage("Error with Delete Point", VN_SEVERITY_WARNING);
         });
     }
@@ -238,7 +238,7 @@ void VN_mdlDeleteSelection(int target, int expected)
         return;
     }
     const bool tagged = target == VN_MANIP_TAG;
-    const vn_HistoryStep one;
+    const vn_HistoryStep step;
     bool isFound = false;
     int gone = 0;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {

@@ -87,7 +87,7 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
         return;
     }
 
-    const vn_HistoryStep one;
+    const vn_HistoryStep step;
     vn_savePoints(picked.node);
     VN_mdlGrafnode = picked.node;
     VN_mdlPnt = tagged ? -1 : picked.number;

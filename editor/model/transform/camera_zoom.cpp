@@ -62,28 +62,28 @@ static void zoomView(CameraDrag &drag, bool in, float step)
     const bool upOnly = hasAxesOfItsOwn(*camera) && VN_isSupraModeValid(VN_KEYMODE_VERTICAL_ZOOM);
     const bool acrossOnly =
         hasAxesOfItsOwn(*camera) && !upOnly && VN_isSupraModeValid(VN_KEYMODE_HORIZONTAL_ZOOM);
-    const float by =
+    const float factor =
         stepOf(camera->fov * (acrossOnly ? camera->aspect : 1), in, step, isPerspective ? WIDEST : 1e9f);
-    if (by == 1)
+    if (factor == 1)
         return;
 
     const VN_Vector fixed = VN_zoomONCursor ? underPointer(drag.view) : camera->interest;
     const float former = camera->fov;
     if (!acrossOnly)
-        camera->fov *= by;
+        camera->fov *= factor;
     if (upOnly || acrossOnly) {
-        const float stretch = upOnly ? 1 / by : by;
+        const float stretch = upOnly ? 1 / factor : factor;
         camera->aspectScale *= stretch;
         camera->aspect *= stretch;
     }
-    float shown = by; // factor in the plane of the interest
+    float shownFactor = factor; // factor in the plane of the interest
     if (isPerspective) {
-        shown = std::tan(camera->fov / 2) / std::tan(former / 2);
+        shownFactor = std::tan(camera->fov / 2) / std::tan(former / 2);
         if (camera->projPlaneHeight > 0)
             camera->projPlaneDistance = camera->projPlaneHeight / 2 / std::tan(camera->fov / 2);
     }
 
-    VN_Vector offset = (fixed - camera->interest) * (1 - shown);
+    VN_Vector offset = (fixed - camera->interest) * (1 - shownFactor);
     if (upOnly)
         offset.x = 0;
     if (acrossOnly)
@@ -252,7 +252,7 @@ void VN_doCam(VN_Event *event)
         if (once || !held.any())
             break;
         button = held.left ? gl::LEFTMOUSE : held.middle ? gl::MIDDLEMOUSE : gl::RIGHTMOUSE;
-        if (__VN_Grafport *under = viewUnderPointer(); under && under != drag->view)
-            drag.emplace(under);
+        if (__VN_Grafport *newView = viewUnderPointer(); newView && newView != drag->view)
+            drag.emplace(newView);
     }
 }

@@ -68,7 +68,7 @@ static void moveKeys(fcurve *curve, float by)
     VN_fcvMinMaxValue(curve);
 }
 
-// Returns a way below one model as it is below another. Null: the world
+// Converts an offset in the space below `from` to the space below `to`. Null: the world
 static VN_Vector offsetBelow(const __VN_Model *to, const __VN_Model *from, VN_Vector offset)
 {
     if (from != to && from)

@@ -22,17 +22,17 @@
 
 // --- values in the panel
 
-void vn_displayLigTrans(light *lig)
+void vn_showLightPosition(light *lig)
 {
     vn_showInPanel(VN_CELL_TRANSLATE_X, lig->position);
 }
 
-void vn_displayLitTrans(light *lig)
+void vn_showLightInterest(light *lig)
 {
     vn_showInPanel(VN_CELL_TRANSLATE_X, lig->interest);
 }
 
-void vn_displayLigRot(light *lig)
+void vn_showLightRotation(light *lig)
 {
     float matrix[4][4];
     vn_lightPlacementMatrix(lig, matrix);

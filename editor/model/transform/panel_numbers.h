@@ -18,9 +18,9 @@ VN_Vector VN_displayModelTrans(__VN_Model *model, int show);
 // point must be tagged.
 VN_Vector vn_middleOfTagged(__VN_Model *model);
 
-void vn_displayLigRot(light *light);
-void vn_displayLigTrans(light *light);
-void vn_displayLitTrans(light *light); // position of its interest
+void vn_showLightRotation(light *light);
+void vn_showLightPosition(light *light);
+void vn_showLightInterest(light *light); // position of its interest
 
 void VN_refreshCounter(); // shows the values of the selection. After each command of a module this is done anyway
 void VN_resetCounter(); // shows dots in place of the selection's values

@@ -12,9 +12,9 @@ struct VN_Vector;
 //     Dragging dragging(view);
 //     HeldButtons held = vn_heldButtons();
 //     do {
-//         int goOn = 1;
-//         const int absolute = vn_scaleStep(group, held, &factors, &goOn);
-//         if (!goOn)
+//         int isAccepted = 1;
+//         const int absolute = vn_scaleStep(group, held, &factors, &isAccepted);
+//         if (!isAccepted)
 //             return; // cancelled in the dialog
 //         ... transform by it, draw
 //     } while ((held = vn_heldButtons()).any());
@@ -48,11 +48,11 @@ class Dragging
 // The screen directions that a drag follows, depending on the buttons that started it
 enum : int { DRAG_ACROSS = 1, DRAG_UP = 2, DRAG_FREELY = DRAG_ACROSS | DRAG_UP };
 
-// Give the values of one pass. Return 1 if these are absolute, from the dialog. *goOn: set to 0 if the dialog is
+// Give the values of one pass. Return 1 if these are absolute, from the dialog. *isAccepted: set to 0 if the dialog is
 // cancelled, otherwise left as it is.
-int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *goOn);
-int vn_rotationStep(int group, HeldButtons held, VN_Vector *angles, int *goOn);
-int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *delta, int *goOn);
+int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *isAccepted);
+int vn_rotationStep(int group, HeldButtons held, VN_Vector *angles, int *isAccepted);
+int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *delta, int *isAccepted);
 int vn_dragDirections(HeldButtons held);
 VN_Vector vn_dragStep(int directions); // follows the pointer, whatever input the user has chosen
 

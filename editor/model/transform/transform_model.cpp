@@ -140,8 +140,8 @@ void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Mo
     if (mode == VN_SELECT_NODE && transformedInChain(pass, model, value))
         return;
 
-    const bool lies = transformedOnSurface(pass, model, value) || transformedOnCurve(pass, model, value);
-    if (!lies && !(mode == VN_SELECT_NODE && model->type == VN_MODELTYPE_META_SYSTEM)) {
+    const bool isFitted = transformedOnSurface(pass, model, value) || transformedOnCurve(pass, model, value);
+    if (!isFitted && !(mode == VN_SELECT_NODE && model->type == VN_MODELTYPE_META_SYSTEM)) {
         if (pass.kind == ROTATION)
             turn(pass, model, value, mode);
         else if (pass.kind == TRANSLATION)

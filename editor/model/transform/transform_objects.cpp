@@ -129,7 +129,7 @@ static bool followsBoolean(const __VN_Elem *elem)
 }
 
 // Returns why the model can't be transformed, if it follows something else. Null: it follows nothing.
-static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
+static const char *heldByRelation(const ObjectTransform &transform, __VN_Model *model)
 {
     const __VN_Elem *elem = vn_elementOf(model);
     if (elem && followsBoolean(elem))
@@ -190,7 +190,7 @@ static const char *ownObstacle(const ObjectTransform &transform, const __VN_Graf
     if (!reason && model)
         reason = heldByChain(transform, node);
     if (!reason && model)
-        reason = leaderOf(transform, model);
+        reason = heldByRelation(transform, model);
     if (!reason && model && losesItsShape(transform, model))
         reason = VN_errorGetMsg(VN_ERR_DEFORMED_CENTRE);
     return reason;
@@ -363,14 +363,14 @@ class BallsWithoutSurface
 // Returns false if the user cancels.
 static bool readPass(ObjectTransform &pass, HeldButtons held, int directions)
 {
-    int goOn = 1;
+    int isAccepted = 1;
     if (pass.typed)
         return true;
-    pass.absolute = pass.kind == SCALING ? vn_scaleStep(pass.group, held, &pass.value, &goOn)
+    pass.absolute = pass.kind == SCALING ? vn_scaleStep(pass.group, held, &pass.value, &isAccepted)
                     : pass.kind == ROTATION
-                        ? vn_rotationStep(pass.group, held, &pass.value, &goOn)
-                        : vn_translationStep(pass.group, held, directions, &pass.value, &goOn);
-    return goOn;
+                        ? vn_rotationStep(pass.group, held, &pass.value, &isAccepted)
+                        : vn_translationStep(pass.group, held, directions, &pass.value, &isAccepted);
+    return isAccepted;
 }
 
 static bool changesNothing(const ObjectTransform &pass)
@@ -464,7 +464,7 @@ bool vn_isShownElsewhere(const VN_GrafList *list)
     return false;
 }
 
-// Computes the surfaces of patches that were only drawn as their hull during the drag. Returns false if there are none.
+// Computes the surfaces of patches that were only drawn as their hull during the drag.
 static void finishPatches()
 {
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
@@ -492,17 +492,17 @@ static std::array<float, 9> placementOf(const __VN_Model *model)
             angles.z,  position.x, position.y, position.z};
 }
 
-static bool isMoving(__VN_Model *model)
+static bool isKeyed(__VN_Model *model)
 {
     return vn_anyCurve(vn_currentDict(), vn_elementOf(model), [](const fcurve *curve) {
         return VN_fcvGetRelGrpFromType(curve->type) == VN_RELGR_TRANSFO;
     });
 }
 
-static __VN_Model *stillSon(const __VN_Model *father)
+static __VN_Model *unkeyedSon(const __VN_Model *father)
 {
     __VN_Model *son = father->son;
-    while (son && isMoving(son))
+    while (son && isKeyed(son))
         son = son->brother;
     return son;
 }
@@ -513,7 +513,7 @@ static void noteHeldSons(const VN_GrafList *list)
         const __VN_Model *model = vn_modelOf(node);
         if (!model || node->selected != VN_SELECTED_NODE)
             continue;
-        if (const __VN_Model *son = stillSon(model))
+        if (const __VN_Model *son = unkeyedSon(model))
             heldSons[model] = placementOf(son);
     }
 }
@@ -521,7 +521,7 @@ static void noteHeldSons(const VN_GrafList *list)
 bool vn_takeHeldSons(const __VN_Model *father)
 {
     const auto entry = heldSons.find(father);
-    const __VN_Model *son = entry == heldSons.end() ? nullptr : stillSon(father);
+    const __VN_Model *son = entry == heldSons.end() ? nullptr : unkeyedSon(father);
     const bool isHeld = son && entry->second == placementOf(son);
     heldSons.erase(father);
     return isHeld;

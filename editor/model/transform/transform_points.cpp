@@ -413,7 +413,7 @@ void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op
 
 void VN_polyTransform(__VN_Grafport *view, int group, int kind)
 {
-    const TransformKind which = kind == 0 ? TRANSLATION : kind == 1 ? ROTATION : SCALING;
+    const TransformKind which = kind == VN_POLYGONS_TRANSLATE ? TRANSLATION : kind == VN_POLYGONS_ROTATE ? ROTATION : SCALING;
     transformParts({.view = view, .kind = which, .group = group, .centre = 0, .typed = nullptr, .op = '\0'},
                    true);
 }

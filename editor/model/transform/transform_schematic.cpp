@@ -47,11 +47,11 @@ static void dragBoxes(__VN_Grafport *view, const VN_GrafList *list)
             continue;
         }
 
-        bool left = false;
+        bool hasLeftView = false;
         for (__VN_GrafNode *node : vn_nodes(list))
             if (node->selected != VN_SELECTED_NOT)
-                left |= vn_schemGrafNodeAddDelta(node, &offset) != 0;
-        if (left && VN_glbSchem.autoScroll) {
+                hasLeftView |= vn_schemGrafNodeAddDelta(node, &offset) != 0;
+        if (hasLeftView && VN_glbSchem.autoScroll) {
             view->camera->position += offset;
             view->camera->interest += offset;
         }

@@ -71,7 +71,7 @@ static void turnSpot(const ObjectTransform &pass, light *lig)
     } else {
         vn_addLigRot(lig, &pass.value);
     }
-    vn_displayLigRot(lig);
+    vn_showLightRotation(lig);
 }
 
 static void moveLight(const ObjectTransform &pass, light *lig, VN_GrafType type)
@@ -82,7 +82,7 @@ static void moveLight(const ObjectTransform &pass, light *lig, VN_GrafType type)
             lig->interest = pass.valueFrom(lig->interest);
         else
             VN_addLitTrans(lig, &pass.value);
-        return vn_displayLitTrans(lig);
+        return vn_showLightInterest(lig);
     }
     if (absolute)
         lig->position = pass.valueFrom(lig->position);
@@ -90,7 +90,7 @@ static void moveLight(const ObjectTransform &pass, light *lig, VN_GrafType type)
         lig->position += pass.value;
     else
         VN_addLigTrans(lig, &pass.value);
-    vn_displayLigTrans(lig);
+    vn_showLightPosition(lig);
 }
 
 void vn_transformLight(ObjectTransform &pass, const __VN_GrafNode *node)

@@ -268,15 +268,15 @@ static VN_Vector scaleIncrease(int group, HeldButtons held)
     return byButtons(group, held, increments);
 }
 
-int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *goOn)
+int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *isAccepted)
 {
     const VN_Vector former = vn_transform.scale;
     VN_Vector scale = former;
     if (VN_glbManip.inputKind == VN_INPUT_TYPED) {
         int absolute;
         *factors = {1, 1, 1};
-        *goOn = askNumbers(dialogs::scaling::DIALOG, factors, &absolute);
-        if (absolute || !*goOn)
+        *isAccepted = askNumbers(dialogs::scaling::DIALOG, factors, &absolute);
+        if (absolute || !*isAccepted)
             return absolute;
         scale = {former.x * factors->x, former.y * factors->y, former.z * factors->z};
     } else {
@@ -297,12 +297,12 @@ int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *goOn)
 
 // ---- Rotation and translation ----
 
-int vn_rotationStep(int group, HeldButtons held, VN_Vector *angles, int *goOn)
+int vn_rotationStep(int group, HeldButtons held, VN_Vector *angles, int *isAccepted)
 {
     *angles = {};
     if (VN_glbManip.inputKind == VN_INPUT_TYPED) {
         int absolute;
-        *goOn = askNumbers(dialogs::rotation::DIALOG, angles, &absolute);
+        *isAccepted = askNumbers(dialogs::rotation::DIALOG, angles, &absolute);
         *angles *= RADIANS;
         return absolute;
     }
@@ -317,13 +317,13 @@ VN_Vector vn_dragStep(int directions)
            vn_transform.stepY * (directions & DRAG_UP ? motion.up : 0);
 }
 
-int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *delta, int *goOn)
+int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *delta, int *isAccepted)
 {
     *delta = {};
     switch (VN_glbManip.inputKind) {
     case VN_INPUT_TYPED: {
         int absolute;
-        *goOn = askNumbers(dialogs::translation::DIALOG, delta, &absolute);
+        *isAccepted = askNumbers(dialogs::translation::DIALOG, delta, &absolute);
         return absolute;
     }
     case VN_INPUT_DRAG:
@@ -338,9 +338,9 @@ int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *d
     }
 }
 
-int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *goOn)
+int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *isAccepted)
 {
-    return vn_translationStep(group, vn_heldButtons(), buttons, delta, goOn);
+    return vn_translationStep(group, vn_heldButtons(), buttons, delta, isAccepted);
 }
 
 // ---- One number, typed into the panel ----

@@ -47,7 +47,7 @@ static void forSelected(bool places, bool colours, const Change &change)
     vn_paintElemDraw();
 }
 
-static void take(vn_ViewVertex *vertex, float u, float v)
+static void setVertex(vn_ViewVertex *vertex, float u, float v)
 {
     vn_rememberCoordinates(*vertex);
     vertex->u = u;
@@ -55,7 +55,7 @@ static void take(vn_ViewVertex *vertex, float u, float v)
     vn_paintShowVertex(*vertex);
 }
 
-static void take(vn_ViewVertex *vertex, uint32_t colour)
+static void setVertex(vn_ViewVertex *vertex, uint32_t colour)
 {
     vn_rememberColour(*vertex);
     vertex->colour = colour;
@@ -118,9 +118,9 @@ void vn_paintPolygonAttribPaste(bool places, bool colours)
         for (size_t i = 0; i < polygon.vertices.size(); ++i) {
             vn_ViewVertex *vertex = &polygon.vertices[i];
             if (places)
-                i < from.size() ? take(vertex, from[i].u, from[i].v) : take(vertex, u, v);
+                i < from.size() ? setVertex(vertex, from[i].u, from[i].v) : setVertex(vertex, u, v);
             if (colours)
-                take(vertex, from[i % from.size()].colour);
+                setVertex(vertex, from[i % from.size()].colour);
         }
     });
 }
@@ -138,9 +138,9 @@ static void exchangeCorners(const Source &source)
         for (vn_ViewVertex &vertex : polygon.vertices) {
             const vn_ViewVertex &from = before[source(size_t(vertex.index), polygon) % before.size()];
             if (places && polygon.ownsCoordinates)
-                take(&vertex, from.u, from.v);
+                setVertex(&vertex, from.u, from.v);
             if (colours && vn_showsVertexColours(polygon.material))
-                take(&vertex, from.colour);
+                setVertex(&vertex, from.colour);
         }
     });
 }

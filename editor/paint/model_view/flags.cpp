@@ -8,7 +8,7 @@
 #include "platform/gl/gl.h"
 
 // The left button sets a flag, the middle one clears it, the right one toggles it.
-static bool changed(bool flag, int button)
+static bool newFlag(bool flag, int button)
 {
     return button == VN_buttonLeft || (button != VN_buttonMiddle && !flag);
 }
@@ -42,8 +42,8 @@ static bool setFlags(vn_ViewPoly *polygon, bool isSelected, bool isHighlighted)
 static bool setFlag(vn_ViewPoly *polygon, int button, vn_PaintTool tool)
 {
     const bool selects = tool == VN_PAINT_SELECT;
-    return setFlags(polygon, selects ? changed(polygon->isSelected, button) : polygon->isSelected,
-                    selects ? polygon->isHighlighted : changed(polygon->isHighlighted, button));
+    return setFlags(polygon, selects ? newFlag(polygon->isSelected, button) : polygon->isSelected,
+                    selects ? polygon->isHighlighted : newFlag(polygon->isHighlighted, button));
 }
 
 // Calls change() as one undo step, which is dropped if it returns false.
@@ -97,7 +97,7 @@ void vn_paint3DVertexTags(int button)
         last = hit.vertex;
         bool isAny = false;
         for (vn_ViewVertex *vertex : vn_verticesWith(*hit.vertex, vn_paintSession->takesCoincident))
-            isAny |= setTag(vertex, changed(vertex->isTagged, button));
+            isAny |= setTag(vertex, newFlag(vertex->isTagged, button));
         return isAny;
     });
 }
@@ -115,7 +115,7 @@ void vn_paintAllPolygonFlags(int button, vn_PaintTool tool)
             }
             const bool isMeant = polygon.isSelected || vn_paintSession->takesAllPolygons;
             for (vn_ViewVertex &vertex : polygon.vertices)
-                isAny |= isMeant && setTag(&vertex, changed(vertex.isTagged, button));
+                isAny |= isMeant && setTag(&vertex, newFlag(vertex.isTagged, button));
         }
         return isAny;
     });

@@ -135,7 +135,7 @@ static void drawLoops(const vn_ViewPoly &polygon, const std::vector<Point> &corn
     gl::setlinestyle(0);
 }
 
-static bool hasPlaces()
+static bool canShowHandles()
 {
     const vn_PaintClip *clip = vn_paintSession->clip;
     return !vn_viewpolys.empty() && clip && clip->texture && clip->picture;
@@ -165,7 +165,7 @@ static void drawCentre(const Frame &frame)
 
 void vn_paintUVOutlinesDraw()
 {
-    if (!hasPlaces())
+    if (!canShowHandles())
         return;
 
     vn_refreshCoordinates();
@@ -211,7 +211,7 @@ static void centreOnTagged()
 
 void vn_paintCentrePosition(int button)
 {
-    if (!hasPlaces() || button != VN_buttonMiddle)
+    if (!canShowHandles() || button != VN_buttonMiddle)
         return;
     const Frame frame;
     float *centre = vn_paintSession->centre;
@@ -229,7 +229,7 @@ void vn_paintCentrePosition(int button)
 
 void vn_paintCentreReset(int button)
 {
-    if (!hasPlaces() || button != VN_buttonRight)
+    if (!canShowHandles() || button != VN_buttonRight)
         return;
     centreOnTagged();
     vn_paintOverlaysRedraw();
@@ -260,7 +260,7 @@ static vn_PaintArea dragBox(int button)
 
 void vn_paintTagHandles()
 {
-    if (!hasPlaces() || vn_paintSession->previewsVertices)
+    if (!canShowHandles() || vn_paintSession->previewsVertices)
         return;
     const int button = vn_buttonHeld(VN_buttonRight)    ? VN_buttonRight
                        : vn_buttonHeld(VN_buttonMiddle) ? VN_buttonMiddle
@@ -341,7 +341,7 @@ static Point turned(Point position, Point centre, float angle)
 
 void vn_paintTransformHandles()
 {
-    if (!hasPlaces())
+    if (!canShowHandles())
         return;
     const vn_PaintTool tool = vn_paintSession->tool;
     const Frame frame;
@@ -395,22 +395,22 @@ void vn_paintUVHandleDrag(int button)
 {
     constexpr float NEAR = 4.5f; // screen pixels
 
-    if (!hasPlaces())
+    if (!canShowHandles())
         return;
     const Frame frame;
     const Point from = pointerInPicture();
     const float reach = NEAR / float(vn_paintView.zoom);
-    std::vector<vn_ViewVertex *> taken;
+    std::vector<vn_ViewVertex *> picked;
     eachHandle([&](vn_ViewVertex &vertex) {
         const auto [x, y] = frame.toPicture({vertex.u, vertex.v});
         const bool isNear = std::fabs(x - from.x) <= reach && std::fabs(y - from.y) <= reach;
-        if (isNear && (taken.empty() || taken.back()->polygon != vertex.polygon))
-            taken.push_back(&vertex);
+        if (isNear && (picked.empty() || picked.back()->polygon != vertex.polygon))
+            picked.push_back(&vertex);
     });
-    if (taken.empty())
+    if (picked.empty())
         return;
 
-    HandleMove handles(std::move(taken));
+    HandleMove handles(std::move(picked));
     Point last = from;
     while (vn_stillHeld(button)) {
         vn_paintShowPosition();

@@ -128,7 +128,7 @@ static bool isInside(const Weights &weights)
     return std::ranges::all_of(weights.at, [](float weight) { return weight >= ROUNDING; });
 }
 
-static const tn *firstMet(const __VN_Model &model, const Ray &ray, float *distance, Weights *weights)
+static const tn *nearestTriangle(const __VN_Model &model, const Ray &ray, float *distance, Weights *weights)
 {
     const tn *result = nullptr;
     *distance = std::numeric_limits<float>::max();
@@ -241,7 +241,7 @@ vn_PaintHit vn_polygonRayDetect(int x, int y)
     const Ray ray = rays.at(x, y);
     float distance;
     Weights weights;
-    const tn *triangle = firstMet(*model, ray, &distance, &weights);
+    const tn *triangle = nearestTriangle(*model, ray, &distance, &weights);
     if (!triangle)
         return hit;
 

@@ -31,15 +31,15 @@ static bool isAt(const vn_ViewVertex &vertex, const VN_Vector &position)
 
 std::vector<vn_ViewVertex *> vn_verticesWith(vn_ViewVertex &hit, bool withCoincident)
 {
-    const auto isMeant = [](const vn_ViewPoly &polygon) {
+    const auto mayChange = [](const vn_ViewPoly &polygon) {
         return vn_paintSession->takesAllPolygons || polygon.isSelected;
     };
     std::vector<vn_ViewVertex *> vertices;
-    if (!withCoincident && isMeant(polygonOf(hit)))
+    if (!withCoincident && mayChange(polygonOf(hit)))
         vertices.push_back(&hit);
     for (vn_ViewPoly &polygon : vn_viewpolys)
         for (vn_ViewVertex &vertex : polygon.vertices)
-            if (withCoincident && isAt(vertex, hit.position) && isMeant(polygon))
+            if (withCoincident && isAt(vertex, hit.position) && mayChange(polygon))
                 vertices.push_back(&vertex);
     return vertices;
 }
@@ -80,13 +80,13 @@ class VertexBrush
 
     bool touch(vn_ViewVertex &hit)
     {
-        const bool evens = button == VN_buttonLeft && vn_shiftHeld();
+        const bool isAveraging = button == VN_buttonLeft && vn_shiftHeld();
         const std::vector<vn_ViewVertex *> vertices =
-            vn_verticesWith(hit, evens || vn_paintSession->takesCoincident);
-        const uint32_t mean = evens ? meanOf(vertices) : 0;
+            vn_verticesWith(hit, isAveraging || vn_paintSession->takesCoincident);
+        const uint32_t mean = isAveraging ? meanOf(vertices) : 0;
         bool isAny = false;
         for (vn_ViewVertex *vertex : vertices) {
-            const uint32_t colour = evens ? vn_paintFilterColorPick(vertex->colour, mean) : painted(*vertex);
+            const uint32_t colour = isAveraging ? vn_paintFilterColorPick(vertex->colour, mean) : painted(*vertex);
             if (colour == vertex->colour)
                 continue;
             giveColour(vertex, colour);

@@ -44,14 +44,14 @@ static void browse(__VN_Dialog *dialog)
     vn_FileView files(dialog, ".pic", vn_currentDirectory().c_str());
     std::string named;
     int shownFrame = VN_getTexedLong(dialog, FRAME);
-    const auto follow = [&] { // the user can also type the name
+    const auto updateFrame = [&] { // the user can also type the name
         if (files.path() == named)
             return;
         named = files.path();
         shownFrame = vn_lastFrame(named);
         VN_setTexed(dialog, FRAME, std::to_string(shownFrame).c_str());
     };
-    follow();
+    updateFrame();
     files.show();
     for (;;) {
         VN_Event *event = VN_dialogHandleEvent(dialog);
@@ -64,8 +64,8 @@ static void browse(__VN_Dialog *dialog)
         if (const int typed = VN_getTexedLong(dialog, FRAME); typed != shownFrame)
             vn_sequenceIconFrame = shownFrame = typed;
         const vn_FileView::Answer answer = files.handle(event);
-        follow();
-        if (answer == vn_FileView::CHOSEN || (item == SHOW && !files.openMarked()))
+        updateFrame();
+        if (answer == vn_FileView::CHOSEN || (item == SHOW && !files.openSelectedFolder()))
             show(dialog, files);
     }
 }

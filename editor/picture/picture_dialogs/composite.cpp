@@ -77,7 +77,7 @@ static float askForAspect(float aspect)
     VN_dialogDraw(dialog);
     const int former = chosen();
     const vn_FormerTexts formerTexts(dialog, {VALUE, WIDTH, HEIGHT});
-    float known = valueOf(former);
+    float lastValue = valueOf(former);
     int item = 0;
     while (item != CANCEL && item != OK) {
         item = VN_dialogGetEvent(dialog);
@@ -86,9 +86,9 @@ static float askForAspect(float aspect)
         // Includes text that wasn't confirmed with Enter.
         const float value = valueOf(chosen());
         const bool isClicked = item >= FIRST_FORMAT && item <= HEIGHT;
-        if (!isClicked && (item != OK || value == known))
+        if (!isClicked && (item != OK || value == lastValue))
             continue;
-        known = value;
+        lastValue = value;
         if (isfinite(value) && value >= 0.00001f)
             result = value;
         else
@@ -250,7 +250,7 @@ class CompositeDialog
                     return true;
             }
             showUsable();
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
         }
         return false;
     }

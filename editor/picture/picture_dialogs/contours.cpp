@@ -42,7 +42,7 @@ static void addSpline(std::vector<VN_Vector> outline, const VN_Picture &picture)
     if (!spline || spline->nbKey == 0)
         return VN_splineDispose(&spline);
 
-    const float unit = float(picture.width) / 12, up = float(picture.height) / 2;
+    const float unit = float(picture.width) / 12, halfHeight = float(picture.height) / 2;
     VN_Vector low = spline->keys[0].position, high = low;
     for (int i = 0; i < spline->nbKey; ++i) {
         const VN_Vector &p = spline->keys[i].position;
@@ -58,13 +58,13 @@ static void addSpline(std::vector<VN_Vector> outline, const VN_Picture &picture)
 
     __VN_Model *model = VN_modelAllocate("spline");
     VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
-    const VN_Vector position = {middle.x / unit - 6, (middle.y + up) / unit, 0};
+    const VN_Vector position = {middle.x / unit - 6, (middle.y + halfHeight) / unit, 0};
     VN_modelSetTranslation(model, &position, VN_SELECT_NODE, 0);
     vn_addNewModel(model);
 }
 
 // Returns false if the user stops it.
-static bool extract(const std::string &file, float threshold, int fewest, int gap)
+static bool extract(const std::string &file, float threshold, int fewestPoints, int gap)
 {
     VN_Picture picture = {};
     if (!VN_pictureRead(file.c_str(), &picture))
@@ -75,7 +75,7 @@ static bool extract(const std::string &file, float threshold, int fewest, int ga
     const vn_LongWork work(
         ("Converting the " + std::to_string(outlines.size()) + " contours into curves").c_str());
     for (const std::vector<VN_Vector> &outline : outlines)
-        if (!vn_isGivenUp() && int(outline.size()) > fewest)
+        if (!vn_isGivenUp() && int(outline.size()) > fewestPoints)
             addSpline(outline, picture);
     vn_checkScene();
     VN_pictureDispose(&picture);
@@ -87,18 +87,18 @@ static void askAndExtract(const VN_Textlist &files)
 {
     using enum dialogs::contours::Item;
     float threshold = 0;
-    int fewest = 0, gap = 0;
+    int fewestPoints = 0, gap = 0;
     const auto nothing = [](auto...) {};
     if (!vn_runDialog(DIALOG, nothing, nothing, [&](__VN_Dialog *dialog) {
             threshold = std::max(VN_getTexedFloat(dialog, THRESHOLD), 0.01f);
-            fewest = std::max(VN_getTexedLong(dialog, FEWEST), 3);
+            fewestPoints = std::max(VN_getTexedLong(dialog, FEWEST), 3);
             gap = std::max(VN_getTexedLong(dialog, GAP), 1);
         }))
         return;
     for (int i = 0; i < files.count; ++i) {
         const std::string file = files.entries[i].text;
         vn_statusWork(("Extracting the contours from " + file + ".pic...").c_str());
-        if (!extract(file, threshold, fewest, gap))
+        if (!extract(file, threshold, fewestPoints, gap))
             return;
     }
 }

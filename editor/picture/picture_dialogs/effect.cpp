@@ -38,7 +38,7 @@ struct Effect {
     bool mirrors, isUpsideDown;
     int quarters;
     int scaling; // an item: NO_SCALE, BY_FACTORS or TO_SIZE
-    float across, down;
+    float across, down; // factors, or the new size in pixels
     bool isWhole, reduces;
     float blur; // radius; below 0.1: no filter
 };
@@ -131,7 +131,7 @@ class EffectDialog
         for (int item; (item = VN_dialogGetEvent(dialog)) != EXIT;)
             if (item > 0) {
                 handle(item);
-                VN_dialDraw(dialog, 0);
+                VN_dialDraw(dialog, VN_DIALOG_REDRAW);
             }
     }
 

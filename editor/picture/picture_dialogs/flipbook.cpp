@@ -81,7 +81,7 @@ static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
             VN_setTexed(dialog, LAST, std::to_string(last).c_str());
             fitStep(dialog, &fitted, step);
         }
-        if (answer == vn_FileView::CHOSEN || (isClick && event->code == OK && !files.openMarked())) {
+        if (answer == vn_FileView::CHOSEN || (isClick && event->code == OK && !files.openSelectedFolder())) {
             *book = read(dialog, files);
             if (isPlayable(*book)) {
                 VN_strSet(&VN_flipbookPath, files.directory().c_str());

@@ -173,13 +173,13 @@ class LinePlayer
         if (options.fit == VN_LINES_PLACED)
             return gl::prefposition(options.x, options.x + width - 1, options.y, options.y + height - 1);
 
-        int across = std::min(width, VN_xmaxscreen) - 1, up = int(float(across) / aspect + 0.5f);
-        if (up > VN_ymaxscreen) {
-            up = options.hasBorder ? VN_ymaxscreen - 60 : VN_ymaxscreen;
-            across = int(float(up) * aspect + 0.5f);
+        int shownWidth = std::min(width, VN_xmaxscreen) - 1, shownHeight = int(float(shownWidth) / aspect + 0.5f);
+        if (shownHeight > VN_ymaxscreen) {
+            shownHeight = options.hasBorder ? VN_ymaxscreen - 60 : VN_ymaxscreen;
+            shownWidth = int(float(shownHeight) * aspect + 0.5f);
         }
-        const int x = (VN_xmaxscreen - across) / 2, y = (VN_ymaxscreen - up) / 2;
-        gl::prefposition(x, x + across, y, y + up);
+        const int x = (VN_xmaxscreen - shownWidth) / 2, y = (VN_ymaxscreen - shownHeight) / 2;
+        gl::prefposition(x, x + shownWidth, y, y + shownHeight);
     }
 
     // ---- Frames
@@ -255,7 +255,7 @@ class LinePlayer
             gl::swapbuffers();
             if (isOneFile())
                 return waitForUser(lines);
-            if (isLeft(lines))
+            if (userLeaves(lines))
                 return;
 
             frame += options.step;
@@ -269,12 +269,12 @@ class LinePlayer
 
     void waitForUser(const vn_LineDrawing &lines) const
     {
-        while (gl::inputPossible() && !isLeft(lines))
+        while (gl::inputPossible() && !userLeaves(lines))
             ;
     }
 
     // Returns whether the user has clicked, even shortly, or pressed Escape.
-    bool isLeft(const vn_LineDrawing &lines) const
+    bool userLeaves(const vn_LineDrawing &lines) const
     {
         while (const int next = gl::qtest()) {
             redrawIfAsked(lines);

@@ -120,7 +120,7 @@ class PlaybackDialog
         use({items.loop}, !isOn(items.timed));
     }
 
-    float share(int item) const { return std::clamp(VN_getTexedFloat(dialog, item), 0.0f, 1.0f); }
+    float fraction(int item) const { return std::clamp(VN_getTexedFloat(dialog, item), 0.0f, 1.0f); }
 
     void read(line_options *options) const
     {
@@ -139,10 +139,10 @@ class PlaybackDialog
             options->pictures = vn_typedText(dialog, items.picture);
         }
         if (isOn(items.save) && isOn(items.alpha))
-            options->alpha = share(items.alphaValue);
+            options->alpha = fraction(items.alphaValue);
         for (int i = 0; i < 3; ++i) {
-            options->background[i] = share(items.background + 2 * i);
-            options->line[i] = share(items.line + 2 * i);
+            options->background[i] = fraction(items.background + 2 * i);
+            options->line[i] = fraction(items.line + 2 * i);
         }
     }
 

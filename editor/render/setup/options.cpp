@@ -196,10 +196,10 @@ int vn_tracerAntialiasDialog()
                                      {BLUE, &tracer.mrcontrb},
                                      {MIN_SAMPLES, &tracer.mrminsmp},
                                      {MAX_SAMPLES, &tracer.mrmaxsmp},
-                                     {NO_FILTER, &tracer.mrfiltt, VN_CHOICE, 1},
-                                     {GAUSS, &tracer.mrfiltt, VN_CHOICE, 2},
-                                     {BOX, &tracer.mrfiltt, VN_CHOICE, 4},
-                                     {TRIANGLE, &tracer.mrfiltt, VN_CHOICE, 8},
+                                     {NO_FILTER, &tracer.mrfiltt, VN_CHOICE, VN_TRACER_NO_FILTER},
+                                     {GAUSS, &tracer.mrfiltt, VN_CHOICE, VN_TRACER_GAUSS},
+                                     {BOX, &tracer.mrfiltt, VN_CHOICE, VN_TRACER_BOX},
+                                     {TRIANGLE, &tracer.mrfiltt, VN_CHOICE, VN_TRACER_TRIANGLE},
                                      {FILTER_WIDTH, &tracer.mrfiltw},
                                      {FILTER_HEIGHT, &tracer.mrfilth}};
     return vn_runRecordDialog(DIALOG, fields, [](__VN_Dialog *dialog) {

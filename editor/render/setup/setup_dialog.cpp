@@ -116,9 +116,9 @@ static std::string methodOf(const Setup &setup)
     const VN_RenControl &control = setup.control;
     const VN_MentalRay &tracer = control.tracer;
     if (setup.isTracer()) {
-        const char *filter = tracer.mrfiltt == 1   ? "NONE"
-                             : tracer.mrfiltt == 2 ? "Gauss"
-                             : tracer.mrfiltt == 4 ? "Box"
+        const char *filter = tracer.mrfiltt == VN_TRACER_NO_FILTER   ? "NONE"
+                             : tracer.mrfiltt == VN_TRACER_GAUSS ? "Gauss"
+                             : tracer.mrfiltt == VN_TRACER_BOX ? "Box"
                                                    : "Tri";
         return std::string(tracer.mradapt ? "Adaptive (" : "Fixed (") + filter + ")";
     }
@@ -409,7 +409,7 @@ void Setup::browseScript(int item, const char *prompt)
         free(script);
     }
     VN_strSet(&VN_cwd, former.c_str());
-    VN_dialDraw(dialog, 0);
+    VN_dialDraw(dialog, VN_DIALOG_REDRAW);
 }
 
 // Buttons open their dialogs; the middle mouse button only switches the option on or off.
@@ -593,7 +593,7 @@ bool Setup::store()
 }
 
 // Lets the user drag the part of the picture to be rendered, if the settings want that. False: cancelled
-static bool hasRegion()
+static bool askForRegion()
 {
     const VN_RenControl &control = VN_defaultControl;
     return !control.rndsbfrm || !control.rnddwsub || VN_doSubregion(control.xres, control.yres);
@@ -632,11 +632,11 @@ void Setup::start()
         VN_renderSgi(VN_DISPLAY_ROTO_SH, vn_glRenderProps());
         break;
     case VN_RENDER_TRACER:
-        if (VN_checkHighlightedWindow() && hasRegion())
+        if (VN_checkHighlightedWindow() && askForRegion())
             VN_sequenceRenderMental(0);
         break;
     default:
-        if (hasRegion())
+        if (askForRegion())
             VN_sequenceRender();
     }
     gl::qreset(); // what was pressed during the render

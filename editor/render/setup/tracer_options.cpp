@@ -104,7 +104,7 @@ using enum dialogs::ray_tracer_options::Item;
 constexpr vn_ShaderListItems shaderItems = {SHADERS, ADD, EDIT, ACTIVATE, MOVE_UP, DELETE, NAME, SET_NAME};
 } // namespace
 
-static bool contours()
+static bool contoursDialog()
 {
     using enum dialogs::tracer_contours::Item;
     const vn_RecordField fields[] = {
@@ -112,7 +112,7 @@ static bool contours()
     return vn_runRecordDialog(DIALOG, fields);
 }
 
-static bool rayClassification()
+static bool rayClassificationDialog()
 {
     using enum dialogs::ray_classification::Item;
     const vn_RecordField fields[] = {{PRIMARY_RAYS, &tracer.mrprimrc},
@@ -121,14 +121,14 @@ static bool rayClassification()
     return vn_runRecordDialog(DIALOG, fields);
 }
 
-static bool spaceSubdivision()
+static bool spaceSubdivisionDialog()
 {
     using enum dialogs::space_subdivision::Item;
     const vn_RecordField fields[] = {{TREE_DEPTH, &tracer.mrbspdep}, {LEAF_SIZE, &tracer.mrbspsiz}};
     return vn_runRecordDialog(DIALOG, fields);
 }
 
-static void follow(__VN_Dialog *dialog)
+static void updateItems(__VN_Dialog *dialog)
 {
     VN_setItemTitle(dialog, CONTOURS, tracer.mrcont ? "ON" : "Off");
     for (const int item : {SCENE_PER_FRAME, SCENE_FILE})
@@ -161,7 +161,7 @@ int vn_dialogTracerOptions()
     std::string links = tracer.mrlnkstr ? tracer.mrlnkstr : "";
     vn_recordShow(dialog, fields);
     VN_setTexed(dialog, SCENE_FILE, tracer.mroutnam && *tracer.mroutnam ? tracer.mroutnam : "out.mi");
-    follow(dialog);
+    updateItems(dialog);
     int item = 0;
     {
         vn_ShaderList shaders(dialog, shaderItems, &tracer.mroutshd, &tracer.mrnotshd,
@@ -173,12 +173,12 @@ int vn_dialogTracerOptions()
                 continue;
             vn_recordClick(dialog, fields, item);
             if (item == CONTOURS)
-                contours();
+                contoursDialog();
             else if (item == ACCELERATION)
-                vn_itemIsOn(dialog, SUBDIVISION) ? spaceSubdivision() : rayClassification();
+                vn_itemIsOn(dialog, SUBDIVISION) ? spaceSubdivisionDialog() : rayClassificationDialog();
             else if (item == LINK_STRING)
                 links = vn_linkStringEdit(links);
-            follow(dialog);
+            updateItems(dialog);
         }
         if (item == OK)
             shaders.accept();

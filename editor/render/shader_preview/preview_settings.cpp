@@ -191,7 +191,7 @@ class Reader
         faults->push_back(fault + " at line " + std::to_string(line) + " of _SHADER_PREVIEWER section");
     }
 
-    // Looks for the keyword in the current block, then in its section, then among the sections. Updates *place.
+    // Looks for the keyword in the current block, then in its section, then among the sections. Updates *block.
     const Setting *find(Block *block)
     {
         if (kind != KEYWORD)
@@ -234,7 +234,7 @@ class Reader
         return length;
     }
 
-    void take(Kind what, size_t length)
+    void setToken(Kind what, size_t length)
     {
         kind = what;
         token = rest.substr(0, length);
@@ -249,7 +249,7 @@ class Reader
             while (letters < rest.size() && isalpha(static_cast<unsigned char>(rest[letters])))
                 ++letters;
             if (letters > 0 || keyword > 0)
-                return take(keyword >= letters ? KEYWORD : WORD, std::max(keyword, letters));
+                return setToken(keyword >= letters ? KEYWORD : WORD, std::max(keyword, letters));
 
             if (rest[0] == '#')
                 rest.remove_prefix(std::min(rest.find('\n'), rest.size()));
@@ -261,10 +261,10 @@ class Reader
                 const char *end = nullptr;
                 number = vn_textToFloat(here.c_str(), &end);
                 if (end != here.c_str())
-                    return take(NUMBER, size_t(end - here.c_str()));
+                    return setToken(NUMBER, size_t(end - here.c_str()));
             }
         }
-        take(END, 0);
+        setToken(END, 0);
     }
 
     std::string_view rest, token;

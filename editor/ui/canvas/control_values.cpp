@@ -193,13 +193,13 @@ static int selectedPlacement(Placement &first, bool differs[9])
 {
     const VN_GrafList *list = listOf(VN_mdlPers ? VN_mdlPers->grafList : VN_procData->grafIndex);
     const VN_GrafList *current = listOf(VN_procData->grafIndex);
-    const bool severalCount = current && current->multiSelect;
+    const bool isMultiSelect = current && current->multiSelect;
     int objects = 0;
     for (const __VN_GrafNode *node : vn_nodes(list)) {
         if (std::all_of(differs, differs + 9, std::identity()))
             break;
         Placement placement;
-        if (!isShownAndSelected(node) || (!severalCount && node != list->lastSelected) ||
+        if (!isShownAndSelected(node) || (!isMultiSelect && node != list->lastSelected) ||
             !placementOfNode(node, placement))
             continue;
         if (objects++ == 0) {
@@ -231,10 +231,10 @@ void VN_refreshAllControls()
 
     Placement placement;
     bool differs[9] = {};
-    bool any = selectedPlacement(placement, differs) > 0;
-    if (!any && hasSelectedCurves()) {
+    bool hasValues = selectedPlacement(placement, differs) > 0;
+    if (!hasValues && hasSelectedCurves()) {
         placement.position = {1, 1, 1};
-        any = true;
+        hasValues = true;
     }
     constexpr float DEGREES = 57.29577951f;
     const VN_Vector rotation = {placement.rotation.x * DEGREES, placement.rotation.y * DEGREES,
@@ -243,7 +243,7 @@ void VN_refreshAllControls()
     for (int cell = 0; cell < 9; ++cell) {
         const VN_Vector &row = *rows[cell / 3];
         const float value = cell % 3 == 0 ? row.x : cell % 3 == 1 ? row.y : row.z;
-        const std::string text = any ? formatted(value) : "  ...";
+        const std::string text = hasValues ? formatted(value) : "  ...";
         PanelValue &shown = values[cell / 3][cell % 3];
         if (std::exchange(shown.differs, differs[cell]) != differs[cell] || shown.text != text)
             VN_controlSetStr(cell / 3 + 1, cell % 3, text.c_str());

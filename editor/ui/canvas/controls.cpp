@@ -9,8 +9,6 @@
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
 
-// States of groups and controls. A KEPT group stays lit when other groups are switched off
-enum : int32_t { OFF, LIT, KEPT, LIT_BY_KEY = 99, KEPT_AND_BY_KEY = 999 };
 
 static void setControls(VN_Group *group, int state)
 {
@@ -29,16 +27,16 @@ static void redraw(VN_Group *group)
 
 static void activate(VN_Group *group, VN_Control *control, bool keep)
 {
-    const int state = keep ? KEPT : LIT;
+    const int state = keep ? VN_CONTROL_KEPT : VN_CONTROL_LIT;
     if (!control) {
         group->state = state;
         setControls(group, state);
     } else {
         control->state = state;
         if (!VN_template.transformOn && control->kind != VN_CONTROL_VALUE)
-            group->state = LIT;
+            group->state = VN_CONTROL_LIT;
         if (keep && group->count == 1)
-            group->state = KEPT;
+            group->state = VN_CONTROL_KEPT;
     }
     redraw(group);
 }
@@ -48,16 +46,16 @@ void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh)
     VN_Control *control = nullptr;
     VN_Group *group = findGroup(canvas, PanelOrder::FIRST, [&](VN_Group &each) {
         VN_Control *end = each.controls + each.count;
-        control = each.state == OFF
-                      ? std::find_if(each.controls, end, [](const VN_Control &c) { return c.state == LIT; })
+        control = each.state == VN_CONTROL_OFF
+                      ? std::find_if(each.controls, end, [](const VN_Control &c) { return c.state == VN_CONTROL_LIT; })
                       : end;
-        return each.state == LIT || control != end;
+        return each.state == VN_CONTROL_LIT || control != end;
     });
-    if (group && group->state == LIT) {
-        group->state = OFF;
-        setControls(group, OFF);
+    if (group && group->state == VN_CONTROL_LIT) {
+        group->state = VN_CONTROL_OFF;
+        setControls(group, VN_CONTROL_OFF);
     } else if (group) {
-        control->state = OFF;
+        control->state = VN_CONTROL_OFF;
     }
     if (group)
         vn_groupDraw(group, 1);
@@ -81,12 +79,12 @@ static void setGroup(int id, int groupState, int controlState)
 
 void VN_buttonKeepHilite(int group)
 {
-    setGroup(group, KEPT, LIT);
+    setGroup(group, VN_CONTROL_KEPT, VN_CONTROL_LIT);
 }
 
 void VN_buttonOff(int group)
 {
-    setGroup(group, OFF, OFF);
+    setGroup(group, VN_CONTROL_OFF, VN_CONTROL_OFF);
 }
 
 // ---- The transformation mode ----
@@ -98,7 +96,7 @@ void VN_superModeOff(int refresh)
         return;
     const bool wasOn = canvas->transformOn != 0;
     if (wasOn)
-        setGroup(canvas->transformGroup, OFF, OFF);
+        setGroup(canvas->transformGroup, VN_CONTROL_OFF, VN_CONTROL_OFF);
     canvas->transformOn = canvas->transformGroup = 0;
     std::fill(canvas->axes, canvas->axes + 3, 0);
     if (refresh)
@@ -163,9 +161,9 @@ static VN_Group *groupOfList(int id, int side)
 static void showHeld(VN_Group *group, bool held)
 {
     if (held)
-        group->state = group->state == KEPT || group->state == KEPT_AND_BY_KEY ? KEPT_AND_BY_KEY : LIT_BY_KEY;
+        group->state = group->state == VN_CONTROL_KEPT || group->state == VN_CONTROL_KEPT_AND_BY_KEY ? VN_CONTROL_KEPT_AND_BY_KEY : VN_CONTROL_BY_KEY;
     else
-        group->state = group->state == KEPT_AND_BY_KEY || group->state == KEPT ? KEPT : OFF;
+        group->state = group->state == VN_CONTROL_KEPT_AND_BY_KEY || group->state == VN_CONTROL_KEPT ? VN_CONTROL_KEPT : VN_CONTROL_OFF;
     if (group->count > 0)
         group->controls[0].state = group->state;
 }
@@ -192,7 +190,7 @@ void VN_controlInit(VN_Canvas *canvas, int front)
     if (!canvas)
         return;
     for (int i = 0; i < canvas->groupCount2; ++i)
-        if (canvas->groups2[i].id == 4)
+        if (canvas->groups2[i].id == VN_GROUP_SELECT)
             showHeld(&canvas->groups2[i], VN_supraMode == VN_KEYMODE_SELECT);
     findGroup(canvas, PanelOrder::FIRST, [&](VN_Group &group) {
         vn_groupDraw(&group, front);

@@ -48,7 +48,8 @@ static void loadIn(int planes, int index, const Colour &colour)
     drawmode(before);
 }
 
-// The lines of a scene over a picture have to be seen on light and on dark pictures. Index 3: both kinds of lines.
+// The lines of a scene over a picture have to be seen on light and on dark pictures. Index 3 is for pixels with both
+// kinds of lines.
 static void loadColoursOverPictures()
 {
     constexpr Colour selected = {{255, 32, 32}}, others = {{40, 120, 255}};
@@ -152,7 +153,7 @@ static void readSizes(FILE *file)
     for (auto &each : sizes) {
         if (fscanf(file, "%d", &each.normal) != 1)
             return; // the file has only colours
-        if ((&each - sizes) % 2)
+        if ((&each - sizes) % 2) // a line has two sizes
             skipLine(file);
     }
     vn_panelSizesFit();

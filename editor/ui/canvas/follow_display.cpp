@@ -94,7 +94,7 @@ class WindowsOn
 
 // Adapts all dialogs. Closed dialogs are centred again. Open ones keep their position if they are still inside the
 // screen. With the small font, the highest dialogs get as much height as the screen has.
-static void followDialogs(int right, int up, bool otherLetters)
+static void followDialogs(int widthGrowth, int heightGrowth, bool isFontChanged)
 {
     const auto isOnViews = [](const __VN_Dialog &dialog) { return dialog.window == VN_sysid; };
     if (std::ranges::any_of(VN_systemDialog, isOnViews)) { // they would leave traces in the pop-up planes
@@ -103,14 +103,14 @@ static void followDialogs(int right, int up, bool otherLetters)
         gl::clear();
         gl::drawmode(gl::NORMALDRAW);
     }
-    const bool otherSizes = otherLetters || (VN_screenRes == 1 && up);
+    const bool mustFit = isFontChanged || (VN_screenRes == 1 && heightGrowth);
     for (__VN_Dialog &dialog : VN_systemDialog) {
         const bool hasWindow = dialog.window != -1 && dialog.window != VN_sysid;
         const std::optional<WindowsOn> shown = hasWindow ? std::optional<WindowsOn>(dialog) : std::nullopt;
-        if (otherSizes && isFitted(dialog))
+        if (mustFit && isFitted(dialog))
             vn_dialogFit(&dialog);
         else if (dialog.window == -1)
-            vn_dialogMoveBy(&dialog, right / 2, up / 2);
+            vn_dialogMoveBy(&dialog, widthGrowth / 2, heightGrowth / 2);
         if (dialog.window == -1)
             continue;
         vn_dialogMoveBy(&dialog, std::max(std::min(VN_xmaxscreen - dialog.x2, 0), -dialog.x1),
@@ -129,18 +129,18 @@ bool vn_followDisplay()
         return false;
 
     const int formerX = VN_xmaxscreen, formerY = VN_ymaxscreen;
-    const bool otherPixels = gl::followdisplay(), otherLetters = vn_screenResized();
-    const int right = VN_xmaxscreen - formerX, up = VN_ymaxscreen - formerY;
-    if (!right && !up && !otherPixels)
+    const bool isDisplayChanged = gl::followdisplay(), isFontChanged = vn_screenResized();
+    const int widthGrowth = VN_xmaxscreen - formerX, heightGrowth = VN_ymaxscreen - formerY;
+    if (!widthGrowth && !heightGrowth && !isDisplayChanged)
         return false;
-    if (otherLetters) {
+    if (isFontChanged) {
         vn_sizesInit();
         vn_panelSizesFit();
     }
     resizeMainWindow();
     VN_eventInitPos();
     followPages();
-    followDialogs(right, up, otherLetters);
+    followDialogs(widthGrowth, heightGrowth, isFontChanged);
     VN_redrawEverything(1);
     VN_dialogRefresh();
     return true;

@@ -41,7 +41,7 @@ struct Box {
 struct SliderLayout {
     Box back, outline, number;
     int markBase, markTop, markHalf;
-    int start, length; // position of the mark at the first frame, and distance to that at the last one
+    int start, length; // position of the mark at the first frame, and its distance from there at the last one
     int pointerOrigin;
 };
 } // namespace
@@ -63,22 +63,22 @@ void vn_fsliderInitPos()
 }
 
 // 0 if the scene has only one frame.
-static double frames()
+static double rangeLength()
 {
     return double(VN_frameEnd) - double(VN_frameStart);
 }
 
 static int markOf(int frame)
 {
-    const double along = frames() > 0 ? (double(frame) - VN_frameStart) / frames() : 0;
-    return layout.start + int(std::clamp(along, 0.0, 1.0) * layout.length);
+    const double fraction = rangeLength() > 0 ? (double(frame) - VN_frameStart) / rangeLength() : 0;
+    return layout.start + int(std::clamp(fraction, 0.0, 1.0) * layout.length);
 }
 
 // The inverse of markOf, so a press on a mark finds its frame.
 static int frameAt(int x)
 {
-    const double along = std::clamp(double(x - layout.start) / layout.length, 0.0, 1.0);
-    return frames() > 0 ? int(VN_frameStart + along * frames() + 0.5) : VN_frameStart;
+    const double fraction = std::clamp(double(x - layout.start) / layout.length, 0.0, 1.0);
+    return rangeLength() > 0 ? int(VN_frameStart + fraction * rangeLength() + 0.5) : VN_frameStart;
 }
 
 static std::array<int, 3> shown; // frame and range
@@ -133,7 +133,7 @@ static bool showsScene()
     return VN_playBoxMode == 0;
 }
 
-static void goTo(int frame)
+static void showFrame(int frame)
 {
     if (showsScene()) {
         VN_sceneFrameRefreshLoop(frame);
@@ -146,7 +146,7 @@ static void goTo(int frame)
 
 // Shows a frame without evaluating the scene, which is slow for large scenes: only f-curves, dope sheets and key
 // colours are updated. The right button drags in this way.
-static void lookAt(int frame)
+static void previewFrame(int frame)
 {
     VN_frameCurrent = frame;
     if (showsScene() && VN_glbAnim.highlightKey) {
@@ -168,7 +168,7 @@ void VN_setTimeline(int x)
     {
         const TemporaryValue playing(VN_playBackRun, 1);
         // The position of the release counts too, so the loop runs once more after it.
-        const bool looks = vn_isPressed(RIGHTMOUSE);
+        const bool isPreview = vn_isPressed(RIGHTMOUSE);
         int last = x;
         for (bool first = true, down = true; down; first = false) {
             down = vn_isPressed(LEFTMOUSE) || vn_isPressed(MIDDLEMOUSE) || vn_isPressed(RIGHTMOUSE);
@@ -182,10 +182,11 @@ void VN_setTimeline(int x)
             last = x;
             const int frame = frameAt(x);
             if (first || frame != VN_frameCurrent)
-                looks ? lookAt(frame) : goTo(frame);
+                isPreview ? previewFrame(frame) : showFrame(frame);
         }
 
-        VN_mouseLog(4, 0, getvaluator(VN_coordx), getvaluator(VN_coordy));
+        constexpr int releaseDevice = 4; // what the log expects for a released button
+        VN_mouseLog(releaseDevice, 0, getvaluator(VN_coordx), getvaluator(VN_coordy));
     }
     if (showsScene()) {
         if (VN_fastPlayBackActive)

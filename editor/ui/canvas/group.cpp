@@ -96,12 +96,12 @@ static bool contains(const Place &place, int x, int y)
 static int partOf(const VN_Control &control, int x, int y)
 {
     if (control.kind != VN_CONTROL_VALUE)
-        return 0;
+        return VN_PART_LABEL;
     if (x <= control.x1 + VALUE_CORNER && y >= control.y2 - VALUE_CORNER)
-        return 1;
+        return VN_PART_CORNER;
     const bool inBox = x >= control.x1 + vn_left_box && x <= control.x1 + vn_right_box &&
                        y >= control.y1 + 4 && y <= control.y1 + vn_top_box;
-    return inBox ? 2 : 0;
+    return inBox ? VN_PART_VALUE_BOX : VN_PART_LABEL;
 }
 
 void vn_groupFindIt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,

@@ -1,4 +1,4 @@
-// Draws groups of controls. For a lit group, its ground, controls and texts are highlighted
+// Draws groups of controls. For a lit group, its background, controls and texts are highlighted
 
 #include <algorithm>
 #include <string>
@@ -89,13 +89,13 @@ static void drawValue(const VN_Group &group, const VN_Control &control, std::str
     if (value && value->differs)
         write(control.x1 + 2, baseline, "d");
 
-    const int old = getfont();
+    const int formerFont = getfont();
     if (widthOf(text) > x2 - x1 - 4)
         font(VN_appf);
     while (!text.empty() && widthOf(text) > x2 - x1 - 4)
         text.pop_back();
     write(x2 - 3 - widthOf(text), baseline, text);
-    font(old);
+    font(formerFont);
 }
 
 // Draws the lower line of a label
@@ -131,8 +131,8 @@ static void drawField(const VN_Group &group, const VN_Control &control, const st
 
     writeCentred(control.x1 + VALUE_CORNER, control.x2, top, text.substr(0, blank));
     color(backOf(group));
-    const int left = control.x1 + (group.side ? 0 : 3), ear = VALUE_CORNER - 5;
-    const int corners[][2] = {{left, control.y2 + 1}, {left, control.y2 - ear}, {left + ear, control.y2 + 1}};
+    const int left = control.x1 + (group.side ? 0 : 3), cornerSize = VALUE_CORNER - 5;
+    const int corners[][2] = {{left, control.y2 + 1}, {left, control.y2 - cornerSize}, {left + cornerSize, control.y2 + 1}};
     bgnpolygon();
     for (const auto &corner : corners)
         v2i(corner);

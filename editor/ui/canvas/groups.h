@@ -8,7 +8,11 @@
 
 // Ids of some groups, as defined in rsrc/ui/panels.txt
 enum VN_PanelGroup : int {
-    VN_GROUP_SELECT = 4,
+    VN_GROUP_EXIT = -100,
+    VN_GROUP_SCALE = 1,
+    VN_GROUP_ROTATE,
+    VN_GROUP_TRANSLATE,
+    VN_GROUP_SELECT,
     VN_GROUP_SINGLE = 10,
     VN_GROUP_MULTIPLE = 20,
     VN_GROUP_DUPLICATE = 130,
@@ -45,7 +49,7 @@ void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2); // places group and
 // Whether the group is scale, rotate or translate
 constexpr bool isTransformGroup(int id)
 {
-    return id >= 1 && id <= 3;
+    return id >= VN_GROUP_SCALE && id <= VN_GROUP_TRANSLATE;
 }
 
 inline bool isPopup(const VN_Control &control)

@@ -18,7 +18,7 @@ class OnMainWindow
     int window, planes, colour, mask, font, buffers;
 };
 
-// Makes the main window current, with its own coordinates and buffers
+// Makes the main window current for drawing with the window's own coordinates and buffers
 class InMainWindow
 {
   public:

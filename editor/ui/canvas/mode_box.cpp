@@ -1,4 +1,4 @@
-// The mode box in the status area. Its lower row chooses what the mouse transforms; its upper row chooses the way of
+// The mode box in the status area. Its lower row chooses what the mouse transforms; its upper row chooses the mode of
 // the transformation that is on in the control panel.
 
 #include <array>
@@ -27,11 +27,6 @@
 
 using namespace gl;
 
-namespace
-{
-enum Row : int { TARGET, SCALE, ROTATE, TRANSLATE };
-}
-
 static constexpr int COLUMNS = 5;
 
 static const struct {
@@ -44,16 +39,16 @@ static const struct {
 
 static bool picksReference = false;
 
-// Returns the transformation that is on in the control panel; TARGET: none
+// Returns the transformation that is on in the control panel; VN_MODES_TARGET: none
 static int activeRow()
 {
-    return VN_activeCanvas && VN_activeCanvas->transformOn ? VN_activeCanvas->transformGroup : int(TARGET);
+    return VN_activeCanvas && VN_activeCanvas->transformOn ? VN_activeCanvas->transformGroup : int(VN_MODES_TARGET);
 }
 
 // Textures can be rotated and moved in one way only. The mode for objects isn't changed meanwhile.
 static bool isOfTexture(int row)
 {
-    return (row == ROTATE || row == TRANSLATE) && VN_glbManip.target == VN_MANIP_TXT;
+    return (row == VN_MODES_ROTATE || row == VN_MODES_TRANSLATE) && VN_glbManip.target == VN_MANIP_TXT;
 }
 
 // ---- Drawing ----
@@ -77,7 +72,7 @@ static void drawRow(int row, bool upper)
         const VN_Irect area = buttonAt(column, upper);
         const bool single = upper && isOfTexture(row);
         const char *label =
-            (upper && row == TARGET) || (single && column > 0) ? nullptr : rows[row].labels[column];
+            (upper && row == VN_MODES_TARGET) || (single && column > 0) ? nullptr : rows[row].labels[column];
         const bool on = label && (single || *rows[row].setting == column);
         color(on ? VN_playHilite1 : VN_statusBack);
         VN_sboxfi(area.xmin, area.ymin, area.xmax, area.ymax);
@@ -91,9 +86,9 @@ static void drawRow(int row, bool upper)
     }
 }
 
-static std::array<int, 5> shown;
+static std::array<int, 5> shownSettings;
 
-static std::array<int, 5> present()
+static std::array<int, 5> currentSettings()
 {
     return {activeRow(), VN_glbManip.target, VN_glbManip.scaleMode, VN_glbManip.rotateMode,
             VN_glbManip.translateMode};
@@ -103,14 +98,14 @@ static void drawBox()
 {
     if (!hasMainWindow())
         return;
-    shown = present();
+    shownSettings = currentSettings();
     const OnMainWindow window;
     const VN_Irect box = modeBox();
     color(VN_statusBack);
     VN_sboxfi(box.xmin, box.ymin, box.xmax, box.ymax);
     color(VN_statusText);
     outline(box);
-    drawRow(TARGET, false);
+    drawRow(VN_MODES_TARGET, false);
     drawRow(activeRow(), true);
 }
 
@@ -138,34 +133,34 @@ static void showHelp(int row)
     static const char *const speeds[] = {"Slowly", "Medium", "Fast"};
     static const char *const drags[] = {"Free Drag", "Vertical Drag", "Horizontal Drag"};
     static char texts[3][40]; // static, since the status line keeps pointers to them
-    if (row == TARGET || vn_isSelectMode())
+    if (row == VN_MODES_TARGET || vn_isSelectMode())
         return clearHelp();
 
     // While the key of a transformation is held, each button has its own axis, regardless of the axis that is on.
     const bool isHeld = VN_supraMode >= VN_KEYMODE_SCALE && VN_supraMode <= VN_KEYMODE_TRANSLATION;
     const char axis = isHeld ? '\0' : axisOf(VN_activeCanvas);
-    const bool isPlane = row == ROTATE && VN_glbManip.rotateMode == VN_MANIP_PLN;
-    const bool drag = row == TRANSLATE && VN_glbManip.translateMode == VN_MANIP_DRG;
-    const bool uniform = row == SCALE && VN_glbManip.scaleMode == VN_MANIP_UNI;
+    const bool isPlane = row == VN_MODES_ROTATE && VN_glbManip.rotateMode == VN_MANIP_PLN;
+    const bool isDrag = row == VN_MODES_TRANSLATE && VN_glbManip.translateMode == VN_MANIP_DRG;
+    const bool isUniform = row == VN_MODES_SCALE && VN_glbManip.scaleMode == VN_MANIP_UNI;
     for (int button = 0; button < 3; ++button) {
         char *text = texts[button];
         constexpr size_t size = sizeof texts[0];
         if (isPlane)
             snprintf(text, size, "Plane of View%s%s", axis ? " " : "", axis ? speeds[button] : "");
-        else if (drag && axis)
+        else if (isDrag && axis)
             snprintf(text, size, "Drag in %c", axis);
-        else if (drag && isHeld)
+        else if (isDrag && isHeld)
             snprintf(text, size, "Drag in %c", 'X' + button);
-        else if (drag)
+        else if (isDrag)
             snprintf(text, size, "%s", drags[button]);
         else if (axis)
             snprintf(text, size, "%s %c %s", actions[row], axis, speeds[button]);
-        else if (uniform && !isHeld)
+        else if (isUniform && !isHeld)
             snprintf(text, size, "Scale %s", button == 0 ? "Slow" : speeds[button]);
         else
             snprintf(text, size, "%s %c", actions[row], 'X' + button);
     }
-    VN_statusDisplayMessage(drag ? "Drag" : titles[row], VN_SEVERITY_MODE);
+    VN_statusDisplayMessage(isDrag ? "Drag" : titles[row], VN_SEVERITY_MODE);
     VN_statusDisplayMouse(texts[0], texts[1], texts[2]);
 }
 
@@ -181,7 +176,7 @@ void vn_statusDisplayModeBox()
 
 void vn_modeBoxUpdate()
 {
-    if (shown != present())
+    if (shownSettings != currentSettings())
         drawBox();
 }
 
@@ -196,7 +191,7 @@ void VN_modeBoxRefresh()
 // ---- The reference object of the REF modes ----
 
 // Sets the reference object, and lets it flash.
-static void take(__VN_GrafNode *node)
+static void setReference(__VN_GrafNode *node)
 {
     VN_glbManip.refNode = node;
     VN_foolDisplay(vn_currentGrafList(), 0, 1, node);
@@ -219,7 +214,7 @@ static int pickReference()
         } else if (event->type == VN_EVENT_VIEW && event->code == VN_buttonLeft) {
             __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
             if (node && vn_graftypeIsModel(node->type)) {
-                take(node);
+                setReference(node);
                 answer = 1;
             } else if (node) {
                 VN_statusDisplayMessage("An object must be selected.", VN_SEVERITY_WARNING);
@@ -257,19 +252,19 @@ static void chooseMode(int row, int mode)
     const int32_t before = setting;
     setting = mode;
     drawBox();
-    picksReference = row != SCALE && setting == VN_MANIP_REF;
+    picksReference = row != VN_MODES_SCALE && setting == VN_MANIP_REF;
     if (picksReference && !pickReference() && picksReference)
         setting = before;
     picksReference = false;
-    if (row == TRANSLATE)
+    if (row == VN_MODES_TRANSLATE)
         VN_glbManip.inputKind = setting == VN_MANIP_DRG ? VN_INPUT_DRAG : VN_INPUT_MOUSE;
 }
 
 void vn_modeBoxActivate(int row, int value)
 {
-    if (row < TARGET || row > TRANSLATE || value < 0 || value >= COLUMNS || !rows[row].labels[value])
+    if (row < VN_MODES_TARGET || row > VN_MODES_TRANSLATE || value < 0 || value >= COLUMNS || !rows[row].labels[value])
         return;
-    if (row == TARGET)
+    if (row == VN_MODES_TARGET)
         chooseTarget(value);
     else
         chooseMode(row, value);
@@ -291,8 +286,8 @@ void VN_modeBoxHandle(int x, int y)
     const bool upper = y >= buttonAt(0, true).ymin - 1;
     for (int column = 0; column < COLUMNS; ++column)
         if (x <= buttonAt(column, upper).xmax) {
-            const int row = upper ? activeRow() : int(TARGET);
-            if (!upper || row != TARGET)
+            const int row = upper ? activeRow() : int(VN_MODES_TARGET);
+            if (!upper || row != VN_MODES_TARGET)
                 vn_modeBoxActivate(row, column);
             return;
         }

@@ -106,7 +106,7 @@ VN_Canvas *VN_canvasRead(const char *path, int verbose, __VN_CustomStatus **list
     readZone(file, canvas, STATUS);
     vn_menuPutWaitingMarks(canvas, module);
 
-    for (int left = nextNumber(file); left > 0 && !feof(file); --left) {
+    for (int remaining = nextNumber(file); remaining > 0 && !feof(file); --remaining) {
         vn_dialogRead(file, &VN_systemDialog.emplace_back());
         ++VN_systemNbdial;
     }

@@ -34,12 +34,10 @@ using namespace gl;
 
 int32_t VN_actLoop = 0, VN_actFrame = 0, VN_actKeyfrm = 0;
 
-enum Button { LAST_FRAME, FIRST_FRAME, LOOP, FRAME, BACK, FORWARD, KEYS, BUTTONS };
-
 // Positions are relative to the lower left corner of the box
 static VN_Irect areaOf(int button)
 {
-    static constexpr VN_Irect areas[2][BUTTONS] = {{{59, 118, 51, 73},
+    static constexpr VN_Irect areas[2][VN_PLAYBOX_BUTTONS] = {{{59, 118, 51, 73},
                                                     {0, 56, 51, 73},
                                                     {0, 37, 24, 48},
                                                     {0, 17, -1, 22},
@@ -59,9 +57,9 @@ static VN_Irect areaOf(int button)
 
 int VN_playBoxButton(int x, int y)
 {
-    for (const int button : {FORWARD, BACK, LOOP, FRAME, KEYS, FIRST_FRAME, LAST_FRAME}) {
+    for (const int button : {VN_PLAYBOX_FORWARD, VN_PLAYBOX_BACK, VN_PLAYBOX_LOOP, VN_PLAYBOX_FRAME, VN_PLAYBOX_KEYS, VN_PLAYBOX_FIRST, VN_PLAYBOX_LAST}) {
         const VN_Irect area = areaOf(button);
-        const int right = button == FORWARD ? playBox().xmax : area.xmax;
+        const int right = button == VN_PLAYBOX_FORWARD ? playBox().xmax : area.xmax;
         if (x >= area.xmin && x <= right && y >= area.ymin && y <= area.ymax)
             return button;
     }
@@ -72,9 +70,9 @@ int VN_playBoxButton(int x, int y)
 
 static int32_t *toggleOf(int button)
 {
-    return button == LOOP    ? &VN_actLoop
-           : button == FRAME ? &VN_actFrame
-           : button == KEYS  ? &VN_actKeyfrm
+    return button == VN_PLAYBOX_LOOP    ? &VN_actLoop
+           : button == VN_PLAYBOX_FRAME ? &VN_actFrame
+           : button == VN_PLAYBOX_KEYS  ? &VN_actKeyfrm
                              : nullptr;
 }
 
@@ -115,8 +113,8 @@ static void drawField(int button)
     const VN_Irect area = areaOf(button), number = numberArea(button);
     fill(area, VN_controlBack);
     fill(number, VN_statusLight);
-    write(number, std::to_string(button == FIRST_FRAME ? VN_frameStart : VN_frameEnd), VN_statusText);
-    write({number.xmax, area.xmax, area.ymin, area.ymax}, button == FIRST_FRAME ? "S" : "E", VN_controlText);
+    write(number, std::to_string(button == VN_PLAYBOX_FIRST ? VN_frameStart : VN_frameEnd), VN_statusText);
+    write({number.xmax, area.xmax, area.ymin, area.ymax}, button == VN_PLAYBOX_FIRST ? "S" : "E", VN_controlText);
     color(VN_statusText);
     sboxi(area.xmin, area.ymin, area.xmax, area.ymax);
 }
@@ -129,15 +127,15 @@ static void drawButton(int button, bool lit)
     fill(area, !lit ? VN_statusBack : VN_fastPlayBackActive ? VN_playHilite2 : VN_playHilite1);
     color(VN_statusText);
     sboxi(area.xmin, area.ymin, area.xmax, area.ymax);
-    if (button == BACK || button == FORWARD)
-        drawTriangle(area, button == BACK ? -1 : 1);
+    if (button == VN_PLAYBOX_BACK || button == VN_PLAYBOX_FORWARD)
+        drawTriangle(area, button == VN_PLAYBOX_BACK ? -1 : 1);
     else
         write(area, letters[button], VN_controlText);
 }
 
 void VN_playBoxHilight(int button, int on)
 {
-    if (VN_playBoxMode == -1 || button < LOOP || button >= BUTTONS || !hasMainWindow())
+    if (VN_playBoxMode == -1 || button < VN_PLAYBOX_LOOP || button >= VN_PLAYBOX_BUTTONS || !hasMainWindow())
         return;
     const OnMainWindow window;
     drawButton(button, on);
@@ -164,17 +162,17 @@ void VN_playBoxDisplay()
     const OnMainWindow window;
     VN_Irect box = playBox();
     fill({box.xmin - 2, box.xmax, box.ymin - 2, box.ymax + 1}, VN_statusBack);
-    for (const int button : {LOOP, FRAME, BACK, FORWARD, KEYS})
+    for (const int button : {VN_PLAYBOX_LOOP, VN_PLAYBOX_FRAME, VN_PLAYBOX_BACK, VN_PLAYBOX_FORWARD, VN_PLAYBOX_KEYS})
         drawButton(button, toggleOf(button) && *toggleOf(button));
-    drawField(FIRST_FRAME);
-    drawField(LAST_FRAME);
+    drawField(VN_PLAYBOX_FIRST);
+    drawField(VN_PLAYBOX_LAST);
 }
 
 // ---- The range of frames ----
 
 using dialogs::transform_value::TEXT; // the dialogs for frames have the same items
 
-static void put(int number, int frame)
+static void setFrameText(int number, int frame)
 {
     if (__VN_Dialog *dialog = VN_dialogGet(number))
         VN_setTexed(dialog, TEXT, std::to_string(frame).c_str());
@@ -208,9 +206,9 @@ void VN_playBoxHandle(int first)
 {
     if (VN_playBoxMode == -1)
         return;
-    const int button = first ? FIRST_FRAME : LAST_FRAME;
+    const int button = first ? VN_PLAYBOX_FIRST : VN_PLAYBOX_LAST;
     int32_t &frame = first ? VN_frameStart : VN_frameEnd;
-    put(first ? int(dialogs::first_frame::DIALOG) : dialogs::last_frame::DIALOG, frame);
+    setFrameText(first ? int(dialogs::first_frame::DIALOG) : dialogs::last_frame::DIALOG, frame);
     __VN_Dialog *dialog =
         VN_dialogGet(first ? int(dialogs::first_frame::DIALOG) : dialogs::last_frame::DIALOG);
     if (vn_replaceInPlace(dialog, numberArea(button))) {
@@ -238,7 +236,7 @@ void VN_handleCurrentFrame()
     __VN_Dialog *dialog = VN_dialogGet(dialogs::current_frame::DIALOG);
     if (VN_playBoxMode == -1 || !dialog)
         return;
-    put(dialogs::current_frame::DIALOG, VN_frameCurrent);
+    setFrameText(dialogs::current_frame::DIALOG, VN_frameCurrent);
     if (vn_replaceInPlace(dialog, frameNumberArea())) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         if (typed > VN_frameEnd) {
@@ -261,11 +259,11 @@ static void toggle(int button)
     on = !on;
     // Single frames exclude loops and jumps to keys. Jumps to keys can be combined with loops only if loops are
     // switched on afterwards.
-    if (on && button != LOOP)
+    if (on && button != VN_PLAYBOX_LOOP)
         VN_actLoop = 0;
-    if (on && button != KEYS && button != LOOP)
+    if (on && button != VN_PLAYBOX_KEYS && button != VN_PLAYBOX_LOOP)
         VN_actKeyfrm = 0;
-    if (on && button != FRAME)
+    if (on && button != VN_PLAYBOX_FRAME)
         VN_actFrame = 0;
     VN_playBoxDisplay();
 }
@@ -288,19 +286,19 @@ void VN_playBox(int device, int x, int y)
     if (button >= 0)
         VN_log(VN_LOGTYPE_USER, "Playbox %s", names[button]);
     switch (button) {
-    case FIRST_FRAME:
-    case LAST_FRAME:
-        vn_asOneStep("Play Control", [&] { VN_playBoxHandle(button == FIRST_FRAME); });
+    case VN_PLAYBOX_FIRST:
+    case VN_PLAYBOX_LAST:
+        vn_asOneStep("Play Control", [&] { VN_playBoxHandle(button == VN_PLAYBOX_FIRST); });
         break;
-    case BACK:
-    case FORWARD:
+    case VN_PLAYBOX_BACK:
+    case VN_PLAYBOX_FORWARD:
         VN_playBoxHilight(button, 1);
-        VN_playbackRun(runOf(button == FORWARD), device == VN_buttonRight, device == VN_buttonMiddle);
+        VN_playbackRun(runOf(button == VN_PLAYBOX_FORWARD), device == VN_buttonRight, device == VN_buttonMiddle);
         VN_playBoxHilight(button, 0);
         break;
-    case LOOP:
-    case FRAME:
-    case KEYS:
+    case VN_PLAYBOX_LOOP:
+    case VN_PLAYBOX_FRAME:
+    case VN_PLAYBOX_KEYS:
         toggle(button);
         break;
     default:

@@ -4,7 +4,8 @@
 
 // The play box at the lower right of the screen, with buttons to play the animation, and the range of frames.
 
-extern int32_t VN_actLoop, VN_actFrame, VN_actKeyfrm; // 1: on; loops, single frames, jumps between keys
+// switches, 1: on; repeat the range, step by single frames, jump between keys
+extern int32_t VN_actLoop, VN_actFrame, VN_actKeyfrm;
 
 void VN_getPlaybox(int *current, int *start, int *end, int *step); // VN_frameCurrent, Start, End and Step
 void VN_setPlaybox(int current, int start, int end, int step);
@@ -14,7 +15,19 @@ void VN_playboxUpdate(); // draws it if the frames or a switch have changed
 // Handles a click in the play box. Playing goes on until the next click, not only until the release
 void VN_playBox(int device, int x, int y);
 
-// Returns 0 last frame, 1 first frame, 2 loop, 3 single frames, 4 back, 5 forward, 6 keys; -1: no button
+// FIRST and LAST are the fields of the range, FRAME switches to single frames, KEYS to jumps between keys
+enum VN_PlayBoxButton : int {
+    VN_PLAYBOX_LAST,
+    VN_PLAYBOX_FIRST,
+    VN_PLAYBOX_LOOP,
+    VN_PLAYBOX_FRAME,
+    VN_PLAYBOX_BACK,
+    VN_PLAYBOX_FORWARD,
+    VN_PLAYBOX_KEYS,
+    VN_PLAYBOX_BUTTONS
+};
+
+// Returns a VN_PlayBoxButton; -1: no button
 int VN_playBoxButton(int x, int y);
 void VN_playBoxHilight(int button, int on);
 

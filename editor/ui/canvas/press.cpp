@@ -129,24 +129,23 @@ static bool chooseExit()
 
 int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device)
 {
-    enum { EXIT = -100, CORNER = 1, VALUE = 2, CORNER_CODE = 4 };
     if (control)
         VN_log(VN_LOGTYPE_USER, "[%d,%d] %s", group->id, control->id, control->label);
     else if (group->count > 0)
         VN_log(VN_LOGTYPE_USER, "[%d] GROUP %s", group->id, group->controls[0].label);
 
     const bool transforms = isTransformGroup(group->id);
-    if (transforms && control && part == VALUE && !vn_learnMode()) {
+    if (transforms && control && part == VN_PART_VALUE_BOX && !vn_learnMode()) {
         vn_typePanelValue(group, control);
         setEvent(VN_EVENT_NONE);
         return 0;
     }
 
     VN_groupSelect(VN_activeCanvas, group, control);
-    if (group->id == EXIT)
+    if (group->id == VN_GROUP_EXIT)
         return chooseExit();
     setEvent(control ? VN_EVENT_CONTROL : VN_EVENT_GROUP, group->id,
-             part == CORNER ? int(CORNER_CODE)
+             part == VN_PART_CORNER ? VN_CORNER_CODE
              : control      ? control->id
                             : -1,
              group);

@@ -17,14 +17,16 @@ constexpr uint32_t COLOUR_BOX_SHOWN = 0x20; // this bit of VN_canvasMask: the co
 int vn_colorBoxFnd(int x, int y);           // returns the swatch, from 0
 void vn_colorBoxSelect(int swatch, int highlight);
 
-// ---- Mode box: the target and the way of transformations
+// Mode box: the target and the mode of transformations
+
+enum VN_ModeBoxRow : int { VN_MODES_TARGET, VN_MODES_SCALE, VN_MODES_ROTATE, VN_MODES_TRANSLATE }; // as transform groups
 
 void vn_modeBoxInit(); // call before the first drawing
 void vn_statusDisplayModeBox();
 void vn_modeBoxUpdate();                     // draws it if a mode has changed
 void VN_modeBoxRefresh();                    // also shows what the mouse buttons do
 void VN_modeBoxHandle(int x, int y);         // handles a press in the box
-void vn_modeBoxActivate(int row, int value); // row 0 target, 1 scale, 2 rotate, 3 translate
+void vn_modeBoxActivate(int row, int value); // row: VN_ModeBoxRow
 
 // ---- Frame slider
 

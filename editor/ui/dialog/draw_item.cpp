@@ -375,7 +375,7 @@ void vn_itemDraw(VN_Scroll *item, bool active)
     case VN_ITEM_TEXTEDIT:
         outline(vn_itemTextColour(item), item->x1, item->y1, item->x2, item->y2);
         if (static_cast<VN_TextEdit *>(item->data)->fieldType == VN_FIELD_TEXT)
-            VN_scrollPosDraw(item, 0, 0);
+            VN_scrollPosDraw(item, VN_ARROWS_BOTH, 0);
         return vn_textEditDraw(item, active);
     case VN_ITEM_AREA:
         return outline(static_cast<VN_AreaData *>(item->data)->shown ? vn_itemTextColour(item)

@@ -112,9 +112,9 @@ void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed)
     const vn_DialogDrawing drawing(item);
     const auto *edit = static_cast<VN_TextEdit *>(item->data);
     const int columns = (item->x2 - item->x1 - 2 * ARROW - 8) / VN_texwidth;
-    if (which != 2)
+    if (which != VN_ARROW_RIGHT)
         drawScrollArrow(item, -1, edit->firstVisible > 0, pressed);
-    if (which != 1)
+    if (which != VN_ARROW_LEFT)
         drawScrollArrow(item, 1, edit->text && edit->firstVisible + columns < int(strlen(edit->text)),
                         pressed);
 }

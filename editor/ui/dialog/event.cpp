@@ -75,7 +75,8 @@ void vn_endPress()
 {
     int x, y;
     VN_getMouse(&x, &y);
-    VN_mouseLog(4, 0, x, y);
+        constexpr int releaseDevice = 4; // what the log expects for a released button
+        VN_mouseLog(releaseDevice, 0, x, y);
 }
 
 void vn_repeatPause()
@@ -253,7 +254,7 @@ void vn_dialogPress(__VN_Dialog *dialog, VN_Event *event, int device)
 // ---- Outside the dialog
 
 // These dialogs are text fields over a value on the screen, where a click anywhere else accepts.
-static bool isLaidOver(const __VN_Dialog *dialog)
+static bool isFieldOverValue(const __VN_Dialog *dialog)
 {
     static constexpr int numbers[] = {dialogs::view_angle::DIALOG, dialogs::first_frame::DIALOG,
                                       dialogs::last_frame::DIALOG, dialogs::current_frame::DIALOG,
@@ -275,7 +276,7 @@ static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
 {
     if (!VN_dialogActive)
         return;
-    if (isLaidOver(dialog)) {
+    if (isFieldOverValue(dialog)) {
         vn_dialogCommit(dialog);
         return choose(event, dialog->defaultItem);
     }
@@ -323,7 +324,7 @@ static void buttonDown(__VN_Dialog *dialog, VN_Event *event, int device, int val
         pressOutside(dialog, event, device);
     else if (y <= dialog->y2)
         vn_dialogPress(dialog, event, device);
-    else if (!isLaidOver(dialog) && dialog->number >= 0)
+    else if (!isFieldOverValue(dialog) && dialog->number >= 0)
         vn_dialogDrag(dialog, x, y);
 }
 
@@ -351,7 +352,7 @@ static void buttonUp(__VN_Dialog *dialog, VN_Event *event, int device, int value
 
 // For a dialog that can only be accepted: returns the button that closes it; 0: none. In dialogs with a "Discard"
 // button, Escape must not close: a key pressed by mistake must neither discard nor save a painted picture
-static int onlyWayOut(const __VN_Dialog *dialog)
+static int closingButton(const __VN_Dialog *dialog)
 {
     int result = 0;
     for (int i = 0; i < dialog->nitems; ++i) {
@@ -372,11 +373,11 @@ static void cancel(const __VN_Dialog *dialog, VN_Event *event)
 {
     constexpr int cancelsEdit = 3;
     vn_dialogEscaped = true;
-    if (isLaidOver(dialog))
+    if (isFieldOverValue(dialog))
         choose(event, cancelsEdit);
     else if (dialog->cancelItem >= 0)
         choose(event, dialog->cancelItem + 1);
-    else if (const int item = onlyWayOut(dialog))
+    else if (const int item = closingButton(dialog))
         choose(event, item);
 }
 

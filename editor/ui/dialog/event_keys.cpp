@@ -27,6 +27,7 @@ static struct {
     std::string former;
 } typing;
 
+// The text that the user has changed and committed by the present event
 static struct {
     const __VN_Dialog *dialog = nullptr;
     int item = 0;
@@ -127,7 +128,7 @@ static void redrawTyped(VN_Scroll *item)
     vn_fieldScrollToCursor(item);
     VN_scrollTextEditDraw(item, 1);
     if (vn_dataOf<VN_TextEdit>(item)->fieldType == VN_FIELD_TEXT)
-        VN_scrollPosDraw(item, 0, 0);
+        VN_scrollPosDraw(item, VN_ARROWS_BOTH, 0);
 }
 
 static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
@@ -140,7 +141,8 @@ static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
         if (edit->selectionEnd == edit->cursor)
             vn_fieldSelect(edit, edit->cursor, edit->cursor + (character == DELETE ? 1 : -1));
         vn_fieldType(edit, "");
-    } else if (vn_textedAcceptChar(character, item) || character == '.') { // a whole 8.5 becomes 8, not 85
+    // in a field for whole numbers, 8.5 becomes 8, not 85
+    } else if (vn_textedAcceptChar(character, item) || character == '.') {
         const char piece[] = {char(character), 0};
         vn_fieldType(edit, piece);
     } else {

@@ -30,7 +30,7 @@ static void scrollTo(VN_Scroll *item, int row, bool inDialog)
     VN_scrollTextViewDraw(item, inDialog, 1);
 }
 
-// way 1: towards the end. Scrolls only while the pointer is on the arrow
+// direction 1: towards the end. Scrolls only while the pointer is on the arrow
 static void holdArrow(VN_Scroll *item, int direction, bool inDialog)
 {
     auto *view = vn_dataOf<VN_TextView>(item);

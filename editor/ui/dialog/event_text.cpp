@@ -41,7 +41,7 @@ static void scrollStep(VN_Scroll *item, int direction)
     const int last = std::max(0, edit->length - vn_fieldColumns(item));
     edit->firstVisible = std::clamp(edit->firstVisible + direction, 0, last);
     if (hasArrows(item))
-        VN_scrollPosDraw(item, direction < 0 ? 1 : 2, 1);
+        VN_scrollPosDraw(item, direction < 0 ? VN_ARROW_LEFT : VN_ARROW_RIGHT, 1);
     vn_repeatPause();
 }
 
@@ -58,7 +58,7 @@ static void dragSelection(VN_Scroll *item, int x)
         VN_getMouse(&x, &y);
         const int arrow = arrowAt(item, x);
         if (pressedArrow && arrow != pressedArrow && hasArrows(item))
-            VN_scrollPosDraw(item, 0, 0);
+            VN_scrollPosDraw(item, VN_ARROWS_BOTH, 0);
         pressedArrow = arrow;
         if (arrow)
             scrollStep(item, arrow);
@@ -94,5 +94,5 @@ void vn_textEditPress(VN_Scroll *item, int button, int x, int)
     vn_endPress();
     VN_scrollTextEditDraw(item, 1);
     if (hasArrows(item))
-        VN_scrollPosDraw(item, 0, 0);
+        VN_scrollPosDraw(item, VN_ARROWS_BOTH, 0);
 }

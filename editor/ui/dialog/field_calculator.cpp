@@ -131,8 +131,8 @@ static float realSum(const char *text, const char *oper)
     if (!oper)
         return vn_textToFloat(text);
     float left, right;
-    const int kind = vn_textedExtractF(text, oper, &left, &right);
-    return vn_doCalcF(left, right, kind);
+    const int operation = vn_textedExtractF(text, oper, &left, &right);
+    return vn_doCalcF(left, right, operation);
 }
 
 bool vn_textedIsFinite(const VN_TextEdit *edit)
@@ -158,8 +158,8 @@ char *vn_textedPerformCalc(const char *text, int fieldType, const char *format)
 
     int left = integerIn(text), right = 0;
     if (oper) {
-        const int kind = vn_textedExtractI(text, oper, &left, &right);
-        left = vn_doCalcI(left, right, kind);
+        const int operation = vn_textedExtractI(text, oper, &left, &right);
+        left = vn_doCalcI(left, right, operation);
     }
     if (fieldType == VN_FIELD_INT_FROM0)
         left = atLeast(0, left, "Value of text edit has been rounded to 0");

@@ -29,23 +29,23 @@ int VN_manageDialog(int number, VN_DialogEventStruct *rows, VN_DialogStepFunc be
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
         return 0;
-    const auto take = [dialog, data](VN_DialogStepFunc step) {
+    const auto runStep = [dialog, data](VN_DialogStepFunc step) {
         if (step)
             step(dialog, data);
     };
 
-    take(beforeDraw);
-    VN_dialDraw(dialog, 1);
-    take(afterDraw);
+    runStep(beforeDraw);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
+    runStep(afterDraw);
     for (int16_t done = 0; !done;) {
         VN_Event *event = VN_dialogHandleEvent(dialog);
         const bool isChosen = event->type != VN_EVENT_DIALOG_NONE && event->code > 0;
         if (const VN_DialogEventStruct *row = isChosen ? rowFor(rows, event->code) : nullptr)
             row->handler(&done, event, row->data);
     }
-    take(beforeClose);
+    runStep(beforeClose);
     VN_dialogClose(dialog);
-    take(afterClose);
+    runStep(afterClose);
     return 1;
 }
 

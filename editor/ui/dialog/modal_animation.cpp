@@ -90,10 +90,10 @@ static Value componentOf(const Source &source, int fcvType, int red, int model)
 {
     const Value values[] = {valueOf(source, red), valueOf(source, red + 1), valueOf(source, red + 2)};
     const Value &own = values[fcvType - red];
-    if (model == 0)
+    if (model == VN_COLOUR_RGB)
         return own;
     VN_RGBA shown = {};
-    VN_colorConvert({values[0].number, values[1].number, values[2].number, 0}, 0, &shown, model);
+    VN_colorConvert({values[0].number, values[1].number, values[2].number, 0}, VN_COLOUR_RGB, &shown, model);
     const float components[] = {shown.red, shown.green, shown.blue};
     return {components[fcvType - red], values[0].isAnimated || values[1].isAnimated || values[2].isAnimated};
 }

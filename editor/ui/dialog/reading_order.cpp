@@ -51,7 +51,7 @@ static std::vector<Items> cutIntoBlocks(const Items &items)
 }
 
 // Recursive X-Y cut: each block is read completely before the next one, even if their rows are at the same height.
-static void read(const Items &items, std::vector<int> *order)
+static void appendInOrder(const Items &items, std::vector<int> *order)
 {
     const int betweenGroups = VN_screenRes == 1 ? 10 : 13;
     std::vector<Items> parts = cutIntoBlocks(items);
@@ -62,7 +62,7 @@ static void read(const Items &items, std::vector<int> *order)
         parts = cut(items, &PlacedItem::left, &PlacedItem::right);
     if (parts.size() > 1) {
         for (const Items &part : parts)
-            read(part, order);
+            appendInOrder(part, order);
         return;
     }
     for (const Items &part : parts) // the items overlap, so they can't be split further
@@ -81,16 +81,17 @@ std::vector<int> vn_dialogReadingOrder(const __VN_Dialog *dialog)
             items.push_back({i + 1, left, right, -top, -bottom, item.type == VN_ITEM_LABEL});
     }
 
-    // Each comparison of what a dialog shows asks for the order, while a slider is dragged, too.
-    struct Known {
+    // The order is needed whenever the program looks for items that have changed, even at each step of a slider, so
+    // it is kept until an item moves.
+    struct CachedOrder {
         Items items;
         std::vector<int> order;
     };
-    static std::unordered_map<const __VN_Dialog *, Known> known;
-    Known &last = known[dialog];
-    if (items != last.items) {
-        last = {std::move(items), {}};
-        read(last.items, &last.order);
+    static std::unordered_map<const __VN_Dialog *, CachedOrder> cache;
+    CachedOrder &cached = cache[dialog];
+    if (items != cached.items) {
+        cached = {std::move(items), {}};
+        appendInOrder(cached.items, &cached.order);
     }
-    return last.order;
+    return cached.order;
 }

@@ -91,18 +91,18 @@ void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
             vn_numberFieldsStore(dialog, {&number, 1});
             continue;
         }
-        const bool typed = field.kind == VN_VALUE && isText(dialog, field.item),
-                   on = vn_itemIsOn(dialog, field.item);
-        if (field.kind == VN_CHOICE && !on)
+        const bool isTyped = field.kind == VN_VALUE && isText(dialog, field.item),
+                   isOn = vn_itemIsOn(dialog, field.item);
+        if (field.kind == VN_CHOICE && !isOn)
             continue;
-        const int now = typed                     ? VN_getTexedLong(dialog, field.item)
+        const int newValue = isTyped                     ? VN_getTexedLong(dialog, field.item)
                         : field.kind == VN_ENTRY  ? VN_popupGetSelItem(dialog, field.item) + 1
                         : field.kind == VN_CHOICE ? field.choice
-                                                  : on;
+                                                  : isOn;
         if (int16_t *const *value = std::get_if<int16_t *>(&field.value))
-            **value = int16_t(std::clamp<int>(now, INT16_MIN, INT16_MAX));
+            **value = int16_t(std::clamp<int>(newValue, INT16_MIN, INT16_MAX));
         else if (int32_t *const *value = std::get_if<int32_t *>(&field.value))
-            **value = now;
+            **value = newValue;
     }
 }
 

@@ -21,7 +21,7 @@ void vn_Choice::show(__VN_Dialog *dialog) const
         VN_setStateItem(dialog, first + i, i == chosen);
 }
 
-bool vn_Choice::take(__VN_Dialog *dialog, int item)
+bool vn_Choice::handleClick(__VN_Dialog *dialog, int item)
 {
     if (item < first || item >= first + count)
         return false;

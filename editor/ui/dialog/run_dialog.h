@@ -8,7 +8,7 @@
 // Runs a dialog whose first item is OK and whose second item is Cancel. fill(dialog) is called before the first
 // drawing, clicked(dialog, item) for all other items, also when a changed text is left in any way, and accept(dialog)
 // at the end if the user accepts. Returns true if accepted; false if cancelled, or if the dialog can't be opened.
-// `otherOk`: another item that is clicked and then accepts too
+// `otherOk`: another button that accepts, after clicked() has handled it
 template <class Fill, class Clicked, class Accept>
 bool vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Accept &accept, int otherOk = 1)
 {
@@ -18,7 +18,7 @@ bool vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Ac
         return false;
 
     fill(dialog);
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     int item = 0;
     while (item != OK && item != CANCEL && item != otherOk) {
         const VN_Event *event = VN_dialogHandleEvent(dialog);
@@ -50,7 +50,7 @@ struct vn_Choice {
     int chosen = 0;
 
     void show(__VN_Dialog *dialog) const;
-    bool take(__VN_Dialog *dialog, int item); // handles a click; false: it was on another item
+    bool handleClick(__VN_Dialog *dialog, int item); // handles a click; false: it was on another item
 };
 
 // Switches one button of a group on and all others off.

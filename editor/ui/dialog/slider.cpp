@@ -43,8 +43,8 @@ void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int)
 
     const int length = lengthOf(scroll);
     const float range = slider->max - slider->min;
-    const float share = range > 0 ? (vn_textToFloat(text) - slider->min) / range : 1;
-    drawBar(scroll, int(std::clamp(share, 0.0f, 1.0f) * float(length)));
+    const float fraction = range > 0 ? (vn_textToFloat(text) - slider->min) / range : 1;
+    drawBar(scroll, int(std::clamp(fraction, 0.0f, 1.0f) * float(length)));
 }
 
 // ---- Dragging
@@ -77,14 +77,14 @@ static void drag(__VN_Dialog *dialog, int item)
     // The bar jumps to the pointer at the press, then follows its moves. So it leaves an end as soon as the pointer
     // turns back.
     slider->pixelsPerUnit = float(length) / range;
-    int at = position();
-    float value = std::clamp(min + float(at) / slider->pixelsPerUnit, min, max);
+    int lastPosition = position();
+    float value = std::clamp(min + float(lastPosition) / slider->pixelsPerUnit, min, max);
     show(value);
     while (vn_buttonHeld()) {
         const int now = position();
-        if (now != at) {
-            value = std::clamp(value + float(now - at) / slider->pixelsPerUnit, min, max);
-            at = now;
+        if (now != lastPosition) {
+            value = std::clamp(value + float(now - lastPosition) / slider->pixelsPerUnit, min, max);
+            lastPosition = now;
             show(value);
         }
         if (dialog->customFlag)

@@ -20,27 +20,27 @@ void vn_colSlidersInit(VN_Scroll *item)
 {
     auto *group = vn_dataOf<VN_StructColSliders>(item);
     const __VN_Dialog *source = group && !group->subDialog ? VN_dialogGet(DIALOG) : nullptr;
-    auto *parts = source ? static_cast<__VN_Dialog *>(VN_calloc(1, sizeof(__VN_Dialog))) : nullptr;
-    if (!parts)
+    auto *subDialog = source ? static_cast<__VN_Dialog *>(VN_calloc(1, sizeof(__VN_Dialog))) : nullptr;
+    if (!subDialog)
         return;
 
     // The copied items are positioned by the drawing of the item, and must not be drawn before group->subDialog is set.
-    vn_dialCopy(source, parts);
-    parts->source = group;
-    parts->active = -1;
+    vn_dialCopy(source, subDialog);
+    subDialog->source = group;
+    subDialog->active = -1;
     group->fields = &WITH_ALPHA;
     if (group->title)
-        VN_setItemTitle(parts, TITLE, group->title);
-    vn_colourFieldsSet(parts, WITH_ALPHA, group->colourModel, group->colour);
-    group->subDialog = parts;
+        VN_setItemTitle(subDialog, TITLE, group->title);
+    vn_colourFieldsSet(subDialog, WITH_ALPHA, group->colourModel, group->colour);
+    group->subDialog = subDialog;
     VN_SetColSliderRefresh(item, nullptr);
 }
 
 // Paints the swatch; only in RGB mode, since the pop-up planes lack the colours.
-int vn_refreshLightArea(__VN_Dialog *parts)
+int vn_refreshLightArea(__VN_Dialog *subDialog)
 {
-    if (parts->source)
-        vn_swatchDraw(parts, SWATCH, vn_colourOfSliders(static_cast<VN_StructColSliders *>(parts->source)));
+    if (subDialog->source)
+        vn_swatchDraw(subDialog, SWATCH, vn_colourOfSliders(static_cast<VN_StructColSliders *>(subDialog->source)));
     return 1;
 }
 

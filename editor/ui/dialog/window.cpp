@@ -105,7 +105,7 @@ static bool showChanges(const __VN_Dialog *dialog);
 vn_DialogDrawing::vn_DialogDrawing(const VN_Scroll *item) : vn_DialogDrawing(vn_dialogOfItem(item)) {}
 
 vn_DialogDrawing::vn_DialogDrawing(const __VN_Dialog *dialog)
-    : outer(drawnDialog), window(winget()), rgbmode(VN_rgbmode)
+    : formerDialog(drawnDialog), window(winget()), rgbmode(VN_rgbmode)
 {
     showChanges(dialog); // returns at once if items are being drawn already
     if (dialog && dialog->window > 0 && (dialog != drawnDialog || window != dialog->window)) {
@@ -141,7 +141,7 @@ vn_DialogDrawing::~vn_DialogDrawing()
     if (isElsewhere) {
         VN_rgbmode = rgbmode;
         winset(window);
-        drawnDialog = outer;
+        drawnDialog = formerDialog;
     }
 }
 
@@ -329,7 +329,7 @@ void vn_dialogsShowChanges()
         if (showChanges(shown[i]))
             for (size_t above = i + 1; above < shown.size(); ++above)
                 if (overlap(shown[i], shown[above]))
-                    VN_dialDraw(shown[above], 0);
+                    VN_dialDraw(shown[above], VN_DIALOG_REDRAW);
 }
 
 // Makes the first text active and selects it, so that typing replaces it. A prefix is skipped if a name follows, since
@@ -406,7 +406,7 @@ void VN_dialogDraw(__VN_Dialog *dialog)
     const bool isNew = entryOf(dialog) == openDialogs.end();
     if (dialog->rgb)
         VN_rgbmode = VN_rgbActive = 1;
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
 
     const auto open = entryOf(dialog);
     if (open == openDialogs.end()) {
@@ -444,7 +444,7 @@ static void closeWindow(__VN_Dialog *dialog)
 void VN_dialogRefresh()
 {
     for (__VN_Dialog *dialog : shownDialogs())
-        VN_dialDraw(dialog, 0);
+        VN_dialDraw(dialog, VN_DIALOG_REDRAW);
 }
 
 void VN_dialClose(__VN_Dialog *dialog, int redraw)
@@ -461,7 +461,7 @@ void VN_dialClose(__VN_Dialog *dialog, int redraw)
         if (redraw && wasInMainWindow)
             for (__VN_Dialog *below : shownDialogs())
                 if (isInMainWindow(below))
-                    VN_dialDraw(below, 0);
+                    VN_dialDraw(below, VN_DIALOG_REDRAW);
     }
     handOnQuit();
     if (openDialogs.empty())
@@ -505,7 +505,7 @@ void VN_dialogOpenTmp()
         if (!open.isHidden || !openWindow(open.dialog))
             continue;
         open.isHidden = false;
-        VN_dialDraw(open.dialog, 0);
+        VN_dialDraw(open.dialog, VN_DIALOG_REDRAW);
     }
 }
 

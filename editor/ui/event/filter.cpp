@@ -26,10 +26,10 @@ static constexpr int SCENE = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOS
 static constexpr int WHOLE = SCENE | VN_REFRESH_DECOR;
 
 // Draws both buffers one after the other
-static void refreshBoth(__VN_Grafport *view, int what)
+static void refreshBoth(__VN_Grafport *view, int flags)
 {
-    VN_refreshSystem(view, nullptr, what | VN_REFRESH_SWAP);
-    VN_refreshSystem(view, nullptr, what);
+    VN_refreshSystem(view, nullptr, flags | VN_REFRESH_SWAP);
+    VN_refreshSystem(view, nullptr, flags);
 }
 
 static void redrawAsShown(__VN_Grafport *view)

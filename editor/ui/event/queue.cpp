@@ -314,11 +314,11 @@ static void dropClicksAhead()
     hasSeenViews = hasSeenViews && pressWaits();
     if (hasSeenViews)
         return;
-    const auto isMeant = [canEndMode](int next) {
+    const auto staysInQueue = [canEndMode](int next) {
         const bool endsMode = next == gl::ESCKEY || (next == gl::RIGHTMOUSE && vn_rightButtonEndsMode());
         return isWindowEvent(next) || (endsMode && canEndMode) || vn_heldModeWaits();
     };
-    for (int next = gl::qtest(); next && !isMeant(next); next = gl::qtest())
+    for (int next = gl::qtest(); next && !staysInQueue(next); next = gl::qtest())
         gl::qread(nullptr);
 }
 
@@ -504,10 +504,10 @@ void VN_eventInitPos()
         {{871, 919, 44, 59}, {260, 340, 0, 20}, {104, 871, 42, 59}, 130, 365},
     };
     vn_screenZones = zones[VN_screenRes == 1];
-    const int wider = vn_screenGrowth().x;
+    const int growth = vn_screenGrowth().x;
     for (int32_t *x :
          {&vn_screenZones.frameBox.xmin, &vn_screenZones.frameBox.xmax, &vn_screenZones.timeline.xmax})
-        *x += wider;
+        *x += growth;
 
     vn_statusDisplayInitPos();
     vn_fsliderInitPos();

@@ -33,7 +33,7 @@ static VN_Icontag kindOf(const char *suffix)
 }
 
 // Sets the VN_Icontag of each entry, and removes entries that don't match the filter.
-static void sortOut(VN_Textlist *list, const char *filter)
+static void filterEntries(VN_Textlist *list, const char *filter)
 {
     int kept = 0;
     for (int i = 0; i < list->count; ++i) {
@@ -57,7 +57,7 @@ static void sortOut(VN_Textlist *list, const char *filter)
 
 void vn_textMatchIconType(VN_Textlist *list, const char *filter)
 {
-    sortOut(list, filter);
+    filterEntries(list, filter);
     for (int i = 0; i < list->count; ++i) {
         __VN_Textnode &entry = list->entries[i];
         entry.kind = entry.kind == VN_ICONTAG_DIRECTORY;
@@ -179,7 +179,7 @@ int VN_dirViewOpenDir(VN_DirView *view, const char *path)
     VN_iconEnvDraw(env);
 
     VN_Textlist *list = VN_directoryGet(directory.c_str());
-    sortOut(list, view->filter);
+    filterEntries(list, view->filter);
     const bool isWhole = readIcons(view, directory, list);
     VN_textListDispose(&list);
     VN_iconEnvSetMsg(env, isWhole ? nullptr : "INTERRUPT! Not all files read.");

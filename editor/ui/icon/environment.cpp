@@ -74,7 +74,7 @@ int iconEnvGetMultiSelection(__VN_IconEnv *env)
     return env && env->multiSelect;
 }
 
-__VN_Icon *vn_iconEnvGetSelection(__VN_IconEnv *env)
+__VN_Icon *vn_iconEnvFirstIcon(__VN_IconEnv *env)
 {
     return env->head;
 }
@@ -121,11 +121,11 @@ static int openIn(int parent, VN_Irect area, const VN_RGB &background)
     return window;
 }
 
-static std::vector<__VN_IconEnv *> openOnes;
+static std::vector<__VN_IconEnv *> openEnvironments;
 
 bool vn_iconWheel(int x, int y, int steps)
 {
-    for (__VN_IconEnv *env : openOnes) {
+    for (__VN_IconEnv *env : openEnvironments) {
         vn_iconEnvLayOut(env);
         const VN_Irect &area = env->windowRect;
         if (x < area.xmin || x > area.xmax || y < area.ymin || y > area.ymax)
@@ -146,7 +146,7 @@ int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env)
     vn_iconEnvClose(env);
     env->window = openIn(dialog->window, {box.x1, box.x2, box.y1, box.y2}, env->background);
     if (env->window != -1) {
-        openOnes.push_back(env);
+        openEnvironments.push_back(env);
         vn_iconEnvLayOut(env);
     }
     VN_iconEnvDraw(env);
@@ -159,7 +159,7 @@ void vn_iconEnvClose(__VN_IconEnv *env)
         return;
     const int former = winget();
     winclose(env->window);
-    std::erase(openOnes, env);
+    std::erase(openEnvironments, env);
     if (former != env->window)
         winset(former);
     env->window = -1;

@@ -46,7 +46,7 @@ static VN_Irect extentOf(__VN_Icon *icon)
 // ---- Drawing, from the icon's lower left corner
 
 // Draws a box with an outline.
-static void paper(int x1, int y1, int x2, int y2, const VN_RGB &fill, const VN_RGB &line)
+static void drawSheet(int x1, int y1, int x2, int y2, const VN_RGB &fill, const VN_RGB &line)
 {
     c3f(&fill.red);
     VN_sboxfi(x1, y1, x2, y2);
@@ -57,7 +57,7 @@ static void paper(int x1, int y1, int x2, int y2, const VN_RGB &fill, const VN_R
 static void drawSheets(bool isPicture, const VN_RGB &fill, const VN_RGB &line)
 {
     for (const int back : {6, 3, 0})
-        paper(6 - back, back, 50 - back, 54 + back, fill, line);
+        drawSheet(6 - back, back, 50 - back, 54 + back, fill, line);
     if (isPicture) { // draws a question mark
         constexpr int boxes[][4] = {{0, 0, 4, 4},    {0, 6, 4, 12},   {4, 10, 8, 14},
                                     {6, 12, 10, 20}, {-2, 18, 8, 22}, {-4, 16, 0, 20}};
@@ -120,7 +120,7 @@ static void drawIcon(__VN_Icon *icon)
 {
     const __VN_IconEnv *env = icon->env;
     const VN_RGB &line = icon->selected ? env->highlight : env->foreground;
-    const VN_RGB &other = icon->selected ? env->foreground : env->highlight;
+    const VN_RGB &fill = icon->selected ? env->foreground : env->highlight;
     pushmatrix();
     translate(float(icon->x), float(icon->y), 0);
     if (icon->image) {
@@ -130,9 +130,9 @@ static void drawIcon(__VN_Icon *icon)
         if (icon->selected)
             sboxi(1, 1, icon->width - 2, icon->height - 2);
     } else if (icon->kind == VN_ICONTAG_DIRECTORY) {
-        drawFolder(other, line);
+        drawFolder(fill, line);
     } else {
-        drawSheets(icon->kind == VN_ICONTAG_PIC, other, line);
+        drawSheets(icon->kind == VN_ICONTAG_PIC, fill, line);
     }
 
     drawCentred(icon, labelOf(icon), icon->height + getdescender() + 1, icon->selected);

@@ -12,7 +12,7 @@
 
 static bool insertRange(VN_PictIcon *icon, int at, int frame)
 {
-    const size_t behind = size_t(icon->rangeCount - at) * sizeof(int32_t);
+    const size_t bytesAfter = size_t(icon->rangeCount - at) * sizeof(int32_t);
     for (int32_t **bounds : {&icon->rangeStart, &icon->rangeEnd}) {
         void *grown = VN_realloc(*bounds, size_t(icon->rangeCount + 1) * sizeof(int32_t));
         if (!grown)
@@ -20,7 +20,7 @@ static bool insertRange(VN_PictIcon *icon, int at, int frame)
         *bounds = static_cast<int32_t *>(grown);
     }
     for (int32_t *bounds : {icon->rangeStart, icon->rangeEnd}) {
-        memmove(bounds + at + 1, bounds + at, behind);
+        memmove(bounds + at + 1, bounds + at, bytesAfter);
         bounds[at] = frame;
     }
     ++icon->rangeCount;

@@ -20,6 +20,8 @@
 #include "editor/model/duplicate/copy_in_scene.h"
 #include "editor/view/pick.h"
 
+static constexpr int POLYGONS = 1; // for vn_duplicateSelection: copies polygons, not whole objects
+
 static void refuse(const char *reason)
 {
     VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
@@ -46,7 +48,7 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
     }
 
     leaveSelection();
-    const bool toParent = VN_glbDuplic.connectionTo == 2 && !picked.isTree;
+    const bool toParent = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT && !picked.isTree;
     vn_CopiedTogether together;
     vn_copyModel({.node = node, .model = picked.root, .state = picked.state, .isSelected = true},
                  {.link = toParent}, together);
@@ -70,7 +72,7 @@ void vn_supraDuplicate(VN_Event *press)
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS:
         if (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL)
-            vn_duplicateSelection(1);
+            vn_duplicateSelection(POLYGONS);
         else if (!duplicateModel(*press, node))
             return;
         break;

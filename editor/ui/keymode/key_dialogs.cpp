@@ -16,7 +16,8 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
 
-using enum dialogs::quick_keys::Item; // for both dialogs; LAST: factory keys, or deletes a quick key
+// the items of both dialogs; LAST restores the factory keys, or deletes a quick key
+using enum dialogs::quick_keys::Item;
 
 static constexpr size_t LABEL_WIDTH = 40;
 
@@ -33,10 +34,10 @@ template <class Show, class Act>
 static void runList(__VN_Dialog *dialog, vn_TextRows &rows, bool lastNeedsRow, Show show, Act act)
 {
     const auto ghostButtons = [&] {
-        const bool none = rows.chosen() < 0;
-        VN_setStateGhost(dialog, CHANGE, none);
+        const bool isNoneChosen = rows.chosen() < 0;
+        VN_setStateGhost(dialog, CHANGE, isNoneChosen);
         if (lastNeedsRow)
-            VN_setStateGhost(dialog, LAST, none);
+            VN_setStateGhost(dialog, LAST, isNoneChosen);
     };
 
     rows.set(show());
@@ -160,9 +161,9 @@ void VN_QuickDialog()
         const std::string description = texts[row].substr(0, LABEL_WIDTH);
         if (item == LAST)
             return deleteQuickKey(key, description);
-        const VN_DirectKey &is = *vn_quickKey(key);
+        const VN_DirectKey &record = *vn_quickKey(key);
         return vn_quickKeyEdit(key, description,
-                               {is.type, is.menuId, is.menuSelection, is.x, is.y, is.custom, is.group});
+                               {record.type, record.menuId, record.menuSelection, record.x, record.y, record.custom, record.group});
     };
     {
         vn_TextRows rows(dialog, LIST);

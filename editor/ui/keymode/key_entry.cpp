@@ -24,7 +24,7 @@ using enum dialogs::key_entry::Item;
 class KeyEntry
 {
   public:
-    KeyEntry(__VN_Dialog *whose, const std::string &what, bool isForQuickKey,
+    KeyEntry(__VN_Dialog *dialog, const std::string &title, bool isForQuickKey,
              const _VN_supraKeysequence &keys);
     int run();
 
@@ -34,12 +34,12 @@ class KeyEntry
   private:
     void toggle(int item);
     void showConflict();
-    bool isOn(int item) const { return std::find(on.begin(), on.end(), item) != on.end(); }
+    bool isOn(int item) const { return std::find(pressedItems.begin(), pressedItems.end(), item) != pressedItems.end(); }
 
     __VN_Dialog *dialog;
     std::string title;
     bool forQuickKey;
-    std::vector<int> on; // items, in ascending order
+    std::vector<int> pressedItems; // items, in ascending order
 };
 
 } // namespace
@@ -96,7 +96,7 @@ void KeyEntry::showConflict()
 {
     const _VN_supraKeysequence chosen = keys();
     std::string line;
-    if (!on.empty()) {
+    if (!pressedItems.empty()) {
         if (const char *quickKey = quickKeyWith(chosen))
             line = std::string(forQuickKey ? "WARNING: Added to : " : "WARNING: Covered by : ") + quickKey;
         else if (const char *mode = modeWith(chosen); mode && title != mode)
@@ -110,15 +110,15 @@ void KeyEntry::showConflict()
 _VN_supraKeysequence KeyEntry::keys() const
 {
     _VN_supraKeysequence chosen = vn_noKeys;
-    for (size_t i = 0; i < on.size(); ++i)
-        chosen.keys[i] = buttonKeys[on[i] - FIRST_KEY];
+    for (size_t i = 0; i < pressedItems.size(); ++i)
+        chosen.keys[i] = buttonKeys[pressedItems[i] - FIRST_KEY];
     return chosen;
 }
 
 std::string KeyEntry::text() const
 {
     std::string all;
-    for (const int item : on) {
+    for (const int item : pressedItems) {
         char *label = nullptr;
         VN_getItemTitle(dialog, item, &label);
         all += (all.empty() ? "" : " + ") + std::string(label ? label : "");
@@ -131,22 +131,22 @@ std::string KeyEntry::text() const
 void KeyEntry::toggle(int item)
 {
     if (isOn(item)) {
-        std::erase(on, item);
-    } else if (on.size() < VN_KEYS_OF_SEQUENCE) {
-        on.push_back(item);
-        std::sort(on.begin(), on.end());
+        std::erase(pressedItems, item);
+    } else if (pressedItems.size() < VN_KEYS_OF_SEQUENCE) {
+        pressedItems.push_back(item);
+        std::sort(pressedItems.begin(), pressedItems.end());
     }
     VN_setStateItem(dialog, item, isOn(item));
 
-    const bool hasAlt = std::any_of(on.begin(), on.end(), isAlt);
-    const bool hasFunctionKey = std::any_of(on.begin(), on.end(), isFunctionKey);
+    const bool hasAlt = std::any_of(pressedItems.begin(), pressedItems.end(), isAlt);
+    const bool hasFunctionKey = std::any_of(pressedItems.begin(), pressedItems.end(), isFunctionKey);
     for (int other = FIRST_KEY; other <= LAST_KEY; ++other) {
         const bool ghosted = isAlt(other) ? hasFunctionKey : isFunctionKey(other) && hasAlt;
         if (ghosted != (VN_getStateGhost(dialog, other) == VN_STATE_GHOSTED))
             VN_setStateGhost(dialog, other, ghosted);
     }
     for (const int button : {OK, OK_AND_SAVE})
-        VN_setStateGhost(dialog, button, on.empty());
+        VN_setStateGhost(dialog, button, pressedItems.empty());
     VN_setItemTitle(dialog, CHOSEN_KEYS, ("To: " + text()).c_str());
 }
 

@@ -59,11 +59,11 @@ int vn_userKeysLoad()
 int VN_userSetupFileLoadSave(int operation)
 {
     switch (operation) {
-    case 0:
+    case VN_KEYFILE_LOAD:
         return vn_userKeysLoad();
-    case 1:
+    case VN_KEYFILE_SAVE:
         return vn_userKeysSave();
-    case 2:
+    case VN_KEYFILE_LEARN:
         vn_learnDirectKey();
         break;
     }

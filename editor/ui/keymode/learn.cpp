@@ -43,6 +43,7 @@ static std::string viewDescription(const VN_Event &event)
 {
     const auto *view = static_cast<const __VN_Grafport *>(event.data);
     const int index = view ? view->position - 1000 : -1;
+    // A and B are the upper views, C and D the lower ones.
     const char letter = index >= 0 && index < 4 ? "CADB"[index] : '?';
     return std::string("View ") + letter + " / " + viewPartName(event.value);
 }
@@ -122,15 +123,15 @@ void vn_learnDirectKey()
 
     if (const VN_Event *done = waitForAction()) {
         VN_statusDisplayMessage(message, VN_SEVERITY_STATUS);
-        const bool ofView = done->type == VN_EVENT_LEARNED;
+        const bool isOfView = done->type == VN_EVENT_LEARNED;
         const VN_LearnedAction action = {.type = done->type,
                                          .menuId = done->value,
                                          .menuSelection = done->code,
-                                         .x = ofView ? done->x : -1,
-                                         .y = ofView ? done->y : -1,
-                                         .custom = ofView ? 0 : done->subCode,
+                                         .x = isOfView ? done->x : -1,
+                                         .y = isOfView ? done->y : -1,
+                                         .custom = isOfView ? 0 : done->subCode,
                                          .group = done->data};
-        const std::string description = ofView ? viewDescription(*done) : panelDescription(*done);
+        const std::string description = isOfView ? viewDescription(*done) : panelDescription(*done);
         if (!description.empty())
             vn_quickKeyEdit(-1, description, action);
     }
@@ -146,7 +147,7 @@ void vn_learnDirectKey()
 bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAction &action)
 {
     const VN_DirectKey *former = vn_quickKey(key);
-    const int here = VN_activeCanvas ? VN_activeCanvas->number : -1, module = former ? former->module : here;
+    const int activeModule = VN_activeCanvas ? VN_activeCanvas->number : -1, module = former ? former->module : activeModule;
     _VN_supraKeysequence keys = former ? former->keys : vn_noKeys;
     std::string text;
     const int answer = vn_getKeyDialog(description, &keys, &text, true);

@@ -244,7 +244,7 @@ static void openModule(VN_TSupraMode mode)
 
 static void chooseTarget(VN_TSupraMode mode)
 {
-    vn_modeBoxActivate(0, mode - VN_KEYMODE_OBJMANIP);
+    vn_modeBoxActivate(VN_MODES_TARGET, mode - VN_KEYMODE_OBJMANIP);
 }
 
 static void chooseTargetOfTransformation(VN_TSupraMode mode)

@@ -195,16 +195,16 @@ static VN_Canvas *canvasNumbered(int number)
 
 static __VN_Grafport *findView(int position, int x, int y)
 {
-    __VN_Grafport *below = nullptr;
+    __VN_Grafport *viewAtPoint = nullptr;
     for (int i = 0; VN_template.views && i < VN_template.nbViews; ++i) {
         __VN_Grafport *view = &VN_template.views[i];
         if (view->position == position)
             return view;
         const VN_Irect &frame = view->frame;
         if (view->visible && x >= frame.xmin && x <= frame.xmax && y >= frame.ymin && y <= frame.ymax)
-            below = view;
+            viewAtPoint = view;
     }
-    return below;
+    return viewAtPoint;
 }
 
 int VN_getQuickGroupId(int key)

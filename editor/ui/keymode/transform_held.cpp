@@ -5,6 +5,7 @@
 #include "editor/devices/tablet.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode/keys.h"
@@ -13,7 +14,7 @@
 
 static int groupOf(VN_TSupraMode mode)
 {
-    return mode - VN_KEYMODE_SCALE + 1;
+    return mode - VN_KEYMODE_SCALE + VN_GROUP_SCALE;
 }
 
 static VN_Group *transformGroup(VN_TSupraMode mode)

@@ -207,11 +207,11 @@ static void toggleAtOnce(__VN_Menu *menu, int entry)
 {
     for (__VN_Menu *open = menu; open; open = open->parent)
         open->savedCurrent = open->current;
-    vn_popupMoveWindow(menu, 1);
+    vn_popupMoveWindow(menu, VN_MENU_HIDE);
     winset(VN_sysid);
     drawmode(NORMALDRAW);
     vn_clientToggle(menu->id, entry);
-    vn_popupMoveWindow(menu, 0);
+    vn_popupMoveWindow(menu, VN_MENU_SHOW);
     vn_popupSetTarget(menu);
     vn_popupDraw(menu);
 }

@@ -36,8 +36,8 @@ static void forEntries(int module, const char *command, const Act &act)
 
 int vn_entryInModule(int menu, int entry, int from, int to)
 {
-    const char *command = vn_commandOfEntry(from, menu, entry), *there = vn_commandOfEntry(to, menu, entry);
-    if (!command || from == to || (there && strcmp(there, command) == 0))
+    const char *command = vn_commandOfEntry(from, menu, entry), *otherCommand = vn_commandOfEntry(to, menu, entry);
+    if (!command || from == to || (otherCommand && strcmp(otherCommand, command) == 0))
         return entry;
     int result = -1;
     forEntries(to, command, [&](const VN_CommandEntry &each) {
@@ -51,7 +51,7 @@ void vn_markCommand(const char *command, bool on)
 {
     for (int module = 0; module < VN_MODULE_COUNT; ++module)
         forEntries(module, command, [=](const VN_CommandEntry &each) {
-            VN_menuStateSet(module, each.group, each.menu, each.entry, 0, on);
+            VN_menuStateSet(module, each.group, each.menu, each.entry, VN_MARK_CHECKED, on);
         });
 }
 

@@ -206,9 +206,9 @@ static void redrawBelow(__VN_Menu *menu)
         VN_dialogRefresh();
         return;
     }
-    vn_popupMoveWindow(menu, 1);
+    vn_popupMoveWindow(menu, VN_MENU_HIDE);
     redrawBelow(menu->parent);
-    vn_popupMoveWindow(menu, 0);
+    vn_popupMoveWindow(menu, VN_MENU_SHOW);
     vn_popupDraw(menu);
 }
 

@@ -13,6 +13,8 @@ struct VN_Event;
 // x, y: where the pointer is put afterwards
 void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y);
 
+enum : int { VN_MENU_SHOW, VN_MENU_HIDE };
+
 // ---- Drawing: these do nothing without a screen or in silent mode ----
 
 void vn_popupOpen(__VN_Menu *menu);  // draws the menu and puts the pointer on its current entry
@@ -22,7 +24,7 @@ void vn_popupDraw(__VN_Menu *menu);
 void vn_popupDrawEntry(__VN_Menu *menu, int entry, int colour = -1, int arrowOnly = 0);
 void vn_popupDrawChain(__VN_Menu *menu);            // draws the parents first
 void vn_popupRedrawChain(__VN_Menu *menu);          // redraws the screen below first
-void vn_popupMoveWindow(__VN_Menu *menu, int hide); // hide 1: hides the menu's own window; 0: shows it again
+void vn_popupMoveWindow(__VN_Menu *menu, int hide); // moves the menu's own window: VN_MENU_HIDE or SHOW
 void vn_popupSetTarget(__VN_Menu *menu);            // later drawing goes to the menu
 void vn_popupConfineCurrent(__VN_Menu *menu);       // moves the pointer to the current entry
 void vn_popupReleaseCursor(int x, int y);

@@ -55,7 +55,7 @@ __VN_Menu *vn_menuFindMenu(int module, int menuId)
 
 // ---- Marks ----
 
-// Marks that are set before the modules have their panels, such as by modes. They are applied when the panels are made.
+// Marks that are set before the modules have their panels. They are applied when the panels are made.
 using Mark = std::tuple<int, int, int, int, bool>; // module, group, menu, entry, ghost
 static std::map<Mark, int> waitingMarks;
 
@@ -82,7 +82,7 @@ void VN_menuStateSet(int module, int group, int menuId, int entry, int which, in
         markOf(*menuEntry, which != 0) = state;
 }
 
-// Returns whether the setting is on that this entry switches; -1: it switches none
+// Returns whether the setting that this entry switches is on; -1: the entry switches no setting
 static int settingOf(int module, int menuId, int entry)
 {
     const char *command = vn_commandOfEntry(module, menuId, entry);
@@ -98,7 +98,7 @@ void vn_menuMarkSettings(__VN_Menu *menu)
 
 int VN_menuStateGet(int module, int group, int menuId, int entry, int which)
 {
-    if (const int on = which == 0 ? settingOf(module, menuId, entry) : -1; on >= 0)
+    if (const int on = which == VN_MARK_CHECKED ? settingOf(module, menuId, entry) : -1; on >= 0)
         return on;
     VN_Canvas *canvas = canvasOf(module);
     if (!canvas) {
@@ -112,8 +112,8 @@ int VN_menuStateGet(int module, int group, int menuId, int entry, int which)
 void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module)
 {
     for (auto mark = waitingMarks.begin(); mark != waitingMarks.end();) {
-        const auto &[of, group, menu, entry, ghost] = mark->first;
-        if (of != module) {
+        const auto &[markedModule, group, menu, entry, ghost] = mark->first;
+        if (markedModule != module) {
             ++mark;
             continue;
         }

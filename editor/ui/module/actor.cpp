@@ -37,6 +37,14 @@ static void setMode(int mode)
     vn_clientSetMode(vn_actorModule, mode);
 }
 
+// Arguments of the functions in the tables below
+static constexpr int SPHERE = 0, PLANE = -1, BOX = 1; // obstacles
+static constexpr int CONTROLS = 0, OBSTACLES = 1;     // whose links are shown or removed
+static constexpr int GRAVITY = 0, FORCE = 1, WIND = 2, FAN = 3, NAIL = 4;
+static constexpr int RIGID = 0, GLOBAL = 1; // envelopes
+static constexpr int ONLY_JOINT = 0, WITH_BRANCH = 1;
+static constexpr int OUTER = 0, INNER = 1; // side of a bent joint
+
 // ---- Clicks ----
 
 template <int Is3D>
@@ -100,7 +108,7 @@ enum ActorMode : int {
     MOVE_CHOSEN_JOINT,
     MOVE_BRANCH,
     MOVE_CHOSEN_BRANCH,
-    GLOBAL_CHAIN = 42,
+    RIGID_CHAIN = 42,
     SKELETON_DATA = 44,
     FORCING_BOUND,
     EXCLUDING_BOUND,
@@ -125,23 +133,23 @@ static constexpr VN_ModuleMode running(int mode, const char *text, const char *r
 
 static constexpr VN_ModuleMode modes[] = {
     {CONTROL, "Control Select", "Pick Control", "Pick Control", "End Mode",
-     vn_call<vn_doDynamicControlLink, 7, 0>, vn_justEnd},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_NAIL), 0>, vn_justEnd},
     running(SIMULATE, "Simulation", "Interrupt Simulation"),
     running(SIMULATE_ON, "Continue Simulation", "Interrupt Simulation"),
     running(STABILIZE, "Stabilize", "Interrupt Stabilize"),
     {SPHERE_OBSTACLE, "Bounding Sphere Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
-     vn_call<vn_doDynamicControlLink, 9, 0>, vn_justEnd},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), SPHERE>, vn_justEnd},
     {PLANE_OBSTACLE, "Bounding Plane Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
-     vn_call<vn_doDynamicControlLink, 9, -1>, vn_justEnd},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), PLANE>, vn_justEnd},
     {BOX_OBSTACLE, "Bounding Box Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
-     vn_call<vn_doDynamicControlLink, 9, 1>, vn_justEnd},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), BOX>, vn_justEnd},
 
     {ENVELOPE, "Select Flexible Envelope", "Pick Object", "Pick Object", "End Mode",
      vn_call<vn_envelopeAttach>, vn_justEnd},
     {ENVELOPE_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain", "End Mode",
-     vn_call<vn_chainAttach, 1>, vn_justEnd},
-    {GLOBAL_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain", "End Mode",
-     vn_call<vn_chainAttach, 0>, vn_justEnd},
+     vn_call<vn_chainAttach, GLOBAL>, vn_justEnd},
+    {RIGID_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain", "End Mode",
+     vn_call<vn_chainAttach, RIGID>, vn_justEnd},
     {REASSIGN, "Reassign Vertices Manually", "Pick Joint", "Assign to NO Joint", "End Mode",
      vn_call<vn_envelopReassignMan>, vn_justEnd},
     {SKELETON_COLOUR, "Set Skeleton Colour", "Set Colour", "Reset Colour", "End Mode", skeletonColourClick,
@@ -151,22 +159,22 @@ static constexpr VN_ModuleMode modes[] = {
     {AUTO_ENVELOPE, "Set Automatic Flexible Envelope", "Pick Curve", "Default Circle", "End Mode",
      vn_call<vn_autoEnvelopSet>, vn_justEnd},
     {INNER_CURVE, "Inner Deformation Curve", "Pick Curve", "Remove Curve", "End Mode",
-     vn_call<vn_envelopGetDefCrv, 1>, vn_justEnd},
+     vn_call<vn_envelopGetDefCrv, INNER>, vn_justEnd},
     {OUTER_CURVE, "Outer Deformation Curve", "Pick Curve", "Remove Curve", "End Mode",
-     vn_call<vn_envelopGetDefCrv, 0>, vn_justEnd},
+     vn_call<vn_envelopGetDefCrv, OUTER>, vn_justEnd},
     boundMode<VN_ENVBND_FORCING>(FORCING_BOUND),
     boundMode<VN_ENVBND_EXCLUDING>(EXCLUDING_BOUND),
     boundMode<VN_ENVBND_LIMITING>(LIMITING_BOUND),
 
     {CHAIN_2D, "Draw 2D Articulated Chain", "Add Joint", "End Chain", "End Mode", chainClick<0>, chainsDone},
     {CHAIN_3D, "Draw 3D Articulated Chain", "Add Joint", "End Chain", "End Mode", chainClick<1>, chainsDone},
-    {MOVE_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode", vn_call<vn_jointBranchMove, 0>,
+    {MOVE_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode", vn_call<vn_jointBranchMove, ONLY_JOINT>,
      vn_justEnd},
-    {MOVE_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode", vn_call<vn_jointBranchMove, 1>,
+    {MOVE_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode", vn_call<vn_jointBranchMove, WITH_BRANCH>,
      vn_justEnd},
-    {MOVE_CHOSEN_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode", chosenJointClick<0>,
+    {MOVE_CHOSEN_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode", chosenJointClick<ONLY_JOINT>,
      vn_justEnd},
-    {MOVE_CHOSEN_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode", chosenJointClick<1>,
+    {MOVE_CHOSEN_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode", chosenJointClick<WITH_BRANCH>,
      vn_justEnd},
     {SKELETON_DATA, "Set/Reset Skeleton Data", "Set Skeleton", "Reset Skeleton", "End Mode",
      vn_call<vn_envelopSkeletonSet>, vn_justEnd},
@@ -181,7 +189,7 @@ static void physics(VN_Event **)
     if (vn_dynadialogCheckValidity(Dialog))
         vn_doDialogDynamics(Dialog);
     if (Dialog == dialogs::matter::DIALOG)
-        setMode(0);
+        setMode(VN_NO_MODE);
 }
 
 template <int Mode, void (*Run)()>
@@ -189,7 +197,7 @@ static void simulate(VN_Event **)
 {
     setMode(Mode);
     Run();
-    setMode(0);
+    setMode(VN_NO_MODE);
 }
 
 static void fromStart()
@@ -197,7 +205,7 @@ static void fromStart()
     vn_simulateSegmentLaunch(1);
 }
 
-static void goOn()
+static void continueSimulation()
 {
     vn_simulateSegmentLaunch(0);
 }
@@ -219,7 +227,7 @@ static void relaxLinks(VN_Event **)
 static void showLinks(VN_Event **)
 {
     const TemporaryValue shown(VN_shwCtl, 1);
-    vn_doDynamicControlShow(0);
+    vn_doDynamicControlShow(CONTROLS);
 }
 
 template <int Kind>
@@ -241,7 +249,7 @@ static void drawChain(VN_Event **)
 static void flattenEffectors(VN_Event **)
 {
     vn_effectorRotationConstraint();
-    setMode(0);
+    setMode(VN_NO_MODE);
 }
 
 // Sets the constraint of new chains. Choosing the same type again removes it
@@ -279,7 +287,7 @@ static void toggleAssignment(VN_Event **)
 template <auto Function, auto... Arguments>
 static void endingMode(VN_Event **event)
 {
-    setMode(0);
+    setMode(VN_NO_MODE);
     vn_call<Function, Arguments...>(event);
 }
 
@@ -295,25 +303,25 @@ static constexpr VN_ModuleCommand commands[] = {
     {"remove physical properties", vn_call<vn_dodynamicInfoRemove>},
     {"key transition", vn_call<vn_simulateSaveKey>},
     {"simulate", simulate<SIMULATE, fromStart>},
-    {"continue simulation", simulate<SIMULATE_ON, goOn>},
+    {"continue simulation", simulate<SIMULATE_ON, continueSimulation>},
     {"stabilize", simulate<STABILIZE, vn_stabilizeLaunch>},
     {"deactivate simulation", changeSimulation<VN_DYNA_SWITCH_OFF>},
     {"activate simulation", changeSimulation<VN_DYNA_SWITCH_ON>},
     {"clear simulation", changeSimulation<VN_DYNA_CLEAR>},
     {"clear simulation and transitions", changeSimulation<VN_DYNA_CLEAR_ALL>},
     {"link controls", CONTROL},
-    {"relax controls", relaxLinks<0>},
+    {"relax controls", relaxLinks<CONTROLS>},
     {"show controls", showLinks},
-    {"add gravity", addForce<0>},
-    {"add force", addForce<1>},
-    {"add wind", addForce<2>},
-    {"add fan", addForce<3>},
-    {"add nail", addForce<4>},
+    {"add gravity", addForce<GRAVITY>},
+    {"add force", addForce<FORCE>},
+    {"add wind", addForce<WIND>},
+    {"add fan", addForce<FAN>},
+    {"add nail", addForce<NAIL>},
     {"add sphere obstacle", SPHERE_OBSTACLE},
     {"add plane obstacle", PLANE_OBSTACLE},
     {"add box obstacle", BOX_OBSTACLE},
-    {"relax obstacles", relaxLinks<1>},
-    {"show obstacles", vn_call<vn_doDynamicControlShow, 1>},
+    {"relax obstacles", relaxLinks<OBSTACLES>},
+    {"show obstacles", vn_call<vn_doDynamicControlShow, OBSTACLES>},
 
     {"draw 2D chain", drawChain<CHAIN_2D>},
     {"draw 3D chain", drawChain<CHAIN_3D>},
@@ -333,7 +341,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"envelop automatically", AUTO_ENVELOPE},
     {"select envelope", ENVELOPE},
     {"select chain to envelop", ENVELOPE_CHAIN},
-    {"select rigid chain to envelop", GLOBAL_CHAIN},
+    {"select rigid chain to envelop", RIGID_CHAIN},
     {"show envelopes fast", toggleFastSkins},
     {"show assignment", toggleAssignment},
     {"colour skeleton", SKELETON_COLOUR},
@@ -341,8 +349,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"joint weights", vn_call<vn_dialogEnvWeight>},
     {"reassign by hand", REASSIGN},
     {"reassign", vn_call<vn_envelopReassignAuto>},
-    {"inner curve settings", vn_call<vn_envelopDefCrvPrm, 1>},
-    {"outer curve settings", vn_call<vn_envelopDefCrvPrm, 0>},
+    {"inner curve settings", vn_call<vn_envelopDefCrvPrm, INNER>},
+    {"outer curve settings", vn_call<vn_envelopDefCrvPrm, OUTER>},
     {"joint area", vn_call<vn_dialogEnvJntArea>},
     {"pick inner curve", INNER_CURVE},
     {"pick outer curve", OUTER_CURVE},

@@ -135,7 +135,7 @@ static bool transformed(__VN_Grafport *view)
     if (!canvas->transformOn || !(axes[0] || axes[1] || axes[2]) ||
         view->camera->viewType == VN_VIEW_SPREADSHEET)
         return false;
-    VN_type = axes[0] && axes[1] && axes[2] ? 0 : axes[0] ? 1 : axes[1] ? 2 : 3;
+    VN_type = axes[0] && axes[1] && axes[2] ? VN_GROUPTYPE_ALL : axes[0] ? VN_GROUPTYPE_X : axes[1] ? VN_GROUPTYPE_Y : VN_GROUPTYPE_Z;
     VN_srtHandle(view, VN_glbManip.target, VN_type);
     return true;
 }
@@ -185,13 +185,13 @@ static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
         return;
     if (mode->end && (*event)->code == gl::RIGHTMOUSE) {
         mode->end();
-        vn_clientSetMode(client, 0);
+        vn_clientSetMode(client, VN_NO_MODE);
         return;
     }
     modeEnds = false;
     mode->click(event);
     if (modeEnds)
-        vn_clientSetMode(client, 0);
+        vn_clientSetMode(client, VN_NO_MODE);
 }
 
 // ---- Menus and buttons ----
@@ -249,8 +249,7 @@ static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
 {
     const int id = (*event)->value, control = (*event)->code;
     if (isTransformGroup(id)) {
-        constexpr int corner = 4;
-        if (control == corner)
+        if (control == VN_CORNER_CODE)
             VN_numericSrtHandle(id);
         return;
     }
@@ -280,7 +279,7 @@ static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
     if (VN_getNbWindows() != windows)
         VN_sceneStepFrame(0, 0, 0, 0);
     VN_superModeOff(1);
-    vn_clientSetMode(client, 0);
+    vn_clientSetMode(client, VN_NO_MODE);
 }
 
 // ---- One step of the undo history ----
@@ -378,7 +377,7 @@ bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
             break;
         case VN_EVENT_LEAVE:
             if (*client.mode)
-                vn_clientSetMode(client, 0, false);
+                vn_clientSetMode(client, VN_NO_MODE, false);
             return true;
         case VN_EVENT_CLEAN:
             return false;

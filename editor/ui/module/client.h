@@ -76,6 +76,7 @@ struct VN_ModuleClient {
 
 // True: another module follows; false: clean up, or no more events can come
 bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event);
+enum : int { VN_NO_MODE };
 void vn_clientSetMode(const VN_ModuleClient &client, int mode, bool refresh = true);
 void vn_enterMode(int mode); // in the running module
 void vn_endMode();           // called by `click` to end its mode

@@ -20,6 +20,7 @@
 #include "editor/matter/copy_picked.h"
 #include "editor/matter/current_texture.h"
 #include "editor/matter/editors.h"
+#include "editor/matter/pick_command.h"
 #include "editor/matter/preview_settings.h"
 #include "editor/model/commands.h"
 #include "editor/paint.h"
@@ -75,12 +76,12 @@ static constexpr VN_ModuleMode polygons(int mode)
 static constexpr VN_ModuleMode modes[] = {
     {COPY_MATERIAL, "Copy Material", "Pick Item with Material", "", "End Mode",
      vn_call<vn_mtrCopyMaterialPick>, vn_justEnd},
-    picks<vn_materialDialAssociate, 1>(ADD_MATERIAL, "Associate Material", "Pick Material"),
-    picks<vn_materialDialAssociate, 2>(REMOVE_MATERIAL, "Disassociate Material", "Pick Material"),
-    picks<vn_materialDialAssociate, 3>(SET_MATERIAL, "Set Current Material", "Pick Material"),
-    picks<vn_texture2DDialAssociate, 3>(SET_TEXTURE, "Set Current 2D Texture", "Pick 2D Texture"),
-    picks<vn_texture3DDialAssociate, 1>(ADD_SOLID, "Associate 3D Texture", "Pick 3D Texture"),
-    picks<vn_texture3DDialAssociate, 2>(REMOVE_SOLID, "Disassociate 3D Texture", "Pick 3D Texture"),
+    picks<vn_materialDialAssociate, VN_PICK_ADD>(ADD_MATERIAL, "Associate Material", "Pick Material"),
+    picks<vn_materialDialAssociate, VN_PICK_REMOVE>(REMOVE_MATERIAL, "Disassociate Material", "Pick Material"),
+    picks<vn_materialDialAssociate, VN_PICK_CURRENT>(SET_MATERIAL, "Set Current Material", "Pick Material"),
+    picks<vn_texture2DDialAssociate, VN_PICK_CURRENT>(SET_TEXTURE, "Set Current 2D Texture", "Pick 2D Texture"),
+    picks<vn_texture3DDialAssociate, VN_PICK_ADD>(ADD_SOLID, "Associate 3D Texture", "Pick 3D Texture"),
+    picks<vn_texture3DDialAssociate, VN_PICK_REMOVE>(REMOVE_SOLID, "Disassociate 3D Texture", "Pick 3D Texture"),
 
     {SELECT_EDGE, "Tag Select Edge", "Select Edge", "Unselect Edge", "Toggle Edge Selection",
      vn_call<VN_mtrEdge, VN_EDGE_SELECTED>},
@@ -183,18 +184,16 @@ static void stepTexture(VN_Event **)
 
 // ---- Previews ----
 
-enum : int { RAY_TRACER = 2 };
-
 template <int All>
 static void preview(VN_Event **)
 {
     if (!VN_warningIfPlottingRequired(vn_currentDict()))
         return;
-    if (vn_prevRenderer == RAY_TRACER) {
+    if (vn_prevRenderer == VN_PREVIEW_RAY_TRACER) {
         const VN_RenControl &control = VN_defaultControl;
         const bool isDragged = control.prvsbfrm && control.prvdwsub && VN_checkHighlightedWindow();
         if (!isDragged || VN_doSubregion(control.prv.xres, control.prv.yres))
-            VN_mentalPreview(All ? 1 : 2);
+            VN_mentalPreview(All ? VN_PREVIEW_VISIBLE_MODELS : VN_PREVIEW_SELECTED_MODELS);
         return;
     }
     VN_previewSelectionCall = !All;

@@ -11,6 +11,8 @@
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/spline_types.h"
+#include "core/geometry/trim/trim.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
@@ -96,7 +98,7 @@ enum ModelMode : int {
     DELETE_TRIM_CURVE,
     DELETE_PROJECTED_CURVE,
     DRAW_MESH,
-    GO_ON_WITH_MESH,
+    CONTINUE_MESH,
     SELECT_POLYGONS_BY_TAGS,
     SELECT_POLYGONS_IN_RECTANGLE,
     SELECT_POLYGONS,
@@ -199,11 +201,11 @@ static void drawMeshClick(VN_Event **event)
     if (!mayDraw(*event, "To draw a mesh,"))
         return;
     vn_addMesh();
-    setMode(GO_ON_WITH_MESH);
+    setMode(CONTINUE_MESH);
     vn_insertPoint(*event);
 }
 
-static void goOnWithMeshClick(VN_Event **event)
+static void continueMeshClick(VN_Event **event)
 {
     if ((*event)->code == gl::RIGHTMOUSE)
         return setMode(ADD_POLYGON);
@@ -222,7 +224,7 @@ static void addPolygonClick(VN_Event **event)
 {
     vn_showPart(VN_SHOWN_POINTS, 1);
     if (VN_insertMeshPolygon(*event))
-        setMode(GO_ON_WITH_MESH);
+        setMode(CONTINUE_MESH);
 }
 
 static void skinClick(VN_Event **event)
@@ -285,13 +287,13 @@ static constexpr VN_ModuleMode modes[] = {
     {DRAW_FREE_SPLINE, "Free form draw", "Draw", "Draw", "Draw", vn_call<vn_freeFormDraw>},
     {DRAW_FREE_NURBS, "Free form draw", "Draw", "Draw", "Draw", vn_call<vn_freeFormNurbsDraw>},
     {DELETE_TRIM_CURVE, "Delete Trim Curve", "Pick Trim Curve", "Pick Trim Curve", "End Mode",
-     vn_call<VN_nurbsDelTrimOrProj, surfaceOpType(1)>, vn_justEnd},
+     vn_call<VN_nurbsDelTrimOrProj, surfaceOpTrim>, vn_justEnd},
     {DELETE_PROJECTED_CURVE, "Delete projection curve", "Pick Projected Curve", "Pick Projected Curve",
-     "End Mode", vn_call<VN_nurbsDelTrimOrProj, surfaceOpType(0)>, vn_justEnd},
+     "End Mode", vn_call<VN_nurbsDelTrimOrProj, surfaceOpProject>, vn_justEnd},
     {DRAW_MESH, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon", drawMeshClick,
      vn_justEnd},
-    {GO_ON_WITH_MESH, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon",
-     goOnWithMeshClick},
+    {CONTINUE_MESH, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon",
+     continueMeshClick},
     polygons<VN_tagSelectPolygonMode, SELECT_POLYGONS_BY_TAGS>("Polygon Selection"),
     polygons<VN_rectSelectPolygonMode, SELECT_POLYGONS_IN_RECTANGLE>("Polygon Selection"),
     polygons<VN_polySelection, SELECT_POLYGONS>("Raycast Polygon Selection"),
@@ -414,11 +416,11 @@ static constexpr VN_ModuleCommand commands[] = {
     {"detach hole", DETACH_HOLE},
     {"delete projected curve", DELETE_PROJECTED_CURVE},
     {"delete trim curve", DELETE_TRIM_CURVE},
-    {"draw linear curve", drawCurve<0>},
-    {"draw Bezier curve", drawCurve<1>},
-    {"draw B-spline", drawCurve<2>},
-    {"draw cardinal curve", drawCurve<3>},
-    {"draw NURBS curve", drawCurve<4>},
+    {"draw linear curve", drawCurve<VN_SPLINETYPE_LINEAR>},
+    {"draw Bezier curve", drawCurve<VN_SPLINETYPE_BEZIER>},
+    {"draw B-spline", drawCurve<VN_SPLINETYPE_BSPLINE>},
+    {"draw cardinal curve", drawCurve<VN_SPLINETYPE_CARDINAL>},
+    {"draw NURBS curve", drawCurve<VN_DRAW_NURBS>},
     {"draw free-form spline", DRAW_FREE_SPLINE},
     {"draw free-form NURBS", DRAW_FREE_NURBS},
     {"open or close", vn_onSelected<vn_mdlClose>, evaluate},
@@ -427,8 +429,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"merge surfaces", vn_call<vn_patchMerge>, VN_mdlStatusMessages},
     {"zip surfaces", vn_call<vn_patchZip>, VN_mdlStatusMessages},
     {"draft", vn_call<vn_drafting>, evaluate},
-    {"project curve", trim<surfaceOpType(0)>},
-    {"trim surface", trim<surfaceOpType(1)>},
+    {"project curve", trim<surfaceOpProject>},
+    {"trim surface", trim<surfaceOpTrim>},
     {"NURBS settings", vn_call<vn_nurbsCrvSetup>},
     {"move point", DRAG_POINT},
     {"delete point", DELETE_POINT},

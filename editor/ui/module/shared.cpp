@@ -217,9 +217,9 @@ static constexpr VN_ModuleMode modes[] = {
     {VN_SHARED_TRACK, "Track Camera", "All", "Vertical", "Horizontal", vn_call<VN_tracking>},
     {VN_SHARED_DOLLY, "Dolly Camera", "Slow", "Medium", "Fast", vn_call<VN_dolly>},
     {VN_SHARED_ROLL, "Roll Camera", "Slow", "Medium", "Fast", vn_call<VN_cameraRoll>},
-    {VN_SHARED_LIGHT_ADD, "", "Select Light", "Select Light", "End Mode", vn_call<VN_selLightHandler, 1>,
+    {VN_SHARED_LIGHT_ADD, "", "Select Light", "Select Light", "End Mode", vn_call<VN_selLightHandler, VN_SELECTIVE_ADD>,
      vn_justEnd},
-    {VN_SHARED_LIGHT_REMOVE, "", "Select Light", "Select Light", "End Mode", vn_call<VN_selLightHandler, 2>,
+    {VN_SHARED_LIGHT_REMOVE, "", "Select Light", "Select Light", "End Mode", vn_call<VN_selLightHandler, VN_SELECTIVE_REMOVE>,
      vn_justEnd},
 
     {VN_SHARED_CONSTRAIN, "Constraint", "Pick Reference", "Pick Reference", "End Mode",
@@ -472,9 +472,9 @@ static constexpr VN_ModuleCommand commands[] = {
     {"auto-save settings", vn_call<VN_dialogAutoSave>},
     {"load setup", vn_call<vn_loadSetup>},
     {"save setup", vn_call<VN_setupFileSave>},
-    {"load user keys", vn_call<VN_userSetupFileLoadSave, 0>},
-    {"save user keys", vn_call<VN_userSetupFileLoadSave, 1>},
-    {"learn quick key", vn_call<VN_userSetupFileLoadSave, 2>},
+    {"load user keys", vn_call<VN_userSetupFileLoadSave, VN_KEYFILE_LOAD>},
+    {"save user keys", vn_call<VN_userSetupFileLoadSave, VN_KEYFILE_SAVE>},
+    {"learn quick key", vn_call<VN_userSetupFileLoadSave, VN_KEYFILE_LEARN>},
 
     // Constraints, in Motion and Actor
     {"constrain position", vn_call<vn_constrainBy, VN_REL_POSITION_CONSTRAINT>},

@@ -20,7 +20,7 @@
 
 static int32_t toolsMode;
 
-// The lines were drawn over the views.
+// The lines were drawn over the views, which are therefore drawn again.
 static void refresh()
 {
     vn_refreshAll();
@@ -32,10 +32,10 @@ static void openShell(VN_Event **)
     static constexpr const char *terminals[][2] = {
         {"command -v xterm >/dev/null", "xterm -geometry 80x45+250+300 &"},
         {"command -v x-terminal-emulator >/dev/null", "x-terminal-emulator &"}};
-    for (const auto &[isThere, start] : terminals)
-        if (VN_system(isThere) == 0) {
+    for (const auto &[testCommand, startCommand] : terminals)
+        if (VN_system(testCommand) == 0) {
             VN_statusDisplayMessage("Use <logout> to quit shell", VN_SEVERITY_MESSAGE);
-            VN_system(start);
+            VN_system(startCommand);
             return;
         }
     VN_statusDisplayMessage("No terminal was found", VN_SEVERITY_ERROR);

@@ -89,8 +89,8 @@ static void drawCell(const vn_SheetCell &cell, vn_CellKind kind, const VN_Irect 
         return drawSwatch(box, int(cell.number));
 
     const std::string text = shownText(cell, kind);
-    const int free = box.xmax - box.xmin - 2 * INSET - gl::strwidth(text.c_str());
-    write(box.xmin + INSET + (kind == vn_CellKind::TEXT ? 0 : std::max(free, 0)),
+    const int freeWidth = box.xmax - box.xmin - 2 * INSET - gl::strwidth(text.c_str());
+    write(box.xmin + INSET + (kind == vn_CellKind::TEXT ? 0 : std::max(freeWidth, 0)),
           baseline(box.ymax, box.ymax - box.ymin), text.c_str());
 }
 
@@ -155,7 +155,7 @@ void vn_Sheet::draw(bool front)
     if (!hasMainWindow() || !view->visible)
         return;
     followSelection();
-    const VN_Irect a = area(), &all = view->viewport;
+    const VN_Irect table = area(), &all = view->viewport;
     {
         const OnMainWindow window(front ? OnMainWindow::BOTH : OnMainWindow::BACK);
         gl::font(VN_appf);
@@ -165,22 +165,22 @@ void vn_Sheet::draw(bool front)
         if (!fits())
             return;
 
-        clip(a);
+        clip(table);
         gl::color(VN_statusBack);
-        VN_sboxfi(a.xmin, a.ymin, a.xmax, a.ymax);
+        VN_sboxfi(table.xmin, table.ymin, table.xmax, table.ymax);
         gl::color(VN_statusLight);
         for (int row = firstRow; row < nbRows; ++row) {
-            const int top = a.ymax - headingHeight - ROW * (row - firstRow);
-            if (top > a.ymin && row / 3 % 2)
-                VN_sboxfi(a.xmin, top - ROW, a.xmax, top);
+            const int top = table.ymax - headingHeight - ROW * (row - firstRow);
+            if (top > table.ymin && row / 3 % 2)
+                VN_sboxfi(table.xmin, top - ROW, table.xmax, top);
         }
-        int x = a.xmin + rowNumberWidth;
-        for (int c = firstColumn; c < int(columns.size()) && x < a.xmax; x += columns[size_t(c++)].width)
-            drawColumn(a, c, x);
-        drawHeadings(a);
-        drawRowNumbers(a);
+        int x = table.xmin + rowNumberWidth;
+        for (int c = firstColumn; c < int(columns.size()) && x < table.xmax; x += columns[size_t(c++)].width)
+            drawColumn(table, c, x);
+        drawHeadings(table);
+        drawRowNumbers(table);
         clip({0, VN_xmaxscreen, 0, VN_ymaxscreen});
     }
-    VN_scrollbarDraw(down, front);
-    VN_scrollbarDraw(across, front);
+    VN_scrollbarDraw(verticalBar, front);
+    VN_scrollbarDraw(horizontalBar, front);
 }

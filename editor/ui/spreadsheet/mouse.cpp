@@ -34,20 +34,20 @@ void vn_Sheet::press(const VN_Event &event)
     VN_Event copy = event;
     const vn_SheetPart part = partAt(event.x, event.y);
     const vn_CellPosition position = positionAt(event.x, event.y);
-    const bool picks = isHeld({gl::SPACEKEY});
+    const bool isPicking = isHeld({gl::SPACEKEY});
     switch (part) {
     case vn_SheetPart::NONE:
         return;
-    case vn_SheetPart::DOWN:
-        return VN_scrollbarHandleEvent(down, &copy);
-    case vn_SheetPart::ACROSS:
-        return VN_scrollbarHandleEvent(across, &copy);
+    case vn_SheetPart::VERTICAL_BAR:
+        return VN_scrollbarHandleEvent(verticalBar, &copy);
+    case vn_SheetPart::HORIZONTAL_BAR:
+        return VN_scrollbarHandleEvent(horizontalBar, &copy);
     case vn_SheetPart::ROW_NUMBERS:
-        if (position.row >= 0 && (picks || event.code == gl::LEFTMOUSE))
+        if (position.row >= 0 && (isPicking || event.code == gl::LEFTMOUSE))
             drag(part, {position.row, 0}, event.code);
         return;
     case vn_SheetPart::HEADINGS:
-        if (position.column >= 0 && (picks || event.code == gl::LEFTMOUSE))
+        if (position.column >= 0 && (isPicking || event.code == gl::LEFTMOUSE))
             drag(part, {0, position.column}, event.code);
         return;
     case vn_SheetPart::CELLS:
@@ -56,11 +56,11 @@ void vn_Sheet::press(const VN_Event &event)
 
     if (position.row < 0 || position.column < 0)
         return;
-    if (!picks && event.code != gl::LEFTMOUSE)
+    if (!isPicking && event.code != gl::LEFTMOUSE)
         return edit(position, event.code == gl::RIGHTMOUSE);
     const bool isDouble = VN_DoubleClickStatus() != 0;
     drag(part, position, event.code);
-    if (isDouble && !picks)
+    if (isDouble && !isPicking)
         tellAbout(position);
 }
 
@@ -68,9 +68,9 @@ void vn_Sheet::press(const VN_Event &event)
 
 vn_CellPosition vn_Sheet::nearestCell(int x, int y) const
 {
-    const VN_Irect a = area();
-    const vn_CellPosition position = positionAt(std::clamp(x, a.xmin + rowNumberWidth, a.xmax),
-                                                std::clamp(y, a.ymin, a.ymax - headingHeight));
+    const VN_Irect table = area();
+    const vn_CellPosition position = positionAt(std::clamp(x, table.xmin + rowNumberWidth, table.xmax),
+                                                std::clamp(y, table.ymin, table.ymax - headingHeight));
     return {position.row < 0 ? nbRows - 1 : position.row,
             position.column < 0 ? int(columns.size()) - 1 : position.column};
 }
@@ -78,15 +78,15 @@ vn_CellPosition vn_Sheet::nearestCell(int x, int y) const
 // Scrolls while the pointer is outside the table.
 void vn_Sheet::scrollTowards(int x, int y)
 {
-    const VN_Irect a = area();
-    if (x < a.xmin + rowNumberWidth)
-        VN_scrollbarMoveLeft(across, 1, 1);
-    else if (x > a.xmax)
-        VN_scrollbarMoveRight(across, 1, 1);
-    if (y > a.ymax - headingHeight)
-        VN_scrollbarMoveUp(down, 1, 1);
-    else if (y < a.ymin)
-        VN_scrollbarMoveDown(down, 1, 1);
+    const VN_Irect table = area();
+    if (x < table.xmin + rowNumberWidth)
+        VN_scrollbarMoveLeft(horizontalBar, 1, 1);
+    else if (x > table.xmax)
+        VN_scrollbarMoveRight(horizontalBar, 1, 1);
+    if (y > table.ymax - headingHeight)
+        VN_scrollbarMoveUp(verticalBar, 1, 1);
+    else if (y < table.ymin)
+        VN_scrollbarMoveDown(verticalBar, 1, 1);
 }
 
 // Selects all cells between the press and the pointer, or deselects them if the pressed cell was selected. With Shift
@@ -98,23 +98,23 @@ void vn_Sheet::drag(vn_SheetPart part, vn_CellPosition from, int button)
     const bool wholeRows = part == vn_SheetPart::ROW_NUMBERS, wholeColumns = part == vn_SheetPart::HEADINGS;
     const int lastRow = nbRows - 1, lastColumn = int(columns.size()) - 1;
     const auto setAll = [&](vn_CellPosition to, bool on) {
-        const int rows[] = {wholeColumns ? 0 : std::min(from.row, to.row),
+        const int rowRange[] = {wholeColumns ? 0 : std::min(from.row, to.row),
                             wholeColumns ? lastRow : std::max(from.row, to.row)};
-        const int across[] = {wholeRows ? 0 : std::min(from.column, to.column),
+        const int columnRange[] = {wholeRows ? 0 : std::min(from.column, to.column),
                               wholeRows ? lastColumn : std::max(from.column, to.column)};
-        for (int row = rows[0]; row <= rows[1]; ++row)
-            for (int column = across[0]; column <= across[1]; ++column)
+        for (int row = rowRange[0]; row <= rowRange[1]; ++row)
+            for (int column = columnRange[0]; column <= columnRange[1]; ++column)
                 select({row, column}, on);
     };
 
-    const bool picks = isHeld({gl::SPACEKEY});
-    const bool adds = isHeld({gl::LEFTSHIFTKEY, gl::RIGHTSHIFTKEY, gl::LEFTCTRLKEY, gl::RIGHTCTRLKEY});
+    const bool isPicking = isHeld({gl::SPACEKEY});
+    const bool keepsSelection = isHeld({gl::LEFTSHIFTKEY, gl::RIGHTSHIFTKEY, gl::LEFTCTRLKEY, gl::RIGHTCTRLKEY});
     bool allSelected = true;
     for (int row = wholeColumns ? 0 : from.row; row <= (wholeColumns ? lastRow : from.row); ++row)
         for (int c = wholeRows ? 0 : from.column; c <= (wholeRows ? lastColumn : from.column); ++c)
             allSelected &= cell({row, c}).selected || !cell({row, c}).editable;
 
-    if (!picks && !adds)
+    if (!isPicking && !keepsSelection)
         deselectAll();
     const std::vector<vn_CellPosition> before = selected;
     vn_CellPosition last = {-1, -1};
@@ -128,7 +128,7 @@ void vn_Sheet::drag(vn_SheetPart part, vn_CellPosition from, int button)
             gl::gsync();
             continue;
         }
-        if (picks) {
+        if (isPicking) {
             pick(part, to, button, last.row < 0);
         } else {
             deselectAll();
@@ -278,10 +278,10 @@ void vn_Sheet::typeValue(vn_CellPosition position)
     }
     std::vector<vn_CellEdit> edits;
     for (const vn_CellPosition each : selected) {
-        const vn_CellKind own = columns[size_t(each.column)].kind;
+        const vn_CellKind ownKind = columns[size_t(each.column)].kind;
         const double value = vn_applySum(sum, cell(each).number);
-        if ((own == vn_CellKind::TEXT) == isText && own != vn_CellKind::CHECK)
-            edits.push_back({each, typed, own == vn_CellKind::INTEGER ? std::trunc(value) : value});
+        if ((ownKind == vn_CellKind::TEXT) == isText && ownKind != vn_CellKind::CHECK)
+            edits.push_back({each, typed, ownKind == vn_CellKind::INTEGER ? std::trunc(value) : value});
     }
     apply(edits);
     draw(true);

@@ -535,7 +535,7 @@ TEST_F(ChannelRunTest, RestsWhileTheSceneIsPlayed)
     for (const float height : {3.0f, 5.0f, 3.0f}) {
         live.evaluate(0.3f);
         EXPECT_EQ(height, ball->trans.y);
-        height == 3 ? live.rest() : live.goOn();
+        height == 3 ? live.pause() : live.resume();
     }
 }
 
