@@ -80,31 +80,31 @@ static void copyLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_
     data->copiedCount = int(looks.size());
 }
 
-// The result's copies keep their names, textures and shaders until other materials are needed. If the user has removed
-// or added materials, all stay as they are. So they do if an operand inherits its materials from the result, which
-// would copy itself.
+// The result's copies keep their names, textures and shaders until other materials are needed. They also stay if the
+// user has removed or added materials, or if an operand inherits its materials from the result, since the result
+// would copy its own ones.
 static void followLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_RelAnimBoolData *data)
 {
     if (std::ranges::any_of(looks, [=](const vn_Look &look) { return look.owner == result; }))
         return;
     const int count = int(looks.size());
     const bool isCounted = data->copiedMode && data->copiedCount >= 0;
-    // The operands were plain, and the user has coloured the result: that stays, also in another mode.
-    const bool isOwn = isCounted && data->copiedCount == 0 && result->nbMtrl > 0;
-    if (isOwn && count == 0)
+    // The operands were plain, and the user has coloured the result: these materials stay, also in another mode.
+    const bool isColouredByUser = isCounted && data->copiedCount == 0 && result->nbMtrl > 0;
+    if (isColouredByUser && count == 0)
         data->copiedMode = data->materialMode + 1;
     const bool isNewMode = data->copiedMode && data->copiedMode != data->materialMode + 1;
-    const bool areOthers =
-        count > 0 && !isOwn && (isCounted ? data->copiedCount != count : result->nbMtrl < count);
-    if (!isNewMode && !areOthers && !isCounted)
+    const bool needsOthers =
+        count > 0 && !isColouredByUser && (isCounted ? data->copiedCount != count : result->nbMtrl < count);
+    if (!isNewMode && !needsOthers && !isCounted)
         data->copiedCount = count;
-    if (isNewMode || areOthers) {
+    if (isNewMode || needsOthers) {
         while (result->nbMtrl > 0 &&
                VN_materialDisassociate(result, result->mtrl[result->nbMtrl - 1], 1, 0)) {
         }
         copyLooks(result, looks, data);
     }
-    if (isOwn || result->nbMtrl != count)
+    if (isColouredByUser || result->nbMtrl != count)
         return;
     for (int i = 0; i < result->nbMtrl; ++i)
         if (const __VN_Material *source = looks[size_t(i)].material)
@@ -177,7 +177,7 @@ struct BooleanOperand {
 };
 
 // Computes the matrix from the space of one model's geometry to that of another.
-static void spaceBetween(const float from[4][4], const float to[4][4], float matrix[4][4])
+static void matrixBetween(const float from[4][4], const float to[4][4], float matrix[4][4])
 {
     float inverse[4][4];
     vn_intoPlacement(to, inverse);
@@ -192,7 +192,7 @@ static VN_BoolSetup setupOf(const VN_RelAnimBoolData &data, const __VN_Model &re
     setup.materialMode = data.materialMode;
     setup.facesCleanup = data.removeEdges;
     setup.edgesCleanup = data.removeVertices;
-    spaceBetween(second.model->latdep->gmat, first.model->latdep->gmat, setup.matrix);
+    matrixBetween(second.model->latdep->gmat, first.model->latdep->gmat, setup.matrix);
     VN_matrixTransposeInverse(setup.matrix, setup.normalMatrix);
     const auto count = [&](int mode) {
         return int32_t(looksOfBoth(first.model, second.model, mode, data.carriesTextures).size());
@@ -221,11 +221,11 @@ static VN_Mesh *computeResult(VN_BoolSetup &setup, const BooleanOperand &first, 
         VN_statusDisplayMessage(VN_BOOLEAN_GAPS, VN_SEVERITY_WARNING);
     data->hasGaps = answer > 0;
 
-    float home[4][4], normals[4][4];
+    float toOwnSpace[4][4], normals[4][4];
     if (result && first.model->latdep != first.model) {
-        spaceBetween(first.model->latdep->gmat, first.model->gmat, home);
-        VN_matrixTransposeInverse(home, normals);
-        VN_meshTransform(result, home, normals);
+        matrixBetween(first.model->latdep->gmat, first.model->gmat, toOwnSpace);
+        VN_matrixTransposeInverse(toOwnSpace, normals);
+        VN_meshTransform(result, toOwnSpace, normals);
     }
     return result;
 }

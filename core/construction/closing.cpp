@@ -24,7 +24,7 @@ void vn_nurbsSrfToggleClosed(__VN_Model *model, VN_NurbsSrf *srf, int mode, bool
 
 void vn_toggleClosed(__VN_Model *model, void *geometry, int inV)
 {
-    constexpr int NORMAL = 0, STORED_NORMAL = 1;
+    constexpr int STORED_NORMAL = 1 << VN_CLOSE_NORMAL;
     switch (model->type) {
     case VN_MODELTYPE_SPLINE:
         vn_splineToggleClosed(static_cast<VN_Spline *>(geometry));
@@ -38,13 +38,13 @@ void vn_toggleClosed(__VN_Model *model, void *geometry, int inV)
     }
     case VN_MODELTYPE_NURBS_CURVE: {
         auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
-        VN_nurbsCrvClose(curve, NORMAL);
+        VN_nurbsCrvClose(curve, VN_CLOSE_NORMAL);
         curve->curveDraw = STORED_NORMAL;
         break;
     }
     case VN_MODELTYPE_NURBS_SURFACE: {
         auto *srf = static_cast<VN_NurbsSrf *>(geometry);
-        vn_nurbsSrfToggleClosed(model, srf, NORMAL, inV);
+        vn_nurbsSrfToggleClosed(model, srf, VN_CLOSE_NORMAL, inV);
         (inV ? srf->vOption : srf->uOption) = STORED_NORMAL;
         break;
     }

@@ -4,7 +4,7 @@ struct __VN_Model;
 struct VN_NurbsSrf;
 
 // Open closed curves and surfaces, and close open ones. This also adds or removes phantom keys or knots. Data that
-// refer to points of the model get the new point numbers from VN_gblIndex.
+// refer to points of the model are updated by VN_gblIndex, which gives the new point numbers.
 
 // Toggles any geometry of the model. inV: the direction of a surface. The points stay where they are.
 void vn_toggleClosed(__VN_Model *model, void *geometry, int inV);

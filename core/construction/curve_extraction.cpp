@@ -43,8 +43,8 @@ static VN_Spline *takeFromPatch(VN_Patch *patch, const __VN_ExtractData &which)
 {
     const bool alongV = which.inUDir != 0;
     const int segments = patchDirection(patch, !alongV).segments;
-    const bool lies = which.location >= 0 && which.location <= segments && segments > 0;
-    return lies ? VN_patchExtractSpline(patch, alongV, float(which.location)) : nullptr;
+    const bool isOnSurface = which.location >= 0 && which.location <= segments && segments > 0;
+    return isOnSurface ? VN_patchExtractSpline(patch, alongV, float(which.location)) : nullptr;
 }
 
 static __VN_NurbsCrv *takeDrawnCurve(VN_NurbsSrf *srf, const __VN_ExtractData &which)
@@ -66,8 +66,8 @@ static __VN_NurbsCrv *takeFromNurbs(VN_NurbsSrf *srf, const __VN_ExtractData &wh
     if (which.crvType != VN_EXTRACT_ISO)
         return takeDrawnCurve(srf, which);
     const VN_NurbsDir &across = which.inUDir == 0 ? srf->uDir : srf->vDir;
-    const bool lies = which.location >= across.start && which.location <= across.end;
-    return lies ? VN_nurbsSrfExtractCurve(srf, which.location, which.inUDir != 0, 0) : nullptr;
+    const bool isOnSurface = which.location >= across.start && which.location <= across.end;
+    return isOnSurface ? VN_nurbsSrfExtractCurve(srf, which.location, which.inUDir != 0) : nullptr;
 }
 
 namespace

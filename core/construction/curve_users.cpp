@@ -38,8 +38,8 @@ static void dropFrames(VN_SplFitting *fitting, const void *curve)
 
 namespace
 {
-// For all scenes, by curve: the models that show it; by model: the models that are bent along its curve. Entries stay
-// when the use ends, so check each one.
+// For all scenes. The key is a curve, for the models that show it, or a model that shows a curve, for the models that
+// are bent along this curve. Entries stay when the use ends, so check each one.
 struct CurveUsers {
     std::mutex lock;
     std::unordered_map<const void *, std::vector<__VN_Model *>> of;
@@ -95,9 +95,9 @@ static bool uses(const VN_SplFitting *fitting, const void *curve)
     return fitting && fitting->frames && fitting->curve && fitting->curve->definition == curve;
 }
 
-// Whether `models` has all users of the curve. A model that got its curve without vn_curveNoteShown would keep its old
-// image.
-static bool isWhole(const VN_GrafList *list, const void *curve, const std::vector<__VN_Model *> &models)
+// Whether `models` has all users of the curve. If a model got its curve without vn_curveNoteShown, its drawing
+// wouldn't be updated after edits.
+static bool hasAllUsers(const VN_GrafList *list, const void *curve, const std::vector<__VN_Model *> &models)
 {
     for (const __VN_GrafNode *node : vn_nodes(list)) {
         const __VN_Model *model = vn_modelOf(node);
@@ -122,7 +122,7 @@ static void touchUsers(const void *curve)
     addUsers(curve, &models);
     for (size_t i = 0, nbShowing = models.size(); i < nbShowing; ++i)
         addUsers(models[i], &models);
-    VN_CHECK(isWhole(list, curve, models));
+    VN_CHECK(hasAllUsers(list, curve, models));
 
     for (__VN_Model *model : models) {
         if (!VN_findGlData(list, model, VN_GRAF_MODEL))
@@ -135,9 +135,9 @@ static void touchUsers(const void *curve)
 }
 
 // Registers the callbacks for edits of geometry when the process starts.
-static const bool areTold = [] {
+static const bool areCallbacksSet = [] {
     vn_curveFollowers = {.touched = touchUsers,
-                         .gone = vn_curveForgetUsers,
+                         .disposing = vn_curveForgetUsers,
                          .pointAdded = vn_pathPointAdded,
                          .pointDeleted = vn_pathPointDeleted,
                          .reversed = vn_pathReversed,
@@ -196,14 +196,14 @@ int VN_splineIsInExtRel(__VN_Model *model)
     if (!elem)
         return 0;
 
-    const auto first = [&](__VN_Elem *from, bool forward) {
+    const auto firstRelated = [&](__VN_Elem *from, bool forward) {
         return VN_elemdictFindRelatedElem(dict, from, forward, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
                                           chapters::models, nullptr, nullptr);
     };
-    for (__VN_Elem *surface = first(elem, false); surface;
+    for (__VN_Elem *surface = firstRelated(elem, false); surface;
          surface = VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
                                                   chapters::models, nullptr, nullptr))
-        if (first(surface, true) != elem)
+        if (firstRelated(surface, true) != elem)
             return 1;
     return 0;
 }

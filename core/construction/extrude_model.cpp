@@ -99,7 +99,7 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
     const __VN_ExtrusionData &data = extrusion.data;
     vn_Profile profile;
     if (extrusion.runsAgainstFaces())
-        vn_nurbsCrvReverse(extrusion.face->nurbsCurves, nullptr, true);
+        vn_nurbsCrvReverse(extrusion.face->nurbsCurves, nullptr, VN_MOVE_SEAM);
     if (!vn_profileOf(*extrusion.face, data.SUBDIVISION, &profile))
         return nullptr;
 
@@ -139,14 +139,14 @@ static VN_NurbsSrf *nurbsOf(const Extrusion &extrusion, __VN_NurbsCrv *contour)
     const __VN_ExtrusionData &data = extrusion.data;
     if (extrusion.alongPath()) {
         if (extrusion.runsAgainstFaces())
-            vn_nurbsCrvReverse(contour, nullptr, true);
+            vn_nurbsCrvReverse(contour, nullptr, VN_MOVE_SEAM);
         return vn_sweepToNurbs(contour, extrusion.nurbsPath.get());
     }
     if (extrusion.runsAgainstFaces()) {
-        float there[4][4];
+        float byDepth[4][4];
         const VN_Vector depth = vn_extrusionStep(data.SIMPLE, data.DEPTH);
-        VN_matrixTranslation(&depth, there);
-        VN_nurbsCrvApplyMatrix(contour, there, 0);
+        VN_matrixTranslation(&depth, byDepth);
+        VN_nurbsCrvApplyMatrix(contour, byDepth);
     }
     return VN_nurbsExtrudeToNurbs(contour, data.SPL_TYPE,
                                   extrusion.runsAgainstFaces() ? -data.DEPTH : data.DEPTH, extrusion.steps(),
@@ -170,7 +170,7 @@ static vn_SolidParts partsOf(const Extrusion &extrusion, bool caps)
         else
             parts.surfaces.push_back(nurbsOf(extrusion, &face->nurbsCurves[curve]));
     if (caps && !hasClosedPath(extrusion))
-        vn_addCaps(&parts, false, true);
+        vn_addCaps(&parts, VN_CAPS_IN_V, VN_TURN_BOTTOM);
     return parts;
 }
 

@@ -33,6 +33,7 @@ __VN_ExtrusionData *VN_extrusionDataAllocate()
 // ---- Following the curves
 
 // A contour needs at least one segment. A b-spline or cardinal path needs four keys, even if it is closed.
+enum CurveRole : bool { AS_CONTOUR, AS_PATH };
 static bool hasEnoughPoints(const __VN_Model *curve, bool asPath)
 {
     if (curve->type == VN_MODELTYPE_NURBS_CURVE) {
@@ -42,8 +43,8 @@ static bool hasEnoughPoints(const __VN_Model *curve, bool asPath)
     if (curve->type != VN_MODELTYPE_SPLINE)
         return true;
     auto *spline = static_cast<VN_Spline *>(curve->definition);
-    const bool rounded = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-    return asPath && rounded ? spline->nbKey >= 4 : VN_splineNbSegment(spline) > 0;
+    const bool isSmooth = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    return asPath && isSmooth ? spline->nbKey >= 4 : VN_splineNbSegment(spline) > 0;
 }
 
 void VN_extrusionUpdate(VN_UpdNode *node, float)
@@ -54,7 +55,7 @@ void VN_extrusionUpdate(VN_UpdNode *node, float)
     if (!result || !data || !contour)
         return;
 
-    if (!hasEnoughPoints(contour, false)) {
+    if (!hasEnoughPoints(contour, AS_CONTOUR)) {
         vn_surfaceMessage("Not enough points to keep the relation.", VN_SEVERITY_WARNING);
         return vn_surfaceForgetCurve(contour, VN_REL_EXTRUDED_SURFACE);
     }
@@ -62,7 +63,7 @@ void VN_extrusionUpdate(VN_UpdNode *node, float)
         path = vn_updNodeCurve(node, 1);
         if (!path)
             return;
-        if (!hasEnoughPoints(path, true)) {
+        if (!hasEnoughPoints(path, AS_PATH)) {
             vn_surfaceMessage("Relation deleted: too few points on the path.", VN_SEVERITY_WARNING);
             vn_surfaceForgetCurve(path, VN_REL_EXTRUDED_SURFACE);
             return vn_surfaceForgetCurve(contour, VN_REL_EXTRUDED_SURFACE);

@@ -11,7 +11,7 @@ struct __VN_RepetitionData;
 
 // Extrudes a contour along an axis or a path to a solid: polygons, plain or with bevelled edges, or surfaces, with or
 // without caps. The contour is a spline, a NURBS curve or a face with holes. The solid follows its curves by
-// VN_REL_EXTRUDED_SURFACE: it is built where they are, whatever its own place is (surface_frame.h).
+// VN_REL_EXTRUDED_SURFACE; surface_frame.h tells where it is built.
 
 // The data of the relation. Allocate with VN_extrusionDataAllocate, release with free.
 struct __VN_ExtrusionData {
@@ -36,7 +36,7 @@ struct __VN_ExtrusionData {
     uint64_t madeFrom;      // digest of what the solid was last made from
     int32_t refused;        // 1: the user was told why the solid can't be made
     int32_t nbSurfaces = 0; // among the children of a solid of several parts; 0: not made since loading
-    vn_SurfaceNote left = {};
+    vn_SurfaceNote lastNote = {};
     vn_SurfaceFrame frame = {}; // stored only if set
 };
 

@@ -21,7 +21,6 @@
 
 namespace
 {
-
 struct Style {
     float slope; // shift to the right per unit of height
     bool curves;
@@ -40,7 +39,7 @@ struct Loop {
 
 // Adds the points that fonts leave out: between two points off the curve, there is one on it. The result starts with a
 // point on the curve.
-static Contour complete(const Contour &contour)
+static Contour withImpliedPoints(const Contour &contour)
 {
     Contour points;
     for (size_t i = 0; i < contour.size(); ++i) {
@@ -69,7 +68,7 @@ static float areaOf(const std::vector<VN_Vector> &polygon)
 
 static Loop loopOf(const Contour &contour, float slope)
 {
-    const Contour points = complete(contour);
+    const Contour points = withImpliedPoints(contour);
     const auto at = [&](size_t i) {
         const OutlinePoint &p = points[i % points.size()];
         return VN_Vector{p.x + slope * p.y, p.y, 0};
@@ -163,7 +162,7 @@ static VN_Face *makeFace(const Loop &outline, const std::vector<const Loop *> &h
     return face;
 }
 
-static void addFirst(__VN_Model *father, __VN_Model *son)
+static void addFirstChild(__VN_Model *father, __VN_Model *son)
 {
     son->father = father;
     son->brother = father->son;
@@ -173,7 +172,7 @@ static void addFirst(__VN_Model *father, __VN_Model *son)
 static void addGeometry(__VN_Model *letter, VN_ModelType type, void *geometry)
 {
     if (__VN_Model *model = geometry ? VN_modelGetNode(geometry, type, "chr_") : nullptr)
-        addFirst(letter, model);
+        addFirstChild(letter, model);
 }
 
 // A hole belongs to the smallest face around it: in a letter inside a ring, to the letter.
@@ -219,7 +218,7 @@ static __VN_Model *makeLetter(const Glyph &glyph, const Style &style)
     if (!letter)
         return nullptr;
     for (__VN_Model *part : parts)
-        addFirst(letter, part);
+        addFirstChild(letter, part);
 
     std::vector<Loop> loops;
     for (const Contour &contour : glyph.contours)
@@ -302,7 +301,7 @@ __VN_Model *vn_string2modelFile(void *font, const char *text, float slant, int16
         if (!letter)
             continue;
 
-        addFirst(line, letter);
+        addFirstChild(line, letter);
         VN_modelSetTranslation(letter, &pen, VN_SELECT_BRANCH, 0);
         VN_Vector min, max;
         VN_modelHierarchyBounding(letter, &min, &max);

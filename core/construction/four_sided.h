@@ -13,19 +13,27 @@ struct __VN_Model;
 // have the same type and number of keys, or the same order. Ends that don't quite meet are joined in the surface; the
 // curves themselves don't change. The surface follows them by VN_REL_FOUR_SIDED_SURFACE.
 
-// The data of the relation; patches use only `left` and `frame`. Allocate with VN_fourSidedDataAllocate, release with
-// free.
+// The parametrisations in the dialog and in files
+enum vn_FourSidedKnots : int32_t {
+    VN_FOUR_SIDED_UNIFORM,
+    VN_FOUR_SIDED_CHORD_LENGTH,
+    VN_FOUR_SIDED_CENTRIPETAL,
+    VN_FOUR_SIDED_NON_UNIFORM
+};
+
+// The data of the relation; patches use only `lastNote` and `frame`. Allocate with VN_fourSidedDataAllocate, release
+// with free.
 struct __VN_FourSidedData {
-    // = 0; 0 uniform, 1 chord length, 2 centripetal, 3 non-uniform: `uniformity` 0, 3, 4, 2 of the surface. File key
-    // "PARAMETRIZATION"
+    // = VN_FOUR_SIDED_UNIFORM; a vn_FourSidedKnots. File key "PARAMETRIZATION"
     int32_t parametrization;
     uint64_t madeFrom; // digest of what the surface was last made from; not stored
-    vn_SurfaceNote left = {};
+    vn_SurfaceNote lastNote = {};
     vn_SurfaceFrame frame = {}; // stored only if set
 };
 
-// The parametrisation last chosen in the dialog or used for a surface; whether the dialog was accepted
-extern int32_t vn_fourSidedParametrization, vn_fourSidedAccepted; // = 3, 1
+// The parametrisation last chosen in the dialog or used for a surface: a vn_FourSidedKnots
+extern int32_t vn_fourSidedParametrization; // = VN_FOUR_SIDED_NON_UNIFORM
+extern int32_t vn_fourSidedAccepted;        // = 1; whether the user has accepted the dialog
 
 __VN_FourSidedData *VN_fourSidedDataAllocate();
 void VN_fourSidedUpdate(VN_UpdNode *node, float time); // VN_REL_FOUR_SIDED_SURFACE
@@ -34,9 +42,12 @@ void VN_fourSidedUpdate(VN_UpdNode *node, float time); // VN_REL_FOUR_SIDED_SURF
 // reason in `message`, which must have room for 67 characters.
 int vn_createFourSidedPatch(__VN_Model **curves, __VN_Model **model, char *message);
 
-// Does the same for NURBS curves, given in their order around the surface. interactive: uses what the user has chosen in
-// the dialog, and not *data. vn_fourSidedFault tells before the dialog why there can't be a surface; null: there can
+// Returns why there can't be a surface between these curves; null: there can be one. Ask this before the dialog
+// opens.
 const char *vn_fourSidedFault(__VN_Model *const *curves);
+
+// Makes a NURBS surface between NURBS curves, given in their order around the surface. interactive: uses what the user
+// has chosen in the dialog, and not *data.
 int vn_createFourSidedNurbs(__VN_Model **curves, __VN_Model **model, char *message, int interactive,
                             __VN_FourSidedData **data);
 

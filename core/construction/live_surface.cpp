@@ -37,17 +37,17 @@ static vn_SurfaceNote *noteIn(int relation, void *data)
     case VN_REL_ANIMATED_BOOLEAN:
         return &static_cast<VN_RelAnimBoolData *>(data)->left;
     case VN_REL_EXTRUDED_SURFACE:
-        return &static_cast<__VN_ExtrusionData *>(data)->left;
+        return &static_cast<__VN_ExtrusionData *>(data)->lastNote;
     case VN_REL_REVOLVED_SURFACE:
-        return &static_cast<__VN_RevolutionData *>(data)->left;
+        return &static_cast<__VN_RevolutionData *>(data)->lastNote;
     case VN_REL_SKINNED_SURFACE:
-        return &static_cast<__VN_SkinningData *>(data)->left;
+        return &static_cast<__VN_SkinningData *>(data)->lastNote;
     case VN_REL_FOUR_SIDED_SURFACE:
-        return &static_cast<__VN_FourSidedData *>(data)->left;
+        return &static_cast<__VN_FourSidedData *>(data)->lastNote;
     case VN_REL_EXTRACTED_CURVE:
         return &static_cast<__VN_ExtractData *>(data)->left;
     case VN_REL_TRIM_OR_PROJECTION:
-        return &static_cast<__VN_TrimmingData *>(data)->left;
+        return &static_cast<__VN_TrimmingData *>(data)->lastNote;
     default:
         return nullptr;
     }
@@ -70,7 +70,8 @@ void *vn_surfaceData(const __VN_Elem *surface, int relation)
             if (!first)
                 first = &each;
         }
-    if (!first || relation != VN_REL_FOUR_SIDED_SURFACE) // a four-sided patch has no data before
+    // A four-sided patch gets its data only here.
+    if (!first || relation != VN_REL_FOUR_SIDED_SURFACE)
         return nullptr;
     return first->data = VN_fourSidedDataAllocate();
 }
@@ -123,24 +124,24 @@ namespace
 struct LiveSurface {
     __VN_Model *model;
     int relation;
-    vn_SurfaceNote *left;
+    vn_SurfaceNote *lastNote;
 
     const __VN_Elem *elem() const { return vn_elementOf(model); }
-    bool isMeshAsLeft() const
+    bool isMeshUnchanged() const
     {
         const uint64_t state = stateOf(model);
-        return left->shape && state && state == left->state;
+        return lastNote->shape && state && state == lastNote->state;
     }
     void note() const
     {
-        if (!isMeshAsLeft())
-            *left = {shapeOf(model, relation), stateOf(model)};
+        if (!isMeshUnchanged())
+            *lastNote = {shapeOf(model, relation), stateOf(model)};
     }
     bool isEdited() const
     {
-        const uint64_t before = left->shape;
+        const uint64_t before = lastNote->shape;
         note();
-        return before && before != left->shape;
+        return before && before != lastNote->shape;
     }
 };
 } // namespace
@@ -158,8 +159,8 @@ static std::vector<LiveSurface> surfacesOf(const __VN_Elem *elem)
     for (VN_ARelation &one : vn_relations(group))
         if (const int relation = one.id; relation != last && isMadeFromOthers(relation)) {
             last = relation;
-            if (vn_SurfaceNote *left = noteOf(elem, relation))
-                surfaces.push_back({model, relation, left});
+            if (vn_SurfaceNote *lastNote = noteOf(elem, relation))
+                surfaces.push_back({model, relation, lastNote});
         }
     return surfaces;
 }

@@ -73,12 +73,12 @@ void VN_trimUpdate(VN_UpdNode *node, float)
         std::vector<VN_ARelation *> relations =
             vn_trimRelationsTo(vn_elementOf(trimmed), vn_elementOf(curve));
         std::erase_if(relations, [](const VN_ARelation *relation) { return !relation->data; });
-        const auto before =
+        const auto nbEarlierCuts =
             size_t(std::count_if(cutters.begin(), cutters.end(),
                                  [=](const vn_TrimCutter &cutter) { return cutter.curve == curve; }));
-        if (before >= relations.size() || !relations[before]->active)
+        if (nbEarlierCuts >= relations.size() || !relations[nbEarlierCuts]->active)
             return;
-        cutters.push_back({curve, static_cast<__VN_TrimmingData *>(relations[before]->data)});
+        cutters.push_back({curve, static_cast<__VN_TrimmingData *>(relations[nbEarlierCuts]->data)});
     }
     if (!cutters.empty() &&
         vn_surfaceIsUpToDate(trimmed, cutters[0].data->madeFrom, digestOf(trimmed, source, cutters)))

@@ -24,7 +24,7 @@ struct __VN_TrimmingData {
 
     // Digest of what the trimmed model was last made from; only for the first curve, not stored
     uint64_t madeFrom;
-    vn_SurfaceNote left = {}; // only for the first curve
+    vn_SurfaceNote lastNote = {}; // only for the first curve
 };
 
 __VN_TrimmingData *VN_trimmingDataAllocate();

@@ -21,15 +21,15 @@ enum ExtrudeRefusal : int { NOTHING_SELECTED = -1, BEYOND_LIMIT = -2 };
 
 namespace
 {
-// A corner is identified by the edge on which its polygon leaves it, and the direction of this edge.
+// A corner is identified by the edge on which its polygon leaves the corner, and by the direction of this edge.
 class Extrusion
 {
   public:
     // single: extrudes each polygon by itself, with a wall on each of its edges
     Extrusion(VN_Mesh *mesh, const std::vector<char> &chosen, bool single)
-        : mesh(mesh), chosen(chosen), apart(single), copies(2 * (size_t(mesh->nbEdges) + 1), -1)
+        : mesh(mesh), chosen(chosen), extrudesEachAlone(single), copies(2 * (size_t(mesh->nbEdges) + 1), -1)
     {
-        if (apart)
+        if (extrudesEachAlone)
             copyCorners();
         else
             for (int i = 0; i < mesh->nbVertices; ++i)
@@ -68,7 +68,7 @@ class Extrusion
 
     VN_Mesh *mesh;
     const std::vector<char> &chosen;
-    const bool apart;
+    const bool extrudesEachAlone;
     std::vector<int32_t> copies;  // by corner: its new vertex; -1: keeps the old one
     std::vector<int32_t> sources; // by copy: the old vertex
     std::vector<Wall> walls;
@@ -111,7 +111,7 @@ void Extrusion::findWalls()
         vn_eachLoop(mesh->polygons[i], [&](int first, int last) {
             for (int k = first; k <= last; ++k) {
                 const int next = k < last ? k + 1 : first;
-                if (nodes[k].edge && nodes[next].edge && (apart || !continues(nodes[k].edge)) &&
+                if (nodes[k].edge && nodes[next].edge && (extrudesEachAlone || !continues(nodes[k].edge)) &&
                     copyAt(nodes[k].edge) != -1 && copyAt(nodes[next].edge) != -1)
                     walls.push_back({i, k, next});
             }
@@ -259,7 +259,7 @@ namespace
 using Matrix = vn_PlacementMatrix;
 
 // A selected polygon that moves along the path
-struct Traveller {
+struct MovingPolygon {
     int polygon;
     Matrix frame, start; // the frame of its group: now, and at the start
     VN_Vector heading;
@@ -276,7 +276,7 @@ class PathExtrusion
             keys.push_back(toMesh.apply(path->keys[i].position));
         for (__VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {
             auto *polygon = static_cast<VN_Polygon *>(entry->data);
-            Traveller one = {int(polygon - mesh->polygons), Matrix(entry->frame), {}, {}};
+            MovingPolygon one = {int(polygon - mesh->polygons), Matrix(entry->frame), {}, {}};
             if (!VN_glbDuplic.polyMerge) {
                 __VN_MeshListNode alone = {};
                 alone.data = polygon;
@@ -284,7 +284,7 @@ class PathExtrusion
             }
             one.start = one.frame;
             one.heading = {one.frame.m[1][0], one.frame.m[1][1], one.frame.m[1][2]};
-            travellers.push_back(one);
+            movingPolygons.push_back(one);
         }
     }
 
@@ -293,7 +293,7 @@ class PathExtrusion
     void moveTo(int key)
     {
         movedAt.resize(size_t(mesh->nbVertices));
-        for (Traveller &one : travellers) {
+        for (MovingPolygon &one : movingPolygons) {
             const VN_Vector from = keyOf(one, key - 1);
             const Matrix step = stepTo(one, key);
             const VN_Polygon &polygon = mesh->polygons[one.polygon];
@@ -311,7 +311,7 @@ class PathExtrusion
   private:
     // Returns a key of the path. atPolygons: the path is moved to the polygon, with its first key at the centre of the
     // polygon.
-    VN_Vector keyOf(const Traveller &one, int key) const
+    VN_Vector keyOf(const MovingPolygon &one, int key) const
     {
         const VN_Vector &position = keys[size_t(key)];
         return atPolygons ? one.start.turn().apply(position - keys[0]) + one.start.centre() : position;
@@ -323,20 +323,21 @@ class PathExtrusion
         return v;
     }
 
-    Matrix stepTo(Traveller &one, int key) const;
+    Matrix stepTo(MovingPolygon &one, int key) const;
 
     VN_Mesh *mesh;
     const __VN_RepetitionData *steps;
     const bool atPolygons;
     std::vector<VN_Vector> keys; // in the space of the mesh
-    std::vector<Traveller> travellers;
+    std::vector<MovingPolygon> movingPolygons;
     std::vector<int> movedAt; // by vertex: the last key to which it has moved
 };
 
-// Returns the matrix that moves points, given relative to the last key, to this key. It rotates them into the direction
-// of the path (at a bend, the mean direction), and then applies the scaling, rotation and translation of the repetition
-// about the new centre of the polygon. Updates the polygon's frame, too.
-Matrix PathExtrusion::stepTo(Traveller &one, int key) const
+// Returns the matrix that moves the points of a polygon to this key; it is applied to positions relative to the
+// previous key. It rotates them into the direction of the path (at a bend, the mean direction), and then applies the
+// scaling, rotation and translation of the repetition about the new centre of the polygon. Also updates the polygon's
+// frame.
+Matrix PathExtrusion::stepTo(MovingPolygon &one, int key) const
 {
     const VN_Vector here = keyOf(one, key), before = keyOf(one, key - 1);
     VN_Vector heading = normalized(here - before);
@@ -391,9 +392,9 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
             extrusion.leaveBehind(key - 1);
         }
 
-    VN_meshComputesPolygonNormal(mesh, -1);
-    VN_meshComputeHardEdge(mesh, -1);
-    VN_meshComputesVertexNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+    VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
     VN_modelTouchGeometry(model);

@@ -7,7 +7,7 @@
 enum VN_ModelType : int32_t;
 struct __VN_Model;
 
-// Its shape, holes included, and its place in the world
+// Adds the shape of a curve or face, holes included, and its matrix in the world.
 void vn_digestCurve(vn_Digest *digest, const __VN_Model *curve);
 
 // Adds geometry of any type, with its trims and projected curves.

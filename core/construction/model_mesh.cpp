@@ -45,7 +45,7 @@ VN_Mesh *vn_modelShownMesh(__VN_Model *model)
     case VN_MODELTYPE_PATCH:
         return VN_patchConvertToMesh(model, static_cast<VN_Patch *>(shown));
     case VN_MODELTYPE_FACE:
-        return VN_faceConvertToMesh(static_cast<VN_Face *>(shown), 0);
+        return VN_faceConvertToMesh(static_cast<VN_Face *>(shown));
     case VN_MODELTYPE_MESH:
         return VN_meshCopy(static_cast<VN_Mesh *>(shown));
     case VN_MODELTYPE_NURBS_SURFACE:
@@ -75,11 +75,9 @@ VN_Mesh *VN_modelConvertToMesh(__VN_Model *model)
 
 // ---- Corners of all shapes of a model
 
-enum { TEXTURE = 1, COLOR = 2 };
-
 static bool copyCorners(int what, const VN_Mesh *from, VN_Mesh *to)
 {
-    if (!(what & (TEXTURE | COLOR)) || from->nbPolygons != to->nbPolygons)
+    if (!(what & (VN_CORNER_TEXTURE | VN_CORNER_COLOR)) || from->nbPolygons != to->nbPolygons)
         return false;
     for (int i = 0; i < from->nbPolygons; ++i)
         if (from->polygons[i].nbNodes != to->polygons[i].nbNodes)
@@ -90,11 +88,11 @@ static bool copyCorners(int what, const VN_Mesh *from, VN_Mesh *to)
         for (int k = 0; k < from->polygons[i].nbNodes; ++k) {
             const VN_Node &source = from->polygons[i].nodes[k];
             VN_Node &target = to->polygons[i].nodes[k];
-            if (what & TEXTURE) {
+            if (what & VN_CORNER_TEXTURE) {
                 target.u = source.u;
                 target.v = source.v;
             }
-            if (what & COLOR)
+            if (what & VN_CORNER_COLOR)
                 target.color = source.color;
         }
     return true;

@@ -21,11 +21,14 @@ bool vn_exceedsPolygonLimit(__VN_Model *model);
 VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf);
 VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch);
 
-// Copies texture coordinates (what 1), colours (2) or both (3) of the corners to the model's other shapes. Returns 0 if
-// one of them doesn't match.
+// Copies values of the corners to the model's other shapes. what: VN_CornerValue, one or both. Returns 0 if one of
+// the shapes doesn't match.
+enum VN_CornerValue { VN_CORNER_TEXTURE = 1, VN_CORNER_COLOR = 2 };
 int VN_meshUpdateDefinitions(__VN_Model *model, VN_Mesh *mesh, int what);
 
-// kind: 0 translate, 1 rotate (radians), 2 scale. `view` may be null.
+// Moves the selected polygons, each group in its own frame. value: of the kind; angles are radians. `view` may be
+// null.
+enum VN_PolygonMove { VN_POLYGON_TRANSLATION, VN_POLYGON_ROTATION, VN_POLYGON_SCALING };
 void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind, VN_Vector value,
                                       __VN_Grafport *view, const float unused[4][4]);
 

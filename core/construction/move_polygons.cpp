@@ -56,16 +56,15 @@ static void groupScaling(const float frame[4][4], const VN_Vector &factors, floa
 void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind, VN_Vector value,
                                       __VN_Grafport *view, const float[4][4])
 {
-    enum { TRANSLATE, ROTATE, SCALE };
     VN_meshUpdateTagged(mesh);                            // completes pending updates first
     std::vector<char> hasMoved(size_t(mesh->nbVertices)); // by vertex; moved by the first group that has it
     std::vector<int32_t> moved;
     std::vector<VN_Vector> positions;
     for (__VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {
         float change[4][4];
-        if (kind == TRANSLATE)
+        if (kind == VN_POLYGON_TRANSLATION)
             groupTranslation(model, entry->frame, value, change);
-        else if (kind == ROTATE)
+        else if (kind == VN_POLYGON_ROTATION)
             groupRotation(model, view, entry->frame, value, change);
         else
             groupScaling(entry->frame, value, change);
@@ -80,7 +79,7 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
             VN_vectorMultiplyMatrix(&vertex.position, change, &positions.emplace_back(), 1);
             vertex.flags |= VN_VERTEX_MOVED;
         }
-        if (kind != SCALE) // a scaling keeps the frame, so that the next one uses the same axes
+        if (kind != VN_POLYGON_SCALING) // a scaling keeps the frame, so that the next one uses the same axes
             VN_matrixMultiply(entry->frame, change, entry->frame);
     }
     vn_meshMoveVertices(mesh, moved, positions);

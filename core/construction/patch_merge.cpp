@@ -59,7 +59,8 @@ struct PatchBorder {
 static void dropBorder(PatchBorder &side, const char *refusal)
 {
     int *map = VN_indexModifAllocate(side.model, VN_IMODIF_IDENTITY);
-    if (VN_patchDeleteRow(side.patch, side.index(0, 0), side.alongV ? 0 : 1, map))
+    if (VN_patchDeleteRow(side.patch, side.index(0, 0), side.alongV ? VN_PATCH_ALONG_U : VN_PATCH_ALONG_V,
+                          map))
         return vn_indexClustersPropagate(side.model, &map);
     VN_indexModifFree(&map);
     VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
@@ -131,15 +132,15 @@ static VN_Patch *join(const PatchBorder &a, const PatchBorder &b, int bridge, in
     (a.alongV ? merged->capVStart : merged->capUStart) = a.farCap();
     (a.alongV ? merged->capVEnd : merged->capUEnd) = b.farCap();
 
-    const auto number = [&](const PatchBorder &side, int row, int k, int mergedRow) {
+    const auto noteNumber = [&](const PatchBorder &side, int row, int k, int mergedRow) {
         if (side.map)
             side.map[side.index(row, k)] = a.alongV ? k * rows + mergedRow : mergedRow * nbAlong + k;
     };
     for (int k = 0; k < nbAlong; ++k) {
         for (int row = 0; row < fromA; ++row)
-            number(a, row, k, fromA - 1 - row);
+            noteNumber(a, row, k, fromA - 1 - row);
         for (int row = overlap; row < fromB + overlap; ++row)
-            number(b, row, k, fromA + bridge + row - overlap);
+            noteNumber(b, row, k, fromA + bridge + row - overlap);
     }
     VN_patchUpdateSurface(merged);
     return merged;
@@ -162,10 +163,10 @@ VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int 
     turnToFit(a, b);
 
     const VN_SplineType type = a.across().type;
-    const bool windowed = type == VN_SPLINETYPE_BSPLINE || type == VN_SPLINETYPE_CARDINAL;
+    const bool hasOuterRows = type == VN_SPLINETYPE_BSPLINE || type == VN_SPLINETYPE_CARDINAL;
     const int most = std::min(a.across().count, b.across().count);
     VN_Patch *merged = join(a, b, type == VN_SPLINETYPE_BEZIER ? 2 : 0,
-                            windowed ? std::clamp(overlap, 0, most) : 0, std::clamp(weight, 0.0f, 1.0f));
+                            hasOuterRows ? std::clamp(overlap, 0, most) : 0, std::clamp(weight, 0.0f, 1.0f));
     if (merged) {
         vn_indexClustersPropagate(a.model, &a.map);
         vn_indexClustersPropagate(b.model, &b.map);

@@ -21,10 +21,10 @@ struct Column { // an array with an entry for each point
     size_t size;
 };
 
-// Point (a, b) has the index a * nbInner + b; a curve has one row.
+// Point (a, b) has the index a * nbInner + b; a curve has one row. The shifts are numbers of points.
 struct Grid {
     int nbOuter, nbInner;
-    int byOuter, byInner;
+    int shiftOuter, shiftInner;
 };
 } // namespace
 
@@ -62,7 +62,7 @@ static void pointsHaveMoved(VN_ModelType type, void *geometry)
     if (type == VN_MODELTYPE_SPLINE) {
         VN_splineTouch(static_cast<VN_Spline *>(geometry));
     } else if (type == VN_MODELTYPE_PATCH) {
-        VN_patchComputeSurface(static_cast<VN_Patch *>(geometry), 0);
+        VN_patchComputeSurface(static_cast<VN_Patch *>(geometry));
     } else if (type == VN_MODELTYPE_NURBS_CURVE) {
         auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
         curve->flags |= VN_NURBS_CHANGED;
@@ -86,8 +86,8 @@ static std::vector<int> turnedOrder(const Grid &grid)
     std::vector<int> order;
     for (int a = 0; a < grid.nbOuter; ++a)
         for (int b = 0; b < grid.nbInner; ++b)
-            order.push_back(turned(a, grid.byOuter, grid.nbOuter) * grid.nbInner +
-                            turned(b, grid.byInner, grid.nbInner));
+            order.push_back(turned(a, grid.shiftOuter, grid.nbOuter) * grid.nbInner +
+                            turned(b, grid.shiftInner, grid.nbInner));
     return order;
 }
 
@@ -150,18 +150,18 @@ static void shiftCurvesOn(const VN_NurbsSrf &from, VN_NurbsSrf *to, int countU, 
     for (const auto &[fromDir, toDir] : {std::pair{&from.uDir, &to->uDir}, {&from.vDir, &to->vDir}})
         if (fromDir->knots && toDir->knots && fromDir->noKnots == toDir->noKnots)
             VN_nurbsTransferDirKnots(fromDir, toDir);
-    vn_moveSeam(to, false, countU);
-    vn_moveSeam(to, true, countV);
+    vn_moveSeam(to, VN_NURBS_U, countU);
+    vn_moveSeam(to, VN_NURBS_V, countV);
 }
 
 static void shift(VN_ModelType type, void *source, void *geometry, int countU, int countV)
 {
     takePoints(type, source, geometry, shiftedOrder(type, geometry, countU, countV));
     if (type == VN_MODELTYPE_NURBS_CURVE) {
-        enum { CHORD_LENGTH = 3, CENTRIPETAL };
         auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
         shiftKnots(static_cast<__VN_NurbsCrv *>(source)->dir, &curve->dir, countU);
-        if (!curve->dir.closed && (curve->uniformity == CHORD_LENGTH || curve->uniformity == CENTRIPETAL))
+        if (!curve->dir.closed &&
+            (curve->uniformity == VN_KNOTS_CHORD_LENGTH || curve->uniformity == VN_KNOTS_CENTRIPETAL))
             VN_knotsCrvReparametrization(curve);
     } else if (type == VN_MODELTYPE_NURBS_SURFACE) {
         auto *from = static_cast<VN_NurbsSrf *>(source), *to = static_cast<VN_NurbsSrf *>(geometry);

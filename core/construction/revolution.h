@@ -14,9 +14,9 @@ struct VN_UpdNode;
 struct __VN_Model;
 struct __VN_NurbsCrv;
 
-// Revolves a contour about an axis to a solid: polygons or surfaces, with caps if it isn't a full turn. The contour is
-// a spline, a NURBS curve or a face with holes. The solid follows its curves by VN_REL_REVOLVED_SURFACE: it is built
-// where they are, whatever its own place is (surface_frame.h).
+// Revolves a contour about an axis to a solid: polygons or surfaces, with caps if it isn't a full turn. The contour
+// is a spline, a NURBS curve or a face with holes. The solid follows its curves by VN_REL_REVOLVED_SURFACE;
+// surface_frame.h tells where it is built.
 
 // The data of the relation. Allocate with VN_revolutionDataAllocate, release with free.
 struct __VN_RevolutionData {
@@ -35,18 +35,19 @@ struct __VN_RevolutionData {
     uint64_t madeFrom;      // digest of what the solid was last made from
     int32_t refused;        // 1: the user was told why the solid can't be made
     int32_t nbSurfaces = 0; // as in __VN_ExtrusionData
-    vn_SurfaceNote left = {};
+    vn_SurfaceNote lastNote = {};
     vn_SurfaceFrame frame = {}; // stored only if set
 };
 
 __VN_RevolutionData *VN_revolutionDataAllocate();
 void VN_revolutionUpdate(VN_UpdNode *node, float time); // VN_REL_REVOLVED_SURFACE
 
-// Computes the axis of a revolution. kind: a VN_RevolAxis. If a curve is the axis, it is the line through its first two
-// points in the world; phantom keys don't count. Returns false if these give no direction, or if there is no such kind.
+// Computes the axis of a revolution. kind: a VN_RevolAxis. A curve as the axis stands for the line through its first
+// two points in the world, without phantom keys. Returns false if these points give no direction, or if there is no
+// such kind.
 bool vn_modelRevolutionAxis(int kind, const __VN_Model *axisModel, vn_RevolutionAxis *axis);
 
-// angle: radians. axisModel: for axes above VN_REVOL_Z.
+// angle: radians. axisModel: for axes above VN_REVOL_Z. correction: a vn_RevolvedRadius.
 VN_Patch *VN_splineRevolutionToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle, int axis,
                                      __VN_Model *axisModel, int correction, int uSteps);
 

@@ -82,7 +82,7 @@ static VN_Mesh *meshOf(VN_Face *face, bool runsAgainstFaces, const __VN_Model *a
     }
 
     if (runsAgainstFaces)
-        vn_nurbsCrvReverse(face->nurbsCurves, nullptr, true);
+        vn_nurbsCrvReverse(face->nurbsCurves, nullptr, VN_MOVE_SEAM);
     vn_Profile profile;
     if (!vn_profileOf(*face, data.SUBDIVISION, &profile))
         return nullptr;
@@ -100,9 +100,9 @@ static vn_SolidParts partsOf(VN_Face *face, bool runsAgainstFaces, __VN_Model *a
     if (face->isSpline) {
         parts.type = VN_MODELTYPE_PATCH;
         for (int curve = -1; curve < face->nbHoles; ++curve) {
-            parts.surfaces.push_back(
-                VN_splineRevolutionToPatch(vn_faceSpline(face, curve), vn_rowType(data.SPL_TYPE), data.STEP,
-                                           data.DEGREE, data.AXIS, axis, 1, data.REVOL_SUB));
+            parts.surfaces.push_back(VN_splineRevolutionToPatch(
+                vn_faceSpline(face, curve), vn_rowType(data.SPL_TYPE), data.STEP, data.DEGREE, data.AXIS,
+                axis, VN_RADIUS_OF_SURFACE, data.REVOL_SUB));
         }
         return parts;
     }
@@ -111,9 +111,9 @@ static vn_SolidParts partsOf(VN_Face *face, bool runsAgainstFaces, __VN_Model *a
     for (int curve = 0; curve < face->nbHoles; ++curve) {
         __VN_NurbsCrv *contour = &face->nurbsCurves[curve];
         if (!runsAgainstFaces)
-            vn_nurbsCrvReverse(contour, nullptr, true);
+            vn_nurbsCrvReverse(contour, nullptr, VN_MOVE_SEAM);
         parts.surfaces.push_back(VN_revolveNurbs(contour, data.STEP, data.SPL_TYPE, data.DEGREE, data.AXIS,
-                                                 axis, 1, data.REVOL_SUB));
+                                                 axis, VN_RADIUS_OF_SURFACE, data.REVOL_SUB));
     }
     return parts;
 }
@@ -149,6 +149,6 @@ bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **r
         contour->type == VN_MODELTYPE_FACE ? !vn_isFullTurn(data.DEGREE) : vn_isClosedCurve(contour);
     vn_SolidParts parts = partsOf(face.get(), runsAgainstFaces, axis, data);
     if (data.CLOSE && caps)
-        vn_addCaps(&parts, true, parts.type == VN_MODELTYPE_PATCH);
+        vn_addCaps(&parts, VN_CAPS_IN_U, vn_TurnedCap(parts.type == VN_MODELTYPE_PATCH));
     return vn_modelTakeParts(result, name, &parts);
 }

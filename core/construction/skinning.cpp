@@ -27,42 +27,41 @@ __VN_SkinningData *VN_skinningDataAllocate()
 
 // ---- Building
 
-static bool take(__VN_Model **model, VN_ModelType type, void *geometry)
+static bool giveToModel(__VN_Model **model, VN_ModelType type, void *geometry)
 {
     return geometry && vn_modelTakeSurface(model, "skin", type, geometry);
 }
 
 static bool makeMesh(__VN_Model **sections, __VN_Model **model, const __VN_SkinningData &data)
 {
-    return take(model, VN_MODELTYPE_MESH,
-                vn_skin2Mesh(sections, data.NB_SPLINE,
-                             {.subdivision = data.SUBDIVISION,
-                              .cap = data.CAP != 0,
-                              .close = data.CLOSE != 0,
-                              .outwards = data.OUTWARDS != 0}));
+    return giveToModel(model, VN_MODELTYPE_MESH,
+                       vn_skin2Mesh(sections, data.NB_SPLINE,
+                                    {.subdivision = data.SUBDIVISION,
+                                     .cap = data.CAP != 0,
+                                     .close = data.CLOSE != 0,
+                                     .outwards = data.OUTWARDS != 0}));
 }
 
 int vn_createSkinFromSpline(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data)
 {
     if (!data->IS_PATCH)
         return makeMesh(sections, model, *data);
-    return take(
+    return giveToModel(
         model, VN_MODELTYPE_PATCH,
         vn_skin2Patch(sections, data->NB_SPLINE, VN_SplineType(data->SPL_TYPE), data->CLOSE, data->STEP));
 }
 
 static VN_NurbsSrf *nurbsOver(__VN_Model **sections, __VN_SkinningData *data)
 {
-    enum { QUADRATIC = 1, CUBIC };
     const int count = data->NB_SPLINE;
-    if (count < 3 || (data->NRB_TYPE != QUADRATIC && data->NRB_TYPE != CUBIC))
+    if (count < 3 || (data->NRB_TYPE != VN_SKIN_QUADRATIC && data->NRB_TYPE != VN_SKIN_CUBIC))
         return VN_skin2Nurbs(sections, count, VN_SplineType(data->NRB_TYPE), data->CLOSE, data->STEP);
-    if (data->NRB_TYPE == CUBIC)
+    if (data->NRB_TYPE == VN_SKIN_CUBIC)
         return VN_skin2NurbsFarin(sections, count, data, data->CLOSE);
 
     VN_NurbsSrf *srf = vn_skin2NurbsFitted(sections, count, data);
     if (srf && data->CLOSE)
-        VN_nurbsSrfClose(srf, 0);
+        VN_nurbsSrfClose(srf, VN_CLOSE_NORMAL);
     return srf;
 }
 
@@ -70,7 +69,7 @@ int VN_createSkinFromNurbs(__VN_Model **sections, __VN_Model **model, __VN_Skinn
 {
     if (!data->IS_PATCH)
         return makeMesh(sections, model, *data);
-    return take(model, VN_MODELTYPE_NURBS_SURFACE, nurbsOver(sections, data));
+    return giveToModel(model, VN_MODELTYPE_NURBS_SURFACE, nurbsOver(sections, data));
 }
 
 // ---- Following the sections
@@ -82,7 +81,7 @@ static int countOf(const __VN_Model *section)
     return vn_modelNurbsCrv(section)->dir.noPoints;
 }
 
-static int leastOf(const __VN_Model *section)
+static int fewestPointsOf(const __VN_Model *section)
 {
     return vn_modelSpline(section) ? 2 : vn_modelNurbsCrv(section)->dir.order;
 }
@@ -95,12 +94,12 @@ static std::string faultBetween(const __VN_Model *section, const __VN_Model *bef
         return "Relation deleted: the curves are of different kinds.";
 
     for (const __VN_Model *each : {section, before})
-        if (countOf(each) < leastOf(each))
+        if (countOf(each) < fewestPointsOf(each))
             return "Your relation is deleted. " + std::to_string(countOf(each)) +
-                   " points is NOT enough. Minimum is " + std::to_string(leastOf(each)) + ". ";
+                   " points is NOT enough. Minimum is " + std::to_string(fewestPointsOf(each)) + ". ";
     if (isSpline && countOf(section) != countOf(before))
         return "Relation deleted: the numbers of points differ.";
-    if (!isSpline && leastOf(section) != leastOf(before))
+    if (!isSpline && fewestPointsOf(section) != fewestPointsOf(before))
         return "Relation deleted: the degrees of the curves differ.";
     return "";
 }

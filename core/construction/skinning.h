@@ -14,6 +14,9 @@ struct VN_UpdNode;
 // splines with the same number of keys or NURBS curves of the same order; of a face, the outer contour counts. The skin
 // follows them by VN_REL_SKINNED_SURFACE.
 
+// Across the sections. A quadratic surface runs near them, a cubic one through them.
+enum vn_SkinDegree : int16_t { VN_SKIN_LINEAR, VN_SKIN_QUADRATIC, VN_SKIN_CUBIC };
+
 // The data of the relation. Allocate with VN_skinningDataAllocate, release with free.
 struct __VN_SkinningData {
     int16_t CLOSE;       // 1: the last section is joined to the first
@@ -22,14 +25,14 @@ struct __VN_SkinningData {
     int16_t CAP;
     int16_t IS_PATCH;
     int32_t SPL_TYPE;       // VN_SplineType
-    int16_t NRB_UNIFORMITY; // parametrisation
-    int16_t NRB_TYPE;       // = 0; 0 linear, 1 quadratic near the sections, 2 cubic through them
+    int16_t NRB_UNIFORMITY; // VN_NurbsKnots
+    int16_t NRB_TYPE;       // = VN_SKIN_LINEAR; vn_SkinDegree
     int32_t STEP;           // = 3; display steps
     int32_t ANY_SIZE;  // = 1: a quadratic surface has the same points at any size and place; 0 in older files
     int32_t OUTWARDS;  // = 1: polygons that form a solid face outwards; 0 in older files
     uint64_t madeFrom; // digest of what the skin was last made from; not stored
     int32_t refused;   // 1: the user was told that the sections can't be skinned; not stored
-    vn_SurfaceNote left = {};
+    vn_SurfaceNote lastNote = {};
     vn_SurfaceFrame frame = {}; // stored only if set
 };
 

@@ -75,7 +75,7 @@ vn_FacePtr vn_worldFace(const __VN_Model *model)
     }
     if (!face || !dropEmptyCurves(face.get()))
         return nullptr;
-    VN_faceOrdinatePoints(face.get(), 0);
+    VN_faceOrdinatePoints(face.get());
     VN_faceTransform(face.get(), model->latdep->gmat);
     return face;
 }
@@ -89,19 +89,23 @@ bool vn_SolidParts::complete() const
 
 // ---- Caps
 
-// Both return the border where a surface begins or ends: for a patch in u.
+// Returns the border where a patch begins or ends in u.
 static vn_SplinePtr borderOf(VN_Patch *patch, bool atEnd)
 {
     int segments, step;
     VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, patch->uClosed, &segments, &step);
-    return vn_SplinePtr(VN_patchExtractSpline(patch, 1, atEnd ? float(segments) : 0));
+    return vn_SplinePtr(VN_patchExtractSpline(patch, VN_PATCH_ALONG_V, atEnd ? float(segments) : 0));
 }
 
+// Returns the border where a surface begins or ends in u or v.
 static vn_NurbsCrvPtr borderOf(const VN_NurbsSrf *srf, bool inU, bool atEnd)
 {
     const VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
-    return vn_NurbsCrvPtr(VN_nurbsSrfExtractCurve(srf, atEnd ? dir.end : dir.start, inU ? 0 : 1, 0));
+    return vn_NurbsCrvPtr(
+        VN_nurbsSrfExtractCurve(srf, atEnd ? dir.end : dir.start, inU ? VN_NURBS_U : VN_NURBS_V));
 }
+
+enum SolidEnd : bool { AT_START, AT_END };
 
 static vn_FacePtr capOf(const vn_SolidParts &parts, bool inU, bool atEnd)
 {
@@ -135,8 +139,8 @@ void vn_addCaps(vn_SolidParts *parts, bool inU, bool turnBottom)
 {
     if (!parts->complete())
         return;
-    parts->bottom = capOf(*parts, inU, false);
-    parts->top = capOf(*parts, inU, true);
+    parts->bottom = capOf(*parts, inU, AT_START);
+    parts->top = capOf(*parts, inU, AT_END);
     if (VN_Face *turned = (turnBottom ? parts->bottom : parts->top).get())
         VN_faceInverse(turned);
 }
@@ -253,7 +257,7 @@ static void takeGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_
 {
     const Origin origin(solid);
     std::vector<__VN_Model *> order;
-    const auto put = [&](__VN_Model *part, const char *partName, VN_ModelType type, void *geometry) {
+    const auto setPart = [&](__VN_Model *part, const char *partName, VN_ModelType type, void *geometry) {
         const bool isNew = !part;
         if (!vn_modelTakeSurface(&part, partName, type, geometry))
             return;
@@ -262,23 +266,24 @@ static void takeGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_
         order.push_back(part);
     };
     // A cap that is no longer needed stays as a model with an empty face.
-    const auto putCap = [&](__VN_Model *part, const char *partName, vn_FacePtr &face) {
+    const auto setCap = [&](__VN_Model *part, const char *partName, vn_FacePtr &face) {
         if (part || face)
-            put(part, partName, VN_MODELTYPE_FACE, face ? face.release() : emptyGeometry(VN_MODELTYPE_FACE));
+            setPart(part, partName, VN_MODELTYPE_FACE,
+                    face ? face.release() : emptyGeometry(VN_MODELTYPE_FACE));
     };
 
-    putCap(sons.bottom, "bottom", parts->bottom);
+    setCap(sons.bottom, "bottom", parts->bottom);
     const size_t count = parts->surfaces.size();
     for (size_t i = 0; i < count; ++i)
-        put(i < sons.surfaces.size() ? sons.surfaces[i] : nullptr, name, parts->type, parts->surfaces[i]);
+        setPart(i < sons.surfaces.size() ? sons.surfaces[i] : nullptr, name, parts->type, parts->surfaces[i]);
     // Parts whose holes no longer exist get an empty surface. Without a top or a relation, the surfaces that follow may
     // be the user's, and stay as they are.
     const bool areAllParts = sons.top || origin.nbSurfaces;
     for (size_t i = count; areAllParts && i < sons.surfaces.size(); ++i)
-        put(sons.surfaces[i], name, parts->type, emptyGeometry(parts->type));
+        setPart(sons.surfaces[i], name, parts->type, emptyGeometry(parts->type));
     if (origin.nbSurfaces)
         *origin.nbSurfaces = int32_t(std::max(count, sons.surfaces.size()));
-    putCap(sons.top, "top", parts->top);
+    setCap(sons.top, "top", parts->top);
 
     // Put the parts first among the children, in this order.
     for (__VN_Model *son = solid->son; son; son = son->brother)

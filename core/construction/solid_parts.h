@@ -27,8 +27,11 @@ struct vn_SolidParts {
     bool complete() const;
 };
 
-// Makes caps from the borders where the surfaces begin and end: in v, or for NURBS surfaces with inU in u. turnBottom:
-// reverses the bottom instead of the top, so that both caps face away from the solid.
+// Makes caps from the borders where the surfaces begin and end: with VN_CAPS_IN_U, the borders at the start and end
+// of u. Patches always use these, since v runs along their contour. One of the caps is reversed, so that both face
+// away from the solid.
+enum vn_CapDirection : bool { VN_CAPS_IN_V, VN_CAPS_IN_U };
+enum vn_TurnedCap : bool { VN_TURN_TOP, VN_TURN_BOTTOM };
 void vn_addCaps(vn_SolidParts *parts, bool inU, bool turnBottom);
 
 // Gives the parts to a model, and takes ownership of them in any case. *model null: makes a new model. name: for new

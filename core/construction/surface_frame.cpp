@@ -163,23 +163,23 @@ static bool intoFrame(const vn_SurfaceFrame &frame, const __VN_Model *surface, c
         VN_matrixCopy(frame.home, into);
         return true;
     }
-    float more[4][4];
+    float correction[4][4];
     const bool isMoved = !isEqual(group->gmat, frame.home),
-               isCompensated = compensation(surface, group, more);
+               isCompensated = compensation(surface, group, correction);
     if (isMoved && !vn_matrixDifference(frame.home, group->gmat, into))
         return false;
     if (isCompensated)
-        VN_matrixMultiply(into, more, into);
+        VN_matrixMultiply(into, correction, into);
     return isMoved || isCompensated;
 }
 
-static void place(vn_SurfaceFrame *frame, const __VN_Model *surface, const __VN_Model *group,
-                  const float into[4][4])
+static void setFrame(vn_SurfaceFrame *frame, const __VN_Model *surface, const __VN_Model *group,
+                     const float into[4][4])
 {
-    float more[4][4], less[4][4];
+    float correction[4][4], inverseCorrection[4][4];
     VN_matrixMultiply(group ? group->gmat : VN_identite, into, frame->home);
-    if (compensation(surface, group, more) && VN_matrixInverse(more, less))
-        VN_matrixMultiply(frame->home, less, frame->home);
+    if (compensation(surface, group, correction) && VN_matrixInverse(correction, inverseCorrection))
+        VN_matrixMultiply(frame->home, inverseCorrection, frame->home);
     frame->isSet = group || !VN_matrixEqual(into, VN_identite);
     frame->isLoose = 0;
 }
@@ -187,7 +187,7 @@ static void place(vn_SurfaceFrame *frame, const __VN_Model *surface, const __VN_
 void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation)
 {
     if (vn_SurfaceFrame *frame = frameOf(surface, relation))
-        place(frame, vn_modelOf(surface), groupOf(surface, relation), VN_identite);
+        setFrame(frame, vn_modelOf(surface), groupOf(surface, relation), VN_identite);
 }
 
 static bool isAnyEvaluated(const __VN_Model *chainRoot)
@@ -208,7 +208,7 @@ static bool isAtRest(__VN_Model *model)
     return true;
 }
 
-static bool hangsOnNothing(const vn_SurfaceFrame &frame)
+static bool isUnattached(const vn_SurfaceFrame &frame)
 {
     return !frame.isSet || frame.isLoose;
 }
@@ -219,21 +219,21 @@ void vn_surfaceFrameNote(const __VN_Elem *surface, int relation)
     if (!frame)
         return;
     const bool isSorted = !vn_currentDict()->updList.dirty; // after a cycle, all models seem to be at rest
-    __VN_Model *group = isSorted && hangsOnNothing(*frame) ? groupOf(surface, relation) : nullptr;
+    __VN_Model *group = isSorted && isUnattached(*frame) ? groupOf(surface, relation) : nullptr;
     frame->resting = group && isAtRest(group) ? group : nullptr;
     if (!frame->resting)
         return;
     float into[4][4];
-    vn_SurfaceFrame hung = {};
+    vn_SurfaceFrame attached = {};
     intoFrame(*frame, vn_modelOf(surface), group, into);
-    place(&hung, vn_modelOf(surface), group, into);
-    VN_matrixCopy(hung.home, frame->rest);
+    setFrame(&attached, vn_modelOf(surface), group, into);
+    VN_matrixCopy(attached.home, frame->rest);
 }
 
 bool vn_surfaceFrameAttach(const __VN_Elem *surface, int relation)
 {
     vn_SurfaceFrame *frame = frameOf(surface, relation);
-    if (!frame || !frame->resting || !hangsOnNothing(*frame))
+    if (!frame || !frame->resting || !isUnattached(*frame))
         return true;
     __VN_Model *group = groupOf(surface, relation);
     if (group != frame->resting)
@@ -282,10 +282,11 @@ vn_SourcesInFrame::~vn_SourcesInFrame()
 
 // ---- Changes of the hierarchy
 
-vn_KeepFrames::vn_KeepFrames(__VN_Model *branch, Members members) : left(members == STAY ? branch : nullptr)
+vn_KeepFrames::vn_KeepFrames(__VN_Model *branch, Members members)
+    : topThatMoves(members == STAY ? branch : nullptr)
 {
-    if (left)
-        VN_matrixCopy(left->gmat, before);
+    if (topThatMoves)
+        VN_matrixCopy(topThatMoves->gmat, before);
     const auto add = [this](const __VN_Elem *surface, int relation) {
         const vn_SurfaceFrame *frame = frameOf(surface, relation);
         if (!frame || std::any_of(frames.begin(), frames.end(), [=](const KeptFrame &each) {
@@ -310,12 +311,13 @@ vn_KeepFrames::vn_KeepFrames(__VN_Model *branch, Members members) : left(members
 
 vn_KeepFrames::~vn_KeepFrames()
 {
-    const bool isLeft = left && !isEqual(left->gmat, before);
+    const bool hasTopMoved = topThatMoves && !isEqual(topThatMoves->gmat, before);
     for (const KeptFrame &each : frames)
         if (vn_SurfaceFrame *frame = frameOf(each.surface, each.relation))
             if (const __VN_Model *group = groupOf(each.surface, each.relation);
-                group != each.group || (group && group == left && !hangsOnNothing(*frame) && isLeft))
-                place(frame, vn_modelOf(each.surface), group, each.into);
+                group != each.group ||
+                (group && group == topThatMoves && !isUnattached(*frame) && hasTopMoved))
+                setFrame(frame, vn_modelOf(each.surface), group, each.into);
 }
 
 // ---- Surfaces moved together with their sources
@@ -337,7 +339,7 @@ vn_MoveFrames::vn_MoveFrames(Keys ofObjects) : keys(ofObjects)
         if (models.size() < 2)
             return;
         __VN_Model *nearest = groupOf(models);
-        const bool isLoose = nearest && hangsOnNothing(*frame);
+        const bool isLoose = nearest && isUnattached(*frame);
         const __VN_Model *group = isLoose ? nullptr : nearest;
         const __VN_Model *next = isLoose && isAtRest(nearest) ? nearest : group;
         Frame noted = {surface, relation, *frame, group, next, isLoose && !next, false, {}, {}, {}, {}};
@@ -369,7 +371,7 @@ bool vn_MoveFrames::isMoved(const ModelPose &before)
 }
 
 // Whether the next evaluation restores the old place. If keys have moved, paths and constraints have moved with them.
-bool vn_MoveFrames::isTakenBack(const ModelPose &before) const
+bool vn_MoveFrames::willBeRestored(const ModelPose &before) const
 {
     const __VN_Elem *elem = isMoved(before) ? vn_elementOf(before.model) : nullptr;
     if (!elem)
@@ -404,7 +406,7 @@ static bool isSame(const float a[4][4], const float b[4][4])
 }
 
 // Whether all have moved in the same way. back: from the new places to the old ones
-bool vn_MoveFrames::goAlike(const Frame &frame, float back[4][4])
+bool vn_MoveFrames::haveMovedAlike(const Frame &frame, float back[4][4])
 {
     const ModelPose &surface = frame.made[0];
     if (!vn_matrixDifference(surface.world, surface.model->gmat, back))
@@ -433,26 +435,27 @@ void vn_MoveFrames::follow()
         vn_SurfaceFrame *frame = frameOf(each.surface, each.relation);
         if (!frame)
             continue;
-        if (std::exchange(each.isTaken, false)) // vn_KeepFrames may have placed it since
+        if (std::exchange(each.hasFollowed, false)) // vn_KeepFrames may have placed it since
             *frame = each.before;
         if (std::none_of(each.below.begin(), each.below.end(), isMoved))
             continue;
 
         float back[4][4], into[4][4];
-        const bool isOneWay = goAlike(each, back);
-        const bool isForGood = std::none_of(each.below.begin(), each.below.end(),
-                                            [this](const ModelPose &before) { return isTakenBack(before); });
-        if (isOneWay && isForGood) {
+        const bool movedAlike = haveMovedAlike(each, back);
+        const bool isPermanent =
+            std::none_of(each.below.begin(), each.below.end(),
+                         [this](const ModelPose &before) { return willBeRestored(before); });
+        if (movedAlike && isPermanent) {
             VN_matrixMultiply(back, each.into, into);
-            place(frame, each.made[0].model, each.next, into);
+            setFrame(frame, each.made[0].model, each.next, into);
             frame->isLoose = each.isLoose;
-            each.isTaken = true;
+            each.hasFollowed = true;
         } else if (keys == STAY && isMoved(each.made[0]) &&
                    std::none_of(each.made.begin(), each.made.end(), [](const ModelPose &before) {
                        return isSame(before.model->gmat, before.world);
                    })) {
-            if (isOneWay)
-                left = each.made[0].model;
+            if (movedAlike)
+                leftSurface = each.made[0].model;
             putBack(each);
         }
     }

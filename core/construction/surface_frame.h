@@ -10,10 +10,10 @@ struct VN_UpdNode;
 struct __VN_Elem;
 struct __VN_Model;
 
-// Surfaces and curves that follow other models are built from these in a frame, and then placed by their own matrix.
-// The frame is attached to the nearest common ancestor of them all, an axis of revolution included, and moves with it.
-// So they move only once with a group. The frame keeps its place when a model joins or leaves a group. Commands that
-// move several objects at once can move the frame along.
+// Surfaces and curves that follow other models are built in a coordinate system, their frame, and then placed by
+// their own matrix. The frame is attached to the nearest common ancestor of the surface and all models that it
+// follows, and moves with this ancestor. So a surface moves only once with its group. The frame keeps its place when
+// a model joins or leaves a group. Commands that move several objects at once can move the frame along.
 
 // Part of the data of the relation
 struct vn_SurfaceFrame {
@@ -29,9 +29,10 @@ struct vn_SurfaceFrame {
 // Sets the frame of a new relation: it coincides with the world as it is now, and is attached to the common ancestor.
 void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation);
 
-// In older scenes, attach the frame to the common ancestor as soon as something begins to animate this, whatever the
-// command. Surfaces whose ancestor was animated before stay as they are. After each evaluation, vn_surfaceFrameNote
-// notes the ancestors at rest. Before the next one and at the end of a command, vn_surfaceFrameAttach compares.
+// For frames that aren't attached, as in older scenes: attach the frame to the common ancestor as soon as anything
+// begins to animate this ancestor. Surfaces whose ancestor was animated before stay as they are. After each
+// evaluation, vn_surfaceFrameNote notes the ancestors that aren't animated. Before the next evaluation and at the end
+// of a command, vn_surfaceFrameAttach compares.
 void vn_surfaceFrameNote(const __VN_Elem *surface, int relation);
 bool vn_surfaceFrameAttach(const __VN_Elem *surface, int relation); // false: a cycle hides what is animated
 
@@ -70,7 +71,7 @@ class vn_KeepFrames
         float into[4][4];
     };
     std::vector<KeptFrame> frames;
-    const __VN_Model *left; // null: the descendants move along
+    const __VN_Model *topThatMoves; // null: the descendants move along
     float before[4][4];
 };
 
@@ -86,7 +87,7 @@ class vn_MoveFrames
     void follow(); // after each step of the command, before an evaluation
 
     // A surface whose frame stays although all moved in the same way, because one of the models is animated. Null: none
-    const __VN_Model *leftBehind() const { return left; }
+    const __VN_Model *leftBehind() const { return leftSurface; }
 
   private:
     struct ModelPose {
@@ -101,7 +102,7 @@ class vn_MoveFrames
         const __VN_Model *group; // to which the frame is attached
         const __VN_Model *next;  // to which it will be attached after it has moved along
         bool isLoose;
-        bool isTaken; // an earlier step has moved the frame along
+        bool hasFollowed; // an earlier step has moved the frame along
         float into[4][4];
         std::vector<ModelPose> made;   // the surface first, then its sources
         std::vector<ModelPose> below;  // all models below the group that can move them apart
@@ -110,11 +111,11 @@ class vn_MoveFrames
     static ModelPose poseOf(__VN_Model *model);
     static bool isChanged(const ModelPose &before, int value);
     static bool isMoved(const ModelPose &before);
-    static bool goAlike(const Frame &frame, float back[4][4]);
-    bool isTakenBack(const ModelPose &before) const;
+    static bool haveMovedAlike(const Frame &frame, float back[4][4]);
+    bool willBeRestored(const ModelPose &before) const;
     static void putBack(const Frame &frame);
 
     Keys keys;
     std::vector<Frame> frames;
-    const __VN_Model *left = nullptr;
+    const __VN_Model *leftSurface = nullptr;
 };

@@ -65,7 +65,7 @@ vn_NurbsCrvPtr vn_worldNurbsCrv(const __VN_Model *model)
     const __VN_NurbsCrv *curve = vn_modelNurbsCrv(model);
     vn_NurbsCrvPtr copy(curve ? VN_nurbsCrvCopy(curve) : nullptr);
     if (copy)
-        VN_nurbsCrvApplyMatrix(copy.get(), model->latdep->gmat, 0);
+        VN_nurbsCrvApplyMatrix(copy.get(), model->latdep->gmat);
     return copy;
 }
 
@@ -73,25 +73,25 @@ vn_NurbsCrvPtr vn_worldNurbsCrv(const __VN_Model *model)
 
 bool vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry)
 {
-    __VN_Model *taker = *model ? *model : VN_modelAllocate(name);
-    const bool sameKind = taker && taker->nbdef > 0 && taker->type == type;
-    if (taker && !sameKind)
-        VN_modelDeleteDefinition(taker, 0);
+    __VN_Model *target = *model ? *model : VN_modelAllocate(name);
+    const bool sameKind = target && target->nbdef > 0 && target->type == type;
+    if (target && !sameKind)
+        VN_modelDeleteDefinition(target, 0);
 
     if (sameKind && type == VN_MODELTYPE_SPLINE) // keep the name, or the file would change each time
-        std::swap(static_cast<VN_Spline *>(geometry)->name, static_cast<VN_Spline *>(taker->data[0])->name);
+        std::swap(static_cast<VN_Spline *>(geometry)->name, static_cast<VN_Spline *>(target->data[0])->name);
 
-    const int taken = sameKind ? VN_modelSubstituteIDefinition(taker, 0, geometry)
-                               : VN_modelAddDefinition(taker, type, geometry);
+    const int taken = sameKind ? VN_modelSubstituteIDefinition(target, 0, geometry)
+                               : VN_modelAddDefinition(target, type, geometry);
     if (!taken) {
         vn_geometryKind(type)->dispose(geometry);
-        if (!*model && taker)
-            VN_modelDispose(&taker, 0);
+        if (!*model && target)
+            VN_modelDispose(&target, 0);
         return false;
     }
 
-    taker->flags |= VN_MARK_REBUILT;
-    *model = taker;
+    target->flags |= VN_MARK_REBUILT;
+    *model = target;
     return true;
 }
 

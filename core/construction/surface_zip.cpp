@@ -146,7 +146,7 @@ static Homogeneous<Number> times(const Homogeneous<Number> &p, const double m[4]
 }
 
 // Computes the matrix from the shown geometry of one model to the own space of the other.
-static bool spaceBetween(const __VN_Model *from, const __VN_Model *to, double matrix[4][4])
+static bool matrixBetween(const __VN_Model *from, const __VN_Model *to, double matrix[4][4])
 {
     float inverse[4][4];
     if (!vn_placementInverse(to->gmat, inverse))
@@ -304,7 +304,7 @@ bool vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZ
     if (supportModel == zippedModel || !vn_zipLimits(supportModel, zippedModel, band, &limits))
         return false;
     const PickedSurface support = supportOf(supportModel, band), zipped = zippedOf(zippedModel, band);
-    if (!fits(band, limits, zipped) || !spaceBetween(supportModel, zippedModel, matrix))
+    if (!fits(band, limits, zipped) || !matrixBetween(supportModel, zippedModel, matrix))
         return false;
 
     bool changed;
@@ -326,7 +326,7 @@ bool vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZ
         changed = layBand(band, support, from->points, zipped, to->points, matrix);
         if (changed) {
             to->subdivDone = 0;
-            VN_patchComputeSurface(to, 0);
+            VN_patchComputeSurface(to);
         }
     }
     if (changed)
@@ -452,13 +452,13 @@ void vn_zipsFollow(__VN_Model *model, const vn_Renumbering &numbers)
         indexOf(zip) = numbers(indexOf(zip));
 
     // Ending a zip may replace the relations of others, so find the zips anew each time.
-    const auto isGone = [=](const Zip &zip) { return indexOf(zip) < 0; };
-    for (auto gone = std::find_if(zips.begin(), zips.end(), isGone); gone != zips.end();
-         gone = std::find_if(zips.begin(), zips.end(), isGone)) {
-        vn_surfaceMessage(gone->zipped == model ? "Relation deleted: a zipped point is gone."
-                                                : "Relation deleted: a supported point is gone.",
+    const auto hasLostPoint = [=](const Zip &zip) { return indexOf(zip) < 0; };
+    for (auto ended = std::find_if(zips.begin(), zips.end(), hasLostPoint); ended != zips.end();
+         ended = std::find_if(zips.begin(), zips.end(), hasLostPoint)) {
+        vn_surfaceMessage(ended->zipped == model ? "Relation deleted: a zipped point is gone."
+                                                 : "Relation deleted: a supported point is gone.",
                           VN_SEVERITY_WARNING);
-        endZip(*gone);
+        endZip(*ended);
         zips = allZipsOf(model);
     }
     vn_zipMarkPoints(model);
@@ -483,8 +483,8 @@ bool vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData
     const bool isFollowing = VN_glbManip.modellingRelation != 0;
     if (zipped->type == VN_MODELTYPE_NURBS_SURFACE && !isFollowing) {
         auto *srf = static_cast<VN_NurbsSrf *>(zipped->data[zipped->curdef]);
-        vn_nurbsSrfClamp(srf, 0);
-        vn_nurbsSrfClamp(srf, 1);
+        vn_nurbsSrfClamp(srf, VN_NURBS_U);
+        vn_nurbsSrfClamp(srf, VN_NURBS_V);
         vn_surfaceIsNew(zipped);
     }
     if (!isFollowing)

@@ -62,7 +62,7 @@ kluster *VN_klusterGetByName(__VN_Model *model, const char *name)
 }
 
 // The number of constraints on the centre of a cluster
-static int nbCentres(kluster *cluster)
+static int nbCentreConstraints(kluster *cluster)
 {
     const __VN_Elem *elem = vn_elementOf(cluster);
     return elem ? int(vn_relationSources(vn_currentDict(), elem, VN_RELGR_PARAM, VN_REL_CLUSTER_CENTRE_MATRIX,
@@ -118,8 +118,8 @@ kluster *VN_findCluster(kluster *cluster, kluster *list, __VN_Model *model)
 
 int VN_klusterGetTrueIndex(__VN_Model *model, kluster *cluster, int i)
 {
-    const bool has = model && cluster && cluster->indexes && i >= 0 && i < cluster->nbPoints;
-    return has ? vn_clusterPoint(cluster, model->type, i).point : 0;
+    const bool hasPoint = model && cluster && cluster->indexes && i >= 0 && i < cluster->nbPoints;
+    return hasPoint ? vn_clusterPoint(cluster, model->type, i).point : 0;
 }
 
 VN_Vector vn_klusterCentre(__VN_Model *model, kluster *cluster)
@@ -148,7 +148,7 @@ int VN_klusterCountVertexRef(__VN_Model *model, int point, int constrainedOnly)
     int count = 0;
     for (kluster *cluster = model ? model->klusters : nullptr; cluster; cluster = cluster->next)
         if (holds(cluster, model->type, point))
-            count += constrainedOnly ? nbCentres(cluster) : 1;
+            count += constrainedOnly ? nbCentreConstraints(cluster) : 1;
     return count;
 }
 

@@ -97,7 +97,8 @@ int vn_klusterTaggedCount(const __VN_Model *model);
 // ---- Deleting clusters
 
 void VN_klusterDisposeAll(__VN_Model *model);              // also their animation and elements
-void vn_klusterDisposeEmpty(__VN_Model *model, bool full); // without points; full false: keeps elements
+void vn_klusterDisposeEmpty(__VN_Model *model,
+                            bool full = true);             // without points; full false: keeps elements
 void VN_klusterDisposeFlagged(__VN_Model *model);          // deletes what VN_ClusterState marks for deletion
 
 // ---- Questions
@@ -121,7 +122,7 @@ kluster *VN_klusterGetActive(__VN_Model *model);
 
 // cluster null: no cluster is active. tag 1: tags the points of the cluster and no others; without a cluster it calls
 // VN_tagClear(clearArg)
-void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag, int clearArg);
+void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag = 0, int clearArg = 1);
 
 // ---- Lists of clusters, for copies of models
 

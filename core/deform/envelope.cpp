@@ -129,7 +129,7 @@ void VN_envelopInfoDispose(__VN_EnvSkelJnt **record)
 
 // --- finding the skeleton of an envelope
 
-static bool isPlacedRoot(const __VN_Model *model)
+static bool isSkeletonRoot(const __VN_Model *model)
 {
     const bool isRoot = model->envRole == VN_ENV_ROOT_CHAIN || model->envRole == VN_ENV_ROOT_GLOBAL;
     return isRoot && model->envInfo && model->envInfo->level == 0;
@@ -157,7 +157,7 @@ static __VN_Model *rootBelow(__VN_Model *envelope)
     };
     for (; isGlobal(envelope); envelope = envelope->father)
         for (__VN_Model *son = envelope->son; son; son = son->brother)
-            if (isPlacedRoot(son))
+            if (isSkeletonRoot(son))
                 return son;
     return nullptr;
 }
@@ -200,7 +200,7 @@ int VN_mainGlobEnv(__VN_Model *model)
         return 0;
 
     for (__VN_Model *son = model->son; son; son = son->brother)
-        if (isPlacedRoot(son))
+        if (isSkeletonRoot(son))
             return 1;
     return 0;
 }

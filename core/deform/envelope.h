@@ -42,8 +42,9 @@ enum VN_EnvRole : int32_t {
 };
 
 // How a bone swells along its length when the joints at its ends bend
+enum VN_SwellingMode : int32_t { VN_SWELLING_NONE, VN_SWELLING_RISE_AND_FALL, VN_SWELLING_COSINE };
 struct envdefcrv {
-    int32_t mode;  // 0: none, 1: rise and fall, 2: cosine bump
+    int32_t mode;  // VN_SwellingMode
     float *points; // owned; 100 pairs (x, y) of a drawn curve, x rising from 0 to 1
     float prm1;    // start of the swelling on the bone
     float prm2;    // its end, initially 1
@@ -131,7 +132,9 @@ void vn_envelopReassign(__VN_Model *envelope, bool selected, VN_AssMthd method);
 
 void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child); // for a skeleton; asks the user
 
-// Turn models into a skeleton without a skin, and back into ordinary models. colour: VN_select3WM and so on
+// Turn models into a skeleton without a skin, and back into ordinary models. colour: VN_select3WM and so on; siblings: a
+// VN_Siblings
+enum VN_Siblings : int32_t { VN_WITHOUT_SIBLINGS, VN_WITH_SIBLINGS };
 void VN_envelopSkelSet(__VN_Model *model, int colour, int siblings);
 void VN_envelopSkelReset(__VN_Model *model, int siblings);
 
@@ -200,7 +203,7 @@ void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy);
 void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat); // after a copy or a load
 void VN_envelopRelationSet(VN_ElemDict *dict); // for the elements of the current load
 
-// After points got new numbers. siblings 1: includes siblings of the skeleton's root, for global envelopes
+// After points got new numbers. siblings: a VN_Siblings; global envelopes have roots beside `skeleton`
 void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumbering &numbers, int siblings);
 
 // The same for a skin of any kind. New points get weights from their neighbours

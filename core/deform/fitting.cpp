@@ -156,7 +156,7 @@ void VN_patchRemoveFitting(__VN_Model *surface)
     for (__VN_Model *model : vn_modelsOnSurface(surface))
         for (const int branch : {0, 1})
             if (isOn(surface, branch ? model->branchPtchFit : model->nodePtchFit))
-                VN_modelRemoveFitting(model, 0, branch, 1);
+                VN_modelRemoveFitting(model, VN_FITTED_TO_SURFACE, branch);
 }
 
 // ---- Copies

@@ -77,6 +77,9 @@ void VN_curveDistanceToValueFrenet(VN_SplFitting *fitting, float distance, VN_Ve
 void VN_splineFitTouch(__VN_Model *model, int branch);
 void VN_patchFitTouch(__VN_Model *model, int branch);
 void VN_postAnimTouch(__VN_Model *model, int branch); // after an evaluation
-int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int updateDependents); // 0: it had none
+
+// Returns 0 if the model had no such fitting. isCurve: a VN_FittingKind
+enum VN_FittingKind : int32_t { VN_FITTED_TO_SURFACE, VN_FITTED_TO_CURVE };
+int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int updateDependents = 1);
 void vn_freezeSplineFitting(int branch);
 void vn_freezePatchFitting(int branch);

@@ -60,11 +60,11 @@ struct Curves {
         for (int i = 0; i < 3; ++i) {
             if (!of[i])
                 continue;
-            const float by = (&factor.x)[i];
+            const float scale = (&factor.x)[i];
             for (VN_Fcvkey *key = of[i]->keys; key < of[i]->keys + of[i]->nbKeys; ++key) {
-                key->value = by * key->value + (&offset.x)[i];
-                key->rightSlope *= by;
-                key->leftSlope *= by;
+                key->value = scale * key->value + (&offset.x)[i];
+                key->rightSlope *= scale;
+                key->leftSlope *= scale;
             }
             VN_fcvMinMaxValue(of[i]);
             of[i]->lastTime = -100000;
@@ -113,10 +113,10 @@ static bool latticesFollow(__VN_Model *model, bool branch, const Matrix &change,
 
 static bool hasSplines(const wave_list_struct *wave)
 {
-    bool has = wave->model->type == VN_MODELTYPE_SPLINE;
+    bool hasSpline = wave->model->type == VN_MODELTYPE_SPLINE;
     for (__VN_Model *below = nullptr; wave->isBranch && (below = VN_modelNextSon(wave->model, below));)
-        has |= below->type == VN_MODELTYPE_SPLINE;
-    return has;
+        hasSpline |= below->type == VN_MODELTYPE_SPLINE;
+    return hasSpline;
 }
 
 static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply)
@@ -379,22 +379,22 @@ template <class Visit>
 static void eachFollower(__VN_Model *space, const Visit &visit)
 {
     VN_ElemDict *dict = vn_currentDict();
-    std::map<int, __VN_Model *> riders; // by element, since a model can have several relations
+    std::map<int, __VN_Model *> followers; // by element, since a model can have several relations
     for (__VN_Model *carrier : modelsIn(space))
         if (const __VN_Elem *elem = vn_elementOf(carrier))
             for (const VN_ARelation &rel : vn_relations(elem->backward))
                 if (rel.id >= VN_REL_NODE_CURVE_FITTING && rel.id <= VN_REL_BRANCH_SURFACE_FITTING)
-                    if (const __VN_Elem *rider = vn_elemdictLiveElem(dict, rel.chapter, rel.elem))
-                        riders[rel.elem] = vn_modelOf(rider);
+                    if (const __VN_Elem *follower = vn_elemdictLiveElem(dict, rel.chapter, rel.elem))
+                        followers[rel.elem] = vn_modelOf(follower);
 
-    const auto isThere = [=](const __VN_Model *carrier) { return carrier && carrier->latdep == space; };
-    for (const auto &[index, model] : riders)
+    const auto isInSpace = [=](const __VN_Model *carrier) { return carrier && carrier->latdep == space; };
+    for (const auto &[index, model] : followers)
         for (const int branch : {0, 1}) {
             if (VN_SplFitting *fitting = branch ? model->branchSplFit : model->nodeSplFit;
-                fitting && isThere(fitting->curve))
+                fitting && isInSpace(fitting->curve))
                 visit(model, branch, fitting, fitting->curve);
             if (VN_PtchFitting *fitting = branch ? model->branchPtchFit : model->nodePtchFit;
-                fitting && isThere(fitting->surface))
+                fitting && isInSpace(fitting->surface))
                 visit(model, branch, fitting, fitting->surface);
         }
 }
@@ -493,7 +493,7 @@ static const __VN_Model *liveTrimOf(__VN_Model *source)
 
 // ---- Everything together
 
-static std::string of(const std::string &what, const __VN_Model *model)
+static std::string ofModel(const std::string &what, const __VN_Model *model)
 {
     return what + " of \"" + (model->name ? model->name : "") + "\"";
 }
@@ -501,40 +501,41 @@ static std::string of(const std::string &what, const __VN_Model *model)
 // Transforms all followers if `apply` is set. Returns the first that can't follow, or an empty text
 static std::string follow(__VN_Model *model, const Matrix &change, bool apply)
 {
-    std::string left;
-    const auto note = [&](bool follows, const auto &name) {
-        if (!follows && left.empty())
-            left = name();
+    std::string cantFollow;
+    const auto check = [&](bool follows, const auto &name) {
+        if (!follows && cantFollow.empty())
+            cantFollow = name();
     };
     const Matrix back = change.inverse();
     for (const int branch : {0, 1}) {
-        note(latticesFollow(model, branch, change, apply), [=] { return of("the lattice", model); });
-        note(fittingFollows(model, branch, branch ? model->branchSplFit : model->nodeSplFit, back, {}, apply),
-             [=] { return of("the curve deformation", model); });
-        note(fittingFollows(model, branch, branch ? model->branchPtchFit : model->nodePtchFit, back, {},
-                            apply),
-             [=] { return of("the surface deformation", model); });
+        check(latticesFollow(model, branch, change, apply), [=] { return ofModel("the lattice", model); });
+        check(
+            fittingFollows(model, branch, branch ? model->branchSplFit : model->nodeSplFit, back, {}, apply),
+            [=] { return ofModel("the curve deformation", model); });
+        check(fittingFollows(model, branch, branch ? model->branchPtchFit : model->nodePtchFit, back, {},
+                             apply),
+              [=] { return ofModel("the surface deformation", model); });
     }
     for (const VN_WaveLink *link = model->waves; link; link = link->next)
-        note(waveFollows(link->wave, change, apply),
-             [=] { return std::string("the wave \"") + (link->wave->name ? link->wave->name : "") + "\""; });
+        check(waveFollows(link->wave, change, apply),
+              [=] { return std::string("the wave \"") + (link->wave->name ? link->wave->name : "") + "\""; });
 
-    note(skeletonFollows(model, change, apply), [=] { return of("the envelope", model); });
+    check(skeletonFollows(model, change, apply), [=] { return ofModel("the envelope", model); });
     const __VN_Model *trimmed = liveTrimOf(model);
-    note(!trimmed, [=] { return of("the construction", trimmed); });
+    check(!trimmed, [=] { return ofModel("the construction", trimmed); });
 
     if (const float size = change.uniformSize(); mayCarry(model))
-        eachFollower(model, [&](__VN_Model *rider, int branch, auto *fitting, const __VN_Model *carrier) {
-            note(size > 0 && fittingFollows(rider, branch, fitting, {},
-                                            changeOn(carrier, fitting, change, size), apply),
-                 [=] { return of("the deformation", rider); });
+        eachFollower(model, [&](__VN_Model *follower, int branch, auto *fitting, const __VN_Model *carrier) {
+            check(size > 0 && fittingFollows(follower, branch, fitting, {},
+                                             changeOn(carrier, fitting, change, size), apply),
+                  [=] { return ofModel("the deformation", follower); });
         });
     if (apply)
         heldClustersFollow(model, change);
-    return left;
+    return cantFollow;
 }
 
-static std::string leftBehind(__VN_Model *model, const Matrix &change)
+static std::string whatCantFollow(__VN_Model *model, const Matrix &change)
 {
     return change.isNear({}) ? "" : follow(model, change, false);
 }
@@ -554,8 +555,8 @@ void vn_saveFollowers(__VN_GrafNode *node)
     for (const VN_WaveLink *link = model->waves; link; link = link->next)
         vn_waveSaveHistory(VN_findGlData(list, link->wave, VN_GRAF_WAVE));
     if (mayCarry(model))
-        eachFollower(model, [=](__VN_Model *rider, int, const auto *, const __VN_Model *) {
-            vn_modelSaveHistoryDeformers(VN_findGlData(list, rider, VN_GRAF_MODEL));
+        eachFollower(model, [=](__VN_Model *follower, int, const auto *, const __VN_Model *) {
+            vn_modelSaveHistoryDeformers(VN_findGlData(list, follower, VN_GRAF_MODEL));
         });
 }
 
@@ -576,8 +577,8 @@ std::string vn_cantFollowFreeze(__VN_Model *model, void (*freeze)(__VN_Model *))
     if (const __VN_Model *icon = vn_cusEffectOn(model))
         return std::string("the effect \"") + (icon->name ? icon->name : "") + "\"";
     if (VN_quickStretchActive(model) && (change.moves() || !change.isAlongAxes()))
-        return of("the stretch", model);
-    return leftBehind(model, change);
+        return ofModel("the stretch", model);
+    return whatCantFollow(model, change);
 }
 
 // Tests a general transform of each kind: odd angles, or a different scale for each axis
@@ -596,5 +597,5 @@ std::string vn_cantFollowCentre(__VN_Model *model, int attribute)
     } else {
         change.setRow(3, {1, 2, 3});
     }
-    return leftBehind(model, change);
+    return whatCantFollow(model, change);
 }

@@ -18,29 +18,30 @@
 
 // ---- Shapes
 
-// A branch deformer works in the space of its model, so shapes of models below are transformed there and back.
+// A branch deformer works in the space of its model, so shapes of models below are transformed into this space and
+// back.
 class OwnerSpace
 {
   public:
-    OwnerSpace(const __VN_Model *model, const __VN_Model *owner) : isAway(model != owner)
+    OwnerSpace(const __VN_Model *model, const __VN_Model *owner) : isOtherModel(model != owner)
     {
-        VN_matrixCopy(VN_identite, there);
+        VN_matrixCopy(VN_identite, toOwner);
         for (const __VN_Model *node = model; node != owner; node = node->father)
-            VN_matrixMultiply(there, node->lmat, there);
-        VN_matrixCopy(VN_identite, back);
-        exists = vn_placementInverse(there, back);
+            VN_matrixMultiply(toOwner, node->lmat, toOwner);
+        VN_matrixCopy(VN_identite, toModel);
+        canReturn = vn_placementInverse(toOwner, toModel);
     }
 
-    bool exists; // false if the model is scaled to 0 along an axis, since there is no way back then
+    bool canReturn; // false if the model is scaled to 0 along an axis, since there is no way back then
 
     template <class Deform>
-    void with(const vn_GeometryKind &kind, void *shape, const Deform &deform) const
+    void deformInOwnerSpace(const vn_GeometryKind &kind, void *shape, const Deform &deform) const
     {
-        if (isAway)
-            move(kind, shape, there);
+        if (isOtherModel)
+            move(kind, shape, toOwner);
         deform(shape);
-        if (isAway)
-            move(kind, shape, back);
+        if (isOtherModel)
+            move(kind, shape, toModel);
     }
 
   private:
@@ -51,8 +52,8 @@ class OwnerSpace
         kind.transform(shape, matrix, normals);
     }
 
-    bool isAway;
-    float there[4][4], back[4][4];
+    bool isOtherModel;
+    float toOwner[4][4], toModel[4][4];
 };
 
 // Calls deform(type, shape) for each shape of the model, transformed into the owner's space
@@ -61,16 +62,16 @@ static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     const OwnerSpace space(model, owner);
-    if (!kind || !space.exists || (model->flags & VN_MARK_SHARES_GEOMETRY))
+    if (!kind || !space.canReturn || (model->flags & VN_MARK_SHARES_GEOMETRY))
         return;
 
     vn_carryLooks(model, nullptr);
     const auto deformShape = [&](void *shape) { deform(model->type, shape); };
     for (int i = 0; i < model->nbdef; ++i)
-        space.with(*kind, vn_wholeShape(model, i), deformShape);
-    vn_clusterChangeKeys(model, [&](void *shape) { space.with(*kind, shape, deformShape); });
+        space.deformInOwnerSpace(*kind, vn_wholeShape(model, i), deformShape);
+    vn_clusterChangeKeys(model, [&](void *shape) { space.deformInOwnerSpace(*kind, shape, deformShape); });
     if (model->orgdef) // the rest geometry, from which weighted shapes and clusters start
-        space.with(*kind, model->orgdef, deformShape);
+        space.deformInOwnerSpace(*kind, model->orgdef, deformShape);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
 }
 
@@ -114,10 +115,10 @@ static std::string obstacleIn(__VN_Model *root, const Obstacles &obstacles)
     return "";
 }
 
-// node: the stage of this deformer when it works on a single model
-static bool mayFreeze(__VN_Model *model, bool branch, vn_DeformStage node, const Obstacles &obstacles)
+// nodeStage: the stage of this deformer when it works on a single model
+static bool mayFreeze(__VN_Model *model, bool branch, vn_DeformStage nodeStage, const Obstacles &obstacles)
 {
-    const int stage = branch ? node + VN_DEFORM_BRANCH_WAVE - VN_DEFORM_WAVE : node;
+    const int stage = branch ? nodeStage + VN_DEFORM_BRANCH_WAVE - VN_DEFORM_WAVE : nodeStage;
     std::string reason = branch ? obstacleIn(model, obstacles) : "";
     if (const std::string before = vn_deformedBefore(model, vn_DeformStage(stage)); !before.empty())
         reason = "the model has " + before + " that acts before it.";
@@ -154,7 +155,7 @@ static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting,
 
     vn_saveFrozen(branch);
     freeze(model, branch, [=](VN_ModelType type, void *shape) { fit(fitting, model, type, shape, shape); });
-    VN_modelRemoveFitting(model, ON_CURVE, branch, 1);
+    VN_modelRemoveFitting(model, ON_CURVE, branch);
 }
 
 void vn_freezeSplineFitting(int branch)

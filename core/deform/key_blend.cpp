@@ -110,7 +110,7 @@ void vn_pointsMoved(VN_ModelType type, void *geometry, bool newKnots)
         vn_meshChanged(static_cast<VN_Mesh *>(geometry));
         break;
     case VN_MODELTYPE_PATCH:
-        VN_patchComputeSurface(static_cast<VN_Patch *>(geometry), 0);
+        VN_patchComputeSurface(static_cast<VN_Patch *>(geometry));
         break;
     case VN_MODELTYPE_SPLINE:
         VN_splineTouch(static_cast<VN_Spline *>(geometry));

@@ -29,7 +29,9 @@ vn_KeyBlend vn_blendByWeights(const vn_KeySeries &series, int nbKeys, float time
 // Whether two geometries have the same number and arrangement of points, so that they can be blended; false for null
 bool vn_samePoints(VN_ModelType type, void *a, void *b);
 
-// Updates what depends on the points: lines of a patch, capped ends, knots. Meshes only note the change
+// Updates what depends on the points: lines of a patch, capped ends, knots. Meshes only note the change. newKnots: a
+// vn_KnotUpdate
+enum vn_KnotUpdate : bool { VN_KEEP_KNOTS, VN_UPDATE_KNOTS };
 void vn_pointsMoved(VN_ModelType type, void *geometry, bool newKnots);
 
 // The points of one run (vn_pointRun) as rows of numbers to blend. A row has the position; for a spline key the
@@ -39,8 +41,8 @@ class vn_BlendPoints
   public:
     static constexpr int MOST = 9;
 
-    vn_BlendPoints(void *geometry, VN_ModelType type,
-                   int runIndex); // points of a folded mesh must not be written
+    // The points of a folded mesh can only be read.
+    vn_BlendPoints(void *geometry, VN_ModelType type, int runIndex);
 
     int count() const { return points.count; }
     int width() const { return nbValues; }

@@ -23,7 +23,7 @@
 struct vn_KeySeriesKind {
     VN_ChapKind chapter;
     int group, positions, weights; // groups and ids of relations
-    int placeType, weightType;     // types of the curves
+    int positionType, weightType;  // types of the curves
     const char *exists, *replace;
 };
 
@@ -83,7 +83,7 @@ fcurve *vn_seriesCurve(const vn_KeySeries &series)
 fcurve *vn_seriesMakeCurve(const vn_KeySeries &series)
 {
     fcurve *fcv = vn_seriesCurve(series);
-    return fcv || !series ? fcv : newCurve(series, series.kind->placeType, 0);
+    return fcv || !series ? fcv : newCurve(series, series.kind->positionType, 0);
 }
 
 fcurve *vn_seriesFirstWeight(const vn_KeySeries &series)
@@ -165,7 +165,8 @@ static bool askWhatToDo(const vn_KeySeriesKind &kind, int key, vn_NewKey *newKey
 static vn_NewKey insertAt(fcurve *fcv, int nbKeys, float time)
 {
     if (!fcv || fcv->nbKeys == 0 || time < fcv->keys[0].time)
-        return {vn_NewKey::INSERT, 0, -0.0001f, time};
+        return // -0.0001: the value 0 is above it, too
+            {vn_NewKey::INSERT, 0, -0.0001f, time};
     if (time > fcv->keys[fcv->nbKeys - 1].time)
         return {vn_NewKey::INSERT, nbKeys, float(nbKeys), time};
 
@@ -252,7 +253,7 @@ void vn_seriesInsert(const vn_KeySeries &series, const vn_NewKey &newKey, int nb
 void vn_seriesRemove(const vn_KeySeries &series, int key, int nbKeys)
 {
     if (nbKeys == 0) {
-        vn_seriesRemoveCurves(series, false);
+        vn_seriesRemoveCurves(series, VN_ALL_SERIES_CURVES);
         return;
     }
     fcurve *fcv = vn_seriesCurve(series);

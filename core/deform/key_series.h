@@ -26,6 +26,7 @@ fcurve *vn_seriesNextWeight(const vn_KeySeries &series);
 void vn_seriesMakeWeights(const vn_KeySeries &series, int count);      // with value 1; only if there are none
 void vn_nameWeight(const __VN_Elem *elem, fcurve *weight, int number); // elem: the element of the series
 void vn_seriesRemoveWeight(const vn_KeySeries &series, int key);
+enum vn_SeriesCurves : bool { VN_ALL_SERIES_CURVES, VN_ONLY_WEIGHT_CURVES };
 void vn_seriesRemoveCurves(const vn_KeySeries &series, bool weightsOnly);
 
 // A new key of a series, before it is added

@@ -124,7 +124,7 @@ void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector offset)
 {
     // If an axis is mirrored, the order of the points along it is reversed, since a grid always runs upwards.
     const int counts[] = {lattice->nx, lattice->ny, lattice->nz};
-    const auto placeAlong = [&](int axis, int i) {
+    const auto sourceAlong = [&](int axis, int i) {
         return size_t((&factor.x)[axis] < 0 ? counts[axis] - 1 - i : i);
     };
     const std::vector<VN_Vector> points(lattice->points, lattice->points + nbPoints(*lattice));
@@ -134,8 +134,8 @@ void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector offset)
         for (int j = 0; j < counts[1]; ++j)
             for (int k = 0; k < counts[2]; ++k, ++next) {
                 const size_t from =
-                    (placeAlong(0, i) * size_t(counts[1]) + placeAlong(1, j)) * size_t(counts[2]) +
-                    placeAlong(2, k);
+                    (sourceAlong(0, i) * size_t(counts[1]) + sourceAlong(1, j)) * size_t(counts[2]) +
+                    sourceAlong(2, k);
                 lattice->points[next] = vn_scaleTimes(points[from], factor) + offset;
                 lattice->flags[next] = flags[from];
             }
@@ -190,7 +190,7 @@ void VN_latticeRandomize(VN_Lattice *lattice, const VN_Vector *amount, int repea
         if (taggedOnly && !(lattice->flags[i] & VN_POINT_TAGGED))
             continue;
         VN_Vector &point = lattice->points[i];
-        for (int time = 0; time < repeats; ++time) {
+        for (int pass = 0; pass < repeats; ++pass) {
             point.x += (float(drand48()) - 0.5f) * amount->x;
             point.y += (float(drand48()) - 0.5f) * amount->y;
             point.z += (float(drand48()) - 0.5f) * amount->z;

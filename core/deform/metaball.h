@@ -40,7 +40,7 @@ struct VN_MetaSystem {
     float fineStep;     // cell size for renders, initially 0.25
     __VN_Model *owner;  // the creator sets it
     int16_t shown;      // 1: draws the surface, 0: the balls
-    int16_t savedShown; // the owner lacks it
+    int16_t savedShown; // unused
 
     // The surface that VN_metaSysGetSurface computed last, and its settings. The arrays are owned;
     // vn_metaSystemDropSurface frees them
@@ -133,6 +133,8 @@ VN_MetaSystem *vn_metaSystemCopy(VN_MetaSystem *system, __VN_Model *owner); // w
 void VN_metaSystemDispose(VN_MetaSystem **system); // sets *system to null; the caller frees the record
 
 // Updates the surface of a system, in the space of its model. If it would need too much memory, the cells become
-// larger, and a message says so
+// larger, and a message says so. normals: a VN_MetaNormals, fine: a VN_MetaStep
+enum VN_MetaNormals : int32_t { VN_META_WITHOUT_NORMALS, VN_META_WITH_NORMALS };
+enum VN_MetaStep : int32_t { VN_META_NORMAL_STEP, VN_META_FINE_STEP }; // the system's `step` or `fineStep`
 void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine);
 void vn_metaSystemDropSurface(VN_MetaSystem *system);

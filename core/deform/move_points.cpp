@@ -41,8 +41,8 @@ void vn_finishMove(VN_ModelType type, void *geometry)
 {
     if (type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(geometry);
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         return;
     }
     if (type == VN_MODELTYPE_FACE) {
@@ -57,5 +57,5 @@ void vn_finishMove(VN_ModelType type, void *geometry)
         VN_nurbsSrfDisposeLines(surface);
         surface->flags |= VN_NURBS_CHANGED;
     }
-    vn_pointsMoved(type, geometry, false);
+    vn_pointsMoved(type, geometry, VN_KEEP_KNOTS);
 }

@@ -38,7 +38,7 @@ class vn_PointsMove
 // Updates what depends on the points: normals, lines, capped borders
 void vn_finishMove(VN_ModelType type, void *geometry);
 
-// Moves each point to move(run, place in the run, position). Handles of spline keys are moved in the same way. Points
+// Moves each point to move(run, index in the run, position). Handles of spline keys are moved in the same way. Points
 // stay if the result isn't finite
 template <class Move>
 void vn_moveEachPoint(VN_ModelType type, void *geometry, const Move &move)

@@ -67,8 +67,10 @@ int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type)
 
 int *VN_indexPolygonAllocate(__VN_Model *model)
 {
-    const bool has = model && model->type == VN_MODELTYPE_MESH && model->polUserKl && model->nbdef > 0;
-    return has ? newTable(static_cast<const VN_Mesh *>(model->data[0])->nbPolygons, VN_IMODIF_IDENTITY)
+    const bool hasUserData =
+        model && model->type == VN_MODELTYPE_MESH && model->polUserKl && model->nbdef > 0;
+    return hasUserData
+               ? newTable(static_cast<const VN_Mesh *>(model->data[0])->nbPolygons, VN_IMODIF_IDENTITY)
                : nullptr;
 }
 
@@ -131,13 +133,13 @@ static std::vector<KeptEntry> keptEntries(const kluster &cluster, const vn_Renum
 }
 
 // Replaces pairs (contour, point) by numbers in the whole face, which use half of the array; -1: no such point
-static void countThrough(kluster *cluster, void *face)
+static void numberThroughFace(kluster *cluster, void *face)
 {
     for (int i = 0; i < cluster->nbPoints; ++i)
         cluster->indexes[i] = vn_clusterPointNumber(cluster, VN_MODELTYPE_FACE, face, i);
 }
 
-static void countByContour(kluster *cluster, void *face)
+static void numberByContour(kluster *cluster, void *face)
 {
     for (int i = cluster->nbPoints - 1; i >= 0; --i) {
         vn_PointRun run;
@@ -165,7 +167,7 @@ static void renumber(kluster *cluster, VN_ModelType type, __VN_UserNode **chains
                      const vn_Renumbering &numbers)
 {
     if (type == VN_MODELTYPE_FACE)
-        countThrough(cluster, numbers.faceBefore);
+        numberThroughFace(cluster, numbers.faceBefore);
     const std::vector<KeptEntry> kept = keptEntries(*cluster, numbers);
     for (size_t i = 0; i < kept.size(); ++i)
         cluster->indexes[i] = kept[i].number;
@@ -174,8 +176,8 @@ static void renumber(kluster *cluster, VN_ModelType type, __VN_UserNode **chains
         std::vector<__VN_UserNode *> before(chains, chains + cluster->nbPoints);
         for (size_t i = 0; i < kept.size(); ++i)
             chains[i] = std::exchange(before[kept[i].formerIndex], nullptr);
-        for (__VN_UserNode *&gone : before)
-            VN_userDataDispose(&gone);
+        for (__VN_UserNode *&unused : before)
+            VN_userDataDispose(&unused);
     }
 
     if (cluster->anim)
@@ -183,7 +185,7 @@ static void renumber(kluster *cluster, VN_ModelType type, __VN_UserNode **chains
             rearrange(key, kept, vn_clusterKeyFloats(type));
     cluster->nbPoints = int(kept.size());
     if (type == VN_MODELTYPE_FACE)
-        countByContour(cluster, numbers.faceAfter);
+        numberByContour(cluster, numbers.faceAfter);
 }
 
 static void renumberUserData(kluster **cluster, __VN_UserNode ***chains, VN_ModelType type,
@@ -204,7 +206,7 @@ void vn_indexClustersPropagate(__VN_Model *model, int **table)
         return;
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         renumber(cluster, model->type, nullptr, {*table, INT32_MAX});
-    vn_klusterDisposeEmpty(model, true);
+    vn_klusterDisposeEmpty(model);
     VN_indexModifFree(table);
 }
 
@@ -225,8 +227,8 @@ void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former)
             replaced[size_t(VN_gblIndex[i])] = i;
     for (int i = 0; model->klusters && i < former->nbPolygons; ++i)
         for (int k = 0; k < former->polygons[i].nbNodes; ++k)
-            if (const int now = mesh->polygons[i].nodes[k].vertex; now >= 0)
-                replaced[size_t(now)] = former->polygons[i].nodes[k].vertex;
+            if (const int newNumber = mesh->polygons[i].nodes[k].vertex; newNumber >= 0)
+                replaced[size_t(newNumber)] = former->polygons[i].nodes[k].vertex;
 
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
         const int32_t *indexes = cluster->indexes, *end = indexes + cluster->nbPoints;
@@ -254,7 +256,7 @@ void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former)
         free(std::exchange(cluster->indexes, numbers));
         cluster->nbPoints = int(taken.size());
     }
-    vn_klusterDisposeEmpty(model, true);
+    vn_klusterDisposeEmpty(model);
 }
 
 static void swapHandles(const VN_ClusterKey *key, int floats)
@@ -321,8 +323,8 @@ std::vector<int32_t> vn_numbersByPosition(const vn_Renumbering &numbers, void *b
     std::vector<char> isTaken(size_t(to.count));
     for (int i = 0; i < from.count; ++i) {
         result[size_t(i)] = numbers(i);
-        if (const int now = numbers(i); now >= 0 && now < to.count)
-            isTaken[size_t(now)] = 1;
+        if (const int newNumber = numbers(i); newNumber >= 0 && newNumber < to.count)
+            isTaken[size_t(newNumber)] = 1;
     }
 
     // Sorted by X, so that a search can end where the distance in X alone is larger

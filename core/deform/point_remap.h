@@ -37,8 +37,9 @@ void VN_indexPolygonPropagate(__VN_Model *model, int **table);
 // nothing without a table
 void vn_clustersFollow(__VN_Model *model);
 
-// Call this after a mesh model got a mesh whose first polygons are those of `former`, but with several vertices in place
-// of one. These all replace it in clusters. Keys move them as they moved that one
+// Call this after a mesh model got a mesh whose first polygons are those of `former`, but in which several vertices
+// may have taken the place of one. Clusters then contain all of these vertices in place of the former one, and their
+// keys move them by the same offset
 void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former);
 
 // Call this after the direction of curves was reversed: keys of clusters contain handles, and faces have no table

@@ -21,7 +21,7 @@ struct VN_Vector;
 // The weight falls along a cubic Bézier curve, from weight 1 at distance 0 to the end at distance `limit`
 struct VN_ProportionSettings {
     float limit; // points at this distance or farther don't follow; above 0, initially 1
-    // Distance and weight of control points 2 to 4, initially .333 .666 .666 .333 1 0; [4]: `limit`
+    // Distance and weight of control points 2 to 4, initially .333 .666 .666 .333 1 0; entry 4 equals `limit`
     float profile[6];
     int32_t connected;  // only points that are connected with the dragged ones through points that follow
     int32_t taggedOnly; // only tagged points follow
@@ -61,8 +61,8 @@ void VN_propTagInit(__VN_Model *model, VN_ProporTag *tags, int index); // fills 
 void vn_propTagsFree(VN_ProporTag **tags, int count);                  // also frees the copies and records
 
 // Return a record for each point of the model's working geometry, for its tagged points or for one point that is
-// dragged from `position`. Also mark the points that follow in the geometry. The caller frees the array. Null: the model
-// has no points
+// dragged from `position`. Also mark the points that follow in the geometry. The caller frees the array. Null: the
+// model has no points
 VN_Proportion *vn_proportionOfTagged(__VN_Model *model);
 VN_Proportion *vn_proportionOfPoint(__VN_Model *model, int point, VN_Vector position);
 

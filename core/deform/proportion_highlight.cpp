@@ -25,11 +25,11 @@ static void unmarkKeys(VN_Spline *spline)
 
 static void markKeys(VN_Spline *spline, const VN_Proportion *records)
 {
-    // A segment is marked at its last key. In windowed curves each key bends four segments
-    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    // A segment is marked at its last key. In b-spline and cardinal curves, each key bends four segments
+    const bool hasOuterKeys = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
     unmarkKeys(spline);
     for (int i = 0; i < spline->nbKey; ++i)
-        for (int j = 0; follows(records[i]) && j < (windowed ? 4 : 1); ++j)
+        for (int j = 0; follows(records[i]) && j < (hasOuterKeys ? 4 : 1); ++j)
             spline->keys[(i + j) % spline->nbKey].flags |= VN_POINT_MODIFIED;
 }
 
@@ -48,14 +48,13 @@ static void markEdges(VN_Mesh *mesh, const VN_Proportion *records)
 // it.
 static void markLines(VN_Patch *patch, const VN_Proportion *records)
 {
-    constexpr int OF_TAGGED = 2;
     if (!patch->pointFlags)
         return;
     const int count = patch->uNbPoints * patch->vNbPoints;
     const std::vector<uint16_t> former(patch->pointFlags, patch->pointFlags + count);
     for (int i = 0; i < count; ++i)
         patch->pointFlags[i] = follows(records[i]);
-    VN_patchComputeSurface(patch, OF_TAGGED);
+    VN_patchComputeSurface(patch, VN_PATCH_TAGGED_POINTS);
     std::copy(former.begin(), former.end(), patch->pointFlags);
 }
 

@@ -31,8 +31,8 @@ class NearestPoint
         float distance;
     };
 
-    NearestPoint(const std::vector<VN_Vector> &all, std::vector<int> some)
-        : positions(all), points(std::move(some))
+    NearestPoint(const std::vector<VN_Vector> &all, std::vector<int> chosen)
+        : positions(all), points(std::move(chosen))
     {
         axes.resize(points.size());
         build(0, points.size());
@@ -47,7 +47,7 @@ class NearestPoint
     }
 
   private:
-    static float part(const VN_Vector &v, int axis) { return axis == 0 ? v.x : axis == 1 ? v.y : v.z; }
+    static float coordinate(const VN_Vector &v, int axis) { return axis == 0 ? v.x : axis == 1 ? v.y : v.z; }
 
     void build(size_t first, size_t last)
     {
@@ -61,7 +61,8 @@ class NearestPoint
         const size_t middle = (first + last) / 2;
         std::nth_element(points.begin() + ptrdiff_t(first), points.begin() + ptrdiff_t(middle),
                          points.begin() + ptrdiff_t(last), [&](int a, int b) {
-                             return part(positions[size_t(a)], axis) < part(positions[size_t(b)], axis);
+                             return coordinate(positions[size_t(a)], axis) <
+                                    coordinate(positions[size_t(b)], axis);
                          });
         axes[middle] = char(axis);
         build(first, middle);
@@ -78,7 +79,8 @@ class NearestPoint
         if (distance < best.distance || (distance == best.distance && best.point > point))
             best = {point, distance};
 
-        const float side = part(position, axes[middle]) - part(positions[size_t(point)], axes[middle]);
+        const float side =
+            coordinate(position, axes[middle]) - coordinate(positions[size_t(point)], axes[middle]);
         const bool isBefore = side < 0;
         search(position, isBefore ? first : middle + 1, isBefore ? middle : last, best);
         if (std::fabs(side) <= best.distance)
@@ -315,7 +317,7 @@ void Search::fromTagged()
 {
     std::vector<int> tagged;
     for (int i = 0; i < int(positions.size()); ++i)
-        if (flagsOf(i) & 1)
+        if (flagsOf(i) & VN_POINT_TAGGED)
             tagged.push_back(i);
     if (vn_proportion.byRows && grid.nbU) {
         for (const int start : tagged)
@@ -350,7 +352,7 @@ VN_Proportion *Search::finish()
         static_cast<VN_Proportion *>(VN_calloc(std::max(positions.size(), size_t(1)), sizeof(VN_Proportion)));
     for (size_t i = 0; result && i < records.size(); ++i) {
         VN_Proportion &record = records[i];
-        if (vn_proportion.taggedOnly && !(flagsOf(int(i)) & 1))
+        if (vn_proportion.taggedOnly && !(flagsOf(int(i)) & VN_POINT_TAGGED))
             record.flags &= uint16_t(~VN_PROPORTION_FOLLOWS);
         if (record.flags & VN_PROPORTION_FOLLOWS) {
             record.weight = profile.weight(record.distance);

@@ -38,6 +38,7 @@ void vn_saveFrozen(bool branch)
     __VN_GrafNode *node = vn_currentGrafList()->lastSelected, *each = node;
     const vn_HistoryStep step;
     vn_modelSaveHistoryDeformers(node);
-    for (int left = branch ? node->nbSub : 0; each && left >= 0; --left, each = each->next)
+    for (int nbRemaining = branch ? node->nbSub : 0; each && nbRemaining >= 0;
+         --nbRemaining, each = each->next)
         VN_modelSaveHistoryGeometry(each, VN_GEOTARGET_WITH_CLUSTERS);
 }

@@ -16,8 +16,10 @@ enum VN_ShapeInterpolation : int32_t { VN_SHAPES_LINEAR, VN_SHAPES_CARDINAL, VN_
 
 // ---- Keys
 
-// Makes the current shape a key at the current frame, or with fromDefinition 1 the working geometry. Replaces a key
-// that is there already; ask 1: the user decides that
+// Makes the current shape or the working geometry a key at the current frame. ask: a VN_KeyReplacement, for a key that
+// is there already; fromDefinition: a VN_KeySource
+enum VN_KeyReplacement : int32_t { VN_REPLACE_KEY, VN_ASK_TO_REPLACE_KEY };
+enum VN_KeySource : int32_t { VN_KEY_FROM_SHAPE, VN_KEY_FROM_GEOMETRY };
 void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition);
 
 // Makes a copy of the current shape a key at a time in seconds. Returns its shape number, from 1; -1: failed, -2: there

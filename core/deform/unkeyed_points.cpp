@@ -11,8 +11,8 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-// What the keys of the model's shapes, clusters and lattices give at this time, or a formula in their place. Empty: there
-// are no keys
+// What the keys of the model's shapes, clusters and lattices give at this time, or a formula in their place. Empty:
+// there are no keys
 static std::vector<float> keyedAt(const __VN_Model *model, float time)
 {
     std::vector<float> keyed;
@@ -29,8 +29,8 @@ static std::vector<float> keyedAt(const __VN_Model *model, float time)
     return keyed;
 }
 
-// Constraints of clusters, and effects, start from the points that the keys give.
-static bool movesThemFurther(const __VN_Model *model)
+// Constraints of clusters, and effects, start from the points that the keys give, and move these points again.
+static bool movesPointsFurther(const __VN_Model *model)
 {
     const __VN_Elem *elem = vn_elementOf(model);
     return model->nbCus > 0 || vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_CLUSTER_CENTRE) >= 0 ||
@@ -41,19 +41,19 @@ void vn_keepUnkeyedPoints(__VN_Model *model)
 {
     const float now = VN_frameToSec(VN_frameCurrent);
     std::vector<float> keyed = keyedAt(model, now);
-    if (!keyed.empty() && !movesThemFurther(model))
+    if (!keyed.empty() && !movesPointsFurther(model))
         vn_savedState(vn_currentDict()).unkeyedPoints[model] = {now, std::move(keyed)};
 }
 
 bool vn_hasUnkeyedPoints(const __VN_Model *model, float time)
 {
     auto &all = vn_savedState(vn_currentDict()).unkeyedPoints;
-    const auto found = all.find(model);
-    if (found == all.end())
+    const auto entry = all.find(model);
+    if (entry == all.end())
         return false;
-    const auto &[atTime, keyed] = found->second;
+    const auto &[atTime, keyed] = entry->second;
     const bool stays = !vn_renderPass && atTime == time && keyed == keyedAt(model, time);
     if (!stays)
-        all.erase(found);
+        all.erase(entry);
     return stays;
 }

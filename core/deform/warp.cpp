@@ -101,9 +101,9 @@ static void warpMesh(const VN_Mesh &source, VN_Mesh &target, const vn_Warp &warp
             turnCorners(source, target, int(i), normalTurn(steps));
     });
 
-    VN_meshComputesPolygonNormal(&target, -1);
+    VN_meshComputesPolygonNormal(&target, VN_MESH_ALL);
     if (!keepsNormals)
-        VN_meshComputesVertexNormal(&target, -1);
+        VN_meshComputesVertexNormal(&target, VN_MESH_ALL);
 }
 
 // --- other types of geometry
@@ -117,7 +117,7 @@ static void warpPatch(const VN_Patch &source, VN_Patch &target, const vn_Warp &w
         const VN_Vector position = warped(warp, {point.x, point.y, point.z});
         target.points[i] = {position.x, position.y, position.z, target.points[i].w};
     });
-    VN_patchComputeSurface(&target, 0);
+    VN_patchComputeSurface(&target);
 }
 
 static void warpSpline(const VN_Spline &source, VN_Spline &target, const vn_Warp &warp)

@@ -74,24 +74,24 @@ void VN_waveDispose(wave_list_struct **wave)
     if (!wave || !*wave)
         return;
 
-    wave_list_struct *gone = *wave;
-    VN_waveDetachMdl(gone, gone->model, 1);
-    if (vn_elementOf(gone)) {
-        vn_edFcvRemove(gone, chapters::waves, VN_RELGR_PARAM, VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD);
-        vn_edFcvRemove(gone, chapters::waves, VN_RELGR_TRANSFO, VN_ATTR_WAVE_SCALING,
+    wave_list_struct *removed = *wave;
+    VN_waveDetachMdl(removed, removed->model);
+    if (vn_elementOf(removed)) {
+        vn_edFcvRemove(removed, chapters::waves, VN_RELGR_PARAM, VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD);
+        vn_edFcvRemove(removed, chapters::waves, VN_RELGR_TRANSFO, VN_ATTR_WAVE_SCALING,
                        VN_ATTR_WAVE_TRANSLATION);
-        VN_edDisposeWave(gone);
+        VN_edDisposeWave(removed);
     }
-    leaveList(gone);
+    leaveList(removed);
     *wave = nullptr;
-    if (gone->isKept)
+    if (removed->isKept)
         return;
 
-    VN_modelDisposeNode(&gone->icon);
-    free(gone->name);
-    free(gone->amplitude.points);
-    free(gone->horizProfile.points);
-    free(gone);
+    VN_modelDisposeNode(&removed->icon);
+    free(removed->name);
+    free(removed->amplitude.points);
+    free(removed->horizProfile.points);
+    free(removed);
 }
 
 static bool copyGraph(const VN_WaveGraph &from, VN_WaveGraph *to)

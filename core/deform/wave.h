@@ -70,10 +70,12 @@ struct wave_list_struct : VN_WaveSettings {
     wave_list_struct *next;
 };
 
+enum VN_WaveKind : int32_t { VN_WAVE_FOR_MODEL, VN_WAVE_FOR_BRANCH };
+
 // An entry in a model's list of waves. VN_waveAddMdl adds it; VN_waveDetachMdl and VN_modelUnlinkAllWaves remove it
 struct VN_WaveLink {
     wave_list_struct *wave; // not owned
-    int32_t kind;           // 0: node, 1: branch
+    int32_t kind;           // VN_WaveKind: what the wave deforms
     VN_WaveLink *next;
 };
 
@@ -127,7 +129,7 @@ void vn_waveComputeVectors(wave_list_struct *wave, VN_Vector *origin, VN_Vector 
 void VN_waveAddMdl(wave_list_struct *wave, __VN_Model *model, int branch, int fromFile);
 // As with fromFile 1; does nothing unless both exist
 void VN_waveAttachByName(const char *wave, const char *model, int branch);
-void VN_waveDetachMdl(wave_list_struct *wave, __VN_Model *model, int update);
+void VN_waveDetachMdl(wave_list_struct *wave, __VN_Model *model, int update = 1);
 void vn_waveTouch(const wave_list_struct *wave); // after a change of the wave: deforms its models again
 void vn_waveFreezeWave(wave_list_struct *wave);  // applies its present effect to the shape, and detaches it
 

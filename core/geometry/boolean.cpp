@@ -24,7 +24,7 @@ static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup, 
 {
     csg_face *faces = operand == 0 ? vn_generateFaceList(mesh)
                                    : vn_generateFaceList(mesh, 1, setup.matrix, setup.normalMatrix);
-    vn_markParted(faces, VN_EDGE_HARD_BY_HAND);
+    vn_markSeams(faces, VN_EDGE_HARD_BY_HAND);
     const bool isClosed = !vn_hasBorders(faces);
     state.areClosed &= isClosed;
     if (isClosed && attempt.uncrosses)
@@ -82,9 +82,9 @@ static bool compute(const VN_BoolSetup &setup, const Attempt &attempt, double si
 
     if (setup.resultMode == VN_BOOLEAN_ONE_MESH) {
         // Polygons that overlap may share all edges, but can't be linked. The user is told so only of the final result.
-        std::optional<vn_SilenceMeshFaults> untold;
+        std::optional<vn_SilenceMeshFaults> silence;
         if (mustClose && !attempt.isLast)
-            untold.emplace();
+            silence.emplace();
         const bool isLinked = vn_buildMesh(result, faces, first) || !*result;
         isSound &= isLinked || !mustClose;
         if (!isSound && !attempt.isLast)

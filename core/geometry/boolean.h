@@ -53,7 +53,7 @@ VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes)
 
 // Like VN_meshClipPlanes, but with another mark for the edges between neighbours that don't share their vertices in
 // `mesh`. VN_meshClipPlanes marks them VN_EDGE_HARD_BY_HAND, which also shows between polygons in one plane
-VN_Mesh *vn_meshClip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_EdgeFlag parted);
+VN_Mesh *vn_meshClip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_EdgeFlag seamFlag);
 
 // The same surface, cut by nx, ny and nz planes at equal distances between the corners `min` and `max`. Null: no
 // polygons, or more than VN_nbPolMax of them; that limit counts only with `tooMany`, which is then set

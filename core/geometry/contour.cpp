@@ -506,15 +506,15 @@ bool VN_ContourCutter::isEar(int corner, Fit fit)
 }
 
 // Returns the corner with the smallest triangle. Cutting it off does the least harm where the contour crosses itself.
-int VN_ContourCutter::smallestCorner(int from, int left)
+int VN_ContourCutter::findSmallestCorner(int from, int remaining)
 {
     if (testsLeft < 0)
         return from;
 
-    testsLeft -= left;
+    testsLeft -= remaining;
     int best = from;
     int64_t least = INT64_MAX;
-    for (int i = 0, at = from; i < left; ++i, at = corners[size_t(at)].next) {
+    for (int i = 0, at = from; i < remaining; ++i, at = corners[size_t(at)].next) {
         const Corner &a = corners[size_t(at)], &b = corners[size_t(a.next)];
         const int64_t size = std::abs(turn(a.at, b.at, corners[size_t(b.next)].at));
         if (size < least) {
@@ -530,9 +530,9 @@ void VN_ContourCutter::clipEars()
     int at = 0, lastClip = 0;
     Fit fit = EXACT;
     testsLeft = mostEdgeTests(corners.size());
-    for (int left = int(corners.size()); left > 2;) {
+    for (int remaining = int(corners.size()); remaining > 2;) {
         const bool hopeless = testsLeft <= 0;
-        if (left > 3 && !hopeless && !isEar(at, fit)) {
+        if (remaining > 3 && !hopeless && !isEar(at, fit)) {
             at = corners[size_t(at)].next;
             if (at != lastClip)
                 continue;
@@ -541,7 +541,7 @@ void VN_ContourCutter::clipEars()
                 fit = Fit(fit + 1);
                 continue;
             }
-            at = smallestCorner(at, left);
+            at = findSmallestCorner(at, remaining);
         }
 
         Corner &a = corners[size_t(at)], &b = corners[size_t(a.next)], &e = corners[size_t(b.next)];
@@ -551,7 +551,7 @@ void VN_ContourCutter::clipEars()
         a.next = b.next;
         updateCorner(at);
         updateCorner(a.next);
-        --left;
+        --remaining;
         lastClip = at;
         fit = std::min(fit, NEARLY);
         if (hopeless) // go on, so that triangles don't all meet at one corner: linking them takes too long

@@ -60,6 +60,6 @@ struct VN_ContourCutter {
     bool runsBack(const VN_GridPoint triangle[3], const Corner &other) const;
     bool isClear(int corner, int64_t near);
     bool isEar(int corner, Fit fit);
-    int smallestCorner(int from, int left);
+    int findSmallestCorner(int from, int left);
     void clipEars();
 };

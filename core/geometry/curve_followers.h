@@ -7,7 +7,7 @@ struct __VN_NurbsCrv;
 // but geometry knows no models: the scene sets these functions (curve_users.cpp).
 struct vn_CurveFollowers {
     void (*touched)(const void *curve); // after each edit
-    void (*gone)(const void *curve);    // before the curve is freed
+    void (*disposing)(const void *curve); // before the curve is freed
 
     // Only for curves whose points have keys on a path f-curve: VN_Spline::path, __VN_NurbsCrv::pathKeys. Of `spline`
     // and `curve`, one is null

@@ -6,11 +6,11 @@
 #include "core/geometry/spline.h"
 #include "core/system/vector_operators.h"
 
-static constexpr double nearNull = 0.0001;
+static constexpr double nearZero = 0.0001;
 
 static bool isNull(const VN_Vector &v)
 {
-    return !(length(v) > nearNull);
+    return !(length(v) > nearZero);
 }
 
 // Where the curve stands still, as at the end of a bezier without handles, there is no tangent. The tangent of the next

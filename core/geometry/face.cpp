@@ -96,7 +96,7 @@ void VN_faceInverse(VN_Face *face)
 void VN_faceTransform(VN_Face *face, const float matrix[4][4])
 {
     vn_eachFaceSpline(face, [&](VN_Spline *spline) { VN_splineTransform(spline, matrix); });
-    vn_eachFaceNurbsCurve(face, [&](__VN_NurbsCrv *curve) { VN_nurbsCrvApplyMatrix(curve, matrix, 0); });
+    vn_eachFaceNurbsCurve(face, [&](__VN_NurbsCrv *curve) { VN_nurbsCrvApplyMatrix(curve, matrix); });
 }
 
 void VN_faceTransferPoints(VN_Face *from, VN_Face *to)
@@ -122,7 +122,7 @@ void VN_faceRandomize(VN_Face *face, const VN_Vector *amplitude, int passes, int
             if (!taggedOnly || curve->points[i].flags & VN_POINT_TAGGED)
                 vn_jitter(curve->points[i], *amplitude, passes);
         // The knots follow the distances between the points
-        if (curve->uniformity == 3 || curve->uniformity == 4)
+        if (curve->uniformity == VN_KNOTS_CHORD_LENGTH || curve->uniformity == VN_KNOTS_CENTRIPETAL)
             VN_knotsCrvReparametrization(curve);
     });
 }

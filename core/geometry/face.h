@@ -42,16 +42,18 @@ void VN_faceTouch(VN_Face *face); // VN_splineTouch for each spline
 void VN_faceInverse(VN_Face *face);
 void VN_faceRandomize(VN_Face *face, const VN_Vector *amplitude, int passes, int taggedOnly);
 
-// ---- Points. With handles = 1 a spline key counts as three points
+// ---- Points. handles: whether a spline key counts as one point or, with its handles, as three
 
+enum VN_HandleNumbers : int32_t { VN_WITHOUT_HANDLES, VN_WITH_HANDLES };
 void VN_faceGlobalToLocalIndex(VN_Face *face, int index, int *curve, int *point, int handles);
 void VN_faceLocalToGlobalIndex(VN_Face *face, int curve, int point, int *index, int handles);
 // Converts a number without handles to one with handles. For a NURBS face, it returns index + 1.
 int VN_faceSegmentToPoint(VN_Face *face, int index);
 
 // Gives the points as pairs (curve, point) without handles, and returns their number, or -1 without memory. *pairs
-// null: a new array is made; else it must be large enough
-int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly);
+// null: a new array is made; else it must be large enough. countOnly: a VN_FaceIndexes
+enum VN_FaceIndexes : int32_t { VN_GIVE_INDEXES, VN_ONLY_COUNT_INDEXES };
+int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly = 0);
 
 // In a NURBS face *index is the number of the picked sample, counted over all curves. It becomes the number of the new
 // point, or stays as it is where no point can be added
@@ -66,13 +68,13 @@ void VN_faceDeleteHole(VN_Face *face, int hole);  // hole: from 1 in both kinds;
 VN_Face *VN_faceConvertToLinear(VN_Face *face, int steps, int cleanup);
 
 // Returns a mesh of a single polygon with holes; null: the contour is empty
-VN_Mesh *VN_faceConvertToMesh(VN_Face *face, int cleanup);
+VN_Mesh *VN_faceConvertToMesh(VN_Face *face, int cleanup = 0);
 int VN_faceNbTriangles(VN_Face *face);  // the number of triangles that the face's mesh would have
 bool vn_faceCanBeFilled(VN_Face *face); // false: a hole crosses a contour, or lies outside the face
 
 // Reverses holes that turn like the contour. towardsZ: first reverses the contour if its normal points away from +Z
-void VN_faceOrdinatePoints(VN_Face *face, int towardsZ);
+void VN_faceOrdinatePoints(VN_Face *face, int towardsZ = 0);
 // 1: VN_faceOrdinatePoints would change nothing, or it is a NURBS face
-int VN_isFaceVisible(VN_Face *face, int towardsZ);
+int VN_isFaceVisible(VN_Face *face, int towardsZ = 0);
 
 int VN_faceDump(FILE *file, VN_Face *face, const char *title); // returns 0

@@ -19,8 +19,8 @@ static constexpr int MOST_ROUNDS = 16;
 
 static VN_Dvector withLength(VN_Dvector v, double size)
 {
-    const double now = length(v);
-    return now > NO_LENGTH ? v * (size / now) : v;
+    const double before = length(v);
+    return before > NO_LENGTH ? v * (size / before) : v;
 }
 
 // --- one piece
@@ -126,8 +126,6 @@ static void improve(const Row &row, const Piece &piece, std::vector<double> &u)
 
 // --- the result
 
-enum { FREE = 1, ALIGNED = 4 }; // constraints of handles
-
 static VN_SplineKey *appendKey(VN_Spline *spline)
 {
     if (spline->nbKey % 16 == 0) {
@@ -145,13 +143,15 @@ static void appendPiece(const Piece &piece)
     if (VN_cBez->nbKey > 0) {
         VN_SplineKey &joint = VN_cBez->keys[VN_cBez->nbKey - 1];
         joint.outHandle = toFloat(p[1]);
-        joint.constraint = vn_fitBreak ? FREE : ALIGNED;
+        joint.constraint = vn_fitBreak ? VN_HANDLES_FREE : VN_HANDLES_ALIGNED;
         vn_fitBreak = 0;
     } else if (VN_SplineKey *first = appendKey(VN_cBez)) {
-        *first = {toFloat(2.0 * p[0] - p[1]), toFloat(p[0]), toFloat(p[1]), FREE, 1, 0};
+        *first = {
+            toFloat(2.0 * p[0] - p[1]), toFloat(p[0]), toFloat(p[1]), VN_HANDLES_FREE, VN_SEGMENT_CURVED, 0};
     }
     if (VN_SplineKey *key = appendKey(VN_cBez))
-        *key = {toFloat(p[2]), toFloat(p[3]), toFloat(2.0 * p[3] - p[2]), ALIGNED, 1, 0};
+        *key = {toFloat(p[2]),      toFloat(p[3]),     toFloat(2.0 * p[3] - p[2]),
+                VN_HANDLES_ALIGNED, VN_SEGMENT_CURVED, 0};
 }
 
 // --- rows of points

@@ -56,7 +56,7 @@ void VN_findDiscontinuity(my_contour *contour, int16_t *marks)
     // The search starts where the outline is straightest, so that it doesn't start within a corner.
     const int start = int(std::max_element(cosines.begin(), cosines.end()) - cosines.begin());
     const auto at = [&](int i) { return (start + i) % count; };
-    bool found = false;
+    bool hasCorner = false;
     for (int i = 1; i < count; ++i) {
         if (cosines[at(i - 1)] - cosines[at(i)] <= SUDDEN)
             continue;
@@ -64,10 +64,10 @@ void VN_findDiscontinuity(my_contour *contour, int16_t *marks)
         while (corner < i + window && ahead[at(corner + 1)] <= ahead[at(corner)])
             ++corner;
         marks[at(corner)] = 1;
-        found = true;
+        hasCorner = true;
         i = 2 * corner - i + 1; // a turn is as long after the corner as before it
     }
-    if (!found)
+    if (!hasCorner)
         marks[0] = 1;
 }
 

@@ -7,7 +7,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/vector_operators.h"
 
-bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
+bool VN_FlatPolygon::project(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     points.clear();
     indices.clear();
@@ -30,8 +30,8 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
         if (isLarge) {
             index = indexes.try_emplace(vertex, count).first->second;
         } else {
-            const auto isThere = [&](int corner) { return polygon.nodes[corner].vertex == vertex; };
-            index = int(std::find_if(corners.begin(), corners.end(), isThere) - corners.begin());
+            const auto isHere = [&](int corner) { return polygon.nodes[corner].vertex == vertex; };
+            index = int(std::find_if(corners.begin(), corners.end(), isHere) - corners.begin());
         }
         indices.push_back(index);
         if (index == count) {
@@ -96,9 +96,9 @@ static bool isPlainlyConvex(const VN_Mesh *mesh, const VN_Polygon &polygon)
 
 bool vn_isPlainPolygon(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
-    const auto isThere = [&](const VN_Node &corner) { return vn_meshHasVertex(mesh, corner.vertex); };
+    const auto isValid = [&](const VN_Node &corner) { return vn_meshHasVertex(mesh, corner.vertex); };
     return (polygon.nbNodes == 3 || polygon.nbNodes == 4) &&
-           std::all_of(polygon.nodes, polygon.nodes + polygon.nbNodes, isThere) &&
+           std::all_of(polygon.nodes, polygon.nodes + polygon.nbNodes, isValid) &&
            (polygon.nbNodes == 3 || isPlainlyConvex(mesh, polygon));
 }
 
@@ -111,7 +111,7 @@ bool VN_PolygonCutter::cut(const VN_Mesh *mesh, const VN_Polygon &polygon)
             triangles.push_back({0, 2, 3});
         return true;
     }
-    if (!flat.lay(mesh, polygon))
+    if (!flat.project(mesh, polygon))
         return false;
     if (!contour.cut(int(flat.points.size()), flat.points.data(), int(flat.indices.size()),
                      flat.indices.data()))

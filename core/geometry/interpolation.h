@@ -44,8 +44,9 @@ class vn_Interpolation
     std::vector<double> before, pivot, after, share;
 };
 
-// Returns a new cubic curve through the control points of `data`, at least two. It has no knots yet; with uniform ones
-// it passes point i at parameter i. givenEnds: `second` and `secondLast` are its control points next to the ends; else
-// its ends have the tangents of parabolas through the first and the last three points
+// Returns a new cubic curve through the control points of `data`, at least two. It has no knots yet; with uniform
+// ones it passes point i at parameter i. With VN_ENDS_GIVEN, `second` and `secondLast` are its control points next to
+// the ends, else its ends have the tangents of parabolas through the first and the last three points
+enum VN_CurveEnds { VN_ENDS_OF_PARABOLAS, VN_ENDS_GIVEN };
 __VN_NurbsCrv *VN_besselEndNurbsCrv(__VN_NurbsCrv *data, int givenEnds, VN_Hvector second,
                                     VN_Hvector secondLast);

@@ -18,8 +18,6 @@
 
 int32_t VN_nbPolMax = 60000;
 
-static constexpr uint32_t grey = 0x00B2B2B2;
-
 template <class Record>
 static Record *allocateRow(int count, int step)
 {
@@ -74,13 +72,13 @@ VN_Node *VN_polygonNodeAllocate(int count)
 {
     VN_Node *nodes = allocateRow<VN_Node>(count, 4);
     if (nodes)
-        std::fill_n(nodes, count, VN_Node{-1, 0, {}, 0, 0, grey});
+        std::fill_n(nodes, count, VN_Node{-1, 0, {}, 0, 0, VN_CORNER_GREY});
     return nodes;
 }
 
 int vn_edgePageRoom(int used)
 {
-    return std::clamp(int(std::bit_ceil(unsigned(used))), 32, 1024);
+    return std::clamp(int(std::bit_ceil(unsigned(used))), 32, VN_EDGES_PER_PAGE);
 }
 
 VN_Edge **VN_edgeAllocate(int last)
@@ -88,10 +86,10 @@ VN_Edge **VN_edgeAllocate(int last)
     if (last < 0)
         return nullptr;
 
-    const int nbPages = last / 1024 + 1;
+    const int nbPages = last / VN_EDGES_PER_PAGE + 1;
     VN_Edge **pages = allocateRow<VN_Edge *>(nbPages, 1);
     const auto roomOf = [=](int64_t page) {
-        return vn_edgePageRoom(std::min(1024, last - int(page) * 1024 + 1));
+        return vn_edgePageRoom(std::min(VN_EDGES_PER_PAGE, last - int(page) * VN_EDGES_PER_PAGE + 1));
     };
     for (int page = 0; pages && page < nbPages; ++page) {
         pages[page] = static_cast<VN_Edge *>(VN_malloc(size_t(roomOf(page)) * sizeof(VN_Edge)));
@@ -232,8 +230,9 @@ static bool copyEdges(const VN_Mesh &from, VN_Mesh &to)
         return false;
 
     to.nbEdges = from.nbEdges;
-    for (int page = 0; from.edges && page <= from.nbEdges / 1024; ++page)
-        std::copy_n(from.edges[page], std::min(1024, from.nbEdges - page * 1024 + 1), to.edges[page]);
+    for (int page = 0; from.edges && page <= from.nbEdges / VN_EDGES_PER_PAGE; ++page)
+        std::copy_n(from.edges[page],
+                    std::min(VN_EDGES_PER_PAGE, from.nbEdges - page * VN_EDGES_PER_PAGE + 1), to.edges[page]);
     return true;
 }
 
@@ -282,7 +281,7 @@ void vn_meshDisposeEdges(VN_Mesh *mesh)
     if (!mesh->edges)
         return;
 
-    for (int page = 0; page <= mesh->nbEdges / 1024; ++page)
+    for (int page = 0; page <= mesh->nbEdges / VN_EDGES_PER_PAGE; ++page)
         free(mesh->edges[page]);
     free(mesh->edges);
     mesh->edges = nullptr;

@@ -59,6 +59,9 @@ enum VN_EdgeFlag : uint16_t {
     VN_EDGE_PARTS_NORMALS = VN_EDGE_IS_HARD | VN_EDGE_BORDER
 };
 
+constexpr int VN_EDGES_PER_PAGE = 1024;
+constexpr uint32_t VN_CORNER_GREY = 0x00B2B2B2; // the colour of new corners
+
 // A polygon mesh, model type 4. Vertices and polygons are numbered from 0, and -1 means none; edges are numbered from
 // 1, and 0 means none. To make a mesh, call VN_meshAllocate, add vertices with their positions and polygons with their
 // corners, and call VN_meshUpdate. It finds all the rest: edges, the fan of neighbours around each vertex, normals.
@@ -70,8 +73,8 @@ enum VN_EdgeFlag : uint16_t {
 struct VN_Mesh {
     VN_Vertex *vertices;  // owned, room for a multiple of 32
     VN_Polygon *polygons; // owned, room for a multiple of 32
-    // Owned pages of 1024 edges, the last one shorter; edge e is edges[e / 1024][e % 1024], or vn_meshEdge(mesh, e).
-    // There are nbEdges / 1024 + 1 pages. Null: the mesh isn't linked yet (vn_meshNeedLinks)
+    // Owned pages of VN_EDGES_PER_PAGE edges, the last one shorter. vn_meshEdge(mesh, e) returns edge e. Null: the mesh
+    // isn't linked yet (vn_meshNeedLinks)
     VN_Edge **edges;
     float creaseAngle; // = 60; degrees
     float creaseCos;   // = 0.5; the cosine of creaseAngle: always set both
@@ -129,7 +132,7 @@ struct VN_Node {
     int32_t edge;   // the edge to the next corner of the loop; negative if it is stored the other way round
     VN_Vector normal;
     float u, v;
-    uint32_t color; // = 0x00B2B2B2, 0xAABBGGRR
+    uint32_t color; // = VN_CORNER_GREY; 0xAABBGGRR
 };
 
 struct VN_Edge {
@@ -194,12 +197,19 @@ void vn_meshNeedLinks(const VN_Mesh *mesh);
 // If the mesh is linked already, call vn_meshUnlink first.
 void VN_meshUpdate(VN_Mesh *mesh);
 
-// Like VN_meshUpdate, but cornerNormals = 0 keeps the stored corner normals. Returns 0 if a polygon couldn't be linked
+// Like VN_meshUpdate. cornerNormals: a VN_CornerNormals. Returns 0 if a polygon couldn't be linked
+enum VN_CornerNormals : int32_t { VN_KEEP_CORNER_NORMALS, VN_COMPUTE_CORNER_NORMALS };
 int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals);
-void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon); // -1: all
-void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge);          // from 1; -1: all
-void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex);   // -1: all, -2: those with VN_VERTEX_MARKED
-void vn_meshRenewPolygonNormals(VN_Mesh *mesh);                // all, unless they are up to date
+
+// Compute the values of one polygon, edge or vertex, or of those that a VN_MeshChoice stands for
+enum VN_MeshChoice : int32_t {
+    VN_MESH_ALL = -1,
+    VN_MESH_MARKED = -2
+}; // marked: vertices with VN_VERTEX_MARKED
+void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon);
+void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge); // edges are numbered from 1
+void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex);
+void vn_meshRenewPolygonNormals(VN_Mesh *mesh); // all, unless they are up to date
 
 // Between these two calls, normals of the whole mesh aren't computed but only noted as missing. So a row of deformers,
 // each of which asks for new normals, has them computed once. In programs that only render, corner normals are not
@@ -264,11 +274,12 @@ void VN_addVertexToMesh(VN_Mesh *mesh, VN_Vector position, int edge);
 // deleted, and writes VN_gblIndex and VN_gblIndex2
 int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag);
 
-// Returns a new mesh, or null if it would have more than VN_nbPolMax polygons. offset = 1: `width` is a distance
-// (bevel), 0: a factor (rounding)
+// Returns a new mesh, or null if it would have more than VN_nbPolMax polygons. offset: a VN_BevelWidth
+enum VN_BevelWidth : int32_t { VN_BEVEL_BY_FACTOR, VN_BEVEL_BY_DISTANCE }; // rounding, bevel
 VN_Mesh *VN_bevelMesh(VN_Mesh *mesh, const float unused[4][4], float width, int taggedOnly, int offset);
 
-// `angle` in radians
+// Joins vertices that are closer than `distance`, and polygons whose planes differ by less than `angle`, in radians.
+// neighboursOnly: only joins vertices with a common edge
 void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVertices, int mergePolygons,
                        int neighboursOnly);
 VN_Mesh *VN_orderMesh(VN_Mesh *mesh); // a new mesh with consistent orientation; call VN_meshUpdate to link it
@@ -282,5 +293,5 @@ inline VN_Edge &vn_meshEdge(const VN_Mesh *mesh, int edge)
 {
     const int number = edge < 0 ? -edge : edge;
     VN_CHECK(mesh->edges && number <= mesh->nbEdges);
-    return mesh->edges[number / 1024][number % 1024];
+    return mesh->edges[number / VN_EDGES_PER_PAGE][number % VN_EDGES_PER_PAGE];
 }

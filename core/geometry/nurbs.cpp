@@ -5,6 +5,7 @@
 
 #include "core/geometry/curve_followers.h"
 #include "core/geometry/nurbs/nurbs_lines.h"
+#include "core/geometry/patch.h"
 #include "core/geometry/trim/bezier_tree.h"
 #include "core/geometry/trim/composite.h"
 #include "core/system/alloc.h"
@@ -98,7 +99,7 @@ void VN_nurbsCrvDispose(__VN_NurbsCrv **curve)
     if (!curve || !*curve)
         return;
 
-    vn_curveFollowers.gone(*curve);
+    vn_curveFollowers.disposing(*curve);
     vn_nurbsCrvRelease(*curve);
     free(*curve);
     *curve = nullptr;
@@ -117,7 +118,7 @@ VN_NurbsSrf *VN_nurbsSrfAllocate()
     srf->uCurveDraw = srf->vCurveDraw = 1;
     srf->uOption = srf->vOption = 1;
 
-    srf->approxMethod = 1;
+    srf->approxMethod = VN_APPROX_PARAMETRIC;
     srf->approxSpatialLength = 5.0f;
     srf->approxCurvatureDistance = 0.1f;
     srf->approxCurvatureAngle = 45.0f;

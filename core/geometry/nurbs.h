@@ -3,6 +3,7 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include "core/geometry/capped_border.h"
 #include "core/system/vector.h"
 
 class vn_BezierTree;
@@ -29,6 +30,21 @@ struct VN_Vector;
 // open direction holds n + order - 2 knots and is valid from knot order - 2 to knot n - 1: a single cubic span has 0 0
 // 0 1 1 1. A closed direction holds n + 1 knots, one period, valid from the first to the last. Span s lies between
 // knots s and s + 1; the control points s - order + 2 to s + 1 act on it.
+
+// The direction to which a parameter, a row or an edit belongs
+enum VN_NurbsDirection : int32_t { VN_NURBS_U, VN_NURBS_V, VN_NURBS_BOTH };
+
+// Parametrisations, the values of `uniformity`: how new knots are made
+enum VN_NurbsKnots : int32_t {
+    VN_KNOTS_UNIFORM,      // keeps the knots; without any, they become whole numbers
+    VN_KNOTS_OPEN_UNIFORM, // the same as VN_KNOTS_CHORD_LENGTH
+    VN_KNOTS_NON_UNIFORM,  // keeps the knots, but starts at 0
+    VN_KNOTS_CHORD_LENGTH,
+    VN_KNOTS_CENTRIPETAL
+};
+
+// Ways to close a direction. Records store them as 1, 2 and 4
+enum VN_NurbsClosing : int32_t { VN_CLOSE_NORMAL, VN_CLOSE_SMOOTH, VN_CLOSE_LINEAR };
 
 enum VN_NurbsPointFlag : uint32_t {
     VN_NURBSPT_TAGGED = 0x1,
@@ -78,10 +94,10 @@ struct VN_NurbsDir {
 // value: VN_nurbsCrvInit fills such a record, and vn_nurbsCrvRelease frees its arrays
 struct __VN_NurbsCrv {
     VN_NurbsDir dir;          // must be the first field
-    int32_t uniformity;       // parametrisation: see NURBS_KNOTS_NAME
+    int32_t uniformity;       // VN_NurbsKnots
     int32_t rational;         // only stored; evaluation always divides by w
     VN_NurbsPoint *points;    // owned; dir.noPoints of them
-    int32_t curveDraw;        // = 1; the last closing mode: 1 normal, 2 smooth, 4 linear
+    int32_t curveDraw;        // = 1; the last closing mode: 1 << VN_NurbsClosing
     int32_t noStep;           // = 10; samples per span
     uint32_t flags;           // VN_NurbsFlag
     double pickParam;         // the parameter that is marked on the curve
@@ -119,7 +135,7 @@ struct VN_NurbsSrf {
     VN_NurbsLine *lines; // owned cache of display lines
     int16_t uStartCap, uEndCap, vStartCap, vEndCap;
     int32_t uOption, vOption; // = 1; the last closing modes, as in a curve's curveDraw
-    int16_t approxMethod;     // = 1; the values of a patch's approxMethod
+    int16_t approxMethod;     // = VN_APPROX_PARAMETRIC; VN_ApproxMethod in patch.h
     int16_t approxViewDependent;
     float approxSpatialLength;                // = 5
     float approxCurvatureDistance;            // = 0.1
@@ -129,8 +145,8 @@ struct VN_NurbsSrf {
     int32_t highlighted;   // 1: draw the curves of constant u and v at pickU and pickV
     int32_t showPickedRow; // 1: mark a row of control points
     double pickU, pickV;
-    int32_t pickedRow;     // number of the row, or of the column if pickDirection is 1
-    int32_t pickDirection; // 0: U, 1: V, 2: both
+    int32_t pickedRow;     // number of the row, or of the column if pickDirection is VN_NURBS_V
+    int32_t pickDirection; // VN_NurbsDirection
     // The trim preview, owned by CurveOrient. If it is set, it is drawn instead of curveList2
     GenList *curveList1;
     GenList *curveList2;       // owned; a list of __VN_NurbsCrv: the highlighted curves
@@ -162,14 +178,11 @@ struct VN_NurbsLinePoint {
     double x, y, z;
 };
 
-// Names of the parametrisations, the values of `uniformity`: 0 "UNIFORM" (keeps the knots; without any, they become
-// whole numbers), 1 "OPEN UNIFORM" (the same as 3), 2 "NON UNIFORM" (keeps the knots, but starts at 0), 3 "CHORD
-// LENGTH", 4 "CENTRIPETAL"
+// Names of the parametrisations: "UNIFORM", "OPEN UNIFORM", "NON UNIFORM", "CHORD LENGTH", "CENTRIPETAL"
 extern const char *const NURBS_KNOTS_NAME[5];
 
 // Names of the orders 2 to 7: "LINEAR", "QUADRATIC", "CUBIC", "QUARTIC", "QUINTIC", "SEXTIC"
 extern const char *const VN_NURBS_ORDER_NAME[6];
-// Closing modes are 0 normal, 1 smooth and 2 linear as arguments, but are stored as 1, 2 and 4.
 
 // A callback that maps a position in Cartesian coordinates
 using VN_NurbsPointFunc = void (*)(double x, double y, double z, double *newX, double *newY, double *newZ);
@@ -249,24 +262,25 @@ double *VN_nurbsCrvBasisFunctions(VN_GenMatrixDbl *matrix, int mode);
 
 // ---- Values. Beyond its range a curve continues the polynomial of its last span
 
-VN_Dvector VN_nurbsCrvValue(const __VN_NurbsCrv *curve, double u, int derivative); // derivative 0: the point
+// Returns the point, or a derivative: 1 the first, 2 the second
+VN_Dvector VN_nurbsCrvValue(const __VN_NurbsCrv *curve, double u, int derivative = 0);
 VN_NurbsPoint VN_nurbsCrvValue4D(const __VN_NurbsCrv *curve, double u);            // x, y, z multiplied by w
 VN_Dvector VN_nurbsSrfValue(const VN_NurbsSrf *srf, double u, double v);
 VN_NurbsPoint VN_nurbsSrfValue4D(const VN_NurbsSrf *srf, double u, double v);
 
 // Returns the point. *normal is the unit vector of dS/du x dS/dv; at a pole it is taken from the surface nearby. To
-// evaluate many points with the same v, pass VN_nurbsSrfExtractCurve(srf, v, 1, 0) and (srf, v, 1, 1), else two null
-// pointers
+// evaluate many points with the same v, pass the results of VN_nurbsSrfExtractCurve(srf, v, VN_NURBS_V) and (srf, v,
+// VN_NURBS_V, 1), else two null pointers
 VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v, VN_Dvector *normal,
                                      const __VN_NurbsCrv *row, const __VN_NurbsCrv *rowDerivative);
 
-// Returns a new curve: direction 0 runs along V at u = t, else along U at v = t. derivative: instead of the points, the
-// curve has the homogeneous derivative across itself
-__VN_NurbsCrv *VN_nurbsSrfExtractCurve(const VN_NurbsSrf *srf, double t, int direction, int derivative);
+// Returns a new curve across one direction: VN_NURBS_U gives the curve at u = t, which runs along V. derivative 1:
+// instead of the points, the curve has the homogeneous derivative across itself
+__VN_NurbsCrv *VN_nurbsSrfExtractCurve(const VN_NurbsSrf *srf, double t, int direction, int derivative = 0);
 
 // The same, but only for the span around (u, v)
 __VN_NurbsCrv *VN_nurbsSrfExtractCurveSeg(const VN_NurbsSrf *srf, double u, double v, int direction,
-                                          int derivative);
+                                          int derivative = 0);
 
 // Gives the points at start, start + step and so on up to end, in a new array. mode must be 0
 void VN_nurbsCrvSamples(const __VN_NurbsCrv *curve, int mode, double step, int *count, VN_DblPnt **points);
@@ -280,9 +294,9 @@ void VN_nurbsCrvMovePoint(__VN_NurbsCrv *curve, int index, double x, double y, d
 void VN_nurbsSrfMovePoint(VN_NurbsSrf *srf, int index, double x, double y, double z, double w);
 void VN_nurbsSrfMovePointNoCap(VN_NurbsSrf *srf, int index, double x, double y, double z, double w);
 
-// Transforms the points that have any flag of `mask`; 0: all points
-void VN_nurbsCrvApplyMatrix(__VN_NurbsCrv *curve, const float matrix[4][4], int mask);
-void VN_nurbsSrfApplyMatrix(VN_NurbsSrf *srf, const float matrix[4][4], int mask);
+// Transform the points that have any flag of `mask`; 0: all points
+void VN_nurbsCrvApplyMatrix(__VN_NurbsCrv *curve, const float matrix[4][4], int mask = 0);
+void VN_nurbsSrfApplyMatrix(VN_NurbsSrf *srf, const float matrix[4][4], int mask = 0);
 
 // `in` and `out` may be the same array. Flags don't change
 void VN_nrbPtsMultiplyMatrix(const VN_NurbsPoint *in, const float matrix[4][4], VN_NurbsPoint *out,
@@ -305,17 +319,22 @@ void VN_nurbsCrvInverse(__VN_NurbsCrv *curve);               // also reverses it
 void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV); // also moves its trims
 int VN_nurbsSrfSwapUV(VN_NurbsSrf *srf);                     // 0: the surface has no points
 
-// Inserts a knot `times` times; 0: nothing was inserted. correct: limits the number of equal knots to order - 1
+// Inserts a knot `times` times; 0: nothing was inserted. correct: a VN_EqualKnots
+enum VN_EqualKnots : int32_t {
+    VN_ANY_EQUAL_KNOTS,
+    VN_LIMIT_EQUAL_KNOTS // to order - 1
+};
 int VN_nurbsCrvKnotInsert(__VN_NurbsCrv *curve, double u, int times, int correct);
 
-// direction 0: U, else V. Always limits the number of equal knots
+// direction: a VN_NurbsDirection. Always limits the number of equal knots
 int VN_nurbsSrfKnotInsert(VN_NurbsSrf *srf, double u, int times, int direction);
 
 // Gives two new curves; the source doesn't change. A closed curve is opened at u and gives only the first, and so does
 // an open curve that is cut at its end
 void VN_nurbsCrvSplit(const __VN_NurbsCrv *curve, double u, __VN_NurbsCrv **first, __VN_NurbsCrv **second);
+// direction: VN_NURBS_U cuts at u = t
 void VN_nurbsSrfSplit(const VN_NurbsSrf *srf, double t, int direction, VN_NurbsSrf **first,
-                      VN_NurbsSrf **second); // direction 0: cuts at a value of u, 1: of v
+                      VN_NurbsSrf **second);
 
 // ---- Editing points, rows and ends
 
@@ -323,9 +342,13 @@ void VN_nurbsSrfSplit(const VN_NurbsSrf *srf, double t, int direction, VN_NurbsS
 // kept, the new one is at u
 void VN_nurbsCrvAddPoint(__VN_NurbsCrv *curve, int index, double u, double x, double y, double z, double w);
 
-// Finds where to insert a control point. byParam 0: *index is the number of a picked sample, 1: *u is given. Gives both
-// the index and u; 0: no point can be inserted there
-int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam);
+// Finds where to insert a control point. hit: a VN_NurbsHit. Gives both the index and u; 0: no point can be inserted
+// there
+enum VN_NurbsHit : int32_t {
+    VN_HIT_BY_SAMPLE,   // *index is the number of a picked sample
+    VN_HIT_BY_PARAMETER // *u is given
+};
+int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int hit);
 void VN_nurbsCrvDeletePoint(__VN_NurbsCrv *curve, int index);
 int VN_crvDeleteTagPoints(__VN_NurbsCrv *curve); // deletes tagged points; 1: there were any
 
@@ -333,16 +356,15 @@ int VN_crvDeleteTagPoints(__VN_NurbsCrv *curve); // deletes tagged points; 1: th
 int VN_nurbsSrfDeleteRow(VN_NurbsSrf *srf, int point, int column);
 void VN_nurbsCapping(VN_NurbsSrf *srf); // collapses all capped ends to one point again
 
-// Moves all points of a border to one place. side 0: vStart, 1: vEnd, 2: uStart, 3: uEnd; average 1: the mean of the
-// row, 0: its first point
+// Moves all points of a border to one place. side: a VN_CappedBorder; average: a VN_CapPoint
 void VN_nurbsSrfForceCapping(VN_NurbsSrf *srf, int side, int average);
-void VN_nurbsCrvClose(__VN_NurbsCrv *curve, int mode); // toggles; mode 0: normal, 1: smooth, 2: linear
+void VN_nurbsCrvClose(__VN_NurbsCrv *curve, int mode); // toggles; mode: a VN_NurbsClosing
 void VN_nurbsSrfClose(VN_NurbsSrf *srf, int mode);     // the same in V
 
 // Gives all curves the highest order among them, the same range and the same knots; their shapes don't change. Does
 // nothing if only some are closed
 void VN_nurbsCrvMakeCompatible(__VN_NurbsCrv **curves, int count);
-void VN_nurbsSrfMakeCompatible(VN_NurbsSrf **surfaces, int count, int direction); // direction 0: U, else V
+void VN_nurbsSrfMakeCompatible(VN_NurbsSrf **surfaces, int count, int direction); // of one VN_NurbsDirection
 
 // ---- Joining the end of a to the start of b; surfaces are joined in U. Returns a new curve or surface, or null if a
 // direction is closed, or if the orders or the numbers of rows differ. first, middle and last are the parameter lengths
@@ -403,7 +425,8 @@ int vn_nurbsCrvNoSamples(const __VN_NurbsCrv *curve); // number of display sampl
 // ---- Arc length
 
 void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve); // after a change: updates lengths, path keys, bent models
-void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify);
+// Makes the table of lengths, with `density` samples per span. notify 1: also reports a change of the curve
+void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify = 0);
 double VN_nurbsCurveLength(__VN_NurbsCrv *curve); // makes the table of lengths if there is none
 double VN_nurbsDistanceToFactor(__VN_NurbsCrv *curve, double distance); // returns a parameter
 double VN_nurbsFactorToDistance(__VN_NurbsCrv *curve, double factor);

@@ -22,7 +22,7 @@ VN_Patch *VN_patchAllocate()
     for (auto *matrix : {patch->vLinesUDiff, patch->uLinesVDiff, patch->vLinesVDiffT, patch->uLinesUDiffT})
         VN_matrixCopy(VN_identite, matrix);
 
-    patch->approxMethod = 1;
+    patch->approxMethod = VN_APPROX_PARAMETRIC;
     patch->approxLength = 5.0f;
     patch->approxDistance = 0.1f;
     patch->approxAngle = 45.0f;
@@ -103,7 +103,8 @@ void VN_patchUpdateMatrix(VN_Patch *patch)
     if (patch->vType == VN_SPLINETYPE_LINEAR)
         patch->vStep = 1;
 
-    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
+    const vn_PatchDirection u = patchDirection(patch, VN_PATCH_ALONG_U),
+                            v = patchDirection(patch, VN_PATCH_ALONG_V);
     float differences[4][4], vBasis[4][4];
 
     VN_splineBasisMatrix(u.type, u.tension, patch->uBasis);
@@ -154,5 +155,5 @@ void VN_patchRandomize(VN_Patch *patch, const VN_Vector *amplitude, int passes, 
     for (int i = patch->points ? patch->uNbPoints * patch->vNbPoints - 1 : -1; i >= 0; --i)
         if (!taggedOnly || (patch->pointFlags && patch->pointFlags[i] & VN_POINT_TAGGED))
             vn_jitter(patch->points[i], *amplitude, passes);
-    VN_patchComputeSurface(patch, taggedOnly ? 2 : 0);
+    VN_patchComputeSurface(patch, taggedOnly ? VN_PATCH_TAGGED_POINTS : VN_PATCH_ALL);
 }

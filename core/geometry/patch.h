@@ -3,11 +3,22 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include "core/geometry/capped_border.h"
+
 enum VN_SplineType : int32_t;
 struct VN_Hvector;
 struct VN_NurbsSrf;
 struct VN_Spline;
 struct VN_Vector;
+
+// The samples that VN_patchComputeSurface computes: all, or those that depend on curPoint or on tagged points
+enum VN_PatchUpdate : int32_t { VN_PATCH_ALL, VN_PATCH_CURRENT_POINT, VN_PATCH_TAGGED_POINTS };
+
+// The direction in which a row or a curve of a patch runs
+enum VN_PatchLine : int32_t { VN_PATCH_ALONG_U, VN_PATCH_ALONG_V };
+
+// How render settings divide a surface
+enum VN_ApproxMethod : int16_t { VN_APPROX_PARAMETRIC = 1, VN_APPROX_SPATIAL, VN_APPROX_CURVATURE };
 
 enum VN_SurfaceFlag : uint32_t { VN_SURFACE_NOT_COMPUTED = 0x1 }; // the hull is drawn instead of the surface
 
@@ -19,7 +30,7 @@ enum VN_SurfaceFlag : uint32_t { VN_SURFACE_NOT_COMPUTED = 0x1 }; // the hull is
 //     patch->points = ...                                     patch->pointFlags = ...
 //     VN_patchUpdateMatrix(patch);                            // after counts, types, tensions, steps, line counts
 //     VN_patchUpdateSurface(patch);                           // then, after the same changes
-//     VN_patchComputeSurface(patch, 0);                       // whenever control points have moved
+//     VN_patchComputeSurface(patch);                          // whenever control points have moved
 struct VN_Patch {
     char *name; // owned
     VN_SplineType uType, vType;
@@ -53,7 +64,7 @@ struct VN_Patch {
     int16_t approxMin;    // = 1
     int16_t approxMax;    // = 10
     int16_t approxMinMax; // 1: use approxMin and approxMax
-    int16_t approxMethod; // = 1 parametric, 2 spatial, 3 curvature
+    int16_t approxMethod; // = VN_APPROX_PARAMETRIC; VN_ApproxMethod
 };
 
 VN_Patch *VN_patchAllocate();
@@ -71,16 +82,14 @@ VN_Patch *patchRead(FILE *file);
 void VN_patchUpdateMatrix(VN_Patch *patch);
 void VN_patchUpdateSurface(VN_Patch *patch); // makes new line samples, or none if there are no segments
 
-// Collapses capped borders and computes the line samples. mode 0: all, 1: those that depend on curPoint, 2: on tagged
-// points
-void VN_patchComputeSurface(VN_Patch *patch, int mode);
+// Collapses capped borders and computes the line samples. mode: a VN_PatchUpdate
+void VN_patchComputeSurface(VN_Patch *patch, int mode = VN_PATCH_ALL);
 
 // Makes points and unit normals for rendering, unless subdivDone is 1. Each segment has a grid of uStep + 1 by vStep +
 // 1 samples, so borders between segments are there twice. Among segments and within a grid, v changes faster.
 void VN_patchComputesSubdivision(VN_Patch *patch);
 
-// Collapses a border to one point. side 0: vStart, 1: vEnd, 2: uStart, 3: uEnd; average 1: to the mean of the row, 0:
-// to its first point
+// Collapses a border to one point. side: a VN_CappedBorder; average: a VN_CapPoint
 void VN_patchForceCapping(VN_Patch *patch, int side, int average);
 
 // ---- Control points
@@ -90,15 +99,18 @@ void VN_patchTransform(VN_Patch *patch, const float matrix[4][4]);
 void VN_patchRandomize(VN_Patch *patch, const VN_Vector *amplitude, int passes, int taggedOnly);
 
 // The functions below write the new numbers of the points into `map`, unless it is null.
-// operation 0 reverses U, 1 reverses V, any other exchanges U and V
+
+// Reverses a direction, or exchanges both. operation: a VN_PatchControl
+enum VN_PatchControl : int32_t { VN_PATCH_REVERSE_U, VN_PATCH_REVERSE_V, VN_PATCH_SWAP_UV };
 void VN_patchPerformControls(VN_Patch *patch, int operation, int *map);
 void vn_patchInverse(VN_Patch *patch, int *map); // reverses V
 
 // Inserts a row halfway between its neighbours, at the picked sample of a line (VN_patchHitAll). A bezier patch gets
-// three rows, which split the segment. direction 0: a row of constant u, for picks on U lines; else of constant v
+// three rows, which split the segment. direction: a VN_PatchLine, in which the picked line runs; the new row crosses
+// it
 void VN_patchAddRow(VN_Patch *patch, int pick, int direction, int *map);
 
-// Deletes the row of a control point. direction 0: the row with the same v, else with the same u. Returns 0 if refused
+// Deletes the row of a control point that runs along `direction`, a VN_PatchLine. Returns 0 if refused
 int VN_patchDeleteRow(VN_Patch *patch, int point, int direction, int *map);
 
 // Cuts the patch at the segment border nearest to the picked line; both pieces keep this border. a and b must be copies
@@ -126,6 +138,6 @@ int VN_patchNbTriangles(VN_Patch *patch);
 
 // ---- Conversion
 
-// direction 0: the curve along U at v = t, else along V at u = t
+// Returns the curve along `direction`, a VN_PatchLine, at the value t of the other parameter
 VN_Spline *VN_patchExtractSpline(VN_Patch *patch, int direction, float t);
 VN_NurbsSrf *VN_patchConvertToNurbsSrf(VN_Patch *patch);

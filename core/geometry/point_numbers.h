@@ -16,14 +16,14 @@ extern int32_t *VN_gblIndex, *VN_gblIndex2;
 class vn_IgnoreIndexTables
 {
   public:
-    vn_IgnoreIndexTables() { put(nullptr, nullptr); }
-    ~vn_IgnoreIndexTables() { put(points, polygons); }
+    vn_IgnoreIndexTables() { setTables(nullptr, nullptr); }
+    ~vn_IgnoreIndexTables() { setTables(points, polygons); }
     vn_IgnoreIndexTables(const vn_IgnoreIndexTables &) = delete;
 
   private:
     int32_t *const points = VN_gblIndex, *const polygons = VN_gblIndex2;
 
-    void put(int32_t *first, int32_t *second)
+    void setTables(int32_t *first, int32_t *second)
     {
         if (points)
             VN_gblIndex = first;

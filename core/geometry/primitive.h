@@ -18,7 +18,8 @@ struct VN_Vector;
 VN_Mesh *VN_meshCube(VN_Vector corner, VN_Vector opposite);
 VN_Mesh *VN_meshSphere(float radius, int latitude, int longitude); // latitude: bands from pole to pole
 
-// The axis is Y. The base of a cone lies a third of its height below the origin
+// The axis is Y. The base of a cone lies a third of its height below the origin. base: steps from the centre of a
+// base to its rim; latitude: steps along the side
 VN_Mesh *VN_meshCylinder(float height, float radius, int longitude, int base, int latitude);
 VN_Mesh *VN_meshCone(float height, float radius, int longitude, int base, int latitude);
 VN_Mesh *VN_meshTorus(float section, float ring, int sectionSteps, int ringSteps); // section, ring: radii

@@ -3,11 +3,10 @@
 #include <new>
 #include <stdlib.h>
 
+#include "core/geometry/mesh.h"
 #include "core/geometry/render_triangle.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
-
-static constexpr uint32_t grey = 0xB2B2B2;
 
 void vn_RenderArrays::clear() const
 {
@@ -31,7 +30,7 @@ void vn_RenderArrays::allocate(int64_t vertexCount, int64_t triangleCount, __VN_
 
     VN_parallelFor(vertexCount, 8192, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            newVertices[i].color = grey;
+            newVertices[i].color = VN_CORNER_GREY;
     });
     VN_parallelFor(triangleCount, 8192, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {

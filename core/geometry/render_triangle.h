@@ -29,12 +29,11 @@ struct VN_RVertex {
         VN_Pspoint screen; // during a frame: column and row in samples
     };
     VN_Vector camNormal;  // during a frame: unit normal in camera space
-    uint32_t color;       // = 0xB2B2B2; red is the lowest byte
+    uint32_t color;       // = VN_CORNER_GREY; red is the lowest byte
     __VN_Tcoord *tcoords; // in the model's tcoord: a pair for each texture of the material, then of the model
 };
 
-// There are millions of these, so values that are computed from the vertices as fast as they would be read aren't
-// stored
+// There are millions of these, so nothing is stored that can be computed from the vertices just as fast
 struct tn {
     VN_RVertex *vertex[3];
     __VN_Material *material;

@@ -43,8 +43,8 @@ void VN_splineInit(VN_Spline *spline)
     *spline = {};
     spline->flags = VN_SPLINE_CHANGED;
     spline->step = 10;
-    spline->defConstraint = 2;
-    spline->defSegment = 1;
+    spline->defConstraint = VN_HANDLES_SYMMETRIC;
+    spline->defSegment = VN_SEGMENT_CURVED;
     for (int i = 0; i < 4; ++i)
         spline->matrix[i][i] = 1.0f;
 }
@@ -77,7 +77,7 @@ void VN_splineDispose(VN_Spline **spline)
     if (!spline || !*spline)
         return;
 
-    vn_curveFollowers.gone(*spline);
+    vn_curveFollowers.disposing(*spline);
     vn_splineRelease(*spline);
     free(*spline);
     *spline = nullptr;
@@ -122,8 +122,8 @@ void VN_splineTransferPoints(VN_Spline *from, VN_Spline *to)
 // Path keys are numbered without the first phantom key.
 static int pathPoint(const VN_Spline *spline, int key)
 {
-    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-    return std::max(key - windowed, 0);
+    const bool hasOuterKeys = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    return std::max(key - hasOuterKeys, 0);
 }
 
 static void renumber(int key, int newKey)

@@ -129,8 +129,7 @@ void VN_splineNbSegmentStep(VN_SplineType type, int count, int closed, int *segm
 // Gives the four control points of a segment, which must exist
 void vn_splineSegmentPoints(const VN_Spline *spline, int segment, VN_Vector points[4]);
 
-// The point of a segment at t is (t^3 t^2 t 1) x basis x control points.
-// Not written for an unknown type
+// The point of a segment at t is (t^3 t^2 t 1) x basis x control points. The matrix isn't written for an unknown type
 void VN_splineBasisMatrix(VN_SplineType type, float tension, float matrix[4][4]);
 void VN_matrixBezier(float matrix[4][4]);
 void vn_matrixBspline(float matrix[4][4]);
@@ -155,7 +154,7 @@ float VN_splineFactorToDistance(VN_Spline *spline, float u);
 
 // Makes the table of lengths with `steps` samples in each segment. touch 1: also calls VN_splineTouch; pass 0 only if
 // there is no table yet
-void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch);
+void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch = 1);
 
 // The table *frames has a frame for each entry of `lengths`. The caller keeps it with the curve and frees it; if it is
 // null, it is made here. An edit of the curve makes it invalid: VN_splineTouch drops the tables of the scene's
@@ -169,16 +168,22 @@ void VN_splineDistanceToValueFrenet(VN_Spline *spline, float distance, VN_Vector
 
 // ---- New curves from old
 
-// bySteps 1: with `steps` samples in each segment, -1: the curve's own step. Else with as few keys as keep within
-// `tolerance`. Null: there are no keys
-VN_Spline *VN_splineConvertToLinear(VN_Spline *spline, int bySteps, int steps, float tolerance);
+// Returns a linear curve: with VN_LINEAR_BY_STEPS, with `steps` samples in each segment (-1: the curve's own step),
+// else with as few keys as keep within `tolerance`. Null: there are no keys
+enum VN_LinearKeys : int32_t { VN_LINEAR_BY_TOLERANCE, VN_LINEAR_BY_STEPS };
+VN_Spline *VN_splineConvertToLinear(VN_Spline *spline, int bySteps, int steps, float tolerance = 0);
 VN_Spline *VN_splineConvertToBezier(VN_Spline *spline); // returns the same curve; null: too few keys
 void VN_splineCleanup(VN_Spline *spline);               // drops keys of a linear curve that lie on a line
 VN_Spline *VN_bezierExpand(VN_Spline *spline);          // turns handles into keys; null: there are no keys
 VN_Spline *VN_bezierShrink(VN_Spline *expanded);        // turns them back into handles
 
-// mode 0: appends b with a straight segment, 1: with a curved one, 2: moves b to the end of a, by *offset, and makes
-// one key of both ends. Null: a curve is closed or has no keys
+// Appends b to a. Null: a curve is closed or has no keys. mode: a VN_BezierMerge; offset: by how much
+// VN_MERGE_END_KEYS moved b
+enum VN_BezierMerge : int32_t {
+    VN_MERGE_STRAIGHT, // with a straight segment in between
+    VN_MERGE_CURVED,   // with a curved one
+    VN_MERGE_END_KEYS  // moves b to the end of a, and makes one key of both ends
+};
 VN_Spline *VN_bezierMerge(VN_Spline *a, VN_Spline *b, int mode, VN_Vector *offset);
 VN_Spline *VN_splineMerge(VN_Spline *a, VN_Spline *b, float blend); // both must have the same type
 
@@ -209,8 +214,9 @@ int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point); //
 // copy
 int VN_solveCubic(float *coefficients, float *roots, float value);
 
-// Finds where the curve crosses a plane; axis 0: z, 1: y, 2: x. Null: nowhere. With `insert` it adds keys there, and
-// the list is empty
+// Finds where the curve crosses a plane. Null: nowhere. axis: a VN_CrossedAxis, which is at a right angle to the
+// plane; of x, y and z, only its coordinate is read. With `insert` it adds keys there, and the list is empty
+enum VN_CrossedAxis : int32_t { VN_CROSS_Z, VN_CROSS_Y, VN_CROSS_X };
 VN_IntersectionList *VN_intersectionPerform(VN_Spline *spline, int axis, float x, float y, float z,
                                             int insert);
 

@@ -51,8 +51,8 @@ extern bool (*vn_hasOwnTexture)(const __VN_Material *material, const __VN_LclMap
 // coordinates or colours change, and between two materials if one has a texture other than `map`. flat: at every edge.
 // `poly` and `node` may be null, else they are arrays with an entry for each polygon
 void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
-                      VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
-                      VN_PolyTriangles **poly, VN_NodeRVertex ***node);
+                      VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map = nullptr, int flat = 0,
+                      VN_PolyTriangles **poly = nullptr, VN_NodeRVertex ***node = nullptr);
 
 // Like VN_meshTriangles, but reuses the arrays of the mesh's last triangles, if there are any. If a mesh is deformed
 // repeatedly, it also records which corner each render vertex shows, for vn_meshMoveTriangles
@@ -69,7 +69,10 @@ struct vn_MadeTriangles {
     std::vector<int32_t, VN_LargeAllocator<int32_t>> corners; // by render vertex: a corner in the mesh
     std::vector<vn_CutPolygon> cuts; // of polygons that may be cut differently when points move
     bool haveVertexNormals = false;  // result of vn_meshHasVertexNormals
-    uint64_t source = 0, looks = 0;  // both identify the caller's arrays; looks 0: the triangles can't follow
+
+    // Set by the caller: a hash of all that the triangles were made from, and one of its part besides the mesh. looks
+    // 0: that part depends on the mesh's points, so the triangles can't follow
+    uint64_t source = 0, looks = 0;
 };
 
 // For a mesh that was only deformed: updates the positions and normals of its render vertices. Returns false, without

@@ -36,11 +36,12 @@ static void orient(const Borders &borders)
 {
     VN_Dvector ends[4][2];
     for (int i = 0; i < 4; ++i) {
-        ends[i][0] = VN_nurbsCrvValue(borders[i].get(), borders[i]->dir.start, 0);
-        ends[i][1] = VN_nurbsCrvValue(borders[i].get(), borders[i]->dir.end, 0);
+        ends[i][0] = VN_nurbsCrvValue(borders[i].get(), borders[i]->dir.start);
+        ends[i][1] = VN_nurbsCrvValue(borders[i].get(), borders[i]->dir.end);
     }
 
-    // Try all 16 combinations of directions, and take the one with the smallest gaps.
+    // Try all 16 combinations of directions, and take the one with the smallest gaps. Bit i of `turned` means that
+    // curve i is reversed.
     int best = 0;
     double least = HUGE_VAL;
     for (int turned = 0; turned < 16; ++turned) {
@@ -176,7 +177,7 @@ static bool isSound(const VN_NurbsSrf *srf)
     return vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir);
 }
 
-int32_t vn_fourSidedParametrization = 3;
+int32_t vn_fourSidedParametrization = VN_FOUR_SIDED_NON_UNIFORM;
 int32_t vn_fourSidedAccepted = 1;
 
 static Borders bordersOf(__VN_Model *const *curves)
@@ -202,9 +203,10 @@ int vn_createFourSidedNurbs(__VN_Model **curves, __VN_Model **model, char *messa
         return vn_fourSidedRefuse(message, "Cancel");
     if (!interactive) {
         const int stored = *data ? (*data)->parametrization : 0;
-        vn_fourSidedParametrization = stored >= 0 && stored < 4 ? stored : 0;
+        vn_fourSidedParametrization = stored >= 0 && stored < 4 ? stored : int(VN_FOUR_SIDED_UNIFORM);
     }
-    static constexpr int uniformities[] = {0, 3, 4, 2};
+    static constexpr int uniformities[] = {VN_KNOTS_UNIFORM, VN_KNOTS_CHORD_LENGTH, VN_KNOTS_CENTRIPETAL,
+                                           VN_KNOTS_NON_UNIFORM};
     const int uniformity = uniformities[vn_fourSidedParametrization];
 
     orient(borders);
@@ -237,8 +239,8 @@ int vn_createGodrondSurface(__VN_Model **curves, __VN_Model **model, char *)
     srf->points = VN_nurbsPointsAllocate(srf->noPoints);
     if (!srf->points)
         return 0;
-    renewKnots(u.get(), 0);
-    renewKnots(v.get(), 0);
+    renewKnots(u.get(), VN_KNOTS_UNIFORM);
+    renewKnots(v.get(), VN_KNOTS_UNIFORM);
     moveDirection(srf->uDir, u->dir);
     moveDirection(srf->vDir, v->dir);
     srf->uNoStep = srf->vNoStep = u->noStep;

@@ -103,7 +103,7 @@ static void reverse(Border &border)
 }
 
 // Sorts the curves: 0 stays, 1 begins at its start, 2 begins at its end, and 3 is opposite and leads from 1 to 2.
-static void order(std::array<Border, 4> &borders)
+static void sortBorders(std::array<Border, 4> &borders)
 {
     for (int index : {1, 2}) {
         const VN_Dvector corner = index == 1 ? borders[0].start : borders[0].end;
@@ -244,8 +244,8 @@ static VN_Patch *patchBetween(const std::array<Border, 4> &borders)
     return patch;
 }
 
-// Whether the model has the same patch already. Then it keeps its patch, with the samples of this.
-static bool isThere(const __VN_Model *model, const VN_Patch *patch)
+// Whether the model already has this patch. The model then keeps its own one, whose samples are computed already.
+static bool hasThisPatch(const __VN_Model *model, const VN_Patch *patch)
 {
     if (!model || model->type != VN_MODELTYPE_PATCH || model->nbdef != 1 ||
         model->definition != model->data[0])
@@ -265,7 +265,7 @@ int vn_createFourSidedPatch(__VN_Model **curves, __VN_Model **model, char *messa
     std::array<Border, 4> borders;
     for (int i = 0; i < 4; ++i)
         borders[i] = borderOf(curves[i]);
-    order(borders);
+    sortBorders(borders);
     if (const char *fault = faultOf(borders))
         return vn_fourSidedRefuse(message, fault);
 
@@ -273,7 +273,7 @@ int vn_createFourSidedPatch(__VN_Model **curves, __VN_Model **model, char *messa
     VN_Patch *patch = patchBetween(borders);
     if (!patch)
         return vn_fourSidedRefuse(message, "No surface created.");
-    if (isThere(*model, patch)) {
+    if (hasThisPatch(*model, patch)) {
         VN_patchDispose(&patch);
         return 1;
     }

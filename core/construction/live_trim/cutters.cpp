@@ -57,8 +57,8 @@ void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *cur
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *trimmedElem = vn_elementOf(trimmed), *sourceElem = vn_elementOf(source),
-                    *line = vn_elementOf(curve);
-    if (!trimmedElem || !sourceElem || !line)
+                    *curveElem = vn_elementOf(curve);
+    if (!trimmedElem || !sourceElem || !curveElem)
         return VN_trimmingDataDispose(&data);
 
     const auto relate = [&](const __VN_Elem *to, int rule, __VN_TrimmingData *carried) {
@@ -70,8 +70,8 @@ void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *cur
         relate(sourceElem, 1, nullptr);
         relate(sourceElem, 2, nullptr);
     }
-    relate(line, 1, data);
-    relate(line, 2, nullptr);
+    relate(curveElem, 1, data);
+    relate(curveElem, 2, nullptr);
 }
 
 std::vector<vn_TrimCutter> vn_trimCuttersOf(__VN_Model *trimmed, __VN_Model **source)

@@ -79,16 +79,16 @@ static std::vector<Image> imagesAlong(const __VN_NurbsCrv &drawn, std::vector<Im
     constexpr double NEAR = 0.005, SAME = 1e-9, LEAST_SHARE = 0.02;
     const auto at = [&](int i) { return vn_inSquare(surface, {drawn.points[i].x, drawn.points[i].y}); };
     double total = 0;
-    std::vector<double> apart(images.size());
+    std::vector<double> distances(images.size());
     for (int i = 1; i < drawn.dir.noPoints && !images.empty(); ++i) {
         const VN_Dpoint2D a = at(i - 1), b = at(i);
         const double length = std::hypot(b.u - a.u, b.v - a.v);
-        std::transform(images.begin(), images.end(), apart.begin(), [&](const Image &image) {
+        std::transform(images.begin(), images.end(), distances.begin(), [&](const Image &image) {
             return std::max(distanceTo(image, a), distanceTo(image, b));
         });
-        const double nearest = *std::min_element(apart.begin(), apart.end());
+        const double nearest = *std::min_element(distances.begin(), distances.end());
         for (size_t k = 0; k < images.size(); ++k)
-            if (apart[k] < NEAR && apart[k] <= nearest + SAME)
+            if (distances[k] < NEAR && distances[k] <= nearest + SAME)
                 images[k].share += length;
         total += length;
     }
@@ -117,7 +117,7 @@ static __VN_TrimmingData *copyOf(const __VN_TrimmingData &data)
         return nullptr;
     *copy = data;
     copy->madeFrom = 0;
-    copy->left = {};
+    copy->lastNote = {};
     copy->nbProjCurve = 0;
     copy->projCurve = nullptr;
     for (int i = data.nbProjCurve; i-- > 0;) // from the last one, so that the list is allocated only once
@@ -132,26 +132,27 @@ VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN
     std::vector<vn_TrimCutter> cutters = vn_trimCuttersOf(trimmed, &source);
     if (cutters.empty() || !source || source->type != VN_MODELTYPE_NURBS_SURFACE)
         return nullptr;
-    const std::vector<Image> all = imagesOf(cutters, source, kind),
-                             gone = imagesAlong(drawn, all, *static_cast<VN_NurbsSrf *>(source->definition));
-    if (gone.empty())
+    const std::vector<Image> allImages = imagesOf(cutters, source, kind),
+                             removedImages = imagesAlong(drawn, allImages,
+                                                         *static_cast<VN_NurbsSrf *>(source->definition));
+    if (removedImages.empty())
         return nullptr;
 
     std::vector<int> nbImagesLeft(cutters.size()); // of each cutter
-    for (const Image &image : all)
+    for (const Image &image : allImages)
         ++nbImagesLeft[image.cutter];
-    for (const Image &image : gone)
+    for (const Image &image : removedImages)
         --nbImagesLeft[image.cutter];
 
     // One curve may have several relations, of which only one ends. So all relations are made anew.
     std::vector<vn_TrimCutter> kept;
     for (size_t i = 0; i < cutters.size(); ++i) {
-        const bool loses =
-            std::any_of(gone.begin(), gone.end(), [=](const Image &image) { return image.cutter == i; });
-        __VN_TrimmingData *data = loses && nbImagesLeft[i] == 0 ? nullptr : copyOf(*cutters[i].data);
+        const bool losesImage = std::any_of(removedImages.begin(), removedImages.end(),
+                                            [=](const Image &image) { return image.cutter == i; });
+        __VN_TrimmingData *data = losesImage && nbImagesLeft[i] == 0 ? nullptr : copyOf(*cutters[i].data);
         if (!data)
             continue;
-        for (const Image &image : gone)
+        for (const Image &image : removedImages)
             if (image.cutter == i)
                 exclude(data, image.previewIndex);
         kept.push_back({cutters[i].curve, data});

@@ -33,7 +33,7 @@ static Ring ringOf(const __VN_NurbsCrv *curve, int subdivision)
     if (curve->dir.closed && !params.empty())
         params.pop_back();
     for (const double u : params)
-        ring.push_back(toFloat(VN_nurbsCrvValue(curve, u, 0)));
+        ring.push_back(toFloat(VN_nurbsCrvValue(curve, u)));
     return ring;
 }
 
@@ -44,7 +44,8 @@ static Ring ringOf(const __VN_Model *section, int subdivision)
         const vn_SplinePtr copy(VN_splineCopy(const_cast<VN_Spline *>(spline)));
         if (copy)
             copy->closed = isClosed(section);
-        const vn_SplinePtr line(copy ? VN_splineConvertToLinear(copy.get(), 1, subdivision, 0) : nullptr);
+        const vn_SplinePtr line(copy ? VN_splineConvertToLinear(copy.get(), VN_LINEAR_BY_STEPS, subdivision)
+                                     : nullptr);
         if (line)
             VN_splineTransform(line.get(), section->latdep->gmat);
         for (int i = 0; line && i < line->nbKey; ++i)
@@ -77,6 +78,7 @@ static std::vector<Ring> ringsOf(__VN_Model *const *sections, int count, int sub
 }
 
 // Uses the vertices first, first + 1, ..., or the same in reverse.
+enum CapOrder : bool { FORWARDS, REVERSED };
 static void makeCap(VN_Polygon &polygon, int first, int count, bool reversed)
 {
     polygon.nodes = VN_polygonNodeAllocate(count);
@@ -119,8 +121,8 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, const vn_SkinMeshS
             mesh->vertices[mesh->nbVertices++].position = point;
 
     if (caps) {
-        makeCap(mesh->polygons[0], 0, size, true);
-        makeCap(mesh->polygons[1], (count - 1) * size, size, false);
+        makeCap(mesh->polygons[0], 0, size, REVERSED);
+        makeCap(mesh->polygons[1], (count - 1) * size, size, FORWARDS);
     }
     mesh->nbPolygons = caps;
     for (int strip = 0; strip < strips; ++strip) {

@@ -20,8 +20,6 @@
 
 namespace
 {
-enum Uniformity { UNIFORM, NON_UNIFORM = 2, CENTRIPETAL = 4 };
-
 // Copies in world coordinates, with common knots
 struct Sections {
     std::vector<vn_NurbsCrvPtr> owned;
@@ -116,8 +114,8 @@ VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **models, int count, VN_SplineType type, i
     // The order of a closed surface can't exceed its number of rows.
     const int wanted = 2 + std::clamp(int(type), 0, 2);
     const int order = close ? std::min(wanted, count) : wanted;
-    const bool few = !close && order > 2 && count < 4;
-    vn_NurbsSrfPtr srf = surfaceFor(*sections.curves.back(), order, few ? 4 : count, close != 0);
+    const bool hasFewSections = !close && order > 2 && count < 4;
+    vn_NurbsSrfPtr srf = surfaceFor(*sections.curves.back(), order, hasFewSections ? 4 : count, close != 0);
     if (!srf)
         return nullptr;
 
@@ -125,7 +123,7 @@ VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **models, int count, VN_SplineType type, i
     for (int row = 0; row < srf->vDir.noPoints; ++row)
         for (int i = 0; i < columns; ++i) {
             VN_NurbsPoint &point = srf->points[row * columns + i];
-            if (few) {
+            if (hasFewSections) {
                 const auto &mix = fewRows[count - 2][row];
                 point = between(sections.curves[size_t(mix.from)]->points[i],
                                 sections.curves[size_t(mix.to)]->points[i], mix.fraction);
@@ -145,13 +143,13 @@ VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **models, int count, VN_SplineType type, i
 // these, divided by the number of sections.
 static double spanBetween(const __VN_NurbsCrv &a, const __VN_NurbsCrv &b, int uniformity, int count)
 {
-    if (uniformity == UNIFORM)
+    if (uniformity == VN_KNOTS_UNIFORM)
         return 1;
 
     double sum = 0;
     for (int i = 0; i < a.dir.noPoints; ++i) {
         const double distance = length(vn_cartesian(b.points[i]) - vn_cartesian(a.points[i]));
-        sum += uniformity == CENTRIPETAL ? std::sqrt(distance) : distance;
+        sum += uniformity == VN_KNOTS_CENTRIPETAL ? std::sqrt(distance) : distance;
     }
     return sum / count;
 }
@@ -210,9 +208,9 @@ static vn_NurbsSrfPtr closedThroughThree(const std::vector<__VN_NurbsCrv *> &sec
         return nullptr;
 
     VN_NurbsDir &across = srf->vDir;
-    const double middle = (across.knots[0] + across.knots[1]) / 2, round = across.knots[3] - across.knots[0];
-    for (double u : {middle, middle + round})
-        if (!vn_nurbsSrfInsert(srf.get(), &u, 1, 1))
+    const double middle = (across.knots[0] + across.knots[1]) / 2, period = across.knots[3] - across.knots[0];
+    for (double u : {middle, middle + period})
+        if (!vn_nurbsSrfInsert(srf.get(), &u, 1, VN_NURBS_V))
             return nullptr;
 
     across.noPoints /= 2;
@@ -226,7 +224,7 @@ static vn_NurbsSrfPtr surfaceThrough(const Sections &sections, const __VN_Skinni
 {
     const int count = sections.count();
     const int asked = data->NRB_UNIFORMITY,
-              uniformity = asked >= 0 && asked <= CENTRIPETAL ? asked : int(UNIFORM);
+              uniformity = asked >= 0 && asked <= VN_KNOTS_CENTRIPETAL ? asked : int(VN_KNOTS_UNIFORM);
     if (count < 2)
         return nullptr;
     return close && count == 3 ? closedThroughThree(sections.curves, uniformity)
@@ -257,8 +255,8 @@ VN_NurbsSrf *VN_skin2NurbsFarin(__VN_Model **models, int count, __VN_SkinningDat
     return count < 2 ? nullptr : finish(surfaceThrough(sectionsOf(models, count), data, close != 0), data);
 }
 
-// ---- Smoother surfaces near the sections: quadratic curves are fitted to the columns of a surface through the
-// sections
+// Smoother surfaces near the sections: quadratic curves are fitted to the columns of a surface that passes through
+// the sections
 
 static vn_NurbsCrvPtr fittedColumn(const VN_NurbsSrf &srf, int column, bool steady)
 {
@@ -271,7 +269,7 @@ static vn_NurbsCrvPtr fittedColumn(const VN_NurbsSrf &srf, int column, bool stea
     for (int row = 0; row < srf.vDir.noPoints; ++row)
         curve->points[row] = srf.points[row * srf.uDir.noPoints + column];
 
-    curve->uniformity = NON_UNIFORM;
+    curve->uniformity = VN_KNOTS_NON_UNIFORM;
     const vn_NurbsCrvPtr samples(VN_nurbsCrvConvertToLinear(curve.get()));
     const auto fit = steady ? &vn_fitNurbsCurveSteadily : &VN_fitNurbsCurve;
     return vn_NurbsCrvPtr(samples ? fit(samples.get(), 3, tolerance, corner) : nullptr);

@@ -13,7 +13,7 @@
 
 using Column = std::vector<VN_Dvector>; // one point of each section, or of each row of the patch
 
-static double backwards(size_t i, size_t count)
+static double stepsBackwards(size_t i, size_t count)
 {
     return double((count - i) % count);
 }
@@ -30,7 +30,7 @@ static Column closedControls(const Column &points)
 
     VN_Dvector sum = {};
     for (size_t i = 0; i < count; ++i)
-        sum += std::pow(factor, backwards(i, count)) * points[i];
+        sum += std::pow(factor, stepsBackwards(i, count)) * points[i];
     controls[0] = sum * (1 / round);
     for (size_t i = 1; i < count; ++i)
         controls[i] = points[i] + factor * controls[i - 1];
@@ -67,7 +67,8 @@ static Column openControls(const Column &points)
     return controls;
 }
 
-static VN_Dvector before(const VN_Dvector &a, const VN_Dvector &b, const VN_Dvector *c)
+// Returns the phantom point before the end `a` of a curve; b and c are the points after it. c null: there is none.
+static VN_Dvector phantomBefore(const VN_Dvector &a, const VN_Dvector &b, const VN_Dvector *c)
 {
     return c ? 2 * a - 2 * b + *c : 2 * a - b;
 }
@@ -77,9 +78,10 @@ static VN_Dvector before(const VN_Dvector &a, const VN_Dvector &b, const VN_Dvec
 static Column withPhantoms(Column points)
 {
     const size_t last = points.size() - 1;
-    const bool two = last == 1;
-    const VN_Dvector front = before(points[0], points[1], two ? nullptr : &points[2]);
-    const VN_Dvector behind = before(points[last], points[last - 1], two ? nullptr : &points[last - 2]);
+    const bool hasTwoPoints = last == 1;
+    const VN_Dvector front = phantomBefore(points[0], points[1], hasTwoPoints ? nullptr : &points[2]);
+    const VN_Dvector behind =
+        phantomBefore(points[last], points[last - 1], hasTwoPoints ? nullptr : &points[last - 2]);
     points.insert(points.begin(), front);
     points.push_back(behind);
     return points;
@@ -92,7 +94,7 @@ static Column rowsThrough(const Column &points, VN_SplineType type, bool close)
     return type == VN_SPLINETYPE_CARDINAL && !close ? withPhantoms(points) : points;
 }
 
-static bool fit(const VN_Spline &a, const VN_Spline &b)
+static bool areAlike(const VN_Spline &a, const VN_Spline &b)
 {
     return a.type == b.type && a.nbKey == b.nbKey && !a.closed == !b.closed;
 }
@@ -103,15 +105,15 @@ VN_Patch *vn_skin2Patch(__VN_Model *const *models, int count, VN_SplineType type
     std::vector<vn_SplinePtr> sections;
     for (int i = 0; i < count; ++i) {
         sections.push_back(vn_worldSpline(models[i]));
-        if (!sections.back() || !fit(*sections.back(), *sections[0]))
+        if (!sections.back() || !areAlike(*sections.back(), *sections[0]))
             return nullptr;
     }
     if (type == VN_SPLINETYPE_BEZIER || count < 2 || count + 2 > most || sections[0]->nbKey > most)
         return nullptr;
 
     const VN_Spline &along = *sections.back();
-    const bool phantoms = !close && type != VN_SPLINETYPE_LINEAR;
-    const int rows = phantoms ? count + 2 : count, columns = along.nbKey;
+    const bool hasPhantoms = !close && type != VN_SPLINETYPE_LINEAR;
+    const int rows = hasPhantoms ? count + 2 : count, columns = along.nbKey;
     VN_Patch *patch = VN_patchAllocate();
     if (!patch)
         return nullptr;

@@ -102,18 +102,18 @@ int vn_modelDeleteAllClusterAnim(__VN_Model *model)
 {
     if (isAnimated(model))
         vn_modelSaveHistoryClusters(model);
-    int had = 0;
+    int hadAnimation = 0;
     for (kluster *cluster = model ? model->klusters : nullptr; cluster; cluster = cluster->next) {
         const vn_KeySeries series = vn_clusterSeries(cluster);
-        had |= series && (vn_seriesCurve(series) || vn_seriesFirstWeight(series));
-        vn_seriesRemoveCurves(series, false);
+        hadAnimation |= series && (vn_seriesCurve(series) || vn_seriesFirstWeight(series));
+        vn_seriesRemoveCurves(series, VN_ALL_SERIES_CURVES);
         VN_clusterDataDispose(&cluster->anim);
     }
     if (model && model->klusters) {
         VN_clusterDispose(&model->clusterAnim);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     }
-    return had;
+    return hadAnimation;
 }
 
 int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster)

@@ -25,7 +25,7 @@ struct Run {
     vn_BlendPoints points, rest;
     VN_ModelType type;
     int contour; // as numbered in clusters
-    bool displace;
+    bool displace; // VN_CLUSTERS_DISPLACE
 };
 } // namespace
 
@@ -40,7 +40,7 @@ static void addKeys(const VN_ClusterData &anim, const vn_KeyBlend &blend, Mover 
             }
 }
 
-// False: all weights of a cluster are 0; then no cluster moves
+// Returns false if all weights of a cluster are 0; no cluster moves then.
 static bool findMovers(const __VN_Model *model, float time, std::vector<Mover> *movers)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
@@ -95,14 +95,14 @@ static void addEntry(const Mover &mover, const Run &run, int entry, int point, d
     }
 }
 
-static void writePoint(const Run &run, int point, int nbHolders, double *sum)
+static void writePoint(const Run &run, int point, int nbClusters, double *sum)
 {
     const int width = run.points.width();
     double values[vn_BlendPoints::MOST] = {};
     if (run.displace)
         run.rest.read(point, values);
     for (int n = 0; n < width; ++n)
-        sum[n] = run.displace ? values[n] + sum[n] : sum[n] / nbHolders;
+        sum[n] = run.displace ? values[n] + sum[n] : sum[n] / nbClusters;
 
     if (run.type == VN_MODELTYPE_FACE && run.points.isNurbs()) { // keys don't contain weights
         run.points.read(point, values);
@@ -119,31 +119,31 @@ static bool movePiece(const std::vector<Mover> &movers, const Run &run, int firs
 
     const size_t width = run.points.width();
     std::vector<double> sums((last - first) * width);
-    std::vector<int> nbHolders(last - first);
+    std::vector<int> nbClusters(last - first);
     for (const Mover &mover : movers)
         for (int entry : entriesOf(mover, run, first, last)) {
             const int point = vn_clusterPoint(mover.cluster, run.type, entry).point;
             addEntry(mover, run, entry, point, &sums[(point - first) * width]);
-            ++nbHolders[point - first];
+            ++nbClusters[point - first];
         }
 
     for (int point = first; point < last; ++point)
-        if (nbHolders[point - first])
-            writePoint(run, point, nbHolders[point - first], &sums[(point - first) * width]);
+        if (nbClusters[point - first])
+            writePoint(run, point, nbClusters[point - first], &sums[(point - first) * width]);
     return true;
 }
 
 static void bringUpToDate(VN_ModelType type, void *shape)
 {
-    vn_pointsMoved(type, shape, true);
+    vn_pointsMoved(type, shape, VN_UPDATE_KNOTS);
     if (type == VN_MODELTYPE_FACE)
         VN_faceTouch(static_cast<VN_Face *>(shape));
     if (type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(shape);
-        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
         vn_meshHoldNormals(mesh);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         vn_meshReleaseNormals(mesh);
     }
 }

@@ -215,7 +215,7 @@ __VN_Model *modelLoadFcurveClusterWeight(__VN_Model *to, __VN_Model *from)
 
 // ---- Merging lists
 
-static bool has(const kluster *list, const kluster *end, const std::string &name)
+static bool hasName(const kluster *list, const kluster *end, const std::string &name)
 {
     for (; list && list != end; list = list->next)
         if (vn_textsEqual(list->name, name.c_str()))
@@ -234,7 +234,7 @@ kluster *VN_klusterListMerge(kluster *a, kluster *b)
     for (kluster *cluster = b; cluster; cluster = cluster->next) {
         std::string name = cluster->name ? cluster->name : "";
         const std::string former = name;
-        while (has(a, nullptr, name) || (name != former && has(b, nullptr, name)))
+        while (hasName(a, nullptr, name) || (name != former && hasName(b, nullptr, name)))
             name += '_';
         if (name == former)
             continue;

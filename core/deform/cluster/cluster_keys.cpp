@@ -54,7 +54,7 @@ static void putPoints(const VN_ClusterKey *key, const kluster *cluster, VN_Model
         vn_clusterEntryValues(key->entries + size_t(entry) * floats, type, points, values);
         points.write(point, values);
     });
-    vn_pointsMoved(type, shape, false);
+    vn_pointsMoved(type, shape, VN_KEEP_KNOTS);
 }
 
 void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shape)> &change)

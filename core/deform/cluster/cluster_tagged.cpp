@@ -35,15 +35,15 @@ static VN_ClusterKey *keyFor(const kluster *cluster, const kluster *former, cons
         return nullptr;
 
     const int floats = vn_clusterKeyFloats(model->type);
-    int before = 0;
+    int formerEntry = 0;
     vn_eachClusterPoint(cluster, model->type, model->data[0], [&](int runIndex, int point, int entry) {
         const vn_ClusterPoint wanted = vn_clusterPoint(cluster, model->type, entry);
-        while (before < former->nbPoints && vn_clusterPoint(former, model->type, before) < wanted)
-            ++before;
+        while (formerEntry < former->nbPoints && vn_clusterPoint(former, model->type, formerEntry) < wanted)
+            ++formerEntry;
         float *values = renewed->entries + size_t(entry) * floats;
-        if (before < std::min(former->nbPoints, key->nbEntries) &&
-            vn_clusterPoint(former, model->type, before) == wanted)
-            std::copy_n(key->entries + size_t(before) * floats, floats, values);
+        if (formerEntry < std::min(former->nbPoints, key->nbEntries) &&
+            vn_clusterPoint(former, model->type, formerEntry) == wanted)
+            std::copy_n(key->entries + size_t(formerEntry) * floats, floats, values);
         else
             vn_clusterEntryOf(vn_BlendPoints(model->data[0], model->type, runIndex), model->type, point,
                               values);
@@ -86,6 +86,6 @@ int vn_klusterSetFromTagged(__VN_Model *model, kluster *cluster)
     cluster->nbPoints = int32_t(tagged.size());
     renewKeys(cluster, &former, model);
     free(former.indexes);
-    VN_klusterActivate(model, cluster, 0, 1);
+    VN_klusterActivate(model, cluster);
     return 1;
 }

@@ -75,7 +75,7 @@ void VN_envelopSkelSet(__VN_Model *model, int colour, int siblings)
         vn_takeRest(model);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         const int next = paint(model, colour);
-        VN_envelopSkelSet(model->son, next, 1);
+        VN_envelopSkelSet(model->son, next, VN_WITH_SIBLINGS);
     }
 }
 
@@ -92,7 +92,7 @@ void VN_envelopSkelReset(__VN_Model *model, int siblings)
         model->envRest = nullptr;
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         paint(model, VN_select7WM);
-        VN_envelopSkelReset(model->son, 1);
+        VN_envelopSkelReset(model->son, VN_WITH_SIBLINGS);
     }
 }
 
@@ -157,7 +157,7 @@ static void bind(const Binding &binding, __VN_Model *model, int level, int colou
                 vn_envelopListAppend(model->envInfo, skin);
         vn_takeRest(model);
         takeBoundsRest(model);
-        bind(binding, model->son, level + 1, next, true);
+        bind(binding, model->son, level + 1, next, VN_WITH_SIBLINGS);
     }
 }
 
@@ -191,7 +191,7 @@ static void collectSkins(std::vector<__VN_Model *> &skins, __VN_Model *model, co
         if (role == VN_ENV_RIGID)
             vn_takeWorldRest(model);
         skins.push_back(model);
-        collectSkins(skins, model->son, skeleton, role, true);
+        collectSkins(skins, model->son, skeleton, role, VN_WITH_SIBLINGS);
     }
 }
 
@@ -218,7 +218,7 @@ namespace
 {
 
 // A joint that can get points of a skin
-struct Taker {
+struct CandidateJoint {
     envlist *list; // null: the joint has no list for this skin, so its points belong to no joint
     VN_Vector start, end;
     int colour;
@@ -226,23 +226,23 @@ struct Taker {
 };
 
 struct Share {
-    int taker;
+    int candidate;
     float along, distance, weight;
 };
 
 } // namespace
 
 // In reverse order, so that the last joint wins if several are equally near.
-static std::vector<Taker> takersOf(const __VN_Model *skin, const std::vector<vn_Bone> &bones)
+static std::vector<CandidateJoint> candidatesOf(const __VN_Model *skin, const std::vector<vn_Bone> &bones)
 {
-    std::vector<Taker> takers;
+    std::vector<CandidateJoint> candidates;
     for (auto bone = bones.rbegin(); bone != bones.rend(); ++bone) {
         __VN_Model *joint = bone->model;
         if (!vn_modelIsChainRoot(joint) && !vn_modelIsEffector(joint) && joint->envRole != VN_ENV_ROOT_LOCAL)
-            takers.push_back({vn_skinOfBone(joint, skin), joint->gtrs, vn_boneEnd(joint)->gtrs,
-                              vn_jointColour(joint), vn_JointBounds(joint)});
+            candidates.push_back({vn_skinOfBone(joint, skin), joint->gtrs, vn_boneEnd(joint)->gtrs,
+                                  vn_jointColour(joint), vn_JointBounds(joint)});
     }
-    return takers;
+    return candidates;
 }
 
 static double closeness(const Share &share)
@@ -263,25 +263,25 @@ static void insertNearest(std::vector<Share> &shares, const Share &share, size_t
 
 // Computes the joints that share a point, with weights that add up to 100. `shares` is the result; callers reuse its
 // memory
-static void shareOut(const VN_Vector &point, const std::vector<Taker> &takers, VN_AssMthd method,
-                     std::vector<Share> &shares)
+static void computeShares(const VN_Vector &point, const std::vector<CandidateJoint> &candidates,
+                          VN_AssMthd method, std::vector<Share> &shares)
 {
     const bool weighted = method == VN_ASSMTHD_WEIGHTED;
     const size_t most = weighted ? std::max(0, int(VN_AssgnJntsDefNb)) : 1;
     bool forced = false;
     shares.clear();
-    for (size_t i = 0; i < takers.size(); ++i) {
-        const Taker &taker = takers[i];
+    for (size_t i = 0; i < candidates.size(); ++i) {
+        const CandidateJoint &candidate = candidates[i];
         Share share = {int(i), 0, 0, 100};
-        share.along = vn_envelopBoneDist(point, taker.start, taker.end, &share.distance);
+        share.along = vn_envelopBoneDist(point, candidate.start, candidate.end, &share.distance);
         share.distance = std::max(share.distance, 0.0001f);
 
-        const vn_JointBounds::Answer answer = weighted ? taker.bounds.test(point) : vn_JointBounds::FREE;
+        const vn_JointBounds::Answer answer = weighted ? candidate.bounds.test(point) : vn_JointBounds::FREE;
         if (answer == vn_JointBounds::FORCED) {
             if (!forced)
                 shares.clear();
             forced = true;
-            if (taker.list)
+            if (candidate.list)
                 shares.push_back(share);
         } else if (!forced && answer == vn_JointBounds::FREE && most > 0) {
             insertNearest(shares, share, most);
@@ -295,7 +295,7 @@ static void shareOut(const VN_Vector &point, const std::vector<Taker> &takers, V
         share.weight = float(100 * closeness(share) / sum);
 }
 
-static void give(envlist *list, int point, const Share &share)
+static void addWeight(envlist *list, int point, const Share &share)
 {
     envvert *vertex = list ? VN_envelopVertAllocate() : nullptr;
     if (!vertex)
@@ -304,7 +304,7 @@ static void give(envlist *list, int point, const Share &share)
     list->verts = vertex;
 }
 
-static void assignPoints(__VN_Model *skin, const std::vector<Taker> &takers, VN_AssMthd method)
+static void assignPoints(__VN_Model *skin, const std::vector<CandidateJoint> &candidates, VN_AssMthd method)
 {
     vn_PointRun run;
     if (skin->nbdef == 0 || skin->type == VN_MODELTYPE_FACE ||
@@ -319,7 +319,7 @@ static void assignPoints(__VN_Model *skin, const std::vector<Taker> &takers, VN_
     VN_parallelFor(run.count, POINTS_AT_ONCE, [&](int64_t first, int64_t last) {
         std::vector<Share> shares;
         for (int64_t i = first; i < last; ++i) {
-            shareOut(vn_through(skin->gmat, vn_readPosition(run, int(i))), takers, method, shares);
+            computeShares(vn_through(skin->gmat, vn_readPosition(run, int(i))), candidates, method, shares);
             for (const Share &share : shares)
                 pieces[first / POINTS_AT_ONCE].push_back({int(i), share});
         }
@@ -330,10 +330,10 @@ static void assignPoints(__VN_Model *skin, const std::vector<Taker> &takers, VN_
         vn_envelopVrtColSet(skin, i, VN_select7WM);
     for (const std::vector<AssignedPoint> &piece : pieces)
         for (const AssignedPoint &given : piece) {
-            const Taker &taker = takers[given.share.taker];
-            give(taker.list, given.point, given.share);
-            if (given.share.weight > 50 && taker.list)
-                vn_envelopVrtColSet(skin, given.point, taker.colour);
+            const CandidateJoint &candidate = candidates[given.share.candidate];
+            addWeight(candidate.list, given.point, given.share);
+            if (given.share.weight > 50 && candidate.list)
+                vn_envelopVrtColSet(skin, given.point, candidate.colour);
         }
 }
 
@@ -361,16 +361,16 @@ static void assign(__VN_Model *skin, const std::vector<vn_Bone> &bones, VN_AssMt
         if (envlist *list = vn_skinOfBone(bone.model, skin))
             vn_envelopVertListDispose(&list->verts);
 
-    const std::vector<Taker> takers = takersOf(skin, bones);
+    const std::vector<CandidateJoint> candidates = candidatesOf(skin, bones);
     if (skin->envRole == VN_ENV_RIGID) {
         std::vector<Share> shares;
-        shareOut(skin->gtrs, takers, method, shares);
+        computeShares(skin->gtrs, candidates, method, shares);
         for (const Share &share : shares)
-            give(takers[share.taker].list, -1, share);
+            addWeight(candidates[share.candidate].list, -1, share);
         return;
     }
 
-    assignPoints(skin, takers, method);
+    assignPoints(skin, candidates, method);
     vn_skinFollows(skin);
 }
 
@@ -386,15 +386,15 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
         vn_takeWorldRest(envelope);
     else
         binding.skins.push_back(envelope);
-    collectSkins(binding.skins, envelope->son, skeleton, envelope->envRole, true);
+    collectSkins(binding.skins, envelope->son, skeleton, envelope->envRole, VN_WITH_SIBLINGS);
     // So that the envelope itself is last in each joint's lists
     std::reverse(binding.skins.begin(), binding.skins.end());
 
     if (binding.local)
-        bind(binding, skeleton, 0, VN_select3WM, false);
+        bind(binding, skeleton, 0, VN_select3WM, VN_WITHOUT_SIBLINGS);
     for (__VN_Model *root = binding.local ? nullptr : skeleton; root; root = root->brother)
         if (!vn_isLocalRoot(root))
-            bind(binding, root, 0, VN_select3WM, false);
+            bind(binding, root, 0, VN_select3WM, VN_WITHOUT_SIBLINGS);
 
     const std::vector<vn_Bone> bones = vn_bonesOf(envelope, skeleton);
     for (__VN_Model *skin : binding.skins)
@@ -495,7 +495,7 @@ std::vector<__VN_Model *> vn_newSkins(__VN_Model *envelope, __VN_Model *part)
     __VN_Model *root = VN_envelopSkelRoot(envelope);
     std::vector<__VN_Model *> added;
     if (root && part && VN_modelIsFather(envelope, part))
-        collectSkins(added, part, root, envelope->envRole, false);
+        collectSkins(added, part, root, envelope->envRole, VN_WITHOUT_SIBLINGS);
     return added;
 }
 
@@ -536,7 +536,8 @@ void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child)
 
     if (VN_mainGlobEnv(father)) {
         if (userWants("The parent model is a global envelope.", "part of its skeleton?"))
-            bind({skinsOf(VN_envelopSkelRoot(father)), ALL_LEVELS, false}, child, 0, VN_select3WM, false);
+            bind({skinsOf(VN_envelopSkelRoot(father)), ALL_LEVELS, false}, child, 0, VN_select3WM,
+                 VN_WITHOUT_SIBLINGS);
         return;
     }
     if (!father->envInfo || !vn_isEnvelopeSkeleton(father) ||
@@ -545,7 +546,7 @@ void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child)
 
     const int level = father->envInfo->level;
     if (level < 0) {
-        VN_envelopSkelSet(child, VN_select3WM, 0);
+        VN_envelopSkelSet(child, VN_select3WM, VN_WITHOUT_SIBLINGS);
         return;
     }
     const __VN_Model *root = vn_skeletonRoot(father);

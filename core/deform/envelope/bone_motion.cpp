@@ -101,7 +101,7 @@ struct WorldPose {
     }
 };
 
-constexpr envsrt HERE = {{1, 1, 1}, {}, {}};
+constexpr envsrt NOT_MOVED = {{1, 1, 1}, {}, {}};
 
 // ---- The skeleton at rest
 
@@ -124,10 +124,10 @@ envsrt localRest(const __VN_Model *bone, bool straight)
 WorldPose poseOfEnvelope(const __VN_Model *envelope)
 {
     if (!envelope)
-        return {HERE.scaling, Matrix(VN_identite), Matrix(VN_identite)};
+        return {NOT_MOVED.scaling, Matrix(VN_identite), Matrix(VN_identite)};
     if (envelope->envRole != VN_ENV_RIGID || !envelope->envRest)
         return WorldPose::of(envelope);
-    return WorldPose{HERE.scaling, Matrix(VN_identite), Matrix(VN_identite)}.inside(*envelope->envRest);
+    return WorldPose{NOT_MOVED.scaling, Matrix(VN_identite), Matrix(VN_identite)}.inside(*envelope->envRest);
 }
 
 std::vector<WorldPose> placesAtRest(const __VN_Model *skin, const std::vector<vn_Bone> &bones)
@@ -137,8 +137,8 @@ std::vector<WorldPose> placesAtRest(const __VN_Model *skin, const std::vector<vn
     for (size_t i = 0; i < bones.size(); ++i) {
         const auto [bone, father] = bones[i];
         // A local skin is a child of the root or of the chain's first joint. These never move relative to the skin.
-        const bool carries = local && (father < 0 || bone->envRole == VN_ENV_ROOT_CHAIN);
-        if (carries)
+        const bool carriesSkin = local && (father < 0 || bone->envRole == VN_ENV_ROOT_CHAIN);
+        if (carriesSkin)
             poses.push_back(WorldPose::of(bone));
         else
             poses.push_back((father < 0 ? poseOfEnvelope(bone->father) : poses[father])
@@ -234,7 +234,7 @@ float bendOf(const __VN_Model *joint, bool straight)
 
 bool hasCurve(const envdefcrv &curve)
 {
-    return (curve.mode != 0 || curve.points) && curve.prm3 > SMALL && curve.prm2 > curve.prm1;
+    return (curve.mode != VN_SWELLING_NONE || curve.points) && curve.prm3 > SMALL && curve.prm2 > curve.prm1;
 }
 
 // The bend at the next joint decides, with a small part from this joint. The last bone has only its own joint.
@@ -276,9 +276,9 @@ float curveValue(const envdefcrv &curve, float t, float bulge)
 {
     if (curve.points)
         return drawnCurve(curve.points, t);
-    if (curve.mode == 1)
+    if (curve.mode == VN_SWELLING_RISE_AND_FALL)
         return t <= 0.6f ? power(t / 0.6f, 1 - 0.5f * bulge) : 1 - power((t - 0.6f) / 0.4f, 9 * bulge + 1);
-    if (curve.mode == 2)
+    if (curve.mode == VN_SWELLING_COSINE)
         return std::cos(std::abs(t - 0.5f) * PI);
     return 0.0f;
 }
@@ -369,13 +369,13 @@ static std::vector<vn_BoneMotion> motionsIn(const Matrix &toWorld, const Matrix 
                                            [next](const vn_Bone &each) { return each.model == next; });
         const bool last = nextBone == bones.end() || vn_modelIsEffector(next);
         const bool afterRoot = bone->father && vn_modelIsChainRoot(bone->father);
-        const bool carries = afterRoot && bone->envRole == VN_ENV_ROOT_CHAIN;
+        const bool carriesSkin = afterRoot && bone->envRole == VN_ENV_ROOT_CHAIN;
         const bool straight = skin->envRole == VN_ENV_FLEXIBLE;
 
         motion.jointZone = zone(bone);
         motion.nextZone = last ? 0.0f : zone(next);
-        motion.jointStiff = afterRoot && (!VN_glbAnim.envFirstJoint || carries || scalesClassically());
-        setBulge(motion, *bone->envInfo, carries ? 0.0f : bendOf(bone, straight),
+        motion.jointStiff = afterRoot && (!VN_glbAnim.envFirstJoint || carriesSkin || scalesClassically());
+        setBulge(motion, *bone->envInfo, carriesSkin ? 0.0f : bendOf(bone, straight),
                  last ? 0.0f : bendOf(next, straight), last);
 
         motion.joint = frameOf(toWorld, fromWorld, inverse[i], bone, straight);

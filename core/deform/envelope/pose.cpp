@@ -7,8 +7,8 @@
 #include "core/model/transform.h"
 
 // Joints and effectors only get the rotation, since the chain defines their position.
-static void place(__VN_Model *bone, const VN_Vector &scaling, const VN_Vector &rotation,
-                  const VN_Vector &translation)
+static void setPose(__VN_Model *bone, const VN_Vector &scaling, const VN_Vector &rotation,
+                    const VN_Vector &translation)
 {
     bone->vrot = rotation;
     if (bone->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(bone))
@@ -17,10 +17,10 @@ static void place(__VN_Model *bone, const VN_Vector &scaling, const VN_Vector &r
     bone->trans = translation;
 }
 
-static void placeAtRest(__VN_Model *bone)
+static void setRestPose(__VN_Model *bone)
 {
     if (const envsrt *rest = bone->envRest)
-        place(bone, rest->scaling, rest->rotation, rest->translation);
+        setPose(bone, rest->scaling, rest->rotation, rest->translation);
 }
 
 static bool hasPose(const __VN_Model *model)
@@ -39,8 +39,8 @@ void VN_envelopSkelPosReset(__VN_Model *model, int siblings)
         if (!hasPose(model) || (siblings && vn_isLocalRoot(model)))
             continue;
 
-        placeAtRest(model);
-        VN_envelopSkelPosReset(model->son, 1);
+        setRestPose(model);
+        VN_envelopSkelPosReset(model->son, VN_WITH_SIBLINGS);
     }
 }
 
@@ -53,18 +53,18 @@ void vn_SkeletonAtRest::update() const
     vn_modelUpdateBranch(moved->father, moved);
 }
 
-void vn_SkeletonAtRest::leave(__VN_Model *model, bool siblings)
+void vn_SkeletonAtRest::putAtRest(__VN_Model *model, bool siblings)
 {
     for (; model; model = siblings ? model->brother : nullptr) {
         if (!hasPose(model) || (siblings && vn_isLocalRoot(model)))
             continue;
 
-        left.push_back({model, model->scal, model->vrot, model->trans});
+        formerPoses.push_back({model, model->scal, model->vrot, model->trans});
         if (envelope->envRole == VN_ENV_FLEXIBLE && model->type == VN_MODELTYPE_JOINT)
             model->vrot = {}; // the skin was built around the straight chain
         else
-            placeAtRest(model);
-        leave(model->son, true);
+            setRestPose(model);
+        putAtRest(model->son, VN_WITH_SIBLINGS);
     }
 }
 
@@ -73,15 +73,15 @@ vn_SkeletonAtRest::vn_SkeletonAtRest(__VN_Model *skin) : envelope(skin)
     __VN_Model *root = VN_envelopSkelRoot(envelope);
     if (!root)
         return;
-    leave(root, !vn_isLocalEnvelope(envelope));
+    putAtRest(root, !vn_isLocalEnvelope(envelope));
     update();
 }
 
 vn_SkeletonAtRest::~vn_SkeletonAtRest()
 {
-    if (left.empty())
+    if (formerPoses.empty())
         return;
-    for (const Pose &pose : left)
-        place(pose.bone, pose.scaling, pose.rotation, pose.translation);
+    for (const Pose &pose : formerPoses)
+        setPose(pose.bone, pose.scaling, pose.rotation, pose.translation);
     update();
 }

@@ -26,9 +26,9 @@ class vn_SkeletonAtRest
         VN_Vector scaling, rotation, translation;
     };
 
-    void leave(__VN_Model *model, bool siblings);
+    void putAtRest(__VN_Model *model, bool siblings);
     void update() const;
 
     __VN_Model *envelope;
-    std::vector<Pose> left; // the poses to restore
+    std::vector<Pose> formerPoses; // the poses to restore
 };

@@ -16,8 +16,9 @@
 
 // ---- Old files
 
-// Old files have records for joints, but not for the root of their chain.
-static void placeChain(__VN_Model *model, int level)
+// Old files have records for joints, but not for the root of their chain. Adds the root's record, and sets the
+// levels.
+static void completeChain(__VN_Model *model, int level)
 {
     __VN_Model *son = model->son;
     const bool isRoot = vn_modelIsChainRoot(model) && son && son->envInfo;
@@ -40,7 +41,7 @@ static void placeChain(__VN_Model *model, int level)
 
     model->envInfo->level = level;
     for (; son; son = son->brother)
-        placeChain(son, level + 1);
+        completeChain(son, level + 1);
 }
 
 // Old files also have a matrix for each point of a joint. The reader leaves them in the joint's first user data: a
@@ -64,9 +65,9 @@ static void applyOldMatrices(__VN_Model *joint)
 
         // The matrices of a skin end where those of the next one begin. Further points aren't transformed.
         const Matrix *last = end;
-        int later = k + 1;
-        for (const envlist *other = list->next; other && last == end; other = other->next, ++later)
-            last = table[later] ? table[later] : end;
+        int nextSkin = k + 1;
+        for (const envlist *other = list->next; other && last == end; other = other->next, ++nextSkin)
+            last = table[nextSkin] ? table[nextSkin] : end;
         for (const envvert *vertex = list->verts; vertex && matrix < last; vertex = vertex->next, ++matrix) {
             if (vertex->vertex < 0 || vertex->vertex >= run.count)
                 continue;
@@ -108,7 +109,7 @@ static void dropStrayPoints(envlist *list)
     vn_envelopPointsChanged();
 }
 
-static void nameSkins(__VN_EnvSkelJnt *record, const std::vector<__VN_Model *> &skins)
+static void setSkins(__VN_EnvSkelJnt *record, const std::vector<__VN_Model *> &skins)
 {
     envlist *list = record->lists;
     while (list && list->next)
@@ -127,7 +128,7 @@ static void reconnect(__VN_Model *root, bool oldFormat)
         envelope->envRole = VN_ENV_GLOBAL;
 
     for (const vn_Bone &bone : vn_bonesOf(envelope, root)) {
-        nameSkins(bone.model->envInfo, skins);
+        setSkins(bone.model->envInfo, skins);
         if (oldFormat)
             applyOldMatrices(bone.model);
         for (envlist *list = bone.model->envInfo->lists; list; list = list->next)
@@ -147,7 +148,7 @@ void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat)
     vn_modelUpdateBranch(model->father, model);
     for (__VN_Model *node = model; node; node = VN_modelNextSon(model, node == model ? nullptr : node)) {
         if (vn_modelIsChainRoot(node) && !node->envInfo && VN_envelopLevel(node->son) == 0)
-            placeChain(node, 0);
+            completeChain(node, 0);
         if (node->envRole == VN_ENV_RIGID && !node->envRest)
             vn_takeWorldRest(node);
         if (VN_envelopLevel(node) == 0 && vn_isEnvelopeSkeleton(node))

@@ -53,7 +53,7 @@ void vn_skinEnds(__VN_Model *envelope)
         VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, elem->index, VN_REL_MODEL_ENVELOPE);
     VN_modelUpdateDependency(envelope, nullptr);
     if (envelope->type == VN_MODELTYPE_PATCH && envelope->definition)
-        VN_patchComputeSurface(static_cast<VN_Patch *>(envelope->definition), 0);
+        VN_patchComputeSurface(static_cast<VN_Patch *>(envelope->definition));
 }
 
 static void relax(__VN_Model *envelope, __VN_Model *root, bool keepRelation, bool recursive)

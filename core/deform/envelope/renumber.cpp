@@ -44,7 +44,7 @@ void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumb
         for (envlist *list = joint->envInfo->lists; list; list = list->next)
             if (list->model == envelope)
                 renumber(&list->verts, numbers);
-        VN_envelopRenum(envelope, joint->son, numbers, 1);
+        VN_envelopRenum(envelope, joint->son, numbers, VN_WITH_SIBLINGS);
     }
 }
 
@@ -55,15 +55,15 @@ namespace
 // Control points in rows of equal length; a curve has one row
 struct Grid {
     int rows, columns;
-    bool isRound, isRing; // isRound: the last row is next to the first; isRing: each row is closed
+    bool areColumnsClosed, areRowsClosed; // areColumnsClosed: the last row is next to the first one
 
     template <class Visit>
-    void eachBeside(int point, Visit visit) const
+    void eachNeighbour(int point, Visit visit) const
     {
         const int row = point / columns, column = point % columns;
         for (const int step : {-1, 1}) {
-            const int beside = isRing ? (column + step + columns) % columns : column + step;
-            const int across = isRound ? (row + step + rows) % rows : row + step;
+            const int beside = areRowsClosed ? (column + step + columns) % columns : column + step;
+            const int across = areColumnsClosed ? (row + step + rows) % rows : row + step;
             if (beside >= 0 && beside < columns && beside != column)
                 visit(row * columns + beside);
             if (across >= 0 && across < rows && across != row)
@@ -99,10 +99,10 @@ static Grid gridOf(const void *geometry, VN_ModelType type)
 }
 
 template <class Visit>
-static void eachBeside(const void *geometry, VN_ModelType type, int point, Visit visit)
+static void eachNeighbour(const void *geometry, VN_ModelType type, int point, Visit visit)
 {
     if (type != VN_MODELTYPE_MESH)
-        return gridOf(geometry, type).eachBeside(point, visit);
+        return gridOf(geometry, type).eachNeighbour(point, visit);
     const VN_Vertex &vertex = static_cast<const VN_Mesh *>(geometry)->vertices[point];
     for (int i = 0; i < vertex.nbNeighbors; ++i)
         visit(vertex.neighbors[i].vertex);
@@ -123,7 +123,7 @@ static void takeOver(std::vector<Share> &shares, const std::vector<Share> &from,
     }
 }
 
-static void give(envlist *list, int point, const Share &share)
+static void addWeight(envlist *list, int point, const Share &share)
 {
     if (envvert *vertex = VN_envelopVertAllocate()) {
         *vertex = {point, share.along, share.distance, share.weight, list->verts};
@@ -138,7 +138,7 @@ static bool takeFromNeighbours(const vn_PointRun &run, const void *geometry, VN_
     const VN_Vector position = vn_readPosition(run, point);
     float sum = 0;
     std::vector<std::pair<int, float>> beside;
-    eachBeside(geometry, type, point, [&](int other) {
+    eachNeighbour(geometry, type, point, [&](int other) {
         if (!isKnown[size_t(other)])
             return;
         const float distance = length(vn_readPosition(run, other) - position);
@@ -192,7 +192,7 @@ static void shareWithNew(__VN_Model *skin, const std::vector<vn_Bone> &bones, vo
             isKnown[size_t(point)] = 1;
             for (const Share &share : shares[size_t(point)]) {
                 __VN_Model *bone = bones[size_t(share.bone)].model;
-                give(vn_skinOfBone(bone, skin), point, share);
+                addWeight(vn_skinOfBone(bone, skin), point, share);
                 if (share.weight > 50)
                     vn_envelopVrtColSet(skin, point, vn_jointColour(bone));
             }
@@ -215,9 +215,10 @@ void vn_skinRenumber(__VN_Model *skin, const vn_Renumbering &numbers)
     std::vector<int32_t> kept(size_t(numbers.count), -1);
     std::vector<char> isKnown(size_t(vn_nbControlPoints(geometry, skin->type)));
     for (int old = 0; old < numbers.count; ++old)
-        if (const int now = numbers(old); now >= 0 && now < int(isKnown.size()) && !isKnown[size_t(now)]) {
-            kept[size_t(old)] = now;
-            isKnown[size_t(now)] = 1;
+        if (const int newNumber = numbers(old);
+            newNumber >= 0 && newNumber < int(isKnown.size()) && !isKnown[size_t(newNumber)]) {
+            kept[size_t(old)] = newNumber;
+            isKnown[size_t(newNumber)] = 1;
         }
     VN_envelopRenum(skin, root, {kept.data(), numbers.count}, siblings);
     shareWithNew(skin, vn_bonesOf(skin, root), geometry, std::move(isKnown));

@@ -50,7 +50,7 @@ void vn_envelopMarkMoved(__VN_Model *skin, int point)
         *reinterpret_cast<uint16_t *>(flags) |= uint16_t(moveMark(skin->type));
 }
 
-static void put(const vn_PointRun &run, int point, const VN_Vector &to, double weight)
+static void writePoint(const vn_PointRun &run, int point, const VN_Vector &to, double weight)
 {
     char *record = vn_pointAt(run, point);
     if (!run.rational) {
@@ -117,14 +117,14 @@ void VN_envelopUpdateInitDef(__VN_Model *model)
         }
         const auto *control =
             posed.rational ? reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(posed, i)) : nullptr;
-        put(rest, i, position, control ? control->w : 1);
+        writePoint(rest, i, position, control ? control->w : 1);
     }
     if (model->type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
         vn_meshChanged(mesh);
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     }
     model->flags &= ~VN_MARK_SKIN_POSED;
 }

@@ -112,7 +112,6 @@ VN_Vector vn_skinnedPoint(std::span<const vn_SkinGrip> grips, const std::vector<
 
 namespace
 {
-
 // The points of a geometry with a single run
 struct Points {
     vn_PointRun run;
@@ -120,7 +119,7 @@ struct Points {
     VN_Vector get(int64_t i) const { return vn_readPosition(run, int(i)); }
 
     // Returns false if the point was there already
-    bool put(int64_t i, const VN_Vector &to) const
+    bool movePoint(int64_t i, const VN_Vector &to) const
     {
         char *record = run.first + size_t(i) * run.stride;
         if (run.rational) {
@@ -173,12 +172,12 @@ static void renewSurface(__VN_Model *skin)
         auto *patch = static_cast<VN_Patch *>(skin->definition);
         if (VN_interactive && VN_fastIntenv)
             patch->surfFlags |= VN_SURFACE_NOT_COMPUTED;
-        VN_patchComputeSurface(patch, 0);
+        VN_patchComputeSurface(patch);
     } else if (skin->type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(skin->definition);
         vn_meshHoldNormals(mesh);
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         vn_meshReleaseNormals(mesh);
     } else if (skin->type == VN_MODELTYPE_NURBS_SURFACE) {
         // Writing one point updates the borders that are drawn with the surface, and drops its caches.
@@ -262,7 +261,7 @@ static void moveSkin(__VN_Model *skin, __VN_Model *root)
         bool any = false;
         for (int64_t i = first; i < last; ++i) {
             const VN_Vector from = rest.get(i), to = vn_skinnedPoint(grips->of(i), motions, from, from);
-            any |= moved.put(i, isFinite(to) ? to : from);
+            any |= moved.movePoint(i, isFinite(to) ? to : from);
         }
         if (any)
             changed = true;

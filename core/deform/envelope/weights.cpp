@@ -80,13 +80,13 @@ static float setShare(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint,
                       const VN_Vector &world, float weight, VN_WeightEdit edit)
 {
     float own = 0.0f, others = 0.0f;
-    std::vector<envvert *> rest;
+    std::vector<envvert *> otherRecords;
     for (const vn_Bone &bone : vn_bonesOf(envelope, root)) {
         envlist *list = vn_skinOfBone(bone.model, envelope);
         envvert *vertex = list ? recordOf(list, point) : nullptr;
         if (bone.model != joint) {
             if (vertex) {
-                rest.push_back(vertex);
+                otherRecords.push_back(vertex);
                 others += vertex->weight;
             }
             continue;
@@ -103,7 +103,7 @@ static float setShare(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint,
 
     const float room = joint ? 100.0f - own : 0.0f;
     if (others > room)
-        for (envvert *vertex : rest)
+        for (envvert *vertex : otherRecords)
             vertex->weight *= room / others;
     vn_envelopPointsChanged();
     return own;

@@ -95,7 +95,7 @@ int vn_placeOnFittedCurve(VN_SplFitting *fitting, __VN_Model *model, int branch)
     if (!(length >= 0.0001f))
         return 0;
 
-    vn_FittedBox box = vn_boxToFit(model, branch, true);
+    vn_FittedBox box = vn_boxToFit(model, branch, VN_FITTED_TO_CURVE);
     box.widen(1, 0.01f);
     const float height = 0.2f * length / (box.upper.y - box.lower.y);
     fitting->scaling = {1, height, 1};

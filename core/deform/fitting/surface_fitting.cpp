@@ -154,7 +154,7 @@ int vn_placeOnFittedSurface(VN_PtchFitting *fitting, __VN_Model *model, int bran
     if (!(u.length > 0 && v.length > 0))
         return 0;
 
-    vn_FittedBox box = vn_boxToFit(model, branch, false);
+    vn_FittedBox box = vn_boxToFit(model, branch, VN_FITTED_TO_SURFACE);
     box.widen(0, 0.01f);
     box.widen(1, 0.05f);
     box.widen(2, 0.01f);

@@ -50,9 +50,9 @@ enum { REPLACE, ADD };
 
 static int askWhatToDo(int key)
 {
-    char which[64];
-    snprintf(which, sizeof which, "Replace lattice #%d", key);
-    return VN_dialogRequest3("A lattice key exists for the current frame.", which,
+    char line[64];
+    snprintf(line, sizeof line, "Replace lattice #%d", key);
+    return VN_dialogRequest3("A lattice key exists for the current frame.", line,
                              "with new lattice or add anyway?", "Replace", "Add", "Cancel");
 }
 

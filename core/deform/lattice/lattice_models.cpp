@@ -32,6 +32,8 @@ static LatticeList listOf(__VN_Model *model, bool branch)
 
 // ---- The working lattice
 
+enum LatticeScope : bool { OF_MODEL, OF_BRANCH };
+
 static VN_Lattice *activeLattice(__VN_Model *model, bool branch)
 {
     if (!model)
@@ -43,20 +45,20 @@ static VN_Lattice *activeLattice(__VN_Model *model, bool branch)
 
 VN_Lattice *VN_modelNodeLattice(__VN_Model *model)
 {
-    return activeLattice(model, false);
+    return activeLattice(model, OF_MODEL);
 }
 
 VN_Lattice *VN_modelTreeLattice(__VN_Model *model)
 {
-    return activeLattice(model, true);
+    return activeLattice(model, OF_BRANCH);
 }
 
 VN_Lattice *VN_modelLattice(__VN_Model *model, int *branch)
 {
-    for (const int which : {1, 0})
-        if (VN_Lattice *lattice = activeLattice(model, which)) {
+    for (const int isBranch : {1, 0})
+        if (VN_Lattice *lattice = activeLattice(model, isBranch)) {
             if (branch)
-                *branch = which;
+                *branch = isBranch;
             return lattice;
         }
     return nullptr;

@@ -79,10 +79,10 @@ VN_MetaSystem *VN_getActiveMetaSystem(int create)
         }
     }
 
-    const Systems &meant = selected.count ? selected : others;
-    if (meant.count == 1)
-        return meant.last;
-    if (meant.count == 0 && create)
+    const Systems &candidates = selected.count ? selected : others;
+    if (candidates.count == 1)
+        return candidates.last;
+    if (candidates.count == 0 && create)
         return addSystem(false);
 
     VN_statusDisplayMessage(selected.count ? "Too many metaball system selected"

@@ -106,7 +106,7 @@ vn_NearField::vn_NearField(const std::vector<const vn_MetaPrimitive *> &near)
 // each group forms a set of its own instead.
 const std::vector<vn_NearField::Groups> &vn_NearField::blendingSets(Groups present)
 {
-    for (const auto &[groupsThere, sets] : known)
+    for (const auto &[groupsThere, sets] : cachedSets)
         if (groupsThere == present)
             return sets;
 
@@ -129,12 +129,12 @@ const std::vector<vn_NearField::Groups> &vn_NearField::blendingSets(Groups prese
             break;
         }
     }
-    return known.emplace_back(present, std::move(sets)).second;
+    return cachedSets.emplace_back(present, std::move(sets)).second;
 }
 
 // --- sum of the fields
 
-double vn_NearField::add(const double point[3])
+double vn_NearField::sumFields(const double point[3])
 {
     double sum = 0.0;
     for (size_t i = 0; i < primitives.size(); ++i)
@@ -170,7 +170,7 @@ double vn_NearField::add(const double point[3])
 
 double vn_NearField::density(const double point[3])
 {
-    return vn_metaNowhere + add(point);
+    return vn_metaNowhere + sumFields(point);
 }
 
 void vn_NearField::densities(const double points[3][ROW], double density[ROW])
@@ -228,7 +228,7 @@ void vn_NearField::normal(const double point[3], double step, double normal[3])
 
 void vn_NearField::colour(const double point[3], double colour[3])
 {
-    const double sum = add(point);
+    const double sum = sumFields(point);
     std::fill_n(colour, 3, 0.0);
     if (sum < 1e-6)
         return;

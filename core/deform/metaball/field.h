@@ -60,12 +60,13 @@ class vn_NearField
   private:
     using Groups = uint64_t; // a bit for each group here that has links to others here
 
-    double add(const double point[3]);
+    // Computes the field of each primitive at a point, and returns their sum.
+    double sumFields(const double point[3]);
     const std::vector<Groups> &blendingSets(Groups present);
 
     const std::vector<const vn_MetaPrimitive *> &primitives;
     std::vector<double> fields; // of each primitive at the last point; 0 if stronger groups suppress it
     std::vector<Groups> groups; // bit of each primitive's group; empty if there are no links
     std::vector<std::array<Groups, 2>> links;
-    std::vector<std::pair<Groups, std::vector<Groups>>> known; // cache of blendingSets
+    std::vector<std::pair<Groups, std::vector<Groups>>> cachedSets; // cache of blendingSets
 };

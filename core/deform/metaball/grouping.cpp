@@ -121,14 +121,14 @@ bool vn_MetaGrouping::rename(const std::string &name)
 
 void vn_MetaGrouping::remove()
 {
-    const auto after = [&](int group) { return group > current ? group - 1 : group; };
+    const auto renumbered = [&](int group) { return group > current ? group - 1 : group; };
     for (int &group : groupOf)
-        group = group == current ? -1 : after(group);
-    std::set<std::pair<int, int>> left;
+        group = group == current ? -1 : renumbered(group);
+    std::set<std::pair<int, int>> remaining;
     for (const auto &[a, b] : apart)
         if (a != current && b != current)
-            left.insert({after(a), after(b)});
-    apart = std::move(left);
+            remaining.insert({renumbered(a), renumbered(b)});
+    apart = std::move(remaining);
     groups.erase(groups.begin() + current);
     current = -1;
 }

@@ -17,7 +17,7 @@ static VN_Vector vectorOf(const double v[3])
 void VN_metaTriangles(VN_MetaSystem *system, __VN_Material **mat, int elem, int *nbVrt, VN_RVertex **vrt,
                       int *nbTri, tn **tri, int fine)
 {
-    VN_metaSysGetSurface(system, 1, fine);
+    VN_metaSysGetSurface(system, VN_META_WITH_NORMALS, fine);
     if (!system->polygons || system->nbPolygons < 1)
         return;
 
@@ -47,7 +47,7 @@ VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system)
 
 VN_Mesh *vn_metaMesh(VN_MetaSystem *system, bool fine)
 {
-    VN_metaSysGetSurface(system, 1, fine);
+    VN_metaSysGetSurface(system, VN_META_WITH_NORMALS, fine);
     VN_Mesh *mesh = VN_meshAllocate();
     if (!mesh)
         return nullptr;
@@ -67,7 +67,6 @@ VN_Mesh *vn_metaMesh(VN_MetaSystem *system, bool fine)
             polygon.nodes[k].normal = vectorOf(system->vertices[corners[2 - k]].normal);
     }
 
-    // 0: keeps the normals of the surface.
-    VN_meshUpdateNodes(mesh, 0);
+    VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
     return mesh;
 }

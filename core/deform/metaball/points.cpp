@@ -19,7 +19,7 @@ static void visitAt(const VN_Vector &point, const float matrix[4][4], int index,
 void vn_metaballContourTraversePnts(VN_MetaSystem *system, const float matrix[4][4], VN_PointFunc visit,
                                     void **data)
 {
-    VN_metaSysGetSurface(system, 0, 0);
+    VN_metaSysGetSurface(system, VN_META_WITHOUT_NORMALS, VN_META_NORMAL_STEP);
     for (int i = 0; i < system->nbVertices; ++i) {
         const double *position = system->vertices[i].position;
         visitAt({float(position[0]), float(position[1]), float(position[2])}, matrix, i, visit, data);

@@ -295,12 +295,12 @@ vcVtxDataStruct Polygonizer::findVertex(vn_NearField &field, double ends[2][3], 
         if (!normals)
             return vertex;
 
-        const double there = field.density(vertex.position);
-        if (std::fabs(there - vn_metaSurface) < 0.001)
+        const double densityHere = field.density(vertex.position);
+        if (std::fabs(densityHere - vn_metaSurface) < 0.001)
             break;
-        const int end = there >= vn_metaSurface ? inside : !inside;
+        const int end = densityHere >= vn_metaSurface ? inside : !inside;
         std::copy_n(vertex.position, 3, ends[end]);
-        density[end] = there;
+        density[end] = densityHere;
     }
 
     field.normal(vertex.position, grid.cell / 128.0, vertex.normal);

@@ -46,7 +46,7 @@ double VC_ratioFromWeight(double weight)
 
 // --- primitives
 
-static void place(vn_MetaPrimitive &primitive, const double transform[4][4])
+static void setTransform(vn_MetaPrimitive &primitive, const double transform[4][4])
 {
     std::copy_n(&transform[0][0], 16, &primitive.transform[0][0]);
 
@@ -117,7 +117,7 @@ int VCCreatePrim(int type, const double transform[4][4], int *id)
     *id = freeSlot(engine.primitives, engine.nbPrimitives++,
                    [](const vn_MetaPrimitive &primitive) { return primitive.group < 0; });
     engine.primitives[*id] = {};
-    place(engine.primitives[*id], transform);
+    setTransform(engine.primitives[*id], transform);
     groupAlone(*id);
     return VC_DONE;
 }
@@ -155,7 +155,7 @@ int VCSetPrimParam(int id, int param, const void *value)
     const auto *numbers = static_cast<const double *>(value);
     switch (param) {
     case VC_TRANSFORM:
-        place(primitive, static_cast<const double(*)[4]>(value));
+        setTransform(primitive, static_cast<const double(*)[4]>(value));
         break;
     case VC_RATIO:
         if (!(*numbers < 1.0))

@@ -144,16 +144,16 @@ static VN_Metaball *recordOf(const __VN_Model *model)
     return static_cast<VN_Metaball *>(model->data[0]);
 }
 
-static void place(__VN_Model *model, const __VN_Model *as)
+static void placeLike(__VN_Model *model, const __VN_Model *source)
 {
-    VN_modelSetState(model, &as->scal, &as->vrot, &as->trans);
+    VN_modelSetState(model, &source->scal, &source->vrot, &source->trans);
 }
 
-static void shape(VN_Metaball *ball, const VN_Metaball *as, double weight)
+static void copyShape(VN_Metaball *ball, const VN_Metaball *source, double weight)
 {
     ball->weight = weight;
     ball->ratio = VC_ratioFromWeight(weight);
-    std::copy_n(as->exponents, 3, ball->exponents);
+    std::copy_n(source->exponents, 3, ball->exponents);
 }
 
 // The frames of the keys after and before the current frame, taken from the system's first ball
@@ -181,8 +181,8 @@ static __VN_Model *addBall(VN_MetaSystem *system, const __VN_Model *beside, cons
     if (__VN_GrafNode *father = VN_findGlData(list, system->owner, VN_GRAF_MODEL))
         VN_modelCreateParent(father, node, 0);
 
-    place(model, beside);
-    shape(recordOf(model), recordOf(beside), 0);
+    placeLike(model, beside);
+    copyShape(recordOf(model), recordOf(beside), 0);
     for (const int frame : keys) {
         VN_metaballSaveInternalParameters(recordOf(model), frame);
         const TemporaryValue now(VN_frameCurrent, frame);
@@ -211,9 +211,10 @@ void vn_metaShapeMatchApply(vn_ShapeMatch &match)
         if (!ball.model)
             continue;
 
-        const __VN_Model *as = partner.model ? partner.model : nearest(match.targets, ball.position).model;
-        place(ball.model, as);
-        shape(recordOf(ball.model), recordOf(as), partner.model ? recordOf(as)->weight : 0);
+        const __VN_Model *source =
+            partner.model ? partner.model : nearest(match.targets, ball.position).model;
+        placeLike(ball.model, source);
+        copyShape(recordOf(ball.model), recordOf(source), partner.model ? recordOf(source)->weight : 0);
     }
     VN_metaballTouch(nullptr, match.system);
 }

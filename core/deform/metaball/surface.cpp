@@ -147,9 +147,10 @@ void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine)
 
     VCReInit();
     const std::vector<VN_Metaball *> balls = vn_metaBallsOf(system);
-    const bool isWhole = isHidden(system->owner); // only instances show it then; see vn_InstanceSight
+    // a hidden system is shown only by its instances; see vn_InstanceSight
+    const bool withHidden = isHidden(system->owner);
     for (VN_Metaball *ball : balls)
-        addBall(ball, toSystem, isWhole);
+        addBall(ball, toSystem, withHidden);
     VN_metaSystemValidateGroups(system);
     addGroups(system);
 
@@ -188,7 +189,7 @@ static void measure(const VN_MetaSystem *system, float *volume, float *area)
 
 void VN_metaSystemVolumeSurface(VN_MetaSystem *system, float *volume, float *area)
 {
-    VN_metaSysGetSurface(system, 0, 0);
+    VN_metaSysGetSurface(system, VN_META_WITHOUT_NORMALS, VN_META_NORMAL_STEP);
     measure(system, volume, area);
 }
 
@@ -197,7 +198,7 @@ void VN_metaSystemVolumeSurface(VN_MetaSystem *system, float *volume, float *are
 static double worldVolume(VN_MetaSystem *system)
 {
     float volume, area;
-    VN_metaSysGetSurface(system, 0, 1);
+    VN_metaSysGetSurface(system, VN_META_WITHOUT_NORMALS, VN_META_FINE_STEP);
     measure(system, &volume, &area);
     const __VN_Model *model = system->owner;
     return std::fabs(double(volume) * VN_matrixDeterminant3((model->latdep ? model->latdep : model)->gmat));

@@ -53,7 +53,7 @@ void vn_resetShapeWeightFcurve(__VN_Model *model)
 
 void vn_shapeWeightFcurveDispose(__VN_Model *model)
 {
-    vn_seriesRemoveCurves(vn_shapeSeries(model), true);
+    vn_seriesRemoveCurves(vn_shapeSeries(model), VN_ONLY_WEIGHT_CURVES);
 }
 
 // ---- Shapes
@@ -206,7 +206,7 @@ void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape)
         VN_statusDisplayMessage("Selected shape is not valid", VN_SEVERITY_ERROR);
         return;
     }
-    VN_shapeAddKey(model, 1, 0);
+    VN_shapeAddKey(model, VN_ASK_TO_REPLACE_KEY, VN_KEY_FROM_SHAPE);
 }
 
 int VN_shapeanimCheckTopoValidity(__VN_Model *model)

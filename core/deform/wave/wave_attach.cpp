@@ -34,7 +34,7 @@ static float sizeOf(float scaling)
     return fabsf(scaling) >= SMALLEST ? scaling : copysignf(SMALLEST, scaling);
 }
 
-static void place(__VN_Model *icon, VN_Vector scaling, const float rotation[4][4], VN_Vector position)
+static void setPlacement(__VN_Model *icon, VN_Vector scaling, const float rotation[4][4], VN_Vector position)
 {
     VN_Vector angles = icon->vrot;
     VN_matrixExtractXyzRotation(rotation, &angles);
@@ -43,15 +43,16 @@ static void place(__VN_Model *icon, VN_Vector scaling, const float rotation[4][4
 
 static void bringIntoModel(__VN_Model *icon, const __VN_Model *model)
 {
-    float turn[4][4], home[4][4];
+    float turn[4][4], intoModel[4][4];
     VN_matrixTranspose(model->grot, turn);
     VN_matrixMultiplySub3(icon->mrot, turn, turn);
 
     VN_Vector position = icon->trans;
-    if (vn_placementInverse(model->gmat, home))
-        VN_vectorMultiplyMatrix(&position, home, &position, 1);
+    if (vn_placementInverse(model->gmat, intoModel))
+        VN_vectorMultiplyMatrix(&position, intoModel, &position, 1);
     const VN_Vector size = model->gscl, own = icon->scal;
-    place(icon, {own.x / sizeOf(size.x), own.y / sizeOf(size.y), own.z / sizeOf(size.z)}, turn, position);
+    setPlacement(icon, {own.x / sizeOf(size.x), own.y / sizeOf(size.y), own.z / sizeOf(size.z)}, turn,
+                 position);
 }
 
 static void bringIntoWorld(__VN_Model *icon, const __VN_Model *model)
@@ -62,7 +63,8 @@ static void bringIntoWorld(__VN_Model *icon, const __VN_Model *model)
     VN_Vector position;
     VN_vectorMultiplyMatrix(&icon->trans, model->gmat, &position, 1);
     const VN_Vector size = model->gscl, own = icon->scal;
-    place(icon, {own.x * sizeOf(size.x), own.y * sizeOf(size.y), own.z * sizeOf(size.z)}, turn, position);
+    setPlacement(icon, {own.x * sizeOf(size.x), own.y * sizeOf(size.y), own.z * sizeOf(size.z)}, turn,
+                 position);
 }
 
 // --- attaching and detaching
@@ -138,7 +140,7 @@ void VN_modelUnlinkAllWaves(__VN_Model *model)
         wave_list_struct *wave = model->waves->wave;
         if (wave->model != model)
             return VN_displayStatus("That's VERY strange.");
-        VN_waveDetachMdl(wave, model, 1);
+        VN_waveDetachMdl(wave, model);
     }
 }
 
@@ -146,7 +148,7 @@ void VN_modelUnlinkAllWaves(__VN_Model *model)
 static std::string actsBefore(__VN_Model *model, const wave_list_struct *wave)
 {
     for (const VN_WaveLink *link = model->waves; link && link->wave != wave; link = link->next)
-        if (link->kind == 0)
+        if (link->kind == VN_WAVE_FOR_MODEL)
             return std::string("the wave \"") + (link->wave->name ? link->wave->name : "") + "\"";
     return vn_deformedBefore(model, VN_DEFORM_WAVE);
 }
@@ -175,7 +177,7 @@ void vn_waveFreezeWave(wave_list_struct *wave)
     if (model->curdef > 0 && model->curdef < model->nbdef)
         kind->transferPoints(model->data[0], model->data[model->curdef]);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    VN_waveDetachMdl(wave, model, 1);
+    VN_waveDetachMdl(wave, model);
 }
 
 // --- finding waves of a model
@@ -185,7 +187,8 @@ __VN_Model *VN_waveGetNextAttachedModel(wave_list_struct *wave, __VN_Model *prev
     return wave && !previous ? wave->model : nullptr;
 }
 
-static VN_WaveLink *firstWithKind(__VN_Model *model, int kind)
+// Returns all waves of the model if any of them has this kind, else null
+static VN_WaveLink *wavesIfAny(__VN_Model *model, int kind)
 {
     const VN_WaveLink *link = model ? model->waves : nullptr;
     while (link && link->kind != kind)
@@ -196,16 +199,16 @@ static VN_WaveLink *firstWithKind(__VN_Model *model, int kind)
 VN_WaveLink *VN_modelWave(__VN_Model *model, int *branch)
 {
     if (branch)
-        *branch = firstWithKind(model, 1) != nullptr;
+        *branch = wavesIfAny(model, VN_WAVE_FOR_BRANCH) != nullptr;
     return model ? model->waves : nullptr;
 }
 
 VN_WaveLink *VN_modelNodeWave(__VN_Model *model)
 {
-    return firstWithKind(model, 0);
+    return wavesIfAny(model, VN_WAVE_FOR_MODEL);
 }
 
 VN_WaveLink *VN_modelBranchWave(__VN_Model *model)
 {
-    return firstWithKind(model, 1);
+    return wavesIfAny(model, VN_WAVE_FOR_BRANCH);
 }

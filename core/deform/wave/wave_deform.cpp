@@ -37,19 +37,19 @@ static bool isInTime(const wave_list_struct &wave, float *time)
 vn_Ripple::vn_Ripple(wave_list_struct *record, float time, VN_ModelType type)
     : wave(*record), isSpline(type == VN_MODELTYPE_SPLINE)
 {
-    fcurve *decay = VN_getWaveFcurvePointer(record, VN_FCV_WAVE_DECAY);
-    fcurve *narrow = VN_getWaveFcurvePointer(record, VN_FCV_WAVE_SPREAD);
-    float inRun = time;
-    if (type == VN_MODELTYPE_FACE || !decay || !narrow || !wave.icon || !isInTime(wave, &inRun))
+    fcurve *decayCurve = VN_getWaveFcurvePointer(record, VN_FCV_WAVE_DECAY);
+    fcurve *spreadCurve = VN_getWaveFcurvePointer(record, VN_FCV_WAVE_SPREAD);
+    float runTime = time;
+    if (type == VN_MODELTYPE_FACE || !decayCurve || !spreadCurve || !wave.icon || !isInTime(wave, &runTime))
         return;
 
     vn_waveComputeVectors(record, &origin, &up, &direction, &scale);
-    height = vn_drivenValue(decay, time) * scale.y;
-    spread = vn_drivenValue(narrow, time);
+    height = vn_drivenValue(decayCurve, time) * scale.y;
+    spread = vn_drivenValue(spreadCurve, time);
     if (wave.type != VN_WAVE_SPHERICAL && !isSpline && scale.x != 0)
         spread /= scale.x;
 
-    const double running = double(inRun) - double(wave.frame_start) / VN_frameRate;
+    const double running = double(runTime) - double(wave.frame_start) / VN_frameRate;
     front = float(running * (wave.velocity + 0.5 * running * wave.acceleration));
 }
 
@@ -159,7 +159,7 @@ void VN_waveTransform(VN_WaveLink *waves, __VN_Model *model, int branch, float t
 {
     void *geometry = model ? model->definition : nullptr;
     for (const VN_WaveLink *link = geometry ? waves : nullptr; link; link = link->next) {
-        if (link->kind != (branch ? 1 : 0))
+        if (link->kind != (branch ? VN_WAVE_FOR_BRANCH : VN_WAVE_FOR_MODEL))
             continue;
         const vn_Ripple ripple(link->wave, time, model->type);
         if (ripple.runs())

@@ -55,7 +55,7 @@ std::string vn_waveNumber(float value, int decimals)
 }
 
 // Four decimals, or as many as are needed for the exact value, since angles can be small numbers.
-static std::string wholeNumber(float value)
+static std::string exactNumber(float value)
 {
     const std::string usual = vn_waveNumber(value, 4);
     if (vn_textToFloat(usual.c_str()) == value)
@@ -64,15 +64,15 @@ static std::string wholeNumber(float value)
     return {text, std::to_chars(text, text + sizeof text, value, std::chars_format::fixed).ptr};
 }
 
-static std::string inFile(float value)
+static std::string paddedNumber(float value)
 {
-    return "  " + wholeNumber(value);
+    return "  " + exactNumber(value);
 }
 
 static void printVector(FILE *file, const char *keyword, const VN_Vector &v)
 {
-    fprintf(file, "  %s %s%s%s\n", keyword, wholeNumber(v.x).c_str(), inFile(v.y).c_str(),
-            inFile(v.z).c_str());
+    fprintf(file, "  %s %s%s%s\n", keyword, exactNumber(v.x).c_str(), paddedNumber(v.y).c_str(),
+            paddedNumber(v.z).c_str());
 }
 
 void vn_wavePrintWave(FILE *file, wave_list_struct *wave)
@@ -81,15 +81,15 @@ void vn_wavePrintWave(FILE *file, wave_list_struct *wave)
     for (const IntegerField &each : kinds)
         fprintf(file, "  %s %d\n", each.keyword, wave->*each.field);
     for (const Number &each : numbers)
-        fprintf(file, "  %s%s\n", each.keyword, inFile(wave->*each.field).c_str());
+        fprintf(file, "  %s%s\n", each.keyword, paddedNumber(wave->*each.field).c_str());
     fprintf(file, "  periodic %d\n", wave->periodic);
 
     const VN_WaveGraph &graph = wave->amplitude;
     const int count = graph.points ? graph.nbPoints : 0;
     fprintf(file, "  amp_extrap %d\n  amplitude %d\n", graph.extrapolation, count);
     for (int i = 0; i < count; ++i)
-        fprintf(file, "    %s %s\n", inFile(graph.points[2 * i]).c_str(),
-                inFile(graph.points[2 * i + 1]).c_str());
+        fprintf(file, "    %s %s\n", paddedNumber(graph.points[2 * i]).c_str(),
+                paddedNumber(graph.points[2 * i + 1]).c_str());
 
     VN_Vector scaling = {1, 1, 1}, rotation = {}, translation = {};
     if (wave->icon)
@@ -156,12 +156,12 @@ static void rename(wave_list_struct *wave, const std::string &name)
 }
 
 // Gives a loaded wave its name, since other elements may refer to it. Another wave with this name is renamed.
-static void takeName(wave_list_struct *taker, const std::string &name)
+static void takeName(wave_list_struct *loadedWave, const std::string &name)
 {
     for (wave_list_struct *wave = vn_waveStatus.waves; wave && VN_addInDictionary; wave = wave->next)
-        if (wave != taker && wave->name && wave->name == name)
+        if (wave != loadedWave && wave->name && wave->name == name)
             rename(wave, name + "." + std::to_string(vn_waveStatus.renameCounter++));
-    rename(taker, name);
+    rename(loadedWave, name);
 }
 
 // Reads the next word as a number. False: it is no number, and stays the current word; or the file ends

@@ -200,7 +200,7 @@ void vn_waveResizeIcon(wave_list_struct *wave, VN_Vector size)
         VN_Vector &p = mesh->vertices[i].position;
         p = {p.x * factor.x, p.y * factor.y, p.z * factor.z};
     }
-    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
     VN_modelTouchDefinition(icon);
 }
 

@@ -67,7 +67,7 @@ static std::vector<SolidBody> findBodies(csg_face *faces)
 }
 
 // Groups bodies whose boxes overlap, directly or through other bodies
-static std::vector<std::vector<SolidBody>> findHeaps(const std::vector<SolidBody> &bodies)
+static std::vector<std::vector<SolidBody>> findOverlapping(const std::vector<SolidBody> &bodies)
 {
     vn_Groups groups(bodies.size());
     std::vector<vn_BoolBox> around;
@@ -77,22 +77,22 @@ static std::vector<std::vector<SolidBody>> findHeaps(const std::vector<SolidBody
     for (size_t i = 0; i < bodies.size(); ++i)
         boxes.eachMeeting(bodies[i].box, [&](int32_t other) { groups.join(int32_t(i), other); });
 
-    std::vector<std::vector<SolidBody>> heaps(bodies.size());
+    std::vector<std::vector<SolidBody>> bodyGroups(bodies.size());
     for (size_t i = 0; i < bodies.size(); ++i)
-        heaps[size_t(groups.leader(int32_t(i)))].push_back(bodies[i]);
-    return heaps;
+        bodyGroups[size_t(groups.leader(int32_t(i)))].push_back(bodies[i]);
+    return bodyGroups;
 }
 
 // Goes from the largest body to the smallest: a body with a positive volume is added, a hollow is subtracted, and a
 // hollow may contain another body.
-static csg_face *uniteHeap(std::vector<SolidBody> &heap)
+static csg_face *uniteGroup(std::vector<SolidBody> &group)
 {
-    std::stable_sort(heap.begin(), heap.end(), [](const SolidBody &a, const SolidBody &b) {
+    std::stable_sort(group.begin(), group.end(), [](const SolidBody &a, const SolidBody &b) {
         return std::fabs(a.volume) > std::fabs(b.volume);
     });
-    csg_face *united = heap[0].faces;
-    for (size_t i = 1; i < heap.size(); ++i)
-        united = vn_combineSolids(united, heap[i].faces, heap[i].volume > 0);
+    csg_face *united = group[0].faces;
+    for (size_t i = 1; i < group.size(); ++i)
+        united = vn_combineSolids(united, group[i].faces, group[i].volume > 0);
     return united;
 }
 
@@ -102,13 +102,13 @@ csg_face *vn_uniteBodies(csg_face *faces)
     if (bodies.size() < 2)
         return faces;
     csg_face *all = nullptr;
-    for (std::vector<SolidBody> &heap : findHeaps(bodies)) {
+    for (std::vector<SolidBody> &group : findOverlapping(bodies)) {
         const bool areClosed =
-            std::all_of(heap.begin(), heap.end(), [](const SolidBody &body) { return body.isClosed; });
-        if (heap.size() > 1 && heap.size() <= mostBodies && areClosed)
-            all = vn_joinLists(all, uniteHeap(heap));
+            std::all_of(group.begin(), group.end(), [](const SolidBody &body) { return body.isClosed; });
+        if (group.size() > 1 && group.size() <= mostBodies && areClosed)
+            all = vn_joinLists(all, uniteGroup(group));
         else
-            for (const SolidBody &body : heap)
+            for (const SolidBody &body : group)
                 all = vn_joinLists(all, body.faces);
     }
     return all;

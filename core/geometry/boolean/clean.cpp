@@ -13,9 +13,9 @@
 
 static bool hasNode(edge_list *ring, const edge_list *node)
 {
-    bool found = false;
-    vn_eachNode(ring, [&](const edge_list *at) { found |= at == node; });
-    return found;
+    bool isInRing = false;
+    vn_eachNode(ring, [&](const edge_list *at) { isInRing |= at == node; });
+    return isInRing;
 }
 
 static VN_BoolContour *contourOf(csg_face *face, const edge_list *node)
@@ -26,18 +26,18 @@ static VN_BoolContour *contourOf(csg_face *face, const edge_list *node)
     return contour;
 }
 
-static void removeContour(csg_face *face, VN_BoolContour *gone)
+static void removeContour(csg_face *face, VN_BoolContour *removed)
 {
     for (VN_BoolContour **at = &face->contours; *at; at = &(*at)->next)
-        if (*at == gone) {
-            *at = gone->next;
+        if (*at == removed) {
+            *at = removed->next;
             return;
         }
 }
 
 // ---- Faces
 
-static bool areOne(const csg_face *a, const csg_face *b)
+static bool mayBeJoined(const csg_face *a, const csg_face *b)
 {
     const auto isSame = [&](int k) { return std::fabs(a->plane[k] - b->plane[k]) < 5e-7; };
     if (a->operand == b->operand && a->id == b->id)
@@ -86,25 +86,26 @@ static void joinAround(csg_face *face, csg_face *&list, csg_face *&next)
                 node = after;
                 continue;
             }
-            csg_face *beside = edge->face[1 - node->side];
-            if (beside != face) {
-                if (!areOne(face, beside)) {
+            csg_face *neighbour = edge->face[1 - node->side];
+            if (neighbour != face) {
+                if (!mayBeJoined(face, neighbour)) {
                     node = after;
                     continue;
                 }
-                if (next == beside)
+                if (next == neighbour)
                     next = next->next;
-                absorb(face, beside, list);
+                absorb(face, neighbour, list);
             }
             // The walk resumes at the place where the ring has changed.
-            VN_BoolContour *const far = hasNode(contour->edges, other) ? contour : contourOf(face, other);
+            VN_BoolContour *const otherContour =
+                hasNode(contour->edges, other) ? contour : contourOf(face, other);
             edge_list *const before = node->prev;
             const bool isSlit = after == other || before == other;
             edge_list *const resumed = before == other ? other->prev : before;
             const bool isGone = after == other && before == other;
             removeEdge(node, other);
-            if (far != contour) {
-                removeContour(face, far);
+            if (otherContour != contour) {
+                removeContour(face, otherContour);
             } else if (!isSlit) {
                 VN_BoolContour *made = vn_createContour(after);
                 made->next = contour->next;
@@ -158,7 +159,7 @@ static void resolve(VN_BoolEdge *edge)
 }
 
 // Moves the node to the free side of `edge`.
-static void takeOver(VN_BoolEdge *edge, edge_list *node)
+static void moveNode(VN_BoolEdge *edge, edge_list *node)
 {
     const VN_BoolCorner start = vn_cornerAtStart(node), end = vn_cornerAtEnd(node);
     csg_face *face = node->edge->face[node->side];
@@ -199,8 +200,8 @@ bool vn_hasOpenEdges(csg_face *faces)
 // Siblings run in the same direction, so a closed surface has as many faces on one side of them as on the other.
 bool vn_hasBorders(const csg_face *faces)
 {
-    bool found = false;
-    for (const csg_face *face = faces; face && !found; face = face->next)
+    bool hasBorder = false;
+    for (const csg_face *face = faces; face && !hasBorder; face = face->next)
         vn_eachNode(face, [&](const edge_list *node) {
             int surplus = 0;
             const VN_BoolEdge *edge = node->edge;
@@ -208,9 +209,9 @@ bool vn_hasBorders(const csg_face *faces)
                 surplus += (edge->node[0] ? 1 : 0) - (edge->node[1] ? 1 : 0);
                 edge = edge->sibling;
             } while (edge != node->edge);
-            found |= surplus != 0 && vn_startOf(node) != vn_endOf(node);
+            hasBorder |= surplus != 0 && vn_startOf(node) != vn_endOf(node);
         });
-    return found;
+    return hasBorder;
 }
 
 // Joins edges in the same place that have a face on only one side.
@@ -231,7 +232,7 @@ static void joinOpenSides(csg_face *faces)
                                             [&](const edge_list *other) { return endsOf(other) < wanted; });
              at != nodes.end() && endsOf(*at) == wanted; ++at)
             if (isOpen(*at) && (*at)->edge != node->edge) {
-                takeOver(node->edge, *at);
+                moveNode(node->edge, *at);
                 break;
             }
     }
@@ -291,7 +292,7 @@ static int countNodes(edge_list *ring)
     return count;
 }
 
-static void takeOut(edge_list *node)
+static void removeNode(edge_list *node)
 {
     csg_face *face = node->edge->face[node->side];
     if (face)
@@ -345,10 +346,10 @@ static bool removeVertex(edge_list *node)
     VN_BoolVertex *last = vn_endOf(next);
     if (beside) {
         const VN_BoolCorner start = vn_cornerAtStart(before);
-        takeOut(before);
+        removeNode(before);
         vn_cornerAtStart(beside) = start;
     }
-    takeOut(next);
+    removeNode(next);
     vn_cornerAtEnd(node) = end;
     node->edge->vertex[1 - node->side] = last;
     // The removed vertex may have separated two sheets that touch along the edge.
@@ -359,16 +360,18 @@ static bool removeVertex(edge_list *node)
 static void collapse(VN_BoolEdge *edge, int end)
 {
     resolve(edge);
-    VN_BoolVertex *const kept = edge->vertex[end], *const gone = edge->vertex[1 - end];
+    VN_BoolVertex *const kept = edge->vertex[end], *const dropped = edge->vertex[1 - end];
     VN_BoolEdge *at = edge;
     do {
         for (edge_list *node : {at->node[0], at->node[1]})
             if (node)
-                takeOut(node);
+                removeNode(node);
         at = at->sibling;
     } while (at != edge);
-    if (kept != gone)
-        gone->becomes = kept, kept->isShared = true;
+    if (kept != dropped) {
+        dropped->becomes = kept;
+        kept->isShared = true;
+    }
 }
 
 static bool cleanContour(edge_list *ring)
@@ -429,7 +432,7 @@ static std::vector<Gap> findGaps(csg_face *faces, size_t mostEdges)
 
 static double lengthOf(const edge_list *node)
 {
-    return length(vn_placeOf(vn_endOf(node)) - vn_placeOf(vn_startOf(node)));
+    return length(vn_vertexPosition(vn_endOf(node)) - vn_vertexPosition(vn_startOf(node)));
 }
 
 // A part thinner than the tolerances may be missing where the surfaces cut each other, and a corner of the other
@@ -437,9 +440,9 @@ static double lengthOf(const edge_list *node)
 static void closeGap(Gap &gap)
 {
     const auto operandOf = [](const edge_list *node) { return node->edge->face[node->side]->operand; };
-    const auto isThere = [](const edge_list *node) { return node->edge->node[node->side] == node; };
-    while (gap.size() > 2 &&
-           std::all_of(gap.begin(), gap.end(), isThere)) { // an edge may have been removed with another gap
+    const auto isStillInRing = [](const edge_list *node) { return node->edge->node[node->side] == node; };
+    while (gap.size() > 2 && std::all_of(gap.begin(), gap.end(),
+                                         isStillInRing)) { // an edge may have been removed with another gap
         constexpr double farthest = 0.5;
         size_t best = gap.size();
         double least = farthest;
@@ -462,7 +465,8 @@ static void closeGap(Gap &gap)
 
 static void closeGaps(csg_face *faces)
 {
-    std::vector<Gap> gaps = findGaps(faces, 12);
+    constexpr size_t mostEdges = 12;
+    std::vector<Gap> gaps = findGaps(faces, mostEdges);
     if (gaps.empty())
         return;
     for (Gap &gap : gaps)
@@ -476,17 +480,17 @@ static bool canBeFilled(const Gap &gap)
 {
     constexpr double narrow = 0.02, largest = 4, mostBent = 0.02;
     VN_Dvector normal = {0, 0, 0};
-    const VN_Dvector origin = vn_placeOf(vn_startOf(gap[0]));
+    const VN_Dvector origin = vn_vertexPosition(vn_startOf(gap[0]));
     double around = 0;
     for (const edge_list *node : gap) {
-        const VN_Dvector from = vn_placeOf(vn_startOf(node)) - origin,
-                         to = vn_placeOf(vn_endOf(node)) - origin;
+        const VN_Dvector from = vn_vertexPosition(vn_startOf(node)) - origin,
+                         to = vn_vertexPosition(vn_endOf(node)) - origin;
         normal += cross(from, to);
         around += length(to - from);
     }
     return length(normal) < narrow * around ||
            std::all_of(gap.begin(), gap.end(), [&](const edge_list *node) {
-               const VN_Dvector offset = vn_placeOf(vn_startOf(node)) - origin;
+               const VN_Dvector offset = vn_vertexPosition(vn_startOf(node)) - origin;
                return length(offset) < largest && std::fabs(dot(normal, offset)) <= mostBent * length(normal);
            });
 }
@@ -544,7 +548,7 @@ void vn_cleanUpEdges(csg_face **faces)
                 if (count == 2)
                     vn_closeSliver(ring, ring->next);
                 else if (count == 1)
-                    takeOut(ring);
+                    removeNode(ring);
                 isChanged = true;
                 if (at != &face->contours) {
                     *at = (*at)->next;

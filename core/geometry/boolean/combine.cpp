@@ -25,10 +25,7 @@ class SolidTest
         isInverted = volume < 0;
     }
 
-    bool holds(const double (&at)[3]) const
-    {
-        return isOpen ? isBehindNearest(at) : crossings(at, 0, -1) > 0;
-    }
+    bool contains(const double (&at)[3]) const { return isOpen ? isBehindNearest(at) : crossings(at, 0) > 0; }
 
     // Whether the face lies between the inside and the outside. If the surface crosses itself, parts of it don't
     bool separates(int32_t number) const
@@ -46,7 +43,7 @@ class SolidTest
   private:
     // How often a ray along an axis leaves the solid, minus how often it enters it. `from`: number of the face where it
     // starts, or -1
-    int crossings(const double (&at)[3], int axis, int32_t from) const
+    int crossings(const double (&at)[3], int axis, int32_t from = -1) const
     {
         const int x = axis, y = (axis + 1) % 3, z = (axis + 2) % 3;
         int count = isInverted ? 1 : 0;
@@ -104,12 +101,13 @@ class SolidTest
     bool isInverted, isOpen = false;
 };
 
+// Within this distance, a point counts as on a plane
 static constexpr double onPlane = 5e-5;
 
 static vn_BoolBox vn_boxOf(const VN_BoolEdge *edge)
 {
-    vn_BoolBox box = {vn_placeOf(edge->vertex[0]), vn_placeOf(edge->vertex[0])};
-    box.add({vn_placeOf(edge->vertex[1]), vn_placeOf(edge->vertex[1])});
+    vn_BoolBox box = {vn_vertexPosition(edge->vertex[0]), vn_vertexPosition(edge->vertex[0])};
+    box.add({vn_vertexPosition(edge->vertex[1]), vn_vertexPosition(edge->vertex[1])});
     box.widen(vn_cutDistance);
     return box;
 }
@@ -132,15 +130,15 @@ class SolidCombiner
             if (!cell.faces[0] || !cell.faces[1] || !divide(cell))
                 finishCell(cell);
         }
-        spread();
+        spreadStatus();
         for (csg_face *list : alone)
             for (csg_face *face = list, *next; face; face = next) {
                 vn_leaveIfGivenUp();
                 next = face->next;
                 if (face->status == VN_UNCLASSIFIED) {
-                    face->status = lies(face);
+                    face->status = computeStatus(face);
                     open.push_back(face);
-                    spread();
+                    spreadStatus();
                 }
             }
         for (csg_face *&list : alone)
@@ -228,10 +226,10 @@ class SolidCombiner
         for (int i : {0, 1})
             for (const csg_face *face = cell.faces[i]; face; face = face->next) {
                 vn_leaveIfGivenUp();
-                for (Plane &one : planes)
-                    one.add(i, face);
+                for (Plane &candidate : planes)
+                    candidate.add(i, face);
             }
-        std::erase_if(planes, [](const Plane &one) { return one.hasFace; });
+        std::erase_if(planes, [](const Plane &candidate) { return candidate.hasFace; });
         const auto best = std::min_element(
             planes.begin(), planes.end(), [](const Plane &a, const Plane &b) { return a.work() < b.work(); });
         if (best == planes.end() || best->work() > 0.8 * count * count)
@@ -324,15 +322,15 @@ class SolidCombiner
     static bool runAlong(const VN_BoolEdge *a, const VN_BoolEdge *b)
     {
         const auto directionOf = [](const VN_BoolEdge *edge) {
-            return vn_placeOf(edge->vertex[1]) - vn_placeOf(edge->vertex[0]);
+            return vn_vertexPosition(edge->vertex[1]) - vn_vertexPosition(edge->vertex[0]);
         };
         if (length(directionOf(a)) < length(directionOf(b)))
             std::swap(a, b);
-        const VN_Dvector from = vn_placeOf(a->vertex[0]), offset = directionOf(a);
+        const VN_Dvector from = vn_vertexPosition(a->vertex[0]), offset = directionOf(a);
         const double size = length(offset);
         double positions[2];
         for (int end : {0, 1}) {
-            const VN_Dvector to = vn_placeOf(b->vertex[end]) - from;
+            const VN_Dvector to = vn_vertexPosition(b->vertex[end]) - from;
             positions[end] = dot(to, offset) / size;
             if (!(length(to - offset * (positions[end] / size)) < vn_cutDistance))
                 return false;
@@ -372,7 +370,7 @@ class SolidCombiner
 
     // Gives faces the status of their neighbours: faces with a common edge lie on the same side of the other solid.
     // If the cut between both sides has gaps, one side would take over the other.
-    void spread()
+    void spreadStatus()
     {
         if (vn_bool.cutHasGaps)
             return;
@@ -399,7 +397,7 @@ class SolidCombiner
         }
     }
 
-    int8_t lies(const csg_face *face)
+    int8_t computeStatus(const csg_face *face)
     {
         std::unique_ptr<SolidTest> &test = tests[1 - face->operand];
         if (!test) {
@@ -418,14 +416,15 @@ class SolidCombiner
         }
         double at[3];
         vn_pointInside(face, at);
-        return test->holds(at) != vn_bool.keepsOutside ? VN_KEPT : VN_DISCARDED;
+        return test->contains(at) != vn_bool.keepsOutside ? VN_KEPT : VN_DISCARDED;
     }
 
     std::vector<Cell> cells;
     std::vector<Plane> planes;
-    csg_face *alone[2] = {};
-    std::vector<csg_face *> kept, open;
-    csg_face *seen = nullptr; // the last dropped face that spread() has handled
+    csg_face *alone[2] = {};      // by operand: the faces in cells of only one solid
+    std::vector<csg_face *> kept; // the faces of the result
+    std::vector<csg_face *> open; // faces whose status wasn't passed on to their neighbours yet
+    csg_face *seen = nullptr;     // the last dropped face that spreadStatus() has handled
     std::unique_ptr<SolidTest> tests[2];
 };
 

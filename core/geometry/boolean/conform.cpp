@@ -9,6 +9,7 @@
 
 namespace
 {
+// A vertex at which an edge is split, and its position on the edge, from 0 to 1
 struct Stop {
     double at;
     VN_BoolVertex *vertex;
@@ -19,8 +20,8 @@ struct Stop {
 // Returns where on the edge the vertex lies, from 0 to 1, or NaN if it isn't on the edge's line
 static double parameterOn(const VN_BoolEdge *edge, const VN_BoolVertex *vertex)
 {
-    const VN_Dvector from = vn_placeOf(edge->vertex[0]), along = vn_placeOf(edge->vertex[1]) - from,
-                     to = vn_placeOf(vertex) - from;
+    const VN_Dvector from = vn_vertexPosition(edge->vertex[0]),
+                     along = vn_vertexPosition(edge->vertex[1]) - from, to = vn_vertexPosition(vertex) - from;
     const double at = dot(to, along) / dot(along, along);
     return length(to - along * at) < vn_cutDistance ? at : NAN;
 }
@@ -29,12 +30,12 @@ static double parameterOn(const VN_BoolEdge *edge, const VN_BoolVertex *vertex)
 // together could split each other's edges for ever.
 static void addStop(std::vector<Stop> &stops, const VN_BoolEdge *edge, VN_BoolVertex *vertex)
 {
-    const VN_Dvector from = vn_placeOf(edge->vertex[0]), to = vn_placeOf(edge->vertex[1]),
-                     position = vn_placeOf(vertex);
+    const VN_Dvector from = vn_vertexPosition(edge->vertex[0]), to = vn_vertexPosition(edge->vertex[1]),
+                     position = vn_vertexPosition(vertex);
     const double at = parameterOn(edge, vertex), total = length(to - from);
-    const auto isThere = [&](const Stop &stop) { return stop.vertex == vertex; };
+    const auto hasVertex = [&](const Stop &stop) { return stop.vertex == vertex; };
     if (!std::isnan(at) && length(position - from) < total && length(position - to) < total &&
-        std::none_of(stops.begin(), stops.end(), isThere))
+        std::none_of(stops.begin(), stops.end(), hasVertex))
         stops.push_back({at, vertex});
 }
 

@@ -33,7 +33,7 @@ static Interval intervalOn(const VN_Dvector &line, const csg_face *face, const d
         highest = std::max(highest, a);
         if ((a > 0) == (b > 0))
             return;
-        const VN_Dvector from = vn_placeOf(vn_startOf(node)), to = vn_placeOf(vn_endOf(node));
+        const VN_Dvector from = vn_vertexPosition(vn_startOf(node)), to = vn_vertexPosition(vn_endOf(node));
         const double at = dot(line, from + (to - from) * (a / (a - b)));
         interval = {std::min(interval.from, at), std::max(interval.to, at)};
     });

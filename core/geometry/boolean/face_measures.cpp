@@ -72,11 +72,11 @@ void vn_dropFace(csg_face *face)
 double vn_areaOf(const csg_face *face, edge_list *ring)
 {
     double area = 0;
-    const VN_Dvector origin = vn_placeOf(vn_startOf(ring)),
+    const VN_Dvector origin = vn_vertexPosition(vn_startOf(ring)),
                      normal = {face->plane[0], face->plane[1], face->plane[2]};
     vn_eachNode(ring, [&](const edge_list *node) {
-        area +=
-            dot(normal, cross(vn_placeOf(vn_startOf(node)) - origin, vn_placeOf(vn_endOf(node)) - origin));
+        area += dot(normal, cross(vn_vertexPosition(vn_startOf(node)) - origin,
+                                  vn_vertexPosition(vn_endOf(node)) - origin));
     });
     return area / 2;
 }
@@ -93,8 +93,9 @@ double vn_areaOf(const csg_face *face)
 static double turnAt(const csg_face *face, const VN_BoolVertex *a, const VN_BoolVertex *b,
                      const VN_BoolVertex *c)
 {
-    return dot(VN_Dvector{face->plane[0], face->plane[1], face->plane[2]},
-               cross(vn_placeOf(b) - vn_placeOf(a), vn_placeOf(c) - vn_placeOf(a)));
+    return dot(
+        VN_Dvector{face->plane[0], face->plane[1], face->plane[2]},
+        cross(vn_vertexPosition(b) - vn_vertexPosition(a), vn_vertexPosition(c) - vn_vertexPosition(a)));
 }
 
 // The mean of the corners may lie outside a face that is concave or has holes. Then the point is taken from the best
@@ -105,7 +106,7 @@ void vn_pointInside(const csg_face *face, double (&point)[3])
     bool isConvex = !face->contours->next;
     VN_Dvector middle = {0, 0, 0};
     vn_eachNode(face->contours->edges, [&](const edge_list *node) {
-        middle += vn_placeOf(vn_startOf(node));
+        middle += vn_vertexPosition(vn_startOf(node));
         ++count;
         isConvex &= turnAt(face, vn_startOf(node), vn_endOf(node), vn_endOf(node->next)) > -1e-9;
     });
@@ -133,8 +134,9 @@ void vn_pointInside(const csg_face *face, double (&point)[3])
             if (ear - deep <= largest)
                 return;
             largest = ear - deep;
-            middle = deepest ? (vn_placeOf(tip) + vn_placeOf(deepest)) * 0.5
-                             : (vn_placeOf(a) + vn_placeOf(tip) + vn_placeOf(b)) * (1.0 / 3);
+            middle = deepest
+                         ? (vn_vertexPosition(tip) + vn_vertexPosition(deepest)) * 0.5
+                         : (vn_vertexPosition(a) + vn_vertexPosition(tip) + vn_vertexPosition(b)) * (1.0 / 3);
         });
     point[0] = middle.x;
     point[1] = middle.y;

@@ -32,4 +32,4 @@ struct vn_MadeSurface {
 // single fan. Where bodies touch in a vertex or along an edge, each gets its own vertices. If the surface is connected
 // around both ends of such an edge, one pair of polygons gets a new vertex in the middle of it. `where` marks the
 // vertices at which this can happen
-void vn_partBodies(vn_MadeSurface &made, std::vector<bool> where);
+void vn_separateTouchingBodies(vn_MadeSurface &made, std::vector<bool> where);

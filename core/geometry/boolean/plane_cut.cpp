@@ -50,23 +50,23 @@ static int sortFaces(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_fa
 
 // Polygons that aren't flat are joined from their triangles again: to cut a polygon, it is enough to know on which side
 // of the plane each vertex lies.
-static csg_face *polygonsOf(VN_Mesh *mesh, VN_EdgeFlag parted)
+static csg_face *polygonsOf(VN_Mesh *mesh, VN_EdgeFlag seamFlag)
 {
     csg_face *faces = vn_generateFaceList(mesh);
-    vn_markParted(faces, parted);
+    vn_markSeams(faces, seamFlag);
     vn_cleanUpFaces(&faces);
     return faces;
 }
 
-static VN_Mesh *clip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_EdgeFlag parted)
+static VN_Mesh *clip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_EdgeFlag seamFlag)
 {
     const vn_BoolRun run(vn_farthestVertex(mesh, nullptr));
-    csg_face *faces = polygonsOf(mesh, parted);
+    csg_face *faces = polygonsOf(mesh, seamFlag);
     for (int i = 0; i < count && faces; ++i) {
-        csg_face *kept = nullptr, *gone = nullptr;
-        sortFaces(makePlane(planes[i]), faces, kept, gone);
-        while (csg_face *face = gone) {
-            vn_takeFace(gone, face);
+        csg_face *kept = nullptr, *removed = nullptr;
+        sortFaces(makePlane(planes[i]), faces, kept, removed);
+        while (csg_face *face = removed) {
+            vn_takeFace(removed, face);
             vn_discardFace(face);
         }
         faces = kept;
@@ -81,13 +81,13 @@ VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes)
     return vn_meshClip(mesh, count, planes, VN_EDGE_HARD_BY_HAND);
 }
 
-VN_Mesh *vn_meshClip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_EdgeFlag parted)
+VN_Mesh *vn_meshClip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_EdgeFlag seamFlag)
 {
     if (!mesh || (count > 0 && !planes))
         return nullptr;
 
     try {
-        return clip(mesh, count, planes, parted);
+        return clip(mesh, count, planes, seamFlag);
     } catch (const std::bad_alloc &) {
         VN_error(VN_ERR_MEMORY, "VN_meshClipPlanes()");
         return nullptr;

@@ -135,9 +135,9 @@ double vn_farthestVertex(const VN_Mesh *mesh, const float m[4][4])
             };
             p = {coordinate(0), coordinate(1), coordinate(2)};
         }
-        const double far = std::max({std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)});
-        if (std::isfinite(p.x + p.y + p.z) && far > 0)
-            distances.push_back(far);
+        const double distance = std::max({std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)});
+        if (std::isfinite(p.x + p.y + p.z) && distance > 0)
+            distances.push_back(distance);
     }
     if (distances.empty())
         return 0;
@@ -145,8 +145,8 @@ double vn_farthestVertex(const VN_Mesh *mesh, const float m[4][4])
     std::nth_element(distances.begin(), middle, distances.end());
     const double most = 1e5 * *middle;
     double farthest = 0;
-    for (const double far : distances)
-        farthest = far <= most ? std::max(farthest, far) : farthest;
+    for (const double distance : distances)
+        farthest = distance <= most ? std::max(farthest, distance) : farthest;
     return farthest;
 }
 

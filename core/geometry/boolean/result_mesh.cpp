@@ -47,7 +47,7 @@ struct Surface : vn_MadeSurface {
             vn_eachNode(contour->edges, [&](const edge_list *node) {
                 VN_BoolVertex *vertex = vn_startOf(node);
                 if (vertex->mark < 0) {
-                    vertex->mark = addVertex(vn_placeOf(vertex));
+                    vertex->mark = addVertex(vn_vertexPosition(vertex));
                     isShared.push_back(vertex->isShared);
                 }
                 polygon.nodes[polygon.nbNodes++] = cornerOf(node, vertex->mark);
@@ -92,7 +92,7 @@ int vn_buildMesh(VN_Mesh **result, csg_face *faces, const VN_Mesh *like)
         vn_eachNode(face, [](const edge_list *node) { vn_startOf(node)->mark = 0; });
     if (surface.polygons.empty())
         return 0;
-    vn_partBodies(surface, std::move(surface.isShared));
+    vn_separateTouchingBodies(surface, std::move(surface.isShared));
     vn_leaveIfGivenUp();
 
     vn_MeshPtr mesh(VN_meshAllocate());
@@ -109,7 +109,7 @@ int vn_buildMesh(VN_Mesh **result, csg_face *faces, const VN_Mesh *like)
     mesh->creaseAngle = like->creaseAngle;
     mesh->creaseCos = like->creaseCos;
     mesh->flags = like->flags & 0xff; // without the flags for normals that are still to be computed
-    const int answer = VN_meshUpdateNodes(mesh.get(), 0);
+    const int answer = VN_meshUpdateNodes(mesh.get(), VN_KEEP_CORNER_NORMALS);
     markEdges(mesh.get(), surface);
     *result = mesh.release();
     return answer;

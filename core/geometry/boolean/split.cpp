@@ -6,6 +6,7 @@
 
 #include "core/geometry/boolean/tree.h"
 
+// Within this distance, a point counts as on a plane
 static constexpr double onPlane = 5e-5;
 
 using Position = double[3];
@@ -20,11 +21,11 @@ static double distance2(const Position &a, const Position &b)
 
 static bool isOfCoplanarFace(const bsp_tree *node, const VN_BoolVertex *vertex)
 {
-    bool found = false;
-    for (const csg_face *face = node->coplanar; face && !found; face = face->next)
+    bool isCorner = false;
+    for (const csg_face *face = node->coplanar; face && !isCorner; face = face->next)
         if (vn_isNear(face, vertex->at, vertex->at))
-            vn_eachNode(face, [&](const edge_list *at) { found |= vn_startOf(at) == vertex; });
-    return found;
+            vn_eachNode(face, [&](const edge_list *at) { isCorner |= vn_startOf(at) == vertex; });
+    return isCorner;
 }
 
 int vn_vertexSide(bsp_tree *node, VN_BoolVertex *vertex)
@@ -145,7 +146,7 @@ VN_BoolEdge *vn_splitEdge(VN_BoolEdge *edge, VN_BoolVertex *vertex)
     return first;
 }
 
-static void turnRound(VN_BoolEdge *ring)
+static void reverseSiblings(VN_BoolEdge *ring)
 {
     VN_BoolEdge *edge = ring;
     do {
@@ -169,33 +170,33 @@ void vn_joinSiblings(VN_BoolEdge *edge, VN_BoolEdge *other)
     if (edge == other)
         return;
     if (edge->vertex[0] != other->vertex[0])
-        turnRound(other);
+        reverseSiblings(other);
     std::swap(edge->sibling, other->sibling);
 }
 
 void vn_closeSliver(edge_list *first, edge_list *second)
 {
-    VN_BoolEdge *kept = first->edge, *gone = second->edge;
+    VN_BoolEdge *kept = first->edge, *dropped = second->edge;
     const int side = first->side;
     const int across = 1 - second->side;
-    gone->face[second->side] = nullptr;
-    gone->node[second->side] = nullptr;
+    dropped->face[second->side] = nullptr;
+    dropped->node[second->side] = nullptr;
     kept->face[side] = nullptr;
     kept->node[side] = nullptr;
-    if (kept == gone)
+    if (kept == dropped)
         return;
-    if (edge_list *node = gone->node[across]) {
-        csg_face *face = gone->face[across];
+    if (edge_list *node = dropped->node[across]) {
+        csg_face *face = dropped->face[across];
         const VN_BoolCorner start = vn_cornerAtStart(node), end = vn_cornerAtEnd(node);
-        gone->face[across] = nullptr;
-        gone->node[across] = nullptr;
+        dropped->face[across] = nullptr;
+        dropped->node[across] = nullptr;
         node->edge = kept;
         node->side = uint8_t(side);
         vn_setEdgeFace(node, face);
         vn_cornerAtStart(node) = start;
         vn_cornerAtEnd(node) = end;
     }
-    vn_joinSiblings(kept, gone);
+    vn_joinSiblings(kept, dropped);
 }
 
 // ---- Faces

@@ -6,12 +6,12 @@
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
-class BodyParter
+class BodySeparator
 {
   public:
-    BodyParter(vn_MadeSurface &made) : made(made), polygons(made.polygons) {}
+    BodySeparator(vn_MadeSurface &made) : made(made), polygons(made.polygons) {}
 
-    void part(std::vector<bool> where)
+    void separate(std::vector<bool> where)
     {
         isShared = std::move(where);
         do
@@ -240,7 +240,7 @@ class BodyParter
     std::vector<VN_Node *> corners;
 };
 
-void vn_partBodies(vn_MadeSurface &made, std::vector<bool> where)
+void vn_separateTouchingBodies(vn_MadeSurface &made, std::vector<bool> where)
 {
-    BodyParter(made).part(std::move(where));
+    BodySeparator(made).separate(std::move(where));
 }

@@ -71,7 +71,8 @@ struct VN_BoolEdge {
     int16_t flags; // VN_EdgeFlag of the source edge
     bool onCut;    // made by a cut
     bool isBorder; // a border of the source mesh
-    bool isMet;    // the other surface may run along it, so its two faces may lie on different sides of that
+    // the other surface may run along it, so its two faces may lie on different sides of the other surface
+    bool isMet;
     VN_BoolVertex *vertex[2];
     csg_face *face[2];          // the faces that run along it forwards and backwards
     edge_list *node[2];         // the nodes of these faces
@@ -176,7 +177,7 @@ inline VN_BoolCorner &vn_cornerAtEnd(const edge_list *node)
 {
     return node->edge->corner[node->side][1 - node->side];
 }
-inline VN_Dvector vn_placeOf(const VN_BoolVertex *vertex)
+inline VN_Dvector vn_vertexPosition(const VN_BoolVertex *vertex)
 {
     return {vertex->at[0], vertex->at[1], vertex->at[2]};
 }
@@ -248,8 +249,8 @@ void vn_eachPiece(bsp_tree *node, csg_face *face, Use use)
 // Gives the cut and the faces in the node's plane the same vertices
 void vn_conformCut(const bsp_tree *node, VN_BoolEdge *cut);
 constexpr double vn_cutDistance = 7e-4; // a vertex no farther away than this lies on a cut
-inline bool vn_isNear(const csg_face *face, const double (&from)[3],
-                      const double (&to)[3]) // near to the line from `from` to `to`
+// Whether the face's box is near the line from `from` to `to`.
+inline bool vn_isNear(const csg_face *face, const double (&from)[3], const double (&to)[3])
 {
     for (int k = 0; k < 3; ++k)
         if (fmin(from[k], to[k]) > face->bbMax[k] + vn_cutDistance ||
@@ -274,11 +275,12 @@ csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand = 0, const float matrix
 // the polygons beside it
 void vn_makeDelaunay(const VN_Mesh *mesh, const VN_Polygon &polygon, std::vector<VN_Itriangle> &triangles);
 // Sets the flag on edges between neighbours that didn't share their vertices in the mesh. As faces they do share them.
-void vn_markParted(csg_face *faces, VN_EdgeFlag flag);
+void vn_markSeams(csg_face *faces, VN_EdgeFlag flag);
 void vn_computeFaceGroupSize(VN_FaceGroup *group);
-// Takes the faces out of the group; tree: null, a leaf or a node
+// Inserts the faces of the group with this vn_FaceStatus into a tree, and empties the group. tree: null for a new
+// tree
 bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group, int status);
-// Takes all faces out of the tree
+// Adds a face to the list of the faces around a region. node: the tree node in whose coplanar list the face is
 VN_FaceListEntry *vn_enterRegion(bsp_tree *leaf, csg_face *face, bsp_tree *node);
 void vn_getResultingFaces(bsp_tree *tree, csg_face **head, csg_face **tail); // moves the faces out
 // Inserts faces of the other solid in regions to be kept

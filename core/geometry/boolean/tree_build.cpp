@@ -284,7 +284,7 @@ csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][
     return maker.first;
 }
 
-void vn_markParted(csg_face *faces, VN_EdgeFlag flag)
+void vn_markSeams(csg_face *faces, VN_EdgeFlag flag)
 {
     for (const csg_face *face = faces; face; face = face->next)
         vn_eachNode(face, [flag](const edge_list *node) {
@@ -310,7 +310,7 @@ void vn_computeFaceGroupSize(VN_FaceGroup *group)
 // ---- Trees
 
 // Adds an entry to the list of the faces around a region.
-static void put(VN_FaceListEntry *entry, bsp_tree *leaf)
+static void addToRegion(VN_FaceListEntry *entry, bsp_tree *leaf)
 {
     entry->leaf = leaf;
     entry->prev = entry->next = nullptr;
@@ -331,11 +331,11 @@ VN_FaceListEntry *vn_enterRegion(bsp_tree *leaf, csg_face *face, bsp_tree *node)
     auto *entry = vn_newRecord<VN_FaceListEntry>();
     entry->face = face;
     entry->node = node;
-    put(entry, leaf);
+    addToRegion(entry, leaf);
     return entry;
 }
 
-static void leave(VN_FaceListEntry *entry)
+static void leaveRegion(VN_FaceListEntry *entry)
 {
     if (entry->prev)
         entry->prev->next = entry->next;
@@ -399,15 +399,15 @@ static void distribute(VN_FaceListEntry *entries, bsp_tree *node)
     for (VN_FaceListEntry *entry = entries, *next; entry; entry = next) {
         next = entry->next;
         csg_face *face = entry->face;
-        VN_FaceListEntry *csg_face::*const own =
+        VN_FaceListEntry *csg_face::*const thisSide =
             face->frontEntry == entry ? &csg_face::frontEntry : &csg_face::backEntry;
-        VN_FaceListEntry *csg_face::*const far =
-            own == &csg_face::frontEntry ? &csg_face::backEntry : &csg_face::frontEntry;
+        VN_FaceListEntry *csg_face::*const otherSide =
+            thisSide == &csg_face::frontEntry ? &csg_face::backEntry : &csg_face::frontEntry;
         const int side = vn_whichSide(face, node);
         if (side == VN_IN_FRONT || side == VN_BEHIND) {
-            put(entry, side == VN_IN_FRONT ? node->front : node->back);
+            addToRegion(entry, side == VN_IN_FRONT ? node->front : node->back);
         } else if (side == VN_SPANNING) {
-            VN_FaceListEntry *const beyond = face->*far;
+            VN_FaceListEntry *const beyond = face->*otherSide;
             csg_face *pieces[2];
             csg_face *&list = entry->node->coplanar;
             csg_face *const before = face->prev, *const after = face->next;
@@ -420,19 +420,20 @@ static void distribute(VN_FaceListEntry *entries, bsp_tree *node)
                     piece->prev = last;
                     (last ? last->next : list) = piece;
                     last = piece;
-                    piece->*own = vn_enterRegion(half == 0 ? node->front : node->back, piece, entry->node);
-                    piece->*far = beyond ? vn_enterRegion(beyond->leaf, piece, entry->node) : nullptr;
+                    piece->*thisSide =
+                        vn_enterRegion(half == 0 ? node->front : node->back, piece, entry->node);
+                    piece->*otherSide = beyond ? vn_enterRegion(beyond->leaf, piece, entry->node) : nullptr;
                 }
             (last ? last->next : list) = after;
             if (after)
                 after->prev = last;
             if (beyond)
-                leave(beyond);
+                leaveRegion(beyond);
         } else {
             // The face lies in the plane. Its front or back, whichever faced the old region, now faces one of the
             // halves.
             const bool looksAlong = vn_cosineOf(face->plane, node->plane) > 0;
-            put(entry, looksAlong == (own == &csg_face::frontEntry) ? node->front : node->back);
+            addToRegion(entry, looksAlong == (thisSide == &csg_face::frontEntry) ? node->front : node->back);
         }
     }
 }

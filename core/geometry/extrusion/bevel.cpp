@@ -11,7 +11,7 @@
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
-static constexpr float nearNull = 0.0001f;
+static constexpr float nearZero = 0.0001f;
 static VN_Vector unit(const VN_Vector &v)
 {
     const float size = length(v); // far below a unit for the bevel of a jewel in metres
@@ -68,13 +68,13 @@ struct Corner {
         const VN_Vector in = at - before, out = next - at;
         const float size = VN_pointsAngle(&before, &at, &next), area = cross(in, out).z;
         const auto [shorter, longer] = std::minmax({length(in), length(out)});
-        return area < (shorter > 0.001f * longer ? 0 : -nearNull) ? -size : size;
+        return area < (shorter > 0.001f * longer ? 0 : -nearZero) ? -size : size;
     }
-    static bool isInwards(float angle) { return angle < -nearNull; }
+    static bool isInwards(float angle) { return angle < -nearZero; }
     static float turn(float angle)
     {
         constexpr float pi = float(M_PI);
-        return isInwards(angle) ? std::clamp(-angle - pi, -pi, -nearNull) : std::clamp(pi - angle, 0.0f, pi);
+        return isInwards(angle) ? std::clamp(-angle - pi, -pi, -nearZero) : std::clamp(pi - angle, 0.0f, pi);
     }
 };
 } // namespace
@@ -94,7 +94,7 @@ static void addCorner(BevelContours *contours, const Corner &at, const vn_Bevel 
     const float angle = at.angle(), half = angle / 2;
     const bool inwards = Corner::isInwards(angle);
     const float sine = std::fabs(std::sin(half)), cosine = std::fabs(std::cos(half));
-    float distance = sine < nearNull ? bevel.radius : bevel.radius / sine;
+    float distance = sine < nearZero ? bevel.radius : bevel.radius / sine;
 
     // A rounding that took more than half of an edge would reverse the edge.
     const float room = std::min(length(before - corner), length(next - corner)) / 2;
@@ -156,12 +156,12 @@ static bool areCrossing(const std::vector<VN_Vector> &points, const Edge &a, con
     if (a.from == b.from || a.from == b.to || a.to == b.from || a.to == b.to)
         return false;
     // Whether the line runs between both ends. A line through a point crosses only one of the edges that meet there.
-    const auto parts = [&](const Edge &line, const Edge &other) {
+    const auto separates = [&](const Edge &line, const Edge &other) {
         const VN_Vector &start = points[line.from], offset = points[line.to] - start;
         return (cross(offset, points[other.from] - start).z < 0) !=
                (cross(offset, points[other.to] - start).z < 0);
     };
-    return parts(a, b) && parts(b, a);
+    return separates(a, b) && separates(b, a);
 }
 
 static std::vector<std::pair<Edge, Edge>> crossingsOf(const std::vector<VN_Vector> &points,
@@ -191,9 +191,9 @@ static std::vector<std::pair<Edge, Edge>> crossingsOf(const std::vector<VN_Vecto
     return crossings;
 }
 
-// Where the contour is narrower than both bevels, the border of the caps would cross itself, and leave dark creases. In
-// a ring it would turn inside out without crossing itself, but the lines from the wall to the caps cross it then. So the
-// bevels of such corners become narrower, until they only touch.
+// Where the contour is narrower than both bevels, the border of the caps would cross itself, and leave dark creases.
+// In a ring it would turn inside out without crossing itself, but the lines from the wall to the caps cross it then.
+// So the bevels of such corners become narrower, until they only touch.
 static void keepCapsWhole(BevelContours *contours)
 {
     std::vector<VN_Vector> &inset = contours->inset.points, &wall = contours->wall.points;
@@ -213,7 +213,7 @@ static void keepCapsWhole(BevelContours *contours)
 
     std::vector<VN_Vector> points = full;
     std::vector<float> widths(contours->corners.size(), 1);
-    const auto place = [&](int point, float fraction) {
+    const auto placePoint = [&](int point, float fraction) {
         const VN_Vector &corner = contours->corners[cornerOf[point]];
         const float width = fraction * widths[cornerOf[point]];
         points[point] = width < 1 ? corner + width * (full[point] - corner) : full[point];
@@ -228,7 +228,7 @@ static void keepCapsWhole(BevelContours *contours)
             const std::array ends = {a.from, a.to, b.from, b.to};
             const auto areCrossingAt = [&](float fraction) {
                 for (const int point : ends)
-                    place(point, fraction);
+                    placePoint(point, fraction);
                 return areCrossing(points, a, b);
             };
             if (!areCrossingAt(1) || areCrossingAt(0)) // there is room by now, or the contour crosses itself
@@ -242,7 +242,7 @@ static void keepCapsWhole(BevelContours *contours)
                 widths[corner] *= low;
         }
         for (size_t i = 0; i < points.size(); ++i)
-            place(int(i), 1);
+            placePoint(int(i), 1);
     }
     std::copy(points.begin(), points.begin() + firstOfWall, inset.begin());
     std::copy(points.begin() + firstOfWall, points.end(), wall.begin());
@@ -292,29 +292,44 @@ static std::vector<Ring> ringsOf(const vn_Bevel &bevel, float depth, int steps)
     const float height = heightOf(bevel, depth);
     std::vector<Ring> rings;
     if (bevel.bottom) {
-        rings.push_back({true, 0, -1, 0, true, 0});
+        rings.push_back({.cap = true, .out = 0, .rise = -1, .z = 0, .smooth = true, .first = 0});
         for (int k = 1; k <= bevel.steps; ++k) {
             const double angle = M_PI / 2 * k / bevel.steps;
             const float rise = k < bevel.steps ? -float(std::cos(angle)) : 0;
-            rings.push_back({false, float(std::sin(angle)), rise, height * (1 + rise), true, 0});
+            rings.push_back({.cap = false,
+                             .out = float(std::sin(angle)),
+                             .rise = rise,
+                             .z = height * (1 + rise),
+                             .smooth = true,
+                             .first = 0});
         }
     } else {
-        rings.push_back({false, 1, 0, 0, false, 0});
+        rings.push_back({.cap = false, .out = 1, .rise = 0, .z = 0, .smooth = false, .first = 0});
     }
 
     const float from = bevel.bottom ? height : 0, to = bevel.top ? depth - height : depth;
     for (int k = 1; k < steps; ++k)
-        rings.push_back({false, 1, 0, from + float(k) * (to - from) / float(steps), bevel.bottom, 0});
+        rings.push_back({.cap = false,
+                         .out = 1,
+                         .rise = 0,
+                         .z = from + float(k) * (to - from) / float(steps),
+                         .smooth = bevel.bottom,
+                         .first = 0});
 
     if (bevel.top) {
         for (int k = 0; k < bevel.steps; ++k) {
             const double angle = M_PI / 2 * k / bevel.steps;
             const float rise = float(std::sin(angle));
-            rings.push_back({false, float(std::cos(angle)), rise, depth + height * (rise - 1), true, 0});
+            rings.push_back({.cap = false,
+                             .out = float(std::cos(angle)),
+                             .rise = rise,
+                             .z = depth + height * (rise - 1),
+                             .smooth = true,
+                             .first = 0});
         }
-        rings.push_back({true, 0, 1, depth, true, 0});
+        rings.push_back({.cap = true, .out = 0, .rise = 1, .z = depth, .smooth = true, .first = 0});
     } else {
-        rings.push_back({false, 1, 0, depth, false, 0});
+        rings.push_back({.cap = false, .out = 1, .rise = 0, .z = depth, .smooth = false, .first = 0});
     }
     return rings;
 }
@@ -363,7 +378,7 @@ static void makePolygons(const BevelContours &contours, const std::vector<Ring> 
                    [&](int point) { return ring.first + point; });
     };
     VN_Polygon *polygon = mesh->polygons;
-    makeEnd(rings.front(), true, polygon++);
+    makeEnd(rings.front(), VN_CAP_REVERSED, polygon++);
     for (size_t i = 1; i < rings.size(); ++i) {
         vn_leaveIfGivenUp();
         for (const vn_Profile::Loop &loop : contours.wall.loops)
@@ -371,7 +386,7 @@ static void makePolygons(const BevelContours &contours, const std::vector<Ring> 
                 makeBandPolygon(contours, rings[i - 1], rings[i], from, to, polygon++);
             });
     }
-    makeEnd(rings.back(), false, polygon);
+    makeEnd(rings.back(), VN_CAP_LIKE_PROFILE, polygon);
 }
 
 // Without rounded corners, each polygon of the sides is shaded flat around the contour and bends only towards the caps.
@@ -407,9 +422,9 @@ static void shade(const std::vector<Ring> &rings, const std::vector<VN_Vector> &
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             if (VN_Node &node = mesh->polygons[i].nodes[k]; node.vertex >= 0)
                 node.normal = normals[node.vertex];
-    VN_meshUpdateNodes(mesh, 0);
+    VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
     if (!bevel.top || !bevel.bottom)
-        VN_meshComputesVertexNormal(mesh, -2);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_MARKED);
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].flags &= uint16_t(~VN_VERTEX_MARKED);
 

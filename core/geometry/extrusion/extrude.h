@@ -43,7 +43,7 @@ VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *path);
 
 // ---- Other extrusions
 
-// axis 0: X, 1: Y, 2: Z. The extrusion runs along V
+// axis: a VN_ExtrudeAxis. The extrusion runs along V
 VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float depth, int steps, int axis,
                                     int vSteps);
 

@@ -21,7 +21,7 @@ VN_Mesh *vn_extrudeStraight(const vn_Profile &profile, int axis, float depth, in
     const VN_Vector step = vn_extrusionStep(axis, depth / float(steps));
     for (size_t i = 0; i < count * size_t(steps); ++i)
         vertices.push_back(vertices[i] + step);
-    return vn_meshOfSections(profile, vertices, false, caps, false, tooMany);
+    return vn_meshOfSections(profile, vertices, VN_OPEN_ENDS, caps, VN_PROFILE_TURNS_LEFT, tooMany);
 }
 
 // ---- Along a path
@@ -29,7 +29,7 @@ VN_Mesh *vn_extrudeStraight(const vn_Profile &profile, int axis, float depth, in
 static vn_SweepPath pathOf(VN_Spline *curve, int steps)
 {
     vn_SweepPath path;
-    VN_Spline *line = VN_splineConvertToLinear(curve, 1, steps, 0);
+    VN_Spline *line = VN_splineConvertToLinear(curve, VN_LINEAR_BY_STEPS, steps);
     if (!line)
         return path;
     if (curve->type != VN_SPLINETYPE_LINEAR)

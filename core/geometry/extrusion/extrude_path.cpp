@@ -69,13 +69,14 @@ VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *curve)
     bool mirrored;
     const std::vector<vn_PathFrame> frames = vn_pathFrames(pathOf(*curve), &mirrored);
     if (mirrored)
-        vn_nurbsCrvReverse(contour, nullptr, true);
+        vn_nurbsCrvReverse(contour, nullptr, VN_MOVE_SEAM);
     VN_NurbsSrf *srf = vn_nurbsOfRows(*contour, curve->dir, curve->noStep);
     if (!srf)
         return nullptr;
 
-    constexpr int uniform = 0, nonUniform = 2;
-    srf->uniformity = contour->uniformity == uniform && curve->uniformity == uniform ? uniform : nonUniform;
+    srf->uniformity = contour->uniformity == VN_KNOTS_UNIFORM && curve->uniformity == VN_KNOTS_UNIFORM
+                          ? VN_KNOTS_UNIFORM
+                          : VN_KNOTS_NON_UNIFORM;
     srf->rational = 1;
     vn_placeRows(srf, *contour, frames);
     return srf;

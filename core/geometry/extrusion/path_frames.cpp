@@ -26,13 +26,13 @@ static bool isUnit(const VN_Vector &v)
 void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_Vector direction, float angle,
                                          float maxScale)
 {
-    constexpr double nearNull = 0.0001;
+    constexpr double nearZero = 0.0001;
     VN_matrixCopy(VN_identite, result);
-    if (!(dot(axis, axis) > nearNull))
+    if (!(dot(axis, axis) > nearZero))
         return;
 
     float scale = 1;
-    if (const double sine = std::sin(double(angle)); sine > nearNull)
+    if (const double sine = std::sin(double(angle)); sine > nearZero)
         scale = std::min(float(1 / sine), maxScale);
 
     float turn[4][4], base[4][4], toBase[4][4], stretch[4][4];

@@ -80,21 +80,21 @@ void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vecto
 
 // ---- Polygons
 
-static thread_local int following;
+static thread_local int nbRaisedLimits;
 
 vn_RaisePolygonLimit::vn_RaisePolygonLimit()
 {
-    ++following;
+    ++nbRaisedLimits;
 }
 vn_RaisePolygonLimit::~vn_RaisePolygonLimit()
 {
-    --following;
+    --nbRaisedLimits;
 }
 
 int64_t vn_mostPolygonsOfSolid()
 {
-    constexpr int32_t mostFollowing = 1 << 24;
-    return following ? std::max(VN_nbPolMax, mostFollowing) : VN_nbPolMax;
+    constexpr int32_t raisedLimit = 1 << 24;
+    return nbRaisedLimits ? std::max(VN_nbPolMax, raisedLimit) : VN_nbPolMax;
 }
 
 vn_MeshPtr vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany)
@@ -116,12 +116,12 @@ vn_MeshPtr vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany)
     return mesh;
 }
 
-VN_Mesh *vn_meshOfSections(const vn_Profile &profile, const std::vector<VN_Vector> &vertices, bool round,
+VN_Mesh *vn_meshOfSections(const vn_Profile &profile, const std::vector<VN_Vector> &vertices, bool joinsEnds,
                            bool caps, bool mirrored, bool *tooMany)
 {
     const int count = int(profile.points.size()), sections = int(vertices.size()) / count;
-    const int strips = round ? sections : sections - 1;
-    caps = caps && !round && profile.closed();
+    const int strips = joinsEnds ? sections : sections - 1;
+    caps = caps && !joinsEnds && profile.closed();
     vn_MeshPtr mesh =
         vn_newMesh(int64_t(vertices.size()), int64_t(strips) * profile.edges() + (caps ? 2 : 0), tooMany);
     if (!mesh)

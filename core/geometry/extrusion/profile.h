@@ -47,8 +47,9 @@ void vn_eachEdge(const vn_Profile::Loop &loop, Visit visit)
         visit(loop.first + from, loop.first + to);
 }
 
-// Makes one polygon of the whole profile with its holes. vertexOf(point) returns the vertex of a point. reversed: the
-// polygon looks to the other side
+// Makes one polygon of the whole profile with its holes. vertexOf(point) returns the vertex of a point. reversed: a
+// vn_CapSide; a reversed polygon looks to the other side
+enum vn_CapSide : bool { VN_CAP_LIKE_PROFILE, VN_CAP_REVERSED };
 template <class VertexOf>
 void vn_makeCap(VN_Polygon *polygon, const vn_Profile &profile, bool reversed, VertexOf vertexOf)
 {
@@ -78,8 +79,10 @@ class vn_RaisePolygonLimit // while an object lives, the higher limit holds on t
 // Returns a mesh with this many vertices and polygons, or null; *tooMany: because there are too many polygons
 vn_MeshPtr vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany);
 
-// Joins copies of the profile by quadrilaterals. `vertices` holds the copies one after the other. round: also joins the
-// last copy to the first. caps: closes the ends of a closed profile. The polygons look outwards if the profile turns
-// left, seen from where it moves to, or with `mirrored` if it turns right
-VN_Mesh *vn_meshOfSections(const vn_Profile &profile, const std::vector<VN_Vector> &vertices, bool round,
+// Joins copies of the profile by quadrilaterals. `vertices` holds the copies one after the other. joinsEnds: also
+// joins the last copy to the first. caps: closes the ends of a closed profile. The polygons look outwards if the
+// profile turns left, seen from where it moves to, or with `mirrored` if it turns right
+enum vn_SectionEnds : bool { VN_OPEN_ENDS, VN_JOINED_ENDS };
+enum vn_ProfileSide : bool { VN_PROFILE_TURNS_LEFT, VN_PROFILE_TURNS_RIGHT };
+VN_Mesh *vn_meshOfSections(const vn_Profile &profile, const std::vector<VN_Vector> &vertices, bool joinsEnds,
                            bool caps, bool mirrored, bool *tooMany);

@@ -7,7 +7,7 @@
 #include "core/geometry/point_numbers.h"
 #include "core/system/alloc.h"
 
-static constexpr float nearNull = 0.0001f;
+static constexpr float nearZero = 0.0001f;
 
 // ---- Orientation of the curves
 
@@ -57,7 +57,7 @@ static void findWrongCurves(VN_Face *face, bool towardsZ, Wrong wrong)
         contour = -contour;
     }
     for (int hole = outer + 1; hole < face->nbHoles; ++hole)
-        if (dot(contour, unitNormal(face, hole)) > nearNull)
+        if (dot(contour, unitNormal(face, hole)) > nearZero)
             wrong(hole);
 }
 
@@ -83,7 +83,7 @@ int VN_isFaceVisible(VN_Face *face, int towardsZ)
 
 static bool takeStraight(VN_Spline *from, VN_Spline *to, int steps, bool cleanup)
 {
-    VN_Spline *line = VN_splineConvertToLinear(from, 1, steps, 0);
+    VN_Spline *line = VN_splineConvertToLinear(from, VN_LINEAR_BY_STEPS, steps);
     if (!line)
         return false;
 
@@ -139,11 +139,11 @@ VN_Face *VN_faceConvertToLinear(VN_Face *face, int steps, int cleanup)
     if (!straight)
         return nullptr;
 
-    const vn_IgnoreIndexTables aside;
+    const vn_IgnoreIndexTables ignoreTables;
     const bool isDone = face->isSpline ? straightenSplines(face, straight, steps, cleanup)
                                        : face->nbHoles > 0 && straightenNurbs(face, straight);
     if (isDone)
-        VN_faceOrdinatePoints(straight, 0);
+        VN_faceOrdinatePoints(straight);
     else
         VN_faceDispose(&straight);
     return straight;
@@ -170,7 +170,7 @@ VN_Mesh *VN_faceConvertToMesh(VN_Face *face, int cleanup)
     if (!straight)
         return nullptr;
 
-    const int points = VN_faceGetIndexes(straight, nullptr, 1, 0);
+    const int points = VN_faceGetIndexes(straight, nullptr, VN_ONLY_COUNT_INDEXES);
     const int separators = straight->isSpline ? straight->nbHoles : straight->nbHoles - 1;
 
     VN_Mesh *mesh = VN_meshAllocate();

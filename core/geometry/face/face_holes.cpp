@@ -40,26 +40,26 @@ static double areaOf(const vn_Outline &outline)
 }
 
 // Returns false if the holes are as large as the face.
-static bool holesLeaveSome(const std::vector<vn_Outline> &outlines, double small)
+static bool holesLeaveArea(const std::vector<vn_Outline> &outlines, double small)
 {
-    double left = areaOf(outlines[0]);
-    const double smallest = left * small;
+    double remaining = areaOf(outlines[0]);
+    const double smallest = remaining * small;
     for (size_t i = 1; i < outlines.size(); ++i)
-        left -= areaOf(outlines[i]);
-    return outlines.size() == 1 || left > smallest;
+        remaining -= areaOf(outlines[i]);
+    return outlines.size() == 1 || remaining > smallest;
 }
 
 bool vn_faceCanBeFilled(VN_Face *face)
 {
     constexpr double SMALL = 1e-5; // tolerance, since holes may touch
-    const vn_MeshPtr mesh(VN_faceConvertToMesh(face, 0));
+    const vn_MeshPtr mesh(VN_faceConvertToMesh(face));
     if (!mesh)
         return true;
 
     VN_FlatPolygon flat;
-    if (!flat.lay(mesh.get(), mesh->polygons[0]) || flat.points.empty())
+    if (!flat.project(mesh.get(), mesh->polygons[0]) || flat.points.empty())
         return false;
     const std::vector<vn_Outline> outlines = outlinesOf(flat);
-    return vn_crossedArea(outlines) < SMALL && holesLeaveSome(outlines, SMALL) &&
+    return vn_crossedArea(outlines) < SMALL && holesLeaveArea(outlines, SMALL) &&
            VN_meshTriangulate(mesh.get());
 }

@@ -49,7 +49,7 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
         return 0;
 
     if (!countOnly && !*pairs) {
-        const int count = VN_faceGetIndexes(face, nullptr, 1, taggedOnly);
+        const int count = VN_faceGetIndexes(face, nullptr, VN_ONLY_COUNT_INDEXES, taggedOnly);
         *pairs = static_cast<int *>(VN_malloc(2 * sizeof(int) * size_t(count)));
         if (count > 0 && !*pairs)
             return -1;
@@ -89,11 +89,11 @@ static void addNurbsPoint(VN_Face *face, int *index, const VN_Hvector *point)
     double u = 0;
     if (curve->dir.order < 3) {
         ++at;
-    } else if (!VN_nurbsCrvIndexHit(curve, &at, &u, 0)) {
+    } else if (!VN_nurbsCrvIndexHit(curve, &at, &u, VN_HIT_BY_SAMPLE)) {
         return VN_statusDisplayMessage("Unable to insert a point here, please retry.", VN_SEVERITY_ERROR);
     }
     VN_nurbsCrvAddPoint(curve, at, u, point->x, point->y, point->z, point->w);
-    VN_faceLocalToGlobalIndex(face, target, at, index, 0);
+    VN_faceLocalToGlobalIndex(face, target, at, index, VN_WITHOUT_HANDLES);
 }
 
 void VN_faceAddPoint(VN_Face *face, int *index, const VN_Hvector *point)
@@ -102,7 +102,7 @@ void VN_faceAddPoint(VN_Face *face, int *index, const VN_Hvector *point)
         return addNurbsPoint(face, index, point);
 
     int curve, key;
-    VN_faceGlobalToLocalIndex(face, *index, &curve, &key, 0);
+    VN_faceGlobalToLocalIndex(face, *index, &curve, &key, VN_WITHOUT_HANDLES);
     const VN_Vector position = {point->x, point->y, point->z};
     VN_splineAddPoint(vn_faceSpline(face, curve), key, &position);
 }
@@ -110,7 +110,7 @@ void VN_faceAddPoint(VN_Face *face, int *index, const VN_Hvector *point)
 int VN_faceDeletePoint(VN_Face *face, int index)
 {
     int curve, point;
-    VN_faceGlobalToLocalIndex(face, index, &curve, &point, 1);
+    VN_faceGlobalToLocalIndex(face, index, &curve, &point, VN_WITH_HANDLES);
 
     if (face->isSpline) {
         VN_Spline *spline = vn_faceSpline(face, curve);

@@ -8,13 +8,12 @@ void VN_face2triangle(VN_Face *ref, VN_Face *face, __VN_Material **mat, int elem
 {
     vn_RenderArrays{nbVrt, vrt, nbTri, tri}.clear();
 
-    VN_Mesh *mesh = VN_faceConvertToMesh(face, 0);
+    VN_Mesh *mesh = VN_faceConvertToMesh(face);
     if (!mesh)
         return;
 
-    VN_Mesh *refMesh = ref && ref != face ? VN_faceConvertToMesh(ref, 0) : nullptr;
-    VN_meshTriangles(refMesh ? refMesh : mesh, mesh, mat ? 1 : 0, mat, elem, nbVrt, vrt, nbTri, tri, nullptr,
-                     0, nullptr, nullptr);
+    VN_Mesh *refMesh = ref && ref != face ? VN_faceConvertToMesh(ref) : nullptr;
+    VN_meshTriangles(refMesh ? refMesh : mesh, mesh, mat ? 1 : 0, mat, elem, nbVrt, vrt, nbTri, tri);
     VN_meshDispose(&refMesh);
     VN_meshDispose(&mesh);
 }

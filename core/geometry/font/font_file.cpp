@@ -52,11 +52,11 @@ bool FontFile::readOutlines()
 
     longOffsets = head.word(50) != 0;
     maxPoints = int(limits.word(6));
-    places = read("loca");
+    glyphOffsets = read("loca");
     outlines = read("glyf");
     characters = read("cmap");
     chooseCharacters();
-    return subtable != 0 && !places.bytes.empty() && !outlines.bytes.empty();
+    return subtable != 0 && !glyphOffsets.bytes.empty() && !outlines.bytes.empty();
 }
 
 std::string FontFile::name() const
@@ -197,10 +197,11 @@ Glyph FontFile::glyph(int index) const
 Glyph FontFile::glyph(int index, Limits &limits) const
 {
     const size_t width = longOffsets ? 4 : 2, unit = longOffsets ? 1 : 2, entry = size_t(index) * width;
-    if (index < 0 || entry + 2 * width > places.bytes.size())
+    if (index < 0 || entry + 2 * width > glyphOffsets.bytes.size())
         return {};
 
-    const size_t at = unit * places.number(entry, width), end = unit * places.number(entry + width, width);
+    const size_t at = unit * glyphOffsets.number(entry, width),
+                 end = unit * glyphOffsets.number(entry + width, width);
     if (at + 10 > end || end > outlines.bytes.size())
         return {};
 
@@ -263,7 +264,7 @@ Glyph FontFile::simpleGlyph(size_t at, size_t end, int nbContours, Limits &limit
     return glyph;
 }
 
-static void place(Glyph &glyph, const GlyphMatrix &to)
+static void transform(Glyph &glyph, const GlyphMatrix &to)
 {
     const bool mirrors = to.xx * to.yy - to.xy * to.yx < 0;
     for (Contour &contour : glyph.contours) {
@@ -273,7 +274,7 @@ static void place(Glyph &glyph, const GlyphMatrix &to)
             std::reverse(contour.begin(), contour.end());
     }
     for (Glyph &part : glyph.parts)
-        place(part, to);
+        transform(part, to);
 }
 
 Glyph FontFile::compositeGlyph(size_t at, size_t end, Limits &limits) const
@@ -309,7 +310,7 @@ Glyph FontFile::compositeGlyph(size_t at, size_t end, Limits &limits) const
         --limits.depth;
         glyph.parts.push_back(this->glyph(index, limits));
         ++limits.depth;
-        place(glyph.parts.back(), to);
+        transform(glyph.parts.back(), to);
     }
     return glyph;
 }

@@ -58,7 +58,7 @@ class FontFile
 
     FILE *const file;
     std::vector<std::pair<std::string, ByteRange>> tables;
-    FontTable characters, places, outlines;
+    FontTable characters, glyphOffsets, outlines;
     size_t subtable = 0; // offset in `characters`
     bool isSymbol = false, longOffsets = false;
     int maxPoints = 0;

@@ -21,7 +21,7 @@ struct Plane {
         VN_matrixZAlign(&normal, in);
         VN_matrixInverse(in, back);
     }
-    VN_Vector lay(VN_Vector p) const
+    VN_Vector project(VN_Vector p) const
     {
         VN_vectorMultiplyMatrix(&p, in, &p, 1);
         return p;
@@ -30,10 +30,10 @@ struct Plane {
 
 // Computes the texture coordinates at a place within a polygon by mean value coordinates. They work for any polygon,
 // also with holes, and reproduce linear mappings exactly.
-class TexturePlaces
+class TextureMapping
 {
   public:
-    TexturePlaces(const VN_Mesh *mesh, const VN_Polygon &polygon, const Plane &plane);
+    TextureMapping(const VN_Mesh *mesh, const VN_Polygon &polygon, const Plane &plane);
     void find(const VN_Vector &position, VN_Node &corner) const;
 
   private:
@@ -105,7 +105,7 @@ Bevel::~Bevel()
         free(polygon.nodes);
 }
 
-TexturePlaces::TexturePlaces(const VN_Mesh *mesh, const VN_Polygon &polygon, const Plane &in)
+TextureMapping::TextureMapping(const VN_Mesh *mesh, const VN_Polygon &polygon, const Plane &in)
     : polygon(polygon), plane(in)
 {
     const bool isSpread =
@@ -114,13 +114,13 @@ TexturePlaces::TexturePlaces(const VN_Mesh *mesh, const VN_Polygon &polygon, con
         });
     for (int i = 0; isSpread && i < polygon.nbNodes; ++i)
         flat.push_back(polygon.nodes[i].vertex != -1
-                           ? plane.lay(mesh->vertices[polygon.nodes[i].vertex].position)
+                           ? plane.project(mesh->vertices[polygon.nodes[i].vertex].position)
                            : VN_Vector{});
 }
 
-void TexturePlaces::find(const VN_Vector &position, VN_Node &corner) const
+void TextureMapping::find(const VN_Vector &position, VN_Node &corner) const
 {
-    const VN_Vector at = plane.lay(position);
+    const VN_Vector at = plane.project(position);
     double sum = 0, u = 0, v = 0;
     const auto add = [&](int i, double weight) {
         sum += weight;
@@ -159,7 +159,7 @@ void TexturePlaces::find(const VN_Vector &position, VN_Node &corner) const
 static VN_Vector offsetCorner(const Plane &plane, const VN_Vector &before, const VN_Vector &corner,
                               const VN_Vector &next, float width)
 {
-    const VN_Vector p = plane.lay(corner), a = plane.lay(before) - p, b = plane.lay(next) - p;
+    const VN_Vector p = plane.project(corner), a = plane.project(before) - p, b = plane.project(next) - p;
     const auto unit = [](const VN_Vector &v) {
         const float size = std::hypot(v.x, v.y);
         return size > 0.0001f ? v * (1 / size) : v;
@@ -208,7 +208,7 @@ void Bevel::takePolygon(int number, VN_Polygon &to)
     if (!to.nodes)
         to.nbNodes = 0;
     const Plane plane(polygon.normal);
-    const TexturePlaces texture(mesh, polygon, plane);
+    const TextureMapping texture(mesh, polygon, plane);
     vn_eachLoop(to.nodes ? polygon : to, [&](int first, int last) {
         for (int i = first; i <= last; ++i) {
             const VN_Node &corner = polygon.nodes[i];

@@ -55,8 +55,8 @@ static vn_MeshChanges &changesOf(const VN_Mesh *mesh)
 static vn_MeshChanges *knownChanges(const VN_Mesh *mesh)
 {
     const std::lock_guard guard(allChangesLock);
-    const auto known = allChanges.find(mesh);
-    return known != allChanges.end() ? &known->second : nullptr;
+    const auto entry = allChanges.find(mesh);
+    return entry != allChanges.end() ? &entry->second : nullptr;
 }
 
 template <class Item>
@@ -109,21 +109,21 @@ static bool isKnownSince(std::pair<uint64_t, uint64_t> *look, VN_Mesh *mesh)
 
 vn_Numbers vn_meshTaggedVertices(VN_Mesh *mesh)
 {
-    vn_MeshChanges &known = changesOf(mesh);
-    if (!isKnownSince(&known.taggedIn, mesh))
-        known.tagged = numbersOf(mesh->nbVertices,
-                                 [=](int64_t i) { return mesh->vertices[i].flags & VN_VERTEX_TAGGED; });
-    return known.tagged;
+    vn_MeshChanges &changes = changesOf(mesh);
+    if (!isKnownSince(&changes.taggedIn, mesh))
+        changes.tagged = numbersOf(mesh->nbVertices,
+                                   [=](int64_t i) { return mesh->vertices[i].flags & VN_VERTEX_TAGGED; });
+    return changes.tagged;
 }
 
 vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh)
 {
     constexpr int MARKS = VN_POLYGON_SELECTED | VN_POLYGON_HIGHLIGHTED;
-    vn_MeshChanges &known = changesOf(mesh);
-    if (!isKnownSince(&known.markedIn, mesh))
-        known.marked =
+    vn_MeshChanges &changes = changesOf(mesh);
+    if (!isKnownSince(&changes.markedIn, mesh))
+        changes.marked =
             numbersOf(mesh->nbPolygons, [=](int64_t i) { return mesh->polygons[i].flags & MARKS; });
-    return known.marked;
+    return changes.marked;
 }
 
 // ---- Recording changes
@@ -173,10 +173,10 @@ vn_OverrideMeshChange::~vn_OverrideMeshChange()
 bool vn_meshChangedSince(VN_Mesh *mesh, uint64_t state, vn_MeshChange *change)
 {
     *change = {};
-    const vn_MeshChanges *known = knownChanges(mesh);
-    if (!known || known->state != vn_meshState(mesh))
+    const vn_MeshChanges *changes = knownChanges(mesh);
+    if (!changes || changes->state != vn_meshState(mesh))
         return false;
-    const std::vector<vn_MeshChanges::Entry> &entries = known->entries;
+    const std::vector<vn_MeshChanges::Entry> &entries = changes->entries;
     auto entry = std::ranges::find(entries, state, &vn_MeshChanges::Entry::before);
     if (entry == entries.end())
         return false;
@@ -196,8 +196,8 @@ bool vn_meshChangedSince(VN_Mesh *mesh, uint64_t state, vn_MeshChange *change)
 
 bool vn_meshIsUpToDate(VN_Mesh *mesh)
 {
-    const vn_MeshChanges *known = knownChanges(mesh);
-    return known && known->upToDate != 0 && known->upToDate == vn_meshState(mesh);
+    const vn_MeshChanges *changes = knownChanges(mesh);
+    return changes && changes->upToDate != 0 && changes->upToDate == vn_meshState(mesh);
 }
 
 void vn_meshNoteUpToDate(VN_Mesh *mesh)
@@ -216,9 +216,9 @@ void vn_meshCheckNormals(VN_Mesh *mesh)
 static bool isAsComputedAnew(VN_Mesh *mesh)
 {
     const vn_MeshPtr copy(VN_meshCopy(mesh));
-    VN_meshComputesPolygonNormal(copy.get(), -1);
-    VN_meshComputeHardEdge(copy.get(), -1);
-    VN_meshComputesVertexNormal(copy.get(), -1);
+    VN_meshComputesPolygonNormal(copy.get(), VN_MESH_ALL);
+    VN_meshComputeHardEdge(copy.get(), VN_MESH_ALL);
+    VN_meshComputesVertexNormal(copy.get(), VN_MESH_ALL);
     for (int i = 1; i <= mesh->nbEdges; ++i)
         if (vn_meshEdge(mesh, i).flags != vn_meshEdge(copy.get(), i).flags)
             return false;
@@ -241,9 +241,9 @@ void vn_meshUpdateNormals(VN_Mesh *mesh)
         VN_CHECK(isAsComputedAnew(mesh));
         return;
     }
-    VN_meshComputesPolygonNormal(mesh, -1);
-    VN_meshComputeHardEdge(mesh, -1);
-    VN_meshComputesVertexNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+    VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     vn_meshNoteUpToDate(mesh);
 }
 
@@ -322,8 +322,8 @@ static void moveLineReaches(const VN_Mesh *mesh, const std::vector<int32_t> &mov
 
 void vn_meshForgetLineReaches(const VN_Mesh *mesh)
 {
-    if (vn_MeshChanges *known = knownChanges(mesh))
-        known->lines.clear();
+    if (vn_MeshChanges *changes = knownChanges(mesh))
+        changes->lines.clear();
 }
 
 std::span<const gl::Reach> vn_meshLineReaches(VN_Mesh *mesh)

@@ -160,18 +160,18 @@ static vn_Groups groupAll(const VN_Mesh *mesh, float distance)
         }
 
         // Moved points are put last, since each point looks only at those before it.
-        std::vector<Point> left, moved;
+        std::vector<Point> unmoved, moved;
         bool isAnyOpen = false;
         for (Point &point : points)
             if (point.count > 0) {
                 point.isOpen |= point.isMoved;
                 isAnyOpen |= point.isOpen;
-                (std::exchange(point.isMoved, false) ? moved : left).push_back(point);
+                (std::exchange(point.isMoved, false) ? moved : unmoved).push_back(point);
             }
         if (!isAnyOpen)
             return groups;
-        left.insert(left.end(), moved.begin(), moved.end());
-        points.swap(left);
+        unmoved.insert(unmoved.end(), moved.begin(), moved.end());
+        points.swap(unmoved);
         positions.resize(points.size());
         std::ranges::transform(points, positions.begin(), &Point::position);
         nearest = findNearest(positions, distance, [&](size_t i) { return points[i].isOpen; });
@@ -426,20 +426,22 @@ class PolygonJoiner
     {
         members.join(one, other);
         const bool isFirst = members.leader(one) == one;
-        Group *kept = &groups[size_t(isFirst ? one : other)], *gone = &groups[size_t(isFirst ? other : one)];
-        const int32_t low = std::min(kept->index, gone->index), high = std::max(kept->index, gone->index);
-        kept->area += gone->area;
-        kept->nbCorners += gone->nbCorners - 2;
+        Group *kept = &groups[size_t(isFirst ? one : other)],
+              *absorbed = &groups[size_t(isFirst ? other : one)];
+        const int32_t low = std::min(kept->index, absorbed->index),
+                      high = std::max(kept->index, absorbed->index);
+        kept->area += absorbed->area;
+        kept->nbCorners += absorbed->nbCorners - 2;
         for (std::vector<int32_t> Group::*list : {&Group::polygons, &Group::barred}) {
-            if ((kept->*list).size() < (gone->*list).size())
-                std::swap(kept->*list, gone->*list);
-            (kept->*list).insert((kept->*list).end(), (gone->*list).begin(), (gone->*list).end());
-            gone->*list = {};
+            if ((kept->*list).size() < (absorbed->*list).size())
+                std::swap(kept->*list, absorbed->*list);
+            (kept->*list).insert((kept->*list).end(), (absorbed->*list).begin(), (absorbed->*list).end());
+            absorbed->*list = {};
         }
 
         kept->index = low;
         at[size_t(low)] = kept->leader;
-        if (at.back() != gone->leader && high != int32_t(at.size()) - 1) {
+        if (at.back() != absorbed->leader && high != int32_t(at.size()) - 1) {
             at[size_t(high)] = at.back();
             groups[size_t(at.back())].index = high;
         }
@@ -452,15 +454,15 @@ class PolygonJoiner
         for (int i = 0; i < mesh->nbVertices; ++i)
             positions.push_back(toDouble(mesh->vertices[i].position));
 
-        std::vector<VN_Polygon> made(at.size()), apart;
+        std::vector<VN_Polygon> made(at.size()), extraPolygons;
         for (size_t i = 0; i < at.size(); ++i) {
             const Group &group = groups[size_t(at[i])];
             if (group.polygons.size() == 1)
                 std::swap(made[i], mesh->polygons[group.polygons[0]]);
             else
-                writeGroup(group, positions, made[i], apart);
+                writeGroup(group, positions, made[i], extraPolygons);
         }
-        made.insert(made.end(), apart.begin(), apart.end());
+        made.insert(made.end(), extraPolygons.begin(), extraPolygons.end());
 
         for (int i = 0; i < mesh->nbPolygons; ++i)
             vn_meshFreeCorners(mesh, mesh->polygons[i]);
@@ -472,7 +474,7 @@ class PolygonJoiner
 
     // Writes the joined polygon of a group. A group that touches itself may give several polygons.
     void writeGroup(const Group &group, const std::vector<VN_Dvector> &positions, VN_Polygon &made,
-                    std::vector<VN_Polygon> &apart)
+                    std::vector<VN_Polygon> &extraPolygons)
     {
         std::vector<vn_MeshSide> sides;
         for (const int32_t number : group.polygons) {
@@ -491,16 +493,16 @@ class PolygonJoiner
             if (loops[i].outer >= 0)
                 continue;
             std::vector<VN_Node> nodes;
-            const auto put = [&](const vn_SideLoop &loop) {
+            const auto addCorners = [&](const vn_SideLoop &loop) {
                 for (const int32_t side : loop.sides)
                     nodes.push_back(
                         mesh->polygons[sides[size_t(side)].polygon].nodes[sides[size_t(side)].corner]);
             };
-            put(loops[i]);
+            addCorners(loops[i]);
             for (const vn_SideLoop &hole : loops)
                 if (hole.outer == int32_t(i)) {
-                    nodes.push_back({-1, 0, {0, 0, 0}, 0, 0, 0x00B2B2B2});
-                    put(hole);
+                    nodes.push_back({-1, 0, {0, 0, 0}, 0, 0, VN_CORNER_GREY});
+                    addCorners(hole);
                 }
 
             VN_Polygon polygon = {};
@@ -509,7 +511,7 @@ class PolygonJoiner
             polygon.nbNodes = polygon.nodes ? int(nodes.size()) : 0;
             std::copy_n(nodes.begin(), polygon.nbNodes, polygon.nodes);
             if (made.nodes)
-                apart.push_back(polygon);
+                extraPolygons.push_back(polygon);
             else
                 made = polygon;
         }
@@ -552,7 +554,7 @@ static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShru
         vn_meshLinkMarked(mesh, marked);
         return;
     }
-    const vn_SilenceMeshFaults untold;
+    const vn_SilenceMeshFaults silence;
     if (!vn_meshLinkMarked(mesh, marked) || !VN_validMesh(mesh, 0))
         vn_meshSeparateSheets(mesh, marked);
 }
@@ -631,7 +633,7 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     for (int i = 0; i < mesh->nbPolygons; ++i)
         repairCorners(mesh->polygons[i]);
     vn_leaveIfGivenUp();
-    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
     dropPolygons(mesh, [&](int i) {
         return mesh->polygons[i].nbNodes < 3 ||
                dot(mesh->polygons[i].normal, mesh->polygons[i].normal) < 0.01f;
@@ -688,5 +690,6 @@ void vn_meshCloseSeams(VN_Mesh *mesh, bool neighboursOnly)
     }
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position = mesh->vertices[first[size_t(i)]].position;
-    VN_newMeshCleanup(mesh, distance, 0, 1, 0, neighboursOnly);
+    constexpr int mergeVertices = 1, mergePolygons = 0;
+    VN_newMeshCleanup(mesh, distance, 0, mergeVertices, mergePolygons, neighboursOnly);
 }

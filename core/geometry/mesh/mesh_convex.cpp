@@ -255,14 +255,14 @@ VN_Mesh *makeConvexMesh(VN_Mesh *mesh)
     std::vector<VN_Polygon> polygons;
     VN_FlatPolygon flat;
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        if (flat.lay(mesh, mesh->polygons[i]))
+        if (flat.project(mesh, mesh->polygons[i]))
             for (const Chain &piece : cutConvex(flat.points, flat.indices))
                 polygons.push_back(makePolygon(mesh->polygons[i], flat.corners, piece));
 
     convex->polygons = VN_polygonAllocate(int(polygons.size()));
     convex->nbPolygons = convex->polygons ? int(polygons.size()) : 0;
     std::copy_n(polygons.begin(), convex->nbPolygons, convex->polygons);
-    VN_meshUpdateNodes(convex, 0);
+    VN_meshUpdateNodes(convex, VN_KEEP_CORNER_NORMALS);
 
     for (int e = 1; e <= convex->nbEdges; ++e) {
         VN_Edge &edge = vn_meshEdge(convex, e);

@@ -17,7 +17,7 @@ void VN_meshInitVertexColors(VN_Mesh *mesh)
     vn_meshNormalsChanged(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
-            mesh->polygons[i].nodes[k].color = 0x00B2B2B2;
+            mesh->polygons[i].nodes[k].color = VN_CORNER_GREY;
 }
 
 VN_Vector VN_computeMeshVertexNormal(VN_Mesh *mesh, int number)

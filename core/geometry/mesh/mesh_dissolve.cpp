@@ -113,10 +113,10 @@ static bool changesOnlyItself(const VN_FlatPolygon &flat, int before, int corner
 {
     const VN_Vector &a = flat.points[size_t(before)], &b = flat.points[size_t(corner)],
                     &c = flat.points[size_t(next)];
-    const double area = side(a, b, c), turn = area < 0 ? -1 : 1, nothing = 1e-5 * std::fabs(area);
+    const double area = side(a, b, c), turn = area < 0 ? -1 : 1, tolerance = 1e-5 * std::fabs(area);
     return area == 0 || std::none_of(flat.points.begin(), flat.points.end(), [&](const VN_Vector &point) {
-               return turn * side(a, b, point) > nothing && turn * side(b, c, point) > nothing &&
-                      turn * side(c, a, point) > nothing;
+               return turn * side(a, b, point) > tolerance && turn * side(b, c, point) > tolerance &&
+                      turn * side(c, a, point) > tolerance;
            });
 }
 
@@ -126,7 +126,7 @@ static bool crosses(const VN_Vector &a, const VN_Vector &b, const VN_Vector &c, 
 }
 
 // Returns false if the new edge past the vertex crosses an edge that the old edges didn't cross.
-static bool leavesASoundOutline(const VN_FlatPolygon &flat, int before, int corner, int next)
+static bool keepsOutlineSound(const VN_FlatPolygon &flat, int before, int corner, int next)
 {
     const VN_Vector &a = flat.points[size_t(before)], &b = flat.points[size_t(corner)],
                     &c = flat.points[size_t(next)];
@@ -145,11 +145,11 @@ bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex)
     VN_FlatPolygon flat;
     for (const int number : polygonsAround(mesh, vertex)) {
         const VN_Polygon &polygon = mesh->polygons[number];
-        if (cornersWithout(polygon, vertex).empty() || !flat.lay(mesh, polygon))
+        if (cornersWithout(polygon, vertex).empty() || !flat.project(mesh, polygon))
             continue; // the polygon will be removed
         // The polygon has neither holes nor edges that lead to them
         const bool isPlain = flat.points.size() == flat.indices.size();
-        const auto isGood = isPlain ? leavesASoundOutline : changesOnlyItself;
+        const auto isGood = isPlain ? keepsOutlineSound : changesOnlyItself;
         const bool isSound = vn_eachLoop(polygon, [&](int first, int last) {
             for (int i = first; i <= last; ++i)
                 if (polygon.nodes[i].vertex == vertex &&
@@ -168,17 +168,17 @@ void vn_removeVertexFromMesh(VN_Mesh *mesh, int vertex)
 {
     VN_CHECK(vn_meshHasVertex(mesh, vertex));
     const std::vector<int> around = polygonsAround(mesh, vertex);
-    std::vector<int> gone;
+    std::vector<int> removed;
     vn_PolygonRewrite rewrite(mesh, around);
     for (const int number : around) {
         const std::vector<VN_Node> kept = cornersWithout(mesh->polygons[number], vertex);
         vn_polygonSetNodes(mesh, mesh->polygons[number], kept);
         if (kept.empty() || !rewrite.link(number))
-            gone.push_back(number);
+            removed.push_back(number);
     }
     rewrite.finish();
 
-    removePolygons(mesh, gone);
+    removePolygons(mesh, removed);
     vn_meshCompressVerticesArray(mesh, vertex);
     vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
@@ -210,7 +210,7 @@ std::vector<VN_Node> joinLoops(const Loops &loops)
     std::vector<VN_Node> nodes;
     for (const std::vector<VN_Node> &loop : loops) {
         if (!nodes.empty())
-            nodes.push_back({-1, 0, {}, 0, 0, 0xB2B2B2});
+            nodes.push_back({-1, 0, {}, 0, 0, VN_CORNER_GREY});
         nodes.insert(nodes.end(), loop.begin(), loop.end());
     }
     return nodes;
@@ -245,7 +245,8 @@ std::vector<VN_Node> turned(std::vector<VN_Node> loop, size_t start)
 }
 } // namespace
 
-// Joins two loops that run along the same edge in opposite directions. `start` and `back` are the corners where they do.
+// Joins two loops that run along the same edge in opposite directions. `start` and `back` are the corners where they
+// do.
 static std::vector<VN_Node> spliced(const std::vector<VN_Node> &loop, size_t start,
                                     const std::vector<VN_Node> &other, size_t back)
 {
@@ -260,24 +261,24 @@ static std::vector<VN_Node> spliced(const std::vector<VN_Node> &loop, size_t sta
 static Loops withoutBridge(const VN_Mesh *mesh, const VN_Polygon &polygon, int edge)
 {
     Loops loops = takeLoops(polygon);
-    const CornerIndex there = findRun(loops, edge), back = findRun(loops, -edge);
-    if (there.loop != back.loop) {
-        const size_t first = std::min(there.loop, back.loop), second = std::max(there.loop, back.loop);
-        loops[first] = spliced(loops[there.loop], there.corner, loops[back.loop], back.corner);
+    const CornerIndex run = findRun(loops, edge), back = findRun(loops, -edge);
+    if (run.loop != back.loop) {
+        const size_t first = std::min(run.loop, back.loop), second = std::max(run.loop, back.loop);
+        loops[first] = spliced(loops[run.loop], run.corner, loops[back.loop], back.corner);
         loops.erase(loops.begin() + ptrdiff_t(second));
         return loops;
     }
 
-    const std::vector<VN_Node> loop = turned(loops[there.loop], there.corner + 1); // last side: the edge
-    const size_t split = (back.corner + loop.size() - there.corner - 1) % loop.size();
+    const std::vector<VN_Node> loop = turned(loops[run.loop], run.corner + 1); // last side: the edge
+    const size_t split = (back.corner + loop.size() - run.corner - 1) % loop.size();
     std::vector<VN_Node> far(loop.begin(), loop.begin() + ptrdiff_t(split));
     std::vector<VN_Node> near(loop.begin() + ptrdiff_t(split) + 1, loop.end() - 1);
-    if (there.loop == 0 && areaOf(mesh, far, polygon.normal) > areaOf(mesh, near, polygon.normal))
+    if (run.loop == 0 && areaOf(mesh, far, polygon.normal) > areaOf(mesh, near, polygon.normal))
         std::swap(far, near);
-    if (there.loop == 0 && near.size() < 3)
+    if (run.loop == 0 && near.size() < 3)
         return {};
 
-    loops[there.loop] = near;
+    loops[run.loop] = near;
     loops.push_back(far);
     std::erase_if(loops, [](const std::vector<VN_Node> &rest) { return rest.size() < 2; });
     return loops;
@@ -331,7 +332,7 @@ bool vn_mayRemoveEdge(const VN_Mesh *mesh, int number)
     polygon.nbNodes = int(nodes.size());
     polygon.normal = vn_polygonNormal(mesh, polygon);
     VN_FlatPolygon flat;
-    return !flat.lay(mesh, polygon) || flat.strayCorner() < 0;
+    return !flat.project(mesh, polygon) || flat.strayCorner() < 0;
 }
 
 void vn_removeEdgeFromMesh(VN_Mesh *mesh, int number)

@@ -155,7 +155,11 @@ struct vn_SumUpCollisions {
 // fans of both ends
 int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int polygon2);
 
-// Unlinks a polygon; 0: failed. compress 1: also removes it from the array, and the last polygon takes its number
+// Unlinks a polygon; 0: failed. compress: a VN_PolygonRemoval
+enum VN_PolygonRemoval : int32_t {
+    VN_ONLY_UNLINK_POLYGON,
+    VN_REMOVE_POLYGON // also removes it from the array; the last polygon takes its number
+};
 int meshRemoveIPolygon(VN_Mesh *mesh, int polygon, int compress);
 
 void vn_meshUnlink(VN_Mesh *mesh); // frees all edges and fans, so that VN_meshUpdate can be called
@@ -215,8 +219,9 @@ __VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int s
 void getConnectedPolygons(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly, __VN_MeshListNode **group);
 void clearTagMark(__VN_MeshListNode *list); // clears both marks of the listed polygons
 
-// Joins vertices in the same place, but for rounding, as a sampled surface has them at poles and seams. neighboursOnly:
-// see VN_newMeshCleanup
+// Joins vertices in the same place, but for rounding, as a sampled surface has them at poles and seams.
+// neighboursOnly: a vn_SeamSearch
+enum vn_SeamSearch : bool { VN_JOIN_ALL_VERTICES, VN_JOIN_NEIGHBOURS };
 void vn_meshCloseSeams(VN_Mesh *mesh, bool neighboursOnly);
 
 // ---- Others

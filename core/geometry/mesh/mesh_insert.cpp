@@ -67,7 +67,7 @@ vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *rewritten, std::vector<int> polygo
                 edges.push_back({edge.vertex1, edge.vertex2, uint16_t(byHand ? edge.flags & setByUser : 0)});
             }
     for (const int number : polygons)
-        meshRemoveIPolygon(mesh, number, 0);
+        meshRemoveIPolygon(mesh, number, VN_ONLY_UNLINK_POLYGON);
 }
 
 // Returns whether the fan of a vertex stays valid with a corner a, c, b. A fan is either one closed ring or a set of
@@ -119,11 +119,11 @@ struct FansOnTrial {
 
 bool FansOnTrial::take(int polygon, int a, int c, int b)
 {
-    const VN_Vertex &there = mesh->vertices[c];
+    const VN_Vertex &original = mesh->vertices[c];
     const auto [entry, isNew] = fans.try_emplace(c);
     std::vector<VN_VertexNeighbor> &fan = entry->second;
     if (isNew)
-        fan.assign(there.neighbors, there.neighbors + there.nbNeighbors);
+        fan.assign(original.neighbors, original.neighbors + original.nbNeighbors);
 
     VN_Vertex vertex = {};
     vertex.nbNeighbors = int(fan.size());
@@ -155,7 +155,7 @@ bool vn_PolygonRewrite::link(int polygon)
     if (!hasRoom(mesh, polygon))
         return false;
     if (!vn_meshInsertIPolygon(mesh, polygon)) {
-        meshRemoveIPolygon(mesh, polygon, 0);
+        meshRemoveIPolygon(mesh, polygon, VN_ONLY_UNLINK_POLYGON);
         return false;
     }
     linked.push_back(polygon);
@@ -287,7 +287,7 @@ class CutFinder
   public:
     CutFinder(const VN_Mesh *mesh, int number) : polygon(mesh->polygons[number])
     {
-        flat.lay(mesh, polygon);
+        flat.project(mesh, polygon);
         vn_eachLoop(polygon, [&](int first, int last) {
             loops.push_back({first, last});
             return true;
@@ -430,8 +430,8 @@ int CutFinder::find(int a, int b, vn_PolygonCut *cut) const
     if (start.loop != end.loop) {
         // The polygon runs to the other loop, around it, and back
         kept = walk(loop, start.corner, start.corner);
-        const std::vector<int> round = walk(other, end.corner, end.corner);
-        kept.insert(kept.end(), round.begin(), round.end());
+        const std::vector<int> around = walk(other, end.corner, end.corner);
+        kept.insert(kept.end(), around.begin(), around.end());
         made.clear();
     } else {
         kept = walk(loop, start.corner, end.corner);
@@ -490,7 +490,7 @@ void vn_cutPolygon(VN_Mesh *mesh, const vn_PolygonCut &cut)
     const auto take = [&](const std::vector<int> &corners) {
         std::vector<VN_Node> nodes;
         for (const int i : corners)
-            nodes.push_back(i == -1 ? VN_Node{-1, 0, {}, 0, 0, 0xB2B2B2} : old[size_t(i)]);
+            nodes.push_back(i == -1 ? VN_Node{-1, 0, {}, 0, 0, VN_CORNER_GREY} : old[size_t(i)]);
         return nodes;
     };
 
@@ -598,7 +598,7 @@ int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices)
         return VN_POLYGON_WRONG_WAY;
     std::vector<VN_Node> nodes;
     for (const int vertex : vertices)
-        nodes.push_back({vertex, 0, {}, 0, 0, 0xB2B2B2});
+        nodes.push_back({vertex, 0, {}, 0, 0, VN_CORNER_GREY});
     VN_Polygon &polygon = mesh->polygons[number];
     vn_polygonSetNodes(mesh, polygon, nodes);
 

@@ -91,16 +91,16 @@ int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int po
         if (!mesh->edges)
             return 0;
     }
-    const int used = number % 1024; // number of edges in the last page
+    const int used = number % VN_EDGES_PER_PAGE; // number of edges in the last page
     if (used == 0) {
-        void *table = VN_realloc(mesh->edges, (size_t(number) / 1024 + 1) * sizeof(VN_Edge *));
+        void *table = VN_realloc(mesh->edges, (size_t(number) / VN_EDGES_PER_PAGE + 1) * sizeof(VN_Edge *));
         if (!table)
             return 0;
         mesh->edges = static_cast<VN_Edge **>(table);
-        mesh->edges[number / 1024] = nullptr;
+        mesh->edges[number / VN_EDGES_PER_PAGE] = nullptr;
     }
     if (used == 0 || vn_edgePageRoom(used + 1) > vn_edgePageRoom(used)) {
-        VN_Edge *&last = mesh->edges[number / 1024];
+        VN_Edge *&last = mesh->edges[number / VN_EDGES_PER_PAGE];
         void *page = VN_realloc(last, vn_edgePageRoom(used + 1) * sizeof(VN_Edge));
         if (!page)
             return 0;
@@ -113,7 +113,8 @@ int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int po
 }
 
 // Returns the signed edge from c to its neighbour: the one that the entry has, the one that the neighbour's fan has, or
-// a new one. towards: the polygon runs along it towards c
+// a new one. towards: whether the polygon runs along it towards c
+enum RunDirection : bool { AWAY_FROM_C, TOWARDS_C };
 static int linkEdge(VN_Mesh *mesh, int polygon, int c, VN_VertexNeighbor &entry, bool towards)
 {
     int edge = entry.edge;
@@ -138,16 +139,16 @@ int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
     if (!vn_meshHasVertex(mesh, a) || !vn_meshHasVertex(mesh, c) || !vn_meshHasVertex(mesh, b))
         return 0;
 
-    const vn_SumUpCollisions told;
+    const vn_SumUpCollisions summary;
     VN_Vertex &vertex = mesh->vertices[c];
     const vn_FanEntries entries = vn_fanLink(vertex, polygon, a, c, b, OneByOne{mesh});
     if (entries.b < 0)
         return 0;
 
     // The edge from a is made first, since edges are numbered in the order of the loop.
-    if (!linkEdge(mesh, polygon, c, vertex.neighbors[entries.a], true))
+    if (!linkEdge(mesh, polygon, c, vertex.neighbors[entries.a], TOWARDS_C))
         return 0;
-    return linkEdge(mesh, polygon, c, vertex.neighbors[entries.b], false);
+    return linkEdge(mesh, polygon, c, vertex.neighbors[entries.b], AWAY_FROM_C);
 }
 
 int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
@@ -155,7 +156,7 @@ int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
     if (!mesh || number < 0 || number >= mesh->nbPolygons)
         return 0;
 
-    const vn_SumUpCollisions told;
+    const vn_SumUpCollisions summary;
     vn_meshChanged(mesh);
     VN_Node *nodes = mesh->polygons[number].nodes;
     return vn_eachLoop(mesh->polygons[number], [&](int first, int last) {
@@ -193,7 +194,7 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
 
 bool vn_meshLinkPolygons(VN_Mesh *mesh)
 {
-    const vn_SumUpCollisions told;
+    const vn_SumUpCollisions summary;
     delete std::exchange(mesh->waiting, nullptr);
     bool linked = true;
     if (!vn_meshLinkAll(mesh))
@@ -223,8 +224,8 @@ void vn_meshRelink(VN_Mesh *mesh)
         if (const int number = mesh->polygons[edge.polygon].nodes[edge.corner].edge)
             vn_meshEdge(mesh, number).flags |= edge.flags;
 
-    VN_meshComputesPolygonNormal(mesh, -1);
-    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+    VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
 }
 
 int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
@@ -234,12 +235,12 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
 
     const bool linked = vn_meshLinkPolygons(mesh);
     VN_showActivity();
-    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
     VN_showActivity();
-    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
     if (cornerNormals) {
         VN_showActivity();
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         vn_meshNoteUpToDate(mesh);
     }
     VN_showActivity();
@@ -250,12 +251,12 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
 
 void VN_meshUpdate(VN_Mesh *mesh)
 {
-    VN_meshUpdateNodes(mesh, 1);
+    VN_meshUpdateNodes(mesh, VN_COMPUTE_CORNER_NORMALS);
 }
 
 bool vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked)
 {
-    const bool linked = VN_meshUpdateNodes(mesh, 0);
+    const bool linked = VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
     for (const vn_MarkedSide &side : marked)
         if (const int edge = vn_meshFindEdge(mesh, side.from, side.to))
             vn_meshEdge(mesh, edge).flags |= side.marks;

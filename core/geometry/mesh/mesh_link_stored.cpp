@@ -117,7 +117,7 @@ static void linkAndMark(VN_Mesh *mesh, const vn_StoredEdges &stored)
     } else if (!markAll(mesh, stored)) {
         for (int i = 1; i <= mesh->nbEdges; ++i)
             vn_meshEdge(mesh, i).flags = 0;
-        VN_meshComputeHardEdge(mesh, -1);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
         markKnown(mesh, stored);
     }
 }
@@ -146,7 +146,7 @@ static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
 
 // Returns whether the file has an edge for each side of each polygon. If not, a polygon couldn't be linked or has a
 // hole
-static bool tellOfAllSides(const vn_StoredEdges &stored, const VN_Mesh *mesh)
+static bool hasAllSides(const vn_StoredEdges &stored, const VN_Mesh *mesh)
 {
     const std::vector<size_t> sides = vn_sumByBatch(int64_t(stored.size()), batchSize, [&](int64_t i) {
         return size_t(stored[size_t(i)].flags & VN_EDGE_BORDER ? 1 : 2);
@@ -169,7 +169,7 @@ static bool arePlain(const vn_StoredEdges &stored)
 
 void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait)
 {
-    if (!canWait || !tellOfAllSides(stored, mesh))
+    if (!canWait || !hasAllSides(stored, mesh))
         return makeLinks(mesh, stored);
     mesh->waiting = new vn_StoredEdges;
     if (arePlain(stored))
@@ -187,9 +187,9 @@ void vn_meshNeedLinks(const VN_Mesh *mesh)
         vn_meshNeedCornerNormals(mesh);
 }
 
-void vn_meshNeedEdges(const VN_Mesh *asked)
+void vn_meshNeedEdges(const VN_Mesh *constMesh)
 {
-    auto *mesh = const_cast<VN_Mesh *>(asked);
+    auto *mesh = const_cast<VN_Mesh *>(constMesh);
     const std::atomic_ref waiting(mesh->waiting);
     if (!waiting.load(std::memory_order_acquire))
         return;

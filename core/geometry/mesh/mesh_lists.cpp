@@ -140,8 +140,8 @@ static void setFrame(float frame[4][4], const VN_Vector &x, const VN_Vector &y, 
 
 static VN_Vector cornerPosition(const VN_Mesh *mesh, const VN_Polygon &polygon, int corner)
 {
-    const bool there = corner < polygon.nbNodes && vn_meshHasVertex(mesh, polygon.nodes[corner].vertex);
-    return there ? mesh->vertices[polygon.nodes[corner].vertex].position : VN_Vector{0, 0, 0};
+    const bool exists = corner < polygon.nbNodes && vn_meshHasVertex(mesh, polygon.nodes[corner].vertex);
+    return exists ? mesh->vertices[polygon.nodes[corner].vertex].position : VN_Vector{0, 0, 0};
 }
 
 static VN_Vector betweenCorners(const VN_Mesh *mesh, const VN_Polygon &polygon, int from, int to)

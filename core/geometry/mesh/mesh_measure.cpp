@@ -175,8 +175,8 @@ static void report(const Measures &measures, bool scale, float *volume, float *s
 
 void VN_meshPolygonVolumeSurface(VN_Mesh *mesh, int polygon, int scale, float *volume, float *surface)
 {
-    const bool there = polygon >= 0 && polygon < mesh->nbPolygons;
-    report(there ? measuresOf(mesh, mesh->polygons[polygon]) : Measures{}, scale, volume, surface);
+    const bool exists = polygon >= 0 && polygon < mesh->nbPolygons;
+    report(exists ? measuresOf(mesh, mesh->polygons[polygon]) : Measures{}, scale, volume, surface);
 }
 
 void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface)

@@ -122,13 +122,13 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices,
     if (vertices.empty())
         return;
     vn_meshNeedLinks(mesh);
-    vn_OverrideMeshChange there(mesh);
+    vn_OverrideMeshChange recordedChange(mesh);
     vn_meshNormalsChanged(mesh);
-    there.isEverywhere = vertices.size() > size_t(mesh->nbVertices) / 8 + 64;
-    if (there.isEverywhere)
+    recordedChange.isEverywhere = vertices.size() > size_t(mesh->nbVertices) / 8 + 64;
+    if (recordedChange.isEverywhere)
         moveMany(mesh, vertices, positions);
     else
-        moveFew(mesh, vertices, positions, &there.change);
+        moveFew(mesh, vertices, positions, &recordedChange.change);
 
     // Corners of polygons with VN_POLYGON_CHANGED keep their normals, so these aren't up to date.
     const auto isChanged = [&](int32_t vertex) {
@@ -138,9 +138,10 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices,
         });
         return isAny;
     };
-    there.isUpToDate =
-        there.isUpToDate && !(there.isEverywhere ? vn_meshHasChangedPolygons(mesh)
-                                                 : std::ranges::any_of(there.change.vertices, isChanged));
+    recordedChange.isUpToDate =
+        recordedChange.isUpToDate &&
+        !(recordedChange.isEverywhere ? vn_meshHasChangedPolygons(mesh)
+                                      : std::ranges::any_of(recordedChange.change.vertices, isChanged));
 }
 
 int VN_meshMoveVertex(VN_Mesh *mesh, int number, const VN_Vector *position)

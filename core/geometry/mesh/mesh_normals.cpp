@@ -40,7 +40,7 @@ void vn_meshReleaseNormals(VN_Mesh *mesh)
     const uint16_t former = mesh->flags;
     mesh->flags &= uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT));
     if (former & VN_MESH_POLYGONS_WAIT)
-        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
     if (!VN_standaloneRenderer)
         vn_meshNeedCornerNormals(mesh);
 }
@@ -49,8 +49,8 @@ void vn_meshReleaseNormals(VN_Mesh *mesh)
 
 // Newell's method. The length is twice the area, also for a polygon that isn't quite flat; holes reduce it. A sum that
 // is very small compared with its terms is only rounding.
-template <class PlaceOf>
-static VN_Vector normalOver(const VN_Mesh *mesh, const VN_Polygon &polygon, const PlaceOf &placeOf)
+template <class PositionOf>
+static VN_Vector normalOver(const VN_Mesh *mesh, const VN_Polygon &polygon, const PositionOf &positionOf)
 {
     VN_Dvector sum = {0, 0, 0};
     double terms = 0;
@@ -60,8 +60,8 @@ static VN_Vector normalOver(const VN_Mesh *mesh, const VN_Polygon &polygon, cons
             const int vertex = polygon.nodes[i].vertex;
             if (!vn_meshHasVertex(mesh, before) || !vn_meshHasVertex(mesh, vertex))
                 return false;
-            const VN_Dvector p = toDouble(placeOf(before));
-            const VN_Dvector q = toDouble(placeOf(vertex));
+            const VN_Dvector p = toDouble(positionOf(before));
+            const VN_Dvector q = toDouble(positionOf(vertex));
             const VN_Dvector term = {(p.y - q.y) * (p.z + q.z), (p.z - q.z) * (p.x + q.x),
                                      (p.x - q.x) * (p.y + q.y)};
             sum += term;
@@ -105,7 +105,7 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
         compute(polygon, polygon + 1);
         mesh->isPlain &= arePlain;
         vn_meshNormalsChanged(mesh);
-    } else if (polygon == -1 && !waits(mesh, VN_MESH_POLYGONS_WAIT)) {
+    } else if (polygon == VN_MESH_ALL && !waits(mesh, VN_MESH_POLYGONS_WAIT)) {
         VN_parallelFor(mesh->nbPolygons, batchSize, compute);
         mesh->isPlain = arePlain;
         vn_meshChanged(mesh);
@@ -128,7 +128,7 @@ void vn_meshRenewPolygonNormals(VN_Mesh *mesh)
         return;
     }
     const uint64_t frame = vn_meshFrameState(mesh);
-    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
     mesh->frameState = frame;
 }
 
@@ -165,7 +165,7 @@ void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
         if (isOther)
             areOthers = true;
     };
-    if (edge == -1)
+    if (edge == VN_MESH_ALL)
         VN_parallelFor(mesh->nbEdges, batchSize, mark);
     else if (edge >= 1 && edge <= mesh->nbEdges)
         mark(edge - 1, edge);
@@ -274,15 +274,15 @@ static void computeAllCorners(VN_Mesh *mesh, bool markedOnly)
 void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
 {
     mesh->flags |= VN_MESH_CREASED;
-    if (vertex == -1 && waits(mesh, VN_MESH_CORNERS_WAIT))
+    if (vertex == VN_MESH_ALL && waits(mesh, VN_MESH_CORNERS_WAIT))
         return;
-    if (vertex == -1)
+    if (vertex == VN_MESH_ALL)
         mesh->flags &= uint16_t(~VN_MESH_CORNERS_WAIT);
     else
         vn_meshNeedLinks(mesh);
     vn_meshNormalsChanged(mesh);
     if (vertex < 0)
-        computeAllCorners(mesh, vertex == -2);
+        computeAllCorners(mesh, vertex == VN_MESH_MARKED);
     else if (vertex < mesh->nbVertices)
         computeCornerNormals(mesh, vertex);
 }
@@ -332,10 +332,10 @@ void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
         delete std::exchange(mesh->made, nullptr);
 }
 
-void vn_meshNeedCornerNormals(const VN_Mesh *asked)
+void vn_meshNeedCornerNormals(const VN_Mesh *constMesh)
 {
-    vn_meshUnfold(asked);
-    auto *mesh = const_cast<VN_Mesh *>(asked);
+    vn_meshUnfold(constMesh);
+    auto *mesh = const_cast<VN_Mesh *>(constMesh);
     std::atomic_ref flags(mesh->flags);
     if (!(flags.load(std::memory_order_acquire) & VN_MESH_CORNERS_WAIT))
         return;
@@ -346,7 +346,7 @@ void vn_meshNeedCornerNormals(const VN_Mesh *asked)
         return;
     if (flags & VN_MESH_POLYGONS_WAIT) { // called between two deformers
         mesh->flags &= uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT));
-        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
         vn_meshHoldNormals(mesh);
     }
     computeAllCorners(mesh, false);

@@ -18,17 +18,19 @@ static uint64_t pairKey(int a, int b)
     return uint64_t(uint32_t(a)) << 32 | uint32_t(b);
 }
 
+enum Orientation : bool { LIKE_FIRST_POLYGON, LIKE_MOST_POLYGONS };
+
 struct Orderer {
     const VN_Mesh *mesh;
     std::vector<int> first;               // by polygon: its first corner
     std::vector<int> owner;               // by corner: its polygon
     std::vector<int> vertex;              // by corner: the vertex in the source; -1: a separator
     std::vector<int> next;                // by corner: the next corner of the loop
-    std::vector<int> edge;                // by side: index in `single`
-    std::vector<std::vector<int>> single; // by edge: the sides that have no partner yet
+    std::vector<int> edge;                // by side: index in `unpaired`
+    std::vector<std::vector<int>> unpaired; // by edge: the sides that have no partner yet
     std::vector<int> partner;             // by side: its partner, or -1
     std::vector<char> visited, reversed;  // by polygon
-    std::vector<int> named;               // by corner: the vertex in the result
+    std::vector<int> resultVertex;        // by corner: the vertex in the result
     std::vector<int> copies;              // sources of the new vertices, which follow mesh->nbVertices
 
     Orderer(const VN_Mesh *source, bool byMost);
@@ -36,7 +38,7 @@ struct Orderer {
     void findEdges();
     int findPartner(int side);
     void orient(bool byMost);
-    void nameVertices();
+    void assignVertices();
     bool cutDoubleEdges();
     VN_Mesh *build(bool withNormals = false) const; // withNormals: copies the corner normals
     std::vector<vn_MarkedSide> markedSides() const; // with the vertex numbers of the result
@@ -69,7 +71,7 @@ Orderer::Orderer(const VN_Mesh *source, bool byMost) : mesh(source)
     findEdges();
     orient(byMost);
     do
-        nameVertices();
+        assignVertices();
     while (cutDoubleEdges());
 }
 
@@ -114,11 +116,11 @@ void Orderer::findEdges()
         if (from == to)
             continue; // a separator, or a repeated corner
         const auto [entry, isNew] =
-            known.try_emplace(pairKey(std::min(from, to), std::max(from, to)), int(single.size()));
+            known.try_emplace(pairKey(std::min(from, to), std::max(from, to)), int(unpaired.size()));
         if (isNew)
-            single.emplace_back();
+            unpaired.emplace_back();
         edge[side] = entry->second;
-        single[size_t(entry->second)].push_back(int(side));
+        unpaired[size_t(entry->second)].push_back(int(side));
     }
 }
 
@@ -129,7 +131,7 @@ int Orderer::findPartner(int side)
     if (partner[size_t(side)] != -1 || edge[size_t(side)] == -1)
         return partner[size_t(side)];
 
-    std::vector<int> &others = single[size_t(edge[size_t(side)])];
+    std::vector<int> &others = unpaired[size_t(edge[size_t(side)])];
     int result = -1;
     for (const int other : others) {
         if (owner[size_t(other)] == owner[size_t(side)])
@@ -189,7 +191,7 @@ void Orderer::orient(bool byMost)
 
 // Corners that are connected by pairs of sides share a vertex. The first such group keeps the old vertex, others get
 // copies.
-void Orderer::nameVertices()
+void Orderer::assignVertices()
 {
     std::vector<int> group(vertex.size());
     std::iota(group.begin(), group.end(), 0);
@@ -215,7 +217,7 @@ void Orderer::nameVertices()
     }
 
     vn_leaveIfGivenUp();
-    named = vertex;
+    resultVertex = vertex;
     copies.clear();
     std::vector<char> taken(size_t(mesh->nbVertices), 0);
     for (int corner = 0; corner < int(vertex.size()); ++corner) {
@@ -223,20 +225,20 @@ void Orderer::nameVertices()
         if (here == -1)
             continue;
         if (const int lead = leader(corner); lead < corner) {
-            named[size_t(corner)] = named[size_t(lead)];
+            resultVertex[size_t(corner)] = resultVertex[size_t(lead)];
         } else if (taken[size_t(here)]) {
-            named[size_t(corner)] = mesh->nbVertices + int(copies.size());
+            resultVertex[size_t(corner)] = mesh->nbVertices + int(copies.size());
             copies.push_back(here);
         }
         taken[size_t(here)] = 1;
     }
 }
 
-// Sheets that meet along an edge may still be connected beyond both of its ends. Then one of them is separated from its
-// neighbours there. Returns true if this was done, and the vertices have to be named again
+// Sheets that meet along an edge may still be connected beyond both of its ends. Then one of them is separated from
+// its neighbours there. Returns true if this was done, and the vertices have to be assigned again
 bool Orderer::cutDoubleEdges()
 {
-    bool some = false;
+    bool hasCut = false;
     std::unordered_set<uint64_t> known;
     known.reserve(vertex.size());
     for (int side = 0; side < int(vertex.size()); ++side) {
@@ -245,18 +247,21 @@ bool Orderer::cutDoubleEdges()
             continue;
         const int end = next[size_t(side)];
         const bool back = reversed[size_t(owner[size_t(side)])];
-        if (known.insert(pairKey(named[size_t(back ? end : side)], named[size_t(back ? side : end)])).second)
+        if (known
+                .insert(
+                    pairKey(resultVertex[size_t(back ? end : side)], resultVertex[size_t(back ? side : end)]))
+                .second)
             continue;
 
-        bool parted = false;
+        bool isSeparated = false;
         for (const int sheet : {side, partner[size_t(side)]})
             if (sheet != -1) {
-                parted |= cutSide(before(sheet));
-                parted |= cutSide(next[size_t(sheet)]);
+                isSeparated |= cutSide(before(sheet));
+                isSeparated |= cutSide(next[size_t(sheet)]);
             }
-        some |= parted || cutSide(side); // the last call is for polygons with only two corners
+        hasCut |= isSeparated || cutSide(side); // the last call is for polygons with only two corners
     }
-    return some;
+    return hasCut;
 }
 
 VN_Mesh *Orderer::build(bool withNormals) const
@@ -286,7 +291,7 @@ VN_Mesh *Orderer::build(bool withNormals) const
         polygon.nbNodes = polygon.nodes ? count : 0;
         for (int k = 0; k < polygon.nbNodes; ++k) {
             polygon.nodes[k] = source.nodes[k];
-            polygon.nodes[k].vertex = named[size_t(start + k)];
+            polygon.nodes[k].vertex = resultVertex[size_t(start + k)];
             polygon.nodes[k].edge = 0;
             if (!withNormals)
                 polygon.nodes[k].normal = {};
@@ -307,38 +312,38 @@ std::vector<vn_MarkedSide> Orderer::markedSides() const
         const int polygon = owner[side];
         const int number = mesh->polygons[polygon].nodes[int(side) - first[size_t(polygon)]].edge;
         if (const auto marks = uint16_t(vn_meshEdge(mesh, number).flags & VN_EDGE_SET_BY_USER))
-            marked.push_back({named[side], named[size_t(next[side])], marks});
+            marked.push_back({resultVertex[side], resultVertex[size_t(next[side])], marks});
     }
     return marked;
 }
 
 VN_Mesh *VN_orderMesh(VN_Mesh *mesh)
 {
-    return mesh ? Orderer(mesh, false).build() : nullptr;
+    return mesh ? Orderer(mesh, LIKE_FIRST_POLYGON).build() : nullptr;
 }
 
 VN_Mesh *vn_orderMeshByMost(VN_Mesh *mesh)
 {
-    return mesh ? Orderer(mesh, true).build(true) : nullptr;
+    return mesh ? Orderer(mesh, LIKE_MOST_POLYGONS).build(true) : nullptr;
 }
 
 VN_Mesh *vn_orderMeshWithLook(VN_Mesh *mesh)
 {
     if (!mesh)
         return nullptr;
-    const Orderer orderer(mesh, false);
+    const Orderer orderer(mesh, LIKE_FIRST_POLYGON);
     vn_MeshPtr ordered(orderer.build());
     if (!ordered)
         return nullptr;
     vn_meshSetLook(ordered.get(), mesh->creaseAngle, mesh->flags);
     vn_meshLinkMarked(ordered.get(), orderer.markedSides());
-    VN_meshComputesVertexNormal(ordered.get(), -1);
+    VN_meshComputesVertexNormal(ordered.get(), VN_MESH_ALL);
     return ordered.release();
 }
 
 void vn_meshSeparateSheets(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked)
 {
-    const Orderer orderer(mesh, true);
+    const Orderer orderer(mesh, LIKE_MOST_POLYGONS);
     const vn_MeshPtr ordered(orderer.build(true));
     if (!ordered || ordered->nbVertices < mesh->nbVertices || ordered->nbPolygons < mesh->nbPolygons)
         return;

@@ -17,27 +17,27 @@ static bool allVerticesHave(const VN_Mesh *mesh, const VN_Polygon &polygon, int 
 
 int VN_meshTagPolygonByVertex(VN_Mesh *mesh, int flags)
 {
-    int some = 0;
+    int areMarked = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
         polygon.flags &= uint16_t(~VN_POLYGON_CHANGED);
         if (allVerticesHave(mesh, polygon, flags)) {
             polygon.flags |= VN_POLYGON_CHANGED;
-            some = 1;
+            areMarked = 1;
         }
     }
-    return some;
+    return areMarked;
 }
 
 int meshSelectPolygonByVertex(VN_Mesh *mesh)
 {
-    int some = 0;
+    int areSelected = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i)
         if (allVerticesHave(mesh, mesh->polygons[i], VN_VERTEX_TAGGED)) {
             mesh->polygons[i].flags |= VN_POLYGON_SELECTED;
-            some = 1;
+            areSelected = 1;
         }
-    return some;
+    return areSelected;
 }
 
 // ---- Links
@@ -73,9 +73,9 @@ static void deleteEdge(VN_Mesh *mesh, int number)
     vn_meshEdge(mesh, last) = {-1, -1, -1, -1, 0};
 
     // The last page was only needed for this edge.
-    if (last % 1024 == 0) {
-        free(mesh->edges[last / 1024]);
-        mesh->edges[last / 1024] = nullptr;
+    if (last % VN_EDGES_PER_PAGE == 0) {
+        free(mesh->edges[last / VN_EDGES_PER_PAGE]);
+        mesh->edges[last / VN_EDGES_PER_PAGE] = nullptr;
     }
     --mesh->nbEdges;
 }
@@ -260,14 +260,14 @@ void vn_meshDropIsolatedVertices(VN_Mesh *mesh)
 
 static int markSelected(VN_Mesh *mesh)
 {
-    int some = 0;
+    int areSelected = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         uint16_t &flags = mesh->polygons[i].flags;
         flags =
             uint16_t(flags & VN_POLYGON_SELECTED ? flags | VN_POLYGON_CHANGED : flags & ~VN_POLYGON_CHANGED);
-        some |= flags & VN_POLYGON_SELECTED;
+        areSelected |= flags & VN_POLYGON_SELECTED;
     }
-    return some;
+    return areSelected;
 }
 
 int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag)
@@ -280,7 +280,8 @@ int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag)
     std::iota(former.begin(), former.end(), 0);
     for (int i = 0; i < mesh->nbPolygons;) {
         const int removed = former[size_t(i)];
-        if (!(mesh->polygons[i].flags & VN_POLYGON_CHANGED) || !meshRemoveIPolygon(mesh, i, 1)) {
+        if (!(mesh->polygons[i].flags & VN_POLYGON_CHANGED) ||
+            !meshRemoveIPolygon(mesh, i, VN_REMOVE_POLYGON)) {
             mesh->polygons[i++].flags &= uint16_t(~VN_POLYGON_CHANGED);
             continue;
         }
@@ -295,6 +296,6 @@ int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag)
     vn_meshDropIsolatedVertices(mesh);
     vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
-    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
     return 1;
 }

@@ -73,7 +73,7 @@ bool vn_meshHasVertexNormals(const VN_Mesh *mesh)
     vn_meshNeedEdges(mesh);
     if (!mesh->edges || hasHardEdges(mesh))
         return false;
-    const std::vector<size_t> parted = vn_sumByBatch(mesh->nbVertices, polygonBatch, [=](int64_t i) {
+    const std::vector<size_t> withGaps = vn_sumByBatch(mesh->nbVertices, polygonBatch, [=](int64_t i) {
         const VN_Vertex &vertex = mesh->vertices[i];
         return std::count_if(vertex.neighbors, vertex.neighbors + vertex.nbNeighbors,
                              [](const VN_VertexNeighbor &entry) { return entry.polygon == -1; }) > 1;
@@ -81,5 +81,5 @@ bool vn_meshHasVertexNormals(const VN_Mesh *mesh)
     const std::vector<size_t> kept = vn_sumByBatch(mesh->nbPolygons, polygonBatch, [=](int64_t i) {
         return mesh->polygons[i].flags & VN_POLYGON_CHANGED ? 1 : 0;
     });
-    return parted.back() == 0 && kept.back() == 0;
+    return withGaps.back() == 0 && kept.back() == 0;
 }

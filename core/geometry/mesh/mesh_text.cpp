@@ -16,6 +16,8 @@
 static constexpr int MOST = 1 << 28; // the most records in a block
 
 // Each vertex has a number in front, which is ignored. withNormals: a normal, which is ignored, and the flags follow
+enum TextNormals : bool { WITHOUT_NORMALS, WITH_NORMALS };
+
 static void readVertices(FILE *file, bool withNormals, VN_Mesh *mesh)
 {
     int32_t count = 0, number, flags = 0;
@@ -111,9 +113,9 @@ VN_Mesh *meshRead(FILE *file)
     while (vn_inToken(file) && !vn_isToken("}")) {
         if (vn_isToken("VERTICES")) {
             computeNormals = false;
-            readVertices(file, true, mesh);
+            readVertices(file, WITH_NORMALS, mesh);
         } else if (vn_isToken("vertices")) {
-            readVertices(file, false, mesh);
+            readVertices(file, WITHOUT_NORMALS, mesh);
         } else if (vn_isToken("polygons")) {
             readPolygons(file, mesh);
         } else if (vn_isToken("hard_edges")) {
@@ -218,7 +220,7 @@ void VN_meshDump(FILE *file, VN_Mesh *mesh, int, const char *title)
     fprintf(file, "polygons (%d)\n-----------------\n", mesh->nbPolygons);
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         vn_leaveIfGivenUp();
-        dumpPolygon(file, i, mesh->polygons[i], true);
+        dumpPolygon(file, i, mesh->polygons[i], WITH_NORMALS);
     }
     fprintf(file, "edges (%d)\n--------------\n", mesh->nbEdges);
     for (int e = 1; e <= mesh->nbEdges; ++e) {
@@ -235,7 +237,7 @@ void VN_meshDumpVertexPolygon(FILE *file, VN_Mesh *mesh)
 {
     fputs("polygons\n--------\n", file);
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        dumpPolygon(file, i, mesh->polygons[i], false);
+        dumpPolygon(file, i, mesh->polygons[i], WITHOUT_NORMALS);
     fflush(file);
 }
 

@@ -20,7 +20,7 @@
 // becomes a render vertex, which is recorded for the corners of its polygons. Then the polygons are cut into triangles.
 // In a smooth mesh each vertex is one render vertex.
 
-static constexpr uint16_t split = VN_EDGE_MARKED;
+static constexpr uint16_t splitMark = VN_EDGE_MARKED;
 static constexpr int64_t edgeBatch = 8192, vertexBatch = 4096, polygonBatch = 2048;
 
 static bool hasNone(const __VN_Material *, const __VN_LclMap *)
@@ -86,7 +86,7 @@ static void markEdges(VN_Mesh *mesh, Test test)
     VN_parallelFor(mesh->edges ? mesh->nbEdges : 0, edgeBatch, [&](int64_t first, int64_t last) {
         for (int64_t i = first + 1; i <= last; ++i) {
             VN_Edge &edge = vn_meshEdge(mesh, int(i));
-            edge.flags = uint16_t(test(edge) ? edge.flags | split : edge.flags & ~split);
+            edge.flags = uint16_t(test(edge) ? edge.flags | splitMark : edge.flags & ~splitMark);
         }
     });
 }
@@ -98,7 +98,7 @@ template <class Begin, class Follow>
 static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, Follow follow)
 {
     const auto isSplit = [&](int i) {
-        return mesh->edges && vn_meshEdge(mesh, vertex.neighbors[i].edge).flags & split;
+        return mesh->edges && vn_meshEdge(mesh, vertex.neighbors[i].edge).flags & splitMark;
     };
     const int count = vertex.nbNeighbors;
     int start = 0;
@@ -131,24 +131,25 @@ class CornerVertices
     void makeByCorner()
     {
         const VN_Mesh *source = mesh;
-        const std::vector<size_t> apart = vn_sumByBatch(mesh->nbPolygons, polygonBatch, [=](int64_t i) {
-            const VN_Polygon &polygon = source->polygons[i];
-            return polygon.nbNodes > 0 && !vn_meshHasCornersInBlock(source, polygon);
-        });
-        if (apart.back() > 0)
+        const std::vector<size_t> outsideBlock =
+            vn_sumByBatch(mesh->nbPolygons, polygonBatch, [=](int64_t i) {
+                const VN_Polygon &polygon = source->polygons[i];
+                return polygon.nbNodes > 0 && !vn_meshHasCornersInBlock(source, polygon);
+            });
+        if (outsideBlock.back() > 0)
             countCorners();
-        index.resize(apart.back() > 0 ? first.back() : size_t(mesh->nbCorners));
+        index.resize(outsideBlock.back() > 0 ? first.back() : size_t(mesh->nbCorners));
         VN_parallelFor(int64_t(index.size()), 1 << 16, [&](int64_t from, int64_t to) {
             std::fill(index.data() + from, index.data() + to, -1);
         });
     }
 
     // For a sorted list of polygons only; values for others are dropped
-    void makeFor(std::span<const int32_t> some)
+    void makeFor(std::span<const int32_t> chosen)
     {
-        polygons = some;
+        polygons = chosen;
         first = {0};
-        for (const int32_t polygon : some)
+        for (const int32_t polygon : chosen)
             first.push_back(first.back() + size_t(mesh->polygons[polygon].nbNodes));
         index.resize(first.back());
         std::ranges::fill(index, -1);
@@ -160,7 +161,7 @@ class CornerVertices
             const auto match = std::ranges::lower_bound(polygons, polygon);
             return match != polygons.end() && *match == polygon
                        ? index[first[size_t(match - polygons.begin())] + size_t(corner)]
-                       : lost;
+                       : dropped;
         }
         if (isByVertex)
             return index[size_t(mesh->polygons[polygon].nodes[corner].vertex)];
@@ -192,7 +193,7 @@ class CornerVertices
     // By polygon: its first corner in `index`; empty if the corners have the same places as in the mesh's block
     std::vector<size_t, VN_LargeAllocator<size_t>> first;
     std::span<const int32_t> polygons; // the polygons of makeFor
-    int32_t lost = -1;
+    int32_t dropped = -1;
 };
 
 struct VertexMaker {
@@ -548,7 +549,7 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
     for (const int32_t number : edges)
         if (VN_Edge &edge = vn_meshEdge(mesh, number);
             mesh->flags & VN_MESH_FACETED || separates(mesh, edge, materials))
-            edge.flags |= split;
+            edge.flags |= splitMark;
 
     int count = 0;
     for (const int32_t vertex : vertices)
@@ -561,7 +562,7 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
     for (const int32_t vertex : vertices)
         next = maker.add(vertex, next);
     for (const int32_t edge : edges)
-        vn_meshEdge(mesh, edge).flags &= uint16_t(~split);
+        vn_meshEdge(mesh, edge).flags &= uint16_t(~splitMark);
 
     size_t room = 0;
     for (const int32_t polygon : polygons)
@@ -578,7 +579,7 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
 // ---- Triangles that follow their mesh
 
 // Finds the polygons that aren't plain, in order. Returns false if there are too many to compare them in every frame
-static bool cutsOfOthers(const VN_Mesh *mesh, std::vector<vn_CutPolygon> *cuts)
+static bool findChangeableCuts(const VN_Mesh *mesh, std::vector<vn_CutPolygon> *cuts)
 {
     const size_t most = size_t(mesh->nbPolygons) / 8 + 16;
     std::vector<std::vector<vn_CutPolygon>> cutsOfBatches(size_t(mesh->nbPolygons / polygonBatch) + 1);
@@ -638,10 +639,11 @@ void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material 
     const uint64_t frame = vn_meshFrameState(mesh);
     const std::unique_ptr<vn_MadeTriangles> before(std::exchange(mesh->made, nullptr));
     std::unique_ptr<vn_MadeTriangles> made(*vrt ? new vn_MadeTriangles{frame, {}, {}} : nullptr);
-    const bool bendsOn = made && before && before->frameState == frame && before->looks && canFollow(mesh);
+    const bool isDeformedAgain =
+        made && before && before->frameState == frame && before->looks && canFollow(mesh);
 
     RenderArrays out = {nbVrt, vrt, nbTri, tri, nullptr, nullptr};
-    if (bendsOn && cutsOfOthers(mesh, &made->cuts)) {
+    if (isDeformedAgain && findChangeableCuts(mesh, &made->cuts)) {
         made->haveVertexNormals = vn_meshHasVertexNormals(mesh);
         out.shown = &made->corners;
     }

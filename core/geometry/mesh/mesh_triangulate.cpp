@@ -32,22 +32,22 @@ static bool makeTriangle(const VN_Polygon &polygon, const VN_Itriangle &corners,
     return true;
 }
 
-// Returns the triangles of the polygons from `first` to `last`, excluded. If one can't be cut, `all` becomes 0
-static std::vector<VN_Polygon> cutPolygons(const VN_Mesh *mesh, int64_t first, int64_t last, int &all)
+// Returns the triangles of the polygons from `first` to `last`, excluded. If one can't be cut, `areAllCut` becomes 0
+static std::vector<VN_Polygon> cutPolygons(const VN_Mesh *mesh, int64_t first, int64_t last, int &areAllCut)
 {
     VN_PolygonCutter cutter;
     std::vector<VN_Polygon> made;
     for (int64_t i = first; i < last; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         if (!cutter.cut(mesh, polygon))
-            all = 0;
+            areAllCut = 0;
 
         for (const VN_Itriangle &corners : cutter.triangles) {
             VN_Polygon triangle = {};
             if (makeTriangle(polygon, corners, triangle))
                 made.push_back(triangle);
             else
-                all = 0;
+                areAllCut = 0;
         }
     }
     return made;
@@ -83,11 +83,11 @@ int VN_meshTriangulate(VN_Mesh *mesh, int)
     });
 
     const size_t count = std::accumulate(made.begin(), made.end(), size_t(0),
-                                         [](size_t sum, const auto &some) { return sum + some.size(); });
+                                         [](size_t sum, const auto &batch) { return sum + batch.size(); });
     VN_Polygon *triangles = VN_polygonAllocate(int(count));
     if (count && !triangles) {
-        for (const auto &some : made)
-            for (const VN_Polygon &triangle : some)
+        for (const auto &batch : made)
+            for (const VN_Polygon &triangle : batch)
                 free(triangle.nodes);
         return 0;
     }
@@ -95,12 +95,12 @@ int VN_meshTriangulate(VN_Mesh *mesh, int)
     vn_meshDisposePolygons(mesh);
     mesh->polygons = triangles;
     mesh->nbPolygons = int(count);
-    for (const auto &some : made)
-        triangles = std::copy(some.begin(), some.end(), triangles);
+    for (const auto &batch : made)
+        triangles = std::copy(batch.begin(), batch.end(), triangles);
 
     vn_leaveIfGivenUp();
     vn_meshUnlink(mesh);
-    VN_meshUpdateNodes(mesh, 0);
+    VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
     markEdges(mesh, former);
     return std::find(done.begin(), done.end(), 0) == done.end();
 }

@@ -149,7 +149,7 @@ bool MeshCheck::holes(int number) const
         return true;
 
     VN_FlatPolygon flat;
-    if (!flat.lay(mesh, polygon))
+    if (!flat.project(mesh, polygon))
         return fault("polygon %d names vertices that aren't there\n", number);
     const int stray = flat.strayCorner();
     return stray < 0 || fault("point %d of polygon %d is outside\n", stray, number);

@@ -137,17 +137,17 @@ std::vector<vn_SideLoop> vn_findLoops(const std::vector<vn_MeshSide> &sides,
     const VN_Dvector up = cross(normal, right);
     std::vector<FlatLoop> flat;
     for (const vn_SideLoop &loop : loops) {
-        FlatLoop laid = {{}, 0};
+        FlatLoop flatLoop = {{}, 0};
         for (const int32_t side : loop.sides) {
             const VN_Dvector offset =
                 positions[size_t(sides[size_t(side)].from)] - positions[size_t(sides[0].from)];
-            laid.points.push_back({float(dot(right, offset)), float(dot(up, offset))});
+            flatLoop.points.push_back({float(dot(right, offset)), float(dot(up, offset))});
         }
-        for (size_t i = 0; i < laid.points.size(); ++i) {
-            const VN_Fcoor2D &a = laid.points[i], &b = laid.points[(i + 1) % laid.points.size()];
-            laid.area += double(a.x) * b.y - double(a.y) * b.x;
+        for (size_t i = 0; i < flatLoop.points.size(); ++i) {
+            const VN_Fcoor2D &a = flatLoop.points[i], &b = flatLoop.points[(i + 1) % flatLoop.points.size()];
+            flatLoop.area += double(a.x) * b.y - double(a.y) * b.x;
         }
-        flat.push_back(std::move(laid));
+        flat.push_back(std::move(flatLoop));
     }
 
     for (size_t hole = 0; hole < loops.size(); ++hole)

@@ -9,6 +9,7 @@ struct Border {
 static Border borderOf(const VN_NurbsSrf *srf, int side)
 {
     const int u = srf->uDir.noPoints, v = srf->vDir.noPoints;
+    // In the order of VN_CappedBorder
     const Border borders[] = {{0, u, 1}, {u * (v - 1), u, 1}, {0, v, u}, {u - 1, v, u}};
     return borders[side];
 }
@@ -40,5 +41,5 @@ void VN_nurbsCapping(VN_NurbsSrf *srf)
     const int16_t capped[] = {srf->vStartCap, srf->vEndCap, srf->uStartCap, srf->uEndCap};
     for (int side = 0; side < 4; ++side)
         if (capped[side] && !(side < 2 ? srf->vDir : srf->uDir).closed)
-            VN_nurbsSrfForceCapping(srf, side, 0);
+            VN_nurbsSrfForceCapping(srf, side, VN_CAP_AT_FIRST_POINT);
 }

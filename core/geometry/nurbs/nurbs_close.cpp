@@ -13,8 +13,6 @@
 
 namespace
 {
-enum ClosingMode { NORMAL, SMOOTH, LINEAR };
-enum Uniformity { WHOLE_NUMBERS = 0, KEEPS_KNOTS = 2, CENTRIPETAL = 4 };
 
 struct Rows {
     VN_NurbsDir &dir;
@@ -82,15 +80,15 @@ static bool closeLinearly(const Rows &rows)
 
     // This span must have a length even if the ends meet, or too many knots would be equal.
     double span = length(vn_cartesian(points[0]) - vn_cartesian(points[old - columns]));
-    if (uniformity == CENTRIPETAL)
+    if (uniformity == VN_KNOTS_CENTRIPETAL)
         span = std::sqrt(span);
     std::vector<double> knots(dir.knots, dir.knots + dir.noKnots);
     const double range[] = {knots.back() - knots.front()};
-    span = uniformity == WHOLE_NUMBERS ? 1.0 : std::max(span, vn_nurbsShortestLeg(range));
+    span = uniformity == VN_KNOTS_UNIFORM ? 1.0 : std::max(span, vn_nurbsShortestLeg(range));
     knots.push_back(knots.back() + span);
     takeKnots(dir, knots);
     dir.noPoints += added;
-    rows.uniformity = KEEPS_KNOTS;
+    rows.uniformity = VN_KNOTS_NON_UNIFORM;
     return true;
 }
 
@@ -107,7 +105,7 @@ static bool openLinearly(const Rows &rows)
     std::fill_n(knots.begin(), removed, knots[removed]);
     std::fill_n(knots.end() - removed, removed, knots[knots.size() - removed - 1]);
     keepRows(rows, dir.noPoints - removed);
-    rows.uniformity = KEEPS_KNOTS;
+    rows.uniformity = VN_KNOTS_NON_UNIFORM;
 
     // If too many knots are equal at an end, the end would be cut off, so new knots are needed.
     const auto same = [](double a, double b) { return std::fabs(a - b) < NURBS_SAME; };
@@ -263,13 +261,13 @@ static bool toggle(const Rows &rows, int mode)
     const bool closed = dir.closed;
     if (!vn_nurbsKnotsUsable(dir))
         dropKnots(dir);
-    else if (mode == LINEAR) {
+    else if (mode == VN_CLOSE_LINEAR) {
         if (!(closed ? openLinearly(rows) : closeLinearly(rows)))
             return false;
-    } else if (mode == SMOOTH && closed) {
+    } else if (mode == VN_CLOSE_SMOOTH && closed) {
         if (!openSmoothly(rows))
             return false;
-    } else if (mode == SMOOTH || rows.uniformity != KEEPS_KNOTS)
+    } else if (mode == VN_CLOSE_SMOOTH || rows.uniformity != VN_KNOTS_NON_UNIFORM)
         dropKnots(dir);
     else if (closed)
         openKnots(rows);
@@ -307,8 +305,8 @@ void VN_nurbsSrfClose(VN_NurbsSrf *srf, int mode)
                        srf->points,
                        srf->uniformity,
                        srf->uDir.noPoints,
-                       [=] { vn_nurbsSrfClamp(srf, 1); },
-                       [=](const VN_NurbsDir &to) { return vn_nurbsSrfRewrite(srf, false, to); }};
+                       [=] { vn_nurbsSrfClamp(srf, VN_NURBS_V); },
+                       [=](const VN_NurbsDir &to) { return vn_nurbsSrfRewrite(srf, VN_REWRITE_V, to); }};
     if (!toggle(rows, mode))
         return;
 

@@ -18,7 +18,7 @@ struct Member {
     std::function<void()> clamp;                        // vn_nurbsCrvClamp or vn_nurbsSrfClamp
     std::function<bool(const VN_NurbsDir &to)> rewrite; // vn_nurbsCrvRewrite or vn_nurbsSrfRewrite
     // Adapts to a new range whatever is stored in parameters
-    std::function<void(double from, double to, double scale)> go;
+    std::function<void(double from, double to, double scale)> adaptParameters;
 };
 
 // A knot and how often it occurs
@@ -60,7 +60,7 @@ static void setRange(const Member &member, double start, double end)
     for (int i = 0; i < dir.noKnots; ++i)
         dir.knots[i] = dir.knots[i] == to ? end : start + (dir.knots[i] - from) * scale;
     vn_nurbsDirSetRange(&dir);
-    member.go(from, start, scale);
+    member.adaptParameters(from, start, scale);
 }
 
 static bool sameKnots(const VN_NurbsDir &a, const VN_NurbsDir &b)
@@ -144,14 +144,14 @@ static void makeCompatible(std::vector<Member> members)
 
     // Knots outside the range can't be inserted, so they are clamped unless all members have the same.
     const VN_NurbsDir &first = *members[0].dir;
-    const bool alike = std::all_of(members.begin(), members.end(),
-                                   [&](const Member &member) { return sameKnots(*member.dir, first); });
+    const bool haveSameKnots = std::all_of(
+        members.begin(), members.end(), [&](const Member &member) { return sameKnots(*member.dir, first); });
     for (const Member &member : members)
-        if (!alike && !member.dir->closed && !isClamped(*member.dir))
+        if (!haveSameKnots && !member.dir->closed && !isClamped(*member.dir))
             member.clamp();
 
     const std::vector<double> knots =
-        alike ? std::vector(first.knots, first.knots + first.noKnots) : unitedKnots(members);
+        haveSameKnots ? std::vector(first.knots, first.knots + first.noKnots) : unitedKnots(members);
     for (const Member &member : members) {
         vn_leaveIfGivenUp();
         refine(member, knots);
@@ -189,7 +189,7 @@ static void stretchCurvesOn(VN_NurbsSrf *srf, bool inU, double from, double to, 
 
 void VN_nurbsSrfMakeCompatible(VN_NurbsSrf **surfaces, int count, int direction)
 {
-    const bool inU = direction == 0;
+    const bool inU = direction == VN_NURBS_U;
     std::vector<Member> members;
     for (VN_NurbsSrf *srf : std::span(surfaces, std::max(count, 0)))
         members.push_back(

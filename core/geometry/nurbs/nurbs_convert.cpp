@@ -63,7 +63,7 @@ static __VN_NurbsCrv *curveOfBezier(VN_Spline *spline)
 
     __VN_NurbsCrv *curve = curveOf(spline, points, 4);
     if (curve) {
-        curve->uniformity = 2;
+        curve->uniformity = VN_KNOTS_NON_UNIFORM;
         vn_nurbsBezierKnots(&curve->dir, 0);
     }
     return curve;
@@ -275,7 +275,7 @@ VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve)
     vn_nurbsCrvClamp(pieces);
     for (int i = vn_firstKnot(curve->dir); i <= vn_lastKnot(curve->dir); ++i) {
         double u = curve->dir.knots[i];
-        vn_nurbsCrvInsert(pieces, &u, curve->dir.order - 1, true);
+        vn_nurbsCrvInsert(pieces, &u, curve->dir.order - 1, VN_LIMIT_EQUAL_KNOTS);
     }
     VN_Spline *spline = bezierOf(bezierPieces(*pieces), *pieces);
     VN_nurbsCrvDispose(&pieces);
@@ -308,7 +308,7 @@ __VN_NurbsCrv *VN_nurbsCrvConvertToLinear(const __VN_NurbsCrv *curve)
     linear->dir.closed = curve->dir.closed;
     linear->noStep = 1;
     for (int i = 0; i < count; ++i) {
-        const VN_Dvector position = VN_nurbsCrvValue(curve, params[i], 0);
+        const VN_Dvector position = VN_nurbsCrvValue(curve, params[i]);
         linear->points[i] = {position.x, position.y, position.z, 1.0, 0};
     }
     VN_knotsCrvReparametrization(linear);
@@ -341,7 +341,7 @@ __VN_NurbsCrv *VN_nurbsCrvFlatten(__VN_NurbsCrv *curve)
     vn_nurbsDirSetRange(&line->dir);
 
     for (int i = 0, knot = vn_firstKnot(dir), last = vn_lastKnot(dir); i < count; ++i) {
-        const VN_Dvector at = VN_nurbsCrvValue(curve, params[i], 0);
+        const VN_Dvector at = VN_nurbsCrvValue(curve, params[i]);
         line->points[i] = {at.x, at.y, at.z, 1.0, 0};
         while (knot < last && dir.knots[knot] < params[i] - NURBS_SAME)
             ++knot;

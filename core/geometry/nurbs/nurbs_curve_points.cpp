@@ -11,8 +11,6 @@
 // Adding and deleting control points, which changes the shape of a curve. Knots that the user has set are kept as far
 // as possible; others are computed anew from the points.
 
-static constexpr int KEEPS_KNOTS = 2; // uniformity "NON UNIFORM"
-
 static void takeKnots(VN_NurbsDir &dir, double *knots, int count)
 {
     free(dir.knots);
@@ -45,7 +43,7 @@ static void followNewPoint(__VN_NurbsCrv *curve, int index, double u)
     const bool atStart = !dir.closed && index == 0, atEnd = !dir.closed && index == dir.noPoints - 1;
     if (dir.noPoints < dir.order)
         return;
-    if (curve->uniformity != KEEPS_KNOTS || dir.order <= 3 || dir.noPoints == dir.order || atStart ||
+    if (curve->uniformity != VN_KNOTS_NON_UNIFORM || dir.order <= 3 || dir.noPoints == dir.order || atStart ||
         !dir.knots) {
         takeKnots(dir, nullptr, 0);
         return;
@@ -113,13 +111,13 @@ double vn_nurbsPointParam(const VN_NurbsDir &dir, int point)
 }
 
 // The new point goes beside the control point that weighs most at u, on the side of the heavier neighbour
-int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam)
+int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int hit)
 {
     if (!curve || !vn_nurbsDirValid(&curve->dir))
         return 0;
 
     const VN_NurbsDir &dir = curve->dir;
-    if (!byParam) {
+    if (hit == VN_HIT_BY_SAMPLE) {
         const std::vector<double> samples = vn_nurbsShownParams(dir, curve->noStep);
         if (*index < 0 || *index >= int(samples.size()))
             return 0;
@@ -152,9 +150,9 @@ double *vn_nurbsKnotsWithout(const VN_NurbsDir &dir, int point)
     if (!knots)
         return nullptr;
 
-    const int gone = std::clamp(point + 1, ends, std::max(ends, count - 1 - ends));
-    std::copy(dir.knots, dir.knots + gone, knots);
-    std::copy(dir.knots + gone + 1, dir.knots + count, knots + gone);
+    const int removedKnot = std::clamp(point + 1, ends, std::max(ends, count - 1 - ends));
+    std::copy(dir.knots, dir.knots + removedKnot, knots);
+    std::copy(dir.knots + removedKnot + 1, dir.knots + count, knots + removedKnot);
     return knots;
 }
 
@@ -175,7 +173,7 @@ void VN_nurbsCrvDeletePoint(__VN_NurbsCrv *curve, int index)
         VN_gblIndex[i + 1] = i;
 
     if (dir.noPoints >= dir.order) {
-        const bool keeps = curve->uniformity == KEEPS_KNOTS && dir.order > 2 && dir.knots;
+        const bool keeps = curve->uniformity == VN_KNOTS_NON_UNIFORM && dir.order > 2 && dir.knots;
         takeKnots(dir, keeps ? vn_nurbsKnotsWithout(dir, index) : nullptr, dir.noKnots - 1);
         VN_knotsCrvReparametrization(curve);
     }

@@ -12,6 +12,7 @@
 // Reverse a shape. A closed direction keeps its seam; with `movesSeam` it starts at its former last point instead.
 // Models that are computed from curves need the latter, since clusters and textures in saved scenes rely on it. Not for
 // surfaces with trims or projected curves
+enum vn_ReversedSeam : bool { VN_KEEP_SEAM, VN_MOVE_SEAM };
 void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam = false);
 void vn_nurbsSrfReverse(VN_NurbsSrf *srf, bool inU, bool inV, int32_t *map, bool movesSeam = false);
 bool vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
@@ -25,6 +26,7 @@ bool vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, in
 // was closed. They take over the knots of `to`; if they fail, they free them, return false and change nothing else.
 // Points that don't move keep their flags
 bool vn_nurbsCrvRewrite(__VN_NurbsCrv *curve, const VN_NurbsDir &to);
+enum vn_RewrittenDirection : bool { VN_REWRITE_V, VN_REWRITE_U };
 bool vn_nurbsSrfRewrite(VN_NurbsSrf *srf, bool inU, const VN_NurbsDir &to);
 
 // Make open directions start and end at their first and last control points. The number of points and their flags stay,

@@ -93,35 +93,35 @@ static VN_Dvector roughPoint(const Row &row, const VN_NurbsDir &dir, int point)
 // Solves the equations by the conjugate gradient method. `scale` is the inverse of the diagonal; where it is 0, the
 // unknown stays 0
 static std::vector<VN_Dvector> solve(const Band &band, const std::vector<double> &scale,
-                                     std::vector<VN_Dvector> rest)
+                                     std::vector<VN_Dvector> residual)
 {
     constexpr int MOST_ROUNDS = 200;
     constexpr double ENOUGH = 1e-12;
-    std::vector<VN_Dvector> result(rest.size()), direction(rest.size()), image(rest.size());
+    std::vector<VN_Dvector> result(residual.size()), direction(residual.size()), image(residual.size());
     double size = 0.0, least = 0.0;
     for (int round = 0; round < MOST_ROUNDS; ++round) {
-        double now = 0.0;
-        for (size_t i = 0; i < rest.size(); ++i)
-            now += scale[i] * dot(rest[i], rest[i]);
+        double squaredRest = 0.0;
+        for (size_t i = 0; i < residual.size(); ++i)
+            squaredRest += scale[i] * dot(residual[i], residual[i]);
         if (round == 0)
-            least = now * ENOUGH;
-        if (!(now > least))
+            least = squaredRest * ENOUGH;
+        if (!(squaredRest > least))
             break;
 
-        const double kept = round > 0 ? now / size : 0.0;
-        size = now;
-        for (size_t i = 0; i < rest.size(); ++i)
-            direction[i] = scale[i] * rest[i] + kept * direction[i];
+        const double kept = round > 0 ? squaredRest / size : 0.0;
+        size = squaredRest;
+        for (size_t i = 0; i < residual.size(); ++i)
+            direction[i] = scale[i] * residual[i] + kept * direction[i];
         band.multiply(direction, image);
 
-        double bend = 0.0;
-        for (size_t i = 0; i < rest.size(); ++i)
-            bend += dot(direction[i], image[i]);
-        if (!(bend > 0.0))
+        double energy = 0.0;
+        for (size_t i = 0; i < residual.size(); ++i)
+            energy += dot(direction[i], image[i]);
+        if (!(energy > 0.0))
             break;
-        for (size_t i = 0; i < rest.size(); ++i) {
-            result[i] += size / bend * direction[i];
-            rest[i] -= size / bend * image[i];
+        for (size_t i = 0; i < residual.size(); ++i) {
+            result[i] += size / energy * direction[i];
+            residual[i] -= size / energy * image[i];
         }
     }
     return result;
@@ -138,16 +138,16 @@ class Fit
     Fit(__VN_NurbsCrv &curve, const Row &row) : curve(curve), dir(curve.dir), row(row) {}
 
     // Moves the control points to the least-squares solution for the present knots. The ends of an open curve stay.
-    // `calm` is a weight that pulls control points towards the row. Without it, points that hardly influence any sample
-    // would run away
-    void approach(double calm)
+    // `damping` is a weight that pulls control points towards the row. Without it, points that hardly influence any
+    // sample would run away
+    void approach(double damping)
     {
         weigh();
         const int count = dir.noPoints, order = dir.order;
         Band band(count, order);
         std::vector<VN_Dvector> pull(count);
         for (int i = 0; i < row.count(); ++i) {
-            const VN_Dvector offset = missing(i);
+            const VN_Dvector offset = offsetTo(i);
             const double *shares = &weights[size_t(i) * order];
             for (int a = 0; a < order; ++a) {
                 const int point = vn_wrapped(spans[i].first + a, count);
@@ -160,8 +160,8 @@ class Fit
         std::vector<double> scale(count);
         for (int i = 0; i < count; ++i) {
             const VN_NurbsPoint &now = curve.points[i];
-            pull[i] += calm * (roughPoint(row, dir, i) - VN_Dvector{now.x, now.y, now.z});
-            band.at(i, 0) += calm;
+            pull[i] += damping * (roughPoint(row, dir, i) - VN_Dvector{now.x, now.y, now.z});
+            band.at(i, 0) += damping;
             scale[i] = 1.0 / band.at(i, 0);
         }
         if (!row.closed)
@@ -182,7 +182,7 @@ class Fit
         bool near = true;
         poor.assign(dir.noKnots, false);
         for (int i = 0; i < row.count(); ++i) {
-            const VN_Dvector offset = missing(i);
+            const VN_Dvector offset = offsetTo(i);
             if (dot(offset, offset) <= tolerance * tolerance)
                 continue;
             near = false;
@@ -259,7 +259,7 @@ class Fit
     }
 
     // Returns the vector from the curve to a point of the row
-    VN_Dvector missing(int i) const
+    VN_Dvector offsetTo(int i) const
     {
         const VN_NurbsPoint at = vn_nurbsMix(curve.points, 1, dir.noPoints, spans[i].first,
                                              &weights[size_t(i) * dir.order], dir.order);
@@ -288,7 +288,7 @@ static CurvePtr curveOn(const std::vector<double> &knots, int order, bool closed
     dir.noKnots = int(knots.size());
     std::copy(knots.begin(), knots.end(), dir.knots);
     vn_nurbsDirSetRange(&dir);
-    curve->uniformity = 2;
+    curve->uniformity = VN_KNOTS_NON_UNIFORM;
     return curve;
 }
 
@@ -316,8 +316,8 @@ static bool elevate(__VN_NurbsCrv *curve, const Row &row)
 static CurvePtr fitRow(const Row &row, int order, std::vector<double> knots, double tolerance)
 {
     // So few points can be met by a single polynomial.
-    const bool few = !row.closed && row.count() <= order;
-    const int enough = few ? row.count() : order;
+    const bool hasFewPoints = !row.closed && row.count() <= order;
+    const int enough = hasFewPoints ? row.count() : order;
     if (!row.closed)
         knots = singleSpan(row, enough);
     CurvePtr curve = curveOn(knots, enough, row.closed);
@@ -328,13 +328,13 @@ static CurvePtr fitRow(const Row &row, int order, std::vector<double> knots, dou
         curve->points[i] = {at.x, at.y, at.z, 1.0, 0};
     }
 
-    // If no further knot can be inserted, `calm` is what keeps the curve away from the points, so it is reduced. Few
+    // If no further knot can be inserted, `damping` is what keeps the curve away from the points, so it is reduced. Few
     // points are fitted without it.
     Fit fit(*curve, row);
-    double calm = few ? 0 : 1e-3;
-    for (fit.approach(calm); !fit.isNear(tolerance) && calm > 1e-12; fit.approach(calm))
-        if (few || !fit.refine())
-            calm *= 0.01;
+    double damping = hasFewPoints ? 0 : 1e-3;
+    for (fit.approach(damping); !fit.isNear(tolerance) && damping > 1e-12; fit.approach(damping))
+        if (hasFewPoints || !fit.refine())
+            damping *= 0.01;
 
     while (curve->dir.order < order)
         if (!elevate(curve.get(), row))
@@ -347,19 +347,19 @@ static CurvePtr fitRow(const Row &row, int order, std::vector<double> knots, dou
 // Returns the Cartesian positions, without repeated points
 static std::vector<VN_Dvector> pointsOf(const __VN_NurbsCrv &curve)
 {
-    const auto together = [](VN_Dvector a, VN_Dvector b) { return !(length(a - b) > NURBS_SAME); };
+    const auto coincide = [](VN_Dvector a, VN_Dvector b) { return !(length(a - b) > NURBS_SAME); };
     std::vector<VN_Dvector> points;
     for (int i = 0; i < curve.dir.noPoints; ++i)
         if (const VN_Dvector point = vn_cartesian(curve.points[i]);
-            points.empty() || !together(point, points.back()))
+            points.empty() || !coincide(point, points.back()))
             points.push_back(point);
     if (points.empty())
         return points;
 
     const VN_Dvector end = curve.dir.closed ? points[0] : vn_cartesian(curve.points[curve.dir.noPoints - 1]);
-    while (points.size() > 1 && together(points.back(), end))
+    while (points.size() > 1 && coincide(points.back(), end))
         points.pop_back();
-    if (!curve.dir.closed && !together(points.back(), end))
+    if (!curve.dir.closed && !coincide(points.back(), end))
         points.push_back(end);
     return points;
 }
@@ -491,7 +491,7 @@ static __VN_NurbsCrv *fitCurve(__VN_NurbsCrv *curve, int order, double tolerance
     // In a closed curve, the first and the last point become one. Another knot makes up for it if there are too few
     // points.
     if (__VN_NurbsCrv *only = parts[0].get(); closed && parts.size() == 1 && only->dir.noPoints <= order)
-        VN_nurbsCrvKnotInsert(only, (only->dir.start + only->dir.end) / 2.0, 1, 0);
+        VN_nurbsCrvKnotInsert(only, (only->dir.start + only->dir.end) / 2.0, 1, VN_ANY_EQUAL_KNOTS);
     return joinParts(parts, closed).release();
 }
 

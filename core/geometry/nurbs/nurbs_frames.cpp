@@ -11,7 +11,7 @@
 // make one call before several threads use a curve.
 
 // The first x axis is the world's Z axis, projected perpendicular to the curve; if the curve runs along Z, the X axis.
-static void placeFirst(VN_Coordsys &frame)
+static void setFirstXAxis(VN_Coordsys &frame)
 {
     const VN_Vector &tangent = frame.yAxis;
     const bool alongZ = tangent.x * tangent.x + tangent.y * tangent.y <= 0.0001f;
@@ -35,7 +35,7 @@ static VN_Coordsys *makeFrames(const __VN_NurbsCrv *curve)
             frames[i].yAxis = toFloat(tangent * (1.0 / speed));
     }
     vn_framesMendTangents(frames, count - 1);
-    placeFirst(frames[0]);
+    setFirstXAxis(frames[0]);
     vn_framesCarry(frames, count - 1, curve->dir.closed);
     return frames;
 }
@@ -62,7 +62,7 @@ void VN_nurbsDistanceToValueFrenet(__VN_NurbsCrv *curve, float distance, VN_Vect
 
     const double curveLength = VN_nurbsCurveLength(curve);
     if (!(curveLength > 0)) {
-        *position = toFloat(VN_nurbsCrvValue(curve, curve->dir.start, 0));
+        *position = toFloat(VN_nurbsCrvValue(curve, curve->dir.start));
         return;
     }
     if (!*frames || *nbFrames != curve->noLengths) {
@@ -78,7 +78,7 @@ void VN_nurbsDistanceToValueFrenet(__VN_NurbsCrv *curve, float distance, VN_Vect
     const double u = beyond < 0.0   ? curve->dir.start
                      : beyond > 0.0 ? curve->dir.end
                                     : VN_nurbsDistanceToFactor(curve, distance);
-    *position = toFloat(VN_nurbsCrvValue(curve, u, 0));
+    *position = toFloat(VN_nurbsCrvValue(curve, u));
     if (*frames)
         *frame = frameAt(curve, *frames, u);
     *position += float(beyond) * frame->yAxis;

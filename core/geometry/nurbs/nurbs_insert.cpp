@@ -35,7 +35,7 @@ struct Insertion {
     void insert(const VN_NurbsPoint *from, VN_NurbsPoint *to, int64_t stride, int64_t toStride) const
     {
         const auto old = [&](int i) { return from[vn_wrapped(at.first + i, count) * stride]; };
-        const auto put = [&](int i, const VN_NurbsPoint &point) {
+        const auto setPoint = [&](int i, const VN_NurbsPoint &point) {
             to[vn_wrapped(at.first + i, count + times) * toStride] = point;
         };
 
@@ -45,16 +45,16 @@ struct Insertion {
 
         for (int level = 0; level < times; ++level) {
             const int last = at.order - 1 - level;
-            put(level, entries[0]);
-            put(times + last, entries[last]);
+            setPoint(level, entries[0]);
+            setPoint(times + last, entries[last]);
             for (int i = 0; i < last; ++i)
                 mix(entries[i], entries[i + 1], at.share(level, i));
         }
         for (int i = 0; i < at.order - times; ++i)
-            put(times + i, entries[i]);
+            setPoint(times + i, entries[i]);
 
         for (int i = at.order; i < count; ++i)
-            put(times + i, old(i));
+            setPoint(times + i, old(i));
     }
 
     // Returns the new number of a control point that doesn't change, or -1
@@ -115,7 +115,7 @@ bool vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, bool correct,
 
     free(curve->points);
     curve->points = points;
-    curve->uniformity = 2;
+    curve->uniformity = VN_KNOTS_NON_UNIFORM;
     takeKnots(dir, knots, insertion.at.span, *u, times);
     return true;
 }
@@ -127,7 +127,7 @@ int VN_nurbsCrvKnotInsert(__VN_NurbsCrv *curve, double u, int times, int correct
 
 bool vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map)
 {
-    const bool inU = direction == 0;
+    const bool inU = direction == VN_NURBS_U;
     VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
     if (!canInsert(dir, u, &times, true))
         return false;
@@ -157,7 +157,7 @@ bool vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, in
     free(srf->points);
     srf->points = points;
     srf->noPoints = int(total);
-    srf->uniformity = 2;
+    srf->uniformity = VN_KNOTS_NON_UNIFORM;
     takeKnots(dir, knots, insertion.at.span, *u, times);
     VN_nurbsSrfDisposeLines(srf);
     return true;

@@ -56,9 +56,9 @@ void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify)
     }
 
     curve->noLengths = count;
-    VN_Dvector before = VN_nurbsCrvValue(curve, curve->lengthParams[0], 0);
+    VN_Dvector before = VN_nurbsCrvValue(curve, curve->lengthParams[0]);
     for (int i = 1; i < count; ++i) {
-        const VN_Dvector point = VN_nurbsCrvValue(curve, curve->lengthParams[i], 0);
+        const VN_Dvector point = VN_nurbsCrvValue(curve, curve->lengthParams[i]);
         curve->lengths[i] = curve->lengths[i - 1] + length(point - before);
         before = point;
     }
@@ -70,7 +70,7 @@ double VN_nurbsCurveLength(__VN_NurbsCrv *curve)
     if (!curve)
         return 0.0;
     if (!curve->lengths || curve->noLengths < 1)
-        VN_nurbsCurveUpdateLength(curve, SAMPLES, 0);
+        VN_nurbsCurveUpdateLength(curve, SAMPLES);
     return curve->noLengths > 0 ? curve->lengths[curve->noLengths - 1] : 0.0;
 }
 

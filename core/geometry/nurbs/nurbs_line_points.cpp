@@ -71,7 +71,7 @@ static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
         return;
 
     const bool ofU = kind == VN_LINE_CONSTANT_U;
-    __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(&srf, at, ofU ? 0 : 1, 0);
+    __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(&srf, at, ofU ? VN_NURBS_U : VN_NURBS_V);
     const int first = line->firstSpan, last = line->lastSpan;
     for (size_t i = 0; curve && i < samples.count(); ++i) {
         const int span = samples.span(i);

@@ -15,7 +15,6 @@
 // points then also define the bridge between the two.
 
 static constexpr double SHORTEST = 0.0001; // least length of the bridge; without it, there would be a gap
-static constexpr int KEEPS_KNOTS = 2;      // uniformity "NON UNIFORM"
 
 // --- functions for both curves and surfaces
 
@@ -43,7 +42,7 @@ static bool rewrite(__VN_NurbsCrv &curve, const VN_NurbsDir &to)
 }
 static bool rewrite(VN_NurbsSrf &srf, const VN_NurbsDir &to)
 {
-    return vn_nurbsSrfRewrite(&srf, true, to);
+    return vn_nurbsSrfRewrite(&srf, VN_REWRITE_U, to);
 }
 
 namespace
@@ -67,7 +66,7 @@ static Owned<VN_NurbsSrf> clampedCopy(const VN_NurbsSrf &srf)
 {
     Owned<VN_NurbsSrf> copy(VN_nurbsSrfCopy(&srf));
     if (copy)
-        vn_nurbsSrfClamp(copy.get(), 0);
+        vn_nurbsSrfClamp(copy.get(), VN_NURBS_U);
     return copy;
 }
 
@@ -125,6 +124,8 @@ static std::vector<double> spansFrom(int degree, double near, double middle, dou
     return spans;
 }
 
+enum KnotEnd : bool { AT_END, AT_START };
+
 // Changes the knots outside the range, but not the shape. If `atStart` is set, the first knot becomes 0
 template <class Shape>
 static void extend(Shape &shape, const std::vector<double> &spans, bool atStart)
@@ -158,8 +159,8 @@ static void extendBoth(Shape &a, Shape &b, int degree, double first, double midd
 {
     std::vector<double> before = spansFrom(degree, last, middle, first);
     std::reverse(before.begin(), before.end());
-    extend(a, spansFrom(degree, first, middle, last), false);
-    extend(b, before, true);
+    extend(a, spansFrom(degree, first, middle, last), AT_END);
+    extend(b, before, AT_START);
 }
 
 void vn_nurbsCrvExtendKnot(__VN_NurbsCrv *a, __VN_NurbsCrv *b, int degree, double first, double middle,
@@ -223,7 +224,7 @@ static Shape *join(Shape &a, Shape &b, const std::vector<double> &knots, const s
     std::copy(knots.begin(), knots.end(), dir.knots);
     vn_nurbsDirSetRange(&dir);
     setPointCount(*result, count * rows);
-    result->uniformity = KEEPS_KNOTS;
+    result->uniformity = VN_KNOTS_NON_UNIFORM;
     result->rational = a.rational || b.rational;
 
     for (int row = 0; row < rows; ++row) {
@@ -294,8 +295,8 @@ static Shape *blend(Shape *a, Shape *b, double first, double share, double last)
     first = std::max(0.0, first);
     last = std::max(0.0, last);
     const std::vector<double> spans = spansFrom(degree, first, degree == 3 ? last : first + last, last);
-    extend(*from, spans, false);
-    extend(*to, spans, true);
+    extend(*from, spans, AT_END);
+    extend(*to, spans, AT_START);
     return join(*from, *to, joinedKnots(along(*from), along(*to), degree), {share}, true);
 }
 

@@ -11,11 +11,6 @@ const char *const NURBS_KNOTS_NAME[5] = {"UNIFORM", "OPEN UNIFORM", "NON UNIFORM
                                          "CENTRIPETAL"};
 const char *const VN_NURBS_ORDER_NAME[6] = {"LINEAR", "QUADRATIC", "CUBIC", "QUARTIC", "QUINTIC", "SEXTIC"};
 
-namespace
-{
-enum Uniformity { KEEP_KNOTS = 0, KEEP_FROM_ZERO = 2, CENTRIPETAL = 4 };
-}
-
 // --- legs of the control polygon
 
 double vn_nurbsShortestLeg(std::span<const double> legs)
@@ -30,7 +25,7 @@ static double curveLeg(const __VN_NurbsCrv &curve, int from, int to)
     const VN_Vector a = toFloat(vn_cartesian(curve.points[from])),
                     b = toFloat(vn_cartesian(curve.points[to]));
     double leg = std::sqrt(dot(b - a, b - a));
-    if (curve.uniformity == CENTRIPETAL)
+    if (curve.uniformity == VN_KNOTS_CENTRIPETAL)
         leg = std::sqrt(leg);
     return leg;
 }
@@ -84,7 +79,7 @@ static std::vector<double> surfaceLegs(const VN_NurbsSrf &srf, bool inU)
             const VN_Dvector from = vn_cartesian(points[i * stride]);
             const VN_Dvector to = vn_cartesian(points[(i + 1) % dir.noPoints * stride]);
             const double leg = length(to - from);
-            legs[i] += srf.uniformity == CENTRIPETAL ? std::sqrt(leg) : leg;
+            legs[i] += srf.uniformity == VN_KNOTS_CENTRIPETAL ? std::sqrt(leg) : leg;
         }
     for (double &leg : legs)
         leg /= lines;
@@ -212,7 +207,7 @@ void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve)
         return;
 
     const bool kept = vn_nurbsKnotsUsable(dir);
-    if (curve->uniformity == KEEP_KNOTS) {
+    if (curve->uniformity == VN_KNOTS_UNIFORM) {
         if (kept)
             vn_nurbsDirSetRange(&dir);
         else
@@ -220,9 +215,9 @@ void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve)
         return;
     }
 
-    if (curve->uniformity != KEEP_FROM_ZERO || !kept)
+    if (curve->uniformity != VN_KNOTS_NON_UNIFORM || !kept)
         chordKnots(dir, curveLegs(*curve));
-    if (curve->uniformity == KEEP_FROM_ZERO && dir.knots)
+    if (curve->uniformity == VN_KNOTS_NON_UNIFORM && dir.knots)
         normaliseKnots(dir);
 }
 
@@ -253,14 +248,14 @@ void VN_knotsSrfReparametrization(VN_NurbsSrf *srf)
     for (const bool inU : {true, false}) {
         VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
         const bool kept = vn_nurbsKnotsUsable(dir);
-        if (srf->uniformity == KEEP_KNOTS && !kept)
+        if (srf->uniformity == VN_KNOTS_UNIFORM && !kept)
             vn_nurbsUniformKnots(dir);
-        else if (srf->uniformity == KEEP_KNOTS)
+        else if (srf->uniformity == VN_KNOTS_UNIFORM)
             vn_nurbsDirSetRange(&dir);
-        else if (srf->uniformity != KEEP_FROM_ZERO || !kept)
+        else if (srf->uniformity != VN_KNOTS_NON_UNIFORM || !kept)
             chordKnots(dir, surfaceLegs(*srf, inU));
 
-        if (srf->uniformity == KEEP_FROM_ZERO && dir.knots)
+        if (srf->uniformity == VN_KNOTS_NON_UNIFORM && dir.knots)
             shift[inU ? 0 : 1] = normaliseKnots(dir);
     }
     shiftCurvesOn(srf, shift[0], shift[1]);

@@ -5,7 +5,7 @@
 // Moving control points. This runs for every point of an animated model in every frame, so nothing is allocated, and
 // dependent data are only marked as out of date.
 
-static void place(VN_NurbsPoint &point, double x, double y, double z, double w)
+static void setPoint(VN_NurbsPoint &point, double x, double y, double z, double w)
 {
     point.x = x * w;
     point.y = y * w;
@@ -14,7 +14,7 @@ static void place(VN_NurbsPoint &point, double x, double y, double z, double w)
     point.flags |= VN_NURBS_CHANGED;
 }
 
-static bool selected(const VN_NurbsPoint &point, int mask)
+static bool isSelected(const VN_NurbsPoint &point, int mask)
 {
     return mask == 0 || (point.flags & uint32_t(mask));
 }
@@ -24,13 +24,13 @@ static bool selected(const VN_NurbsPoint &point, int mask)
 void VN_nurbsCrvMovePoint(__VN_NurbsCrv *curve, int index, double x, double y, double z)
 {
     VN_NurbsPoint &point = curve->points[index];
-    place(point, x, y, z, point.w);
+    setPoint(point, x, y, z, point.w);
     curve->flags |= VN_NURBS_CHANGED;
 }
 
 void VN_nurbsSrfMovePointNoCap(VN_NurbsSrf *srf, int index, double x, double y, double z, double w)
 {
-    place(srf->points[index], x, y, z, w);
+    setPoint(srf->points[index], x, y, z, w);
     srf->flags |= VN_NURBS_CHANGED;
     vn_nurbsSrfDropBezierPatches(srf);
 
@@ -60,7 +60,7 @@ void VN_nrbPtsMultiplyMatrix(const VN_NurbsPoint *in, const float m[4][4], VN_Nu
 void VN_nurbsCrvApplyMatrix(__VN_NurbsCrv *curve, const float matrix[4][4], int mask)
 {
     for (int i = 0; i < curve->dir.noPoints; ++i)
-        if (selected(curve->points[i], mask)) {
+        if (isSelected(curve->points[i], mask)) {
             VN_nrbPtsMultiplyMatrix(&curve->points[i], matrix, &curve->points[i], 1);
             curve->points[i].flags |= VN_NURBS_CHANGED;
         }
@@ -70,7 +70,7 @@ void VN_nurbsCrvApplyMatrix(__VN_NurbsCrv *curve, const float matrix[4][4], int 
 void VN_nurbsSrfApplyMatrix(VN_NurbsSrf *srf, const float matrix[4][4], int mask)
 {
     for (int i = 0; i < srf->noPoints; ++i)
-        if (selected(srf->points[i], mask)) {
+        if (isSelected(srf->points[i], mask)) {
             VN_nrbPtsMultiplyMatrix(&srf->points[i], matrix, &srf->points[i], 1);
             srf->points[i].flags |= VN_NURBS_CHANGED;
             if (srf->noTrims == 0)
@@ -85,7 +85,7 @@ void VN_nurbsSrfApplyMatrix(VN_NurbsSrf *srf, const float matrix[4][4], int mask
 void VN_nurbsCrvApplyFunc2Points(__VN_NurbsCrv *from, __VN_NurbsCrv *to, VN_NurbsPointFunc func, int mask)
 {
     for (int i = 0; i < std::min(from->dir.noPoints, to->dir.noPoints); ++i)
-        if (selected(from->points[i], mask)) {
+        if (isSelected(from->points[i], mask)) {
             const VN_Dvector old = vn_cartesian(from->points[i]);
             VN_Dvector moved = old;
             func(old.x, old.y, old.z, &moved.x, &moved.y, &moved.z);
@@ -99,7 +99,7 @@ void VN_nurbsSrfApplyFunc2Points(VN_NurbsSrf *from, VN_NurbsSrf *to, VN_NurbsPoi
     // Capping is done once at the end. If `from` and `to` are the same, capping after the first point would change
     // points not yet read.
     for (int i = 0; i < std::min(from->noPoints, to->noPoints); ++i)
-        if (selected(from->points[i], mask)) {
+        if (isSelected(from->points[i], mask)) {
             const VN_Dvector old = vn_cartesian(from->points[i]);
             VN_Dvector moved = old;
             func(old.x, old.y, old.z, &moved.x, &moved.y, &moved.z);

@@ -9,8 +9,6 @@
 // Uses the polar form, or blossom, of a span's polynomial, which has as many parameters as the degree. Its value at
 // consecutive knots is a control point, whatever knots the curve has.
 
-static constexpr int KEEPS_KNOTS = 2; // uniformity "NON UNIFORM"
-
 // Adds to `weights` the weight of each control point of a span in its polar form at `params`. This runs de Boor's
 // scheme backwards: the weight of a single entry is divided, level by level.
 static void addPolarWeights(const VN_NurbsDir &dir, int span, const double *params, double share,
@@ -124,7 +122,7 @@ bool vn_nurbsCrvRewrite(__VN_NurbsCrv *curve, const VN_NurbsDir &to)
     free(curve->dir.knots);
     curve->points = points;
     curve->dir = to;
-    curve->uniformity = KEEPS_KNOTS;
+    curve->uniformity = VN_KNOTS_NON_UNIFORM;
     return true;
 }
 
@@ -149,7 +147,7 @@ bool vn_nurbsSrfRewrite(VN_NurbsSrf *srf, bool inU, const VN_NurbsDir &to)
     srf->points = points;
     srf->noPoints = int(total);
     dir = to;
-    srf->uniformity = KEEPS_KNOTS;
+    srf->uniformity = VN_KNOTS_NON_UNIFORM;
     VN_nurbsSrfDisposeLines(srf);
     return true;
 }
@@ -191,12 +189,12 @@ int vn_nurbsCrvChangeKnotsSeq(__VN_NurbsCrv *curve, int32_t noKnots, const doubl
 int vn_nurbsSrfChangeKnotsSeq(VN_NurbsSrf *srf, int32_t noKnots, const double *knots)
 {
     const VN_NurbsDir to = refined(srf->uDir, noKnots, knots);
-    return to.knots && vn_nurbsSrfRewrite(srf, true, to) && vn_nurbsSrfSwap(srf, nullptr);
+    return to.knots && vn_nurbsSrfRewrite(srf, VN_REWRITE_U, to) && vn_nurbsSrfSwap(srf, nullptr);
 }
 
 int32_t VN_nurbsSrfInsertKnot(VN_NurbsSrf *srf, double u, int32_t direction)
 {
-    const VN_NurbsDir &dir = direction == 0 ? srf->uDir : srf->vDir;
+    const VN_NurbsDir &dir = direction == VN_NURBS_U ? srf->uDir : srf->vDir;
     if (!vn_nurbsKnotsUsable(dir) || !(u >= dir.knots[0]))
         return -1;
 
@@ -204,7 +202,7 @@ int32_t VN_nurbsSrfInsertKnot(VN_NurbsSrf *srf, double u, int32_t direction)
     const auto at = knots.insert(std::lower_bound(knots.begin() + 1, knots.end(), u), u);
     const int index = int(at - knots.begin());
     const VN_NurbsDir to = refined(dir, int(knots.size()), knots.data());
-    return to.knots && vn_nurbsSrfRewrite(srf, direction == 0, to) ? index : -1;
+    return to.knots && vn_nurbsSrfRewrite(srf, direction == VN_NURBS_U, to) ? index : -1;
 }
 
 // --- elevating the degree
@@ -280,7 +278,7 @@ VN_NurbsSrf *VN_nurbsSrfElevateDegree(const VN_NurbsSrf *srf)
     VN_NurbsSrf *result = VN_nurbsSrfCopy(srf);
     if (!result)
         free(to.knots);
-    else if (!vn_nurbsSrfRewrite(result, true, to))
+    else if (!vn_nurbsSrfRewrite(result, VN_REWRITE_U, to))
         VN_nurbsSrfDispose(&result);
     return result;
 }

@@ -14,7 +14,7 @@ int vn_nurbsCrvChangeKnotsSeq(__VN_NurbsCrv *curve, int32_t noKnots, const doubl
 // Refines U and then EXCHANGES U and V. So a second call refines the other direction and restores the order
 int vn_nurbsSrfChangeKnotsSeq(VN_NurbsSrf *srf, int32_t noKnots, const double *knots);
 
-// Inserts a knot; direction 0: in U, 1: in V. Returns its index, before equal knots, or -1 if refused
+// Inserts a knot. direction: a VN_NurbsDirection. Returns its index, before equal knots, or -1 if refused
 int32_t VN_nurbsSrfInsertKnot(VN_NurbsSrf *srf, double u, int32_t direction);
 
 // ---- Elevating the degree by one. Returns a new record, or null if it isn't possible. Open directions of the result

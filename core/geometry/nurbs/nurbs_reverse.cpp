@@ -41,7 +41,7 @@ static void reverseKnots(VN_NurbsDir &dir, bool movesSeam)
 
 // Knots that are computed from lengths may depend on the end from which they are computed. countsBack records it, so
 // that they stay the same when they are computed again.
-static void keepCounting(VN_NurbsDir &dir)
+static void noteReversal(VN_NurbsDir &dir)
 {
     if (vn_nurbsLegsHaveDirection(dir))
         dir.countsBack = !dir.countsBack;
@@ -76,7 +76,7 @@ void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam)
 void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
 {
     vn_nurbsCrvReverse(curve, VN_gblIndex);
-    keepCounting(curve->dir);
+    noteReversal(curve->dir);
     if (curve->pathKeys)
         vn_curveFollowers.reversed(nullptr, curve);
     VN_nurbsCrvAnimUpdate(curve);
@@ -107,12 +107,12 @@ void vn_nurbsSrfReverse(VN_NurbsSrf *srf, bool inU, bool inV, int32_t *map, bool
                   movesSeam);
     if (inU) {
         reverseKnots(srf->uDir, movesSeam);
-        keepCounting(srf->uDir);
+        noteReversal(srf->uDir);
         std::swap(srf->uStartCap, srf->uEndCap);
     }
     if (inV) {
         reverseKnots(srf->vDir, movesSeam);
-        keepCounting(srf->vDir);
+        noteReversal(srf->vDir);
         std::swap(srf->vStartCap, srf->vEndCap);
     }
 

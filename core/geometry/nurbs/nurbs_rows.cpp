@@ -29,15 +29,15 @@ int VN_nurbsSrfDeleteRow(VN_NurbsSrf *srf, int point, int column)
         return 0;
 
     VN_NurbsDir &dir = column ? srf->uDir : srf->vDir;
-    const int columns = srf->uDir.noPoints, gone = column ? point % columns : point / columns;
+    const int columns = srf->uDir.noPoints, removed = column ? point % columns : point / columns;
     double *knots =
-        dir.noPoints > dir.order && vn_nurbsDirFilled(dir) ? vn_nurbsKnotsWithout(dir, gone) : nullptr;
+        dir.noPoints > dir.order && vn_nurbsDirFilled(dir) ? vn_nurbsKnotsWithout(dir, removed) : nullptr;
     if (!knots)
         return 0;
 
     int kept = 0;
     for (int i = 0; i < srf->noPoints; ++i) {
-        const bool goes = (column ? i % columns : i / columns) == gone;
+        const bool goes = (column ? i % columns : i / columns) == removed;
         if (VN_gblIndex)
             VN_gblIndex[i] = goes ? -1 : kept;
         if (!goes)
@@ -46,12 +46,14 @@ int VN_nurbsSrfDeleteRow(VN_NurbsSrf *srf, int point, int column)
     srf->noPoints = kept;
 
     const VN_NurbsDir uBefore = srf->uDir, vBefore = srf->vDir;
+    // The counts must fit the new knots, or VN_knotsSrfReparametrization would replace them.
     free(dir.knots);
     dir.knots = knots;
     --dir.noKnots;
     --dir.noPoints;
 
     {
+        // Trims and projected curves are hidden here, since stretchCurvesOn moves them afterwards.
         const TemporaryValue trims(srf->noTrims, 0), projs(srf->noProjs, 0);
         VN_knotsSrfReparametrization(srf);
     }

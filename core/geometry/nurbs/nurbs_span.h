@@ -16,7 +16,7 @@ class vn_SmallBuffer
 {
   public:
     explicit vn_SmallBuffer(int count)
-        : many(count > FEW ? new T[count] : nullptr), items(many ? many.get() : few)
+        : heapItems(count > OWN_COUNT ? new T[count] : nullptr), items(heapItems ? heapItems.get() : ownItems)
     {
     }
     vn_SmallBuffer(const vn_SmallBuffer &) = delete;
@@ -26,9 +26,9 @@ class vn_SmallBuffer
     operator T *() { return items; }
 
   private:
-    static constexpr int FEW = 8;
-    std::unique_ptr<T[]> many;
-    T few[FEW];
+    static constexpr int OWN_COUNT = 8;
+    std::unique_ptr<T[]> heapItems;
+    T ownItems[OWN_COUNT];
     T *items;
 };
 

@@ -51,7 +51,7 @@ static __VN_NurbsCrv *curvePiece(const __VN_NurbsCrv &from, int first, int count
 
     for (int i = 0; i < count; ++i)
         piece->points[i] = from.points[vn_wrapped(first + i, from.dir.noPoints)];
-    piece->uniformity = 2;
+    piece->uniformity = VN_KNOTS_NON_UNIFORM;
     piece->rational = from.rational != 0;
     piece->noStep = from.noStep;
     return piece;
@@ -68,7 +68,7 @@ void VN_nurbsCrvSplit(const __VN_NurbsCrv *curve, double u, __VN_NurbsCrv **firs
         return;
 
     __VN_NurbsCrv *wholeCurve = *first;
-    vn_nurbsCrvInsert(wholeCurve, &u, wholeCurve->dir.order - 1, true);
+    vn_nurbsCrvInsert(wholeCurve, &u, wholeCurve->dir.order - 1, VN_LIMIT_EQUAL_KNOTS);
     const int at = pointAt(wholeCurve->dir, u), count = wholeCurve->dir.noPoints;
     *first =
         wholeCurve->dir.closed ? curvePiece(*wholeCurve, at, count + 1) : curvePiece(*wholeCurve, 0, at + 1);
@@ -87,8 +87,8 @@ void vn_nurbsCrvClamp(__VN_NurbsCrv *curve)
         flags.push_back(curve->points[i].flags);
 
     double start = curve->dir.start, end = curve->dir.end;
-    vn_nurbsCrvInsert(curve, &start, curve->dir.order - 1, true);
-    vn_nurbsCrvInsert(curve, &end, curve->dir.order - 1, true);
+    vn_nurbsCrvInsert(curve, &start, curve->dir.order - 1, VN_LIMIT_EQUAL_KNOTS);
+    vn_nurbsCrvInsert(curve, &end, curve->dir.order - 1, VN_LIMIT_EQUAL_KNOTS);
     const int count = pointAt(curve->dir, end) - pointAt(curve->dir, start) + 1;
     __VN_NurbsCrv *inside = curvePiece(*curve, pointAt(curve->dir, start), count);
     if (!inside)
@@ -125,7 +125,7 @@ static VN_NurbsSrf *surfacePiece(const VN_NurbsSrf &from, bool inU, int first, i
         piece->points[i] = from.points[vn_wrapped(v, from.vDir.noPoints) * from.uDir.noPoints +
                                        vn_wrapped(u, from.uDir.noPoints)];
     }
-    piece->uniformity = 2;
+    piece->uniformity = VN_KNOTS_NON_UNIFORM;
     piece->rational = from.rational != 0;
     piece->uNoStep = from.uNoStep;
     piece->vNoStep = from.vNoStep;
@@ -140,7 +140,7 @@ void VN_nurbsSrfSplit(const VN_NurbsSrf *srf, double t, int direction, VN_NurbsS
     if (!srf)
         return;
 
-    const bool inU = direction == 0;
+    const bool inU = direction == VN_NURBS_U;
     *second = nullptr;
     *first = VN_nurbsSrfCopy(srf);
     const VN_NurbsDir &source = inU ? srf->uDir : srf->vDir;
@@ -159,7 +159,7 @@ void VN_nurbsSrfSplit(const VN_NurbsSrf *srf, double t, int direction, VN_NurbsS
 
 void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction)
 {
-    const bool inU = direction == 0;
+    const bool inU = direction == VN_NURBS_U;
     const VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
     if (!vn_nurbsDirFilled(dir) || dir.closed)
         return;

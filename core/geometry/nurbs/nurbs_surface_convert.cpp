@@ -31,9 +31,9 @@ static void samplePoints(const VN_NurbsSrf *srf, const Samples &u, const Samples
 {
     for (int i = 0; i < u.count; ++i) {
         vn_leaveIfGivenUp();
-        __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(srf, u.params[i], 0, 0);
+        __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(srf, u.params[i], VN_NURBS_U);
         for (int j = 0; j < v.count; ++j)
-            take(i, j, VN_nurbsCrvValue(curve, v.params[j], 0));
+            take(i, j, VN_nurbsCrvValue(curve, v.params[j]));
         VN_nurbsCrvDispose(&curve);
     }
 }
@@ -154,6 +154,6 @@ VN_Mesh *vn_nurbsSurfaceMesh(VN_NurbsSrf *srf, bool textured)
 
     VN_meshUpdate(mesh.get());
     VN_meshInitVertexColors(mesh.get());
-    vn_meshCloseSeams(mesh.get(), false);
+    vn_meshCloseSeams(mesh.get(), VN_JOIN_ALL_VERTICES);
     return mesh.release();
 }

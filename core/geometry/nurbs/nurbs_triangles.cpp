@@ -1,5 +1,6 @@
 #include <stdlib.h>
 
+#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/render_triangle.h"
 #include "core/geometry/triangles.h"
@@ -22,6 +23,7 @@ struct Sample {
     double side; // where to take derivatives: a little before `at` for the first sample at a crease
     double step; // a small step into the surface on the side of this sample
     double leastSlope;
+    // First control points of the spans at `at` and at `side`
     int first, sideFirst;
 };
 
@@ -50,14 +52,14 @@ struct Direction {
 // `reach` is the result of vn_nurbsReach for the surface
 Direction::Direction(const VN_NurbsDir &dir, int steps, double reach) : dir(dir)
 {
-    const std::vector<double> params = vn_nurbsSampleParams(dir, steps), turns = vn_nurbsCreases(dir);
-    size_t turn = 0;
+    const std::vector<double> params = vn_nurbsSampleParams(dir, steps), creases = vn_nurbsCreases(dir);
+    size_t crease = 0;
     for (const double at : params) {
-        while (turn < turns.size() && turns[turn] < at - NURBS_SAME)
-            ++turn;
-        if (turn < turns.size() && std::fabs(at - turns[turn]) < NURBS_SAME) {
+        while (crease < creases.size() && creases[crease] < at - NURBS_SAME)
+            ++crease;
+        if (crease < creases.size() && std::fabs(at - creases[crease]) < NURBS_SAME) {
             samples.push_back({at, vn_nurbsBeforeCrease(dir, at), 0, 0, 0, 0});
-            ++turn;
+            ++crease;
         }
         cells.push_back(int(samples.size()));
         samples.push_back({at, at, 0, 0, 0, 0});
@@ -130,7 +132,7 @@ static void fillRow(const Grid &grid, size_t row, VN_NurbsPoint *curve, VN_Nurbs
         out->position = out->refPosition = toFloat(vn_cartesian(point));
         out->normal = toFloat(
             vn_nurbsNormal(srf, {u.side, v.side, u.step, v.step, u.leastSlope, v.leastSlope}, du, dv));
-        out->color = 0xB2B2B2;
+        out->color = VN_CORNER_GREY;
     }
 }
 
@@ -150,20 +152,20 @@ static void fillTriangles(const Grid &grid, __VN_Material *material, int elem, V
                           tn *triangles)
 {
     const size_t columns = grid.v.samples.size();
-    tn *next = triangles;
+    tn *triangle = triangles;
     const auto add = [&](VN_RVertex *a, VN_RVertex *b, VN_RVertex *c) {
-        next->vertex[0] = a;
-        next->vertex[1] = b;
-        next->vertex[2] = c;
-        next->material = material;
-        next->elemIndex = elem;
-        ++next;
+        triangle->vertex[0] = a;
+        triangle->vertex[1] = b;
+        triangle->vertex[2] = c;
+        triangle->material = material;
+        triangle->elemIndex = elem;
+        ++triangle;
     };
     for (const int row : grid.u.cells)
         for (const int column : grid.v.cells) {
-            VN_RVertex *here = vertices + row * columns + column, *there = here + columns;
-            add(here, there, there + 1);
-            add(here, there + 1, here + 1);
+            VN_RVertex *corner = vertices + row * columns + column, *nextRow = corner + columns;
+            add(corner, nextRow, nextRow + 1);
+            add(corner, nextRow + 1, corner + 1);
         }
 }
 
@@ -231,7 +233,7 @@ void VN_nurbs2Triangle(VN_NurbsSrf *, VN_NurbsSrf *srf, __VN_Material **mat, int
     }
 
     const TemporaryValue u(srf->uNoStep, uSteps), v(srf->vNoStep, vSteps);
-    TriangulateTrimmedNurbsSrf(srf, mat, elem, nbVrt, nbTri, vrt, tri, 0, nullptr);
+    TriangulateTrimmedNurbsSrf(srf, mat, elem, nbVrt, nbTri, vrt, tri);
 }
 
 int VN_nurbsSrfNoTriangles(VN_NurbsSrf *srf)

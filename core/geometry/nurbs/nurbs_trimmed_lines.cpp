@@ -130,10 +130,10 @@ struct Family {
         if (line.noPoints == 0)
             return line;
 
-        add(from, VN_nurbsCrvValue(&curve, from, 0));
+        add(from, VN_nurbsCrvValue(&curve, from));
         for (size_t i = first; i < last; ++i)
             add(samples.at(i), samples.position(curve, i));
-        add(to, VN_nurbsCrvValue(&curve, to, 0));
+        add(to, VN_nurbsCrvValue(&curve, to));
         return line;
     }
 };
@@ -165,7 +165,7 @@ static void addFamily(const Family &family, const vn_Loops &loops, std::vector<V
     const std::vector<std::vector<double>> crossings = crossingsWith(loops, parameters, family.ofU());
     for (size_t line = 0; line < parameters.size(); ++line) {
         __VN_NurbsCrv *curve =
-            VN_nurbsSrfExtractCurve(&family.srf, parameters[line], family.ofU() ? 0 : 1, 0);
+            VN_nurbsSrfExtractCurve(&family.srf, parameters[line], family.ofU() ? VN_NURBS_U : VN_NURBS_V);
         for (size_t i = 0; curve && i + 1 < crossings[line].size(); i += 2) {
             double from = crossings[line][i];
             const double to = crossings[line][i + 1];
@@ -222,7 +222,7 @@ VN_NurbsLine vn_nurbsProjectedLine(const VN_NurbsSrf &srf, int curve)
         if (!piece || !piece->points || !vn_nurbsDirValid(&piece->dir))
             continue;
         for (const double at : vn_nurbsShownParams(piece->dir, piece->noStep)) {
-            const VN_Dvector position = VN_nurbsCrvValue(piece, at, 0);
+            const VN_Dvector position = VN_nurbsCrvValue(piece, at);
             corners.push_back({position.x, position.y});
         }
     }

@@ -119,7 +119,7 @@ void VN_nurbsCrvSamples(const __VN_NurbsCrv *curve, int mode, double step, int *
 
     double u = curve->dir.start;
     for (int i = 0; i < *count; ++i, u += step)
-        (*points)[i] = VN_nurbsCrvValue(curve, std::min(u, curve->dir.end), 0);
+        (*points)[i] = VN_nurbsCrvValue(curve, std::min(u, curve->dir.end));
 }
 
 // --- surfaces
@@ -332,10 +332,10 @@ __VN_NurbsCrv *VN_nurbsSrfExtractCurve(const VN_NurbsSrf *srf, double t, int dir
     if (!curve)
         return nullptr;
 
-    const Lines lines(*srf, direction == 0);
+    const Lines lines(*srf, direction == VN_NURBS_U);
     const bool copied = vn_nurbsDirCopy(lines.along, &curve->dir);
     curve->points = mixLines(*srf, lines, t, derivative, 0, lines.along.noPoints);
-    curve->noStep = direction == 0 ? srf->vNoStep : srf->uNoStep;
+    curve->noStep = direction == VN_NURBS_U ? srf->vNoStep : srf->uNoStep;
     curve->uniformity = srf->uniformity;
     if (!copied || !curve->points)
         VN_nurbsCrvDispose(&curve);
@@ -349,16 +349,16 @@ __VN_NurbsCrv *VN_nurbsSrfExtractCurveSeg(const VN_NurbsSrf *srf, double u, doub
     if (!curve)
         return nullptr;
 
-    const Lines lines(*srf, direction == 0);
+    const Lines lines(*srf, direction == VN_NURBS_U);
     const int order = lines.along.order;
-    const int span = vn_nurbsInterv(&lines.along, direction == 0 ? v : u, !lines.along.closed);
+    const int span = vn_nurbsInterv(&lines.along, direction == VN_NURBS_U ? v : u, !lines.along.closed);
     const int first = span - order + 2;
 
     curve->dir.order = order;
     curve->dir.noPoints = order;
     curve->dir.noKnots = 2 * order - 2;
     curve->dir.knots = vn_knotsAllocate(curve->dir.noKnots);
-    curve->points = mixLines(*srf, lines, direction == 0 ? u : v, derivative, first, order);
+    curve->points = mixLines(*srf, lines, direction == VN_NURBS_U ? u : v, derivative, first, order);
     if (!curve->dir.knots || !curve->points) {
         VN_nurbsCrvDispose(&curve);
         return nullptr;

@@ -7,7 +7,7 @@
 // so that row moves to one point. B-spline and cardinal patches pass near the next inner row instead, so it is that row
 // which is collapsed. The border row then only controls how smooth the pole is.
 
-static void place(VN_Hvector &point, const VN_Vector &position)
+static void setPosition(VN_Hvector &point, const VN_Vector &position)
 {
     point = {position.x, position.y, position.z, point.w};
 }
@@ -22,6 +22,7 @@ static VN_Vector meanOf(const std::vector<VN_Vector> &points)
 
 void VN_patchForceCapping(VN_Patch *patch, int side, int average)
 {
+    // VN_CappedBorder begins with the two borders of V.
     const bool inV = side < 2, atEnd = side % 2;
     const vn_PatchDirection across = patchDirection(patch, inV), along = patchDirection(patch, !inV);
     const bool hasOuterRow = across.type == VN_SPLINETYPE_BSPLINE || across.type == VN_SPLINETYPE_CARDINAL;
@@ -43,7 +44,7 @@ void VN_patchForceCapping(VN_Patch *patch, int side, int average)
     const std::vector<VN_Vector> former = rowOf(capped);
     const VN_Vector pole = average ? meanOf(former) : former[0];
     for (int k = 0; k < along.count; ++k)
-        place(point(capped, k), pole);
+        setPosition(point(capped, k), pole);
     if (!hasOuterRow)
         return;
 
@@ -51,7 +52,7 @@ void VN_patchForceCapping(VN_Patch *patch, int side, int average)
     if (across.type == VN_SPLINETYPE_BSPLINE) {
         const VN_Vector mean = meanOf(inner);
         for (int k = 0; k < along.count; ++k)
-            place(point(capped - inwards, k), 2 * mean - inner[k]);
+            setPosition(point(capped - inwards, k), 2 * mean - inner[k]);
         return;
     }
 
@@ -63,6 +64,6 @@ void VN_patchForceCapping(VN_Patch *patch, int side, int average)
         return;
     for (int k = 0; k < along.count; ++k) {
         const float height = dot(inner[k] - pole, axis) / square;
-        place(point(capped - inwards, k), 2 * (pole + height * axis) - inner[k]);
+        setPosition(point(capped - inwards, k), 2 * (pole + height * axis) - inner[k]);
     }
 }

@@ -25,7 +25,8 @@ static bool takeSamples(VN_Patch *patch, VN_Mesh *mesh, int *nU, int *nV)
 VN_Mesh *vn_patchMesh(VN_Patch *patch, bool textured)
 {
     // An open direction has one more row of vertices than of polygons.
-    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
+    const vn_PatchDirection u = patchDirection(patch, VN_PATCH_ALONG_U),
+                            v = patchDirection(patch, VN_PATCH_ALONG_V);
     const int64_t rows = int64_t(u.segments) * u.steps, columns = int64_t(v.segments) * v.steps;
     if (rows < 1 || columns < 1 || columns > mostPatchSamples / rows)
         return nullptr;
@@ -52,8 +53,8 @@ VN_Mesh *vn_patchMesh(VN_Patch *patch, bool textured)
 
     VN_meshUpdate(mesh.get());
     VN_meshInitVertexColors(mesh.get());
-    const vn_IgnoreIndexTables aside;
-    vn_meshCloseSeams(mesh.get(), true);
+    const vn_IgnoreIndexTables ignoreTables;
+    vn_meshCloseSeams(mesh.get(), VN_JOIN_NEIGHBOURS);
     return mesh.release();
 }
 
@@ -61,8 +62,8 @@ VN_Mesh *vn_patchMesh(VN_Patch *patch, bool textured)
 
 VN_Spline *VN_patchExtractSpline(VN_Patch *patch, int direction, float t)
 {
-    const vn_PatchDirection along = patchDirection(patch, direction != 0);
-    const vn_PatchDirection across = patchDirection(patch, direction == 0);
+    const vn_PatchDirection along = patchDirection(patch, direction != VN_PATCH_ALONG_U);
+    const vn_PatchDirection across = patchDirection(patch, direction == VN_PATCH_ALONG_U);
 
     VN_Spline *spline = VN_splineAllocate();
     if (!spline)

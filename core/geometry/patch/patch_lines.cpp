@@ -32,8 +32,8 @@ void VN_patchUpdateSurface(VN_Patch *patch)
     if (std::min({patch->uStep, patch->vStep, patch->uCurve, patch->vCurve}) < 1)
         VN_patchUpdateMatrix(patch);
 
-    allocateLines(vn_patchLines(patch, false));
-    allocateLines(vn_patchLines(patch, true));
+    allocateLines(vn_patchLines(patch, VN_PATCH_ALONG_U));
+    allocateLines(vn_patchLines(patch, VN_PATCH_ALONG_V));
 
     // The subdivision is made again when it is needed
     free(patch->subdivPoints);
@@ -41,7 +41,7 @@ void VN_patchUpdateSurface(VN_Patch *patch)
     patch->subdivPoints = patch->subdivNormals = nullptr;
     patch->subdivDone = 0;
 
-    VN_patchComputeSurface(patch, 0);
+    VN_patchComputeSurface(patch);
 }
 
 // ---- Sampling
@@ -62,8 +62,9 @@ static LineRange movedLines(const VN_Patch *patch, int mode, const vn_PatchLines
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column) {
             const int point = family.across.at(i, row) + family.along.at(j, column);
-            if (mode == 1 ? point != patch->curPoint
-                          : !(patch->pointFlags && patch->pointFlags[point] & VN_POINT_TAGGED))
+            if (mode == VN_PATCH_CURRENT_POINT
+                    ? point != patch->curPoint
+                    : !(patch->pointFlags && patch->pointFlags[point] & VN_POINT_TAGGED))
                 continue;
             lowest = std::min(lowest, row);
             highest = row;
@@ -79,7 +80,7 @@ static void sampleSegment(const VN_Patch *patch, int mode, const vn_PatchLines &
     // In an open direction, the last segment also has the line at its end.
     const vn_PatchDirection &across = family.across, &along = family.along;
     LineRange lines = {0, across.lines + (!across.closed && i == across.segments - 1)};
-    if (mode != 0)
+    if (mode != VN_PATCH_ALL)
         lines = movedLines(patch, mode, family, i, j, lines.last);
     if (lines.first >= lines.last)
         return;
@@ -96,7 +97,7 @@ static void sampleSegment(const VN_Patch *patch, int mode, const vn_PatchLines &
         vn_CurveDifferences line = surface.row[3];
         for (int step = 0; step <= along.steps; ++step, line.advance())
             family.samples[start + step] = toVector(line.value());
-        if (mode != 0)
+        if (mode != VN_PATCH_ALL)
             std::fill_n(family.flags + start, along.steps + 1, uint16_t(1));
     }
 }
@@ -105,7 +106,7 @@ static void sampleLines(const VN_Patch *patch, int mode, const vn_PatchLines &fa
 {
     if (!family.fits())
         return;
-    if (mode != 0)
+    if (mode != VN_PATCH_ALL)
         std::fill_n(family.flags, size_t(family.nbLines) * family.linePoints, uint16_t(0));
 
     // Segments across the lines have no line in common, so they can be computed at the same time.
@@ -124,16 +125,17 @@ void VN_patchComputeSurface(VN_Patch *patch, int mode)
         return;
     patch->subdivDone = 0;
 
+    // In the order of VN_CappedBorder
     const int16_t capped[] = {patch->capVStart, patch->capVEnd, patch->capUStart, patch->capUEnd};
     for (int side = 0; side < 4; ++side) {
         if (!capped[side])
             continue;
         if (!(side < 2 ? patch->vClosed : patch->uClosed))
-            VN_patchForceCapping(patch, side, 0);
-        mode = 0; // capping may move more points than curPoint or the tagged ones
+            VN_patchForceCapping(patch, side, VN_CAP_AT_FIRST_POINT);
+        mode = VN_PATCH_ALL; // capping may move more points than curPoint or the tagged ones
     }
 
-    patch->partialUpdate = mode != 0;
-    sampleLines(patch, mode, vn_patchLines(patch, true));
-    sampleLines(patch, mode, vn_patchLines(patch, false));
+    patch->partialUpdate = mode != VN_PATCH_ALL;
+    sampleLines(patch, mode, vn_patchLines(patch, VN_PATCH_ALONG_V));
+    sampleLines(patch, mode, vn_patchLines(patch, VN_PATCH_ALONG_U));
 }

@@ -19,7 +19,8 @@ struct vn_PatchLines {
 
 inline vn_PatchLines vn_patchLines(VN_Patch *patch, bool alongV)
 {
-    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
+    const vn_PatchDirection u = patchDirection(patch, VN_PATCH_ALONG_U),
+                            v = patchDirection(patch, VN_PATCH_ALONG_V);
     if (alongV)
         return {u,
                 v,

@@ -76,10 +76,10 @@ static void setDirection(VN_NurbsDir &dir, const Direction &side)
 // `onCurve` is the first control point of a closed bezier direction that lies on the surface
 static void setKnots(VN_NurbsSrf *srf, int direction, VN_SplineType type, int onCurve)
 {
-    VN_NurbsDir &dir = direction == 0 ? srf->uDir : srf->vDir;
+    VN_NurbsDir &dir = direction == VN_NURBS_U ? srf->uDir : srf->vDir;
     if (type == VN_SPLINETYPE_BEZIER) {
         vn_nurbsBezierKnots(&dir, onCurve);
-        srf->uniformity = 2;
+        srf->uniformity = VN_KNOTS_NON_UNIFORM;
     } else if (type == VN_SPLINETYPE_BSPLINE) {
         for (int i = 0; i < dir.noKnots; ++i)
             dir.knots[i] = i;
@@ -112,8 +112,8 @@ static VN_NurbsSrf *surfaceOfPoints(const VN_Patch *patch)
         const int toRow = v.closed ? (row + 1) % v.count : row;
         srf->points[toRow * u.count + toColumn] = pointOf(patch, i);
     }
-    setKnots(srf, 0, u.type, 0);
-    setKnots(srf, 1, v.type, v.closed);
+    setKnots(srf, VN_NURBS_U, u.type, 0);
+    setKnots(srf, VN_NURBS_V, v.type, v.closed);
     setSettings(srf, u, v);
     VN_nurbsCapping(srf);
     VN_knotsSrfReparametrization(srf);

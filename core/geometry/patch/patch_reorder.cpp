@@ -37,20 +37,20 @@ static int reversed(int index, const vn_PatchDirection &direction)
 
 static void reverseU(VN_Patch *patch, int *map)
 {
-    const vn_PatchDirection u = patchDirection(patch, false);
+    const vn_PatchDirection u = patchDirection(patch, VN_PATCH_ALONG_U);
     std::swap(patch->capUStart, patch->capUEnd);
     movePoints(patch, map, [&](int row, int column) { return reversed(row, u) * u.stride + column; });
     patch->subdivDone = 0;
-    VN_patchComputeSurface(patch, 0);
+    VN_patchComputeSurface(patch);
 }
 
 void vn_patchInverse(VN_Patch *patch, int *map)
 {
-    const vn_PatchDirection v = patchDirection(patch, true);
+    const vn_PatchDirection v = patchDirection(patch, VN_PATCH_ALONG_V);
     std::swap(patch->capVStart, patch->capVEnd);
     movePoints(patch, map, [&](int row, int column) { return row * v.count + reversed(column, v); });
     patch->subdivDone = 0;
-    VN_patchComputeSurface(patch, 0);
+    VN_patchComputeSurface(patch);
 }
 
 static void exchangeUV(VN_Patch *patch, int *map)
@@ -71,9 +71,9 @@ static void exchangeUV(VN_Patch *patch, int *map)
 
 void VN_patchPerformControls(VN_Patch *patch, int operation, int *map)
 {
-    if (operation == 0)
+    if (operation == VN_PATCH_REVERSE_U)
         reverseU(patch, map);
-    else if (operation == 1)
+    else if (operation == VN_PATCH_REVERSE_V)
         vn_patchInverse(patch, map);
     else
         exchangeUV(patch, map);

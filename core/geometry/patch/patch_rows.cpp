@@ -78,7 +78,7 @@ static void insertRow(VN_Patch *patch, bool alongV, int index)
 }
 
 // Returns the numbers that the new rows get, in the order of insertion
-static std::vector<int> placesAt(const vn_PatchDirection &across, int sample)
+static std::vector<int> insertionIndexes(const vn_PatchDirection &across, int sample)
 {
     const int segment = std::max(sample - 1, 0) / std::max(across.steps, 1);
     switch (across.type) {
@@ -95,7 +95,7 @@ static std::vector<int> placesAt(const vn_PatchDirection &across, int sample)
 
 void VN_patchAddRow(VN_Patch *patch, int pick, int direction, int *map)
 {
-    const bool alongV = direction != 0;
+    const bool alongV = direction != VN_PATCH_ALONG_U;
     const vn_PatchDirection across = patchDirection(patch, alongV), along = patchDirection(patch, !alongV);
     const int linePoints = alongV ? patch->vLinePoints : patch->uLinePoints;
     const int before = alongV ? patch->uLinePoints * patch->nbULines : 0; // of the U lines, which are first
@@ -104,7 +104,7 @@ void VN_patchAddRow(VN_Patch *patch, int pick, int direction, int *map)
 
     std::vector<int> newRow(across.count);
     std::iota(newRow.begin(), newRow.end(), 0);
-    const std::vector<int> rowIndexes = placesAt(across, (pick - before) % linePoints);
+    const std::vector<int> rowIndexes = insertionIndexes(across, (pick - before) % linePoints);
     for (const int index : rowIndexes) {
         insertRow(patch, alongV, index);
         for (int &row : newRow)
@@ -116,13 +116,15 @@ void VN_patchAddRow(VN_Patch *patch, int pick, int direction, int *map)
 
 // --- deleting and cutting
 
-// Keeps `count` rows from `first` on, or, with `others`, all other rows.
-static bool keepRows(VN_Patch *patch, bool alongV, int first, int count, bool others, int *map)
+enum RowChoice : bool { THESE_ROWS, ALL_OTHER_ROWS };
+
+// Keeps `count` rows from `first` on, or all other rows
+static bool keepRows(VN_Patch *patch, bool alongV, int first, int count, RowChoice choice, int *map)
 {
     const vn_PatchDirection across = patchDirection(patch, alongV), along = patchDirection(patch, !alongV);
     std::vector<int> kept, newRow(across.count, -1);
     for (int row = 0; row < across.count; ++row)
-        if ((row >= first && row < first + count) != others) {
+        if ((row >= first && row < first + count) != (choice == ALL_OTHER_ROWS)) {
             newRow[row] = int(kept.size());
             kept.push_back(row);
         }
@@ -138,12 +140,12 @@ static bool keepRows(VN_Patch *patch, bool alongV, int first, int count, bool ot
 
 int VN_patchDeleteRow(VN_Patch *patch, int point, int direction, int *map)
 {
-    const bool alongV = direction == 0;
+    const bool alongV = direction == VN_PATCH_ALONG_U;
     const int count = alongV ? patch->vNbPoints : patch->uNbPoints;
     if (!patch->points || count < 2 || point < 0 || point >= patch->uNbPoints * patch->vNbPoints)
         return 0;
-    return keepRows(patch, alongV, alongV ? point % patch->vNbPoints : point / patch->vNbPoints, 1, true,
-                    map);
+    return keepRows(patch, alongV, alongV ? point % patch->vNbPoints : point / patch->vNbPoints, 1,
+                    ALL_OTHER_ROWS, map);
 }
 
 int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keepB, int pick, int *mapA,
@@ -159,8 +161,9 @@ int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keep
 
     // Neighbouring b-spline and cardinal segments share three rows, so both pieces need them.
     const int border = (2 * line + lines) / (2 * lines) * across.keyStep;
-    const bool windowed = across.type == VN_SPLINETYPE_BSPLINE || across.type == VN_SPLINETYPE_CARDINAL;
-    const int shared = windowed ? 3 : 1;
+    const bool segmentsOverlap =
+        across.type == VN_SPLINETYPE_BSPLINE || across.type == VN_SPLINETYPE_CARDINAL;
+    const int shared = segmentsOverlap ? 3 : 1;
     if (across.closed || across.segments < 1 || border <= 0 || border >= across.count - shared) {
         *keepA = *keepB = 0;
         return 0;
@@ -169,11 +172,11 @@ int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keep
     // At the cut, the pieces have no caps.
     if (*keepA) {
         (alongV ? a->capVEnd : a->capUEnd) = 0;
-        keepRows(a, alongV, 0, border + shared, false, mapA);
+        keepRows(a, alongV, 0, border + shared, THESE_ROWS, mapA);
     }
     if (*keepB) {
         (alongV ? b->capVStart : b->capUStart) = 0;
-        keepRows(b, alongV, border, across.count - border, false, mapB);
+        keepRows(b, alongV, border, across.count - border, THESE_ROWS, mapB);
     }
     return line % lines != 0;
 }

@@ -66,9 +66,9 @@ static VN_Vector normalAt(const VN_Vector *slopesU, const VN_Vector *slopesV, in
 
     VN_Vector alongU = slopesU[at], alongV = slopesV[at];
     VN_Dvector normal = cross(toDouble(alongV), toDouble(alongU));
-    constexpr double SAME_WAY = 1e-3;
+    constexpr double LEAST_SINE = 1e-3;
     if (vanishes(alongU) || vanishes(alongV) ||
-        length(normal) < SAME_WAY * length(toDouble(alongU)) * length(toDouble(alongV))) {
+        length(normal) < LEAST_SINE * length(toDouble(alongU)) * length(toDouble(alongV))) {
         if (vanishes(alongV))
             alongV = vanishes(slopesV[inRow]) ? slopesV[inColumn] : slopesV[inRow];
         else
@@ -82,7 +82,8 @@ static VN_Vector normalAt(const VN_Vector *slopesU, const VN_Vector *slopesV, in
 bool vn_patchSubdivide(const VN_Patch *patch, int uSteps, int vSteps, VN_Vector **points, VN_Vector **normals)
 {
     *points = *normals = nullptr;
-    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
+    const vn_PatchDirection u = patchDirection(patch, VN_PATCH_ALONG_U),
+                            v = patchDirection(patch, VN_PATCH_ALONG_V);
     const int rows = uSteps + 1, columns = vSteps + 1;
     const int64_t samples = int64_t(rows) * columns, pairs = int64_t(u.segments) * v.segments;
     if (uSteps < 1 || vSteps < 1 || pairs < 1 || samples > mostPatchSamples / pairs)

@@ -29,7 +29,7 @@ struct RowLayout {
 
     // Returns the segment and sample from which a row takes its position. The end of a segment differs from the start
     // of the next one by rounding, so both rows use the latter. Otherwise there would be gaps.
-    std::pair<int, int> standsAt(int row) const
+    std::pair<int, int> positionSampleOf(int row) const
     {
         const int segment = segmentOf(row), sample = sampleOf(row);
         const bool meetsNext = sample == steps && (closed || segment + 1 < segments);
@@ -74,13 +74,13 @@ struct Grid {
         return ((size_t(inU.first) * v.segments + inV.first) * (u.steps + 1) + inU.second) * (v.steps + 1) +
                inV.second;
     }
-    int64_t pieceOfRows() const { return std::max<int64_t>(1, 5000 / v.rows()); }
+    int64_t rowsPerBatch() const { return std::max<int64_t>(1, 5000 / v.rows()); }
 };
 
 static void fillVertices(const Grid &grid, const Reference &reference, VN_RVertex *vertices)
 {
     const RowLayout &u = grid.u, &v = grid.v;
-    VN_parallelFor(u.rows(), grid.pieceOfRows(), [&](int64_t first, int64_t last) {
+    VN_parallelFor(u.rows(), grid.rowsPerBatch(), [&](int64_t first, int64_t last) {
         VN_RVertex *vertex = vertices + first * v.rows();
         for (int row = int(first); row < last; ++row)
             for (int column = 0; column < v.rows(); ++column, ++vertex) {
@@ -89,7 +89,7 @@ static void fillVertices(const Grid &grid, const Reference &reference, VN_RVerte
                 vertex->u = u.parameter(row);
                 vertex->v = v.parameter(column);
                 vertex->position = vertex->refPosition =
-                    grid.points[grid.sample(u.standsAt(row), v.standsAt(column))];
+                    grid.points[grid.sample(u.positionSampleOf(row), v.positionSampleOf(column))];
                 vertex->normal = grid.normals[grid.sample({i, sampleU}, {j, sampleV})];
                 if (reference.samples)
                     vertex->refPosition = reference.at(i * u.steps + sampleU, j * v.steps + sampleV);
@@ -108,7 +108,7 @@ static void fillTriangles(const Grid &grid, VN_RVertex *vertices, tn *triangles)
 {
     const RowLayout &u = grid.u, &v = grid.v;
     const int64_t columns = v.rows();
-    VN_parallelFor(u.cells(), grid.pieceOfRows(), [&](int64_t first, int64_t last) {
+    VN_parallelFor(u.cells(), grid.rowsPerBatch(), [&](int64_t first, int64_t last) {
         tn *triangle = triangles + 2 * first * v.cells();
         for (int i = int(first); i < last; ++i)
             for (int j = 0; j < v.cells(); ++j) {
@@ -126,8 +126,8 @@ void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int, __VN_Material **mat,
     const vn_RenderArrays out = {nbVrt, vrt, nbTri, tri};
     out.clear();
 
-    const RowLayout u(patchDirection(patch, false), step > 0 ? step : patch->uStep);
-    const RowLayout v(patchDirection(patch, true), step > 0 ? step : patch->vStep);
+    const RowLayout u(patchDirection(patch, VN_PATCH_ALONG_U), step > 0 ? step : patch->uStep);
+    const RowLayout v(patchDirection(patch, VN_PATCH_ALONG_V), step > 0 ? step : patch->vStep);
     Grid grid = {u, v, nullptr, nullptr};
 
     // Uses the patch's samples if they are up to date. Otherwise makes temporary ones, since thousands of patches would

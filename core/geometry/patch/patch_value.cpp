@@ -69,7 +69,8 @@ static VN_Vector weighted(const float u[4], const vn_Lanes block[4][4], const fl
 int VN_patchValueAndTangent(VN_Patch *patch, float u, float v, VN_Vector *point, VN_Vector *tangentU,
                             VN_Vector *tangentV)
 {
-    const vn_PatchDirection inU = patchDirection(patch, false), inV = patchDirection(patch, true);
+    const vn_PatchDirection inU = patchDirection(patch, VN_PATCH_ALONG_U),
+                            inV = patchDirection(patch, VN_PATCH_ALONG_V);
     if (inU.segments < 1 || inV.segments < 1)
         return 0;
 
@@ -107,7 +108,8 @@ int VN_patchValueAndNormal(VN_Patch *patch, float u, float v, VN_Vector *point, 
 void VN_patchValue(VN_Patch *patch, float u, float v, VN_Vector *point)
 {
     *point = {};
-    const vn_PatchDirection inU = patchDirection(patch, false), inV = patchDirection(patch, true);
+    const vn_PatchDirection inU = patchDirection(patch, VN_PATCH_ALONG_U),
+                            inV = patchDirection(patch, VN_PATCH_ALONG_V);
     if (inU.segments < 1 || inV.segments < 1)
         return;
 
@@ -126,7 +128,8 @@ void VN_patchValue(VN_Patch *patch, float u, float v, VN_Vector *point)
 
 VN_Vector *vn_patchSamples(const VN_Patch *patch, int uSteps, int vSteps, int *nU, int *nV)
 {
-    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
+    const vn_PatchDirection u = patchDirection(patch, VN_PATCH_ALONG_U),
+                            v = patchDirection(patch, VN_PATCH_ALONG_V);
     const int64_t rows = int64_t(u.segments) * uSteps + !u.closed,
                   columns = int64_t(v.segments) * vSteps + !v.closed;
     *nU = *nV = 0;
@@ -180,7 +183,8 @@ void VN_patchSurface(VN_Patch *patch, VN_Vector **points, int *nU, int *nV)
 
 int VN_patchNbTriangles(VN_Patch *patch)
 {
-    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
+    const vn_PatchDirection u = patchDirection(patch, VN_PATCH_ALONG_U),
+                            v = patchDirection(patch, VN_PATCH_ALONG_V);
     const int64_t rows = int64_t(u.segments) * u.steps, columns = int64_t(v.segments) * v.steps;
     return rows > 0 && columns > INT32_MAX / 2 / rows ? INT32_MAX : int(2 * rows * columns);
 }

@@ -7,11 +7,11 @@
 constexpr int MOST_KEYS = INT16_MAX; // the limit of the file format
 
 // A point of a spiral, or the difference between two keys
-struct Turn {
+struct SpiralPoint {
     float angle, radius, height;
 };
 
-static VN_Spline *keysAlong(VN_SplineType type, Turn at, const Turn &step, int count)
+static VN_Spline *keysAlong(VN_SplineType type, SpiralPoint at, const SpiralPoint &step, int count)
 {
     VN_Spline *spline = count > 0 && count <= MOST_KEYS ? VN_splineAllocate() : nullptr;
     if (!spline)
@@ -40,12 +40,13 @@ static VN_Spline *keysAlong(VN_SplineType type, Turn at, const Turn &step, int c
 }
 
 // Adds a key beyond each end for b-spline and cardinal curves, which need it.
-static VN_Spline *openCurve(VN_SplineType type, const Turn &start, const Turn &step, int steps)
+static VN_Spline *openCurve(VN_SplineType type, const SpiralPoint &start, const SpiralPoint &step, int steps)
 {
     if (type == VN_SPLINETYPE_LINEAR)
         return keysAlong(type, start, step, steps + 1);
 
-    const Turn before = {start.angle - step.angle, start.radius - step.radius, start.height - step.height};
+    const SpiralPoint before = {start.angle - step.angle, start.radius - step.radius,
+                                start.height - step.height};
     return keysAlong(type, before, step, steps + 3);
 }
 

@@ -38,7 +38,7 @@ static __VN_NurbsCrv *finished(__VN_NurbsCrv *curve)
     return curve;
 }
 
-static void place(VN_NurbsPoint &point, double radius, double angle)
+static void setPosition(VN_NurbsPoint &point, double radius, double angle)
 {
     point.x = radius * std::cos(angle);
     point.y = radius * std::sin(angle);
@@ -58,7 +58,7 @@ __VN_NurbsCrv *VN_nurbsCircle(float radius, int order, int points)
 
     for (int i = 0; i < points; ++i) {
         VN_NurbsPoint &point = circle->points[i];
-        place(point, radius, -i * step);
+        setPosition(point, radius, -i * step);
         for (double *coordinate : {&point.x, &point.y})
             if (std::fabs(*coordinate) < 0.000001)
                 *coordinate = 0.0;
@@ -73,12 +73,12 @@ static __VN_NurbsCrv *linearArc(float radius, double end, double sweep, int step
 {
     __VN_NurbsCrv *arc = allocate(2, steps + 1);
     for (int i = 0; arc && i <= steps; ++i)
-        place(arc->points[i], radius, end - i * (sweep / steps));
+        setPosition(arc->points[i], radius, end - i * (sweep / steps));
     return finished(arc);
 }
 
-// Places the inner points where the tangents of the circle intersect.
-static bool placeTangentCrossings(__VN_NurbsCrv *arc, float radius, float start, double sweep, int steps)
+// The inner points lie where the tangents of the circle intersect.
+static bool setTangentCrossings(__VN_NurbsCrv *arc, float radius, float start, double sweep, int steps)
 {
     const double weight = std::fabs(std::cos(sweep / steps));
     if (weight < 0.000001)
@@ -106,9 +106,9 @@ static __VN_NurbsCrv *quadraticArc(float radius, float start, float end, double 
     if (!arc)
         return nullptr;
 
-    place(arc->points[0], radius, end);
-    place(arc->points[steps], radius, start);
-    if (!placeTangentCrossings(arc, radius, start, sweep, steps))
+    setPosition(arc->points[0], radius, end);
+    setPosition(arc->points[steps], radius, start);
+    if (!setTangentCrossings(arc, radius, start, sweep, steps))
         VN_nurbsCrvDispose(&arc);
     return finished(arc);
 }
@@ -130,7 +130,7 @@ static __VN_NurbsCrv *cubicArc(float radius, double end, double sweep, int steps
     if (!data)
         return nullptr;
     for (int i = 0; i <= spans; ++i)
-        place(data->points[i], radius, end - i * (sweep / spans));
+        setPosition(data->points[i], radius, end - i * (sweep / spans));
 
     const double half = sweep / spans / 2.0;
     const double length = (1.0 - std::cos(half)) * 4.0 / (std::sin(half) * 3.0); // in multiples of the radius
@@ -138,7 +138,8 @@ static __VN_NurbsCrv *cubicArc(float radius, double end, double sweep, int steps
     const VN_Hvector secondLast = handle(data->points[spans], -length);
 
     // With a single span, two points and their tangents define the whole curve.
-    __VN_NurbsCrv *arc = spans > 1 ? VN_besselEndNurbsCrv(data, 1, second, secondLast) : allocate(4, 4);
+    __VN_NurbsCrv *arc =
+        spans > 1 ? VN_besselEndNurbsCrv(data, VN_ENDS_GIVEN, second, secondLast) : allocate(4, 4);
     if (arc && spans == 1) {
         arc->points[0] = data->points[0];
         arc->points[1] = {second.x, second.y, 0.0, 1.0, 0};
@@ -181,7 +182,7 @@ static __VN_NurbsCrv *quadraticSpiral(float startRadius, float endRadius, float 
     const float widening = (endRadius - startRadius) * factor / steps;
     float angle = start - step, radius = startRadius * factor - widening, z = -rise;
     for (int i = 0; i <= steps; ++i) {
-        place(spiral->points[i], radius, angle);
+        setPosition(spiral->points[i], radius, angle);
         spiral->points[i].z = z;
         angle += step;
         radius += widening;

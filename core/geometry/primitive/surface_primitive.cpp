@@ -73,6 +73,7 @@ VN_Patch *VN_patchGrid(int uCells, int vCells, float sizeX, float sizeZ, VN_Spli
 static std::vector<double> nurbsLine(int cells, float size, int order)
 {
     const int count = std::max(order == 2 ? cells + 1 : cells + order - 1, order), last = count - 1;
+    // Point i lies i cells from the start, less this number of thirds of a cell.
     const auto thirdsBack = [=](int i) {
         if (order == 2 || i == 0)
             return 0;
@@ -143,7 +144,7 @@ static VN_Patch *revolve(VN_Spline *profile, int steps, VN_SplineType type)
     if (!profile)
         return nullptr;
     profile->step = displaySteps(profile->type == VN_SPLINETYPE_LINEAR);
-    VN_Patch *patch = vn_revolveToPatch(profile, type, steps, FULL_TURN, yAxis, true,
+    VN_Patch *patch = vn_revolveToPatch(profile, type, steps, FULL_TURN, yAxis, VN_RADIUS_OF_SURFACE,
                                         displaySteps(type == VN_SPLINETYPE_LINEAR));
     VN_splineDispose(&profile);
     return patch;
@@ -154,9 +155,10 @@ static VN_NurbsSrf *revolve(__VN_NurbsCrv *profile, int steps, int order)
     if (!profile)
         return nullptr;
     profile->noStep = displaySteps(profile->dir.order == 2);
-    VN_NurbsSrf *srf = order >= 2 && order <= 4 ? vn_revolveToNurbs(profile, steps, order - 1, FULL_TURN,
-                                                                    yAxis, true, displaySteps(order == 2))
-                                                : nullptr;
+    VN_NurbsSrf *srf = order >= 2 && order <= 4
+                           ? vn_revolveToNurbs(profile, steps, order - 1, FULL_TURN, yAxis,
+                                               VN_RADIUS_OF_SURFACE, displaySteps(order == 2))
+                           : nullptr;
     VN_nurbsCrvDispose(&profile);
     return srf;
 }

@@ -17,8 +17,8 @@ struct vn_RevolutionAxis {
     bool meets(const VN_Vector &point) const; // whether the point is on the axis, within a tolerance
 };
 
-// `line` has the first two points of the curve in world space; other kinds don't read it. False: the points coincide,
-// or there is no such kind
+// line: the first two points of the curve, in world space; only read for the two kinds of curves. False: the points
+// coincide, or there is no such kind
 bool vn_revolutionAxis(int kind, const VN_Vector *line, vn_RevolutionAxis *axis);
 
 bool vn_isFullTurn(float angle);

@@ -6,14 +6,17 @@
 struct VN_NurbsSrf;
 struct VN_Patch;
 
-// Makes a ring of vertices for each step. Points on the axis are poles, which all rings share. caps: if the turn isn't
-// full, closes both ends of a profile that is closed or begins and ends on the axis. Null: too few steps, at least
-// three for a full turn and else one, or too many polygons, and *tooMany is set
+// Makes a ring of vertices for each step. Points on the axis are poles, which all rings share. caps: if the turn
+// isn't full, closes both ends of a profile that is closed or begins and ends on the axis. Null: fewer than one step,
+// or than three in a full turn, or too many polygons, which also sets *tooMany
 VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, const vn_RevolutionAxis &axis,
                           bool caps, bool *tooMany);
 
-// widened: if the surface doesn't pass through its control points, the profile is moved away from the axis, so that the
-// radius stays
+// If a surface doesn't pass through its control points, it would be too narrow. VN_RADIUS_OF_SURFACE moves them away
+// from the axis, so that the surface has the radius of the profile
+enum vn_RevolvedRadius : bool { VN_RADIUS_OF_POINTS, VN_RADIUS_OF_SURFACE };
+
+// widened: a vn_RevolvedRadius
 VN_Patch *vn_revolveToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle,
                             const vn_RevolutionAxis &axis, bool widened, int uSteps);
 

@@ -87,10 +87,10 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
     if (!mesh)
         return nullptr;
 
-    const Rings at = placeRings(profile, poles, int(count), angle / float(steps), axis, mesh.get());
+    const Rings vertexOf = placeRings(profile, poles, int(count), angle / float(steps), axis, mesh.get());
     std::vector<int> tips(poles.size()); // by point: the vertex for edges that start at a pole
     for (size_t i = 0; i < poles.size(); ++i)
-        tips[i] = at(0, int(i));
+        tips[i] = vertexOf(0, int(i));
     for (size_t i = 0; i < waists.size(); ++i) {
         int &tip = tips[size_t(waists[i])];
         mesh->vertices[nbVertices + int64_t(i)].position = mesh->vertices[tip].position;
@@ -105,17 +105,19 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
                 if (poles[from] && poles[to])
                     return;
                 if (poles[from])
-                    VN_polygonInitialize(polygon++, 3, at(ring, to), tips[size_t(from)], at(next, to));
+                    VN_polygonInitialize(polygon++, 3, vertexOf(ring, to), tips[size_t(from)],
+                                         vertexOf(next, to));
                 else if (poles[to])
-                    VN_polygonInitialize(polygon++, 3, at(ring, to), at(ring, from), at(next, from));
+                    VN_polygonInitialize(polygon++, 3, vertexOf(ring, to), vertexOf(ring, from),
+                                         vertexOf(next, from));
                 else
-                    VN_polygonInitialize(polygon++, 4, at(ring, to), at(ring, from), at(next, from),
-                                         at(next, to));
+                    VN_polygonInitialize(polygon++, 4, vertexOf(ring, to), vertexOf(ring, from),
+                                         vertexOf(next, from), vertexOf(next, to));
             });
     }
     if (caps) {
-        vn_makeCap(polygon++, profile, true, [&](int point) { return at(steps, point); });
-        vn_makeCap(polygon++, profile, false, [&](int point) { return at(0, point); });
+        vn_makeCap(polygon++, profile, VN_CAP_REVERSED, [&](int point) { return vertexOf(steps, point); });
+        vn_makeCap(polygon++, profile, VN_CAP_LIKE_PROFILE, [&](int point) { return vertexOf(0, point); });
     }
     VN_meshUpdate(mesh.get());
     VN_meshInitVertexColors(mesh.get());

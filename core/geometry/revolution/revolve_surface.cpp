@@ -58,7 +58,7 @@ VN_Patch *vn_revolveToPatch(VN_Spline *profile, VN_SplineType type, int steps, f
 VN_NurbsSrf *vn_revolveToNurbs(__VN_NurbsCrv *profile, int steps, int degree, float angle,
                                const vn_RevolutionAxis &axis, bool widened, int uSteps)
 {
-    vn_nurbsCrvReverse(profile, nullptr, true);
+    vn_nurbsCrvReverse(profile, nullptr, VN_MOVE_SEAM);
     if (profile->dir.noPoints <= 0)
         return nullptr;
     if (steps < profile->dir.order - 1) {

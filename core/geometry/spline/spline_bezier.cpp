@@ -89,7 +89,7 @@ VN_Spline *VN_bezierShrink(VN_Spline *expanded)
     return spline;
 }
 
-static void bendStraight(const VN_Spline *source, VN_Spline *bezier)
+static void setStraightHandles(const VN_Spline *source, VN_Spline *bezier)
 {
     for (int i = 0; i < bezier->nbKey; ++i) {
         VN_SplineKey &key = bezier->keys[i], &next = bezier->keys[(i + 1) % bezier->nbKey];
@@ -104,7 +104,7 @@ static void bendStraight(const VN_Spline *source, VN_Spline *bezier)
 }
 
 // Converts the control points of each segment to the bezier basis
-static void bendWindows(const VN_Spline *source, VN_Spline *bezier)
+static void convertBasis(const VN_Spline *source, VN_Spline *bezier)
 {
     float basis[4][4], bezierBasis[4][4], inverse[4][4], change[4][4];
     VN_splineBasisMatrix(source->type, source->tension, basis);
@@ -113,14 +113,14 @@ static void bendWindows(const VN_Spline *source, VN_Spline *bezier)
     VN_matrixMultiply(inverse, basis, change);
 
     for (int i = 0; i < bezier->nbKey; ++i) {
-        vn_Lanes window[4];
+        vn_Lanes controls[4];
         for (int k = 0; k < 4; ++k)
-            window[k] = toLanes(source->keys[(i + k) % source->nbKey].position);
+            controls[k] = toLanes(source->keys[(i + k) % source->nbKey].position);
 
         VN_SplineKey &key = bezier->keys[i];
-        key.position = toVector(weightedSum(change[0], window));
-        key.outHandle = toVector(weightedSum(change[1], window));
-        bezier->keys[(i + 1) % bezier->nbKey].inHandle = toVector(weightedSum(change[2], window));
+        key.position = toVector(weightedSum(change[0], controls));
+        key.outHandle = toVector(weightedSum(change[1], controls));
+        bezier->keys[(i + 1) % bezier->nbKey].inHandle = toVector(weightedSum(change[2], controls));
         key.constraint = VN_HANDLES_SYMMETRIC;
         key.segment = VN_SEGMENT_CURVED;
     }
@@ -140,7 +140,7 @@ VN_Spline *VN_splineConvertToBezier(VN_Spline *spline)
         return nullptr;
     }
 
-    (isLinear ? bendStraight : bendWindows)(spline, bezier);
+    (isLinear ? setStraightHandles : convertBasis)(spline, bezier);
     if (!bezier->closed)
         mirrorEndHandles(bezier);
     return bezier;
@@ -197,7 +197,7 @@ void VN_bezierGetPoint(VN_Spline *spline, int index, VN_Vector *point)
 }
 
 // Returns the place of the other handle that the key's constraint requires
-static VN_Vector opposite(const VN_SplineKey &key, const VN_Vector &handle, const VN_Vector &other)
+static VN_Vector oppositeHandle(const VN_SplineKey &key, const VN_Vector &handle, const VN_Vector &other)
 {
     if (key.constraint == VN_HANDLES_SYMMETRIC || key.constraint == VN_HANDLES_MIRRORED)
         return 2 * key.position - handle;
@@ -225,7 +225,7 @@ int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point)
     } else {
         VN_Vector &other = handlePoint(key, 2 - index % 3);
         handlePoint(key, index % 3) = *point;
-        other = opposite(key, handlePoint(key, index % 3), other);
+        other = oppositeHandle(key, handlePoint(key, index % 3), other);
     }
     VN_splineTouch(spline);
     return 1;

@@ -101,8 +101,9 @@ static bool isTagged(const VN_SplineKey &key)
     return key.flags & VN_POINT_TAGGED;
 }
 
-// Tags the keys that lie on a line with their neighbours. `largest`: of the triangle that such keys may form
-static void tagStraight(VN_Spline *spline, float largest)
+// Tags the keys that lie on a line with their neighbours. mostArea: twice the area of the largest triangle that such
+// three keys may form
+static void tagStraight(VN_Spline *spline, float mostArea)
 {
     const int count = spline->nbKey;
     VN_SplineKey *keys = spline->keys;
@@ -110,15 +111,15 @@ static void tagStraight(VN_Spline *spline, float largest)
         keys[i].flags &= uint16_t(~VN_POINT_TAGGED);
 
     // The limit protects a closed curve that runs back and forth on one line, which would lose all its keys.
-    int left = count;
+    int remaining = count;
     const int fewest = spline->closed ? 3 : 2;
     const auto tagWhenStraight = [&](int key, int before, int next) {
         const VN_Vector &here = keys[key].position, &a = keys[before].position, &b = keys[next].position;
-        if (left <= fewest || !VN_pointsColinear(&here, &a, &b) ||
-            length(cross(a - here, b - here)) > largest)
+        if (remaining <= fewest || !VN_pointsColinear(&here, &a, &b) ||
+            length(cross(a - here, b - here)) > mostArea)
             return;
         keys[key].flags |= VN_POINT_TAGGED;
-        --left;
+        --remaining;
     };
 
     int before = 0;
@@ -172,9 +173,9 @@ void VN_splineCleanup(VN_Spline *spline)
         vn_include(&box, spline->keys[i].position);
     const float size = length(vn_highOf(box) - vn_lowOf(box));
 
-    // VN_pointsColinear has a fixed tolerance, in which whole circles lie if they are small. Where a curve would lose its
-    // shape, the triangles must also be small compared with the curve. Others keep the points that they always had,
-    // since clusters of solids refer to them.
+    // VN_pointsColinear has a fixed tolerance, in which whole circles lie if they are small. Where a curve would lose
+    // its shape, the triangles must also be small compared with the curve. For other curves the fixed tolerance stays
+    // alone, since clusters of solids refer to the keys that it leaves.
     tagStraight(spline, INFINITY);
     if (farthestTagged(*spline) > 0.01f * size)
         tagStraight(spline, 1e-5f * size * size);

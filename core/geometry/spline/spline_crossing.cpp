@@ -151,7 +151,7 @@ static int insertCrossings(VN_Spline *spline, std::vector<Crossing> crossings)
     std::vector<int> added(size_t(formerCount) + 1); // by key: new keys in the segment that ends at it
     int total = 0;
     {
-        const vn_IgnoreIndexTables aside;
+        const vn_IgnoreIndexTables ignoreTables;
         int segment = -1;
         float end = 1;
         for (const Crossing &crossing : crossings) {
@@ -183,10 +183,12 @@ static int insertCrossings(VN_Spline *spline, std::vector<Crossing> crossings)
 VN_IntersectionList *VN_intersectionPerform(VN_Spline *spline, int axis, float x, float y, float z,
                                             int insert)
 {
-    const bool hasKeysOnIt = spline->type == VN_SPLINETYPE_LINEAR || spline->type == VN_SPLINETYPE_BEZIER;
-    if (axis < 0 || axis > 2 || (insert && !hasKeysOnIt))
+    const bool passesThroughKeys =
+        spline->type == VN_SPLINETYPE_LINEAR || spline->type == VN_SPLINETYPE_BEZIER;
+    if (axis < 0 || axis > 2 || (insert && !passesThroughKeys))
         return nullptr;
 
+    // In the order of VN_CrossedAxis
     static constexpr float VN_Vector::*axes[] = {&VN_Vector::z, &VN_Vector::y, &VN_Vector::x};
     const float values[] = {z, y, x};
     const std::vector<Crossing> crossings = findCrossings(spline, axes[axis], values[axis]);

@@ -7,7 +7,8 @@
 
 // Cutting a curve in two, and joining two curves.
 
-static bool isWindowed(const VN_Spline *spline)
+// The end keys of an open b-spline or cardinal curve lie beyond it.
+static bool hasOuterKeys(const VN_Spline *spline)
 {
     return spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
 }
@@ -43,8 +44,8 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
         return;
 
     const int count = spline->nbKey;
-    const bool windowed = isWindowed(spline);
-    const int fewest = windowed ? 4 : 2; // the fewest keys that a piece can have
+    const bool sharesKeys = hasOuterKeys(spline);
+    const int fewest = sharesKeys ? 4 : 2; // the fewest keys that a piece can have
     int countA = 0, firstB = 0;
     if (key >= 1 && key < count) {
         const auto away = [&](int i) {
@@ -54,8 +55,8 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
         const int cut = away(key - 1) < away(key) ? key - 1 : key;
 
         // For b-spline and cardinal curves, both pieces also need the keys on each side of the cut.
-        countA = cut + 1 + windowed;
-        firstB = cut - windowed;
+        countA = cut + 1 + sharesKeys;
+        firstB = cut - sharesKeys;
     }
 
     if (countA < fewest || count - firstB < fewest || !makeRoom(a, countA) || !makeRoom(b, count - firstB)) {
@@ -75,24 +76,24 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
 
 // ---- Merge
 
-// Returns a curve with the keys of a and those of b, without the first `left` keys of b
-static VN_Spline *chained(const VN_Spline *a, const VN_Spline *b, int left)
+// Returns a curve with the keys of a and those of b, without the first `skipped` keys of b
+static VN_Spline *chained(const VN_Spline *a, const VN_Spline *b, int skipped)
 {
     VN_Spline *merged = VN_splineAllocate();
     if (!merged)
         return nullptr;
 
     takeSettings(a, merged);
-    if (!makeRoom(merged, a->nbKey + b->nbKey - left)) {
+    if (!makeRoom(merged, a->nbKey + b->nbKey - skipped)) {
         VN_splineDispose(&merged);
         return nullptr;
     }
     std::copy_n(a->keys, a->nbKey, merged->keys);
-    std::copy_n(b->keys + left, b->nbKey - left, merged->keys + a->nbKey);
+    std::copy_n(b->keys + skipped, b->nbKey - skipped, merged->keys + a->nbKey);
     return merged;
 }
 
-static void numberBehind(int count, int offset)
+static void shiftNumbers(int count, int offset)
 {
     for (int i = 0; VN_gblIndex2 && i < count; ++i)
         VN_gblIndex2[i] += offset;
@@ -113,16 +114,17 @@ static int16_t constraintOf(const VN_SplineKey &key)
 
 VN_Spline *VN_bezierMerge(VN_Spline *a, VN_Spline *b, int mode, VN_Vector *offset)
 {
-    if (a->closed || b->closed || a->nbKey < 1 || b->nbKey < 1 || mode < 0 || mode > 2)
+    if (a->closed || b->closed || a->nbKey < 1 || b->nbKey < 1 || mode < VN_MERGE_STRAIGHT ||
+        mode > VN_MERGE_END_KEYS)
         return nullptr;
 
-    const bool joins = mode == 2;
+    const bool joins = mode == VN_MERGE_END_KEYS;
     VN_Spline *merged = chained(a, b, joins);
     if (!merged)
         return nullptr;
 
-    numberBehind(b->nbKey, a->nbKey - joins);
-    if (mode == 0)
+    shiftNumbers(b->nbKey, a->nbKey - joins);
+    if (mode == VN_MERGE_STRAIGHT)
         merged->keys[a->nbKey].segment = VN_SEGMENT_STRAIGHT;
     if (!joins)
         return merged;
@@ -146,11 +148,11 @@ VN_Spline *VN_splineMerge(VN_Spline *a, VN_Spline *b, float blend)
 {
     if (a->type == VN_SPLINETYPE_BEZIER) {
         VN_Vector offset;
-        return VN_bezierMerge(a, b, 1, &offset);
+        return VN_bezierMerge(a, b, VN_MERGE_CURVED, &offset);
     }
 
     // The last three keys of a and the first three of b are blended.
-    const int shared = isWindowed(a) ? 3 : 0;
+    const int shared = hasOuterKeys(a) ? 3 : 0;
     if (a->nbKey < shared || b->nbKey < shared)
         return nullptr;
     VN_Spline *merged = chained(a, b, shared);
@@ -163,7 +165,7 @@ VN_Spline *VN_splineMerge(VN_Spline *a, VN_Spline *b, float blend)
         position += blend * (b->keys[i].position - position);
     }
 
-    numberBehind(b->nbKey, a->nbKey - shared);
+    shiftNumbers(b->nbKey, a->nbKey - shared);
     for (int i = 0; VN_gblIndex2 && i < shared; ++i)
         VN_gblIndex2[i] = -1;
     return merged;

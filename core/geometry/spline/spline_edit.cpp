@@ -39,8 +39,8 @@ void VN_splineInverse(VN_Spline *spline)
 void vn_splineToggleClosed(VN_Spline *spline)
 {
     spline->closed = !spline->closed;
-    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-    if (spline->phantom && windowed) {
+    const bool hasOuterKeys = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    if (spline->phantom && hasOuterKeys) {
         // Paths don't number the phantom keys, so nothing is notified. `phantom` is cleared so that VN_splineTouch
         // doesn't place them too early.
         const TemporaryValue path(spline->path, 0);

@@ -10,6 +10,8 @@
 // Distances along a curve, and the frames along it. Both are tables of samples at equal parameter steps, which the
 // first call after an edit makes. So ask for the length before several threads use a curve.
 
+static constexpr int SAMPLES = 100; // in each segment
+
 // ---- Lengths
 
 void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
@@ -35,21 +37,22 @@ void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
     // The sum is a double, since a float would lose small steps at the end of a long curve.
     float *entry = spline->lengths;
     double along = 0;
-    vn_splineEachSegment(spline, steps, VN_matrixPrecision, true, [&](vn_CurveDifferences at) {
-        for (int step = 0; step < steps; ++step) {
-            const vn_Lanes before = at.value();
-            at.advance();
-            const VN_Vector offset = toVector(at.value() - before);
-            *++entry = float(along += std::sqrt(double(dot(offset, offset))));
-        }
-    });
+    vn_splineEachSegment(spline, steps, VN_matrixPrecision, VN_FROM_SEGMENT_START,
+                         [&](vn_CurveDifferences at) {
+                             for (int step = 0; step < steps; ++step) {
+                                 const vn_Lanes before = at.value();
+                                 at.advance();
+                                 const VN_Vector offset = toVector(at.value() - before);
+                                 *++entry = float(along += std::sqrt(double(dot(offset, offset))));
+                             }
+                         });
 }
 
 // Returns the index of the last entry of the table, and makes the table if necessary; 0: there are no segments
 static int lastLength(VN_Spline *spline)
 {
     if (!spline->lengths)
-        VN_splineUpdateLength(spline, 100, 1);
+        VN_splineUpdateLength(spline, SAMPLES);
     return spline->lengths ? spline->lengthStep * VN_splineNbSegment(spline) : 0;
 }
 
@@ -116,7 +119,7 @@ float VN_splineFactorToDistance(VN_Spline *spline, float u)
 // ---- Frames
 
 // The first x axis is the world's X axis, with the rotation that turns the Z axis into the tangent.
-static void placeFirst(VN_Coordsys &frame)
+static void setFirstXAxis(VN_Coordsys &frame)
 {
     float ontoZ[4][4], ontoTangent[4][4];
     VN_matrixZAlign(&frame.yAxis, ontoZ);
@@ -142,7 +145,7 @@ int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames)
         frame++->yAxis = tangent;
     });
     vn_framesMendTangents(made, last);
-    placeFirst(made[0]);
+    setFirstXAxis(made[0]);
     vn_framesCarry(made, last, spline->closed);
 
     *frames = made;

@@ -51,8 +51,9 @@ bool vn_splineSplit(VN_Spline *spline, int segment, float t)
 
 int splineRefinement(VN_Spline *spline, float u)
 {
-    const bool hasKeysOnIt = spline->type == VN_SPLINETYPE_LINEAR || spline->type == VN_SPLINETYPE_BEZIER;
-    if (!hasKeysOnIt || !(u >= 0 && u < VN_splineNbSegment(spline)))
+    const bool passesThroughKeys =
+        spline->type == VN_SPLINETYPE_LINEAR || spline->type == VN_SPLINETYPE_BEZIER;
+    if (!passesThroughKeys || !(u >= 0 && u < VN_splineNbSegment(spline)))
         return 0;
 
     const int segment = int(u);

@@ -4,8 +4,10 @@
 #include "core/geometry/spline.h"
 #include "core/system/matrix.h"
 
-// Calls walk(differences) for each segment, which then take it through `steps` equal steps. steps >= 1. fromStart: points are
-// seen from the segment's first control point, where floats have room for steps that are small beside the place itself
+// Calls walk(differences) for each segment. Each advance() of the differences then goes one of `steps` equal steps
+// along the segment. steps >= 1. fromStart: a vn_WalkOrigin. Seen from the segment's first control point, small steps
+// aren't lost in the rounding of large coordinates
+enum vn_WalkOrigin : bool { VN_FROM_MODEL_ORIGIN, VN_FROM_SEGMENT_START };
 template <class Walk>
 void vn_splineEachSegment(VN_Spline *spline, int steps, void (*precision)(float[4][4], int), bool fromStart,
                           Walk walk)
@@ -32,7 +34,7 @@ template <class Take>
 void vn_splineWalk(VN_Spline *spline, int steps, void (*precision)(float[4][4], int), Take take)
 {
     bool isFirst = true;
-    vn_splineEachSegment(spline, steps, precision, false, [&](vn_CurveDifferences at) {
+    vn_splineEachSegment(spline, steps, precision, VN_FROM_MODEL_ORIGIN, [&](vn_CurveDifferences at) {
         if (isFirst)
             take(toVector(at.value()));
         isFirst = false;

@@ -33,7 +33,7 @@ struct ChainEnd {
     int chain;
     bool opens; // along the line, the region is on the right of this place, else on the left
 
-    bool together(const ChainEnd &other) const
+    bool coincidesWith(const ChainEnd &other) const
     {
         return placeIndex == other.placeIndex && slope == other.slope;
     }
@@ -212,24 +212,24 @@ void Cutter::linkEnds(const ChainEnd &opening, const ChainEnd &closing)
 // ends are linked in their order, so that all polygons close.
 void Cutter::linkLine(ChainEnd *begin, ChainEnd *end)
 {
-    std::vector<const ChainEnd *> open, early;
+    std::vector<const ChainEnd *> open, unmatched;
     for (ChainEnd *here = begin; here != end; ++here) {
         // Of two ends with the same place and slope, the one that fits comes first.
-        for (ChainEnd *other = here + 1; other != end && here->together(*other); ++other)
+        for (ChainEnd *other = here + 1; other != end && here->coincidesWith(*other); ++other)
             if (here->opens != open.empty() && other->opens == open.empty())
                 std::swap(*here, *other);
 
         if (here->opens) {
             open.push_back(here);
         } else if (open.empty()) {
-            early.push_back(here);
+            unmatched.push_back(here);
         } else {
             linkEnds(*open.back(), *here);
             open.pop_back();
         }
     }
-    for (size_t i = 0; i < open.size() && i < early.size(); ++i)
-        linkEnds(*open[i], *early[i]);
+    for (size_t i = 0; i < open.size() && i < unmatched.size(); ++i)
+        linkEnds(*open[i], *unmatched[i]);
 }
 
 void Cutter::addCorner(const vn_Bands::Corner &corner)

@@ -61,25 +61,24 @@ vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
     : uOrder(srf.uDir.order), vOrder(srf.vDir.order), uStart(srf.uDir.start), uEnd(srf.uDir.end),
       vStart(srf.vDir.start), vEnd(srf.vDir.end), digest(digestOf(srf))
 {
-
     std::vector<int> uFirst, vFirst; // by span: its first control point
     std::vector<double> uWeights, vWeights;
-    const auto parts = [](const VN_NurbsDir &dir, std::vector<Span> *spans, std::vector<int> *first,
-                          std::vector<double> *weights) {
-        const double over = OVERLAP * (dir.end - dir.start);
+    const auto addSpans = [](const VN_NurbsDir &dir, std::vector<Span> *spans, std::vector<int> *first,
+                             std::vector<double> *weights) {
+        const double overlap = OVERLAP * (dir.end - dir.start);
         for (int i = vn_firstKnot(dir); i < vn_lastKnot(dir); ++i) {
             if (dir.knots[i + 1] - dir.knots[i] <= NURBS_SAME)
                 continue;
-            const double from = dir.knots[i], to = dir.knots[i + 1], little = ROUNDING * (to - from);
+            const double from = dir.knots[i], to = dir.knots[i + 1], rounding = ROUNDING * (to - from);
             const bool begins = !dir.closed && from <= dir.start, ends = !dir.closed && to >= dir.end;
-            spans->push_back(
-                {from - over, to + over, from - (begins ? over : little), to + (ends ? over : little)});
+            spans->push_back({from - overlap, to + overlap, from - (begins ? overlap : rounding),
+                              to + (ends ? overlap : rounding)});
             first->push_back(i - dir.order + 2);
             addBezierWeights(dir, i, spans->back().start, spans->back().end, weights);
         }
     };
-    parts(srf.uDir, &uSpans, &uFirst, &uWeights);
-    parts(srf.vDir, &vSpans, &vFirst, &vWeights);
+    addSpans(srf.uDir, &uSpans, &uFirst, &uWeights);
+    addSpans(srf.vDir, &vSpans, &vFirst, &vWeights);
 
     const int columns = int(uSpans.size()), rows = int(vSpans.size());
     points.resize(size_t(columns) * rows * uOrder * vOrder);
@@ -224,15 +223,16 @@ class Clipper
         for (bool narrowed = true; narrowed;) {
             narrowed = false;
             for (const bool inT : {false, true}) {
-                Interval &interval = inT ? t : s, left;
-                if (++steps > MOST_STEPS || !canMeet(&net, inT, &left))
+                Interval &interval = inT ? t : s, remaining;
+                if (++steps > MOST_STEPS || !canMeet(&net, inT, &remaining))
                     return;
-                if (interval.size() > SMALL && left.size() < NARROWED) {
+                if (interval.size() > SMALL && remaining.size() < NARROWED) {
                     // Keeps a little more on both sides because of rounding
-                    const double margin = 0.01 * left.size() + 1e-9;
-                    left = {std::max(left.from - margin, 0.0), std::min(left.to + margin, 1.0)};
-                    cut(&net, inT, left);
-                    interval = {interval.at(left.from), interval.at(left.to)};
+                    const double margin = 0.01 * remaining.size() + 1e-9;
+                    remaining = {std::max(remaining.from - margin, 0.0),
+                                 std::min(remaining.to + margin, 1.0)};
+                    cut(&net, inT, remaining);
+                    interval = {interval.at(remaining.from), interval.at(remaining.to)};
                     narrowed = true;
                 }
             }
@@ -298,10 +298,10 @@ class Clipper
             std::array<VN_Dpoint2D, MOST_ORDER> p;
             for (int i = 0; i < order; ++i)
                 p[i] = net->at(inT, i, line);
-            for (int level = 1; level < order; ++level) // keeps the part up to part.to
+            for (int level = 1; level < order; ++level) // keeps the part up to interval.to
                 for (int i = order - 1; i >= level; --i)
                     p[i] = mix(p[i - 1], p[i], interval.to);
-            for (int level = order - 1; level > 0; --level) // keeps the part from part.from on
+            for (int level = order - 1; level > 0; --level) // keeps the part from interval.from on
                 for (int i = 0; i < level; ++i)
                     p[i] = mix(p[i], p[i + 1], second);
             for (int i = 0; i < order; ++i)

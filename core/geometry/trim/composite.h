@@ -55,9 +55,9 @@ CompositeCurve *vn_nurbsCompositeCurveCreate(__VN_NurbsCrv *curve, nurbsBbox bbo
 void vn_nurbsCompositeCurveDestroy(void **composite); // release callback for lists
 void vn_nurbsCompositeCurveDump(void *composite, FILE *file);
 
-// Return new curves with knots and all points at 0. nbPoints must be at least the order
-__VN_NurbsCrv *VN_nurbsCompGetOpenNC(int nbPoints, int order, int steps);
-__VN_NurbsCrv *VN_nurbsCompGetClosedNC(int nbPoints, int order, int steps);
+// Return new curves with knots and all points at 0. By default they are linear. nbPoints must be at least the order
+__VN_NurbsCrv *VN_nurbsCompGetOpenNC(int nbPoints, int order = 2, int steps = 1);
+__VN_NurbsCrv *VN_nurbsCompGetClosedNC(int nbPoints, int order = 2, int steps = 1);
 
 // Returns 1 if the point lies on one of the four lines through the sides of the domain, which extend beyond its corners
 int vn_nurbsCompositeCurvePointOnBorder(VN_DblPnt point, nurbsBbox domain);
@@ -69,8 +69,8 @@ int vn_nurbsCompCurveInCurve(void *a, void *b); // 1: CompositeCurve a lies insi
 
 // ---- The curves of a surface
 
-// Return a new array of new (u, v) polylines. Their `order` is that of the
-// source, so read their points, but don't evaluate them
+// Return a new array of new (u, v) polylines. Their `order` is that of the source, so read their points, but don't
+// evaluate them
 __VN_NurbsCrv **VN_nurbsSrfGetTrimCrv(VN_NurbsSrf *srf, int *count);
 __VN_NurbsCrv **VN_nurbsSrfGetProjCrv(VN_NurbsSrf *srf, int *count);
 
@@ -80,7 +80,7 @@ __VN_NurbsCrv **VN_nurbsTrimRemvPtsOnBorder(VN_NurbsSrf *srf, int *count);
 // Returns a new curve in space for one curve of such an array
 __VN_NurbsCrv *VN_nurbsSrfExtractTrimCurve(VN_NurbsSrf *srf, int index, __VN_NurbsCrv **curves);
 
-// `index` is that of the curve in the surface's curveList2
+// `index` is that of the curve in the surface's curveList2. exclusive: first ends the highlight that was set last
 void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int exclusive);
 
 // `curves` comes from VN_nurbsTrimRemvPtsOnBorder. 0: failed, the trims are unchanged

@@ -12,7 +12,7 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
-std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open,
+std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool withLast,
                                             std::vector<int> *parts)
 {
     std::vector<VN_Dpoint2D> points;
@@ -23,9 +23,9 @@ std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bo
 
         // The last sample is left out, since the next curve begins there.
         const std::vector<double> params = vn_nurbsSampleParams(curve->dir, curve->noStep);
-        const size_t last = open && i + 1 == composite.count && !curve->dir.closed ? 0 : 1;
+        const size_t last = withLast && i + 1 == composite.count && !curve->dir.closed ? 0 : 1;
         for (size_t j = 0; j + last < params.size(); ++j) {
-            const VN_Dvector at = VN_nurbsCrvValue(curve, params[j], 0);
+            const VN_Dvector at = VN_nurbsCrvValue(curve, params[j]);
             if (std::isfinite(at.x + at.y))
                 points.push_back({at.x, at.y});
         }
@@ -84,7 +84,7 @@ static std::vector<VN_Dpoint2D> corners(std::vector<VN_Dpoint2D> points, bool cl
 __VN_NurbsCrv *vn_polyline(const std::vector<VN_Dpoint2D> &points, bool closed)
 {
     const int count = int(points.size());
-    __VN_NurbsCrv *curve = closed ? VN_nurbsCompGetClosedNC(count, 2, 1) : VN_nurbsCompGetOpenNC(count, 2, 1);
+    __VN_NurbsCrv *curve = closed ? VN_nurbsCompGetClosedNC(count) : VN_nurbsCompGetOpenNC(count);
     for (int i = 0; curve && i < count; ++i)
         curve->points[i] = {points[i].u, points[i].v, 0.0, 1.0, 0};
     return curve;
@@ -140,7 +140,7 @@ static __VN_NurbsCrv *wholeCurve(const VN_NurbsSrf &srf, const std::vector<VN_Dp
         return nullptr;
     const auto isAt = [&](double parameter, const VN_Dpoint2D &point) {
         constexpr double SAME = 3e-6;
-        const VN_Dvector on = VN_nurbsCrvValue(curve, parameter, 0);
+        const VN_Dvector on = VN_nurbsCrvValue(curve, parameter);
         const VN_Dpoint2D a = vn_inSquare(srf, {on.x, on.y}), b = vn_inSquare(srf, point);
         return std::fabs(a.u - b.u) < SAME && std::fabs(a.v - b.v) < SAME;
     };
@@ -164,7 +164,7 @@ VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
     };
     const auto pointAt = [&](int i) { return vn_fromSquare(srf, loop.points[i % count]); };
     const auto styleOf = [&](int i) {
-        vn_CurveStyle style = loop.sources[i] < 0 ? vn_CurveStyle{2, 1} : styles[loop.sources[i]];
+        vn_CurveStyle style = loop.sources[i] < 0 ? vn_linearStyle() : styles[loop.sources[i]];
         if (style.trim && partOf(i) >= 0) {
             const __VN_NurbsCrv *curve = style.trim->curves[partOf(i)];
             style = {curve->dir.order, curve->noStep, style.trim};

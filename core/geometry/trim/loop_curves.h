@@ -15,6 +15,10 @@ struct vn_CurveStyle {
     // If set, parts are numbers of its curves, whose orders and steps are used instead
     const VN_NurbsCompCrv *trim = nullptr;
 };
+constexpr vn_CurveStyle vn_linearStyle()
+{
+    return {2, 1};
+}
 
 // Returns a linear curve through the (u, v) points, or null without memory
 __VN_NurbsCrv *vn_polyline(const std::vector<VN_Dpoint2D> &points, bool closed);
@@ -30,8 +34,8 @@ __VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style, const ch
 VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
                              const std::vector<vn_CurveStyle> &styles);
 
-// Returns the (u, v) samples of the curves. Of a loop, the last point, which repeats the first, is left out; with
-// `open` it is included. parts: the number of the curve that leads from each point to the next
-std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open,
+// Returns the (u, v) samples of the curves. parts: the number of the curve that leads from each point to the next
+enum vn_LastPoint : bool { VN_WITHOUT_LAST_POINT, VN_WITH_LAST_POINT }; // in a loop, it repeats the first
+std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool withLast,
                                             std::vector<int> *parts = nullptr);
 std::vector<VN_Dpoint2D> vn_linePoints(const VN_trimLine &line); // without the last, which repeats the first

@@ -41,12 +41,12 @@ class Projector
     int addLine(double param, const std::vector<vn_SurfaceHit> &surfaceHits);
     int turn(const std::vector<double> &params) const;
 
-    double apart(double a, double b, const VN_NurbsDir &dir) const;
-    bool near(const Hit &a, const Hit &b) const;
-    double fromBorder(const Hit &hit, VN_Dpoint2D *border) const;
+    double parameterDistance(double a, double b, const VN_NurbsDir &dir) const;
+    bool areNear(const Hit &a, const Hit &b) const;
+    double distanceFromBorder(const Hit &hit, VN_Dpoint2D *border) const;
 
     void connect(int a, int b, double to);
-    void connectLast(int a, int b);
+    void linkByDistance(int a, int b);
     void link(int from, int to, bool forward);
     void joinLooseEnds();
 
@@ -66,7 +66,8 @@ class Projector
     std::vector<Hit> hits;
     size_t mostLines = 0;
     bool closed = false;
-    int inside = 1; // 1: by the right-hand rule, the curve turns around the direction of projection; else -1
+    int forwardSide =
+        1; // The `side` of hits where the image runs in the direction of the curve; result of turn()
 };
 } // namespace
 
@@ -93,7 +94,7 @@ VN_DblPnt Projector::toSurface(VN_DblPnt p, double w) const
 
 bool Projector::intersect(double param, std::vector<vn_SurfaceHit> *surfaceHits) const
 {
-    const VN_DblPnt point = toSurface(VN_nurbsCrvValue(&curve, param, 0), 1.0);
+    const VN_DblPnt point = toSurface(VN_nurbsCrvValue(&curve, param), 1.0);
     return trim.projType == trimProjPerspective ? tree.intersect(centre, point - centre, surfaceHits)
                                                 : tree.intersect(point, direction, surfaceHits);
 }
@@ -114,7 +115,7 @@ int Projector::turn(const std::vector<double> &params) const
     std::vector<VN_Dvector> directions;
     VN_Dvector axis = direction, middle = {};
     for (const double param : params) {
-        directions.push_back(toSurface(VN_nurbsCrvValue(&curve, param, 0), 1.0) - centre);
+        directions.push_back(toSurface(VN_nurbsCrvValue(&curve, param), 1.0) - centre);
         middle += directions.back();
     }
     if (trim.projType == trimProjPerspective) {
@@ -144,11 +145,11 @@ bool Projector::castLines()
         return false;
 
     const double end = params.back();
-    const VN_Dvector gap = VN_nurbsCrvValue(&curve, params.front(), 0) - VN_nurbsCrvValue(&curve, end, 0);
+    const VN_Dvector gap = VN_nurbsCrvValue(&curve, params.front()) - VN_nurbsCrvValue(&curve, end);
     closed = curve.dir.closed || length(gap) < 1e-6 * vn_nurbsReach(curve.points, curve.dir.noPoints);
     if (closed)
         params.pop_back();
-    if (trim.surfaceOp == surfaceOpTrim && (inside = turn(params)) == 0) {
+    if (trim.surfaceOp == surfaceOpTrim && (forwardSide = turn(params)) == 0) {
         vn_printMessage(VN_SEVERITY_ERROR, "The curve goes half round the projection's centre.");
         return false;
     }
@@ -185,20 +186,20 @@ bool Projector::castLines()
 
 // --- linking the hits of neighbouring lines
 
-double Projector::apart(double a, double b, const VN_NurbsDir &dir) const
+double Projector::parameterDistance(double a, double b, const VN_NurbsDir &dir) const
 {
     const double range = dir.end - dir.start, straight = std::fabs(a - b) / range;
     return dir.closed ? std::min(straight, 1.0 - straight) : straight;
 }
 
-bool Projector::near(const Hit &a, const Hit &b) const
+bool Projector::areNear(const Hit &a, const Hit &b) const
 {
     constexpr double NEAR = 0.125;
-    return apart(a.u, b.u, srf.uDir) <= NEAR && apart(a.v, b.v, srf.vDir) <= NEAR;
+    return parameterDistance(a.u, b.u, srf.uDir) <= NEAR && parameterDistance(a.v, b.v, srf.vDir) <= NEAR;
 }
 
 // Returns the distance from the border, as a part of the range, or HUGE_VAL if the surface has no border
-double Projector::fromBorder(const Hit &hit, VN_Dpoint2D *border) const
+double Projector::distanceFromBorder(const Hit &hit, VN_Dpoint2D *border) const
 {
     double nearest = HUGE_VAL;
     const auto look = [&](double at, double line, const VN_NurbsDir &dir, VN_Dpoint2D position) {
@@ -228,12 +229,12 @@ void Projector::link(int from, int to, bool forward)
 void Projector::connect(int a, int b, double to)
 {
     const Line from = lines[a], until = lines[b];
-    bool alike = from.end - from.first == until.end - until.first;
-    for (int i = from.first, k = until.first; alike && i < from.end; ++i, ++k)
-        alike = hits[i].side == hits[k].side && near(hits[i], hits[k]);
-    if (alike) {
+    bool hitsMatch = from.end - from.first == until.end - until.first;
+    for (int i = from.first, k = until.first; hitsMatch && i < from.end; ++i, ++k)
+        hitsMatch = hits[i].side == hits[k].side && areNear(hits[i], hits[k]);
+    if (hitsMatch) {
         for (int i = from.first, k = until.first; i < from.end; ++i, ++k)
-            link(i, k, hits[i].side == inside);
+            link(i, k, hits[i].side == forwardSide);
         order.push_back(b);
         return;
     }
@@ -252,14 +253,15 @@ void Projector::connect(int a, int b, double to)
             connect(between, b, to);
             return;
         }
-    connectLast(a, b);
+    linkByDistance(a, b);
     order.push_back(b);
 }
 
 // Links the hits of two lines that are very near to each other, starting with the closest. If one line has more hits,
 // two of them belong together where the surface bends away, or the image leaves the surface there.
-void Projector::connectLast(int a, int b)
+void Projector::linkByDistance(int a, int b)
 {
+    // How the image goes on from a hit: to the other line, back to the same line, or out of the surface
     enum Way { ACROSS, BACK, OUT };
     struct Tie {
         double distance;
@@ -273,7 +275,7 @@ void Projector::connectLast(int a, int b)
     for (const int line : {a, b})
         for (int i = lines[line].first; i < lines[line].end; ++i) {
             VN_Dpoint2D border;
-            ties.push_back({ON_BORDER + fromBorder(hits[i], &border), OUT, i, i});
+            ties.push_back({ON_BORDER + distanceFromBorder(hits[i], &border), OUT, i, i});
             for (int k = i + 1; k < lines[line].end; ++k)
                 if (hits[i].side != hits[k].side)
                     ties.push_back({distance(i, k), BACK, i, k});
@@ -291,12 +293,13 @@ void Projector::connectLast(int a, int b)
         tied.push_back(tie.from);
         tied.push_back(tie.to);
         if (tie.way == ACROSS)
-            link(tie.from, tie.to, hits[tie.from].side == inside);
+            link(tie.from, tie.to, hits[tie.from].side == forwardSide);
         else if (tie.way == OUT)
             hits[tie.from].leaves = true;
         else // a hit of the first line comes before its partner, one of the second line after it
             link(tie.from, tie.to,
-                 (hits[tie.from].side == inside) == (tie.from < lines[a].end && tie.from >= lines[a].first));
+                 (hits[tie.from].side == forwardSide) ==
+                     (tie.from < lines[a].end && tie.from >= lines[a].first));
     }
 }
 
@@ -377,13 +380,13 @@ bool vn_joinEnds(std::vector<std::vector<VN_Dpoint2D>> *pieces)
 
 void Projector::addStep(const Hit &from, const Hit &to, CurveOrient *image) const
 {
-    if (near(from, to))
+    if (areNear(from, to))
         return vn_addAcrossSeams(srf, {to.u, to.v}, &image->pieces);
 
     // At a pole, or where borders touch, (u, v) jumps.
     constexpr double FARTHEST = 0.05;
     VN_Dpoint2D out, in;
-    if (fromBorder(from, &out) > FARTHEST || fromBorder(to, &in) > FARTHEST) {
+    if (distanceFromBorder(from, &out) > FARTHEST || distanceFromBorder(to, &in) > FARTHEST) {
         image->endsInside = true;
         out = {from.u, from.v};
         in = {to.u, to.v};
@@ -398,23 +401,23 @@ CurveOrient Projector::follow(int start)
     int first = start;
     while (hits[first].before >= 0 && hits[first].before != start)
         first = hits[first].before;
-    const bool round = hits[first].before >= 0;
-    if (round)
+    const bool isLoop = hits[first].before >= 0;
+    if (isLoop)
         first = start;
 
     // Unless the image is closed, both its ends must lie on the border.
-    CurveOrient image = {{{}}, false, false, false};
+    CurveOrient image = {{{}}};
     const auto endOf = [&](const Hit &hit) {
         VN_Dpoint2D border;
         constexpr double ON_BORDER = 1e-4;
-        if (fromBorder(hit, &border) < (hit.leaves ? HUGE_VAL : ON_BORDER))
+        if (distanceFromBorder(hit, &border) < (hit.leaves ? HUGE_VAL : ON_BORDER))
             return border;
         image.endsInside = true;
         return VN_Dpoint2D{hit.u, hit.v};
     };
     const VN_Dpoint2D begin = {hits[first].u, hits[first].v};
-    image.pieces[0].push_back(round ? begin : endOf(hits[first]));
-    if (!round)
+    image.pieces[0].push_back(isLoop ? begin : endOf(hits[first]));
+    if (!isLoop)
         vn_addAcrossSeams(srf, begin, &image.pieces);
     int at = first;
     hits[at].taken = true;
@@ -422,7 +425,7 @@ CurveOrient Projector::follow(int start)
         addStep(hits[at], hits[next], &image);
         hits[next].taken = true;
     }
-    if (!round) {
+    if (!isLoop) {
         vn_addAcrossSeams(srf, endOf(hits[at]), &image.pieces);
         return image;
     }

@@ -359,8 +359,9 @@ void Arrangement::countSides()
                 if (known[next])
                     break;
                 known[next] = true;
-                const bool sameWay = (edges[edge].to == point) == (edges[next].from == point);
-                sides[next] = sameWay ? sides[edge] : WindingNumbers{sides[edge].right, sides[edge].left};
+                const bool sameDirection = (edges[edge].to == point) == (edges[next].from == point);
+                sides[next] =
+                    sameDirection ? sides[edge] : WindingNumbers{sides[edge].right, sides[edge].left};
                 point = edges[next].from == point ? edges[next].to : edges[next].from;
                 edge = next;
             }
@@ -439,13 +440,13 @@ class Boundary
 // Returns the edge that follows: the next one clockwise from the way back, with the region in between.
 DirectedEdge *Boundary::after(const DirectedEdge &section)
 {
-    const int only = firstFrom[section.to];
-    if (only < 0 || sections[only].other < 0)
-        return only < 0 ? nullptr : &sections[only];
+    const int first = firstFrom[section.to];
+    if (first < 0 || sections[first].other < 0)
+        return first < 0 ? nullptr : &sections[first];
     const double back = angleOf(section) + M_PI;
     DirectedEdge *next = nullptr;
     double least = HUGE_VAL;
-    for (int i = only; i >= 0; i = sections[i].other) {
+    for (int i = first; i >= 0; i = sections[i].other) {
         double turn = std::fmod(back - angleOf(sections[i]), 2 * M_PI);
         turn += turn <= 1e-14 ? 2 * M_PI : 0.0;
         if (!sections[i].taken && turn < least) {
@@ -496,7 +497,7 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
 
     std::vector<vn_RegionLoop> loops;
     boundary.partIntoLoops([&](std::span<const DirectedEdge *const> path) {
-        vn_RegionLoop loop = {{}, {}, 0.0, -1};
+        vn_RegionLoop loop;
         for (const DirectedEdge *section : path) {
             const GridPoint &point = gridPoints[section->from];
             loop.points.push_back({double(point.x) / GRID, double(point.y) / GRID});
@@ -581,7 +582,8 @@ struct Box {
 
 // Takes out loops that are far from the cut, and returns them unchanged. Surfaces may have hundreds of loops, and most
 // cuts touch only a few.
-static std::vector<vn_RegionLoop> setApart(std::vector<vn_Outline> *kept, const std::vector<vn_Outline> &cut)
+static std::vector<vn_RegionLoop> takeFarLoops(std::vector<vn_Outline> *kept,
+                                               const std::vector<vn_Outline> &cut)
 {
     const auto area = [](const std::vector<vn_Outline> &outlines) {
         double sum = 0.0;
@@ -598,17 +600,17 @@ static std::vector<vn_RegionLoop> setApart(std::vector<vn_Outline> *kept, const 
     Box all;
     for (const vn_Outline &outline : cut)
         all.include(outline);
-    std::vector<vn_RegionLoop> apart;
+    std::vector<vn_RegionLoop> farLoops;
     std::erase_if(*kept, [&](const vn_Outline &outline) {
         Box box;
         box.include(outline);
         if (outline.open || box.meets(all))
             return false;
-        apart.push_back({outline.points, std::vector<int>(outline.points.size(), outline.source),
-                         vn_areaOf(outline.points), outline.source, outline.parts});
+        farLoops.push_back({outline.points, std::vector<int>(outline.points.size(), outline.source),
+                            vn_areaOf(outline.points), outline.source, outline.parts});
         return true;
     });
-    return apart;
+    return farLoops;
 }
 
 // Returns whether a loop is only the gap between two lines that are a few grid steps apart
@@ -625,7 +627,7 @@ static bool isSliver(const vn_RegionLoop &loop)
 std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const std::vector<vn_Outline> &cut,
                                              trimOpType operation, double smallest)
 {
-    std::vector<vn_RegionLoop> apart = setApart(&kept, cut);
+    std::vector<vn_RegionLoop> farLoops = takeFarLoops(&kept, cut);
     Arrangement arrangement;
     arrangement.add(kept, KEPT);
     arrangement.add(cut, CUT);
@@ -641,7 +643,7 @@ std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const
         return loop.wholeSource < 0 && (std::fabs(loop.area) < smallest || isSliver(loop));
     });
     if (operation != trimOpIntersection)
-        std::move(apart.begin(), apart.end(), std::back_inserter(loops));
+        std::move(farLoops.begin(), farLoops.end(), std::back_inserter(loops));
     return inOrder(std::move(loops));
 }
 

@@ -11,7 +11,8 @@
 struct vn_Outline {
     std::vector<VN_Dpoint2D> points;
     int source; // at least 0
-    bool open;  // true: the line runs from border to border and is closed along the border, counter-clockwise
+    bool open =
+        false; // true: the line runs from border to border and is closed along the border, counter-clockwise
     std::vector<int> parts = {}; // by point: the part of the source that leads to the next one; may be empty
 };
 
@@ -19,8 +20,8 @@ struct vn_Outline {
 struct vn_RegionLoop {
     std::vector<VN_Dpoint2D> points;
     std::vector<int> sources; // by point: source of the edge to the next; VN_REGION_BORDER along the border
-    double area;              // negative for a hole
-    int wholeSource;          // if the loop is exactly the outline of this source; else -1
+    double area = 0;          // negative for a hole
+    int wholeSource = -1;     // if the loop is exactly the outline of this source; else -1
     std::vector<int> parts = {}; // by point: the part of that source; -1: none
 };
 enum : int32_t { VN_REGION_BORDER = -1 };

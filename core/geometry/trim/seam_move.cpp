@@ -46,20 +46,22 @@ static void moveCurves(const VN_NurbsSrf &srf, const NewSeam &seam, double by, V
 
 // --- trims
 
+enum SeamSide : bool { BEFORE_SEAM, BEHIND_SEAM };
+
 static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
                      std::vector<MovedOutline> *parts)
 {
     std::vector<vn_CurveStyle> styles;
     const std::vector<vn_Outline> kept = vn_surfaceOutlines(srf, &styles);
     const int cut = int(styles.size());
-    styles.push_back({2, 1});
+    styles.push_back(vn_linearStyle());
     const double end = seam.at;
     const Points before =
         seam.inV ? Points{{0, 0}, {1, 0}, {1, end}, {0, end}} : Points{{0, 0}, {end, 0}, {end, 1}, {0, 1}};
 
     const double by = isBehind ? -end : 1.0 - end;
-    for (vn_RegionLoop &loop :
-         vn_combineRegions(kept, {{before, cut, false}}, isBehind ? trimOpHole : trimOpIntersection)) {
+    for (vn_RegionLoop &loop : vn_combineRegions(kept, {{before, cut, false}},
+                                                 isBehind ? trimOpHole : trimOpIntersection)) {
         for (VN_Dpoint2D &point : loop.points)
             point = seam.moved(point, by);
         const auto source = std::find_if(loop.sources.begin(), loop.sources.end(),
@@ -77,9 +79,9 @@ static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
 static bool moveTrims(VN_NurbsSrf *srf, const NewSeam &seam)
 {
     std::vector<MovedOutline> parts;
-    addParts(*srf, seam, false, &parts);
+    addParts(*srf, seam, BEFORE_SEAM, &parts);
     const size_t middle = parts.size();
-    addParts(*srf, seam, true, &parts);
+    addParts(*srf, seam, BEHIND_SEAM, &parts);
 
     std::vector<vn_Outline> sides[2];
     std::vector<vn_CurveStyle> styles;
@@ -93,7 +95,7 @@ static bool moveTrims(VN_NurbsSrf *srf, const NewSeam &seam)
     std::vector<vn_RegionLoop> loops =
         isOnBoth ? vn_combineRegions(sides[0], sides[1], trimOpUnion)
                  : vn_combineRegions(sides[0], {vn_wholeSurface(int(styles.size()))}, trimOpIntersection);
-    styles.push_back({2, 1});
+    styles.push_back(vn_linearStyle());
 
     // Trims that lie completely on one side of the seam keep their curves.
     for (vn_RegionLoop &loop : loops) {
@@ -115,7 +117,7 @@ static bool cutAtSeam(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsCompC
     const __VN_NurbsCrv &first = *composite->curves[0];
     const vn_CurveStyle style = {first.dir.order, first.noStep};
     const bool isLoop = first.dir.closed != 0;
-    Points points = vn_compositePoints(*composite, !isLoop);
+    Points points = vn_compositePoints(*composite, vn_LastPoint(!isLoop));
     if (points.empty())
         return true;
     if (isLoop)
@@ -155,7 +157,7 @@ static bool moveProjected(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsC
 {
     if (composite->count < 1)
         return true;
-    const Points points = vn_compositePoints(*composite, true);
+    const Points points = vn_compositePoints(*composite, VN_WITH_LAST_POINT);
     const auto isBefore = [&](const VN_Dpoint2D &p) { return seam.along(vn_inSquare(srf, p)) < seam.at; };
     const auto before = std::count_if(points.begin(), points.end(), isBefore);
     if (before != 0 && size_t(before) != points.size())

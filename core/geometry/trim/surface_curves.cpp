@@ -38,6 +38,8 @@ static void setStyle(const VN_NurbsCompCrv &composite, __VN_NurbsCrv *line)
     }
 }
 
+enum CurveKind : bool { PROJECTED_CURVES, TRIMS };
+
 static __VN_NurbsCrv **linesOf(const VN_NurbsSrf &srf, bool trims, int *count)
 {
     const VN_NurbsCompCrv *const *composites = trims ? srf.trims : srf.projs;
@@ -59,13 +61,13 @@ static __VN_NurbsCrv **linesOf(const VN_NurbsSrf &srf, bool trims, int *count)
 __VN_NurbsCrv **VN_nurbsSrfGetTrimCrv(VN_NurbsSrf *srf, int *count)
 {
     *count = 0;
-    return srf ? linesOf(*srf, true, count) : nullptr;
+    return srf ? linesOf(*srf, TRIMS, count) : nullptr;
 }
 
 __VN_NurbsCrv **VN_nurbsSrfGetProjCrv(VN_NurbsSrf *srf, int *count)
 {
     *count = 0;
-    return srf ? linesOf(*srf, false, count) : nullptr;
+    return srf ? linesOf(*srf, PROJECTED_CURVES, count) : nullptr;
 }
 
 // --- trims without the parts along the border
@@ -117,8 +119,8 @@ static void addRuns(const vn_Outline &loop, std::vector<Run> *runs)
 static bool goesOnAcrossSeam(const VN_NurbsSrf &srf, const VN_Dpoint2D &end, const VN_Dpoint2D &start)
 {
     constexpr double SAME = 1e-4;
-    const auto joins = [](double a, double b, double along, double alongToo) {
-        return std::fabs(a - b) > 1.0 - SAME && std::fabs(along - alongToo) < SAME;
+    const auto joins = [](double a, double b, double along, double otherAlong) {
+        return std::fabs(a - b) > 1.0 - SAME && std::fabs(along - otherAlong) < SAME;
     };
     return (srf.uDir.closed && joins(end.u, start.u, end.v, start.v)) ||
            (srf.vDir.closed && joins(end.v, start.v, end.u, start.u));
@@ -212,8 +214,7 @@ __VN_NurbsCrv *VN_nurbsSrfExtractTrimCurve(VN_NurbsSrf *srf, int index, __VN_Nur
         return nullptr;
     const __VN_NurbsCrv &line = *curves[index];
     const int count = line.dir.noPoints;
-    __VN_NurbsCrv *curve =
-        line.dir.closed ? VN_nurbsCompGetClosedNC(count, 2, 1) : VN_nurbsCompGetOpenNC(count, 2, 1);
+    __VN_NurbsCrv *curve = line.dir.closed ? VN_nurbsCompGetClosedNC(count) : VN_nurbsCompGetOpenNC(count);
     if (!curve)
         return nullptr;
     for (int i = 0; i < count; ++i) {
@@ -282,19 +283,20 @@ int VN_nurbsNoBorderTrimDelete(VN_NurbsSrf *srf, __VN_NurbsCrv **curves, int ind
 
     std::vector<vn_CurveStyle> styles;
     const std::vector<vn_Outline> kept = vn_surfaceOutlines(*srf, &styles);
-    const std::vector<vn_RegionLoop> away =
+    const std::vector<vn_RegionLoop> removed =
         vn_combineRegions({vn_wholeSurface(srf->noTrims)}, kept, trimOpHole);
-    std::vector<vn_Outline> back;
-    for (size_t first = 0, end; first < away.size(); first = end) {
-        for (end = first + 1; end < away.size() && away[end].area < 0.0;) // skips the holes of this outline
+    std::vector<vn_Outline> restored;
+    for (size_t first = 0, end; first < removed.size(); first = end) {
+        for (end = first + 1;
+             end < removed.size() && removed[end].area < 0.0;) // skips the holes of this outline
             ++end;
-        const bool wanted =
-            std::any_of(away.begin() + int64_t(first), away.begin() + int64_t(end), [&](const auto &loop) {
+        const bool wanted = std::any_of(
+            removed.begin() + int64_t(first), removed.begin() + int64_t(end), [&](const auto &loop) {
                 return std::any_of(cuts[size_t(index)].runs.begin(), cuts[size_t(index)].runs.end(),
                                    [&](const Run &run) { return runsAlong(loop, run); });
             });
         for (size_t i = first; wanted && i < end; ++i)
-            back.push_back({away[i].points, srf->noTrims, false});
+            restored.push_back({removed[i].points, srf->noTrims});
     }
-    return !back.empty() && vn_replaceTrims(srf, vn_combineRegions(kept, back, trimOpUnion), styles);
+    return !restored.empty() && vn_replaceTrims(srf, vn_combineRegions(kept, restored, trimOpUnion), styles);
 }

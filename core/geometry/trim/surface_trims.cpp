@@ -28,8 +28,8 @@ bool vn_isOnBorder(const VN_Dpoint2D &p)
 
 vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, int source)
 {
-    vn_Outline outline = {{}, source, false};
-    outline.points = vn_compositePoints(trim, false, &outline.parts);
+    vn_Outline outline = {{}, source};
+    outline.points = vn_compositePoints(trim, VN_WITHOUT_LAST_POINT, &outline.parts);
     for (VN_Dpoint2D &point : outline.points)
         point = vn_inSquare(srf, point);
     if ((vn_areaOf(outline.points) > 0.0) != (trim.boundary != 0)) {
@@ -43,7 +43,7 @@ vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, i
 
 vn_Outline vn_wholeSurface(int source)
 {
-    return {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}, source, false};
+    return {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}, source};
 }
 
 static vn_Outline knownOutline(const VN_NurbsSrf &srf, int trim, vn_KnownOutlines *known)
@@ -58,12 +58,12 @@ static vn_Outline knownOutline(const VN_NurbsSrf &srf, int trim, vn_KnownOutline
 std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<vn_CurveStyle> *styles,
                                            vn_KnownOutlines *known)
 {
-    constexpr vn_CurveStyle STRAIGHT = {2, 1};
+    constexpr vn_CurveStyle linear = vn_linearStyle();
     std::vector<vn_Outline> outlines;
     vn_KnownOutlines none, kept; // drops entries of deleted trims: a new trim may get the same address
     for (int i = 0; i < srf.noTrims; ++i) {
         const VN_NurbsCompCrv &trim = *srf.trims[i];
-        vn_CurveStyle style = STRAIGHT;
+        vn_CurveStyle style = linear;
         for (int k = 0; k < trim.count; ++k)
             style = {std::max(style.order, trim.curves[k]->dir.order),
                      std::max(style.steps, trim.curves[k]->noStep), &trim};
@@ -77,7 +77,7 @@ std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<v
         known->swap(kept);
     if (outlines.empty())
         outlines.push_back(vn_wholeSurface(srf.noTrims));
-    styles->push_back(STRAIGHT);
+    styles->push_back(linear);
     return outlines;
 }
 

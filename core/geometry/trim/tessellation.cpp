@@ -5,6 +5,7 @@
 #include <memory>
 #include <stdlib.h>
 
+#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/render_triangle.h"
 #include "core/geometry/triangles.h"
@@ -74,10 +75,12 @@ static Samples takeSamples(const VN_NurbsDir &dir, int steps)
 // --- creases across U
 
 // Rotates by 90 degrees, so that vertical lines become horizontal. The region stays on the left of its loops.
-static void quarterTurn(vn_Loops *loops, bool back)
+enum QuarterTurn : bool { TURN_LEFT, TURN_RIGHT };
+
+static void quarterTurn(vn_Loops *loops, QuarterTurn turn)
 {
     for (VN_Dpoint2D &point : loops->points)
-        point = back ? VN_Dpoint2D{point.v, -point.u} : VN_Dpoint2D{-point.v, point.u};
+        point = turn == TURN_RIGHT ? VN_Dpoint2D{point.v, -point.u} : VN_Dpoint2D{-point.v, point.u};
 }
 
 // Returns the region between each two neighbouring borders, which are the creases and both ends of the surface.
@@ -89,7 +92,7 @@ static std::vector<vn_Loops> partAtCreases(vn_Loops loops, const std::vector<dou
         return strips;
     }
 
-    quarterTurn(&loops, false);
+    quarterTurn(&loops, TURN_LEFT);
     const vn_Bands bands(loops, borders, {});
     for (const vn_Bands::Polygon &polygon : bands.polygons) {
         vn_Loops &strip = strips[polygon.band];
@@ -98,7 +101,7 @@ static std::vector<vn_Loops> partAtCreases(vn_Loops loops, const std::vector<dou
         strip.ends.push_back(int(strip.points.size()));
     }
     for (vn_Loops &strip : strips)
-        quarterTurn(&strip, true);
+        quarterTurn(&strip, TURN_RIGHT);
     return strips;
 }
 
@@ -226,8 +229,8 @@ static void putOnSurface(const VN_NurbsSrf &srf, const SurfacePoint *points, int
 
         CurvePtr line, slope;
         if (srf.uDir.noPoints < 4 * (end - i)) {
-            line.reset(VN_nurbsSrfExtractCurve(&srf, points[i].v, 1, 0));
-            slope.reset(VN_nurbsSrfExtractCurve(&srf, points[i].vSide, 1, 1));
+            line.reset(VN_nurbsSrfExtractCurve(&srf, points[i].v, VN_NURBS_V));
+            slope.reset(VN_nurbsSrfExtractCurve(&srf, points[i].vSide, VN_NURBS_V, 1));
         }
         for (; i < end; ++i) {
             const auto [u, v, uSide, vSide] = points[i];
@@ -258,7 +261,7 @@ static void fillVertices(const VN_NurbsSrf &srf, const std::vector<SurfacePoint>
     for (size_t i = 0; i < points.size(); ++i) {
         vertices[i].u = float(1.0 - fractionAt(srf.uDir, points[i].u));
         vertices[i].v = float(fractionAt(srf.vDir, points[i].v));
-        vertices[i].color = 0xB2B2B2;
+        vertices[i].color = VN_CORNER_GREY;
     }
 }
 

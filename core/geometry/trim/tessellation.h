@@ -16,5 +16,6 @@ struct tn;
 // Unlike in triangles.h, both counts come before the arrays. indexed: *indexes gets the same triangles as vertex
 // indexes; else it isn't written
 void TriangulateTrimmedNurbsSrf(VN_NurbsSrf *srf, __VN_Material **mat, int elem, int *nbVrt, int *nbTri,
-                                VN_RVertex **vrt, tn **tri, int indexed, VN_Itriangle **indexes);
+                                VN_RVertex **vrt, tn **tri, int indexed = 0,
+                                VN_Itriangle **indexes = nullptr);
 int VN_noTrimmedTriangles(VN_NurbsSrf *srf); // the number of triangles

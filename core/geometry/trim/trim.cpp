@@ -51,7 +51,7 @@ Trim *VN_nurbsTrimCreateP(VN_NurbsSrf *srf, __VN_NurbsCrv *crv, trimOpType op, t
 
     trim->srf = trim->shape = srf;
     trim->worldCrv = curve;
-    VN_nurbsCrvApplyMatrix(curve, crvM, 0);
+    VN_nurbsCrvApplyMatrix(curve, crvM);
     VN_matrixCopy(srfM, trim->srfMatrix);
     VN_matrixCopy(crvM, trim->crvMatrix);
     trim->trimOp = op;
@@ -319,7 +319,7 @@ bool vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<Points> &lines, tri
     std::vector<const CurveOrient *> all;
     for (const CurveOrient &image : images)
         all.push_back(&image);
-    return cut(srf, all, {2, 1}, operation);
+    return cut(srf, all, vn_linearStyle(), operation);
 }
 
 // --- trimming by lines in (u, v)
@@ -345,8 +345,9 @@ static Points pointsOf(const VN_NurbsSrf &srf, const VN_trimLine &line)
         area += at.u * v - at.v * u;
         at = {at.u + u, at.v + v};
     }
-    const bool isBack = std::fabs(at.u) < SAME && std::fabs(at.v) < SAME; // else it goes around the surface
-    if (isBack && area < 0)
+    const bool returnsToStart =
+        std::fabs(at.u) < SAME && std::fabs(at.v) < SAME; // else it goes around the surface
+    if (returnsToStart && area < 0)
         std::reverse(points.begin(), points.end());
     return points;
 }

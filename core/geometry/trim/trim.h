@@ -30,9 +30,9 @@ struct CurveOrient {
     // Split where the image crosses a seam or a pole, or leaves the surface; each piece starts where the one before
     // ends
     std::vector<std::vector<VN_Dpoint2D>> pieces;
-    bool closed;     // a loop in one piece, without a last point that repeats the first
-    bool endsInside; // an end of the curve is above the surface, so the image can't cut it
-    bool excluded;   // excluded by the user; not drawn
+    bool closed = false;     // a loop in one piece, without a last point that repeats the first
+    bool endsInside = false; // an end of the curve is above the surface, so the image can't cut it
+    bool excluded = false;   // excluded by the user; not drawn
 };
 
 // One trim operation: VN_nurbsTrimCreateP, VN_nurbsTrimDestroy

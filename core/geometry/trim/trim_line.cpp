@@ -56,7 +56,7 @@ void VN_trimCrvToLineUpdate(VN_NurbsCompCrv *composite)
 {
     if (!composite)
         return;
-    std::vector<VN_Dpoint2D> points = vn_compositePoints(*composite, false);
+    std::vector<VN_Dpoint2D> points = vn_compositePoints(*composite, VN_WITHOUT_LAST_POINT);
     if (points.empty())
         return;
 

@@ -45,7 +45,7 @@ static void addTrim(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, vn_Loop
 {
     std::vector<VN_Dpoint2D> &points = loops->points;
     const size_t first = points.size();
-    for (const VN_Dpoint2D &at : vn_compositePoints(trim, false)) {
+    for (const VN_Dpoint2D &at : vn_compositePoints(trim, VN_WITHOUT_LAST_POINT)) {
         const VN_Dpoint2D point = {onGrid(at.u, srf.uDir), onGrid(at.v, srf.vDir)};
         if (points.size() == first || !same(points.back(), point))
             points.push_back(point);

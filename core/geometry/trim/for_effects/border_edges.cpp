@@ -66,7 +66,7 @@ double vn_perimeterPos(const vn_Border &border, double u, double v, vn_BorderEdg
 static int sideOfOnePoint(const vn_Border &border, const VN_trimData &p0, const VN_trimData &p1,
                           vn_BorderEdge e0, vn_BorderEdge e1, vn_BorderEdge e2)
 {
-    const auto unless = [](bool beside) { return beside ? -1 : 1; };
+    const auto minusOneIf = [](bool beside) { return beside ? -1 : 1; };
     const double u = p1.u + p0.u - border.u.start - border.u.end,
                  v = p1.v + p0.v - border.v.start - border.v.end;
     if (e1 == VN_NO_EDGE || e2 == VN_NO_EDGE)
@@ -74,25 +74,25 @@ static int sideOfOnePoint(const vn_Border &border, const VN_trimData &p0, const 
     if (e1 == e2)
         switch (e1) {
         case VN_EDGE_U_START:
-            return unless(p1.v < p0.v);
+            return minusOneIf(p1.v < p0.v);
         case VN_EDGE_U_END:
-            return unless(p0.v < p1.v);
+            return minusOneIf(p0.v < p1.v);
         case VN_EDGE_V_START:
-            return unless(p0.u < p1.u);
+            return minusOneIf(p0.u < p1.u);
         default:
-            return unless(p1.u < p0.u);
+            return minusOneIf(p1.u < p0.u);
         }
     switch (e1 + e2) {
     case VN_EDGE_U_START + VN_EDGE_U_END:
-        return unless(e1 == VN_EDGE_U_START ? v > 0 : v <= 0);
+        return minusOneIf(e1 == VN_EDGE_U_START ? v > 0 : v <= 0);
     case VN_EDGE_V_START + VN_EDGE_V_END:
-        return unless(e1 == VN_EDGE_V_START ? u <= 0 : u > 0);
+        return minusOneIf(e1 == VN_EDGE_V_START ? u <= 0 : u > 0);
     case VN_EDGE_U_START + VN_EDGE_V_START:
-        return unless(e0 == VN_EDGE_U_START);
+        return minusOneIf(e0 == VN_EDGE_U_START);
     case VN_EDGE_U_END + VN_EDGE_V_END:
-        return unless(e0 == VN_EDGE_U_END);
+        return minusOneIf(e0 == VN_EDGE_U_END);
     default:
-        return unless(e0 == VN_EDGE_V_START || e0 == VN_EDGE_V_END);
+        return minusOneIf(e0 == VN_EDGE_V_START || e0 == VN_EDGE_V_END);
     }
 }
 

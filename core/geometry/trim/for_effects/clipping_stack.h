@@ -4,7 +4,7 @@
 
 #include "core/geometry/trim/trim_line.h"
 
-// An entry of a stack that keeps (u, v) points and their numbers while other points are clipped
+// An entry of a stack, on which an effect keeps (u, v) points and seven values of its own while it clips other points
 struct vn_ClippingStack {
     VN_Dpoint2D *points = nullptr; // owned, made with VN_malloc
     double d1, d2, d3, d4;

@@ -34,8 +34,8 @@ static VN_trimLine *traceLoop(const vn_Border &border, std::vector<vn_CrossingPi
     for (size_t next = pieces->size() - 1;;) {
         const vn_CrossingPiece piece = std::move((*pieces)[next]);
         pieces->erase(pieces->begin() + int64_t(next));
-        const bool isThere = line->last && line->last->u == piece[0].u && line->last->v == piece[0].v;
-        for (size_t i = isThere; i < piece.size(); ++i)
+        const bool continuesLine = line->last && line->last->u == piece[0].u && line->last->v == piece[0].v;
+        for (size_t i = continuesLine; i < piece.size(); ++i)
             vn_trmDataIns(line, piece[i].u, piece[i].v);
 
         const VN_Dpoint2D out = piece.back();

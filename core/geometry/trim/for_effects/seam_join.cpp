@@ -59,7 +59,7 @@ void vn_reverseTrimLine(VN_trimLine *line)
     line->dir = -line->dir;
 }
 
-static double shortWay(const vn_BorderRange &range, double from, double to)
+static double shortestStep(const vn_BorderRange &range, double from, double to)
 {
     const double difference = to - from;
     return range.closed && std::fabs(difference) > range.size() / 2
@@ -83,13 +83,14 @@ void vn_trmCrvBBox(const vn_Border &border, VN_trimLine *line)
         marked |= point->flags != 0;
 
         const VN_trimData &next = point->next ? *point->next : *line->first;
-        const double du = shortWay(border.u, point->u, next.u), dv = shortWay(border.v, point->v, next.v);
+        const double du = shortestStep(border.u, point->u, next.u),
+                     dv = shortestStep(border.v, point->v, next.v);
         area += u * dv - v * du;
         u += du;
         v += dv;
     }
-    const bool isBack = std::fabs(u) < border.u.size() / 2 && std::fabs(v) < border.v.size() / 2;
-    if (!marked && isBack && area != 0)
+    const bool returnsToStart = std::fabs(u) < border.u.size() / 2 && std::fabs(v) < border.v.size() / 2;
+    if (!marked && returnsToStart && area != 0)
         line->dir = area > 0 ? -1 : 1;
 }
 
@@ -235,9 +236,9 @@ void vn_fixSeamCrossTwo(const vn_Border &border, VN_TrimStatus *status)
         return;
     }
     // An extra point of the longer line lies before the mark, unless the shorter one has a mark there as well.
-    const int more = longer->numPts - shorter->numPts;
-    int index = marks.index - (more == 2 ? 2 : 1);
-    if (more == 1 && index > 0 && pointAt(*shorter, index)->flags)
+    const int extraPoints = longer->numPts - shorter->numPts;
+    int index = marks.index - (extraPoints == 2 ? 2 : 1);
+    if (extraPoints == 1 && index > 0 && pointAt(*shorter, index)->flags)
         --index;
     vn_spliceTrimLine(border, status, marks.before, pointAt(*shorter, index));
 }
