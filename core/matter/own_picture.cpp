@@ -140,7 +140,7 @@ static void tellUnwritable(const std::string &picture, const std::vector<std::st
     std::string folders;
     for (const std::string &folder : databases)
         folders += folder.substr(0, folder.size() - 1) + ", ";
-    vn_printMessage(VN_SEVERITY_ERROR, "%s needs a copy, but ignored of these folders can be written: %s%s",
+    vn_printMessage(VN_SEVERITY_ERROR, "%s needs a copy, but none of these folders can be written: %s%s",
                     picture.c_str(), folders.c_str(), last.c_str());
 }
 

@@ -523,10 +523,8 @@ void vn_historyEndCommand()
 
 bool vn_historyTakeBackCommand()
 {
-    if (!isRecording) {
-        vn_historyEndCommand();
-        return false;
-    }
+    if (!isRecording)
+        return vn_historyEndCommand(), false;
     vn_historyEndCommand();
     if (!groupHasStep)
         return true;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/picture/colour_picture.h"
+#include "core/picture/crop_view.h"
 #include "core/picture/picture.h"
 #include "core/system/alloc.h"
 #include "core/system/vector.h"

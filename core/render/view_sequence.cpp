@@ -46,7 +46,7 @@ bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
             break;
         }
         const std::unique_ptr<char, decltype(&free)> name(
-            VN_buildPicFileName(control.rleprefx, frame, 0, 0, 0), free);
+            VN_buildPicFileName(control.rleprefx, frame, VN_NAME_OF_FRAME, 0, VN_WITHOUT_SUFFIX), free);
         goesOn = name && draw(name.get());
         if (goesOn && (control.outtofil || kind == VN_DRAWN_LINES))
             vn_runFrameScript(control, control.pstscrpt, frame, index, 1);

@@ -266,6 +266,9 @@ int VN_validRenControlMRFilterSize(VN_MentalRay *tracer, float size, int width);
 VN_Camera *VN_getRenderCamera(int verbose);
 int VN_perspectiveNotBView(); // 1 if a visible view other than the fourth has a perspective camera
 
+enum vn_PictureNumber : int { VN_NAME_OF_FRAME, VN_NAME_OF_FIELD }; // for `withField`
+enum vn_PictureSuffix : int { VN_WITHOUT_SUFFIX, VN_WITH_SUFFIX };  // for `withSuffix`
+
 // Returns a new path; null out of memory
 char *VN_buildPicFileName(const char *base, int frame, int withField, int field, int withSuffix);
 char *VN_getRenderImgSuffix(int format); // a new text for a VN_RenderImgFormats; null for other numbers

@@ -15,6 +15,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/model/graflist.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
@@ -117,8 +118,7 @@ char *VN_getRenderImgSuffix(int format)
     return format >= 0 && format < int(std::size(suffixes)) ? stringCopy(suffixes[format]) : nullptr;
 }
 
-// Whether a script names its interpreter in the first line, or is a program. All other scripts are run by csh, even
-// executable ones.
+// Whether a script names its interpreter, or is a program. All other scripts are run by csh, even executable ones.
 static bool runsByItself(const std::string &file)
 {
     std::ifstream stream(file, std::ios::binary);

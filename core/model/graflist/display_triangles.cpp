@@ -1,6 +1,7 @@
 #include "core/model/graflist/display_triangles.h"
 #include "core/matter/render/rendertri.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 #include "core/system/temporary_value.h"
 

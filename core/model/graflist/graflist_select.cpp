@@ -18,6 +18,7 @@
 #include "core/model/graflist/selected_last.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
+#include "core/model/schematic/tree.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

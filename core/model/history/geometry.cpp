@@ -377,9 +377,9 @@ class MovedPoints : public State
     {
         const __VN_Model *model = object.model();
         VN_Mesh *mesh = model && holds(*model) ? meshOf(*model) : nullptr;
-        if (mesh && counts == std::array{mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges})
-            return mesh;
-        return nullptr;
+        const bool hasSameCounts =
+            mesh && counts == std::array{mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges};
+        return hasSameCounts ? mesh : nullptr;
     }
 
     template <class Work>

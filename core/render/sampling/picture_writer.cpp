@@ -34,7 +34,9 @@ static struct {
 std::string vn_framePath(const char *suffix)
 {
     const std::unique_ptr<char, decltype(&free)> base(
-        VN_buildPicFileName(VN_ren.rleprefx, VN_ren.rcurfrm, VN_ren.onfields, VN_ren.curfield + 1, 0), free);
+        VN_buildPicFileName(VN_ren.rleprefx, VN_ren.rcurfrm, VN_ren.onfields, VN_ren.curfield + 1,
+                            VN_WITHOUT_SUFFIX),
+        free);
     if (!base)
         vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
     return VN_diskPath(std::string(base.get()) + "." + suffix);
