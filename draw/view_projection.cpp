@@ -121,8 +121,8 @@ static bool inOwnWindow(const __VN_Grafport &view)
     return view.glWindow > 0;
 }
 
-// The matrix from the world to the normalised view. In a layer with separate matrices getmatrix returns only one of
-// them.
+// The matrix from the world to the normalised view. If viewing and projection have separate matrices, getmatrix
+// returns only one of them.
 static void wholeMatrix(__VN_Grafport *view, float matrix[4][4])
 {
     if (gl::getmmode() == gl::MSINGLE)
