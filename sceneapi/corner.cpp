@@ -57,8 +57,8 @@ static int verify(const qln_MeshParts &call, const VN_Mesh *mesh)
         });
 }
 
-// Calls work(element's record, model, mesh) if at least one handle is good. Returns its status, or 78 if that is 0 and
-// some handles are bad.
+// Calls work(element's record, model, mesh) if at least one handle is good. Returns its status, or QLN_ERR_SUBELEMENT
+// if that is 0 and some handles are bad.
 template <class Work>
 static int withCorners(const qln_MeshParts &call, Work work)
 {
@@ -76,20 +76,20 @@ template <class Work>
 static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char *complaint, Work work)
 {
     int good = 0;
-    bool loose = false;
+    bool hasLoose = false;
     for (int i = 0; i < call.count; ++i) {
         QLN_SubElem &handle = call.handles[i];
         if (handle.kind == 0)
             continue;
         handle.status = isLoose(handle) ? VN_ERR_ERROR : VN_ERR_NONE;
         if (isLoose(handle)) {
-            loose = true;
+            hasLoose = true;
             continue;
         }
         work(cornerOf(mesh, handle), i);
         ++good;
     }
-    if (loose)
+    if (hasLoose)
         VN_error(VN_ERR_ERROR, (std::string(call.function) + " " + complaint).c_str());
     return qln_subElementsResult(call.function, call.count, good);
 }
