@@ -96,20 +96,21 @@ static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char
 
 // --- reading. A separator has no values of its own and reads as the first corner of the loop before it
 
+// Gets the values of corners and separators in their order, and calls put(index, value) for each.
 template <class Value, class Put>
 class Loops
 {
   public:
     explicit Loops(Put put) : put(put) {}
 
-    void separator(int index)
+    void addSeparator(int index)
     {
         if (hasStart)
             put(index, start);
         startIsDue = true;
     }
 
-    void corner(int index, const Value &value)
+    void addCorner(int index, const Value &value)
     {
         for (int i = 0; isFirst && i < index; ++i)
             put(i, value); // separators before the first corner have no earlier one to read as
@@ -136,9 +137,9 @@ static int readCorners(const qln_MeshParts &call, const char *complaint, Get get
         Loops<decltype(get(VN_Node())), Put> loops(put);
         return eachCorner(call, mesh, complaint, [&](const VN_Node &corner, int i) {
             if (corner.vertex == -1)
-                loops.separator(i);
+                loops.addSeparator(i);
             else
-                loops.corner(i, get(corner));
+                loops.addCorner(i, get(corner));
         });
     });
 }
@@ -177,9 +178,9 @@ int qln_polyCtrlVertexGetPositions(const QLN_Scene *scene, const QLN_Elem *el, i
                                    continue;
                                const int vertex = vertexOf(mesh, sub_el[i]);
                                if (vertex == -1)
-                                   loops.separator(i);
+                                   loops.addSeparator(i);
                                else
-                                   loops.corner(i, mesh->vertices[vertex].position);
+                                   loops.addCorner(i, mesh->vertices[vertex].position);
                            }
                            return 0;
                        });

@@ -99,7 +99,8 @@ void VN_envJntAssBoundDraw(__VN_Model *bound)
         return;
 
     gl::pushmatrix();
-    if (shape->nbVertices != 8)
+    const bool isBox = shape->nbVertices == 8;
+    if (!isBox)
         gl::rot(90, 'z'); // from Y, the axis of the cylinder, to X, along which the bone lies
     VN_meshDraw(shape);
     gl::popmatrix();
