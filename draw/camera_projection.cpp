@@ -11,7 +11,7 @@
 #include "draw/scene_parts.h"
 #include "platform/gl/gl.h"
 
-// Projections of a scene's camera, and the passes in which a smoothed or a stereo picture is drawn.
+// The projection of a scene's camera, and the passes in which a smoothed or a stereo picture is drawn.
 
 namespace
 {
@@ -74,18 +74,21 @@ void vn_drawCameraVolume(VN_Camera *camera)
     gl::popmatrix();
 }
 
+// Values of VN_GraphicProps::stereo
+enum StereoHalf : int { WHOLE_SCREEN, UPPER_HALF, LOWER_HALF };
+
 // In stereo each eye has its half of the screen. The gap between the halves gives the display time to change over.
 static float eyeShift(const VN_GraphicProps &props)
 {
     constexpr int GAP = 40;
     const int half = (VN_ymaxscreen + 1 - GAP) / 2;
-    if (props.stereo == 1)
+    if (props.stereo == UPPER_HALF)
         gl::viewport(0, VN_xmaxscreen, VN_ymaxscreen + 1 - half, VN_ymaxscreen);
-    else if (props.stereo == 2)
+    else if (props.stereo == LOWER_HALF)
         gl::viewport(0, VN_xmaxscreen, 0, half - 1);
     else
         return 0;
-    return props.stereo == 1 ? props.eyeSeparation / 2 : -props.eyeSeparation / 2;
+    return props.stereo == UPPER_HALF ? props.eyeSeparation / 2 : -props.eyeSeparation / 2;
 }
 
 static void project(VN_Camera *camera, VN_GraphicProps *props, bool orthographic, float dx, float dy)
@@ -129,8 +132,9 @@ int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps 
     return VN_sceneDrawAntialias(dict, camera, props, nullptr);
 }
 
-// Each pass moves the scene by another part of a pixel. These offsets stand on a lattice: one in each of n columns and
-// one in each of n rows, `step` rows apart, as evenly as n points cover a pixel.
+// Each pass moves the scene by another part of a pixel. The n offsets lie on a lattice of n columns and n rows, with
+// one offset in each column and each row. From column to column the row grows by `step`, which is chosen so that the
+// offsets cover the pixel evenly.
 int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props,
                           const vn_ModelNodes *onlyModels)
 {
@@ -142,7 +146,7 @@ int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps 
     if (active)
         camera = vn_cameraOf(active);
     if (!camera)
-        return 99;
+        return 99; // no camera (gprops.h)
 
     const auto [passes, step] = levels[props->antialias ? std::clamp(props->anti_lev, 0, 7) : 0];
     const bool stereo = props->stereo != 0;
@@ -153,7 +157,8 @@ int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps 
         const float dx = (float(i) + 0.5f) / float(passes) - 0.5f,
                     dy = (float(i * step % passes) + 0.5f) / float(passes) - 0.5f;
         VN_pushViewport();
-        for (int eye = stereo ? 1 : 0; eye <= (stereo ? 2 : 0) && answer != VN_DRAW_STOPPED; ++eye) {
+        for (int eye = stereo ? UPPER_HALF : WHOLE_SCREEN;
+             eye <= (stereo ? LOWER_HALF : WHOLE_SCREEN) && answer != VN_DRAW_STOPPED; ++eye) {
             props->stereo = eye;
             vn_cameraProject(camera, props, dx, dy);
             answer = VN_sceneDraw(dict, 0, props, onlyModels);

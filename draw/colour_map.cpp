@@ -80,12 +80,14 @@ void VN_colorMapRestore(int slot)
     VN_gpropsSetPaletteEntries(map, 1);
 }
 
-static constexpr int IMAGE = 474, VERBATIM = 0x0002, HEADER_SIZE = 512; // VERBATIM: 2 bytes each, not packed
+static constexpr int IMAGE_MAGIC = 474, VERBATIM = 0x0002,
+                     HEADER_SIZE = 512; // VERBATIM: 2 bytes each, not packed
 static constexpr uint32_t COLOUR_MAP = 3;
 
 static void writeHeader(BinaryWriter &out)
 {
-    for (const int value : {IMAGE, VERBATIM, 2, 4, ROWS, 1})
+    for (const int value :
+         {IMAGE_MAGIC, VERBATIM, 2, 4, ROWS, 1}) // two dimensions: 4 columns and ROWS rows; 1 channel
         out.write<uint16_t>(uint16_t(value));
     out.write<uint32_t>(0); // least and greatest number in the image
     out.write<uint32_t>(ROWS);
@@ -119,14 +121,14 @@ int VN_colorMapSave(const char *path)
 
 using Row = std::array<int16_t, 4>;
 
-// Returns no rows if the file is no colour map.
+// Returns no rows if the file isn't a colour map.
 static std::vector<Row> readRows(FILE *file)
 {
     BinaryReader in{file};
     const int magic = in.next<uint16_t>(), storage = in.next<uint16_t>();
     in.skip(2);
     const int width = in.next<uint16_t>(), height = in.next<uint16_t>();
-    if (magic != IMAGE || width != 4) {
+    if (magic != IMAGE_MAGIC || width != 4) {
         vn_printMessage(VN_SEVERITY_ERROR, "colorMapLoad: incorrect xsize for map file %d", width);
         return {};
     }

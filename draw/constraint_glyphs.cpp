@@ -20,18 +20,20 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
+#include "draw/graphic_start.h"
 #include "draw/planes.h"
 #include "draw/scene_parts.h"
 #include "platform/gl/gl.h"
 
-static constexpr float NOTHING = 1e-4f;
+// Vectors that are shorter have no direction
+static constexpr float SHORTEST = 1e-4f;
 
 namespace
 {
 class Dashes
 {
   public:
-    Dashes() : before(gl::getlstyle()) { gl::setlinestyle(1); }
+    Dashes() : before(gl::getlstyle()) { gl::setlinestyle(VN_STYLE_DASHED); }
     ~Dashes() { gl::setlinestyle(before); }
     Dashes(const Dashes &) = delete;
 
@@ -86,7 +88,7 @@ static std::vector<VN_Vector> targetsOf(__VN_Model *model, VN_RelationType relat
 // than the bone
 static void drawCrossedCylinder(const __VN_Model &joint, VN_Vector direction)
 {
-    if (length(direction) <= NOTHING)
+    if (length(direction) <= SHORTEST)
         return;
 
     const VN_Vector &centre = joint.gtrs;
@@ -129,11 +131,11 @@ struct Pull {
         if (!joint->invKin)
             return;
         const VN_Vector &rolled = joint->invKin->rolledUpVectorDir, &plain = joint->invKin->upVectorDir;
-        if (length(rolled) > NOTHING)
+        if (length(rolled) > SHORTEST)
             tip = joint->gtrs + rolled * (length(axis) / length(rolled));
-        if (length(plain) > NOTHING)
+        if (length(plain) > SHORTEST)
             axis = plain;
-        turnedAside = length(tip - target) > NOTHING;
+        turnedAside = length(tip - target) > SHORTEST;
     }
 };
 } // namespace
@@ -223,9 +225,9 @@ void vn_drawDirectionGlyph(__VN_Model *model)
     for (const VN_Vector &target : targets) {
         const VN_Vector offset = target - position;
         sum += offset;
-        direction += length(offset) > NOTHING ? offset * (1 / length(offset)) : offset;
+        direction += length(offset) > SHORTEST ? offset * (1 / length(offset)) : offset;
     }
-    if (length(direction) > NOTHING)
+    if (length(direction) > SHORTEST)
         direction *= 1 / length(direction);
 
     const auto *data = static_cast<const VN_RelDirData *>(relation->data);

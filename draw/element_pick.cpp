@@ -20,7 +20,8 @@ class Stage
 {
   public:
     Stage(int x, int y, int width, int height)
-        : former(gl::winget()), nbPixels(size_t(width) * size_t(height)), right(width - 1), top(height - 1)
+        : formerWindow(gl::winget()), nbPixels(size_t(width) * size_t(height)), right(width - 1),
+          top(height - 1)
     {
         short viewLeft, viewRight, viewBottom, viewTop;
         gl::getviewport(&viewLeft, &viewRight, &viewBottom, &viewTop);
@@ -35,10 +36,11 @@ class Stage
     ~Stage()
     {
         gl::winclose(window);
-        gl::winset(former);
+        gl::winset(formerWindow);
     }
     Stage(const Stage &) = delete;
 
+    // Whether an element has left pixels since the last call. Clears them for the next element
     bool isDrawnOn()
     {
         std::vector<uint32_t> pixels(nbPixels, GROUND);
@@ -51,7 +53,7 @@ class Stage
 
   private:
     static constexpr uint32_t GROUND = 0x00ff01ff; // differs from all mattes, which are grey
-    const int former;
+    const int formerWindow;
     const size_t nbPixels;
     const int right, top;
     int window;
@@ -68,7 +70,8 @@ __VN_Elem *VN_elemPick(VN_ElemDict *dict, __VN_Elem *camera, int chapter, VN_Gra
 
     Stage stage(left, bottom, right - left + 1, top - bottom + 1);
     VN_GraphicProps flat = *props;
-    VN_GpropsGbl shared = *props->glbVar; // a copy: the caller's record notes what is bound in another window
+    VN_GpropsGbl shared =
+        *props->glbVar; // a copy, since drawing notes in it which material is bound in this window
     flat.glbVar = &shared;
     flat.material.matte = flat.material.shade;
     vn_cameraProject(vn_cameraOf(camera), &flat);

@@ -27,7 +27,7 @@
 
 using namespace gl;
 
-static constexpr int SLOTS = 8;
+static constexpr int SLOTS = 8;        // lights that can be on at once
 static constexpr int FIRST_NUMBER = 2; // of element 0; number 1 is the default material and the video texture
 static constexpr int READ = 1, COORDINATES = 2, DEFINE = 4, VIDEO = 8; // marks of a texture
 static constexpr int PICTURE = READ | DEFINE;
@@ -251,9 +251,10 @@ static void definePicture(const __VN_LclMap &texture, int components, const VN_P
         std::swap(repeats[0], repeats[1]);
         std::swap(closes[0], closes[1]);
     }
+    // Counted from 0, the odd columns of a mirrored texture are mirrored, and the rows that are even counted from the
+    // top.
     const auto wrap = [&](int i) {
-        if (isMirrored[i] &&
-            !isTiled) // mirrored are the odd columns, and the rows that are even counted from the top
+        if (isMirrored[i] && !isTiled)
             return float(i == 1 && repeats[1] % 2 ? TX_MIRROR_EVEN : TX_MIRROR_ODD);
         return float(texture.glFlagA || repeats[i] > 1 || closes[i] ? TX_REPEAT : TX_CLAMP);
     };
@@ -332,7 +333,7 @@ static int defineAndTell(__VN_LclMap *texture, VN_GraphicProps *props)
     return answer;
 }
 
-// Textures often share a picture file. While the cache lives, each file is read and scaled only once.
+// Textures often share a picture file. As long as the cache exists, each file is read and scaled only once.
 class PictureCache
 {
   public:

@@ -110,22 +110,22 @@ int VN_glGetZbuffers()
 
 void VN_glClearAccum()
 {
-    acbuf(0, 0);
+    acbuf(SUM_CLEAR, 0);
 }
 
 void VN_glAccumLoad(float value, int)
 {
-    acbuf(2, value);
+    acbuf(SUM_LOAD, value);
 }
 
 void VN_glAccum(float value, int)
 {
-    acbuf(1, value);
+    acbuf(SUM_ADD, value);
 }
 
 void VN_glAccumReturn(float value, int n)
 {
-    acbuf(3, value / static_cast<float>(std::max(n, 1)));
+    acbuf(SUM_RETURN, value / static_cast<float>(std::max(n, 1)));
 }
 
 // ---- Views ----
@@ -150,7 +150,7 @@ void VN_glGetCurrentMatrix(float matrix[4][4])
     getmatrix(matrix);
 }
 
-// Switches to flat window coordinates while it lives, then restores the view and its projection.
+// Switches to flat window coordinates until the end of the block, then restores the view and its projection.
 class FlatView
 {
   public:
@@ -191,23 +191,23 @@ void VN_glLineStipple(int, int pattern, int on)
 
 void VN_fogEnable()
 {
-    fogvertex(1, ONE);
+    fogvertex(FOG_ON, ONE);
 }
 
 void VN_fogDisable()
 {
-    fogvertex(0, ONE);
+    fogvertex(FOG_OFF, ONE);
 }
 
 void VN_fogLinear(float start, float end, VN_RGBA colour)
 {
     const float properties[] = {start, end, colour.red, colour.green, colour.blue};
-    fogvertex(3, properties);
+    fogvertex(FOG_DEFINE, properties);
 }
 
 void VN_txtEnvEnable()
 {
-    for (int mode : {4, 1}) {
+    for (int mode : {TEXGEN_SPHERE_MAP, TEXGEN_ON}) {
         texgen(0, mode, ONE);
         texgen(1, mode, ONE);
     }
@@ -215,23 +215,28 @@ void VN_txtEnvEnable()
 
 void VN_txtEnvDisable()
 {
-    texgen(0, 0, ONE);
-    texgen(1, 0, ONE);
+    texgen(0, TEXGEN_OFF, ONE);
+    texgen(1, TEXGEN_OFF, ONE);
 }
 
 void VN_glPrintString(const char *text, const float colour[3], int x, int y)
 {
     const FlatView flat(1000, 1000);
-    zfunction(7);
+    zfunction(PASS_ALWAYS);
     cmovi(x, y, 0);
     c3f(colour);
     charstr(text);
-    zfunction(3);
+    zfunction(PASS_LESS_OR_EQUAL);
 }
 
 // ---- Geometry matte ----
 
 static int zbufferBefore; // from VN_glEnableGMatte to VN_glDisableGMatte
+
+static void stencilOff()
+{
+    stencil(0, 0, 0, 0, 0, 0, 0);
+}
 
 static bool mattesDepth(const VN_GraphicProps &props)
 {
@@ -242,7 +247,8 @@ int VN_glEnableGMatte(VN_GraphicProps *props)
 {
     zbufferBefore = getzbuffer();
     if (getgconfig(GC_BITS_STENCIL)) {
-        stencil(1, 1, 7, 1, 2, 2, 2); // every pixel of a matte object is marked
+        stencil(1, 1, PASS_ALWAYS, 1, STENCIL_REPLACE, STENCIL_REPLACE,
+                STENCIL_REPLACE); // every pixel of a matte object is marked
         wmpack(0);
         zbuffer(0);
         return 1;
@@ -255,21 +261,21 @@ int VN_glEnableGMatte(VN_GraphicProps *props)
     const int far = getgconfig(multisampled ? GC_MS_ZMAX : GC_ZMAX);
     czclear(props->material.matte ? 0xffffffff : 0xff0000ff, getgconfig(multisampled ? GC_MS_ZMIN : GC_ZMIN));
     lsetdepth(far, far);
-    zfunction(7);
+    zfunction(PASS_ALWAYS);
     return 1;
 }
 
 void VN_glDisableGMatte(VN_GraphicProps *props)
 {
     if (getgconfig(GC_BITS_STENCIL)) {
-        stencil(0, 0, 0, 0, 0, 0, 0);
+        stencilOff();
         wmpack(0xffffffff);
         zbuffer(zbufferBefore);
     } else if (mattesDepth(*props)) {
         const bool multisampled = getmultisample();
         lsetdepth(getgconfig(multisampled ? GC_MS_ZMIN : GC_ZMIN),
                   getgconfig(multisampled ? GC_MS_ZMAX : GC_ZMAX));
-        zfunction(3);
+        zfunction(PASS_LESS_OR_EQUAL);
     }
 }
 
@@ -291,7 +297,7 @@ void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props)
         return;
 
     const int depthTested = getzbuffer();
-    stencil(1, 0, 2, 1, 0, 0, 0); // only outside the matte objects
+    stencil(1, 0, PASS_EQUAL, 1, STENCIL_KEEP, STENCIL_KEEP, STENCIL_KEEP); // only outside the matte objects
     zbuffer(0);
     cpack(0xffffffff);
     const bool tinted = !props->material.matte && props->showGmatte && getgdesc(GD_BLENDCOLOR) == 1;
@@ -307,7 +313,7 @@ void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props)
 
     fillOutside();
 
-    stencil(0, 0, 0, 0, 0, 0, 0);
+    stencilOff();
     wmpack(0xffffffff);
     if (tinted)
         blendfunction(BF_ONE, BF_ZERO);

@@ -35,6 +35,6 @@ void VN_dynaConstraintBounding(__VN_Model *icon, VN_Vector *min, VN_Vector *max)
 void VN_skeJointDraw(__VN_Model *joint, int drawCentre); // in the joint's frame
 void VN_envJntAreaLimDraw(__VN_Model *joint);            // rings at both ends of the bone's rigid part
 
-// Models that bound the points which a joint may take
+// Adds a volume to the joint's bone, which limits the points of an envelope that the joint can move
 void VN_envJntAssBoundCreate(__VN_Model *joint, VN_AlgoType kind, int recursive); // as long as the bone
 void VN_envJntAssBoundDraw(__VN_Model *bound);

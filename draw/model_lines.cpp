@@ -64,7 +64,7 @@ static void drawAt(const float matrix[4][4], __VN_Model *model, const std::funct
 
 namespace
 {
-// While it lives, the master has the materials and the texture that its instance shows, as in renders
+// Gives the master the materials and the texture that its instance shows, as in renders, until the end of the block
 class ShowInstanceLook
 {
   public:

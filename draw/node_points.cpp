@@ -27,7 +27,7 @@
 
 namespace
 {
-// Passes points to the caller's function, in world coordinates
+// Passes points to the caller's function, in world coordinates. All functions return true: there were points
 struct Visitor {
     VN_PointFunc function;
     void **userData;
@@ -98,8 +98,9 @@ struct Visitor {
 
 static const float (*matrixOf(const __VN_Model *model))[4]
 {
-    const bool own = model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT || !model->latdep;
-    return (own ? model : model->latdep)->gmat;
+    const bool hasOwnMatrix =
+        model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT || !model->latdep;
+    return (hasOwnMatrix ? model : model->latdep)->gmat;
 }
 
 static bool visitNull(__VN_Model *model, const Visitor &visit)
@@ -158,12 +159,12 @@ static bool visitShape(__VN_Model *model, bool selected, const Visitor &visit, b
     const bool showsHull =
         selected ? VN_shwLin || VN_shwPnt || VN_shwTag : VN_shwLinUns || VN_shwPntUns || VN_shwTagUns;
     const bool withHull = showsHull || (visit.onlyBounds && isNurbs);
-    bool found = false;
+    bool hasPoints = false;
     if (!withHull || model->type == VN_MODELTYPE_SPLINE)
-        found |= VN_modelTraversePnts(model, visit.function, visit.userData, ownMatrix);
+        hasPoints |= VN_modelTraversePnts(model, visit.function, visit.userData, ownMatrix);
     if (withHull)
-        found |= VN_modelTraverseCVs(model, visit.function, visit.userData, ownMatrix);
-    return found;
+        hasPoints |= VN_modelTraverseCVs(model, visit.function, visit.userData, ownMatrix);
+    return hasPoints;
 }
 
 static bool visitLattice(__VN_Model *model, bool selected, const Visitor &visit)

@@ -10,10 +10,11 @@ struct __VN_Model;
 // the centre, the starts of curves and surfaces, the parts that a command changed, the lattice. The show flags
 // (core/database/settings.h) choose among these; flags with "Uns" are for nodes that aren't selected.
 //
-// The overlay of a selected node lies in the planes of the selection and has its colours: 1 points, hulls and normals,
-// 2 tagged points and starts, 3 the point that is dragged, 4 and 6 handles by their constraint, 5 changes and lattices,
-// 6 curves on surfaces. The overlay of any other node has the present colour. Call vn_drawOverlay and vn_drawRelations
-// with the world's matrix.
+// The overlay of a selected node is drawn into the planes of the selection, in its colours: VN_select1WM for points,
+// hulls and normals, VN_select2WM for tagged points and starts, VN_select3WM for the point that is dragged,
+// VN_select4WM and VN_select6WM for handles by their constraint, VN_select5WM for changes and lattices, VN_select6WM
+// for curves on surfaces. The overlay of any other node has the present colour. Call vn_drawOverlay and
+// vn_drawRelations with the world's matrix.
 //
 // markWidth: width in pixels of marked edges and changes, which lie on other lines; 0: the present line width
 void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model, int markWidth = 0);

@@ -41,6 +41,7 @@
 
 int32_t VN_elementIsSelected = 0;
 
+// Bits of VN_GraphicProps::dispType
 static constexpr int WIRE = 4, SHADED = 8, TEXTURED = 0x10, MATTE = 0x80;
 
 static constexpr float white[4] = {1, 1, 1, 1}, red[4] = {1, 0, 0, 1}, grey[4] = {0.5f, 0.5f, 0.5f, 1},
@@ -333,7 +334,7 @@ static void startFog(const VN_GraphicProps &props)
 
 namespace
 {
-// While it lives, glyphs take their colours from the palette.
+// Gives glyphs their colours from the palette until the end of the block.
 class ShadedView
 {
   public:
@@ -458,21 +459,21 @@ void VN_performanceDraw(const char *label)
     static constexpr int FRAMES = 7; // in one measurement of the speed
     static char rate[40] = "";
     static int count = 0;
-    static double since = -1;
+    static double measureStart = -1;
 
     const double now = irix::now();
-    if (since < 0) {
-        since = now;
+    if (measureStart < 0) {
+        measureStart = now;
         return;
     }
     if (++count == FRAMES) {
-        const double perSecond = FRAMES / std::max(now - since, 1e-3);
+        const double perSecond = FRAMES / std::max(now - measureStart, 1e-3);
         if (perSecond >= 1)
             snprintf(rate, sizeof rate, "%4.2g frames/second", perSecond);
         else
             snprintf(rate, sizeof rate, "%4.2g seconds/frame", 1 / perSecond);
         count = 0;
-        since = now;
+        measureStart = now;
     }
 
     static constexpr float yellow[] = {1, 1, 0};

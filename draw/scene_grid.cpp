@@ -27,8 +27,8 @@ static bool isTurned(const VN_Camera &camera, int axis)
            std::fabs((&camera.position.x)[axis] - (&camera.interest.x)[axis]) > rounding;
 }
 
-// The visible range of an axis, from a whole step on. Perspective views get twenty steps to each side; turned views get
-// more than their size
+// The visible range of an axis, which starts at a line of the grid. Perspective views get twenty steps to each side;
+// turned views get more than their size
 static Range shownOf(const VN_Camera &camera, int axis, float size, float step)
 {
     if (camera.mode == VN_CAMERA_PERSPECTIVE)
@@ -42,7 +42,7 @@ static Range shownOf(const VN_Camera &camera, int axis, float size, float step)
     return {std::floor(low / step) * step, low + size};
 }
 
-// With more lines than this the grid would be a grey surface.
+// The number of grid lines in a range; 0 if there would be so many that the grid would look like a grey surface
 static int linesIn(const Range &range, float step)
 {
     static constexpr float MOST = 100;

@@ -60,7 +60,7 @@ static void drawScaled(const VN_Vector &around, float size, Draw draw)
     gl::popmatrix();
 }
 
-// Draws a symbol that is about a unit large where it is at this place. In a view of something large it grows.
+// Draws a symbol that is about one unit large and stands at `at`. In a view of a large scene the symbol is enlarged.
 template <class Draw>
 static void drawSymbol(const VN_Vector &at, Draw draw)
 {
@@ -68,7 +68,8 @@ static void drawSymbol(const VN_Vector &at, Draw draw)
     drawScaled(at, std::isfinite(height) ? std::max(VISIBLE * height, vn_symbolRoom(at)) : 1, draw);
 }
 
-// Draws the symbol of a light without a place, which points from the light's coordinates to the origin.
+// Draws the symbol of a light that has a direction but no position. The symbol points from the light's coordinates to
+// the origin.
 template <class Draw>
 static void drawDirection(Draw draw)
 {

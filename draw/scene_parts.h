@@ -37,8 +37,8 @@ bool vn_drawMarkingBox(__VN_Model *model);
 // dot
 void vn_fitSymbols(const VN_Camera &camera);
 
-// How far a symbol there reaches to each side: a unit at most. bone: the length of the bone that the symbol marks, and
-// must not hide
+// Returns how far a symbol at this position may reach to each side: at most one unit. bone: the length of the bone
+// that the symbol marks, and must not hide
 float vn_symbolRoom(const VN_Vector &at, float bone = INFINITY);
 
 // Draw lights, waves and cameras, with the cones and area outlines that the show flags ask for. The node says whether

@@ -10,7 +10,7 @@
 #include "platform/gl/matrix.h"
 
 static constexpr float LEAST = 1e-6f; // smallest extent of a projection
-static constexpr double TENTH = 3.14159265358979323846 / 1800;
+static constexpr double TENTH = 3.14159265358979323846 / 1800; // of a degree, in radians
 
 static void put(const gl::Matrix &matrix, float out[4][4])
 {

@@ -121,9 +121,9 @@ static bool inOwnWindow(const __VN_Grafport &view)
     return view.glWindow > 0;
 }
 
-// The matrix from the world to the normalised view. In a layer with separate matrices getmatrix returns only one of
-// them.
-static void wholeMatrix(__VN_Grafport *view, float matrix[4][4])
+// The matrix from the world to the normalised view. If viewing and projection have separate matrices, getmatrix
+// returns only one of them.
+static void getWorldToView(__VN_Grafport *view, float matrix[4][4])
 {
     if (gl::getmmode() == gl::MSINGLE)
         return gl::getmatrix(matrix);
@@ -142,7 +142,7 @@ void vn_matrixViewport(__VN_Grafport *view, int x1, int x2, int y1, int y2)
         gl::getorigin(&left, &bottom);
     }
     float matrix[4][4], pixels[4][4] = {};
-    wholeMatrix(view, matrix);
+    getWorldToView(view, matrix);
     gl::winset(current);
 
     pixels[0][0] = float(x2 - x1) / 2;
@@ -192,7 +192,7 @@ void VN_setView(__VN_Grafport *view, int x1, int x2, int y1, int y2, int setView
 
 int VN_pointProjection(const VN_Vector *point, const float matrix[4][4], int *x, int *y)
 {
-    *x = *y = -10;
+    *x = *y = -10; // outside the screen, for points that can't be seen
     const auto column = [&](int i) {
         return point->x * matrix[0][i] + point->y * matrix[1][i] + point->z * matrix[2][i] + matrix[3][i];
     };

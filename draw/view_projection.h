@@ -3,9 +3,9 @@
 struct __VN_Grafport;
 struct VN_Vector;
 
-// Makes the projection of a view's camera that of the window that is drawn into.
+// Sets the projection of a view's camera in the window into which the view is drawn.
 
-// Calls of the two may be nested; VN_unsetGrafport ends the last one
+// Calls of VN_setGrafport and vn_softSetGrafport may be nested. VN_unsetGrafport ends the latest of them
 void VN_setGrafport(__VN_Grafport *view);
 void vn_softSetGrafport(__VN_Grafport *view); // for a wire view, drawn into the present window
 void VN_unsetGrafport();

@@ -31,26 +31,28 @@ struct qln_Argument {
     const char *name;
 };
 
-// Returns 16 and prints both texts of the first argument that is null, else returns 0
+// Returns VN_ERR_BAD_ARGUMENT and prints both texts of the first argument that is null, else returns 0
 int qln_refuseNull(const char *function, std::initializer_list<qln_Argument> arguments);
 
-// Returns 16 if a number is infinite or NaN, else 0. Weights are checked if the type of geometry has them
+// Returns VN_ERR_BAD_ARGUMENT if a number is infinite or NaN, else 0. Weights are checked if the type of geometry has
+// them
 int qln_refuseInfinite(const char *function, int64_t count, const float *numbers);
 int qln_refuseInfinite(const char *function, int64_t count, const QLN_DVector *vertices,
                        VN_ModelType type = VN_MODELTYPE_NULL);
 int qln_refuseInfinite(const char *function, int64_t count, const QLN_Vector *vectors);
 
-// Returns 73 with `complaint` if checks are on for this kind and the element is in another chapter
+// Returns QLN_ERR_ELEMENT_KIND with `complaint` if checks are on for this kind and the element is in another chapter
 int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int chapter,
                    const char *complaint);
 
-// The record of a live element of a kind. The kind is checked even while checks are off, since the caller works on the
-// record itself. 72: an element of another scene, 73 with `complaint`: another kind, 13: deleted or without record
+// The record of a live element of a kind. The kind is checked even while checks are off, since the caller works on
+// the record itself. QLN_ERR_OTHER_SCENE: an element of another scene, QLN_ERR_ELEMENT_KIND with `complaint`: another
+// kind, VN_ERR_ELEMENT: deleted or without record
 int qln_elementOfKind(const QLN_Scene *scene, const QLN_Elem *element, VN_ChapKind kind,
                       const char *complaint, __VN_Elem **elem);
 
 struct qln_Accessor {
-    const char *function; // with the text that stands in messages between its name and an argument's
+    const char *function; // its name in messages, such as "QLN_chainGetType(): "
     int (*verify)(const QLN_Scene *, const QLN_Elem *);
     const QLN_Scene *scene;
     const QLN_Elem *element;
@@ -123,7 +125,7 @@ inline int qln_attributesFcurves(const qln_Accessor &call,
     });
 }
 
-// 3: all values are written, but at least one had to be converted
+// VN_ERR_WARNING: all values are written, but at least one had to be converted
 template <class Value>
 int qln_attributesSet(const qln_Accessor &call, std::initializer_list<qln_AttributeSource<Value>> components)
 {
@@ -147,7 +149,8 @@ int qln_attributesSet(const qln_Accessor &call, std::initializer_list<qln_Attrib
     });
 }
 
-// The length of a text, and its copy in the caller's buffer. 4: the text doesn't fit, and the buffer stays as it is
+// The length of a text, and its copy in the caller's buffer. VN_ERR_ERROR: the text doesn't fit, and the buffer stays
+// as it is
 int qln_attributeLength(const qln_Accessor &call, int track, int *length, const char *name);
 int qln_attributeText(const qln_Accessor &call, int track, int size, char *buffer, const char *name);
 

@@ -69,8 +69,9 @@ int qln_withAttachment(const qln_AttachmentCall &call,
     });
 }
 
-bool qln_textureIsUsed(__VN_LclMap *texture); // whether a model or material has it; only one can
+bool qln_textureIsUsed(
+    __VN_LclMap *texture); // whether a model or material has the texture; at most one can have it
 
-// Gives the handles of a chain of textures. 75: there are more or fewer, and as many as fit are filled in
+// Gives the handles of a chain of textures. QLN_ERR_COUNT: there are more or fewer, and as many as fit are filled in
 int qln_listTextures(const QLN_Scene *scene, const QLN_Elem *owner, __VN_LclMap *first, int count,
                      QLN_Elem *textures);

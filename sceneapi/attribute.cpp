@@ -25,7 +25,7 @@ static bool findAttribute(int track, VN_AttGrpIndex *index)
 // --- elements
 
 // A parameter of materials that the attribute dictionary may not know
-static constexpr int materialTrack = 390;
+static constexpr int materialTrack = VN_FCV_MATERIAL_SCALE;
 
 static int readElement(const QLN_Scene *scene, const QLN_Elem *el, int track, VN_AttributeValue *value)
 {
@@ -105,11 +105,17 @@ int QLN_elementSetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int trac
 
 // --- scenes
 
-// Settings of the render control that are no attributes of the scene's element
+// Settings of the render control that aren't attributes of the scene's element
 static bool isDirect(int track)
 {
-    static constexpr int tracks[] = {423, 433, 436, 438, 469, 470, 503, 504, 511,
-                                     514, 515, 516, 517, 521, 529, 530, 553};
+    static constexpr int tracks[] = {
+        VN_FCV_RENDER_CURRENT_FRAME, VN_FCV_RENDER_END_FRAME,    VN_FCV_RENDER_FRAME_STEP,
+        VN_FCV_RENDER_JUMP,          VN_FCV_TRACER_LENS_SHADERS, VN_FCV_TRACER_OUTPUT_SHADERS,
+        VN_FCV_RENDER_POST_SCRIPT,   VN_FCV_RENDER_PRE_SCRIPT,   VN_FCV_RENDER_FILE_PREFIX,
+        VN_FCV_REGION_BOTTOM,        VN_FCV_REGION_LEFT,         VN_FCV_REGION_RIGHT,
+        VN_FCV_REGION_TOP,           VN_FCV_RENDER_START_FRAME,  VN_FCV_TRACER_LINK_LINES,
+        VN_FCV_TRACER_OUTPUT_NAME,   VN_FCV_RENDER_TO_FILE};
+    static_assert(std::ranges::is_sorted(tracks));
     return std::binary_search(std::begin(tracks), std::end(tracks), track);
 }
 

@@ -11,6 +11,7 @@
 
 #include "core/anim/attribute_value.h"
 #include "core/database/attdict.h"
+#include "core/model/model_types.h"
 #include "core/system/errors.h"
 #include "sceneapi/element.h"
 
@@ -272,7 +273,7 @@ int qln_attributeValueQLN2VN(const QLN_AttributeValue *from, const VN_AttGrpInde
     if (to->type == VN_TYP_ENUMERATED)
         to->value.pair[0] = attribute->enumType;
     if (to->type == VN_TYP_COORD)
-        to->value.coord.system = 1;
+        to->value.coord.system = QLN_COORDSYS_GLOBAL;
 
     if (const int status = convertToCore(*from, to))
         return status;

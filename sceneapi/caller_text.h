@@ -18,7 +18,7 @@ inline bool qln_copyIfItFits(const char *text, int size, char *buffer)
     return true;
 }
 
-// Like qln_copyIfItFits, but returns a status: 4, with the complaint, if the text doesn't fit
+// Like qln_copyIfItFits, but returns VN_ERR_ERROR with the complaint if the text doesn't fit, else 0
 inline int qln_copyText(const char *text, int size, char *buffer, const char *complaint)
 {
     return qln_copyIfItFits(text, size, buffer) ? 0 : VN_error(VN_ERR_ERROR, complaint);

@@ -10,7 +10,8 @@ int qln_cameraCreate(const QLN_Scene *scene); // the scene's own camera, hidden,
 // Copies the scene's camera into VN_procData and into the last view, if there are views
 void qln_cameraSetCurrent(const QLN_Scene *scene);
 
-int qln_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element); // 73: no camera, if cameras are checked
+// QLN_ERR_ELEMENT_KIND: no camera, if cameras are checked
+int qln_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int QLN_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element); // the same for clients
 
 // width / height
@@ -25,7 +26,8 @@ int QLN_cameraSetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, fl
 int qln_cameraRelationCreateCamPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *camera);
 int qln_cameraRelationCreateCamIntPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *camera);
 
-// The times, in seconds, at which the camera is at the start and at the end of the curve. 4: it follows another curve
+// The times, in seconds, at which the camera is at the start and at the end of the curve. VN_ERR_ERROR: it follows
+// another curve
 int QLN_cameraRelationGetCamPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,
                                        float *startTime, float *endTime);
 int QLN_cameraRelationSetCamPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,

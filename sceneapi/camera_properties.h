@@ -4,9 +4,9 @@ struct QLN_Elem;
 struct QLN_Scene;
 
 // The properties of a camera, one by one; angles are degrees. Functions with FcurveCreate give the handle of a new
-// curve, on which those of fcurve.h work; 4: the property has a curve. Functions with FcurveGet give a handle with
-// `elemid` -1 if there is no curve. The element of the camera's interest serves as well as the camera's, but each has
-// its own visibility.
+// curve, on which those of fcurve.h work; VN_ERR_ERROR: the property has a curve. Functions with FcurveGet give a
+// handle with `elemid` -1 if there is no curve. The element of the camera's interest serves as well as the camera's,
+// but each has its own visibility.
 
 // Whether the views show its icon
 int QLN_cameraGetVisible(const QLN_Scene *scene, const QLN_Elem *element, short *value);

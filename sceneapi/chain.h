@@ -13,8 +13,8 @@ struct QLN_Scene;
 //
 // Angles are degrees.
 
-// kind 0: the joints bend in one plane, else freely. 4: a bone is shorter than 0.2; the bones before it stay in the
-// scene as a chain
+// kind 0: the joints bend in one plane, else freely. VN_ERR_ERROR: a bone is shorter than 0.2; the bones before it
+// stay in the scene as a chain
 int QLN_chainCreateByPosition(const QLN_Scene *scene, int kind, const QLN_Vector *rootRotation, int count,
                               const QLN_Vector *positions, QLN_Elem *root);
 
@@ -22,8 +22,8 @@ int QLN_chainCreateByPosition(const QLN_Scene *scene, int kind, const QLN_Vector
 int QLN_chainCreateByRotation(const QLN_Scene *scene, int kind, const QLN_Vector *rootTranslation, int count,
                               const QLN_Vector *rotations, const float *lengths, QLN_Elem *root);
 
-// --- From limb to limb. 88 and 89 are answers, not failures: no limb comes before the root, and none after the
-// effector
+// --- From limb to limb. VN_ERR_CHAIN_ROOT and VN_ERR_EFFECTOR are answers, not failures: no limb comes before the
+// root, and none after the effector
 
 int QLN_chainGetNextLimb(const QLN_Scene *scene, const QLN_Elem *limb, QLN_Elem *next);
 int QLN_chainGetPrevLimb(const QLN_Scene *scene, const QLN_Elem *limb, QLN_Elem *previous);
@@ -37,7 +37,8 @@ int QLN_chainGetPrevPseudoFirstJnt(const QLN_Scene *scene, const QLN_Elem *limb,
 
 // --- Settings
 
-// The goal of an effector, in world coordinates. The chain follows at the next update. 90: there is no goal
+// The goal of an effector, in world coordinates. The chain follows at the next update. VN_ERR_NO_GOAL: there is no
+// goal
 int QLN_chainGetGoal(const QLN_Scene *scene, const QLN_Elem *effector, float *x, float *y, float *z);
 int QLN_chainSetGoal(const QLN_Scene *scene, const QLN_Elem *effector, float x, float y, float z);
 
@@ -53,5 +54,6 @@ int QLN_effectorSetRotationFlag(const QLN_Scene *scene, const QLN_Elem *effector
 
 // --- Inside the scene API
 
-int qln_chainVerify(const QLN_Scene *scene, const QLN_Elem *element);    // 73: no joint, if models are checked
-int qln_effectorVerify(const QLN_Scene *scene, const QLN_Elem *element); // 73: no effector
+// QLN_ERR_ELEMENT_KIND: no joint, if models are checked
+int qln_chainVerify(const QLN_Scene *scene, const QLN_Elem *element);
+int qln_effectorVerify(const QLN_Scene *scene, const QLN_Elem *element); // QLN_ERR_ELEMENT_KIND: no effector

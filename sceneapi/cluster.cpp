@@ -22,7 +22,7 @@ static int complain(int code, const char *function, const char *text)
     return VN_error(code, (std::string(function) + text).c_str());
 }
 
-// Returns 16 and a message for the first of these pointers that is null, else 0
+// Returns VN_ERR_BAD_ARGUMENT and a message for the first of these pointers that is null, else 0
 static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                       const QLN_Elem *cluster, const void *further, const char *name)
 {
@@ -37,7 +37,7 @@ static void nameCluster(const QLN_Scene *scene, kluster *cluster, QLN_Elem *hand
                  index, -1);
 }
 
-// --- their points
+// --- points of clusters
 
 static int checkPoints(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *points)
 {
@@ -49,12 +49,13 @@ static int checkPoints(const QLN_Scene *scene, const QLN_Elem *element, int coun
 
     for (int i = 0; i < count; ++i) {
         if (points[i] < 0 || points[i] >= nbVertices)
-            return VN_error(92, "modelVerifyClusterIndices: Cluster vertex index out of range");
+            return VN_error(QLN_ERR_POINT_ORDER,
+                            "modelVerifyClusterIndices: Cluster vertex index out of range");
         if (i > 0 && points[i] < points[i - 1])
-            return VN_error(92,
+            return VN_error(QLN_ERR_POINT_ORDER,
                             "modelVerifyClusterIndices: Cluster vertex indices must be in ascending order");
         if (i > 0 && points[i] == points[i - 1])
-            return VN_error(92, "modelVerifyClusterIndices: Duplicate cluster vertex index");
+            return VN_error(QLN_ERR_POINT_ORDER, "modelVerifyClusterIndices: Duplicate cluster vertex index");
     }
     return 0;
 }
@@ -117,7 +118,7 @@ static std::vector<int> placesInOrder(const __VN_Model *model, const kluster *cl
     return indexes;
 }
 
-// --- clusters come and go
+// --- creating, removing and choosing clusters
 
 int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *points,
                         QLN_Elem *cluster)
@@ -389,7 +390,7 @@ int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
                    });
 }
 
-// --- how they are blended
+// --- how the keys are blended
 
 // Calls work(model, cluster) for a cluster that has keys.
 template <class Work>
@@ -397,7 +398,8 @@ static int withAnimation(const QLN_Scene *scene, const QLN_Elem *element, const 
 {
     return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
         if (!own->anim || !model->clusterAnim)
-            return VN_error(123, "No animation mode nor interpolation if model has no cluster animation.");
+            return VN_error(QLN_ERR_NO_CLUSTER_KEYS,
+                            "No animation mode nor interpolation if model has no cluster animation.");
         work(model, own);
         return 0;
     });

@@ -13,10 +13,11 @@ struct QLN_Scene;
 //     QLN_modelAddClusterKey(&scene, &model, &cluster, 0.0f, 3, straight, &key);
 //     QLN_modelAddClusterKey(&scene, &model, &cluster, 1.0f, 3, bent, &key);
 //
-// 75: the cluster has more or fewer points than the caller gives or has room for, and as many as fit are handled.
+// QLN_ERR_COUNT: the cluster has more or fewer points than the caller gives or has room for, and as many as fit are
+// handled.
 
 // The new cluster becomes the current one, on which the editor's commands work; `elemid` is -1 if there is no current
-// cluster. 92: the points aren't in ascending order
+// cluster. QLN_ERR_POINT_ORDER: the points aren't in ascending order
 int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *points,
                         QLN_Elem *cluster);
 int QLN_modelRemoveCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *cluster);
@@ -28,14 +29,15 @@ int QLN_modelGetNbClusterVertices(const QLN_Scene *scene, const QLN_Elem *elemen
 int QLN_modelGetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                      int count, int *points);
 int QLN_modelSetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
-                                     int count, const int *points); // 4: the cluster has keys
+                                     int count, const int *points); // VN_ERR_ERROR: the cluster has keys
 
 // --- Keys are numbered from 0 in the order of their times, so a new key raises the numbers of later ones
 
 int QLN_modelGetNbClusterKeys(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                               int *count);
 
-// Points that aren't given stay where the model has them. `time` is in seconds; 4: there is a key at that time
+// Points that aren't given stay where the model has them. `time` is in seconds; VN_ERR_ERROR: there is a key at that
+// time
 int QLN_modelAddClusterKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                            float time, int count, const QLN_DVector *vertices, int *key);
 int QLN_modelRemoveClusterKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
@@ -45,7 +47,7 @@ int QLN_modelGetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
 int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                    int key, int count, const QLN_DVector *vertices);
 
-// --- How keys are blended. 123: the cluster has no keys
+// --- How keys are blended. QLN_ERR_NO_CLUSTER_KEYS: the cluster has no keys
 
 // VN_ShapeInterpolation
 int QLN_modelGetClusterInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,

@@ -1,5 +1,4 @@
 // Makes constraints and their relations
-// Calls work(model, node of the model, node of the reference). The reference may be any element that has a node.
 
 #include "sceneapi/constraint.h"
 
@@ -39,7 +38,8 @@ static int refuseNull(const Call &call)
                           {{call.scene, "scene:"}, {call.reference, "reference:"}, {call.element, "model:"}});
 }
 
-// Gives work(model, its node, node of the reference), which may be an element of any kind that is seen in the scene.
+// Calls work(model, node of the model, node of the reference). The reference may be an element of any kind that has a
+// node.
 template <class Work>
 static int withNodes(const Call &call, Work work)
 {

@@ -7,8 +7,8 @@ struct QLN_Scene;
 
 // Constraints on models: limits, paths, and fitting to curves and surfaces. Each is a relation from the model to its
 // reference. QLN_relationCreate (relation.h) makes it by one of the functions at the end of this header. The others
-// read and change its settings: they take the reference first, then the model. 18: the model has no such relation to
-// the reference.
+// read and change its settings: they take the reference first, then the model. VN_ERR_RELATION_INDEX: the model has
+// no such relation to the reference.
 
 // --- Position limits: a box or a radius, measured from the world's origin (QLN_COORDSYS_GLOBAL) or from the reference.
 // A new limit has no active bounds
@@ -22,7 +22,7 @@ int QLN_modelRelationGetCnsPosLimCoordSys(const QLN_Scene *scene, const QLN_Elem
 int QLN_modelRelationSetCnsPosLimCoordSys(const QLN_Scene *scene, const QLN_Elem *reference,
                                           const QLN_Elem *model, int coordSys);
 
-// 4: the limit has the other type
+// VN_ERR_ERROR: the limit has the other type
 int QLN_modelRelationGetCnsPosLimRadius(const QLN_Scene *scene, const QLN_Elem *reference,
                                         const QLN_Elem *model, float *radius);
 int QLN_modelRelationSetCnsPosLimRadius(const QLN_Scene *scene, const QLN_Elem *reference,
@@ -73,7 +73,8 @@ int QLN_modelRelationGetCnsRotLimDamping(const QLN_Scene *scene, const QLN_Elem 
 int QLN_modelSetCnsRotLimDamping(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model,
                                  float width, float strength);
 
-// --- Path: the times, in seconds, at which the model is at the start and at the end. 4: it follows another curve
+// --- Path: the times, in seconds, at which the model is at the start and at the end. VN_ERR_ERROR: it follows
+// another curve
 
 int QLN_modelRelationGetPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,
                                    float *startTime, float *endTime);
@@ -83,8 +84,8 @@ int QLN_modelRelationSetPathTiming(const QLN_Scene *scene, const QLN_Elem *path,
 // The curve of the model's progress along its path, in percent; `elemid` -1: there is none
 int QLN_modelFcurveGetPathPercentage(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve);
 
-// --- Booleans: whether a boolean follows each of its operands, and the curves that switch this over time. 87: the
-// operand has such a curve
+// --- Booleans: whether a boolean follows each of its operands, and the curves that switch this over time.
+// VN_ERR_FCURVE_EXISTS: the operand has such a curve
 
 int QLN_modelRelationGetBoolActive(const QLN_Scene *scene, const QLN_Elem *first, const QLN_Elem *second,
                                    const QLN_Elem *result, int *firstActive, int *secondActive);

@@ -33,8 +33,8 @@ static int withEffect(const char *function, const __VN_CustomContext *context, q
     return work(*context->effect, *context->effect->dsoData);
 }
 
-// The last argument is the icon, which effects don't get to see.
-static int hidden(const custom_effect_list_struct &effect)
+// The number of arguments that effects don't get to see: the last one is the icon, if there is one.
+static int nbHidden(const custom_effect_list_struct &effect)
 {
     return effect.icon != nullptr;
 }
@@ -69,7 +69,7 @@ int QLN_customContextGetNbArgumentLines(const __VN_CustomContext *context, int *
 {
     return withEffect("QLN_customContextGetNbArgumentLines():", context, {nbargLines, "nbargLines:"},
                       [=](const auto &effect, const VN_CustomDsoData &data) {
-                          *nbargLines = std::max(data.nbArgLines - hidden(effect), 0);
+                          *nbargLines = std::max(data.nbArgLines - nbHidden(effect), 0);
                           return 0;
                       });
 }
@@ -79,7 +79,7 @@ int QLN_customContextGetArgumentOccurrences(const __VN_CustomContext *context, i
     return withEffect("QLN_customContextGetArgumentOccurrencess():", context, {occurrences, "occurrences:"},
                       [=](const auto &effect, const VN_CustomDsoData &data) {
                           const int32_t *next = data.argOccurrences;
-                          return fill(count, data.nbArgLines - hidden(effect),
+                          return fill(count, data.nbArgLines - nbHidden(effect),
                                       "QLN_customContextGetArgumentOccurrencess(): Incorrect size given",
                                       occurrences, [&] { return *next++; });
                       });
@@ -89,14 +89,14 @@ int QLN_customContextGetNbArguments(const __VN_CustomContext *context, int *nbar
 {
     return withEffect("QLN_customContextGetNbArguments():", context, {nbargs, "nbargs:"},
                       [=](const auto &effect, const VN_CustomDsoData &data) {
-                          *nbargs = std::max(sum(data.argOccurrences, data.nbArgLines) - hidden(effect), 0);
+                          *nbargs = std::max(sum(data.argOccurrences, data.nbArgLines) - nbHidden(effect), 0);
                           return 0;
                       });
 }
 
-// Lines without elements have empty places in the list, which are left out.
+// Returns the next element of a list. Lines without elements have empty places in the list, which are skipped.
 template <class Elems>
-static auto filled(Elems *elems)
+static auto nextFilled(Elems *elems)
 {
     return [elems]() mutable {
         while (elems->elemid < 0)
@@ -114,8 +114,8 @@ int QLN_customContextGetArguments(const __VN_CustomContext *context, int count, 
 {
     return withEffect("QLN_customContextGetArguments():", context, {args, "args:"},
                       [=](const auto &effect, const VN_CustomDsoData &data) {
-                          const int real = nbFilled(data.args, data.nbArgs) - hidden(effect);
-                          return fill(count, real, "Incorrect ARG count given", args, filled(data.args));
+                          const int real = nbFilled(data.args, data.nbArgs) - nbHidden(effect);
+                          return fill(count, real, "Incorrect ARG count given", args, nextFilled(data.args));
                       });
 }
 
@@ -153,7 +153,7 @@ int QLN_customContextGetResults(const __VN_CustomContext *context, int count, QL
     return withEffect("QLN_customContextGetResults():", context, {res, "res:"},
                       [=](const auto &, const VN_CustomDsoData &data) {
                           return fill(count, nbFilled(data.results, data.nbResults),
-                                      "Incorrect RES count given", res, filled(data.results));
+                                      "Incorrect RES count given", res, nextFilled(data.results));
                       });
 }
 

@@ -16,8 +16,8 @@ struct fcurve;
 int QLN_customContextGetState(const __VN_CustomContext *context, VN_CusCallState *state);
 
 // The elements of an instance stand in lines, one line for each ARG and RES of its operator. These give the number of
-// lines, the number of elements on each, and all elements line by line. `groupid` of an element is its VN_RelGroup. 75:
-// there are more or fewer than the caller has room for, and as many as fit are filled in
+// lines, the number of elements on each, and all elements line by line. `groupid` of an element is its VN_RelGroup.
+// QLN_ERR_COUNT: there are more or fewer than the caller has room for, and as many as fit are filled in
 int QLN_customContextGetNbArgumentLines(const __VN_CustomContext *context, int *nbargLines);
 int QLN_customContextGetArgumentOccurrences(const __VN_CustomContext *context, int count, int *occurrences);
 int QLN_customContextGetNbArguments(const __VN_CustomContext *context, int *nbargs);
@@ -30,8 +30,8 @@ int QLN_customContextGetResults(const __VN_CustomContext *context, int count, QL
 // The result for which an update function is called, as its place among the results; -1: all results
 int QLN_customContextGetCurrentResultIndex(const __VN_CustomContext *context, int *resIndex);
 
-// Hands over an element that the init function made for a NEWRES of the operator. Lines count from 0. 8: the call comes
-// at another time, or there are too many elements
+// Hands over an element that the init function made for a NEWRES of the operator. Lines count from 0.
+// VN_ERR_NOT_SUPPORTED: the call comes at another time, or there are too many elements
 int QLN_customContextSetResult(const __VN_CustomContext *context, int line, const QLN_Elem *res);
 
 // The effect's own data, kept from call to call
@@ -44,19 +44,20 @@ int QLN_customContextGetCustomValueList(const __VN_CustomContext *context, custo
 // The dialog of the parameters while it is open (core/opensyst/custom_dialog.h); its items are in dialog->dialog
 int QLN_customContextGetDialog(const __VN_CustomContext *context, VN_CustomDialog **dialog);
 
-// The icon that stands for the instance in the scene; 8: it has none
+// The icon that stands for the instance in the scene; VN_ERR_NOT_SUPPORTED: it has none
 int QLN_customContextGetIcon(const __VN_CustomContext *context, QLN_Elem *icon);
 
-// Whether the effect is updated whenever the scene changes. 8: called from outside its init function
+// Whether the effect is updated whenever the scene changes. VN_ERR_NOT_SUPPORTED: called from outside its init
+// function
 int QLN_cusOperatorGetAutoUpdate(int *autoUpdate);
 int QLN_cusOperatorSetAutoUpdate(int autoUpdate);
 
-// Reads the effect's description again. The answer is no usual status: 1 done, -1 failed, and 4 and 16 for bad
-// arguments
+// Reads the effect's description again. Returns 1 if done, -1 if that failed, and VN_ERR_ERROR or VN_ERR_BAD_ARGUMENT
+// for bad arguments
 int QLN_cusOperatorReinit(const char *module, const char *effect);
 
-// The instances of an effect in a scene. 75: there are more or fewer than the caller has room for, and as many as fit
-// are filled in
+// The instances of an effect in a scene. QLN_ERR_COUNT: there are more or fewer than the caller has room for, and as
+// many as fit are filled in
 int QLN_cusOperatorGetNbInstances(const QLN_Scene *scene, const char *module, const char *effect, int *nb);
 int QLN_cusOperatorGetInstances(const QLN_Scene *scene, const char *module, const char *effect, int nb,
                                 QLN_Elem *icons);
@@ -90,6 +91,6 @@ int QLN_cusOperatorRemoveFcurveCallback(const QLN_Scene *scene, const QLN_Elem *
 int qln_cusEffectFcurveGet(custom_effect_list_struct *effect, const char *name, custom_value_struct **value,
                            fcurve **fcv);
 
-// Shows a line in the status bar: kind 1 a message, 2 a warning, 3 an error. 4: there is no status bar, as in a
-// renderer
+// Shows a line in the status bar; kind: VN_SEVERITY_MESSAGE, VN_SEVERITY_WARNING or VN_SEVERITY_ERROR. VN_ERR_ERROR:
+// there is no status bar, as in a renderer
 int QLN_statusBarSet(const char *message, int kind);

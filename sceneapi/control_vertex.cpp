@@ -11,18 +11,6 @@
 #include "sceneapi/triangle.h"
 #include "sceneapi/types.h"
 
-namespace
-{
-enum Kind {
-    MESH_CORNER = 2,
-    TRIANGLE_CORNER = 4,
-    NURBS_CURVE = 10,
-    NURBS_SURFACE,
-    SPLINE,
-    PATCH
-}; // of QLN_SubElem
-} // namespace
-
 // The kind of the first handle that names something
 static int kindOf(int nb, const QLN_SubElem *handles)
 {
@@ -46,17 +34,17 @@ int QLN_ctrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, Q
         return status;
 
     switch (kindOf(nb, vertices)) {
-    case MESH_CORNER:
+    case QLN_PART_CORNER:
         return qln_polyCtrlVertexGetIndices(scn, el, nb, vertices, vtx_idx);
-    case TRIANGLE_CORNER:
+    case QLN_PART_TRIANGLE_CORNER:
         return qln_triCtrlVertexGetIndices(scn, el, nb, vertices, vtx_idx);
-    case NURBS_CURVE:
+    case QLN_PART_NURBS_CURVE_POINT:
         return qln_nurbsCurveCtrlVertexGetIndices(scn, el, nb, vertices, vtx_idx);
-    case NURBS_SURFACE:
+    case QLN_PART_NURBS_SURFACE_POINT:
         return qln_nurbsSurfaceCtrlVertexGetIndices(scn, el, nb, vertices, vtx_idx);
-    case SPLINE:
+    case QLN_PART_SPLINE_POINT:
         return qln_splineCtrlVertexGetIndices(scn, el, nb, vertices, vtx_idx);
-    case PATCH:
+    case QLN_PART_PATCH_POINT:
         return qln_patchCtrlVertexGetIndices(scn, el, nb, vertices, vtx_idx);
     default:
         std::fill_n(vtx_idx, std::max(nb, 0), -1);
@@ -73,9 +61,9 @@ int QLN_ctrlVertexGetPositions(const QLN_Scene *scn, const QLN_Elem *el, int nb,
         return status;
 
     const int kind = kindOf(nb, vertices);
-    return kind == MESH_CORNER       ? qln_polyCtrlVertexGetPositions(scn, el, nb, vertices, pos)
-           : kind == TRIANGLE_CORNER ? qln_triCtrlVertexGetPositions(scn, el, nb, vertices, pos)
-                                     : refuseKind();
+    return kind == QLN_PART_CORNER            ? qln_polyCtrlVertexGetPositions(scn, el, nb, vertices, pos)
+           : kind == QLN_PART_TRIANGLE_CORNER ? qln_triCtrlVertexGetPositions(scn, el, nb, vertices, pos)
+                                              : refuseKind();
 }
 
 int QLN_ctrlVertexGetNormals(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *vertices,
@@ -87,9 +75,9 @@ int QLN_ctrlVertexGetNormals(const QLN_Scene *scn, const QLN_Elem *el, int nb, Q
         return status;
 
     const int kind = kindOf(nb, vertices);
-    return kind == MESH_CORNER       ? qln_polyCtrlVertexGetNormals(scn, el, nb, vertices, normals)
-           : kind == TRIANGLE_CORNER ? qln_triCtrlVertexGetNormals(scn, el, nb, vertices, normals)
-                                     : refuseKind();
+    return kind == QLN_PART_CORNER            ? qln_polyCtrlVertexGetNormals(scn, el, nb, vertices, normals)
+           : kind == QLN_PART_TRIANGLE_CORNER ? qln_triCtrlVertexGetNormals(scn, el, nb, vertices, normals)
+                                              : refuseKind();
 }
 
 int QLN_ctrlVertexSetNormals(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
@@ -99,8 +87,8 @@ int QLN_ctrlVertexSetNormals(const QLN_Scene *scn, const QLN_Elem *el, int nb, Q
             qln_refuseNull("QLN_ctrlVertexSetNormals(): ",
                            {{scn, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {normal, "normal:"}}))
         return status;
-    return kindOf(nb, sub_el) == MESH_CORNER ? qln_polyCtrlVertexSetNormals(scn, el, nb, sub_el, normal)
-                                             : refuseKind();
+    return kindOf(nb, sub_el) == QLN_PART_CORNER ? qln_polyCtrlVertexSetNormals(scn, el, nb, sub_el, normal)
+                                                 : refuseKind();
 }
 
 int QLN_ctrlVertexGetUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *ctrl_vertices,
@@ -115,8 +103,8 @@ int QLN_ctrlVertexGetUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *el, int n
         return status;
 
     const int kind = kindOf(nb, ctrl_vertices);
-    return kind == MESH_CORNER ? qln_polyCtrlVertexGetUVTxtCoords(scn, el, nb, ctrl_vertices, uTxt, vTxt)
-           : kind == TRIANGLE_CORNER
+    return kind == QLN_PART_CORNER ? qln_polyCtrlVertexGetUVTxtCoords(scn, el, nb, ctrl_vertices, uTxt, vTxt)
+           : kind == QLN_PART_TRIANGLE_CORNER
                ? qln_triCtrlVertexGetAllLocalUVTxtCoords(scn, el, nb, ctrl_vertices, nbTxtCoords, uTxt, vTxt)
                : refuseKind();
 }

@@ -5,9 +5,9 @@ struct QLN_Elem;
 struct QLN_Scene;
 struct QLN_SubElem;
 
-// Control vertices of any geometry, by handles (vertices.h): corners of meshes and of triangles, and points of splines,
-// NURBS curves, NURBS surfaces and patches. All handles of a list are of one kind. 78: the kind lacks what is asked
-// for.
+// Control vertices of any geometry, by handles (vertices.h): corners of meshes and of triangles, and points of
+// splines, NURBS curves, NURBS surfaces and patches. All handles of a list are of one kind. QLN_ERR_SUBELEMENT: the
+// kind lacks what is asked for.
 
 int QLN_ctrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *vertices,
                              int *vtx_idx); // numbers of the vertices, -1 for none

@@ -57,8 +57,8 @@ static int verify(const qln_MeshParts &call, const VN_Mesh *mesh)
         });
 }
 
-// Calls work(element's record, model, mesh) if at least one handle is good. Returns its status, or 78 if that is 0 and
-// some handles are bad.
+// Calls work(element's record, model, mesh) if at least one handle is good. Returns its status, or QLN_ERR_SUBELEMENT
+// if that is 0 and some handles are bad.
 template <class Work>
 static int withCorners(const qln_MeshParts &call, Work work)
 {
@@ -76,40 +76,41 @@ template <class Work>
 static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char *complaint, Work work)
 {
     int good = 0;
-    bool loose = false;
+    bool hasLoose = false;
     for (int i = 0; i < call.count; ++i) {
         QLN_SubElem &handle = call.handles[i];
         if (handle.kind == 0)
             continue;
         handle.status = isLoose(handle) ? VN_ERR_ERROR : VN_ERR_NONE;
         if (isLoose(handle)) {
-            loose = true;
+            hasLoose = true;
             continue;
         }
         work(cornerOf(mesh, handle), i);
         ++good;
     }
-    if (loose)
+    if (hasLoose)
         VN_error(VN_ERR_ERROR, (std::string(call.function) + " " + complaint).c_str());
     return qln_subElementsResult(call.function, call.count, good);
 }
 
 // --- reading. A separator has no values of its own and reads as the first corner of the loop before it
 
+// Gets the values of corners and separators in their order, and calls put(index, value) for each.
 template <class Value, class Put>
 class Loops
 {
   public:
     explicit Loops(Put put) : put(put) {}
 
-    void separator(int index)
+    void addSeparator(int index)
     {
         if (hasStart)
             put(index, start);
         startIsDue = true;
     }
 
-    void corner(int index, const Value &value)
+    void addCorner(int index, const Value &value)
     {
         for (int i = 0; isFirst && i < index; ++i)
             put(i, value); // separators before the first corner have no earlier one to read as
@@ -136,9 +137,9 @@ static int readCorners(const qln_MeshParts &call, const char *complaint, Get get
         Loops<decltype(get(VN_Node())), Put> loops(put);
         return eachCorner(call, mesh, complaint, [&](const VN_Node &corner, int i) {
             if (corner.vertex == -1)
-                loops.separator(i);
+                loops.addSeparator(i);
             else
-                loops.corner(i, get(corner));
+                loops.addCorner(i, get(corner));
         });
     });
 }
@@ -177,9 +178,9 @@ int qln_polyCtrlVertexGetPositions(const QLN_Scene *scene, const QLN_Elem *el, i
                                    continue;
                                const int vertex = vertexOf(mesh, sub_el[i]);
                                if (vertex == -1)
-                                   loops.separator(i);
+                                   loops.addSeparator(i);
                                else
-                                   loops.corner(i, mesh->vertices[vertex].position);
+                                   loops.addCorner(i, mesh->vertices[vertex].position);
                            }
                            return 0;
                        });

@@ -13,9 +13,9 @@ struct QLN_SubElem;
 // handles of vertices that no polygon uses, which have a position and nothing else. control_vertex.h has what corners
 // share with the points of other models.
 //
-// Each call takes `nb` handles of one mesh. 78: some handles name nothing, or no corner where one is needed; their
-// `status` tells which. 113: no handle is good. The separator between a polygon and its holes reads as the first corner
-// before it.
+// Each call takes `nb` handles of one mesh. QLN_ERR_SUBELEMENT: some handles name nothing, or no corner where one is
+// needed; their `status` tells which. VN_ERR_SUBELEMENTS: no handle is good. The separator between a polygon and its
+// holes reads as the first corner before it.
 
 int QLN_polyCtrlVertexSetUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                      const float *uTxt, const float *vTxt);
@@ -27,7 +27,8 @@ int QLN_polyCtrlVertexSetColors(const QLN_Scene *scene, const QLN_Elem *el, int 
                                 const unsigned char *blue, const unsigned char *alpha);
 
 // The coordinates at which a projected texture of the mesh or of its materials lies at the corners; the mesh stays as
-// it is. 118: the texture is another model's; 119: it isn't projected, but lies by the corners' coordinates or reflects
+// it is. VN_ERR_UNRELATED_TEXTURE: the texture is another model's; VN_ERR_UV_CONVERT: it isn't projected, but lies by
+// the corners' coordinates or reflects
 int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, const QLN_Elem *t2d,
                                          int nb, QLN_SubElem *sub_el, float *uTxt, float *vTxt);
 

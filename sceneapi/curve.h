@@ -10,7 +10,7 @@ struct QLN_Scene;
 // Curves, whether they are splines (spline.h) or NURBS curves (nurbs_curve.h). Parameters count the segments of a
 // spline from 0; those of a NURBS curve are its knots.
 
-int QLN_curveGetClosed(const QLN_Scene *scene, const QLN_Elem *el, short *closed); // 4: no curve
+int QLN_curveGetClosed(const QLN_Scene *scene, const QLN_Elem *el, short *closed); // VN_ERR_ERROR: no curve
 int QLN_curveGetLength(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index,
                        float *length);
 

@@ -18,7 +18,8 @@ struct VN_DbListNode;
 
 // --- The list
 
-int QLN_databaseLoad(const char *path, int *dbase); // lists it if it isn't listed yet; 40: no database there
+// Lists it if it isn't listed yet; VN_ERR_NOT_A_DATABASE: no database there
+int QLN_databaseLoad(const char *path, int *dbase);
 // Makes the folder path/name
 int QLN_databaseNew(const char *path, const char *name, int writeList, int *dbase);
 int QLN_databaseDelete(const char *name); // with all its files
@@ -26,8 +27,8 @@ int QLN_databaseDelete(const char *name); // with all its files
 int QLN_databaseIsExistent(const char *name, int *exists);
 int QLN_databaseIsEmpty(const char *name, int *isEmpty);
 
-// Texts go into the caller's buffer of `size` bytes: their length and one more. 4: the buffer is too small, and gets an
-// empty text
+// Texts go into the caller's buffer of `size` bytes: their length and one more. VN_ERR_ERROR: the buffer is too
+// small, and gets an empty text
 int QLN_databaseGetNameLength(int dbase, int *length);
 int QLN_databaseGetName(int dbase, int size, char *name);
 int QLN_databaseGetPathLength(int dbase, int *length);
@@ -40,7 +41,7 @@ int QLN_databaseGetCurrent(int *dbase, int input);
 // back; without `old` the former one isn't known any more
 int QLN_databaseSwap(int input, const int *dbase, int *old, int *swapped);
 
-// Borrowed; 17: no such number, with a message if databases are checked
+// Borrowed; VN_ERR_DATABASE: no such number, with a message if databases are checked
 int QLN_databaseQLN2VANT(int dbase, VN_DbInfo **db);
 // The same, but 17 always comes with a message
 int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller);
@@ -91,7 +92,7 @@ void QLN_dbNoOldVersionsFlag(int on); // 1: a save keeps no older versions
 int QLN_dbElemIsLocked(int dbase, const char *chapter, const char *element); // also 1 without such a file
 int QLN_dbElemSetLock(int dbase, const char *chapter, const char *element, int lock);
 
-int QLN_dbChapGetKeepVersions(int dbase, int chapter); // not available: -1, with error 7
+int QLN_dbChapGetKeepVersions(int dbase, int chapter); // not available: -1, with VN_ERR_NOT_IMPLEMENTED
 int QLN_dbChapSetKeepVersions(int dbase, int chapter, int count);
 
 // The hook decides whether scenes of a newer version are read. Without a hook all are, without a warning

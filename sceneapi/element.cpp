@@ -192,20 +192,20 @@ static bool lastVertex(const QLN_Elem *el, int *last)
     return true;
 }
 
-// The number of a part that tells its place, by the kind of the part; null for kinds that are checked in another way
+// The number that tells where a part is; null for kinds that are checked in another way
 static const int32_t *indexOf(const QLN_SubElem *sub, int kind)
 {
     switch (kind) {
-    case 1:
-    case 3:
-    case 6:
-    case 10:
-    case 11:
-    case 12:
-    case 13:
+    case QLN_PART_POLYGON:
+    case QLN_PART_TRIANGLE:
+    case QLN_PART_EDGE:
+    case QLN_PART_NURBS_CURVE_POINT:
+    case QLN_PART_NURBS_SURFACE_POINT:
+    case QLN_PART_SPLINE_POINT:
+    case QLN_PART_PATCH_POINT:
         return &sub->index;
-    case 2:
-    case 4:
+    case QLN_PART_CORNER:
+    case QLN_PART_TRIANGLE_CORNER:
         return &sub->index2;
     default:
         return nullptr;
@@ -223,7 +223,7 @@ int QLN_subElemBelongs(const QLN_Elem *el, int min, int max, const QLN_SubElem *
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_subElemBelongs(): mssg:");
 
     const int32_t *index = indexOf(sub, kind);
-    const bool wholeMesh = kind == 2 && sub->index == -1;
+    const bool wholeMesh = kind == QLN_PART_CORNER && sub->index == -1;
     if (!index || (wholeMesh && !lastVertex(el, &max)))
         return VN_error(VN_ERR_BAD_ARGUMENT, "Subelement type is ");
 

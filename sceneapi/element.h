@@ -47,6 +47,24 @@ struct QLN_AttributeValue {
     } value;
 };
 
+enum QLN_SubElemKind : int32_t {
+    QLN_PART_NONE, // an empty or refused handle
+    QLN_PART_POLYGON,
+    QLN_PART_CORNER,
+    QLN_PART_TRIANGLE,
+    QLN_PART_TRIANGLE_CORNER,
+    QLN_PART_KEY, // of a function curve
+    QLN_PART_EDGE,
+    QLN_PART_PROJECTED_CURVE,
+    QLN_PART_TRIM_CURVE,
+    QLN_PART_ISO_CURVE,
+    QLN_PART_NURBS_CURVE_POINT,
+    QLN_PART_NURBS_SURFACE_POINT,
+    QLN_PART_SPLINE_POINT,
+    QLN_PART_PATCH_POINT,
+    QLN_PART_HOLE
+};
+
 // A part of a model's geometry, or a key of a curve. Callers own the arrays of them that functions take
 struct QLN_SubElem {
     int32_t ed, chapid;
@@ -54,21 +72,18 @@ struct QLN_SubElem {
     int32_t elemid;
     VN_GeomType geom;
     int32_t shape; // the shape that the part belongs to
-    // 0 empty or refused, 1 polygon, 2 mesh control vertex, 3 triangle, 4 its corner, 5 f-curve key,
-    // 6 edge, 7 projected curve, 8 trim curve, 9 iso curve, 10 NURBS curve, 11 NURBS surface, 12
-    // spline, 13 patch control vertex, 14 hole
-    int32_t kind;
-    // Number of the part, from 0, but from 1 for edges. Kinds 2 and 4: the polygon or triangle with the corner, or -1
-    // for a vertex that no polygon uses. Kind 9: the direction, 0 for U, 1 for V
+    int32_t kind;  // QLN_SubElemKind
+    // Number of the part, from 0, but from 1 for edges. Corners: the polygon or triangle with the corner, or -1 for a
+    // vertex that no polygon uses. Iso curves: the direction, 0 for U, 1 for V
     int32_t index;
-    int32_t index2; // kinds 2 and 4: the corner, or the vertex if `index` is -1; else -1
+    int32_t index2; // corners: the number of the corner, or of the vertex if `index` is -1; else -1
     float value;    // parameter of an iso curve, or time of a key in seconds
 };
 
 // el null: returns a new handle, which the caller frees
 QLN_Elem *QLN_elemInit(QLN_Elem *el, int ed, int chapid, int elemid, int groupid);
 
-// 13, without a message: there is no such element. Deleted elements are found, too
+// VN_ERR_ELEMENT, without a message: there is no such element. Deleted elements are found, too
 int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **plm);
 
 // Whether the element is in the scene. The first function looks only if QLN_VERIFY_ELEMENTS is set; checks of a kind
@@ -81,14 +96,14 @@ int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm
 int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm,
                         __VN_Material **material);
 
-// 0: the part belongs to the element
+// Returns 0 if the part belongs to the element, is of this kind and has a number from min to max
 int QLN_subElemBelongs(const QLN_Elem *el, int min, int max, const QLN_SubElem *sub, int kind,
                        const char *message);
 
 // Texts are borrowed
 int QLN_elementGetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track, QLN_AttributeValue *value);
 
-// 3: the value had to be converted to be written
+// VN_ERR_WARNING: the value had to be converted to be written
 int QLN_elementSetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track,
                             const QLN_AttributeValue *value);
 
@@ -96,12 +111,13 @@ int QLN_elementSetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int trac
 int QLN_attributeValueConvert(int type, QLN_AttributeValue *value);
 int qln_attributeValueVN2QLN(const VN_AttributeValue *from, QLN_AttributeValue *to);
 
-// 3: converted; index may be null
+// VN_ERR_WARNING: converted; index may be null
 int qln_attributeValueQLN2VN(const QLN_AttributeValue *from, const VN_AttGrpIndex *index,
                              VN_AttributeValue *to);
 
-// Checks a handle, or without it the dictionary `ed` (else -1) and the chapter `chapid` (-1: any). Receivers may be
-// null; report 0: no messages
+// Checks a handle, or if `el` is null, the dictionary `ed` (with a handle, pass -1). chapid: the chapter that the
+// handle must have; -1: any. The records that are found go into dict, chapter and elem, which may be null. report 0:
+// no messages
 int QLN_elemTestArgument(const QLN_Elem *el, int ed, VN_ElemDict **dict, VN_ElemList **chapter,
                          __VN_Elem **elem, int chapid, const char *caller, int report);
 // No messages; deleted elements count as valid
@@ -131,17 +147,17 @@ QLN_Elem *QLN_elemGetNextFcurve(const QLN_Elem *el, int group, int fcvId, QLN_El
 
 const char *QLN_elemGetName(const QLN_Elem *el); // with prefix and version; borrowed
 
-// 37: refused; 38: done, but under another name. In both cases *proposal, if it isn't null, gets a new text with a
-// name: one that is free, or the one that the element has now
+// VN_ERR_DUPLICATE_NAME: refused; VN_ERR_NAME_FORMAT: done, but under another name. In both cases *proposal, if it
+// isn't null, gets a new text with a name: one that is free, or the one that the element has now
 int QLN_elemChangeName(const QLN_Elem *el, const char *name, char **proposal);
 void QLN_elemDump(const QLN_Elem *el, FILE *file);
 
-// Lists show a camera or spot light and its interest as one entry. 0: the element is the member of the pair that they
-// leave out. Call qln_updateHierarchyInfo before
+// Lists show a camera, or a spot light, and its interest as one entry. Returns 0 if the element is the one of the
+// pair that lists leave out. Call qln_updateHierarchyInfo before
 int qln_elementValidateInterest(const QLN_Scene *scene, int chapter, int element);
 
-// --- Names, and looks in the schematic. Texts go into buffers of `size` bytes: their length and one more. 4: the
-// buffer is too small, and stays as it is
+// --- Names, and looks in the schematic. Texts go into buffers of `size` bytes: their length and one more.
+// VN_ERR_ERROR: the buffer is too small, and stays as it is
 
 int QLN_elementGetPrefixLength(const QLN_Scene *scene, const QLN_Elem *el, int *length);
 int QLN_elementGetPrefix(const QLN_Scene *scene, const QLN_Elem *el, int size, char *prefix);
@@ -165,14 +181,15 @@ int QLN_elementGetChapter(const QLN_Scene *scene, const QLN_Elem *el, int *chapt
 // With a database, the name of one of its files, without a version the latest. Without a database, a path from the
 // working directory. The suffix tells the chapter
 int QLN_elementLoad(const int *dbase, const QLN_Scene *scene, const char *name, QLN_Elem *el);
-// 50: the element is no root, and only roots have files
+// VN_ERR_WRITE_NON_ROOT: the element is no root, and only roots have files
 int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el);
 
-// Saves under another name; the element in memory keeps its own. 117: such a file exists. Without a database the file
-// goes into the folder that the name begins with
+// Saves under another name; the element in memory keeps its own. VN_ERR_FILE_EXISTS: such a file exists. Without a
+// database the file goes into the folder that the name begins with
 int QLN_elementSaveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, const char *file);
 
-// Deletes only the file. Its name has to be whole, like "crate.1-0.hrc". 86: there is none, or it is in use or locked
+// Deletes only the file. Its name has to be whole, like "crate.1-0.hrc". VN_ERR_DELETE_ELEMENT: there is none, or it
+// is in use or locked
 int QLN_elementDelete(const int *dbase, const char *name);
 
 // path without suffix
@@ -185,7 +202,7 @@ int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType typ
                         const char *name = nullptr);
 int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target); // all settings of a camera; nothing else
 
-// The handle is empty afterwards. 85: a model with children; 16: a camera
+// The handle is empty afterwards. VN_ERR_NOT_A_LEAF: a model with children; VN_ERR_BAD_ARGUMENT: a camera
 int QLN_elementDestroy(const QLN_Scene *scene, QLN_Elem *el);
 int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm); // without history
 

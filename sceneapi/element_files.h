@@ -24,11 +24,13 @@ bool qln_updateHierarchyInfo(VN_ElemDict *dict, int chapter);
 int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode *file, const char *caller,
                     int *index);
 
-// Writes an element of the current scene. 49: it can't be written, 50: it is no root
+// Writes an element of the current scene. VN_ERR_WRITE_ELEMENT: it can't be written, VN_ERR_WRITE_NON_ROOT: it is no
+// root
 int qln_writeElement(VN_ElemDict *dict, VN_DbInfo *db, const QLN_Elem *el, __VN_Elem *elem,
                      const char *caller);
 
-// Deletes the description of a scene and, unless sceneOnly, the files that no other scene uses. 47: it can't be deleted
+// Deletes the description of a scene and, unless sceneOnly, the files that no other scene uses. VN_ERR_DELETE_SCENE:
+// it can't be deleted
 int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, bool sceneOnly, const char *caller);
 
 // Gives an element its own name back at the end of the block, unless the new one is to be kept.

@@ -106,7 +106,7 @@ QLN_Elem *QLN_elemGetRoot(const QLN_Elem *el, QLN_Elem *out)
 
 static int indexOf(VN_ElemDict *dict, int chapter, __VN_Model *model)
 {
-    // Models remember it, so that a walk through a large scene isn't a search at every step.
+    // Models remember the index of their element, so that a walk through a large scene isn't a search at every step.
     const __VN_Elem *remembered = VN_elemdictGetElem(dict, chapter, model->elem);
     return remembered && remembered->data == model ? model->elem
                                                    : VN_elemdictFindElemByData(dict, chapter, model);
@@ -155,8 +155,8 @@ int qln_elementValidateInterest(const QLN_Scene *scene, int chapter, int element
 
 using FindCurve = decltype(VN_elemdictFindRangeRelatedElem);
 
-static QLN_Elem *curve(const QLN_Elem *el, int group, int fcvId, FindCurve *find, const char *caller,
-                       QLN_Elem *out)
+static QLN_Elem *relatedCurve(const QLN_Elem *el, int group, int fcvId, FindCurve *find, const char *caller,
+                              QLN_Elem *out)
 {
     VN_ElemDict *dict;
     VN_ElemList *list;
@@ -176,12 +176,12 @@ static QLN_Elem *curve(const QLN_Elem *el, int group, int fcvId, FindCurve *find
 
 QLN_Elem *QLN_elemGetFirstFcurve(const QLN_Elem *el, int group, int fcvId, QLN_Elem *out)
 {
-    return curve(el, group, fcvId, VN_elemdictFindRangeRelatedElem, "elemGetFirstFcurve():", out);
+    return relatedCurve(el, group, fcvId, VN_elemdictFindRangeRelatedElem, "elemGetFirstFcurve():", out);
 }
 
 QLN_Elem *QLN_elemGetNextFcurve(const QLN_Elem *el, int group, int fcvId, QLN_Elem *out)
 {
-    return curve(el, group, fcvId, VN_elemdictFindRangeNextRelatedElem, "elemGetNextFcurve():", out);
+    return relatedCurve(el, group, fcvId, VN_elemdictFindRangeNextRelatedElem, "elemGetNextFcurve():", out);
 }
 
 // --- names of handles

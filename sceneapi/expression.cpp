@@ -124,7 +124,7 @@ static int withExpression(const char *function, const QLN_Scene *scene, const QL
     });
 }
 
-// --- formulas come and go
+// --- creating and changing formulas
 
 namespace
 {
@@ -213,7 +213,7 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
         QLN_elemInit(expr, scene->dictIndex, link->chapter, link->elem, -1);
         const int status = checkCycle(elem);
         if (status)
-            qln_expressionDestroy(scene, expr); // its circle would keep the whole scene from being evaluated
+            qln_expressionDestroy(scene, expr); // a cycle keeps the whole scene from being evaluated
         return status;
     });
 }
@@ -278,7 +278,7 @@ int qln_expressionDestroy(const QLN_Scene *scene, QLN_Elem *expression)
         });
 }
 
-// --- their texts
+// --- the texts of an expression
 
 namespace
 {
@@ -322,8 +322,8 @@ static int textLength(const char *text)
     return text ? int(strlen(text)) : 0;
 }
 
-// Calls work(printed expression, number of variables to give). Returns its status, or else 75 if the caller's number of
-// variables isn't that of the expression.
+// Calls work(printed expression, number of variables to give). Returns its status, or QLN_ERR_COUNT if that is 0 and
+// the caller's number of variables isn't that of the expression.
 template <class Work>
 static int withTexts(const InstalledExpression &installed, int nbvars, Work work)
 {
@@ -393,7 +393,7 @@ int QLN_expressionGetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
         });
 }
 
-// --- what they drive and read
+// --- what expressions drive and read
 
 namespace
 {
@@ -483,7 +483,7 @@ int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time,
             const TemporaryValue<int32_t> start(VN_frameStart, std::min(VN_frameStart, frame)),
                 end(VN_frameEnd, std::max(VN_frameEnd, frame)), current(VN_frameCurrent, frame);
 
-            // The elements that it reads are brought to the time of the call, and back afterwards.
+            // The elements that the expression reads are brought to the time of the call, and back afterwards.
             const std::vector<Track> read = tracks(installed, false);
             for (const Track &track : read)
                 VN_itemUpdate(track.chapter, track.elem, time);

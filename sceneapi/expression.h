@@ -7,11 +7,12 @@ struct __VN_Elem;
 // Formulas that drive a property of an element, the track: "2 * MOD axle.rotz + A" for the track "rotz" of a wheel,
 // where A is a variable, a formula with a name. core/anim/expression.h tells what formulas can say.
 //
-// Texts take two steps: callers first ask for the lengths, then for the texts, in buffers one byte longer. 75: there
-// are more or fewer texts than the caller has room for, and as many as fit are filled in; 4: a buffer is too small.
+// Texts take two steps: callers first ask for the lengths, then for the texts, in buffers one byte longer.
+// QLN_ERR_COUNT: there are more or fewer texts than the caller has room for, and as many as fit are filled in;
+// VN_ERR_ERROR: a buffer is too small.
 
-// 4: the track has a formula already, the text can't be read, or the formula depends on itself. If SetStrings refuses a
-// text, the former formula stays
+// VN_ERR_ERROR: the track has a formula already, the text can't be read, or the formula depends on itself. If
+// SetStrings refuses a text, the former formula stays
 int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char *trackname, int nbvars,
                          const char **varnames, const char **varstrs, const char *exprstr, QLN_Elem *expr);
 int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int nbvars, const char **varnames,
@@ -36,8 +37,8 @@ int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time,
 
 // --- Inside the scene API
 
-// The expressions that drive an element (mode 0) or read it (mode 1); trackName null: of any track. `expressions` null:
-// only counts them. 75: there are fewer than handles, and those left over are -1
+// The expressions that drive an element (mode 0) or read it (mode 1); trackName null: of any track. `expressions`
+// null: only counts them. QLN_ERR_COUNT: there are fewer than handles, and those left over are -1
 int qln_expressionGet(const QLN_Scene *scene, const QLN_Elem *element, __VN_Elem *coreElem,
                       const char *trackName, int mode, int *count, QLN_Elem *expressions);
 int qln_expressionDestroy(const QLN_Scene *scene, QLN_Elem *expression); // resets the handle to -1

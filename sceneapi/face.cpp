@@ -17,9 +17,8 @@
 
 static constexpr qln_GeometryKind<VN_Face> kind = {VN_MODELTYPE_FACE, "qln_faceVerify(): Model is not a Face",
                                                    VN_faceDispose};
-static constexpr int holeKind = 14; // of QLN_SubElem
 
-// --- new ones
+// --- creating faces
 
 static VN_Face *faceAround(const __VN_Model *curve, void *geometry)
 {
@@ -105,7 +104,7 @@ int qln_faceAllocHoleIndices(VN_Face *face, int *nbCurves, int **starts)
     return 0;
 }
 
-// --- holes come
+// --- adding holes
 
 static bool appendHole(VN_Face *face, const __VN_Model *curve, const float matrix[4][4])
 {
@@ -220,7 +219,7 @@ int QLN_faceGetHoles(const QLN_Scene *scene, const QLN_Elem *face, VN_GeomType g
         const int first = firstHole(record), count = record->nbHoles - first;
         for (int i = 0; i < nbHoles; ++i)
             holes[i] =
-                qln_subElement(face, geom, index, i < count ? holeKind : 0, i < count ? first + i : -1);
+                qln_subElement(face, geom, index, i < count ? QLN_PART_HOLE : 0, i < count ? first + i : -1);
         return nbHoles == count ? 0
                                 : VN_error(QLN_ERR_COUNT, "QLN_faceGetHoles(): Incorrect hole count given");
     });
@@ -230,14 +229,14 @@ static int verifyHoles(const QLN_Elem *el, const VN_Face *face, int nb, QLN_SubE
 {
     return qln_subElementsVerify("holeVerify():", nb, holes, [=](const QLN_SubElem &hole) {
         const bool belongs = hole.ed == el->ed && hole.chapid == el->chapid && hole.elemid == el->elemid &&
-                             hole.kind == holeKind && hole.index >= firstHole(face) &&
+                             hole.kind == QLN_PART_HOLE && hole.index >= firstHole(face) &&
                              hole.index < face->nbHoles;
         return belongs ? 0 : int(QLN_ERR_SUBELEMENT);
     });
 }
 
-// Calls work(model, face) if at least one handle names a hole. Returns its status, or 78 if that is 0 and some handles
-// are bad.
+// Calls work(model, face) if at least one handle names a hole. Returns its status, or QLN_ERR_SUBELEMENT if that is 0
+// and some handles are bad.
 template <class Work>
 static int withHoles(const char *function, const QLN_Scene *scene, const QLN_Elem *face, int nbHoles,
                      QLN_SubElem *holes, const void *receiver, const char *argument, Work work)
@@ -271,17 +270,19 @@ int QLN_holeDestroy(const QLN_Scene *scene, const QLN_Elem *face, int nbHoles, Q
 {
     return withHoles("QLN_holeDestroy():", scene, face, nbHoles, holes, holes,
                      "holes:", [=](__VN_Model *model, const VN_Face *record) {
-                         // From the last hole on, so that the numbers of those to come don't change
-                         std::vector<int> going;
+                         // Holes with higher numbers are deleted first, so that the numbers of the others don't
+                         // change
+                         std::vector<int> deletedHoles;
                          for (int i = 0; i < nbHoles; ++i)
                              if (holes[i].kind != 0)
-                                 going.push_back(holes[i].index + 1 - firstHole(record));
-                         std::sort(going.begin(), going.end(), std::greater<>());
-                         going.erase(std::unique(going.begin(), going.end()), going.end());
+                                 deletedHoles.push_back(holes[i].index + 1 - firstHole(record));
+                         std::sort(deletedHoles.begin(), deletedHoles.end(), std::greater<>());
+                         deletedHoles.erase(std::unique(deletedHoles.begin(), deletedHoles.end()),
+                                            deletedHoles.end());
 
                          int iterator = 0;
                          while (void *definition = VN_modelNextDefGet(model, &iterator))
-                             for (const int hole : going)
+                             for (const int hole : deletedHoles)
                                  VN_faceDeleteHole(static_cast<VN_Face *>(definition), hole);
                          VN_modelTouchGeometry(model);
                          return 0;

@@ -138,7 +138,7 @@ int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record)
     return *record ? 0 : VN_error(VN_ERR_ELEMENT, "fcurveQLN2VN(): fcurve:");
 }
 
-// --- finding and making
+// --- creating curves
 
 // Whether elements of that chapter have the attribute. The core doesn't check this, and would tie a new curve to any
 // element that has the same index in the right chapter.
@@ -222,7 +222,7 @@ int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute
     });
 }
 
-// --- going
+// --- destroying curves
 
 __VN_Elem *qln_fcurveOwner(const __VN_Elem *curve, int *chapter, int *relation)
 {
@@ -266,7 +266,7 @@ void qln_fcurveNoteChange(fcurve *record)
     vn_fcurveSetChanged(record);
 }
 
-// Without the curve, what it switched is on, or as its own flag says.
+// Without the curve, each relation that it switched follows its own `active` flag.
 static int detachActivation(__VN_Elem *curve)
 {
     __VN_Elem *owner = qln_fcurveOwner(curve, nullptr, nullptr);

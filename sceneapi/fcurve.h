@@ -11,14 +11,14 @@ struct fcurve;
 // VN_ATD. For a parameter of a shader it has the shader's chapter + 180, the shader's element, and 4 x the place of the
 // value + the component of a colour. Times are in seconds.
 
-// 87: no such attribute; 4: the attribute has a curve
+// VN_ERR_FCURVE_EXISTS: no such attribute; VN_ERR_ERROR: the attribute has a curve
 int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attribute, QLN_Elem *fcurve);
 
 // Gives a handle with `elemid` -1 if the attribute has no curve
 int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute, QLN_Elem *fcurve);
 
-// Resets the handle to -1. 86: curves of VN_FCV_MODEL_PATH and VN_FCV_SHAPE_INTERPOLATION can't be destroyed. The curve
-// of a camera's or light's path takes the path with it
+// Resets the handle to -1. VN_ERR_DELETE_ELEMENT: curves of VN_FCV_MODEL_PATH and VN_FCV_SHAPE_INTERPOLATION can't be
+// destroyed. The curve of a camera's or light's path takes the path with it
 int QLN_fcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve);
 
 // --- Settings of a curve. VN_Interpolation applies to new keys, and setting it also changes all existing keys. The
@@ -33,12 +33,12 @@ int QLN_fcurveGetPostExtrapolation(const QLN_Scene *scene, const QLN_Elem *fcurv
 int QLN_fcurveSetPostExtrapolation(const QLN_Scene *scene, const QLN_Elem *fcurve, short extrapolation);
 int QLN_fcurveEval(const QLN_Scene *scene, const QLN_Elem *fcurve, float time, float *value);
 
-// 8: curves of effects and shaders can't be switched
+// VN_ERR_NOT_SUPPORTED: curves of effects and shaders can't be switched
 int QLN_fcurveGetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short *active);
 int QLN_fcurveSetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short active);
 
 // The curve that switches another one on and off over time. Both functions fill the handle, with `elemid` -1 if there
-// is no such curve. 87: there is one already
+// is no such curve. VN_ERR_FCURVE_EXISTS: there is one already
 int QLN_fcurveCreateActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_Elem *activation);
 int QLN_fcurveGetActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_Elem *activation);
 
@@ -46,11 +46,12 @@ int QLN_fcurveGetActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_
 
 struct VN_ARelation;
 
-int qln_fcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve); // 73: no curve, if curves are checked
+// QLN_ERR_ELEMENT_KIND: no curve, if curves are checked
+int qln_fcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve);
 bool qln_isHeldFcurve(const QLN_Elem *fcurve); // whether an effect or a shader keeps the curve, so that it is no element
 
-// The record of any curve, and the element that holds it: the curve's own, an effect's icon or a shader. 13: there is
-// none
+// The record of any curve, and the element that holds it: the curve's own, an effect's icon or a shader.
+// VN_ERR_ELEMENT: there is none
 int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record);
 
 // Call this after a change: the scene has to follow curves that switch relations, and effects have callbacks for their

@@ -12,15 +12,13 @@
 #include "sceneapi/fcurve.h"
 #include "sceneapi/subelement.h"
 
-static constexpr int keyKind = 5; // of QLN_SubElem
-
 static void nameKey(const QLN_Elem *curve, float time, QLN_SubElem *handle)
 {
     handle->ed = curve->ed;
     handle->chapid = curve->chapid;
     handle->elemid = curve->elemid;
     handle->status = 0;
-    handle->kind = keyKind;
+    handle->kind = QLN_PART_KEY;
     handle->value = time;
 }
 
@@ -31,12 +29,13 @@ static int verify(const QLN_Elem *curve, int nbKeys, QLN_SubElem *keys)
 
     return qln_subElementsVerify("fcurveKeyVerify():", nbKeys, keys, [&](const QLN_SubElem &key) {
         const bool belongs = key.ed == curve->ed && key.chapid == curve->chapid &&
-                             key.elemid == curve->elemid && key.kind == keyKind;
+                             key.elemid == curve->elemid && key.kind == QLN_PART_KEY;
         return belongs ? 0 : int(QLN_ERR_SUBELEMENT);
     });
 }
 
-// The first key with exactly this time. If the binary search fails, all keys are searched, since a move can leave some slightly out of order.
+// The first key with exactly this time. If the binary search fails, all keys are searched, since a move can leave
+// some slightly out of order.
 static VN_Fcvkey *findKey(fcurve *curve, float time)
 {
     VN_Fcvkey *const begin = curve->keys, *const end = begin + curve->nbKeys;
@@ -122,7 +121,7 @@ static int writeKeys(const Keys &call, Work work)
     });
 }
 
-// --- keys come and go
+// --- creating and deleting keys
 
 int QLN_fcurveGetKeys(const QLN_Scene *scene, const QLN_Elem *fcurve, int nbKeys, QLN_SubElem *keys)
 {
@@ -188,21 +187,21 @@ int QLN_fcurveKeyDestroy(const QLN_Scene *scene, const QLN_Elem *fcurve, int nbK
         return status;
 
     // Keys are removed only after all handles have found theirs, since two handles may name the same key.
-    std::vector<const VN_Fcvkey *> going;
+    std::vector<const VN_Fcvkey *> deletedKeys;
     return eachKey(
         {"QLN_fcurveKeyDestroy():", scene, fcurve, nbKeys, keys},
         [&](const VN_Fcvkey &key, int i) {
-            going.push_back(&key);
+            deletedKeys.push_back(&key);
             keys[i].kind = 0;
         },
         [&](::fcurve *curve, int) {
-            if (going.empty())
+            if (deletedKeys.empty())
                 return;
-            std::sort(going.begin(), going.end());
+            std::sort(deletedKeys.begin(), deletedKeys.end());
             VN_Fcvkey *const end = curve->keys + curve->nbKeys;
             VN_Fcvkey *kept = curve->keys;
             for (const VN_Fcvkey *key = curve->keys; key != end; ++key)
-                if (!std::binary_search(going.begin(), going.end(), key))
+                if (!std::binary_search(deletedKeys.begin(), deletedKeys.end(), key))
                     *kept++ = *key;
             curve->nbKeys = int(kept - curve->keys);
             noteChange(curve);

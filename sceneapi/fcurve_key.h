@@ -4,16 +4,17 @@ struct QLN_Elem;
 struct QLN_Scene;
 struct QLN_SubElem;
 
-// The keys of a function curve. A handle names a key by its time, so it stays valid while other keys come, go and move.
-// Each function takes `nbKeys` handles, and an array of values for each thing that it reads or writes. A bad handle
-// doesn't stop the others: 78 if some name no key, and their `status` tells which; 113 if none does.
+// The keys of a function curve. A handle names a key by its time, so it stays valid while other keys come, go and
+// move. Each function takes `nbKeys` handles, and an array of values for each thing that it reads or writes. A bad
+// handle doesn't stop the others: QLN_ERR_SUBELEMENT if some name no key, and their `status` tells which;
+// VN_ERR_SUBELEMENTS if none does.
 //
 //     QLN_fcurveKeyCreate(&scene, &fcurve, 2, keys);
 //     QLN_fcurveKeySetTime(&scene, &fcurve, 2, keys, times);
 //     QLN_fcurveKeySetValue(&scene, &fcurve, 2, keys, values);
 
-// All keys in the order of their times; fcurve.h gives their number. 75: there are more or fewer than `nbKeys`, and as
-// many as fit are filled in
+// All keys in the order of their times; fcurve.h gives their number. QLN_ERR_COUNT: there are more or fewer than
+// `nbKeys`, and as many as fit are filled in
 int QLN_fcurveGetKeys(const QLN_Scene *scene, const QLN_Elem *fcurve, int nbKeys, QLN_SubElem *keys);
 
 // Adds keys behind the last one, each a little later than the one before, with the value of the last key

@@ -8,7 +8,7 @@ struct VN_GraphicProps;
 //
 //     VN_GraphicProps *props;
 //     QLN_gpropsAlloc(&props);
-//     QLN_gpropsSetDisplayMode(props, 1);
+//     QLN_gpropsSetDisplayMode(props, QLN_DRAW_SHADED);
 //     QLN_grStateInit(&scene, props);     // then, for each picture
 //     QLN_grClear(props);
 //     QLN_sceneDraw(&scene, &camera, props);
@@ -19,7 +19,8 @@ int QLN_gpropsAlloc(VN_GraphicProps **props);   // new settings, owned by the cl
 int QLN_gpropsDispose(VN_GraphicProps **props); // sets *props to null
 int QLN_gpropsReset(VN_GraphicProps *props);    // start values; no callback that stops the drawing
 int QLN_gpropsDump(VN_GraphicProps *props);     // prints them to standard output
-int QLN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode); // 0 wire, 1 shaded, 2 textured, 3 as mattes
+enum : int { QLN_DRAW_WIRE, QLN_DRAW_SHADED, QLN_DRAW_TEXTURED, QLN_DRAW_MATTE };
+int QLN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode); // one of QLN_DRAW_
 int QLN_gpropsSetAntialias(VN_GraphicProps *props, int on);
 int QLN_gpropsSetAntialiasLevel(VN_GraphicProps *props, int level);
 int QLN_gpropsSetShowIcon(VN_GraphicProps *props, int on);

@@ -42,7 +42,7 @@ static int complain(int code, const char *function, const char *text)
     return VN_error(code, (std::string(function) + text).c_str());
 }
 
-// Returns 16 and a message for the first of these pointers that is null, else 0
+// Returns VN_ERR_BAD_ARGUMENT and prints a message for the first of these pointers that is null, else returns 0
 static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                       const QLN_Elem *lattice, const void *further, const char *name)
 {
@@ -69,7 +69,7 @@ static int withLattice(const QLN_Scene *scene, const QLN_Elem *element, const QL
     });
 }
 
-// --- lattices come and go
+// --- adding and removing lattices
 
 static const char *whyNoLattice(__VN_Model *model, bool branch, int nx, int ny, int nz)
 {

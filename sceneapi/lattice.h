@@ -7,9 +7,11 @@ struct QLN_Scene;
 // Lattices: boxes of control points round a model, which deform its geometry, or that of the model and all below it. A
 // model has at most one lattice of each of these two kinds. All functions take the model, then the lattice.
 //
-// With nx, ny and nz cells there are (nx + 1) (ny + 1) (nz + 1) points. The lower corner comes first; z runs fastest, x
-// slowest. 75: there are more or fewer points than the caller has room for, and as many as fit are handled.
+// With nx, ny and nz cells there are (nx + 1) (ny + 1) (nz + 1) points. The lower corner comes first; z runs fastest,
+// x slowest. QLN_ERR_COUNT: there are more or fewer points than the caller has room for, and as many as fit are
+// handled.
 
+// branch 1: the lattice also deforms the models below
 int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int branch, int nx, int ny, int nz,
                         QLN_Elem *lattice);
 int QLN_modelRemoveLattice(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *lattice);
@@ -40,7 +42,8 @@ int QLN_modelSetLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element,
 int QLN_modelGetNbLatticeKeys(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                               int *count);
 
-// Points that aren't given stay where the lattice has them. `time` is in seconds; 4: there is a key at that time
+// Points that aren't given stay where the lattice has them. `time` is in seconds; VN_ERR_ERROR: there is a key at
+// that time
 int QLN_modelAddLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                            float time, int count, const QLN_DVector *vertices, int *key);
 int QLN_modelRemoveLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,

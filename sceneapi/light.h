@@ -7,11 +7,11 @@ struct QLN_Scene;
 // has the properties of lights.
 
 // Creates a light of a VN_LightType, named light1, spot1, inf_light1 or sun1. For a spot light the handle is that of
-// its interest. 76: no such type
+// its interest. QLN_ERR_LIGHT_TYPE: no such type
 int QLN_lightCreate(const QLN_Scene *scene, int type, QLN_Elem *element);
 int QLN_lightGetType(const QLN_Scene *scene, const QLN_Elem *element, int *type);
 
-// 73: the element isn't a light, or not one of this kind, if lights are checked
+// QLN_ERR_ELEMENT_KIND: the element isn't a light, or not one of this kind, if lights are checked
 int qln_lightVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_spotLightVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_sunLightVerify(const QLN_Scene *scene, const QLN_Elem *element);
@@ -22,7 +22,8 @@ int qln_sunLightVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_lightRelationCreateLigPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *light);
 int qln_lightRelationCreateLigIntPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *light);
 
-// The times, in seconds, at which the light is at the start and at the end of the curve. 4: it follows another curve
+// The times, in seconds, at which the light is at the start and at the end of the curve. VN_ERR_ERROR: it follows
+// another curve
 int QLN_lightRelationGetLigPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,
                                       float *startTime, float *endTime);
 int QLN_lightRelationSetLigPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,

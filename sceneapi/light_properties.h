@@ -3,10 +3,10 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// The properties of a light, one by one; angles are degrees, except in the curves of AreaRotation, which hold radians.
-// Functions with FcurveCreate give the handle of a new curve, on which those of fcurve.h work; 4: the property has a
-// curve. Functions with FcurveGet give a handle with `elemid` -1 if there is no curve. The element of a spot light's
-// interest serves as well as the light's, but each has its own visibility.
+// The properties of a light, one by one; angles are degrees, except in the curves of AreaRotation, which hold
+// radians. Functions with FcurveCreate give the handle of a new curve, on which those of fcurve.h work; VN_ERR_ERROR:
+// the property has a curve. Functions with FcurveGet give a handle with `elemid` -1 if there is no curve. The element
+// of a spot light's interest serves as well as the light's, but each has its own visibility.
 
 // QLN_lightCreate gives the interest of a spot light. The light itself, which shines until it is hidden, is found by
 // its name: QLN_elemGet(interest.ed, interest.chapid, "spot1", &spot)
@@ -26,7 +26,8 @@ int QLN_lightSetEnd(const QLN_Scene *scene, const QLN_Elem *element, float value
 int QLN_lightGetShadow(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_lightSetShadow(const QLN_Scene *scene, const QLN_Elem *element, float value);
 
-// Area lights: only point and spot lights can be such. While the flag is off, all functions but the first two refuse: 4
+// Area lights: only point and spot lights can be such. While the flag is off, all functions but the first two refuse
+// with VN_ERR_ERROR
 int QLN_lightGetAreaFlag(const QLN_Scene *scene, const QLN_Elem *element, short *value);
 int QLN_lightSetAreaFlag(const QLN_Scene *scene, const QLN_Elem *element, short value);
 // VN_AreaType
@@ -48,11 +49,11 @@ int QLN_lightSetSelective(const QLN_Scene *scene, const QLN_Elem *element, short
 int QLN_lightGetInclude(const QLN_Scene *scene, const QLN_Elem *element, short *value);
 int QLN_lightSetInclude(const QLN_Scene *scene, const QLN_Elem *element, short value);
 
-// VN_ShadowType. 4: only spot lights can have shadow maps
+// VN_ShadowType. VN_ERR_ERROR: only spot lights can have shadow maps
 int QLN_lightGetShadowType(const QLN_Scene *scene, const QLN_Elem *element, int *value);
 int QLN_lightSetShadowType(const QLN_Scene *scene, const QLN_Elem *element, int value);
 
-// --- Spot lights only. 4: another kind of light
+// --- Spot lights only. VN_ERR_ERROR: another kind of light
 int QLN_spotLightGetInterest(const QLN_Scene *scene, const QLN_Elem *element, float *x, float *y, float *z);
 int QLN_spotLightSetInterest(const QLN_Scene *scene, const QLN_Elem *element, float x, float y, float z);
 int QLN_spotLightGetCone(const QLN_Scene *scene, const QLN_Elem *element, float *value);

@@ -213,15 +213,15 @@ static int withMesh(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom
 static int setNormals(VN_Mesh *mesh, int flag)
 {
     switch (flag) {
-    case 0:
+    case QLN_NORMALS_FACETED:
         mesh->flags |= VN_MESH_FACETED;
         return 0;
-    case 1:
+    case QLN_NORMALS_CREASED:
         mesh->flags = uint16_t((mesh->flags & ~VN_MESH_FACETED) | VN_MESH_CREASED);
         VN_meshComputeHardEdge(mesh, -1);
         VN_meshComputesVertexNormal(mesh, -1);
         return 0;
-    case 2:
+    case QLN_NORMALS_KEPT:
         mesh->flags &= uint16_t(~(VN_MESH_FACETED | VN_MESH_CREASED));
         return 0;
     default:
@@ -254,7 +254,9 @@ int QLN_meshGetNormalsFlag(const QLN_Scene *scene, const QLN_Elem *el, int *flag
         return status;
 
     return withMesh(scene, el, QLN_GEOM_ORIGINAL, 0, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
-        *flag = mesh->flags & VN_MESH_FACETED ? 0 : mesh->flags & VN_MESH_CREASED ? 1 : 2;
+        *flag = mesh->flags & VN_MESH_FACETED   ? QLN_NORMALS_FACETED
+                : mesh->flags & VN_MESH_CREASED ? QLN_NORMALS_CREASED
+                                                : QLN_NORMALS_KEPT;
         return 0;
     });
 }

@@ -11,7 +11,8 @@ struct QLN_SubElem;
 // Polygon meshes as wholes. The caller describes a mesh by its vertices, the number of corners of each polygon, and the
 // vertex at each corner, polygon by polygon. The vertex -1 separates the outline of a polygon from its holes.
 
-int qln_meshVerify(const QLN_Scene *scene, const QLN_Elem *el); // 73: no mesh, if models are checked
+// QLN_ERR_ELEMENT_KIND: no mesh, if models are checked
+int qln_meshVerify(const QLN_Scene *scene, const QLN_Elem *el);
 
 int QLN_meshCreate(const QLN_Scene *scene, int nVertices, const QLN_DVector *pvecVertices, int nPolygons,
                    const int *pnCtrlVertices, const int *piCtrlVertexIndices, QLN_Elem *pelmMsh);
@@ -25,14 +26,15 @@ int QLN_meshEditExtended(const QLN_Scene *scene, const QLN_Elem *pelmMsh, VN_Geo
                          int nVertices, const QLN_DVector *pvecVertices, int nPolygons,
                          const int *pnCtrlVertices, const int *piCtrlVertexIndices);
 
-// How the normals at corners are made: 0 from the polygon alone (faceted), 1 averaged by the crease angle, 2 not at
-// all: they stay as they are
+// How the normals at corners are made: from the polygon alone, averaged by the crease angle, or not at all, so that
+// they stay as they are
+enum : int { QLN_NORMALS_FACETED, QLN_NORMALS_CREASED, QLN_NORMALS_KEPT };
 int QLN_meshSetNormalsFlag(const QLN_Scene *scene, const QLN_Elem *el, int flag);
 int QLN_meshGetNormalsFlag(const QLN_Scene *scene, const QLN_Elem *el, int *flag);
 int QLN_meshComputeNormals(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index);
 
-// Handles of all polygons, numbered from 0, or of all edges, numbered from 1. 75: there are more or fewer, and as many
-// as fit are filled in
+// Handles of all polygons, numbered from 0, or of all edges, numbered from 1. QLN_ERR_COUNT: there are more or fewer,
+// and as many as fit are filled in
 int QLN_meshGetPolygons(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index,
                         int nbPolygons, QLN_SubElem *sub_el);
 int QLN_meshGetEdges(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index, int nbEdges,

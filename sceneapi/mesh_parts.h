@@ -9,8 +9,6 @@
 
 // Lists of polygons, edges and corners of a mesh, as functions of the scene API take them
 
-enum qln_MeshPart : int { QLN_PART_POLYGON = 1, QLN_PART_CORNER, QLN_PART_EDGE = 6 }; // QLN_SubElem::kind
-
 inline void qln_putVector(QLN_DVector *to, const VN_Vector &from) // keeps the weight
 {
     to->x = from.x;
@@ -43,7 +41,7 @@ int qln_withMeshOfParts(const qln_MeshParts &call, Work work)
 
 // Checks handles of polygons or edges; those that the mesh doesn't have get kind 0. This doesn't depend on the
 // verification flags, since a bad handle would read beyond the mesh
-inline int qln_polygonsVerify(const qln_MeshParts &call, const VN_Mesh *mesh, qln_MeshPart kind)
+inline int qln_polygonsVerify(const qln_MeshParts &call, const VN_Mesh *mesh, QLN_SubElemKind kind)
 {
     const bool edges = kind == QLN_PART_EDGE;
     const int first = edges ? 1 : 0, last = edges ? mesh->nbEdges : mesh->nbPolygons - 1;
@@ -56,10 +54,10 @@ inline int qln_polygonsVerify(const qln_MeshParts &call, const VN_Mesh *mesh, ql
                                  });
 }
 
-// Calls work(element's record, model, mesh) if at least one handle is good. Returns its status, or 78 if that is 0 and
-// some handles are bad.
+// Calls work(element's record, model, mesh) if at least one handle is good. Returns its status, or QLN_ERR_SUBELEMENT
+// if that is 0 and some handles are bad.
 template <class Work>
-int qln_withMeshParts(const qln_MeshParts &call, qln_MeshPart kind, Work work)
+int qln_withMeshParts(const qln_MeshParts &call, QLN_SubElemKind kind, Work work)
 {
     return qln_withMeshOfParts(call, [&](__VN_Elem *elem, __VN_Model *model, VN_Mesh *mesh) {
         const int verified = qln_polygonsVerify(call, mesh, kind);

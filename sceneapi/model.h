@@ -29,14 +29,17 @@ using QLN_GeomType = VN_GeomType;
 // A model has its rest geometry, which may have further shapes, and its current geometry, which its deformations make
 // of them. VN_GeomType and the index of a shape tell which one a function works on.
 
-int QLN_modelVerify(const QLN_Scene *scene, const QLN_Elem *element); // 73: no model, if models are checked
+// QLN_ERR_ELEMENT_KIND: no model, if models are checked
+int QLN_modelVerify(const QLN_Scene *scene, const QLN_Elem *element);
 
 // --- Hierarchy. A model without parent is a root
 
 int QLN_modelGetRoot(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *root);     // a root gives itself
-int QLN_modelGetParent(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *parent); // 74: the model is a root
+// QLN_ERR_ROOT: the model is a root
+int QLN_modelGetParent(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *parent);
 
-// Children, without those further below, and siblings. 75: there are more or fewer, and as many as fit are filled in
+// Children, without those further below, and siblings. QLN_ERR_COUNT: there are more or fewer, and as many as fit are
+// filled in
 int QLN_modelGetNbChildren(const QLN_Scene *scene, const QLN_Elem *element, int *count);
 int QLN_modelGetChildren(const QLN_Scene *scene, const QLN_Elem *element, int count, QLN_Elem *children);
 int QLN_modelGetNbSiblings(const QLN_Scene *scene, const QLN_Elem *element, int *count);
@@ -100,7 +103,7 @@ int QLN_modelRelationCreateT3DGlb(const QLN_Scene *scene, const QLN_Elem *elemen
 int QLN_modelRelationDestroyT3DGlb(const QLN_Scene *scene, const QLN_Elem *element,
                                    const QLN_Elem *texture3D);
 int QLN_modelRelationGetT2DGlbElements(const QLN_Scene *scene, const QLN_Elem *element, int count,
-                                       QLN_Elem *textures); // 84: there are none
+                                       QLN_Elem *textures); // QLN_ERR_NO_MODEL_TEXTURE: there are none
 
 // --- Inside the scene API
 
@@ -109,13 +112,14 @@ int qln_modelVerify(const QLN_Scene *scene, const QLN_Elem *element); // the sam
 // Whether the element is a live model, checked whatever the verification flags say. The scene is current
 int qln_modelCheck(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_modelDataVerify(const QLN_Scene *scene, const QLN_Elem *element, VN_ModelType type,
-                        const char *message); // 4, with the message: a model of another type
+                        const char *message); // VN_ERR_ERROR, with the message: a model of another type
 
 // The geometry as the record of its type, such as VN_Mesh; null if there is none. It belongs to the model. Shapes are
 // numbered from 0, unlike those of VN_modelGetData
 void *QLN_modelGetData(__VN_Model *model, VN_GeomType which, int index);
+// VN_ERR_ELEMENT, without a message: there is none
 int qln_modelGetData(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
-                     __VN_Elem **coreElem, __VN_Model **model, void **data); // 13, without a message: there is none
+                     __VN_Elem **coreElem, __VN_Model **model, void **data);
 
 // Gives all shapes another geometry. Clusters, user data and envelopes follow their vertices. If this returns 0, the
 // model owns the geometry; else the caller still does

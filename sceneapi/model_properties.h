@@ -4,8 +4,8 @@ struct QLN_Elem;
 struct QLN_Scene;
 
 // The properties of a model, except its place and its geometry. Functions with FcurveCreate give the handle of a new
-// curve, on which those of fcurve.h work; 4: the property has a curve. Functions with FcurveGet give a handle with
-// `elemid` -1 if there is no curve.
+// curve, on which those of fcurve.h work; VN_ERR_ERROR: the property has a curve. Functions with FcurveGet give a
+// handle with `elemid` -1 if there is no curve.
 
 int QLN_modelGetType(const QLN_Scene *scene, const QLN_Elem *element, int *type);           // VN_ModelType
 int QLN_modelGetAlgorithm(const QLN_Scene *scene, const QLN_Elem *element, int *algorithm); // VN_AlgoType
@@ -27,7 +27,8 @@ int QLN_modelSetNodeMatte(const QLN_Scene *scene, const QLN_Elem *element, float
 int QLN_modelGetBranchMatte(const QLN_Scene *scene, const QLN_Elem *element, float *matte);
 int QLN_modelSetBranchMatte(const QLN_Scene *scene, const QLN_Elem *element, float matte);
 
-// --- Physical properties, of models that the simulation moves or that it treats as obstacles. 4: another model
+// --- Physical properties, of models that the simulation moves or that it treats as obstacles. VN_ERR_ERROR: another
+// model
 
 int QLN_modelGetElasticity(const QLN_Scene *scene, const QLN_Elem *element, float *elasticity);
 int QLN_modelSetElasticity(const QLN_Scene *scene, const QLN_Elem *element, float elasticity);

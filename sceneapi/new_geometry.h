@@ -31,7 +31,7 @@ int qln_withModelOf(const QLN_Scene *scene, const QLN_Elem *element, const qln_G
     });
 }
 
-// Calls work(model, geometry) for the geometry that is named; 82: there is none
+// Calls work(model, geometry) for the geometry that is named; QLN_ERR_NO_GEOMETRY: there is none
 template <class Geometry, class Work>
 int qln_withGeometry(const QLN_Scene *scene, const QLN_Elem *element, const qln_GeometryKind<Geometry> &kind,
                      VN_GeomType which, int index, Work work)
@@ -110,14 +110,14 @@ int qln_makeCompatible(const QLN_Scene *scene, int count, const QLN_Elem *elemen
         };
         for (int i = 0; i < count && status == 0; ++i)
             status = qln_withModelOf(scene, &elements[i], kind, takeShapes);
-        for (Geometry *left : copies)
-            if (left)
-                kind.dispose(&left);
+        for (Geometry *remaining : copies)
+            if (remaining)
+                kind.dispose(&remaining);
         return status;
     });
 }
 
-// 73: another type, if models are checked
+// QLN_ERR_ELEMENT_KIND: another type, if models are checked
 inline int qln_modelTypeVerify(const QLN_Scene *scene, const QLN_Elem *element, VN_ModelType type,
                                const char *complaint)
 {

@@ -21,7 +21,7 @@ int qln_nurbsCurveCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el,
                                        int *vtx_idx)
 {
     return qln_pointIndices({"qln_nurbsCurveCtrlVertexGetIndices():", scn, el, nb, sub_el},
-                            qln_nurbsCurveVerify, 10, vtx_idx);
+                            qln_nurbsCurveVerify, QLN_PART_NURBS_CURVE_POINT, vtx_idx);
 }
 
 // --- from the caller's description

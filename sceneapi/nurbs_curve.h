@@ -22,7 +22,8 @@ int QLN_nurbsCurveEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_Geom
                                int degree, int param, short closed, int nbCtrlVertices,
                                const QLN_DVector *ctrlVertices);
 
-// 75: there are more or fewer knots. 4: the knots aren't in ascending order, or more than `degree` of them are equal
+// QLN_ERR_COUNT: there are more or fewer knots. VN_ERR_ERROR: the knots aren't in ascending order, or more than
+// `degree` of them are equal
 int QLN_nurbsCurveGetNbKnots(const QLN_Scene *scn, const QLN_Elem *el, int *nbKnots);
 int QLN_nurbsCurveGetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index, int nbKnots,
                            double *knots);
@@ -34,9 +35,11 @@ int QLN_nurbsCurveEvalDerivative(const QLN_Scene *scn, const QLN_Elem *el, VN_Ge
 // Makes a closed curve begin `shift` vertices later
 int QLN_nurbsCurveShiftParameterization(const QLN_Scene *scn, const QLN_Elem *el, int shift);
 
-// Gives all curves the same degree, range and knots without changing their shape. 8: a model has several shapes
+// Gives all curves the same degree, range and knots without changing their shape. VN_ERR_NOT_SUPPORTED: a model has
+// several shapes
 int QLN_nurbsCurveMakeCompatible(const QLN_Scene *scn, int nb, const QLN_Elem *curves);
 
-int qln_nurbsCurveVerify(const QLN_Scene *scn, const QLN_Elem *el); // 73: no NURBS curve, if models are checked
+// QLN_ERR_ELEMENT_KIND: no NURBS curve, if models are checked
+int qln_nurbsCurveVerify(const QLN_Scene *scn, const QLN_Elem *el);
 int qln_nurbsCurveCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                        int *vtx_idx);

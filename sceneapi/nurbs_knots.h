@@ -19,8 +19,8 @@ int qln_checkKnots(const char *function, const VN_NurbsDir &dir, const double *k
                    std::vector<double> *good);
 void qln_takeKnots(VN_NurbsDir *dir, const std::vector<double> &knots);
 
-// Call this before the knots of a geometry change, so that the deformed geometry is a copy of its own. 27: the knots of
-// shape 0 can't be changed
+// Call this before the knots of a geometry change, so that the deformed geometry is a copy of its own.
+// VN_ERR_SHAPE_ID: the knots of shape 0 can't be changed
 int qln_prepareKnots(const char *function, __VN_Model *model, VN_GeomType which, int index);
 void qln_knotsChanged(__VN_Model *model, VN_GeomType which);
 

@@ -18,7 +18,7 @@ int qln_nurbsSurfaceCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *e
                                          QLN_SubElem *sub_el, int *vtx_idx)
 {
     return qln_pointIndices({"qln_nurbsSurfaceCtrlVertexGetIndices():", scn, el, nb, sub_el},
-                            qln_nurbsSurfaceVerify, 11, vtx_idx);
+                            qln_nurbsSurfaceVerify, QLN_PART_NURBS_SURFACE_POINT, vtx_idx);
 }
 
 // --- from the caller's description

@@ -22,8 +22,8 @@ int QLN_nurbsSurfaceEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_Ge
                                  const int *pnDegree, int param, const short *pbClosed,
                                  const int *pnCtrlVertices, const QLN_DVector *pvecCtrlVertices);
 
-// A count of 0 leaves a direction out. 75: there are more or fewer knots. 4: the knots aren't in ascending order, or
-// more than `degree` of them are equal
+// A count of 0 leaves a direction out. QLN_ERR_COUNT: there are more or fewer knots. VN_ERR_ERROR: the knots aren't
+// in ascending order, or more than `degree` of them are equal
 int QLN_nurbsSurfaceGetNbKnots(const QLN_Scene *scn, const QLN_Elem *el, int *nbKnotsU, int *nbKnotsV);
 int QLN_nurbsSurfaceGetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index,
                              int nbKnotsU, int nbKnotsV, double *knotsU, double *knotsV);
@@ -33,10 +33,11 @@ int QLN_nurbsSurfaceSetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomTy
 // Makes closed directions begin `u` and `v` vertices later
 int QLN_nurbsSurfaceShiftParameterization(const QLN_Scene *scn, const QLN_Elem *el, int u, int v);
 
-// Gives all surfaces the same degree, range and knots in U (direction 0) or V (1) without changing their shape. 8: a
-// model has several shapes
+// Gives all surfaces the same degree, range and knots in U (direction 0) or V (1) without changing their shape.
+// VN_ERR_NOT_SUPPORTED: a model has several shapes
 int QLN_nurbsSurfaceMakeCompatible(const QLN_Scene *scn, int nb, const QLN_Elem *surfaces, int direction);
 
-int qln_nurbsSurfaceVerify(const QLN_Scene *scn, const QLN_Elem *el); // 73: no NURBS surface, if models are checked
+// QLN_ERR_ELEMENT_KIND: no NURBS surface, if models are checked
+int qln_nurbsSurfaceVerify(const QLN_Scene *scn, const QLN_Elem *el);
 int qln_nurbsSurfaceCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb,
                                          QLN_SubElem *sub_el, int *vtx_idx);

@@ -27,9 +27,9 @@ typedef struct {
 // The user's choices in the dialog
 typedef struct {
     int16_t values[3]; // of the sliders, or the number of a list's entry, from 0
-    int16_t common[5]; // 2, 100, 4, 0, 5
+    int16_t common[5]; // always 2, 100, 4, 0, 5
     int32_t unused[2];
-    uint32_t white; // 255
+    uint32_t white; // always 255
     uint8_t spare[272];
 } QLN_PaintControls;
 
@@ -56,9 +56,9 @@ typedef struct {
     uint8_t *out; // the new picture, with all that is painted so far
     int32_t outRowBytes;
 
-    uint8_t isFloating, hasMask, autoMask; // 0
+    uint8_t isFloating, hasMask, autoMask; // always 0
     QLN_PaintRect maskRect;
-    const uint8_t *mask; // null
+    const uint8_t *mask; // always null
     int32_t maskRowBytes;
     uint8_t background[3], foreground[3];             // white, black
     int16_t imageMode;                                // 3: colours

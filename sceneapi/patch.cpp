@@ -16,8 +16,8 @@ int qln_patchVerify(const QLN_Scene *scene, const QLN_Elem *el)
 int qln_patchCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                   int *vtx_idx)
 {
-    return qln_pointIndices({"qln_patchCtrlVertexGetIndices():", scn, el, nb, sub_el}, qln_patchVerify, 13,
-                            vtx_idx);
+    return qln_pointIndices({"qln_patchCtrlVertexGetIndices():", scn, el, nb, sub_el}, qln_patchVerify,
+                            QLN_PART_PATCH_POINT, vtx_idx);
 }
 
 namespace

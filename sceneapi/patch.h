@@ -21,6 +21,7 @@ int QLN_patchEditExtended(const QLN_Scene *pscn, const QLN_Elem *pelmPtc, VN_Geo
                           const int *pType, const short *pbClosed, const int *pnCtrlVertices,
                           const QLN_DVector *pvecCtrlVertices);
 
-int qln_patchVerify(const QLN_Scene *scene, const QLN_Elem *el); // 73: no patch, if models are checked
+// QLN_ERR_ELEMENT_KIND: no patch, if models are checked
+int qln_patchVerify(const QLN_Scene *scene, const QLN_Elem *el);
 int qln_patchCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                   int *vtx_idx);

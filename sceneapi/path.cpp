@@ -31,7 +31,7 @@ static bool isPathOf(__VN_Elem *follower, const QLN_Elem *path, int pathRel)
            chapter == path->chapid && index == path->elemid;
 }
 
-// --- coming
+// --- creating paths
 
 static const char *objection(const QLN_Elem *path, const __VN_Model *pathModel, const QLN_Elem *follower,
                              __VN_Elem *elem, int explicitRel, int constraintRel, int pathRel)
@@ -97,7 +97,7 @@ int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QL
     return VN_error(VN_ERR_ERROR, "qln_relationCreatePath(): Path constraint would cause a cycle, not set");
 }
 
-// --- going
+// --- removing paths
 
 __VN_Model **qln_pathSlot(const __VN_Elem *follower, int pathRel)
 {

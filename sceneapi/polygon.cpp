@@ -152,10 +152,10 @@ int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
                 if (sub_el[i].kind == 0)
                     continue;
                 VN_Polygon &polygon = mesh->polygons[sub_el[i].index];
-                const VN_Vector looks = {float(normal[i].x), float(normal[i].y), float(normal[i].z)};
-                normals[sub_el[i].index] = looks;
+                const VN_Vector givenNormal = {float(normal[i].x), float(normal[i].y), float(normal[i].z)};
+                normals[sub_el[i].index] = givenNormal;
                 for (int k = 0; k < polygon.nbNodes; ++k)
-                    polygon.nodes[k].normal = looks;
+                    polygon.nodes[k].normal = givenNormal;
             }
             if (mesh->flags & VN_MESH_CREASED)
                 averageCorners(mesh, normals, nb, sub_el);

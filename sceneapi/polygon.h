@@ -6,9 +6,9 @@ struct QLN_Scene;
 struct QLN_SubElem;
 
 // Polygons and edges of a mesh, by the handles that QLN_meshGetPolygons and QLN_meshGetEdges give (mesh.h). Each call
-// takes `nb` handles of one mesh, and an array of `nb` values for each thing that it reads or writes. The first handle
-// tells which geometry of the model is meant. A bad handle doesn't stop the others: 78 if some are bad, and their
-// `status` tells which; 113 if all are.
+// takes `nb` handles of one mesh, and an array of `nb` values for each thing that it reads or writes. The first
+// handle tells which geometry of the model is meant. A bad handle doesn't stop the others: QLN_ERR_SUBELEMENT if some
+// are bad, and their `status` tells which; VN_ERR_SUBELEMENTS if all are.
 
 // --- Edges
 
@@ -34,7 +34,7 @@ int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
                           const QLN_DVector *normal);
 
 // Control vertices of polygons: their corners, and the separators before holes. The handles come polygon by polygon,
-// nb_vtx[i] of them for polygon i. A polygon that has more or fewer gets the status 75
+// nb_vtx[i] of them for polygon i. A polygon that has more or fewer gets the status QLN_ERR_COUNT
 int QLN_polygonGetNbCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                  int *nb_vtx);
 int QLN_polygonGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el1,

@@ -78,13 +78,13 @@ int QLN_polygonSetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
             qln_refuseNull(function, {{scene, "scn:"}, {el1, "el1:"}, {sub_el, "sub_el:"}, {el2, "el2:"}}))
         return status;
 
-    bool bad = false;
+    bool hasBadMaterial = false;
     const int status = eachPolygon(
         {function, scene, el1, nb, sub_el}, nullptr, [&](int i, __VN_Model *model, const VN_Mesh *) {
             __VN_Elem *elem;
             __VN_Material *material;
             if (qln_elemGetMaterial(scene, &el2[i], &elem, &material)) {
-                bad = true;
+                hasBadMaterial = true;
                 return int(QLN_ERR_NO_TEXTURE);
             }
             if (indexOf(model, material) < 0 && !VN_materialAssociate(model, material, 1, 0, 4))
@@ -102,7 +102,7 @@ int QLN_polygonSetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
             vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
             return 0;
         });
-    if (bad)
+    if (hasBadMaterial)
         VN_error(QLN_ERR_NO_TEXTURE,
                  "QLN_polygonSetMaterials(): Bad material supplied for one or more polygons.");
     return status;

@@ -4,17 +4,17 @@ struct QLN_Elem;
 struct QLN_Scene;
 struct QLN_SubElem;
 
-// Materials and textures of single polygons, by their handles (mesh.h). A texture belongs to the polygon's material, so
-// all polygons with that material get it. A polygon that fails doesn't stop the others: 78 if some fail, and their
-// `status` tells why; 113 if all do.
+// Materials and textures of single polygons, by their handles (mesh.h). A texture belongs to the polygon's material,
+// so all polygons with that material get it. A polygon that fails doesn't stop the others: QLN_ERR_SUBELEMENT if some
+// fail, and their `status` tells why; VN_ERR_SUBELEMENTS if all do.
 
 int QLN_polygonGetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
-                            QLN_Elem *el2); // 83: the model has no material
+                            QLN_Elem *el2); // QLN_ERR_NO_MATERIAL: the model has no material
 int QLN_polygonSetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
                             const QLN_Elem *el2);
 
 // The handles of textures come polygon by polygon, nb_t2d[i] of them for polygon i. A polygon that has more or fewer
-// gets the status 75. Set adds textures behind the existing ones
+// gets the status QLN_ERR_COUNT. Set adds textures behind the existing ones
 int QLN_polygonGetNbTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
                               int *nb_t2d);
 int QLN_polygonGetTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,

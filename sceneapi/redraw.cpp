@@ -4,7 +4,7 @@
 #include "core/model/graflist.h"
 #include "core/system/user.h"
 
-// An effect that the evaluation calls would be drawn half evaluated. The views are drawn after the evaluation.
+// During an evaluation the scene is only partly up to date, and it is drawn afterwards anyway.
 static void show()
 {
     if (!VN_glbAnim.evaluating)

@@ -77,7 +77,7 @@ static int chooseLit(const QLN_Scene *scene, const QLN_Elem *model, const QLN_El
 
 // Swaps the arguments for functions that take the passive element first
 template <int (*join)(const QLN_Scene *, const QLN_Elem *, const QLN_Elem *)>
-static int turned(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
+static int withArgumentsSwapped(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
 {
     return join(scene, passive, active);
 }
@@ -103,15 +103,16 @@ static constexpr Special specials[] = {
     {VN_REL_LIGHT_INTEREST_PATH, TWO_EACH, qln_lightRelationCreateLigIntPath,
      destroyPath<VN_REL_LIGHT_INTEREST_PATH>},
     {VN_REL_SELECTIVE_MODELS, ALL, chooseLit<1>, chooseLit<0>},
-    {VN_REL_MODEL_MATERIAL, ALL, turned<QLN_modelRelationCreateMat>, turned<QLN_modelRelationDestroyMat>},
-    {VN_REL_GLOBAL_TEXTURE2D, ALL, turned<QLN_modelRelationCreateT2DGlb>,
-     turned<QLN_modelRelationDestroyT2DGlb>},
-    {VN_REL_GLOBAL_TEXTURE3D, ALL, turned<QLN_modelRelationCreateT3DGlb>,
-     turned<QLN_modelRelationDestroyT3DGlb>},
-    {VN_REL_LOCAL_TEXTURE2D, ALL, turned<QLN_materialRelationCreateT2DLoc>,
-     turned<QLN_materialRelationDestroyT2DLoc>},
-    {VN_REL_LOCAL_TEXTURE3D, ALL, turned<QLN_materialRelationCreateT3DLoc>,
-     turned<QLN_materialRelationDestroyT3DLoc>},
+    {VN_REL_MODEL_MATERIAL, ALL, withArgumentsSwapped<QLN_modelRelationCreateMat>,
+     withArgumentsSwapped<QLN_modelRelationDestroyMat>},
+    {VN_REL_GLOBAL_TEXTURE2D, ALL, withArgumentsSwapped<QLN_modelRelationCreateT2DGlb>,
+     withArgumentsSwapped<QLN_modelRelationDestroyT2DGlb>},
+    {VN_REL_GLOBAL_TEXTURE3D, ALL, withArgumentsSwapped<QLN_modelRelationCreateT3DGlb>,
+     withArgumentsSwapped<QLN_modelRelationDestroyT3DGlb>},
+    {VN_REL_LOCAL_TEXTURE2D, ALL, withArgumentsSwapped<QLN_materialRelationCreateT2DLoc>,
+     withArgumentsSwapped<QLN_materialRelationDestroyT2DLoc>},
+    {VN_REL_LOCAL_TEXTURE3D, ALL, withArgumentsSwapped<QLN_materialRelationCreateT3DLoc>,
+     withArgumentsSwapped<QLN_materialRelationDestroyT3DLoc>},
 };
 
 static const Special *specialOf(int relation)

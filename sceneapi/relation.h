@@ -14,11 +14,12 @@ struct __VN_Model;
 // Most types relate each passive element to every active one. For a type with several parts, such as a constraint to
 // three points, the active elements are given part by part. Limits, directions and tangents relate the first passive
 // element to the first active one, the second to the second, and so on. Deformations, cluster centres and paths take
-// two active elements for each passive one; only cluster centres use the second of them. A single one relates nothing.
+// two active elements for each passive one, and relate nothing if there is only one; only cluster centres use the
+// second one.
 //
 // `data` is the record that reldata.h has for the type. If the function returns 0, the relation owns the record, so
-// each record serves one relation. 8: the type ties records together, such as a child to its parent, and has functions
-// of its own
+// each record serves one relation. VN_ERR_NOT_SUPPORTED: the type ties records together, such as a child to its
+// parent, and has functions of its own
 int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                        const QLN_Elem *passive, int relation, void *data);
 int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
@@ -47,7 +48,7 @@ int QLN_relationSetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *
                           const QLN_Elem *passive, int relation, const int *flags);
 int QLN_relationFcurveCreateActivation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active,
                                        int nbPassive, const QLN_Elem *passive, int relation,
-                                       QLN_Elem *fcurves); // 87: there is a curve
+                                       QLN_Elem *fcurves); // VN_ERR_FCURVE_EXISTS: there is a curve
 int QLN_relationFcurveGetActivation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active,
                                     int nbPassive, const QLN_Elem *passive, int relation,
                                     QLN_Elem *fcurves); // `elemid` -1: there is no curve
@@ -58,7 +59,8 @@ int QLN_relationFcurveGetActivation(const QLN_Scene *scene, int nbActive, const 
 int qln_relationVerifyElements(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                                const QLN_Elem *passive, int relation);
 
-// The relations of all pairs, in the order above, null for a pair without one. The caller frees the new array
+// The relations of all pairs, in the order of QLN_relationGetActive, null for a pair without one. The caller frees
+// the new array
 int qln_relationAllocRelations(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                                const QLN_Elem *passive, int relation, VN_ARelation ***table);
 

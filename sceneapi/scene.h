@@ -92,7 +92,7 @@ int QLN_sceneReset(); // makes the core's own scene current
 // QLN_sceneSwap(&saved, null, &swapped). in_scene.h does both
 int QLN_sceneSwap(const QLN_Scene *scene, QLN_Scene *saved, int *swapped);
 
-int qln_sceneVerify(const QLN_Scene *scene); // 71: no such scene
+int qln_sceneVerify(const QLN_Scene *scene); // QLN_ERR_SCENE: no such scene
 
 // The contents of a scene's slot; borrowed, and valid until the next scene is created. Null: no such scene
 VN_UpdList *qln_sceneGetUpdateList(const QLN_Scene *scene);
@@ -121,7 +121,7 @@ int qln_playCtrlSwapOut(const QLN_Scene *scene);
 int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene);
 int QLN_sceneSave(const int *dbase, const QLN_Scene *scene);
 
-// Saves under another name; the scene in memory keeps its own. 117: such a scene exists
+// Saves under another name; the scene in memory keeps its own. VN_ERR_FILE_EXISTS: such a scene exists
 int QLN_sceneSaveAs(const int *dbase, const QLN_Scene *scene, const char *name);
 // 0: also deletes the files that no other scene uses
 int QLN_sceneDelete(const int *dbase, const char *name, int sceneOnly);
@@ -136,7 +136,8 @@ int QLN_sceneClear(const QLN_Scene *scene); // the handle stays valid
 // Removes all animation and deformation. Models keep the shape that they have now as their own geometry
 int QLN_sceneFreeze(const QLN_Scene *scene);
 
-// Texts go into buffers of `size` bytes: their length and one more. 4: the buffer is too small, and gets an empty text
+// Texts go into buffers of `size` bytes: their length and one more. VN_ERR_ERROR: the buffer is too small, and gets
+// an empty text
 int QLN_sceneGetPrefixLength(const QLN_Scene *scene, int *length);
 int QLN_sceneGetPrefix(const QLN_Scene *scene, int size, char *prefix);
 int QLN_sceneSetPrefix(const QLN_Scene *scene, const char *prefix);
@@ -144,8 +145,8 @@ int QLN_sceneGetNameLength(const QLN_Scene *scene, int *length);
 int QLN_sceneGetName(const QLN_Scene *scene, int size, char *name);
 int QLN_sceneSetName(const QLN_Scene *scene, const char *name);
 
-// The elements of one kind. nb: how many handles the caller has room for. 75: there are more or fewer, and as many as
-// fit are filled in. A camera or light and its interest count as one
+// The elements of one kind. nb: how many handles the caller has room for. QLN_ERR_COUNT: there are more or fewer, and
+// as many as fit are filled in. A camera or light and its interest count as one
 int QLN_sceneGetNbModels(const QLN_Scene *scene, int *nb);
 int QLN_sceneGetModels(const QLN_Scene *scene, int nb, QLN_Elem *els);
 int QLN_sceneGetNbMaterials(const QLN_Scene *scene, int *nb);
@@ -165,12 +166,13 @@ int QLN_sceneGetClusters(const QLN_Scene *scene, int nb, QLN_Elem *els);
 int QLN_sceneGetNbExpressions(const QLN_Scene *scene, int *nb);
 int QLN_sceneGetExpressions(const QLN_Scene *scene, int nb, QLN_Elem *els);
 
-int QLN_sceneRender(const QLN_Scene *scene); // 4: some pictures are missing; messages have told why
+// VN_ERR_ERROR: some pictures are missing; messages have told why
+int QLN_sceneRender(const QLN_Scene *scene);
 
 // Texts are borrowed
 int QLN_sceneGetAttribute(const QLN_Scene *scene, int track, QLN_AttributeValue *value);
 
-// 3: the value had to be converted to be written
+// VN_ERR_WARNING: the value had to be converted to be written
 int QLN_sceneSetAttribute(const QLN_Scene *scene, int track, const QLN_AttributeValue *value);
 int QLN_seconds2Frame(const QLN_Scene *scene, float seconds, int *frame); // rounded to the nearest frame
 int QLN_frame2Seconds(const QLN_Scene *scene, int frame, float *seconds);
@@ -182,8 +184,8 @@ int QLN_sceneSetScalingType(const QLN_Scene *scene, int method);
 // --- Duplicate pictures and materials
 
 // Lets textures that show the same picture share it in the drawing layer, until one of them changes. Gives the number
-// of pictures left, the number of textures that share another one's picture, and the bytes that the pictures need. 98:
-// a picture can't be read
+// of pictures left, the number of textures that share another one's picture, and the bytes that the pictures need.
+// QLN_ERR_PICTURE: a picture can't be read
 int QLN_sceneOptimizeTexture2D(const QLN_Scene *scene, int *pictures, int *merged, int *memory);
 // Merges equal materials, and gives how many went
 int QLN_sceneOptimizeMaterials(const QLN_Scene *scene, int *merged);
@@ -195,6 +197,6 @@ int QLN_sceneOptimizeMaterials(const QLN_Scene *scene, int *merged);
 int QLN_sceneMRShaderCreate(const QLN_Scene *scene, const int *shaderDb, int chapter, const char *name,
                             QLN_Elem *shader);
 int QLN_sceneMRShaderGetNb(const QLN_Scene *scene, int chapter, int *nb);
-// 75: there are more or fewer than `nb`
+// QLN_ERR_COUNT: there are more or fewer than `nb`
 int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb, QLN_Elem *shaders);
 int qln_sceneShaderDestroy(__VN_UDF *shader); // also removes it from the settings of the current scene

@@ -15,7 +15,7 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/types.h"
 
-// ---- Pictures and materials that are there twice
+// ---- Duplicate pictures and materials
 
 // The bytes that the drawing layer needs for a picture: its sides are rounded to powers of two, and a pixel has four
 // bytes

@@ -10,6 +10,9 @@
 //
 // samples/potted_plant.cpp is such a program. It links with liblumacast_core.so alone.
 //
+// Functions return 0, or the number of an error (types.h, core/system/errors.h). Where a comment says "QLN_ERR_COUNT:
+// there are more or fewer", the function returns this error in that case.
+//
 // Call these functions from one thread at a time, also for different scenes: all scenes share the state of the process.
 // Functions that take long use all cores by themselves.
 

@@ -33,7 +33,7 @@ static int internalError(int line)
     return VN_error(VN_ERR_INTERNAL, "build/shader", line);
 }
 
-// --- made from a file
+// --- creating a shader from a file
 
 static void cutSuffix(std::string *name, const std::string &suffix)
 {
@@ -83,8 +83,8 @@ static int load(const int *shaderDb, int chapter, const char *name, __VN_UDF **m
     __VN_UDF *instance = VN_udfAllocate();
     if (!instance)
         return VN_error(VN_ERR_MEMORY, "qln_shaderCreate()");
-    const std::string free = VN_elemdictGetNewName(vn_currentDict(), chapter, base.c_str());
-    if (!VN_udfInitialize(instance, free.c_str(), path.c_str(), chapter)) {
+    const std::string freeName = VN_elemdictGetNewName(vn_currentDict(), chapter, base.c_str());
+    if (!VN_udfInitialize(instance, freeName.c_str(), path.c_str(), chapter)) {
         VN_udfDispose(instance);
         return internalError(__LINE__);
     }
@@ -116,7 +116,7 @@ int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, cons
     });
 }
 
-// --- what they are like
+// --- names and switches
 
 int qln_shaderGet(const QLN_Scene *scene, const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance)
 {
@@ -220,6 +220,8 @@ static int cutComponent(std::string *name)
     return int(component);
 }
 
+static constexpr int curvesOfValue = 4; // one for each component of a colour
+
 // The parameter, and the number by which handles of its curves name it (fcurve.h)
 static int findValue(__VN_UDF *instance, const char *name, custom_value_struct **result, int *index)
 {
@@ -227,7 +229,8 @@ static int findValue(__VN_UDF *instance, const char *name, custom_value_struct *
     const int component = cutComponent(&colour);
 
     *index = 0;
-    for (custom_value_struct *value = valuesOf(instance); value; value = value->next, *index += 4) {
+    for (custom_value_struct *value = valuesOf(instance); value;
+         value = value->next, *index += curvesOfValue) {
         const std::string valueName = value->name ? value->name : "";
         const bool isColour = value->type == VN_CUSTOM_COLOUR;
         if (valueName != (isColour ? colour : name))
@@ -257,7 +260,7 @@ int QLN_mrshaderFcurveCreate(const QLN_Scene *scene, const QLN_Elem *shader, con
                           QLN_elemInit(fcurve, scene->dictIndex, shader->chapid + curveChapters, -1, index);
                           if (value->type != VN_CUSTOM_FLOAT && value->type != VN_CUSTOM_COLOUR)
                               return VN_error(VN_ERR_SYMBOL_TYPE, function, name);
-                          ::fcurve *&slot = value->fcv[index % 4];
+                          ::fcurve *&slot = value->fcv[index % curvesOfValue];
                           if (slot)
                               return VN_error(VN_ERR_FCURVE_EXISTS, function);
                           slot = VN_fcurveAllocate(0, value);
@@ -279,7 +282,7 @@ int QLN_mrshaderFcurveGet(const QLN_Scene *scene, const QLN_Elem *shader, const 
                           if (const int status = findValue(instance, name, &value, &index))
                               return status;
                           QLN_elemInit(fcurve, scene->dictIndex, shader->chapid + curveChapters,
-                                       value->fcv[index % 4] ? shader->elemid : -1, index);
+                                       value->fcv[index % curvesOfValue] ? shader->elemid : -1, index);
                           return 0;
                       });
 }

@@ -19,15 +19,16 @@ int QLN_mrshaderSetActive(const QLN_Scene *scene, const QLN_Elem *shader, short 
 int QLN_mrshaderGetCustomValueList(const QLN_Scene *scene, const QLN_Elem *shader,
                                    custom_value_struct **cusvals);
 
-// The curve of a parameter that is a number, or of one component of a colour: "tint.g". 67: no such parameter; 68: it
-// is neither a number nor a colour; 87: it has a curve. Get gives `elemid` -1 if there is no curve
+// The curve of a parameter that is a number, or of one component of a colour: "tint.g". VN_ERR_SYMBOL_NOT_FOUND: no
+// such parameter; VN_ERR_SYMBOL_TYPE: it is neither a number nor a colour; VN_ERR_FCURVE_EXISTS: it has a curve. Get
+// gives `elemid` -1 if there is no curve
 int QLN_mrshaderFcurveCreate(const QLN_Scene *scene, const QLN_Elem *shader, const char *name,
                              QLN_Elem *fcurve);
 int QLN_mrshaderFcurveGet(const QLN_Scene *scene, const QLN_Elem *shader, const char *name, QLN_Elem *fcurve);
 
-// Parameters that are lists of models or of lights. `chapter` is that of the listed elements, `arrayid` the number that
-// the shader's dialog gives the list. 16: no such list; 75: there are more or fewer elements, and as many as fit are
-// filled in
+// Parameters that are lists of models or of lights. `chapter` is that of the listed elements, `arrayid` the number
+// that the shader's dialog gives the list. VN_ERR_BAD_ARGUMENT: no such list; QLN_ERR_COUNT: there are more or fewer
+// elements, and as many as fit are filled in
 int QLN_mrshaderGetArrayNbElements(const QLN_Scene *scene, const QLN_Elem *shader, int chapter, int arrayid,
                                    int *nb);
 int QLN_mrshaderGetArrayElements(const QLN_Scene *scene, const QLN_Elem *shader, int chapter, int arrayid,
@@ -41,7 +42,8 @@ int QLN_mrshaderRemoveArrayElements(const QLN_Scene *scene, const QLN_Elem *shad
 
 bool qln_isShaderChapter(int chapter); // one of the nine chapters of shaders
 
-// 73: no shader, if shaders are checked. shaderGetData checks nothing but the record; 13: there is none
+// QLN_ERR_ELEMENT_KIND: no shader, if shaders are checked. shaderGetData checks nothing but the record;
+// VN_ERR_ELEMENT: there is none
 int shaderVerify(const QLN_Scene *scene, const QLN_Elem *shader);
 int shaderGetData(const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance);
 

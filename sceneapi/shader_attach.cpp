@@ -138,7 +138,7 @@ OWNER(texture2D, VN_CHAP_TEXTURES2D)
 OWNER(texture3D, VN_CHAP_TEXTURES3D)
 OWNER(light, VN_CHAP_LIGHTS)
 
-// --- going
+// --- destroying shaders
 
 __VN_Elem *qln_shaderOwner(__VN_Elem *shader, int *chapter)
 {

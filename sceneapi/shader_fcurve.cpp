@@ -10,6 +10,7 @@
 #include "sceneapi/types.h"
 
 static constexpr int chapterStep = 180; // handles of a shader's curves have its chapter plus this
+static constexpr int curvesOfValue = 4; // one for each component of a colour
 
 bool qln_isShaderChapter(int chapter)
 {
@@ -69,13 +70,13 @@ int qln_shaderFcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **elem, custom_valu
         vn_udfParseValues(instance);
 
     custom_value_struct *parameter = fcurve->groupid >= 0 ? instance->values : nullptr;
-    for (int remaining = fcurve->groupid / 4; parameter && remaining > 0; --remaining)
+    for (int remaining = fcurve->groupid / curvesOfValue; parameter && remaining > 0; --remaining)
         parameter = parameter->next;
     if (!parameter)
         return VN_error(VN_ERR_ELEMENT, "qln_shaderFcurveQLN2VN(): fcurve:");
 
     *value = parameter;
-    *slot = fcurve->groupid % 4;
+    *slot = fcurve->groupid % curvesOfValue;
 
     return 0;
 }

@@ -90,7 +90,8 @@ static int withShapes(const QLN_Scene *scene, const QLN_Elem *element, Work work
 {
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
         if (model->nbdef < 2)
-            return VN_error(122, "No animation mode nor interpolation if model has no shape animation.");
+            return VN_error(QLN_ERR_NO_SHAPES,
+                            "No animation mode nor interpolation if model has no shape animation.");
         work(model);
         return 0;
     });

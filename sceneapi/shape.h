@@ -10,13 +10,13 @@ struct QLN_Scene;
 
 int QLN_modelGetNbShapes(const QLN_Scene *scene, const QLN_Elem *element, int *count);
 
-// Adds a shape for a time in seconds. 4: there is a shape at that time. 75: the model has more or fewer points than
-// `count`; points that aren't given stay where the model has them now
+// Adds a shape for a time in seconds. VN_ERR_ERROR: there is a shape at that time. QLN_ERR_COUNT: the model has more
+// or fewer points than `count`; points that aren't given stay where the model has them now
 int QLN_modelAddShape(const QLN_Scene *scene, const QLN_Elem *element, float time, int count,
                       const QLN_DVector *vertices, int *shape);
 int QLN_modelRemoveShape(const QLN_Scene *scene, const QLN_Elem *element, int shape);
 
-// --- How the model changes from shape to shape. 122: it has no further shapes
+// --- How the model changes from shape to shape. QLN_ERR_NO_SHAPES: it has no further shapes
 
 // VN_ShapeInterpolation
 int QLN_modelGetShapeInterpolation(const QLN_Scene *scene, const QLN_Elem *element, int *interpolation);

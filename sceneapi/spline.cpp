@@ -23,8 +23,8 @@ int qln_splineVerify(const QLN_Scene *scn, const QLN_Elem *el)
 int qln_splineCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                    int *vtx_idx)
 {
-    return qln_pointIndices({"qln_splineCtrlVertexGetIndices():", scn, el, nb, sub_el}, qln_splineVerify, 12,
-                            vtx_idx);
+    return qln_pointIndices({"qln_splineCtrlVertexGetIndices():", scn, el, nb, sub_el}, qln_splineVerify,
+                            QLN_PART_SPLINE_POINT, vtx_idx);
 }
 
 // --- from the caller's description

@@ -22,6 +22,7 @@ int QLN_splineEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType
                            short closed, int nbCtrlVertices, const QLN_DVector *ctrlVertices);
 int QLN_splineSetClosed(const QLN_Scene *scn, const QLN_Elem *el, short closed); // in all its shapes
 
-int qln_splineVerify(const QLN_Scene *scn, const QLN_Elem *el); // 73: no spline, if models are checked
+// QLN_ERR_ELEMENT_KIND: no spline, if models are checked
+int qln_splineVerify(const QLN_Scene *scn, const QLN_Elem *el);
 int qln_splineCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                    int *vtx_idx);

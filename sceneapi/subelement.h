@@ -11,8 +11,8 @@
 // Makes the handle of a part of `element`, with `index2` -1
 QLN_SubElem qln_subElement(const QLN_Elem *element, VN_GeomType which, int shape, int kind, int index);
 
-// Returns 0 if all handles are good, 78 if some are, and 113 if none is. Messages begin with `function`, which ends in
-// "():"
+// Returns 0 if all handles are good, QLN_ERR_SUBELEMENT if some are, and VN_ERR_SUBELEMENTS if none is. Messages
+// begin with `function`, which ends in "():"
 int qln_subElementsResult(const char *function, int count, int good);
 
 // Sets the status of each handle to what check(handle) returns.

@@ -22,9 +22,6 @@ static constexpr qln_GeometryKind<VN_NurbsSrf> surfaceKind = {
 static constexpr qln_GeometryKind<__VN_NurbsCrv> curveKind = {
     VN_MODELTYPE_NURBS_CURVE, "qln_nurbsCurveVerify(): Model is not a NURBS Curve", VN_nurbsCrvDispose};
 
-enum { PROJECTED = 1, TRIMS, BOTH };              // `which`
-enum { PROJECTED_KIND = 7, TRIM_KIND, ISO_KIND }; // of QLN_SubElem
-
 namespace
 {
 // Copies of the curves of a surface, freed with it
@@ -33,9 +30,9 @@ class Curves
   public:
     Curves(VN_NurbsSrf *surface, int which)
     {
-        if ((which & PROJECTED) && surface->noProjs > 0)
+        if ((which & QLN_CURVES_PROJECTED) && surface->noProjs > 0)
             projected = VN_nurbsSrfGetProjCrv(surface, &nbProjected);
-        if ((which & TRIMS) && surface->noTrims > 0)
+        if ((which & QLN_CURVES_TRIM) && surface->noTrims > 0)
             trims = VN_nurbsTrimRemvPtsOnBorder(surface, &nbTrims);
         nbProjected = projected ? nbProjected : 0;
         nbTrims = trims ? nbTrims : 0;
@@ -75,11 +72,11 @@ static bool isThere(const QLN_Elem *el, const VN_NurbsSrf *surface, const Curves
     if (handle.ed != el->ed || handle.chapid != el->chapid || handle.elemid != el->elemid)
         return false;
     switch (handle.kind) {
-    case PROJECTED_KIND:
+    case QLN_PART_PROJECTED_CURVE:
         return handle.index >= 0 && handle.index < curves.nbProjected;
-    case TRIM_KIND:
+    case QLN_PART_TRIM_CURVE:
         return handle.index >= 0 && handle.index < curves.nbTrims;
-    case ISO_KIND:
+    case QLN_PART_ISO_CURVE:
         return isInRange(surface, handle.index, double(handle.value));
     default:
         return false;
@@ -99,9 +96,9 @@ static std::vector<VN_Dpoint2D> pointsOf(const VN_NurbsSrf *surface, const Curve
                                          const QLN_SubElem &handle)
 {
     std::vector<VN_Dpoint2D> points;
-    if (handle.kind != ISO_KIND) {
-        const __VN_NurbsCrv *curve =
-            handle.kind == PROJECTED_KIND ? curves.projected[handle.index] : curves.trims[handle.index];
+    if (handle.kind != QLN_PART_ISO_CURVE) {
+        const __VN_NurbsCrv *curve = handle.kind == QLN_PART_PROJECTED_CURVE ? curves.projected[handle.index]
+                                                                             : curves.trims[handle.index];
         for (int i = 0; i < curve->dir.noPoints; ++i)
             points.push_back({curve->points[i].x, curve->points[i].y});
         return points;
@@ -151,7 +148,8 @@ int QLN_nurbsSurfaceGetTrimCurves(const QLN_Scene *scene, const QLN_Elem *surfac
             const int total = curves.nbProjected + curves.nbTrims;
             for (int i = 0; i < std::min(nb, total); ++i) {
                 const bool isTrim = i >= curves.nbProjected;
-                psubelmCrv[i] = qln_subElement(surface, geom, index, isTrim ? TRIM_KIND : PROJECTED_KIND,
+                psubelmCrv[i] = qln_subElement(surface, geom, index,
+                                               isTrim ? QLN_PART_TRIM_CURVE : QLN_PART_PROJECTED_CURVE,
                                                isTrim ? i - curves.nbProjected : i);
             }
             return nb == total ? 0
@@ -177,7 +175,8 @@ int QLN_nurbsSurfaceGetIsoCurves(const QLN_Scene *scene, const QLN_Elem *surface
                              direction == 0   ? "nurbsSurfaceBoundVerify: U value is out of range."
                              : direction == 1 ? "nurbsSurfaceBoundVerify: V value is out of range."
                                               : "nurbsSurfaceBoundVerify: Bad surface direction.");
-                psubelmCrv[i] = qln_subElement(surface, geom, index, good ? ISO_KIND : 0, direction);
+                psubelmCrv[i] =
+                    qln_subElement(surface, geom, index, good ? QLN_PART_ISO_CURVE : 0, direction);
                 psubelmCrv[i].value = float(values[i]);
             }
             return 0;
@@ -193,7 +192,7 @@ static int eachCurve(const char *function, const QLN_Scene *scene, const QLN_Ele
 {
     return qln_withGeometry(scene, surface, surfaceKind, QLN_GEOM_CURRENT, 0,
                             [&](__VN_Model *, VN_NurbsSrf *srf) {
-                                const Curves curves(srf, BOTH);
+                                const Curves curves(srf, QLN_CURVES_BOTH);
                                 const int verified = verify(surface, srf, curves, nb, handles);
                                 if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
                                     return verified;
@@ -313,15 +312,16 @@ static int extract(const QLN_Scene *scene, const QLN_Elem *surface, QLN_SubElem 
             handle->kind = 0;
             return VN_error(QLN_ERR_SUBELEMENT, "QLN_surfaceCurveExtract(): Invalid subelement");
         }
-        const Curves curves(srf, BOTH);
+        const Curves curves(srf, QLN_CURVES_BOTH);
         if (const int status = verify(surface, srf, curves, 1, handle))
             return status;
 
         __VN_NurbsCrv *curve =
-            handle->kind == ISO_KIND
+            handle->kind == QLN_PART_ISO_CURVE
                 ? VN_nurbsSrfExtractCurve(srf, double(handle->value), handle->index != 0, 0)
-                : VN_nurbsSrfExtractTrimCurve(
-                      srf, handle->index, handle->kind == PROJECTED_KIND ? curves.projected : curves.trims);
+                : VN_nurbsSrfExtractTrimCurve(srf, handle->index,
+                                              handle->kind == QLN_PART_PROJECTED_CURVE ? curves.projected
+                                                                                       : curves.trims);
         float matrix[4][4];
         if (!curve || QLN_modelGetMatrix(scene, surface, QLN_COORDSYS_GLOBAL, matrix) ||
             !qln_elemCreateModel(scene, curve, VN_MODELTYPE_NURBS_CURVE, out, "nurbs")) {
@@ -365,11 +365,11 @@ static void install(__VN_Model *model, const VN_NurbsSrf *changed, int which)
     int iterator = 0;
     while (void *definition = VN_modelNextDefGet(model, &iterator)) {
         auto *srf = static_cast<VN_NurbsSrf *>(definition);
-        if (which & PROJECTED) {
+        if (which & QLN_CURVES_PROJECTED) {
             VN_nurbsSrfProjDispose(&srf);
             VN_nurbsSrfProjCpy(srf, changed);
         }
-        if (which & TRIMS) {
+        if (which & QLN_CURVES_TRIM) {
             VN_nurbsSrfTrmDispose(&srf);
             VN_nurbsSrfTrmCpy(srf, changed);
         }
@@ -494,12 +494,13 @@ int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nb
     const auto work = [&](__VN_Model *, VN_NurbsSrf *own, VN_NurbsSrf *copy, int *changed) {
         int first = 0;
         for (int i = 0; i < nbCrv; ++i) {
-            int status = which & PROJECTED ? trimmer.cut(own, copy, &pelmCrv[i], surfaceOpProject) : 0;
-            if (status == 0 && (which & TRIMS))
+            int status =
+                which & QLN_CURVES_PROJECTED ? trimmer.cut(own, copy, &pelmCrv[i], surfaceOpProject) : 0;
+            if (status == 0 && (which & QLN_CURVES_TRIM))
                 status = trimmer.cut(own, copy, &pelmCrv[i], surfaceOpTrim);
             first = first ? first : status;
         }
-        *changed = nbCrv > 0 ? which & BOTH : 0;
+        *changed = nbCrv > 0 ? which & QLN_CURVES_BOTH : 0;
         return first;
     };
     const int result = withCopy("QLN_nurbsSurfaceTrim(): Error allocating memory", scene, surface, work);
@@ -521,29 +522,30 @@ int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb
     return withCopy(
         "QLN_trimCurveDestroy(): Error allocating memory", scene, surface,
         [&](__VN_Model *, VN_NurbsSrf *, VN_NurbsSrf *copy, int *changed) {
-            const Curves curves(copy, BOTH);
+            const Curves curves(copy, QLN_CURVES_BOTH);
             const int verified = verify(surface, copy, curves, nb, psubelmCrv);
             if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
                 return verified;
 
             // Removing a trim curve changes the numbers of the others, so further handles would name wrong curves.
             const bool isAmbiguous =
-                std::count_if(psubelmCrv, psubelmCrv + nb,
-                              [](const QLN_SubElem &handle) { return handle.kind == TRIM_KIND; }) > 1;
+                std::count_if(psubelmCrv, psubelmCrv + nb, [](const QLN_SubElem &handle) {
+                    return handle.kind == QLN_PART_TRIM_CURVE;
+                }) > 1;
             int good = 0;
             for (int i = 0; i < nb; ++i) {
                 QLN_SubElem &handle = psubelmCrv[i];
                 QLN_SubElem *later = psubelmCrv + i + 1, *end = psubelmCrv + nb;
-                if (handle.kind == PROJECTED_KIND) {
+                if (handle.kind == QLN_PART_PROJECTED_CURVE) {
                     const bool gone = VN_nurbsProjectedCurveDelete(copy, handle.index) != 0;
                     handle.status = gone ? 0
                                          : VN_error(VN_ERR_ERROR,
                                                     "QLN_trimCurveDestroy(): Can't destroy projection curve");
                     for (; gone && later != end; ++later)
-                        if (later->kind == PROJECTED_KIND && later->index > handle.index)
+                        if (later->kind == QLN_PART_PROJECTED_CURVE && later->index > handle.index)
                             --later->index;
-                    *changed |= gone ? PROJECTED : 0;
-                } else if (handle.kind == TRIM_KIND) {
+                    *changed |= gone ? QLN_CURVES_PROJECTED : 0;
+                } else if (handle.kind == QLN_PART_TRIM_CURVE) {
                     if (isAmbiguous)
                         handle.status =
                             VN_error(VN_ERR_ERROR, "QLN_trimCurveDestroy(): Can't destroy more than one "
@@ -552,10 +554,10 @@ int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                         handle.status =
                             VN_error(VN_ERR_ERROR, "QLN_trimCurveDestroy(): Can't destroy trim curve");
                     else
-                        *changed |= TRIMS;
+                        *changed |= QLN_CURVES_TRIM;
                 }
                 good += handle.kind != 0 && handle.status == 0;
-                if (handle.kind != ISO_KIND)
+                if (handle.kind != QLN_PART_ISO_CURVE)
                     handle.kind = 0;
             }
             return qln_subElementsResult(function, nb, good);
@@ -570,13 +572,13 @@ int QLN_nurbsSurfaceDestroyTrimCurves(const QLN_Scene *scene, const QLN_Elem *su
 
     return withCopy("QLN_nurbsSurfaceDestroyTrimCurves(): Error allocating memory", scene, surface,
                     [=](__VN_Model *, VN_NurbsSrf *, VN_NurbsSrf *copy, int *changed) {
-                        if (which & PROJECTED)
+                        if (which & QLN_CURVES_PROJECTED)
                             VN_nurbsSrfProjDispose(&copy);
-                        if (which & TRIMS) {
+                        if (which & QLN_CURVES_TRIM) {
                             VN_nurbsSrfTrmDispose(&copy);
                             copy->autoBorder = 0;
                         }
-                        *changed = which & BOTH;
+                        *changed = which & QLN_CURVES_BOTH;
                         return 0;
                     });
 }

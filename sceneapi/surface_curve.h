@@ -9,10 +9,13 @@ struct QLN_Scene;
 struct QLN_SubElem;
 
 // Curves on NURBS surfaces: projected curves, which are only drawn on the surface; trim curves, which cut it; and
-// isoparametric curves, along which U or V is constant. All are given in the surface's (u, v). `which` is 1 for
-// projected curves, 2 for trim curves, 3 for both.
+// isoparametric curves, along which U or V is constant. All are given in the surface's (u, v). `which` is a
+// QLN_SurfaceCurves.
 //
-// A bad handle doesn't stop the others: 78 if some name no curve, and their `status` tells which; 113 if none does.
+// A bad handle doesn't stop the others: the result is QLN_ERR_SUBELEMENT if some name no curve, whose `status` tells
+// so, and VN_ERR_SUBELEMENTS if none does.
+
+enum QLN_SurfaceCurves : int32_t { QLN_CURVES_PROJECTED = 1, QLN_CURVES_TRIM, QLN_CURVES_BOTH };
 
 int QLN_nurbsSurfaceGetNbTrimCurves(const QLN_Scene *scene, const QLN_Elem *surface, int which, int *nCrv);
 int QLN_nurbsSurfaceGetTrimCurves(const QLN_Scene *scene, const QLN_Elem *surface, VN_GeomType geom,
@@ -39,10 +42,10 @@ int QLN_nurbsSurfaceUnhighlightSurfaceCurves(const QLN_Scene *scene, const QLN_E
 int QLN_surfaceCurveExtract(const QLN_Scene *scene, const QLN_Elem *surface, int nb, QLN_SubElem *psubelmCrv,
                             QLN_Elem *out);
 
-// Projects NURBS curves onto the surface, or trims it with them. operation: 0 cuts a hole, 1 keeps only the inside, 2
-// restores the inside. projection: 0 along vecDir, 1 from the point vecCtr. With flag 1 these are in world coordinates;
-// else vecDir is in the axes of the curve, and vecCtr in those of the surface. step: samples for each span of a curve,
-// 0 for as many as views draw. 4: a curve failed; the others are done
+// Projects NURBS curves onto the surface, or trims it with them. `operation` is a trimOpType, and `projection` a
+// trimProjType (core/geometry/trim/trim.h): along vecDir, or from the point vecCtr. With flag 1 these are in world
+// coordinates; else vecDir is in the axes of the curve, and vecCtr in those of the surface. step: samples for each
+// span of a curve, 0 for as many as views draw. After VN_ERR_ERROR one curve has failed, and the others are done
 int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nbCrv, const QLN_Elem *pelmCrv,
                          int which, int operation, int projection, int flag, const QLN_DVector *vecCtr,
                          const QLN_DVector *vecDir, int step);

@@ -3,7 +3,7 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// 73: no 2D texture, if these are checked
+// QLN_ERR_ELEMENT_KIND: no 2D texture, if these are checked
 int qln_texture2DVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_texture3DVerify(const QLN_Scene *scene, const QLN_Elem *element);
 
@@ -11,16 +11,17 @@ int qln_texture3DVerify(const QLN_Scene *scene, const QLN_Elem *element);
 
 int QLN_texture2DGetPicNameLength(const QLN_Scene *scene, const QLN_Elem *element, int *length);
 
-// size: the length and one more. 4: the buffer is too small, and stays as it is
+// size: the length and one more. VN_ERR_ERROR: the buffer is too small, and stays as it is
 int QLN_texture2DGetPicName(const QLN_Scene *scene, const QLN_Elem *element, int size, char *buffer);
 
-// The texture then shows the whole picture, even if it showed a part of the former one. A picture in another program's
-// format is copied into the scene's database, and the texture gets the name of the copy. Without a database the copy
-// goes into that of QLN_databaseSwap. 98: the picture can't be read or copied, and the texture stays as it was
+// The texture then shows the whole picture, even if it showed a part of the former one. A picture in another
+// program's format is copied into the scene's database, and the texture gets the name of the copy. Without a database
+// the copy goes into that of QLN_databaseSwap. QLN_ERR_PICTURE: the picture can't be read or copied, and the texture
+// stays as it was
 int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, const char *name);
 
-// Prepares a texture for polygons of a model that get it: it shows the whole picture and changes only colours. 98: the
-// picture can't be read, and the texture stays as it was
+// Prepares a texture for polygons of a model that get it: it shows the whole picture and changes only colours.
+// QLN_ERR_PICTURE: the picture can't be read, and the texture stays as it was
 int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const QLN_Elem *model);
 
 // --- Other functions for textures

@@ -49,7 +49,7 @@ static int withTexture(const QLN_Scene *scene, const QLN_Elem *element, Work wor
 
 static void setDirty(__VN_Elem *elem, __VN_LclMap *texture)
 {
-    texture->glUpdate = 7;
+    texture->glUpdate = 7; // read the picture and make the coordinates and the texture anew
     VN_texture2DSetDirty(texture);
     elem->dirty = 1;
 }
@@ -159,7 +159,7 @@ int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const Q
     });
 }
 
-// --- a new one
+// --- creating a texture
 
 static __VN_LclMap *newTexture()
 {

@@ -4,8 +4,8 @@ struct QLN_Elem;
 struct QLN_Scene;
 
 // The properties of a 2D texture, one by one: how it lies on a surface and what it changes there. Angles are degrees.
-// Functions with FcurveCreate give the handle of a new curve, on which those of fcurve.h work; 4: the property has a
-// curve. Functions with FcurveGet give a handle with `elemid` -1 if there is no curve.
+// Functions with FcurveCreate give the handle of a new curve, on which those of fcurve.h work; VN_ERR_ERROR: the
+// property has a curve. Functions with FcurveGet give a handle with `elemid` -1 if there is no curve.
 
 // VN_T2dMethod
 int QLN_texture2DGetMapping(const QLN_Scene *scene, const QLN_Elem *element, int *value);
@@ -51,7 +51,8 @@ int QLN_texture2DSetSTranslat(const QLN_Scene *scene, const QLN_Elem *element, f
 int QLN_texture2DGetInterpolate(const QLN_Scene *scene, const QLN_Elem *element, short *value);
 int QLN_texture2DSetInterpolate(const QLN_Scene *scene, const QLN_Elem *element, short value);
 
-// The part of the picture that is shown, in pixels from the picture's lower left corner. 4: the picture can't be read
+// The part of the picture that is shown, in pixels from the picture's lower left corner. VN_ERR_ERROR: the picture
+// can't be read
 int QLN_texture2DGetCropMin(const QLN_Scene *scene, const QLN_Elem *element, int *u, int *v);
 int QLN_texture2DSetCropMin(const QLN_Scene *scene, const QLN_Elem *element, int u, int v);
 int QLN_texture2DGetCropMax(const QLN_Scene *scene, const QLN_Elem *element, int *u, int *v);

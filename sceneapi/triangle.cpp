@@ -14,8 +14,6 @@
 #include "sceneapi/subelement.h"
 #include "sceneapi/vertices.h"
 
-enum { TRIANGLE_KIND = 3, CORNER_KIND }; // of QLN_SubElem
-
 static int verify(const char *function, const QLN_Elem *el, const __VN_Model *model, int kind, int nb,
                   QLN_SubElem *handles)
 {
@@ -23,13 +21,13 @@ static int verify(const char *function, const QLN_Elem *el, const __VN_Model *mo
         const bool belongs = handle.ed == el->ed && handle.chapid == el->chapid &&
                              handle.elemid == el->elemid && handle.kind == kind && handle.index >= 0 &&
                              handle.index < model->nbRenTri &&
-                             (kind == TRIANGLE_KIND || (handle.index2 >= 0 && handle.index2 <= 2));
+                             (kind == QLN_PART_TRIANGLE || (handle.index2 >= 0 && handle.index2 <= 2));
         return belongs ? 0 : int(QLN_ERR_SUBELEMENT);
     });
 }
 
-// Calls work(model) if there are triangles and at least one handle is good. Returns its status, or 78 if that is 0 and
-// some handles are bad.
+// Calls work(model) if there are triangles and at least one handle is good. Returns its status, or QLN_ERR_SUBELEMENT
+// if that is 0 and some handles are bad.
 template <class Work>
 static int withTriangles(const QLN_Scene *scn, const QLN_Elem *el, int kind, int nb, QLN_SubElem *handles,
                          Work work)
@@ -39,8 +37,8 @@ static int withTriangles(const QLN_Scene *scn, const QLN_Elem *el, int kind, int
             return VN_error(QLN_ERR_NO_TRIANGLES,
                             "Tesselation is invalid or out of date with respect to the model");
         const int verified =
-            verify(kind == TRIANGLE_KIND ? "triangleVerify(): " : "triangleCtrlVertexVerify(): ", el, model,
-                   kind, nb, handles);
+            verify(kind == QLN_PART_TRIANGLE ? "triangleVerify(): " : "triangleCtrlVertexVerify(): ", el,
+                   model, kind, nb, handles);
         if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
             return verified;
         const int status = work(model);
@@ -56,7 +54,7 @@ int QLN_triangleGetMaterials(const QLN_Scene *scn, const QLN_Elem *el, int nbTri
                            {{scn, "scn:"}, {el, "el1:"}, {triangles, "triangles:"}, {materials, "el2:"}}))
         return status;
 
-    return withTriangles(scn, el, TRIANGLE_KIND, nbTriangles, triangles, [=](const __VN_Model *model) {
+    return withTriangles(scn, el, QLN_PART_TRIANGLE, nbTriangles, triangles, [=](const __VN_Model *model) {
         std::unordered_map<__VN_Material *, int> indexes; // there are few materials and many triangles
         for (int i = 0; i < std::min(nbTriangles, model->nbRenTri); ++i) {
             if (triangles[i].kind == 0)
@@ -79,12 +77,12 @@ int QLN_triangleGetCtrlVertices(const QLN_Scene *scn, const QLN_Elem *el, VN_Geo
             {{scn, "scn:"}, {el, "el:"}, {triangles, "triangles:"}, {ctrl_vertices, "ctrl_vertices:"}}))
         return status;
 
-    return withTriangles(scn, el, TRIANGLE_KIND, nbTriangles, triangles, [=](const __VN_Model *) {
+    return withTriangles(scn, el, QLN_PART_TRIANGLE, nbTriangles, triangles, [=](const __VN_Model *) {
         for (int i = 0; i < nbTriangles; ++i)
             for (int corner = 0; corner < 3; ++corner) {
                 QLN_SubElem &handle = ctrl_vertices[3 * size_t(i) + size_t(corner)];
-                handle =
-                    qln_subElement(el, geom, index, triangles[i].kind ? CORNER_KIND : 0, triangles[i].index);
+                handle = qln_subElement(el, geom, index, triangles[i].kind ? QLN_PART_TRIANGLE_CORNER : 0,
+                                        triangles[i].index);
                 handle.index2 = corner;
             }
         return 0;
@@ -106,7 +104,7 @@ int qln_triCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb
                            {{scn, "scn:"}, {el, "el:"}, {vertices, "vertices:"}, {vtx_idx, "vtx_idx:"}}))
         return status;
 
-    return withTriangles(scn, el, CORNER_KIND, nb, vertices, [=](const __VN_Model *model) {
+    return withTriangles(scn, el, QLN_PART_TRIANGLE_CORNER, nb, vertices, [=](const __VN_Model *model) {
         for (int i = 0; i < nb; ++i)
             vtx_idx[i] = vertices[i].kind ? int(vertexOf(model, vertices[i]) - model->renVrt) : -1;
         return 0;
@@ -116,7 +114,7 @@ int qln_triCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb
 static int getVectors(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *vertices,
                       QLN_DVector *result, VN_Vector VN_RVertex::*member)
 {
-    return withTriangles(scn, el, CORNER_KIND, nb, vertices, [=](const __VN_Model *model) {
+    return withTriangles(scn, el, QLN_PART_TRIANGLE_CORNER, nb, vertices, [=](const __VN_Model *model) {
         for (int i = 0; i < nb; ++i)
             if (vertices[i].kind) {
                 const VN_Vector &vector = vertexOf(model, vertices[i])->*member;
@@ -170,7 +168,7 @@ static int indexIn(const __VN_LclMap *first, const QLN_Elem &texture)
 template <class Work>
 static int withPairs(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *corners, Work work)
 {
-    return withTriangles(scn, el, CORNER_KIND, nb, corners, [&](__VN_Model *model) {
+    return withTriangles(scn, el, QLN_PART_TRIANGLE_CORNER, nb, corners, [&](__VN_Model *model) {
         const int status = qln_makeTextureVertices(scn, model);
         return status ? status : work(model);
     });
@@ -256,7 +254,7 @@ int QLN_triCtrlVertexGetLocalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *e
         }
         return 0;
     };
-    return withTriangles(scn, el, TRIANGLE_KIND, nbTriangles, triangles,
+    return withTriangles(scn, el, QLN_PART_TRIANGLE, nbTriangles, triangles,
                          [&](__VN_Model *) { return withPairs(scn, el, nbVertices, ctrl_vertices, read); });
 }
 

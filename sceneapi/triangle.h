@@ -9,11 +9,12 @@ struct QLN_Elem;
 struct QLN_Scene;
 struct QLN_SubElem;
 
-// The triangles that a model is rendered with, by the handles of QLN_modelGetTriangles (vertices.h), which makes them.
-// 80: there are no triangles, because they were never made or are cleared. control_vertex.h reads positions and normals
-// of their corners.
+// The triangles that a model is rendered with, by the handles of QLN_modelGetTriangles (vertices.h), which makes
+// them. QLN_ERR_NO_TRIANGLES: there are no triangles, because they were never made or are cleared. control_vertex.h
+// reads positions and normals of their corners.
 //
-// A bad handle doesn't stop the others: 78 if some name nothing, and their `status` tells which; 113 if none is good.
+// A bad handle doesn't stop the others: QLN_ERR_SUBELEMENT if some name nothing, and their `status` tells which;
+// VN_ERR_SUBELEMENTS if none is good.
 
 int QLN_triangleGetMaterials(const QLN_Scene *scn, const QLN_Elem *el, int nbTriangles,
                              QLN_SubElem *triangles,

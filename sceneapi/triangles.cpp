@@ -18,8 +18,6 @@
 #include "sceneapi/subelement.h"
 #include "sceneapi/vertices.h"
 
-static constexpr int triangleKind = 3; // of QLN_SubElem
-
 static int countTriangles(VN_ModelType type, void *geometry, int *count)
 {
     switch (type) {
@@ -42,7 +40,7 @@ static int countTriangles(VN_ModelType type, void *geometry, int *count)
         *count = VN_nurbsSrfNoTriangles(static_cast<VN_NurbsSrf *>(geometry));
         return 0;
     default:
-        return 81;
+        return QLN_ERR_LINES_ONLY;
     }
 }
 
@@ -84,7 +82,8 @@ int QLN_modelClearTriangles(const QLN_Scene *scene, const QLN_Elem *element)
     });
 }
 
-// Calls work() while the model has the materials and textures that it inherits. 83: it has no material
+// Calls work() while the model has the materials and textures that it inherits. Returns QLN_ERR_NO_MATERIAL if it has
+// no material.
 template <class Work>
 static int withLooks(__VN_Model *model, Work work)
 {
@@ -150,7 +149,7 @@ int QLN_modelGetTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_Ge
         if (const int status = triangulate(model, geometry))
             return status;
         for (int i = 0; i < std::min(count, model->nbRenTri); ++i)
-            triangles[i] = qln_subElement(element, which, index, triangleKind, i);
+            triangles[i] = qln_subElement(element, which, index, QLN_PART_TRIANGLE, i);
         return count == model->nbRenTri ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect triangle count given");
     });
 }

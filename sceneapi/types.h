@@ -33,17 +33,23 @@ enum QLN_Error : int32_t {
     QLN_ERR_SCENE = 71,
     QLN_ERR_OTHER_SCENE, // the element belongs to another scene
     QLN_ERR_ELEMENT_KIND,
-    QLN_ERR_COUNT = 75, // there are more or fewer items than the caller expects; as many as fit are done
+    QLN_ERR_ROOT,       // the model has no parent
+    QLN_ERR_COUNT,      // there are more or fewer items than the caller expects; as many as fit are done
     QLN_ERR_LIGHT_TYPE, // no VN_LightType
     QLN_ERR_SUBELEMENT = 78,
     QLN_ERR_NO_TEXTURE,   // the material has no texture, or the handle names none
     QLN_ERR_NO_TRIANGLES, // triangles were never made, or are cleared
-    QLN_ERR_NO_GEOMETRY = 82,
+    QLN_ERR_LINES_ONLY,   // curves have no triangles
+    QLN_ERR_NO_GEOMETRY,
     QLN_ERR_NO_MATERIAL,
-    QLN_ERR_PICTURE = 98,   // a texture's picture can't be read
-    QLN_ERR_OLD_CORE = 114, // the core is older than the scene API
-    QLN_ERR_OLD_API,        // the core is newer than the scene API
-    QLN_ERR_NEW_CLIENT      // the client was built with a newer scene API
+    QLN_ERR_NO_MODEL_TEXTURE, // the model has no texture of its own
+    QLN_ERR_POINT_ORDER = 92, // the numbers of points aren't in ascending order
+    QLN_ERR_PICTURE = 98,     // a texture's picture can't be read
+    QLN_ERR_OLD_CORE = 114,   // the core is older than the scene API
+    QLN_ERR_OLD_API,          // the core is newer than the scene API
+    QLN_ERR_NEW_CLIENT,       // the client was built with a newer scene API
+    QLN_ERR_NO_SHAPES = 122,
+    QLN_ERR_NO_CLUSTER_KEYS
 };
 
 // Every function refuses null arguments. It takes time to check in every call that a handle belongs to the scene and is

@@ -9,16 +9,17 @@
 class ShowNoLists
 {
   public:
-    explicit ShowNoLists(bool really = true) : former(VN_cusDsoGetRefreshFlag())
+    explicit ShowNoLists(bool isNeeded = true) : former(VN_cusDsoGetRefreshFlag())
     {
-        if (really)
-            VN_cusDsoSetRefreshFlag(former & ~1);
+        if (isNeeded)
+            VN_cusDsoSetRefreshFlag(former & ~showsLists);
     }
     ~ShowNoLists() { VN_cusDsoSetRefreshFlag(former); }
     ShowNoLists(const ShowNoLists &) = delete;
     ShowNoLists &operator=(const ShowNoLists &) = delete;
 
   private:
+    static constexpr int showsLists = 1;
     const int former;
 };
 

@@ -13,10 +13,12 @@ struct QLN_Scene;
 //     QLN_updatelistGetElements(&scene, nb, elements.data());
 //     QLN_updatelistEvalScene(&scene, 0.5f);
 
-int QLN_updatelistGet(const QLN_Scene *scene); // makes the list anew; 63: relations form a cycle, and the former list stays
+// Makes the list anew; VN_ERR_CYCLE: relations form a cycle, and the former list stays
+int QLN_updatelistGet(const QLN_Scene *scene);
 int QLN_updatelistClear(const QLN_Scene *scene);
 
-// nb: how many entries the caller has room for. 75: there are more or fewer, and as many as fit are filled in
+// nb: how many entries the caller has room for. QLN_ERR_COUNT: there are more or fewer, and as many as fit are filled
+// in
 int QLN_updatelistGetNbElements(const QLN_Scene *scene, int *nb);
 int QLN_updatelistGetElements(const QLN_Scene *scene, int nb, QLN_Elem *els);
 int QLN_updatelistGetRelations(const QLN_Scene *scene, int nb, int *rels);

@@ -131,8 +131,8 @@ int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int co
 
 // --- points of a model
 
-// Calls work(model, number of points to handle) for a caller with room for `count` points. Returns its status, or 75 if
-// that is 0 and the model has more or fewer points.
+// Calls work(model, number of points to handle) for a caller with room for `count` points. Returns its status, or
+// QLN_ERR_COUNT if that is 0 and the model has more or fewer points.
 template <class Work>
 static int withVertices(const QLN_Scene *scene, const QLN_Elem *element, int count, const char *complaint,
                         Work work)
@@ -222,17 +222,17 @@ static int handleKind(VN_ModelType type)
 {
     switch (type) {
     case VN_MODELTYPE_MESH:
-        return 2;
+        return QLN_PART_CORNER;
     case VN_MODELTYPE_NURBS_CURVE:
-        return 10;
+        return QLN_PART_NURBS_CURVE_POINT;
     case VN_MODELTYPE_NURBS_SURFACE:
-        return 11;
+        return QLN_PART_NURBS_SURFACE_POINT;
     case VN_MODELTYPE_SPLINE:
-        return 12;
+        return QLN_PART_SPLINE_POINT;
     case VN_MODELTYPE_PATCH:
-        return 13;
+        return QLN_PART_PATCH_POINT;
     default:
-        return 0;
+        return QLN_PART_NONE;
     }
 }
 
@@ -246,7 +246,7 @@ int qln_modelGetCtrlVerticesByIndices(const QLN_Scene *scene, const QLN_Elem *el
 
     return qln_withModel(scene, element, [&](__VN_Elem *, const __VN_Model *model) {
         const int kind = handleKind(model->type);
-        if (kind != 0 && !indices)
+        if (kind != QLN_PART_NONE && !indices)
             return VN_error(VN_ERR_BAD_ARGUMENT, "qln_modelGetCtrlVerticesByIndices(): indices:");
         if (model->type == VN_MODELTYPE_MESH)
             return qln_meshGetCtrlVertices(scene, element, which, index, count, indices, ctrlVertices);

@@ -14,14 +14,14 @@ struct __VN_Model;
 // NURBS. Points of a face run on from the outline to its holes. Clusters, shapes and their keys number the points in
 // the same way. Points of patches come along U first, as QLN_patchCreate takes them.
 //
-// QLN_modelGetNbVertices tells how many there are. 75: the caller has room for more or fewer, and as many as fit are
-// handled.
+// QLN_modelGetNbVertices tells how many there are. QLN_ERR_COUNT: the caller has room for more or fewer, and as many
+// as fit are handled.
 
 int QLN_modelGetVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                          int count, QLN_DVector *vertices);
 
-// Both handles of a spline key move to the place of its point. 27: shape 0, which the other shapes are blended into,
-// can't be changed
+// Both handles of a spline key move to the place of its point. VN_ERR_SHAPE_ID: shape 0, which the other shapes are
+// blended into, can't be changed
 int QLN_modelSetVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                          int count, const QLN_DVector *vertices);
 
@@ -33,13 +33,14 @@ int QLN_modelGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *element, VN
 int QLN_modelGetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, int count, int *tagged);
 int QLN_modelSetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *tagged);
 
-// --- The triangles that a model is rendered with. Here shapes are numbered from 1: index 0 gives 13. 81: curves have
-// no triangles
+// --- The triangles that a model is rendered with. Here shapes are numbered from 1: index 0 gives VN_ERR_ELEMENT.
+// QLN_ERR_LINES_ONLY: curves have no triangles
 
 int QLN_modelGetNbTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                             int *count);
 
-// Makes the triangles anew. They stay until the model changes or they are cleared. 83: the model has no material
+// Makes the triangles anew. They stay until the model changes or they are cleared. QLN_ERR_NO_MATERIAL: the model has
+// no material
 int QLN_modelGetTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                           int count, QLN_SubElem *triangles);
 int QLN_modelGetNbTriVertices(const QLN_Scene *scene, const QLN_Elem *element, int *count);

@@ -145,10 +145,10 @@ bool openScreen(const std::string &resources)
 {
     openMainWindow();
     VN_eventInitPos();
-    VN_colorMapStore(0);
+    VN_colorMapStore(VN_DESKTOP_COLOURS);
     if (!VN_canvasReadColor((resources + "/Colours.rsrc").c_str(), 1) || !readScreens(resources))
         return false;
-    VN_colorMapStore(1);
+    VN_colorMapStore(VN_PROGRAM_COLOURS);
     if (const int fault = VN_windowReadInit((resources + "/Views.rsrc").c_str())) {
         fprintf(stderr, "vant: the views' layout in %s can't be read: %s\n", resources.c_str(),
                 fault > 0 ? strerror(fault) : "it is damaged");

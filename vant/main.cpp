@@ -20,23 +20,26 @@ static constexpr char help[] =
     "Edits a scene. RESOURCES is the directory with the screens, dialogs and menus. Needs a "
     "display, and fills it unless a geometry is given.\n";
 
+// What VN_lastCrashLog does with the note of the last crash
+enum { FIND, FORGET };
+
 // Returns the database of a scene that was saved after a crash, or "".
 static std::string rescuedPlace()
 {
-    char *const told = VN_lastCrashLog(0);
+    char *const told = VN_lastCrashLog(FIND);
     const std::string folder = told ? told : "";
     free(told);
     return folder;
 }
 
-// Offers such scenes to the user until one is accepted: several sessions can have ended at the same time. Returns
-// whether one was loaded.
+// Offers scenes that were saved after a crash, until the user accepts one: several sessions can have ended at the
+// same time. Returns whether one was loaded.
 static bool loadRescued()
 {
     for (std::string folder; folder = rescuedPlace(), !folder.empty();) {
         Options rescued = {"", folder, ""};
         if (!findLatestScene(&rescued)) {
-            VN_lastCrashLog(1);
+            VN_lastCrashLog(FORGET);
             continue;
         }
 
@@ -52,7 +55,7 @@ static bool loadRescued()
         if (isLoaded)
             vn_noteUnsavedWork();
         if (isLoaded || answer == NO) // otherwise the next start asks again
-            VN_lastCrashLog(1);
+            VN_lastCrashLog(FORGET);
         if (answer != NO)
             return isLoaded;
     }
@@ -89,7 +92,7 @@ int main(int count, char **arguments)
 
     VN_redrawEverything(0); // questions can come before the first module draws
     VN_setupEmergencySave(1);
-    VN_signalInit(0);
+    VN_signalInit(VN_SIGNALS_SAVE);
     vn_noteAllSaved(); // the scene is still empty
     bool quit = false;
     try {

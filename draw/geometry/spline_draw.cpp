@@ -70,15 +70,15 @@ void VN_splineDraw(VN_Spline *spline)
     gl::endline();
 }
 
-// A moved key of a b-spline or cardinal curve also marks the three keys behind it, so a segment's last key tells
-// whether the segment has changed.
+// Each segment of a b-spline or cardinal curve depends on four keys. A moved key also marks the three keys behind it,
+// so the segment's last key tells whether the segment has changed.
 static bool isModified(const VN_Spline *spline, int segment)
 {
     const auto marked = [&](int offset) {
         return (spline->keys[(segment + offset) % spline->nbKey].flags & VN_POINT_MODIFIED) != 0;
     };
-    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-    return windowed ? marked(3) : marked(0) || marked(1);
+    const bool usesFourKeys = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    return usesFourKeys ? marked(3) : marked(0) || marked(1);
 }
 
 void VN_splineDrawModif(VN_Spline *spline)
@@ -102,8 +102,8 @@ int VN_splineHit(__VN_Grafport *view, VN_Spline *spline, const float matrix[4][4
     if (segment < 0)
         return 0;
 
-    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-    const int end = segment + (windowed ? 2 : 1);
+    const bool usesFourKeys = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    const int end = segment + (usesFourKeys ? 2 : 1);
     *hit = base + (end > spline->nbKey ? end - spline->nbKey : end);
     return 1;
 }

@@ -1,4 +1,4 @@
-// Models that bound the points which a joint may take, and the limits of the bone's rigid part.
+// Models that limit which points of an envelope a joint moves, and the limits of the bone's rigid part.
 
 #include <algorithm>
 #include <cmath>
@@ -26,7 +26,7 @@ static bool isEllipsoid(VN_AlgoType kind)
            kind == VN_ALGO_ELLIPSOID_FORCING;
 }
 
-// Makes a bound as long as the bone, at its middle
+// Adds a model as long as the bone, at the bone's middle
 static void addBound(__VN_Model *bone, VN_AlgoType kind)
 {
     const __VN_Model *end = vn_boneEnd(bone);
@@ -99,8 +99,9 @@ void VN_envJntAssBoundDraw(__VN_Model *bound)
         return;
 
     gl::pushmatrix();
-    if (shape->nbVertices != 8)
-        gl::rot(90, 'z'); // a cylinder's axis is Y, the bone lies along X
+    const bool isBox = shape->nbVertices == 8;
+    if (!isBox)
+        gl::rot(90, 'z'); // from Y, the axis of the cylinder, to X, along which the bone lies
     VN_meshDraw(shape);
     gl::popmatrix();
 }

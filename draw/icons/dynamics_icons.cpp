@@ -132,7 +132,7 @@ static void drawSpeedArrow(float speed, bool turns)
     }
 }
 
-// A circle across the X axis, at the blades
+// A circle round the fan's axis, at a position on the axis
 static void drawRing(float at, float radius)
 {
     const KeepMatrix pushed;
@@ -151,7 +151,9 @@ static void drawFan(const __VN_Model *icon, bool isFan)
         gl::rot(vn_dynaFanAngle, 'x');
         gl::rot(90, 'y');
         gl::circ(0, 0, blade);
-        for (int angle = 350; angle < 3600; angle += 900)
+        for (int angle // four blades, in tenths of a degree
+             = 350;
+             angle < 3600; angle += 900)
             gl::arcf(0, 0, blade, angle, angle + 200);
         if (isFan) {
             drawRing(0.1f, blade);

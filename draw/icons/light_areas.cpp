@@ -45,7 +45,8 @@ static void drawDisk(light *source)
 
     VN_Vector angles = {};
     VN_matrixExtractXyzRotation(source->areaMatrix, &angles);
-    angles = angles * 57.29577951308232f;
+    constexpr float degreesPerRadian = 57.29577951308232f;
+    angles = angles * degreesPerRadian;
     gl::rot(angles.z, 'z');
     gl::rot(angles.y, 'y');
     gl::rot(angles.x, 'x');

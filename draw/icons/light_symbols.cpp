@@ -28,7 +28,7 @@ static void drawGlobe()
     circ(0, 0, 1);
     for (float step : {-0.5f, 1.0f}) {
         translate(0, 0, step);
-        circ(0, 0, 0.8660254f);
+        circ(0, 0, 0.8660254f); // the radius of the unit sphere at half its height
     }
 }
 

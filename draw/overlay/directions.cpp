@@ -79,7 +79,7 @@ static int firstKnot(const VN_NurbsDir &dir)
     return dir.closed ? 0 : dir.order - 2;
 }
 
-// Between two samples of the first span
+// The difference of the parameter between two samples of the first span
 static double firstStep(const VN_NurbsDir &dir, int steps, int *samples = nullptr)
 {
     double *counts = nullptr;
@@ -123,7 +123,7 @@ static void drawSurfaceStarts(const VN_NurbsSrf &surface)
     }
 }
 
-// A third of the first span
+// Draws the first third of the first span, or the whole span if the curve is a polyline
 static void drawCurveStart(const __VN_NurbsCrv &curve)
 {
     if (!vn_nurbsDirValid(&curve.dir))

@@ -23,5 +23,5 @@ class vn_Segments
 
   private:
     std::vector<std::array<float, 3>> points;
-    std::vector<int32_t> course;
+    std::vector<int32_t> course; // for each line the indexes of its two points, then -1
 };

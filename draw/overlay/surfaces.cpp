@@ -25,6 +25,7 @@
 #include "core/system/vector_operators.h"
 #include "draw/colours.h"
 #include "draw/geometry.h"
+#include "draw/graphic_start.h"
 #include "draw/icons.h"
 #include "draw/overlay/parts.h"
 #include "draw/overlay/segments.h"
@@ -48,8 +49,8 @@ static void drawCornerNormals(const VN_Mesh &mesh)
     normals.draw();
 }
 
-// Whether the quadrangle is convex, seen along the axis in which it is flattest. The drawing layer cuts convex ones
-// from their first corner to the third
+// Whether the quadrangle is convex, seen along the axis in which it is flattest. The drawing layer cuts convex
+// quadrangles into two triangles, along the line from the first corner to the third
 static bool isConvex(const std::array<VN_Dvector, 4> &corners)
 {
     const auto coordinatesOf = [](const VN_Dvector &v) { return std::array{v.x, v.y, v.z}; };
@@ -153,12 +154,11 @@ static void drawPolygons(const VN_Mesh &mesh, std::span<const int32_t> marked, i
 
 void vn_drawSelectedPolygons(const __VN_Model *model)
 {
-    constexpr int CHECKED = 1, STRIPED = 5;
     auto &mesh = *static_cast<VN_Mesh *>(model->definition);
     const vn_Numbers marked = vn_meshMarkedPolygons(&mesh);
     VN_winColour(VN_select6WM);
-    drawPolygons(mesh, *marked, CHECKED, false);
-    drawPolygons(mesh, *marked, STRIPED, true);
+    drawPolygons(mesh, *marked, VN_PATTERN_CHECKED, false);
+    drawPolygons(mesh, *marked, VN_PATTERN_DIAGONAL, true);
     gl::setpattern(0);
 }
 

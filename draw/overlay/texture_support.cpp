@@ -116,9 +116,9 @@ static void drawSupport(const Support &support)
 
 // ---- The tiles ----
 
-// Draws the lines between tiles, and calls what(position) where they cross
+// Draws the lines between tiles, and calls drawCrossing(position) where they cross
 static void drawTiles(const __VN_LclMap &texture, int steps, const PointOfPicture &pointAt,
-                      const std::function<void(const VN_Vector &position)> &what)
+                      const std::function<void(const VN_Vector &position)> &drawCrossing)
 {
     const int nbU = std::max<int>(texture.uRepeat, 1), nbV = std::max<int>(texture.vRepeat, 1);
     const auto u = [&](float t) { return texture.uOffset + t * texture.uScale; };
@@ -127,11 +127,11 @@ static void drawTiles(const __VN_LclMap &texture, int steps, const PointOfPictur
         drawStrip(steps, [&](float t) { return pointAt(u(float(i) / float(nbU)), v(t)); });
     for (int j = 0; j <= nbV; ++j)
         drawStrip(steps, [&](float t) { return pointAt(u(t), v(float(j) / float(nbV))); });
-    for (int i = 0; VN_shwPrj && what && i <= nbU; ++i)
+    for (int i = 0; VN_shwPrj && drawCrossing && i <= nbU; ++i)
         for (int j = 0; j <= nbV; ++j)
             if (const std::optional<VN_Vector> crossing =
                     pointAt(u(float(i) / float(nbU)), v(float(j) / float(nbV))))
-                what(*crossing);
+                drawCrossing(*crossing);
 }
 
 static void drawProjection(const Support &support)
@@ -150,7 +150,7 @@ static void drawProjection(const Support &support)
         return;
     }
 
-    // A picture that goes round more than once covers itself.
+    // If a picture goes round the support more than once, only its last turn is visible.
     const float lastU = texture.uOffset + texture.uScale, turns = fabsf(texture.uScale);
     const VN_Vector middle = vn_txtMovedCentre(&texture, support.centre);
     drawTiles(

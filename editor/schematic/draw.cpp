@@ -107,7 +107,7 @@ static Lean leanOf(const __VN_GrafNode &node)
     return node.type == VN_GRAF_ANIMATION ? Lean{-FAR, -FAR} : Lean{0, 0};
 }
 
-static void outline(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
+static void sendCorners(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
 {
     const auto [left, right] = leanOf(node);
 
@@ -121,14 +121,14 @@ static void outline(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
 static void drawOutline(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
 {
     gl::bgnclosedline();
-    outline(node, drawn);
+    sendCorners(node, drawn);
     gl::endclosedline();
 }
 
 static void fill(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
 {
     gl::bgnpolygon();
-    outline(node, drawn);
+    sendCorners(node, drawn);
     gl::endpolygon();
     if (VN_glbSchem.boxWidth < 2 || VN_glbSchem.boxHeight < 2)
         drawOutline(node, drawn); // a polygon that falls between two rows of pixels isn't visible
@@ -213,7 +213,7 @@ static void drawNames(const __VN_GrafNode &node, const vn_DrawnNode &drawn, int 
 
 // ---- Signs
 
-static bool isBound(const __VN_Model &model, std::initializer_list<VN_AlgoType> roles)
+static bool hasRole(const __VN_Model &model, std::initializer_list<VN_AlgoType> roles)
 {
     return std::find(roles.begin(), roles.end(), model.role) != roles.end();
 }
@@ -261,16 +261,16 @@ static const struct {
                    }},
                   {"BmI",
                    [](auto &model) {
-                       return isBound(model, {VN_ALGO_CYLINDER_FORCING, VN_ALGO_ELLIPSOID_FORCING,
+                       return hasRole(model, {VN_ALGO_CYLINDER_FORCING, VN_ALGO_ELLIPSOID_FORCING,
                                               VN_ALGO_MESHBOX_FORCING});
                    }},
                   {"BmE",
                    [](auto &model) {
-                       return isBound(model, {VN_ALGO_CYLINDER_EXCLUDING, VN_ALGO_ELLIPSOID_EXCLUDING,
+                       return hasRole(model, {VN_ALGO_CYLINDER_EXCLUDING, VN_ALGO_ELLIPSOID_EXCLUDING,
                                               VN_ALGO_MESHBOX_EXCLUDING});
                    }},
                   {"BmL", [](auto &model) {
-                       return isBound(model, {VN_ALGO_OLD_BOX, VN_ALGO_OLD_CYLINDER, VN_ALGO_OLD_SPHERE,
+                       return hasRole(model, {VN_ALGO_OLD_BOX, VN_ALGO_OLD_CYLINDER, VN_ALGO_OLD_SPHERE,
                                               VN_ALGO_CYLINDER_LIMITING, VN_ALGO_ELLIPSOID_LIMITING,
                                               VN_ALGO_MESHBOX_LIMITING});
                    }}};

@@ -20,6 +20,7 @@
 #include "core/model/model.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_icon.h"
+#include "draw/graphic_start.h"
 #include "draw/planes.h"
 #include "editor/schematic/draw.h"
 #include "platform/gl/gl.h"
@@ -63,7 +64,8 @@ static bool isOfShownKind(const Link &link, int shownKinds)
         id == VN_REL_MODEL_ENVELOPE)
         return false; // there are so many that they would hide the skeleton
 
-    const bool isLight = id > 2100 && id <= VN_REL_SELECTIVE_MODELS;
+    constexpr int beforeLights = 2100; // the relations of lights have the next numbers
+    const bool isLight = id > beforeLights && id <= VN_REL_SELECTIVE_MODELS;
     const bool isModel = link.group != VN_RELGR_PARAM && link.group != VN_RELGR_RENDER;
     const bool isAnimation = link.to.chapter == chapters::animation;
     return ((shownKinds & VN_SCHEM_SHOW_LIGHT_LINKS) && isLight) ||
@@ -208,12 +210,13 @@ static bool isCurrent(const Link &link)
 
 static void drawOwn(const Link &link, int line)
 {
+    constexpr int openArc = 1450; // tenths of degrees to both sides; the rest is behind the box
     const float radius = link.from.size.height / 2;
     const Point side = at(link.from, 1, 0.5f);
     gl::pushmatrix();
     gl::translate(side.x, side.y, 0);
     gl::scale(1, 2, 1);
-    gl::arc(0, 0, radius, -1450, 1450);
+    gl::arc(0, 0, radius, -openArc, openArc);
     gl::popmatrix();
     drawName(link, {side.x + radius, side.y}, line);
 }
@@ -241,11 +244,10 @@ static void draw(const Link &link, int line)
     if (isHierarchy(link.rel.id))
         return drawHierarchy(link.from, link.to);
 
-    constexpr int DASHED = 1;
     const vn_KeepPlanes kept;
     const int style = gl::getlstyle();
     if (!link.rel.active)
-        gl::setlinestyle(DASHED);
+        gl::setlinestyle(VN_STYLE_DASHED);
     isCurrent(link) ? vn_glyphColour(VN_color3, VN_select2WM) : vn_glyphColour(VN_color4, VN_select5WM);
     drawRelation(link, line);
     gl::setlinestyle(style);
@@ -279,7 +281,7 @@ class Links
             return;
         const vn_DrawnNode to = vn_schematicDrawn(target->grafNode, shownKinds);
         if (to.elem != target)
-            return passOver(rel, target);
+            return addAttachments(rel, target);
 
         const Link link = {rel, group, from, to};
         const auto same = [&](const DrawnLink &each) { return each.to == target && each.id == rel.id; };
@@ -293,7 +295,7 @@ class Links
 
     // Clusters, shapes and lattices have no boxes, and materials and textures can be hidden. Their animation is then
     // linked to the node to which they belong.
-    void passOver(const VN_ARelation &to, const __VN_Elem *attached)
+    void addAttachments(const VN_ARelation &to, const __VN_Elem *attached)
     {
         if (!(shownKinds & VN_SCHEM_SHOW_ANIMATION) || !vn_schematicIsAttachment(to.id))
             return;

@@ -84,13 +84,13 @@ void VN_schematicSort(__VN_Grafport *view, VN_ElemDict *dict, int selectedOnly)
     vn_schematicUpdate();
     VN_glbSchem.fullLayout = !selectedOnly;
     VN_glbSchem.dispFlags = view->camera->schematicFlags;
-    const bool discard = gl::getbutton(gl::RIGHTSHIFTKEY) != 0;
+    const bool forgetsUserPlaces = gl::getbutton(gl::RIGHTSHIFTKEY) != 0;
     if (selectedOnly)
         VN_edGetSelectedElements(dict);
 
     std::vector<vn_SchematicTree> trees = vn_SchematicWalk(dict).allTrees();
     for (const vn_SchematicTree &tree : trees) {
-        if (discard)
+        if (forgetsUserPlaces)
             for (const vn_SchematicNode &node : tree)
                 node.elem->schemFlags &= ~VN_SCHEM_USER_PLACED;
         if (!selectedOnly)

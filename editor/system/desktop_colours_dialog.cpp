@@ -43,6 +43,8 @@ struct Colour {
 
 static constexpr vn_ColourFields FIELDS = {
     {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, PREVIEW};
+static constexpr int FIRST_SWATCH =
+    LAST_PART + 1; // the items VIEW_COLOUR to LAST_PART have swatches from here on
 
 // Kept while the dialog is closed
 static int model = VN_COLOUR_RGB, current = VIEW_COLOUR, framed = 0;
@@ -63,7 +65,7 @@ static bool isOfDialogs(int item)
     return item >= DIALOG_LIGHT && item <= DIALOG_GREY; // drawn in the pop-up planes
 }
 
-// Calls `use` with the index of the item's colour in the colour map of the main window.
+// Calls `use` with the index that the item's colour has in the colour map of the main window.
 template <class Use>
 static void inPlanesOf(int item, const Use &use)
 {
@@ -117,7 +119,8 @@ static Colour toMap(const VN_RGBA &colour)
 
 static void drawSwatch(__VN_Dialog *dialog, int item)
 {
-    vn_swatchDraw(dialog, item < USER_COLOURS ? item + 11 : item, toParts(colourOf(item)));
+    vn_swatchDraw(dialog, item < USER_COLOURS ? FIRST_SWATCH + item - VIEW_COLOUR : item,
+                  toParts(colourOf(item)));
 }
 
 static void drawFrame(__VN_Dialog *dialog, int item, const int16_t *red, const int16_t *green,
@@ -251,7 +254,7 @@ void vn_dialogBackgroundColor()
         for (int item = USER_COLOURS; item <= USER_TITLE; ++item)
             VN_setStateGhost(dialog, item, 1);
     VN_rgbmode = VN_rgbActive = 1;
-    VN_colorMapStore(1);
+    VN_colorMapStore(VN_PROGRAM_COLOURS);
     VN_colorGetMap();
     for (int item = VIEW_COLOUR; item <= LAST_PART; ++item)
         VN_setStateItem(dialog, item, item == current);
@@ -280,12 +283,12 @@ void vn_dialogBackgroundColor()
     }
 
     if (item == CANCEL) {
-        VN_colorMapRestore(1);
+        VN_colorMapRestore(VN_PROGRAM_COLOURS);
         VN_colorGetMap();
         const Colour view = colourOf(VIEW_COLOUR);
         VN_gpropsSetWireBackground(view.red, view.green, view.blue, 1);
     } else {
-        VN_colorMapStore(1); // so that they are restored when the screen is redrawn
+        VN_colorMapStore(VN_PROGRAM_COLOURS); // so that they are restored when the screen is redrawn
     }
     for (const int value : FIELDS.values)
         vn_dialogItem(dialog, value)->refresh = nullptr;

@@ -10,7 +10,7 @@
 //
 //     VN_replicateCommandLine(count, arguments); // first in main()
 //     VN_setupEmergencySave(1);
-//     VN_signalInit(0);
+//     VN_signalInit(VN_SIGNALS_SAVE);
 //
 // Nothing else in the system installs signal handlers, so a host that loads the system keeps its own behaviour. The
 // environment variable VN_EMERGENCY_SAVE switches the save off with "off" or "0", or names another directory.
@@ -19,8 +19,9 @@ void VN_setupEmergencySave(int enable); // for the scene of the calling thread; 
 int VN_emergencySaveEnabled();
 VN_CrashFunction VN_emergencySaveFunc(); // null if it is disabled
 
-// mode 0: fatal signals save the scene; -1: keeps the last mode; other values: restores the default actions. Does
-// nothing inside a host.
+// Installs the handlers of fatal signals. VN_SIGNALS_KEEP: those of the last mode; values above 1 count as
+// VN_SIGNALS_DEFAULT. Does nothing inside a host.
+enum VN_SignalMode { VN_SIGNALS_KEEP = -1, VN_SIGNALS_SAVE, VN_SIGNALS_DEFAULT };
 void VN_signalInit(int mode);
 
 // Stores the command line, with a space after each word. If the user wants it after a crash, the program is started

@@ -18,7 +18,7 @@ static constexpr struct {
 
 vn_ScreenGrowth vn_screenGrowth()
 {
-    const auto &drawn = VN_screenRes == 1 ? smallScreen : normalScreen;
+    const auto &drawn = VN_screenRes == VN_SCREEN_SMALL ? smallScreen : normalScreen;
     return {VN_xmaxscreen + 1 - drawn.width, VN_ymaxscreen + 1 - drawn.height};
 }
 
@@ -26,10 +26,12 @@ bool vn_screenResized()
 {
     const int width = gl::getgdesc(gl::GD_XPMAX), height = gl::getgdesc(gl::GD_YPMAX), former = VN_screenRes;
     const auto holds = [=](const auto &size) { return width >= size.width && height >= size.height; };
-    VN_screenRes = holds(largeScreen) ? 2 : holds(normalScreen) ? 0 : 1;
+    VN_screenRes = holds(largeScreen)    ? VN_SCREEN_LARGE
+                   : holds(normalScreen) ? VN_SCREEN_NORMAL
+                                         : VN_SCREEN_SMALL;
     VN_xmaxscreen = width - 1;
     VN_ymaxscreen = height - 1;
-    VN_irisf = VN_screenRes == 1 ? 12 : 1;
+    VN_irisf = VN_screenRes == VN_SCREEN_SMALL ? gl::SMALL_FONT : gl::INTERFACE_FONT;
     return VN_screenRes != former;
 }
 

@@ -16,7 +16,7 @@
 
 volatile sig_atomic_t vn_fatalSignal = 0;
 
-static void leaveInOrder()
+static void saveAndEnd()
 {
     if (const VN_CrashFunction save = VN_emergencySaveFunc())
         save();
@@ -27,11 +27,11 @@ static void leaveInOrder()
     raise(vn_fatalSignal);
 }
 
-static void meetFault(int number)
+static void handleFault(int number)
 {
     signal(number, SIG_DFL); // a second fault ends the process
     vn_fatalSignal = number;
-    leaveInOrder();
+    saveAndEnd();
 }
 
 // If the user presses Ctrl-C again after some seconds, the process ends at once. A copy of the process, which saves the
@@ -53,7 +53,7 @@ static sem_t requests;
 static bool areAwaited = false;
 
 // Closing a terminal sends several requests. Only the first one counts.
-static void takeRequest(int number)
+static void handleRequest(int number)
 {
     if (number == SIGINT && isPressedAgain()) {
         signal(number, SIG_DFL);
@@ -65,7 +65,7 @@ static void takeRequest(int number)
     if (areAwaited)
         sem_post(&requests);
     else
-        leaveInOrder();
+        saveAndEnd();
 }
 
 static bool awaitRequests()
@@ -78,7 +78,7 @@ static bool awaitRequests()
             constexpr int mostTries = 300;
             for (int i = 0; i < mostTries && !gl::inputAwaited(); ++i)
                 usleep(10000);
-            leaveInOrder();
+            saveAndEnd();
         }).detach();
         return true;
     } catch (const std::system_error &) {
@@ -99,24 +99,24 @@ static void provideStack()
 
 void VN_signalInit(int mode)
 {
-    static int standing;
-    if (mode != -1)
-        standing = mode;
+    static int lastMode;
+    if (mode != VN_SIGNALS_KEEP)
+        lastMode = mode;
     if (VN_standaloneRenderer)
         return; // a host has its own handlers
 
-    const bool saves = standing == 0;
+    const bool saves = lastMode == VN_SIGNALS_SAVE;
     if (saves)
         provideStack();
     struct sigaction action = {};
-    action.sa_handler = saves ? meetFault : SIG_DFL;
+    action.sa_handler = saves ? handleFault : SIG_DFL;
     action.sa_flags = SA_ONSTACK | SA_NODEFER | SA_RESTART;
     for (const int number : vn_faults)
         sigaction(number, &action, nullptr);
     if (saves) {
         static const bool isReady = awaitRequests();
         areAwaited = isReady;
-        action.sa_handler = takeRequest;
+        action.sa_handler = handleRequest;
     }
     for (const int number : vn_requestsToEnd)
         sigaction(number, &action, nullptr);

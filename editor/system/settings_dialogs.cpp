@@ -20,6 +20,7 @@
 #include "dialogs/animation_preferences.h"
 #include "dialogs/auto_save.h"
 #include "dialogs/mouse_preferences.h"
+#include "editor/system/hardware.h"
 #include "editor/system/mouse_settings.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
@@ -48,7 +49,7 @@ void vn_mouseInit()
     if (!dialog)
         return;
     vn_recordStore(dialog, mouseFields);
-    if (vn_mouse.threshold == 1 && vn_mouse.factor == 1 && VN_screenRes == 2)
+    if (vn_mouse.threshold == 1 && vn_mouse.factor == 1 && VN_screenRes == VN_SCREEN_LARGE)
         vn_mouse.threshold = vn_mouse.factor = 3; // distances are longer on a large screen
     vn_useMouseSettings(true);
 }

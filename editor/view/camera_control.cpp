@@ -266,7 +266,7 @@ static void refresh(__VN_Grafport *view, int flags)
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR | flags);
 }
 
-static void turned(__VN_Grafport *view)
+static void turnAndRedraw(__VN_Grafport *view)
 {
     turnCamera(view);
     if (VN_fastPlayBackActive)
@@ -337,19 +337,19 @@ static void dragRing(__VN_Grafport *view, int x, int y)
 
     if (shared)
         shared->do_optimize = optimize;
-    turned(view);
+    turnAndRedraw(view);
 }
 
 static void step(VN_Ctrlcam *control, int direction, int button)
 {
-    float by = control->step;
+    float degrees = control->step;
     if (button != gl::LEFTMOUSE) { // to the next multiple of 10 or 45 degrees
         const int stepSize = button == gl::MIDDLEMOUSE ? 10 : 45;
         const float next = direction > 0 ? std::floor(control->angle / float(stepSize) + 1.001f)
                                          : std::ceil(control->angle / float(stepSize) - 1.001f);
-        by = std::fabs(next * float(stepSize) - control->angle);
+        degrees = std::fabs(next * float(stepSize) - control->angle);
     }
-    control->angle += float(direction) * by;
+    control->angle += float(direction) * degrees;
     if (control->angle > 180)
         control->angle -= 360;
     if (control->angle < -180)
@@ -362,8 +362,8 @@ static void stepWhileHeld(__VN_Grafport *view, Zone zone, int button)
     const double start = irix::now();
     bool repeats = false;
     held = {view, zone};
-    for (; const int by = repeats ? heldButton() : button;) {
-        step(view->ctrlCam, zone == STEP_UP ? 1 : -1, by);
+    for (; const int pressed = repeats ? heldButton() : button;) {
+        step(view->ctrlCam, zone == STEP_UP ? 1 : -1, pressed);
         turnCamera(view);
         refresh(view, VN_REFRESH_SWAP);
         while (!repeats && heldButton() && irix::now() - start < 0.5)
@@ -371,7 +371,7 @@ static void stepWhileHeld(__VN_Grafport *view, Zone zone, int button)
         repeats = true;
     }
     held = {};
-    turned(view);
+    turnAndRedraw(view);
 }
 
 // Waits until the mouse buttons are released, and drops the queued events of the press on the control.
@@ -414,7 +414,7 @@ static void editAngle(__VN_Grafport *view)
     if (const float typed = VN_getTexedFloat(dialog, TEXT); typed != shown)
         view->ctrlCam->angle = std::clamp(typed, -180.0f, 180.0f);
     VN_eraseTurnTable(view);
-    turned(view);
+    turnAndRedraw(view);
 }
 
 void VN_ctrlButHandler(__VN_Grafport *view, int x, int y)
@@ -440,7 +440,7 @@ void VN_ctrlButHandler(__VN_Grafport *view, int x, int y)
         view->ctrlCam->angle = 0;
         turnCamera(view);
         *depthOfInterest(view->camera) = 0;
-        turned(view);
+        turnAndRedraw(view);
         break;
     case STEP_DOWN:
     case STEP_UP:

@@ -22,7 +22,9 @@ struct Point {
 };
 using Polygon = std::vector<Point>;
 
-// What a camera sees. inside() is positive on the inner side of the near plane and of the four edges of the picture.
+// What a camera sees: the space between the near plane and the four edges of the picture.
+enum { NEAR_PLANE, RIGHT_EDGE, LEFT_EDGE, TOP_EDGE, BOTTOM_EDGE, NB_SIDES };
+
 struct Picture {
     float axes[4][4], wide, high; // half the picture's size; in perspective at distance 1
     const VN_Camera &camera;
@@ -35,7 +37,7 @@ struct Picture {
         wide = high * camera.aspect;
     }
     bool isParallel() const { return camera.mode == VN_CAMERA_ORTHOGRAPHIC; }
-    Point seen(const VN_Vector &point) const
+    Point toCameraSpace(const VN_Vector &point) const
     {
         const VN_Vector from = point - camera.position;
         const auto along = [&](int axis) {
@@ -43,37 +45,39 @@ struct Picture {
         };
         return {along(0), along(1), -along(2)};
     }
+    // Is positive on the inner side
     float inside(const Point &point, int side) const
     {
         const float growth = isParallel() ? 1 : point.depth;
         switch (side) {
-        case 0:
+        case NEAR_PLANE:
             return point.depth - camera.nearPlane;
-        case 1:
+        case RIGHT_EDGE:
             return wide * growth - point.across;
-        case 2:
+        case LEFT_EDGE:
             return wide * growth + point.across;
-        case 3:
+        case TOP_EDGE:
             return high * growth - point.up;
         default:
             return high * growth + point.up;
         }
     }
+    // Returns the part of the polygon on the inner side
     Polygon cut(const Polygon &polygon, int side) const
     {
-        Polygon left;
+        Polygon inner;
         for (size_t i = 0; i < polygon.size(); ++i) {
             const Point &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
-            const float atA = inside(a, side), atB = inside(b, side);
-            if (atA >= 0)
-                left.push_back(a);
-            if ((atA >= 0) == (atB >= 0))
+            const float insideA = inside(a, side), insideB = inside(b, side);
+            if (insideA >= 0)
+                inner.push_back(a);
+            if ((insideA >= 0) == (insideB >= 0))
                 continue;
-            const float at = atA / (atA - atB);
-            left.push_back({a.across + at * (b.across - a.across), a.up + at * (b.up - a.up),
-                            a.depth + at * (b.depth - a.depth)});
+            const float share = insideA / (insideA - insideB);
+            inner.push_back({a.across + share * (b.across - a.across), a.up + share * (b.up - a.up),
+                             a.depth + share * (b.depth - a.depth)});
         }
-        return left;
+        return inner;
     }
 };
 } // namespace
@@ -85,12 +89,12 @@ static constexpr int boxSides[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
 static float nearestInPicture(const Picture &picture, const VN_Vector corners[8])
 {
     float nearest = INFINITY;
-    for (const auto &side : boxSides) {
+    for (const auto &boxSide : boxSides) {
         Polygon polygon;
-        for (const int corner : side)
-            polygon.push_back(picture.seen(corners[corner]));
-        for (int edge = 0; edge < 5; ++edge)
-            polygon = picture.cut(polygon, edge);
+        for (const int corner : boxSide)
+            polygon.push_back(picture.toCameraSpace(corners[corner]));
+        for (int side = 0; side < NB_SIDES; ++side)
+            polygon = picture.cut(polygon, side);
         for (const Point &point : polygon)
             nearest = std::min(nearest, point.depth);
     }

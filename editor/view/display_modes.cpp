@@ -32,8 +32,6 @@
 
 int32_t VN_optionRotoscopy = 1;
 
-static constexpr int PICTURE_WINDOW = 4; // single-buffered, for a picture behind lines
-
 int VN_dispModeConvert(__VN_Grafport *, VN_DisplayType type)
 {
     if (type >= VN_DISPLAY_WIRE && type <= VN_DISPLAY_MATTE)
@@ -68,7 +66,7 @@ void VN_dispModeWindOpen(__VN_Grafport *view, int windowMode)
     gl::winposition(area.xmin, area.xmax, area.ymin, area.ymax);
     gl::reshapeviewport();
 
-    const bool isDouble = windowMode == VN_WINDOW_DOUBLE || windowMode == 5;
+    const bool isDouble = windowMode == VN_WINDOW_DOUBLE || windowMode == VN_WINDOW_DOUBLE2;
     view->bufferMode = isDouble ? windowMode : VN_WINDOW_SINGLE;
     gl::RGBmode();
     if (isDouble) {
@@ -102,7 +100,7 @@ void VN_displayModeClose(__VN_Grafport *view)
     if (view->glWindow != -1)
         VN_displayWindowClose(view->glWindow);
     view->glWindow = -1;
-    view->bufferMode = 2;
+    view->bufferMode = VN_WINDOW_CLOSED;
     VN_rgbActiveSet(0);
 }
 
@@ -208,7 +206,7 @@ static bool enterOverPicture(__VN_Grafport *view)
         vn_dovCamReset(view->camera); // a zoom to a rectangle was for the lines alone
     VN_dovPictSetPos(view);
     VN_dovSetViewport(view);
-    VN_dispModeWindOpen(view, PICTURE_WINDOW);
+    VN_dispModeWindOpen(view, VN_WINDOW_PICTURE);
     if (view->glWindow == -1)
         return false;
     view->displayType = VN_DISPLAY_ROTO_W;

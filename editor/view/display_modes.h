@@ -8,19 +8,29 @@ struct VN_Event;
 
 // How a view shows the scene: as lines in the main window, or in a window of its own
 
-int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 0: view inactive, or refused
+int VN_dispModeToggle(__VN_Grafport *view,
+                      int mode); // `mode` is a VN_DisplayType; 0: view inactive, or refused
 
 int VN_displayModeHandle(__VN_Grafport *view, VN_Event *event); // the display menu; 1: changed
 int VN_displayModeSetup(__VN_Grafport *view, VN_Event *event);  // the settings of its display; 1: changed
 
 extern int32_t VN_optionRotoscopy;                                // = 1: displays over pictures exist
-int VN_dispModeConvert(__VN_Grafport *view, VN_DisplayType type); // returns type; unknown: WIRE and a message
+
+// Returns `type`, or VN_DISPLAY_WIRE and prints a message if it is unknown
+int VN_dispModeConvert(__VN_Grafport *view, VN_DisplayType type);
 void VN_drawOver2ShadeDo(__VN_Grafport *view); // changes lines over a picture to surfaces over it
 
 // ---- Views with windows of their own
 
-// SINGLE: RGB with a single buffer, as is 4. DOUBLE: two buffers and a depth buffer, as is 5.
-enum VN_WindowMode : int32_t { VN_WINDOW_SINGLE = 1, VN_WINDOW_DOUBLE = 3 };
+// SINGLE is an RGB window with one buffer, and so is PICTURE, which has a picture behind lines. DOUBLE has two
+// buffers and a depth buffer; DOUBLE2 is the same
+enum VN_WindowMode : int32_t {
+    VN_WINDOW_SINGLE = 1,
+    VN_WINDOW_CLOSED,
+    VN_WINDOW_DOUBLE,
+    VN_WINDOW_PICTURE,
+    VN_WINDOW_DOUBLE2
+};
 void VN_dispModeWindOpen(__VN_Grafport *view, int windowMode);
 void VN_displayModeClose(__VN_Grafport *view); // keeps the display type
 void VN_displayWindowClose(int window);

@@ -8,6 +8,7 @@
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "core/system/temporary_value.h"
+#include "draw/graphic_start.h"
 #include "draw/planes.h"
 #include "editor/schematic.h"
 #include "editor/view/pick.h"
@@ -18,9 +19,9 @@
 
 namespace
 {
-enum LineStyle { SOLID, GHOST };
+enum LineStyle { SOLID = VN_STYLE_SOLID, GHOST = VN_STYLE_DASHED };
 
-// While it lives, the model is drawn as its bounding box.
+// Draws the model as its bounding box until the end of the block
 class AsBox
 {
   public:

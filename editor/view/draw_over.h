@@ -23,7 +23,8 @@ int vn_dovDoubleBuffers(__VN_Grafport *view, int on); // 1: switched; redraw wit
 // Writes a scaled copy into the current slot
 void VN_dovPictScale(VN_PictureBuf *buffer, VN_PictureRGBA *picture, float scale);
 void vn_releaseDrawOver(__VN_Grafport *view); // frees the pictures in memory
-void vn_dropDrawOver(__VN_Grafport *view);    // and their slots; call before their number changes
+// Frees the pictures and their slots; call this before the number of slots changes
+void vn_dropDrawOver(__VN_Grafport *view);
 
 // ---- Placement of the picture
 

@@ -78,7 +78,7 @@ static bool fitRange(VN_FastPlay &cache)
     return true;
 }
 
-static void forget(VN_FastPlay &cache)
+static void releaseFrames(VN_FastPlay &cache)
 {
     for (int i = 0; cache.frames && i < cache.count; ++i)
         release(cache.frames[i]);
@@ -114,7 +114,7 @@ static void dropOutdated(__VN_Grafport &view)
     const bool isMoved = memcmp(&camera, &cache.camera, sizeof camera) != 0 && !isEvaluated(view.camera);
     const uint32_t edits = vn_edits();
     if (isMoved || cache.edits != edits)
-        forget(cache);
+        releaseFrames(cache);
     cache.camera = camera;
     cache.edits = edits;
 }
@@ -182,14 +182,14 @@ void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames)
     }
 
     if (view)
-        return forget(view->fastPlay);
+        return releaseFrames(view->fastPlay);
     while (VN_windowGetNext(&view)) // also hidden views, which may be shown again
-        forget(view->fastPlay);
+        releaseFrames(view->fastPlay);
 }
 
 static void dispose(VN_FastPlay &cache)
 {
-    forget(cache);
+    releaseFrames(cache);
     free(cache.frames);
     cache.frames = nullptr;
     cache.count = 0;
@@ -316,17 +316,17 @@ static void clearView(const __VN_Grafport *view, bool isWhole)
 static void drawRecord(const vn_fastPlayFrame &record)
 {
     std::vector<std::array<float, 3>> points;
-    std::vector<int32_t> course;
+    std::vector<int32_t> indexes;
     const int16_t *point = record.points;
     for (int line = 0; line <= record.lastLine; ++line) {
-        for (int left = record.lines[line]; left >= 0; --left, point += 2) {
-            course.push_back(int32_t(points.size()));
+        for (int remaining = record.lines[line]; remaining >= 0; --remaining, point += 2) {
+            indexes.push_back(int32_t(points.size()));
             points.push_back({float(point[0]), float(point[1]), 0});
         }
-        course.push_back(-1);
+        indexes.push_back(-1);
     }
     if (!points.empty())
-        gl::drawlines({points[0].data(), points.size(), sizeof points[0]}, course.data(), course.size());
+        gl::drawlines({points[0].data(), points.size(), sizeof points[0]}, indexes.data(), indexes.size());
 }
 
 void vn_fastPlayDraw(__VN_Grafport *view, int frame)

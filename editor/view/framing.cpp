@@ -136,7 +136,7 @@ static VN_Vector row(const float matrix[4][4], int i)
 
 // Moves the planes of the camera apart until they are at least at these distances. A plane that the user has moved in
 // stays: it cuts off on purpose.
-static void reachTo(VN_Camera *camera, float nearest, float farthest)
+static void widenDepthRange(VN_Camera *camera, float nearest, float farthest)
 {
     VN_Camera usual;
     VN_camGetDefaultFromId(camera->viewType, &usual);
@@ -170,9 +170,9 @@ struct NearPlane {
 };
 static std::unordered_map<const VN_Camera *, NearPlane> nearPlanes;
 
-// Framing moves the near plane towards the camera to show small objects. Before the next framing it goes back, or depths
-// would stay too coarse to tell which surfaces hide others.
-static void giveNearPlaneBack(VN_Camera *camera)
+// Framing moves the near plane towards the camera to show small objects. The next framing begins with the former
+// plane, or depths would stay too coarse to tell which surfaces hide others.
+static void restoreNearPlane(VN_Camera *camera)
 {
     auto &[own, moved] = nearPlanes[camera];
     if (camera->nearPlane != moved) // the user has set it since, or has loaded a scene
@@ -223,7 +223,7 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     }
     if (isPoint) // is framed like the box that widen makes of it
         back += 0.1f + 0.1f / std::min(half.x, half.y);
-    giveNearPlaneBack(camera);
+    restoreNearPlane(camera);
 
     constexpr float someRoom = 1.1f;
     camera->position = row(matrix, 3) + row(matrix, 2) * back;
@@ -234,7 +234,7 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     const float room = dot(camera->position - row(matrix, 3), row(matrix, 2)) - front;
     if (room > 0 && room / 2 < camera->nearPlane) // leaves room for the user to move the camera nearer
         camera->nearPlane = room / 10;
-    reachTo(camera, camera->nearPlane, 2 * (room + front - end));
+    widenDepthRange(camera, camera->nearPlane, 2 * (room + front - end));
     camera->pictureFit = 0;
     camera->zoom = 1;
     camera->pan[0] = camera->pan[1] = 0;
@@ -293,7 +293,7 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
 
     const float distance = dot(camera->position - row(matrix, 3), row(matrix, 2)),
                 depth = seen.zMax - seen.zMin;
-    reachTo(camera, distance - seen.zMax - depth, distance - seen.zMin + depth);
+    widenDepthRange(camera, distance - seen.zMax - depth, distance - seen.zMin + depth);
 }
 
 // ---- Views ----
@@ -355,7 +355,7 @@ static void frameCurves(__VN_Grafport *view, const VN_Bound &box)
 }
 
 static void frameView(__VN_Grafport *view, VN_GrafList *list, const FramedBounds &framed, bool schematic,
-                      int allNodes, bool alone)
+                      int allNodes, bool isOnlyView)
 {
     VN_Camera *camera = view->camera;
     if (camera->pictureFit) {
@@ -375,8 +375,8 @@ static void frameView(__VN_Grafport *view, VN_GrafList *list, const FramedBounds
         camera->fov *= MORE_ROOM;
         return;
     }
-    case VN_VIEW_PERSPECTIVE: // keeps the user's point of view unless this view alone is framed
-        if (alone && !vn_isEmpty(framed.models))
+    case VN_VIEW_PERSPECTIVE: // keeps the user's point of view unless only this view is framed
+        if (isOnlyView && !vn_isEmpty(framed.models))
             VN_setCamPerspView(camera, &low, &high, list, allNodes);
         return;
     case VN_VIEW_FCURVES:

@@ -6,6 +6,7 @@
 #include "core/model/view.h"
 #include "core/system/process.h"
 #include "draw/colours.h"
+#include "draw/graphic_start.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "editor/view/draw_list.h"
@@ -79,7 +80,7 @@ void VN_graflistHiliteData(VN_GrafList *list, void *data)
             const vn_KeepPlanes kept;
             const int buffers = gl::getbuffer();
             gl::frontbuffer(1);
-            gl::setlinestyle(0);
+            gl::setlinestyle(VN_STYLE_SOLID);
             vn_drawIntoPlanes(VN_select7WM);
             vn_drawGrafnode(view, node, node, 0);
             gl::frontbuffer(buffers & gl::FRNTBUFFER);

@@ -58,8 +58,8 @@ void VN_showSceneCamera();
 
 void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size); // shows the views that the former size hid
 void vn_windowSizeBack(__VN_Grafport *view);                  // back to normal size
-// Notes that the camera in a slot has its field of view for the view's present height. Call after the camera was read,
-// or after a change of height that is to change the scale.
+// Stores the view's present height as the one for which the camera in a slot has its field of view. Call after the
+// camera was read, or after a change of height that is to change the scale.
 void vn_windowScaleHolds(const __VN_Grafport *view, int slot);
 void vn_windowHideCovered(); // hides the views that enlarged views cover
 
@@ -68,7 +68,7 @@ void VN_unZoomWindowWin(__VN_Grafport *view);  // back to its former place
 void VN_unZoomWindow(__VN_Grafport *view);     // the same, and draws the frames
 void vn_windowZoomToggle(__VN_Grafport *view); // enlarges the view, and draws the frames
 
-// Returns the same part of the other area
+// Returns the part of the area `to` that corresponds to `frame` in the area `from`
 VN_Irect vn_inOtherArea(const VN_Irect &frame, const VN_Irect &from, const VN_Irect &to);
 
 // Fits the views to a new area. Each keeps its share of the old one, VN_template.viewArea.

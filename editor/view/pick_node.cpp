@@ -40,7 +40,7 @@ VN_Camera *vn_drawingcam = nullptr;
 
 static constexpr int REACH = 5; // pixels to each side of the pointer
 
-static bool any(const __VN_GrafNode *)
+static bool anyNode(const __VN_GrafNode *)
 {
     return true;
 }
@@ -101,7 +101,7 @@ void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int botto
 
 namespace
 {
-// While it lives, only a part of the view is drawn.
+// Draws only a part of the view until the end of the block.
 class PartOfView
 {
   public:
@@ -237,13 +237,13 @@ static void prefer(std::vector<__VN_GrafNode *> &nodes, const vn_NodeTest &test)
 static std::vector<__VN_GrafNode *> nodesMeant(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes,
                                                const vn_NodeTest &canUse, int x, int y)
 {
-    constexpr int clicked = 3; // pixels to each side, as no hand is steady
+    constexpr int clickReach = 3; // pixels to each side, as no hand is steady
     std::vector<__VN_GrafNode *> result = nodesWithin(view, nodes, around(view, x, y, REACH));
     if (result.size() < 2 || !vn_showsScene(view)) // in the other views, nodes don't overlap
         return result;
     if (canUse)
         prefer(result, canUse);
-    if (std::vector<__VN_GrafNode *> hit = nodesWithin(view, result, around(view, x, y, clicked));
+    if (std::vector<__VN_GrafNode *> hit = nodesWithin(view, result, around(view, x, y, clickReach));
         !hit.empty())
         result = std::move(hit);
     if (canUse)
@@ -289,7 +289,7 @@ static bool holdsOthers(__VN_Grafport *view, const __VN_GrafNode *node, const gl
     if (3 * box.width() < 2 * (all.xmax - all.xmin) && 3 * box.height() < 2 * (all.ymax - all.ymin))
         return false;
     const __VN_Model *root = VN_modelRoot(vn_modelOf(node));
-    return std::ranges::any_of(candidates(vn_viewGrafList(view), any), [&](__VN_GrafNode *other) {
+    return std::ranges::any_of(candidates(vn_viewGrafList(view), anyNode), [&](__VN_GrafNode *other) {
         __VN_Model *model = other->display != VN_SHOW_HIDDEN ? vn_modelOf(other) : nullptr;
         if (!model || VN_modelRoot(model) == root)
             return false;
@@ -432,7 +432,7 @@ __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected)
 
 __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
 {
-    return pick(view, any);
+    return pick(view, anyNode);
 }
 
 __VN_GrafNode *vn_pickSelected(__VN_Grafport *view)
@@ -443,7 +443,7 @@ __VN_GrafNode *vn_pickSelected(__VN_Grafport *view)
 
 __VN_GrafNode *vn_pickForSelected(__VN_Grafport *view, const vn_NodeTest &canUse)
 {
-    return pick(view, any, canUse);
+    return pick(view, anyNode, canUse);
 }
 
 __VN_GrafNode *vn_pickCurve(__VN_Grafport *view, bool orFace)
@@ -457,8 +457,8 @@ __VN_GrafNode *vn_pickCurve(__VN_Grafport *view, bool orFace)
 // The pointer may move a little during a click.
 static bool isClick(const VN_Irect &area)
 {
-    constexpr int still = 2;
-    return std::abs(area.xmax - area.xmin) <= still && std::abs(area.ymax - area.ymin) <= still;
+    constexpr int mostMovement = 2;
+    return std::abs(area.xmax - area.xmin) <= mostMovement && std::abs(area.ymax - area.ymin) <= mostMovement;
 }
 
 // Rectangles also select interests, which a click must take out again, even where a model is equally near. Returns null
@@ -468,7 +468,7 @@ static __VN_GrafNode *selectedInterestAt(__VN_Grafport *view, int x, int y)
     if (!vn_showsScene(view))
         return nullptr;
     std::vector<__VN_GrafNode *> nearest =
-        nodesWithin(view, candidates(vn_viewGrafList(view), any), around(view, x, y, REACH));
+        nodesWithin(view, candidates(vn_viewGrafList(view), anyNode), around(view, x, y, REACH));
     keepNearest(view, nearest, x, y);
     const auto interest = std::ranges::find_if(
         nearest, [](const __VN_GrafNode *node) { return !isNoInterest(node) && !isUnselected(node); });
@@ -484,16 +484,17 @@ static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several
         const bool unselects = several && oper != VN_SELECT_ON;
         __VN_GrafNode *node = unselects ? selectedInterestAt(view, area.xmin, area.ymin) : nullptr;
         if (!node)
-            node = clickedNode(view, any, {}, area.xmin, area.ymin);
+            node = clickedNode(view, anyNode, {}, area.xmin, area.ymin);
         if (!node) // for other commands a miss stays a miss: they may change or delete the model
-            node = modelAround(view, candidates(vn_viewGrafList(view), any), {}, area.xmin, area.ymin, true);
+            node =
+                modelAround(view, candidates(vn_viewGrafList(view), anyNode), {}, area.xmin, area.ymin, true);
         return node ? std::vector{node} : std::vector<__VN_GrafNode *>();
     }
     if (area.xmin == area.xmax)
         ++area.xmax;
     if (area.ymin == area.ymax)
         ++area.ymax;
-    std::vector<__VN_GrafNode *> result = nodesWithin(view, candidates(vn_viewGrafList(view), any), area);
+    std::vector<__VN_GrafNode *> result = nodesWithin(view, candidates(vn_viewGrafList(view), anyNode), area);
     if (!several && result.size() > 1)
         result.resize(1);
     return result;

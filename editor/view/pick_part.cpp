@@ -19,7 +19,7 @@
 
 namespace
 {
-// While it lives, the view is drawn as wire into the given window.
+// Draws the view as wire into the given window until the end of the block
 class WireView
 {
   public:

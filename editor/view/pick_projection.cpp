@@ -107,7 +107,7 @@ static VN_Vector handleOf(const VN_Fcvkey &key, const VN_Camera *camera, bool is
 
 // ---- The projected points kept with a view
 
-static void add(VN_PickProjection *table, int index, int x, int y)
+static void addPoint(VN_PickProjection *table, int index, int x, int y)
 {
     constexpr int BLOCK = 1024;
     if (table->count % BLOCK == 0) {
@@ -129,7 +129,7 @@ static void projectModel(const VN_Camera &camera, VN_PickProjection *table, __VN
     eachPoint(model, [&](int number, const VN_Vector &position, bool tagged) {
         int x, y;
         if ((tagged || !onlyTagged) && VN_pointProjection(&position, toScreen, &x, &y))
-            add(table, number, x, y);
+            addPoint(table, number, x, y);
     });
 }
 
@@ -147,7 +147,7 @@ static void projectCurve(const VN_Camera &camera, VN_PickProjection *table, cons
             int x, y;
             if (!VN_pointProjection(&points[handle], camera.screenMatrix, &x, &y))
                 x = y = FAR_AWAY;
-            add(table, table->count, x, y);
+            addPoint(table, table->count, x, y);
         }
     }
 }

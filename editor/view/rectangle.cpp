@@ -9,6 +9,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
+#include "draw/graphic_start.h"
 #include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "editor/ui/event.h"
@@ -27,7 +28,7 @@ struct Point {
     bool operator==(const Point &) const = default;
 };
 
-// While it lives, drawing goes to the overlay planes of the view's window, in screen coordinates.
+// Sends drawing to the overlay planes of the view's window, in screen coordinates, until the end of the block
 class AboveView
 {
   public:
@@ -39,7 +40,7 @@ class AboveView
         mode = gl::getmmode();
         gl::mmode(gl::MSINGLE);
         planes = gl::getdrawmode();
-        fade(false);
+        setDepthCue(false);
         gl::pushviewport();
         gl::pushmatrix();
         gl::drawmode(gl::PUPDRAW);
@@ -53,13 +54,13 @@ class AboveView
         gl::drawmode(planes);
         if (mode != gl::MSINGLE)
             gl::mmode(mode);
-        fade(true);
+        setDepthCue(true);
         gl::winset(window);
     }
     AboveView(const AboveView &) = delete;
 
   private:
-    void fade(bool on) const
+    void setDepthCue(bool on) const
     {
         if (view->displayType != VN_DISPLAY_DEPTH)
             return;
@@ -84,7 +85,8 @@ static Point within(const VN_Irect &area, int x, int y)
 static int cursorOf(Point fixed, Point moving)
 {
     const bool right = moving.x > fixed.x, up = moving.y >= fixed.y;
-    return up ? (right ? 4 : 1) : (right ? 2 : 3);
+    return up ? (right ? VN_CURSOR_TOP_RIGHT : VN_CURSOR_TOP_LEFT)
+              : (right ? VN_CURSOR_BOTTOM_RIGHT : VN_CURSOR_BOTTOM_LEFT);
 }
 
 void VN_screenRectangleGet(__VN_Grafport *view, int *x1, int *x2, int *y1, int *y2)

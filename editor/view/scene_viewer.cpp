@@ -146,9 +146,9 @@ static bool zoom(int button)
 static void navigate(const VN_Irect &area)
 {
     const int textures = viewer.look.texture.active;
-    if (viewer.look.optimize == 1)
+    if (viewer.look.optimize == NO_TEXTURES - EVERYTHING)
         viewer.look.texture.active = 0;
-    else if (viewer.look.optimize == 2)
+    else if (viewer.look.optimize == NO_SHADING - EVERYTHING)
         viewer.look.material.shade = 0;
 
     int x = gl::getvaluator(gl::MOUSEX), y = gl::getvaluator(gl::MOUSEY);
@@ -281,7 +281,7 @@ static void beginLook(VN_Camera *camera)
 }
 
 // Handles events until a button closes the dialog.
-static void lookAround(__VN_Dialog *dialog)
+static void handleEvents(__VN_Dialog *dialog)
 {
     const VN_Scroll &area = dialog->items[PICTURE - 1];
     for (int item = 0; item != OK && item != EXIT;) {
@@ -311,7 +311,7 @@ static bool runDialog(VN_Camera *camera)
         VN_viewerUpdateScene(VN_frameCurrent);
         if (viewer.dictIndex != VN_procData->dictIndex)
             frameAll(); // another scene may be out of view
-        lookAround(dialog);
+        handleEvents(dialog);
         gl::winclose(viewer.window);
     }
     dialog->changeHook = nullptr;

@@ -8,6 +8,8 @@ struct VN_Event;
 
 // Drawing into views, and conversion from their pixels to the world. core/model/view.h lists the views
 
+enum : int32_t { VN_FIRST_POSITION = 1000 }; // __VN_Grafport::position of the first view
+
 // ---- Drawing into a view
 
 // The buffers that VN_windowSet chooses. FRONT_OFF turns the front buffer off and leaves the back buffer as it is.

@@ -20,7 +20,7 @@ static std::vector<Buffers> formerBuffers;
 void VN_windowSet(int drawingMode, __VN_Grafport *)
 {
     formerBuffers.push_back({gl::winget(), gl::getbuffer()});
-    if (drawingMode < VN_DRAWING_BACK || drawingMode > 5)
+    if (drawingMode < VN_DRAWING_BACK || drawingMode > 5) // 3 to 5 act like VN_DRAWING_FRONT_OFF
         return;
 
     gl::frontbuffer(drawingMode == VN_DRAWING_BOTH);

@@ -216,7 +216,7 @@ void zfunction(int function)
 {
     if (recorded<zfunction>(__func__, function))
         return;
-    if (function != 3 && function != 7)
+    if (function != PASS_LESS_OR_EQUAL && function != PASS_ALWAYS)
         return wrongUse("unknown depth test");
     if (const RestyledWindow window; window)
         window->zFunction = function;
@@ -237,7 +237,7 @@ void stencil(int on, int ref, int function, int mask, int fail, int zFail, int p
 {
     if (recorded<stencil>(__func__, on, ref, function, mask, fail, zFail, pass))
         return;
-    if (on && function != 2 && function != 7)
+    if (on && function != PASS_EQUAL && function != PASS_ALWAYS)
         return wrongUse("unknown stencil test");
     if (const RestyledWindow window; window)
         window->stencil = {on != 0, ref, function, mask, fail, zFail, pass};
@@ -252,7 +252,7 @@ void acbuf(int operation, float value)
     const FlushedWindow window;
     if (!window || thread().picking.buffer || window->drawn != NORMAL)
         return;
-    if (operation < 0 || operation > 3)
+    if (operation < SUM_CLEAR || operation > SUM_RETURN)
         return wrongUse("unknown accumulation");
 
     std::vector<float> &sums = window->accumulated;
@@ -269,15 +269,15 @@ void acbuf(int operation, float value)
             float returned[4];
             for (int i = 0; i < 4; i++) {
                 const float scaled = static_cast<float>(from[x] >> i * 8 & 0xff) * value;
-                if (operation == 3)
+                if (operation == SUM_RETURN)
                     returned[i] = sum[i] * value;
                 else
-                    sum[i] = operation == 0 ? 0 : operation == 1 ? sum[i] + scaled : scaled;
+                    sum[i] = operation == SUM_CLEAR ? 0 : operation == SUM_ADD ? sum[i] + scaled : scaled;
             }
-            if (operation == 3)
+            if (operation == SUM_RETURN)
                 row[x] = pack(returned);
         }
-        if (operation == 3)
+        if (operation == SUM_RETURN)
             span(to, to.box.left, y, to.box.width(), row.data(), 1, nullptr, 0);
     }
 }

@@ -9,9 +9,9 @@ namespace gl
 
 int detail(); // display pixels along the side of a screen pixel
 
-// From now on the current window stores every display pixel in its normal planes. Triangles use them, and lines: all
-// lines, or only those that are smooth or tested by depth. Everything else is drawn in screen pixels, which remain the
-// unit of all positions and sizes.
+// From now on the current window stores every display pixel in its normal planes. Only triangles and lines use them;
+// with DEEP_LINES only lines that are smooth or tested by depth. Everything else is drawn in screen pixels, which
+// remain the unit of all positions and sizes.
 enum FineLines { DEEP_LINES, ALL_LINES };
 void everypixel(FineLines lines = DEEP_LINES);
 

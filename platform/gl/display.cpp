@@ -107,8 +107,8 @@ struct Display {
     std::array<int, 256> held = {}; // by key code, the device of each key that is down
     bool keysChanged = false;       // the keyboard has to be read again
     xcb_cursor_t cursor = 0;
-    Reply<xcb_generic_event_t> next; // an event that was looked at but not handled yet
-    std::chrono::steady_clock::time_point looked, lastShown;
+    Reply<xcb_generic_event_t> next; // an event that was read but not handled yet
+    std::chrono::steady_clock::time_point lastLook, lastShown;
     std::optional<std::chrono::steady_clock::time_point> alarm; // when a wait ends
     bool gone = false; // no display, or lost: no new attempt until all windows are closed
 
@@ -168,34 +168,35 @@ static void setProperty(xcb_atom_t name, xcb_atom_t type, const std::vector<uint
 }
 
 // Requests a title bar, or none: a window as large as the display leaves no room for one.
-static void giveFrame(bool has)
+static void requestTitleBar(bool isWanted)
 {
     enum : uint32_t { DECORATIONS = 2, ALL_OF_THEM = 1 };
     const xcb_atom_t motif = atom("_MOTIF_WM_HINTS");
-    setProperty(motif, motif, {DECORATIONS, 0, has ? +ALL_OF_THEM : 0u, 0, 0});
-    display.hasTitle = has;
+    setProperty(motif, motif, {DECORATIONS, 0, isWanted ? +ALL_OF_THEM : 0u, 0, 0});
+    display.hasTitle = isWanted;
 }
 
 // Tells the window manager which sizes are allowed and where to put the window.
-static void giveHints()
+static void sendHints()
 {
     enum : uint32_t { USER_PLACE = 1, LEAST = 16, LARGEST = 32 };
+    enum { FLAGS, X, Y, LEAST_W = 5, LEAST_H, LARGEST_W, LARGEST_H, NB_HINTS = 18 }; // places in the list
     const Rectangle &area = display.requested;
-    std::vector<uint32_t> hints(18);
+    std::vector<uint32_t> hints(NB_HINTS);
     if (display.follows) {
-        hints[0] = USER_PLACE | LEAST;
-        hints[1] = static_cast<uint32_t>(area.x);
-        hints[2] = static_cast<uint32_t>(area.y);
-        hints[5] = static_cast<uint32_t>(std::min(+LEAST_WIDTH, area.width));
-        hints[6] = static_cast<uint32_t>(std::min(+LEAST_HEIGHT, area.height));
+        hints[FLAGS] = USER_PLACE | LEAST;
+        hints[X] = static_cast<uint32_t>(area.x);
+        hints[Y] = static_cast<uint32_t>(area.y);
+        hints[LEAST_W] = static_cast<uint32_t>(std::min(+LEAST_WIDTH, area.width));
+        hints[LEAST_H] = static_cast<uint32_t>(std::min(+LEAST_HEIGHT, area.height));
     } else {
-        hints[0] = LEAST | LARGEST;
-        hints[5] = hints[7] = static_cast<uint32_t>(area.width);
-        hints[6] = hints[8] = static_cast<uint32_t>(area.height);
+        hints[FLAGS] = LEAST | LARGEST;
+        hints[LEAST_W] = hints[LARGEST_W] = static_cast<uint32_t>(area.width);
+        hints[LEAST_H] = hints[LARGEST_H] = static_cast<uint32_t>(area.height);
     }
     setProperty(XCB_ATOM_WM_NORMAL_HINTS, XCB_ATOM_WM_SIZE_HINTS, hints);
     if (!display.hasTitle)
-        giveFrame(false);
+        requestTitleBar(false);
     if (!display.fills)
         return;
 
@@ -230,7 +231,7 @@ static void openWindow()
         const uint32_t tells = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
         xcb_change_window_attributes(server, root->root, XCB_CW_EVENT_MASK, &tells);
     }
-    giveHints();
+    sendHints();
     xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
                         8, "Lumacast");
     // Instance name and class name
@@ -246,7 +247,7 @@ static void openWindow()
     xcb_map_window(server, display.window);
 }
 
-static bool reach()
+static bool connectToServer()
 {
     if (display.server || display.gone)
         return display.server;
@@ -279,9 +280,9 @@ static bool reach()
     return true;
 }
 
-static bool connect()
+static bool ensureWindow()
 {
-    if (!reach())
+    if (!connectToServer())
         return false;
     if (display.window)
         return true;
@@ -427,7 +428,7 @@ bool filldisplay(const char *geometry)
 {
     const auto lock = lockScreen();
     const QuietPipe quiet;
-    if (!reach() || lost())
+    if (!connectToServer() || lost())
         return false;
 
     const Rectangle bounds = display.bounds, free = freeArea();
@@ -527,16 +528,16 @@ static Columns renewRow(int y, bool isFirst, std::vector<uint32_t> &row)
 
     const auto words = static_cast<size_t>(wordsOf(static_cast<int>(row.size())));
     Columns changed = {0, static_cast<int>(words) - 1};
-    uint32_t *there = display.shown.data() + static_cast<size_t>(y) * words;
+    uint32_t *shownRow = display.shown.data() + static_cast<size_t>(y) * words;
     if (!isFirst) {
-        if (std::memcmp(row.data(), there, words * sizeof row[0]) == 0)
+        if (std::memcmp(row.data(), shownRow, words * sizeof row[0]) == 0)
             return {};
-        while (row[static_cast<size_t>(changed.left)] == there[changed.left])
+        while (row[static_cast<size_t>(changed.left)] == shownRow[changed.left])
             changed.left++;
-        while (row[static_cast<size_t>(changed.right)] == there[changed.right])
+        while (row[static_cast<size_t>(changed.right)] == shownRow[changed.right])
             changed.right--;
     }
-    std::copy(row.begin() + changed.left, row.begin() + changed.right + 1, there + changed.left);
+    std::copy(row.begin() + changed.left, row.begin() + changed.right + 1, shownRow + changed.left);
     return changed;
 }
 
@@ -592,7 +593,7 @@ void showScreen()
     if (!screen().isChanged() || display.gone || (!display.server && !anythingToShow()))
         return;
     const QuietPipe quiet;
-    if (!connect() || lost())
+    if (!ensureWindow() || lost())
         return;
 
     const bool all = !std::exchange(display.isShown, true);
@@ -747,7 +748,7 @@ static void takeSize(const xcb_configure_notify_event_t &event)
     now.height = event.height;
     if (!display.hasTitle && (now.width < std::min(display.requested.width, display.bounds.width) ||
                               now.height < std::min(display.requested.height, display.bounds.height)))
-        giveFrame(true);
+        requestTitleBar(true);
     const int detail = detailOf(now);
     if (display.follows &&
         (std::max(now.width / detail, +LEAST_WIDTH) != screen().width ||
@@ -757,6 +758,7 @@ static void takeSize(const xcb_configure_notify_event_t &event)
 
 static void takeEvent(const xcb_generic_event_t &event)
 {
+    enum { WHEEL_UP = 4, WHEEL_DOWN }; // numbers of buttons
     const int top = screen().order.empty() ? 0 : screen().order.front();
     const auto &press = reinterpret_cast<const xcb_key_press_event_t &>(event);
     switch (event.response_type & 0x7f) {
@@ -765,9 +767,9 @@ static void takeEvent(const xcb_generic_event_t &event)
     case XCB_BUTTON_PRESS:
     case XCB_BUTTON_RELEASE:
         takePlace(press.event_x, press.event_y);
-        if (press.detail == 4 || press.detail == 5) {
+        if (press.detail == WHEEL_UP || press.detail == WHEEL_DOWN) {
             if ((event.response_type & 0x7f) == XCB_BUTTON_PRESS)
-                feedWheel(press.detail == 4 ? WHEELUP : WHEELDOWN);
+                feedWheel(press.detail == WHEEL_UP ? WHEELUP : WHEELDOWN);
             return;
         }
         if (const int button = mouseButton(press.detail))
@@ -814,9 +816,9 @@ static void takeEvent(const xcb_generic_event_t &event)
 void lookAtDisplay()
 {
     const auto now = std::chrono::steady_clock::now();
-    if (!display.server || now - display.looked < std::chrono::milliseconds(1))
+    if (!display.server || now - display.lastLook < std::chrono::milliseconds(1))
         return;
-    display.looked = now;
+    display.lastLook = now;
 
     const QuietPipe quiet;
     while (!lost()) {
@@ -853,7 +855,7 @@ void waitForDisplay(std::unique_lock<std::mutex> &lock)
     if (display.wake >= 0 && read(display.wake, &count, sizeof count) < 0) {
         // The wait ended without wakeDisplay.
     }
-    display.looked = {};
+    display.lastLook = {};
     lookAtDisplay();
 }
 
@@ -887,9 +889,9 @@ void bellOnDisplay(int loudness)
     xcb_flush(display.server);
 }
 
-// Makes a one-bit bitmap whose pixels are as large as the screen's. With `edge`, each set pixel also sets its
+// Makes a one-bit bitmap whose pixels are as large as the screen's. With `isEdge`, each set pixel also sets its
 // neighbours, which gives the cursor a black outline.
-static xcb_pixmap_t bitmap(const CursorShape &shape, bool isEdge)
+static xcb_pixmap_t makeBitmap(const CursorShape &shape, bool isEdge)
 {
     xcb_connection_t *server = display.server;
     const int detail = screen().detail;
@@ -924,7 +926,7 @@ static xcb_pixmap_t bitmap(const CursorShape &shape, bool isEdge)
 static xcb_cursor_t makeCursor(const CursorShape &shape)
 {
     const xcb_cursor_t cursor = xcb_generate_id(display.server);
-    const xcb_pixmap_t source = bitmap(shape, false), mask = bitmap(shape, true);
+    const xcb_pixmap_t source = makeBitmap(shape, false), mask = makeBitmap(shape, true);
     const int last = shape.size - 1, detail = screen().detail;
     xcb_create_cursor(display.server, cursor, source, mask, 0xffff, 0xffff, 0xffff, 0, 0, 0,
                       static_cast<uint16_t>(std::clamp(shape.x, 0, last) * detail),

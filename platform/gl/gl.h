@@ -134,11 +134,17 @@ void sclear(int value);
 
 void zbuffer(int on);
 int getzbuffer();
-void zfunction(int function);        // 3: less or equal; 7: always
+// Which depths or stencil values pass a test
+enum : int { PASS_EQUAL = 2, PASS_LESS_OR_EQUAL = 3, PASS_ALWAYS = 7 };
+void zfunction(int function);        // not PASS_EQUAL
 void lsetdepth(int zNear, int zFar); // depths of the near and far plane, which may be equal
-// function: 2 equal, 7 always. Operations: 0 keep, 2 replace
+// function: not PASS_LESS_OR_EQUAL; compares the stencil value with `ref`, both masked. The last three parameters tell
+// what happens to the stencil value if its test fails, if the depth test fails, and if both succeed.
+enum : int { STENCIL_KEEP = 0, STENCIL_REPLACE = 2 }; // STENCIL_REPLACE: the value becomes `ref`
 void stencil(int on, int ref, int function, int mask, int fail, int zFail, int pass);
-void acbuf(int operation, float value); // 0: clear, 1: add, 2: load, 3: return
+// The accumulation buffer: adds or loads the picture times `value`, or returns the sum times `value` to the picture.
+enum : int { SUM_CLEAR, SUM_ADD, SUM_LOAD, SUM_RETURN };
+void acbuf(int operation, float value);
 
 // ---- Matrices and viewports ----
 
@@ -271,7 +277,8 @@ void c4f(const float *colour);
 void depthcue(int on);
 void lRGBrange(int r1, int g1, int b1, int r2, int g2, int b2, int zNear, int zFar);
 
-void logicop(int operation); // 3: source, 6: exclusive or
+enum : int { LOGIC_SOURCE = 3, LOGIC_XOR = 6 }; // the new pixel: the colour, or the colour XOR the old pixel
+void logicop(int operation);
 
 enum : int {
     BF_ZERO = 0,
@@ -334,8 +341,15 @@ void texbind(int unused, int number); // 0: off
 void texround(float s, float t);      // period after which a picture repeats on a closed surface; 0: none
 void tevdef(int number, int unused, const float *properties);
 void tevbind(int unused, int number);
-void texgen(int coordinate, int mode, const float *properties); // 0: off, 1: on, 4: selects the sphere map
-void fogvertex(int mode, const float *properties); // 0: off, 1: on, 3: start, end, red, green, blue
+// Generates a texture coordinate. TEXGEN_SPHERE_MAP selects how; then TEXGEN_ON starts it.
+enum : int { TEXGEN_OFF = 0, TEXGEN_ON = 1, TEXGEN_SPHERE_MAP = 4 };
+void texgen(int coordinate, int mode, const float *properties);
+enum : int {
+    FOG_OFF = 0,
+    FOG_ON = 1,
+    FOG_DEFINE = 3
+}; // properties of FOG_DEFINE: start, end, red, green, blue
+void fogvertex(int mode, const float *properties);
 void displacepolygon(float offset); // 1: pushes polygons back so that lines on them stay visible; 0: ends it
 void sinkpolygon(float steps); // below 1024; if polygons coincide, the one with the fewest is visible; 0: off
 
@@ -345,7 +359,8 @@ void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels); // in i
 // Returns the number of pixels read; pixels outside the window are unchanged
 int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels);
 void rectzoom(float x, float y); // for lrectwrite
-void readsource(int source);     // 0: the buffer drawn into, 1: the front buffer
+enum : int { READ_DRAWN, READ_FRONT }; // the buffer that is drawn into, or the front buffer
+void readsource(int source);           // for lrectread
 int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels); // visible pixels of the SCREEN
 
 // ---- Text ----
@@ -359,7 +374,8 @@ struct Fontchar {
 
 // Rows start at the highest bit; a glyph wider than 16 pixels has several words in each row.
 void defrasterfont(int number, int height, int count, const Fontchar *glyphs, int words, const short *raster);
-void font(int number); // built in: 0 and 1 interface, 2 logo, 12 small
+enum : int { INTERFACE_FONT = 1, LOGO_FONT = 2, SMALL_FONT = 12 }; // built in
+void font(int number);
 int getfont();
 int strwidth(const char *text);
 int getheight();
@@ -381,7 +397,8 @@ int getlstyle();
 void linewidth(int pixels);
 int getlwidth();
 
-void curstype(int type); // for the next defcursor: 0 = 16 x 16, 2 = 32 x 32 pixels
+enum : int { CURSOR_16 = 0, CURSOR_32 = 2 }; // 16 x 16 or 32 x 32 pixels
+void curstype(int type);                     // for the next defcursor
 void defcursor(int number, const uint16_t *rows);
 void curorigin(int number, int x, int y);             // the hot spot, from the lower left
 void setcursor(int number, int unused1, int unused2); // 0: the arrow

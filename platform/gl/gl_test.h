@@ -13,7 +13,7 @@ namespace gl
 // One action of the user. Positions are on the screen.
 struct Step {
     enum Kind { POINTER, PRESS, RELEASE, TYPE, POST, POLLS, AT_ONCE } kind;
-    int a = 0, b = 0;
+    int a = 0, b = 0; // the arguments of the function below that made the step
 };
 Step pointer(int x, int y);
 Step press(int device); // a mouse button or a key

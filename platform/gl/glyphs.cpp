@@ -371,11 +371,11 @@ static Font logo(const Font &letters)
 std::map<int, Font> fixedFonts()
 {
     std::map<int, Font> fonts;
-    fonts[0] = fonts[1] = fixed(INTERFACE, 7, 9, 15);
-    fonts[2] = logo(fonts[1]);
+    fonts[0] = fonts[INTERFACE_FONT] = fixed(INTERFACE, 7, 9, 15);
+    fonts[LOGO_FONT] = logo(fonts[INTERFACE_FONT]);
 
     // The small font also has the marks of pull-down menus and of the layout gadget.
-    Font &small = fonts[12] = fixed(SMALL, 5, 7, 13);
+    Font &small = fonts[SMALL_FONT] = fixed(SMALL, 5, 7, 13);
     add(small, 5, {0, 5, 0, 1, 2, 7}, {0x2000, 0x7000, 0xf800});
     add(small, 6, {0, 5, 0, 1, 0, 7}, {0xf800, 0, 0x2000, 0x7000, 0xf800});
     add(small, 7, {0, 13, 0, 1, 0, 16},

@@ -5,6 +5,6 @@
 namespace gl
 {
 
-std::map<int, Font> fixedFonts(); // 0 and 1 interface, 2 logo, 12 small
+std::map<int, Font> fixedFonts(); // the built-in fonts (gl.h)
 
 } // namespace gl

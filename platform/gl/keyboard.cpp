@@ -141,7 +141,7 @@ void Keyboard::take(int code, bool down, uint16_t now)
     if (!state)
         return;
     uint32_t layout = now >> LAYOUT & 3;
-    if (isSimple && now & XCB_MOD_MASK_5 && !third) { // stands for AltGr and for the second layout
+    if (isSimple && now & XCB_MOD_MASK_5 && !third) { // this modifier means AltGr or the second layout
         now &= uint16_t(~XCB_MOD_MASK_5);
         layout = 1;
     }
@@ -184,7 +184,8 @@ int Keyboard::typed(int code, const Key *key) const
     return letter >= ' ' ? latinLetter(letter) : 0;
 }
 
-// If no layout gives the key a known letter or digit, its position on the keyboard decides.
+// If no layout gives the key a known letter or digit, its position on the keyboard decides. The name of a position
+// consists of row and column: AD01 is the key Q.
 static const Key *keyAt(const char *keyName)
 {
     static constexpr struct {

@@ -35,15 +35,18 @@ static bool readProperties(const float *list, int count, std::initializer_list<P
     return true;
 }
 
+static constexpr int GLOSS_STEPS = 1024;
+
 // Stores the highlight as a table: it is faster for many vertices, and gives the same result on every machine.
 static void makeGloss(Material &material)
 {
     material.gloss.clear();
     if (!material.specular[0] && !material.specular[1] && !material.specular[2])
         return;
-    material.gloss.resize(1025);
+    material.gloss.resize(GLOSS_STEPS + 1);
     for (size_t i = 0; i < material.gloss.size(); i++)
-        material.gloss[i] = static_cast<float>(std::pow(static_cast<double>(i) / 1024, material.shininess));
+        material.gloss[i] =
+            static_cast<float>(std::pow(static_cast<double>(i) / GLOSS_STEPS, material.shininess));
 }
 
 void lmdef(int kind, int number, int count, const float *properties)
@@ -169,9 +172,9 @@ Lighting::Lighting(const Window &window)
 
     if (!on)
         return;
-    const auto material_ = window.materials.find(window.material);
+    const auto boundMaterial = window.materials.find(window.material);
     static const auto plain = std::make_shared<const Material>();
-    material = material_ == window.materials.end() ? plain : material_->second;
+    material = boundMaterial == window.materials.end() ? plain : boundMaterial->second;
     model = window.models.at(window.model);
     for (int i = 0; i < 3; i++)
         ambient[i] = model.ambient[i] * material->ambient[i];
@@ -254,8 +257,8 @@ void Lighting::colour(const Point &eye, const float given[3], float out[4]) cons
         if (!material->gloss.empty()) {
             float half[3] = {toLight[0] + viewer[0], toLight[1] + viewer[1], toLight[2] + viewer[2]};
             normalize(half);
-            const float shine = dot(normal, half), at = shine > 0 ? std::min(shine, 1.0f) * 1024 : 0;
-            const int step = std::min(static_cast<int>(at), 1023);
+            const float shine = dot(normal, half), at = shine > 0 ? std::min(shine, 1.0f) * GLOSS_STEPS : 0;
+            const int step = std::min(static_cast<int>(at), GLOSS_STEPS - 1);
             const float *table = &material->gloss[static_cast<size_t>(step)];
             gloss = table[0] + (table[1] - table[0]) * (at - static_cast<float>(step));
         }
@@ -272,9 +275,9 @@ void Lighting::textureAndFog(const Point &eye, const float given[3], Vertex &v) 
 {
     if (fog) {
         const float range = fogEnd - fogStart;
-        const float left = fogEnd + eye.z; // the eye looks along -z
+        const float untilFogEnd = fogEnd + eye.z; // the eye looks along -z
         // Not clamped here but for each pixel, since a floor may be a single polygon.
-        v.fog = left / (range ? range : 1e-6f);
+        v.fog = untilFogEnd / (range ? range : 1e-6f);
     }
 
     // A sphere map is the picture of the surroundings in a mirroring ball.

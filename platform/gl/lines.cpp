@@ -300,7 +300,7 @@ class Stroke
         if (!to.rgb)
             return b.index;
         if (window.depthCue) {
-            const int *cue = window.cue;
+            const int *cue = window.cue; // as given to lRGBrange; the first colour belongs to zFar
             const float range = static_cast<float>(cue[7] - cue[6]);
             const float away = range ? std::clamp((z / FINE_Z - cue[6]) / range, 0.0f, 1.0f) : 0;
             float colour[4] = {0, 0, 0, 255};

@@ -123,7 +123,7 @@ void readsource(int source)
 {
     noted(__func__, source);
     if (const LockedWindow window; window)
-        window->readFront = source != 0;
+        window->readFront = source != READ_DRAWN;
 }
 
 } // namespace gl

@@ -17,11 +17,12 @@ struct Points {
     size_t count, stride; // stride: bytes from one point to the next
 };
 
-// Draws lines between points by their numbers; -1 ends a line. Gives the same pixels as bgnline and endline.
+// Draws lines between points. `course` has the numbers of the points in the order in which the lines go through them;
+// -1 ends a line. Gives the same pixels as bgnline and endline.
 //
-// state: the same number promises the same points and course as in an earlier call, so that the pixels of a large array
-// can be kept; 0: no promise. reaches: the bounds of each REACH_SIZE steps, including the point before the first step.
-// cells: the bounds of each CELL_SIZE steps. Both may be empty.
+// state: the same number promises the same points and course as in an earlier call, so that the pixels of a large
+// array can be kept; 0: no promise. reaches: the bounds of each REACH_SIZE steps, including the point before the
+// first step. cells: the bounds of each CELL_SIZE steps. Both may be empty.
 void drawlines(const Points &points, const int32_t *course, size_t length, uint64_t state = 0,
                std::span<const Reach> reaches = {}, std::span<const Reach> cells = {});
 void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> &&course);
@@ -29,7 +30,7 @@ void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> 
 // Draws a line through all points in their order. The array may be freed after the call.
 void drawline(const Points &points);
 
-// Draws a square of `size` pixels on each point, at the place of a letter
+// Draws a square of `size` pixels round each point. Like letters, squares may reach beyond the viewport
 void drawsquares(const Points &points, int size);
 void drawsquares(std::vector<std::array<float, 3>> &&points, int size);
 

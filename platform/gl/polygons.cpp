@@ -41,7 +41,7 @@ class Outline
                        (double(r[u]) - p[u]) * (double(q[v]) - p[v]));
     }
 
-    bool convex() const
+    bool isConvex() const
     {
         const size_t n = corners.size();
         for (size_t i = 0; i < n; i++)
@@ -50,13 +50,13 @@ class Outline
         return true;
     }
 
-    bool ear(const std::vector<size_t> &left, size_t at) const
+    bool isEar(const std::vector<size_t> &remaining, size_t at) const
     {
-        const size_t n = left.size();
-        const size_t a = left[(at + n - 1) % n], b = left[at], c = left[(at + 1) % n];
+        const size_t n = remaining.size();
+        const size_t a = remaining[(at + n - 1) % n], b = remaining[at], c = remaining[(at + 1) % n];
         if (turn(a, b, c) <= 0)
             return false;
-        for (size_t i : left)
+        for (size_t i : remaining)
             if (i != a && i != b && i != c && turn(a, b, i) >= 0 && turn(b, c, i) >= 0 &&
                 turn(c, a, i) >= 0 && !same(i, a) && !same(i, b) && !same(i, c))
                 return false;
@@ -85,23 +85,23 @@ void drawPolygon(Window &window, const std::vector<Vertex> &given)
         corner.index = given.back().index;
 
     const Outline outline(corners);
-    if (corners.size() == 3 || outline.convex())
+    if (corners.size() == 3 || outline.isConvex())
         return drawFan(window, corners);
 
     // Ear clipping: cuts off one corner after the other whose triangle contains no other corner. A self-intersecting
     // outline may have no such corner; then any corner is cut off.
     Triples triples;
-    std::vector<size_t> left(corners.size());
-    for (size_t i = 0; i < left.size(); i++)
-        left[i] = i;
-    while (left.size() > 2) {
+    std::vector<size_t> remaining(corners.size());
+    for (size_t i = 0; i < remaining.size(); i++)
+        remaining[i] = i;
+    while (remaining.size() > 2) {
         size_t at = 0;
-        while (at < left.size() && !outline.ear(left, at))
+        while (at < remaining.size() && !outline.isEar(remaining, at))
             at++;
-        at = at == left.size() ? 0 : at;
-        const size_t n = left.size();
-        triples.push_back({left[(at + n - 1) % n], left[at], left[(at + 1) % n]});
-        left.erase(left.begin() + static_cast<ptrdiff_t>(at));
+        at = at == remaining.size() ? 0 : at;
+        const size_t n = remaining.size();
+        triples.push_back({remaining[(at + n - 1) % n], remaining[at], remaining[(at + 1) % n]});
+        remaining.erase(remaining.begin() + static_cast<ptrdiff_t>(at));
     }
     drawTriangles(window, corners, triples);
 }

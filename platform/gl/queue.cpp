@@ -22,7 +22,7 @@ static bool isMouseButton(int device)
 // What a source has reported: a position of the pointer, or an action of a button, a key or the wheel
 struct Report {
     enum Kind { POINTER, BUTTON, WHEEL, CHARACTER } kind;
-    int a, b;
+    int a, b; // x and y; the device and whether it is down; the direction of the wheel; the character
 
     bool endsDrag() const { return kind == BUTTON && !b && isMouseButton(a); }
 };
@@ -75,7 +75,7 @@ static int valuator(int device)
     return 0;
 }
 
-static void arrived(int device, int value)
+static void addToQueue(int device, int value)
 {
     if (input.queued.count(device))
         input.waiting.push_back({device, value});
@@ -86,9 +86,9 @@ static void movePointer(int x, int y)
     const int formerX = std::exchange(input.x, std::clamp(x, input.range[0][0], input.range[0][1]));
     const int formerY = std::exchange(input.y, std::clamp(y, input.range[1][0], input.range[1][1]));
     if (input.x != formerX)
-        arrived(input.attached[0], input.x);
+        addToQueue(input.attached[0], input.x);
     if (input.y != formerY)
-        arrived(input.attached[1], input.y);
+        addToQueue(input.attached[1], input.y);
     input.drag.isAhead |= input.x != formerX || input.y != formerY;
 
     if (Window *dragged = screen().find(input.dragged)) {
@@ -101,7 +101,7 @@ static void movePointer(int x, int y)
     const int under = window ? window->number : 0;
     if (under != input.under) {
         input.under = under;
-        arrived(INPUTCHANGE, under);
+        addToQueue(INPUTCHANGE, under);
         cursorChanged();
     }
 }
@@ -138,7 +138,7 @@ static bool dragTitle(int device, bool down)
     return true;
 }
 
-static void turnButton(int device, bool down)
+static void changeButton(int device, bool down)
 {
     if (down)
         input.down.insert(device);
@@ -149,7 +149,7 @@ static void turnButton(int device, bool down)
     if (dragTitle(device, down) || !input.queued.count(device))
         return;
 
-    arrived(device, down);
+    addToQueue(device, down);
     const auto tie = input.ties.find(device);
     if (tie == input.ties.end())
         return;
@@ -164,11 +164,11 @@ static void take(const Report &report)
     case Report::POINTER:
         return movePointer(report.a, report.b);
     case Report::BUTTON:
-        return turnButton(report.a, report.b);
+        return changeButton(report.a, report.b);
     case Report::WHEEL:
-        return arrived(report.a, 1);
+        return addToQueue(report.a, 1);
     case Report::CHARACTER:
-        return arrived(KEYBD, report.a);
+        return addToQueue(KEYBD, report.a);
     }
 }
 
@@ -246,7 +246,7 @@ void feedCharacter(int character)
 void feedWindow(int device, int value)
 {
     input.questions = 0;
-    arrived(device, value);
+    addToQueue(device, value);
 }
 
 void postEntry(int device, int value)
@@ -386,9 +386,9 @@ int qread(short *value)
     return entry.device;
 }
 
-// Long work calls this between its parts, to see whether the user wants to stop. A loop that only queries and never
-// reads would run for ever if no input can come, so it is ended by NoInput.
-static void ask()
+// Every query begins with this. Long work queries between its parts whether the user wants to stop. A loop that only
+// queries and never reads would run for ever if no input can come, so it is ended by NoInput.
+static void beginQuery()
 {
     input.askedFor = 0;
     showInPassing();
@@ -408,7 +408,7 @@ int qtest()
 {
     noted(__func__);
     const auto lock = lockScreen();
-    ask();
+    beginQuery();
     takeForQueue();
     if (queueEmpty())
         emptyAnswered();
@@ -461,7 +461,7 @@ int getbutton(int device)
 {
     noted(__func__, device);
     const auto lock = lockScreen();
-    ask();
+    beginQuery();
     if (isDown(device))
         downAsked();
     input.drag.questions += isDown(device) && isMouseButton(device);
@@ -488,7 +488,7 @@ void getdev(int count, const short *devices, short *values)
 {
     noted(__func__, count);
     const auto lock = lockScreen();
-    ask();
+    beginQuery();
     if (std::any_of(devices, devices + count, [](short device) { return isDown(device); }))
         downAsked();
     for (int i = 0; i < count; i++) {

@@ -9,7 +9,7 @@ namespace gl
 // ---- Where pixels go ----
 
 template <class T>
-static T *made(std::vector<T> &buffer, size_t size, T value)
+static T *allocated(std::vector<T> &buffer, size_t size, T value)
 {
     if (buffer.size() != size)
         buffer.assign(size, value);
@@ -64,9 +64,9 @@ Target target(Window &window, Use use)
     Planes &planes = window.current();
     const size_t size = window.pixelCount();
     if (!planes.twice || window.buffers & FRNTBUFFER)
-        t.pixels[t.buffers++] = made(planes.front, size, 0u);
+        t.pixels[t.buffers++] = allocated(planes.front, size, 0u);
     if (planes.twice && window.buffers & BCKBUFFER)
-        t.pixels[t.buffers++] = made(planes.back, size, 0u);
+        t.pixels[t.buffers++] = allocated(planes.back, size, 0u);
 
     t.stride = window.width * t.grain;
     t.rgb = window.rgbDrawn();
@@ -79,13 +79,13 @@ Target target(Window &window, Use use)
     t.blendDestination = window.blendDestination;
     t.blendColour = window.blendColour;
     if (window.drawn == NORMAL && window.zTest) {
-        t.depth = made(window.depth, size, FARTHEST);
-        t.depthAlways = window.zFunction == 7;
+        t.depth = allocated(window.depth, size, FARTHEST);
+        t.depthAlways = window.zFunction == PASS_ALWAYS;
         if (use == FILLS && window.sink != 0 && !t.depthAlways)
-            t.sunk = made(window.sunk, size, SinkingPolygon{});
+            t.sunk = allocated(window.sunk, size, SinkingPolygon{});
     }
     if (window.drawn == NORMAL && window.stencil.on) {
-        t.stencilled = made(window.stencilled, size, uint8_t{0});
+        t.stencilled = allocated(window.stencilled, size, uint8_t{0});
         t.stencil = window.stencil;
     }
     if (use == FILLS && window.pattern) {
@@ -166,7 +166,7 @@ static void writeLive(const Target &t, uint32_t *pixels, int count, const uint32
         uint32_t colour = colours[i * step];
         if (blends)
             colour = blended(t, colour, pixels[i]);
-        else if (t.logic != 3)
+        else if (t.logic != LOGIC_SOURCE)
             colour = combined(t.logic, colour, pixels[i]);
         pixels[i] = (pixels[i] & ~t.mask) | (colour & t.mask);
     }
@@ -174,7 +174,7 @@ static void writeLive(const Target &t, uint32_t *pixels, int count, const uint32
 
 static void stencilOperation(uint8_t &value, int operation, int ref)
 {
-    if (operation == 2)
+    if (operation == STENCIL_REPLACE)
         value = static_cast<uint8_t>(ref);
 }
 
@@ -191,7 +191,7 @@ static void test(const Target &t, int x, int y, int count, const int32_t *z, int
 
         uint8_t *stencilled = t.stencilled ? t.stencilled + at + i : nullptr;
         const StencilTest &rule = t.stencil;
-        if (stencilled && rule.function == 2 && ((*stencilled ^ rule.ref) & rule.mask)) {
+        if (stencilled && rule.function == PASS_EQUAL && ((*stencilled ^ rule.ref) & rule.mask)) {
             stencilOperation(*stencilled, rule.fail, rule.ref);
             live[i] = 0;
             continue;

@@ -30,7 +30,7 @@ struct Target {
     Box box;       // inside the window
     bool rgb = false;
     uint32_t mask = 0;
-    int logic = 3;
+    int logic = LOGIC_SOURCE;
     int blendSource = BF_ONE, blendDestination = BF_ZERO;
     uint32_t blendColour = 0;
     int32_t *depth = nullptr; // null: no test
@@ -57,10 +57,13 @@ struct Target {
     // Whether only the usual depth test and one buffer are in use, as in shaded views.
     bool simple() const
     {
-        return !hit && depth && !depthAlways && !stencilled && !patterned && logic == 3 && !blends() &&
-               buffers == 1 && mask == ~0u;
+        return !hit && depth && !depthAlways && !stencilled && !patterned && logic == LOGIC_SOURCE &&
+               !blends() && buffers == 1 && mask == ~0u;
     }
-    bool plain() const { return !hit && !depth && !stencilled && !patterned && logic == 3 && !blends(); }
+    bool plain() const
+    {
+        return !hit && !depth && !stencilled && !patterned && logic == LOGIC_SOURCE && !blends();
+    }
 };
 Target target(Window &window, Use use);
 Target fine(Target target); // the same target, with positions in stored pixels

@@ -17,7 +17,7 @@ static struct Script {
     std::deque<Step> steps;
     Person person;
     int heldBack = 0;         // queries that are left until the next step, after polls()
-    bool pointerRead = false; // this and the rest: since the last step
+    bool pointerRead = false; // since the last step, as for the two counters below
     int downQuestions = 0, emptyAnswers = 0;
 } script;
 

@@ -239,7 +239,7 @@ static void composeTitle(const Window &window, int y, uint32_t *row, int detail)
     if (from < to)
         std::fill_n(row + from * detail, (to - from) * detail, isEdge ? EDGE : STRIP);
 
-    const Font &font = screen().fonts[1];
+    const Font &font = screen().fonts[INTERFACE_FONT];
     int pen = window.x + 8;
     for (unsigned char code : window.title) {
         if (code >= font.glyphs.size())

@@ -112,7 +112,7 @@ struct Picking {
 
 struct StencilTest {
     bool on = false;
-    int ref = 0, function = 7, mask = 0, fail = 0, zFail = 0, pass = 0;
+    int ref = 0, function = PASS_ALWAYS, mask = 0, fail = 0, zFail = 0, pass = 0;
 };
 
 // For each pixel, the sinking polygon last seen there (sinkpolygon). Two such polygons are compared by their depths
@@ -164,15 +164,15 @@ struct Window {
     bool steep = false;      // isSteep() of its last segment
     bool steepStart = false; // and of its first one
 
-    int font = 1;
+    int font = INTERFACE_FONT;
     int textX = 0, textY = 0, textZ = 0; // in window pixels, and depth
     bool textPlaced = true;
 
     int lineStyle = 0, lineWidth = 1, pattern = 0, cursor = 0;
     bool cursorShown = true;
-    int logic = 3;
+    int logic = LOGIC_SOURCE;
     bool zTest = false;
-    int zFunction = 3, zNear = 0, zFar = Z_FAR;
+    int zFunction = PASS_LESS_OR_EQUAL, zNear = 0, zFar = Z_FAR;
     StencilTest stencil;
     int blendSource = BF_ONE, blendDestination = BF_ZERO;
     uint32_t blendColour = 0;

@@ -32,7 +32,7 @@ void curstype(int type)
 {
     noted(__func__, type);
     const auto lock = lockScreen();
-    screen().cursorSize = type == 2 ? 32 : 16;
+    screen().cursorSize = type == CURSOR_32 ? 32 : 16;
 }
 
 void defcursor(int number, const uint16_t *rows)

@@ -53,9 +53,9 @@ int getfont()
 }
 
 // Callers may ask for text widths before any window is open; then the interface font counts.
-static const Font &present(const LockedWindow &window)
+static const Font &fontOf(const LockedWindow &window)
 {
-    return screen().fonts[window ? window->font : 1];
+    return screen().fonts[window ? window->font : INTERFACE_FONT];
 }
 
 // Texts are Latin-1, but paths and arguments from the shell are UTF-8. A valid UTF-8 sequence counts as the letter that
@@ -74,7 +74,7 @@ int strwidth(const char *text)
 {
     noted(__func__, text);
     const LockedWindow window;
-    const Font &font = present(window);
+    const Font &font = fontOf(window);
     int width = 0;
     for (const char *c = text; c && *c;) {
         const size_t code = nextCode(c);
@@ -87,14 +87,14 @@ int getheight()
 {
     noted(__func__);
     const LockedWindow window;
-    return present(window).height;
+    return fontOf(window).height;
 }
 
 int getdescender()
 {
     noted(__func__);
     const LockedWindow window;
-    return present(window).descender;
+    return fontOf(window).descender;
 }
 
 // ---- The text position ----
@@ -180,7 +180,7 @@ void charstr(const char *text)
     if (!window || !text || !window->textPlaced)
         return;
 
-    const Font &font = present(window);
+    const Font &font = fontOf(window);
     Extent *const extent = thread().extent;
     const Target to = target(*window, TEXT);
     const uint32_t colour = window->colour();

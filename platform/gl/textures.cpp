@@ -95,23 +95,23 @@ void texgen(int coordinate, int mode, const float *properties)
         return;
     if (coordinate < 0 || coordinate > 1)
         return wrongUse("an unknown texture coordinate is generated");
-    if (mode == 4)
+    if (mode == TEXGEN_SPHERE_MAP)
         window->sphereChosen[coordinate] = true;
     else
-        window->sphere[coordinate] = mode == 1 && window->sphereChosen[coordinate];
+        window->sphere[coordinate] = mode == TEXGEN_ON && window->sphereChosen[coordinate];
 }
 
 void fogvertex(int mode, const float *properties)
 {
-    const Values<5, float> given = mode == 3 ? values<5>(properties) : Values<5, float>{};
-    if (mode == 3 ? recorded<fogvertex>(__func__, mode, given)
-                  : recorded<fogvertex>(__func__, mode, values<1>(properties)))
+    const Values<5, float> given = mode == FOG_DEFINE ? values<5>(properties) : Values<5, float>{};
+    if (mode == FOG_DEFINE ? recorded<fogvertex>(__func__, mode, given)
+                           : recorded<fogvertex>(__func__, mode, values<1>(properties)))
         return;
     const RestyledWindow window;
     if (!window)
         return;
-    if (mode != 3) {
-        window->fog = mode == 1;
+    if (mode != FOG_DEFINE) {
+        window->fog = mode == FOG_ON;
         return;
     }
     window->fogStart = given.value[0];

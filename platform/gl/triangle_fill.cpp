@@ -31,13 +31,13 @@ class Edge
 
         // The quotient of doubles is wrong by at most one; the remainder corrects it.
         column = static_cast<int>(static_cast<double>(numerator) / static_cast<double>(size));
-        short_ = column * size - numerator;
-        while (short_ < 0) {
-            short_ += size;
+        shortfall = column * size - numerator;
+        while (shortfall < 0) {
+            shortfall += size;
             column++;
         }
-        while (short_ >= size) {
-            short_ -= size;
+        while (shortfall >= size) {
+            shortfall -= size;
             column--;
         }
         step = dx >= 0 ? dx / dy : -((dy - 1 - dx) / dy);
@@ -47,9 +47,9 @@ class Edge
     void up()
     {
         column += step;
-        short_ -= remainder;
-        if (short_ < 0) {
-            short_ += size;
+        shortfall -= remainder;
+        if (shortfall < 0) {
+            shortfall += size;
             column++;
         }
     }
@@ -58,7 +58,7 @@ class Edge
 
   private:
     int step = 0;
-    int64_t short_ = 0, remainder = 0, size = 1;
+    int64_t shortfall = 0, remainder = 0, size = 1;
 };
 
 template <class Value>
@@ -191,13 +191,13 @@ class Filler
                 return deeper(z, sunk) <= there[i];
             if (other.surface == surface)
                 return z <= other.depth;
-            // In perspective, steps are so fine that rounding moves models far from the origin by several of them. So a
-            // window may lie that far behind its wall: the more, the smaller it is.
+            // In perspective, steps are so fine that rounding moves models far from the origin by several of them. So
+            // the tolerance grows with the difference between the steps by which the two surfaces sink.
             const float allowed = isPerspective ? std::max(std::abs(other.sink - sink) / 64.0f, 1.0f) : 1.0f;
             const float tolerance = allowed * std::min(step, other.step);
             return z - other.depth <= (other.sink < sink ? -tolerance : tolerance);
         };
-        const auto note = [=](int i, int32_t z, int32_t left) {
+        const auto noteSurface = [=](int i, int32_t z, int32_t left) {
             // Field by field: the processor would wait for a record that is put together in memory first.
             SinkingPolygon &own = others[i];
             own.left = left;
@@ -221,7 +221,7 @@ class Filler
                 if (isSeen(i, z)) {
                     there[i] = deeper(z, sunkAndDisplaced);
                     if (sinks)
-                        note(i, z, there[i]);
+                        noteSurface(i, z, there[i]);
                     pixels[i] = colour.at(i);
                 }
             }
@@ -237,7 +237,7 @@ class Filler
             z[i] = to.depth ? deeper(zAt(i), sunkAndDisplaced) : 0;
             if (sinks && isSeen(i, zAt(i))) {
                 z[i] = std::min(z[i], there[i]); // or the usual depth test would reject it
-                note(i, zAt(i), z[i]);
+                noteSurface(i, zAt(i), z[i]);
             } else if (sinks) {
                 z[i] = FARTHEST + 1; // the depth test rejects this value
             }

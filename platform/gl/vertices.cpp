@@ -203,7 +203,7 @@ void t2f(const float *coordinates)
 
 // ---- Move and draw ----
 
-static void lift(float x, float y, float z)
+static void moveTo(float x, float y, float z)
 {
     const LockedWindow window;
     if (!window)
@@ -215,7 +215,7 @@ static void lift(float x, float y, float z)
     window->penFresh = true;
 }
 
-static void strike(float x, float y, float z, bool relative)
+static void drawTo(float x, float y, float z, bool relative)
 {
     const FlushedWindow window;
     if (!window)
@@ -236,37 +236,37 @@ static void strike(float x, float y, float z, bool relative)
 void move(float x, float y, float z)
 {
     if (!recorded<move>(__func__, x, y, z))
-        lift(x, y, z);
+        moveTo(x, y, z);
 }
 void draw(float x, float y, float z)
 {
     if (!recorded<draw>(__func__, x, y, z))
-        strike(x, y, z, false);
+        drawTo(x, y, z, false);
 }
 void rdr(float x, float y, float z)
 {
     if (!recorded<rdr>(__func__, x, y, z))
-        strike(x, y, z, true);
+        drawTo(x, y, z, true);
 }
 void move2i(int x, int y)
 {
     if (!recorded<move2i>(__func__, x, y))
-        lift(static_cast<float>(x), static_cast<float>(y), 0);
+        moveTo(static_cast<float>(x), static_cast<float>(y), 0);
 }
 void draw2i(int x, int y)
 {
     if (!recorded<draw2i>(__func__, x, y))
-        strike(static_cast<float>(x), static_cast<float>(y), 0, false);
+        drawTo(static_cast<float>(x), static_cast<float>(y), 0, false);
 }
 void move2s(short x, short y)
 {
     if (!recorded<move2s>(__func__, x, y))
-        lift(x, y, 0);
+        moveTo(x, y, 0);
 }
 void draw2s(short x, short y)
 {
     if (!recorded<draw2s>(__func__, x, y))
-        strike(x, y, 0, false);
+        drawTo(x, y, 0, false);
 }
 
 } // namespace gl

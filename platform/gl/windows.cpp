@@ -12,6 +12,7 @@ namespace gl
 {
 
 static constexpr int LAST_NUMBER = 32767; // window numbers are 16-bit values in the queue
+static constexpr int LARGEST_SIDE = 16384;
 
 static int freeNumber()
 {
@@ -72,7 +73,7 @@ static void resize(Window &window, int width, int height)
 static Window *open(int parent, int x, int y, int width, int height)
 {
     // Larger than any screen or picture, so it is a mistake of the caller, and there may not be enough memory.
-    if (width < 1 || height < 1 || width > 16384 || height > 16384) {
+    if (width < 1 || height < 1 || width > LARGEST_SIDE || height > LARGEST_SIDE) {
         wrongUse("a window of no sound size is asked for");
         return nullptr;
     }
@@ -277,7 +278,7 @@ void winposition(int x1, int x2, int y1, int y2)
     window->x = std::min(x1, x2);
     window->y = std::min(y1, y2);
     const int width = std::abs(x2 - x1) + 1, height = std::abs(y2 - y1) + 1;
-    if (width > 16384 || height > 16384)
+    if (width > LARGEST_SIDE || height > LARGEST_SIDE)
         return wrongUse("a window of no sound size is asked for");
     if (width != window->width || height != window->height)
         resize(*window, width, height);

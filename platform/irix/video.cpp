@@ -94,6 +94,7 @@ bool VideoInput::start()
     return ask(descriptor, VIDIOC_STREAMON, &type);
 }
 
+// Converts digital video colours (ITU-R BT.601), by the usual factors in 1/256
 static uint32_t pixel(int luma, int cb, int cr)
 {
     luma = std::max(luma - 16, 0) * 298;

@@ -302,13 +302,13 @@ static Typing *typingOf(Widget field)
     return static_cast<Typing *>(typing);
 }
 
-// Shows the state by the border. Changing the background would also change other widgets, since the toolkit shares
-// drawing data between text fields.
-static void mark(Widget field, bool holds)
+// Shows by the border whether the text is accepted. Changing the background would also change other widgets, since
+// the toolkit shares drawing data between text fields.
+static void mark(Widget field, bool isAccepted)
 {
     Pixel background;
     XtVaGetValues(XtParent(field), XmNbackground, &background, nullptr);
-    if (holds)
+    if (isAccepted)
         XtVaSetValues(field, XmNborderColor, background, nullptr);
     else
         XtVaSetValues(field, XtVaTypedArg, XmNborderColor, XmRString, "#f08c00", 8, nullptr);
@@ -424,9 +424,10 @@ bool takeTyped(Widget container)
 
 bool isTyping(Widget container)
 {
-    bool found = false;
-    forEachField(container, [&found](Widget, Typing &typing) { found |= typing.state == Typing::UNDER_WAY; });
-    return found;
+    bool isUnderWay = false;
+    forEachField(container,
+                 [&isUnderWay](Widget, Typing &typing) { isUnderWay |= typing.state == Typing::UNDER_WAY; });
+    return isUnderWay;
 }
 
 void forgetTyped(Widget container)

@@ -57,7 +57,8 @@ static int withLimit(const Call &call, int relation, Work work)
     });
 }
 
-// Checks that a setting belongs to the limit's type, then reads or writes it.
+// Checks that a setting belongs to the limit's type, then reads or writes it. The third argument is always null: its
+// type selects the function for the kind of limit.
 template <class Work>
 static int withSettings(const Call &call, Area area, VN_RelPosLimData *, Work work)
 {

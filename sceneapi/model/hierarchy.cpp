@@ -8,7 +8,7 @@
 
 static int refuseRoot()
 {
-    return VN_error(74, "Model given is a root - no parent nor siblings.");
+    return VN_error(QLN_ERR_ROOT, "Model given is a root - no parent nor siblings.");
 }
 
 // Fills the handle of a relative, in the scene and dictionary of the client's handle

@@ -143,7 +143,7 @@ int QLN_modelRelationGetT2DGlbElements(const QLN_Scene *scene, const QLN_Elem *e
 
     return qln_withModel(scene, element, [&](__VN_Elem *, const __VN_Model *model) {
         if (!model->txt)
-            return VN_error(84, "Model has no global textures");
+            return VN_error(QLN_ERR_NO_MODEL_TEXTURE, "Model has no global textures");
 
         return qln_listTextures(scene, element, model->txt, count, textures);
     });

@@ -153,9 +153,9 @@ int QLN_modelInvert(const QLN_Scene *scene, const QLN_Elem *element)
     });
 }
 
-// --- questions
+// --- reading the placement
 
-// Gives the caller the three components of valueOf(model).
+// Gives the caller the three components of valueOf(model). The tracks of the targets aren't used.
 template <class ValueOf>
 static int read(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                 const qln_AttributeTarget<float> (&targets)[3], ValueOf valueOf)

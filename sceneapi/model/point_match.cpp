@@ -145,7 +145,7 @@ static bool isSameBuild(VN_ModelType type, const void *a, const void *b)
     });
 }
 
-// --- by place
+// --- matching by position
 
 namespace
 {
@@ -252,7 +252,7 @@ static void matchPlaces(VN_ModelType type, void *from, void *to, MatchedPoints *
     }
 }
 
-// --- by what lies around
+// --- matching by neighbours
 
 // Keeps the candidates that are also next to this point. For the first point, all its neighbours without counterpart
 // are candidates.
@@ -269,7 +269,7 @@ static void narrow(const MatchedPoints &side, int point, std::vector<int> *candi
             candidates->push_back(other);
 }
 
-// Two different proposals for a point cancel each other.
+// Two different proposals for a point cancel each other. Returns by how much the number of matches changes
 static int propose(std::vector<int> *match, int point, int counterpart)
 {
     int &known = (*match)[point];
@@ -282,8 +282,9 @@ static int propose(std::vector<int> *match, int point, int counterpart)
     return isNew ? 1 : -1;
 }
 
-// Matches points that lie next to matched ones: if a point and its counterpart have as many unmatched neighbours in
-// common, these belong together. New matches count from the next pass on. Returns how many there are
+// For each unmatched point, looks for the unmatched points that lie next to all its matched neighbours, and does the
+// same in the other geometry. If it finds as many points there, both lists are matched in their order. New matches
+// count from the next pass on. Returns how many there are
 static int matchAround(MatchedPoints *old, MatchedPoints *now)
 {
     std::vector<int> oldMatch = old->match, newMatch = now->match, candidates, counterparts;
@@ -318,7 +319,7 @@ static int matchAround(MatchedPoints *old, MatchedPoints *now)
     return result;
 }
 
-// --- both
+// --- the whole match
 
 static std::vector<int> identity(int count)
 {

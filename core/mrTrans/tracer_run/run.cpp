@@ -49,17 +49,17 @@ class TracerProcess
     ~TracerProcess();
     TracerProcess(const TracerProcess &) = delete;
 
-    bool carryOut(); // true: completed
+    bool carryOut(); // false: the tracer couldn't start, pictures are missing, or a batch run ended early
 
   private:
     bool startTracer();
     void relayMessages();
-    void show(const std::string &line);
+    void showMessage(const std::string &line);
 
     VN_TracerStatus translate();
     VN_TracerStatus translateWatched();
     bool mustStop();
-    void tellWait();
+    void tellUserToWait();
     int waitForTracer();
     void readToEnd();
     bool arePicturesThere() const;
@@ -72,7 +72,8 @@ class TracerProcess
     std::future<void> relay;
     std::shared_future<VN_TracerStatus> display;
     std::atomic<int32_t> stopReading = 0;
-    std::atomic<Clock::time_point> heard = Clock::now(); // last message; in the future once the user was told
+    // The time of the last message. It is set to the end of time once the user was told to wait
+    std::atomic<Clock::time_point> lastMessage = Clock::now();
     bool isStopped = false;                              // ended early, by the user or because of an error
 };
 
@@ -131,11 +132,11 @@ bool TracerProcess::startTracer()
     return true;
 }
 
-void TracerProcess::show(const std::string &line)
+void TracerProcess::showMessage(const std::string &line)
 {
     const vn_RunLock lock(parms);
     VN_displayStatusMessage(line.c_str());
-    heard = Clock::now();
+    lastMessage = Clock::now();
 }
 
 void TracerProcess::relayMessages()
@@ -143,22 +144,22 @@ void TracerProcess::relayMessages()
     constexpr size_t longest = 4096; // a program may write a line without an end
     PipeReader reader(messages.readEnd, stopReading);
     vn_TracerTextLimit limit;
-    std::string waiting;
+    std::string line;
     char text[1024];
-    while (const size_t got = reader.readSome(text, sizeof text)) {
-        const size_t passed = limit.take(got);
-        waiting.append(text, passed);
-        for (size_t end; (end = waiting.find('\n')) != waiting.npos || waiting.size() > longest;) {
-            show(waiting.substr(0, std::min(end, longest)));
-            waiting.erase(0, end == waiting.npos ? longest : end + 1);
+    while (const size_t length = reader.readSome(text, sizeof text)) {
+        const size_t passed = limit.take(length);
+        line.append(text, passed);
+        for (size_t end; (end = line.find('\n')) != line.npos || line.size() > longest;) {
+            showMessage(line.substr(0, std::min(end, longest)));
+            line.erase(0, end == line.npos ? longest : end + 1);
         }
         if (passed > 0 && limit.isReached()) {
             const vn_RunLock lock(parms);
             vn_TracerTextLimit::tell();
         }
     }
-    if (!waiting.empty())
-        show(waiting);
+    if (!line.empty())
+        showMessage(line);
 }
 
 // ---- The run
@@ -205,11 +206,11 @@ VN_TracerStatus TracerProcess::translateWatched()
 }
 
 // Tells the user to wait if the tracer works without a message. Its last message stays visible for two seconds.
-void TracerProcess::tellWait()
+void TracerProcess::tellUserToWait()
 {
-    if (parms->batch || Clock::now() - heard.load() < 2s)
+    if (parms->batch || Clock::now() - lastMessage.load() < 2s)
         return;
-    heard = Clock::time_point::max();
+    lastMessage = Clock::time_point::max();
     const vn_RunLock lock(parms);
     vn_statusWork("Waiting for the ray tracer... Escape ends it.");
 }
@@ -217,7 +218,7 @@ void TracerProcess::tellWait()
 // Returns the tracer's exit status; 0 if it was stopped because its result isn't needed
 int TracerProcess::waitForTracer()
 {
-    // If the tracer stops reading, it has found an error, so it gets some time to write its message.
+    // If the tracer has stopped reading, it has found an error, so it gets two seconds to write its message.
     for (int i = 0; i < 40 && parms->status == VN_TRACER_BROKEN_PIPE && tracer.isRunning(); ++i)
         std::this_thread::sleep_for(50ms);
 
@@ -226,7 +227,7 @@ int TracerProcess::waitForTracer()
             tracer.stop();
             return 0;
         }
-        tellWait();
+        tellUserToWait();
         std::this_thread::sleep_for(20ms);
     }
     return isStopped || !parms->runTracer ? 0 : tracer.wait();
@@ -235,25 +236,25 @@ int TracerProcess::waitForTracer()
 // Reads the pipes to their end, for at most two seconds: a program started by the tracer may keep them open.
 void TracerProcess::readToEnd()
 {
-    const auto enough = Clock::now() + 2s;
+    const auto deadline = Clock::now() + 2s;
     if (relay.valid())
-        relay.wait_until(enough);
+        relay.wait_until(deadline);
     if (display.valid())
-        display.wait_until(enough);
+        display.wait_until(deadline);
     stopReading = 1;
 }
 
 // Tells the user which pictures are missing, although the tracer ended without an error
 bool TracerProcess::arePicturesThere() const
 {
-    bool areThere = true;
+    bool areAllThere = true;
     for (const vn_FinishedPicture &picture :
          parms->pictures ? *parms->pictures : std::vector<vn_FinishedPicture>())
         if (access(picture.path.c_str(), F_OK) != 0) {
-            areThere = false;
+            areAllThere = false;
             vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer has written no %s", picture.path.c_str());
         }
-    return areThere;
+    return areAllThere;
 }
 
 bool TracerProcess::carryOut()

@@ -14,13 +14,13 @@
 
 using namespace std::chrono_literals;
 
-static void passOn(int from, int to, const std::atomic<int32_t> &stop)
+static void relayText(int from, int to, const std::atomic<int32_t> &stop)
 {
     PipeReader reader(from, stop);
     vn_TracerTextLimit limit;
     char text[4096];
-    while (const size_t got = reader.readSome(text, sizeof text)) {
-        const size_t passed = limit.take(got);
+    while (const size_t length = reader.readSome(text, sizeof text)) {
+        const size_t passed = limit.take(length);
         int written = 0;
         for (size_t done = 0; done < passed; done += size_t(written))
             if (VN_pipeioWrite(to, text + done, int(passed - done), &written) < 0 || written <= 0)
@@ -52,8 +52,8 @@ int vn_mrRunOnFile(const std::vector<std::string> &words)
 
     std::atomic<int32_t> stop = 0;
     const std::future<void> readers[] = {
-        std::async(std::launch::async, [&] { passOn(output.readEnd, STDOUT_FILENO, stop); }),
-        std::async(std::launch::async, [&] { passOn(errors.readEnd, STDERR_FILENO, stop); })};
+        std::async(std::launch::async, [&] { relayText(output.readEnd, STDOUT_FILENO, stop); }),
+        std::async(std::launch::async, [&] { relayText(errors.readEnd, STDERR_FILENO, stop); })};
     const int status = tracer.wait();
 
     // A process that the tracer has started may keep the pipes open.

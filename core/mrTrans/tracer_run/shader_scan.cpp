@@ -7,6 +7,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/matter/udf.h"
+#include "core/model/graflist.h"
 #include "core/mrTrans/tracer_run.h"
 
 namespace
@@ -69,7 +70,7 @@ class Scan
 
     void markModel(__VN_Elem *elem) const
     {
-        if (wholeScene || (elem->selState >= 1 && elem->selState <= 3)) {
+        if (wholeScene || (elem->selState >= VN_SELECTED_NODE && elem->selState <= VN_SELECTED_HEAD)) {
             for (__VN_Elem *material : related(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS))
                 markMaterial(material);
             markTextures(elem, VN_REL_GLOBAL_TEXTURE2D, VN_REL_GLOBAL_TEXTURE3D);

@@ -7,8 +7,8 @@
 
 size_t vn_TracerTextLimit::take(size_t size)
 {
-    const int64_t passed = std::min(int64_t(size), left);
-    left -= passed;
+    const int64_t passed = std::min(int64_t(size), remaining);
+    remaining -= passed;
     return size_t(passed);
 }
 

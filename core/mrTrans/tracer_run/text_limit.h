@@ -8,9 +8,9 @@ class vn_TracerTextLimit
 {
   public:
     size_t take(size_t size); // returns how much of the next piece may be passed on
-    bool isReached() const { return left == 0; }
+    bool isReached() const { return remaining == 0; }
     static void tell(); // tells the user that messages were left out
 
   private:
-    int64_t left = 4'000'000;
+    int64_t remaining = 4'000'000;
 };

@@ -3,12 +3,12 @@
 #include "core/system/matrix.h"
 #include "core/system/vector.h"
 
-// The text for the tracer uses the space of the camera. General functions for points, matrices and vectors are in
-// system/matrix.h and system/vector_operators.h; those here only serve the text.
+// The text for the tracer is written in the space of the camera. General functions for points, matrices and vectors
+// are in system/matrix.h and system/vector_operators.h.
 
 VN_Vector vn_point(VN_Vector point, const float m[4][4]); // transforms a point by m, without its last column
 
-// Scales a vector to unit length, however short it is. Without direction it becomes the Z axis, for the tracer
+// Scales a vector to unit length, however short it is. A zero vector becomes the Z axis
 VN_Vector vn_unit(VN_Vector v);
 
 // The inverse of a transformation of any scale. False: the transformation flattens everything; `inverse` becomes the

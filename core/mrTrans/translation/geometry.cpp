@@ -64,7 +64,7 @@ void vn_Motion::remember(const vn_TracedModel &traced, ModelMotion motion)
 }
 
 // Points that didn't exist in the previous frame don't move.
-VN_Vector vn_Motion::ModelMotion::of(size_t point) const
+VN_Vector vn_Motion::ModelMotion::ofPoint(size_t point) const
 {
     if (mode == OF_MODEL)
         return (formerCentre - centre) * shutter;
@@ -90,7 +90,7 @@ vn_TracedProjection::vn_TracedProjection(const vn_TracedScene &scene, const vn_T
     }
 }
 
-VN_Vector vn_TracedProjection::pair(const Picture &picture, VN_Vector rest) const
+VN_Vector vn_TracedProjection::project(const Picture &picture, VN_Vector rest) const
 {
     __VN_Tcoord pair = {0, 0};
     VN_mapTcoordCompute(picture.texture, rest, &pair, &picture.bound, &picture.size, &picture.centre);
@@ -99,22 +99,22 @@ VN_Vector vn_TracedProjection::pair(const Picture &picture, VN_Vector rest) cons
 
 void vn_TracedProjection::place(const std::vector<Corner> &corners, std::vector<VN_Vector> *vectors) const
 {
-    const size_t each = count();
-    vectors->resize(corners.size() * each);
+    const size_t vectorsPerCorner = count();
+    vectors->resize(corners.size() * vectorsPerCorner);
     for (size_t i = 0; hasSolid && i < corners.size(); ++i)
-        (*vectors)[i * each] = corners[i].rest;
+        (*vectors)[i * vectorsPerCorner] = corners[i].rest;
 
     for (size_t k = 0; k < pictures.size(); ++k) {
         const Picture &picture = pictures[k];
-        VN_Vector *const pairs = vectors->data() + hasSolid + k;
+        VN_Vector *const coordinates = vectors->data() + hasSolid + k;
         std::vector<__VN_Tcoord> points;
         for (const Corner &corner : corners) {
             const VN_Vector position = picture.texture->method == VN_T2D_UV ? VN_Vector{corner.u, corner.v, 0}
-                                                                            : pair(picture, corner.rest);
+                                                                            : project(picture, corner.rest);
             points.push_back({position.x, position.y});
         }
         vn_txtJoinEnds(*picture.texture, points);
         for (size_t i = 0; i < corners.size(); ++i)
-            pairs[i * each] = {points[i].u, points[i].v, 0};
+            coordinates[i * vectorsPerCorner] = {points[i].u, points[i].v, 0};
     }
 }

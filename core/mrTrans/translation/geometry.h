@@ -33,7 +33,7 @@ class vn_Motion
         float shutter;
 
         bool isWritten() const { return mode != NO_BLUR; }
-        VN_Vector of(size_t point) const;
+        VN_Vector ofPoint(size_t point) const;
     };
 
     explicit vn_Motion(float shutterSpeed) : shutter(shutterSpeed) {} // 0: no motion blur
@@ -88,8 +88,9 @@ class vn_TracedProjection
         float u, v;
     };
 
-    // Appends count() vectors for each corner: the point for a solid texture, then a pair of coordinates for each
-    // picture. If a picture is wrapped around the model, the coordinates exceed 1 for polygons across its seam
+    // Replaces `vectors` by count() vectors for each corner: the point for a solid texture, then a pair of
+    // coordinates for each picture. If a picture is wrapped around the model, the coordinates exceed 1 for polygons
+    // across its seam
     void place(const std::vector<Corner> &corners, std::vector<VN_Vector> *vectors) const;
     size_t count() const { return pictures.size() + hasSolid; }
 
@@ -98,7 +99,8 @@ class vn_TracedProjection
         VN_Bound bound;
         VN_Vector size, centre;
     };
-    VN_Vector pair(const Picture &picture, VN_Vector rest) const; // coordinates by projection
+    // The picture's coordinates at a point of the undeformed surface
+    VN_Vector project(const Picture &picture, VN_Vector rest) const;
 
     bool hasSolid;
     std::vector<Picture> pictures; // without reflection maps

@@ -71,8 +71,8 @@ class vn_GroupText
     size_t used = 0;
 };
 
-// Composes the text of `count` items by calls of compose(out, first, last), and writes finished batches while the cores
-// compose the next ones
+// Composes the text of `count` items by calls of compose(out, first, last). While the cores compose some batches, one
+// thread writes those that are ready
 template <class Compose>
 void vn_writeBatches(int64_t count, const Compose &compose)
 {

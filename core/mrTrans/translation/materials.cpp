@@ -28,6 +28,9 @@ namespace
 
 enum LayerKind : int { SURFACE, ENVIRONMENT, DISPLACEMENT };
 
+// What a texture takes from its picture to control the amount of a layer, or the colours of the surface
+enum PictureChannel : int { NO_CHANNEL, ALPHA, INTENSITY };
+
 // Writes a list of texture layers. The first layer opens the list, and close() does nothing if there was none.
 class Layers
 {
@@ -55,10 +58,8 @@ class Layers
     }
 
   private:
-    static const char *tabs(const char *name)
-    {
-        return strlen(name) < 6 ? "\t\t" : "\t";
-    } // aligns the values in a column
+    // The spaces that align the values in a column
+    static const char *tabs(const char *name) { return strlen(name) < 6 ? "\t\t" : "\t"; }
 
     const char *lead, *closing;
     bool isOpen = false;
@@ -76,10 +77,10 @@ static const __VN_Texture3D &solidOf(const vn_TracedTexture &traced)
     return *vn_texture3DOf(traced.elem);
 }
 
-// What controls the amount of a layer: the picture's alpha, its intensity, or neither
+// The channel that controls the amount of a layer
 static int maskOf(int masking)
 {
-    return masking == 1 || masking == 2 ? masking : 0;
+    return masking == ALPHA || masking == INTENSITY ? masking : NO_CHANNEL;
 }
 
 // ---- Layers
@@ -120,7 +121,7 @@ static void addPicture(Layers &layers, const vn_TracedTexture &traced, int space
     if (kind != DISPLACEMENT)
         layers.add("mask", maskOf(texture.masking));
     if (kind != ENVIRONMENT)
-        layers.add("comp", texture.effectChannel == 2 ? 2 : 1);
+        layers.add("comp", texture.effectChannel == INTENSITY ? INTENSITY : ALPHA);
     if (kind != DISPLACEMENT)
         layers.add("blend", kind == ENVIRONMENT ? texture.refMap : texture.blending);
     if (kind == DISPLACEMENT)
@@ -146,7 +147,7 @@ static void addSolid(Layers &layers, const vn_TracedTexture &traced, LayerKind k
     if (!vn_isTextureNeeded(&texture))
         return;
 
-    const int comp = texture.effectMapping == 2 ? 2 : 1;
+    const int comp = texture.effectMapping == INTENSITY ? INTENSITY : ALPHA;
     layers.begin(traced);
     if (kind == DISPLACEMENT) {
         layers.add("space", 0);
@@ -220,7 +221,7 @@ static void writeDisplacement(const vn_TracedScene &scene, const vn_TracedMateri
     layers.close();
 }
 
-// ---- The other parts of a statement
+// ---- Properties, lights and shaders
 
 // The last reflection map is used. Those of the model come after those of the material.
 static const vn_TracedTexture *reflectionMap(const vn_TracedScene &scene, const vn_TracedMaterial &traced)

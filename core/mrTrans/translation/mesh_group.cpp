@@ -28,7 +28,7 @@ struct Polygon {
     const VN_Polygon *polygon;
     const PolygonLook *look;
     int64_t firstCorner, firstVector;
-    int64_t firstPosition; // of the corners, if each has one; otherwise their vertices have it
+    int64_t firstPosition; // only used if static blur gives each corner a position of its own
 };
 
 class MeshGroup : public vn_TracedGeometry
@@ -121,7 +121,7 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
                     out << VN_Vector{float(node.color & 255) / 255, float(node.color >> 8 & 255) / 255,
                                      float(node.color >> 16 & 255) / 255};
                 if (group.modelMotion.isWritten())
-                    out << group.modelMotion.of(size_t(node.vertex));
+                    out << group.modelMotion.ofPoint(size_t(node.vertex));
             });
         }
     });
@@ -165,7 +165,7 @@ void MeshGroup::write(const vn_TracedGroup &group) const
         looks.push_back(look);
     }
     const __VN_Material *first = looks[0].material->material();
-    const bool isSpread = first && first->staticBlur;
+    const bool hasOwnPositions = first && first->staticBlur;
 
     std::vector<Polygon> polygons, all;
     int64_t nbCorners = 0, nbOfAll = 0, nbVectors = 0;
@@ -176,7 +176,7 @@ void MeshGroup::write(const vn_TracedGroup &group) const
         const __VN_Material *material = look.material->material();
         const int count = countCorners(polygon);
         const Polygon next = {&polygon, &look, nbCorners, nbVectors, nbOfAll};
-        if (isSpread)
+        if (hasOwnPositions)
             all.push_back(next);
         nbOfAll += count;
         if ((material && material->shadingModel == VN_SHADING_SHADOW_ONLY) != group.castsShadowsOnly)
@@ -185,12 +185,12 @@ void MeshGroup::write(const vn_TracedGroup &group) const
         nbCorners += count;
         nbVectors += count * look.vectorsPerCorner;
     }
-    const int64_t nbPositions = isSpread ? nbOfAll : mesh->nbVertices;
+    const int64_t nbPositions = hasOwnPositions ? nbOfAll : mesh->nbVertices;
     for (Polygon &polygon : polygons)
         polygon.firstVector += nbPositions;
 
     vn_mrpipeWrite("\tgroup _mesh\n");
-    if (isSpread)
+    if (hasOwnPositions)
         writeCornerPositions(all, group.toCamera, first->blurWidth);
     else
         vn_writeBatches(nbPositions, [&](vn_GroupText &out, int64_t from, int64_t to) {
@@ -206,7 +206,7 @@ void MeshGroup::write(const vn_TracedGroup &group) const
             int64_t vector = polygon.firstVector;
             out << "# " << polygon.firstCorner << '\n';
             forCorners(*polygon.polygon, [&](const VN_Node &node, int index) {
-                out << "\t\tv " << (isSpread ? polygon.firstPosition + index : node.vertex) << "\tn "
+                out << "\t\tv " << (hasOwnPositions ? polygon.firstPosition + index : node.vertex) << "\tn "
                     << vector++ << ' ';
                 for (int64_t k = 0; k < nbTextures; ++k)
                     out << (k ? " t " : "\tt ") << vector++;

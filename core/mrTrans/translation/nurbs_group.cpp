@@ -31,8 +31,8 @@ class NurbsGroup : public vn_TracedGeometry
           nbPoints(size_t(surface->uDir.noPoints) * size_t(surface->vDir.noPoints))
     {
         if (vn_isShownMirrored(model)) { // the tracer derives the outside from the parameters
-            surface = turned(surface, &turnedSurface);
-            rest = turned(rest, &turnedRest);
+            surface = reversedInU(surface, &reversedSurface);
+            rest = reversedInU(rest, &reversedRest);
         }
     }
 
@@ -40,13 +40,13 @@ class NurbsGroup : public vn_TracedGeometry
     void write(const vn_TracedGroup &group) const override;
 
   private:
-    static VN_NurbsSrf *turned(const VN_NurbsSrf *surface, OwnSurface *copy);
+    static VN_NurbsSrf *reversedInU(const VN_NurbsSrf *surface, OwnSurface *copy);
     vn_TracedGrid sample(const vn_TracedProjection &projection) const;
     void writeSurface(vn_GroupText &out, const std::string &material) const;
 
     __VN_Model *model;
     VN_NurbsSrf *surface, *rest;
-    OwnSurface turnedSurface, turnedRest;
+    OwnSurface reversedSurface, reversedRest;
     size_t nbPoints;
 };
 
@@ -57,7 +57,7 @@ struct TrimCurve {
 
 } // namespace
 
-VN_NurbsSrf *NurbsGroup::turned(const VN_NurbsSrf *surface, OwnSurface *copy)
+VN_NurbsSrf *NurbsGroup::reversedInU(const VN_NurbsSrf *surface, OwnSurface *copy)
 {
     copy->reset(surface ? VN_nurbsSrfCopy(surface) : nullptr);
     if (*copy)
@@ -216,11 +216,11 @@ void NurbsGroup::write(const vn_TracedGroup &group) const
     writeSurface(out, traced.material.name);
     traced.writeTextures(out, grid);
     for (size_t i = 0; i < trims.size(); ++i) {
-        const bool begins = i == 0 || trims[i].loop != trims[i - 1].loop;
-        if (begins)
+        const bool startsLoop = i == 0 || trims[i].loop != trims[i - 1].loop;
+        if (startsLoop)
             out << "\n\t\t" << (surface->trims[trims[i].loop]->boundary ? "trim" : "hole");
-        out << (begins ? "\t_curve" : "\t\t\t_curve") << int64_t(i) << ' ' << trims[i].curve->dir.start << ' '
-            << trims[i].curve->dir.end;
+        out << (startsLoop ? "\t_curve" : "\t\t\t_curve") << int64_t(i) << ' ' << trims[i].curve->dir.start
+            << ' ' << trims[i].curve->dir.end;
     }
     out << '\n';
     out.send();

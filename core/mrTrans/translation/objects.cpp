@@ -23,10 +23,10 @@ enum : int { SEEN_BY_EYE = 1, SEEN_BY_TRACED_RAYS = 2, CASTS_SHADOWS = 4 };
 namespace
 {
 // Frees the triangles that were created to measure textures, when the statement of the model is complete.
-struct MadeArrays {
-    explicit MadeArrays(__VN_Model *made) : model(made) {}
-    ~MadeArrays() { vn_freeRenderArrays(model); }
-    MadeArrays(const MadeArrays &) = delete;
+struct TemporaryArrays {
+    explicit TemporaryArrays(__VN_Model *made) : model(made) {}
+    ~TemporaryArrays() { vn_freeRenderArrays(model); }
+    TemporaryArrays(const TemporaryArrays &) = delete;
 
     __VN_Model *model;
 };
@@ -78,8 +78,8 @@ static void matrixOf(const __VN_Model *model, const float world[4][4], float toC
 static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &traced, const float world[4][4],
                         vn_Motion *motion)
 {
-    const TemporaryValue atWork(vn_miText.model_name, traced.model->name); // messages name it
-    const MadeArrays arrays(traced.model);
+    const TemporaryValue shownInMessages(vn_miText.model_name, traced.model->name);
+    const TemporaryArrays arrays(traced.model);
     const std::unique_ptr<vn_TracedGeometry> geometry = geometryOf(traced.model);
     if (!geometry)
         return;
@@ -116,7 +116,7 @@ void vn_writeObjects(const vn_TracedScene &scene, const float toCamera[4][4], vn
 void vn_rememberObjects(const vn_TracedScene &scene, const float toCamera[4][4], vn_Motion *motion)
 {
     for (const vn_TracedModel &traced : scene.models) {
-        const MadeArrays arrays(traced.model);
+        const TemporaryArrays arrays(traced.model);
         const std::unique_ptr<vn_TracedGeometry> geometry =
             traced.model->renderMode ? geometryOf(traced.model) : nullptr;
         if (!geometry)

@@ -35,7 +35,7 @@ class PatchGroup : public vn_TracedGeometry
 {
   public:
     explicit PatchGroup(__VN_Model *made);
-    bool isWhole() const { return points.nU >= 2 && points.nV >= 2; }
+    bool hasSegments() const { return points.nU >= 2 && points.nV >= 2; }
     std::vector<VN_Vector> positions() const override;
     void write(const vn_TracedGroup &group) const override;
 
@@ -142,7 +142,7 @@ std::vector<VN_Vector> PatchGroup::positions() const
     return result;
 }
 
-static std::vector<double> evenly(int last, size_t count)
+static std::vector<double> evenValues(int last, size_t count)
 {
     std::vector<double> values;
     for (size_t i = 0; i < count; ++i)
@@ -166,13 +166,13 @@ vn_TracedGrid PatchGroup::sample(const vn_TracedProjection &projection, bool isM
     grid.startU = grid.startV = 0;
     grid.endU = nbU - 1;
     grid.endV = nbV - 1;
-    grid.u = evenly(nbU - 1, grid.nU + u.closed);
-    grid.v = evenly(nbV - 1, grid.nV + v.closed);
+    grid.u = evenValues(nbU - 1, grid.nU + u.closed);
+    grid.v = evenValues(nbV - 1, grid.nV + v.closed);
     // A closed direction contains its first sample at both ends.
-    const auto againstU = [&](int a) { return u.closed ? (nU - a) % nU : nU - 1 - a; };
+    const auto reversedU = [&](int a) { return u.closed ? (nU - a) % nU : nU - 1 - a; };
     for (int b = 0; samples && b < nV; ++b)
         for (int a = 0; a < nU; ++a)
-            grid.points.push_back(samples[(isMirrored ? a : againstU(a)) * nV + b]);
+            grid.points.push_back(samples[(isMirrored ? a : reversedU(a)) * nV + b]);
     free(samples);
     return grid;
 }
@@ -219,7 +219,7 @@ void PatchGroup::write(const vn_TracedGroup &group) const
 std::unique_ptr<vn_TracedGeometry> vn_tracedPatch(__VN_Model *model)
 {
     auto group = std::make_unique<PatchGroup>(model);
-    if (!group->isWhole())
+    if (!group->hasSegments())
         return nullptr;
     return group;
 }

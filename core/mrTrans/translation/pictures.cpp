@@ -79,7 +79,7 @@ void vn_TracedPictures::write(size_t first) const
 }
 
 // The texture, if it has an effect in this render; else null
-static __VN_LclMap *shownBy(const vn_TracedTexture &traced)
+static __VN_LclMap *neededTexture(const vn_TracedTexture &traced)
 {
     if (!VN_ren.do2dtxt || !traced.elem || traced.isSolid)
         return nullptr;
@@ -90,7 +90,7 @@ static __VN_LclMap *shownBy(const vn_TracedTexture &traced)
 void vn_TracedPictures::defineStill(const vn_TracedScene &scene)
 {
     for (const vn_TracedTexture &traced : scene.textures)
-        if (__VN_LclMap *texture = shownBy(traced); texture && texture->anim == VN_T2D_STILL)
+        if (__VN_LclMap *texture = neededTexture(traced); texture && texture->anim == VN_T2D_STILL)
             numberOf(texture, 0);
     nbStill = pictures.size();
     write(0);
@@ -101,7 +101,7 @@ void vn_TracedPictures::defineFrame(vn_TracedScene *scene, int frame)
     pictures.resize(nbStill);
     std::erase_if(known, [this](const auto &entry) { return entry.second >= int(nbStill); });
     for (vn_TracedTexture &traced : scene->textures)
-        if (__VN_LclMap *texture = shownBy(traced)) {
+        if (__VN_LclMap *texture = neededTexture(traced)) {
             traced.picture = numberOf(texture, frame);
             traced.width = pictures[size_t(traced.picture)].width;
             traced.height = pictures[size_t(traced.picture)].height;

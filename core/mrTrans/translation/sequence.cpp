@@ -51,16 +51,17 @@ using OwnedText = std::unique_ptr<char, void (*)(void *)>;
 namespace
 {
 
-// Reserves a frame for this machine as long as the object exists
+// Reserves a frame for this machine as long as the object exists. `file` is the picture or the scene file of the
+// frame
 class FrameLock
 {
   public:
-    explicit FrameLock(const std::string &frame) : name(frame + ".sema")
+    explicit FrameLock(const std::string &file) : name(file + ".sema")
     {
         descriptor = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0);
         if (descriptor < 0 && errno != EEXIST)
             sfatal("cannot lock a frame with %s: %s", name.c_str(), strerror(errno));
-        if (descriptor >= 0 && access(frame.c_str(), F_OK) == 0)
+        if (descriptor >= 0 && access(file.c_str(), F_OK) == 0)
             release(); // another machine has rendered it
     }
     ~FrameLock() { release(); }

@@ -37,8 +37,9 @@ void vn_TracedSurface::writeVectors(vn_GroupText &out, const char *beforeTexture
                 add(corner);
         } else {
             for (const VN_Vector &point : grid.points) {
-                const VN_Vector pair = projection.pair(picture, point);
-                add({pair.x >= 1 ? last : pair.x, pair.y >= 1 ? last : pair.y, 0});
+                const VN_Vector coordinates = projection.project(picture, point);
+                add({coordinates.x >= 1 ? last : coordinates.x, coordinates.y >= 1 ? last : coordinates.y,
+                     0});
             }
         }
         out << '\n';
@@ -51,7 +52,7 @@ void vn_TracedSurface::writeVectors(vn_GroupText &out, const char *beforeTexture
                 : mode == vn_Motion::ModelMotion::OF_MODEL ? 1
                                                            : nbPoints;
     for (int64_t i = 0; i < nbMotions; ++i)
-        out << group.modelMotion.of(size_t(i));
+        out << group.modelMotion.ofPoint(size_t(i));
 }
 
 void vn_TracedSurface::writeVertices(vn_GroupText &out) const

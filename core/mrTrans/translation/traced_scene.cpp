@@ -94,7 +94,7 @@ static bool isShown(const __VN_Elem *elem)
 
 static bool isChosen(const __VN_Elem *elem, bool all)
 {
-    return all || (elem->selState >= 1 && elem->selState <= 3);
+    return all || (elem->selState >= VN_SELECTED_NODE && elem->selState <= VN_SELECTED_HEAD);
 }
 
 vn_TracedScene::vn_TracedScene(VN_ElemDict *dictionary, bool all, bool hidden) : dict(dictionary)

@@ -107,7 +107,7 @@ void TriangleText::writeVectors() const
                 for (size_t t = 0; t < projection.count(); ++t)
                     out << positions[k * projection.count() + t];
                 if (moves)
-                    out << group.modelMotion.of(size_t(&vertex - model->renVrt));
+                    out << group.modelMotion.ofPoint(size_t(&vertex - model->renVrt));
             }
         }
     });

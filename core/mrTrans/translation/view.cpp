@@ -17,13 +17,8 @@
 #include "core/mrTrans/translation/statements.h"
 #include "core/system/vector_operators.h"
 
-enum : int {
-    HAS_DEPTH = 1,
-    HAS_TAGS = 2,
-    HAS_NORMALS = 4,
-    HAS_16_BITS = 8,
-    HAS_FLOATS = 16
-}; // flags of output shaders
+// Flags of output shaders
+enum : int { HAS_DEPTH = 1, HAS_TAGS = 2, HAS_NORMALS = 4, HAS_16_BITS = 8, HAS_FLOATS = 16 };
 
 static const char *onOff(bool on)
 {
@@ -36,25 +31,25 @@ void vn_tracedCameraMatrix(const VN_Camera *camera, float toCamera[4][4])
     const VN_Vector side = cross({0, 1, 0}, backward);
     const VN_Vector right = side.x != 0 || side.z != 0 ? vn_unit(side) : VN_Vector{1, 0, 0};
     const VN_Vector up = cross(backward, right), position = -camera->position;
-    const float sight[4][4] = {{right.x, up.x, backward.x, 0},
-                               {right.y, up.y, backward.y, 0},
-                               {right.z, up.z, backward.z, 0},
-                               {dot(position, right), dot(position, up), dot(position, backward), 1}};
+    const float lookAt[4][4] = {{right.x, up.x, backward.x, 0},
+                                {right.y, up.y, backward.y, 0},
+                                {right.z, up.z, backward.z, 0},
+                                {dot(position, right), dot(position, up), dot(position, backward), 1}};
 
     const bool isTurned = camera->orientMode != 0; // oriented by angles, not by its interest
     const VN_Vector angles = {isTurned ? -camera->rotation.y : 0, isTurned ? -camera->rotation.x : 0,
                               -camera->rotation.z};
     float turn[4][4];
     VN_matrixXyzRotation(&angles, turn);
-    VN_matrixMultiply(sight, turn, toCamera);
+    VN_matrixMultiply(lookAt, turn, toCamera);
 
     // If the projection plane is off centre, points are shifted in proportion to their distance.
     if (camera->projPlaneActive) {
-        float aside[4][4];
-        VN_matrixCopy(VN_identite, aside);
-        aside[2][0] = camera->projPlaneOffset[0] / camera->projPlaneDistance;
-        aside[2][1] = camera->projPlaneOffset[1] / camera->projPlaneDistance;
-        VN_matrixMultiply(toCamera, aside, toCamera);
+        float shift[4][4];
+        VN_matrixCopy(VN_identite, shift);
+        shift[2][0] = camera->projPlaneOffset[0] / camera->projPlaneDistance;
+        shift[2][1] = camera->projPlaneOffset[1] / camera->projPlaneDistance;
+        VN_matrixMultiply(toCamera, shift, toCamera);
     }
 }
 

@@ -43,7 +43,8 @@ static void setNumber(__VN_Dialog *dialog, int item, int value)
 static void fill(__VN_Dialog *dialog, const __VN_Grafport *view)
 {
     const VN_RotoSettings &settings = view->rotoSettings;
-    const std::string title = std::string("Rotoscopy : ") + "CADB"[view->position & 3];
+    const std::string title =
+        std::string("Rotoscopy : ") + "CADB"[view->position & 3]; // the letter of the view
     VN_setTitle(dialog, title.c_str());
     VN_setTexed(dialog, NAME, settings.dovName ? settings.dovName : "");
     setNumber(dialog, FIRST, settings.dovFirst);

@@ -37,7 +37,7 @@ void VN_initRotoscopy(__VN_Grafport *view)
 
 // ---- The pictures in memory ----
 
-static void empty(VN_PictureSlot *slot)
+static void emptySlot(VN_PictureSlot *slot)
 {
     free(slot->picture.pixels);
     slot->picture.pixels = nullptr;
@@ -60,7 +60,7 @@ void vn_releaseDrawOver(__VN_Grafport *view)
 {
     for (VN_PictureBuf *buffer : {&view->rotoSettings.dovFull, &view->rotoSettings.dovReduced})
         for (int i = 0; buffer->slots && i < buffer->count; ++i)
-            empty(&buffer->slots[i]);
+            emptySlot(&buffer->slots[i]);
     view->rotoSettings.dovShown = -1;
 }
 
@@ -74,7 +74,7 @@ void vn_dropDrawOver(__VN_Grafport *view)
     }
 }
 
-static VN_PictureSlot *find(VN_PictureBuf *buffer, int number)
+static VN_PictureSlot *findPicture(VN_PictureBuf *buffer, int number)
 {
     for (int i = 0; i < buffer->count; ++i)
         if (buffer->slots[i].number == number && buffer->slots[i].picture.pixels) {
@@ -89,7 +89,7 @@ static VN_PictureSlot *nextSlot(VN_PictureBuf *buffer)
 {
     buffer->current = (buffer->current + 1) % buffer->count;
     VN_PictureSlot *slot = &buffer->slots[buffer->current];
-    empty(slot);
+    emptySlot(slot);
     return slot;
 }
 
@@ -135,10 +135,10 @@ static VN_PictureSlot *pictureFor(__VN_Grafport *view, int number, bool reduced)
     if (!makeSlots(&settings.dovFull) || !makeSlots(&settings.dovReduced))
         return nullptr;
     if (reduced)
-        if (VN_PictureSlot *slot = find(&settings.dovReduced, number))
+        if (VN_PictureSlot *slot = findPicture(&settings.dovReduced, number))
             return slot;
 
-    VN_PictureSlot *fullPicture = find(&settings.dovFull, number);
+    VN_PictureSlot *fullPicture = findPicture(&settings.dovFull, number);
     if (!fullPicture)
         fullPicture = readPicture(view, number);
     if (!fullPicture || !reduced)
@@ -173,7 +173,7 @@ int VN_dovPictValid(__VN_Grafport *view, VN_Picture *header)
         if (slot.picture.pixels && slot.picture.width == picture.width &&
             slot.picture.height == picture.height)
             continue;
-        empty(&slot);
+        emptySlot(&slot);
         slot.picture.width = picture.width;
         slot.picture.height = picture.height;
         slot.picture.ratio = picture.ratio;
@@ -191,8 +191,11 @@ static int numberAt(const VN_RotoSettings &settings, int frame)
 {
     if (!settings.dovSequence)
         return 0;
-    const int since = std::min(frame - settings.dovStart, std::max(settings.dovLast - settings.dovFirst, 0));
-    return since < 0 ? -1 : settings.dovFirst + since - since % std::max(settings.dovStep, 1);
+    const int framesSinceStart =
+        std::min(frame - settings.dovStart, std::max(settings.dovLast - settings.dovFirst, 0));
+    return framesSinceStart < 0
+               ? -1
+               : settings.dovFirst + framesSinceStart - framesSinceStart % std::max(settings.dovStep, 1);
 }
 
 void VN_overDrawDisplay(__VN_Grafport *view, int force)
@@ -202,7 +205,8 @@ void VN_overDrawDisplay(__VN_Grafport *view, int force)
     if (view->glWindow == -1 || (!force && number >= 0 && settings.dovShown == number))
         return;
 
-    const bool zooms = view->camera->pictureFit, reduced = !view->zoomed && settings.dovFit && !zooms;
+    const bool isZoomable = view->camera->pictureFit,
+               reduced = !view->zoomed && settings.dovFit && !isZoomable;
     const VN_PictureSlot *slot = number < 0 ? nullptr : pictureFor(view, number, reduced);
     VN_stopActivity();
     settings.dovShown = slot ? number : -1;
@@ -211,14 +215,14 @@ void VN_overDrawDisplay(__VN_Grafport *view, int force)
 
     const int window = gl::winget();
     gl::winset(view->glWindow);
-    if (zooms || view->displayType != VN_DISPLAY_ROTO_SH) {
+    if (isZoomable || view->displayType != VN_DISPLAY_ROTO_SH) {
         short red, green, blue; // the background, shown around the picture
         gl::getmcolor(VN_windowBack, &red, &green, &blue);
         gl::RGBcolor(red, green, blue);
         gl::clear();
     }
     if (slot) {
-        const float zoom = zooms ? view->camera->zoom : 1;
+        const float zoom = isZoomable ? view->camera->zoom : 1;
         const int x = settings.dovOffsetX, y = settings.dovOffsetY;
         gl::rectzoom(zoom, zoom);
         gl::lrectwrite(x, y, x + slot->picture.width - 1, y + slot->picture.height - 1, slot->picture.pixels);

@@ -38,7 +38,7 @@ static VN_Irect insideOf(const VN_Irect &frame)
     return {frame.xmin + 1, frame.xmax - 1, frame.ymin + 1, frame.ymax - VN_titleHeight};
 }
 
-static Size roomIn(const VN_Irect &area)
+static Size sizeOfArea(const VN_Irect &area)
 {
     return {area.xmax - area.xmin + 1, area.ymax - area.ymin + 1};
 }
@@ -54,8 +54,8 @@ int VN_dovPictSetPos(__VN_Grafport *view)
     // The view's border may hide the outermost pixels of a picture, so that it needn't be reduced for a pixel or two.
     constexpr int border = 2;
     VN_RotoSettings &settings = view->rotoSettings;
-    Size room = roomIn(insideOf(view->zoomed ? VN_template.zoomSaved : view->frame));
-    const Size most = roomIn(insideOf(VN_template.viewArea));
+    Size room = sizeOfArea(insideOf(view->zoomed ? VN_template.zoomSaved : view->frame));
+    const Size most = sizeOfArea(insideOf(VN_template.viewArea));
     room = {room.width + border, room.height + border};
     settings.dovFit = 0;
     settings.dovScale = 1;
@@ -80,7 +80,7 @@ void VN_dovOffsetReset(__VN_Grafport *view)
     settings.dovPanX = settings.dovPanY = 0;
     if (!view->zoomed)
         return;
-    const Size picture = sizeOf(settings.dovFull), room = roomIn(insideOf(view->frame));
+    const Size picture = sizeOf(settings.dovFull), room = sizeOfArea(insideOf(view->frame));
     settings.dovOffsetX = std::min((room.width - picture.width) / 2, 0);
     settings.dovOffsetY = std::min((room.height - picture.height) / 2, 0);
 }
@@ -100,7 +100,7 @@ void VN_dovPictureOffset(__VN_Grafport *view)
         x = frame.xmin - area.xmin;
         y = frame.ymin - area.ymin;
     } else if (isWhole) {
-        const Size room = roomIn(area);
+        const Size room = sizeOfArea(area);
         x = (room.width - picture.width) / 2;
         y = (room.height - picture.height) / 2;
     }
@@ -121,7 +121,7 @@ void VN_dovSetViewport(__VN_Grafport *view)
     const VN_RotoSettings &settings = view->rotoSettings;
     const Size picture = sizeOf(settings.dovFit && !view->zoomed ? settings.dovReduced : settings.dovFull);
     const VN_Irect inside = insideOf(view->frame);
-    const Size room = roomIn(inside);
+    const Size room = sizeOfArea(inside);
     const int left = inside.xmin + (room.width - picture.width) / 2,
               bottom = inside.ymin + (room.height - picture.height) / 2;
     view->viewportCopy = {left, left + picture.width - 1, bottom, bottom + picture.height - 1};
@@ -153,8 +153,8 @@ static void placeWindow(__VN_Grafport *view)
 
 static struct SavedCameras {
     VN_Camera cameras[4]; // front, top, right, perspective
-    bool kept[4];
-} savedCameras[2]; // without zoom, with zoom
+    bool isKept[4];
+} savedCameras[2]; // the cameras without and with zoom
 
 static int kindOf(const VN_Camera &camera)
 {
@@ -170,21 +170,21 @@ void VN_doSaveCamPos(__VN_Grafport *view)
         return;
     SavedCameras &saved = savedCameras[view->camera->pictureFit != 0];
     VN_cameraTransfer(view->camera, &saved.cameras[kind]);
-    saved.kept[kind] = true;
+    saved.isKept[kind] = true;
 }
 
 static void restoreCamera(__VN_Grafport *view)
 {
     const int kind = kindOf(*view->camera);
     SavedCameras &saved = savedCameras[view->camera->pictureFit != 0];
-    if (kind >= 0 && saved.kept[kind])
+    if (kind >= 0 && saved.isKept[kind])
         VN_cameraTransfer(&saved.cameras[kind], view->camera);
 }
 
 void VN_dovGetDefaultFovCam(__VN_Grafport *view, float *fov)
 {
     const int kind = kindOf(*view->camera);
-    if (kind >= 0 && view->camera->viewType != VN_VIEW_PERSPECTIVE && savedCameras[0].kept[kind])
+    if (kind >= 0 && view->camera->viewType != VN_VIEW_PERSPECTIVE && savedCameras[0].isKept[kind])
         *fov = savedCameras[0].cameras[kind].fov;
 }
 
@@ -223,35 +223,35 @@ void vn_viewportToNormalized2D(float x, float y, VN_Frect rect, float *nx, float
 
 void VN_dovCrop(__VN_Grafport *view, int x1, int x2, int y1, int y2, int button)
 {
-    constexpr float greatest = 255;
+    constexpr float greatestZoom = 255;
     VN_Camera *camera = view->camera;
     VN_RotoSettings &settings = view->rotoSettings;
-    const Size room = roomIn(insideOf(view->frame));
+    const Size room = sizeOfArea(insideOf(view->frame));
     const int factor = std::max(room.width / (x2 - x1 + 1), room.height / (y2 - y1 + 1));
-    const bool outwards = button == gl::RIGHTMOUSE;
-    if (factor < 1 || (outwards ? camera->zoom == 1 : factor == 1))
+    const bool zoomsOut = button == gl::RIGHTMOUSE;
+    if (factor < 1 || (zoomsOut ? camera->zoom == 1 : factor == 1))
         return;
 
     // The distance from the middle of the picture to the middle of the rectangle, in pixels of the picture
     const VN_Irect &frame = view->viewportCopy;
     const float width = float(frame.xmax - frame.xmin + 1), height = float(frame.ymax - frame.ymin + 1);
-    const float scale = (camera->pictureFit ? camera->zoom : 1) * (outwards ? -1 : 1);
+    const float scale = (camera->pictureFit ? camera->zoom : 1) * (zoomsOut ? -1 : 1);
     const float x = (float(frame.xmin + frame.xmax) - float(x1 + x2)) / 2 / scale,
                 y = (float(frame.ymin + frame.ymax) - float(y1 + y2)) / 2 / scale;
-    const bool wasOn = camera->pictureFit;
-    const float reduction = view->zoomed ? 1 : settings.dovScale, onFrame = wasOn ? reduction : 1,
-                onPicture = wasOn ? 1 : 1 / reduction;
+    const bool wasZoomed = camera->pictureFit;
+    const float reduction = view->zoomed ? 1 : settings.dovScale, onFrame = wasZoomed ? reduction : 1,
+                onPicture = wasZoomed ? 1 : 1 / reduction;
     camera->pan[0] += 2 * x * onFrame / width;
     camera->pan[1] += 2 * y * onFrame / height;
     settings.dovPanX += x * onPicture;
     settings.dovPanY += y * onPicture;
 
     camera->pictureFit = 1;
-    camera->zoom = outwards ? std::max(std::trunc(camera->zoom / float(factor)), 1.0f)
-                            : std::min(camera->zoom * float(factor), greatest);
+    camera->zoom = zoomsOut ? std::max(std::trunc(camera->zoom / float(factor)), 1.0f)
+                            : std::min(camera->zoom * float(factor), greatestZoom);
     if (!vn_isOverPicture(*view))
         return;
-    if (!wasOn) {
+    if (!wasZoomed) {
         VN_dovSetViewport(view);
         placeWindow(view);
     }
@@ -262,7 +262,7 @@ void VN_dovSetCamOrtho(__VN_Grafport *view, int, int)
 {
     VN_Camera *camera = view->camera;
     const int kind = kindOf(*camera);
-    if (kind < 0 || camera->viewType == VN_VIEW_PERSPECTIVE || !savedCameras[0].kept[kind])
+    if (kind < 0 || camera->viewType == VN_VIEW_PERSPECTIVE || !savedCameras[0].isKept[kind])
         return;
     if (camera->zoom == 1)
         return VN_dovViewReset(view);

@@ -46,7 +46,7 @@ static void flash(const VN_ViewClick *click)
     VN_windowGadjet(click->view, click->part, 1);
 }
 
-static void doneOrChanged(VN_ViewClick *click, bool changed)
+static void finishClick(VN_ViewClick *click, bool changed)
 {
     if (changed)
         vn_clickChanged(click->event, VN_EVENT_REDRAW_WINDOW, click->view);
@@ -101,7 +101,7 @@ void vn_clickZoom(VN_ViewClick *click)
 
 void vn_clickMemoCamera(VN_ViewClick *click)
 {
-    doneOrChanged(click, VN_memoCamHandle(click->view, click->event->code, click->x));
+    finishClick(click, VN_memoCamHandle(click->view, click->event->code, click->x));
 }
 
 void vn_clickLayout(VN_ViewClick *click)
@@ -141,13 +141,13 @@ void vn_clickClip(VN_ViewClick *click)
 void vn_clickDisplaySetup(VN_ViewClick *click)
 {
     flash(click);
-    doneOrChanged(click, VN_displayModeSetup(click->view, click->event));
+    finishClick(click, VN_displayModeSetup(click->view, click->event));
 }
 
 void vn_clickDisplayMode(VN_ViewClick *click)
 {
     flash(click);
-    doneOrChanged(click, VN_displayModeHandle(click->view, click->event));
+    finishClick(click, VN_displayModeHandle(click->view, click->event));
 }
 
 void vn_clickAxis(VN_ViewClick *click)
@@ -238,7 +238,7 @@ void vn_clickSort(VN_ViewClick *click)
 void vn_clickSchematicModes(VN_ViewClick *click)
 {
     flash(click);
-    doneOrChanged(click, vn_windowPopupSchematic(click->view));
+    finishClick(click, vn_windowPopupSchematic(click->view));
 }
 
 void vn_clickOpenClose(VN_ViewClick *click)
@@ -321,11 +321,11 @@ void vn_clickSpreadsheet(VN_ViewClick *click)
     default:
         break;
     }
-    doneOrChanged(click, 1);
+    finishClick(click, true);
 }
 
 void vn_clickQueries(VN_ViewClick *click)
 {
     flash(click);
-    doneOrChanged(click, vn_windowPopupSprdSetup(click->view));
+    finishClick(click, vn_windowPopupSprdSetup(click->view));
 }

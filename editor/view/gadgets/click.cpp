@@ -9,6 +9,7 @@
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/schematic.h"
+#include "core/model/schematic/tree.h"
 #include "core/system/event.h"
 #include "core/system/log.h"
 #include "core/system/temporary_value.h"
@@ -378,15 +379,18 @@ void vn_windowZoomClick(__VN_Grafport *view, VN_Event *event)
 static constexpr struct {
     int flag;
     const char *alone, *amongOthers;
-} schematicModes[] = {
-    {1, "Light Mode", "Lt"}, {2, "Model Mode", "Ml"}, {4, "Motion Mode", "Mn"}, {8, "Matter Mode", "Mr"}};
+} schematicModes[] = {{VN_SCHEM_SHOW_LIGHT_LINKS, "Light Mode", "Lt"},
+                      {VN_SCHEM_SHOW_MODEL_LINKS, "Model Mode", "Ml"},
+                      {VN_SCHEM_SHOW_ANIMATION, "Motion Mode", "Mn"},
+                      {VN_SCHEM_SHOW_MATTER, "Matter Mode", "Mr"}};
+static constexpr int allModes = 15;
 
 const char *vn_windowModeText(const VN_Camera *camera)
 {
     static std::string text;
     if (camera->schematicFlags == 0)
         return "Plain Mode";
-    if (camera->schematicFlags == 15)
+    if (camera->schematicFlags == allModes)
         return "All Modes";
 
     text.clear();

@@ -11,6 +11,7 @@
 #include "editor/ui/canvas/main_window.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/memo_cameras.h"
+#include "editor/view/view.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
@@ -33,7 +34,7 @@ void vn_waitForRelease()
 static char letterOf(const __VN_Grafport &view)
 {
     constexpr char letters[] = "CADB";
-    const int index = view.position - 1000;
+    const int index = view.position - VN_FIRST_POSITION;
     return index >= 0 && index < 4 ? letters[index] : ' ';
 }
 
@@ -65,10 +66,10 @@ struct TitleBar {
         return x > view->frame.xmin + 15 && x + width + right < view->frame.xmax;
     }
 
-    void write(VN_ViewPart part, int x, const char *label, const char *behind, int usual) const
+    void write(VN_ViewPart part, int x, const char *label, const char *behind, int textColour) const
     {
-        const auto writeIn = [&](int textColour) {
-            gl::color(textColour);
+        const auto writeIn = [&](int colourNow) {
+            gl::color(colourNow);
             gl::cmov2i(x, baseline);
             gl::charstr(label);
             gl::cmov2i(x + vn_gadgetTextWidth(label) - 1, baseline);
@@ -79,7 +80,7 @@ struct TitleBar {
             gl::gflush();
             vn_waitForRelease();
         }
-        writeIn(usual);
+        writeIn(textColour);
     }
     void write(VN_ViewPart part, int x, const char *label, int roomBehind) const
     {
@@ -87,7 +88,7 @@ struct TitleBar {
             write(part, x, label, vn_gadget(part)->opensMenu ? MENU_MARK : "", colour);
     }
 
-    void ground() const
+    void drawBackground() const
     {
         const VN_Irect &frame = view->frame;
         gl::color(VN_windowTitle);
@@ -96,7 +97,7 @@ struct TitleBar {
         gl::sboxi(frame.xmin, bottom - 1, frame.xmax, frame.ymax);
     }
 
-    void selectBox() const
+    void drawSelectBox() const
     {
         const char letter[] = {letterOf(*view), '\0'};
         gl::color(colour);
@@ -106,7 +107,7 @@ struct TitleBar {
     }
 
     // Draws two sheets. The front one shows the size that a click leads to.
-    void zoomBox() const
+    void drawZoomBox() const
     {
         gl::color(VN_windowText);
         const auto line = [](const int(&points)[5][2]) {
@@ -133,13 +134,13 @@ struct TitleBar {
     }
 
     // The gadget that shows the whole picture again is drawn only while the picture is zoomed.
-    void oneToOne() const
+    void drawOneToOne() const
     {
         if (view->camera->pictureFit)
             write(VN_PART_ONE_TO_ONE, left + vn_gadgetExtent(VN_PART_ONE_TO_ONE).x, "1:1", 90);
     }
 
-    void clip() const
+    void drawClip() const
     {
         VN_Camera usual;
         if (VN_camGetDefaultFromId(view->camera->viewType, &usual) &&
@@ -147,7 +148,7 @@ struct TitleBar {
             write(VN_PART_CLIP, right - vn_gadgetExtent(VN_PART_CLIP).x, "CLIP", 0);
     }
 
-    void row() const
+    void drawRow() const
     {
         vn_eachGadget(view->camera->viewType, [this](const VN_Gadget &gadget, VN_GadgetExtent extent) {
             const bool isModes = gadget.part == VN_PART_SCHEM_MODES;
@@ -159,7 +160,7 @@ struct TitleBar {
         });
     }
 
-    void layoutGlyph() const
+    void drawLayoutGlyph() const
     {
         const int x = left + vn_gadgetExtent(VN_PART_LAYOUT).x;
         if (hasRoom(x, vn_gadgetTextWidth("\7"), 60))
@@ -171,9 +172,9 @@ struct TitleBar {
         const int kind = view->camera->viewType;
         const bool isPicture = vn_isOverPicture(*view);
         if (clicked == VN_PART_NONE)
-            ground();
-        selectBox();
-        zoomBox();
+            drawBackground();
+        drawSelectBox();
+        drawZoomBox();
         if (view->displayType != VN_DISPLAY_WIRE)
             write(VN_PART_SETUP, right - vn_gadgetExtent(VN_PART_SETUP).x, "SETUP", 0);
         if (view->name)
@@ -181,12 +182,12 @@ struct TitleBar {
         if (kind != VN_VIEW_SPREADSHEET)
             VN_memoCamDraw(view, left, baseline, margin);
         if (kind != VN_VIEW_SPREADSHEET && kind != VN_VIEW_DOPESHEET)
-            layoutGlyph();
+            drawLayoutGlyph();
         if (kind == VN_VIEW_PERSPECTIVE || isPicture)
-            oneToOne();
+            drawOneToOne();
         if (kind >= VN_VIEW_FRONT && kind <= VN_VIEW_RIGHT)
-            clip();
-        row();
+            drawClip();
+        drawRow();
         if (vn_showsScene(view))
             write(VN_PART_DISP_MODE, right - 70, labelOf(view->displayType), 0);
     }

@@ -8,6 +8,7 @@
 #include "core/matter/camera.h"
 #include "core/system/hardware.h"
 #include "draw/interface_colours.h"
+#include "editor/system/hardware.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/gadgets/actions.h"
 
@@ -87,7 +88,7 @@ static int startOfRow(int viewType)
     case SHEET:
         return 150;
     case SCHEMATIC:
-        return VN_screenRes == 1 ? 230 : 250;
+        return VN_screenRes == VN_SCREEN_SMALL ? 230 : 250;
     default:
         return 250;
     }
@@ -111,11 +112,11 @@ static std::array<Entry, VN_PART_CLIP + 1> layOut()
         const int width =
             vn_gadgetTextWidth(gadget.label) + 1 + (gadget.opensMenu ? vn_gadgetTextWidth(MENU_MARK) : 0);
         entries[gadget.part] = {&gadget, {x, width}};
-        x += width + (row == CURVES && VN_screenRes == 1 ? 5 : 7);
+        x += width + (row == CURVES && VN_screenRes == VN_SCREEN_SMALL ? 5 : 7);
     }
 
     entries[VN_PART_ONE_TO_ONE].extent.x = VN_dovResetx;
-    entries[VN_PART_LAYOUT].extent = {vn_titleLayout - (VN_screenRes == 1 ? 5 : 0), 22};
+    entries[VN_PART_LAYOUT].extent = {vn_titleLayout - (VN_screenRes == VN_SCREEN_SMALL ? 5 : 0), 22};
     entries[VN_PART_SELECT].extent = {1, 12};
     entries[VN_PART_TITLE].extent.x = 30;
     // measured from the right end

@@ -12,6 +12,7 @@
 
 enum Corner { LOWER_LEFT, UPPER_LEFT, LOWER_RIGHT, UPPER_RIGHT };
 
+// Returns the visible f-curve editor, or null. Enlarged views get their normal size back during the search
 static __VN_Grafport *findCurves()
 {
     for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);) {

@@ -22,32 +22,32 @@ void VN_setCurrentCam(__VN_Grafport *view, int slot)
     }
     view->prevSlot = view->camera ? VN_camIdConvert(view->camera->viewType) : VN_SLOT_SCHEMATIC;
 
-    const VN_VantWindow &now = view->slots[slot];
-    view->camera = now.camera;
-    view->grid = now.grid;
-    view->vertRuler = now.vertRuler;
-    view->horizRuler = now.horizRuler;
-    view->memoCams = now.memoCams;
-    view->ctrlCam = now.ctrlCam;
-    view->displayType = now.displayType;
-    view->altDisplayType = now.altDisplayType;
-    view->rotoSettings = now.rotoSettings;
-    view->sizeMode = now.sizeMode;
-    view->gprops = now.gprops;
+    const VN_VantWindow &settings = view->slots[slot];
+    view->camera = settings.camera;
+    view->grid = settings.grid;
+    view->vertRuler = settings.vertRuler;
+    view->horizRuler = settings.horizRuler;
+    view->memoCams = settings.memoCams;
+    view->ctrlCam = settings.ctrlCam;
+    view->displayType = settings.displayType;
+    view->altDisplayType = settings.altDisplayType;
+    view->rotoSettings = settings.rotoSettings;
+    view->sizeMode = settings.sizeMode;
+    view->gprops = settings.gprops;
 }
 
 void VN_showSceneCamera()
 {
-    VN_Camera *const scenes = VN_procData->camera;
-    VN_Camera *&shown = VN_mdlPers->slots[VN_SLOT_PERSPECTIVE].camera;
-    if (!scenes || shown == scenes)
+    VN_Camera *const sceneCamera = VN_procData->camera;
+    VN_Camera *&viewCamera = VN_mdlPers->slots[VN_SLOT_PERSPECTIVE].camera;
+    if (!sceneCamera || viewCamera == sceneCamera)
         return;
-    VN_cameraTransfer(shown, scenes); // it starts with the settings of the layout file
-    if (VN_mdlPers->camera == shown)
-        VN_mdlPers->camera = scenes;
-    cameraFree(shown);
-    disposeCamera(&shown);
-    shown = scenes;
+    VN_cameraTransfer(viewCamera, sceneCamera); // these are the settings of the layout file
+    if (VN_mdlPers->camera == viewCamera)
+        VN_mdlPers->camera = sceneCamera;
+    cameraFree(viewCamera);
+    disposeCamera(&viewCamera);
+    viewCamera = sceneCamera;
 }
 
 int vn_windowSaveSlot(__VN_Grafport *view)
@@ -59,12 +59,12 @@ int vn_windowSaveSlot(__VN_Grafport *view)
     while (slot < NB_VIEW_KINDS - 1 && view->slots[slot].camera != view->camera)
         ++slot;
 
-    VN_VantWindow &now = view->slots[slot];
-    now.displayType = view->displayType;
-    now.altDisplayType = view->altDisplayType;
-    now.rotoSettings = view->rotoSettings;
-    now.sizeMode = view->sizeMode;
-    now.gprops = view->gprops;
+    VN_VantWindow &settings = view->slots[slot];
+    settings.displayType = view->displayType;
+    settings.altDisplayType = view->altDisplayType;
+    settings.rotoSettings = view->rotoSettings;
+    settings.sizeMode = view->sizeMode;
+    settings.gprops = view->gprops;
     return slot;
 }
 
@@ -74,10 +74,10 @@ void vn_windowPrepareKind(__VN_Grafport *view, int slot)
     VN_VantWindow &next = view->slots[slot];
     const VN_DisplayType display = next.displayType;
     const VN_Grafsize size = view->sizeMode;
-    const int left = vn_windowSaveSlot(view);
+    const int formerSlot = vn_windowSaveSlot(view);
     if (!view->zoomed && next.sizeMode != size) {
         VN_windowSizeSet(view, next.sizeMode);
-        view->slots[left].sizeMode = size;
+        view->slots[formerSlot].sizeMode = size;
     }
 
     // The view takes the settings of the next kind before its display opens a window, which depends on them.

@@ -112,11 +112,11 @@ struct LayoutFile {
 // The columns and rows of views share the room that a larger screen has.
 static VN_Irect fitToScreen(VN_Irect frame, int position)
 {
-    if (VN_screenRes == 1)
+    if (VN_screenRes == VN_SCREEN_SMALL)
         frame = {int(frame.xmin * 0.8), int(frame.xmax * 0.8), int(frame.ymin * 0.75),
                  int(frame.ymax * 0.75)};
     const vn_ScreenGrowth larger = vn_screenGrowth();
-    const bool isRight = position >= 1002, isUpper = position % 2 != 0;
+    const bool isRight = position >= VN_FIRST_POSITION + 2, isUpper = position % 2 != 0;
     frame.xmin += isRight ? larger.x / 2 : 0;
     frame.xmax += isRight ? larger.x : larger.x / 2;
     frame.ymin += isUpper ? larger.y / 2 : 0;
@@ -213,7 +213,7 @@ bool LayoutFile::read(FILE *file)
 
     for (int i = 0; i < NB_VIEWS; ++i) {
         views[i].read(file);
-        if (views[i].position != 1000 + i)
+        if (views[i].position != VN_FIRST_POSITION + i)
             return false;
     }
     bool known[NB_VIEW_KINDS] = {};
@@ -296,7 +296,7 @@ static void fillView(__VN_Grafport *view, ViewBlock *block)
             vn_windowPopupSetPos(view, menu);
 
     view->glWindow = -1;
-    view->bufferMode = 2;
+    view->bufferMode = VN_WINDOW_CLOSED;
     view->prevSlot = VN_SLOT_SCHEMATIC;
     view->altDisplayType = VN_DISPLAY_SHADE;
     view->depthCue.dcReference = 1;

@@ -22,6 +22,7 @@
 #include "platform/gl/gl.h"
 
 enum { NB_VIEWS = 4 };
+// How far the handle extends from the corner, in pixels: to the left and below, and to the right and above
 static constexpr int HANDLE_BEFORE = 7, HANDLE_BEHIND = 13, HANDLE_MIDDLE = 3;
 
 namespace
@@ -40,7 +41,8 @@ static bool allVisible()
     return count == NB_VIEWS;
 }
 
-// Returns the corner where the views meet: the upper right corner of the lower left view.
+// Returns the corner where the views meet: the upper right corner of the lower left view. The views are lower left,
+// upper left, lower right and upper right, in this order.
 static Corner sharedCorner()
 {
     const VN_Irect &frame = VN_template.views[0].frame;

@@ -29,7 +29,7 @@ enum { NB_PLACES = 4 };
 
 static int positionIndex(const __VN_Grafport *view)
 {
-    const int index = view->position - 1000;
+    const int index = view->position - VN_FIRST_POSITION;
     return index >= 0 && index < NB_PLACES ? index : 0;
 }
 
@@ -88,7 +88,7 @@ static void reopenPicture(__VN_Grafport *view, VN_DisplayType display)
     vn_windowFrameRedraw(view);
     VN_dovSetViewport(view);
     --view->rotoSettings.dovShown; // forces a new drawing
-    VN_dispModeWindOpen(view, 4);
+    VN_dispModeWindOpen(view, VN_WINDOW_PICTURE);
     if (display == VN_DISPLAY_ROTO_SH) {
         const VN_DisplayType other = view->altDisplayType;
         VN_drawOver2ShadeDo(view);
@@ -185,7 +185,7 @@ static VN_Irect areaInside()
     return {area.xmin + 2, area.xmax - 2, area.ymin + 2, area.ymax - 2};
 }
 
-static void giveFrameBack(__VN_Grafport *view)
+static void restoreFrame(__VN_Grafport *view)
 {
     view->zoomed = 0;
     view->frame = VN_template.zoomSaved;
@@ -197,7 +197,7 @@ void VN_windowZoomWin(__VN_Grafport *view)
         if (other == view)
             continue;
         if (other->zoomed) {
-            giveFrameBack(other);
+            restoreFrame(other);
             VN_getWindowViewport(other);
         }
         hide(other);
@@ -228,7 +228,7 @@ void VN_unZoomWindowWin(__VN_Grafport *view)
     if (!view->zoomed)
         return;
 
-    giveFrameBack(view);
+    restoreFrame(view);
     frameChanged(view);
     fitPictureBehind(view);
     for (__VN_Grafport *each = nullptr; VN_windowGetNext(&each);)

@@ -12,6 +12,7 @@
 #include "core/system/tokens.h"
 #include "core/system/vector_operators.h"
 #include "draw/colours.h"
+#include "draw/graphic_start.h"
 #include "draw/grid_plane.h"
 #include "draw/interface_colours.h"
 #include "draw/planes.h"
@@ -23,9 +24,10 @@
 
 namespace
 {
-enum LineStyle { SOLID, DOTTED = 2 };
+constexpr float cellsBesideOrigin = 20;
+constexpr double toTenthsOfDegrees = 572.9577951; // from radians
 
-// While it lives, lines are drawn in the grid's colour and planes.
+// Draws lines in the grid's colour and planes until the end of the block
 class GridLines
 {
   public:
@@ -84,7 +86,7 @@ void vn_drawGrid(__VN_Grafport *view)
 
     VN_GridPlane plane = vn_gridPlane(camera);
     const float uStep = view->grid->spacing[plane.u], vStep = view->grid->spacing[plane.v];
-    Steps u = aroundOrigin(20, uStep), v = aroundOrigin(20, vStep);
+    Steps u = aroundOrigin(cellsBesideOrigin, uStep), v = aroundOrigin(cellsBesideOrigin, vStep);
     if (camera.viewType != VN_VIEW_PERSPECTIVE) {
         // The camera control turns the view around this depth. At another depth, the grid would leave the view.
         const bool alongAxis = camera.viewType <= VN_VIEW_RIGHT;
@@ -105,12 +107,12 @@ void vn_drawGrid(__VN_Grafport *view)
     const GridLines lines;
     const VN_Irect &area = view->viewport;
     if (u.canBeSeen(area.xmax - area.xmin) && v.canBeSeen(area.ymax - area.ymin)) {
-        gl::setlinestyle(DOTTED);
+        gl::setlinestyle(VN_STYLE_DOTTED);
         for (int i = 0; i < u.count(); ++i)
             plane.line(u[i], v.start, u[i], v.end);
         for (int i = 0; i < v.count(); ++i)
             plane.line(u.start, v[i], u.end, v[i]);
-        gl::setlinestyle(SOLID);
+        gl::setlinestyle(VN_STYLE_SOLID);
     }
     plane.line(0, v.start, 0, v.end);
     plane.line(u.start, 0, u.end, 0);
@@ -180,7 +182,7 @@ void vn_drawAxis(__VN_Grafport *view)
     const GridLines lines;
     const int font = gl::getfont(); // that of whatever was drawn last
     gl::font(VN_appf);
-    gl::setlinestyle(SOLID);
+    gl::setlinestyle(VN_STYLE_SOLID);
     gl::pushviewport();
     gl::pushmatrix();
 
@@ -189,7 +191,7 @@ void vn_drawAxis(__VN_Grafport *view)
     VN_Vector from = camera->position - camera->interest;
     VN_vectorNormalize(&from);
     gl::perspective(450, 1, 0.01f, 10);
-    gl::lookat(5 * from.x, 5 * from.y, 5 * from.z, 0, 0, 0, int(camera->rotation.z * 572.9577951));
+    gl::lookat(5 * from.x, 5 * from.y, 5 * from.z, 0, 0, 0, int(camera->rotation.z * toTenthsOfDegrees));
     drawArrow(0, "X");
     drawArrow(1, "Y");
     drawArrow(2, "Z");

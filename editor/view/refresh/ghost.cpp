@@ -26,7 +26,7 @@
 
 namespace
 {
-// While it lives, the scene is evaluated at other frames, to which the user hasn't gone.
+// Lets the scene be evaluated at other frames, to which the user hasn't gone, until the end of the block
 struct OtherFrames {
     const vn_PassingTime passing{float(VN_frameCurrent) / VN_frameRate};
     const vn_PresentFrame present;

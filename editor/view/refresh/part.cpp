@@ -200,7 +200,7 @@ static std::optional<Difference> differenceOf(const __VN_Grafport *view, const v
 
 namespace
 {
-// While it lives, drawing goes into the view as in a complete drawing.
+// Sends drawing into the view, as in a complete drawing, until the end of the block.
 class DrawIntoView
 {
   public:
@@ -300,7 +300,7 @@ static NodeArea measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
 }
 
 // Returns the places of unchanged nodes.
-static std::vector<NodeArea> areasKept(const Picture &picture, const Difference &difference)
+static std::vector<NodeArea> keptAreas(const Picture &picture, const Difference &difference)
 {
     std::vector<NodeArea> areas(difference.former.size());
     for (size_t i = 0; i < areas.size(); ++i)
@@ -316,8 +316,8 @@ namespace
 {
 // The parts to draw again for a node, and its new place
 struct ChangedNode {
-    gl::Box was, is;
-    NodeArea now;
+    gl::Box formerBox, newBox;
+    NodeArea newArea;
 };
 } // namespace
 
@@ -541,7 +541,7 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> se
     std::vector<gl::Box> parts;
     {
         const DrawIntoView drawn(view);
-        std::vector<NodeArea> areas = areasKept(picture, *difference);
+        std::vector<NodeArea> areas = keptAreas(picture, *difference);
         for (const Difference::Change &change : difference->changes) {
             std::optional<ChangedNode> changed = changedMesh(view, picture, *seen, change);
             if (!changed && !onlyPoints && !areMost && !(isWire && isLargeInNewPlace(picture, *seen, change)))
@@ -549,8 +549,8 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> se
             if (!changed)
                 return false;
             if (change.now >= 0)
-                areas[size_t(change.now)] = changed->now;
-            for (const gl::Box &box : {changed->was, changed->is}) {
+                areas[size_t(change.now)] = changed->newArea;
+            for (const gl::Box &box : {changed->formerBox, changed->newBox}) {
                 if (const gl::Box part = common(box, area); !part.empty())
                     addPart(parts, part);
             }
@@ -598,7 +598,7 @@ void vn_keepPicture(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> se
     if (picture.seen != seen) {
         const auto difference = picture.seen ? differenceOf(view, *picture.seen, *seen) : std::nullopt;
         picture.areas =
-            difference ? areasKept(picture, *difference) : std::vector<NodeArea>(seen->nodes.size());
+            difference ? keptAreas(picture, *difference) : std::vector<NodeArea>(seen->nodes.size());
         picture.seen = std::move(seen);
     }
     measureSelected(picture, view);

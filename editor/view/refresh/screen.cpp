@@ -47,7 +47,7 @@ void VN_redrawEverything(int restoreColourMap)
 
     VN_cursorChange(VN_CURSOR_BUSY);
     if (restoreColourMap)
-        VN_colorMapRestore(1);
+        VN_colorMapRestore(VN_PROGRAM_COLOURS);
     forgetPicturesBehind();
 
     gl::unqdevice(gl::REDRAW);

@@ -140,8 +140,8 @@ static void prepare(__VN_Grafport *view, VN_ElemDict *dict)
 
 namespace
 {
-// Without perspective, depths are spread evenly between the planes of the camera: too coarsely for a jewel in metres,
-// whose parts would show through each other. So the planes stand nearer to the scene while such a view is drawn.
+// Moves the clipping planes of a camera without perspective nearer to the scene while it is drawn. Depths are spread
+// evenly between the planes, which is too coarse for small models: their parts would show through each other.
 class FineDepths
 {
   public:
@@ -207,13 +207,13 @@ void vn_refreshShadedParts(__VN_Grafport *view, const std::vector<gl::Box> &part
     gl::winset(window);
 }
 
-static double drawnSince = 0;
+static double drawingStart = 0;
 
 // Each drawing goes on for half a second, since an Escape that ends a mode isn't meant to stop the drawing.
 int VN_stopFunction()
 {
     constexpr double patience = 0.5;
-    return irix::now() - drawnSince > patience && VN_isSupraModeValid(VN_KEYMODE_ESCAPEMODE);
+    return irix::now() - drawingStart > patience && VN_isSupraModeValid(VN_KEYMODE_ESCAPEMODE);
 }
 
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
@@ -227,7 +227,7 @@ void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
     VN_glClear(view->gprops);
     if (view->displayType == VN_DISPLAY_ROTO_SH)
         drawPictureBehind(view);
-    drawnSince = irix::now();
+    drawingStart = irix::now();
     const FineDepths fine(view->camera);
     const int stopped = VN_sceneDrawAntialias(dict, view->camera, view->gprops);
     VN_stopActivity();

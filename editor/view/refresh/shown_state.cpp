@@ -53,8 +53,9 @@
 
 namespace
 {
-// Reads eight bytes at a time, because all points of a selected model are read whenever the program waits for the user.
-class Sum
+// A hash value of all that was added. It reads eight bytes at a time, because all points of a selected model are read
+// whenever the program waits for the user.
+class Hash
 {
   public:
     void addBytes(const void *bytes, size_t count)
@@ -112,7 +113,7 @@ class Sum
 
 // ---- Materials and textures, for shaded views
 
-static void addTextures(Sum &sum, const __VN_LclMap *texture)
+static void addTextures(Hash &sum, const __VN_LclMap *texture)
 {
     for (; texture; texture = texture->next) {
         if (texture->anim != VN_T2D_STILL)
@@ -126,7 +127,7 @@ static void addTextures(Sum &sum, const __VN_LclMap *texture)
     }
 }
 
-static void addMaterials(Sum &sum, const __VN_Material *material)
+static void addMaterials(Hash &sum, const __VN_Material *material)
 {
     for (; material; material = material->next) {
         sum.add(material->shadingModel, material->ambient, material->diffuse, material->specular,
@@ -137,7 +138,7 @@ static void addMaterials(Sum &sum, const __VN_Material *material)
 
 // ---- Nodes
 
-static void addCurve(Sum &sum, const __VN_Model *model)
+static void addCurve(Hash &sum, const __VN_Model *model)
 {
     vn_Digest shape;
     vn_digestCurve(&shape, model);
@@ -152,7 +153,7 @@ static VN_Mesh *meshOf(const __VN_GrafNode &node)
 
 static uint64_t sumOf(const vn_Numbers &numbers)
 {
-    Sum sum;
+    Hash sum;
     sum.addBytes(numbers->data(), numbers->size() * sizeof(int32_t));
     return sum.value;
 }
@@ -164,7 +165,7 @@ uint64_t vn_shownTags(const __VN_GrafNode &node)
         return 0;
     if (VN_Mesh *mesh = meshOf(node))
         return sumOf(vn_meshTaggedVertices(mesh));
-    Sum sum;
+    Hash sum;
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
         for (int index = 0; index < run.count; ++index)
@@ -174,7 +175,7 @@ uint64_t vn_shownTags(const __VN_GrafNode &node)
 
 // Adds symbols of bones and bodies, signs in schematics, what a running command marks on curves and surfaces, and the
 // fields of metaballs.
-static void addFurther(Sum &sum, const __VN_Model *model)
+static void addFurther(Hash &sum, const __VN_Model *model)
 {
     sum.add(model->klusters, model->nbdef, model->nbBranchLat, model->nbNodeLat, model->envRole,
             model->branchSplFit, model->nodeSplFit, model->branchPtchFit, model->nodePtchFit);
@@ -216,7 +217,7 @@ static void addFurther(Sum &sum, const __VN_Model *model)
 }
 
 // meshState replaces the state of the model's mesh, which is compared separately.
-static void addModel(Sum &sum, __VN_Model *model, bool withLooks, uint64_t meshState = 0)
+static void addModel(Hash &sum, __VN_Model *model, bool withLooks, uint64_t meshState = 0)
 {
     sum.add(model->type, model->role, model->definition, model->father, model->latdep, model->bboxDisp);
     sum.add(model->gmat);
@@ -237,14 +238,14 @@ static void addModel(Sum &sum, __VN_Model *model, bool withLooks, uint64_t meshS
     addTextures(sum, texture);
 }
 
-static void addCamera(Sum &sum, const VN_Camera &camera)
+static void addCamera(Hash &sum, const VN_Camera &camera)
 {
     sum.add(camera.viewType, camera.mode, camera.position, camera.interest, camera.rotation, camera.fov,
             camera.nearPlane, camera.farPlane, camera.fieldGuide, camera.pictureFit, camera.pan, camera.zoom,
             camera.schematicFlags);
 }
 
-static void addLight(Sum &sum, const light &source)
+static void addLight(Hash &sum, const light &source)
 {
     sum.add(source.type, source.colour, source.position, source.interest, source.cone, source.spread,
             source.visible, source.dirty, source.area, source.areaType, source.areaShape, source.areaMatrix);
@@ -253,7 +254,7 @@ static void addLight(Sum &sum, const light &source)
 }
 
 // A wave is drawn in the space of the model that it runs through.
-static void addWave(Sum &sum, wave_list_struct *wave)
+static void addWave(Hash &sum, wave_list_struct *wave)
 {
     __VN_Model *icon = VN_waveGetIconModel(wave), *through = VN_waveGetNextAttachedModel(wave, nullptr);
     if (icon)
@@ -278,7 +279,7 @@ static bool dependsOnFrame(const __VN_GrafNode &node)
 }
 
 // Adds the texture whose support is drawn over a selected model.
-static void addShownTexture(Sum &sum, const __VN_GrafNode &node)
+static void addShownTexture(Hash &sum, const __VN_GrafNode &node)
 {
     __VN_Model *model = node.selected && VN_shwTxt ? vn_modelOf(&node) : nullptr;
     if (!model)
@@ -288,7 +289,7 @@ static void addShownTexture(Sum &sum, const __VN_GrafNode &node)
     addTextures(sum, texture);
 }
 
-static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_t meshState = 0)
+static void addNode(Hash &sum, const __VN_GrafNode &node, bool withLooks, uint64_t meshState = 0)
 {
     sum.add(node.type, node.data, node.display, node.colour, node.keyColour);
     if (!node.data)
@@ -317,7 +318,7 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_
 static vn_ShownNode shownNode(__VN_GrafNode *node, bool withLooks)
 {
     constexpr uint64_t ANY = 1;
-    Sum looks;
+    Hash looks;
     addNode(looks, *node, withLooks, ANY);
     VN_Mesh *mesh = meshOf(*node);
     return {node, node->selected, looks.value, node->selected && !mesh ? vn_shownTags(*node) : 0,
@@ -336,7 +337,7 @@ static void addTaggedPoints(vn_ShownNode *seen)
 
 // ---- All
 
-static void addShowFlags(Sum &sum)
+static void addShowFlags(Hash &sum)
 {
     sum.add(VN_shwDircns, VN_shwCZone, VN_shwPnt, VN_shwLin, VN_shwCnt, VN_shwNul, VN_shwNrm, VN_shwTag,
             VN_shwLnk, VN_shwCon, VN_shwLat, VN_shwPol, VN_shwEdg, VN_shwSrf, VN_shwSke, VN_shwCtl, VN_shwAer,
@@ -346,13 +347,13 @@ static void addShowFlags(Sum &sum)
 }
 
 // Adds the user's colours, which shaded views don't take from the colour map when they are shown.
-static void addColours(Sum &sum)
+static void addColours(Hash &sum)
 {
     sum.add(VN_GPROPS.wireBg, VN_colorGet);
 }
 
 // Adds the settings that change the colours of all surfaces.
-static void addAtmosphere(Sum &sum)
+static void addAtmosphere(Hash &sum)
 {
     const VN_RenControl &control = VN_defaultControl;
     const VN_Fog &fog = control.fog;
@@ -371,7 +372,7 @@ static bool showsFrame(const __VN_Grafport &view)
 }
 
 // Adds the boxes of a schematic, with their names and links.
-static void addSchematic(Sum &sum)
+static void addSchematic(Hash &sum)
 {
     const VN_ElemDict *dict = vn_currentDict();
     if (!dict)
@@ -389,7 +390,7 @@ static void addSchematic(Sum &sum)
 }
 
 // Adds the f-curves of the curve editor, and the named selections that it lists.
-static void addCurves(Sum &sum)
+static void addCurves(Hash &sum)
 {
     for (const __VN_GrafNode *node : vn_nodes(VN_scngl)) {
         sum.add(node->selected);
@@ -412,7 +413,7 @@ static bool showsOtherFrames(const __VN_Grafport &view)
 
 static vn_ShownView shownView(const __VN_Grafport &view)
 {
-    Sum looks;
+    Hash looks;
     if (view.camera->viewType == VN_VIEW_SCHEMATIC)
         addSchematic(looks);
     if (view.camera->viewType == VN_VIEW_FCURVES)
@@ -431,7 +432,7 @@ static vn_ShownView shownView(const __VN_Grafport &view)
 vn_ShownState vn_shownState()
 {
     vn_ShownState seen;
-    Sum sum;
+    Hash sum;
     bool anyShaded = false;
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
         seen.views.push_back(shownView(*view));

@@ -100,7 +100,8 @@ static bool drawRecorded(__VN_Grafport *view, int flags)
 
 // ---- Drawing ----
 
-// While it lives, shaded views are drawn without antialiasing, and without textures or shading, if a command drags.
+// While a command drags, leaves antialiasing out of a shaded view, and textures or shading, until the end of the
+// block.
 class QuickLook
 {
   public:
@@ -116,9 +117,9 @@ class QuickLook
             return;
         }
         props->anti_lev = 0;
-        if (props->optimize == 1)
+        if (props->optimize == NO_TEXTURES)
             props->texture.active = 0;
-        else if (props->optimize == 2)
+        else if (props->optimize == NO_SHADING)
             props->material.shade = 0;
     }
     ~QuickLook()
@@ -126,19 +127,21 @@ class QuickLook
         if (!props)
             return;
         props->anti_lev = antialias;
-        if (props->optimize == 1)
+        if (props->optimize == NO_TEXTURES)
             props->texture.active = textures;
-        else if (props->optimize == 2)
+        else if (props->optimize == NO_SHADING)
             props->material.shade = 1;
     }
     QuickLook(const QuickLook &) = delete;
 
   private:
+    enum { NO_TEXTURES = 1, NO_SHADING }; // values of VN_GraphicProps::optimize
+
     VN_GraphicProps *props;
     int antialias = 0, textures = 0;
 };
 
-// Evaluates the scene if the zone vanishes with its row.
+// Makes the rows of the dope sheet anew if the scene was edited or a command has asked for it.
 static void updateDopeSheet(__VN_Grafport *view)
 {
     enum { REBUILD = 1, SELECTION = 2, RELATIONS = 4 };

@@ -8,6 +8,7 @@
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "draw/colours.h"
+#include "draw/graphic_start.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "editor/dopesheet.h"
@@ -90,8 +91,6 @@ void VN_drawDopeSheet(__VN_Grafport *view, int flags)
 
 namespace
 {
-enum LineStyle { SOLID, GHOST };
-
 // Draws nodes into a wire view, except hidden ones.
 struct NodePainter {
     __VN_Grafport *view;
@@ -101,9 +100,9 @@ struct NodePainter {
     {
         if (node->display != VN_SHOW_VISIBLE && !(withGhosted && node->display == VN_SHOW_GHOSTED))
             return;
-        gl::setlinestyle(node->display == VN_SHOW_VISIBLE ? SOLID : GHOST);
+        gl::setlinestyle(node->display == VN_SHOW_VISIBLE ? VN_STYLE_SOLID : VN_STYLE_DASHED);
         vn_drawGrafnode(view, node, node, 0);
-        gl::setlinestyle(SOLID);
+        gl::setlinestyle(VN_STYLE_SOLID);
     }
     void drawSelected() const
     {

@@ -72,7 +72,7 @@ struct Editor {
         const size_t frame = size_t(edited - NB_SWATCHES);
         return frame < fixed.size() ? &fixed[frame].colour : nullptr;
     }
-    void edit(int what);
+    void edit(int swatchOrFrame);
     void listFixed(int chosen);
     void markFixed(int chosen)
     {
@@ -84,7 +84,7 @@ struct Editor {
 };
 } // namespace
 
-static Editor *open; // for the dialog's callbacks
+static Editor *openEditor; // for the dialog's callbacks
 
 void Editor::paint() const
 {
@@ -94,7 +94,7 @@ void Editor::paint() const
 
 static int takeColour(__VN_Dialog *)
 {
-    open->takeColour();
+    openEditor->takeColour();
     return 1;
 }
 
@@ -103,13 +103,13 @@ static void drawFixedColour(__VN_Textnode *, int row, int x, int base)
 {
     constexpr int columns = 14, width = 40, height = 12;
     const int left = x + columns * VN_texwidth;
-    gl::c3f(&open->fixed[size_t(row)].colour.red);
+    gl::c3f(&openEditor->fixed[size_t(row)].colour.red);
     VN_sboxfi(left, base - 2, left + width, base - 2 + height);
 }
 
-void Editor::edit(int what)
+void Editor::edit(int swatchOrFrame)
 {
-    edited = what;
+    edited = swatchOrFrame;
     for (int i = 0; i < NB_SWATCHES; ++i)
         VN_setGrafVisible(dialog, FIRST_MARK + i, i == edited);
     if (const VN_RGBA *colour = editedColour())
@@ -236,7 +236,7 @@ int vn_dialogGhostFrame(__VN_Grafport *view)
 {
     const vn_UseRgbMode inRgb;
     Editor editor;
-    open = &editor;
+    openEditor = &editor;
     const bool accepted = vn_runDialog(
         DIALOG,
         [&](__VN_Dialog *dialog) {
@@ -245,6 +245,6 @@ int vn_dialogGhostFrame(__VN_Grafport *view)
         },
         [&](__VN_Dialog *, int item) { clicked(&editor, item); },
         [&](__VN_Dialog *) { accept(editor, &view->ghost); });
-    open = nullptr;
+    openEditor = nullptr;
     return accepted;
 }

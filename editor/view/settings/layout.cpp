@@ -18,6 +18,7 @@
 #include "editor/view/refresh.h"
 #include "editor/view/rulers.h"
 #include "editor/view/settings.h"
+#include "editor/view/view.h"
 
 using enum dialogs::layout::Item;
 
@@ -74,11 +75,12 @@ static void fill(__VN_Dialog *dialog, __VN_Grafport *view)
     const VN_GridDef &grid = *view->grid;
     const int kind = view->camera->viewType;
     const bool isPerspective = kind == VN_VIEW_PERSPECTIVE, isCurves = kind == VN_VIEW_FCURVES,
-               isPlain = depthAxis(kind), hasGrid = isPerspective || isCurves || !vn_isOverPicture(*view);
+               looksAlongAxis = depthAxis(kind),
+               hasGrid = isPerspective || isCurves || !vn_isOverPicture(*view);
 
-    if (view->position >= 1000 && view->position <= 1003)
-        VN_setTitle(dialog,
-                    std::array{"Layout C", "Layout A", "Layout D", "Layout B"}[view->position - 1000]);
+    if (view->position >= VN_FIRST_POSITION && view->position <= VN_FIRST_POSITION + 3)
+        VN_setTitle(dialog, std::array{"Layout C", "Layout A", "Layout D",
+                                       "Layout B"}[view->position - VN_FIRST_POSITION]);
     setToggle(dialog, GRID, grid.showGrid, hasGrid);
     setToggle(dialog, AXES, grid.showAxis, hasGrid && !isCurves);
     setToggle(dialog, RULERS, grid.showRulers, canHaveRulers(view));
@@ -96,8 +98,8 @@ static void fill(__VN_Dialog *dialog, __VN_Grafport *view)
     setGhosts(dialog, magnetTypes.front(), magnetTypes.back(), isCurves || !grid.magnet);
     setToggle(dialog, FAST_PLAY, view->fastPlay.on, !isCurves);
 
-    const bool hasControl = isPlain && view->ctrlCam->shown;
-    setToggle(dialog, CONTROL, hasControl, isPlain);
+    const bool hasControl = looksAlongAxis && view->ctrlCam->shown;
+    setToggle(dialog, CONTROL, hasControl, looksAlongAxis);
     setNumber(dialog, CONTROL_STEP, view->ctrlCam->step);
     setGhosts(dialog, CONTROL_STEP, LAST_OF_CONTROL, !hasControl);
 
@@ -106,7 +108,7 @@ static void fill(__VN_Dialog *dialog, __VN_Grafport *view)
                     : kind == VN_VIEW_TOP   ? "Clipping Planes in Y:"
                     : kind == VN_VIEW_RIGHT ? "Clipping Planes in X:"
                                             : "Clipping Planes:");
-    setGhosts(dialog, CLIP_TITLE, CLIP_TO, !isPlain);
+    setGhosts(dialog, CLIP_TITLE, CLIP_TO, !looksAlongAxis);
     showClipPlanes(dialog, view->camera);
 }
 
@@ -139,7 +141,7 @@ static void clicked(__VN_Dialog *dialog, const __VN_Grafport *view, int item)
 
 // ---- Applying the settings ----
 
-static void take(__VN_Dialog *dialog, int item, int32_t *state)
+static void takeToggle(__VN_Dialog *dialog, int item, int32_t *state)
 {
     if (!isGreyed(dialog, item))
         *state = vn_itemIsOn(dialog, item);
@@ -157,7 +159,7 @@ static void takeFastPlay(__VN_Dialog *dialog, __VN_Grafport *view)
     const int kind = view->camera->viewType, before = view->fastPlay.on;
     if (kind < VN_VIEW_FRONT || kind > VN_VIEW_PERSPECTIVE)
         return;
-    take(dialog, FAST_PLAY, &view->fastPlay.on);
+    takeToggle(dialog, FAST_PLAY, &view->fastPlay.on);
     if (before && !view->fastPlay.on)
         VN_fastPlayDeleteAll(view);
     VN_fastPlaySet(view->fastPlay.on);
@@ -166,7 +168,7 @@ static void takeFastPlay(__VN_Dialog *dialog, __VN_Grafport *view)
 static void takeRulers(__VN_Dialog *dialog, __VN_Grafport *view)
 {
     const int before = view->grid->showRulers;
-    take(dialog, RULERS, &view->grid->showRulers);
+    takeToggle(dialog, RULERS, &view->grid->showRulers);
     if (view->grid->showRulers == before)
         return;
 
@@ -201,17 +203,17 @@ static void accept(__VN_Dialog *dialog, __VN_Grafport *view, bool isOwn)
     VN_GridDef *grid = view->grid;
     takeFastPlay(dialog, view);
     for (int i = 0; i < 3; ++i) {
-        take(dialog, FIRST_SNAP + i, &grid->snap[i]);
+        takeToggle(dialog, FIRST_SNAP + i, &grid->snap[i]);
         takeLength(dialog, FIRST_STEP + i, &grid->snapStep[i]);
         takeLength(dialog, FIRST_SPACING + i, &grid->spacing[i]);
     }
     for (const int item : magnets)
         if (vn_itemIsOn(dialog, item) && !isGreyed(dialog, item))
             grid->magnet = item - FIRST_MAGNET;
-    take(dialog, magnetTypes.back(), &grid->magnetType);
-    take(dialog, GRID, &grid->showGrid);
-    take(dialog, AXES, &grid->showAxis);
-    take(dialog, FIELD, &grid->showField);
+    takeToggle(dialog, magnetTypes.back(), &grid->magnetType);
+    takeToggle(dialog, GRID, &grid->showGrid);
+    takeToggle(dialog, AXES, &grid->showAxis);
+    takeToggle(dialog, FIELD, &grid->showField);
 
     if (!isGreyed(dialog, CONTROL))
         VN_ctrlCamToggle(view, vn_itemIsOn(dialog, CONTROL));

@@ -49,13 +49,13 @@ class LinePicker
         : draw(lines), covered(isPlain ? VisitedPixels(draw.to.box) : VisitedPixels())
     {
         const Box &view = draw.frame.viewport, &box = draw.to.box;
-        const auto inView = [](int pixel, int first, int size) {
+        const auto toView = [](int pixel, int first, int size) {
             return 2 * static_cast<float>(pixel - first) / static_cast<float>(size) - 1;
         };
-        left = inView(box.left - spare, view.left, view.width());
-        right = inView(box.right + spare, view.left, view.width());
-        bottom = inView(box.bottom - spare, view.bottom, view.height());
-        top = inView(box.top + spare, view.bottom, view.height());
+        left = toView(box.left - spare, view.left, view.width());
+        right = toView(box.right + spare, view.left, view.width());
+        bottom = toView(box.bottom - spare, view.bottom, view.height());
+        top = toView(box.top + spare, view.bottom, view.height());
     }
 
     void pick(size_t from, size_t end, Lines *lines)

@@ -106,8 +106,9 @@ void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &placed)
 
 static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, PendingDraws &waiting)
 {
-    // A processor takes this much work at a time, so that the points stay in its cache
-    constexpr size_t SOME = 1 << 13, LARGE = 1 << 16;
+    // A processor takes small arrays until their work is ENOUGH, so that the points stay in its cache. LARGE arrays
+    // are drawn by all processors.
+    constexpr size_t ENOUGH = 1 << 13, LARGE = 1 << 16;
     std::vector<PointDraw *> small, large;
     std::vector<size_t> ends;
     size_t together = 0;
@@ -120,7 +121,7 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
             continue;
         }
         small.push_back(draw);
-        if ((together += workOf(*draw)) >= SOME) {
+        if ((together += workOf(*draw)) >= ENOUGH) {
             ends.push_back(small.size());
             together = 0;
         }
