@@ -215,8 +215,8 @@ const char *vn_dynaDeleteRefusal(__VN_Model *model, VN_SelectState state);
 int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child);
 void VN_dynaPhyPropsSetNewRoot(__VN_Model *model); // call it before or after cutting off the model
 
-void VN_odynamicReadBinaryChunk(FILE *file,
-                                __VN_Model *model); // the model must have its dynamic role already
+// The model must have its dynamic role already
+void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model);
 
 // Simulates a chain for one frame, if it is in a simulated segment; times in seconds. Keys are set at the end of the
 // frame. During the evaluation of a scene, chains are collected by vn_dynaSimulateLater, and then simulated together

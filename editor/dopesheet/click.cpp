@@ -19,7 +19,7 @@
 #include "core/system/status.h"
 #include "dialogs/dope_sheet_setup.h"
 #include "editor/dopesheet.h"
-#include "editor/dopesheet/drawZone.h"
+#include "editor/dopesheet/draw.h"
 #include "editor/dopesheet/keys.h"
 #include "editor/info_dialog.h"
 #include "editor/kinematics/constraint.h"

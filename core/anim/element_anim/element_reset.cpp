@@ -113,8 +113,8 @@ struct Reset {
     bool disposes;
 
     int count = 0;
-    bool hadShapes = false, hadClusters = false, hadDecay = false,
-         hadSpread = false; // kinds of the removed curves
+    // Kinds of the removed curves
+    bool hadShapes = false, hadClusters = false, hadDecay = false, hadSpread = false;
 
     void run()
     {

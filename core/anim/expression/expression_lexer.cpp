@@ -200,7 +200,7 @@ vn_ExpToken vn_ExpLexer::next()
         readSymbol(&token, rest);
     }
 
-    return consume(token);
+    return accept(token);
 }
 
 vn_ExpToken vn_ExpLexer::cut(const vn_ExpToken &token, size_t length)
@@ -210,10 +210,10 @@ vn_ExpToken vn_ExpLexer::cut(const vn_ExpToken &token, size_t length)
     if (!lexer.rest.empty())
         return {};
     rest = text.substr(size_t(token.text.data() - text.data()));
-    return consume(shorter);
+    return accept(shorter);
 }
 
-vn_ExpToken vn_ExpLexer::consume(vn_ExpToken token)
+vn_ExpToken vn_ExpLexer::accept(vn_ExpToken token)
 {
     // Formulas may come from damaged files.
     if (token.text.size() > longestToken) {

@@ -51,8 +51,8 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
     const __VN_DynaChnVars *vars = vn_isRootOfJoints(chain) ? chain->chnVars : nullptr;
     const float shaking = vars ? 0.3f * length(vars->gravity) * vars->deltat : 0;
     const float radius = vn_BoundingSphere(shape ? shape : body).radius;
-    const double tolerance =
-        0.05 * fminf(1, radius * radius); // less for small bodies, or they rest at an angle
+    // Less for small bodies, or they rest at an angle
+    const double tolerance = 0.05 * fminf(1, radius * radius);
     int count = 0;
     VN_Vector sum = {};
     record->depth = 0;

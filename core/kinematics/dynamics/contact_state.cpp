@@ -274,8 +274,8 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
                           const VN_Vector *torque)
 {
     VN_Vector obstacleForce = {}, obstacleTorque = {};
-    VN_Vector impactForce = {},
-              impactTorque = {}; // only by impacts, since weight doesn't drive bodies against each other
+    // Only by impacts, since weight doesn't drive bodies against each other
+    VN_Vector impactForce = {}, impactTorque = {};
     const VN_Vector pull = loadOf(body, *force, {}, step).v;
     const bool isBall = vn_contactKindOf(body->phyProps, chain) == VN_CONTACTKIND_SPHERE;
     const auto respondTo = [&](__VN_DynaConstrInfo &entry) {

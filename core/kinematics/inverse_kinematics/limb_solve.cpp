@@ -201,8 +201,8 @@ class Stepper
   public:
     Stepper(Limb &moved, double precision) : limb(moved), tolerance(precision) {}
 
-    bool approach(VN_Dvector target, double nearEnough,
-                  double share); // share: part of the distance for each stage
+    // Moves the end in stages. share: part of the remaining distance for each stage
+    bool approach(VN_Dvector target, double nearEnough, double share);
     void finish(VN_Dvector target, double precision);
 
   private:

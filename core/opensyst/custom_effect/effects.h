@@ -73,8 +73,8 @@ bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time);
 void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time); // stores the present state
 
 bool vn_cusIsReady(__VN_CustomStatus *module, custom_effect_list_struct *effect); // loads it; false: reported
-int vn_cusDialogClosed(
-    int answer); // tells why the user can't go on; returns the result of the "Dialog" command
+// Tells why the user can't go on. Returns the result of the "Dialog" command
+int vn_cusDialogClosed(int answer);
 
 // Runs an instance for a time of the scene. Returns a negative number on failure, which was reported.
 int vn_cusRunInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time);
