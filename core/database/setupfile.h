@@ -21,8 +21,8 @@ struct vn_ScreenSetup {
     void (*writePointer)(FILE *file);
     void (*readView)(FILE *file);   // WINDOW_LAYOUT, into the record of one view
     void (*writeViews)(FILE *file); // ACTIVE_MODULE, and a WINDOW_LAYOUT for each view
-    // Round the load of a scene that takes the place of the open one: before its setup is read, and when all is there.
-    // What a save would write is noted after that, so the views must show the loaded layout by then
+    // For a loaded scene that replaces the open one: resetViews is called before its setup is read, showViews when all
+    // elements are loaded. Later changes are detected by comparison with the setup as it is after showViews
     void (*resetViews)();
     void (*showViews)();
 };

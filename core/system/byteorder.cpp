@@ -26,7 +26,7 @@ constexpr size_t readBlock = 256 << 10, writeBlock = 4 << 20;
 // Reverses whole vectors, as many as fit, and returns how many bytes that were.
 __attribute__((target("avx2"))) size_t reverseVectors(char *to, const char *from, size_t width, size_t bytes)
 {
-    alignas(32) char reversed[32];
+    alignas(32) char sourceIndexes[32];
     // The byte of the source that comes to each place: XOR reverses the bytes within each number.
     for (size_t i = 0; i < 32; ++i)
         sourceIndexes[i] = char((i % 16) ^ (width - 1));

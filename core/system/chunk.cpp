@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <iterator>
 
 #include "core/system/alloc.h"
 
@@ -40,7 +41,7 @@ void VN_chunkInitialize(VN_ChunkBuffer *arena)
     arena->busy = 0;
     arena->current = arena->markCount = 0;
     arena->start = arena->end = arena->next = nullptr;
-    std::fill_n(arena->marks, 5, nullptr);
+    std::fill(std::begin(arena->marks), std::end(arena->marks), nullptr);
     std::fill_n(arena->blocks, arena->blockCount, VN_ChunkBlock{});
 }
 
@@ -116,7 +117,7 @@ void *VN_chunkMalloc(VN_ChunkBuffer *arena, int64_t size)
 
 int VN_chunkSaveCurrent(VN_ChunkBuffer *arena, int *mark)
 {
-    if (arena->markCount > 4)
+    if (arena->markCount >= int(std::size(arena->marks)))
         return 0;
 
     if (mark)
@@ -128,7 +129,7 @@ int VN_chunkSaveCurrent(VN_ChunkBuffer *arena, int *mark)
 
 int VN_chunkReclaim(VN_ChunkBuffer *arena, int mark)
 {
-    if (mark < 0 || mark > arena->markCount || mark > 4 || !arena->marks[mark])
+    if (mark < 0 || mark > arena->markCount || mark >= int(std::size(arena->marks)) || !arena->marks[mark])
         return 0;
 
     // If a block was full when the mark was saved, the mark lies right behind its last byte.
@@ -162,7 +163,7 @@ void VN_chunkRewind(VN_ChunkBuffer *arena, int64_t most)
     }
     arena->current = arena->markCount = 0;
     arena->start = arena->end = arena->next = nullptr;
-    std::fill_n(arena->marks, 5, nullptr);
+    std::fill(std::begin(arena->marks), std::end(arena->marks), nullptr);
 }
 
 void VN_chunkFreeAll(VN_ChunkBuffer *arena)

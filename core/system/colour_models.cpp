@@ -59,7 +59,8 @@ static VN_RGBA fromRgb(const VN_RGBA &rgb, int model)
 
 void VN_colorConvert(VN_RGBA colour, int fromModel, VN_RGBA *out, int toModel)
 {
-    if (fromModel < VN_COLOUR_RGB || fromModel > VN_COLOUR_HSV || toModel < VN_COLOUR_RGB || toModel > VN_COLOUR_HSV)
+    if (fromModel < VN_COLOUR_RGB || fromModel > VN_COLOUR_HSV || toModel < VN_COLOUR_RGB ||
+        toModel > VN_COLOUR_HSV)
         return;
     const VN_RGBA converted = fromModel == toModel ? colour : fromRgb(toRgb(colour, fromModel), toModel);
     out->red = converted.red;

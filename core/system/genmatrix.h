@@ -14,7 +14,9 @@ struct VN_GenMatrixDbl {
 VN_GenMatrixDbl *VN_generalMatrixAllocateDbl(int rows, int cols);   // new, not cleared; null without memory
 VN_GenMatrixDbl *VN_generalMatrixIdentityDbl(int n);                // new
 VN_GenMatrixDbl *VN_generalMatrixCopyDbl(const VN_GenMatrixDbl *m); // new; null for null
-void VN_generalMatrixDisposeDbl(VN_GenMatrixDbl **m);               // sets the pointer to null, which may be null already
+
+// Sets the pointer to null, which may be null already
+void VN_generalMatrixDisposeDbl(VN_GenMatrixDbl **m);
 void VN_generalMatrixCopyElement(const VN_GenMatrixDbl *src, VN_GenMatrixDbl *dst);
 
 // out may be a or b

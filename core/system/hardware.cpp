@@ -30,7 +30,8 @@ static int64_t limitOfGroup(const std::string &folder, std::string group, const 
 {
     int64_t least = INT64_MAX, limit;
     for (;;) {
-        if (std::ifstream(folder + group + "/" + file) >> limit) // the text "max" means no limit, and isn't read as a number
+        // The text "max" means no limit, and isn't read as a number
+        if (std::ifstream(folder + group + "/" + file) >> limit)
             least = std::min(least, limit);
         if (group.empty())
             return least;

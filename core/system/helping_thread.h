@@ -28,7 +28,9 @@ class vn_HelpingThread
     vn_HelpingThread(const vn_HelpingThread &) = delete;
 
     static bool isThis();
-    static bool keeps(const char *text, int kind); // false: this thread works for no other, and shows its messages itself
+
+    // False: this thread works for no other, and shows its messages itself
+    static bool keeps(const char *text, int kind);
 
   private:
     static thread_local vn_HelperMessages *current;

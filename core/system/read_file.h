@@ -14,7 +14,9 @@ inline bool vn_fileWasCut = false;
 // For the main thread. Null: there is no such file, or something that isn't a regular file, which is reported as
 // damaged; errno says why
 FILE *vn_openToRead(const char *path);
-bool vn_readFile(const std::string &path, std::string *bytes); // reads the whole file; false where vn_openToRead gives null
+
+// Reads the whole file; false where vn_openToRead gives null
+bool vn_readFile(const std::string &path, std::string *bytes);
 
 // Returns the descriptor, or -1. No messages, so any thread may call this
 int vn_openRegularFile(const char *path);

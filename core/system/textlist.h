@@ -34,7 +34,9 @@ extern const char *VN_suffix[15];
 
 const char *vn_directoryObstacle(const char *path); // says why the folder can't be listed; null: it can
 VN_Textlist *vn_textListOf(const std::vector<std::string> &texts); // a new list with all texts selected
-VN_Textlist *vn_textListOfEntries(const std::vector<__VN_Textnode> &entries);   // a new list that takes over the texts
+
+// A new list that takes over the texts
+VN_Textlist *vn_textListOfEntries(const std::vector<__VN_Textnode> &entries);
 VN_Textlist *VN_directoryGet(const char *directory); // a new list, never null; count -1: the folder can't be read
 
 // A new list with the folders and with the files that have the suffix, which is cut off

@@ -39,7 +39,9 @@ char *vn_stringReading(FILE *stream);
 extern char *vn_chrToken;
 extern int32_t vn_ivalue, vn_svalue; // results of the functions without a destination
 extern float vn_fvalue;
-extern float vn_fileVersion; // version of the file that is read; its loader sets it, and the format of curve keys depends on it
+
+// Version of the file that is read; its loader sets it, and the format of curve keys depends on it
+extern float vn_fileVersion;
 
 // These return 0 at the end of the file and don't change their destination then. Text that is no number counts as 0.
 int vn_inToken(FILE *file);        // reads the next word
@@ -65,7 +67,9 @@ void VN_setIndent(int change); // 1: one level deeper, -1: back, 0: makes VN_ind
 // These write a blank at the end. Some begin with a new line at the present level.
 void vn_outKeyword(FILE *file, const char *keyword); // new line
 void vn_outIvalue(FILE *file, int value);
-void vn_outFvalue(FILE *file, float value);                   // with as many digits as it takes to read the same number
+
+// With as many digits as it takes to read the same number
+void vn_outFvalue(FILE *file, float value);
 int VN_vectorAsciiWrite(FILE *file, const VN_Vector *vector); // on a new line, one level deeper; 0 for null
 
 // Writes a new line with the keyword and the text in quotes; null counts as "". A text that can't be read back, because

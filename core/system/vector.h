@@ -92,7 +92,9 @@ float VN_pointsAngleSigned(const VN_Vector *a, const VN_Vector *b, const VN_Vect
 float VN_pointsCosAngle(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c);
 int VN_pointsColinear(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c);      // strict tolerance
 int VN_pointsColinearDelta(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c); // loose tolerance
-int VN_pointBetween(const VN_Vector *p, const VN_Vector *a, const VN_Vector *b); // in XY; a belongs to the segment, b doesn't
+
+// In XY; a belongs to the segment, b doesn't
+int VN_pointBetween(const VN_Vector *p, const VN_Vector *a, const VN_Vector *b);
 int VN_pointInEdge(VN_Vector p, VN_Vector a, VN_Vector b); // 1: neither end is farther away than |ab|
 
 // Triangles and planes
@@ -104,7 +106,7 @@ int VN_pointInsideTriangle(const VN_Vector *p, const VN_Vector *a, const VN_Vect
 int VN_triangleNormal(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c, VN_Vector *out);
 float VN_areaTriangle3D(VN_Vector a, VN_Vector b, VN_Vector c);                 // twice the area
 float VN_pointToPlaneDist(VN_Vector p, VN_Vector a, VN_Vector b, VN_Vector c);  // never negative
-VN_Vector VN_linePlaneIntersection(const VN_Line *line, const VN_Plane *plane); // the line must not be parallel to the plane
+VN_Vector VN_linePlaneIntersection(const VN_Line *line, const VN_Plane *plane); // they must not be parallel
 
 // Intersects two lines in the YZ plane; out.x is always that of a. 0: they are parallel there, and only out.x is set
 int VN_lineLineIntersection(const VN_Line *a, const VN_Line *b, VN_Vector *out);

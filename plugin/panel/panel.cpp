@@ -143,7 +143,7 @@ void LumacastGUI::displaySceneInfo()
     vk::setText(sceneName, VN_utf8FromLatin(tool._scnName));
     vk::setText(databasePath, VN_utf8FromLatin(tool._dbPath));
     for (int type = 0; type < 3; type++)
-        vk::setOn(cameraToggles[type], type == std::clamp(tool._cameraType, SIZE_OF_HOST, SIZE_TYPED));
+        vk::setOn(cameraToggles[type], type == std::clamp<int>(tool._cameraType, SIZE_OF_HOST, SIZE_TYPED));
     vk::setText(xRes, shown(tool._xres)); // without the host's scale
     vk::setText(yRes, shown(tool._yres));
     const bool isTyped = tool._cameraType != SIZE_OF_HOST && tool._cameraType != SIZE_OF_SCENE;

@@ -84,8 +84,8 @@ static bool expandHome(std::string &path)
     return true;
 }
 
-// Removes each ".." and the directory before it. Such paths are also used to delete directories, so names that only
-// contain two dots stay, and so does a ".." at the start.
+// Removes each ".." and the directory before it. A ".." at the start stays, and so do names such as "a..b": a wrong
+// path could delete another directory.
 static void simplify(std::string &path)
 {
     std::vector<std::string_view> kept;

@@ -79,9 +79,10 @@ int VN_dbSystemCommand(const char *program, const char *const *args, int backgro
     return VN_runProgram(words.data());
 }
 
+// When copyFile returns. If the source will be deleted, the copy has to be on the disk first, or a power cut
+// could destroy both
 enum CopyEnd { WHEN_WRITTEN, WHEN_ON_DISK };
 
-// Returns only when the copy is on the disk if the source will be deleted, so that the file isn't lost in a power cut
 static bool copyFile(const std::string &source, const std::string &target, CopyEnd end)
 {
     const bool isNew = access(target.c_str(), F_OK) != 0;

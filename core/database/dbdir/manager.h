@@ -57,7 +57,7 @@ void PickedFiles::each(Visit visit) const
 
 // The elements for a row of a list, which stands for a file or for all frames of a sequence in their order
 std::vector<__VN_Elem *> vn_dbElementsOfRow(const VN_ElemList *list, __VN_Elem *row);
-bool vn_dbIsLocked(const VN_ElemList *list, __VN_Elem *row); // whether a file of it is locked, by its mode
+bool vn_dbIsLocked(const VN_ElemList *list, __VN_Elem *row); // whether one of its files is write-protected
 
 // The whole path of a listed element's file
 std::string vn_dbPathOf(const VN_DbInfo *db, const VN_ElemList *list, const __VN_Elem *elem);

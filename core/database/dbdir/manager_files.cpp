@@ -355,7 +355,8 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *srcDict, VN_Ele
         LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_TRANSFER_FAILED, failed); });
     if (done == 0)
         return VN_DBM_TRANSFER_FAILED;
-    snprintf(vn_dbMText, sizeof vn_dbMText, "%d %s file(s) %s", done, sl->name, copy ? "copied" : "moved");
+    snprintf(vn_dbMText, sizeof vn_dbMText, "%d %s file(s) %s", done, srcList->name,
+             copy ? "copied" : "moved");
 
     return VN_DBM_FILES_TRANSFERRED;
 }

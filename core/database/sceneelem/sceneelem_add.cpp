@@ -128,14 +128,15 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
     if (rename)
         makeUnique(dict, VN_CHAP_CAMERAS, &camera->name, "Camera");
     const int index = addElement(dict, VN_CHAP_CAMERAS, nullptr, camera->name, camera, node);
-    const int head = addInterest(dict, VN_CHAP_CAMERAS, "cam_int", interest, index, VN_REL_CAMERA_PAIR);
+    const int interestIndex =
+        addInterest(dict, VN_CHAP_CAMERAS, "cam_int", interest, index, VN_REL_CAMERA_PAIR);
 
     // The schematic view shows the camera below its interest or to the right of it.
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::cameras, index);
-    __VN_Elem *headElem = VN_elemdictGetElem(dict, chapters::cameras, head);
-    if (elem && headElem) {
+    __VN_Elem *interestElem = VN_elemdictGetElem(dict, chapters::cameras, interestIndex);
+    if (elem && interestElem) {
         const bool isVertical = VN_glbSchem.organisation == 0;
-        headElem->schemX = headElem->schemY = 0;
+        interestElem->schemX = interestElem->schemY = 0;
         elem->schemX = isVertical ? 0 : 3.5f;
         elem->schemY = isVertical ? -2.0f : 0;
     }

@@ -45,7 +45,7 @@ int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
         __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::expressions, index);
         if (!elem)
             continue;
-        // Replaces an expression from an older file that the last save couldn't read
+        // The expression may also stand in an older file of the scene, if the last save couldn't read that file.
         vn_expDispose(vn_expressionOf(elem));
         elem->data = VN_expressionRead(input.file());
         if (!elem->data)

@@ -169,7 +169,7 @@ static void vn_udfConnectMaterials(VN_ElemDict *dict)
 
 int connectUdfToChapterElems(VN_ElemDict *dict, int chapter)
 {
-    const bool isLight = chapter == chapters::isLight, isMap = chapter == chapters::textures2D;
+    const bool isLight = chapter == chapters::lights, isMap = chapter == chapters::textures2D;
     if (!isLight && !isMap && chapter != chapters::textures3D) {
         vn_printMessage(VN_SEVERITY_ERROR, "connectUdfToChapterElems: Unknown chapter");
         return 0;
