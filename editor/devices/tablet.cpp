@@ -35,11 +35,11 @@ struct Tablet {
     std::string model, port;
     int number = 0; // of the model
     int pressure = 0, buttons = 4;
-    float width = 0, height = 0; // of tablets of kind OTHER
-    float resolution = 0.025f;   // length of a count
-    float areaWidth = 0, areaHeight = 0;    // the area, in counts
-    int x = 0, y = 0;            // last reported position
-    std::vector<uint8_t> begun;  // start of a packet whose rest hasn't arrived yet
+    float width = 0, height = 0;         // of tablets of kind OTHER
+    float resolution = 0.025f;           // length of a count
+    float areaWidth = 0, areaHeight = 0; // the area, in counts
+    int x = 0, y = 0;                    // last reported position
+    std::vector<uint8_t> begun;          // start of a packet whose rest hasn't arrived yet
 };
 Tablet tablet;
 
@@ -147,7 +147,8 @@ float countsOfPixel()
 
 bool measure()
 {
-    tablet.number = numberFrom(tablet.kind == HITACHI ? 4 : 3); // the number follows these letters of the name
+    tablet.number =
+        numberFrom(tablet.kind == HITACHI ? 4 : 3); // the number follows these letters of the name
     if (tablet.kind == HITACHI && tablet.protocol == HITACHI_PROTOCOL)
         tablet.resolution = 0.025f;
     else if (tablet.kind == HITACHI && tablet.protocol == BITPAD && tablet.number < 2222)

@@ -243,11 +243,12 @@ int vn_extrusion()
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
     std::erase_if(nodes, [=](const __VN_GrafNode *node) {
         const __VN_Model *model = vn_modelOf(node);
-        return isOfPolygons ? !hasSelectedPolygons(model) : !vn_modelSpline(model) && !vn_modelNurbsCrv(model);
+        return isOfPolygons ? !hasSelectedPolygons(model)
+                            : !vn_modelSpline(model) && !vn_modelNurbsCrv(model);
     });
     if (nodes.empty()) {
         VN_statusDisplayMessage(isOfPolygons ? "A polygon must be selected when extruding in POL mode"
-                                           : "A curve or a face must be selected.",
+                                             : "A curve or a face must be selected.",
                                 VN_SEVERITY_WARNING);
         return 0;
     }

@@ -163,7 +163,8 @@ void vn_revolution()
         return;
     }
     __VN_Model *first = vn_modelOf(nodes[0]);
-    const DataPtr data = vn_contourIsDrawn(first) ? askForSettings(vn_modelNurbsCrv(first) != nullptr) : nullptr;
+    const DataPtr data =
+        vn_contourIsDrawn(first) ? askForSettings(vn_modelNurbsCrv(first) != nullptr) : nullptr;
     if (!data)
         return VN_mdlStatusMessages();
     __VN_Model *axis = data->AXIS == VN_REVOL_PICKED_CURVE ? pickAxis() : nullptr;

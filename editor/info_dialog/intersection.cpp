@@ -123,8 +123,8 @@ int VN_intersectionInfo(int insert)
             curve = bezier;
         }
     VN_IntersectionList *intersections =
-        VN_intersectionPerform(curve, plane, plane == ACROSS_X ? position : 0, plane == ACROSS_Y ? position : 0,
-                               plane == ACROSS_Z ? position : 0, insert);
+        VN_intersectionPerform(curve, plane, plane == ACROSS_X ? position : 0,
+                               plane == ACROSS_Y ? position : 0, plane == ACROSS_Z ? position : 0, insert);
     if (!intersections) {
         displayStatusWarning("No intersection found.");
     } else if (!insert) {

@@ -22,7 +22,6 @@
 using enum dialogs::polygon_mesh_information::Item;
 static constexpr int normals[] = {FACETED, AVERAGED, EXACT};
 
-
 static bool isClosed(VN_Mesh *mesh)
 {
     for (int i = 1; i <= mesh->nbEdges; ++i) {
@@ -85,7 +84,9 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
     if (!dialog)
         return;
 
-    const int before = mesh->flags & VN_MESH_FACETED ? FACETED : mesh->flags & VN_MESH_CREASED ? AVERAGED : EXACT;
+    const int before = mesh->flags & VN_MESH_FACETED   ? FACETED
+                       : mesh->flags & VN_MESH_CREASED ? AVERAGED
+                                                       : EXACT;
     const int processed = (mesh->flags & VN_MESH_KEEPS_NORMALS) != 0;
     showSize(dialog, mesh);
     tellScaling(model);
@@ -124,7 +125,8 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
         while (auto *shape = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &iterator))) {
             if (isRedone)
                 setNormals(shape, choice, angle);
-            shape->flags = process ? shape->flags | VN_MESH_KEEPS_NORMALS : shape->flags & ~VN_MESH_KEEPS_NORMALS;
+            shape->flags =
+                process ? shape->flags | VN_MESH_KEEPS_NORMALS : shape->flags & ~VN_MESH_KEEPS_NORMALS;
         }
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         if (isAsBefore) // new normals by the same settings don't end the relation that makes the mesh

@@ -169,7 +169,9 @@ static void fillOne(__VN_Dialog *dialog, const __VN_Model &model)
             VN_setStateGhost(dialog, item, !isSurface);
     if (isSurface) {
         const Approximation a = approximationOf(model);
-        vn_chooseRadio(dialog, one::methods, one::methods[std::clamp(a.method, int(METHOD_PARAMETRIC), int(METHOD_CURVATURE)) - METHOD_PARAMETRIC]);
+        vn_chooseRadio(dialog, one::methods,
+                       one::methods[std::clamp(a.method, int(METHOD_PARAMETRIC), int(METHOD_CURVATURE)) -
+                                    METHOD_PARAMETRIC]);
         vn_chooseRadio(dialog, one::views, a.viewDependent ? one::VIEW_YES : one::VIEW_NO);
         VN_setStateItem(dialog, one::LIMITS, a.hasLimits != 0);
         show(dialog, one::LENGTH, a.length);
@@ -211,16 +213,16 @@ static void clickOne(__VN_Dialog *dialog, int item)
 static void acceptOne(__VN_Dialog *dialog, __VN_Model *model)
 {
     if (hasApproximation(*model))
-        setApproximation(model,
-                         {METHOD_PARAMETRIC + chosenOf(dialog, {one::PARAMETRIC, one::SPATIAL, one::CURVATURE}),
-                          vn_itemIsOn(dialog, one::VIEW_YES),
-                          vn_itemIsOn(dialog, one::LIMITS),
-                          VN_getTexedFloat(dialog, one::LENGTH),
-                          VN_getTexedFloat(dialog, one::DISTANCE),
-                          VN_getTexedFloat(dialog, one::ANGLE),
-                          VN_getTexedLong(dialog, one::MIN),
-                          VN_getTexedLong(dialog, one::MAX),
-                          {VN_getTexedLong(dialog, one::STEPS), VN_getTexedLong(dialog, one::STEPS + 1)}});
+        setApproximation(
+            model, {METHOD_PARAMETRIC + chosenOf(dialog, {one::PARAMETRIC, one::SPATIAL, one::CURVATURE}),
+                    vn_itemIsOn(dialog, one::VIEW_YES),
+                    vn_itemIsOn(dialog, one::LIMITS),
+                    VN_getTexedFloat(dialog, one::LENGTH),
+                    VN_getTexedFloat(dialog, one::DISTANCE),
+                    VN_getTexedFloat(dialog, one::ANGLE),
+                    VN_getTexedLong(dialog, one::MIN),
+                    VN_getTexedLong(dialog, one::MAX),
+                    {VN_getTexedLong(dialog, one::STEPS), VN_getTexedLong(dialog, one::STEPS + 1)}});
     model->renderMode = chosenOf(dialog, {one::NO_BLUR, one::WHOLE_BLUR, one::POINT_BLUR});
     for (int i = onlyShowsShadows(*model) ? 1 : 0; i < 3; ++i)
         takeRenderFlag(dialog, one::PRIMARY + i, model, 1 << i);

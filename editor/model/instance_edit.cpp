@@ -190,7 +190,7 @@ class WholeCopies
 
 // Returns the new node, or null.
 static __VN_GrafNode *addExpandedCopy(__VN_Model *master, __VN_Model *instance, __VN_Model *copy,
-                                                vn_MasterMotion &motion)
+                                      vn_MasterMotion &motion)
 {
     VN_envelopRebuild(copy, 0, 0);
     if (master->type == VN_MODELTYPE_META_SYSTEM)

@@ -331,7 +331,8 @@ void vn_PaletteEditor::clickGrid(int device)
         return;
     if (first >= palette.size()) {
         if (isLeft && !selects && !locks && mode == NONE && palette.size() < vn_mostPaletteEntries)
-            vn_paletteResize(*work, std::min((palette.size() / columns + 1) * columns, vn_mostPaletteEntries));
+            vn_paletteResize(*work,
+                             std::min((palette.size() / columns + 1) * columns, vn_mostPaletteEntries));
         return;
     }
     const bool wasSelected = palette.entries[size_t(first)].isSelected;

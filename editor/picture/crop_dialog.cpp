@@ -138,7 +138,7 @@ class CropDialog
     void centre()
     {
         showPartAt((view.crop.xmin + view.crop.xmax - view.viewWidth + 1) / 2,
-             (view.crop.ymin + view.crop.ymax - view.viewHeight + 1) / 2);
+                   (view.crop.ymin + view.crop.ymax - view.viewHeight + 1) / 2);
     }
 
     void showMode()

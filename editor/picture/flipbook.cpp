@@ -132,8 +132,10 @@ class Flipbook
 
     VN_Irect area() const
     {
-        const int shownWidth = (width * zoomX + detail - 1) / detail, shownHeight = (height * zoomY + detail - 1) / detail;
-        const int x = (VN_xmaxscreen + 1 - shownWidth) / 2 - border, y = (VN_ymaxscreen + 1 - shownHeight) / 2 - border;
+        const int shownWidth = (width * zoomX + detail - 1) / detail,
+                  shownHeight = (height * zoomY + detail - 1) / detail;
+        const int x = (VN_xmaxscreen + 1 - shownWidth) / 2 - border,
+                  y = (VN_ymaxscreen + 1 - shownHeight) / 2 - border;
         return {x, x + shownWidth + 2 * border - 1, y, y + shownHeight + 2 * border - 1};
     }
 

@@ -76,7 +76,8 @@ void vn_layPicture(const VN_Picture &frame, const VN_Picture &layer, int x, int 
                 const uint8_t *plane = layer.*channel;
                 const int layerValue = plane ? plane[from] : channel == &VN_Picture::alpha ? 255 : 0;
                 uint8_t &frameValue = (frame.*channel)[to];
-                frameValue = isBehind && hides ? over(frameValue, layerValue, frameAlpha) : laid(mode, frameValue, layerValue, alpha, factor);
+                frameValue = isBehind && hides ? over(frameValue, layerValue, frameAlpha)
+                                               : laid(mode, frameValue, layerValue, alpha, factor);
             }
             if (layerDepths && !isBehind && alpha > 0)
                 depths[to] = depth;

@@ -152,7 +152,10 @@ struct Blocks {
 class PreviewImage
 {
   public:
-    PreviewImage(int pictureWidth, int pictureHeight) : width(pictureWidth), height(pictureHeight), pixels(size_t(pictureWidth) * size_t(pictureHeight)) {}
+    PreviewImage(int pictureWidth, int pictureHeight)
+        : width(pictureWidth), height(pictureHeight), pixels(size_t(pictureWidth) * size_t(pictureHeight))
+    {
+    }
 
     // Receives blocks until the library closes the pipe or sends invalid data.
     void receive(PipeReader *pipe)

@@ -218,7 +218,9 @@ class SubregionTool
     void placeLabels()
     {
         const bool isStored = !moved && !xResized && !yResized;
-        const auto percentOf = [](int part, int size) { return 100 * float(part) / float(std::max(size, 1)); };
+        const auto percentOf = [](int part, int size) {
+            return 100 * float(part) / float(std::max(size, 1));
+        };
         const float left = isStored ? 100 * settings.lftsfo : percentOf(box.left - frame.left, frame.width());
         const float low = isStored ? 100 * settings.botsfo : percentOf(box.low - frame.low, frame.height());
         const float right =

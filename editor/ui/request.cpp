@@ -66,8 +66,8 @@ static void layOut(__VN_Dialog *dialog, Texts buttons, Texts lines)
 
     VN_Scroll *item = dialog->items;
     for (int i = 0; i < buttonCount; ++i)
-        place(item++, dialog->x2 - MARGIN - (buttonCount - i) * (buttonWidth + GAP) + GAP, dialog->y1 + MARGIN, buttonWidth,
-              buttonHeight);
+        place(item++, dialog->x2 - MARGIN - (buttonCount - i) * (buttonWidth + GAP) + GAP,
+              dialog->y1 + MARGIN, buttonWidth, buttonHeight);
     // Empty lines between others take room; empty lines at the end don't.
     for (int i = 0; i < lineCount; ++i, ++item) {
         item->visible = i < rows;

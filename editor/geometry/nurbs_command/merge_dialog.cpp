@@ -286,7 +286,8 @@ static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
     const auto distanceFrom = [&](double start, bool isTurned) {
         double sum = 0;
         for (int i = 0; i <= steps; ++i) {
-            const double fraction = double(i) / steps, parameter = start + (isTurned ? 1 - fraction : fraction);
+            const double fraction = double(i) / steps,
+                         parameter = start + (isTurned ? 1 - fraction : fraction);
             const double other = parameterAt(second->vDir, parameter > 1 ? parameter - 1 : parameter);
             sum += length(VN_nurbsSrfValue(second, second->uDir.start, other) -
                           VN_nurbsSrfValue(&first, first.uDir.end, parameterAt(first.vDir, fraction)));

@@ -30,7 +30,8 @@ static VN_Vector unit(const VN_Vector &v)
 
 static std::optional<VN_Vector> hitBall(const VN_Vector &direction)
 {
-    const float along = dot(direction, centre), discriminant = along * along - dot(centre, centre) + radius * radius;
+    const float along = dot(direction, centre),
+                discriminant = along * along - dot(centre, centre) + radius * radius;
     if (discriminant < 0)
         return {};
     return direction * (along - sqrtf(discriminant));

@@ -44,6 +44,7 @@
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 #include "editor/geometry/proportion_dialog.h"
+#include "editor/model/transform.h"
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/step.h"
 #include "editor/view/refresh.h"
@@ -413,7 +414,9 @@ void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op
 
 void VN_polyTransform(__VN_Grafport *view, int group, int kind)
 {
-    const TransformKind which = kind == VN_POLYGONS_TRANSLATE ? TRANSLATION : kind == VN_POLYGONS_ROTATE ? ROTATION : SCALING;
+    const TransformKind which = kind == VN_POLYGONS_TRANSLATE ? TRANSLATION
+                                : kind == VN_POLYGONS_ROTATE  ? ROTATION
+                                                              : SCALING;
     transformParts({.view = view, .kind = which, .group = group, .centre = 0, .typed = nullptr, .op = '\0'},
                    true);
 }

@@ -86,7 +86,8 @@ class VertexBrush
         const uint32_t mean = isAveraging ? meanOf(vertices) : 0;
         bool isAny = false;
         for (vn_ViewVertex *vertex : vertices) {
-            const uint32_t colour = isAveraging ? vn_paintFilterColorPick(vertex->colour, mean) : painted(*vertex);
+            const uint32_t colour =
+                isAveraging ? vn_paintFilterColorPick(vertex->colour, mean) : painted(*vertex);
             if (colour == vertex->colour)
                 continue;
             giveColour(vertex, colour);

@@ -37,7 +37,7 @@ namespace
 struct Effect {
     bool mirrors, isUpsideDown;
     int quarters;
-    int scaling; // an item: NO_SCALE, BY_FACTORS or TO_SIZE
+    int scaling;        // an item: NO_SCALE, BY_FACTORS or TO_SIZE
     float across, down; // factors, or the new size in pixels
     bool isWhole, reduces;
     float blur; // radius; below 0.1: no filter

@@ -173,7 +173,8 @@ class LinePlayer
         if (options.fit == VN_LINES_PLACED)
             return gl::prefposition(options.x, options.x + width - 1, options.y, options.y + height - 1);
 
-        int shownWidth = std::min(width, VN_xmaxscreen) - 1, shownHeight = int(float(shownWidth) / aspect + 0.5f);
+        int shownWidth = std::min(width, VN_xmaxscreen) - 1,
+            shownHeight = int(float(shownWidth) / aspect + 0.5f);
         if (shownHeight > VN_ymaxscreen) {
             shownHeight = options.hasBorder ? VN_ymaxscreen - 60 : VN_ymaxscreen;
             shownWidth = int(float(shownHeight) * aspect + 0.5f);

@@ -116,10 +116,10 @@ static std::string methodOf(const Setup &setup)
     const VN_RenControl &control = setup.control;
     const VN_MentalRay &tracer = control.tracer;
     if (setup.isTracer()) {
-        const char *filter = tracer.mrfiltt == VN_TRACER_NO_FILTER   ? "NONE"
-                             : tracer.mrfiltt == VN_TRACER_GAUSS ? "Gauss"
-                             : tracer.mrfiltt == VN_TRACER_BOX ? "Box"
-                                                   : "Tri";
+        const char *filter = tracer.mrfiltt == VN_TRACER_NO_FILTER ? "NONE"
+                             : tracer.mrfiltt == VN_TRACER_GAUSS   ? "Gauss"
+                             : tracer.mrfiltt == VN_TRACER_BOX     ? "Box"
+                                                                   : "Tri";
         return std::string(tracer.mradapt ? "Adaptive (" : "Fixed (") + filter + ")";
     }
     if (setup.isSmoothedByHardware())

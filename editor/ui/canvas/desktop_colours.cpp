@@ -152,7 +152,7 @@ static void readSizes(FILE *file)
 {
     for (auto &each : sizes) {
         if (fscanf(file, "%d", &each.normal) != 1)
-            return; // the file has only colours
+            return;              // the file has only colours
         if ((&each - sizes) % 2) // a line has two sizes
             skipLine(file);
     }

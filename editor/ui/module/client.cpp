@@ -7,6 +7,7 @@
 #include "core/dialog/menu.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
+#include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
@@ -135,7 +136,10 @@ static bool transformed(__VN_Grafport *view)
     if (!canvas->transformOn || !(axes[0] || axes[1] || axes[2]) ||
         view->camera->viewType == VN_VIEW_SPREADSHEET)
         return false;
-    VN_type = axes[0] && axes[1] && axes[2] ? VN_GROUPTYPE_ALL : axes[0] ? VN_GROUPTYPE_X : axes[1] ? VN_GROUPTYPE_Y : VN_GROUPTYPE_Z;
+    VN_type = axes[0] && axes[1] && axes[2] ? VN_GROUPTYPE_ALL
+              : axes[0]                     ? VN_GROUPTYPE_X
+              : axes[1]                     ? VN_GROUPTYPE_Y
+                                            : VN_GROUPTYPE_Z;
     VN_srtHandle(view, VN_glbManip.target, VN_type);
     return true;
 }
