@@ -94,10 +94,10 @@ static void copyClusters(__VN_Model *source, __VN_Model *made)
         return;
     int next = 0;
     for (int i = 0; i < from.nbKey; ++i) {
-        VN_Vector at;
-        VN_vectorMultiplyMatrix(&from.keys[i].position, source->gmat, &at, 1);
+        VN_Vector position;
+        VN_vectorMultiplyMatrix(&from.keys[i].position, source->gmat, &position, 1);
         for (int j = next; j < to.nbKey; ++j)
-            if (length(to.keys[j].position - at) < 1e-4f * std::max(1.0f, length(at))) {
+            if (length(to.keys[j].position - position) < 1e-4f * std::max(1.0f, length(position))) {
                 table[i] = j;
                 next = j + 1;
                 break;

@@ -68,8 +68,8 @@ static void setNormals(VN_Mesh *mesh, int choice, float angle)
 static void tellScaling(const __VN_Model *model)
 {
     for (int axis = 0; axis < 3; ++axis) {
-        const float *to = model->gmat[axis];
-        if (fabsf(to[0] * to[0] + to[1] * to[1] + to[2] * to[2] - 1) > 1e-4f)
+        const float *row = model->gmat[axis];
+        if (fabsf(row[0] * row[0] + row[1] * row[1] + row[2] * row[2] - 1) > 1e-4f)
             return VN_displayStatusMessage("(*) in the model's own units, without its scaling");
     }
 }

@@ -241,9 +241,9 @@ void DIALOGMeshUVTxtCoord(int global)
             vn_layByCorners(texture, model);
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
         for (const Corner &corner : corners) {
-            VN_Node &at = mesh->polygons[corner.polygon].nodes[corner.node];
-            at.u = corner.u;
-            at.v = corner.v;
+            VN_Node &node = mesh->polygons[corner.polygon].nodes[corner.node];
+            node.u = corner.u;
+            node.v = corner.v;
         }
         vn_meshChanged(mesh);
         VN_meshUpdateDefinitions(model, mesh, 1);

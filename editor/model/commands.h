@@ -57,5 +57,5 @@ enum VN_TagType : int32_t { VN_TAGTYPE_POINT, VN_TAGTYPE_U, VN_TAGTYPE_V };
 void VN_mdltag(VN_Event *event, VN_TagType type);
 void VN_tagRect(VN_Event *event);
 
-void VN_mtrEdge(VN_Event *event, int flag); // flag: a bit of the edge flags
-void VN_mtrRectEdge(VN_Event *event, int flag);
+void VN_mtrEdge(VN_Event *event, int edgeFlag); // edgeFlag: a bit of the edge flags
+void VN_mtrRectEdge(VN_Event *event, int edgeFlag);

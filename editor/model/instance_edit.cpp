@@ -335,12 +335,12 @@ void VN_expandInstance(int all)
             made.push_back(node);
             masters.push_back(master);
             leftBehind = leftBehind.empty() ? follower : leftBehind;
-            const vn_Look now = vn_looksOf(vn_modelOf(node))[0];
-            const __VN_Model *owner = now.painted ? now.painted : now.filled;
+            const vn_Look newLook = vn_looksOf(vn_modelOf(node))[0];
+            const __VN_Model *owner = newLook.painted ? newLook.painted : newLook.filled;
             // Parts of a hierarchy never showed the textures of an instance.
             const bool showedThem = !master->son && (former.painted || former.filled);
-            if (owner && owner != now.shown && !showedThem)
-                covered = "\"" + std::string(now.shown->name) + "\" now shows the textures of \"" +
+            if (owner && owner != newLook.shown && !showedThem)
+                covered = "\"" + std::string(newLook.shown->name) + "\" now shows the textures of \"" +
                           owner->name + "\".";
         }
     }

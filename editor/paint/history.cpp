@@ -78,11 +78,11 @@ class PixelRecord
 
     void exchange()
     {
-        size_t at = 0;
+        size_t index = 0;
         for (const vn_PaintArea &area : areas)
             for (int y = area.y0; y <= area.y1; ++y)
-                for (int x = area.x0; x <= area.x1; ++x, ++at)
-                    exchange(size_t(y) * size_t(clip.picture.width) + size_t(x), at);
+                for (int x = area.x0; x <= area.x1; ++x, ++index)
+                    exchange(size_t(y) * size_t(clip.picture.width) + size_t(x), index);
     }
 
     int64_t size() const

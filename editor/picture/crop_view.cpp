@@ -523,11 +523,11 @@ class CropDrag
         auto last = pointer();
         while (vn_buttonHeld()) {
             gl::gsync();
-            const auto now = pointer();
-            const int dx = now.first - last.first, dy = now.second - last.second;
+            const auto position = pointer();
+            const int dx = position.first - last.first, dy = position.second - last.second;
             if (dx == 0 && dy == 0)
                 continue;
-            last = now;
+            last = position;
             drawBox(*view, VN_dialogClear, hasHandles);
             VN_Irect &box = view->box;
             if (moves) {

@@ -253,14 +253,14 @@ class SubregionTool
             y = nullptr;
 
         while (vn_buttonHeld(gl::LEFTMOUSE)) {
-            const Point now = pointer();
-            if (now == at)
+            const Point position = pointer();
+            if (position == at)
                 continue;
             if (x || y)
-                resize(x, now.x - at.x, y, now.y - at.y);
+                resize(x, position.x - at.x, y, position.y - at.y);
             else if (isInside)
-                move(now.x - at.x, now.y - at.y);
-            at = now;
+                move(position.x - at.x, position.y - at.y);
+            at = position;
         }
         change({std::min(box.left, box.right), std::max(box.left, box.right), std::min(box.low, box.high),
                 std::max(box.low, box.high)});

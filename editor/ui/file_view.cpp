@@ -229,6 +229,6 @@ string vn_currentDirectory()
     if (VN_cwd && !vn_directoryObstacle(VN_cwd))
         return VN_cwd;
     std::error_code unknown;
-    const string here = std::filesystem::current_path(unknown);
-    return here.empty() ? "." : here;
+    const string current = std::filesystem::current_path(unknown);
+    return current.empty() ? "." : current;
 }

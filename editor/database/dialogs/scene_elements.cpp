@@ -60,9 +60,9 @@ static void setPrefix(const VN_DbPane &pane, const std::vector<__VN_Elem *> &ele
             vn_isNamedByUnreadFile(pane.dict, pane.chapter, elem))
             continue;
         char *name = stringCopy(elem->listNode->name);
-        const int done = VN_edElementChangeName(elem, pane.chapter, prefix, &name);
+        const int isRenamed = VN_edElementChangeName(elem, pane.chapter, prefix, &name);
         free(name);
-        if (!done)
+        if (!isRenamed)
             return;
     }
 }

@@ -169,8 +169,8 @@ class EffectDialog
     // Returns whether the user leaves the dialog without one of its buttons, as not all dialogs have one for it.
     static bool leaves(const VN_Event *event)
     {
-        return vn_dialogQuits ||
-               (event->device == gl::ESCKEY && event->code != -1); // -1: pressed, but not yet released
+        constexpr int pressed = -1; // and not yet released
+        return vn_dialogQuits || (event->device == gl::ESCKEY && event->code != pressed);
     }
 
     void handle(const VN_Event *event)

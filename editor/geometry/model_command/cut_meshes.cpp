@@ -75,9 +75,9 @@ static void subdivideMesh(__VN_GrafNode *node)
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     VN_Vector low = mesh->nbVertices ? mesh->vertices[0].position : VN_origin, high = low;
     for (int i = 0; i < mesh->nbVertices; ++i) {
-        const VN_Vector &at = mesh->vertices[i].position;
-        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
-        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+        const VN_Vector &position = mesh->vertices[i].position;
+        low = {std::min(low.x, position.x), std::min(low.y, position.y), std::min(low.z, position.z)};
+        high = {std::max(high.x, position.x), std::max(high.y, position.y), std::max(high.z, position.z)};
     }
     const vn_LongWork work("Subdividing");
     bool tooMany;
@@ -212,14 +212,14 @@ static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &
 {
     std::vector<OnEdge> onEdges;
     for (int i = 0; i < made->nbVertices; ++i) {
-        VN_Vector &at = made->vertices[i].position;
-        const float order = orderOf(at);
+        VN_Vector &position = made->vertices[i].position;
+        const float order = orderOf(position);
         const auto middle = std::ranges::lower_bound(
             points, order, {}, [](const Deformed &point) { return orderOf(point.shown); });
         const Deformed *nearest = nullptr;
         float reach = FLT_MAX;
         const auto look = [&](const Deformed &point) {
-            if (const float distance = length(point.shown - at); distance < reach) {
+            if (const float distance = length(point.shown - position); distance < reach) {
                 reach = distance;
                 nearest = &point;
             }
@@ -229,7 +229,7 @@ static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &
         for (auto it = middle; it != points.begin() && order - orderOf(std::prev(it)->shown) < reach; --it)
             look(*std::prev(it));
         if (nearest)
-            at = nearest->own;
+            position = nearest->own;
         if (nearest && nearest->start * nearest->end < 0)
             onEdges.push_back({i, *nearest});
     }
@@ -254,13 +254,13 @@ static void moveOntoPlane(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &
         vn_modelToOwnSpace(model, VN_MODELTYPE_MESH, shown.get());
         bool isExact = true;
         for (OnEdge &each : onEdges) {
-            const VN_Vector &at = shown->vertices[each.vertex].position;
-            const double height = heightOf(ground, at);
+            const VN_Vector &position = shown->vertices[each.vertex].position;
+            const double height = heightOf(ground, position);
             if (std::fabs(height) < each.nearest) {
                 each.nearest = std::fabs(height);
                 each.position = made->vertices[each.vertex].position;
             }
-            isExact &= each.nearest <= 32 * roundingAt(ground, at);
+            isExact &= each.nearest <= 32 * roundingAt(ground, position);
             if (!turn)
                 continue;
             const int side = height * each.heights[0] > 0 ? 0 : 1;

@@ -59,15 +59,15 @@ static std::optional<Border> nurbsBorder(__VN_Model *model, int sample)
 {
     auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
     int kind = VN_LINE_NONE, curve;
-    double at = 0;
-    VN_nurbsSrfIndHit(srf, sample, 0, &kind, &curve, &at);
+    double parameter = 0;
+    VN_nurbsSrfIndHit(srf, sample, 0, &kind, &curve, &parameter);
     bool inV = kind == VN_LINE_CONSTANT_V;
     if (!inV && kind != VN_LINE_CONSTANT_U) {
         complain("You did not pick a grid line.");
         return {};
     }
     if ((inV ? srf->vDir : srf->uDir).closed) { // a tube only has borders at its ends
-        VN_nurbsSrfIndHit(srf, sample, 1, &kind, &curve, &at);
+        VN_nurbsSrfIndHit(srf, sample, 1, &kind, &curve, &parameter);
         inV = !inV;
     }
     const VN_NurbsDir &dir = inV ? srf->vDir : srf->uDir;
@@ -75,7 +75,7 @@ static std::optional<Border> nurbsBorder(__VN_Model *model, int sample)
         complain("The surface should be open");
         return {};
     }
-    const bool isEnd = at > (dir.start + dir.end) / 2;
+    const bool isEnd = parameter > (dir.start + dir.end) / 2;
     return Border{.model = model,
                   .nurbs = inV     ? isEnd ? VN_BORDER_V_END : VN_BORDER_V_START
                            : isEnd ? VN_BORDER_U_END
@@ -152,7 +152,7 @@ struct Overlap {
 static Overlap remembered;
 
 // Returns false if cancelled.
-static bool askHow(int most, Overlap *how)
+static bool askForOverlap(int most, Overlap *how)
 {
     using enum dialogs::merge_patches::Item;
     const vn_RecordField fields[] = {{JOIN, &remembered.isOn, VN_CHOICE, 0},
@@ -183,9 +183,9 @@ static bool askHow(int most, Overlap *how)
 
 static void mergePatches(const Border &a, const Border &b)
 {
-    Overlap how;
+    Overlap overlap;
     const bool hasChoice = a.typeAcross == VN_SPLINETYPE_BSPLINE || a.typeAcross == VN_SPLINETYPE_CARDINAL;
-    if (hasChoice && !askHow(std::min(a.across, b.across), &how))
+    if (hasChoice && !askForOverlap(std::min(a.across, b.across), &overlap))
         return;
     vn_statusWork("Merging the surfaces, please wait...");
 
@@ -197,8 +197,8 @@ static void mergePatches(const Border &a, const Border &b)
         own[i] = std::exchange(models[i]->klusters, copies[i]);
     }
     VN_Patch *merged =
-        VN_mergeTwoPatchs(models, a.direction, a.line, b.direction, b.line, hasChoice && !how.isOn,
-                          how.isOn ? how.rows : 0, how.isOn && how.rows ? how.weight : 0);
+        VN_mergeTwoPatchs(models, a.direction, a.line, b.direction, b.line, hasChoice && !overlap.isOn,
+                          overlap.isOn ? overlap.rows : 0, overlap.isOn && overlap.rows ? overlap.weight : 0);
     for (int i = 0; i < 2; ++i) {
         copies[i] = models[i]->klusters;
         if (!merged)

@@ -193,9 +193,9 @@ static void widen(WorldBox &box, __VN_Model *model)
     const VN_PointFunc add = [](VN_Vector *point, int, void **data) {
         auto *worldBox = static_cast<WorldBox *>(*data);
         for (int axis = 0; axis < 3; ++axis) {
-            const float at = (&point->x)[axis];
-            (&worldBox->min.x)[axis] = std::min((&worldBox->min.x)[axis], at);
-            (&worldBox->max.x)[axis] = std::max((&worldBox->max.x)[axis], at);
+            const float coordinate = (&point->x)[axis];
+            (&worldBox->min.x)[axis] = std::min((&worldBox->min.x)[axis], coordinate);
+            (&worldBox->max.x)[axis] = std::max((&worldBox->max.x)[axis], coordinate);
         }
     };
     void *data = &box;

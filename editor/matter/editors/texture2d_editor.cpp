@@ -260,8 +260,8 @@ __VN_LclMap *Texture2DEditor::beside(int direction) const
         if (texture == edited || std::find(removed.begin(), removed.end(), texture) == removed.end())
             textures.push_back(texture);
     textures.push_back(nullptr);
-    const size_t at = size_t(std::find(textures.begin(), textures.end(), edited) - textures.begin());
-    return textures[(at + textures.size() + size_t(direction)) % textures.size()];
+    const size_t index = size_t(std::find(textures.begin(), textures.end(), edited) - textures.begin());
+    return textures[(index + textures.size() + size_t(direction)) % textures.size()];
 }
 
 void Texture2DEditor::remove()

@@ -186,9 +186,9 @@ static void insertIntoFace(const Click &click)
     const VN_Hvector position = {click.position.x, click.position.y, click.position.z, 1};
     int index = segment;
     vn_changeDefinitions(click.node, [&](void *geometry) {
-        int at = segment;
-        VN_faceAddPoint(static_cast<VN_Face *>(geometry), &at, &position);
-        index = at;
+        int newIndex = segment;
+        VN_faceAddPoint(static_cast<VN_Face *>(geometry), &newIndex, &position);
+        index = newIndex;
     });
     auto *face = static_cast<VN_Face *>(click.model->definition);
     VN_dragPoint(click.event, click.node, face->isSpline ? VN_faceSegmentToPoint(face, index) : index);

@@ -205,8 +205,8 @@ static void changeAround(const ObjectTransform &pass, const EditedModel &edited,
     __VN_Model *model = edited.model;
     vn_geometryKind(model->type)->transferPoints(tag.saved, geometry);
     if (pass.kind == SCALING) {
-        const VN_Vector by = factorsOrAngles(pass);
-        tag.total = {tag.total.x * by.x, tag.total.y * by.y, tag.total.z * by.z};
+        const VN_Vector change = factorsOrAngles(pass);
+        tag.total = {tag.total.x * change.x, tag.total.y * change.y, tag.total.z * change.z};
         VN_applyProportionScl(tag.proportion, model->type, geometry, tag.total);
     } else if (pass.kind == ROTATION) {
         tag.total += factorsOrAngles(pass);

@@ -280,12 +280,12 @@ bool vn_readPreviewSettings(const char *text, vn_PreviewScene *scene, __VN_Mater
                             std::vector<std::string> *faults)
 {
     faults->clear();
-    Target to = {*scene, *ball};
-    Reader(text ? text : "", faults).read(&to);
+    Target target = {*scene, *ball};
+    Reader(text ? text : "", faults).read(&target);
     if (!faults->empty())
         return false;
 
-    *scene = to.scene;
-    *ball = to.ball;
+    *scene = target.scene;
+    *ball = target.ball;
     return true;
 }

@@ -77,8 +77,8 @@ static int nextText(const __VN_Dialog *dialog, int active, int step)
     std::vector<int> order = vn_dialogReadingOrder(dialog);
     if (step < 0)
         std::reverse(order.begin(), order.end());
-    const auto here = std::find(order.begin(), order.end(), active + 1);
-    for (auto next = here == order.end() ? order.begin() : here + 1; next != order.end(); ++next) {
+    const auto current = std::find(order.begin(), order.end(), active + 1);
+    for (auto next = current == order.end() ? order.begin() : current + 1; next != order.end(); ++next) {
         const VN_Scroll &item = dialog->items[*next - 1];
         const auto *group = vn_dataOf<VN_StructColSliders>(&item);
         if (item.state != VN_STATE_GHOSTED &&

@@ -38,18 +38,18 @@ void vn_pictIconAddFrame(VN_PictIcon *icon, int frame)
 {
     int32_t *&start = icon->rangeStart, *&end = icon->rangeEnd;
     const int64_t number = frame;
-    int at = 0; // the first range that contains the frame, touches it, or lies behind it
-    while (at < icon->rangeCount && end[at] < number - 1)
-        ++at;
-    if (at == icon->rangeCount || start[at] > number + 1) {
-        if (!insertRange(icon, at, frame))
+    int index = 0; // the first range that contains the frame, touches it, or lies behind it
+    while (index < icon->rangeCount && end[index] < number - 1)
+        ++index;
+    if (index == icon->rangeCount || start[index] > number + 1) {
+        if (!insertRange(icon, index, frame))
             return;
     } else {
-        start[at] = std::min(start[at], frame);
-        end[at] = std::max(end[at], frame);
-        if (at + 1 < icon->rangeCount && start[at + 1] - int64_t(end[at]) <= 1) {
-            end[at] = end[at + 1];
-            removeRange(icon, at + 1);
+        start[index] = std::min(start[index], frame);
+        end[index] = std::max(end[index], frame);
+        if (index + 1 < icon->rangeCount && start[index + 1] - int64_t(end[index]) <= 1) {
+            end[index] = end[index + 1];
+            removeRange(icon, index + 1);
         }
     }
     icon->first = start[0];

@@ -314,9 +314,9 @@ static int findLetter(const __VN_Menu *menu, int row, char letter, bool mnemonic
 {
     const int count = menu->count - 1;
     for (int i = 1; i <= count; ++i) {
-        const int at = (row < count ? row + i : i - 1) % count;
-        if (!menu->entries[at].ghost && letterOf(menu->entries[at], mnemonic) == letter)
-            return at;
+        const int index = (row < count ? row + i : i - 1) % count;
+        if (!menu->entries[index].ghost && letterOf(menu->entries[index], mnemonic) == letter)
+            return index;
     }
     return -1;
 }

@@ -100,13 +100,13 @@ static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
                 moved.push_back(node);
         }
     const std::unordered_set<const __VN_GrafNode *> former(hiddenBefore.begin(), hiddenBefore.end());
-    std::unordered_map<const __VN_GrafNode *, int> now;
+    std::unordered_map<const __VN_GrafNode *, int> present;
     for (const __VN_GrafNode *node : hiddenModels())
         if (!former.contains(node))
-            now[node] = VN_frameCurrent;
+            present[node] = VN_frameCurrent;
         else if (const auto hidden = frames.find(node); hidden != frames.end())
-            now.insert(*hidden);
-    frames.swap(now);
+            present.insert(*hidden);
+    frames.swap(present);
 
     if (!moved.empty()) {
         const vn_FormerSelection selection;
