@@ -66,11 +66,11 @@ static void grey(__VN_Dialog *dialog, int first, int last, bool greyed)
 }
 
 // Sets the state of all items each time, as the dialog keeps the greyed ones from its last opening.
-static void greyUnusedItems(__VN_Dialog *dialog, const Settings &now, bool isNurbs)
+static void greyUnusedItems(__VN_Dialog *dialog, const Settings &chosen, bool isNurbs)
 {
     const bool isOfPolygons = VN_glbManip.target == VN_MANIP_POL,
-               isMesh = now.solidKind.kind == VN_SOLID_MESH, isOnPath = now.axis == VN_EXTRUDE_PATH,
-               bevels = isMesh && now.bevels && !isOnPath;
+               isMesh = chosen.solidKind.kind == VN_SOLID_MESH, isOnPath = chosen.axis == VN_EXTRUDE_PATH,
+               bevels = isMesh && chosen.bevels && !isOnPath;
     grey(dialog, TRANSFORMATIONS, PATH_AT_POLYGONS, !isOfPolygons);
     grey(dialog, REPETITION, REPETITION, !isOfPolygons);
     grey(dialog, AXES, AXES + 2, isOfPolygons);
@@ -95,28 +95,28 @@ static void greyUnusedItems(__VN_Dialog *dialog, const Settings &now, bool isNur
     grey(dialog, SURFACE_STEPS_LABEL, SURFACE_STEPS, isMesh || isOnPath);
 }
 
-static DataPtr dataOf(const Settings &from, __VN_RepetitionData *repetition)
+static DataPtr dataOf(const Settings &settings, __VN_RepetitionData *repetition)
 {
     DataPtr data(VN_extrusionDataAllocate());
-    data->CLOSE = from.caps;
-    data->DEPTH = from.depth;
-    data->STEP = from.steps;
-    data->EXTRU_STEP = from.surfaceSteps;
-    data->SIMPLE = from.axis;
-    data->IS_PATCH = from.solidKind.isSurface();
-    data->SPL_TYPE = from.solidKind.surfaceType(data->SPL_TYPE);
-    data->pathAtPolygons = from.pathAtPolygons;
+    data->CLOSE = settings.caps;
+    data->DEPTH = settings.depth;
+    data->STEP = settings.steps;
+    data->EXTRU_STEP = settings.surfaceSteps;
+    data->SIMPLE = settings.axis;
+    data->IS_PATCH = settings.solidKind.isSurface();
+    data->SPL_TYPE = settings.solidKind.surfaceType(data->SPL_TYPE);
+    data->pathAtPolygons = settings.pathAtPolygons;
     data->repetition = repetition;
     if (data->IS_PATCH)
         return data;
 
-    data->SUBDIVISION = from.subdivision;
-    data->BEVEL = from.bevels;
-    data->BEVEL_TOP = from.top;
-    data->BEVEL_SIDE = from.side;
-    data->BEVEL_BOTTOM = from.bottom;
-    data->NB_BEVEL = int16_t(std::clamp<int32_t>(from.bevelSteps, 1, INT16_MAX));
-    data->RADIUS = from.radius;
+    data->SUBDIVISION = settings.subdivision;
+    data->BEVEL = settings.bevels;
+    data->BEVEL_TOP = settings.top;
+    data->BEVEL_SIDE = settings.side;
+    data->BEVEL_BOTTOM = settings.bottom;
+    data->NB_BEVEL = int16_t(std::clamp<int32_t>(settings.bevelSteps, 1, INT16_MAX));
+    data->RADIUS = settings.radius;
     const bool isBevelled =
         data->BEVEL && data->SIMPLE != VN_EXTRUDE_PATH && VN_glbManip.target != VN_MANIP_POL;
     if (isBevelled && !data->CLOSE)

@@ -35,7 +35,7 @@ bool vn_hasPlacementKeys(const __VN_Model *model); // without formulas
 // ---- Selected models
 
 void VN_deleteSelection(int noQuestions);
-void vn_nameDeletion(const std::string &what); // names the deletion for undo, once something is deleted
+void vn_nameDeletion(const std::string &deleted); // names the deletion for undo, once something is deleted
 enum VN_FreezeKind : int {
     VN_FREEZE_ALL,
     VN_FREEZE_SCALING,

@@ -252,9 +252,9 @@ static std::optional<Manner> howToDelete(std::vector<SelectedNode> &selected)
     return confirm(selected.size() > 1);
 }
 
-void vn_nameDeletion(const std::string &what)
+void vn_nameDeletion(const std::string &deleted)
 {
-    vn_historyNameStep(("deletion of " + what).c_str());
+    vn_historyNameStep(("deletion of " + deleted).c_str());
 }
 
 void VN_deleteSelection(int noQuestions)

@@ -88,16 +88,16 @@ class ShowInstanceLook
     ShowInstanceLook(const ShowInstanceLook &) = delete;
 
   private:
-    void exchangeMaterials(__VN_Material **list, int count, int which)
+    void exchangeMaterials(__VN_Material **list, int count, int current)
     {
         master->mtrl = list;
         master->nbMtrl = count;
-        vn_modelMakeMaterialCurrent(master, which);
+        vn_modelMakeMaterialCurrent(master, current);
     }
-    void exchangeMaterials(__VN_LclMap *first, __VN_LclMap *which, int count)
+    void exchangeMaterials(__VN_LclMap *first, __VN_LclMap *current, int count)
     {
         master->txt = first;
-        master->gTxt = which;
+        master->gTxt = current;
         master->nbTxt = count;
     }
 

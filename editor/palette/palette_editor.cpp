@@ -243,13 +243,13 @@ void vn_PaletteEditor::pickFast(int device)
 
 // Moves a key of the ramp by one column and pushes keys in its way. Returns false if there is no room left before the
 // end.
-static bool push(std::map<int, VN_RGBA> &keys, int at, int direction)
+static bool push(std::map<int, VN_RGBA> &keys, int column, int direction)
 {
-    const int target = at + direction;
+    const int target = column + direction;
     if (target == 0 || target == keys.rbegin()->first ||
         (keys.contains(target) && !push(keys, target, direction)))
         return false;
-    auto key = keys.extract(at);
+    auto key = keys.extract(column);
     key.key() = target;
     keys.insert(std::move(key));
     return true;

@@ -127,16 +127,16 @@ void vn_subdivideSelection()
 // ---- At the ground
 
 // Returns the height in the world for a place in the model's own space.
-static double heightOf(const VN_PlaneCoef &ground, const VN_Vector &at)
+static double heightOf(const VN_PlaneCoef &ground, const VN_Vector &position)
 {
-    return ground.a * at.x + ground.b * at.y + ground.c * at.z + ground.d;
+    return ground.a * position.x + ground.b * position.y + ground.c * position.z + ground.d;
 }
 
 // Returns the rounding error of the height of a place that was computed in single precision.
-static double roundingAt(const VN_PlaneCoef &ground, const VN_Vector &at)
+static double roundingAt(const VN_PlaneCoef &ground, const VN_Vector &position)
 {
-    return FLT_EPSILON * (std::fabs(ground.a * at.x) + std::fabs(ground.b * at.y) +
-                          std::fabs(ground.c * at.z) + std::fabs(ground.d));
+    return FLT_EPSILON * (std::fabs(ground.a * position.x) + std::fabs(ground.b * position.y) +
+                          std::fabs(ground.c * position.z) + std::fabs(ground.d));
 }
 
 static bool isCrossed(const VN_Mesh *mesh, const VN_PlaneCoef &ground)
@@ -179,10 +179,10 @@ struct OnEdge {
 
 // Returns the sort key of a point, which limits the search to a slice. It depends on all axes, as the points of a wall
 // can have the same x. The slope isn't longer than 1, so points are at least as far apart as their keys.
-static float orderOf(const VN_Vector &at)
+static float orderOf(const VN_Vector &position)
 {
     constexpr VN_Vector slope = {0.6127f, 0.5331f, 0.5833f};
-    return dot(slope, at);
+    return dot(slope, position);
 }
 
 // Returns the corners, and the points where edges meet the ground, in their sort order.

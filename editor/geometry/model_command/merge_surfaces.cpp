@@ -152,7 +152,7 @@ struct Overlap {
 static Overlap remembered;
 
 // Returns false if cancelled.
-static bool askForOverlap(int most, Overlap *how)
+static bool askForOverlap(int most, Overlap *overlap)
 {
     using enum dialogs::merge_patches::Item;
     const vn_RecordField fields[] = {{JOIN, &remembered.isOn, VN_CHOICE, 0},
@@ -177,7 +177,8 @@ static bool askForOverlap(int most, Overlap *how)
             grey(dialog);
         },
         [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); });
-    *how = {remembered.isOn, std::clamp(remembered.rows, 0, most), std::clamp(remembered.weight, 0.f, 1.f)};
+    *overlap = {remembered.isOn, std::clamp(remembered.rows, 0, most),
+                std::clamp(remembered.weight, 0.f, 1.f)};
     return accepted;
 }
 
@@ -216,9 +217,9 @@ static void mergePatches(const Border &a, const Border &b)
 
 // ---- The command ----
 
-static void prompt(const char *what)
+static void prompt(const char *text)
 {
-    VN_statusDisplayMouse(what, what, "Cancel");
+    VN_statusDisplayMouse(text, text, "Cancel");
 }
 
 // Highlights the border on a NURBS surface, since the user can't see which end is nearer to the picked place.

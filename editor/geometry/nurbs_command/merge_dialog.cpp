@@ -37,7 +37,7 @@ template <class Shape, class Pointer>
 struct Pair {
     Pointer a, b;
     static const VN_NurbsDir &along(const Shape &shape);
-    Shape *join(int method, Values by) const;
+    Shape *join(int method, Values values) const;
 };
 using CurvePair = Pair<__VN_NurbsCrv, vn_NurbsCrvPtr>;
 using SurfacePair = Pair<VN_NurbsSrf, vn_NurbsSrfPtr>;
@@ -55,20 +55,20 @@ const VN_NurbsDir &SurfacePair::along(const VN_NurbsSrf &srf)
 }
 
 template <>
-__VN_NurbsCrv *CurvePair::join(int method, Values by) const
+__VN_NurbsCrv *CurvePair::join(int method, Values values) const
 {
-    return method == LINEAR  ? VN_nurbsCrvMergeLinear(a.get(), b.get(), by.middle)
+    return method == LINEAR  ? VN_nurbsCrvMergeLinear(a.get(), b.get(), values.middle)
            : method == JOIN  ? VN_nurbsCrvMergeJoin(a.get(), b.get())
-           : method == BLEND ? VN_nurbsCrvBlend(a.get(), b.get(), by.first, by.middle, by.last)
-                             : VN_nurbsCrvMerge(a.get(), b.get(), by.first, by.middle, by.last);
+           : method == BLEND ? VN_nurbsCrvBlend(a.get(), b.get(), values.first, values.middle, values.last)
+                             : VN_nurbsCrvMerge(a.get(), b.get(), values.first, values.middle, values.last);
 }
 template <>
-VN_NurbsSrf *SurfacePair::join(int method, Values by) const
+VN_NurbsSrf *SurfacePair::join(int method, Values values) const
 {
-    return method == LINEAR  ? VN_nurbsSrfMergeLinear(a.get(), b.get(), by.middle)
+    return method == LINEAR  ? VN_nurbsSrfMergeLinear(a.get(), b.get(), values.middle)
            : method == JOIN  ? VN_nurbsSrfMergeJoin(a.get(), b.get())
-           : method == BLEND ? VN_nurbsSrfBlend(a.get(), b.get(), by.first, by.middle, by.last)
-                             : VN_nurbsSrfMerge(a.get(), b.get(), by.first, by.middle, by.last);
+           : method == BLEND ? VN_nurbsSrfBlend(a.get(), b.get(), values.first, values.middle, values.last)
+                             : VN_nurbsSrfMerge(a.get(), b.get(), values.first, values.middle, values.last);
 }
 
 // ---- Ways to merge
@@ -80,18 +80,18 @@ static bool isPossible(int method, int order)
 }
 
 // Ensures that one knot interval isn't 0: for odd degrees the middle one, otherwise those at the ends.
-static Values usable(int method, int order, Values by)
+static Values usable(int method, int order, Values values)
 {
     constexpr double least = 0.0001;
     if (method == LINEAR || method == MERGE)
-        by.middle = std::max(by.middle, least);
-    if (method == MERGE_BY_ALL && by.first < least && by.middle < least && by.last < least) {
+        values.middle = std::max(values.middle, least);
+    if (method == MERGE_BY_ALL && values.first < least && values.middle < least && values.last < least) {
         if (order % 2 == 0)
-            by.middle = least;
+            values.middle = least;
         else
-            by.first = by.last = least;
+            values.first = values.last = least;
     }
-    return by;
+    return values;
 }
 
 static void greyValues(__VN_Dialog *dialog, int method, int order)

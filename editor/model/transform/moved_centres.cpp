@@ -60,11 +60,11 @@ void vn_MovedCentres::save(__VN_GrafNode *node, VN_SelectMode mode)
         add(model, false);
 }
 
-static void moveKeys(fcurve *curve, float by)
+static void moveKeys(fcurve *curve, float offset)
 {
-    if (!curve || by == 0)
+    if (!curve || offset == 0)
         return;
-    fcurveIncValueAfter(curve, nullptr, by);
+    fcurveIncValueAfter(curve, nullptr, offset);
     VN_fcvMinMaxValue(curve);
 }
 

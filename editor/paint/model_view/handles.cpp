@@ -114,10 +114,11 @@ static Point pointerInPicture()
 
 // ---- Drawing
 
-static void drawHandle(Point at, bool isTagged)
+static void drawHandle(Point position, bool isTagged)
 {
     const float half = isTagged ? 3 : 2;
-    (isTagged ? gl::rectf : gl::rect)(at.x - half, at.y - half, at.x + half, at.y + half);
+    (isTagged ? gl::rectf : gl::rect)(position.x - half, position.y - half, position.x + half,
+                                      position.y + half);
 }
 
 static void drawLoops(const vn_ViewPoly &polygon, const std::vector<Point> &corners)

@@ -40,9 +40,9 @@ static void follow(__VN_IconEnv *env, Point from, Move move)
 }
 
 // Arrows scroll while they are held, even if the pointer doesn't move.
-static void scroll(__VN_IconEnv *env, Point at)
+static void scroll(__VN_IconEnv *env, Point pressed)
 {
-    vn_uiscrollPairDo(env->scrollPair, at.x, at.y);
+    vn_uiscrollPairDo(env->scrollPair, pressed.x, pressed.y);
     VN_iconEnvDraw(env);
     while (vn_buttonHeld()) {
         const Point position = pointerIn(env);

@@ -10,9 +10,9 @@
 #include "core/system/text.h"
 #include "editor/ui/icon/environment.h"
 
-static bool insertRange(VN_PictIcon *icon, int at, int frame)
+static bool insertRange(VN_PictIcon *icon, int index, int frame)
 {
-    const size_t bytesAfter = size_t(icon->rangeCount - at) * sizeof(int32_t);
+    const size_t bytesAfter = size_t(icon->rangeCount - index) * sizeof(int32_t);
     for (int32_t **bounds : {&icon->rangeStart, &icon->rangeEnd}) {
         void *grown = VN_realloc(*bounds, size_t(icon->rangeCount + 1) * sizeof(int32_t));
         if (!grown)
@@ -20,18 +20,18 @@ static bool insertRange(VN_PictIcon *icon, int at, int frame)
         *bounds = static_cast<int32_t *>(grown);
     }
     for (int32_t *bounds : {icon->rangeStart, icon->rangeEnd}) {
-        memmove(bounds + at + 1, bounds + at, bytesAfter);
-        bounds[at] = frame;
+        memmove(bounds + index + 1, bounds + index, bytesAfter);
+        bounds[index] = frame;
     }
     ++icon->rangeCount;
     return true;
 }
 
-static void removeRange(VN_PictIcon *icon, int at)
+static void removeRange(VN_PictIcon *icon, int index)
 {
     --icon->rangeCount;
     for (int32_t *bounds : {icon->rangeStart, icon->rangeEnd})
-        std::copy(bounds + at + 1, bounds + icon->rangeCount + 1, bounds + at);
+        std::copy(bounds + index + 1, bounds + icon->rangeCount + 1, bounds + index);
 }
 
 void vn_pictIconAddFrame(VN_PictIcon *icon, int frame)
