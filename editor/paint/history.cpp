@@ -49,7 +49,7 @@ void vn_paintStopRemember(VN_UndoList &list)
 }
 
 template <class Record>
-static void keep(vn_PaintClip &clip, Record record)
+static void storeRecord(vn_PaintClip &clip, Record record)
 {
     const int64_t size = record.size();
     VN_insertUndoNode(&clip.history, {size, [kept = std::move(record)]() mutable { kept.exchange(); }});
@@ -136,7 +136,7 @@ void vn_undoAreaSave(const vn_PaintArea &area)
             record.add(vn_PaintArea{x, y, x + cell - 1, y + cell - 1}.within(pictureArea));
         }
     if (!record.isEmpty())
-        keep(clip, std::move(record));
+        storeRecord(clip, std::move(record));
 }
 
 // ---- The whole picture
@@ -188,5 +188,5 @@ void vn_undoClipChangeSave()
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
     if (clip.picture)
-        keep(clip, ClipRecord(clip));
+        storeRecord(clip, ClipRecord(clip));
 }

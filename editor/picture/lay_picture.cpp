@@ -23,7 +23,7 @@ static uint8_t mixed(int a, int b, float fraction)
 }
 
 // Returns a channel of a pixel after the layer is laid over it. alpha: of the layer
-static uint8_t laid(vn_LayerMode mode, int below, int top, int alpha, float factor)
+static uint8_t mergedValue(vn_LayerMode mode, int below, int top, int alpha, float factor)
 {
     switch (mode) {
     case VN_LAYER_OVER:
@@ -77,7 +77,7 @@ void vn_layPicture(const VN_Picture &frame, const VN_Picture &layer, int x, int 
                 const int layerValue = plane ? plane[from] : channel == &VN_Picture::alpha ? 255 : 0;
                 uint8_t &frameValue = (frame.*channel)[to];
                 frameValue = isBehind && hides ? over(frameValue, layerValue, frameAlpha)
-                                               : laid(mode, frameValue, layerValue, alpha, factor);
+                                               : mergedValue(mode, frameValue, layerValue, alpha, factor);
             }
             if (layerDepths && !isBehind && alpha > 0)
                 depths[to] = depth;

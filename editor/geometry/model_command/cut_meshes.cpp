@@ -275,7 +275,7 @@ static void moveOntoPlane(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &
 }
 
 // Cuts a mesh at the ground of the world. The part below stays.
-static void clip(__VN_GrafNode *node)
+static void cutAtGround(__VN_GrafNode *node)
 {
     const vn_LongWork work("Clipping the selection");
     __VN_Model *model = vn_modelOf(node);
@@ -343,7 +343,7 @@ void vn_clipSelection()
                     VN_systemNotice("You have defined shape keys for this mesh.",
                                     "Because of that, you can't cut the object.", "");
                 else
-                    clip(node);
+                    cutAtGround(node);
             }
         }
     }

@@ -188,7 +188,7 @@ struct WorldBox {
 };
 } // namespace
 
-static void widen(WorldBox &box, __VN_Model *model)
+static void addToBox(WorldBox &box, __VN_Model *model)
 {
     const VN_PointFunc add = [](VN_Vector *point, int, void **data) {
         auto *worldBox = static_cast<WorldBox *>(*data);
@@ -217,12 +217,12 @@ static WorldBox worldBox(__VN_Model *root, bool withBranch)
         __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
         __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1) : nullptr;
         if (!shown) {
-            widen(boxOf(model), model);
+            addToBox(boxOf(model), model);
             continue;
         }
         VN_expandCopyInfoFromInstance(model, shown);
         for (__VN_Model *part = shown; part; part = VN_modelNextSon(shown, part))
-            widen(boxOf(part), part);
+            addToBox(boxOf(part), part);
         VN_instanceDispose(&shown, 0);
     }
     if (box.min.x > box.max.x) // no control points

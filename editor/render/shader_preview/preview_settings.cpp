@@ -35,7 +35,7 @@ enum Block : int {
 };
 
 // Returns the section that contains a block, or TOP.
-Block around(Block block)
+Block sectionAround(Block block)
 {
     return block == SPHERE_MATERIAL ? SPHERE : block == PLANE_MATERIAL || block == CHECKER ? PLANE : TOP;
 }
@@ -196,7 +196,7 @@ class Reader
     {
         if (kind != KEYWORD)
             return nullptr;
-        for (;; *block = around(*block)) {
+        for (;; *block = sectionAround(*block)) {
             for (const Setting &setting : settings)
                 if (setting.block == *block && token == setting.word) {
                     advance();

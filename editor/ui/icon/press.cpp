@@ -26,7 +26,7 @@ static Point pointerIn(const __VN_IconEnv *env)
 
 // Calls move(dx, dy) for each move of the pointer until the release, once for each frame of the screen
 template <typename Move>
-static void follow(__VN_IconEnv *env, Point from, Move move)
+static void followPointer(__VN_IconEnv *env, Point from, Move move)
 {
     while (vn_buttonHeld()) {
         const Point to = pointerIn(env);
@@ -149,7 +149,7 @@ __VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event)
         isInView ? vn_iconFindAt(env->head, float(position.x - offset.x), float(position.y - offset.y))
                  : nullptr;
     if (!icon) {
-        follow(env, position, [env](int dx, int dy) {
+        followPointer(env, position, [env](int dx, int dy) {
             env->scroll.x -= float(dx);
             env->scroll.y -= float(dy);
         });
@@ -159,6 +159,6 @@ __VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event)
     select(env, icon);
     if (event->type == VN_EVENT_DIALOG_DOUBLE) // `icon` must not be read after its action, which may free it
         return !icon->action || icon->action(icon, env->userData) ? icon : nullptr;
-    follow(env, position, [env](int dx, int dy) { moveSelected(env, dx, dy); });
+    followPointer(env, position, [env](int dx, int dy) { moveSelected(env, dx, dy); });
     return icon;
 }

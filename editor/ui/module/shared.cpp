@@ -295,7 +295,7 @@ static void deleteSelection(VN_Event **)
 }
 
 template <int All>
-static void frame(VN_Event **)
+static void frameViews(VN_Event **)
 {
     vn_statusWork("Zoom display, please wait...");
     VN_autozoom(vn_currentGrafList(), nullptr, 0, All);
@@ -391,8 +391,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"history setup", vn_call<VN_historySetup>},
 
     // Camera
-    {"frame selection", frame<0>},
-    {"frame all", frame<1>},
+    {"frame selection", frameViews<0>},
+    {"frame all", frameViews<1>},
     {"zoom into rectangle", VN_SHARED_RECT_ZOOM},
     {"zoom", VN_SHARED_ZOOM},
     {"orbit", VN_SHARED_ORBIT},
