@@ -272,8 +272,8 @@ void VN_waveChangeProfile()
     saveHistory(wave);
     if (!vn_waveAmpCreate(&wave->amplitude, profile))
         return VN_displayStatusError("The curve is not a valid graph.");
-    const VN_Vector now = extent();
-    vn_waveResizeIcon(wave, {now.x / before.x, now.y / before.y, now.z / before.z});
+    const VN_Vector newExtent = extent();
+    vn_waveResizeIcon(wave, {newExtent.x / before.x, newExtent.y / before.y, newExtent.z / before.z});
     showChange(wave);
     VN_displayStatus("Profile changed.");
 }

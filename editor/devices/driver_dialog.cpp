@@ -150,10 +150,11 @@ static std::string machineText(const _vn_ChnDrv &driver)
 std::string vn_chnDriverRow(const _vn_Chns &setup, int index)
 {
     const _vn_ChnDrv &driver = setup.drivers[size_t(index)];
-    const auto has = [&](int type) {
+    const auto isSupported = [&](int type) {
         return std::ranges::any_of(driver.dofs, [=](const _vn_ChnDof &dof) { return dof.type == type; });
     };
-    const std::string kind = std::string(has(VN_CHN_INPUT) ? "I" : "") + (has(VN_CHN_OUTPUT) ? "O" : "");
+    const std::string kind =
+        std::string(isSupported(VN_CHN_INPUT) ? "I" : "") + (isSupported(VN_CHN_OUTPUT) ? "O" : "");
     return padded(padded(driver.on ? "on" : "off", 5) + padded(kind.empty() ? "No" : kind, 5) +
                       vn_chnDriverName(setup, index).substr(0, 20),
                   32) +

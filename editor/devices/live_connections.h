@@ -21,7 +21,7 @@ class LiveConnections
     // driven; settings always are
     bool start();
     bool followSelection(); // restarts with the objects that are selected now. Keeps what was recorded
-    void pause();            // removes the connections from the scene until resume()
+    void pause();           // removes the connections from the scene until resume()
     void resume();
     bool isIdle() const;                                // no connection runs
     bool drivesObjects() const;                         // there is something to record

@@ -226,7 +226,7 @@ class TakeDialog
                 const std::filesystem::path chosen = path; // a folder of takes, or a file in it
                 std::error_code ignored;
                 showFolder(std::filesystem::is_regular_file(chosen, ignored) ? chosen.parent_path().string()
-                                                                          : path);
+                                                                             : path);
                 scan();
             }
         } else if (item == RESCAN) {

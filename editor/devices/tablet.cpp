@@ -35,11 +35,11 @@ struct Tablet {
     std::string model, port;
     int number = 0; // of the model
     int pressure = 0, buttons = 4;
-    float width = 0, height = 0; // of tablets of kind OTHER
-    float resolution = 0.025f;   // length of a count
-    float areaWidth = 0, areaHeight = 0;    // the area, in counts
-    int x = 0, y = 0;            // last reported position
-    std::vector<uint8_t> begun;  // start of a packet whose rest hasn't arrived yet
+    float width = 0, height = 0;         // of tablets of kind OTHER
+    float resolution = 0.025f;           // length of a count
+    float areaWidth = 0, areaHeight = 0; // the area, in counts
+    int x = 0, y = 0;                    // last reported position
+    std::vector<uint8_t> begun;          // start of a packet whose rest hasn't arrived yet
 };
 Tablet tablet;
 
@@ -147,7 +147,8 @@ float countsOfPixel()
 
 bool measure()
 {
-    tablet.number = numberFrom(tablet.kind == HITACHI ? 4 : 3); // the number follows these letters of the name
+    const size_t letters = tablet.kind == HITACHI ? 4 : 3; // the number follows these letters of the name
+    tablet.number = numberFrom(letters);
     if (tablet.kind == HITACHI && tablet.protocol == HITACHI_PROTOCOL)
         tablet.resolution = 0.025f;
     else if (tablet.kind == HITACHI && tablet.protocol == BITPAD && tablet.number < 2222)
@@ -270,17 +271,17 @@ int decodeAll(const uint8_t *bytes, int count)
         return count;
     const int length = isBitpad ? (isLongBitpad() ? 7 : 5) : tablet.kind == WACOM ? 7 : 6;
     const auto isFirst = [=](uint8_t byte) { return (byte & (isBitpad ? 0x40 : 0x80)) != 0; };
-    int done = 0;
-    while (done < count) {
-        const uint8_t *packet = bytes + done, *end = std::min(packet + length, bytes + count);
+    int consumed = 0;
+    while (consumed < count) {
+        const uint8_t *packet = bytes + consumed, *end = std::min(packet + length, bytes + count);
         const uint8_t *next = std::find_if(packet + 1, end, isFirst);
         if (isFirst(*packet) && next == packet + length)
             isBitpad ? decodeBitpad(packet) : decode(packet);
         else if (isFirst(*packet) && next == bytes + count)
             break;
-        done = int(next - bytes);
+        consumed = int(next - bytes);
     }
-    return done;
+    return consumed;
 }
 } // namespace
 

@@ -10,7 +10,7 @@ struct VN_Event;
 
 enum : int { VN_DRAW_NURBS = 4 };
 
-void vn_addSpline(int type);           // VN_SplineType, or VN_DRAW_NURBS. vn_insertPoint() then adds the point
+void vn_addSpline(int type); // VN_SplineType, or VN_DRAW_NURBS. vn_insertPoint() then adds the point
 void vn_freeFormDraw(VN_Event *event); // follows the mouse
 void vn_freeFormNurbsDraw(VN_Event *event);
 void vn_extractSpline(VN_Event *event); // from the surface that the user picks

@@ -43,7 +43,7 @@ struct Release {
 using DataPtr = std::unique_ptr<__VN_ExtrusionData, Release>;
 
 struct Settings {
-    vn_SolidChoice what;
+    vn_SolidChoice solidKind;
     int32_t axis = VN_EXTRUDE_Z;
     int32_t steps = 1, surfaceSteps = 1, subdivision = 5, bevelSteps = 3;
     float depth = 1, radius = 0.25f;
@@ -66,10 +66,11 @@ static void grey(__VN_Dialog *dialog, int first, int last, bool greyed)
 }
 
 // Sets the state of all items each time, as the dialog keeps the greyed ones from its last opening.
-static void greyUnusedItems(__VN_Dialog *dialog, const Settings &now, bool isNurbs)
+static void greyUnusedItems(__VN_Dialog *dialog, const Settings &chosen, bool isNurbs)
 {
-    const bool isOfPolygons = VN_glbManip.target == VN_MANIP_POL, isMesh = now.what.kind == VN_SOLID_MESH,
-               isOnPath = now.axis == VN_EXTRUDE_PATH, bevels = isMesh && now.bevels && !isOnPath;
+    const bool isOfPolygons = VN_glbManip.target == VN_MANIP_POL,
+               isMesh = chosen.solidKind.kind == VN_SOLID_MESH, isOnPath = chosen.axis == VN_EXTRUDE_PATH,
+               bevels = isMesh && chosen.bevels && !isOnPath;
     grey(dialog, TRANSFORMATIONS, PATH_AT_POLYGONS, !isOfPolygons);
     grey(dialog, REPETITION, REPETITION, !isOfPolygons);
     grey(dialog, AXES, AXES + 2, isOfPolygons);
@@ -94,28 +95,28 @@ static void greyUnusedItems(__VN_Dialog *dialog, const Settings &now, bool isNur
     grey(dialog, SURFACE_STEPS_LABEL, SURFACE_STEPS, isMesh || isOnPath);
 }
 
-static DataPtr dataOf(const Settings &from, __VN_RepetitionData *repetition)
+static DataPtr dataOf(const Settings &settings, __VN_RepetitionData *repetition)
 {
     DataPtr data(VN_extrusionDataAllocate());
-    data->CLOSE = from.caps;
-    data->DEPTH = from.depth;
-    data->STEP = from.steps;
-    data->EXTRU_STEP = from.surfaceSteps;
-    data->SIMPLE = from.axis;
-    data->IS_PATCH = from.what.isSurface();
-    data->SPL_TYPE = from.what.surfaceType(data->SPL_TYPE);
-    data->pathAtPolygons = from.pathAtPolygons;
+    data->CLOSE = settings.caps;
+    data->DEPTH = settings.depth;
+    data->STEP = settings.steps;
+    data->EXTRU_STEP = settings.surfaceSteps;
+    data->SIMPLE = settings.axis;
+    data->IS_PATCH = settings.solidKind.isSurface();
+    data->SPL_TYPE = settings.solidKind.surfaceType(data->SPL_TYPE);
+    data->pathAtPolygons = settings.pathAtPolygons;
     data->repetition = repetition;
     if (data->IS_PATCH)
         return data;
 
-    data->SUBDIVISION = from.subdivision;
-    data->BEVEL = from.bevels;
-    data->BEVEL_TOP = from.top;
-    data->BEVEL_SIDE = from.side;
-    data->BEVEL_BOTTOM = from.bottom;
-    data->NB_BEVEL = int16_t(std::clamp<int32_t>(from.bevelSteps, 1, INT16_MAX));
-    data->RADIUS = from.radius;
+    data->SUBDIVISION = settings.subdivision;
+    data->BEVEL = settings.bevels;
+    data->BEVEL_TOP = settings.top;
+    data->BEVEL_SIDE = settings.side;
+    data->BEVEL_BOTTOM = settings.bottom;
+    data->NB_BEVEL = int16_t(std::clamp<int32_t>(settings.bevelSteps, 1, INT16_MAX));
+    data->RADIUS = settings.radius;
     const bool isBevelled =
         data->BEVEL && data->SIMPLE != VN_EXTRUDE_PATH && VN_glbManip.target != VN_MANIP_POL;
     if (isBevelled && !data->CLOSE)
@@ -123,38 +124,38 @@ static DataPtr dataOf(const Settings &from, __VN_RepetitionData *repetition)
     return data;
 }
 
-static DataPtr askHow(bool isNurbs)
+static DataPtr askForSettings(bool isNurbs)
 {
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
     const bool isOfPolygons = VN_glbManip.target == VN_MANIP_POL;
-    Settings now = settings;
+    Settings chosen = settings;
     if (isOfPolygons)
-        now.axis = VN_EXTRUDE_PATH;
+        chosen.axis = VN_EXTRUDE_PATH;
     else
-        now.what.fit(isNurbs);
+        chosen.solidKind.fit(isNurbs);
 
-    const vn_RecordField fields[] = {{STEPS, &now.steps},
-                                     {SURFACE_STEPS, &now.surfaceSteps},
-                                     {DEPTH, &now.depth},
-                                     {SUBDIVISION, &now.subdivision},
-                                     {CAPS, &now.caps},
-                                     {BEVELS, &now.bevels},
-                                     {RADIUS, &now.radius},
-                                     {BEVEL_STEPS, &now.bevelSteps},
-                                     {TOP, &now.top},
-                                     {SIDE, &now.side},
-                                     {BOTTOM, &now.bottom},
-                                     {PATH_AT_POLYGONS, &now.pathAtPolygons},
-                                     {AXES, &now.axis, VN_CHOICE, VN_EXTRUDE_X},
-                                     {AXES + 1, &now.axis, VN_CHOICE, VN_EXTRUDE_Y},
-                                     {AXES + 2, &now.axis, VN_CHOICE, VN_EXTRUDE_Z},
-                                     {AXES + 3, &now.axis, VN_CHOICE, VN_EXTRUDE_PATH}};
+    const vn_RecordField fields[] = {{STEPS, &chosen.steps},
+                                     {SURFACE_STEPS, &chosen.surfaceSteps},
+                                     {DEPTH, &chosen.depth},
+                                     {SUBDIVISION, &chosen.subdivision},
+                                     {CAPS, &chosen.caps},
+                                     {BEVELS, &chosen.bevels},
+                                     {RADIUS, &chosen.radius},
+                                     {BEVEL_STEPS, &chosen.bevelSteps},
+                                     {TOP, &chosen.top},
+                                     {SIDE, &chosen.side},
+                                     {BOTTOM, &chosen.bottom},
+                                     {PATH_AT_POLYGONS, &chosen.pathAtPolygons},
+                                     {AXES, &chosen.axis, VN_CHOICE, VN_EXTRUDE_X},
+                                     {AXES + 1, &chosen.axis, VN_CHOICE, VN_EXTRUDE_Y},
+                                     {AXES + 2, &chosen.axis, VN_CHOICE, VN_EXTRUDE_Z},
+                                     {AXES + 3, &chosen.axis, VN_CHOICE, VN_EXTRUDE_PATH}};
     __VN_RepetitionData *repetition = nullptr;
     vn_recordShow(dialog, fields);
-    buttons.show(dialog, now.what);
-    greyUnusedItems(dialog, now, isNurbs);
+    buttons.show(dialog, chosen.solidKind);
+    greyUnusedItems(dialog, chosen, isNurbs);
     VN_dialogDraw(dialog);
 
     int item;
@@ -167,21 +168,21 @@ static DataPtr askHow(bool isNurbs)
         } else if (vn_recordClick(dialog, fields, item)) {
             vn_recordStore(dialog, fields);
         } else {
-            buttons.click(item, &now.what);
+            buttons.click(item, &chosen.solidKind);
         }
-        buttons.show(dialog, now.what);
-        greyUnusedItems(dialog, now, isNurbs);
+        buttons.show(dialog, chosen.solidKind);
+        greyUnusedItems(dialog, chosen, isNurbs);
     }
     if (item == OK) {
         vn_recordStore(dialog, fields);
-        for (int32_t *count : {&now.steps, &now.surfaceSteps, &now.bevelSteps})
+        for (int32_t *count : {&chosen.steps, &chosen.surfaceSteps, &chosen.bevelSteps})
             *count = std::abs(std::max(*count, -INT32_MAX));
-        now.radius = std::abs(now.radius);
-        settings = now;
+        chosen.radius = std::abs(chosen.radius);
+        settings = chosen;
     }
     VN_dialogClose(dialog);
     if (item == OK)
-        return dataOf(now, repetition);
+        return dataOf(chosen, repetition);
     free(repetition);
     return nullptr;
 }
@@ -243,18 +244,19 @@ int vn_extrusion()
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
     std::erase_if(nodes, [=](const __VN_GrafNode *node) {
         const __VN_Model *model = vn_modelOf(node);
-        return isOfPolygons ? !hasSelectedPolygons(model) : !vn_modelSpline(model) && !vn_modelNurbsCrv(model);
+        return isOfPolygons ? !hasSelectedPolygons(model)
+                            : !vn_modelSpline(model) && !vn_modelNurbsCrv(model);
     });
     if (nodes.empty()) {
         VN_statusDisplayMessage(isOfPolygons ? "A polygon must be selected when extruding in POL mode"
-                                           : "A curve or a face must be selected.",
+                                             : "A curve or a face must be selected.",
                                 VN_SEVERITY_WARNING);
         return 0;
     }
     const bool isNurbs = std::any_of(nodes.begin(), nodes.end(), [](const __VN_GrafNode *node) {
         return vn_modelNurbsCrv(vn_modelOf(node)) != nullptr;
     });
-    const DataPtr data = askHow(isNurbs);
+    const DataPtr data = askForSettings(isNurbs);
     if (!data)
         return 0;
     __VN_Model *path = data->SIMPLE == VN_EXTRUDE_PATH ? VN_splineGet() : nullptr;

@@ -26,9 +26,10 @@ bool vn_modelRemoveEdge(__VN_GrafNode *node, int edge);
 // lone: the place of a new vertex that completes the polygon; null: none
 bool vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN_Vector *lone);
 
-void VN_doAddVrtToMesh(VN_Event **event);  // clicks in the mode that edits vertices
-void VN_doAddEdgToMesh(VN_Event **event);  // handles clicks until another kind of event comes
-int VN_insertMeshPolygon(VN_Event *event); // handles further clicks; 1: the caller must go on to draw the mesh
+void VN_doAddVrtToMesh(VN_Event **event); // clicks in the mode that edits vertices
+void VN_doAddEdgToMesh(VN_Event **event); // handles clicks until another kind of event comes
+// Handles further clicks, too. Returns 1 if the caller must go on to draw the mesh
+int VN_insertMeshPolygon(VN_Event *event);
 void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle); // on the edge under the pointer
 void VN_rmvVrtFromMesh(__VN_Grafport *view, int x, int y);
 void VN_orderPerform(); // orders the selected meshes by vn_orderedMesh()

@@ -134,7 +134,8 @@ bool vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
     const PlaceAmongKnots place(static_cast<__VN_NurbsCrv *>(model->definition)->dir, u);
     const auto insert = [=](void *definition) {
         auto *curve = static_cast<__VN_NurbsCrv *>(definition);
-        return VN_nurbsCrvKnotInsert(curve, place.parameterIn(curve->dir), knotCountFor(curve->dir, continuity), 1);
+        return VN_nurbsCrvKnotInsert(curve, place.parameterIn(curve->dir),
+                                     knotCountFor(curve->dir, continuity), 1);
     };
     return insertKnots(model, insert, "Not subdivided: the curve would stay as it is.");
 }

@@ -23,7 +23,7 @@
 
 int32_t VN_editProp;
 
-static void turn(bool on)
+static void setProportional(bool on)
 {
     VN_editProp = on;
     vn_markCommand("edit in proportion", on);
@@ -31,7 +31,7 @@ static void turn(bool on)
 
 void vn_proportionalToggle()
 {
-    turn(!VN_editProp);
+    setProportional(!VN_editProp);
     // With the initial distance, no other point of a primitive follows.
     if (VN_editProp && !vn_proportion.byRows)
         vn_printMessage(VN_SEVERITY_MESSAGE, "Points closer than %g follow: see its settings.",
@@ -236,7 +236,7 @@ void vn_dialogProportional()
         edited.nbU = std::max(edited.nbU, 1);
         edited.nbV = std::max(edited.nbV, 1);
         vn_proportion = edited;
-        turn(true);
+        setProportional(true);
     }
     dialog->changeHook = nullptr;
     VN_dialogClose(dialog);

@@ -4,6 +4,6 @@
 
 // Proportional editing: points near a dragged point move with it.
 
-extern int32_t VN_editProp;   // 1: switched on
+extern int32_t VN_editProp; // 1: switched on
 void vn_proportionalToggle();
 void vn_dialogProportional();

@@ -43,7 +43,7 @@ using DataPtr = std::unique_ptr<__VN_RevolutionData, Release>;
 constexpr float radian = 0.0174532925f, fullTurn = 6.2831853f;
 
 struct Settings {
-    vn_SolidChoice what;
+    vn_SolidChoice solidKind;
     int32_t axis = VN_REVOL_Y, steps = 8, surfaceSteps = 3, subdivision = 5;
     float angle = fullTurn;
     int16_t caps = 0;
@@ -58,9 +58,9 @@ using enum dialogs::revolution::Item;
 
 static constexpr vn_SolidButtons buttons = {MESH, PATCH, NURBS, PATCH_TYPES, DEGREES};
 
-static void show(__VN_Dialog *dialog, const vn_SolidChoice &what, bool isNurbs)
+static void show(__VN_Dialog *dialog, const vn_SolidChoice &solidKind, bool isNurbs)
 {
-    buttons.show(dialog, what);
+    buttons.show(dialog, solidKind);
     VN_setStateGhost(dialog, buttons.patch, isNurbs);
     VN_setStateGhost(dialog, buttons.nurbs, !isNurbs);
     for (int i = 0; i < 3; ++i) {
@@ -68,9 +68,9 @@ static void show(__VN_Dialog *dialog, const vn_SolidChoice &what, bool isNurbs)
         VN_setStateGhost(dialog, buttons.degrees + i, !isNurbs);
     }
     for (const int item : {SUBDIVISION, SUBDIVISION_LABEL})
-        VN_setStateGhost(dialog, item, what.isSurface());
+        VN_setStateGhost(dialog, item, solidKind.isSurface());
     for (const int item : {SURFACE_STEPS, SURFACE_STEPS_LABEL})
-        VN_setStateGhost(dialog, item, !what.isSurface());
+        VN_setStateGhost(dialog, item, !solidKind.isSurface());
 }
 
 static DataPtr askForSettings(bool isNurbs)
@@ -78,52 +78,52 @@ static DataPtr askForSettings(bool isNurbs)
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
-    Settings now = settings;
-    now.what.fit(isNurbs);
-    vn_RecordField fields[9] = {{CAPS, &now.caps},
-                                {SUBDIVISION, &now.subdivision},
-                                {STEPS, &now.steps},
-                                {SURFACE_STEPS, &now.surfaceSteps}};
+    Settings chosen = settings;
+    chosen.solidKind.fit(isNurbs);
+    vn_RecordField fields[9] = {{CAPS, &chosen.caps},
+                                {SUBDIVISION, &chosen.subdivision},
+                                {STEPS, &chosen.steps},
+                                {SURFACE_STEPS, &chosen.surfaceSteps}};
     for (int axis = VN_REVOL_X; axis <= VN_REVOL_PICKED_CURVE; ++axis)
-        fields[4 + axis] = {AXES + axis, &now.axis, VN_CHOICE, axis};
-    const vn_NumberField angle = {ANGLE, &now.angle, "%1.6f", radian};
+        fields[4 + axis] = {AXES + axis, &chosen.axis, VN_CHOICE, axis};
+    const vn_NumberField angle = {ANGLE, &chosen.angle, "%1.6f", radian};
     vn_recordShow(dialog, fields);
     vn_numberFieldsShow(dialog, {&angle, 1});
-    show(dialog, now.what, isNurbs);
+    show(dialog, chosen.solidKind, isNurbs);
     VN_dialogDraw(dialog);
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
         if (!vn_recordClick(dialog, fields, item))
-            buttons.click(item, &now.what);
-        show(dialog, now.what, isNurbs);
+            buttons.click(item, &chosen.solidKind);
+        show(dialog, chosen.solidKind, isNurbs);
     }
     if (item == OK) {
         vn_recordStore(dialog, fields);
         vn_numberFieldsStore(dialog, {&angle, 1});
-        for (int32_t *count : {&now.steps, &now.surfaceSteps})
+        for (int32_t *count : {&chosen.steps, &chosen.surfaceSteps})
             *count = std::abs(std::max(*count, -INT32_MAX));
-        settings = now;
+        settings = chosen;
     }
     VN_dialogClose(dialog);
 
     if (item != OK)
         return nullptr;
-    const bool isFullTurn = vn_isFullTurn(now.angle);
-    if (now.steps < (isFullTurn ? 3 : 1)) {
+    const bool isFullTurn = vn_isFullTurn(chosen.angle);
+    if (chosen.steps < (isFullTurn ? 3 : 1)) {
         vn_warnUser(isFullTurn ? "A full turn takes at least 3 steps."
                                : "A revolution takes at least 1 step.");
         return nullptr;
     }
     DataPtr data(VN_revolutionDataAllocate());
-    data->CLOSE = now.caps;
-    data->DEGREE = now.angle;
-    data->STEP = now.steps;
-    data->AXIS = now.axis;
-    data->SUBDIVISION = now.subdivision;
-    data->IS_PATCH = now.what.isSurface();
-    data->REVOL_SUB = now.surfaceSteps;
-    data->SPL_TYPE = now.what.surfaceType(data->SPL_TYPE);
+    data->CLOSE = chosen.caps;
+    data->DEGREE = chosen.angle;
+    data->STEP = chosen.steps;
+    data->AXIS = chosen.axis;
+    data->SUBDIVISION = chosen.subdivision;
+    data->IS_PATCH = chosen.solidKind.isSurface();
+    data->REVOL_SUB = chosen.surfaceSteps;
+    data->SPL_TYPE = chosen.solidKind.surfaceType(data->SPL_TYPE);
     return data;
 }
 
@@ -163,7 +163,8 @@ void vn_revolution()
         return;
     }
     __VN_Model *first = vn_modelOf(nodes[0]);
-    const DataPtr data = vn_contourIsDrawn(first) ? askForSettings(vn_modelNurbsCrv(first) != nullptr) : nullptr;
+    const DataPtr data =
+        vn_contourIsDrawn(first) ? askForSettings(vn_modelNurbsCrv(first) != nullptr) : nullptr;
     if (!data)
         return VN_mdlStatusMessages();
     __VN_Model *axis = data->AXIS == VN_REVOL_PICKED_CURVE ? pickAxis() : nullptr;

@@ -174,8 +174,8 @@ class KeyEditor
         float inverse[4][4];
         if (isGlobal() && !vn_placementInverse(model->gmat, inverse))
             return;
-        VN_SplineKey &to = spline()->keys[key];
-        VN_Vector *const positions[] = {&to.inHandle, &to.position, &to.outHandle};
+        VN_SplineKey &edited = spline()->keys[key];
+        VN_Vector *const positions[] = {&edited.inHandle, &edited.position, &edited.outHandle};
         for (int i = 0; i < 3; ++i) {
             VN_Vector position = *positions[i];
             if (isGlobal())
@@ -204,15 +204,15 @@ class KeyEditor
     // length.
     void constrain(VN_HandleConstraint wanted)
     {
-        VN_SplineKey &at = spline()->keys[key];
-        if (at.constraint == wanted)
+        VN_SplineKey &edited = spline()->keys[key];
+        if (edited.constraint == wanted)
             return;
-        const VN_Vector half = (at.outHandle - at.inHandle) * 0.5f;
+        const VN_Vector half = (edited.outHandle - edited.inHandle) * 0.5f;
         if (wanted != VN_HANDLES_FREE) {
-            at.inHandle = at.position - half;
-            at.outHandle = at.position + half;
+            edited.inHandle = edited.position - half;
+            edited.outHandle = edited.position + half;
         }
-        at.constraint = wanted;
+        edited.constraint = wanted;
         updateShape();
     }
 };

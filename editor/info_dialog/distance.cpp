@@ -68,12 +68,12 @@ static bool vertexUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
 
 // ---- Drawing
 
-static void drawMark(const VN_Camera &camera, const VN_Vector &at)
+static void drawMark(const VN_Camera &camera, const VN_Vector &position)
 {
-    const float size =
-        camera.mode == VN_CAMERA_ORTHOGRAPHIC ? 0.01f * camera.fov : 0.01f * length(at - camera.position);
+    const float size = camera.mode == VN_CAMERA_ORTHOGRAPHIC ? 0.01f * camera.fov
+                                                             : 0.01f * length(position - camera.position);
     for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
-        VN_Vector from = at, to = at;
+        VN_Vector from = position, to = position;
         from.*axis -= size;
         to.*axis += size;
         gl::bgnline();

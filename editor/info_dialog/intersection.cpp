@@ -94,10 +94,10 @@ static void copyClusters(__VN_Model *source, __VN_Model *made)
         return;
     int next = 0;
     for (int i = 0; i < from.nbKey; ++i) {
-        VN_Vector at;
-        VN_vectorMultiplyMatrix(&from.keys[i].position, source->gmat, &at, 1);
+        VN_Vector position;
+        VN_vectorMultiplyMatrix(&from.keys[i].position, source->gmat, &position, 1);
         for (int j = next; j < to.nbKey; ++j)
-            if (length(to.keys[j].position - at) < 1e-4f * std::max(1.0f, length(at))) {
+            if (length(to.keys[j].position - position) < 1e-4f * std::max(1.0f, length(position))) {
                 table[i] = j;
                 next = j + 1;
                 break;
@@ -123,8 +123,8 @@ int VN_intersectionInfo(int insert)
             curve = bezier;
         }
     VN_IntersectionList *intersections =
-        VN_intersectionPerform(curve, plane, plane == ACROSS_X ? position : 0, plane == ACROSS_Y ? position : 0,
-                               plane == ACROSS_Z ? position : 0, insert);
+        VN_intersectionPerform(curve, plane, plane == ACROSS_X ? position : 0,
+                               plane == ACROSS_Y ? position : 0, plane == ACROSS_Z ? position : 0, insert);
     if (!intersections) {
         displayStatusWarning("No intersection found.");
     } else if (!insert) {

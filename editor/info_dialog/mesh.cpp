@@ -22,7 +22,6 @@
 using enum dialogs::polygon_mesh_information::Item;
 static constexpr int normals[] = {FACETED, AVERAGED, EXACT};
 
-
 static bool isClosed(VN_Mesh *mesh)
 {
     for (int i = 1; i <= mesh->nbEdges; ++i) {
@@ -69,8 +68,8 @@ static void setNormals(VN_Mesh *mesh, int choice, float angle)
 static void tellScaling(const __VN_Model *model)
 {
     for (int axis = 0; axis < 3; ++axis) {
-        const float *to = model->gmat[axis];
-        if (fabsf(to[0] * to[0] + to[1] * to[1] + to[2] * to[2] - 1) > 1e-4f)
+        const float *row = model->gmat[axis];
+        if (fabsf(row[0] * row[0] + row[1] * row[1] + row[2] * row[2] - 1) > 1e-4f)
             return VN_displayStatusMessage("(*) in the model's own units, without its scaling");
     }
 }
@@ -85,7 +84,9 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
     if (!dialog)
         return;
 
-    const int before = mesh->flags & VN_MESH_FACETED ? FACETED : mesh->flags & VN_MESH_CREASED ? AVERAGED : EXACT;
+    const int before = mesh->flags & VN_MESH_FACETED   ? FACETED
+                       : mesh->flags & VN_MESH_CREASED ? AVERAGED
+                                                       : EXACT;
     const int processed = (mesh->flags & VN_MESH_KEEPS_NORMALS) != 0;
     showSize(dialog, mesh);
     tellScaling(model);
@@ -124,7 +125,8 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
         while (auto *shape = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &iterator))) {
             if (isRedone)
                 setNormals(shape, choice, angle);
-            shape->flags = process ? shape->flags | VN_MESH_KEEPS_NORMALS : shape->flags & ~VN_MESH_KEEPS_NORMALS;
+            shape->flags =
+                process ? shape->flags | VN_MESH_KEEPS_NORMALS : shape->flags & ~VN_MESH_KEEPS_NORMALS;
         }
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         if (isAsBefore) // new normals by the same settings don't end the relation that makes the mesh

@@ -48,24 +48,24 @@ static void showPatch(__VN_Dialog *dialog, const VN_Patch &patch)
 
 static Settings read(__VN_Dialog *dialog, const VN_Patch &patch)
 {
-    Settings now = {};
+    Settings typed = {};
     const float tension[] = {patch.uTension, patch.vTension};
     for (int i = 0; i < 2; ++i) {
-        now.lines[i] = vn_typedCount(dialog, LINE_STEPS + i);
-        now.steps[i] = vn_typedCount(dialog, STEPS + i);
-        now.tension[i] = vn_typedTension(dialog, TENSIONS + i, tension[i]);
+        typed.lines[i] = vn_typedCount(dialog, LINE_STEPS + i);
+        typed.steps[i] = vn_typedCount(dialog, STEPS + i);
+        typed.tension[i] = vn_typedTension(dialog, TENSIONS + i, tension[i]);
     }
-    return now;
+    return typed;
 }
 
 static void showTriangles(__VN_Dialog *dialog, const VN_Patch &patch, const __VN_GrafNode &node)
 {
     if (node.selected == VN_SELECTED_HEAD) // the triangles of the whole branch are shown
         return;
-    const Settings now = read(dialog, patch);
+    const Settings typed = read(dialog, patch);
     VN_Patch sized = patch;
-    sized.uStep = now.steps[0];
-    sized.vStep = now.steps[1];
+    sized.uStep = typed.steps[0];
+    sized.vStep = typed.steps[1];
     VN_setItemTitle(dialog, TRIANGLES, std::to_string(VN_patchNbTriangles(&sized)).c_str());
 }
 
@@ -112,13 +112,13 @@ void vn_dialogPatchInfo(__VN_GrafNode *node)
     patch = static_cast<const VN_Patch *>(model->definition);
     const Settings before = {
         {patch->uCurve, patch->vCurve}, {patch->uStep, patch->vStep}, {patch->uTension, patch->vTension}};
-    const Settings now = read(dialog, *patch);
-    const bool changed = !(now == before) || capping.changed();
+    const Settings typed = read(dialog, *patch);
+    const bool changed = !(typed == before) || capping.changed();
     if (changed) {
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
         int iterator = 0;
         while (auto *shape = static_cast<VN_Patch *>(VN_modelNextDefGet(model, &iterator)))
-            apply(shape, now, capping);
+            apply(shape, typed, capping);
         VN_modelUpdateAll(model, 1, 1);
     }
     vn_checkScene();

@@ -54,8 +54,8 @@ class ModelPoints
     {
         std::vector<vn_PointRow> rows;
         for (int i = 0; i < run.count; ++i) {
-            const VN_CtrlVertex at = vn_readPoint(run, i);
-            rows.push_back({{at.x, at.y, at.z, at.w}, false});
+            const VN_CtrlVertex point = vn_readPoint(run, i);
+            rows.push_back({{point.x, point.y, point.z, point.w}, false});
         }
         return rows;
     }
@@ -92,8 +92,8 @@ struct TrimPoints {
         std::vector<vn_PointRow> rows;
         const __VN_NurbsCrv *curve = trim->count > 0 ? trim->curves[0] : nullptr;
         for (int i = 0; curve && i < curve->dir.noPoints; ++i) {
-            const VN_NurbsPoint &at = curve->points[i];
-            rows.push_back({{at.x / at.w, at.y / at.w, at.z / at.w, at.w}, false});
+            const VN_NurbsPoint &point = curve->points[i];
+            rows.push_back({{point.x / point.w, point.y / point.w, point.z / point.w, point.w}, false});
         }
         return rows;
     }
@@ -101,13 +101,13 @@ struct TrimPoints {
     {
         for (size_t i = 0; i < rows.size(); ++i) {
             const auto &[x, y, z, w] = rows[i].values;
-            VN_NurbsPoint &at = trim->curves[0]->points[i];
+            VN_NurbsPoint &point = trim->curves[0]->points[i];
             if (!rows[i].changed || !acceptsWeight(w))
                 continue;
-            at.x = x * w;
-            at.y = y * w;
-            at.z = z * w;
-            at.w = w;
+            point.x = x * w;
+            point.y = y * w;
+            point.z = z * w;
+            point.w = w;
         }
         VN_trimCrvToLineUpdate(trim);
     }

@@ -56,50 +56,51 @@ static Approximation approximationOf(const __VN_Model &model)
             srf.approxMinSubdiv,     srf.approxMaxSubdiv,         {srf.uNoStep, srf.vNoStep}};
 }
 
-static void store(VN_Patch *patch, const Approximation &a)
+static void store(VN_Patch *patch, const Approximation &approximation)
 {
-    patch->approxMethod = int16_t(a.method);
-    patch->approxView = int16_t(a.viewDependent);
-    patch->approxMinMax = int16_t(a.hasLimits);
-    patch->approxLength = a.length;
-    patch->approxDistance = a.distance;
-    patch->approxAngle = a.angle;
-    patch->approxMin = int16_t(a.min);
-    patch->approxMax = int16_t(a.max);
-    patch->uStep = a.steps[0];
-    patch->vStep = a.steps[1];
+    patch->approxMethod = int16_t(approximation.method);
+    patch->approxView = int16_t(approximation.viewDependent);
+    patch->approxMinMax = int16_t(approximation.hasLimits);
+    patch->approxLength = approximation.length;
+    patch->approxDistance = approximation.distance;
+    patch->approxAngle = approximation.angle;
+    patch->approxMin = int16_t(approximation.min);
+    patch->approxMax = int16_t(approximation.max);
+    patch->uStep = approximation.steps[0];
+    patch->vStep = approximation.steps[1];
 }
 
-static void store(VN_NurbsSrf *srf, const Approximation &a)
+static void store(VN_NurbsSrf *srf, const Approximation &approximation)
 {
-    srf->approxMethod = int16_t(a.method);
-    srf->approxViewDependent = int16_t(a.viewDependent);
-    srf->approxUseSubdiv = int16_t(a.hasLimits);
-    srf->approxSpatialLength = a.length;
-    srf->approxCurvatureDistance = a.distance;
-    srf->approxCurvatureAngle = a.angle;
-    srf->approxMinSubdiv = int16_t(a.min);
-    srf->approxMaxSubdiv = int16_t(a.max);
-    srf->uNoStep = a.steps[0];
-    srf->vNoStep = a.steps[1];
+    srf->approxMethod = int16_t(approximation.method);
+    srf->approxViewDependent = int16_t(approximation.viewDependent);
+    srf->approxUseSubdiv = int16_t(approximation.hasLimits);
+    srf->approxSpatialLength = approximation.length;
+    srf->approxCurvatureDistance = approximation.distance;
+    srf->approxCurvatureAngle = approximation.angle;
+    srf->approxMinSubdiv = int16_t(approximation.min);
+    srf->approxMaxSubdiv = int16_t(approximation.max);
+    srf->uNoStep = approximation.steps[0];
+    srf->vNoStep = approximation.steps[1];
 }
 
 // Sets the approximation of all shapes and of the surface that is shown.
-static void setApproximation(__VN_Model *model, Approximation a)
+static void setApproximation(__VN_Model *model, Approximation approximation)
 {
     constexpr int MOST = 0x7fff; // limit of the file format
-    for (int *count : {&a.steps[0], &a.steps[1], &a.min, &a.max})
+    for (int *count :
+         {&approximation.steps[0], &approximation.steps[1], &approximation.min, &approximation.max})
         *count = std::clamp(*count, 1, MOST);
-    if (!(a.length >= 1)) {
+    if (!(approximation.length >= 1)) {
         displayStatusWarning("Value of the Spacial unit has been changed to 1");
-        a.length = 1;
+        approximation.length = 1;
     }
     VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
                                 VN_GEOTARGET_GEOMETRY);
     int iterator = 0;
     while (void *shape = VN_modelNextDefGet(model, &iterator))
-        model->type == VN_MODELTYPE_PATCH ? store(static_cast<VN_Patch *>(shape), a)
-                                          : store(static_cast<VN_NurbsSrf *>(shape), a);
+        model->type == VN_MODELTYPE_PATCH ? store(static_cast<VN_Patch *>(shape), approximation)
+                                          : store(static_cast<VN_NurbsSrf *>(shape), approximation);
     VN_modelUpdateAll(model, 1, 1);
 }
 
@@ -169,7 +170,9 @@ static void fillOne(__VN_Dialog *dialog, const __VN_Model &model)
             VN_setStateGhost(dialog, item, !isSurface);
     if (isSurface) {
         const Approximation a = approximationOf(model);
-        vn_chooseRadio(dialog, one::methods, one::methods[std::clamp(a.method, int(METHOD_PARAMETRIC), int(METHOD_CURVATURE)) - METHOD_PARAMETRIC]);
+        vn_chooseRadio(dialog, one::methods,
+                       one::methods[std::clamp(a.method, int(METHOD_PARAMETRIC), int(METHOD_CURVATURE)) -
+                                    METHOD_PARAMETRIC]);
         vn_chooseRadio(dialog, one::views, a.viewDependent ? one::VIEW_YES : one::VIEW_NO);
         VN_setStateItem(dialog, one::LIMITS, a.hasLimits != 0);
         show(dialog, one::LENGTH, a.length);
@@ -211,16 +214,16 @@ static void clickOne(__VN_Dialog *dialog, int item)
 static void acceptOne(__VN_Dialog *dialog, __VN_Model *model)
 {
     if (hasApproximation(*model))
-        setApproximation(model,
-                         {METHOD_PARAMETRIC + chosenOf(dialog, {one::PARAMETRIC, one::SPATIAL, one::CURVATURE}),
-                          vn_itemIsOn(dialog, one::VIEW_YES),
-                          vn_itemIsOn(dialog, one::LIMITS),
-                          VN_getTexedFloat(dialog, one::LENGTH),
-                          VN_getTexedFloat(dialog, one::DISTANCE),
-                          VN_getTexedFloat(dialog, one::ANGLE),
-                          VN_getTexedLong(dialog, one::MIN),
-                          VN_getTexedLong(dialog, one::MAX),
-                          {VN_getTexedLong(dialog, one::STEPS), VN_getTexedLong(dialog, one::STEPS + 1)}});
+        setApproximation(
+            model, {METHOD_PARAMETRIC + chosenOf(dialog, {one::PARAMETRIC, one::SPATIAL, one::CURVATURE}),
+                    vn_itemIsOn(dialog, one::VIEW_YES),
+                    vn_itemIsOn(dialog, one::LIMITS),
+                    VN_getTexedFloat(dialog, one::LENGTH),
+                    VN_getTexedFloat(dialog, one::DISTANCE),
+                    VN_getTexedFloat(dialog, one::ANGLE),
+                    VN_getTexedLong(dialog, one::MIN),
+                    VN_getTexedLong(dialog, one::MAX),
+                    {VN_getTexedLong(dialog, one::STEPS), VN_getTexedLong(dialog, one::STEPS + 1)}});
     model->renderMode = chosenOf(dialog, {one::NO_BLUR, one::WHOLE_BLUR, one::POINT_BLUR});
     for (int i = onlyShowsShadows(*model) ? 1 : 0; i < 3; ++i)
         takeRenderFlag(dialog, one::PRIMARY + i, model, 1 << i);

@@ -180,13 +180,14 @@ static std::vector<Corner> cornersOf(__VN_Model *model, __VN_LclMap *texture, bo
     if (texture->method != VN_T2D_UV)
         vn_meshTakeProjection(copy.get(), model, texture, -1);
     const std::span<const VN_Polygon> polygons(copy->polygons, size_t(copy->nbPolygons));
-    const bool anySelected =
-        std::ranges::any_of(polygons, [](const VN_Polygon &each) { return each.flags & VN_POLYGON_SELECTED; });
+    const bool anySelected = std::ranges::any_of(
+        polygons, [](const VN_Polygon &each) { return each.flags & VN_POLYGON_SELECTED; });
 
     std::vector<Corner> corners;
     for (int i = 0; i < copy->nbPolygons; ++i) {
         const VN_Polygon &polygon = copy->polygons[i];
-        if ((anySelected && !(polygon.flags & VN_POLYGON_SELECTED)) || (!global && polygon.material != model->curMtrl))
+        if ((anySelected && !(polygon.flags & VN_POLYGON_SELECTED)) ||
+            (!global && polygon.material != model->curMtrl))
             continue;
         for (int k = 0; k < polygon.nbNodes; ++k)
             if (const VN_Node &node = polygon.nodes[k]; node.vertex >= 0)
@@ -240,9 +241,9 @@ void DIALOGMeshUVTxtCoord(int global)
             vn_layByCorners(texture, model);
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
         for (const Corner &corner : corners) {
-            VN_Node &at = mesh->polygons[corner.polygon].nodes[corner.node];
-            at.u = corner.u;
-            at.v = corner.v;
+            VN_Node &node = mesh->polygons[corner.polygon].nodes[corner.node];
+            node.u = corner.u;
+            node.v = corner.v;
         }
         vn_meshChanged(mesh);
         VN_meshUpdateDefinitions(model, mesh, 1);

@@ -45,17 +45,17 @@ static bool isAnimated(int chapter, __VN_Elem *elem)
 
 static void add(std::vector<Texture> &textures, const Texture &texture)
 {
-    const auto same = std::ranges::find_if(textures, [&](const Texture &each) {
+    const auto listed = std::ranges::find_if(textures, [&](const Texture &each) {
         return each.name == texture.name && each.is3d == texture.is3d;
     });
-    if (same == textures.end()) {
+    if (listed == textures.end()) {
         textures.push_back(texture);
         return;
     }
-    same->isAnimated |= texture.isAnimated;
-    if (std::ranges::none_of(same->users,
+    listed->isAnimated |= texture.isAnimated;
+    if (std::ranges::none_of(listed->users,
                              [&](const Texture::User &user) { return user.model == texture.users[0].model; }))
-        same->users.push_back(texture.users[0]);
+        listed->users.push_back(texture.users[0]);
 }
 
 static void add(std::vector<Texture> &textures, __VN_LclMap *first, Texture::User user)

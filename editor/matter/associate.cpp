@@ -103,14 +103,14 @@ int vn_texture2DDialAssociate(VN_Event *event, int operation)
     __VN_LclMap *texture = vn_texture2DOf(picked);
     std::vector<__VN_GrafNode *> changed;
     vn_forSelected([&](__VN_GrafNode *node, __VN_Model *model, __VN_Material *material) {
-        int done = 0;
+        int isRemoved = 0;
         if (operation == VN_PICK_REMOVE)
-            done = model ? VN_texture2Dgdisassociate(model, texture, 1)
-                         : VN_texture2Dldisassociate(material, texture, 1);
+            isRemoved = model ? VN_texture2Dgdisassociate(model, texture, 1)
+                              : VN_texture2Dldisassociate(material, texture, 1);
         else if (operation == VN_PICK_CURRENT)
-            done =
+            isRemoved =
                 model ? vn_texture2DgSetCurrent(model, texture) : vn_texture2DlSetCurrent(material, texture);
-        if (done)
+        if (isRemoved)
             changed.push_back(node);
     });
     if (!changed.empty()) {

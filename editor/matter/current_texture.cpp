@@ -125,7 +125,6 @@ void vn_txtNextCurrent(int transform)
     stepSelected(1, transform);
 }
 
-
 static VN_Vector normalOfSelected(const VN_Mesh *mesh)
 {
     VN_Vector sum = {0, 0, 0};

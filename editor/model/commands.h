@@ -35,7 +35,7 @@ bool vn_hasPlacementKeys(const __VN_Model *model); // without formulas
 // ---- Selected models
 
 void VN_deleteSelection(int noQuestions);
-void vn_nameDeletion(const std::string &what); // names the deletion for undo, once something is deleted
+void vn_nameDeletion(const std::string &deleted); // names the deletion for undo, once something is deleted
 enum VN_FreezeKind : int {
     VN_FREEZE_ALL,
     VN_FREEZE_SCALING,
@@ -57,5 +57,5 @@ enum VN_TagType : int32_t { VN_TAGTYPE_POINT, VN_TAGTYPE_U, VN_TAGTYPE_V };
 void VN_mdltag(VN_Event *event, VN_TagType type);
 void VN_tagRect(VN_Event *event);
 
-void VN_mtrEdge(VN_Event *event, int flag); // flag: a bit of the edge flags
-void VN_mtrRectEdge(VN_Event *event, int flag);
+void VN_mtrEdge(VN_Event *event, int edgeFlag); // edgeFlag: a bit of the edge flags
+void VN_mtrRectEdge(VN_Event *event, int edgeFlag);

@@ -235,14 +235,14 @@ static std::optional<Manner> confirm(bool several)
 static std::optional<Manner> howToDelete(std::vector<SelectedNode> &selected)
 {
     bool anyUnsaved = false;
-    std::optional<vn_SceneDigest> now;
+    std::optional<vn_SceneDigest> present;
     for (SelectedNode &each : selected) {
         const __VN_GrafNode *node = each.node();
         if (const char *refusal = whyNotDeleted(node)) {
             VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
             return std::nullopt;
         }
-        each.isUnsaved = isUnsaved(node, &now);
+        each.isUnsaved = isUnsaved(node, &present);
         anyUnsaved |= each.isUnsaved;
     }
     if (!anyUnsaved)
@@ -252,9 +252,9 @@ static std::optional<Manner> howToDelete(std::vector<SelectedNode> &selected)
     return confirm(selected.size() > 1);
 }
 
-void vn_nameDeletion(const std::string &what)
+void vn_nameDeletion(const std::string &deleted)
 {
-    vn_historyNameStep(("deletion of " + what).c_str());
+    vn_historyNameStep(("deletion of " + deleted).c_str());
 }
 
 void VN_deleteSelection(int noQuestions)
@@ -274,9 +274,9 @@ void VN_deleteSelection(int noQuestions)
         const TemporaryValue slides(VN_schemSlideItem, selected.size() == 1);
         *manner == Manner::ALL ? deleteAll(selected) : deleteOneByOne(selected);
     }
-    if (const auto gone =
+    if (const auto deletedCount =
             std::ranges::count_if(selected, [](const SelectedNode &each) { return !each.node(); }))
-        vn_nameDeletion(selected.size() == 1 ? single : std::to_string(gone) + " objects");
+        vn_nameDeletion(selected.size() == 1 ? single : std::to_string(deletedCount) + " objects");
     if (opened)
         VN_historyCloseCluster();
 

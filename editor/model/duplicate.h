@@ -9,7 +9,11 @@ struct __VN_RepetitionData;
 struct VN_Vector;
 
 // The values of VN_glbDuplic.connectionTo: where copies are joined to the hierarchy
-enum VN_CopyParent : int32_t { VN_COPIES_AT_ROOT, VN_COPIES_BELOW_NEW_PARENT, VN_COPIES_BELOW_SOURCES_PARENT };
+enum VN_CopyParent : int32_t {
+    VN_COPIES_AT_ROOT,
+    VN_COPIES_BELOW_NEW_PARENT,
+    VN_COPIES_BELOW_SOURCES_PARENT
+};
 
 // Commands that copy the selection, as real objects or as instances
 

@@ -88,16 +88,16 @@ class ShowInstanceLook
     ShowInstanceLook(const ShowInstanceLook &) = delete;
 
   private:
-    void exchangeMaterials(__VN_Material **list, int count, int which)
+    void exchangeMaterials(__VN_Material **list, int count, int current)
     {
         master->mtrl = list;
         master->nbMtrl = count;
-        vn_modelMakeMaterialCurrent(master, which);
+        vn_modelMakeMaterialCurrent(master, current);
     }
-    void exchangeMaterials(__VN_LclMap *first, __VN_LclMap *which, int count)
+    void exchangeMaterials(__VN_LclMap *first, __VN_LclMap *current, int count)
     {
         master->txt = first;
-        master->gTxt = which;
+        master->gTxt = current;
         master->nbTxt = count;
     }
 
@@ -190,7 +190,7 @@ class WholeCopies
 
 // Returns the new node, or null.
 static __VN_GrafNode *addExpandedCopy(__VN_Model *master, __VN_Model *instance, __VN_Model *copy,
-                                                vn_MasterMotion &motion)
+                                      vn_MasterMotion &motion)
 {
     VN_envelopRebuild(copy, 0, 0);
     if (master->type == VN_MODELTYPE_META_SYSTEM)
@@ -335,12 +335,12 @@ void VN_expandInstance(int all)
             made.push_back(node);
             masters.push_back(master);
             leftBehind = leftBehind.empty() ? follower : leftBehind;
-            const vn_Look now = vn_looksOf(vn_modelOf(node))[0];
-            const __VN_Model *owner = now.painted ? now.painted : now.filled;
+            const vn_Look newLook = vn_looksOf(vn_modelOf(node))[0];
+            const __VN_Model *owner = newLook.painted ? newLook.painted : newLook.filled;
             // Parts of a hierarchy never showed the textures of an instance.
             const bool showedThem = !master->son && (former.painted || former.filled);
-            if (owner && owner != now.shown && !showedThem)
-                covered = "\"" + std::string(now.shown->name) + "\" now shows the textures of \"" +
+            if (owner && owner != newLook.shown && !showedThem)
+                covered = "\"" + std::string(newLook.shown->name) + "\" now shows the textures of \"" +
                           owner->name + "\".";
         }
     }

@@ -60,11 +60,11 @@ static bool refuse(const char *reason, int severity = VN_SEVERITY_WARNING)
 // ---- Whether models may be joined
 
 // Asks before a hierarchy is changed that other scenes use, too.
-static bool mayChangeShared(__VN_Model *model, const char *what)
+static bool mayChangeShared(__VN_Model *model, const char *consequence)
 {
     const __VN_Elem *root = vn_elementOf(VN_modelRoot(model));
     return !root || !root->shared ||
-           VN_dialogRequest2("The parent root model is designated as SHARED.", what,
+           VN_dialogRequest2("The parent root model is designated as SHARED.", consequence,
                              "problems to other scenes that use it.", "Cancel", "Continue") == 1;
 }
 

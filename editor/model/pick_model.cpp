@@ -21,7 +21,7 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons)
 
         VN_Event &next = **event;
         const bool isHandled = (next.type == VN_EVENT_VIEW && VN_checkSupra(&next, VN_KEYS_CAMERA)) ||
-                           (next.type == VN_EVENT_FASTKEY && VN_fastKey(&next));
+                               (next.type == VN_EVENT_FASTKEY && VN_fastKey(&next));
         if (isHandled || next.type == VN_EVENT_NONE)
             continue;
         if (next.type != VN_EVENT_VIEW)

@@ -36,7 +36,7 @@ bool vn_paintBlurDab(int x, int y)
     for (int row = window.y0; row <= window.y1; ++row)
         for (int column = window.x0; column <= window.x1; ++column)
             before.push_back(clip.picture.at(column, row));
-    const auto at = [&](int column, int row) {
+    const auto pixelAt = [&](int column, int row) {
         column = std::clamp(column, window.x0, window.x1) - window.x0;
         row = std::clamp(row, window.y0, window.y1) - window.y0;
         return before[size_t(row) * size_t(window.width()) + size_t(column)];
@@ -52,10 +52,10 @@ bool vn_paintBlurDab(int x, int y)
                 continue;
             uint32_t &pixel = clip.picture.at(column, row);
             pixel = vn_paintChanged(pixel, blended({{pixel, 1 - 4 * side},
-                                                    {at(column, row + 1), side},
-                                                    {at(column, row - 1), side},
-                                                    {at(column - 1, row), side},
-                                                    {at(column + 1, row), side}}));
+                                                    {pixelAt(column, row + 1), side},
+                                                    {pixelAt(column, row - 1), side},
+                                                    {pixelAt(column - 1, row), side},
+                                                    {pixelAt(column + 1, row), side}}));
             isAny = true;
         }
     return isAny;
@@ -88,7 +88,7 @@ bool vn_paintSmearDab(int x, int y)
         return false;
     const vn_PaintPicture &picture = clip.picture;
     const int radius = vn_paintSession->radius, size = 2 * radius + 1;
-    const float given = float(vn_paintSession->colour[3]) / 255 / 2;
+    const float weight = float(vn_paintSession->colour[3]) / 255 / 2;
     for (int i = 0; carried.size() < size_t(size) * size_t(size); ++i)
         carried.push_back(picture.at(std::clamp(x - radius + i % size, 0, picture.width - 1),
                                      std::clamp(y - radius + i / size, 0, picture.height - 1)));
@@ -97,8 +97,8 @@ bool vn_paintSmearDab(int x, int y)
         uint32_t &pixel = clip.picture.at(column, row),
                  &own = carried[size_t(row - y + radius) * size_t(size) + size_t(column - x + radius)];
         const uint32_t before = pixel;
-        pixel = vn_paintChanged(pixel, blended({{own, given}, {pixel, 1 - given}}));
-        own = blended({{before, given}, {own, 1 - given}});
+        pixel = vn_paintChanged(pixel, blended({{own, weight}, {pixel, 1 - weight}}));
+        own = blended({{before, weight}, {own, 1 - weight}});
     });
 }
 

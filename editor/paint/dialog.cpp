@@ -355,8 +355,8 @@ class PaintDialog
         const VN_Scroll &area = dialog->items[MODEL - 1];
         const auto windowX = [this](int x) { return int16_t(x - dialog->x1); };
         const auto windowY = [this](int y) { return int16_t(y - dialog->y1); };
-        session().showsModel =
-            vn_3Dopen({windowX(area.x1 + 1), windowX(area.x2 - 1), windowY(area.y1 + 1), windowY(area.y2 - 1)});
+        session().showsModel = vn_3Dopen(
+            {windowX(area.x1 + 1), windowX(area.x2 - 1), windowY(area.y1 + 1), windowY(area.y2 - 1)});
         if (!session().showsModel)
             return;
         vn_3Dmodel();

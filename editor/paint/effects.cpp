@@ -83,10 +83,10 @@ class Chunk
     template <class Visit>
     void forPixels(int height, Visit visit) const
     {
-        size_t at = 0;
+        size_t index = 0;
         for (int row = area.top; row < area.bottom; ++row)
-            for (int x = area.left; x < area.right; ++x, at += 3)
-                visit(at, x, height - 1 - row);
+            for (int x = area.left; x < area.right; ++x, index += 3)
+                visit(index, x, height - 1 - row);
     }
 
     QLN_PaintRect area = {};

@@ -85,9 +85,9 @@ class EffectsDialog
     {
         const auto effects = vn_paintEffectList();
         const auto isMissing = [](const vn_PainterlyEffect &one) { return one.path().empty(); };
-        if (const auto there = std::ranges::find_if_not(effects, isMissing);
-            isMissing(effect()) && there != effects.end())
-            chosenEffect = int(there - effects.begin());
+        if (const auto possible = std::ranges::find_if_not(effects, isMissing);
+            isMissing(effect()) && possible != effects.end())
+            chosenEffect = int(possible - effects.begin());
 
         __VN_Menu *menu = vn_dataOf<VN_PopupData>(dialog, EFFECT)->menu;
         int entry = 0;
@@ -298,10 +298,10 @@ class EffectsDialog
         const auto [startX, startY] = pixelBelow();
         do {
             const auto [x, y] = pixelBelow();
-            const vn_PaintArea now = vn_PaintArea{startX, startY, x, y}.ordered();
-            if (now == region)
+            const vn_PaintArea newRegion = vn_PaintArea{startX, startY, x, y}.ordered();
+            if (newRegion == region)
                 continue;
-            region = now;
+            region = newRegion;
             redraw();
             gl::gsync();
         } while (vn_buttonHeld());

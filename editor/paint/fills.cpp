@@ -95,14 +95,14 @@ void vn_paintFloodFill(int x, int y, bool toBackground)
             --first;
         while (last < area.x1 && mark(last + 1, row))
             ++last;
-        for (int at = first; at <= last; ++at) {
-            mark(at, row) = 0;
-            vn_paintPlotPixel(at, row, 1);
+        for (int column = first; column <= last; ++column) {
+            mark(column, row) = 0;
+            vn_paintPlotPixel(column, row, 1);
         }
         for (const int other : {row - 1, row + 1})
-            for (int at = first; other >= area.y0 && other <= area.y1 && at <= last; ++at)
-                if (mark(at, other) && (at == first || !mark(at - 1, other)))
-                    seeds.emplace_back(at, other);
+            for (int column = first; other >= area.y0 && other <= area.y1 && column <= last; ++column)
+                if (mark(column, other) && (column == first || !mark(column - 1, other)))
+                    seeds.emplace_back(column, other);
     }
 }
 

@@ -49,7 +49,7 @@ void vn_paintStopRemember(VN_UndoList &list)
 }
 
 template <class Record>
-static void keep(vn_PaintClip &clip, Record record)
+static void storeRecord(vn_PaintClip &clip, Record record)
 {
     const int64_t size = record.size();
     VN_insertUndoNode(&clip.history, {size, [kept = std::move(record)]() mutable { kept.exchange(); }});
@@ -78,11 +78,11 @@ class PixelRecord
 
     void exchange()
     {
-        size_t at = 0;
+        size_t index = 0;
         for (const vn_PaintArea &area : areas)
             for (int y = area.y0; y <= area.y1; ++y)
-                for (int x = area.x0; x <= area.x1; ++x, ++at)
-                    exchange(size_t(y) * size_t(clip.picture.width) + size_t(x), at);
+                for (int x = area.x0; x <= area.x1; ++x, ++index)
+                    exchange(size_t(y) * size_t(clip.picture.width) + size_t(x), index);
     }
 
     int64_t size() const
@@ -136,7 +136,7 @@ void vn_undoAreaSave(const vn_PaintArea &area)
             record.add(vn_PaintArea{x, y, x + cell - 1, y + cell - 1}.within(pictureArea));
         }
     if (!record.isEmpty())
-        keep(clip, std::move(record));
+        storeRecord(clip, std::move(record));
 }
 
 // ---- The whole picture
@@ -188,5 +188,5 @@ void vn_undoClipChangeSave()
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
     if (clip.picture)
-        keep(clip, ClipRecord(clip));
+        storeRecord(clip, ClipRecord(clip));
 }

@@ -62,8 +62,8 @@ Snapshot kept;
 
 static VN_Mesh *meshOf(const __VN_Model *model)
 {
-    const bool has = model && model->type == VN_MODELTYPE_MESH && model->nbdef > 0 && model->data;
-    return has ? static_cast<VN_Mesh *>(model->data[0]) : nullptr;
+    const bool isMesh = model && model->type == VN_MODELTYPE_MESH && model->nbdef > 0 && model->data;
+    return isMesh ? static_cast<VN_Mesh *>(model->data[0]) : nullptr;
 }
 
 static void keepMesh(__VN_Model *model)

@@ -177,11 +177,11 @@ static void pasteIntoView(int button)
     };
     show();
     while (vn_stillHeld(button)) {
-        const vn_PaintArea now = areaOfClipboard();
-        if (now == area)
+        const vn_PaintArea newArea = areaOfClipboard();
+        if (newArea == area)
             continue;
         remove();
-        area = now;
+        area = newArea;
         below = Piece(area);
         show();
     }

@@ -55,10 +55,10 @@ static std::pair<int, int> drag(int startX, int startY, Place positionNow, Show 
     show(end.first, end.second);
     do {
         vn_paintShowToolHelp(false); // the help changes with the modifier keys
-        const std::pair<int, int> now = positionNow();
-        if (now != end) {
+        const std::pair<int, int> position = positionNow();
+        if (position != end) {
             show(end.first, end.second);
-            end = now;
+            end = position;
             show(end.first, end.second);
         }
     } while (vn_stillHeld());

@@ -75,15 +75,15 @@ static void offset(std::vector<Pixel> *pixels, int width, int byColumns, int byR
 // ---- The whole picture
 
 template <class Picture>
-static void change(Picture *picture, WholeChange how, bool isOffset)
+static void change(Picture *picture, WholeChange operation, bool isOffset)
 {
     if (picture->pixels.empty())
         return;
     const int width = picture->width, height = picture->height;
-    switch (how) {
+    switch (operation) {
     case TURN_LEFT:
     case TURN_RIGHT:
-        picture->pixels = turned(picture->pixels, width, height, how == TURN_LEFT);
+        picture->pixels = turned(picture->pixels, width, height, operation == TURN_LEFT);
         std::swap(picture->width, picture->height);
         if constexpr (requires { picture->ratio; })
             if (picture->ratio > 0)
@@ -91,7 +91,7 @@ static void change(Picture *picture, WholeChange how, bool isOffset)
         break;
     case MIRROR_LEFT_RIGHT:
     case MIRROR_TOP_BOTTOM:
-        mirror(&picture->pixels, width, {0, 0, width - 1, height - 1}, how == MIRROR_LEFT_RIGHT);
+        mirror(&picture->pixels, width, {0, 0, width - 1, height - 1}, operation == MIRROR_LEFT_RIGHT);
         break;
     case OFFSET_HALF: // the halves of an odd size differ, so they alternate
         offset(&picture->pixels, width, (width + !isOffset) / 2, (height + !isOffset) / 2);
@@ -99,13 +99,13 @@ static void change(Picture *picture, WholeChange how, bool isOffset)
 }
 
 // The texture goes on showing the same part of the picture.
-static void moveCrop(vn_PaintClip &clip, WholeChange how)
+static void moveCrop(vn_PaintClip &clip, WholeChange operation)
 {
-    const bool mirrors = how == MIRROR_LEFT_RIGHT || how == MIRROR_TOP_BOTTOM;
-    const int quarters = how == TURN_LEFT           ? 1
-                         : how == MIRROR_TOP_BOTTOM ? 2 // the same as left-right and half a turn
-                         : how == TURN_RIGHT        ? 3
-                                                    : 0;
+    const bool mirrors = operation == MIRROR_LEFT_RIGHT || operation == MIRROR_TOP_BOTTOM;
+    const int quarters = operation == TURN_LEFT           ? 1
+                         : operation == MIRROR_TOP_BOTTOM ? 2 // the same as left-right and half a turn
+                         : operation == TURN_RIGHT        ? 3
+                                                          : 0;
     clip.saved.isMirrored ^= mirrors;
     clip.saved.quarters = ((mirrors ? 4 - clip.saved.quarters : clip.saved.quarters) + quarters) % 4;
     if (!clip.texture || !clip.texture->cropOn)
@@ -120,14 +120,14 @@ static void moveCrop(vn_PaintClip &clip, WholeChange how)
     vn_paintTextureCrop(clip.texture, moved, width, height);
 }
 
-static void changePictures(vn_PaintClip &clip, WholeChange how)
+static void changePictures(vn_PaintClip &clip, WholeChange operation)
 {
-    if (how != OFFSET_HALF)
-        moveCrop(clip, how);
+    if (operation != OFFSET_HALF)
+        moveCrop(clip, operation);
     for (vn_PaintPicture *picture : {&clip.picture, &clip.unreduced})
-        change(picture, how, clip.isOffset);
-    change(&clip.colours.picture, how, clip.isOffset);
-    if (how == OFFSET_HALF)
+        change(picture, operation, clip.isOffset);
+    change(&clip.colours.picture, operation, clip.isOffset);
+    if (operation == OFFSET_HALF)
         clip.isOffset = !clip.isOffset;
 }
 
@@ -145,17 +145,17 @@ static WholeChange opposite(WholeChange change)
     return change == TURN_LEFT ? TURN_RIGHT : change == TURN_RIGHT ? TURN_LEFT : change;
 }
 
-static void changeWhole(WholeChange how)
+static void changeWhole(WholeChange operation)
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
     VN_cursorChange(VN_CURSOR_BUSY);
     vn_paintStartRemember(clip.history);
-    VN_insertUndoNode(&clip.history, {sizeof how, [&clip, done = how]() mutable {
+    VN_insertUndoNode(&clip.history, {sizeof operation, [&clip, done = operation]() mutable {
                                           done = opposite(done);
                                           changePictures(clip, done);
                                           vn_paintViewNewPicture();
                                       }});
-    changePictures(clip, how);
+    changePictures(clip, operation);
     vn_paintStopRemember(clip.history);
     showAll();
     VN_cursorChange(VN_CURSOR_NORMAL);

@@ -129,15 +129,15 @@ bool vn_paletteCopy(const vn_Palette &palette, vn_Palette *clipboard)
 
 bool vn_paletteCut(vn_PaletteWork &work, vn_Palette *clipboard, bool follows)
 {
-    const std::vector<int> gone = vn_changeableSelection(work.palette);
-    if (gone.empty())
+    const std::vector<int> removed = vn_changeableSelection(work.palette);
+    if (removed.empty())
         return false;
-    if (int(gone.size()) > work.palette.size() - 2)
+    if (int(removed.size()) > work.palette.size() - 2)
         return refuse("A palette needs at least 2 entries.");
     *clipboard = {work.palette.bits, {}};
-    for (const int entry : gone)
+    for (const int entry : removed)
         clipboard->entries.push_back({work.palette.entries[size_t(entry)].channels});
-    return remove(work, gone, follows);
+    return remove(work, removed, follows);
 }
 
 bool vn_palettePaste(vn_PaletteWork &work, const vn_Palette &source, bool isBefore, bool follows)
@@ -275,10 +275,10 @@ bool vn_paletteMerge(vn_PaletteWork &work)
 
 bool vn_paletteRemoveUnused(vn_PaletteWork &work)
 {
-    std::vector<int> gone = vn_changeableEntries(work.palette);
-    std::erase_if(gone, [&](int entry) { return work.palette.entries[size_t(entry)].useCount > 0; });
-    gone.resize(std::min(gone.size(), size_t(std::max(work.palette.size() - 2, 0))));
-    return !gone.empty() && !work.picture.pixels.empty() && remove(work, gone, true);
+    std::vector<int> removed = vn_changeableEntries(work.palette);
+    std::erase_if(removed, [&](int entry) { return work.palette.entries[size_t(entry)].useCount > 0; });
+    removed.resize(std::min(removed.size(), size_t(std::max(work.palette.size() - 2, 0))));
+    return !removed.empty() && !work.picture.pixels.empty() && remove(work, removed, true);
 }
 
 bool vn_paletteResize(vn_PaletteWork &work, int size)

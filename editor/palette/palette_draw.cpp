@@ -198,7 +198,8 @@ static void drawColourGrid(int x1, int y1, int x2, int y2)
 {
     constexpr int greys = 2 * gridRows;
     const int width = (x2 - x1 + 1) / gridColumns, height = (y2 - y1 + 1) / gridRows;
-    const int left = x1 + (x2 - x1 + 1 - width * gridColumns) / 2, low = y1 + (y2 - y1 + 1 - height * gridRows) / 2;
+    const int left = x1 + (x2 - x1 + 1 - width * gridColumns) / 2,
+              low = y1 + (y2 - y1 + 1 - height * gridRows) / 2;
     for (int row = 0; row < gridRows; ++row)
         for (int column = 0; column < gridColumns; ++column) {
             const bool isGrey = column >= gridColumns - 2;

@@ -243,13 +243,14 @@ void vn_PaletteEditor::pickFast(int device)
 
 // Moves a key of the ramp by one column and pushes keys in its way. Returns false if there is no room left before the
 // end.
-static bool push(std::map<int, VN_RGBA> &keys, int at, int direction)
+static bool push(std::map<int, VN_RGBA> &keys, int column, int direction)
 {
-    const int to = at + direction;
-    if (to == 0 || to == keys.rbegin()->first || (keys.contains(to) && !push(keys, to, direction)))
+    const int target = column + direction;
+    if (target == 0 || target == keys.rbegin()->first ||
+        (keys.contains(target) && !push(keys, target, direction)))
         return false;
-    auto key = keys.extract(at);
-    key.key() = to;
+    auto key = keys.extract(column);
+    key.key() = target;
     keys.insert(std::move(key));
     return true;
 }
@@ -261,24 +262,24 @@ void vn_PaletteEditor::editRamp(int device)
     const Box box = boxOf(VN_PAL_RAMP_KEYS);
     const int last = rampKeys.rbegin()->first;
     const auto columnNow = [&] { return std::clamp(pointer().first - box.x1, 0, last); };
-    int at = columnNow();
+    int column = columnNow();
     if (device == VN_buttonMiddle) {
-        rampKeys[at] = colourOf(work->palette.foreground);
+        rampKeys[column] = colourOf(work->palette.foreground);
         redraw();
     }
-    const auto near =
-        std::ranges::min_element(rampKeys, {}, [=](const auto &key) { return abs(key.first - at); });
-    if (abs(near->first - at) > 2 || near->first == 0 || near->first == last)
+    const auto nearest =
+        std::ranges::min_element(rampKeys, {}, [=](const auto &key) { return abs(key.first - column); });
+    if (abs(nearest->first - column) > 2 || nearest->first == 0 || nearest->first == last)
         return;
     if (device == VN_buttonRight) {
-        rampKeys.erase(near);
+        rampKeys.erase(nearest);
         return;
     }
-    for (at = near->first; vn_stillHeld(device);) {
-        const int to = columnNow(), from = at, direction = to > at ? 1 : -1;
-        while (at != to && push(rampKeys, at, direction))
-            at += direction;
-        if (at != from)
+    for (column = nearest->first; vn_stillHeld(device);) {
+        const int target = columnNow(), from = column, direction = target > column ? 1 : -1;
+        while (column != target && push(rampKeys, column, direction))
+            column += direction;
+        if (column != from)
             redraw();
     }
 }
@@ -331,7 +332,8 @@ void vn_PaletteEditor::clickGrid(int device)
         return;
     if (first >= palette.size()) {
         if (isLeft && !selects && !locks && mode == NONE && palette.size() < vn_mostPaletteEntries)
-            vn_paletteResize(*work, std::min((palette.size() / columns + 1) * columns, vn_mostPaletteEntries));
+            vn_paletteResize(*work,
+                             std::min((palette.size() / columns + 1) * columns, vn_mostPaletteEntries));
         return;
     }
     const bool wasSelected = palette.entries[size_t(first)].isSelected;

@@ -29,7 +29,16 @@ bool vn_PaletteEditor::editCommand(int entry, bool follows)
             one.isSelected = isSelected(one);
         return true;
     };
-    enum Entry { CUT, COPY, PASTE_BEFORE, PASTE_AFTER, TOGGLE_LOCKS, SELECT_ALL, INVERT_SELECTION, SELECT_NONE };
+    enum Entry {
+        CUT,
+        COPY,
+        PASTE_BEFORE,
+        PASTE_AFTER,
+        TOGGLE_LOCKS,
+        SELECT_ALL,
+        INVERT_SELECTION,
+        SELECT_NONE
+    };
     switch (entry) {
     case CUT:
         return vn_paletteCut(*work, &clipboard(), follows);

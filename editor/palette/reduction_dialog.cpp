@@ -141,8 +141,8 @@ class ReductionDialog
     {
         const VN_Irect view = inside(ORIGINAL);
         const auto fit = [this](int start, int room, int size) {
-            const int seen = room / zoom;
-            return seen >= size ? (size - seen) / 2 : std::clamp(start, 0, size - seen);
+            const int visible = room / zoom;
+            return visible >= size ? (size - visible) / 2 : std::clamp(start, 0, size - visible);
         };
         panX = fit(x, view.xmax - view.xmin + 1, original->width);
         panY = fit(y, view.ymax - view.ymin + 1, original->height);
@@ -202,9 +202,9 @@ class ReductionDialog
     std::pair<int, int> pixelAt(int item) const
     {
         const VN_Irect view = inside(item);
-        const auto at = [this](int coordinate, int start) { return (coordinate - start) / zoom; };
-        return {at(gl::getvaluator(VN_coordx), view.xmin) + panX,
-                at(gl::getvaluator(VN_coordy), view.ymin) + panY};
+        const auto pixelAt = [this](int coordinate, int start) { return (coordinate - start) / zoom; };
+        return {pixelAt(gl::getvaluator(VN_coordx), view.xmin) + panX,
+                pixelAt(gl::getvaluator(VN_coordy), view.ymin) + panY};
     }
 
     // While the zoom key is held, the left button moves the pictures, the middle one enlarges and the right one reduces

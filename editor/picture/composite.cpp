@@ -137,7 +137,8 @@ class Composition
 
     bool isReplaced(const vn_Layer &layer) const
     {
-        const std::string ownFile = fs::path(job.name).filename(), layerFile = fs::path(layer.name).filename();
+        const std::string ownFile = fs::path(job.name).filename(),
+                          layerFile = fs::path(layer.name).filename();
         std::error_code ignored;
         return (layerFile == ownFile || layerFile.starts_with(ownFile + ".")) &&
                fs::equivalent(folderOf(layer.name), folderOf(job.name), ignored);
@@ -247,7 +248,8 @@ class Composition
     bool add(const vn_Layer &layer)
     {
         const int layerFrame = layer.first < 0 ? -1 : layer.first + frame;
-        const std::string stem = stemOf(layer), ending = layerFrame < 0 ? "" : "." + std::to_string(layerFrame),
+        const std::string stem = stemOf(layer),
+                          ending = layerFrame < 0 ? "" : "." + std::to_string(layerFrame),
                           name = stem + ending;
         VN_Picture picture = {};
         if (!vn_readFrame(stem, layerFrame, layer.files, &picture)) {

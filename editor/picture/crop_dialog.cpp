@@ -138,7 +138,7 @@ class CropDialog
     void centre()
     {
         showPartAt((view.crop.xmin + view.crop.xmax - view.viewWidth + 1) / 2,
-             (view.crop.ymin + view.crop.ymax - view.viewHeight + 1) / 2);
+                   (view.crop.ymin + view.crop.ymax - view.viewHeight + 1) / 2);
     }
 
     void showMode()
@@ -179,10 +179,12 @@ class CropDialog
     Bar bar(int item) const
     {
         const VN_Scroll &area = at(item);
-        const VN_Irect &seen = navigator.crop;
+        const VN_Irect &visible = navigator.crop;
         return item == HORIZONTAL
-                   ? Bar{area.x1, area.x2, area.y2 - area.y1 + 1, view.picture->width, seen.xmin, seen.xmax}
-                   : Bar{area.y1, area.y2, area.x2 - area.x1 + 1, view.picture->height, seen.ymin, seen.ymax};
+                   ? Bar{area.x1,      area.x2,     area.y2 - area.y1 + 1, view.picture->width,
+                         visible.xmin, visible.xmax}
+                   : Bar{area.y1,      area.y2,     area.x2 - area.x1 + 1, view.picture->height,
+                         visible.ymin, visible.ymax};
     }
 
     void drawBar(int item) const
@@ -242,8 +244,8 @@ class CropDialog
             scrollTo(item, pressed.first + pressed.pixelsFor(from - pressed.thumbEnd()));
         } else {
             for (int last = from; vn_buttonHeld(); gl::gsync())
-                if (const int now = pointer(item); now != last)
-                    scrollTo(item, pressed.first + pressed.pixelsFor((last = now) - from));
+                if (const int position = pointer(item); position != last)
+                    scrollTo(item, pressed.first + pressed.pixelsFor((last = position) - from));
         }
     }
 

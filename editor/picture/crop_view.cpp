@@ -149,7 +149,8 @@ int vn_cropViewNewPicture(VN_CropView *view, const char *name, int force)
 // Returns the largest size that fits into the view with the same proportions.
 static std::pair<int, int> fitInto(const VN_CropView &view, int width, int height)
 {
-    const float scaleX = float(view.viewWidth) / float(width), scaleY = float(view.viewHeight) / float(height);
+    const float scaleX = float(view.viewWidth) / float(width),
+                scaleY = float(view.viewHeight) / float(height);
     const float scale = std::min(scaleX, scaleY);
     return {std::max(int(float(width) * scale), 1), std::max(int(float(height) * scale), 1)};
 }
@@ -522,11 +523,11 @@ class CropDrag
         auto last = pointer();
         while (vn_buttonHeld()) {
             gl::gsync();
-            const auto now = pointer();
-            const int dx = now.first - last.first, dy = now.second - last.second;
+            const auto position = pointer();
+            const int dx = position.first - last.first, dy = position.second - last.second;
             if (dx == 0 && dy == 0)
                 continue;
-            last = now;
+            last = position;
             drawBox(*view, VN_dialogClear, hasHandles);
             VN_Irect &box = view->box;
             if (moves) {

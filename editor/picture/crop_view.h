@@ -21,7 +21,7 @@ int vn_cropViewNewPicture(VN_CropView *view, const char *name, int force);
 extern VN_Irect vn_imageDim; // bounds of the picture last loaded into any crop view
 
 void vn_cropViewViewMode(VN_CropView *view, int mode, __VN_LclMap *texture); // doesn't redraw
-void vn_cropShowPart(VN_CropView *view, VN_Irect part);                           // the visible part, for mode ACTUAL
+void vn_cropShowPart(VN_CropView *view, VN_Irect part); // the visible part, for mode ACTUAL
 void vn_cropViewTileMode(VN_CropView *view, int mode);
 void vn_cropViewTranspose(VN_CropView *view, int on);
 void vn_cropViewChangeScale(VN_CropView *view, float sx, float sy); // only the signs count: < 0 mirrors

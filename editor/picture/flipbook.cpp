@@ -132,16 +132,18 @@ class Flipbook
 
     VN_Irect area() const
     {
-        const int shownWidth = (width * zoomX + detail - 1) / detail, shownHeight = (height * zoomY + detail - 1) / detail;
-        const int x = (VN_xmaxscreen + 1 - shownWidth) / 2 - border, y = (VN_ymaxscreen + 1 - shownHeight) / 2 - border;
+        const int shownWidth = (width * zoomX + detail - 1) / detail,
+                  shownHeight = (height * zoomY + detail - 1) / detail;
+        const int x = (VN_xmaxscreen + 1 - shownWidth) / 2 - border,
+                  y = (VN_ymaxscreen + 1 - shownHeight) / 2 - border;
         return {x, x + shownWidth + 2 * border - 1, y, y + shownHeight + 2 * border - 1};
     }
 
     bool open()
     {
-        const VN_Irect at = area();
+        const VN_Irect box = area();
         gl::noborder();
-        gl::prefposition(at.xmin, at.xmax, at.ymin, at.ymax);
+        gl::prefposition(box.xmin, box.xmax, box.ymin, box.ymax);
         window = gl::winopen(book.name.c_str());
         if (window < 0)
             return refuse("Cannot open a new window for the flipbook!");
@@ -169,9 +171,9 @@ class Flipbook
         if (!fits(factor, factor))
             return VN_displayStatusError("The pictures would not fit on the screen!");
         zoomX = zoomY = factor;
-        const VN_Irect at = area();
+        const VN_Irect box = area();
         gl::winset(window);
-        gl::winposition(at.xmin, at.xmax, at.ymin, at.ymax);
+        gl::winposition(box.xmin, box.xmax, box.ymin, box.ymax);
         fitWindow();
         show(VN_frameCurrent);
     }

@@ -23,7 +23,7 @@ static uint8_t mixed(int a, int b, float fraction)
 }
 
 // Returns a channel of a pixel after the layer is laid over it. alpha: of the layer
-static uint8_t laid(vn_LayerMode mode, int below, int top, int alpha, float factor)
+static uint8_t mergedValue(vn_LayerMode mode, int below, int top, int alpha, float factor)
 {
     switch (mode) {
     case VN_LAYER_OVER:
@@ -76,7 +76,8 @@ void vn_layPicture(const VN_Picture &frame, const VN_Picture &layer, int x, int 
                 const uint8_t *plane = layer.*channel;
                 const int layerValue = plane ? plane[from] : channel == &VN_Picture::alpha ? 255 : 0;
                 uint8_t &frameValue = (frame.*channel)[to];
-                frameValue = isBehind && hides ? over(frameValue, layerValue, frameAlpha) : laid(mode, frameValue, layerValue, alpha, factor);
+                frameValue = isBehind && hides ? over(frameValue, layerValue, frameAlpha)
+                                               : mergedValue(mode, frameValue, layerValue, alpha, factor);
             }
             if (layerDepths && !isBehind && alpha > 0)
                 depths[to] = depth;
@@ -114,10 +115,11 @@ static void takeEdges(const VN_Picture &frame, const VN_Picture &shine)
     const auto width = size_t(frame.width);
     for (int y = 0; y + 1 < frame.height; ++y)
         for (size_t x = 0; x + 1 < width; ++x) {
-            const size_t at = size_t(y) * width + x;
-            for (const size_t other : {at + 1, at + width, at + width + 1, y > 0 ? at - width + 1 : at}) {
-                take(at, other);
-                take(other, at);
+            const size_t pixel = size_t(y) * width + x;
+            for (const size_t other :
+                 {pixel + 1, pixel + width, pixel + width + 1, y > 0 ? pixel - width + 1 : pixel}) {
+                take(pixel, other);
+                take(other, pixel);
             }
         }
 }
@@ -150,12 +152,12 @@ static void spread(const VN_Picture &shine, int radius)
         }
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
-            const size_t at = size_t(y) * size_t(width) + size_t(x);
+            const size_t pixel = size_t(y) * size_t(width) + size_t(x);
             const int left = x - radius + 1, top = y - radius + 1, right = x + radius, bottom = y + radius;
             const int count =
                 corner(right, bottom) - corner(left, bottom) - corner(right, top) + corner(left, top);
-            for (size_t i = 0; shine.alpha[at] && i < 3; ++i)
-                (shine.*vn_pictureChannels[i])[at] = uint8_t(light[at][i] / std::max(count, 1));
+            for (size_t i = 0; shine.alpha[pixel] && i < 3; ++i)
+                (shine.*vn_pictureChannels[i])[pixel] = uint8_t(light[pixel][i] / std::max(count, 1));
         }
 }
 

@@ -119,8 +119,8 @@ static bool readForeignImage(const char *path, VN_Picture *picture)
                         nullptr};
             for (int y = 0; y < file->height; ++y)
                 for (int x = 0; x < file->width; ++x) {
-                    const size_t at = size_t(file->height - 1 - y) * size_t(file->width) + size_t(x);
-                    image.getPixel(x, y, planes[0] + at, planes[1] + at, planes[2] + at, nullptr);
+                    const size_t index = size_t(file->height - 1 - y) * size_t(file->width) + size_t(x);
+                    image.getPixel(x, y, planes[0] + index, planes[1] + index, planes[2] + index, nullptr);
                 }
         } else {
             std::ranges::for_each(planes, free);

@@ -125,39 +125,39 @@ static int showColour(__VN_Dialog *dialog)
     return 1;
 }
 
-static void show(__VN_Dialog *dialog, const Atmosphere &what)
+static void show(__VN_Dialog *dialog, const Atmosphere &shown)
 {
-    if (what.active)
-        VN_setStateItem(dialog, ACTIVE, *what.active);
-    vn_numberFieldsShow(dialog, what.numbers);
-    vn_colourFieldsName(dialog, what.fields, *what.model);
-    vn_colourFieldsSet(dialog, what.fields, *what.model, what.stored());
+    if (shown.active)
+        VN_setStateItem(dialog, ACTIVE, *shown.active);
+    vn_numberFieldsShow(dialog, shown.numbers);
+    vn_colourFieldsName(dialog, shown.fields, *shown.model);
+    vn_colourFieldsSet(dialog, shown.fields, *shown.model, shown.stored());
 }
 
-static void store(__VN_Dialog *dialog, const Atmosphere &what)
+static void store(__VN_Dialog *dialog, const Atmosphere &stored)
 {
-    if (what.active)
-        *what.active = int16_t(vn_itemIsOn(dialog, ACTIVE));
-    vn_numberFieldsStore(dialog, what.numbers);
-    what.store(vn_colourFieldsGet(dialog, what.fields, *what.model));
+    if (stored.active)
+        *stored.active = int16_t(vn_itemIsOn(dialog, ACTIVE));
+    vn_numberFieldsStore(dialog, stored.numbers);
+    stored.store(vn_colourFieldsGet(dialog, stored.fields, *stored.model));
 }
 
 // Returns 1 if the user accepts, 0 if not, -1 if the dialog can't be opened. shader: of the atmosphere, or null
-static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
+static int run(const Atmosphere &edited, VN_UdfUiControls *shader = nullptr)
 {
     const vn_UseRgbMode inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(what.number);
+    __VN_Dialog *dialog = VN_dialogOpen(edited.number);
     if (!dialog)
         return -1;
 
-    const VN_RGBA former = what.stored();
-    const int formerModel = *what.model;
-    if (what.saveKey) {
+    const VN_RGBA former = edited.stored();
+    const int formerModel = *edited.model;
+    if (edited.saveKey) {
         dialog->source = &VN_defaultControl;
         dialog->sourceKind = VN_SOURCE_SETTINGS;
     }
-    show(dialog, what);
-    for (const int item : what.fields.values)
+    show(dialog, edited);
+    for (const int item : edited.fields.values)
         vn_dialogItem(dialog, item)->refresh = showColour;
     dialog->changeHook = showColour;
     if (shader)
@@ -165,30 +165,30 @@ static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
     VN_dialogDraw(dialog);
 
     int item = 0;
-    while (item != what.ok && item != what.cancel) {
+    while (item != edited.ok && item != edited.cancel) {
         item = VN_dialogGetEvent(dialog);
         if (item <= 0 || (shader && VN_udfUiHandleAction(dialog, shader, 1, item)))
             continue;
-        if (item == ACTIVE && what.active) {
+        if (item == ACTIVE && edited.active) {
             vn_flipItem(dialog, ACTIVE);
-        } else if (item == what.fields.model) {
-            vn_colourFieldsNext(dialog, what.fields, what.model);
-        } else if (item == what.palette) {
-            vn_colourFieldsPick(dialog, what.fields, *what.model);
-        } else if (item == what.key && what.saveKey) {
-            store(dialog, what);
-            what.saveKey();
+        } else if (item == edited.fields.model) {
+            vn_colourFieldsNext(dialog, edited.fields, edited.model);
+        } else if (item == edited.palette) {
+            vn_colourFieldsPick(dialog, edited.fields, *edited.model);
+        } else if (item == edited.key && edited.saveKey) {
+            store(dialog, edited);
+            edited.saveKey();
         }
     }
 
-    const bool accepted = item == what.ok;
+    const bool accepted = item == edited.ok;
     if (accepted) {
-        store(dialog, what);
+        store(dialog, edited);
     } else {
-        *what.model = formerModel;
-        what.store(former);
+        *edited.model = formerModel;
+        edited.store(former);
     }
-    for (const int value : what.fields.values)
+    for (const int value : edited.fields.values)
         vn_dialogItem(dialog, value)->refresh = nullptr;
     dialog->changeHook = nullptr;
     dialog->source = nullptr;

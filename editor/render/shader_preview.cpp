@@ -77,12 +77,12 @@ int lookUpTexture(const VN_PictureRGBA *picture, double u, double v, float *colo
     const int width = picture->width, height = picture->height;
     const double x = wrapped(u) * std::max(width - 2, 0), y = wrapped(v) * std::max(height - 2, 0);
     const double partX = x - std::floor(x), partY = y - std::floor(y);
-    const auto at = [&](int right, int up) {
+    const auto pixelAt = [&](int right, int up) {
         const int64_t pixelIndex = int64_t(y + up) * width + int64_t(x) + right;
         return picture->pixels[pixelIndex % (int64_t(width) * height)];
     };
     for (int i = 0; i < 4; ++i) {
-        const auto channel = [&](int right, int up) { return double(at(right, up) >> (8 * i) & 0xff) / 255; };
+        const auto channel = [&](int right, int up) { return double(pixelAt(right, up) >> (8 * i) & 0xff) / 255; };
         colour[i] = float((1 - partY) * ((1 - partX) * channel(0, 0) + partX * channel(1, 0)) +
                           partY * ((1 - partX) * channel(0, 1) + partX * channel(1, 1)));
     }
@@ -152,7 +152,10 @@ struct Blocks {
 class PreviewImage
 {
   public:
-    PreviewImage(int pictureWidth, int pictureHeight) : width(pictureWidth), height(pictureHeight), pixels(size_t(pictureWidth) * size_t(pictureHeight)) {}
+    PreviewImage(int pictureWidth, int pictureHeight)
+        : width(pictureWidth), height(pictureHeight), pixels(size_t(pictureWidth) * size_t(pictureHeight))
+    {
+    }
 
     // Receives blocks until the library closes the pipe or sends invalid data.
     void receive(PipeReader *pipe)
@@ -311,9 +314,9 @@ void Preview::raise()
 // The library returns at the end of its scene. After that, nothing is written to the other pipe.
 Preview::~Preview()
 {
-    int done = 0;
+    int nbWritten = 0;
     if (sceneText.writeEnd >= 0)
-        VN_pipeioWrite(sceneText.writeEnd, "end frame\n\n", 11, &done);
+        VN_pipeioWrite(sceneText.writeEnd, "end frame\n\n", 11, &nbWritten);
     sceneText.closeWriteEnd();
     if (renderer.joinable())
         renderer.join();

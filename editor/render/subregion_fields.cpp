@@ -68,7 +68,7 @@ static float percent(__VN_Dialog *dialog, int item)
 }
 
 static void exchangeIfReversed(__VN_Dialog *dialog, float *start, float *end, int startItem, int endItem,
-                  const char *message)
+                               const char *message)
 {
     if (*start <= *end)
         return;
@@ -85,8 +85,10 @@ void vn_subregionPctFieldsUpdate(__VN_Dialog *dialog, const vn_SubregionItems &i
     float left = percent(dialog, fields.left), right = percent(dialog, fields.right),
           low = percent(dialog, fields.bottom), high = percent(dialog, fields.top);
     if (checkOrder) {
-        exchangeIfReversed(dialog, &left, &right, fields.left, fields.right, "Left and Right values have been switched");
-        exchangeIfReversed(dialog, &low, &high, fields.bottom, fields.top, "Bottom and Top values have been switched");
+        exchangeIfReversed(dialog, &left, &right, fields.left, fields.right,
+                           "Left and Right values have been switched");
+        exchangeIfReversed(dialog, &low, &high, fields.bottom, fields.top,
+                           "Bottom and Top values have been switched");
     }
 
     VN_RenControl &control = VN_defaultControl;

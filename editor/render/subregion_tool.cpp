@@ -218,7 +218,9 @@ class SubregionTool
     void placeLabels()
     {
         const bool isStored = !moved && !xResized && !yResized;
-        const auto percentOf = [](int part, int size) { return 100 * float(part) / float(std::max(size, 1)); };
+        const auto percentOf = [](int part, int size) {
+            return 100 * float(part) / float(std::max(size, 1));
+        };
         const float left = isStored ? 100 * settings.lftsfo : percentOf(box.left - frame.left, frame.width());
         const float low = isStored ? 100 * settings.botsfo : percentOf(box.low - frame.low, frame.height());
         const float right =
@@ -251,14 +253,14 @@ class SubregionTool
             y = nullptr;
 
         while (vn_buttonHeld(gl::LEFTMOUSE)) {
-            const Point now = pointer();
-            if (now == at)
+            const Point position = pointer();
+            if (position == at)
                 continue;
             if (x || y)
-                resize(x, now.x - at.x, y, now.y - at.y);
+                resize(x, position.x - at.x, y, position.y - at.y);
             else if (isInside)
-                move(now.x - at.x, now.y - at.y);
-            at = now;
+                move(position.x - at.x, position.y - at.y);
+            at = position;
         }
         change({std::min(box.left, box.right), std::max(box.left, box.right), std::min(box.low, box.high),
                 std::max(box.low, box.high)});

@@ -114,7 +114,11 @@ void vn_groupDraw(VN_Group *group, int front);
 
 VN_Group *vn_groupFind(int id); // in VN_activeCanvas; null: no such group
 
-enum VN_ControlPart : int { VN_PART_LABEL, VN_PART_CORNER, VN_PART_VALUE_BOX }; // the corner selects only one axis
+enum VN_ControlPart : int {
+    VN_PART_LABEL,
+    VN_PART_CORNER,
+    VN_PART_VALUE_BOX
+};                                 // the corner selects only one axis
 enum : int { VN_CORNER_CODE = 4 }; // the `code` of events for a corner
 
 // Finds the group and the control at a position, and the control's VN_ControlPart; null: none. zone 0: searches the

@@ -67,9 +67,9 @@ void vn_getPressPosition(const __VN_Grafport *view, int *x, int *y);
 // pointer run until this is false. Each call also redraws the views that have been marked
 bool vn_buttonHeld(int button = 0);
 
-int VN_mouseDown(int button);       // gl::LEFTMOUSE or gl::MIDDLEMOUSE; any other value means the right button
-int VN_DoubleClickStatus();         // 1: the last press was a double click
-int vn_ticks();                     // the present time in 1/100 s; wraps around
+int VN_mouseDown(int button); // gl::LEFTMOUSE or gl::MIDDLEMOUSE; any other value means the right button
+int VN_DoubleClickStatus();   // 1: the last press was a double click
+int vn_ticks();               // the present time in 1/100 s; wraps around
 extern int32_t VN_doubleClickDelay; // = 30; in ticks of 1/100 s
 extern int32_t VN_timeClk;          // the time of the last press, in ticks
 

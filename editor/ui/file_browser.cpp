@@ -33,7 +33,7 @@ using std::string;
 using enum dialogs::browser::Item;
 
 // Frees the text and returns a copy.
-static string taken(char *text)
+static string takeText(char *text)
 {
     const std::unique_ptr<char, void (*)(void *)> owner(text, free);
     return text ? text : "";
@@ -63,7 +63,7 @@ VN_Textlist *VN_textListCullUnselected(VN_Textlist *list, const char *directory)
     std::vector<string> paths;
     for (int i = 0; i < list->count; ++i)
         if (list->entries[i].selected && !list->entries[i].kind)
-            paths.push_back(taken(VN_strAddDir(directory, list->entries[i].text)));
+            paths.push_back(takeText(VN_strAddDir(directory, list->entries[i].text)));
     return vn_textListOf(paths);
 }
 
@@ -94,9 +94,9 @@ VN_Textlist *VN_textListFromSelectedIcons(VN_DirView *view)
 {
     std::vector<string> paths;
     for (__VN_Icon *icon = vn_iconEnvFirstIcon(view->env); icon; icon = icon->next) {
-        const string path = icon->selected && icon->value ? taken(icon->value(icon)) : "";
+        const string path = icon->selected && icon->value ? takeText(icon->value(icon)) : "";
         if (!path.empty())
-            paths.push_back(view->filter ? taken(VN_strStripSuffix(path.c_str())) : path);
+            paths.push_back(view->filter ? takeText(VN_strStripSuffix(path.c_str())) : path);
     }
     return vn_textListOf(paths);
 }
@@ -128,7 +128,7 @@ VN_Textlist *VN_toggleView(__VN_Dialog *dialog, VN_DirView *view, VN_Textlist *l
 
 static bool mayWrite(const string &path, const char *suffix)
 {
-    const string folder = taken(VN_strGetDir(path.c_str())), file = path + suffix;
+    const string folder = takeText(VN_strGetDir(path.c_str())), file = path + suffix;
     if (access(folder.empty() ? "/" : folder.c_str(), W_OK | X_OK) != 0) {
         VN_dialogRequest("No permission to write in this directory", folder.c_str(), "", "Ok");
         return false;

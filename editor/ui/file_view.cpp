@@ -27,7 +27,7 @@ enum Item { ICONS = 3, NAME, NAMES = 6, AS_ICONS, MESSAGE = 9 };
 }
 
 // Frees the text and returns a copy.
-static string taken(char *text)
+static string takeText(char *text)
 {
     const std::unique_ptr<char, void (*)(void *)> owner(text, free);
     return text ? text : "";
@@ -168,12 +168,12 @@ vn_FileView::Answer vn_FileView::clickIcon(VN_Event *event)
 {
     const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
     __VN_Icon *icon = VN_dirViewHandleEvent(view, event);
-    const string path = icon && icon->value ? taken(icon->value(icon)) : "";
+    const string path = icon && icon->value ? takeText(icon->value(icon)) : "";
     if (icon && icon->kind == VN_ICONTAG_DIRECTORY)
         nameBefore = vn_typedText(dialog, NAME);
     if (path.empty())
         return NOTHING;
-    setName(view->filter ? taken(VN_strStripSuffix(path.c_str())) : path);
+    setName(view->filter ? takeText(VN_strStripSuffix(path.c_str())) : path);
     return isDouble ? CHOSEN : NAMED;
 }
 
@@ -206,7 +206,7 @@ string vn_FileView::path() const
     if (view->filter && name.ends_with(view->filter))
         name.resize(name.size() - strlen(view->filter));
     if (!name.empty() && name[0] != '/')
-        name = taken(VN_strAddDir(directory().c_str(), name.c_str()));
+        name = takeText(VN_strAddDir(directory().c_str(), name.c_str()));
     return VN_diskPath(name, suffix());
 }
 
@@ -229,6 +229,6 @@ string vn_currentDirectory()
     if (VN_cwd && !vn_directoryObstacle(VN_cwd))
         return VN_cwd;
     std::error_code unknown;
-    const string here = std::filesystem::current_path(unknown);
-    return here.empty() ? "." : here;
+    const string current = std::filesystem::current_path(unknown);
+    return current.empty() ? "." : current;
 }

@@ -145,8 +145,9 @@ bool vn_iconWheel(int x, int y, int steps);
 void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null: no message; doesn't redraw
 void VN_iconEnvSetMultiSelection(__VN_IconEnv *env);        // can't be switched off
 int iconEnvGetMultiSelection(__VN_IconEnv *env);
-__VN_Icon *vn_iconEnvFirstIcon(__VN_IconEnv *env); // the first of all icons: follow `next`, and check `selected`
-void iconEnvTidy(__VN_IconEnv *env);                  // arranges the icons in rows
+// The first of all icons: follow `next`, and check `selected`
+__VN_Icon *vn_iconEnvFirstIcon(__VN_IconEnv *env);
+void iconEnvTidy(__VN_IconEnv *env); // arranges the icons in rows
 
 // ---- The same filter for lists of names
 

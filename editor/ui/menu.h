@@ -36,10 +36,10 @@ VN_Group *vn_menuFindButton(int module, int menuId); // the button that opens th
 
 enum VN_MenuMark : int { VN_MARK_CHECKED, VN_MARK_GREYED };
 
-// which: a VN_MenuMark. Marks may be set before the module has its panel, and appear when the panel is made. If the
+// markType: a VN_MenuMark. Marks may be set before the module has its panel, and appear when the panel is made. If the
 // entry doesn't exist, the setter does nothing and the getter returns 0
-void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state);
-int VN_menuStateGet(int module, int group, int menuId, int entry, int which);
+void VN_menuStateSet(int module, int group, int menuId, int entry, int markType, int state);
+int VN_menuStateGet(int module, int group, int menuId, int entry, int markType);
 void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module);
 void vn_menuMarkSettings(__VN_Menu *menu); // makes the check marks of its entries show the settings
 int VN_getMenuCustom(int module, int group, int menuId, int entry); // 1: the entry belongs to a custom effect

@@ -21,7 +21,8 @@ static bool isShownNow(float percent)
     constexpr double interval = 0.03;
     constexpr float visibleStep = 5;
     const double now = irix::now();
-    if (percent > 0 && percent < 100 && percent >= shown && percent < shown + visibleStep && now < last + interval)
+    if (percent > 0 && percent < 100 && percent >= shown && percent < shown + visibleStep &&
+        now < last + interval)
         return false;
     last = now;
     shown = percent;

@@ -29,7 +29,7 @@ static int widthOf(const char *text)
     return text ? int(strlen(text)) * VN_texwidth : 0;
 }
 
-static void place(VN_Scroll *item, int x, int y, int width, int height)
+static void placeItem(VN_Scroll *item, int x, int y, int width, int height)
 {
     item->x1 = x;
     item->y1 = y;
@@ -66,18 +66,18 @@ static void layOut(__VN_Dialog *dialog, Texts buttons, Texts lines)
 
     VN_Scroll *item = dialog->items;
     for (int i = 0; i < buttonCount; ++i)
-        place(item++, dialog->x2 - MARGIN - (buttonCount - i) * (buttonWidth + GAP) + GAP, dialog->y1 + MARGIN, buttonWidth,
-              buttonHeight);
+        placeItem(item++, dialog->x2 - MARGIN - (buttonCount - i) * (buttonWidth + GAP) + GAP,
+                  dialog->y1 + MARGIN, buttonWidth, buttonHeight);
     // Empty lines between others take room; empty lines at the end don't.
     for (int i = 0; i < lineCount; ++i, ++item) {
         item->visible = i < rows;
         const int y = dialog->y2 - MARGIN + 8 - (i + 1) * row;
         if (isTyped(i))
-            place(item, dialog->x1 + MARGIN, y - 8, width, VN_ascend + 10);
+            placeItem(item, dialog->x1 + MARGIN, y - 8, width, VN_ascend + 10);
         else if (item->visible)
-            place(item, dialog->x1 + MARGIN, y, width, VN_ascend + 2);
+            placeItem(item, dialog->x1 + MARGIN, y, width, VN_ascend + 2);
         else
-            place(item, dialog->x1 + MARGIN + 3 * i, dialog->y2 - MARGIN / 2, 1, 1);
+            placeItem(item, dialog->x1 + MARGIN + 3 * i, dialog->y2 - MARGIN / 2, 1, 1);
     }
 }
 

@@ -25,13 +25,16 @@ struct Axis {
 };
 } // namespace
 
-static Axis axisOf(VN_UiScrollPair *p, bool isUpright)
+static Axis axisOf(VN_UiScrollPair *pair, bool isUpright)
 {
     if (isUpright)
-        return {true,    p->height, p->rect->ymin, p->box->ymin,  p->box->ymax,  p->visibleH, p->pos->y,
-                p->minY, p->maxY,   p->rangeY,     p->sliderLenY, p->sliderPosY, p->travelY};
-    return {false,   p->width, p->rect->xmin, p->box->xmin,  p->box->xmax,  p->visibleW, p->pos->x,
-            p->minX, p->maxX,  p->rangeX,     p->sliderLenX, p->sliderPosX, p->travelX};
+        return {
+            true,         pair->height, pair->rect->ymin, pair->box->ymin, pair->box->ymax,  pair->visibleH,
+            pair->pos->y, pair->minY,   pair->maxY,       pair->rangeY,    pair->sliderLenY, pair->sliderPosY,
+            pair->travelY};
+    return {false,        pair->width, pair->rect->xmin, pair->box->xmin, pair->box->xmax,  pair->visibleW,
+            pair->pos->x, pair->minX,  pair->maxX,       pair->rangeX,    pair->sliderLenX, pair->sliderPosX,
+            pair->travelX};
 }
 
 VN_UiScrollPair *vn_uiscrollPairMake(VN_Irect *rect, VN_Coord *size, VN_Box *box, VN_Coord *pos, float *step,

@@ -260,7 +260,7 @@ static uint32_t stepOf(const __VN_Scrollbar *bar, int button)
     return button == RIGHTMOUSE ? bar->stepRight : button == MIDDLEMOUSE ? bar->stepMiddle : bar->stepLeft;
 }
 
-static void act(__VN_Scrollbar *bar, int button)
+static void moveByPressedPart(__VN_Scrollbar *bar, int button)
 {
     const int64_t step = stepOf(bar, button), page = bar->page;
     const int64_t units[] = {0, -step, step, 0, -page, page}; // indexed by Part
@@ -285,7 +285,7 @@ void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event)
     const int from = alongBar(bar, event->x, event->y);
     const uint32_t start = bar->position;
     bar->pressedPart = partAt(bar, from);
-    act(bar, event->code);
+    moveByPressedPart(bar, event->code);
     VN_scrollbarDraw(bar, 1);
 
     double due = irix::now() + bar->firstDelay * tick;
@@ -293,7 +293,7 @@ void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event)
         if (bar->pressedPart == SLIDER) {
             drag(bar, from, start);
         } else if (irix::now() >= due) {
-            act(bar, event->code);
+            moveByPressedPart(bar, event->code);
             due = irix::now() + bar->repeatDelay * tick;
         }
         irix::pause(0.001);

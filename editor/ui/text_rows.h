@@ -20,7 +20,8 @@ class vn_TextRows
     // Keeps the scroll position if the number of rows stays the same, and with `keepsScroll` in any case. drawMark: draws a
     // mark behind each text, see __VN_Textnode::drawMark
     void set(std::vector<std::string> rows,
-             void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr, bool keepsScroll = false)
+             void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr,
+             bool keepsScroll = false)
     {
         const bool isSameCount = rows.size() == texts.size();
         const auto *view = vn_dataOf<VN_TextView>(dialog, item);

@@ -392,10 +392,10 @@ void vn_dbSetVersions(VN_DbPane &pane)
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
-    const int now = chapters.size() == 1 ? VN_dbInfoGetNbVersions(pane.db, chapters[0], 1) : 4;
+    const int nbVersions = chapters.size() == 1 ? VN_dbInfoGetNbVersions(pane.db, chapters[0], 1) : 4;
     VN_setDialogTitle(dialog, "Set Number of Versions");
     VN_setItemTitle(dialog, LABEL, "No. of versions:");
-    VN_setTexed(dialog, NUMBER, std::to_string(now).c_str());
+    VN_setTexed(dialog, NUMBER, std::to_string(nbVersions).c_str());
     VN_dialogDraw(dialog);
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != CANCEL && item != APPLY) {

@@ -262,13 +262,13 @@ string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem 
 
     const int *widths = isScene ? scene[layout] : suffix.empty() ? own[layout] : foreign[layout];
     const bool hasFolder = kind == VN_DbLine::flat && !isPicture && !textOf(node->subdir).empty();
-    return column(string(1, elem->shared ? 'S' : ' ') + branch +
-                      (hasFolder
-                           ? nameWithFolder(node, widths[0] + 1 + widths[1] - excess)
-                           : column(isPicture ? " " : textOf(node->prefix), widths[0]) + " " +
-                                 column(textOf(isPicture ? node->fullName : node->name), widths[1] - excess)) +
-                      (isScene || suffix.empty() ? suffix : column(suffix, -6, 10)) + end,
-                  LINE);
+    return column(
+        string(1, elem->shared ? 'S' : ' ') + branch +
+            (hasFolder ? nameWithFolder(node, widths[0] + 1 + widths[1] - excess)
+                       : column(isPicture ? " " : textOf(node->prefix), widths[0]) + " " +
+                             column(textOf(isPicture ? node->fullName : node->name), widths[1] - excess)) +
+            (isScene || suffix.empty() ? suffix : column(suffix, -6, 10)) + end,
+        LINE);
 }
 
 // ---- The list

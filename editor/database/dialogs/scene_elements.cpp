@@ -60,9 +60,9 @@ static void setPrefix(const VN_DbPane &pane, const std::vector<__VN_Elem *> &ele
             vn_isNamedByUnreadFile(pane.dict, pane.chapter, elem))
             continue;
         char *name = stringCopy(elem->listNode->name);
-        const int done = VN_edElementChangeName(elem, pane.chapter, prefix, &name);
+        const int isRenamed = VN_edElementChangeName(elem, pane.chapter, prefix, &name);
         free(name);
-        if (!done)
+        if (!isRenamed)
             return;
     }
 }
@@ -134,11 +134,6 @@ void vn_dbEditSubstitution(VN_DbPane &pane)
 
 // ---- Selection in the views
 
-static void refreshSelection()
-{
-    VN_graflistCheckMulti();
-}
-
 static void select(VN_DbPane &pane, bool isAdded)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -156,7 +151,7 @@ static void select(VN_DbPane &pane, bool isAdded)
             VN_nselectionSelectContent(node, VN_SELECT_ON);
         else
             VN_selectGrafnode(list, node, VN_SELECT_NODE);
-    refreshSelection();
+    VN_graflistCheckMulti();
 }
 
 void vn_dbSelectInViews(VN_DbPane &pane)
@@ -175,7 +170,7 @@ void vn_dbUnselectInViews(VN_DbPane &pane)
     pane.redraw();
     if (VN_GrafList *list = vn_currentGrafList())
         VN_graflistUnselectAll(list);
-    refreshSelection();
+    VN_graflistCheckMulti();
 }
 
 // ---- Hierarchies in the list

@@ -181,8 +181,8 @@ int VN_dbGetElement(int chapter, char **name, const char *suffix, int level)
     // The suffix of the chapter, or that of shader libraries, is offered anyway.
     const int nbSuffixes = suffix && strcmp(suffix, "all") == 0;
     char *chosen = nullptr;
-    const int confirmed =
-        VN_dbGetFiles(chapter, nbSuffixes, &suffix, 0, 0, level, -1, name ? &chosen : nullptr, nullptr, nullptr);
+    const int confirmed = VN_dbGetFiles(chapter, nbSuffixes, &suffix, 0, 0, level, -1,
+                                        name ? &chosen : nullptr, nullptr, nullptr);
     if (confirmed && name)
         VN_strSet(name, chosen);
     free(chosen);

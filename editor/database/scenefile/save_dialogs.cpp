@@ -27,6 +27,7 @@
 #include "dialogs/save_scene.h"
 #include "dialogs/save_selected.h"
 #include "editor/database/dialogs.h"
+#include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
 
@@ -63,8 +64,8 @@ struct SaveDialog {
 bool browse(VN_DbInfo *db, int chapter, int level)
 {
     char *name = nullptr, *directory = nullptr;
-    const int accepted =
-        VN_dialogDatabases(db, &VN_dbed, &chapter, VN_DBMODE_PLACE, level, 0, nullptr, 0, 0, nullptr, &name, &directory);
+    const int accepted = VN_dialogDatabases(db, &VN_dbed, &chapter, VN_DBMODE_PLACE, level, 0, nullptr, 0, 0,
+                                            nullptr, &name, &directory);
     free(name);
     free(directory);
     return accepted;
@@ -73,7 +74,8 @@ bool browse(VN_DbInfo *db, int chapter, int level)
 // The browser stores the chosen database in VN_pDbiout.
 bool chooseDatabase(const SaveDialog &save)
 {
-    return browse(save.db, VN_dbcid.id[VN_CHAP_SCENES], VN_DBLEVEL_DATABASES) && VN_pDbiout && VN_pDbiout != save.db;
+    return browse(save.db, VN_dbcid.id[VN_CHAP_SCENES], VN_DBLEVEL_DATABASES) && VN_pDbiout &&
+           VN_pDbiout != save.db;
 }
 
 void switchDatabase(SaveDialog *save)

@@ -174,8 +174,8 @@ void readKey(FILE *file, const Key &key, View *view)
         if (number)
             *number = word == end ? key.words->other : static_cast<int32_t>(word - key.words->words);
     } else if (key.number) {
-        const int there = vn_inSvalueNa(file);
-        if (number && there)
+        const int isPresent = vn_inSvalueNa(file);
+        if (number && isPresent)
             *number = vn_svalue;
     } else {
         for (int i = 0; i < key.count; ++i)

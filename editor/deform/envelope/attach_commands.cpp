@@ -176,11 +176,6 @@ static __VN_GrafNode *pickedRoot(const VN_Event *event, __VN_Model *selected)
     return node ? VN_graflistFindRoot(node) : nullptr;
 }
 
-static void finish()
-{
-    vn_checkScene();
-}
-
 // ---- Attach a skeleton to a skin
 
 static bool isInItsOwnAxes(const __VN_Model *model)
@@ -311,7 +306,7 @@ void vn_chainAttach(VN_Event *event, int global)
     vn_modelPlaceBefore(skeleton, envelope->son);
     skeleton->envRole = VN_ENV_SKEL;
     vn_envelopeBind(envelope, role, skeleton, levels, method);
-    finish();
+    vn_checkScene();
     if (pose == Pose::FROZEN)
         return vn_printMessage(VN_SEVERITY_MESSAGE, "\"%s\" was frozen, so that the keyed skeleton stays.",
                                envelope->name);
@@ -376,7 +371,7 @@ void vn_envelopeAttach(VN_Event *event)
     VN_modelCreateParent(carrierNode, envelopeNode, 1);
     placeBehindFirst(envelope);
     vn_envelopeBind(envelope, VN_ENV_LOCAL, skeleton, levels, method);
-    finish();
+    vn_checkScene();
     VN_displayStatusMessage(
         vn_isKeyedBelowParent(envelope) ? "Done. Envelope keys are relative to the skeleton." : "Done");
 }
@@ -426,5 +421,5 @@ void vn_autoEnvelopSet(VN_Event *event)
     VN_graflistLinkModel(list, jointNode, node, 1);
     VN_modelUpdateSonState(joint, envelope, 0);
     vn_envelopeBind(envelope, VN_ENV_FLEXIBLE, root, std::numeric_limits<int>::max(), method);
-    finish();
+    vn_checkScene();
 }

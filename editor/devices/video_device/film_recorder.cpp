@@ -17,7 +17,7 @@ static void append(std::vector<uint8_t> *bytes, int64_t value, int count)
         bytes->push_back(uint8_t(value >> shift));
 }
 
-static int number(std::span<const uint8_t> bytes, size_t from, size_t count)
+static int numberAt(std::span<const uint8_t> bytes, size_t from, size_t count)
 {
     uint32_t value = 0;
     for (const uint8_t byte : bytes.subspan(from, count))
@@ -144,7 +144,7 @@ std::string FilmRecorder::settings()
     static constexpr const char *colours[] = {"red calset", "green calset", "blue calset", "clear calset"};
     std::string text = "   -- Calsets --\n\n";
     for (size_t i = 0; i < 4; ++i)
-        text += line(colours[i], number(sets, 4 * i, 4));
+        text += line(colours[i], numberAt(sets, 4 * i, 4));
 
     static constexpr const char *types[] = {"Reserved", "8 bit color pixels", "12 bit color pixels",
                                             "8 bit color run length", "12 bit color run length"};
@@ -171,7 +171,7 @@ std::string FilmRecorder::settings()
                   {"Amount of prefill", 66, 2}};
     text += "\n   -- General --\n\n";
     for (const auto &value : values)
-        text += line(value.name, number(general, value.offset, value.bytes), value.unit);
+        text += line(value.name, numberAt(general, value.offset, value.bytes), value.unit);
     const size_t type = general[22];
     text += std::string("\tData type    : ") + (type < std::size(types) ? types[type] : "Unknown") + "\n";
     text += std::string("\tOrientation  : ") + (general[23] ? "Reserved" : "Normal") + "\n";

@@ -70,8 +70,8 @@ static int nearestKey(const std::vector<fcurve **> &curves, int frame, bool isFo
         const auto next = std::upper_bound(frames.begin(), frames.end(), frame);
         return next == frames.end() ? frames.front() : *next;
     }
-    const auto here = std::lower_bound(frames.begin(), frames.end(), frame);
-    return here == frames.begin() ? frames.back() : here[-1];
+    const auto position = std::lower_bound(frames.begin(), frames.end(), frame);
+    return position == frames.begin() ? frames.back() : position[-1];
 }
 
 // isKept: a key wasn't deleted, as it was the last one of its curve

@@ -39,7 +39,6 @@ namespace
 // Only dialogs whose values can be keyed have the items from VN_CUS_KEY_SET to KEY_LABEL.
 enum Item { OK = 1, CANCEL, FRAME = 7, KEY_LABEL, SAVE_SHADER, ABOUT, COMMENT };
 
-
 void showText(const char *text, const char *title)
 {
     std::vector<__VN_Textnode> rows;
@@ -170,7 +169,8 @@ class EffectDialog
     // Returns whether the user leaves the dialog without one of its buttons, as not all dialogs have one for it.
     static bool leaves(const VN_Event *event)
     {
-        return vn_dialogQuits || (event->device == gl::ESCKEY && event->code != -1); // -1: pressed, but not yet released
+        constexpr int pressed = -1; // and not yet released
+        return vn_dialogQuits || (event->device == gl::ESCKEY && event->code != pressed);
     }
 
     void handle(const VN_Event *event)
@@ -390,5 +390,6 @@ class EffectDialog
 
 int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description)
 {
-    return dialog && dialog->dialog ? EffectDialog(dialog, edit != 0, shader, description).run() : VN_CUSDIALOG_CANCELLED;
+    return dialog && dialog->dialog ? EffectDialog(dialog, edit != 0, shader, description).run()
+                                    : VN_CUSDIALOG_CANCELLED;
 }

@@ -50,7 +50,8 @@ static ControlLimits limitsOf(VN_ModelType type, const void *geometry)
 {
     if (type == VN_MODELTYPE_SPLINE) {
         const auto *spline = static_cast<const VN_Spline *>(geometry);
-        const bool isWindowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+        const bool isWindowed =
+            spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
         const int fixedKeys = spline->phantom && !spline->closed && isWindowed ? 2 : 0;
         return {.mostU = spline->nbKey - 1 - fixedKeys, .closedU = spline->closed};
     }
@@ -84,7 +85,7 @@ static ControlLimits limitsOf(VN_ModelType type, const void *geometry)
 
 // ---- The edit ----
 
-static void perform(__VN_Model *model, void *geometry, int item)
+static void applyControl(__VN_Model *model, void *geometry, int item)
 {
     if (item >= CLOSED_U)
         return vn_toggleClosed(model, geometry, item == CLOSED_V);
@@ -108,10 +109,10 @@ static void perform(__VN_Model *model, void *geometry, int item)
     }
 }
 
-static void perform(__VN_Model *model, void *geometry, const Controls &controls)
+static void applyControl(__VN_Model *model, void *geometry, const Controls &controls)
 {
     for (const int item : controls.operations) {
-        perform(model, geometry, item);
+        applyControl(model, geometry, item);
         vn_clustersFollow(model);
     }
     vn_shiftPoints(model->type, geometry, controls.shiftU, controls.shiftV, VN_gblIndex);
@@ -154,7 +155,7 @@ void ControlsDialog::readShifts()
 
 void ControlsDialog::show()
 {
-    preview.show([this](void *geometry) { perform(model, geometry, controls); });
+    preview.show([this](void *geometry) { applyControl(model, geometry, controls); });
     const ControlLimits limits = limitsOf(model->type, model->definition);
     write(SHIFT_U, controls.shiftU, limits.mostU);
     write(SHIFT_V, controls.shiftV, limits.mostV);
@@ -233,6 +234,6 @@ void vn_dialogCurveControls()
     asked.preview.restore();
     if (item == OK) {
         const vn_HistoryStep step;
-        vn_changeDefinitions(node, [&](void *geometry) { perform(model, geometry, asked.controls); });
+        vn_changeDefinitions(node, [&](void *geometry) { applyControl(model, geometry, asked.controls); });
     }
 }

@@ -48,7 +48,7 @@ namespace
 struct Piece {
     void *geometry;
     int keep = 1; // 0: the cut leaves nothing of this half
-    int *map; // the new numbers of the points
+    int *map;     // the new numbers of the points
     bool cutsV = false;
     float from = 0, to = 1; // part of the whole model's textures, in the direction of the cut
 

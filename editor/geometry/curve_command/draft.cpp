@@ -114,11 +114,11 @@ static vn_SplinePtr nextArc(const VN_Spline *curve, const Values &values)
     float matrix[4][4];
     VN_matrixZRotation(-atan2f(direction.x, direction.y) + (sweep < 0 ? 3.14159265f : 0), matrix);
     VN_splineTransform(arc.get(), matrix);
-    const VN_Vector to = curve->keys[curve->nbKey - 1].position - arc->keys[0].position;
+    const VN_Vector offset = curve->keys[curve->nbKey - 1].position - arc->keys[0].position;
     VN_matrixCopy(VN_identite, matrix);
-    matrix[3][0] = to.x;
-    matrix[3][1] = to.y;
-    matrix[3][2] = to.z;
+    matrix[3][0] = offset.x;
+    matrix[3][1] = offset.y;
+    matrix[3][2] = offset.z;
     VN_splineTransform(arc.get(), matrix);
     return arc;
 }

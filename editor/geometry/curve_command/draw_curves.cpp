@@ -164,11 +164,6 @@ static void replace(__VN_GrafNode *drawn, __VN_Model *fitted)
         vn_warnUser("Draw more points to create free-form curve.");
 }
 
-static void finish()
-{
-    vn_checkScene();
-}
-
 static bool showsScene(const VN_Event *event)
 {
     const VN_Camera *camera = static_cast<__VN_Grafport *>(event->data)->camera;
@@ -191,7 +186,7 @@ void vn_freeFormDraw(VN_Event *event)
     replace(drawn, isCurve ? VN_modelGetNode(fitted, VN_MODELTYPE_SPLINE, "spline") : nullptr);
     if (!isCurve)
         VN_splineDispose(&fitted);
-    finish();
+    vn_checkScene();
 }
 
 void vn_freeFormNurbsDraw(VN_Event *event)
@@ -221,5 +216,5 @@ void vn_freeFormNurbsDraw(VN_Event *event)
         VN_knotsCrvReparametrization(curve);
         VN_modelTouchGeometry(vn_modelOf(drawn));
     }
-    finish();
+    vn_checkScene();
 }

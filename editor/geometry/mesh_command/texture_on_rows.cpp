@@ -250,7 +250,7 @@ static void separateMaterial(__VN_Model *model)
     bool isSeparate = true;
     for (int i = 0; i < mesh->nbPolygons; ++i)
         isSeparate = isSeparate && bool(mesh->polygons[i].flags & VN_POLYGON_SELECTED) ==
-                             (mesh->polygons[i].material == material);
+                                       (mesh->polygons[i].material == material);
 
     if (!isSeparate) {
         if (vn_newPolygonIndex(0) && VN_mdlAddDefaultMaterial(model)) {

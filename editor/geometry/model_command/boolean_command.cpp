@@ -87,7 +87,7 @@ struct BooleanChoices {
 };
 } // namespace
 
-static bool askHow(VN_BoolSetup *setup)
+static bool askForSettings(VN_BoolSetup *setup)
 {
     static BooleanChoices accepted;
     BooleanChoices chosen = accepted;
@@ -203,7 +203,7 @@ int VN_booleanPerform(VN_Event **event)
 {
     __VN_Model *first = firstOperand();
     VN_BoolSetup setup = {};
-    __VN_Model *second = first && askHow(&setup) ? pickOperand(event) : nullptr;
+    __VN_Model *second = first && askForSettings(&setup) ? pickOperand(event) : nullptr;
     if (!second)
         return 0;
     compute(first, second, &setup);

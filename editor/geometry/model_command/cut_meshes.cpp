@@ -75,9 +75,9 @@ static void subdivideMesh(__VN_GrafNode *node)
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     VN_Vector low = mesh->nbVertices ? mesh->vertices[0].position : VN_origin, high = low;
     for (int i = 0; i < mesh->nbVertices; ++i) {
-        const VN_Vector &at = mesh->vertices[i].position;
-        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
-        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+        const VN_Vector &position = mesh->vertices[i].position;
+        low = {std::min(low.x, position.x), std::min(low.y, position.y), std::min(low.z, position.z)};
+        high = {std::max(high.x, position.x), std::max(high.y, position.y), std::max(high.z, position.z)};
     }
     const vn_LongWork work("Subdividing");
     bool tooMany;
@@ -127,16 +127,16 @@ void vn_subdivideSelection()
 // ---- At the ground
 
 // Returns the height in the world for a place in the model's own space.
-static double heightOf(const VN_PlaneCoef &ground, const VN_Vector &at)
+static double heightOf(const VN_PlaneCoef &ground, const VN_Vector &position)
 {
-    return ground.a * at.x + ground.b * at.y + ground.c * at.z + ground.d;
+    return ground.a * position.x + ground.b * position.y + ground.c * position.z + ground.d;
 }
 
 // Returns the rounding error of the height of a place that was computed in single precision.
-static double roundingAt(const VN_PlaneCoef &ground, const VN_Vector &at)
+static double roundingAt(const VN_PlaneCoef &ground, const VN_Vector &position)
 {
-    return FLT_EPSILON * (std::fabs(ground.a * at.x) + std::fabs(ground.b * at.y) +
-                          std::fabs(ground.c * at.z) + std::fabs(ground.d));
+    return FLT_EPSILON * (std::fabs(ground.a * position.x) + std::fabs(ground.b * position.y) +
+                          std::fabs(ground.c * position.z) + std::fabs(ground.d));
 }
 
 static bool isCrossed(const VN_Mesh *mesh, const VN_PlaneCoef &ground)
@@ -179,10 +179,10 @@ struct OnEdge {
 
 // Returns the sort key of a point, which limits the search to a slice. It depends on all axes, as the points of a wall
 // can have the same x. The slope isn't longer than 1, so points are at least as far apart as their keys.
-static float orderOf(const VN_Vector &at)
+static float orderOf(const VN_Vector &position)
 {
     constexpr VN_Vector slope = {0.6127f, 0.5331f, 0.5833f};
-    return dot(slope, at);
+    return dot(slope, position);
 }
 
 // Returns the corners, and the points where edges meet the ground, in their sort order.
@@ -212,14 +212,14 @@ static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &
 {
     std::vector<OnEdge> onEdges;
     for (int i = 0; i < made->nbVertices; ++i) {
-        VN_Vector &at = made->vertices[i].position;
-        const float order = orderOf(at);
+        VN_Vector &position = made->vertices[i].position;
+        const float order = orderOf(position);
         const auto middle = std::ranges::lower_bound(
             points, order, {}, [](const Deformed &point) { return orderOf(point.shown); });
         const Deformed *nearest = nullptr;
         float reach = FLT_MAX;
         const auto look = [&](const Deformed &point) {
-            if (const float distance = length(point.shown - at); distance < reach) {
+            if (const float distance = length(point.shown - position); distance < reach) {
                 reach = distance;
                 nearest = &point;
             }
@@ -229,7 +229,7 @@ static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &
         for (auto it = middle; it != points.begin() && order - orderOf(std::prev(it)->shown) < reach; --it)
             look(*std::prev(it));
         if (nearest)
-            at = nearest->own;
+            position = nearest->own;
         if (nearest && nearest->start * nearest->end < 0)
             onEdges.push_back({i, *nearest});
     }
@@ -254,13 +254,13 @@ static void moveOntoPlane(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &
         vn_modelToOwnSpace(model, VN_MODELTYPE_MESH, shown.get());
         bool isExact = true;
         for (OnEdge &each : onEdges) {
-            const VN_Vector &at = shown->vertices[each.vertex].position;
-            const double height = heightOf(ground, at);
+            const VN_Vector &position = shown->vertices[each.vertex].position;
+            const double height = heightOf(ground, position);
             if (std::fabs(height) < each.nearest) {
                 each.nearest = std::fabs(height);
                 each.position = made->vertices[each.vertex].position;
             }
-            isExact &= each.nearest <= 32 * roundingAt(ground, at);
+            isExact &= each.nearest <= 32 * roundingAt(ground, position);
             if (!turn)
                 continue;
             const int side = height * each.heights[0] > 0 ? 0 : 1;
@@ -275,7 +275,7 @@ static void moveOntoPlane(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &
 }
 
 // Cuts a mesh at the ground of the world. The part below stays.
-static void clip(__VN_GrafNode *node)
+static void cutAtGround(__VN_GrafNode *node)
 {
     const vn_LongWork work("Clipping the selection");
     __VN_Model *model = vn_modelOf(node);
@@ -343,7 +343,7 @@ void vn_clipSelection()
                     VN_systemNotice("You have defined shape keys for this mesh.",
                                     "Because of that, you can't cut the object.", "");
                 else
-                    clip(node);
+                    cutAtGround(node);
             }
         }
     }

@@ -55,7 +55,7 @@ static __VN_Model *requireSurface(__VN_Model *model)
 }
 
 // first, second: the models of an existing Boolean, which the dialog names; such a Boolean can also be switched off.
-static bool askHow(VN_RelAnimBoolData *data, const __VN_Model *first = nullptr,
+static bool askForSettings(VN_RelAnimBoolData *data, const __VN_Model *first = nullptr,
                    const __VN_Model *second = nullptr)
 {
     std::vector<vn_RecordField> fields = {
@@ -98,7 +98,7 @@ int VN_dialogAnimBoolean()
     static VN_RelAnimBoolData remembered = {
         1, VN_BOOLEAN_UNION, VN_BOOLEAN_MATERIAL_NONE, 0, 0, 0, 0, 0, 0, 0, 0};
     __VN_Model *first = requireSurface(selectedModel());
-    if (!first || !askHow(&remembered))
+    if (!first || !askForSettings(&remembered))
         return 0;
     VN_displayMouse("Pick a model", "Pick a model", "Cancel Operation");
     VN_Event *event = nullptr;
@@ -144,7 +144,7 @@ int VN_dialogInfoAnimBoolean()
     if (!data)
         return 0;
     VN_RelAnimBoolData changed = *data;
-    if (!askHow(&changed, vn_modelOf(operands[0]), vn_modelOf(operands[1])))
+    if (!askForSettings(&changed, vn_modelOf(operands[0]), vn_modelOf(operands[1])))
         return 0;
     if (changed.active && !data->active) // an undo brings back the shape that it has had meanwhile
         VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), result, VN_GRAF_MODEL),

@@ -50,7 +50,7 @@ static std::vector<int16_t> addLooks(std::vector<vn_Look> *all, __VN_Model *mode
     return numbers;
 }
 
-static bool askHow(MergeOptions *options)
+static bool askForSettings(MergeOptions *options)
 {
     using enum dialogs::merge_options::Item;
     static MergeOptions accepted;
@@ -70,15 +70,15 @@ static bool askHow(MergeOptions *options)
     snprintf(text, sizeof text, "%f", double(chosen.distance));
     VN_setTexed(dialog, DISTANCE, text);
     const vn_ItemHandler click = [](__VN_Dialog *shown, int item, void *data) {
-        auto *now = static_cast<MergeOptions *>(data);
+        auto *options = static_cast<MergeOptions *>(data);
         if (item == UNION)
-            now->isUnion = !now->isUnion;
+            options->isUnion = !options->isUnion;
         else if (item == DISTANCE) // the distance is only used for a union
-            now->isUnion = 1;
+            options->isUnion = 1;
         else if (item == REORDER)
-            now->reorders = !now->reorders;
-        VN_setStateItem(shown, UNION, now->isUnion);
-        VN_setStateItem(shown, REORDER, now->reorders);
+            options->reorders = !options->reorders;
+        VN_setStateItem(shown, UNION, options->isUnion);
+        VN_setStateItem(shown, REORDER, options->reorders);
     };
     click(dialog, 0, &chosen);
     if (!vn_askDialog(dialog, OK, CANCEL, click, &chosen))
@@ -121,18 +121,18 @@ static bool append(VN_Mesh *merged, VN_Mesh *part)
     }
     for (int i = 0; i < part->nbPolygons; ++i) {
         const VN_Polygon &from = part->polygons[i];
-        VN_Polygon &to = merged->polygons[polygon + i];
-        to.nodes = VN_polygonNodeAllocate(from.nbNodes);
-        if (!to.nodes && from.nbNodes)
+        VN_Polygon &copy = merged->polygons[polygon + i];
+        copy.nodes = VN_polygonNodeAllocate(from.nbNodes);
+        if (!copy.nodes && from.nbNodes)
             return false;
-        to.nbNodes = from.nbNodes;
-        to.material = from.material;
-        to.flags = from.flags;
+        copy.nbNodes = from.nbNodes;
+        copy.material = from.material;
+        copy.flags = from.flags;
         for (int k = 0; k < from.nbNodes; ++k) {
-            to.nodes[k] = from.nodes[k];
-            to.nodes[k].edge = 0;
-            if (to.nodes[k].vertex >= 0)
-                to.nodes[k].vertex += vertex;
+            copy.nodes[k] = from.nodes[k];
+            copy.nodes[k].edge = 0;
+            if (copy.nodes[k].vertex >= 0)
+                copy.nodes[k].vertex += vertex;
         }
     }
     return true;
@@ -258,7 +258,7 @@ int VN_mergePerform()
         return 1;
     }
     MergeOptions options;
-    if (!askHow(&options))
+    if (!askForSettings(&options))
         return 0;
     std::vector<vn_Look> looks;
     vn_MeshPtr mesh = merge(models, options, &looks);

@@ -59,15 +59,15 @@ static std::optional<Border> nurbsBorder(__VN_Model *model, int sample)
 {
     auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
     int kind = VN_LINE_NONE, curve;
-    double at = 0;
-    VN_nurbsSrfIndHit(srf, sample, 0, &kind, &curve, &at);
+    double parameter = 0;
+    VN_nurbsSrfIndHit(srf, sample, 0, &kind, &curve, &parameter);
     bool inV = kind == VN_LINE_CONSTANT_V;
     if (!inV && kind != VN_LINE_CONSTANT_U) {
         complain("You did not pick a grid line.");
         return {};
     }
     if ((inV ? srf->vDir : srf->uDir).closed) { // a tube only has borders at its ends
-        VN_nurbsSrfIndHit(srf, sample, 1, &kind, &curve, &at);
+        VN_nurbsSrfIndHit(srf, sample, 1, &kind, &curve, &parameter);
         inV = !inV;
     }
     const VN_NurbsDir &dir = inV ? srf->vDir : srf->uDir;
@@ -75,7 +75,7 @@ static std::optional<Border> nurbsBorder(__VN_Model *model, int sample)
         complain("The surface should be open");
         return {};
     }
-    const bool isEnd = at > (dir.start + dir.end) / 2;
+    const bool isEnd = parameter > (dir.start + dir.end) / 2;
     return Border{.model = model,
                   .nurbs = inV     ? isEnd ? VN_BORDER_V_END : VN_BORDER_V_START
                            : isEnd ? VN_BORDER_U_END
@@ -152,7 +152,7 @@ struct Overlap {
 static Overlap remembered;
 
 // Returns false if cancelled.
-static bool askHow(int most, Overlap *how)
+static bool askForOverlap(int most, Overlap *overlap)
 {
     using enum dialogs::merge_patches::Item;
     const vn_RecordField fields[] = {{JOIN, &remembered.isOn, VN_CHOICE, 0},
@@ -177,15 +177,16 @@ static bool askHow(int most, Overlap *how)
             grey(dialog);
         },
         [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); });
-    *how = {remembered.isOn, std::clamp(remembered.rows, 0, most), std::clamp(remembered.weight, 0.f, 1.f)};
+    *overlap = {remembered.isOn, std::clamp(remembered.rows, 0, most),
+                std::clamp(remembered.weight, 0.f, 1.f)};
     return accepted;
 }
 
 static void mergePatches(const Border &a, const Border &b)
 {
-    Overlap how;
+    Overlap overlap;
     const bool hasChoice = a.typeAcross == VN_SPLINETYPE_BSPLINE || a.typeAcross == VN_SPLINETYPE_CARDINAL;
-    if (hasChoice && !askHow(std::min(a.across, b.across), &how))
+    if (hasChoice && !askForOverlap(std::min(a.across, b.across), &overlap))
         return;
     vn_statusWork("Merging the surfaces, please wait...");
 
@@ -197,8 +198,8 @@ static void mergePatches(const Border &a, const Border &b)
         own[i] = std::exchange(models[i]->klusters, copies[i]);
     }
     VN_Patch *merged =
-        VN_mergeTwoPatchs(models, a.direction, a.line, b.direction, b.line, hasChoice && !how.isOn,
-                          how.isOn ? how.rows : 0, how.isOn && how.rows ? how.weight : 0);
+        VN_mergeTwoPatchs(models, a.direction, a.line, b.direction, b.line, hasChoice && !overlap.isOn,
+                          overlap.isOn ? overlap.rows : 0, overlap.isOn && overlap.rows ? overlap.weight : 0);
     for (int i = 0; i < 2; ++i) {
         copies[i] = models[i]->klusters;
         if (!merged)
@@ -216,9 +217,9 @@ static void mergePatches(const Border &a, const Border &b)
 
 // ---- The command ----
 
-static void prompt(const char *what)
+static void prompt(const char *text)
 {
-    VN_statusDisplayMouse(what, what, "Cancel");
+    VN_statusDisplayMouse(text, text, "Cancel");
 }
 
 // Highlights the border on a NURBS surface, since the user can't see which end is nearer to the picked place.

@@ -104,7 +104,8 @@ static PickedPolygon polygonAt(__VN_Grafport *view, int x, int y)
             VN_vectorMultiplyMatrix(&normal, normals, &normal, 1);
             if (dot(normal, ray) >= 0)
                 continue; // faces away from the camera
-            if (const double polygonDistance = distanceTo(corner, normal, eye, ray); polygonDistance < distance) {
+            if (const double polygonDistance = distanceTo(corner, normal, eye, ray);
+                polygonDistance < distance) {
                 distance = polygonDistance;
                 nearest = {node, i};
             }

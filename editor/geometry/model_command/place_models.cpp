@@ -188,14 +188,14 @@ struct WorldBox {
 };
 } // namespace
 
-static void widen(WorldBox &box, __VN_Model *model)
+static void addToBox(WorldBox &box, __VN_Model *model)
 {
     const VN_PointFunc add = [](VN_Vector *point, int, void **data) {
         auto *worldBox = static_cast<WorldBox *>(*data);
         for (int axis = 0; axis < 3; ++axis) {
-            const float at = (&point->x)[axis];
-            (&worldBox->min.x)[axis] = std::min((&worldBox->min.x)[axis], at);
-            (&worldBox->max.x)[axis] = std::max((&worldBox->max.x)[axis], at);
+            const float coordinate = (&point->x)[axis];
+            (&worldBox->min.x)[axis] = std::min((&worldBox->min.x)[axis], coordinate);
+            (&worldBox->max.x)[axis] = std::max((&worldBox->max.x)[axis], coordinate);
         }
     };
     void *data = &box;
@@ -217,12 +217,12 @@ static WorldBox worldBox(__VN_Model *root, bool withBranch)
         __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
         __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1) : nullptr;
         if (!shown) {
-            widen(boxOf(model), model);
+            addToBox(boxOf(model), model);
             continue;
         }
         VN_expandCopyInfoFromInstance(model, shown);
         for (__VN_Model *part = shown; part; part = VN_modelNextSon(shown, part))
-            widen(boxOf(part), part);
+            addToBox(boxOf(part), part);
         VN_instanceDispose(&shown, 0);
     }
     if (box.min.x > box.max.x) // no control points

@@ -38,9 +38,9 @@ struct Closing {
 };
 } // namespace
 
-static bool isSmooth(const Closing &how, const VN_NurbsDir &dir)
+static bool isSmooth(const Closing &settings, const VN_NurbsDir &dir)
 {
-    return how.mode == SMOOTH && !dir.closed && dir.order != 2;
+    return settings.mode == SMOOTH && !dir.closed && dir.order != 2;
 }
 
 static void joinKnots(VN_NurbsDir &dir)
@@ -51,62 +51,62 @@ static void joinKnots(VN_NurbsDir &dir)
     dir.end = dir.knots[dir.noKnots - 1];
 }
 
-static void close(__VN_NurbsCrv *curve, Closing how)
+static void close(__VN_NurbsCrv *curve, Closing settings)
 {
     constexpr double none = 0.0001, shortest = 0.001;
     VN_NurbsDir &dir = curve->dir;
-    if (isSmooth(how, dir)) {
-        if (how.last < none && how.middle < none && how.first < none) {
+    if (isSmooth(settings, dir)) {
+        if (settings.last < none && settings.middle < none && settings.first < none) {
             if (dir.order % 2 == 0)
-                how.middle = shortest;
+                settings.middle = shortest;
             else
-                how.last = how.first = shortest;
+                settings.last = settings.first = shortest;
         }
-        vn_nurbsCrvExtendKnot(curve, curve, dir.order - 1, how.first, how.middle, how.last);
+        vn_nurbsCrvExtendKnot(curve, curve, dir.order - 1, settings.first, settings.middle, settings.last);
         joinKnots(dir);
     } else {
-        VN_nurbsCrvClose(curve, how.mode);
+        VN_nurbsCrvClose(curve, settings.mode);
     }
-    if (how.mode != NORMAL && dir.order != 2)
+    if (settings.mode != NORMAL && dir.order != 2)
         curve->uniformity = NON_UNIFORM;
-    curve->curveDraw = 1 << how.mode;
+    curve->curveDraw = 1 << settings.mode;
 }
 
-static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &how, Direction direction)
+static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &settings, Direction direction)
 {
-    if (!isSmooth(how, direction == U ? srf->uDir : srf->vDir))
-        return vn_nurbsSrfToggleClosed(model, srf, how.mode, direction == V);
+    if (!isSmooth(settings, direction == U ? srf->uDir : srf->vDir))
+        return vn_nurbsSrfToggleClosed(model, srf, settings.mode, direction == V);
 
     // Knots can only be extended in u, so v is swapped with u.
     constexpr double shortest = 0.0001;
     if (direction == V)
         vn_nurbsSrfSwapFollowed(model, srf);
-    vn_nurbsSrfExtendKnot(srf, srf, srf->uDir.order - 1, std::max(how.first, shortest),
-                          std::max(how.middle, shortest), std::max(how.last, shortest));
+    vn_nurbsSrfExtendKnot(srf, srf, srf->uDir.order - 1, std::max(settings.first, shortest),
+                          std::max(settings.middle, shortest), std::max(settings.last, shortest));
     joinKnots(srf->uDir);
     vn_clustersFollow(model);
     if (direction == V)
         vn_nurbsSrfSwapFollowed(model, srf);
 }
 
-static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &how)
+static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &settings)
 {
     for (const Direction direction : {U, V}) {
-        if (!how.affects(direction))
+        if (!settings.affects(direction))
             continue;
-        closeDirection(model, srf, how, direction);
-        if (how.mode != NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
+        closeDirection(model, srf, settings, direction);
+        if (settings.mode != NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
             srf->uniformity = NON_UNIFORM;
-        (direction == U ? srf->uOption : srf->vOption) = 1 << how.mode;
+        (direction == U ? srf->uOption : srf->vOption) = 1 << settings.mode;
     }
 }
 
-static void close(__VN_Model *model, void *geometry, const Closing &how)
+static void close(__VN_Model *model, void *geometry, const Closing &settings)
 {
     if (model->type == VN_MODELTYPE_NURBS_CURVE)
-        close(static_cast<__VN_NurbsCrv *>(geometry), how);
+        close(static_cast<__VN_NurbsCrv *>(geometry), settings);
     else
-        close(model, static_cast<VN_NurbsSrf *>(geometry), how);
+        close(model, static_cast<VN_NurbsSrf *>(geometry), settings);
 }
 
 // ---- The dialog ----
@@ -117,7 +117,7 @@ struct CloseDialog {
     __VN_Model *model;
     const bool isCurve = model->type == VN_MODELTYPE_NURBS_CURVE;
     vn_ShapePreview preview{model};
-    Closing how;
+    Closing settings;
     __VN_Dialog *dialog = nullptr;
 
     const VN_NurbsDir &directionOf(Direction direction) const
@@ -154,27 +154,28 @@ static int modeOf(int option)
 
 void CloseDialog::show()
 {
-    how.last = VN_getTexedFloat(dialog, LAST);
-    how.middle = VN_getTexedFloat(dialog, MIDDLE);
-    how.first = VN_getTexedFloat(dialog, FIRST);
-    preview.show([this](void *geometry) { close(model, geometry, how); });
+    settings.last = VN_getTexedFloat(dialog, LAST);
+    settings.middle = VN_getTexedFloat(dialog, MIDDLE);
+    settings.first = VN_getTexedFloat(dialog, FIRST);
+    preview.show([this](void *geometry) { close(model, geometry, settings); });
     vn_refreshUnderDialog();
 }
 
 void CloseDialog::grey()
 {
-    const bool canBeLinear = how.direction == BOTH || canOpenLinearly(directionOf(Direction(how.direction)));
-    if (!canBeLinear && how.mode == LINEAR)
-        how.mode = NORMAL;
+    const bool canBeLinear =
+        settings.direction == BOTH || canOpenLinearly(directionOf(Direction(settings.direction)));
+    if (!canBeLinear && settings.mode == LINEAR)
+        settings.mode = NORMAL;
     VN_setStateGhost(dialog, MODES + int(LINEAR), !canBeLinear);
-    const bool smooth = (how.affects(U) && isSmooth(how, directionOf(U))) ||
-                        (!isCurve && how.affects(V) && isSmooth(how, directionOf(V)));
+    const bool smooth = (settings.affects(U) && isSmooth(settings, directionOf(U))) ||
+                        (!isCurve && settings.affects(V) && isSmooth(settings, directionOf(V)));
     for (int item = LAST - 1; item < MODES; ++item)
         VN_setStateGhost(dialog, item, !smooth);
     for (int i = 0; i < 3; ++i) {
-        VN_setStateItem(dialog, MODES + i, how.mode == i);
+        VN_setStateItem(dialog, MODES + i, settings.mode == i);
         if (!isCurve)
-            VN_setStateItem(dialog, DIRECTIONS + i, how.direction == i);
+            VN_setStateItem(dialog, DIRECTIONS + i, settings.direction == i);
     }
 }
 
@@ -187,13 +188,13 @@ void CloseDialog::begin()
         VN_setTexed(dialog, text, "0.100000");
     }
     if (isCurve) {
-        how.mode = modeOf(static_cast<const __VN_NurbsCrv *>(preview.geometry())->curveDraw);
+        settings.mode = modeOf(static_cast<const __VN_NurbsCrv *>(preview.geometry())->curveDraw);
     } else {
         // Directions with capped ends can't be closed.
         const auto *srf = static_cast<const VN_NurbsSrf *>(preview.geometry());
         const bool isCappedU = srf->uStartCap || srf->uEndCap, isCappedV = srf->vStartCap || srf->vEndCap;
-        how.mode = modeOf(srf->uOption);
-        how.direction = isCappedU ? V : U;
+        settings.mode = modeOf(srf->uOption);
+        settings.direction = isCappedU ? V : U;
         VN_setStateGhost(dialog, DIRECTIONS + int(U), isCappedU);
         VN_setStateGhost(dialog, DIRECTIONS + int(V), isCappedV);
         VN_setStateGhost(dialog, DIRECTIONS + int(BOTH), isCappedU || isCappedV);
@@ -212,19 +213,19 @@ void CloseDialog::begin()
 bool CloseDialog::choose(int item)
 {
     if (item >= MODES && item <= MODES + int(LINEAR))
-        how.mode = item - MODES;
+        settings.mode = item - MODES;
     else if (item >= DIRECTIONS && item <= DIRECTIONS + int(BOTH))
-        how.direction = item - DIRECTIONS;
+        settings.direction = item - DIRECTIONS;
     else
         return false;
     grey();
     return true;
 }
 
-static void closeAll(__VN_Model *model, const Closing &how)
+static void closeAll(__VN_Model *model, const Closing &settings)
 {
     vn_changeDefinitions(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
-                         [&](void *geometry) { close(model, geometry, how); });
+                         [&](void *geometry) { close(model, geometry, settings); });
 }
 
 static bool askAndClose(__VN_Model *model, int number)
@@ -232,7 +233,7 @@ static bool askAndClose(__VN_Model *model, int number)
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
         return false;
-    CloseDialog asked = {.model = model, .how = {}, .dialog = dialog};
+    CloseDialog asked = {.model = model, .settings = {}, .dialog = dialog};
     int item;
     {
         const TemporaryValue edges(VN_shwEdg, 1);
@@ -254,7 +255,7 @@ static bool askAndClose(__VN_Model *model, int number)
     }
     asked.preview.restore();
     if (item == OK)
-        closeAll(model, asked.how);
+        closeAll(model, asked.settings);
     return item == OK;
 }
 

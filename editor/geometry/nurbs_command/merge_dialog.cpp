@@ -37,7 +37,7 @@ template <class Shape, class Pointer>
 struct Pair {
     Pointer a, b;
     static const VN_NurbsDir &along(const Shape &shape);
-    Shape *join(int method, Values by) const;
+    Shape *join(int method, Values values) const;
 };
 using CurvePair = Pair<__VN_NurbsCrv, vn_NurbsCrvPtr>;
 using SurfacePair = Pair<VN_NurbsSrf, vn_NurbsSrfPtr>;
@@ -55,20 +55,20 @@ const VN_NurbsDir &SurfacePair::along(const VN_NurbsSrf &srf)
 }
 
 template <>
-__VN_NurbsCrv *CurvePair::join(int method, Values by) const
+__VN_NurbsCrv *CurvePair::join(int method, Values values) const
 {
-    return method == LINEAR  ? VN_nurbsCrvMergeLinear(a.get(), b.get(), by.middle)
+    return method == LINEAR  ? VN_nurbsCrvMergeLinear(a.get(), b.get(), values.middle)
            : method == JOIN  ? VN_nurbsCrvMergeJoin(a.get(), b.get())
-           : method == BLEND ? VN_nurbsCrvBlend(a.get(), b.get(), by.first, by.middle, by.last)
-                             : VN_nurbsCrvMerge(a.get(), b.get(), by.first, by.middle, by.last);
+           : method == BLEND ? VN_nurbsCrvBlend(a.get(), b.get(), values.first, values.middle, values.last)
+                             : VN_nurbsCrvMerge(a.get(), b.get(), values.first, values.middle, values.last);
 }
 template <>
-VN_NurbsSrf *SurfacePair::join(int method, Values by) const
+VN_NurbsSrf *SurfacePair::join(int method, Values values) const
 {
-    return method == LINEAR  ? VN_nurbsSrfMergeLinear(a.get(), b.get(), by.middle)
+    return method == LINEAR  ? VN_nurbsSrfMergeLinear(a.get(), b.get(), values.middle)
            : method == JOIN  ? VN_nurbsSrfMergeJoin(a.get(), b.get())
-           : method == BLEND ? VN_nurbsSrfBlend(a.get(), b.get(), by.first, by.middle, by.last)
-                             : VN_nurbsSrfMerge(a.get(), b.get(), by.first, by.middle, by.last);
+           : method == BLEND ? VN_nurbsSrfBlend(a.get(), b.get(), values.first, values.middle, values.last)
+                             : VN_nurbsSrfMerge(a.get(), b.get(), values.first, values.middle, values.last);
 }
 
 // ---- Ways to merge
@@ -80,18 +80,18 @@ static bool isPossible(int method, int order)
 }
 
 // Ensures that one knot interval isn't 0: for odd degrees the middle one, otherwise those at the ends.
-static Values usable(int method, int order, Values by)
+static Values withoutZeroInterval(int method, int order, Values values)
 {
     constexpr double least = 0.0001;
     if (method == LINEAR || method == MERGE)
-        by.middle = std::max(by.middle, least);
-    if (method == MERGE_BY_ALL && by.first < least && by.middle < least && by.last < least) {
+        values.middle = std::max(values.middle, least);
+    if (method == MERGE_BY_ALL && values.first < least && values.middle < least && values.last < least) {
         if (order % 2 == 0)
-            by.middle = least;
+            values.middle = least;
         else
-            by.first = by.last = least;
+            values.first = values.last = least;
     }
-    return by;
+    return values;
 }
 
 static void greyValues(__VN_Dialog *dialog, int method, int order)
@@ -186,7 +186,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
         };
         const Values typed = {number(FIRST_END, limits.first), number(MIDDLE, limits.middle),
                               number(SECOND_END, limits.last)};
-        return pair.join(method, usable(method, a.order, typed));
+        return pair.join(method, withoutZeroInterval(method, a.order, typed));
     };
     int method = a.order == 2 ? LINEAR : a.order == 3 ? MERGE : MERGE_BY_ALL;
     const auto choose = [&](int chosen) {
@@ -233,7 +233,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
     return nullptr;
 }
 
-static void finish(const __VN_Model *first, const __VN_Model *second, const __VN_Model *merged)
+static void checkMerged(const __VN_Model *first, const __VN_Model *second, const __VN_Model *merged)
 {
     if (merged && (vn_modelHasNumberedData(first) || vn_modelHasNumberedData(second)))
         displayStatusWarning("Cannot copy clusters.");
@@ -247,8 +247,9 @@ void vn_dialogNurbsCrvMerge(__VN_Model *model)
         other = VN_splineGet();
     } while (other && other->type != VN_MODELTYPE_NURBS_CURVE);
     if (other)
-        finish(model, other,
-               merge(CurvePair{vn_worldNurbsCrv(model), vn_worldNurbsCrv(other)}, VN_MODELTYPE_NURBS_CURVE));
+        checkMerged(
+            model, other,
+            merge(CurvePair{vn_worldNurbsCrv(model), vn_worldNurbsCrv(other)}, VN_MODELTYPE_NURBS_CURVE));
     VN_mdlStatusMessages();
 }
 
@@ -256,7 +257,7 @@ void vn_dialogNurbsCrvMerge(__VN_Model *model)
 
 // Reverses or swaps the directions of a surface, so that the picked border becomes `to`. A border at an end of V runs
 // along U.
-static void turn(VN_NurbsSrf *srf, vn_NurbsBorder border, vn_NurbsBorder to)
+static void turnBorderTo(VN_NurbsSrf *srf, vn_NurbsBorder border, vn_NurbsBorder to)
 {
     const bool inV = border == VN_BORDER_V_START || border == VN_BORDER_V_END,
                isEnd = border == VN_BORDER_U_END || border == VN_BORDER_V_END;
@@ -286,7 +287,8 @@ static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
     const auto distanceFrom = [&](double start, bool isTurned) {
         double sum = 0;
         for (int i = 0; i <= steps; ++i) {
-            const double fraction = double(i) / steps, parameter = start + (isTurned ? 1 - fraction : fraction);
+            const double fraction = double(i) / steps,
+                         parameter = start + (isTurned ? 1 - fraction : fraction);
             const double other = parameterAt(second->vDir, parameter > 1 ? parameter - 1 : parameter);
             sum += length(VN_nurbsSrfValue(second, second->uDir.start, other) -
                           VN_nurbsSrfValue(&first, first.uDir.end, parameterAt(first.vDir, fraction)));
@@ -318,8 +320,8 @@ void vn_dialogBlendNurbsSrf(__VN_Model *first, vn_NurbsBorder ofFirst, __VN_Mode
     const SurfacePair pair = {worldSurface(first), worldSurface(second)};
     if (pair.a->noTrims || pair.b->noTrims)
         displayStatusWarning("Trim curves ignored when merging trimmed surfaces");
-    turn(pair.a.get(), ofFirst, VN_BORDER_U_END);
-    turn(pair.b.get(), ofSecond, VN_BORDER_U_START);
+    turnBorderTo(pair.a.get(), ofFirst, VN_BORDER_U_END);
+    turnBorderTo(pair.b.get(), ofSecond, VN_BORDER_U_START);
     turnToFit(*pair.a, pair.b.get());
     VN_NurbsSrf *both[] = {pair.a.get(), pair.b.get()};
     VN_nurbsSrfMakeCompatible(both, 2, 1);
@@ -329,5 +331,5 @@ void vn_dialogBlendNurbsSrf(__VN_Model *first, vn_NurbsBorder ofFirst, __VN_Mode
         VN_modelTouchGeometry(merged);
         vn_copyLooks(vn_looksOf(first), merged, VN_LOOKS_BY_CORNERS);
     }
-    finish(first, second, merged);
+    checkMerged(first, second, merged);
 }

@@ -256,10 +256,10 @@ static __VN_Model *followerOf(__VN_Model *source)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = vn_elementOf(source);
-    const int at = elem ? vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) : -1;
-    if (at < 0)
+    const int index = elem ? vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) : -1;
+    if (index < 0)
         return nullptr;
-    const VN_ARelation &relation = *elem->backward.groups[VN_RELGR_GEOM].rels[at];
+    const VN_ARelation &relation = *elem->backward.groups[VN_RELGR_GEOM].rels[index];
     const __VN_Elem *trimmed = vn_elementAt(dict, relation);
     __VN_Model *model = vn_modelOf(trimmed);
     return model && model->type == VN_MODELTYPE_NURBS_SURFACE && model->definition ? model : nullptr;

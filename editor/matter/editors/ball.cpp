@@ -23,14 +23,15 @@ static constexpr VN_Vector centre = {0, 0, -15}, lamp = {10, 10, 0};
 static constexpr float radius = 5, wallZ = -21;
 static constexpr float halfView = 0.37389f; // half the width of the view, at a distance of 1
 
-static VN_Vector unit(const VN_Vector &v)
+static VN_Vector normalized(const VN_Vector &v)
 {
     return v * (1 / sqrtf(dot(v, v)));
 }
 
 static std::optional<VN_Vector> hitBall(const VN_Vector &direction)
 {
-    const float along = dot(direction, centre), discriminant = along * along - dot(centre, centre) + radius * radius;
+    const float along = dot(direction, centre),
+                discriminant = along * along - dot(centre, centre) + radius * radius;
     if (discriminant < 0)
         return {};
     return direction * (along - sqrtf(discriminant));
@@ -50,7 +51,7 @@ static VN_RGBA sky()
 }
 
 // Returns the colour for a ray that doesn't hit the ball.
-static VN_RGBA surroundings(const VN_Vector &point, const VN_Vector &direction)
+static VN_RGBA surroundingColour(const VN_Vector &point, const VN_Vector &direction)
 {
     if (!(direction.z < 0))
         return sky();
@@ -78,19 +79,19 @@ static VN_RGBA mix(const VN_RGBA &a, const VN_RGBA &b, float fraction)
     return mixed;
 }
 
-static VN_RGBA lit(const __VN_Material &material, const VN_Vector &point, const VN_Vector &direction,
-                   const VN_Vector &normal)
+static VN_RGBA litColour(const __VN_Material &material, const VN_Vector &point, const VN_Vector &direction,
+                         const VN_Vector &normal)
 {
     const VN_MatSample &terms = material.work;
     if (material.shadingModel == VN_SHADING_CONSTANT)
         return terms.diffuse;
     VN_RGBA colour = terms.ambient;
-    const VN_Vector toLamp = unit(lamp - point);
+    const VN_Vector toLamp = normalized(lamp - point);
     const float facing = dot(normal, toLamp);
     if (facing <= 0)
         return colour;
     add(colour, terms.diffuse, facing);
-    const float shine = dot(normal, unit(toLamp - direction));
+    const float shine = dot(normal, normalized(toLamp - direction));
     if ((material.shadingModel == VN_SHADING_PHONG || material.shadingModel == VN_SHADING_BLINN) && shine > 0)
         add(colour, terms.specular, powf(shine, material.exponent));
     return colour;
@@ -103,33 +104,33 @@ static std::optional<VN_Vector> refracted(const VN_Vector &direction, const VN_V
     const float cosine = -dot(normal, direction), discriminant = index * index - 1 + cosine * cosine;
     if (discriminant <= 0)
         return {};
-    return unit(direction + normal * (cosine - sqrtf(discriminant)));
+    return normalized(direction + normal * (cosine - sqrtf(discriminant)));
 }
 
-static VN_RGBA behind(const __VN_Material &material, const VN_Vector &point, const VN_Vector &direction,
-                      const VN_Vector &normal)
+static VN_RGBA colourBehind(const __VN_Material &material, const VN_Vector &point, const VN_Vector &direction,
+                            const VN_Vector &normal)
 {
     const float index = std::max(fabsf(material.refraction), 0.01f);
     if (index == 1)
-        return surroundings(point, direction);
+        return surroundingColour(point, direction);
     const std::optional<VN_Vector> inside = refracted(direction, normal, index);
     if (!inside)
         return sky();
     const VN_Vector exit = point + *inside * (2 * dot(centre - point, *inside));
-    const std::optional<VN_Vector> outside = refracted(*inside, unit(centre - exit), 1 / index);
-    return outside ? surroundings(exit, *outside) : material.work.diffuse;
+    const std::optional<VN_Vector> outside = refracted(*inside, normalized(centre - exit), 1 / index);
+    return outside ? surroundingColour(exit, *outside) : material.work.diffuse;
 }
 
 static VN_RGBA shade(const __VN_Material &material, const VN_Vector &point, const VN_Vector &direction,
                      const VN_Vector &normal)
 {
     constexpr float least = 0.01f;
-    VN_RGBA colour = lit(material, point, direction, normal);
+    VN_RGBA colour = litColour(material, point, direction, normal);
     const float mirror = material.work.reflect, clear = 1 - material.work.opacity;
     if (mirror > least)
         colour = mix(colour, sky(), std::min(mirror, 1.0f));
     if (clear > least)
-        colour = mix(colour, behind(material, point, direction, normal), std::min(clear, 1.0f));
+        colour = mix(colour, colourBehind(material, point, direction, normal), std::min(clear, 1.0f));
     return colour;
 }
 
@@ -169,14 +170,14 @@ static vn_BallPicture picture(__VN_Material &material, int size, const Texture &
     const float step = 2 * halfView / float(size);
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column) {
-            const VN_Vector direction =
-                unit({(float(column) + 0.5f) * step - halfView, (float(row) + 0.5f) * step - halfView, -1});
+            const VN_Vector direction = normalized(
+                {(float(column) + 0.5f) * step - halfView, (float(row) + 0.5f) * step - halfView, -1});
             const std::optional<VN_Vector> hit = hitBall(direction);
             if (!hit) {
-                pixels.push_back(packed(surroundings({0, 0, 0}, direction)));
+                pixels.push_back(packed(surroundingColour({0, 0, 0}, direction)));
                 continue;
             }
-            VN_Vector normal = unit(*hit - centre);
+            VN_Vector normal = normalized(*hit - centre);
             setTerms(material);
             texture(column, row, *hit, &normal);
             pixels.push_back(packed(shade(material, *hit, direction, normal)));

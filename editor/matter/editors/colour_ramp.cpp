@@ -105,31 +105,32 @@ void vn_ColourRamp::draw() const
         return;
     const vn_DialogDrawing drawing(item);
     const auto &[square, strip, width, arrow, halfArrow] = sizes();
-    const Layout at = layOut();
+    const Layout layout = layOut();
     vn_dialogBox(VN_dialogLight, item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
     for (int column = 0; column < width; ++column) {
         const VN_RGBA colour = colourAt(float(column) / float(width - 1));
-        const int x = at.left + column;
-        fill(colour, x, at.colourLow, x, at.colourLow + square - 1);
-        fill(grey(colour.alpha), x, at.alphaLow, x, at.alphaLow + strip - 1);
+        const int x = layout.left + column;
+        fill(colour, x, layout.colourLow, x, layout.colourLow + square - 1);
+        fill(grey(colour.alpha), x, layout.alphaLow, x, layout.alphaLow + strip - 1);
     }
 
     for (int i = 0; i <= LAST; ++i) {
-        const int x = at.left + columnOf(i), left = squareLeft(i), right = left + square - 1,
-                  middle = (left + right) / 2, top = at.squareLow + square;
-        fill(texture->colors[i], left, at.squareLow, right, top - 1);
-        fill(grey(texture->colors[i].alpha), left, at.stripLow, right, at.stripLow + strip - 1);
+        const int x = layout.left + columnOf(i), left = squareLeft(i), right = left + square - 1,
+                  middle = (left + right) / 2, top = layout.squareLow + square;
+        fill(texture->colors[i], left, layout.squareLow, right, top - 1);
+        fill(grey(texture->colors[i].alpha), left, layout.stripLow, right, layout.stripLow + strip - 1);
 
         vn_dialogColour(VN_dialogDark);
-        gl::sboxi(left, at.squareLow, right, top - 1);
-        gl::sboxi(left, at.stripLow, right, at.stripLow + strip - 1);
+        gl::sboxi(left, layout.squareLow, right, top - 1);
+        gl::sboxi(left, layout.stripLow, right, layout.stripLow + strip - 1);
         if (i == choice)
-            gl::sboxi(left - GAP, at.stripLow - GAP, right + GAP, top - 1 + GAP);
+            gl::sboxi(left - GAP, layout.stripLow - GAP, right + GAP, top - 1 + GAP);
         line(middle, top, middle, top + 2 * GAP);
-        line(middle, top + 2 * GAP, x, at.arrowLow - GAP);
-        line(x, at.arrowLow - GAP, x, at.arrowLow);
+        line(middle, top + 2 * GAP, x, layout.arrowLow - GAP);
+        line(x, layout.arrowLow - GAP, x, layout.arrowLow);
         if (i > 0 && i < LAST)
-            vn_dialogTriangle(x - halfArrow, at.arrowLow, x + halfArrow, at.arrowLow, x, at.colourLow - 1);
+            vn_dialogTriangle(x - halfArrow, layout.arrowLow, x + halfArrow, layout.arrowLow, x,
+                              layout.colourLow - 1);
     }
 }
 
@@ -161,11 +162,11 @@ void vn_ColourRamp::drag(int entry, int x, const std::function<void()> &moved)
     const int grip = x - columnOf(entry);
     while (vn_buttonHeld()) {
         gl::gsync();
-        int now = x, y = 0;
-        VN_getMouse(&now, &y);
-        if (now == x)
+        int newX = x, y = 0;
+        VN_getMouse(&newX, &y);
+        if (newX == x)
             continue;
-        x = now;
+        x = newX;
         move(entry, float(x - grip) / float(sizes().width - 1));
         moved();
     }
@@ -174,24 +175,24 @@ void vn_ColourRamp::drag(int entry, int x, const std::function<void()> &moved)
 void vn_ColourRamp::copyOrExchange(int x, int y, bool exchanges)
 {
     const auto &[square, strip, width, arrow, halfArrow] = sizes();
-    const Layout at = layOut();
+    const Layout layout = layOut();
     const auto isIn = [y](int low, int height) { return y >= low && y < low + height; };
     VN_RGBA &own = *chosen();
-    const int column = x - at.left;
+    const int column = x - layout.left;
     if (column >= 0 && column < width) {
-        const VN_RGBA there = colourAt(float(column) / float(width - 1));
-        if (isIn(at.colourLow, square))
-            own = {there.red, there.green, there.blue, own.alpha};
-        else if (isIn(at.alphaLow, strip))
-            own.alpha = there.alpha;
+        const VN_RGBA colour = colourAt(float(column) / float(width - 1));
+        if (isIn(layout.colourLow, square))
+            own = {colour.red, colour.green, colour.blue, own.alpha};
+        else if (isIn(layout.alphaLow, strip))
+            own.alpha = colour.alpha;
     }
     for (int i = 0; i <= LAST; ++i) {
         VN_RGBA &other = texture->colors[i];
         if (x < squareLeft(i) || x >= squareLeft(i) + square || i == choice)
             continue;
-        if (isIn(at.squareLow, square))
+        if (isIn(layout.squareLow, square))
             exchanges ? std::swap(own, other) : void(own = other);
-        else if (isIn(at.stripLow, strip))
+        else if (isIn(layout.stripLow, strip))
             exchanges ? std::swap(own.alpha, other.alpha) : void(own.alpha = other.alpha);
     }
 }

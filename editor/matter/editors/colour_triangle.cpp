@@ -33,8 +33,8 @@ vn_ColourTriangle::Squares vn_ColourTriangle::squares() const
 
 VN_RGBA *vn_ColourTriangle::chosen() const
 {
-    const Squares now = squares();
-    return now.all[choice].colour ? now.all[choice].colour : now.all[DIFFUSE].colour;
+    const Squares shown = squares();
+    return shown.all[choice].colour ? shown.all[choice].colour : shown.all[DIFFUSE].colour;
 }
 
 // Returns the colours at the corners of the triangle. Missing ones are mixed from the others.
@@ -53,8 +53,8 @@ void vn_ColourTriangle::draw() const
     if (!item || !vn_isOpen(dialog))
         return;
     const vn_DialogDrawing drawing(item);
-    const Squares now = squares();
-    const auto &all = now.all;
+    const Squares shown = squares();
+    const auto &all = shown.all;
     gl::RGBcolor(VN_rgbDialLightR, VN_rgbDialLightG, VN_rgbDialLightB);
     VN_sboxfi(item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
     if (all[DIFFUSE].colour) {
@@ -69,8 +69,8 @@ void vn_ColourTriangle::draw() const
         gl::endpolygon();
     }
     for (const Square &square : all) {
-        const int x1 = square.x - now.half, x2 = square.x + now.half, y1 = square.y - now.half,
-                  y2 = square.y + now.half;
+        const int x1 = square.x - shown.half, x2 = square.x + shown.half, y1 = square.y - shown.half,
+                  y2 = square.y + shown.half;
         gl::RGBcolor(VN_rgbDialLightR, VN_rgbDialLightG, VN_rgbDialLightB);
         if (square.colour)
             gl::c3f(&square.colour->red);
@@ -98,10 +98,10 @@ void vn_ColourTriangle::click(int x, int y, bool copies)
     VN_RGBA *own = chosen();
     if (!own)
         return;
-    const Squares now = squares();
+    const Squares shown = squares();
     for (const int i : {DIFFUSE, AMBIENT, SPECULAR}) {
-        const Square &square = now.all[i];
-        if (abs(x - square.x) >= now.half || abs(y - square.y) >= now.half)
+        const Square &square = shown.all[i];
+        if (abs(x - square.x) >= shown.half || abs(y - square.y) >= shown.half)
             continue;
         if (square.colour && copies)
             *own = *square.colour;
@@ -111,7 +111,7 @@ void vn_ColourTriangle::click(int x, int y, bool copies)
     }
 
     // The lower side of the triangle is horizontal.
-    const auto &[left, right, top] = now.all;
+    const auto &[left, right, top] = shown.all;
     const float up = float(y - left.y) / float(std::max(top.y - left.y, 1)),
                 along = float(x - left.x) / float(std::max(right.x - left.x, 1));
     const float weights[] = {1 - along - up / 2, along - up / 2, up};

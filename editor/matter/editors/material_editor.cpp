@@ -276,9 +276,9 @@ void MaterialEditor::followAnimation()
     if (!edited || std::exchange(frame, VN_frameCurrent) == VN_frameCurrent)
         return;
     for (size_t i = 0; i < 3; ++i) {
-        const VN_RGBA &now = edited->*colours[i];
-        if (now.red != seen[i].red || now.green != seen[i].green || now.blue != seen[i].blue)
-            work.*colours[i] = seen[i] = now;
+        const VN_RGBA &colour = edited->*colours[i];
+        if (colour.red != seen[i].red || colour.green != seen[i].green || colour.blue != seen[i].blue)
+            work.*colours[i] = seen[i] = colour;
     }
     if (const VN_RGBA *colour = triangle.chosen())
         vn_colourFieldsSet(dialog, colourFields, colourModel, *colour);

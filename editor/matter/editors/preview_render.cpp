@@ -8,13 +8,13 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
 
-void vn_renderEdited(const VN_PreviewStructure &what)
+void vn_renderEdited(const VN_PreviewStructure &preview)
 {
     const TemporaryValue wholeFrame(VN_defaultControl.prvsbfrm, 0);
     const TemporaryValue onlySelected(VN_previewSelectionCall, 1);
     VN_dialogClosedTmp();
     if (vn_prevRenderer == VN_PREVIEW_RAY_TRACER) {
-        const TemporaryValue edited(VN_prevStruct, what);
+        const TemporaryValue edited(VN_prevStruct, preview);
         VN_mentalPreview(VN_PREVIEW_SELECTED_MODELS);
     } else {
         vn_frameRender(0);

@@ -101,7 +101,7 @@ static void nameElement(__VN_LclMap *texture, const char *name)
         vn_edNameElement(vn_elementOf(texture), chapters::textures2D, std::string(name).c_str());
 }
 
-static void give(__VN_LclMap *from, __VN_LclMap *to)
+static void giveSettingsAndShader(__VN_LclMap *from, __VN_LclMap *to)
 {
     giveSettings(from, to);
     vn_udfHandOver(to, chapters::textures2D, &to->shader, &from->shader);
@@ -196,7 +196,7 @@ bool Texture2DEditor::apply()
             formers[edited] = VN_textureCopy(edited);
             VN_strSet(&formers[edited]->name, former.c_str());
         }
-        give(work, edited);
+        giveSettingsAndShader(work, edited);
     } else if (__VN_LclMap *made = append(work)) {
         if (owner.model)
             nameElement(made, work->name);
@@ -226,7 +226,7 @@ void Texture2DEditor::takeBack()
         for (auto &[texture, former] : formers) {
             nameElement(texture, former->name);
             if (isAgain)
-                give(former, texture);
+                giveSettingsAndShader(former, texture);
         }
     for (__VN_LclMap *texture : added)
         drop(texture);
@@ -260,8 +260,8 @@ __VN_LclMap *Texture2DEditor::beside(int direction) const
         if (texture == edited || std::find(removed.begin(), removed.end(), texture) == removed.end())
             textures.push_back(texture);
     textures.push_back(nullptr);
-    const size_t at = size_t(std::find(textures.begin(), textures.end(), edited) - textures.begin());
-    return textures[(at + textures.size() + size_t(direction)) % textures.size()];
+    const size_t index = size_t(std::find(textures.begin(), textures.end(), edited) - textures.begin());
+    return textures[(index + textures.size() + size_t(direction)) % textures.size()];
 }
 
 void Texture2DEditor::remove()

@@ -268,10 +268,10 @@ void Texture3DEditor::followAnimation()
     if (!edited || std::exchange(frame, VN_frameCurrent) == VN_frameCurrent)
         return;
     for (size_t i = 0; i < 5; ++i) {
-        const VN_RGBA &now = edited->colors[i];
-        if (now.red != seen[i].red || now.green != seen[i].green || now.blue != seen[i].blue ||
-            now.alpha != seen[i].alpha)
-            work->colors[i] = seen[i] = now;
+        const VN_RGBA &colour = edited->colors[i];
+        if (colour.red != seen[i].red || colour.green != seen[i].green || colour.blue != seen[i].blue ||
+            colour.alpha != seen[i].alpha)
+            work->colors[i] = seen[i] = colour;
     }
     vn_colourFieldsSet(dialog, colourFields, colourModel, *ramp.chosen());
 }

@@ -342,7 +342,7 @@ static bool run(light *edited, light *work, std::string *name = nullptr)
 }
 
 // Places a new light by the defaults for its type. Spots look at the origin.
-static void place(light *lig)
+static void placeNew(light *lig)
 {
     lig->interest = {0, 0, 0};
     lig->position = vn_lightKind(lig->type).position;
@@ -358,7 +358,7 @@ void VN_createLightDialog()
     if (!run(nullptr, made, &name))
         return VN_lightDispose(made);
 
-    place(made);
+    placeNew(made);
     __VN_UDF *shader = std::exchange(made->shader, nullptr);
     vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), 1);

@@ -27,7 +27,6 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/devices.h"
 
-
 // --- Selection mode
 
 int VN_setSelSelection()

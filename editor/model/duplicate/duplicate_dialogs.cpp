@@ -147,19 +147,20 @@ void vn_duplicateFromAnimation(int instance)
         return displayStatusWarning("You must be in Mode Object");
     if (vn_selectedModels(VN_WALK_ALL).empty())
         return displayStatusWarning("An object must be selected.");
-    if (!VN_dialogCopiesVsSteps("Duplicate From Animation", &options.startFrame, &options.endFrame, &options.frameStep,
-                                &options.nbCopies, &options.byStep))
+    if (!VN_dialogCopiesVsSteps("Duplicate From Animation", &options.startFrame, &options.endFrame,
+                                &options.frameStep, &options.nbCopies, &options.byStep))
         return;
 
     const TemporaryValue former(options); // these copies aren't animated
     for (int32_t *animation :
-         {&options.materialAnim, &options.txt2dLclAnim, &options.txt3dLclAnim, &options.txt2dGlbAnim, &options.txt3dGlbAnim,
-          &options.latticeAnim, &options.klusterAnim, &options.transfoAnim, &options.shapeAnim, &options.deformAnim})
+         {&options.materialAnim, &options.txt2dLclAnim, &options.txt3dLclAnim, &options.txt2dGlbAnim,
+          &options.txt3dGlbAnim, &options.latticeAnim, &options.klusterAnim, &options.transfoAnim,
+          &options.shapeAnim, &options.deformAnim})
         *animation = 0;
     const float range = options.endFrame - options.startFrame;
     VN_duplicateFromAnim(options.byStep         ? options.frameStep
                          : options.nbCopies > 1 ? range / float(options.nbCopies - 1)
-                                           : 0,
+                                                : 0,
                          instance);
     if (!options.byStep && options.nbCopies > 1 && range <= 0.0001f)
         displayStatusWarning("All your copies are at the same place.");
@@ -219,10 +220,12 @@ void vn_dialogDuplicationOptions()
     const auto choice = [&](int item, int32_t *value, int is) {
         fields.push_back({item, value, VN_CHOICE, is});
     };
-    for (const auto &[item, value] :
-         {std::pair(int(COPY_LOCAL_2D), &options.txt2dLclDup), std::pair(int(COPY_GLOBAL_2D), &options.txt2dGlbDup),
-          std::pair(int(COPY_LATTICES), &options.latticeDup), std::pair(int(COPY_USER_DATA), &options.userDataDup),
-          std::pair(int(COPY_CLUSTERS), &options.klusterDup), std::pair(int(DEFORMED), &options.geometryCurr)}) {
+    for (const auto &[item, value] : {std::pair(int(COPY_LOCAL_2D), &options.txt2dLclDup),
+                                      std::pair(int(COPY_GLOBAL_2D), &options.txt2dGlbDup),
+                                      std::pair(int(COPY_LATTICES), &options.latticeDup),
+                                      std::pair(int(COPY_USER_DATA), &options.userDataDup),
+                                      std::pair(int(COPY_CLUSTERS), &options.klusterDup),
+                                      std::pair(int(DEFORMED), &options.geometryCurr)}) {
         choice(item, value, 1);
         choice(item + 1, value, 0);
     }
@@ -234,7 +237,9 @@ void vn_dialogDuplicationOptions()
 
     const auto show = [&](__VN_Dialog *dialog) {
         for (Sharing &sharing : sharings)
-            sharing.choice = *sharing.copy ? Sharing::COPY : *sharing.share ? Sharing::SHARE : Sharing::NEITHER;
+            sharing.choice = *sharing.copy    ? Sharing::COPY
+                             : *sharing.share ? Sharing::SHARE
+                                              : Sharing::NEITHER;
         vn_recordShow(dialog, fields);
         greyOptions(dialog);
     };

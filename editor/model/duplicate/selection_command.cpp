@@ -86,9 +86,9 @@ static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *ste
     const int before = mesh->nbPolygons;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
     const int result = steps ? duplicatePolygons(model, mesh, steps)
-                     : VN_glbManip.target == VN_MANIP_TAG
-                         ? VN_meshExtrudePolygonSelected(mesh)
-                         : VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
+                       : VN_glbManip.target == VN_MANIP_TAG
+                           ? VN_meshExtrudePolygonSelected(mesh)
+                           : VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
     if (result < 0 && mesh->nbPolygons == before) // otherwise, some copies were made
         return result;
     VN_meshUpdatePolygonLists(mesh);
@@ -287,11 +287,12 @@ static std::vector<const char *> whatIsNotCopied(__VN_GrafNode *node, const Copi
     const bool isPosed = skeleton && isCopied(skeleton, copied);
     if (VN_glbDuplic.transfoAnim && skeleton && !isPosed)
         missing.push_back("skeleton");
-    const bool staysBelowParent = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT || vn_hasPlacementKeys(model),
+    const bool staysBelowParent =
+                   VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT || vn_hasPlacementKeys(model),
                isBentBelow = model->latdep == model || isCopied(model->latdep, copied);
-    const bool isDeformationMissing = isBentBelow
-                             ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
-                             : !staysBelowParent;
+    const bool isDeformationMissing =
+        isBentBelow ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
+                    : !staysBelowParent;
     const bool hasPoints = vn_geometryKind(model->type); // others, such as metaballs, can't keep the shape
     if (isDeformationMissing && model->nbdef > 0 && (isPosed || VN_glbDuplic.transfoAnim || !hasPoints))
         missing.push_back("deformation");
@@ -333,8 +334,10 @@ static void tellWhatIsNotCopied(const std::vector<Source> &sources)
     for (const auto &[source, state] : sources) {
         __VN_GrafNode *node = source;
         const bool isBranch = vn_modelOf(source) && state == VN_SELECTED_HEAD;
-        for (int remaining = isBranch ? source->nbSub : 0; node && remaining >= 0; --remaining, node = node->next)
-            for (const char *what : vn_modelOf(node) ? whatIsNotCopied(node, copied) : whatIsNotCopiedOfObject(node))
+        for (int remaining = isBranch ? source->nbSub : 0; node && remaining >= 0;
+             --remaining, node = node->next)
+            for (const char *what :
+                 vn_modelOf(node) ? whatIsNotCopied(node, copied) : whatIsNotCopiedOfObject(node))
                 names[what].push_back(VN_grafnodeGetName(node));
     }
 

@@ -219,16 +219,16 @@ void vn_mdlDeletePoint(VN_Event *event)
 // Returns how many definitions of the model lost points.
 static int deleteFrom(__VN_GrafNode *node, bool tagged)
 {
-    int gone = 0;
+    int deletedCount = 0;
     const VN_ModelType type = vn_modelOf(node)->type;
     vn_changeDefinitions(node, [&](void *geometry) {
-        gone += type == VN_MODELTYPE_MESH
-                    ? VN_meshDeletePolygonSelected(static_cast<VN_Mesh *>(geometry), tagged)
-                : type == VN_MODELTYPE_FACE   ? VN_faceDeleteSelection(static_cast<VN_Face *>(geometry))
-                : type == VN_MODELTYPE_SPLINE ? VN_splineDeleteSelection(static_cast<VN_Spline *>(geometry))
-                                              : VN_crvDeleteTagPoints(static_cast<__VN_NurbsCrv *>(geometry));
+        deletedCount +=
+            type == VN_MODELTYPE_MESH ? VN_meshDeletePolygonSelected(static_cast<VN_Mesh *>(geometry), tagged)
+            : type == VN_MODELTYPE_FACE   ? VN_faceDeleteSelection(static_cast<VN_Face *>(geometry))
+            : type == VN_MODELTYPE_SPLINE ? VN_splineDeleteSelection(static_cast<VN_Spline *>(geometry))
+                                          : VN_crvDeleteTagPoints(static_cast<__VN_NurbsCrv *>(geometry));
     });
-    return gone;
+    return deletedCount;
 }
 
 void VN_mdlDeleteSelection(int target, int expected)
@@ -240,7 +240,7 @@ void VN_mdlDeleteSelection(int target, int expected)
     const bool tagged = target == VN_MANIP_TAG;
     const vn_HistoryStep step;
     bool isFound = false;
-    int gone = 0;
+    int deletedCount = 0;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
         __VN_Model *model = vn_modelOf(node);
         if (tagged && !VN_objectIsTagged(model))
@@ -255,14 +255,14 @@ void VN_mdlDeleteSelection(int target, int expected)
             break;
         case VN_MODELTYPE_MESH:
             if (const int polygons = deleteFrom(node, tagged))
-                gone += polygons;
+                deletedCount += polygons;
             else
                 vn_warnUser("There are no tagged polygons...");
             break;
         case VN_MODELTYPE_FACE:
         case VN_MODELTYPE_SPLINE:
         case VN_MODELTYPE_NURBS_CURVE:
-            gone += deleteFrom(node, tagged);
+            deletedCount += deleteFrom(node, tagged);
             break;
         default:
             break;

@@ -130,7 +130,7 @@ class Drag
   private:
     void step(int x, int y);
     bool snap(int x, int y, VN_Vector *position);
-    void move(VN_Vector to);
+    void move(VN_Vector newPosition);
     void touch() const;
 
     __VN_Grafport *view;
@@ -162,22 +162,22 @@ bool Drag::snap(int x, int y, VN_Vector *position)
     return true;
 }
 
-void Drag::move(VN_Vector to)
+void Drag::move(VN_Vector newPosition)
 {
     if (!edit.weights) {
         // A handle moves its key along with the right button, and that of a new key with the magnet.
         const bool takesKey = isNew ? magnet : vn_heldButtons().right;
         if (takesKey && point.handle != 1 && point.spline->type == VN_SPLINETYPE_BEZIER) {
-            const VN_Vector offset = to - vn_pickedPosition(point);
+            const VN_Vector offset = newPosition - vn_pickedPosition(point);
             point.number += 1 - point.handle;
             point.handle = 1;
-            to = vn_pickedPosition(point) + offset;
+            newPosition = vn_pickedPosition(point) + offset;
         }
-        vn_movePicked(point, to);
+        vn_movePicked(point, newPosition);
         return;
     }
     vn_geometryKind(point.type)->transferPoints(edit.saved, point.geometry);
-    VN_applyProportion(edit.weights, point.type, point.geometry, start, to);
+    VN_applyProportion(edit.weights, point.type, point.geometry, start, newPosition);
     if (point.type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(point.geometry);
         vn_meshChanged(mesh);

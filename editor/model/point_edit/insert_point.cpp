@@ -54,7 +54,7 @@ static Where whereOf(const Click &click, bool isClosed)
                                                             : BEHIND;
 }
 
-static bool hit(const Click &click, int *number)
+static bool pickNumber(const Click &click, int *number)
 {
     return VN_graflistHitSelectionOnGrafNode(click.view, number, click.node);
 }
@@ -126,7 +126,7 @@ static void insertKey(const Click &click)
     // Phantom keys stay outermost: they only shape the ends
     const int ends = spline->phantom && spline->nbKey > 1 ? 1 : 0;
     int key = where == BEFORE ? ends : spline->nbKey - ends;
-    if (where == BETWEEN && !hit(click, &key))
+    if (where == BETWEEN && !pickNumber(click, &key))
         return;
     const int count = spline->nbKey;
     const auto keyAt = [&](int i) {
@@ -152,7 +152,7 @@ static void insertControlPoint(const Click &click)
     int index = where == BEFORE ? 0 : count;
     double u = 0;
     if (where == BETWEEN) {
-        if (!hit(click, &index))
+        if (!pickNumber(click, &index))
             return;
         if (curve->dir.order < 3) {
             ++index;
@@ -180,15 +180,15 @@ static void insertControlPoint(const Click &click)
 static void insertIntoFace(const Click &click)
 {
     int segment = 0;
-    if (!hit(click, &segment) || !hasOneShape(click, "You have defined shape keys for this face.",
-                                              "Because of that, you can't add a point."))
+    if (!pickNumber(click, &segment) || !hasOneShape(click, "You have defined shape keys for this face.",
+                                                     "Because of that, you can't add a point."))
         return;
     const VN_Hvector position = {click.position.x, click.position.y, click.position.z, 1};
     int index = segment;
     vn_changeDefinitions(click.node, [&](void *geometry) {
-        int at = segment;
-        VN_faceAddPoint(static_cast<VN_Face *>(geometry), &at, &position);
-        index = at;
+        int newIndex = segment;
+        VN_faceAddPoint(static_cast<VN_Face *>(geometry), &newIndex, &position);
+        index = newIndex;
     });
     auto *face = static_cast<VN_Face *>(click.model->definition);
     VN_dragPoint(click.event, click.node, face->isSpline ? VN_faceSegmentToPoint(face, index) : index);
@@ -199,7 +199,7 @@ static void insertIntoFace(const Click &click)
 static void insertRow(const Click &click)
 {
     int pick = 0;
-    if (!hit(click, &pick))
+    if (!pickNumber(click, &pick))
         return;
     vn_warnOfClusters(click.model);
     if (click.model->type == VN_MODELTYPE_NURBS_SURFACE) {

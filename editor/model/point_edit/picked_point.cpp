@@ -75,30 +75,31 @@ VN_Vector vn_pickedPosition(const vn_PickedPoint &point)
     return vn_readPosition(run, point.index);
 }
 
-void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &to)
+void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &newPosition)
 {
     if (point.lattice) {
-        point.lattice->points[point.number] = to;
+        point.lattice->points[point.number] = newPosition;
         point.lattice->flags[point.number] |= VN_POINT_SET;
         VN_latticeTouch(point.model, point.branch);
         return;
     }
     if (point.spline && point.spline->type == VN_SPLINETYPE_BEZIER) {
-        VN_bezierMovePoint(point.spline, 3 * point.index + point.handle, &to);
+        VN_bezierMovePoint(point.spline, 3 * point.index + point.handle, &newPosition);
     } else if (point.spline) {
-        VN_splineChangePoint(point.spline, point.index, &to);
+        VN_splineChangePoint(point.spline, point.index, &newPosition);
     } else if (point.curve) {
-        VN_nurbsCrvMovePoint(point.curve, point.index, to.x, to.y, to.z);
+        VN_nurbsCrvMovePoint(point.curve, point.index, newPosition.x, newPosition.y, newPosition.z);
     } else if (point.type == VN_MODELTYPE_MESH) {
-        VN_meshMoveVertex(static_cast<VN_Mesh *>(point.geometry), point.index, &to);
+        VN_meshMoveVertex(static_cast<VN_Mesh *>(point.geometry), point.index, &newPosition);
     } else if (point.type == VN_MODELTYPE_NURBS_SURFACE) {
         auto *surface = static_cast<VN_NurbsSrf *>(point.geometry);
-        VN_nurbsSrfMovePoint(surface, point.index, to.x, to.y, to.z, surface->points[point.index].w);
+        VN_nurbsSrfMovePoint(surface, point.index, newPosition.x, newPosition.y, newPosition.z,
+                             surface->points[point.index].w);
     } else {
         auto *patch = static_cast<VN_Patch *>(point.geometry);
         vn_PointRun run;
         vn_pointRun(patch, point.type, 0, &run);
-        vn_writePosition(run, point.index, to);
+        vn_writePosition(run, point.index, newPosition);
         patch->curPoint = point.index;
         VN_patchComputeSurface(patch, 1);
     }

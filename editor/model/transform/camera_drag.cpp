@@ -136,13 +136,13 @@ static void followPointer(Act act)
 {
     Pixels last = pointer();
     for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
-        const Pixels now = pointer();
-        const Pixels offset = {now.x - last.x, now.y - last.y};
+        const Pixels position = pointer();
+        const Pixels offset = {position.x - last.x, position.y - last.y};
         if (offset.x == 0 && offset.y == 0)
             gl::gsync();
         else
             act(offset, held);
-        last = now;
+        last = position;
     }
 }
 
@@ -213,8 +213,8 @@ void VN_cameraRoll(VN_Event *event)
     const Pixels centre = {float(area.xmin + area.xmax) / 2, float(area.ymin + area.ymax) / 2};
     followPointer([&](Pixels offset, HeldButtons held) {
         constexpr float nearest = 5; // to the centre: nearer than that, one pixel would be a large rotation
-        const Pixels now = pointer();
-        const Pixels arm = {now.x - centre.x, now.y - centre.y};
+        const Pixels position = pointer();
+        const Pixels arm = {position.x - centre.x, position.y - centre.y};
         const float distance = std::hypot(arm.x, arm.y);
         if (distance < nearest)
             return;

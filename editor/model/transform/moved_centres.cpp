@@ -60,11 +60,11 @@ void vn_MovedCentres::save(__VN_GrafNode *node, VN_SelectMode mode)
         add(model, false);
 }
 
-static void moveKeys(fcurve *curve, float by)
+static void moveKeys(fcurve *curve, float offset)
 {
-    if (!curve || by == 0)
+    if (!curve || offset == 0)
         return;
-    fcurveIncValueAfter(curve, nullptr, by);
+    fcurveIncValueAfter(curve, nullptr, offset);
     VN_fcvMinMaxValue(curve);
 }
 
@@ -84,14 +84,14 @@ static VN_Vector offsetBelow(const __VN_Model *to, const __VN_Model *from, VN_Ve
 void vn_MovedCentres::takeKeysAlong()
 {
     for (auto &[model, motion] : motions) {
-        const VN_Vector by = model->trans - motion.position;
+        const VN_Vector offset = model->trans - motion.position;
         motion.position = model->trans;
-        moveKeys(motion.keys.x, by.x);
-        moveKeys(motion.keys.y, by.y);
-        moveKeys(motion.keys.z, by.z);
+        moveKeys(motion.keys.x, offset.x);
+        moveKeys(motion.keys.y, offset.y);
+        moveKeys(motion.keys.z, offset.z);
         if (!motion.path)
             continue;
-        motion.pathPosition += offsetBelow(motion.path->father, model->father, by);
+        motion.pathPosition += offsetBelow(motion.path->father, model->father, offset);
         VN_modelSetTranslation(motion.path, &motion.pathPosition, VN_SELECT_BRANCH, 0);
     }
 }

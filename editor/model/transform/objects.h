@@ -31,7 +31,7 @@ struct ObjectTransform {
 
     // Returns the value for an object, given the value that the panel shows for it. Typed values are absolute.
     VN_Vector valueFrom(const VN_Vector &shown) const;
-    VN_Vector changed(const VN_Vector &present, const VN_Vector &by) const;
+    VN_Vector changed(const VN_Vector &present, const VN_Vector &change) const;
 };
 
 // Runs passes for as long as a button is held; with typed values, just one. Calls `save`, for undo, before the first

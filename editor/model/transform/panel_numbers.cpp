@@ -52,7 +52,7 @@ void vn_showInPanel(int firstCell, VN_Vector v)
 // The values of a model: those of its place on a curve or surface if it has one, else its own, along the axes that the
 // user chose
 
-static VN_Vector shown(const VN_Vector &value, float factor, VN_SuperCell firstCell, bool show)
+static VN_Vector showValue(const VN_Vector &value, float factor, VN_SuperCell firstCell, bool show)
 {
     if (show)
         vn_showInPanel(firstCell, {value.x * factor, value.y * factor, value.z * factor});
@@ -63,27 +63,30 @@ VN_Vector VN_displayModelScal(__VN_Model *model, int show)
 {
     const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
     const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
-    return shown(surface ? surface->scaling : curve ? curve->scaling : model->scal, 1, VN_CELL_SCALE_X, show);
+    return showValue(surface ? surface->scaling
+                     : curve ? curve->scaling
+                             : model->scal,
+                     1, VN_CELL_SCALE_X, show);
 }
 
 VN_Vector VN_displayModelRot(__VN_Model *model, int show)
 {
     const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
     const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
-    return shown(surface ? surface->rotation
-                 : curve ? VN_Vector{0, 0, curve->rotation}
-                         : vn_modelShownAngles(model),
-                 57.29577951f, VN_CELL_ROTATE_X, show);
+    return showValue(surface ? surface->rotation
+                     : curve ? VN_Vector{0, 0, curve->rotation}
+                             : vn_modelShownAngles(model),
+                     57.29577951f, VN_CELL_ROTATE_X, show);
 }
 
 VN_Vector VN_displayModelTrans(__VN_Model *model, int show)
 {
     const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
     const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
-    return shown(surface ? surface->translation
-                 : curve ? curve->translation
-                         : vn_modelShownPosition(model),
-                 1, VN_CELL_TRANSLATE_X, show);
+    return showValue(surface ? surface->translation
+                     : curve ? curve->translation
+                             : vn_modelShownPosition(model),
+                     1, VN_CELL_TRANSLATE_X, show);
 }
 
 VN_Vector vn_middleOfTagged(__VN_Model *model)

@@ -106,7 +106,8 @@ static bool transformedOnCurve(const ObjectTransform &pass, __VN_Model *model, V
 
 // ---- Other models ----
 
-static void turn(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value, VN_SelectMode mode)
+static void rotateModel(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value,
+                        VN_SelectMode mode)
 {
     if (pass.absolute || pass.typed) {
         model->pathParam[0] = value.x;
@@ -143,7 +144,7 @@ void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Mo
     const bool isFitted = transformedOnSurface(pass, model, value) || transformedOnCurve(pass, model, value);
     if (!isFitted && !(mode == VN_SELECT_NODE && model->type == VN_MODELTYPE_META_SYSTEM)) {
         if (pass.kind == ROTATION)
-            turn(pass, model, value, mode);
+            rotateModel(pass, model, value, mode);
         else if (pass.kind == TRANSLATION)
             move(pass, model, value, mode);
         else if (pass.absolute || pass.typed)

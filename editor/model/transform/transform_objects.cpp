@@ -62,9 +62,9 @@ VN_Vector ObjectTransform::valueFrom(const VN_Vector &shown) const
     return typed ? byTyped[kind](group, shown, *typed, op) : value;
 }
 
-VN_Vector ObjectTransform::changed(const VN_Vector &present, const VN_Vector &by) const
+VN_Vector ObjectTransform::changed(const VN_Vector &present, const VN_Vector &change) const
 {
-    return absolute || typed ? by : kind == SCALING ? vn_scaleTimes(present, by) : present + by;
+    return absolute || typed ? change : kind == SCALING ? vn_scaleTimes(present, change) : present + change;
 }
 
 // ---- Which objects take part ----

@@ -44,6 +44,7 @@
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 #include "editor/geometry/proportion_dialog.h"
+#include "editor/model/transform.h"
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/step.h"
 #include "editor/view/refresh.h"
@@ -204,8 +205,8 @@ static void changeAround(const ObjectTransform &pass, const EditedModel &edited,
     __VN_Model *model = edited.model;
     vn_geometryKind(model->type)->transferPoints(tag.saved, geometry);
     if (pass.kind == SCALING) {
-        const VN_Vector by = factorsOrAngles(pass);
-        tag.total = {tag.total.x * by.x, tag.total.y * by.y, tag.total.z * by.z};
+        const VN_Vector change = factorsOrAngles(pass);
+        tag.total = {tag.total.x * change.x, tag.total.y * change.y, tag.total.z * change.z};
         VN_applyProportionScl(tag.proportion, model->type, geometry, tag.total);
     } else if (pass.kind == ROTATION) {
         tag.total += factorsOrAngles(pass);
@@ -413,7 +414,9 @@ void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op
 
 void VN_polyTransform(__VN_Grafport *view, int group, int kind)
 {
-    const TransformKind which = kind == VN_POLYGONS_TRANSLATE ? TRANSLATION : kind == VN_POLYGONS_ROTATE ? ROTATION : SCALING;
+    const TransformKind which = kind == VN_POLYGONS_TRANSLATE ? TRANSLATION
+                                : kind == VN_POLYGONS_ROTATE  ? ROTATION
+                                                              : SCALING;
     transformParts({.view = view, .kind = which, .group = group, .centre = 0, .typed = nullptr, .op = '\0'},
                    true);
 }

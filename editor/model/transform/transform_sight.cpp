@@ -33,16 +33,16 @@ static VN_Vector turned(VN_Vector point, const VN_Vector &angles)
 static void scaleArea(const ObjectTransform &pass, light *lig)
 {
     const bool absolute = pass.absolute || pass.typed;
-    const VN_Vector by = pass.valueFrom(lig->areaScaling);
+    const VN_Vector change = pass.valueFrom(lig->areaScaling);
     VN_Vector size = lig->areaScaling;
     if (lig->areaType == VN_AREA_RECTANGLE) {
-        if (by.x != 0)
-            size.x = std::fabs(absolute ? by.x : size.x * by.x);
-        if (by.y != 0)
-            size.y = std::fabs(absolute ? by.y : size.y * by.y);
+        if (change.x != 0)
+            size.x = std::fabs(absolute ? change.x : size.x * change.x);
+        if (change.y != 0)
+            size.y = std::fabs(absolute ? change.y : size.y * change.y);
     } else {
         const VN_Vector former = absolute && pass.typed ? lig->areaScaling : VN_Vector{1, 1, 1};
-        const float chosen = by.x != former.x ? by.x : by.y != former.y ? by.y : by.z;
+        const float chosen = change.x != former.x ? change.x : change.y != former.y ? change.y : change.z;
         const float radius = std::fabs(absolute ? chosen : size.x * chosen);
         size = {radius, radius, radius};
     }

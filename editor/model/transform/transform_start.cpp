@@ -98,8 +98,9 @@ void VN_directSrtHandle(int kind, int axis, float value, char op)
     // themselves.
     if (kind == ROTATE && !op)
         value *= 0.0174532925f;
-    const float rest = kind == SCALE ? 1.0f : 0.0f;
-    const VN_Vector typed = {axis == 0 ? value : rest, axis == 1 ? value : rest, axis == 2 ? value : rest};
+    const float neutral = kind == SCALE ? 1.0f : 0.0f;
+    const VN_Vector typed = {axis == 0 ? value : neutral, axis == 1 ? value : neutral,
+                             axis == 2 ? value : neutral};
     vn_asOneStep(vn_transformationName(kind),
                  [&] { transform(view, kind, VN_glbManip.target, axis + 1, &typed, op); });
 }

@@ -243,12 +243,12 @@ static void keepVolume(bool x, bool y, bool z, const VN_Vector &former, VN_Vecto
         return;
     const float growth =
         (x ? scale->x / former.x : 1) * (y ? scale->y / former.y : 1) * (z ? scale->z / former.z : 1);
-    const float by = chosen == 2 ? 1 / std::fabs(growth) : 1 / std::sqrt(std::fabs(growth));
-    if (!std::isfinite(by))
+    const float factor = chosen == 2 ? 1 / std::fabs(growth) : 1 / std::sqrt(std::fabs(growth));
+    if (!std::isfinite(factor))
         return;
-    scale->x *= x ? 1 : by;
-    scale->y *= y ? 1 : by;
-    scale->z *= z ? 1 : by;
+    scale->x *= x ? 1 : factor;
+    scale->y *= y ? 1 : factor;
+    scale->z *= z ? 1 : factor;
 }
 
 static VN_Vector awayFrom0(const VN_Vector &scale)

@@ -75,7 +75,7 @@ static void move(int button, int x, int y)
     }
 }
 
-static void follow()
+static void followPointer()
 {
     int x = gl::getvaluator(gl::MOUSEX), y = gl::getvaluator(gl::MOUSEY);
     while (const int button = heldButton()) {
@@ -106,7 +106,7 @@ void vn_paintCameraManip()
         look.texture.active = 0;
     else if (look.optimize == WITHOUT_SHADING)
         look.material.shade = 0;
-    follow();
+    followPointer();
     look.texture = savedLook.texture;
     look.material = savedLook.material;
     if (look.optimize)

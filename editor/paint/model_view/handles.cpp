@@ -114,10 +114,11 @@ static Point pointerInPicture()
 
 // ---- Drawing
 
-static void drawHandle(Point at, bool isTagged)
+static void drawHandle(Point position, bool isTagged)
 {
     const float half = isTagged ? 3 : 2;
-    (isTagged ? gl::rectf : gl::rect)(at.x - half, at.y - half, at.x + half, at.y + half);
+    (isTagged ? gl::rectf : gl::rect)(position.x - half, position.y - half, position.x + half,
+                                      position.y + half);
 }
 
 static void drawLoops(const vn_ViewPoly &polygon, const std::vector<Point> &corners)
@@ -217,8 +218,8 @@ void vn_paintCentrePosition(int button)
     float *centre = vn_paintSession->centre;
     const Point from = frame.toTexture(pointerInPicture()), start = {centre[0], centre[1]};
     while (vn_stillHeld(button)) {
-        const Point now = frame.toTexture(pointerInPicture());
-        const Point moved = {start.x + now.x - from.x, start.y + now.y - from.y};
+        const Point position = frame.toTexture(pointerInPicture());
+        const Point moved = {start.x + position.x - from.x, start.y + position.y - from.y};
         if (moved.x == centre[0] && moved.y == centre[1])
             continue;
         centre[0] = moved.x;
@@ -316,9 +317,9 @@ class HandleMove
             VN_stopRemember(&vn_paintSession->clip->history);
         }
         for (size_t i = 0; i < vertices.size(); ++i) {
-            const Point now = place(starts[i]);
-            vertices[i]->u = now.x;
-            vertices[i]->v = now.y;
+            const Point position = place(starts[i]);
+            vertices[i]->u = position.x;
+            vertices[i]->v = position.y;
             vn_paintShowVertex(*vertices[i]);
         }
         showMoved();
@@ -356,13 +357,13 @@ void vn_paintTransformHandles()
     Point last = from;
     while (vn_stillHeld(VN_buttonLeft)) {
         vn_paintShowPosition();
-        const Point now = pointerInPicture(), by = {now.x - from.x, now.y - from.y};
-        if (now.x == last.x && now.y == last.y)
+        const Point position = pointerInPicture(), by = {position.x - from.x, position.y - from.y};
+        if (position.x == last.x && position.y == last.y)
             continue;
-        last = now;
+        last = position;
         // Computed in picture pixels, so that a rotation keeps shapes whatever the texture's scaling is.
         const float wider = 1 + by.x / float(picture.width), higher = 1 + by.y / float(picture.height),
-                    angle = angleOf(now) - angleOf(from);
+                    angle = angleOf(position) - angleOf(from);
         handles.move([&](Point start) {
             const Point pixel = frame.toPicture(start);
             return frame.toTexture(tool == VN_PAINT_ROTATE ? turned(pixel, centrePixel, angle)
@@ -379,15 +380,16 @@ void vn_paintTransformHandles()
 // Returns the pointer's position in the picture, snapped to the grid if that is on, and limited to the visible part.
 static Point dragged()
 {
-    Point at = pointerInPicture();
+    Point position = pointerInPicture();
     if (vn_paintSnaps()) {
         const auto [x, y] = vn_paintSnapPointer();
-        at = {float(x) + 0.5f, float(y) + 0.5f};
+        position = {float(x) + 0.5f, float(y) + 0.5f};
     }
     const VN_Irect view = vn_paintViewArea();
     const auto [left, low] = vn_paintToPicture(view.xmin, view.ymin);
     const auto [right, top] = vn_paintToPicture(view.xmax, view.ymax);
-    return {std::clamp(at.x, float(left), float(right + 1)), std::clamp(at.y, float(low), float(top + 1))};
+    return {std::clamp(position.x, float(left), float(right + 1)),
+            std::clamp(position.y, float(low), float(top + 1))};
 }
 
 // Moves one corner of each polygon below the pointer, so that connected corners stay together.
@@ -414,13 +416,13 @@ void vn_paintUVHandleDrag(int button)
     Point last = from;
     while (vn_stillHeld(button)) {
         vn_paintShowPosition();
-        const Point now = dragged();
-        if (now.x == last.x && now.y == last.y)
+        const Point position = dragged();
+        if (position.x == last.x && position.y == last.y)
             continue;
-        last = now;
+        last = position;
         handles.move([&](Point start) {
             const Point pixel = frame.toPicture(start);
-            return frame.toTexture({pixel.x + now.x - from.x, pixel.y + now.y - from.y});
+            return frame.toTexture({pixel.x + position.x - from.x, pixel.y + position.y - from.y});
         });
     }
     if (handles.hasMoved)

@@ -24,10 +24,10 @@ void vn_rememberCoordinates(const vn_ViewVertex &vertex)
 {
     remember(&vn_paintSession->clip->history,
              [polygon = vertex.polygon, index = vertex.index, u = vertex.u, v = vertex.v]() mutable {
-                 vn_ViewVertex &now = polygonAt(polygon).vertices[size_t(index)];
-                 std::swap(now.u, u);
-                 std::swap(now.v, v);
-                 vn_paintShowVertex(now);
+                 vn_ViewVertex &vertex = polygonAt(polygon).vertices[size_t(index)];
+                 std::swap(vertex.u, u);
+                 std::swap(vertex.v, v);
+                 vn_paintShowVertex(vertex);
              });
 }
 
@@ -43,9 +43,9 @@ void vn_rememberColour(const vn_ViewVertex &vertex)
 {
     remember(&vn_paintSession->modelHistory,
              [polygon = vertex.polygon, index = vertex.index, colour = vertex.colour]() mutable {
-                 vn_ViewVertex &now = polygonAt(polygon).vertices[size_t(index)];
-                 std::swap(now.colour, colour);
-                 vn_paintShowVertex(now);
+                 vn_ViewVertex &vertex = polygonAt(polygon).vertices[size_t(index)];
+                 std::swap(vertex.colour, colour);
+                 vn_paintShowVertex(vertex);
              });
 }
 
@@ -73,7 +73,7 @@ void vn_rememberShading(int material)
         return;
     remember(&vn_paintSession->modelHistory,
              [material, shading = int(model->mtrl[material]->shadingModel)]() mutable {
-                 const int now = vn_paintSession->model->mtrl[material]->shadingModel;
-                 vn_paintSetShading(material, std::exchange(shading, now));
+                 const int present = vn_paintSession->model->mtrl[material]->shadingModel;
+                 vn_paintSetShading(material, std::exchange(shading, present));
              });
 }

@@ -133,12 +133,12 @@ static const tn *nearestTriangle(const __VN_Model &model, const Ray &ray, float 
     const tn *result = nullptr;
     *distance = std::numeric_limits<float>::max();
     for (const tn *triangle = model.renTri; triangle < model.renTri + model.nbRenTri; ++triangle) {
-        Weights here;
-        const float where = intersect(ray, *triangle, &here);
-        if (where > 0 && where < *distance && isInside(here)) {
+        Weights hitWeights;
+        const float hitDistance = intersect(ray, *triangle, &hitWeights);
+        if (hitDistance > 0 && hitDistance < *distance && isInside(hitWeights)) {
             result = triangle;
-            *distance = where;
-            *weights = here;
+            *distance = hitDistance;
+            *weights = hitWeights;
         }
     }
     return result;
@@ -214,10 +214,10 @@ static void findPolygon(vn_PaintHit *hit, const VN_Mesh &mesh, const tn &triangl
     };
     const size_t nearest = size_t(std::ranges::max_element(weights.at) - weights.at);
     for (vn_ViewPoly &polygon : vn_viewpolys) {
-        const bool has = std::ranges::all_of(triangle.vertex, [&](const VN_RVertex *vertex) {
+        const bool isPolygon = std::ranges::all_of(triangle.vertex, [&](const VN_RVertex *vertex) {
             return cornerAt(polygon, vertex->position) != polygon.vertices.end();
         });
-        if (!has)
+        if (!isPolygon)
             continue;
         hit->polygon = &polygon;
         hit->vertex = &polygon.vertices[size_t(cornerAt(polygon, triangle.vertex[nearest]->position) -

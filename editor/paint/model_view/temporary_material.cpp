@@ -33,7 +33,7 @@ void vn_paintTempMaterialMake()
         inherited = above;
 }
 
-static void drop(__VN_Model *model)
+static void deleteMaterial(__VN_Model *model)
 {
     __VN_Material *material = model->mtrl[0];
     VN_materialDisassociate(model, material, 1, 0);
@@ -71,7 +71,7 @@ void vn_paintTempMaterialEnd(bool keeps)
     const bool isPainted = own->shadingModel == VN_SHADING_VERTEX_COLOUR;
     if (above) {
         if (!keeps || !isPainted || above->shadingModel == VN_SHADING_VERTEX_COLOUR)
-            return drop(model);
+            return deleteMaterial(model);
         VN_statusDisplayMessage("A new material has been added to the node. ", VN_SEVERITY_WARNING);
         if (hasBareSons(model))
             giveToSons(model, above == &VN_defaultMaterial ? vn_materialCopyInScene(above) : above);

@@ -61,7 +61,7 @@ static void giveColour(vn_ViewVertex *vertex, uint32_t colour)
 
 // Applies change(channel of the vertex, channel of the drawing colour) to all channels that tools may change.
 template <class Change>
-static uint32_t changed(uint32_t colour, const Change &change)
+static uint32_t changedColour(uint32_t colour, const Change &change)
 {
     uint32_t result = 0;
     for (size_t i = 0; i < 4; ++i) {
@@ -86,7 +86,8 @@ class VertexBrush
         const uint32_t mean = isAveraging ? meanOf(vertices) : 0;
         bool isAny = false;
         for (vn_ViewVertex *vertex : vertices) {
-            const uint32_t colour = isAveraging ? vn_paintFilterColorPick(vertex->colour, mean) : painted(*vertex);
+            const uint32_t colour =
+                isAveraging ? vn_paintFilterColorPick(vertex->colour, mean) : painted(*vertex);
             if (colour == vertex->colour)
                 continue;
             giveColour(vertex, colour);
@@ -115,16 +116,16 @@ class VertexBrush
         const float alpha = float(vn_paintSession->colour[3]) / 255;
         switch (vn_paintSession->tool) {
         case VN_PAINT_PEN:
-            return changed(before.try_emplace(&vertex, vertex.colour).first->second,
-                           [alpha](float c, float d) { return c * (1 - alpha) + d; });
+            return changedColour(before.try_emplace(&vertex, vertex.colour).first->second,
+                                 [alpha](float c, float d) { return c * (1 - alpha) + d; });
         case VN_PAINT_SPRAY:
-            return changed(vertex.colour, [alpha](float c, float d) {
+            return changedColour(vertex.colour, [alpha](float c, float d) {
                 constexpr float SHARE = 0.2f;
                 return c * (1 - SHARE * alpha) + SHARE * d;
             });
         case VN_PAINT_LUMINANCE: {
             const float step = alpha / 16, factor = button == VN_buttonLeft ? 1 + step : 1 - step;
-            return changed(vertex.colour, [factor](float c, float) { return c * factor; });
+            return changedColour(vertex.colour, [factor](float c, float) { return c * factor; });
         }
         default:
             return vertex.colour;

@@ -37,7 +37,7 @@ namespace
 struct Effect {
     bool mirrors, isUpsideDown;
     int quarters;
-    int scaling; // an item: NO_SCALE, BY_FACTORS or TO_SIZE
+    int scaling;        // an item: NO_SCALE, BY_FACTORS or TO_SIZE
     float across, down; // factors, or the new size in pixels
     bool isWhole, reduces;
     float blur; // radius; below 0.1: no filter
@@ -249,18 +249,18 @@ class EffectDialog
         if (selected.empty() || name.empty())
             return VN_setItemTitle(dialog, MESSAGE, "Choose a picture, and name the new one");
         VN_setItemTitle(dialog, MESSAGE, "");
-        const std::string to = name.find('/') == name.npos ? inDirectory(name) : name;
-        if (!vn_mayReplace({vn_foreignPath(to, "pic")}))
+        const std::string path = name.find('/') == name.npos ? inDirectory(name) : name;
+        if (!vn_mayReplace({vn_foreignPath(path, "pic")}))
             return;
         vn_statusWork("Changing the picture, please wait...");
-        const bool done = apply(read(), selected, to);
+        const bool done = apply(read(), selected, path);
         list();
         if (!done)
             return;
         VN_displayStatus("Done");
         if (isOn(SHOW)) {
             VN_dialogClosedTmp();
-            vn_fileShow(to.c_str(), 0);
+            vn_fileShow(path.c_str(), 0);
             VN_dialogOpenTmp();
         }
     }

@@ -50,14 +50,14 @@ void windowStoreInPicture(VN_Picture *picture, const VN_Rect &area, VN_Pixel32 k
     for (int i = 0; i < 3 + withAlpha; ++i)
         *planes[i] = static_cast<uint8_t *>(VN_malloc(pixels.size()));
     const uint32_t background = key.red | uint32_t(key.green) << 8 | uint32_t(key.blue) << 16;
-    size_t to = 0;
+    size_t index = 0;
     for (int y = height - 1; y >= 0; --y)
-        for (int x = 0; x < width; ++x, ++to) {
+        for (int x = 0; x < width; ++x, ++index) {
             const uint32_t pixel = pixels[size_t(y) * size_t(width) + size_t(x)];
             for (int i = 0; i < 3; ++i)
-                (*planes[i])[to] = uint8_t(pixel >> 8 * i);
+                (*planes[i])[index] = uint8_t(pixel >> 8 * i);
             if (withAlpha)
-                picture->alpha[to] = (pixel & 0xffffff) == background ? 0 : key.alpha;
+                picture->alpha[index] = (pixel & 0xffffff) == background ? 0 : key.alpha;
         }
 }
 
@@ -173,7 +173,8 @@ class LinePlayer
         if (options.fit == VN_LINES_PLACED)
             return gl::prefposition(options.x, options.x + width - 1, options.y, options.y + height - 1);
 
-        int shownWidth = std::min(width, VN_xmaxscreen) - 1, shownHeight = int(float(shownWidth) / aspect + 0.5f);
+        int shownWidth = std::min(width, VN_xmaxscreen) - 1,
+            shownHeight = int(float(shownWidth) / aspect + 0.5f);
         if (shownHeight > VN_ymaxscreen) {
             shownHeight = options.hasBorder ? VN_ymaxscreen - 60 : VN_ymaxscreen;
             shownWidth = int(float(shownHeight) * aspect + 0.5f);

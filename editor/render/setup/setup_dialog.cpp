@@ -104,7 +104,7 @@ struct Setup {
 };
 } // namespace
 
-static void number(__VN_Dialog *dialog, int item, int value)
+static void showNumber(__VN_Dialog *dialog, int item, int value)
 {
     VN_setTexed(dialog, item, std::to_string(value).c_str());
 }
@@ -116,10 +116,10 @@ static std::string methodOf(const Setup &setup)
     const VN_RenControl &control = setup.control;
     const VN_MentalRay &tracer = control.tracer;
     if (setup.isTracer()) {
-        const char *filter = tracer.mrfiltt == VN_TRACER_NO_FILTER   ? "NONE"
-                             : tracer.mrfiltt == VN_TRACER_GAUSS ? "Gauss"
-                             : tracer.mrfiltt == VN_TRACER_BOX ? "Box"
-                                                   : "Tri";
+        const char *filter = tracer.mrfiltt == VN_TRACER_NO_FILTER ? "NONE"
+                             : tracer.mrfiltt == VN_TRACER_GAUSS   ? "Gauss"
+                             : tracer.mrfiltt == VN_TRACER_BOX     ? "Box"
+                                                                   : "Tri";
         return std::string(tracer.mradapt ? "Adaptive (" : "Fixed (") + filter + ")";
     }
     if (setup.isSmoothedByHardware())
@@ -219,7 +219,7 @@ void Setup::showSize(int typed)
     constexpr int most = 32766; // limit of picture files, for each side
     const int width = std::clamp(VN_getTexedLong(dialog, WIDTH), 1, most);
     if (width != VN_getTexedLong(dialog, WIDTH))
-        number(dialog, WIDTH, width);
+        showNumber(dialog, WIDTH, width);
     int height = VN_getTexedLong(dialog, HEIGHT);
     if (const VN_Camera *camera = VN_procData->camera) {
         const int shape = std::clamp(camera->pictureFormat, 0, 14);
@@ -231,7 +231,7 @@ void Setup::showSize(int typed)
     }
     height = std::clamp(fields ? height & ~1 : height, fields ? 2 : 1, most);
     if (height != VN_getTexedLong(dialog, HEIGHT))
-        number(dialog, HEIGHT, height);
+        showNumber(dialog, HEIGHT, height);
 }
 
 // If first and last frame are reversed, the one that the user didn't change is set to the other.
@@ -242,13 +242,13 @@ void Setup::fitFrames(int changed)
     if (changed >= STEP) {
         if (VN_getTexedLong(dialog, STEP) <= most)
             return;
-        number(dialog, STEP, most);
+        showNumber(dialog, STEP, most);
         VN_statusDisplayMessage(("Value of the step has been changed to " + std::to_string(most)).c_str(),
                                 VN_SEVERITY_WARNING);
     } else if (first > last) {
         const bool isFirst = changed < LAST_FRAME;
         const int typed = isFirst ? first : last;
-        number(dialog, isFirst ? LAST_FRAME : FIRST_FRAME, typed);
+        showNumber(dialog, isFirst ? LAST_FRAME : FIRST_FRAME, typed);
         vn_printMessage(VN_SEVERITY_MESSAGE, "The %s frame is now %d, too", isFirst ? "last" : "first",
                         typed);
     }
@@ -267,16 +267,16 @@ void Setup::show()
 {
     VN_setSliderMinMaxi(dialog, STEP, 1, std::max(VN_frameEnd - VN_frameStart, 1));
     const vn_RenderedFrames frames = proposedFrames(control);
-    number(dialog, FIRST_FRAME, frames.first);
-    number(dialog, LAST_FRAME, frames.last);
-    number(dialog, STEP, control.rfrminc);
+    showNumber(dialog, FIRST_FRAME, frames.first);
+    showNumber(dialog, LAST_FRAME, frames.last);
+    showNumber(dialog, STEP, control.rfrminc);
     VN_setStateItem(dialog, SAVE, control.outtofil);
     VN_setTexed(dialog, OUTPUT, control.rleprefx ? control.rleprefx : "");
     VN_setTexed(dialog, RATIO, std::to_string(control.ratio).c_str());
     VN_setStateItem(dialog, AUTOMATIC_HEIGHT, control.resautoy);
     VN_setStateItem(dialog, OWN_HEIGHT, !control.resautoy);
-    number(dialog, WIDTH, control.xres);
-    number(dialog, HEIGHT, control.yres);
+    showNumber(dialog, WIDTH, control.xres);
+    showNumber(dialog, HEIGHT, control.yres);
     showSize(0);
 
     const int on = control.do2dtxt + control.do3dtxt + control.doreflct + control.dorefrct + control.doshadow;
@@ -312,8 +312,8 @@ bool Setup::findBackground(bool isChosen)
     VN_dovSetViewport(view);
     VN_doSaveCamPos(view);
     if (isChosen) {
-        number(dialog, WIDTH, header.width);
-        number(dialog, HEIGHT, header.height);
+        showNumber(dialog, WIDTH, header.width);
+        showNumber(dialog, HEIGHT, header.height);
         showSize(HEIGHT);
     }
     return true;

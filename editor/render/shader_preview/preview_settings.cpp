@@ -35,7 +35,7 @@ enum Block : int {
 };
 
 // Returns the section that contains a block, or TOP.
-Block around(Block block)
+Block sectionAround(Block block)
 {
     return block == SPHERE_MATERIAL ? SPHERE : block == PLANE_MATERIAL || block == CHECKER ? PLANE : TOP;
 }
@@ -196,7 +196,7 @@ class Reader
     {
         if (kind != KEYWORD)
             return nullptr;
-        for (;; *block = around(*block)) {
+        for (;; *block = sectionAround(*block)) {
             for (const Setting &setting : settings)
                 if (setting.block == *block && token == setting.word) {
                     advance();
@@ -280,12 +280,12 @@ bool vn_readPreviewSettings(const char *text, vn_PreviewScene *scene, __VN_Mater
                             std::vector<std::string> *faults)
 {
     faults->clear();
-    Target to = {*scene, *ball};
-    Reader(text ? text : "", faults).read(&to);
+    Target target = {*scene, *ball};
+    Reader(text ? text : "", faults).read(&target);
     if (!faults->empty())
         return false;
 
-    *scene = to.scene;
-    *ball = to.ball;
+    *scene = target.scene;
+    *ball = target.ball;
     return true;
 }

@@ -31,7 +31,7 @@ static Swatch swatchAt(int index)
     return {x, y, x + width, 5 + row * 3 + (row + 1) * height};
 }
 
-static void frame(int index, int colour)
+static void outlineSwatch(int index, int colour)
 {
     if (index < 0 || index >= ROWS * COLUMNS)
         return;
@@ -44,9 +44,9 @@ void vn_colorBoxSelect(int swatch, int highlight)
 {
     if (hasMainWindow()) {
         const OnMainWindow window;
-        frame(VN_colorSelect, VN_statusBack);
+        outlineSwatch(VN_colorSelect, VN_statusBack);
         if (highlight)
-            frame(swatch, VN_colorBoxHilite);
+            outlineSwatch(swatch, VN_colorBoxHilite);
     }
     VN_colorSelect = swatch;
 }

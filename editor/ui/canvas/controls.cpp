@@ -9,7 +9,6 @@
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
 
-
 static void setControls(VN_Group *group, int state)
 {
     for (int i = 0; i < group->count; ++i)
@@ -47,7 +46,8 @@ void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh)
     VN_Group *group = findGroup(canvas, PanelOrder::FIRST, [&](VN_Group &each) {
         VN_Control *end = each.controls + each.count;
         control = each.state == VN_CONTROL_OFF
-                      ? std::find_if(each.controls, end, [](const VN_Control &c) { return c.state == VN_CONTROL_LIT; })
+                      ? std::find_if(each.controls, end,
+                                     [](const VN_Control &c) { return c.state == VN_CONTROL_LIT; })
                       : end;
         return each.state == VN_CONTROL_LIT || control != end;
     });
@@ -161,9 +161,13 @@ static VN_Group *groupOfList(int id, int side)
 static void showHeld(VN_Group *group, bool held)
 {
     if (held)
-        group->state = group->state == VN_CONTROL_KEPT || group->state == VN_CONTROL_KEPT_AND_BY_KEY ? VN_CONTROL_KEPT_AND_BY_KEY : VN_CONTROL_BY_KEY;
+        group->state = group->state == VN_CONTROL_KEPT || group->state == VN_CONTROL_KEPT_AND_BY_KEY
+                           ? VN_CONTROL_KEPT_AND_BY_KEY
+                           : VN_CONTROL_BY_KEY;
     else
-        group->state = group->state == VN_CONTROL_KEPT_AND_BY_KEY || group->state == VN_CONTROL_KEPT ? VN_CONTROL_KEPT : VN_CONTROL_OFF;
+        group->state = group->state == VN_CONTROL_KEPT_AND_BY_KEY || group->state == VN_CONTROL_KEPT
+                           ? VN_CONTROL_KEPT
+                           : VN_CONTROL_OFF;
     if (group->count > 0)
         group->controls[0].state = group->state;
 }

@@ -30,7 +30,7 @@ static Colour readColour(FILE *file)
     return colour;
 }
 
-static void keep(const Colour &colour, int16_t *rgb)
+static void storeColour(const Colour &colour, int16_t *rgb)
 {
     std::copy(colour.rgb, colour.rgb + 3, rgb);
 }
@@ -152,7 +152,7 @@ static void readSizes(FILE *file)
 {
     for (auto &each : sizes) {
         if (fscanf(file, "%d", &each.normal) != 1)
-            return; // the file has only colours
+            return;              // the file has only colours
         if ((&each - sizes) % 2) // a line has two sizes
             skipLine(file);
     }
@@ -170,7 +170,7 @@ int VN_canvasReadColor(const char *path, int verbose)
 
     skipRemarks(file);
     for (int16_t *colour : VN_appcol)
-        keep(readColour(file), colour);
+        storeColour(readColour(file), colour);
     load(VN_background, readColour(file));
     for (const int32_t *index : dialogColours) {
         // Dialogs use the pop-up planes, but must look the same in a window of their own.
@@ -191,7 +191,7 @@ int VN_canvasReadColor(const char *path, int verbose)
     }
     for (int i = 0; i < int(std::size(VN_colorGet)); ++i) {
         const Colour colour = readColour(file);
-        keep(colour, VN_colorGet[i]);
+        storeColour(colour, VN_colorGet[i]);
         if (VN_colorFirst + i <= VN_colorLast)
             load(VN_colorFirst + i, colour);
     }
@@ -201,7 +201,7 @@ int VN_canvasReadColor(const char *path, int verbose)
             load(*index, colour);
     }
     for (int16_t *colour : VN_selectCol)
-        keep(readColour(file), colour);
+        storeColour(readColour(file), colour);
     readSizes(file);
     fclose(file);
 

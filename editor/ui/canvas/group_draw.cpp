@@ -132,7 +132,8 @@ static void drawField(const VN_Group &group, const VN_Control &control, const st
     writeCentred(control.x1 + VALUE_CORNER, control.x2, top, text.substr(0, blank));
     color(backOf(group));
     const int left = control.x1 + (group.side ? 0 : 3), cornerSize = VALUE_CORNER - 5;
-    const int corners[][2] = {{left, control.y2 + 1}, {left, control.y2 - cornerSize}, {left + cornerSize, control.y2 + 1}};
+    const int corners[][2] = {
+        {left, control.y2 + 1}, {left, control.y2 - cornerSize}, {left + cornerSize, control.y2 + 1}};
     bgnpolygon();
     for (const auto &corner : corners)
         v2i(corner);

@@ -42,7 +42,8 @@ static bool picksReference = false;
 // Returns the transformation that is on in the control panel; VN_MODES_TARGET: none
 static int activeRow()
 {
-    return VN_activeCanvas && VN_activeCanvas->transformOn ? VN_activeCanvas->transformGroup : int(VN_MODES_TARGET);
+    return VN_activeCanvas && VN_activeCanvas->transformOn ? VN_activeCanvas->transformGroup
+                                                           : int(VN_MODES_TARGET);
 }
 
 // Textures can be rotated and moved in one way only. The mode for objects isn't changed meanwhile.
@@ -262,7 +263,8 @@ static void chooseMode(int row, int mode)
 
 void vn_modeBoxActivate(int row, int value)
 {
-    if (row < VN_MODES_TARGET || row > VN_MODES_TRANSLATE || value < 0 || value >= COLUMNS || !rows[row].labels[value])
+    if (row < VN_MODES_TARGET || row > VN_MODES_TRANSLATE || value < 0 || value >= COLUMNS ||
+        !rows[row].labels[value])
         return;
     if (row == VN_MODES_TARGET)
         chooseTarget(value);

@@ -48,7 +48,8 @@ bool vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &area)
     dialog->y2 = item.y2 = area.ymax;
     dialog->defined = {};
     const TemporaryValue rgbmode(VN_rgbmode, 0);
-    const TemporaryValue defaultItem(dialog->defaultItem, ACCEPT); // some of these dialogs have no default item
+    // Some of these dialogs have no default item.
+    const TemporaryValue defaultItem(dialog->defaultItem, ACCEPT);
     dialog->window = VN_sysid;
     VN_dialogStart();
 

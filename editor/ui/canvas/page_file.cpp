@@ -40,10 +40,10 @@ static constexpr struct {
              {&VN_Canvas::statusZone, {false, true, false, false, 0}}};
 enum Zone { TITLE, PANEL1, PANEL2, VIEWS, STATUS };
 
-static void fitZone(VN_Canvas *canvas, Zone which)
+static void fitZone(VN_Canvas *canvas, Zone zoneIndex)
 {
-    VN_Irect zone = canvas->defined[which];
-    const Edges &edges = zones[which].edges;
+    VN_Irect zone = canvas->defined[zoneIndex];
+    const Edges &edges = zones[zoneIndex].edges;
     if (VN_screenRes == 1)
         zone = {int(zone.xmin * 0.8) + edges.inset, int(zone.xmax * 0.8) + edges.inset,
                 int(zone.ymin * 0.75) + edges.inset, int(zone.ymax * 0.75) + edges.inset};
@@ -52,17 +52,17 @@ static void fitZone(VN_Canvas *canvas, Zone which)
     zone.xmax += edges.right * larger.x;
     zone.ymin += edges.bottom * larger.y;
     zone.ymax += edges.top * larger.y;
-    canvas->*zones[which].zone = zone;
+    canvas->*zones[zoneIndex].zone = zone;
 }
 
-static void readZone(FILE *file, VN_Canvas *canvas, Zone which)
+static void readZone(FILE *file, VN_Canvas *canvas, Zone zoneIndex)
 {
-    VN_Irect &zone = canvas->defined[which];
+    VN_Irect &zone = canvas->defined[zoneIndex];
     zone.xmin = nextNumber(file);
     zone.ymin = nextNumber(file);
     zone.xmax = nextNumber(file);
     zone.ymax = nextNumber(file);
-    fitZone(canvas, which);
+    fitZone(canvas, zoneIndex);
 }
 
 static VN_Group *readGroups(FILE *file, const VN_Irect &zone, int32_t *count, __VN_CustomStatus **lists,

@@ -38,26 +38,27 @@ int32_t VN_actLoop = 0, VN_actFrame = 0, VN_actKeyfrm = 0;
 static VN_Irect areaOf(int button)
 {
     static constexpr VN_Irect areas[2][VN_PLAYBOX_BUTTONS] = {{{59, 118, 51, 73},
-                                                    {0, 56, 51, 73},
-                                                    {0, 37, 24, 48},
-                                                    {0, 17, -1, 22},
-                                                    {40, 77, -1, 48},
-                                                    {80, 118, -1, 48},
-                                                    {20, 37, -1, 22}},
-                                                   {{47, 94, 40, 58},
-                                                    {0, 44, 40, 58},
-                                                    {0, 29, 19, 38},
-                                                    {0, 13, -1, 17},
-                                                    {32, 61, -1, 38},
-                                                    {64, 94, -1, 38},
-                                                    {16, 29, -1, 17}}};
+                                                               {0, 56, 51, 73},
+                                                               {0, 37, 24, 48},
+                                                               {0, 17, -1, 22},
+                                                               {40, 77, -1, 48},
+                                                               {80, 118, -1, 48},
+                                                               {20, 37, -1, 22}},
+                                                              {{47, 94, 40, 58},
+                                                               {0, 44, 40, 58},
+                                                               {0, 29, 19, 38},
+                                                               {0, 13, -1, 17},
+                                                               {32, 61, -1, 38},
+                                                               {64, 94, -1, 38},
+                                                               {16, 29, -1, 17}}};
     const VN_Irect &area = areas[VN_screenRes == 1][button], box = playBox();
     return {box.xmin + area.xmin, box.xmin + area.xmax, box.ymin + area.ymin, box.ymin + area.ymax};
 }
 
 int VN_playBoxButton(int x, int y)
 {
-    for (const int button : {VN_PLAYBOX_FORWARD, VN_PLAYBOX_BACK, VN_PLAYBOX_LOOP, VN_PLAYBOX_FRAME, VN_PLAYBOX_KEYS, VN_PLAYBOX_FIRST, VN_PLAYBOX_LAST}) {
+    for (const int button : {VN_PLAYBOX_FORWARD, VN_PLAYBOX_BACK, VN_PLAYBOX_LOOP, VN_PLAYBOX_FRAME,
+                             VN_PLAYBOX_KEYS, VN_PLAYBOX_FIRST, VN_PLAYBOX_LAST}) {
         const VN_Irect area = areaOf(button);
         const int right = button == VN_PLAYBOX_FORWARD ? playBox().xmax : area.xmax;
         if (x >= area.xmin && x <= right && y >= area.ymin && y <= area.ymax)
@@ -73,7 +74,7 @@ static int32_t *toggleOf(int button)
     return button == VN_PLAYBOX_LOOP    ? &VN_actLoop
            : button == VN_PLAYBOX_FRAME ? &VN_actFrame
            : button == VN_PLAYBOX_KEYS  ? &VN_actKeyfrm
-                             : nullptr;
+                                        : nullptr;
 }
 
 static void fill(const VN_Irect &area, int colour)
@@ -114,7 +115,8 @@ static void drawField(int button)
     fill(area, VN_controlBack);
     fill(number, VN_statusLight);
     write(number, std::to_string(button == VN_PLAYBOX_FIRST ? VN_frameStart : VN_frameEnd), VN_statusText);
-    write({number.xmax, area.xmax, area.ymin, area.ymax}, button == VN_PLAYBOX_FIRST ? "S" : "E", VN_controlText);
+    write({number.xmax, area.xmax, area.ymin, area.ymax}, button == VN_PLAYBOX_FIRST ? "S" : "E",
+          VN_controlText);
     color(VN_statusText);
     sboxi(area.xmin, area.ymin, area.xmax, area.ymax);
 }
@@ -162,7 +164,8 @@ void VN_playBoxDisplay()
     const OnMainWindow window;
     VN_Irect box = playBox();
     fill({box.xmin - 2, box.xmax, box.ymin - 2, box.ymax + 1}, VN_statusBack);
-    for (const int button : {VN_PLAYBOX_LOOP, VN_PLAYBOX_FRAME, VN_PLAYBOX_BACK, VN_PLAYBOX_FORWARD, VN_PLAYBOX_KEYS})
+    for (const int button :
+         {VN_PLAYBOX_LOOP, VN_PLAYBOX_FRAME, VN_PLAYBOX_BACK, VN_PLAYBOX_FORWARD, VN_PLAYBOX_KEYS})
         drawButton(button, toggleOf(button) && *toggleOf(button));
     drawField(VN_PLAYBOX_FIRST);
     drawField(VN_PLAYBOX_LAST);
@@ -293,7 +296,8 @@ void VN_playBox(int device, int x, int y)
     case VN_PLAYBOX_BACK:
     case VN_PLAYBOX_FORWARD:
         VN_playBoxHilight(button, 1);
-        VN_playbackRun(runOf(button == VN_PLAYBOX_FORWARD), device == VN_buttonRight, device == VN_buttonMiddle);
+        VN_playbackRun(runOf(button == VN_PLAYBOX_FORWARD), device == VN_buttonRight,
+                       device == VN_buttonMiddle);
         VN_playBoxHilight(button, 0);
         break;
     case VN_PLAYBOX_LOOP:

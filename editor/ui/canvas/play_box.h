@@ -16,7 +16,7 @@ void VN_playboxUpdate(); // draws it if the frames or a switch have changed
 void VN_playBox(int device, int x, int y);
 
 // FIRST and LAST are the fields of the range, FRAME switches to single frames, KEYS to jumps between keys
-enum VN_PlayBoxButton : int {
+enum VN_PlayBoxButton {
     VN_PLAYBOX_LAST,
     VN_PLAYBOX_FIRST,
     VN_PLAYBOX_LOOP,

@@ -146,8 +146,8 @@ int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device)
         return chooseExit();
     setEvent(control ? VN_EVENT_CONTROL : VN_EVENT_GROUP, group->id,
              part == VN_PART_CORNER ? VN_CORNER_CODE
-             : control      ? control->id
-                            : -1,
+             : control              ? control->id
+                                    : -1,
              group);
     if (transforms)
         VN_modeBoxRefresh();

@@ -19,7 +19,12 @@ void vn_colorBoxSelect(int swatch, int highlight);
 
 // Mode box: the target and the mode of transformations
 
-enum VN_ModeBoxRow : int { VN_MODES_TARGET, VN_MODES_SCALE, VN_MODES_ROTATE, VN_MODES_TRANSLATE }; // as transform groups
+enum VN_ModeBoxRow : int {
+    VN_MODES_TARGET,
+    VN_MODES_SCALE,
+    VN_MODES_ROTATE,
+    VN_MODES_TRANSLATE
+}; // as transform groups
 
 void vn_modeBoxInit(); // call before the first drawing
 void vn_statusDisplayModeBox();

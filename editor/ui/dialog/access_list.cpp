@@ -42,8 +42,8 @@ void vn_texViewSet(VN_Scroll *item, __VN_Textnode *entries, int count, int topRo
     view->thumbScale = 0;
     if (view->visibleRows > 0 && view->count > 0) {
         const int pages = (view->count + view->visibleRows - 1) / view->visibleRows;
-        const float seen = float(height) / float(pages * view->visibleRows * rowHeight);
-        view->thumbScale = seen * float(height - 46) / float(view->visibleRows);
+        const float visiblePart = float(height) / float(pages * view->visibleRows * rowHeight);
+        view->thumbScale = visiblePart * float(height - 46) / float(view->visibleRows);
     }
 
     if (redraw)

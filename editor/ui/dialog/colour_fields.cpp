@@ -12,7 +12,8 @@
 void vn_colourFieldsPick(__VN_Dialog *dialog, const vn_ColourFields &fields, int model)
 {
     const VN_RGBA chosen = VN_dialogPalettes(vn_colourFieldsGet(dialog, fields, model), VN_COLOUR_RGB);
-    VN_dialDraw(vn_dialogOfItem(dialog->items), VN_DIALOG_REDRAW); // colour sliders are a part of an open dialog
+    // Colour sliders are a part of an open dialog, which is drawn again.
+    VN_dialDraw(vn_dialogOfItem(dialog->items), VN_DIALOG_REDRAW);
     vn_colourFieldsSet(dialog, fields, model, chosen);
 }
 

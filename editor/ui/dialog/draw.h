@@ -46,9 +46,9 @@ int vn_itemTextColour(const VN_Scroll *item);
 void vn_itemDraw(VN_Scroll *item, bool active); // active: a text edit shows its cursor
 void vn_textEditDraw(VN_Scroll *item, bool active);
 void vn_scrollTextViewFrameDraw(VN_Scroll *item, int inDialog); // frame, rows and scroll bar of a list
-void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, bool inDialog); // a visible row with its marks
+void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, bool inDialog);    // a visible row with its marks
 enum VN_DrawnArrows : int { VN_ARROWS_BOTH, VN_ARROW_LEFT, VN_ARROW_RIGHT }; // for VN_scrollPosDraw()
-std::string vn_dialogPopupLabel(const VN_Scroll *item);                   // the last choice
+std::string vn_dialogPopupLabel(const VN_Scroll *item);                      // the last choice
 void vn_dialogPopupDraw(const VN_Scroll *item, const std::string &title); // with title, not the last choice
 void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item);         // only if the dialog is open
 

@@ -75,8 +75,8 @@ void vn_endPress()
 {
     int x, y;
     VN_getMouse(&x, &y);
-        constexpr int releaseDevice = 4; // what the log expects for a released button
-        VN_mouseLog(releaseDevice, 0, x, y);
+    constexpr int releaseDevice = 4; // what the log expects for a released button
+    VN_mouseLog(releaseDevice, 0, x, y);
 }
 
 void vn_repeatPause()

@@ -62,7 +62,7 @@ class Picture
 
 // Calls move(dx, dy) for each step of the pointer.
 template <class Move>
-static void follow(int x, int y, const Move &move)
+static void followPointer(int x, int y, const Move &move)
 {
     while (vn_buttonHeld()) {
         int nowX, nowY;
@@ -85,7 +85,7 @@ void vn_dialogDrag(__VN_Dialog *dialog, int x, int y)
     vn_dialogMoved = 1;
     if (dialog->window != VN_sysid) {
         gl::winset(dialog->window);
-        follow(x, y, [dialog](int dx, int dy) {
+        followPointer(x, y, [dialog](int dx, int dy) {
             vn_dialogMoveBy(dialog, dx, dy);
             gl::winmove(dialog->x1, dialog->y1);
         });
@@ -94,7 +94,7 @@ void vn_dialogDrag(__VN_Dialog *dialog, int x, int y)
     {
         const vn_DialogDrawing drawing(dialog);
         const Picture picture(dialog);
-        follow(x, y, [&](int dx, int dy) {
+        followPointer(x, y, [&](int dx, int dy) {
             picture.erase(dialog);
             vn_dialogMoveBy(dialog, dx, dy);
             picture.put(dialog);

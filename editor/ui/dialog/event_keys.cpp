@@ -77,8 +77,8 @@ static int nextText(const __VN_Dialog *dialog, int active, int step)
     std::vector<int> order = vn_dialogReadingOrder(dialog);
     if (step < 0)
         std::reverse(order.begin(), order.end());
-    const auto here = std::find(order.begin(), order.end(), active + 1);
-    for (auto next = here == order.end() ? order.begin() : here + 1; next != order.end(); ++next) {
+    const auto current = std::find(order.begin(), order.end(), active + 1);
+    for (auto next = current == order.end() ? order.begin() : current + 1; next != order.end(); ++next) {
         const VN_Scroll &item = dialog->items[*next - 1];
         const auto *group = vn_dataOf<VN_StructColSliders>(&item);
         if (item.state != VN_STATE_GHOSTED &&
@@ -141,7 +141,7 @@ static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
         if (edit->selectionEnd == edit->cursor)
             vn_fieldSelect(edit, edit->cursor, edit->cursor + (character == DELETE ? 1 : -1));
         vn_fieldType(edit, "");
-    // in a field for whole numbers, 8.5 becomes 8, not 85
+        // in a field for whole numbers, 8.5 becomes 8, not 85
     } else if (vn_textedAcceptChar(character, item) || character == '.') {
         const char piece[] = {char(character), 0};
         vn_fieldType(edit, piece);

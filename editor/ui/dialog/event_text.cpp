@@ -82,8 +82,8 @@ void vn_textEditPress(VN_Scroll *item, int button, int x, int)
 
     const bool isInText = arrowAt(item, x) == 0;
     if (isInText && button == VN_buttonMiddle) {
-        const int at = characterAt(item, x);
-        vn_fieldSelect(edit, at, at);
+        const int character = characterAt(item, x);
+        vn_fieldSelect(edit, character, character);
         vn_fieldSelectWord(edit);
     } else if (isInText && button == VN_buttonRight) {
         edit->firstVisible = 0;

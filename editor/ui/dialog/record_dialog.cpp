@@ -95,10 +95,10 @@ void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
                    isOn = vn_itemIsOn(dialog, field.item);
         if (field.kind == VN_CHOICE && !isOn)
             continue;
-        const int newValue = isTyped                     ? VN_getTexedLong(dialog, field.item)
-                        : field.kind == VN_ENTRY  ? VN_popupGetSelItem(dialog, field.item) + 1
-                        : field.kind == VN_CHOICE ? field.choice
-                                                  : isOn;
+        const int newValue = isTyped                   ? VN_getTexedLong(dialog, field.item)
+                             : field.kind == VN_ENTRY  ? VN_popupGetSelItem(dialog, field.item) + 1
+                             : field.kind == VN_CHOICE ? field.choice
+                                                       : isOn;
         if (int16_t *const *value = std::get_if<int16_t *>(&field.value))
             **value = int16_t(std::clamp<int>(newValue, INT16_MIN, INT16_MAX));
         else if (int32_t *const *value = std::get_if<int32_t *>(&field.value))

@@ -81,10 +81,10 @@ static void drag(__VN_Dialog *dialog, int item)
     float value = std::clamp(min + float(lastPosition) / slider->pixelsPerUnit, min, max);
     show(value);
     while (vn_buttonHeld()) {
-        const int now = position();
-        if (now != lastPosition) {
-            value = std::clamp(value + float(now - lastPosition) / slider->pixelsPerUnit, min, max);
-            lastPosition = now;
+        const int newPosition = position();
+        if (newPosition != lastPosition) {
+            value = std::clamp(value + float(newPosition - lastPosition) / slider->pixelsPerUnit, min, max);
+            lastPosition = newPosition;
             show(value);
         }
         if (dialog->customFlag)

@@ -40,7 +40,8 @@ void vn_colSlidersInit(VN_Scroll *item)
 int vn_refreshLightArea(__VN_Dialog *subDialog)
 {
     if (subDialog->source)
-        vn_swatchDraw(subDialog, SWATCH, vn_colourOfSliders(static_cast<VN_StructColSliders *>(subDialog->source)));
+        vn_swatchDraw(subDialog, SWATCH,
+                      vn_colourOfSliders(static_cast<VN_StructColSliders *>(subDialog->source)));
     return 1;
 }
 

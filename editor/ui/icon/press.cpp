@@ -19,14 +19,14 @@ struct Point {
 
 static Point pointerIn(const __VN_IconEnv *env)
 {
-    Point at;
-    VN_getMouse(&at.x, &at.y);
-    return {at.x - env->windowRect.xmin, at.y - env->windowRect.ymin};
+    Point position;
+    VN_getMouse(&position.x, &position.y);
+    return {position.x - env->windowRect.xmin, position.y - env->windowRect.ymin};
 }
 
 // Calls move(dx, dy) for each move of the pointer until the release, once for each frame of the screen
 template <typename Move>
-static void follow(__VN_IconEnv *env, Point from, Move move)
+static void followPointer(__VN_IconEnv *env, Point from, Move move)
 {
     while (vn_buttonHeld()) {
         const Point to = pointerIn(env);
@@ -40,13 +40,13 @@ static void follow(__VN_IconEnv *env, Point from, Move move)
 }
 
 // Arrows scroll while they are held, even if the pointer doesn't move.
-static void scroll(__VN_IconEnv *env, Point at)
+static void scroll(__VN_IconEnv *env, Point pressed)
 {
-    vn_uiscrollPairDo(env->scrollPair, at.x, at.y);
+    vn_uiscrollPairDo(env->scrollPair, pressed.x, pressed.y);
     VN_iconEnvDraw(env);
     while (vn_buttonHeld()) {
-        const Point now = pointerIn(env);
-        vn_uiscrollPairDo(env->scrollPair, now.x, now.y);
+        const Point position = pointerIn(env);
+        vn_uiscrollPairDo(env->scrollPair, position.x, position.y);
         VN_iconEnvDraw(env);
         gsync();
     }
@@ -78,12 +78,12 @@ static VN_Irect trackRectangle(const __VN_IconEnv *env, Point fixed)
         sboxi(fixed.x, fixed.y, moving.x, moving.y);
     };
     while (vn_buttonHeld()) {
-        const Point now = pointerIn(env);
+        const Point position = pointerIn(env);
         gsync();
-        if (now == moving)
+        if (position == moving)
             continue;
         outline(0);
-        moving = now;
+        moving = position;
         outline(1);
     }
     outline(0);
@@ -131,23 +131,25 @@ __VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event)
         return nullptr;
 
     vn_iconEnvLayOut(env);
-    const Point at = {event->x - env->windowRect.xmin, event->y - env->windowRect.ymin};
-    if (vn_uiscrollPairIn(env->scrollPair, at.x, at.y)) {
-        scroll(env, at);
+    const Point position = {event->x - env->windowRect.xmin, event->y - env->windowRect.ymin};
+    if (vn_uiscrollPairIn(env->scrollPair, position.x, position.y)) {
+        scroll(env, position);
         return nullptr;
     }
     if (env->multiSelect && vn_shiftHeld()) {
-        toggleIn(env, trackRectangle(env, at));
+        toggleIn(env, trackRectangle(env, position));
         return nullptr;
     }
 
     const VN_Irect &view = env->viewRect;
-    const bool isInView = at.x >= view.xmin && at.x <= view.xmax && at.y >= view.ymin && at.y <= view.ymax;
+    const bool isInView = position.x >= view.xmin && position.x <= view.xmax && position.y >= view.ymin &&
+                          position.y <= view.ymax;
     const vn_IconOffset offset = vn_iconEnvOffset(env);
     __VN_Icon *icon =
-        isInView ? vn_iconFindAt(env->head, float(at.x - offset.x), float(at.y - offset.y)) : nullptr;
+        isInView ? vn_iconFindAt(env->head, float(position.x - offset.x), float(position.y - offset.y))
+                 : nullptr;
     if (!icon) {
-        follow(env, at, [env](int dx, int dy) {
+        followPointer(env, position, [env](int dx, int dy) {
             env->scroll.x -= float(dx);
             env->scroll.y -= float(dy);
         });
@@ -157,6 +159,6 @@ __VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event)
     select(env, icon);
     if (event->type == VN_EVENT_DIALOG_DOUBLE) // `icon` must not be read after its action, which may free it
         return !icon->action || icon->action(icon, env->userData) ? icon : nullptr;
-    follow(env, at, [env](int dx, int dy) { moveSelected(env, dx, dy); });
+    followPointer(env, position, [env](int dx, int dy) { moveSelected(env, dx, dy); });
     return icon;
 }

@@ -10,9 +10,9 @@
 #include "core/system/text.h"
 #include "editor/ui/icon/environment.h"
 
-static bool insertRange(VN_PictIcon *icon, int at, int frame)
+static bool insertRange(VN_PictIcon *icon, int index, int frame)
 {
-    const size_t bytesAfter = size_t(icon->rangeCount - at) * sizeof(int32_t);
+    const size_t bytesAfter = size_t(icon->rangeCount - index) * sizeof(int32_t);
     for (int32_t **bounds : {&icon->rangeStart, &icon->rangeEnd}) {
         void *grown = VN_realloc(*bounds, size_t(icon->rangeCount + 1) * sizeof(int32_t));
         if (!grown)
@@ -20,36 +20,36 @@ static bool insertRange(VN_PictIcon *icon, int at, int frame)
         *bounds = static_cast<int32_t *>(grown);
     }
     for (int32_t *bounds : {icon->rangeStart, icon->rangeEnd}) {
-        memmove(bounds + at + 1, bounds + at, bytesAfter);
-        bounds[at] = frame;
+        memmove(bounds + index + 1, bounds + index, bytesAfter);
+        bounds[index] = frame;
     }
     ++icon->rangeCount;
     return true;
 }
 
-static void removeRange(VN_PictIcon *icon, int at)
+static void removeRange(VN_PictIcon *icon, int index)
 {
     --icon->rangeCount;
     for (int32_t *bounds : {icon->rangeStart, icon->rangeEnd})
-        std::copy(bounds + at + 1, bounds + icon->rangeCount + 1, bounds + at);
+        std::copy(bounds + index + 1, bounds + icon->rangeCount + 1, bounds + index);
 }
 
 void vn_pictIconAddFrame(VN_PictIcon *icon, int frame)
 {
     int32_t *&start = icon->rangeStart, *&end = icon->rangeEnd;
     const int64_t number = frame;
-    int at = 0; // the first range that contains the frame, touches it, or lies behind it
-    while (at < icon->rangeCount && end[at] < number - 1)
-        ++at;
-    if (at == icon->rangeCount || start[at] > number + 1) {
-        if (!insertRange(icon, at, frame))
+    int index = 0; // the first range that contains the frame, touches it, or lies behind it
+    while (index < icon->rangeCount && end[index] < number - 1)
+        ++index;
+    if (index == icon->rangeCount || start[index] > number + 1) {
+        if (!insertRange(icon, index, frame))
             return;
     } else {
-        start[at] = std::min(start[at], frame);
-        end[at] = std::max(end[at], frame);
-        if (at + 1 < icon->rangeCount && start[at + 1] - int64_t(end[at]) <= 1) {
-            end[at] = end[at + 1];
-            removeRange(icon, at + 1);
+        start[index] = std::min(start[index], frame);
+        end[index] = std::max(end[index], frame);
+        if (index + 1 < icon->rangeCount && start[index + 1] - int64_t(end[index]) <= 1) {
+            end[index] = end[index + 1];
+            removeRange(icon, index + 1);
         }
     }
     icon->first = start[0];

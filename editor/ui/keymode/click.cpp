@@ -61,7 +61,8 @@ void vn_paintPicked(VN_Event *press)
     const VN_SelectMode mode = selectMode(*press);
     if (mode == VN_SELECT_TREE)
         node = VN_graflistFindRoot(node);
-    for (int remaining = mode == VN_SELECT_NODE ? 0 : node->nbSub; node && remaining >= 0; --remaining, node = node->next)
+    for (int remaining = mode == VN_SELECT_NODE ? 0 : node->nbSub; node && remaining >= 0;
+         --remaining, node = node->next)
         vn_paintNode(node, colour);
 }
 

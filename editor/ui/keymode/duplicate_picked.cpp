@@ -51,7 +51,7 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
     const bool toParent = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT && !picked.isTree;
     vn_CopiedTogether together;
     vn_copyModel({.node = node, .model = picked.root, .state = picked.state, .isSelected = true},
-                 {.link = toParent}, together);
+                 {.hasParents = toParent}, together);
     VN_dynamicChainsUpdate();
     vn_warnOfIncompleteCopies(VN_findGlData(vn_currentGrafList(), picked.root, VN_GRAF_MODEL), picked.state);
     return true;

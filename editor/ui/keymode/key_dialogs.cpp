@@ -163,7 +163,8 @@ void VN_QuickDialog()
             return deleteQuickKey(key, description);
         const VN_DirectKey &record = *vn_quickKey(key);
         return vn_quickKeyEdit(key, description,
-                               {record.type, record.menuId, record.menuSelection, record.x, record.y, record.custom, record.group});
+                               {record.type, record.menuId, record.menuSelection, record.x, record.y,
+                                record.custom, record.group});
     };
     {
         vn_TextRows rows(dialog, LIST);

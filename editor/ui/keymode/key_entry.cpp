@@ -34,7 +34,10 @@ class KeyEntry
   private:
     void toggle(int item);
     void showConflict();
-    bool isOn(int item) const { return std::find(pressedItems.begin(), pressedItems.end(), item) != pressedItems.end(); }
+    bool isOn(int item) const
+    {
+        return std::find(pressedItems.begin(), pressedItems.end(), item) != pressedItems.end();
+    }
 
     __VN_Dialog *dialog;
     std::string title;

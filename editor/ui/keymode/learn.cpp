@@ -147,7 +147,8 @@ void vn_learnDirectKey()
 bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAction &action)
 {
     const VN_DirectKey *former = vn_quickKey(key);
-    const int activeModule = VN_activeCanvas ? VN_activeCanvas->number : -1, module = former ? former->module : activeModule;
+    const int activeModule = VN_activeCanvas ? VN_activeCanvas->number : -1,
+              module = former ? former->module : activeModule;
     _VN_supraKeysequence keys = former ? former->keys : vn_noKeys;
     std::string text;
     const int answer = vn_getKeyDialog(description, &keys, &text, true);

@@ -193,7 +193,7 @@ static void selectByName(const VN_Event &)
 
 // Frames one view, or all views if VN_supraMode, which VN_autozoom reads, is one of the ...ALL modes
 template <bool AllNodes>
-static void frame(const VN_Event &)
+static void frameViews(const VN_Event &)
 {
     VN_autozoom(nullptr, nullptr, 0, AllNodes, 0);
 }
@@ -385,11 +385,14 @@ static constexpr Mode modes[] = {
     {.mode = VN_KEYMODE_FRAMESELECTION,
      .help = {"Frame Selection (Single Window)"},
      .enter = send,
-     .command = frame<false>},
+     .command = frameViews<false>},
     {.mode = VN_KEYMODE_FRAMESELECTIONALL,
      .help = {"Frame Selection (Top-Front-Right)"},
      .enter = sendAs<VN_KEYMODE_FRAMESELECTION>},
-    {.mode = VN_KEYMODE_FRAME, .help = {"Frame All (Single Window)"}, .enter = send, .command = frame<true>},
+    {.mode = VN_KEYMODE_FRAME,
+     .help = {"Frame All (Single Window)"},
+     .enter = send,
+     .command = frameViews<true>},
     {.mode = VN_KEYMODE_FRAMEALL, .help = {"Frame All (Top-Front-Right)"}, .enter = sendAs<VN_KEYMODE_FRAME>},
     {.mode = VN_KEYMODE_MEMOCAM1, .help = {"MemoCam"}, .enter = sendMemoCamera, .command = recallMemoCamera},
     {.mode = VN_KEYMODE_MEMOCAM2, .help = {"MemoCam"}, .enter = sendMemoCamera},

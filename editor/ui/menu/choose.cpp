@@ -73,23 +73,23 @@ static void drawRow(__VN_Menu *menu, int row, bool highlighted)
     vn_popupDrawEntry(menu, row);
 }
 
-static void highlight(Selection &s, int row)
+static void highlight(Selection &selection, int row)
 {
     gsync();
-    drawRow(s.menu, s.row, false);
-    drawRow(s.menu, row, true);
-    s.row = row;
+    drawRow(selection.menu, selection.row, false);
+    drawRow(selection.menu, row, true);
+    selection.row = row;
 }
 
 // For highlighting by keys: moves the pointer too, or it would take the highlight back.
-static void goTo(Selection &s, int row)
+static void goTo(Selection &selection, int row)
 {
-    highlight(s, row);
-    s.opening = false;
-    s.menu->current = row;
+    highlight(selection, row);
+    selection.opening = false;
+    selection.menu->current = row;
     if (!vn_silentMode()) {
-        vn_popupConfineCurrent(s.menu);
-        s.y = getvaluator(VN_coordy);
+        vn_popupConfineCurrent(selection.menu);
+        selection.y = getvaluator(VN_coordy);
     }
 }
 
@@ -105,23 +105,24 @@ static int rowAt(const __VN_Menu *menu, int y)
 }
 
 // The highlight follows the pointer, entry by entry, until there is an event. Outside the menu, it stays where it is.
-static void followPointer(Selection &s)
+static void followPointer(Selection &selection)
 {
-    if (vn_silentMode() || s.stowed)
+    if (vn_silentMode() || selection.stowed)
         return;
     while (inputPossible() && !qtest()) {
         VN_tabletGetData();
         const int y = getvaluator(VN_coordy);
-        if (y == s.y) {
+        if (y == selection.y) {
             irix::pause(0.001);
             continue;
         }
-        s.opening = false;
-        s.y = y;
-        if (!isInside(s.menu, getvaluator(VN_coordx), y))
+        selection.opening = false;
+        selection.y = y;
+        if (!isInside(selection.menu, getvaluator(VN_coordx), y))
             continue;
-        for (int target = rowAt(s.menu, y); s.row != target; target = rowAt(s.menu, getvaluator(VN_coordy)))
-            highlight(s, s.row + (target > s.row ? 1 : -1));
+        for (int target = rowAt(selection.menu, y); selection.row != target;
+             target = rowAt(selection.menu, getvaluator(VN_coordy)))
+            highlight(selection, selection.row + (target > selection.row ? 1 : -1));
     }
 }
 
@@ -141,12 +142,12 @@ static VN_EventType choiceType(const VN_MenuEntry &entry)
 }
 
 // Restores the last choice of all menus, since the middle button repeats it.
-static void giveUp(Selection &s)
+static void giveUp(Selection &selection)
 {
-    for (__VN_Menu *open = s.menu; open; open = open->parent)
+    for (__VN_Menu *open = selection.menu; open; open = open->parent)
         open->current = open->savedCurrent;
-    s.event->type = VN_EVENT_NONE;
-    s.over = true;
+    selection.event->type = VN_EVENT_NONE;
+    selection.over = true;
 }
 
 // Calls the function that fills the menu. The last choice is kept if its entry still exists.
@@ -177,10 +178,10 @@ static void build(__VN_Menu *menu)
     vn_popupPrepared(menu, menu->direction ? menu->x1 : menu->x2, menu->y2);
 }
 
-static void enterSubmenu(Selection &s)
+static void enterSubmenu(Selection &selection)
 {
-    __VN_Menu *menu = s.menu->entries[s.row].submenu;
-    s.menu->current = s.row;
+    __VN_Menu *menu = selection.menu->entries[selection.row].submenu;
+    selection.menu->current = selection.row;
     if (menu->build)
         build(menu);
     if (menu->id == CHANNEL_MENU || menu->id == TAKE_MENU)
@@ -188,18 +189,18 @@ static void enterSubmenu(Selection &s)
     VN_log(VN_LOGTYPE_USER, "[%d] %s", menu->id, menu->title ? menu->title : "");
     menu->savedCurrent = menu->current;
     vn_popupOpen(menu);
-    s.menu = menu;
-    s.row = menu->current;
+    selection.menu = menu;
+    selection.row = menu->current;
 }
 
-static void leaveMenu(Selection &s)
+static void leaveMenu(Selection &selection)
 {
-    s.menu->current = s.menu->savedCurrent;
-    if (!s.menu->parent)
-        return giveUp(s);
-    vn_popupErase(s.menu);
-    s.menu = s.menu->parent;
-    s.row = s.menu->current;
+    selection.menu->current = selection.menu->savedCurrent;
+    if (!selection.menu->parent)
+        return giveUp(selection);
+    vn_popupErase(selection.menu);
+    selection.menu = selection.menu->parent;
+    selection.row = selection.menu->current;
 }
 
 // The toggle redraws a part of the screen, so the menu is hidden meanwhile and drawing goes to the normal planes.
@@ -216,23 +217,24 @@ static void toggleAtOnce(__VN_Menu *menu, int entry)
     vn_popupDraw(menu);
 }
 
-static void choose(Selection &s)
+static void choose(Selection &selection)
 {
-    const VN_MenuEntry &entry = s.menu->entries[s.row];
+    const VN_MenuEntry &entry = selection.menu->entries[selection.row];
     if (entry.kind == VN_MENU_SUBMENU)
-        return enterSubmenu(s);
-    if (isClosingEntry(s.menu, s.row)) {
+        return enterSubmenu(selection);
+    if (isClosingEntry(selection.menu, selection.row)) {
         VN_log(VN_LOGTYPE_USER, "EXIT POPUP!");
-        return leaveMenu(s);
+        return leaveMenu(selection);
     }
 
-    s.menu->current = s.row;
-    VN_log(VN_LOGTYPE_USER, "[%d] %s", s.row, entry.label);
-    const bool atOnce = s.menu->id == SHOW_MENU || s.menu->id == CHANNEL_MENU || s.menu->id == TAKE_MENU;
+    selection.menu->current = selection.row;
+    VN_log(VN_LOGTYPE_USER, "[%d] %s", selection.row, entry.label);
+    const bool atOnce = selection.menu->id == SHOW_MENU || selection.menu->id == CHANNEL_MENU ||
+                        selection.menu->id == TAKE_MENU;
     if (entry.kind == VN_MENU_TOGGLE && atOnce && !vn_learnMode())
-        return toggleAtOnce(s.menu, s.row);
-    setChoice(s.event, choiceType(entry), s.menu, s.row);
-    s.over = true;
+        return toggleAtOnce(selection.menu, selection.row);
+    setChoice(selection.event, choiceType(entry), selection.menu, selection.row);
+    selection.over = true;
 }
 
 void VN_popupFindLastSelect(__VN_Menu *menu, VN_EventType *type, int *menuId, int *entry, int *custom)
@@ -248,52 +250,53 @@ void VN_popupFindLastSelect(__VN_Menu *menu, VN_EventType *type, int *menuId, in
 
 // A short click on a menu's button only opens the menu. It must not choose the entry that is now under the pointer,
 // such as a deletion.
-static bool isOpeningClick(Selection &s, int device)
+static bool isOpeningClick(Selection &selection, int device)
 {
     constexpr double longest = 0.4;
-    const bool isShort = s.opening && irix::now() - s.opened < longest;
-    s.opening = false;
+    const bool isShort = selection.opening && irix::now() - selection.opened < longest;
+    selection.opening = false;
     return isShort && (device == LEFTMOUSE || device == MIDDLEMOUSE);
 }
 
 // A click on a parent menu goes back to it; a click anywhere else closes all menus.
-static void clickedBeside(Selection &s, int x, int y)
+static void clickedBeside(Selection &selection, int x, int y)
 {
     do
-        leaveMenu(s);
-    while (!s.over && !isInside(s.menu, x, y));
+        leaveMenu(selection);
+    while (!selection.over && !isInside(selection.menu, x, y));
 }
 
 // Handles the release of a button or of Return over the row.
-static void released(Selection &s, int device)
+static void released(Selection &selection, int device)
 {
-    if (isOpeningClick(s, device))
+    if (isOpeningClick(selection, device))
         return;
-    const VN_MenuEntry &entry = s.menu->entries[s.row];
+    const VN_MenuEntry &entry = selection.menu->entries[selection.row];
     if (entry.ghost)
         return;
     if (entry.kind != VN_MENU_SUBMENU || device != VN_buttonMiddle)
-        return choose(s);
+        return choose(selection);
 
     // The middle button repeats the last choice of the submenu without opening it.
-    s.menu->current = s.row;
-    VN_popupFindLastSelect(s.menu, &s.event->type, &s.event->value, &s.event->code, &s.event->subCode);
-    if (s.event->type == VN_EVENT_NONE)
-        return giveUp(s);
-    s.over = true;
+    selection.menu->current = selection.row;
+    VN_popupFindLastSelect(selection.menu, &selection.event->type, &selection.event->value,
+                           &selection.event->code, &selection.event->subCode);
+    if (selection.event->type == VN_EVENT_NONE)
+        return giveUp(selection);
+    selection.over = true;
 }
 
 // ---- Keys ----
 
 // Moves by one entry at once, and by more while the key is held
-static void moveWhileHeld(Selection &s, int key)
+static void moveWhileHeld(Selection &selection, int key)
 {
     constexpr double first = 0.25, later = 0.09;
     const int step = key == DOWNARROWKEY ? 1 : -1;
     double next = irix::now() + first;
     for (bool move = true; move; move = getbutton(DOWNARROWKEY) || getbutton(UPARROWKEY)) {
-        if (s.row + step >= 0 && s.row + step < s.menu->count)
-            goTo(s, s.row + step);
+        if (selection.row + step >= 0 && selection.row + step < selection.menu->count)
+            goTo(selection, selection.row + step);
         while (irix::now() < next && (getbutton(DOWNARROWKEY) || getbutton(UPARROWKEY)))
             irix::pause(0.001);
         next = irix::now() + later;
@@ -314,111 +317,112 @@ static int findLetter(const __VN_Menu *menu, int row, char letter, bool mnemonic
 {
     const int count = menu->count - 1;
     for (int i = 1; i <= count; ++i) {
-        const int at = (row < count ? row + i : i - 1) % count;
-        if (!menu->entries[at].ghost && letterOf(menu->entries[at], mnemonic) == letter)
-            return at;
+        const int index = (row < count ? row + i : i - 1) % count;
+        if (!menu->entries[index].ghost && letterOf(menu->entries[index], mnemonic) == letter)
+            return index;
     }
     return -1;
 }
 
-static void typed(Selection &s, int key)
+static void typed(Selection &selection, int key)
 {
     char letter;
     VN_keyboardToCar(key, 0, 0, &letter);
-    const int row = isalpha(letter) ? findLetter(s.menu, s.row, letter, s.byLetter) : -1;
+    const int row =
+        isalpha(letter) ? findLetter(selection.menu, selection.row, letter, selection.byLetter) : -1;
     if (row < 0)
         return;
-    goTo(s, row);
-    if (s.byLetter && s.menu->entries[row].mnemonicType)
-        choose(s);
+    goTo(selection, row);
+    if (selection.byLetter && selection.menu->entries[row].mnemonicType)
+        choose(selection);
 }
 
-static void pressed(Selection &s, int key)
+static void pressed(Selection &selection, int key)
 {
-    s.opening = false;
+    selection.opening = false;
     if (key == DOWNARROWKEY || key == UPARROWKEY)
-        moveWhileHeld(s, key);
+        moveWhileHeld(selection, key);
     else
-        typed(s, key);
+        typed(selection, key);
 }
 
-static void buttonMoved(Selection &s, int device, bool isDown)
+static void buttonMoved(Selection &selection, int device, bool isDown)
 {
     const int x = vn_tiedPosition(VN_coordx), y = vn_tiedPosition(VN_coordy);
     if (isDown) {
-        s.opening = false;
-        s.wasPressed = true;
+        selection.opening = false;
+        selection.wasPressed = true;
     } else if (device == RIGHTMOUSE || device == BPAD3) {
-        giveUp(s);
-    } else if (isInside(s.menu, x, y)) {
-        if (const int row = rowAt(s.menu, y); row != s.row)
-            highlight(s, row); // the pointer moved between the last check and the click
-        released(s, device);
-    } else if (s.wasPressed) { // otherwise it was the release of the click that opened the menu
-        clickedBeside(s, x, y);
+        giveUp(selection);
+    } else if (isInside(selection.menu, x, y)) {
+        if (const int row = rowAt(selection.menu, y); row != selection.row)
+            highlight(selection, row); // the pointer moved between the last check and the click
+        released(selection, device);
+    } else if (selection.wasPressed) { // otherwise it was the release of the click that opened the menu
+        clickedBeside(selection, x, y);
     }
 }
 
 // ---- The main window ----
 
-static void stowed(Selection &s)
+static void stowed(Selection &selection)
 {
-    s.stowed = true;
+    selection.stowed = true;
     vn_popupReleaseCursor(getvaluator(VN_coordx), getvaluator(VN_coordy));
     vn_handleStow();
 }
 
-static void drawAnew(Selection &s, void (*draw)(__VN_Menu *))
+static void drawAnew(Selection &selection, void (*draw)(__VN_Menu *))
 {
-    const TemporaryValue current(s.menu->current, s.row);
-    draw(s.menu);
+    const TemporaryValue current(selection.menu->current, selection.row);
+    draw(selection.menu);
 }
 
-static void unstowed(Selection &s)
+static void unstowed(Selection &selection)
 {
     vn_handleUnstow();
-    drawAnew(s, vn_popupDraw);
-    drawAnew(s, vn_popupConfineCurrent);
-    s.stowed = false;
+    drawAnew(selection, vn_popupDraw);
+    drawAnew(selection, vn_popupConfineCurrent);
+    selection.stowed = false;
 }
 
 // ---- The loop ----
 
-static void handleEntry(Selection &s, int device, int value)
+static void handleEntry(Selection &selection, int device, int value)
 {
     switch (device) {
     case WINFREEZE:
-        return stowed(s);
+        return stowed(selection);
     case WINTHAW:
-        return unstowed(s);
+        return unstowed(selection);
     case WINQUIT: // the module's client reads it next
         qenter(device, value);
-        return giveUp(s);
+        return giveUp(selection);
     case REDRAW:
-        return value == VN_sysid ? drawAnew(s, vn_popupRedrawChain) : void();
+        return value == VN_sysid ? drawAnew(selection, vn_popupRedrawChain) : void();
     case DRAWOVERLAY:
-        return drawAnew(s, vn_popupDrawChain);
+        return drawAnew(selection, vn_popupDrawChain);
     case INPUTCHANGE: // the pointer entered the menu
         return;
     }
     if (isModifier(device)) {
-        s.byLetter = vn_menuLettersShow();
-        return drawAnew(s, vn_popupDraw);
+        selection.byLetter = vn_menuLettersShow();
+        return drawAnew(selection, vn_popupDraw);
     }
     if (device == LEFTMOUSE || device == MIDDLEMOUSE || device == RIGHTMOUSE || device == BPAD3)
-        return buttonMoved(s, device, value != 0);
+        return buttonMoved(selection, device, value != 0);
     if (device == VN_coordx || device == VN_coordy)
         return;
     if (value)
-        return pressed(s, device);
+        return pressed(selection, device);
 
-    const int back = s.menu->direction ? LEFTARROWKEY : RIGHTARROWKEY;
+    const int back = selection.menu->direction ? LEFTARROWKEY : RIGHTARROWKEY;
     if (device == back)
-        leaveMenu(s);
+        leaveMenu(selection);
     else if (device == RETKEY || device == LEFTARROWKEY || device == RIGHTARROWKEY)
-        released(s, device);
+        released(selection, device);
     else if (device == ESCKEY)
-        giveUp(s);
+        giveUp(selection);
 }
 
 void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
@@ -429,27 +433,27 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
 
     build(menu);
     menu->savedCurrent = menu->current;
-    Selection s = {menu, menu->current, event};
-    s.byLetter = vn_menuLettersShow();
+    Selection selection = {menu, menu->current, event};
+    selection.byLetter = vn_menuLettersShow();
     vn_popupOpen(menu);
 
     for (int device : {REDRAW, DRAWOVERLAY, WINFREEZE, WINTHAW, INPUTCHANGE})
         qdevice(device);
-    s.y = getvaluator(VN_coordy);
+    selection.y = getvaluator(VN_coordy);
     if (!VN_supraMode)
         vn_dropTypedAhead();
 
-    while (!s.over) {
-        followPointer(s);
+    while (!selection.over) {
+        followPointer(selection);
         short value;
         if (!inputPossible())
-            giveUp(s);
+            giveUp(selection);
         else if (const int device = qread(&value))
-            handleEntry(s, device, value);
+            handleEntry(selection, device, value);
     }
 
     unqdevice(DRAWOVERLAY);
-    for (__VN_Menu *open = s.menu; open; open = open->parent)
+    for (__VN_Menu *open = selection.menu; open; open = open->parent)
         vn_popupErase(open);
     vn_popupReleaseCursor(x, y);
     winset(VN_sysid);

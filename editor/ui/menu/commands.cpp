@@ -36,7 +36,8 @@ static void forEntries(int module, const char *command, const Act &act)
 
 int vn_entryInModule(int menu, int entry, int from, int to)
 {
-    const char *command = vn_commandOfEntry(from, menu, entry), *otherCommand = vn_commandOfEntry(to, menu, entry);
+    const char *command = vn_commandOfEntry(from, menu, entry),
+               *otherCommand = vn_commandOfEntry(to, menu, entry);
     if (!command || from == to || (otherCommand && strcmp(otherCommand, command) == 0))
         return entry;
     int result = -1;

@@ -70,16 +70,16 @@ static int32_t &markOf(VN_MenuEntry &entry, bool ghost)
     return ghost ? entry.ghost : entry.check;
 }
 
-void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state)
+void VN_menuStateSet(int module, int group, int menuId, int entry, int markType, int state)
 {
     if (VN_standaloneRenderer || module < 0 || module >= MODULES)
         return;
 
     VN_Canvas *canvas = canvasOf(module);
     if (!canvas)
-        waitingMarks[{module, group, menuId, entry, which != 0}] = state;
+        waitingMarks[{module, group, menuId, entry, markType != 0}] = state;
     else if (VN_MenuEntry *menuEntry = entryInGroup(canvas, group, menuId, entry))
-        markOf(*menuEntry, which != 0) = state;
+        markOf(*menuEntry, markType != 0) = state;
 }
 
 // Returns whether the setting that this entry switches is on; -1: the entry switches no setting
@@ -96,17 +96,17 @@ void vn_menuMarkSettings(__VN_Menu *menu)
             menu->entries[i].check = on;
 }
 
-int VN_menuStateGet(int module, int group, int menuId, int entry, int which)
+int VN_menuStateGet(int module, int group, int menuId, int entry, int markType)
 {
-    if (const int on = which == VN_MARK_CHECKED ? settingOf(module, menuId, entry) : -1; on >= 0)
+    if (const int on = markType == VN_MARK_CHECKED ? settingOf(module, menuId, entry) : -1; on >= 0)
         return on;
     VN_Canvas *canvas = canvasOf(module);
     if (!canvas) {
-        const auto mark = waitingMarks.find({module, group, menuId, entry, which != 0});
+        const auto mark = waitingMarks.find({module, group, menuId, entry, markType != 0});
         return mark != waitingMarks.end() ? mark->second : 0;
     }
     VN_MenuEntry *menuEntry = entryInGroup(canvas, group, menuId, entry);
-    return menuEntry ? markOf(*menuEntry, which != 0) : 0;
+    return menuEntry ? markOf(*menuEntry, markType != 0) : 0;
 }
 
 void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module)

@@ -5,6 +5,7 @@
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
 #include "core/deform/envelope.h"
+#include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/schematic.h"
@@ -168,14 +169,14 @@ static constexpr VN_ModuleMode modes[] = {
 
     {CHAIN_2D, "Draw 2D Articulated Chain", "Add Joint", "End Chain", "End Mode", chainClick<0>, chainsDone},
     {CHAIN_3D, "Draw 3D Articulated Chain", "Add Joint", "End Chain", "End Mode", chainClick<1>, chainsDone},
-    {MOVE_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode", vn_call<vn_jointBranchMove, ONLY_JOINT>,
-     vn_justEnd},
-    {MOVE_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode", vn_call<vn_jointBranchMove, WITH_BRANCH>,
-     vn_justEnd},
-    {MOVE_CHOSEN_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode", chosenJointClick<ONLY_JOINT>,
-     vn_justEnd},
-    {MOVE_CHOSEN_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode", chosenJointClick<WITH_BRANCH>,
-     vn_justEnd},
+    {MOVE_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode",
+     vn_call<vn_jointBranchMove, ONLY_JOINT>, vn_justEnd},
+    {MOVE_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode",
+     vn_call<vn_jointBranchMove, WITH_BRANCH>, vn_justEnd},
+    {MOVE_CHOSEN_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode",
+     chosenJointClick<ONLY_JOINT>, vn_justEnd},
+    {MOVE_CHOSEN_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode",
+     chosenJointClick<WITH_BRANCH>, vn_justEnd},
     {SKELETON_DATA, "Set/Reset Skeleton Data", "Set Skeleton", "Reset Skeleton", "End Mode",
      vn_call<vn_envelopSkeletonSet>, vn_justEnd},
 

@@ -7,6 +7,7 @@
 #include "core/dialog/menu.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
+#include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
@@ -135,7 +136,10 @@ static bool transformed(__VN_Grafport *view)
     if (!canvas->transformOn || !(axes[0] || axes[1] || axes[2]) ||
         view->camera->viewType == VN_VIEW_SPREADSHEET)
         return false;
-    VN_type = axes[0] && axes[1] && axes[2] ? VN_GROUPTYPE_ALL : axes[0] ? VN_GROUPTYPE_X : axes[1] ? VN_GROUPTYPE_Y : VN_GROUPTYPE_Z;
+    VN_type = axes[0] && axes[1] && axes[2] ? VN_GROUPTYPE_ALL
+              : axes[0]                     ? VN_GROUPTYPE_X
+              : axes[1]                     ? VN_GROUPTYPE_Y
+                                            : VN_GROUPTYPE_Z;
     VN_srtHandle(view, VN_glbManip.target, VN_type);
     return true;
 }
@@ -284,7 +288,7 @@ static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
 
 // ---- One step of the undo history ----
 
-static std::string plain(const char *label)
+static std::string withoutDots(const char *label)
 {
     const std::string text = label ? label : "";
     return text.ends_with("...") ? text.substr(0, text.size() - 3) : text;
@@ -297,8 +301,8 @@ static std::string nameOfEntry(int menuId, int entry)
     if (!menu || entry < 0 || entry >= menu->count)
         return "";
     const VN_Group *button = vn_menuFindButton(VN_active, menuId);
-    std::string name = button ? plain(button->controls[0].label) : "";
-    const auto add = [&](const char *label) { name += (name.empty() ? "" : ", ") + plain(label); };
+    std::string name = button ? withoutDots(button->controls[0].label) : "";
+    const auto add = [&](const char *label) { name += (name.empty() ? "" : ", ") + withoutDots(label); };
     if (!button || groupMenu(*button) != menu)
         add(vn_getMenuTitle(menu));
     add(menu->entries[entry].label);
@@ -311,7 +315,7 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
         return nameOfEntry(event.value, event.code);
     if (event.type == VN_EVENT_GROUP || event.type == VN_EVENT_CONTROL) {
         const VN_Group *group = vn_groupFind(event.value);
-        return group && group->count > 0 ? plain(group->controls[0].label) : "";
+        return group && group->count > 0 ? withoutDots(group->controls[0].label) : "";
     }
     const VN_ModuleMode *mode = findMode(client, *client.mode);
     const bool usesEscape = mode && mode->escaped && event.code == VN_KEYMODE_ESCAPEMODE;
@@ -345,7 +349,7 @@ static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const V
 
 // ---- The loop ----
 
-static void enter(const VN_ModuleClient &client)
+static void enterModule(const VN_ModuleClient &client)
 {
     greyMissing(client);
     if (sharesCommands(client))
@@ -373,7 +377,7 @@ bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
         switch ((*event)->type) {
         case VN_EVENT_START:
             *client.mode = 0;
-            enter(client);
+            enterModule(client);
             break;
         case VN_EVENT_LEAVE:
             if (*client.mode)
@@ -382,7 +386,7 @@ bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
         case VN_EVENT_CLEAN:
             return false;
         case VN_EVENT_REENTER:
-            enter(client);
+            enterModule(client);
             break;
         case VN_EVENT_VIEW:
             asOneStep(viewClicked, client, event);

@@ -176,12 +176,12 @@ static void drawingEnds()
     vn_showPart(VN_SHOWN_LINES, linesShown);
 }
 
-static bool mayDraw(const VN_Event *event, const char *what)
+static bool mayDraw(const VN_Event *event, const char *work)
 {
     if (!isInScene(event))
         return false;
     if (vn_currentGrafList()->multiSelect)
-        VN_systemNotice(what, "you must be in single selection mode.", "");
+        VN_systemNotice(work, "you must be in single selection mode.", "");
     return !vn_currentGrafList()->multiSelect;
 }
 

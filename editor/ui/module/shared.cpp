@@ -100,13 +100,13 @@ static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
                 moved.push_back(node);
         }
     const std::unordered_set<const __VN_GrafNode *> former(hiddenBefore.begin(), hiddenBefore.end());
-    std::unordered_map<const __VN_GrafNode *, int> now;
+    std::unordered_map<const __VN_GrafNode *, int> present;
     for (const __VN_GrafNode *node : hiddenModels())
         if (!former.contains(node))
-            now[node] = VN_frameCurrent;
+            present[node] = VN_frameCurrent;
         else if (const auto hidden = frames.find(node); hidden != frames.end())
-            now.insert(*hidden);
-    frames.swap(now);
+            present.insert(*hidden);
+    frames.swap(present);
 
     if (!moved.empty()) {
         const vn_FormerSelection selection;
@@ -217,10 +217,10 @@ static constexpr VN_ModuleMode modes[] = {
     {VN_SHARED_TRACK, "Track Camera", "All", "Vertical", "Horizontal", vn_call<VN_tracking>},
     {VN_SHARED_DOLLY, "Dolly Camera", "Slow", "Medium", "Fast", vn_call<VN_dolly>},
     {VN_SHARED_ROLL, "Roll Camera", "Slow", "Medium", "Fast", vn_call<VN_cameraRoll>},
-    {VN_SHARED_LIGHT_ADD, "", "Select Light", "Select Light", "End Mode", vn_call<VN_selLightHandler, VN_SELECTIVE_ADD>,
-     vn_justEnd},
-    {VN_SHARED_LIGHT_REMOVE, "", "Select Light", "Select Light", "End Mode", vn_call<VN_selLightHandler, VN_SELECTIVE_REMOVE>,
-     vn_justEnd},
+    {VN_SHARED_LIGHT_ADD, "", "Select Light", "Select Light", "End Mode",
+     vn_call<VN_selLightHandler, VN_SELECTIVE_ADD>, vn_justEnd},
+    {VN_SHARED_LIGHT_REMOVE, "", "Select Light", "Select Light", "End Mode",
+     vn_call<VN_selLightHandler, VN_SELECTIVE_REMOVE>, vn_justEnd},
 
     {VN_SHARED_CONSTRAIN, "Constraint", "Pick Reference", "Pick Reference", "End Mode",
      vn_call<vn_constraintClick>, vn_justEnd},
@@ -295,7 +295,7 @@ static void deleteSelection(VN_Event **)
 }
 
 template <int All>
-static void frame(VN_Event **)
+static void frameViews(VN_Event **)
 {
     vn_statusWork("Zoom display, please wait...");
     VN_autozoom(vn_currentGrafList(), nullptr, 0, All);
@@ -391,8 +391,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"history setup", vn_call<VN_historySetup>},
 
     // Camera
-    {"frame selection", frame<0>},
-    {"frame all", frame<1>},
+    {"frame selection", frameViews<0>},
+    {"frame all", frameViews<1>},
     {"zoom into rectangle", VN_SHARED_RECT_ZOOM},
     {"zoom", VN_SHARED_ZOOM},
     {"orbit", VN_SHARED_ORBIT},

@@ -22,7 +22,7 @@ static int baseline(int top, int height)
     return top - height / 2 - gl::getheight() / 2 + gl::getdescender();
 }
 
-static void clip(const VN_Irect &box)
+static void clipTo(const VN_Irect &box)
 {
     gl::scrmask(box.xmin, box.xmax, box.ymin, box.ymax);
 }
@@ -102,7 +102,7 @@ void vn_Sheet::drawColumn(const VN_Irect &area, int column, int x) const
     const int top = area.ymax - headingHeight, end = x + shown.width;
     for (int row = firstRow; row < nbRows && top - ROW * (row - firstRow) > area.ymin; ++row) {
         const int y = top - ROW * (row - firstRow);
-        clip({x, std::min(end, area.xmax), std::max(y - ROW, area.ymin), y});
+        clipTo({x, std::min(end, area.xmax), std::max(y - ROW, area.ymin), y});
         drawCell(cells[size_t(row) * columns.size() + size_t(column)], shown.kind, {x, end, y - ROW, y});
     }
 }
@@ -115,7 +115,7 @@ void vn_Sheet::drawHeadings(const VN_Irect &area) const
         if (!columns[c].letters)
             continue;
         const int end = x + columns[c].width;
-        clip({x, std::min(end, area.xmax), bottom, area.ymax});
+        clipTo({x, std::min(end, area.xmax), bottom, area.ymax});
         gl::color(VN_windowText);
         gl::sboxi(x, bottom, end, area.ymax);
         int y = area.ymax - step;
@@ -135,7 +135,7 @@ void vn_Sheet::drawRowNumbers(const VN_Irect &area) const
         if (top <= area.ymin)
             return;
         const int colour = VN_colorFirst + (size_t(row) < rowColours.size() ? rowColours[size_t(row)] : 0);
-        clip({x, end, std::max(top - ROW, area.ymin), top});
+        clipTo({x, end, std::max(top - ROW, area.ymin), top});
         gl::color(VN_windowText);
         gl::sboxi(x, top - ROW, end, top);
         gl::color(colour);
@@ -165,7 +165,7 @@ void vn_Sheet::draw(bool front)
         if (!fits())
             return;
 
-        clip(table);
+        clipTo(table);
         gl::color(VN_statusBack);
         VN_sboxfi(table.xmin, table.ymin, table.xmax, table.ymax);
         gl::color(VN_statusLight);
@@ -179,7 +179,7 @@ void vn_Sheet::draw(bool front)
             drawColumn(table, c, x);
         drawHeadings(table);
         drawRowNumbers(table);
-        clip({0, VN_xmaxscreen, 0, VN_ymaxscreen});
+        clipTo({0, VN_xmaxscreen, 0, VN_ymaxscreen});
     }
     VN_scrollbarDraw(verticalBar, front);
     VN_scrollbarDraw(horizontalBar, front);

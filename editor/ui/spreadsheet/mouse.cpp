@@ -99,16 +99,17 @@ void vn_Sheet::drag(vn_SheetPart part, vn_CellPosition from, int button)
     const int lastRow = nbRows - 1, lastColumn = int(columns.size()) - 1;
     const auto setAll = [&](vn_CellPosition to, bool on) {
         const int rowRange[] = {wholeColumns ? 0 : std::min(from.row, to.row),
-                            wholeColumns ? lastRow : std::max(from.row, to.row)};
+                                wholeColumns ? lastRow : std::max(from.row, to.row)};
         const int columnRange[] = {wholeRows ? 0 : std::min(from.column, to.column),
-                              wholeRows ? lastColumn : std::max(from.column, to.column)};
+                                   wholeRows ? lastColumn : std::max(from.column, to.column)};
         for (int row = rowRange[0]; row <= rowRange[1]; ++row)
             for (int column = columnRange[0]; column <= columnRange[1]; ++column)
                 select({row, column}, on);
     };
 
     const bool isPicking = isHeld({gl::SPACEKEY});
-    const bool keepsSelection = isHeld({gl::LEFTSHIFTKEY, gl::RIGHTSHIFTKEY, gl::LEFTCTRLKEY, gl::RIGHTCTRLKEY});
+    const bool keepsSelection =
+        isHeld({gl::LEFTSHIFTKEY, gl::RIGHTSHIFTKEY, gl::LEFTCTRLKEY, gl::RIGHTCTRLKEY});
     bool allSelected = true;
     for (int row = wholeColumns ? 0 : from.row; row <= (wholeColumns ? lastRow : from.row); ++row)
         for (int c = wholeRows ? 0 : from.column; c <= (wholeRows ? lastColumn : from.column); ++c)
