@@ -156,7 +156,7 @@ static bool drawUpVector(__VN_Model *joint, bool isFirst)
 
     const Pull pull(joint, target);
     int steps;
-    const __VN_Model *effector = VN_invKinGetSubChainEffector(joint->son, 1, currentTime(), &steps);
+    const __VN_Model *effector = VN_invKinGetSubChainEffector(joint->son, VN_ACTIVE_CONSTRAINTS, currentTime(), &steps);
     if (effector) {
         vn_glyphColour(VN_color5, VN_select2WM);
         drawLine(position, effector->gtrs);
@@ -204,7 +204,7 @@ void vn_drawChainGlyph(__VN_Model *joint)
 
     const vn_KeepPlanes kept;
     int steps;
-    const bool isFirst = joint == VN_invKinGetSubChainFirstJnt(joint, 1, currentTime(), &steps);
+    const bool isFirst = joint == VN_invKinGetSubChainFirstJnt(joint, VN_ACTIVE_CONSTRAINTS, currentTime(), &steps);
     if (!drawUpVector(joint, isFirst))
         drawPreferredAxis(joint, isFirst);
 }

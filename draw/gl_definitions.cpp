@@ -162,7 +162,7 @@ int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps 
     __VN_Material *material = objectOf<__VN_Material>(elem);
     if (!material)
         return VN_DRAW_DONE;
-    if (!material->dirty && !VN_edIsElementAnimated(dict, chapters::materials, elem, 0, 0) &&
+    if (!material->dirty && !VN_edIsElementAnimated(dict, chapters::materials, elem, VN_ELEMENT_ALONE, VN_WITH_INTEREST) &&
         !VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr))
         return VN_DRAW_DONE;
 

@@ -42,7 +42,7 @@
 static __VN_Model placeBelow(__VN_Model &father, const __VN_Model *son)
 {
     __VN_Model placed = vn_bareModel(*son);
-    VN_modelUpdateSonState(&father, &placed, 0);
+    VN_modelUpdateSonState(&father, &placed, VN_MODEL_ALONE);
     if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) // this method does shear
         VN_matrixMultiply(son->lmat, father.gmat, placed.gmat);
     return placed;

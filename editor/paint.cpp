@@ -60,13 +60,13 @@ class ShowNewTexture
             vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, shown);
         else
             vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, shown);
-        VN_graflistAddData(vn_currentGrafList(), shown, VN_GRAF_TEXTURE2D, 0);
+        VN_graflistAddData(vn_currentGrafList(), shown, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         VN_copyT2DShader(shown, shown->shader);
         material ? VN_edModelSetLTexture2D(material, shown) : VN_edModelSetGTexture2D(model, shown);
     }
     ~ShowNewTexture()
     {
-        material ? VN_texture2Dldisassociate(material, shown, 0) : VN_texture2Dgdisassociate(model, shown, 0);
+        material ? VN_texture2Dldisassociate(material, shown, VN_ACCEPT_MISSING) : VN_texture2Dgdisassociate(model, shown, VN_ACCEPT_MISSING);
         VN_edDisposeTexture2D(shown);
         current() = formerCurrent;
     }

@@ -42,7 +42,7 @@ class DgtFile final : public VN_ImageFile
     DgtFile()
     {
         rowOrder = 0; // image rows count from the bottom, but files start at the top
-        photoMetric = 5; // pixels are indexes of the palette
+        photoMetric = VN_PHOTO_MAPPED; // pixels are indexes of the palette
         samplesPerPixel = 1;
     }
 

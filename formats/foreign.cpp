@@ -18,7 +18,7 @@ class ForeignFile final : public VN_ImageFile
     explicit ForeignFile(const VN_ForeignPicture &kind) : format(kind) {}
     ~ForeignFile() override { close(); }
 
-    int setPhotoMetric(int n) override { return (n == 1 || n == 2) && VN_ImageFile::setPhotoMetric(n); }
+    int setPhotoMetric(int n) override { return (n == VN_PHOTO_RGB || n == VN_PHOTO_RGBA) && VN_ImageFile::setPhotoMetric(n); }
     int setBitsPerSample(int n) override { return n == 8 && VN_ImageFile::setBitsPerSample(n); }
     int setBytesPerSample(int n) override { return n == 1 && VN_ImageFile::setBytesPerSample(n); }
 
@@ -42,7 +42,7 @@ class ForeignFile final : public VN_ImageFile
         width = picture.width;
         height = picture.height;
         samplesPerPixel = picture.alpha ? 4 : 3;
-        photoMetric = picture.alpha ? 2 : 1;
+        photoMetric = picture.alpha ? VN_PHOTO_RGBA : VN_PHOTO_RGB;
         return 1;
     }
 
@@ -82,7 +82,7 @@ class ForeignFile final : public VN_ImageFile
                               first,
                               first + plane,
                               first + 2 * plane,
-                              photoMetric == 2 ? first + 3 * plane : nullptr};
+                              photoMetric == VN_PHOTO_RGBA ? first + 3 * plane : nullptr};
         const VN_Picture row = VN_pictureFromRow(picture, height - 1 - y);
         for (int x = 0; x < width; ++x)
             image->getPixel(x, y, row.red + x, row.green + x, row.blue + x,
@@ -93,7 +93,7 @@ class ForeignFile final : public VN_ImageFile
     }
 
   private:
-    size_t samples() const { return photoMetric == 2 ? 4 : 3; }
+    size_t samples() const { return photoMetric == VN_PHOTO_RGBA ? 4 : 3; }
 
     const VN_ForeignPicture &format;
     VN_Picture picture{};       // the picture that was read

@@ -23,7 +23,7 @@ class PictureFile final : public VN_ImageFile
     ~PictureFile() override { close(); }
 
     // Three or four samples in the order red, green, blue, alpha
-    int setPhotoMetric(int n) override { return (n == 1 || n == 2) && VN_ImageFile::setPhotoMetric(n); }
+    int setPhotoMetric(int n) override { return (n == VN_PHOTO_RGB || n == VN_PHOTO_RGBA) && VN_ImageFile::setPhotoMetric(n); }
     int setBitsPerSample(int n) override { return n == 8 && VN_ImageFile::setBitsPerSample(n); }
     int setBytesPerSample(int n) override { return n == 1 && VN_ImageFile::setBytesPerSample(n); }
 
@@ -73,7 +73,7 @@ class PictureFile final : public VN_ImageFile
         if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX)
             return 0;
 
-        makeRow(width, height, photoMetric == 2);
+        makeRow(width, height, photoMetric == VN_PHOTO_RGBA);
         rowsWritten = 0;
         return VN_fdpictureWriteHeader(stream, &row, description);
     }
@@ -111,7 +111,7 @@ class PictureFile final : public VN_ImageFile
         width = columns;
         height = rows;
         samplesPerPixel = alpha ? 4 : 3;
-        photoMetric = alpha ? 2 : 1;
+        photoMetric = alpha ? VN_PHOTO_RGBA : VN_PHOTO_RGB;
 
         bytes.assign(size_t(4) * columns, 0);
         uint8_t *first = bytes.data();

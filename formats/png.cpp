@@ -91,7 +91,7 @@ class PngFile final : public VN_ImageFile
         const bool alpha = png.format & PNG_FORMAT_FLAG_ALPHA,
                    hasPalette = png.format & PNG_FORMAT_FLAG_COLORMAP && !alpha;
         samplesPerPixel = hasPalette ? 1 : alpha ? 4 : 3;
-        photoMetric = hasPalette ? PALETTE : alpha ? 2 : 1;
+        photoMetric = hasPalette ? PALETTE : alpha ? VN_PHOTO_RGBA : VN_PHOTO_RGB;
         isDeep = png.format & PNG_FORMAT_FLAG_LINEAR;
         png.format = hasPalette ? PNG_FORMAT_RGB_COLORMAP : PNG_FORMAT_RGBA;
         pixels.clear();

@@ -32,24 +32,21 @@ static int openDatabase(const std::string &database, IfMissing ifMissing)
 {
     const std::string resources = findResources();
     setenv("VN_DBDIR", findDatabaseList(resources).c_str(), 0);
-    constexpr int loadDatabases = 0;
-    check(QLN_Init(resources.c_str(), loadDatabases), "The system can't be started");
+    check(QLN_Init(resources.c_str(), 0), "The system can't be started");
 
     fs::path folder = fs::absolute(VN_diskPath(database)).lexically_normal();
     if (!folder.has_filename()) // the path ends in "/"
         folder = folder.parent_path();
     int isThere = 0, opened, former, swapped;
     QLN_databaseIsExistent(folder.c_str(), &isThere);
-    constexpr int writeList = 0;
     int status =
         isThere || ifMissing == FAIL
             ? QLN_databaseLoad(folder.c_str(), &opened)
-            : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), writeList, &opened);
+            : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &opened);
     if (status != 0 && !isThere && QLN_databaseIsExistent(folder.c_str(), &isThere) == 0 && isThere)
         status = QLN_databaseLoad(folder.c_str(), &opened); // another process has just made it
     check(status, "The database " + database + " can't be opened or made");
-    constexpr int input = 0;
-    check(QLN_databaseSwap(input, &opened, &former, &swapped), "The database " + database + " can't be used");
+    check(QLN_databaseSwap(0, &opened, &former, &swapped), "The database " + database + " can't be used");
 
     return opened;
 }

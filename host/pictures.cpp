@@ -178,7 +178,7 @@ static void writeFile(const std::string &path, VN_ImageABGR &pixels, int width, 
     }
     file->setWidth(width);
     file->setHeight(height);
-    file->setPhotoMetric(alpha ? 2 : 1);
+    file->setPhotoMetric(alpha ? VN_PHOTO_RGBA : VN_PHOTO_RGB);
     file->setSamplesPerPixel(alpha ? 4 : 3);
     if (!file->writeHeader() || !file->writeImage(&pixels))
         throw Failure(path + " can't be written.");
@@ -198,17 +198,16 @@ void convertPicture(const std::string &from, const std::string &to)
         DK_Image image = readPicture(from);
         if (!isPng(from) && isMultiplied(from, image))
             divideByAlpha(image);
-        constexpr bool onAllCores = true;
-        return savePng(image, to, onAllCores);
+        return savePng(image, to, true);
     }
 
     const std::unique_ptr<VN_ImageFile> file = openPicture(from);
     VN_ImageABGR pixels(file->width, file->height);
     readPixels(*file, from, pixels);
 
-    const bool alpha = file->photoMetric == 2;
+    const bool alpha = file->photoMetric == VN_PHOTO_RGBA;
     writeFile(to, pixels, file->width, file->height, alpha);
-    if (!alpha || isOpaque(pixels, file->width, file->height) || openPicture(to)->photoMetric == 2)
+    if (!alpha || isOpaque(pixels, file->width, file->height) || openPicture(to)->photoMetric == VN_PHOTO_RGBA)
         return;
 
     // Without alpha, soft edges would become hard, so the colours are multiplied by it.
@@ -216,8 +215,7 @@ void convertPicture(const std::string &from, const std::string &to)
             to.c_str());
     if (isPng(from) || !isMultiplied(from, readPicture(from))) {
         multiplyByAlpha(pixels, file->width, file->height);
-        constexpr bool keepsAlpha = false;
-        writeFile(to, pixels, file->width, file->height, keepsAlpha);
+        writeFile(to, pixels, file->width, file->height, false);
     }
 }
 

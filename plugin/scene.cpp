@@ -98,8 +98,7 @@ int Lumacast::replaceScene(const std::string &database, const std::string &file,
 int Lumacast::open()
 {
     const irix::PlainFloats plain;
-    constexpr bool keepsInputs = false;
-    return replaceScene(_dbPath, _fullScnName, keepsInputs);
+    return replaceScene(_dbPath, _fullScnName, false);
 }
 
 bool Lumacast::isSameScene(const std::string &database, const std::string &file) const
@@ -168,8 +167,7 @@ int Lumacast::resetSettings()
         if (const std::string latest = VN_findSceneFile(_dbPath, scene); !latest.empty())
             file = latest; // saving a scene removes old versions
     }
-    constexpr bool keepsInputs = true;
-    const int done = replaceScene(_dbPath, file, keepsInputs);
+    const int done = replaceScene(_dbPath, file, true);
     if (done && _cameraType == SIZE_TYPED)
         setVantCamera();
     return done;

@@ -37,7 +37,7 @@ int qln_cameraCreate(const QLN_Scene *scene)
             return VN_error(QLN_ERR_SCENE, "qln_cameraCreate():scn:");
 
         camera->viewType = VN_VIEW_PERSPECTIVE;
-        VN_graflistAddData(vn_currentGrafList(), camera, VN_GRAF_CAMERA, 0);
+        VN_graflistAddData(vn_currentGrafList(), camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
         hide(camera);
 
         return 0;

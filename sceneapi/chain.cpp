@@ -70,7 +70,7 @@ int QLN_chainCreateByPosition(const QLN_Scene *scene, int kind, const QLN_Vector
 
     return makeChain(scene, "QLN_chainCreateByPosition(): Unable to create chain.", vector(positions[0]),
                      radians(*rootRotation), count, root, [=](__VN_Model *end, int i) {
-                         return VN_chainAddJoint(end, kind != 0, 1, vector(positions[i]), 0, VN_IKCNS_NONE);
+                         return VN_chainAddJoint(end, kind != 0, VN_BONE_TO_POSITION, vector(positions[i]), 0, VN_IKCNS_NONE);
                      });
 }
 
@@ -95,7 +95,7 @@ int QLN_chainCreateByRotation(const QLN_Scene *scene, int kind, const QLN_Vector
 
     return makeChain(scene, "QLN_chainCreateByRotation(): Unable to create chain.", vector(*rootTranslation),
                      radians(rotations[0]), count, root, [=](__VN_Model *end, int i) {
-                         return VN_chainAddJoint(end, kind != 0, 0, radians(rotations[i]), lengths[i - 1],
+                         return VN_chainAddJoint(end, kind != 0, VN_BONE_BY_ANGLES, radians(rotations[i]), lengths[i - 1],
                                                  VN_IKCNS_NONE);
                      });
 }
@@ -178,7 +178,7 @@ int QLN_chainGetNextPseudoEffector(const QLN_Scene *scene, const QLN_Elem *limb,
             return notALimb("QLN_chainGetNextPseudoEffector", "");
 
         int steps = 0;
-        __VN_Model *subEffector = VN_invKinGetSubChainEffector(model->son, 1, time, &steps);
+        __VN_Model *subEffector = VN_invKinGetSubChainEffector(model->son, VN_ACTIVE_CONSTRAINTS, time, &steps);
         const int status = nameModel(scene, subEffector, effector);
         if (status == 0)
             *nbJoints = steps + (kind == JOINT ? 1 : 0);
@@ -205,7 +205,7 @@ int QLN_chainGetPrevPseudoFirstJnt(const QLN_Scene *scene, const QLN_Elem *limb,
             return int(VN_ERR_CHAIN_ROOT);
 
         int steps = 0;
-        __VN_Model *firstJoint = VN_invKinGetSubChainFirstJnt(model->father, 1, time, &steps);
+        __VN_Model *firstJoint = VN_invKinGetSubChainFirstJnt(model->father, VN_ACTIVE_CONSTRAINTS, time, &steps);
         const int status = nameModel(scene, firstJoint, first);
         if (status == 0)
             *nbJoints = steps + 1;
@@ -224,7 +224,7 @@ static int withEffector(const char *function, const QLN_Scene *scene, const QLN_
         if (const int status = currentTime(scene, &time))
             return status;
         const Limb kind = limbOf(model);
-        if (kind == EFFECTOR || (kind == JOINT && VN_invKinIsBreakJnt(model, 1, time)))
+        if (kind == EFFECTOR || (kind == JOINT && VN_invKinIsBreakJnt(model, VN_ACTIVE_CONSTRAINTS, time)))
             return work(model);
         return VN_error(VN_ERR_ERROR, (std::string(function) + "(): Element is not an effector").c_str());
     });

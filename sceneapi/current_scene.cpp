@@ -97,7 +97,7 @@ static void showInView(__VN_Grafport *view, const QLN_Scene *scene)
     view->grafList = kind == VN_VIEW_FCURVES ? scene->fcvGrafIndex : scene->grafIndex;
     if (kind == VN_VIEW_DOPESHEET && view->visible) {
         VN_dopeSheetFree();
-        VN_dopeFlagsSet(1, 1, 1, 1);
+        vn_dopeRequest(VN_DOPE_ALL_NEW);
     }
     if (view->sprdSetup)
         view->sprdSetup->dirty = 1; // its query runs before the view is drawn

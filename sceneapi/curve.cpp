@@ -26,7 +26,7 @@ struct Curve {
             VN_splineValue(spline, VN_splineDistanceToFactor(spline, distance), &point);
             return point;
         }
-        const VN_Dvector position = VN_nurbsCrvValue(nurbs, VN_nurbsDistanceToFactor(nurbs, distance), 0);
+        const VN_Dvector position = VN_nurbsCrvValue(nurbs, VN_nurbsDistanceToFactor(nurbs, distance));
         return {float(position.x), float(position.y), float(position.z)};
     }
 };

@@ -30,7 +30,7 @@ static bool makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type,
     const bool hasShape = type != VN_MODELTYPE_NULL && geometry;
     __VN_GrafNode *node = nullptr;
     if (!hasShape || VN_modelAddDefinition(model, type, geometry))
-        node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 0);
+        node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 
     int chapter, index;
     if (node && VN_elemdictFindElemFromGrafNode(node, &chapter, &index)) {
@@ -42,7 +42,7 @@ static bool makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type,
     model->data = nullptr;
     model->definition = nullptr;
     model->nbdef = 0;
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 
     return false;
 }

@@ -127,7 +127,7 @@ static bool appendHole(VN_Face *face, const __VN_Model *curve, const float matri
         face->nurbsCurves = curves;
         __VN_NurbsCrv *hole = &curves[face->nbHoles];
         VN_nurbsCrvInit(hole, static_cast<__VN_NurbsCrv *>(curve->definition));
-        VN_nurbsCrvApplyMatrix(hole, matrix, 0);
+        VN_nurbsCrvApplyMatrix(hole, matrix);
     }
     ++face->nbHoles;
     return true;

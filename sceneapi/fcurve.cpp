@@ -256,7 +256,7 @@ void qln_fcurveFree(__VN_Elem *curve)
 static void refreshUpdate()
 {
     vn_elemdictSetChanged(vn_currentDict());
-    VN_dopeFlagsSet(1, 1, 1, 1);
+    vn_dopeRequest(VN_DOPE_ALL_NEW);
 }
 
 void qln_fcurveNoteChange(fcurve *record)

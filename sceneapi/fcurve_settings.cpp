@@ -103,7 +103,7 @@ int QLN_fcurveEval(const QLN_Scene *scene, const QLN_Elem *fcurve, float time, f
         return status;
 
     return withCurve(scene, fcurve, [&](__VN_Elem *, ::fcurve *record) {
-        *value = VN_fcurveValue(record, time, 0);
+        *value = VN_fcurveValue(record, time, VN_READ_ANY_TIME);
         return 0;
     });
 }
@@ -151,7 +151,7 @@ int qln_activationCreate(const QLN_Scene *, VN_ARelation *relation, int chapter,
 {
     // The new curve is 1 at all times.
     fcurve *curve = VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr);
-    VN_Fcvkey *key = curve ? VN_fkeyCreate(-1e6f, 1, 0, 0, curve->interp) : nullptr;
+    VN_Fcvkey *key = curve ? vn_newKey(-1e6f, 1, curve->interp) : nullptr;
     if (!key || VN_fcurveAddKey(curve, key) == -1) {
         if (curve)
             VN_fcurveDispose(&curve);

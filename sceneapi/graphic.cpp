@@ -267,7 +267,7 @@ int QLN_modelTouch(const QLN_Elem *el)
         return VN_error(QLN_ERR_SCENE, "QLN_modelTouch(): Element of no Scene");
     const QLN_Scene scene = qln_sceneOfDict(el->ed);
     return qln_withModel(&scene, el, [](__VN_Elem *, __VN_Model *model) {
-        VN_removeTriangle(model, 0);
+        VN_removeTriangle(model, VN_MODEL_ALONE);
         return 0;
     });
 }

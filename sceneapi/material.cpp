@@ -111,7 +111,7 @@ int QLN_materialRelationDestroyT2DLoc(const QLN_Scene *scene, const QLN_Elem *ma
     const qln_AttachmentCall call = {"QLN_materialRelationDestroyT2DLoc", scene, material, texture2D};
     return withTexture(call, qln_texture2DKind,
                        [&](__VN_Elem *elem, __VN_Material *owner, __VN_LclMap *texture) {
-                           if (!VN_texture2Dldisassociate(owner, texture, 0))
+                           if (!VN_texture2Dldisassociate(owner, texture, VN_ACCEPT_MISSING))
                                return VN_error(VN_ERR_REMOVE_RELATION_PAIR,
                                                "QLN_materialRelationDestroyT2DLoc:", VN_REL_LOCAL_TEXTURE2D);
                            elem->dirty = 1;

@@ -218,8 +218,8 @@ static int setNormals(VN_Mesh *mesh, int flag)
         return 0;
     case QLN_NORMALS_CREASED:
         mesh->flags = uint16_t((mesh->flags & ~VN_MESH_FACETED) | VN_MESH_CREASED);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         return 0;
     case QLN_NORMALS_KEPT:
         mesh->flags &= uint16_t(~(VN_MESH_FACETED | VN_MESH_CREASED));
@@ -267,9 +267,9 @@ int QLN_meshComputeNormals(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomTy
         return status;
 
     return withMesh(scene, el, geom, index, [&](__VN_Elem *, __VN_Model *, VN_Mesh *mesh) {
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         return 0;
     });
 }

@@ -30,7 +30,7 @@ int qln_enterScene(const QLN_Scene *scene, void *record, VN_GrafType type, const
     const std::string name = VN_elemdictGetNewName(dict, chapter, base),
                       interestName = VN_elemdictGetNewName(dict, chapter, (name + "_int").c_str());
 
-    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), record, type, 0);
+    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), record, type, VN_ADD_UNSELECTED);
     int chapterIndex, index;
     __VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &chapterIndex, &index) : nullptr;
     if (!elem)

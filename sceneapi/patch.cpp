@@ -82,7 +82,7 @@ static VN_Patch *newPatch(const Description &given, int *status)
         }
     VN_patchUpdateMatrix(patch);
     VN_patchUpdateSurface(patch);
-    VN_patchComputeSurface(patch, 0);
+    VN_patchComputeSurface(patch);
 
     return patch;
 }

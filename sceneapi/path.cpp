@@ -69,8 +69,8 @@ static bool addPathCurve(int type, const QLN_Elem *follower, __VN_Elem *elem)
     if (!curve)
         return false;
 
-    if (addEnds(curve, VN_fkeyFrameCreate(VN_frameStart, 0, 0, 0, curve->interp),
-                VN_fkeyFrameCreate(VN_frameEnd, 100, 0, 0, curve->interp)) &&
+    if (addEnds(curve, vn_newFrameKey(VN_frameStart, 0, curve->interp),
+                vn_newFrameKey(VN_frameEnd, 100, curve->interp)) &&
         VN_edFcvAdd(curve, elem, follower->chapid, follower->elemid) >= 0)
         return true;
 
@@ -199,8 +199,8 @@ int qln_relationSetPathTiming(const QLN_Elem *path, const QLN_Elem *, __VN_Elem 
     const float last = curve->nbKeys > 0 ? curve->keys[curve->nbKeys - 1].time : 0;
     if (curve->nbKeys < 2 || first == last) {
         VN_fcurveRemoveAllKeys(curve);
-        if (!addEnds(curve, VN_fkeyCreate(start, 0, 0, 0, curve->interp),
-                     VN_fkeyCreate(end, 100, 0, 0, curve->interp)))
+        if (!addEnds(curve, vn_newKey(start, 0, curve->interp),
+                     vn_newKey(end, 100, curve->interp)))
             return VN_error(VN_ERR_MEMORY, "qln_relationSetPathTiming()");
     } else
         vn_fcurveOffsetAndScale(curve, first, first, last, start - first, (end - start) / (last - first));

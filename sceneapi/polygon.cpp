@@ -129,7 +129,7 @@ static void averageCorners(VN_Mesh *mesh, const std::vector<VN_Vector> &normals,
             if (polygon.nodes[k].vertex >= 0)
                 VN_meshComputesVertexNormal(mesh, polygon.nodes[k].vertex);
     }
-    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
 }
 
 int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,

@@ -87,7 +87,7 @@ int QLN_polygonSetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
                 hasBadMaterial = true;
                 return int(QLN_ERR_NO_TEXTURE);
             }
-            if (indexOf(model, material) < 0 && !VN_materialAssociate(model, material, 1, 0, 4))
+            if (indexOf(model, material) < 0 && !vn_modelAddMaterial(model, material))
                 return VN_error(VN_ERR_ADD_RELATION_PAIR, "QLN_polygonSetMaterials", VN_REL_MODEL_MATERIAL);
 
             // All shapes have the same polygons.
@@ -181,7 +181,7 @@ static void putFirst(__VN_Material *material, const __VN_LclMap *texture)
     for (__VN_LclMap *other : texturesOf(material)) {
         if (other == texture)
             continue;
-        VN_texture2Dldisassociate(material, other, 0);
+        VN_texture2Dldisassociate(material, other, VN_ACCEPT_MISSING);
         vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, other);
         VN_edModelSetLTexture2D(material, other);
     }
@@ -203,7 +203,7 @@ static int addTexture(const QLN_Scene *scene, const QLN_Elem *model, __VN_Materi
                 if (const int status = QLN_materialRelationCreateT2DLoc(scene, &owner, texture))
                     return status;
                 if (const int status = qln_textureValidate(scene, texture, model)) {
-                    VN_texture2Dldisassociate(material, record, 0);
+                    VN_texture2Dldisassociate(material, record, VN_ACCEPT_MISSING);
                     material->lastTexture2D = current;
                     return status;
                 }

@@ -475,7 +475,7 @@ int QLN_relationSetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *
                                      flags[i] != 0);
                          }
                          vn_elemdictSetChanged(vn_currentDict());
-                         VN_dopeFlagsSet(1, 1, 1, 1);
+                         vn_dopeRequest(VN_DOPE_ALL_NEW);
                          return 0;
                      });
 }

@@ -16,8 +16,7 @@ struct Attributes {
 // Rules below 1 count as the first. False: no such type or rule, and *attributes stays as it was
 static bool getAttributes(int relation, int rule, Attributes *attributes)
 {
-    constexpr int unused = 0;
-    return VN_reldictGetRelAttributes(&VN_RD, relation, std::max(rule, 1), unused, &attributes->srcChapter,
+    return VN_reldictGetRelAttributes(&VN_RD, relation, std::max(rule, 1), 0, &attributes->srcChapter,
                                       &attributes->dstChapter, &attributes->srcGroup, &attributes->dstGroup,
                                       &attributes->rank, &attributes->fanout) != 0;
 }

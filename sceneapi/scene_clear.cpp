@@ -106,7 +106,7 @@ class ShownGeometry
             kind->transferPoints(copy, model->definition);
 
         if (model->type == VN_MODELTYPE_MESH)
-            VN_meshComputesPolygonNormal(static_cast<VN_Mesh *>(model->data[0]), -1);
+            VN_meshComputesPolygonNormal(static_cast<VN_Mesh *>(model->data[0]), VN_MESH_ALL);
         else if (model->type == VN_MODELTYPE_PATCH)
             VN_patchUpdateSurface(static_cast<VN_Patch *>(model->data[0]));
         else if (model->type == VN_MODELTYPE_SPLINE)
@@ -195,7 +195,7 @@ int QLN_sceneFreeze(const QLN_Scene *scene)
         for (const VN_ChapKind looks : {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
             removeAllMotion(VN_cid.id[looks]);
         {
-            const vn_SharedLooks shared;
+            const vn_ScopedLookSharing shared;
             for (ShownGeometry &geometry : shown)
                 geometry.keepPictures();
         }

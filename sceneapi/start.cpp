@@ -26,7 +26,7 @@ static void startGrafLists()
 {
     VN_grafListCreate();
     VN_procData->camera = VN_newCamera("Perspective_def", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(&VN_grafLists[VN_procData->grafIndex], VN_procData->camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(&VN_grafLists[VN_procData->grafIndex], VN_procData->camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
 
     const int curves = VN_grafListAdd();
     VN_scngl = curves < 0 ? nullptr : &VN_grafLists[curves];

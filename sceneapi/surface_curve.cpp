@@ -318,7 +318,7 @@ static int extract(const QLN_Scene *scene, const QLN_Elem *surface, QLN_SubElem 
 
         __VN_NurbsCrv *curve =
             handle->kind == QLN_PART_ISO_CURVE
-                ? VN_nurbsSrfExtractCurve(srf, double(handle->value), handle->index != 0, 0)
+                ? VN_nurbsSrfExtractCurve(srf, double(handle->value), handle->index != 0)
                 : VN_nurbsSrfExtractTrimCurve(srf, handle->index,
                                               handle->kind == QLN_PART_PROJECTED_CURVE ? curves.projected
                                                                                        : curves.trims);

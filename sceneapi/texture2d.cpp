@@ -49,7 +49,7 @@ static int withTexture(const QLN_Scene *scene, const QLN_Elem *element, Work wor
 
 static void setDirty(__VN_Elem *elem, __VN_LclMap *texture)
 {
-    texture->glUpdate = 7; // read the picture and make the coordinates and the texture anew
+    texture->glUpdate = VN_UPDATE_ALL; // read the picture and make the coordinates and the texture anew
     VN_texture2DSetDirty(texture);
     elem->dirty = 1;
 }
@@ -152,7 +152,7 @@ int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const Q
             setDirty(elem, record);
 
             VN_textureSetLocal();
-            VN_removeTriangle(owner, 0);
+            VN_removeTriangle(owner, VN_MODEL_ALONE);
             owner->changedHw |= VN_CHANGED_TEXTURES | VN_CHANGED_GEOMETRY;
             return 0;
         });

@@ -23,7 +23,7 @@ static int countTriangles(VN_ModelType type, void *geometry, int *count)
     switch (type) {
     case VN_MODELTYPE_META_SYSTEM: {
         auto *system = static_cast<VN_MetaSystem *>(geometry);
-        VN_metaSysGetSurface(system, 0, 1);
+        VN_metaSysGetSurface(system, VN_META_WITHOUT_NORMALS, VN_META_FINE_STEP);
         *count = system->nbPolygons;
         return 0;
     }

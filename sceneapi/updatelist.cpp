@@ -53,7 +53,7 @@ static int makeAnew(VN_UpdList *list)
 
     std::swap(dict->updList, sorted);
     VN_relTopoSortInit(dict, 1);
-    const bool isWhole = VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
+    const bool isWhole = VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE);
     std::swap(dict->updList, sorted);
 
     if (isWhole)

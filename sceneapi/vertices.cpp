@@ -72,9 +72,9 @@ static void finishMove(VN_ModelType type, void *geometry)
 
     auto *mesh = static_cast<VN_Mesh *>(geometry);
     vn_meshChanged(mesh);
-    VN_meshComputesPolygonNormal(mesh, -1);
-    VN_meshComputeHardEdge(mesh, -1);
-    VN_meshComputesVertexNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+    VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
 }
 
 static int refuseGeometry(const char *function, VN_GeomType which)

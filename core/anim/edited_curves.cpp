@@ -113,12 +113,12 @@ static void addScanner()
     for (const __VN_GrafNode *node : vn_nodes(VN_scngl))
         if (node->type == VN_GRAF_SCANNER)
             return;
-    VN_graflistAddData(VN_scngl, nullptr, VN_GRAF_SCANNER, 0);
+    VN_graflistAddData(VN_scngl, nullptr, VN_GRAF_SCANNER, VN_ADD_UNSELECTED);
 }
 
 static void addCurve(fcurve *fcv, int colour, bool select)
 {
-    __VN_GrafNode *node = VN_graflistAddData(VN_scngl, fcv, VN_GRAF_FCURVE, 0);
+    __VN_GrafNode *node = VN_graflistAddData(VN_scngl, fcv, VN_GRAF_FCURVE, VN_ADD_UNSELECTED);
     if (!node)
         return;
 

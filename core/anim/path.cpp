@@ -281,7 +281,7 @@ __VN_Model *VN_pathNew(VN_SplineType type)
         return nullptr;
     }
     if (VN_GrafList *list = vn_currentGrafList())
-        VN_graflistAddData(list, path, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, path, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     return path;
 }
 

@@ -74,7 +74,7 @@ static void copyLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_
     } else {
         for (const vn_Look &look : looks)
             if (__VN_Material *copy = vn_materialCopyInScene(look.material))
-                VN_materialAssociate(result, copy, 1, 0, VN_T2D_UV);
+                vn_modelAddMaterial(result, copy);
     }
     data->copiedMode = data->materialMode + 1;
     data->copiedCount = int(looks.size());
@@ -121,7 +121,7 @@ __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAni
         return nullptr;
     }
 
-    VN_graflistAddData(list, result, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(list, result, VN_GRAF_MODEL, VN_ADD_SELECTED);
     data->carriesTextures = 1;
     copyLooks(result, vn_booleanLooks(first, second, data->materialMode), data);
     VN_edModelSetBoolean(result, first, second, data);
@@ -269,7 +269,7 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
     if (VN_Mesh *mesh = computeResult(setup, first, second, data))
         vn_modelTakeSurface(&result, "", VN_MODELTYPE_MESH, mesh);
     else
-        VN_modelDeleteDefinition(result, 0);
+        VN_modelDeleteDefinition(result, VN_ALL_DEFINITIONS);
     data->madeFrom = digestWith(result);
     vn_surfaceIsNew(result);
 }

@@ -35,7 +35,7 @@ static vn_SurfaceNote *noteIn(int relation, void *data)
 {
     switch (relation) {
     case VN_REL_ANIMATED_BOOLEAN:
-        return &static_cast<VN_RelAnimBoolData *>(data)->left;
+        return &static_cast<VN_RelAnimBoolData *>(data)->lastNote;
     case VN_REL_EXTRUDED_SURFACE:
         return &static_cast<__VN_ExtrusionData *>(data)->lastNote;
     case VN_REL_REVOLVED_SURFACE:
@@ -45,7 +45,7 @@ static vn_SurfaceNote *noteIn(int relation, void *data)
     case VN_REL_FOUR_SIDED_SURFACE:
         return &static_cast<__VN_FourSidedData *>(data)->lastNote;
     case VN_REL_EXTRACTED_CURVE:
-        return &static_cast<__VN_ExtractData *>(data)->left;
+        return &static_cast<__VN_ExtractData *>(data)->lastNote;
     case VN_REL_TRIM_OR_PROJECTION:
         return &static_cast<__VN_TrimmingData *>(data)->lastNote;
     default:

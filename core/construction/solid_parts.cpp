@@ -243,7 +243,7 @@ static void join(__VN_Model *father, __VN_Model *part)
     }
     if (VN_hrchCpst)
         VN_modelCopyTransformation(father, part);
-    VN_modelCreateParent(node, VN_graflistAddData(list, part, VN_GRAF_MODEL, 0), 0);
+    VN_modelCreateParent(node, VN_graflistAddData(list, part, VN_GRAF_MODEL, VN_ADD_UNSELECTED), VN_LEAVE_FATHER);
 }
 
 static void *emptyGeometry(VN_ModelType type)
@@ -311,7 +311,7 @@ bool vn_modelTakeParts(__VN_Model **model, const char *name, vn_SolidParts *part
         *model = VN_modelAllocate("null");
     if (!*model)
         return false;
-    VN_modelDeleteDefinition(*model, 0);
+    VN_modelDeleteDefinition(*model, VN_ALL_DEFINITIONS);
     takeGroup(*model, sons, name, parts);
     return true;
 }
@@ -345,7 +345,7 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
 
     // The build reverses copies of the curves. Their point numbers aren't those of the model that the user edits.
     const vn_IgnoreIndexTables ignored;
-    const vn_RaisePolygonLimit raised;
+    const vn_ScopedHigherPolygonLimit raised;
     std::string why;
     const bool built = build(&solid, &why);
     if (built)

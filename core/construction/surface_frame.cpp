@@ -240,7 +240,7 @@ bool vn_surfaceFrameAttach(const __VN_Elem *surface, int relation)
         return true;
     VN_ElemDict *dict = vn_currentDict();
     // The command may have changed which models are animated.
-    if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
+    if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE))
         return false;
     if (isAtRest(group))
         return true;

@@ -76,7 +76,7 @@ bool vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type
     __VN_Model *target = *model ? *model : VN_modelAllocate(name);
     const bool sameKind = target && target->nbdef > 0 && target->type == type;
     if (target && !sameKind)
-        VN_modelDeleteDefinition(target, 0);
+        VN_modelDeleteDefinition(target, VN_ALL_DEFINITIONS);
 
     if (sameKind && type == VN_MODELTYPE_SPLINE) // keep the name, or the file would change each time
         std::swap(static_cast<VN_Spline *>(geometry)->name, static_cast<VN_Spline *>(target->data[0])->name);
@@ -86,7 +86,7 @@ bool vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type
     if (!taken) {
         vn_geometryKind(type)->dispose(geometry);
         if (!*model && target)
-            VN_modelDispose(&target, 0);
+            VN_modelDispose(&target, VN_WITHOUT_BROTHERS);
         return false;
     }
 

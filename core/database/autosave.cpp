@@ -128,9 +128,8 @@ static fs::path saveInPlaceOfFormer(const VN_DbInfo &backup)
     VN_DbInfo made = backup;
     made.path = path.data();
     made.curChap = made.curChapPath = nullptr;
-    constexpr int isBackup = 1, selectedOnly = 0, noNameCheck = 0;
     const bool saved = VN_dbCreateExtDatabase(&made) &&
-                       VN_dbSaveScene(&made, vn_currentDict(), isBackup, selectedOnly, nullptr, noNameCheck);
+                       VN_dbSaveScene(&made, vn_currentDict(), 1, 0, nullptr, 0);
     free(made.curChap);
     free(made.curChapPath);
     if (!saved)
@@ -191,9 +190,8 @@ void vn_autosaveWhenDue()
         const bool isOwn = path == pathOf(*backup); // then the lock file was deleted with the former backup
         if (!isOwn)
             VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);
-        constexpr int quiet = 1;
         if (isOwn && !backup->valid) // the database was missing when the program started
-            backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, quiet) > 0;
+            backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, 1) > 0;
         VN_autosavetime = time(nullptr);
         if (path.empty())
             warn("AutoSave failed: the former backup stands");

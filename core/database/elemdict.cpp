@@ -61,8 +61,7 @@ int VN_elemdictRemove(int index)
     VN_ElemDict *dict = VN_elemDicts[index];
     if (dict->live) {
         vn_historyEndOfScene(index);
-        constexpr int keepSelectedNodes = 0;
-        VN_elemdictDispose(dict, keepSelectedNodes);
+        VN_elemdictDispose(dict, 0);
         dict->live = 0;
     }
     return 1;
@@ -337,9 +336,8 @@ int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void
     dict->updList.dirty = 1;
     dict->localUpdList.dirty = 1;
     dict->changes++;
-    constexpr int makeGroups = 1, reuseSlot = 1;
-    return VN_elemlistAddElem(&dict->chapters[chapter], node, data, grafNode, sceneId, dscId, makeGroups,
-                              reuseSlot);
+    return VN_elemlistAddElem(&dict->chapters[chapter], node, data, grafNode, sceneId, dscId, 1,
+                              1);
 }
 
 __VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index)

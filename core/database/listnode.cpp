@@ -260,9 +260,8 @@ void VN_dbFormatPrefixName(char *out, const char *prefix, const char *name)
 
 void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node)
 {
-    constexpr int isPrefix = 1, isName = 0;
-    node->prefix = VN_dbnameCheckValidity(node->prefix, isPrefix);
-    node->name = VN_dbnameCheckValidity(node->name, isName);
+    node->prefix = VN_dbnameCheckValidity(node->prefix, 1);
+    node->name = VN_dbnameCheckValidity(node->name, 0);
     VN_dbFormatPrefixName(out, node->prefix, node->name);
 }
 

@@ -84,10 +84,9 @@ void VN_dbReadPlayControlInfo(FILE *file)
 void VN_dbWriteElementWireColor(__VN_Elem *elem, FILE *file)
 {
     const int16_t colour = int16_t(elem->colour);
-    constexpr int asIndex = 1, asColour = 0;
     if (colour != VN_grafnodeDefColor())
-        fprintf(file, "WIRECOL %d %d ", VN_mapWireToIndexColour(colour, asIndex),
-                VN_mapWireToIndexColour(colour, asColour));
+        fprintf(file, "WIRECOL %d %d ", VN_mapWireToIndexColour(colour, 1),
+                VN_mapWireToIndexColour(colour, 0));
 }
 
 int VN_dbReadElementWireColor(__VN_Elem *elem, FILE *file)

@@ -398,8 +398,7 @@ static bool addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
 // Copies chapters, groups, rank and fan-out from the rule; false: no such rule.
 static bool readRule(VN_RelDict *rd, int rule, Link *link)
 {
-    constexpr int unused = 0;
-    return VN_reldictGetRelAttributes(rd, link->id, rule, unused, &link->srcChapter, &link->dstChapter,
+    return VN_reldictGetRelAttributes(rd, link->id, rule, 0, &link->srcChapter, &link->dstChapter,
                                       &link->srcGroup, &link->dstGroup, &link->rank, &link->fanout);
 }
 
@@ -509,10 +508,9 @@ static void disposeRelation(VN_ElemDict *dict, VN_ARelation *rel, int parentChap
 
     __VN_Elem *curve =
         rel->fcvElem >= 0 ? VN_elemdictGetElem(dict, chapters::animation, rel->fcvElem) : nullptr;
-    constexpr int keepIfShared = 1, freeSlot = 1;
     if (curve)
-        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, rel->fcvElem, parent, keepIfShared,
-                                 freeSlot, parentChapter);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, rel->fcvElem, parent, 1,
+                                 1, parentChapter);
 
     delete rel;
 }
@@ -780,9 +778,8 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
 {
     // Other elements still use this one: it only loses its relations with the parent.
     if (keepIfShared && countUses(elem->backward) > 1) {
-        constexpr bool otherIsSource = true;
         for (int group = 0; group < elem->backward.nbGroups; ++group)
-            removePairs(dict, &elem->backward.groups[group], otherIsSource, chapter, index,
+            removePairs(dict, &elem->backward.groups[group], true, chapter, index,
                         [=](const VN_ARelation *rel) {
                             return rel->elem == parent &&
                                    (parentChapter < 0 || rel->chapter == parentChapter);
@@ -793,9 +790,8 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
 
     if (chapter == chapters::animation)
         forgetSwitch(dict, elem);
-    constexpr int backward = 1, forward = 0;
-    VN_relRemoveRelations(dict, elem, chapter, index, backward);
-    VN_relRemoveRelations(dict, elem, chapter, index, forward);
+    VN_relRemoveRelations(dict, elem, chapter, index, 1);
+    VN_relRemoveRelations(dict, elem, chapter, index, 0);
 
     if (freeSlot) {
         if (dict->savedState)
@@ -849,10 +845,9 @@ void VN_elemdictAddUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *
     if (shaderRelation(dict, udf, chapter, index, serial) || !readRule(&VN_RD, firstRule, &rule))
         return;
 
-    constexpr int position = 0, active = 1, checkFanout = 0;
     VN_elemdictAddSerialRelation(dict, &VN_RD, udf->chapterId, chapter, rule.srcGroup, rule.dstGroup,
-                                 udf->elemIndex, index, VN_REL_SHADER_REFERENCE, serial, firstRule, position,
-                                 nullptr, active, checkFanout);
+                                 udf->elemIndex, index, VN_REL_SHADER_REFERENCE, serial, firstRule, 0,
+                                 nullptr, 1, 0);
 }
 
 void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
@@ -862,8 +857,7 @@ void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Ele
         return;
 
     const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
-    constexpr int unused = 0;
     if (shaderRelation(dict, udf, chapter, index, serial))
         VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, udf->chapterId, chapter, udf->elemIndex, index,
-                                           VN_REL_SHADER_REFERENCE, firstRule, unused, serial);
+                                           VN_REL_SHADER_REFERENCE, firstRule, 0, serial);
 }

@@ -778,8 +778,7 @@ void *VN_elemdictReadRelationData(FILE *file, int id)
 {
     if (id == VN_REL_SELECTION_MEMBER) {
         VN_NSelFcvData *data = zeroed<VN_NSelFcvData>();
-        constexpr int unused = 0;
-        VN_nselReadSpecialRelationData(file, vn_currentDict(), unused, data);
+        VN_nselReadSpecialRelationData(file, vn_currentDict(), 0, data);
         return data;
     }
 

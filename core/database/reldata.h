@@ -94,7 +94,7 @@ struct VN_RelAnimBoolData {
     int32_t copiedMode;       // materialMode with which the materials were copied, plus 1; 0: unknown
     int32_t copiedCount;      // number of the copied materials; below 0: unknown
     int32_t hasGaps;          // the user was told that the result has gaps
-    vn_SurfaceNote left = {}; // state of the result
+    vn_SurfaceNote lastNote = {}; // state of the result
 };
 
 enum VN_ExtractCrvType : int32_t { VN_EXTRACT_ISO, VN_EXTRACT_TRIM, VN_EXTRACT_PROJECTED };
@@ -107,7 +107,7 @@ struct __VN_ExtractData {
     int32_t holeNo;            // contour of a face; 0: the outer one
     int32_t trimNo;            // index among the surface's trims or projected curves
     uint64_t madeFrom;         // digest of what the curve was last taken from; not in files
-    vn_SurfaceNote left = {};
+    vn_SurfaceNote lastNote = {};
     vn_SurfaceFrame frame = {}; // stored as far as it is set
 };
 

@@ -235,8 +235,7 @@ static void show(VN_ShownPart part, int on, bool forNow)
 
 void vn_showPart(VN_ShownPart part, int on)
 {
-    constexpr bool forNow = false;
-    show(part, on, forNow);
+    show(part, on, false);
 }
 
 static void showWhile(bool isNeeded, VN_ShownPart part)

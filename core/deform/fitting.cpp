@@ -215,7 +215,7 @@ static void copyCurves(__VN_Model *setup, __VN_Model *model)
     if (!source || !target)
         return;
 
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     for (int type = VN_FCV_NODE_CURVE_FITTING_SCALING_X; type <= VN_FCV_BRANCH_SURFACE_FITTING_TRANSLATION_Z;
          ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);

@@ -78,7 +78,7 @@ static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform
 template <class Deform>
 static void freeze(__VN_Model *owner, int branch, const Deform &deform)
 {
-    const vn_SharedLooks shared;
+    const vn_ScopedLookSharing shared;
     freezeModel(owner, owner, deform);
     __VN_Model *below = nullptr;
     while (branch && (below = VN_modelNextSon(owner, below)))

@@ -171,7 +171,7 @@ static vn_NewKey insertAt(fcurve *fcv, int nbKeys, float time)
         return {vn_NewKey::INSERT, nbKeys, float(nbKeys), time};
 
     // After the last key that the curve has passed
-    const float value = std::clamp(VN_fcurveValue(fcv, time, 0), 0.0f, float(nbKeys));
+    const float value = std::clamp(VN_fcurveValue(fcv, time, VN_READ_ANY_TIME), 0.0f, float(nbKeys));
     const int key = std::min(int(value) + 1, nbKeys);
     return {vn_NewKey::INSERT, key, value, time};
 }

@@ -122,7 +122,7 @@ void VN_metaballTouch(VN_Metaball *ball, VN_MetaSystem *system)
         return;
 
     vn_metaSystemDropSurface(system);
-    VN_removeTriangle(system->owner, 0);
+    VN_removeTriangle(system->owner, VN_MODEL_ALONE);
 }
 
 void vn_metaHiddenOrShown(const __VN_Model *model)

@@ -22,7 +22,7 @@ void VN_shapeCleanAll(VN_ElemDict *dict)
         if (model->nbdef < 2) {
             if (shape)
                 VN_modelResetShape(model);
-        } else if (!shape || !VN_edIsElementAnimated(dict, chapters::shapes, shape, 0, 0)) {
+        } else if (!shape || !VN_edIsElementAnimated(dict, chapters::shapes, shape, VN_ELEMENT_ALONE, VN_WITH_INTEREST)) {
             for (int last = model->nbdef - 1; last >= 1; --last)
                 VN_modelDeleteIDefinition(model, last);
         }

@@ -57,7 +57,7 @@ void vn_waveEnterScene(wave_list_struct *wave)
     wave->next = *link;
     *link = wave;
     VN_edAddWave(nullptr, wave);
-    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
+    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
 }
 
 static void leaveList(const wave_list_struct *wave)

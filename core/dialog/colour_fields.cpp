@@ -47,7 +47,7 @@ void vn_colourFieldsTake(__VN_Dialog *dialog, const vn_ColourFields &fields, int
         colour->alpha = typed.alpha;
 }
 
-void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int model)
+void vn_colourFieldsShowLabels(__VN_Dialog *dialog, const vn_ColourFields &fields, int model)
 {
     static constexpr const char *names[] = {"RGB", "HLS", "HSV"};
     for (int i = 0; i < 3; ++i)
@@ -59,7 +59,7 @@ void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int
 {
     const VN_RGBA colour = vn_colourFieldsGet(dialog, fields, *model);
     *model = (*model + 1) % 3; // before the colour is set: refresh functions use the new model
-    vn_colourFieldsName(dialog, fields, *model);
+    vn_colourFieldsShowLabels(dialog, fields, *model);
     vn_colourFieldsSet(dialog, fields, *model, colour);
 }
 

@@ -26,7 +26,7 @@ VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, i
 void vn_colourFieldsTake(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, VN_RGBA *colour);
 
 // Shows the model in the labels and on the button. vn_colourFieldsNext switches to the next model
-void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
+void vn_colourFieldsShowLabels(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
 void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int32_t *model);
 
 VN_RGBA vn_colourOfSliders(const VN_StructColSliders *group); // as the texts of its sub-dialog say

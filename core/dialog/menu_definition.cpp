@@ -113,6 +113,5 @@ static __VN_Menu *readMenu(FILE *file, __VN_CustomStatus **lists, int listCount,
 
 __VN_Menu *vn_popupRead(FILE *file, __VN_CustomStatus **lists, int listCount, int moduleSlot)
 {
-    constexpr int depth = 0;
-    return file ? readMenu(file, lists, listCount, moduleSlot, depth) : nullptr;
+    return file ? readMenu(file, lists, listCount, moduleSlot, 0) : nullptr;
 }

@@ -76,10 +76,10 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture);
 std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture);
 
 // While an object of this class lives, models whose textures change in the same way share the changed copies
-class vn_SharedLooks
+class vn_ScopedLookSharing
 {
   public:
-    vn_SharedLooks();
-    ~vn_SharedLooks();
-    vn_SharedLooks(const vn_SharedLooks &) = delete;
+    vn_ScopedLookSharing();
+    ~vn_ScopedLookSharing();
+    vn_ScopedLookSharing(const vn_ScopedLookSharing &) = delete;
 };

@@ -396,7 +396,7 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to, const vn_CopiedTo
     if (!from || !to)
         return;
 
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     for (int type :
          {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z, VN_FCV_MODEL_ROTATION_X,
           VN_FCV_MODEL_ROTATION_Y, VN_FCV_MODEL_ROTATION_Z, VN_FCV_MODEL_TRANSLATION_X,

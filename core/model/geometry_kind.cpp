@@ -72,7 +72,7 @@ static int transferPatch(void *from, void *to)
     } else if (source->points && target->points) {
         // The target may be sampled more finely, so its lines are computed from the points.
         std::copy_n(source->points, size_t(source->uNbPoints) * source->vNbPoints, target->points);
-        VN_patchComputeSurface(target, 0);
+        VN_patchComputeSurface(target);
     }
     return 1;
 }

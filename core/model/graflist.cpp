@@ -551,7 +551,7 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
         selectOnly(list, node);
 
     VN_adjustGnFunc(node);
-    VN_dopeFlagsSet(1, 1, 0, 0);
+    vn_dopeRequest(VN_DOPE_NEW_SELECTION);
     if (list == vn_currentGrafList())
         vn_historyNoteNew(node);
     return node;

@@ -208,7 +208,7 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
     node->selected = VN_SELECTED_NOT;
     if (!list->multiSelect)
         list->lastSelected = nullptr;
-    VN_dopeFlagsSet(1, 1, 0, 0);
+    vn_dopeRequest(VN_DOPE_NEW_SELECTION);
 
     const std::vector<Member> members = membersOf(elem);
     const auto count = [&](auto test) { return std::count_if(members.begin(), members.end(), test); };

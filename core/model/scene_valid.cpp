@@ -25,7 +25,7 @@ static bool isSound(VN_Mesh *mesh, bool hasMixedNormals)
 
     VN_Mesh *anew = VN_meshCopy(mesh);
     if (hasMixedNormals)
-        VN_meshComputesPolygonNormal(anew, -1);
+        VN_meshComputesPolygonNormal(anew, VN_MESH_ALL);
     bool isAllowed = hasMixedNormals && VN_validMesh(anew, 0);
     if (!isAllowed) {
         vn_meshUnlink(anew);

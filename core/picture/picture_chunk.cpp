@@ -5,11 +5,11 @@
 
 void VN_fix_VN_PictChunk(VN_PictChunk *chunk)
 {
-    vn_turnNumber(chunk->width);
-    vn_turnNumber(chunk->height);
-    vn_turnNumber(chunk->ratio);
-    vn_turnNumber(chunk->fields);
-    vn_turnNumber(chunk->pad);
+    vn_convertNumber(chunk->width);
+    vn_convertNumber(chunk->height);
+    vn_convertNumber(chunk->ratio);
+    vn_convertNumber(chunk->fields);
+    vn_convertNumber(chunk->pad);
 }
 
-MOVES_RECORDS(VN_PictChunk, VN_fix_VN_PictChunk)
+DEFINE_RECORD_IO(VN_PictChunk, VN_fix_VN_PictChunk)

@@ -17,7 +17,7 @@ VN_LANES_INLINE void vn_storeColours(const vn_Colours &colours, int count, const
     using Float4 = float __attribute__((vector_size(16)));
     using Two = float __attribute__((vector_size(8)));
     VN_Floats lanes[8] = {colours.r, colours.g, colours.b, colours.a, colours.z, colours.o};
-    vn_turnOver(lanes);
+    vn_transposeLanes(lanes);
 #pragma GCC unroll 8 // else they are stored in memory
     for (int i = 0; i < 8; ++i)
         if (i < count) {

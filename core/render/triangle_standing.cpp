@@ -30,7 +30,7 @@ VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int corner, VN_Vect
         const VN_RVertex *vertex = triangles[i]->vertex[corner];
         memcpy(&lanes[i], reinterpret_cast<const char *>(vertex ? vertex : &nowhere) + from, sizeof lanes[i]);
     }
-    vn_turnOver(lanes);
+    vn_transposeLanes(lanes);
     positions = {lanes[0], lanes[1], lanes[2]};
     column = lanes[3];
     row = lanes[4];

@@ -32,7 +32,7 @@ VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_
 #pragma GCC unroll 8 // else they are stored in memory
     for (int i = 0; i < 8; ++i)
         memcpy(&lanes[i], static_cast<const void *>(vertices + (i < count ? i : 0)), sizeof lanes[i]);
-    vn_turnOver(lanes);
+    vn_transposeLanes(lanes);
     const VN_Vectors point = {lanes[0], lanes[1], lanes[2]}, normal = {lanes[3], lanes[4], lanes[5]};
 
     const VN_Floats w = vn_columnOf(point, matrices.points, 3),
@@ -58,7 +58,7 @@ VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_
                             unit.x,
                             unit.y,
                             unit.z};
-    vn_turnOver(results);
+    vn_transposeLanes(results);
 #pragma GCC unroll 8
     for (int i = 0; i < 8; ++i)
         if (i < count)

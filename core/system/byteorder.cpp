@@ -208,7 +208,7 @@ WRITES(VN_RGBA_fwrite, VN_RGBA, 4)
 WRITES(VN_Matrix_fwrite, Matrix, 4)
 WRITES(VN_Fcoor2D_fwrite, VN_Fcoor2D, 4)
 
-MOVES_RECORDS(VN_FileChunk, VN_fix_VN_FileChunk)
+DEFINE_RECORD_IO(VN_FileChunk, VN_fix_VN_FileChunk)
 
 ssize_t VN_byteswap_read(int descriptor, void *items, size_t size, size_t count)
 {
@@ -227,8 +227,8 @@ ssize_t VN_double_read(int descriptor, double *items, size_t size, size_t count)
 
 void VN_fix_VN_FileChunk(VN_FileChunk *chunk)
 {
-    vn_turnNumber(chunk->magic);
-    vn_turnNumber(chunk->version);
+    vn_convertNumber(chunk->magic);
+    vn_convertNumber(chunk->version);
 }
 
 void VN_swap2byte(void *value)

@@ -13,7 +13,7 @@ size_t vn_writeNumbers(const void *items, size_t width, size_t size, size_t coun
 // between file order and host order, in both directions.
 
 template <class Number>
-void vn_turnNumber(Number &number)
+void vn_convertNumber(Number &number)
 {
     char *bytes = reinterpret_cast<char *>(&number);
     if (std::endian::native != std::endian::big)
@@ -48,7 +48,7 @@ size_t vn_writeRecords(const Record *items, size_t size, size_t count, FILE *fil
     return done;
 }
 
-#define MOVES_RECORDS(Record, turn)                                                                          \
+#define DEFINE_RECORD_IO(Record, turn)                                                                          \
     size_t Record##_fread(Record *items, size_t size, size_t count, FILE *file)                              \
     {                                                                                                        \
         return vn_readRecords(items, size, count, file, turn);                                               \

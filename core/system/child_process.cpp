@@ -108,15 +108,13 @@ bool ChildProcess::reap(bool waits)
 
 bool ChildProcess::isRunning()
 {
-    constexpr bool waits = false;
-    return id != -1 && !reap(waits);
+    return id != -1 && !reap(false);
 }
 
 int ChildProcess::wait()
 {
-    constexpr bool waits = true;
     if (id != -1)
-        reap(waits);
+        reap(true);
     return status;
 }
 
@@ -204,8 +202,7 @@ void ChildProcess::stop()
         return;
 
     stopWithDescendants({id});
-    constexpr bool waits = true;
-    reap(waits);
+    reap(true);
 }
 
 void ChildProcess::stopAll()

@@ -59,7 +59,7 @@ VN_LANES_INLINE void vn_squareRoots(VN_Floats &lanes)
 }
 
 // Transposes the rows: lane i of row k goes to lane k of row i.
-VN_LANES_INLINE void vn_turnOver(VN_Floats (&rows)[8])
+VN_LANES_INLINE void vn_transposeLanes(VN_Floats (&rows)[8])
 {
     VN_Floats pairs[8], fours[8];
 #pragma GCC unroll 4 // without this the rows are kept in memory

@@ -12,7 +12,7 @@
 
 void VN_metaballDrawContour(VN_MetaSystem *system)
 {
-    VN_metaSysGetSurface(system, VN_rgbActive, 0);
+    VN_metaSysGetSurface(system, VN_rgbActive, VN_META_NORMAL_STEP);
     vn_metaEachContourLine(system, [](const VN_Vector &from, const VN_Vector &to) {
         gl::bgnline();
         gl::v3f(&from.x);
@@ -23,7 +23,7 @@ void VN_metaballDrawContour(VN_MetaSystem *system)
 
 int VN_metaballHitContour(__VN_Grafport *view, VN_MetaSystem *system, const float matrix[4][4], int *polygon)
 {
-    VN_metaSysGetSurface(system, 0, 0);
+    VN_metaSysGetSurface(system, VN_META_WITHOUT_NORMALS, VN_META_NORMAL_STEP);
     const int hit = vn_pickPiece(view, matrix, system->nbPolygons, [&](int piece) {
         gl::bgnclosedline();
         for (const int corner : {2, 1, 0}) {

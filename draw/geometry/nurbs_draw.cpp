@@ -20,7 +20,7 @@ static std::vector<VN_Vector> makeSamples(const __VN_NurbsCrv &curve)
 {
     std::vector<VN_Vector> samples;
     for (const double u : vn_nurbsShownParams(curve.dir, curve.noStep)) {
-        const VN_Dvector at = VN_nurbsCrvValue(&curve, u, 0);
+        const VN_Dvector at = VN_nurbsCrvValue(&curve, u);
         samples.push_back({float(at.x), float(at.y), float(at.z)});
     }
     return samples;

@@ -46,7 +46,7 @@ static void addBound(__VN_Model *bone, VN_AlgoType kind)
 
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *father = VN_findGlData(list, bone, VN_GRAF_MODEL);
-    __VN_GrafNode *node = father ? VN_graflistAddData(list, bound, VN_GRAF_MODEL, 0) : nullptr;
+    __VN_GrafNode *node = father ? VN_graflistAddData(list, bound, VN_GRAF_MODEL, VN_ADD_UNSELECTED) : nullptr;
     VN_modelCreateParentship(bone, bound);
     vn_modelUpdateBranch(bone, bound);
     if (node) {

@@ -94,7 +94,7 @@ static double firstStep(const VN_NurbsDir &dir, int steps, int *samples = nullpt
 
 static void drawSurfaceLine(const VN_NurbsSrf &surface, bool alongU, double at)
 {
-    if (__VN_NurbsCrv *line = VN_nurbsSrfExtractCurve(&surface, at, alongU, 0)) {
+    if (__VN_NurbsCrv *line = VN_nurbsSrfExtractCurve(&surface, at, alongU)) {
         VN_nurbsCrvDraw(line);
         VN_nurbsCrvDispose(&line);
     }
@@ -135,7 +135,7 @@ static void drawCurveStart(const __VN_NurbsCrv &curve)
     VN_winColour(VN_select2WM);
     gl::bgnline();
     for (int i = 0; i <= steps; ++i) {
-        const VN_Dvector point = VN_nurbsCrvValue(&curve, curve.dir.start + i * step, 0);
+        const VN_Dvector point = VN_nurbsCrvValue(&curve, curve.dir.start + i * step);
         gl::v3d(&point.x);
     }
     gl::endline();

@@ -343,7 +343,7 @@ void vn_drawPickedParameter(const __VN_Model *model)
         return;
 
     const Marks marks;
-    const VN_Dvector position = VN_nurbsCrvValue(curve, curve->pickParam, 0);
+    const VN_Dvector position = VN_nurbsCrvValue(curve, curve->pickParam);
     Marks::draw({float(position.x), float(position.y), float(position.z)}, BIG_POINT);
 }
 

@@ -303,7 +303,7 @@ void vn_drawPickedLines(const VN_NurbsSrf &surface)
         if (!surface.highlighted || (surface.pickDirection != BOTH && surface.pickDirection != direction))
             continue;
         __VN_NurbsCrv *line = VN_nurbsSrfExtractCurve(
-            &surface, direction == ALONG_V ? surface.pickU : surface.pickV, direction, 0);
+            &surface, direction == ALONG_V ? surface.pickU : surface.pickV, direction);
         if (!line)
             continue;
         if (!VN_shwSrf)

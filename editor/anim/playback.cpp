@@ -50,7 +50,7 @@ static void evaluate(int frame)
 {
     if (VN_playBoxMode == SCENE)
         return VN_sceneFrameRefreshLoop(frame);
-    vn_playedInstead ? vn_playedInstead(frame) : VN_viewerUpdateScene(frame);
+    vn_showFrameInstead ? vn_showFrameInstead(frame) : VN_viewerUpdateScene(frame);
     VN_fsliderDraw(frame);
 }
 
@@ -309,8 +309,8 @@ static void waitForRelease()
         irix::pause(0.001);
 }
 
-void (*vn_playbackTold)(bool begins);
-void (*vn_playedInstead)(int frame);
+void (*vn_onPlayback)(bool begins);
+void (*vn_showFrameInstead)(int frame);
 
 void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
 {
@@ -320,9 +320,9 @@ void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
     const bool steps = kind == VN_PLAY_STEP_FORWARD || kind == VN_PLAY_STEP_BACK;
     const bool jumps = kind >= VN_PLAY_NEXT_KEY;
     const bool evaluates = !rightButton || !(steps || jumps);
-    const bool isTold = vn_playbackTold && !steps && !jumps;
+    const bool isTold = vn_onPlayback && !steps && !jumps;
     if (isTold)
-        vn_playbackTold(true);
+        vn_onPlayback(true);
     int from = VN_frameStart, to = VN_frameEnd;
     if (zoneIsShown() && VN_dopeSh.endFrame - VN_dopeSh.startFrame >= 2) {
         from = std::max(from, VN_dopeSh.startFrame);
@@ -353,5 +353,5 @@ void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
     VN_reversePlayF = VN_displayKeyF = 0;
     VN_statusDisplayMouse("", "", "");
     if (isTold)
-        vn_playbackTold(false);
+        vn_onPlayback(false);
 }

@@ -25,7 +25,7 @@ extern int32_t VN_reversePlayF; // 1 after a backward run, while its last frame 
 
 // Called when a run begins and when it ends, for code that moves the scene itself; may be null. Not called for steps
 // and jumps
-extern void (*vn_playbackTold)(bool begins);
+extern void (*vn_onPlayback)(bool begins);
 
 // Shows a frame while VN_playBoxMode is 1; null: the scene viewer shows it
-extern void (*vn_playedInstead)(int frame);
+extern void (*vn_showFrameInstead)(int frame);

@@ -247,7 +247,7 @@ static void addShape(const Shape &shape)
     VN_frameCurrent = shape.frame;
     {
         const TemporaryValue shown(model->definition, shape.geometry);
-        VN_shapeAddKey(model, 0, 1);
+        VN_shapeAddKey(model, VN_REPLACE_KEY, VN_KEY_FROM_GEOMETRY);
     }
     if (shape.geometry)
         vn_geometryKind(model->type)->dispose(shape.geometry);

@@ -95,13 +95,13 @@ static void addCentre(__VN_GrafNode *node, __VN_Model *model, kluster *cluster)
 {
     __VN_Model *centre = VN_modelAllocate("cluster_ctr");
     __VN_GrafNode *added =
-        centre ? VN_graflistAddData(vn_currentGrafList(), centre, VN_GRAF_MODEL, 1) : nullptr;
+        centre ? VN_graflistAddData(vn_currentGrafList(), centre, VN_GRAF_MODEL, VN_ADD_SELECTED) : nullptr;
     if (!added)
         return;
 
-    VN_modelCreateParent(node, added, 0);
+    VN_modelCreateParent(node, added, VN_LEAVE_FATHER);
     const VN_Vector position = vn_klusterCentre(model, cluster);
-    VN_modelSetTranslation(centre, &position, VN_SELECT_NODE, 0);
+    VN_modelSetTranslation(centre, &position, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     VN_itemSetConstraint(model, VN_GRAF_MODEL, centre, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE_MATRIX);
 }
 
@@ -350,7 +350,7 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
         VN_sceneUpdateTopolist(); // commands that deform the model look up in this list which clusters follow others
         if (model->clusterAnim)
             model->clusterAnim->mode = int16_t(mode);
-        VN_dopeFlagsSet(1, 0, 1, 1);
+        vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
     } else {
         takeMarksBack(model);
     }

@@ -95,14 +95,13 @@ static void updateDependents(__VN_Model *model)
 template <class Kind>
 static __VN_Model *pickCarrier(VN_Event **event)
 {
-    constexpr int rightButton = 1;
     VN_statusDisplayMessage(Kind::mode, VN_SEVERITY_MODE);
     VN_displayMouse(Kind::pick, Kind::pick, "Cancel");
     const auto canCarry = [](const __VN_GrafNode *node) {
         const __VN_Model *model = vn_modelOf(node);
         return model && Kind::carries(model);
     };
-    while (const __VN_GrafNode *node = VN_pickGrafNode(event, rightButton)) {
+    while (const __VN_GrafNode *node = VN_pickGrafNode(event, 1)) {
         const __VN_GrafNode *carrier =
             vn_pickForSelected(static_cast<__VN_Grafport *>((*event)->data), canCarry);
         __VN_Model *model = vn_modelOf(carrier ? carrier : node);

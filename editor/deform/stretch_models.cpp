@@ -75,11 +75,11 @@ static bool addControl(__VN_Model *model, VN_AlgoType role, const char *name)
         return false;
     control->role = role;
     control->scal = {1, 0.25f, 1};
-    if (!VN_graflistAddData(vn_currentGrafList(), control, VN_GRAF_MODEL, 0)) {
-        VN_modelDispose(&control, 0);
+    if (!VN_graflistAddData(vn_currentGrafList(), control, VN_GRAF_MODEL, VN_ADD_UNSELECTED)) {
+        VN_modelDispose(&control, VN_WITHOUT_BROTHERS);
         return false;
     }
-    VN_modelUpdateSonState(nullptr, control, 0);
+    VN_modelUpdateSonState(nullptr, control, VN_MODEL_ALONE);
 
     const __VN_Elem *from = vn_elementOf(control), *to = vn_elementOf(model);
     if (from && to) {

@@ -221,7 +221,7 @@ void VN_waveCreateItem()
     VN_waveInitDecay(wave);
     VN_waveInitSpread(wave);
     vn_unselectAll();
-    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 1);
+    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, VN_ADD_SELECTED);
     vn_checkScene();
 }
 

@@ -124,7 +124,7 @@ class ChannelRun
         explicit Playback(ChannelRun *current)
         {
             run = current;
-            vn_playbackTold = [](bool begins) {
+            vn_onPlayback = [](bool begins) {
                 if (begins) {
                     frame = VN_frameCurrent;
                     run->connections.pause();
@@ -134,7 +134,7 @@ class ChannelRun
                 }
             };
         }
-        ~Playback() { vn_playbackTold = nullptr; }
+        ~Playback() { vn_onPlayback = nullptr; }
         Playback(const Playback &) = delete;
 
       private:

@@ -288,7 +288,7 @@ void VN_dopeSetupDialogue()
         return;
 
     int snap = VN_glbAnim.dopeSnapKeys != 0, item = 0;
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     while (item != OK && item != CANCEL) {
         VN_setStateItem(dialog, SNAP, snap);
         VN_setStateItem(dialog, NO_SNAP, !snap);

@@ -162,7 +162,7 @@ static void drag(const VN_Event *event, bool taggedOnly)
         VN_Vector position;
         if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, true, &position))
             continue;
-        vn_curvesMove(curves);
+        vn_curvesWillChange(curves);
 
         const float seconds = position.x / VN_frameRate - grabbed.time, value = position.y - grabbed.value;
         if (event->code == gl::MIDDLEMOUSE)

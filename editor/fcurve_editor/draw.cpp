@@ -17,8 +17,6 @@
 
 int32_t vn_slopeDraw = 1, vn_slopePick = 1;
 
-static constexpr int DASHED = 1;
-
 static void vertex(double x, float y)
 {
     const float point[] = {float(x), y};
@@ -106,7 +104,7 @@ static void drawHandles(const VN_Fcvkey &key, const KeyPoints &at)
     const int style = gl::getlstyle();
     const bool isBroken = key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
     if (!isBroken && !(key.slopeFlags & VN_SLOPE_SET_BY_USER))
-        gl::setlinestyle(DASHED);
+        gl::setlinestyle(1);
     if (at.hasIn) {
         if (isBroken)
             vn_drawIntoPlanes(VN_select4WM);
@@ -184,7 +182,7 @@ static void drawSnapshot(__VN_Grafport *view, fcurve *snapshot)
 {
     const vn_KeepPlanes kept;
     const int style = gl::getlstyle();
-    gl::setlinestyle(DASHED);
+    gl::setlinestyle(1);
     VN_winColour(VN_grafnodeDefColor());
     vn_drawIntoPlanes(VN_unselectWM);
     VN_fcurveDraw(snapshot, view);

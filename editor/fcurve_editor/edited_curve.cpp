@@ -60,7 +60,7 @@ std::vector<fcurve *> vn_curvesToChange()
 
 static bool isSceneOutdated = false; // curves have changed since the scene was last evaluated
 
-void vn_curvesMove(const std::vector<fcurve *> &curves)
+void vn_curvesWillChange(const std::vector<fcurve *> &curves)
 {
     isSceneOutdated |= !curves.empty();
 }

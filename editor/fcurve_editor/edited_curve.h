@@ -10,7 +10,7 @@ struct VN_Event;
 // Functions shared by the commands of the f-curve editor. They return the curves to edit and the key under the pointer,
 // and do what is needed before and after a change:
 //
-//     vn_curvesMove({fcv});
+//     vn_curvesWillChange({fcv});
 //     ... change its keys
 //     vn_keysChanged(fcv);
 //     vn_showCurves();
@@ -21,7 +21,7 @@ std::vector<fcurve *> vn_selectedCurves(); // the selected ones
 std::vector<fcurve *> vn_curvesToChange();
 
 // Call this when the values of curves change: vn_showCurves() will then evaluate the scene.
-void vn_curvesMove(const std::vector<fcurve *> &curves);
+void vn_curvesWillChange(const std::vector<fcurve *> &curves);
 void vn_keysChanged(fcurve *fcv); // sorts the keys and computes their slopes
 // False: out of memory, and nothing has changed
 bool vn_replaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);

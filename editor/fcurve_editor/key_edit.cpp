@@ -82,7 +82,7 @@ static void dragKey(const VN_Event *event, const vn_PickedKey &picked, bool free
         VN_Vector position;
         if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, true, &position))
             continue;
-        vn_curvesMove({fcv});
+        vn_curvesWillChange({fcv});
 
         const VN_Fcvkey &key = fcv->keys[number - 1];
         if (keepsValue)
@@ -120,7 +120,7 @@ static void dragHandle(const VN_Event *event, const vn_PickedKey &picked)
         VN_Vector position;
         if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, false, &position))
             continue;
-        vn_curvesMove({picked.curve});
+        vn_curvesWillChange({picked.curve});
         setSlope(picked.curve->keys[picked.key], position, picked.part == vn_KeyPart::OUT_HANDLE);
         vn_refreshFcurves();
     }
@@ -165,7 +165,7 @@ static void addKey(const VN_Event *event)
     const float time = position.x / VN_frameRate;
     const bool onCurve = vn_shiftHeld() && fcv->nbKeys > 0;
     const VN_Fcvkey there = vn_keyOnCurve(fcv, time);
-    vn_curvesMove({fcv});
+    vn_curvesWillChange({fcv});
     if (onCurve)
         holdNeighbours(fcv, time);
     const int slot =
@@ -191,7 +191,7 @@ static void deleteKey(const VN_Event *event)
     if (isLocked(picked.curve->keys[picked.key]))
         return VN_displayStatusError("Cannot delete keyframe value, unlock it first.");
 
-    vn_curvesMove({picked.curve});
+    vn_curvesWillChange({picked.curve});
     VN_fcurveRemoveKeyIndex(picked.curve, picked.key + 1);
     VN_fcvMinMaxValue(picked.curve);
 }
@@ -219,7 +219,7 @@ static void changePicked(const VN_Event *event, Change change)
         vn_isCurveView(event) ? vn_pickKey(event, vn_PickRange::AROUND) : vn_PickedKey();
     if (!picked || picked.part != vn_KeyPart::KEY)
         return vn_statusNothingPicked("key");
-    vn_curvesMove({picked.curve});
+    vn_curvesWillChange({picked.curve});
     change(picked.curve->keys[picked.key]);
     vn_keysChanged(picked.curve);
     vn_showCurves();

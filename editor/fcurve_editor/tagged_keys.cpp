@@ -6,7 +6,7 @@
 void VN_setSelectedFcurveInterp(int interp)
 {
     const std::vector<fcurve *> curves = vn_curvesToChange();
-    vn_curvesMove(curves);
+    vn_curvesWillChange(curves);
     for (fcurve *fcv : curves)
         VN_fcurveSetInterp(fcv, interp);
     vn_showCurves();
@@ -28,7 +28,7 @@ static void deleteTaggedKeys(fcurve *fcv)
     if (tagged == locked && !withLocked)
         return;
 
-    vn_curvesMove({fcv});
+    vn_curvesWillChange({fcv});
     for (int number = fcv->nbKeys; number >= 1; --number) {
         const VN_Fcvkey &key = fcv->keys[number - 1];
         if (key.tag && (withLocked || vn_fkeyType(key) != VN_KEY_LOCKED))

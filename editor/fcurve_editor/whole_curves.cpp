@@ -32,7 +32,7 @@ static void copyTagged(fcurve *fcv, bool cut)
         return;
 
     if (cut)
-        vn_curvesMove({fcv});
+        vn_curvesWillChange({fcv});
     for (int number = fcv->nbKeys; number >= 1; --number)
         if (!cut)
             fcv->keys[number - 1].tag = 0;
@@ -45,7 +45,7 @@ static void pasteTagged(fcurve *fcv, const VN_Event *event)
     VN_Vector position;
     if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &position))
         return;
-    vn_curvesMove({fcv});
+    vn_curvesWillChange({fcv});
     const int count = vn_pasteFkeyToBuffer(fcv, position.x / VN_frameRate);
     vn_printMessage(VN_SEVERITY_STATUS, "%d keys pasted at time %g.", count, double(position.x));
 }
@@ -74,7 +74,7 @@ void VN_snapshotSelectedFcvs()
 void VN_swapSelectedFcvsToAux()
 {
     const std::vector<fcurve *> curves = vn_curvesToChange();
-    vn_curvesMove(curves);
+    vn_curvesWillChange(curves);
     for (fcurve *fcv : curves) {
         VN_fcvSwapWithAux(fcv);
         vn_fcurveSetChanged(fcv);
@@ -89,7 +89,7 @@ static void changeSelected(Change change)
 {
     std::vector<fcurve *> curves = vn_curvesToChange();
     std::erase_if(curves, [](const fcurve *fcv) { return fcv->nbKeys <= 0; });
-    vn_curvesMove(curves);
+    vn_curvesWillChange(curves);
     for (fcurve *fcv : curves) {
         change(fcv);
         vn_keysChanged(fcv);
@@ -262,7 +262,7 @@ int vn_freezeSelectedFcurveCycle(__VN_GrafNode *node, float from, float to)
             curves.push_back(fcv);
     if (curves.empty())
         return 0;
-    vn_curvesMove(curves);
+    vn_curvesWillChange(curves);
     for (fcurve *fcv : curves)
         freezeCycle(fcv, from, to);
     vn_showCurves();

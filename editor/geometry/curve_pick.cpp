@@ -36,7 +36,7 @@ __VN_Model *VN_splineGet()
 static vn_SplinePtr linearPath(const __VN_Model *curve, int steps)
 {
     if (VN_Spline *spline = vn_modelSpline(curve))
-        return vn_SplinePtr(VN_splineConvertToLinear(spline, 1, steps, 0));
+        return vn_SplinePtr(VN_splineConvertToLinear(spline, VN_LINEAR_BY_STEPS, steps));
 
     const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(curve);
     if (!nurbs || !vn_nurbsDirValid(&nurbs->dir))
@@ -50,7 +50,7 @@ static vn_SplinePtr linearPath(const __VN_Model *curve, int steps)
 
     for (const double u : params) {
         VN_SplineKey &key = path->keys[path->nbKey++];
-        key.inHandle = key.position = key.outHandle = toFloat(VN_nurbsCrvValue(nurbs, u, 0));
+        key.inHandle = key.position = key.outHandle = toFloat(VN_nurbsCrvValue(nurbs, u));
     }
     return path;
 }

@@ -32,7 +32,7 @@ static __VN_Model *addPiece(const char *name, VN_ModelType type, void *geometry,
         return nullptr;
     vn_modelToOwnSpace(source, type, piece->definition);
     VN_modelCopyTransformation(source, piece);
-    VN_graflistAddData(vn_currentGrafList(), piece, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(vn_currentGrafList(), piece, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     vn_copyLooks(vn_looksOf(source), piece, VN_LOOKS_MOVING);
     return piece;
 }
@@ -135,7 +135,7 @@ bool vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
     const auto insert = [=](void *definition) {
         auto *curve = static_cast<__VN_NurbsCrv *>(definition);
         return VN_nurbsCrvKnotInsert(curve, place.parameterIn(curve->dir),
-                                     knotCountFor(curve->dir, continuity), 1);
+                                     knotCountFor(curve->dir, continuity), VN_LIMIT_EQUAL_KNOTS);
     };
     return insertKnots(model, insert, "Not subdivided: the curve would stay as it is.");
 }

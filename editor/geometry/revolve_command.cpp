@@ -136,7 +136,7 @@ static __VN_Model *newAxis()
         VN_splineAddPoint(spline, spline->nbKey, &position);
     VN_splineUpdateMatrix(spline);
     __VN_Model *axis = VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "spline");
-    VN_graflistAddData(vn_currentGrafList(), axis, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(vn_currentGrafList(), axis, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     return axis;
 }
 

@@ -65,7 +65,7 @@ bool vn_contourIsDrawn(const __VN_Model *contour)
 
 __VN_GrafNode *vn_addSolid(__VN_Model *solid, __VN_Model *contour)
 {
-    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), solid, VN_GRAF_MODEL, 1);
+    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), solid, VN_GRAF_MODEL, VN_ADD_SELECTED);
     vn_copyLooks(vn_looksOf(contour), solid, VN_LOOKS_MOVING);
     return node;
 }

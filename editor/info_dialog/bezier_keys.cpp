@@ -36,7 +36,7 @@ class KeyEditor
     {
         if (model->type == VN_MODELTYPE_FACE) {
             int local = 0;
-            VN_faceGlobalToLocalIndex(face(), point, &contour, &local, 1);
+            VN_faceGlobalToLocalIndex(face(), point, &contour, &local, VN_WITH_HANDLES);
             key = local / 3;
         }
         key = std::clamp(key, 0, std::max(spline()->nbKey - 1, 0));
@@ -157,7 +157,7 @@ class KeyEditor
 
         VN_mdlPnt = 3 * key;
         if (model->type == VN_MODELTYPE_FACE)
-            VN_faceLocalToGlobalIndex(face(), contour, 3 * key, &VN_mdlPnt, 1);
+            VN_faceLocalToGlobalIndex(face(), contour, 3 * key, &VN_mdlPnt, VN_WITH_HANDLES);
     }
 
     void updateShape()

@@ -51,7 +51,7 @@ void vn_dialogCurveKeys(__VN_GrafNode *node)
         VN_fcurveSortKeys(fcv);
         VN_fcvMinMaxValue(fcv);
         vn_fcurveSetChanged(fcv);
-        VN_dopeFlagsSet(1, 0, 0, 1);
+        vn_dopeRequest(VN_DOPE_NEW_KEYS);
         vn_evaluatePresentFrame();
     };
     vn_runDialog(DIALOG, fill, clicked, accept);

@@ -136,7 +136,7 @@ int VN_intersectionInfo(int insert)
         if (source->klusters)
             copyClusters(source, made);
         vn_unselectAll();
-        if (__VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_MODEL, 1))
+        if (__VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_MODEL, VN_ADD_SELECTED))
             vn_grafnodeSaveHistoryAdd(node);
         VN_clusterModelUpdate(made);
         vn_checkScene();

@@ -58,8 +58,8 @@ static void setNormals(VN_Mesh *mesh, int choice, float angle)
         mesh->flags &= ~VN_MESH_FACETED;
         mesh->creaseAngle = angle;
         mesh->creaseCos = cosf(angle * 0.0174532925f);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     }
     vn_meshChanged(mesh);
 }

@@ -130,7 +130,7 @@ class BallItems
             const double size = std::clamp(valueOf(SIZE), 1.001, 999.0);
             const auto scale = float(std::max(ball.ratio, LEAST) * size);
             const VN_Vector uniform = {scale, scale, scale};
-            VN_modelAddScaling(model, &uniform, VN_SELECT_NODE, 0);
+            VN_modelAddScaling(model, &uniform, VN_SELECT_NODE, VN_POINTS_FOLLOW);
             ball.ratio = 1 / size;
             ball.weight = VC_weightFromRatio(ball.ratio);
         } else if (!isTyped(FIELD) && !isTyped(FIELD + FIELD_STEP) && !isTyped(FIELD + 2 * FIELD_STEP)) {
@@ -154,7 +154,7 @@ class BallItems
         ball.weight = shape.weight;
         ball.ratio = shape.ratio;
         std::copy(shape.exponents.begin(), shape.exponents.end(), ball.exponents);
-        VN_modelSetScaling(model, &shape.scaling, VN_SELECT_NODE, 0);
+        VN_modelSetScaling(model, &shape.scaling, VN_SELECT_NODE, VN_POINTS_FOLLOW);
         VN_metaballTouch(&ball, nullptr);
     }
 
@@ -245,7 +245,7 @@ void vn_dialogMetaballInfo(__VN_Model *model)
     ball.setShape(before);
     if (page.accepted || keyed) {
         const int opened = VN_historyOpenCluster();
-        VN_modelSaveHistoryTransform(node, 0, 0, VN_TRSFTARGET_MODEL);
+        VN_modelSaveHistoryTransform(node, VN_SONS_STAY, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
         if (opened)
             VN_historyCloseCluster();

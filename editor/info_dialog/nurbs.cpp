@@ -252,7 +252,7 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
             int16_t *const caps[] = {&shape->uStartCap, &shape->uEndCap, &shape->vStartCap, &shape->vEndCap};
             for (size_t i = 0; i < 4; ++i)
                 *caps[i] = int16_t(capping.caps[i]);
-            capping.eachSide([&](int side) { VN_nurbsSrfForceCapping(shape, side, 1); });
+            capping.eachSide([&](int side) { VN_nurbsSrfForceCapping(shape, side, VN_CAP_AT_MEAN); });
         }
         VN_modelUpdateAll(model, 1, 1);
     }

@@ -82,7 +82,7 @@ static void apply(VN_Patch *patch, const Settings &settings, const vn_CappingIte
     int16_t *const caps[] = {&patch->capUStart, &patch->capUEnd, &patch->capVStart, &patch->capVEnd};
     for (size_t i = 0; i < 4; ++i)
         *caps[i] = int16_t(capping.caps[i]);
-    capping.eachSide([&](int side) { VN_patchForceCapping(patch, side, 1); });
+    capping.eachSide([&](int side) { VN_patchForceCapping(patch, side, VN_CAP_AT_MEAN); });
 }
 
 void vn_dialogPatchInfo(__VN_GrafNode *node)

@@ -203,7 +203,7 @@ void vn_dialogFaceContours(__VN_GrafNode *node)
             const VN_Spline *spline = splineOf(face, shown);
             int point = 0;
             if (spline && spline->type == VN_SPLINETYPE_BEZIER) {
-                VN_faceLocalToGlobalIndex(face, shown - 1, 0, &point, 1);
+                VN_faceLocalToGlobalIndex(face, shown - 1, 0, &point, VN_WITH_HANDLES);
                 VN_dialogBezierInfo(node, point);
             } else {
                 VN_dialogPointsInfo(vn_currentGrafList(), model, spline ? shown - 1 : shown);

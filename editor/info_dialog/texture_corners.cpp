@@ -246,7 +246,7 @@ void DIALOGMeshUVTxtCoord(int global)
             node.v = corner.v;
         }
         vn_meshChanged(mesh);
-        VN_meshUpdateDefinitions(model, mesh, 1);
+        VN_meshUpdateDefinitions(model, mesh, VN_CORNER_TEXTURE);
         VN_texture2DSetDirty(texture);
         VN_modelTouchDefinition(model);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);

@@ -104,7 +104,7 @@ int vn_jointInsertNull(VN_Event *event, int is3D)
     VN_refreshCounter();
     followPointer(view, position, [root](const VN_Vector &to) {
         root->trans = to;
-        VN_modelUpdateSonState(nullptr, root, 0);
+        VN_modelUpdateSonState(nullptr, root, VN_MODEL_ALONE);
     });
     vn_checkScene();
     return 1;
@@ -137,7 +137,7 @@ static void placeUpVector(const __VN_Model *effector)
     const bool isBackwards =
         root->grot[0][0] * offset.x + root->grot[0][1] * offset.y + root->grot[0][2] * offset.z < 0;
     holder->trans.y = std::copysign(holder->trans.y, isBackwards ? -1.0f : 1.0f);
-    VN_modelUpdateSonState(root, holder, 0);
+    VN_modelUpdateSonState(root, holder, VN_MODEL_ALONE);
 }
 
 static void insertJoint(const VN_Event *event, bool is3D)
@@ -185,11 +185,11 @@ static void moveRoot(__VN_Model *root, const VN_Vector &offset, bool isBranch)
     VN_elemConvertPos(nullptr, root->father, &position, &root->trans);
     vn_modelMarkChanged(root, VN_CHANGED_TRANSLATION);
     if (isBranch || !root->son || !root->son->son)
-        return VN_modelUpdateSonState(root->father, root, 1);
+        return VN_modelUpdateSonState(root->father, root, VN_WITH_SUBTREE);
 
     // The rest of the chain stays where it is, and the first bone is adapted.
-    VN_modelUpdateSonState(root->father, root, 0);
-    VN_modelUpdateSonState(root, root->son, 0);
+    VN_modelUpdateSonState(root->father, root, VN_MODEL_ALONE);
+    VN_modelUpdateSonState(root, root->son, VN_MODEL_ALONE);
     VN_Vector none = {};
     vn_skeJointBranchTranslate(root->son->son, &none);
 }
@@ -199,7 +199,7 @@ static void moveRoot(__VN_Model *root, const VN_Vector &offset, bool isBranch)
 static void drag(__VN_Grafport *view, __VN_Model *model, bool branch)
 {
     __VN_Model *root = VN_skeChainRoot(model);
-    VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), 0, 0,
+    VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), VN_SONS_STAY, VN_POINTS_FOLLOW,
                                  VN_TRSFTARGET_MODEL);
     const Dragging dragging(view);
     GridSnap snap(view, VN_glbManip.inputKind);
@@ -338,9 +338,9 @@ int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute)
         return 0;
 
     if (absolute)
-        VN_modelSetScaling(model, factors, VN_SELECT_BRANCH, 0);
+        VN_modelSetScaling(model, factors, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     else
-        VN_modelAddScaling(model, factors, VN_SELECT_BRANCH, 0);
+        VN_modelAddScaling(model, factors, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_displayModelScal(model, 1);
     return 1;
 }

@@ -105,8 +105,8 @@ int vn_texture2DDialAssociate(VN_Event *event, int operation)
     vn_forSelected([&](__VN_GrafNode *node, __VN_Model *model, __VN_Material *material) {
         int isRemoved = 0;
         if (operation == VN_PICK_REMOVE)
-            isRemoved = model ? VN_texture2Dgdisassociate(model, texture, 1)
-                              : VN_texture2Dldisassociate(material, texture, 1);
+            isRemoved = model ? VN_texture2Dgdisassociate(model, texture, VN_REPORT_MISSING)
+                              : VN_texture2Dldisassociate(material, texture, VN_REPORT_MISSING);
         else if (operation == VN_PICK_CURRENT)
             isRemoved =
                 model ? vn_texture2DgSetCurrent(model, texture) : vn_texture2DlSetCurrent(material, texture);
@@ -135,9 +135,9 @@ int vn_texture3DDialAssociate(VN_Event *event, int operation)
         else if (operation == VN_PICK_ADD)
             vn_texture3Dlassociate(material, texture);
         else if (operation == VN_PICK_REMOVE && model)
-            VN_texture3Dgdisassociate(model, texture, 1);
+            VN_texture3Dgdisassociate(model, texture, VN_END_RELATION);
         else if (operation == VN_PICK_REMOVE)
-            VN_texture3Dldisassociate(material, texture, 1);
+            VN_texture3Dldisassociate(material, texture, VN_END_RELATION);
     });
     vn_checkScene();
     return 0;

@@ -79,7 +79,7 @@ static bool addMaterial(__VN_Model *source, __VN_Model *target)
 {
     const bool isFirst = !target->nbMtrl;
     __VN_Material *copy = vn_materialCopyInScene(vn_modelCurrentMaterial(source));
-    if (!copy || !VN_materialAssociate(target, copy, 1, 0, VN_T2D_UV))
+    if (!copy || !vn_modelAddMaterial(target, copy))
         return false;
     vn_printMessage(VN_SEVERITY_STATUS, " New %smaterial '%s'.", isFirst ? "global " : "", copy->name);
     vn_modelMarkChanged(target, VN_CHANGED_MATERIALS);
@@ -222,7 +222,7 @@ static void fromPicked(const Give &give)
 void vn_txtCopyFromSource()
 {
     fromPicked([](__VN_Model *source, __VN_Model *target, bool) {
-        VN_txtCopyFromSetup(source, target, 1, 1);
+        VN_txtCopyFromSetup(source, target, VN_COPY_ALL_TEXTURES, VN_FIT_PROJECTION);
         return true;
     });
 }

@@ -42,7 +42,7 @@ static void renewNormals(VN_Mesh *mesh, const std::vector<int> &edges)
                     visit(mesh->vertices[vertex]);
     };
     eachVertex([](VN_Vertex &vertex) { vertex.flags |= VN_VERTEX_MARKED; });
-    VN_meshComputesVertexNormal(mesh, -2);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_MARKED);
     eachVertex([](VN_Vertex &vertex) { vertex.flags &= uint16_t(~VN_VERTEX_MARKED); });
 }
 

@@ -264,10 +264,10 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const __
     VN_matrixMultiply(matrix, instance->gmat, matrix);
     VN_matrixScaling(&signs, upright);
     VN_matrixMultiply(upright, matrix, upright);
-    VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
-    VN_modelTransformationMatrix(instance, upright, 0, VN_SELECT_NODE, 0, 0);
+    VN_modelSaveHistoryTransform(node, VN_SONS_STAY, VN_POINTS_STAY, VN_TRSFTARGET_MODEL);
+    VN_modelTransformationMatrix(instance, upright, VN_IN_WORLD, VN_SELECT_NODE, VN_POINTS_FOLLOW, VN_REPLACE_PLACEMENT);
     const VN_Vector size = vn_scaleTimes(instance->scal, signs);
-    VN_modelSetScaling(instance, &size, VN_SELECT_NODE, 0);
+    VN_modelSetScaling(instance, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     if (isSheared(matrix, instance->gmat))
         tellOfShear();
 }
@@ -302,7 +302,7 @@ static __VN_Model shownIn(const __VN_Model *instance, const __VN_Model *master, 
     if (part == master)
         return vn_bareModel(*instance);
     __VN_Model father = shownIn(instance, master, part->father), shown = vn_bareModel(*part);
-    VN_modelUpdateSonState(&father, &shown, 0);
+    VN_modelUpdateSonState(&father, &shown, VN_MODEL_ALONE);
     return shown;
 }
 
@@ -412,7 +412,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     if (!userAgreesToJumps(kind, models, instances))
         return false;
 
-    const vn_SharedLooks shared;
+    const vn_ScopedLookSharing shared;
     std::unordered_map<const __VN_Model *, Stretched> stretched;
     bool isShearedInGroup = false;
     const __VN_Model *follower = nullptr;
@@ -422,7 +422,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
         __VN_Model *model = vn_modelOf(node);
         if (!mayFreeze(model, kind, freeze)) // may have changed since its father was frozen
             continue;
-        VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
+        VN_modelSaveHistoryTransform(node, VN_SONS_STAY, VN_POINTS_STAY, VN_TRSFTARGET_MODEL);
         const __VN_Model former = vn_bareModel(*model);
         if (!follower && followsOtherwise(model, frozenOf(model, kind)))
             follower = model;

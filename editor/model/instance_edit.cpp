@@ -151,11 +151,11 @@ static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
         }
         if (!VN_modelCut(node, reason)) {
             // The user may not cut a part of a chain, but here it moves together with the rest of the chain.
-            VN_modelSaveHistoryParenting(node, nodeOf(from), 1);
+            VN_modelSaveHistoryParenting(node, nodeOf(from), VN_SAVE_CUT);
             vn_modelCutFromFather(node);
         }
-        VN_modelSaveHistoryParenting(node, to, 0);
-        VN_modelCreateParent(to, node, 0);
+        VN_modelSaveHistoryParenting(node, to, VN_SAVE_JOIN);
+        VN_modelCreateParent(to, node, VN_LEAVE_FATHER);
     }
 }
 
@@ -201,7 +201,7 @@ static __VN_GrafNode *addExpandedCopy(__VN_Model *master, __VN_Model *instance, 
     VN_modelSetState(copy, &instance->gscl, &rotation, &instance->gtrs);
 
     VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *node = nodeOf(instance), *copyNode = VN_graflistAddData(list, copy, VN_GRAF_MODEL, 1);
+    __VN_GrafNode *node = nodeOf(instance), *copyNode = VN_graflistAddData(list, copy, VN_GRAF_MODEL, VN_ADD_SELECTED);
     VN_copyInstanceRelation(master, copy, 0);
     {
         const ShowInstanceLook look(master, instance);

@@ -223,8 +223,8 @@ static std::vector<std::vector<vn_Look>> looksIn(__VN_Model *branch)
 
 static void join(__VN_GrafNode *father, __VN_GrafNode *child)
 {
-    VN_modelSaveHistoryParenting(child, father, 0);
-    VN_modelCreateParent(father, child, 0);
+    VN_modelSaveHistoryParenting(child, father, VN_SAVE_JOIN);
+    VN_modelCreateParent(father, child, VN_LEAVE_FATHER);
     joinEnvelope(vn_modelOf(father), vn_modelOf(child));
 }
 
@@ -295,9 +295,9 @@ static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
 static std::vector<__VN_Model *> joinToNull(VN_GrafList *list, __VN_Model *child)
 {
     __VN_Model *null = VN_modelAllocate("null");
-    __VN_GrafNode *node = null ? VN_graflistAddData(list, null, VN_GRAF_MODEL, 1) : nullptr;
+    __VN_GrafNode *node = null ? VN_graflistAddData(list, null, VN_GRAF_MODEL, VN_ADD_SELECTED) : nullptr;
     if (!node) {
-        VN_modelDispose(&null, 0);
+        VN_modelDispose(&null, VN_WITHOUT_BROTHERS);
         return {};
     }
     if (!vn_modelMayJoin(null, child)) {

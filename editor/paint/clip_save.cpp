@@ -97,7 +97,7 @@ static void tellUsers(const std::string &path)
         __VN_LclMap *texture = vn_texture2DOf(textures.elems[i]);
         if (texture && texture->fileName && vn_picturePath(shownName(*texture)) == path) {
             VN_texture2DSetDirty(texture);
-            texture->glUpdate = 7; // shaded views would keep the old picture
+            texture->glUpdate = VN_UPDATE_ALL; // shaded views would keep the old picture
         }
     }
 }

@@ -139,7 +139,7 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     vn_3Drelease();
     VN_dialogClose(dialog);
     if (session.model)
-        vn_mdlTxtSetDirtyHW(session.model, 1);
+        vn_mdlTxtSetDirtyHW(session.model, VN_WITH_SUBTREE);
     vn_paintSession = nullptr;
     return isSaved;
 }

@@ -264,7 +264,7 @@ class Composition
             vn_Layer::State state = stateOf(layer);
             const bool hasFields = layer.files != VN_FRAME_WHOLE;
             char comment[81] = "";
-            VN_constructPictureComment((name + (hasFields ? ".1" : "")).c_str(), 0, comment);
+            VN_constructPictureComment((name + (hasFields ? ".1" : "")).c_str(), VN_COMMENT_READ, comment);
             if (sscanf(comment, "SUBREGION %d %d", &state.x, &state.y) == 2 && hasFields)
                 state.y *= 2; // the position in a field file counts the field's lines
             if (!picture.alpha && number == 0 && (layer.mode == VN_LAYER_OVER || layer.mode == VN_LAYER_GLOW))

@@ -204,7 +204,7 @@ class Flipbook
         {
             VN_getPlaybox(&frames[0], &frames[1], &frames[2], &frames[3]);
             shown = played;
-            vn_playedInstead = [](int frame) { shown->show(frame); };
+            vn_showFrameInstead = [](int frame) { shown->show(frame); };
             VN_playBoxMode = 1;
             const vn_Flipbook &book = played->book;
             VN_setPlaybox(book.first, book.first, book.last, book.step);
@@ -216,7 +216,7 @@ class Flipbook
         }
         ~TimeControls()
         {
-            vn_playedInstead = nullptr;
+            vn_showFrameInstead = nullptr;
             VN_playBoxMode = mode;
             VN_setPlaybox(frames[0], frames[1], frames[2], frames[3]);
             VN_frameRate = rate;

@@ -130,7 +130,7 @@ static void show(__VN_Dialog *dialog, const Atmosphere &shown)
     if (shown.active)
         VN_setStateItem(dialog, ACTIVE, *shown.active);
     vn_numberFieldsShow(dialog, shown.numbers);
-    vn_colourFieldsName(dialog, shown.fields, *shown.model);
+    vn_colourFieldsShowLabels(dialog, shown.fields, *shown.model);
     vn_colourFieldsSet(dialog, shown.fields, *shown.model, shown.stored());
 }
 

@@ -141,7 +141,7 @@ void VN_dialogSchematicLayout(__VN_Grafport *view, VN_ElemDict *dict)
 
     VN_SchemSettings settings = VN_glbSchem;
     showSettings(dialog, settings);
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     int item = 0;
     while (item != OK && item != CANCEL) {
         item = VN_dialogGetEvent(dialog);

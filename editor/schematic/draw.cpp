@@ -284,7 +284,7 @@ static std::string signsOf(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
         add("Sh");
     if (VN_elemdictSerialRelCount(dict, drawn.elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr))
         add("Exp");
-    if (VN_edIsElementAnimated(dict, drawn.chapter, drawn.elem, 0, 1))
+    if (VN_edIsElementAnimated(dict, drawn.chapter, drawn.elem, VN_ELEMENT_ALONE, VN_WITHOUT_INTEREST))
         add("A");
     if (const __VN_Model *model = vn_modelOf(&node))
         for (const auto &each : modelSigns)

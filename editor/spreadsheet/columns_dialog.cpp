@@ -33,7 +33,7 @@ void VN_sprdSetupDialogue(VN_SprdSetup *setup)
             VN_setStateItem(dialog, each.item, mode == each.mode);
     };
     show();
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     while (item != OK && item != CANCEL) {
         item = VN_dialogGetEvent(dialog);
         if (item == SCENE_YES || item == SCENE_NO)
@@ -119,7 +119,7 @@ class ColumnsDialog
     // Returns false if the user cancels.
     bool run(int *query)
     {
-        VN_dialDraw(dialog, 1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         int item = 0;
         while (item != OK && item != CANCEL) {
             item = VN_dialogGetEvent(dialog);

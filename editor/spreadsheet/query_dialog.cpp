@@ -81,7 +81,7 @@ class QueryDialog
 
     bool run() // true if the user accepts
     {
-        VN_dialDraw(dialog, 1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         for (;;) {
             const int item = VN_dialogGetEvent(dialog);
             if (item == CANCEL)

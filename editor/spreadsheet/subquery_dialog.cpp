@@ -98,7 +98,7 @@ bool vn_sprdAddSubquery(__VN_SprdSetupGroup *group)
         VN_setItemTitle(dialog, MESSAGE, names.empty() ? "No Relation. Cannot Create a Subquery." : "");
         VN_setStateItem(dialog, FORWARD, 1);
         VN_setStateItem(dialog, BACKWARD, 0);
-        VN_dialDraw(dialog, 1);
+        VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
         while (item != CANCEL && !added) {
             item = VN_dialogGetEvent(dialog);
             if (item == FORWARD || item == BACKWARD) {

@@ -151,7 +151,7 @@ bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *
     controls.showValues();
     controls.showDifferences();
     controls.showChoices();
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     const int clicked = std::clamp(component, 0, 2);
     VN_setTexedCursorPos(dialog, VALUES + clicked, -1);
     VN_setTextedSelectionCursor(dialog, VALUES + clicked, 0, -1, 1);

@@ -175,7 +175,7 @@ int vn_deskColorApply(__VN_Dialog *dialog)
 void vn_deskColorModel(__VN_Dialog *dialog)
 {
     model = (model + 1) % 3;
-    vn_colourFieldsName(dialog, FIELDS, model);
+    vn_colourFieldsShowLabels(dialog, FIELDS, model);
     showCurrent(dialog);
 }
 
@@ -211,7 +211,7 @@ static std::string chooseFile(__VN_Dialog *dialog, bool checkWrite, const char *
                                                            "Filename:", VN_cwd, 0, 0, checkWrite, title);
     const std::string path = files && files->count > 0 ? std::string(files->entries[0].text) + ".col" : "";
     VN_textListDispose(&files);
-    VN_dialDraw(dialog, 0);
+    VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     return path;
 }
 
@@ -258,7 +258,7 @@ void vn_dialogBackgroundColor()
     VN_colorGetMap();
     for (int item = VIEW_COLOUR; item <= LAST_PART; ++item)
         VN_setStateItem(dialog, item, item == current);
-    vn_colourFieldsName(dialog, FIELDS, model);
+    vn_colourFieldsShowLabels(dialog, FIELDS, model);
     showCurrent(dialog);
     dialog->changeHook = drawAll;
     VN_dialogDraw(dialog);

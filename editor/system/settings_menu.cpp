@@ -49,5 +49,5 @@ void vn_togglePreference(int32_t *setting)
 void vn_editAnimationPreferences()
 {
     VN_dialogAnimationPref();
-    VN_sceneKeySetColor(static_cast<float>(VN_frameCurrent) / VN_frameRate, 1, 0);
+    vn_markKeyedNodes(static_cast<float>(VN_frameCurrent) / VN_frameRate);
 }

@@ -305,7 +305,7 @@ static bool runDialog(VN_Camera *camera)
     camera->aspect = float(area.x2 - area.x1 + 1) / float(area.y2 - area.y1 + 1) * camera->aspectScale;
     showSettings(dialog);
     dialog->changeHook = drawPicture;
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     const bool opened = viewer.window >= 0;
     if (opened) {
         VN_viewerUpdateScene(VN_frameCurrent);

@@ -120,7 +120,7 @@ void VN_dialogHardShade(VN_GraphicProps *props)
         return;
 
     fill(dialog, *props);
-    VN_dialDraw(dialog, 1);
+    VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     for (int item = 0; item != EXIT;) {
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;

@@ -354,8 +354,7 @@ void Session::complain(const std::string &text)
     if (VkGenericDialog::complain(text.substr(0, text.find('\n'))))
         return;
     readUntil = Clock::now() + std::chrono::seconds(3);
-    constexpr bool isComplaint = true;
-    say(text, isComplaint);
+    say(text, true);
 }
 
 void Session::endComplaint()

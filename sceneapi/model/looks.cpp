@@ -36,7 +36,7 @@ int QLN_modelRelationCreateMat(const QLN_Scene *scene, const QLN_Elem *element, 
 
             // The new material is for the selected polygons, or for those that the client chooses later
             const bool done = VN_materialAssociate(model, attached, 0, 0, 4) ||
-                              VN_materialAssociate(model, attached, 1, 0, 4);
+                              vn_modelAddMaterial(model, attached);
             return done ? 0 : VN_error(VN_ERR_ADD_RELATION_PAIR, call.function, VN_REL_MODEL_MATERIAL);
         });
 }
@@ -87,7 +87,7 @@ int QLN_modelRelationDestroyT2DGlb(const QLN_Scene *scene, const QLN_Elem *eleme
 {
     const qln_AttachmentCall call = {"QLN_modelRelationDestroyT2DGlb", scene, element, texture2D};
     return withAttachment(call, qln_texture2DKind, [&](__VN_Elem *, __VN_Model *model, __VN_LclMap *texture) {
-        return VN_texture2Dgdisassociate(model, texture, 0)
+        return VN_texture2Dgdisassociate(model, texture, VN_ACCEPT_MISSING)
                    ? 0
                    : VN_error(VN_ERR_REMOVE_RELATION_PAIR,
                               "QLN_modelRelationDestroyT2DGlb:", VN_REL_GLOBAL_TEXTURE2D);

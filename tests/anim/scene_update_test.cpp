@@ -128,9 +128,9 @@ TEST_F(SceneUpdate, OneModelIsEvaluatedWithWhatItNeeds)
     EXPECT_TRUE(near(a->gtrs, {10, 0, 0}));
     EXPECT_TRUE(near(other->gtrs, {0, 0, 0}));
 
-    vn_setRefreshObj(0);
+    vn_enableEvaluation(0);
     VN_sceneFrameUpdate(30);
-    vn_setRefreshObj(1);
+    vn_enableEvaluation(1);
     EXPECT_TRUE(near(other->gtrs, {0, 0, 0})) << "switched off";
     VN_sceneFrameUpdate(15);
     EXPECT_TRUE(near(other->gtrs, {5, 0, 0}));

@@ -300,10 +300,10 @@ TEST_F(SavedState, IsEvaluatedByALoadThoughNewFramesArent)
     VN_frameCurrent = 20; // without an evaluation, so that the ball is still where it was at frame 1
     ASSERT_EQ(1, save(db));
     clearScene();
-    vn_setRefreshObj(0);
+    vn_enableEvaluation(0);
     const int loaded = load(db, "town.1-0");
-    EXPECT_EQ(0, vn_getRefreshObj());
-    vn_setRefreshObj(1);
+    EXPECT_EQ(0, vn_evaluationIsEnabled());
+    vn_enableEvaluation(1);
     ASSERT_EQ(1, loaded);
     EXPECT_FLOAT_EQ(6, models[0]->trans.x);
 }

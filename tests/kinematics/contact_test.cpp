@@ -83,7 +83,7 @@ class Contacts : public DynamicsScene
         entry = vn_conslistFind(box, VN_DYNCONS_OBSTACLE, ground);
         VN_matrix3Copy(VN_matrix3ID, box->jntVars->absRot);
         VN_matrix3Copy(VN_matrix3ID, box->jntVars->RIt);
-        vn_firstStepOfDynamicFrame = vn_dynaCollisionFlag = 0;
+        vn_dynaUnsupported = vn_dynaCollisionFlag = 0;
     }
 
     void detect()

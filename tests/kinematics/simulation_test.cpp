@@ -1930,9 +1930,9 @@ TEST_F(Simulation, WhoKeysALaterFrameByHandKeepsTheStart)
 TEST_F(Simulation, RunsThoughTheViewsEvaluateNoNewFrames)
 {
     const __VN_Model *box = body(cube("box", {1, 1, 1}, {0, 0, 0}));
-    vn_setRefreshObj(0);
+    vn_enableEvaluation(0);
     simulate(10);
-    vn_setRefreshObj(1);
+    vn_enableEvaluation(1);
     at(10);
     EXPECT_NEAR(-gravity / 2 / 9, box->gtrs.y, 0.5f);
 }

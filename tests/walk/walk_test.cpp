@@ -809,7 +809,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
         broken << "MOUSE: " << mouse << " <- " << now << "\n";
     if (frame != VN_frameCurrent)
         followCurvesOfEffects(); // they are normally read for each image
-    if (!vn_getRefreshObj())
+    if (!vn_evaluationIsEnabled())
         evaluate(); // the user has switched automatic evaluation off
     const SavedTexts raw = writtenScene();
     SceneState after = present();

@@ -244,8 +244,8 @@ static void creaseAnew(const GeometryAccess<VN_Mesh> &at)
         mesh->creaseCos = float(std::cos(mesh->creaseAngle * 0.0174532925));
         if (!(mesh->flags & VN_MESH_CREASED))
             return;
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     });
     if (at.geometry->flags & VN_MESH_CREASED)
         vn_modelMarkChanged(at.model, VN_CHANGED_MATERIALS);

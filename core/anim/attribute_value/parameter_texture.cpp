@@ -15,7 +15,7 @@ static void effectsChanged(__VN_LclMap *texture)
 // For settings with which shaded views define the texture
 static void displayChanged(__VN_LclMap *texture)
 {
-    texture->glUpdate = 7; // reads the picture, and makes the coordinates and the definition anew
+    texture->glUpdate = VN_UPDATE_ALL; // reads the picture, and makes the coordinates and the definition anew
     VN_texture2DSetDirty(texture);
 }
 
@@ -73,7 +73,7 @@ static constexpr vn_Param<__VN_LclMap> texture2dParams[] = {
 static void animated(__VN_LclMap *texture)
 {
     VN_texture2DSetDirty(texture);
-    texture->glUpdate |= 2; // only the coordinates
+    texture->glUpdate |= VN_UPDATE_COORDINATES; // only the coordinates
     VN_updTxt2dEffects(texture);
 }
 

@@ -200,7 +200,7 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
 
         const VN_DbListNode *names = owner->listNode;
         nameFile(dict, file, names ? names->prefix : nullptr, names ? names->name : nullptr, relid);
-        file->grafNode = VN_graflistAddData(vn_currentGrafList(), anim, VN_GRAF_ANIMATION, 0);
+        file->grafNode = VN_graflistAddData(vn_currentGrafList(), anim, VN_GRAF_ANIMATION, VN_ADD_UNSELECTED);
         VN_elemdictAddRelation(dict, &VN_RD, owner->index, added, relid, 1, 0);
         if (!vn_schematicNoRefreshFlag)
             VN_schematicHierOperation(nullptr, dict, elem, chapter, VN_SCHEMATIC_LINKED);

@@ -131,7 +131,7 @@ static Numbers assign(const vn_ChangedValue &value, const Numbers &numbers, __VN
     vn_ChangedValue tried = value;
     tried.parameter.record = &model;
     write(tried, numbers);
-    VN_modelUpdateSonState(father, &model, 0);
+    VN_modelUpdateSonState(father, &model, VN_MODEL_ALONE);
 
     if (takesOff)
         std::ranges::reverse(tried.assignments);
@@ -267,7 +267,7 @@ static void takeBack(vn_ChangedValue &value)
         setOwn(value);
     if (std::exchange(value.state, vn_ChangedValue::EVALUATED) != vn_ChangedValue::EVALUATED &&
         value.placementType && !isGoal(value))
-        VN_modelUpdateSonState(modelOf(value)->father, modelOf(value), 0);
+        VN_modelUpdateSonState(modelOf(value)->father, modelOf(value), VN_MODEL_ALONE);
 }
 
 void vn_exprTakeBack(VN_UpdList *list)

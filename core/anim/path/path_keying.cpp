@@ -104,7 +104,7 @@ class NurbsPath
     double lastPoint() const { return factorOf(points() - 1, curve->dir.end); }
     double factorAt(double distance) { return VN_nurbsDistanceToFactor(curve, distance); }
     double distanceTo(double factor) { return VN_nurbsFactorToDistance(curve, factor); }
-    VN_Dvector value(double factor) { return VN_nurbsCrvValue(curve, factor, 0); }
+    VN_Dvector value(double factor) { return VN_nurbsCrvValue(curve, factor); }
     int pointAt(double factor) const { return vn_nurbsCrvHeaviestPoint(curve, factor); }
 
     void move(int i, const VN_Vector &to)
@@ -126,8 +126,8 @@ class NurbsPath
         int index = -1;
         const double aside = 0.001 * (curve->dir.end - curve->dir.start);
         const bool atEnd = !curve->dir.closed && factor > curve->dir.end - SAME;
-        const bool inside = !atEnd && (VN_nurbsCrvIndexHit(curve, &index, &factor, 1) ||
-                                       VN_nurbsCrvIndexHit(curve, &index, &(factor += aside), 1));
+        const bool inside = !atEnd && (VN_nurbsCrvIndexHit(curve, &index, &factor, VN_HIT_BY_PARAMETER) ||
+                                       VN_nurbsCrvIndexHit(curve, &index, &(factor += aside), VN_HIT_BY_PARAMETER));
         if (!inside) {
             insert(points(), curve->dir.end, position);
             return {points() - 1, curve->dir.end, HUGE_VAL, 0.0};

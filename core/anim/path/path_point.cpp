@@ -95,7 +95,7 @@ bool vn_pathPointAt(const __VN_Model *path, const __VN_Model *follower, float pe
             return false;
         const double along = percentage * 0.01 * VN_nurbsCurveLength(curve);
         *distance = float(along);
-        *point = toFloat(VN_nurbsCrvValue(curve, VN_nurbsDistanceToFactor(curve, along), 0));
+        *point = toFloat(VN_nurbsCrvValue(curve, VN_nurbsDistanceToFactor(curve, along)));
     }
     toAxesOfPath(path, followed, point);
     return true;
@@ -121,7 +121,7 @@ bool vn_pathPointAtFrame(const __VN_Model *path, const __VN_Model *follower, flo
             return false;
     } else {
         const __VN_NurbsCrv *curve = asNurbs(path, followed);
-        *point = toFloat(atPoint ? vn_cartesian(curve->points[index]) : VN_nurbsCrvValue(curve, u, 0));
+        *point = toFloat(atPoint ? vn_cartesian(curve->points[index]) : VN_nurbsCrvValue(curve, u));
     }
     toAxesOfPath(path, followed, point);
     return true;

@@ -177,7 +177,7 @@ void VN_savekeyModel(__VN_Model *model, int fcvType, float value, int link)
     if (relation == VN_REL_MODEL_PATH)
         keepShear(model, vn_keyOnPath(model, VN_GRAF_MODEL, link));
     else if (relation == VN_ATTR_SHAPE_INTERPOLATION)
-        VN_shapeAddKey(model, 1, 0);
+        VN_shapeAddKey(model, VN_ASK_TO_REPLACE_KEY, VN_KEY_FROM_SHAPE);
     else
         keyChannel(model, fcvType, value);
 }

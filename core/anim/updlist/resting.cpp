@@ -50,7 +50,7 @@ bool vn_Resting::hasMoved()
         const float held = std::clamp(dot(offset, former) / dot(former, former), 0.0f, 1.0f);
         position = begun + (1 - held) * former;
         const vn_OwnSubtreeOnly each;
-        VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, 0);
+        VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     }
     return true;
 }

@@ -48,12 +48,12 @@ int32_t VN_updateSelection = 0;
 
 static int evaluationEnabled = 1;
 
-int vn_getRefreshObj()
+int vn_evaluationIsEnabled()
 {
     return evaluationEnabled;
 }
 
-void vn_setRefreshObj(int on)
+void vn_enableEvaluation(int on)
 {
     evaluationEnabled = on;
 }

@@ -38,6 +38,6 @@ void vn_animCamConstrUpdate(VN_UpdNode *node, float time)
 void vn_animCamVisibleUpdate(VN_UpdNode *node, float time)
 {
     fcurve *fcv = vn_firstCurve(node);
-    if (node->object && vn_saysSomething(fcv))
+    if (node->object && vn_hasCurveValue(fcv))
         vn_showNodes(node, VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE) == 1.0f);
 }

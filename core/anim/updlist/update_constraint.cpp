@@ -423,7 +423,7 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
 
     const vn_OwnSubtreeOnly each;
     if (leader == node->object) // its curves have set its values, but its matrices are of the former time
-        VN_modelUpdateSonState(leader->father, leader, 1);
+        VN_modelUpdateSonState(leader->father, leader, VN_WITH_SUBTREE);
     int last = channel < 0 ? VN_CNSMODE_TRANSLATION : channel;
     // A hand can only be turned once its arm has its pose.
     if (channel < 0 && vn_modelIsEffector(follower) && !isDynamic(follower)) {
@@ -485,7 +485,7 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
         return; // undo puts the model back, and a pivot that starts again would lift it onto the plane
 
     const vn_OwnSubtreeOnly each;
-    VN_modelUpdateSonState(model->father, model, 1);
+    VN_modelUpdateSonState(model->father, model, VN_WITH_SUBTREE);
     for (int i = 0; i < node->nbInputs; ++i) {
         __VN_Model *plane = vn_modelOf(node->inputs[i]);
         if (!plane || node->inputs[i].group != VN_RELGR_TRANSFO || !vn_inputIsOn(node->inputs[i], time))

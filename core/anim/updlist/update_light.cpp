@@ -75,7 +75,7 @@ void vn_animLigVisibleUpdate(VN_UpdNode *node, float time)
 {
     light *lit = vn_lightOf(node);
     fcurve *fcv = vn_firstCurve(node);
-    if (!lit || !vn_saysSomething(fcv))
+    if (!lit || !vn_hasCurveValue(fcv))
         return;
 
     lit->visible = VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE) == 1.0f;

@@ -43,7 +43,7 @@ void vn_animModelVisibleUpdate(VN_UpdNode *node, float time)
 {
     __VN_Model *model = vn_modelOf(node);
     fcurve *fcv = vn_firstCurve(node);
-    if (model && vn_saysSomething(fcv))
+    if (model && vn_hasCurveValue(fcv))
         show(node, model, VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE));
 }
 

@@ -191,7 +191,7 @@ static void pictureList(VN_UpdNode *node, float time, VN_UpdPostInfo *)
     __VN_LclMap *texture = vn_texture2DOf(node);
     if (texture && texture->anim == VN_T2D_SCRIPT &&
         !vn_texture2DPictureListUpdate(texture, VN_secToFrame(time)))
-        texture->glUpdate |= 5;
+        texture->glUpdate |= VN_UPDATE_PICTURE | VN_UPDATE_DEFINITION;
 }
 
 static void constraint(VN_UpdNode *node, float time, VN_UpdPostInfo *)

@@ -34,7 +34,7 @@ void vn_eachCurve(const VN_UpdNode *node, Visit visit)
 }
 
 // False for a curve without keys, which leaves its parameter as it is.
-inline bool vn_saysSomething(const fcurve *fcv)
+inline bool vn_hasCurveValue(const fcurve *fcv)
 {
     return fcv && (fcv->nbKeys > 0 || fcv->held);
 }
@@ -98,7 +98,7 @@ template <class Visit>
 void vn_eachTarget(const VN_UpdNode *node, Visit visit)
 {
     for (int i = 0; i < node->nbInputs; ++i)
-        if (node->inputs[i].active && node->inputs[i].target && vn_saysSomething(vn_curveOf(node->inputs[i])))
+        if (node->inputs[i].active && node->inputs[i].target && vn_hasCurveValue(vn_curveOf(node->inputs[i])))
             visit(vn_curveOf(node->inputs[i]), *node->inputs[i].target);
 }
 

@@ -173,7 +173,7 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
         if (input.chapter == chapters::animation)
             percentage = vn_curveOf(input);
     }
-    if (!path || !vn_saysSomething(percentage))
+    if (!path || !vn_hasCurveValue(percentage))
         return;
 
     __VN_Elem *elem = vn_elementAt(vn_currentDict(), *node);

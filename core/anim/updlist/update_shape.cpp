@@ -124,7 +124,7 @@ static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
     VN_vectorMultiplyMatrix(&reference->gtrs, inverse, &position, 1);
     for (int i = 0; i < points.cluster->nbPoints; ++i)
         points.set(i, position);
-    vn_pointsMoved(points.model->type, points.model->definition, true);
+    vn_pointsMoved(points.model->type, points.model->definition, VN_UPDATE_KNOTS);
 }
 
 // Moves the cluster's points as if they belonged to the reference. A point in several clusters gets a share from each.
@@ -183,11 +183,11 @@ void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int withMatrix, float time)
         else
             gatherAt({model, cluster}, reference);
         if (model->type == VN_MODELTYPE_PATCH)
-            VN_patchComputeSurface(static_cast<VN_Patch *>(model->definition), 0);
+            VN_patchComputeSurface(static_cast<VN_Patch *>(model->definition));
         if (model->type == VN_MODELTYPE_MESH) {
             auto *mesh = static_cast<VN_Mesh *>(model->definition);
-            VN_meshComputesPolygonNormal(mesh, -1);
-            VN_meshComputesVertexNormal(mesh, -1);
+            VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+            VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         }
     }
 }

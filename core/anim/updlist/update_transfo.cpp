@@ -185,7 +185,7 @@ class LaterUpdates
 static void moveBranch(__VN_Model *top, const LaterUpdates &later)
 {
     auto move = [](__VN_Model *model) {
-        VN_modelUpdateSonState(model->father, model, 0);
+        VN_modelUpdateSonState(model->father, model, VN_MODEL_ALONE);
         model->flags |= VN_MARK_UPDATING;
         return model;
     };

@@ -159,9 +159,8 @@ VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN
     }
     VN_NurbsSrf *result = vn_trimmedBy(kept, source);
 
-    constexpr int anySerial = -1;
     VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, chapters::models, vn_edModelIndex(trimmed),
-                                 VN_REL_TRIM_OR_PROJECTION, anySerial);
+                                 VN_REL_TRIM_OR_PROJECTION, -1);
     for (const vn_TrimCutter &cutter : kept)
         vn_trimAddRelation(trimmed, source, cutter.curve, cutter.data);
     return result;

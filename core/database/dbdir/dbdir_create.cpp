@@ -59,16 +59,13 @@ static bool lacksOnlyChapters(const VN_ElemDict *dict, const std::string &path)
     return !error && missing > 0 && entries == present;
 }
 
-// For vn_dbCreateChapters: the record of the database stays without chapters
-static constexpr int noRecord = 1;
-
 static int fillFolder(VN_ElemDict *dict, const std::string &path)
 {
     std::string folder = path;
     VN_DbInfo db;
     VN_dbInfoInit(&db);
     db.path = folder.data();
-    return vn_dbCreateChapters(dict, &db, noRecord) ? VN_DBM_DATABASE_CREATED : VN_DBM_CHAPTERS_NOT_CREATED;
+    return vn_dbCreateChapters(dict, &db, 1) ? VN_DBM_DATABASE_CREATED : VN_DBM_CHAPTERS_NOT_CREATED;
 }
 
 // Creates the database under a temporary name first, so that nobody finds an incomplete one, even if this process dies.
@@ -117,11 +114,10 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
     const int code = isThere ? fillFolder(dict, diskPath) : makeWhole(dict, diskPath);
     if (code != VN_DBM_DATABASE_CREATED)
         return code;
-    constexpr int quiet = 0, append = 1;
     VN_DbInfo *added = VN_dbDirAddDatabase(dir, strdup(name), strdup(path));
-    if (!added || !VN_dbDatabaseListChapters(dict, added, quiet))
+    if (!added || !VN_dbDatabaseListChapters(dict, added, 0))
         return VN_DBM_CHAPTERS_NOT_CREATED;
-    if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, append) != VN_DBM_LIST_SAVED)
+    if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, 1) != VN_DBM_LIST_SAVED)
         return VN_DBM_LIST_NOT_WRITTEN;
     *db = added;
 
@@ -131,7 +127,7 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
 int VN_dbCreateExtDatabase(VN_DbInfo *db)
 {
     VN_ElemDict *dict = vn_currentDict();
-    return db && db->path && dict && vn_makeFolder(db->path) && vn_dbCreateChapters(dict, db, noRecord);
+    return db && db->path && dict && vn_makeFolder(db->path) && vn_dbCreateChapters(dict, db, 1);
 }
 
 int VN_dbRenameExtDatabase(VN_DbInfo *db, const char *name)

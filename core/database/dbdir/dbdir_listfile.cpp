@@ -75,8 +75,7 @@ void readPath(ListReader &reader)
     db->ownList = !reader.system;
     recogniseShaderLibrary(db);
 
-    constexpr int quiet = 1;
-    db->valid = VN_dbDatabaseListChapters(vn_currentDict(), db, quiet) > 0;
+    db->valid = VN_dbDatabaseListChapters(vn_currentDict(), db, 1) > 0;
     if (!db->valid)
         vn_printMessage(VN_SEVERITY_ERROR,
                         "ERROR: Database %s non-existent or invalid: no folder in %s has a Chapter.rsrc",
@@ -237,12 +236,11 @@ int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *fileName, int system, int re
 
 void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAll)
 {
-    constexpr int ofUsers = 0, ofSystem = 1;
     const char *chosen = getenv("VN_DBDIR");
     bool found = false;
     if (chosen) {
         const std::string file = std::string(chosen) + listName;
-        found = VN_dbDatabaseDirRead(dir, file.c_str(), ofUsers, readAll);
+        found = VN_dbDatabaseDirRead(dir, file.c_str(), 0, readAll);
         if (!found) {
             vn_printMessage(VN_SEVERITY_ERROR,
                             "ERROR: Couldn't read the DatabaseDir.rsrc file from the path\n"
@@ -251,13 +249,13 @@ void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAl
         }
     }
     if (!found && !VN_dbDatabaseDirRead(dir, ((VN_cwd ? VN_cwd : ".") + std::string(listName)).c_str(),
-                                        ofUsers, readAll)) {
+                                        0, readAll)) {
         vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Couldn't read the DatabaseDir.rsrc file from the\n"
                                            "       current directory (check VN_DBDIR env. variable)");
     }
 
     if (resourceDir)
-        VN_dbDatabaseDirRead(dir, (std::string(resourceDir) + "/DatabaseSys.rsrc").c_str(), ofSystem,
+        VN_dbDatabaseDirRead(dir, (std::string(resourceDir) + "/DatabaseSys.rsrc").c_str(), 1,
                              readAll);
 }
 

@@ -39,8 +39,7 @@ static void addFile(VN_ElemList *list, const FoundFile &file, VN_DbListNode *nod
 {
     VN_strSet(&node->subdir, file.subdir.c_str());
 
-    constexpr int sceneId = 0, dscId = 0, makeGroups = 0, reuseSlot = 0;
-    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, sceneId, dscId, makeGroups, reuseSlot);
+    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, 0, 0, 0, 0);
     __VN_Elem *elem = list->elems[index];
     elem->dirty = 1;
     elem->shared = file.subdir.find("SHARE") != file.subdir.npos;
@@ -62,8 +61,7 @@ static void listFiles(const FileScan &scan, VN_ElemList *list, bool parse, bool 
 
 static void emptyList(VN_ElemList *list, const char *suffix)
 {
-    constexpr int keepSelectedNodes = 0;
-    VN_elemlistDisposeElements(list, keepSelectedNodes);
+    VN_elemlistDisposeElements(list, 0);
     if (suffix && suffix != list->suffix)
         VN_strSet(&list->suffix, suffix);
 }
@@ -90,8 +88,7 @@ void VN_dbListScenes(VN_DbInfo *db, VN_ElemList *list, int cutSuffix)
                         .match = FileMatch::suffix,
                         .argument = "dsc",
                         .recurse = true};
-    constexpr bool parse = true;
-    listFiles(scan, list, parse, cutSuffix);
+    listFiles(scan, list, true, cutSuffix);
 }
 
 void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const char *suffix, int mode)
@@ -103,8 +100,7 @@ void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const 
                  : mode == VN_FILES_EXECUTABLE  ? FileMatch::executable
                  : mode == VN_FILES_WITH_SUFFIX ? FileMatch::suffix
                                                 : FileMatch::none;
-    constexpr bool parse = true, cutSuffix = false;
-    listFiles(scan, list, parse, cutSuffix);
+    listFiles(scan, list, true, false);
 }
 
 static void emptySubDirs(VN_ElemList *list)

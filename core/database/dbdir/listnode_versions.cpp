@@ -117,8 +117,7 @@ void keepThoseIn(const std::string &folder, std::vector<File> *versions)
 // How many old versions must be removed, so that the chapter keeps its number including the next one.
 size_t countSuperfluous(VN_DbInfo *db, size_t files)
 {
-    constexpr int reread = 0;
-    const size_t keep = VN_dbInfoGetNbVersions(db, db->curChap, reread);
+    const size_t keep = VN_dbInfoGetNbVersions(db, db->curChap, 0);
     return files < keep ? 0 : files - keep + 1;
 }
 
@@ -321,15 +320,14 @@ char *VN_dbGetLatestScene(VN_DbInfo *db)
     vn_refreshFolder(VN_diskPath(std::string(db->path) + "/SCENES"));
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
-    constexpr int cutSuffix = 1, keepSelectedNodes = 0;
-    VN_dbListScenes(db, &scenes, cutSuffix);
+    VN_dbListScenes(db, &scenes, 1);
     const VN_DbListNode *latest = nullptr;
     for (int i = 0; i < scenes.nbElems; ++i)
         if (!latest || scenes.elems[i]->listNode->time > latest->time)
             latest = scenes.elems[i]->listNode;
     // Includes the folder, since the top may have another scene with this name.
     char *name = latest ? strdup((latest->subdir + std::string(latest->fullName)).c_str()) : nullptr;
-    VN_elemlistDispose(&scenes, keepSelectedNodes);
+    VN_elemlistDispose(&scenes, 0);
 
     return name;
 }

@@ -46,9 +46,8 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
     if (!mayWrite(db, list))
         return outside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
     if (!outside && chapter == chapters::scenes) {
-        constexpr int copy = 0, del = 1, withPictures = 0, remote = 0, ask = 0, force = 0, rename = 0;
-        return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, copy, del,
-                                       withPictures, sceneOnly, remote, ask, force, rename, nullptr);
+        return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, 0, 1,
+                                       0, sceneOnly, 0, 0, 0, 0, nullptr);
     }
 
     PickedFiles files(picked, list);
@@ -68,9 +67,8 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
         return VN_DBM_DELETE_CANCELLED;
 
     int result = pictures ? VN_DBM_PICTURES_DELETED : outside ? VN_DBM_FILES_DELETED : VN_DBM_UNUSED_DELETED;
-    constexpr int addSuffix = 1, allFrames = 1;
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
-        const int deleted = VN_dbfileDelete(db, list, elem, addSuffix, allFrames);
+        const int deleted = VN_dbfileDelete(db, list, elem, 1, 1);
         if (deleted <= 0)
             result = deleted < 0 ? VN_DBM_LOCKED_FOR_DELETE : VN_DBM_DELETE_FAILED;
     });
@@ -215,10 +213,9 @@ static bool transferParcel(Transfer &transfer, const Parcel &parcel)
         return false;
     const ReplaceColleagues replacesColleagues; // the user has agreed
     bool done = true;
-    constexpr int checkWrite = 1;
     for (size_t i = 0; i < targets.size(); ++i)
         done = VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote,
-                             checkWrite) &&
+                             1) &&
                done;
     if (done && !parcel.isPicture) // pictures contain their icon
         VN_dbFileMoveIcon(parcel.sources[0].c_str(), targets[0].c_str(), transfer.copy, transfer.remote);
@@ -258,17 +255,15 @@ static int findTargets(Transfer &transfer, const Parcels &parcels)
     std::set<std::string> taken;
     for (const auto &parcel : parcels) {
         const bool getsVersion = parcel->hasVersions && !transfer.keepNames && !transfer.remote;
-        constexpr int renameHierarchy = 0;
         if (getsVersion && VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter,
                                              &parcel->elem, transfer.to.db, &transfer.questions,
-                                             renameHierarchy, nullptr, nullptr) == VN_SAVE_CANCEL)
+                                             0, nullptr, nullptr) == VN_SAVE_CANCEL)
             return VN_DBM_MOVE_CANCELLED;
         targets.push_back(parcel->targetsIn(transfer.to.directory));
         while (getsVersion && !taken.insert(targets.back()[0]).second) { // another version of it has this one
             VN_DbListNode *node = parcel->elem.listNode;
             VN_strSet(&node->vers, std::to_string(atoi(node->vers) + 1).c_str());
-            constexpr bool withVersion = true;
-            setFullName(node, withVersion);
+            setFullName(node, true);
             targets.back() = parcel->targetsIn(transfer.to.directory);
         }
     }
@@ -293,8 +288,7 @@ static int plan(Transfer &transfer, PickedFiles &files, Parcels *parcels)
     transfer.from.enter();
     transfer.to.enter();
     if (!transfer.to.isOutside()) {
-        constexpr int reread = 1;
-        VN_dbInfoGetNbVersions(transfer.to.db, transfer.to.list->name, reread);
+        VN_dbInfoGetNbVersions(transfer.to.db, transfer.to.list->name, 1);
         if (!transfer.remote && !VN_dbChapterCheckAccess(transfer.to.db, W_OK))
             return VN_DBM_NO_ACCESS_TO_CHAPTER;
     }

@@ -77,12 +77,9 @@ void PictureCopies::keep(const std::string &picture)
     const std::string path = vn_frameFile(VN_diskPath(vn_picturePath(picture) + ".pic"));
     if (const auto known = shown.find(path); known != shown.end() && known->second == path)
         return; // noted with the rest of its sequence
-    constexpr bool isSequence = true;
-    for (const std::string &file : filesOf(picture, isSequence))
+    for (const std::string &file : filesOf(picture, true))
         willShow(file, file);
 }
-
-static constexpr int firstCopy = 1;
 
 // number firstCopy: keeps its name; 2, 3...: "ball_2", "ball_3"
 PictureCopies::Copy PictureCopies::copyAs(const std::string &picture, bool isSequence, int number) const
@@ -185,13 +182,13 @@ PictureCopies::Conflict PictureCopies::conflictOf(const Copy &copy, bool isSeque
 bool PictureCopies::isNameTaken(const std::string &picture, bool isSequence) const
 {
     return !copies.contains(keyOf(picture, isSequence)) &&
-           conflictOf(copyAs(picture, isSequence, firstCopy), isSequence) == Conflict::withOther;
+           conflictOf(copyAs(picture, isSequence, 1), isSequence) == Conflict::withOther;
 }
 
 std::string PictureCopies::namesakes(const std::string &picture, bool isSequence) const
 {
     std::set<std::string> files;
-    for (const auto &[from, to] : copyAs(picture, isSequence, firstCopy).files)
+    for (const auto &[from, to] : copyAs(picture, isSequence, 1).files)
         files.insert(to);
     if (isSequence && !files.empty())
         for (const std::string &frame : framesBeside(*files.begin()))
@@ -207,7 +204,7 @@ void PictureCopies::add(const std::string &picture, bool isSequence, bool replac
 {
     if (copies.contains(keyOf(picture, isSequence))) // it was added for another frame of the sequence
         return;
-    Copy copy = copyAs(picture, isSequence, firstCopy);
+    Copy copy = copyAs(picture, isSequence, 1);
     Conflict conflict = conflictOf(copy, isSequence);
     for (int number = 2; conflict == Conflict::withFixed || (conflict == Conflict::withOther && !replaces);
          ++number) {
@@ -226,11 +223,10 @@ bool PictureCopies::copy(const std::string &picture, bool isSequence, bool remot
     if (entry == copies.end())
         return false;
 
-    constexpr int isCopy = 1, checkWrite = 1;
     bool done = !entry->second.files.empty();
     for (const auto &[from, to] : entry->second.files)
         done = ((!remote && vn_haveSameContent(from, to)) ||
-                VN_dbFileMove(from.c_str(), to.c_str(), isCopy, remote, checkWrite)) &&
+                VN_dbFileMove(from.c_str(), to.c_str(), 1, remote, 1)) &&
                done;
     if (!done)
         copies.erase(entry);
@@ -293,16 +289,15 @@ std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const
         if (!picture.empty() && isThere(vn_picturePath(picture)))
             keep(picture);
 
-    constexpr bool isSequence = false, replaces = false;
     std::string text;
     for (const std::string &picture : pictures) {
         const std::string path = vn_picturePath(picture) + ".pic";
         // A line that names no picture may contain any text, so only paths are copied.
         std::string name = picture.starts_with('/') || isPicture(picture) ? picture : "";
         if (!picture.empty() && !isThere(path) && !(stays && stays(path))) {
-            add(picture, isSequence, replaces);
-            if (copy(picture, isSequence))
-                name = nameOf(picture, isSequence);
+            add(picture, false, false);
+            if (copy(picture, false))
+                name = nameOf(picture, false);
             else if (failed && isPicture(picture))
                 ++*failed;
         }

@@ -24,9 +24,8 @@ static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)
 {
     const std::string usersFile = std::string(VN_cwd ? VN_cwd : ".") + "/Relations.rsrc";
     const std::string installed = std::string(resourceDir ? resourceDir : ".") + "/Relations.rsrc";
-    constexpr int silent = 0, report = 1;
-    if (VN_dbLoadRelationDictionary(dict, &VN_RD, usersFile.c_str(), silent) ||
-        VN_dbLoadRelationDictionary(dict, &VN_RD, installed.c_str(), report))
+    if (VN_dbLoadRelationDictionary(dict, &VN_RD, usersFile.c_str(), 0) ||
+        VN_dbLoadRelationDictionary(dict, &VN_RD, installed.c_str(), 1))
         return true;
 
     vn_printMessage(VN_SEVERITY_ERROR, "Cannot read Relation resources in %s", installed.c_str());
@@ -60,8 +59,7 @@ int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseLi
     VN_procData->dictIndex = index;
     VN_procData->grafIndex = 0;
     VN_ElemDict *dict = VN_elemDicts[index];
-    constexpr int isScene = 1, isDatabase = 0;
-    VN_elemdictLoadChapters(dict, &VN_cid, isScene);
+    VN_elemdictLoadChapters(dict, &VN_cid, 1);
     VN_elemdictCreateDefaultDsc(dict);
     if (!loadRelations(dict, resourceDir)) {
         VN_procData->dictIndex = -1; // in case the dictionary couldn't be removed
@@ -70,7 +68,7 @@ int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseLi
     }
 
     VN_elemdictInit(&VN_dbed);
-    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, isDatabase);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
 
     VN_dbDatabaseDirPrepare(&VN_dbdir);
     if (loadDatabaseList)
@@ -108,8 +106,7 @@ void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict)
         if (VN_elemlistCountValidElems(&vn_chapterOfKind(dict, kind)) > 0)
             return;
 
-    constexpr int keepSelectedNodes = 0;
-    VN_elemlistDispose(scenes, keepSelectedNodes);
+    VN_elemlistDispose(scenes, 0);
 }
 
 static void rebuildLater(VN_ElemDict *dict)
@@ -130,8 +127,7 @@ static __VN_Elem *addPicked(VN_ElemList *list, __VN_Elem *picked, bool exactName
     if (exactName)
         VN_strSet(&node->fullName, picked->listNode->fullName);
 
-    constexpr int sceneId = 0, dscId = 0, makeGroups = 1, reuseSlot = 1;
-    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, sceneId, dscId, makeGroups, reuseSlot);
+    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, 0, 0, 1, 1);
     __VN_Elem *elem = list->elems[index];
     elem->selected = picked->selected;
     elem->isNew = VN_ELEM_ENTERED;
@@ -156,9 +152,8 @@ void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int)
                 VN_elemdictCheckEmptyDescription(dict);
             addPicked(to, picked, c == chapters::outsideFiles)->shared = picked->shared;
         }
-        constexpr int keepSelectedNodes = 0;
         if (from->nbElems > 0)
-            VN_elemlistDispose(from, keepSelectedNodes);
+            VN_elemlistDispose(from, 0);
     }
     rebuildLater(dict);
 }
@@ -175,14 +170,12 @@ void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict)
         if (chapter < 0)
             continue;
 
-        constexpr bool exactName = true;
-        __VN_Elem *elem = addPicked(&dict->chapters[chapter], picked, exactName);
+        __VN_Elem *elem = addPicked(&dict->chapters[chapter], picked, true);
         if (outside->outsideDir)
             VN_strSet(&elem->listNode->subdir, outside->outsideDir);
     }
-    constexpr int keepSelectedNodes = 0;
     if (outside->nbElems > 0)
-        VN_elemlistDispose(outside, keepSelectedNodes);
+        VN_elemlistDispose(outside, 0);
     rebuildLater(dict);
 }
 
@@ -266,9 +259,8 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict)
                 VN_dbListNodeCopyInfo(elem->listNode, node);
             }
 
-            constexpr int sceneId = 0, dscId = 0, makeGroups = 1, reuseSlot = 0;
             const int index =
-                VN_elemlistAddElem(to, node, nullptr, nullptr, sceneId, dscId, makeGroups, reuseSlot);
+                VN_elemlistAddElem(to, node, nullptr, nullptr, 0, 0, 1, 0);
             __VN_Elem *copy = to->elems[index];
             copy->selected = elem->selected;
             copy->shared = elem->shared;

@@ -87,14 +87,12 @@ const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *
 
 const char *VN_elemdictGetNewName(VN_ElemDict *dict, int chapter, const char *base)
 {
-    constexpr int usePrefixes = 0;
-    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, usePrefixes);
+    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, 0);
 }
 
 const char *VN_elemdictGetNewPrefix(VN_ElemDict *dict, int chapter, const char *base)
 {
-    constexpr int usePrefixes = 1;
-    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, usePrefixes);
+    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, 1);
 }
 
 static void setPrefix(VN_DbListNode *node, const char *prefix)
@@ -126,8 +124,7 @@ static void fillPrefixes(VN_ElemDict *dict, const char *scene)
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (elem->hierLevel == 0 && elem->listNode && vn_textIsEmpty(elem->listNode->prefix))
                 changing.push_back({chapter, elem});
-    constexpr int unused = 0, fillEmpty = 1, replaceOld = 0;
-    VN_elemdictChangeDscName(dict, unused, scene, fillEmpty, replaceOld, nullptr);
+    VN_elemdictChangeDscName(dict, 0, scene, 1, 0, nullptr);
     for (const auto &[chapter, elem] : changing)
         if (!vn_textIsEmpty(elem->listNode->prefix))
             takeFreeName(dict, chapter, elem);
@@ -156,9 +153,8 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
     if (!elem || !elem->listNode)
         return 1;
 
-    constexpr int isPrefix = 1, isName = 0;
-    char *newPrefix = VN_dbnameCheckValidity(prefix ? strdup(prefix) : nullptr, isPrefix);
-    char *newName = VN_dbnameCheckValidity(name ? strdup(name) : nullptr, isName);
+    char *newPrefix = VN_dbnameCheckValidity(prefix ? strdup(prefix) : nullptr, 1);
+    char *newName = VN_dbnameCheckValidity(name ? strdup(name) : nullptr, 0);
 
     const VN_DbListNode *node = elem->listNode;
     const bool isSamePrefix =

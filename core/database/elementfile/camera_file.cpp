@@ -132,8 +132,7 @@ int VN_cameraBinaryRead(FILE *file, VN_Camera *camera)
         }
         return 0;
     }
-    constexpr bool ofScene = true;
-    readCamera(in, camera, ofScene);
+    readCamera(in, camera, true);
     return 1;
 }
 
@@ -153,7 +152,6 @@ VN_Camera *VN_cameraReadBinaryFile(const char *name)
 
     VN_dbfileReadBinHeader(source.file(), &VN_versionInput, nullptr);
     RecordReader in{{source.file(), VN_versionInput}};
-    constexpr bool ofScene = false;
-    readCamera(in, camera, ofScene);
+    readCamera(in, camera, false);
     return camera;
 }

@@ -301,8 +301,7 @@ light *readLight(RecordReader &in, bool ofScene)
 int VN_lightBinaryRead(FILE *file, light **slot)
 {
     RecordReader in{{file, VN_versionInput}};
-    constexpr bool ofScene = true;
-    *slot = readLight(in, ofScene);
+    *slot = readLight(in, true);
     return 1;
 }
 
@@ -321,6 +320,5 @@ light *VN_lightReadBinaryFile(const char *name)
 
     VN_dbfileReadBinHeader(source.file(), &VN_versionInput, nullptr);
     RecordReader in{{source.file(), VN_versionInput}};
-    constexpr bool ofScene = false;
-    return readLight(in, ofScene);
+    return readLight(in, false);
 }

@@ -122,11 +122,10 @@ static void link(StoredLinks &stored, bool isLarge)
 
     VN_meshUpdateNodes(mesh, !stored.hasNormals);
     if (stored.hasEdges) {
-        constexpr int all = -1;
         vn_meshMarkEdges(mesh, stored.edges);
-        VN_meshComputesPolygonNormal(mesh, all);
-        VN_meshComputeHardEdge(mesh, all);
-        VN_meshComputesVertexNormal(mesh, all);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     }
 }
 
@@ -158,8 +157,7 @@ void vn_LinkMeshesTogether::now()
     std::vector<StoredLinks> meshes = std::move(*waiting);
     waiting->clear();
     const bool foundInfinite = vn_foundInfinite; // of the current file; these meshes were reported already
-    constexpr bool isLarge = false;
-    VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)], isLarge); });
+    VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)], false); });
     vn_foundInfinite = foundInfinite;
 }
 

@@ -82,8 +82,7 @@ int VN_omodelBinaryWrite(const char *name, __VN_Model *model, int markSaved)
 
 int modelBinaryWriteCurrent(const char *name, __VN_Model *model, int markSaved)
 {
-    constexpr bool deformed = true;
-    return writeByName(name, model, markSaved, deformed);
+    return writeByName(name, model, markSaved, true);
 }
 
 int VN_fdmodelBinaryWrite(FILE *file, __VN_Model *model, int markSaved)
@@ -92,9 +91,8 @@ int VN_fdmodelBinaryWrite(FILE *file, __VN_Model *model, int markSaved)
         return 0;
 
     RecordWriter out{{file, VN_versionOutput}};
-    constexpr bool deformed = false;
     const int written =
-        writeFile(out, model, deformed) && !out.refused && (VN_pipedFiles ? !ferror(file) : out.isComplete());
+        writeFile(out, model, false) && !out.refused && (VN_pipedFiles ? !ferror(file) : out.isComplete());
     if (written && markSaved)
         clearChanges(model);
     return written;
@@ -127,8 +125,7 @@ static __VN_Model *readFile(RecordReader &in, __VN_Model *existing)
     }
     if (hasEnvelopes) {
         vn_LinkMeshesTogether::now();
-        constexpr int afterLoad = 1;
-        VN_envelopRebuild(top, afterLoad, in.version < 2.6f);
+        VN_envelopRebuild(top, 1, in.version < 2.6f);
     }
     return top;
 }

@@ -370,7 +370,6 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
     __VN_Model *model = node.model;
 
     constexpr bool oldForm = true;
-    constexpr int indexesPerPolygon = 1;
     switch (code) {
     case 3:
         readGeometry(in, model, node.type, reader.update);
@@ -439,7 +438,7 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
         readSubelementData(in, model, pointData);
         return true;
     case 0xFF1F:
-        readSubelements(in, model, polygonData, indexesPerPolygon);
+        readSubelements(in, model, polygonData, 1);
         return true;
     case 0xFF20:
         readSubelementData(in, model, polygonData);
@@ -548,9 +547,8 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *hasE
 
     // Only once, since it updates the whole hierarchy.
     if (!update) {
-        constexpr int recurse = 1;
         gatherBelow(top);
-        VN_modelUpdateSonState(nullptr, top, recurse);
+        VN_modelUpdateSonState(nullptr, top, VN_WITH_SUBTREE);
     }
     *hasEnvelopes = reader.hasEnvelopes;
     return true;
@@ -571,8 +569,7 @@ void vn_hierarchyDispose(__VN_Model **top)
         } while (model);
     }
 
-    constexpr int withBrothers = 1;
-    VN_modelDispose(top, withBrothers);
+    VN_modelDispose(top, VN_WITH_BROTHERS);
     for (__VN_Material *material : materials)
         vn_readMaterialDispose(nullptr, material);
 }

@@ -42,10 +42,9 @@ struct Outgoing {
 
 static VN_Mesh *surfaceAsMesh(__VN_Model *model, void *geometry)
 {
-    constexpr int cleanup = 1;
     switch (model->type) {
     case VN_MODELTYPE_FACE:
-        return VN_faceConvertToMesh(static_cast<VN_Face *>(geometry), cleanup);
+        return VN_faceConvertToMesh(static_cast<VN_Face *>(geometry), 1);
     case VN_MODELTYPE_PATCH:
         return VN_patchConvertToMesh(model, static_cast<VN_Patch *>(geometry));
     case VN_MODELTYPE_NURBS_SURFACE:
@@ -111,11 +110,10 @@ static int writeGeometry(RecordWriter &out, Outgoing &outgoing)
 
 static void writeMaterials(RecordWriter &out, const __VN_Model *model)
 {
-    constexpr int withTextures = 1;
     stored<int16_t>(out, model->nbMtrl);
     for (int i = 0; i < model->nbMtrl; ++i) {
         out.write<int16_t>(0);
-        vn_materialBinaryWrite(out, model->mtrl[i] ? model->mtrl[i] : &VN_defaultMaterial, withTextures);
+        vn_materialBinaryWrite(out, model->mtrl[i] ? model->mtrl[i] : &VN_defaultMaterial, 1);
     }
 }
 
@@ -162,20 +160,19 @@ static void writeLongUserData(RecordWriter &out, const __VN_Model *model)
 static void writeSubelementData(RecordWriter &out, const kluster *cluster, __VN_UserNode **chains)
 {
     const int count = cluster && chains ? cluster->nbPoints : 0;
-    constexpr int withoutCustom = 0;
     int64_t bytes = chains && cluster ? 4 : 0;
     int32_t entries;
     for (int i = 0; i < count; ++i)
-        bytes += vn_userDataSize(chains[i], withoutCustom, &entries);
+        bytes += vn_userDataSize(chains[i], 0, &entries);
 
     stored<int32_t>(out, bytes);
     if (bytes == 0)
         return;
     out.write<int32_t>(count);
     for (int i = 0; i < count; ++i) {
-        vn_userDataSize(chains[i], withoutCustom, &entries);
+        vn_userDataSize(chains[i], 0, &entries);
         out.write<int32_t>(entries);
-        vn_userDataWrite(out, chains[i], withoutCustom);
+        vn_userDataWrite(out, chains[i], 0);
     }
 }
 

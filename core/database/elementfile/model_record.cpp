@@ -123,11 +123,10 @@ static void writeChainSettings(RecordWriter &out, __VN_Model *model)
 // User data with both kinds of tags, except that of custom effects, which create it for each save.
 static void writeUserData(RecordWriter &out, __VN_Model *model)
 {
-    constexpr int withoutCustom = 1;
     int32_t entries;
-    vn_userDataSize(model->userData, withoutCustom, &entries);
+    vn_userDataSize(model->userData, 1, &entries);
     out.write<int32_t>(entries);
-    vn_userDataWrite(out, model->userData, withoutCustom);
+    vn_userDataWrite(out, model->userData, 1);
 }
 
 template <int clusterCode, int dataCode>
@@ -238,9 +237,8 @@ static void takeTextures2d(RecordReader &in, __VN_Model *model)
 
 static void takeTexture3d(RecordReader &in, __VN_Model *model)
 {
-    constexpr int relax = 1;
     if (model->txt3D)
-        VN_texture3Dgdisassociate(model, model->txt3D, relax);
+        VN_texture3Dgdisassociate(model, model->txt3D, VN_END_RELATION);
     model->txt3D = readObject<__VN_Texture3D>(in, VN_CHAP_TEXTURES3D);
     if (model->txt3D)
         VN_edModelSetGTexture3D(model, model->txt3D);
@@ -269,9 +267,8 @@ static void takeChainSettings(RecordReader &in, __VN_Model *model)
         free(std::exchange(model->chnVars, nullptr));
         return;
     }
-    constexpr int posLock = 0;
     if (!model->chnVars)
-        model->chnVars = VN_dynachnvarAllocate(posLock);
+        model->chnVars = VN_dynachnvarAllocate(0);
     if (!model->chnVars)
         return;
     model->chnVars->freeze = in.next<int32_t>();
@@ -374,9 +371,8 @@ static kluster *counterpart(__VN_Model *model, const kluster *wanted, kluster *a
 static void takeClusters(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {});
-    constexpr int enlist = 0;
     for (int remaining = in.next<int16_t>(); remaining > 0 && !in.ended; --remaining)
-        vn_klusterBinaryRead(in, &read.parts, enlist);
+        vn_klusterBinaryRead(in, &read.parts, 0);
 
     std::vector<kluster *> order;
     for (const kluster *wanted = read.parts.klusters; wanted; wanted = wanted->next)

@@ -350,11 +350,10 @@ VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
         srf->noPoints = srf->uDir.noPoints * srf->vDir.noPoints;
     }
 
-    constexpr int average = 1;
     const int16_t capped[] = {srf->vStartCap, srf->vEndCap, srf->uStartCap, srf->uEndCap}; // by side
     for (int side = 0; side < 4 && srf->noPoints > 0; ++side)
         if (capped[side] && !(side < 2 ? srf->vDir : srf->uDir).closed)
-            VN_nurbsSrfForceCapping(srf, side, average);
+            VN_nurbsSrfForceCapping(srf, side, VN_CAP_AT_MEAN);
     return srf;
 }
 

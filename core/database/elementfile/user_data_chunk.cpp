@@ -74,11 +74,10 @@ void vn_userDataBlockRead(BinaryReader &in, __VN_UserNode **chain)
 
 void vn_userDataBlockWrite(RecordWriter &out, const __VN_UserNode *chain)
 {
-    constexpr int withoutCustom = 0;
     int32_t entries;
-    stored<int32_t>(out, vn_userDataSize(chain, withoutCustom, &entries));
+    stored<int32_t>(out, vn_userDataSize(chain, 0, &entries));
     out.write<int32_t>(entries);
-    vn_userDataWrite(out, chain, withoutCustom);
+    vn_userDataWrite(out, chain, 0);
 }
 
 __VN_UserNode *vn_userNode(const char *tag, int kind)

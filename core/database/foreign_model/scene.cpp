@@ -31,12 +31,11 @@
 
 __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
 {
-    constexpr int orderMeshes = 0, verbose = 0;
     switch (kind) {
     case VN_MODEL_FILE_WAVEFRONT:
-        return vn_objectReadWavefront(path, orderMeshes);
+        return vn_objectReadWavefront(path, 0);
     case VN_MODEL_FILE_MOVIE:
-        return vn_movieToVantor(path, verbose);
+        return vn_movieToVantor(path, 0);
     case VN_MODEL_FILE_VERTIGO:
         if (VN_Mesh *mesh = vn_readVertigoModel(path)) {
             const std::string name = vn_withoutModelSuffix(VN_shortName(path), kind);
@@ -52,8 +51,7 @@ __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
 
 std::string vn_foreignElementName(const char *name, const char *otherwise)
 {
-    constexpr int isPrefix = 0;
-    char *safe = VN_dbnameCheckValidity(stringCopy(VN_latinFromUtf8(VN_shortName(name)).c_str()), isPrefix);
+    char *safe = VN_dbnameCheckValidity(stringCopy(VN_latinFromUtf8(VN_shortName(name)).c_str()), 0);
     const std::string result = safe ? safe : otherwise;
     free(safe);
 
@@ -126,17 +124,16 @@ static void numberNewNames(VN_ElemDict *dict, const std::unordered_set<const __V
 
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, bool select)
 {
-    constexpr int recurse = 1, force = 1, hierarchy = 1;
     const std::unordered_set<const __VN_Elem *> former = liveElements(vn_currentDict());
     prepareNames(root);
     __VN_GrafNode *node;
     {
         const TemporaryValue keepNames(VN_uniqueNameFlag, 0); // although new objects usually get a number
-        VN_modelUpdateSonState(nullptr, root, recurse);
+        VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
         node = VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, select);
         if (node) {
             shareMaterials(root);
-            VN_dbConvertModelMatTxt2DB(root, force, hierarchy);
+            VN_dbConvertModelMatTxt2DB(root, 1, 1);
         }
     }
     if (node && vn_currentDict())
@@ -160,8 +157,7 @@ void vn_foreignModelDispose(__VN_Model **root)
 {
     if (*root)
         disposeMaterials(*root);
-    constexpr int withBrothers = 0;
-    VN_modelDispose(root, withBrothers);
+    VN_modelDispose(root, VN_WITHOUT_BROTHERS);
 }
 
 bool vn_sceneWriteWavefront(const char *name, const char *path)

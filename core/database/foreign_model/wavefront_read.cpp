@@ -68,8 +68,7 @@ static void hardenEdges(VN_Mesh *mesh, const std::vector<WavefrontFace> &faces)
             faces[edge.polygon1].smoothing != faces[edge.polygon2].smoothing)
             edge.flags = hard;
     }
-    constexpr int allVertices = -1;
-    VN_meshComputesVertexNormal(mesh, allVertices);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
 }
 
 // Makes edges hard where the file has different normals. At a soft edge, renders would use one normal for all corners.
@@ -107,9 +106,8 @@ static void giveMissingNormals(VN_Mesh *mesh)
 // vertex. The caller corrects this, so the user isn't told.
 static bool areJoined(VN_Mesh *mesh, bool newNormals)
 {
-    constexpr int verbose = 0;
     const vn_SilenceMeshFaults untold;
-    return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, verbose);
+    return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, 0);
 }
 
 // Returns 1 if the corner normals of a polygon point clearly to its back, -1 if to its front. 0: they are nearly
@@ -151,8 +149,7 @@ static void turnParts(VN_Mesh *mesh)
     for (int i = 0; i < mesh->nbPolygons; ++i)
         if (VN_Polygon &polygon = polygons[size_t(i)]; turned[size_t(parts.leader(i))] > 0)
             std::reverse(polygon.nodes, polygon.nodes + polygon.nbNodes);
-    constexpr int cornerNormals = 0;
-    VN_meshUpdateNodes(mesh, cornerNormals);
+    VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
 }
 
 static bool hasNormal(const WavefrontFile &file, const WavefrontCorner &corner)
@@ -238,8 +235,7 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
     } else if (allNormals) {
         vn_meshUnlink(mesh);
         forEachTurned(mesh, [](std::span<VN_Node> corners) { std::ranges::reverse(corners); });
-        constexpr bool newNormals = false;
-        isSound = areJoined(mesh, newNormals);
+        isSound = areJoined(mesh, false);
     }
     if (!isSound) {
         made.reset(vn_allocated(vn_orderMeshByMost(mesh)));
@@ -288,7 +284,7 @@ static VN_Patch *makePatch(const WavefrontFile &file, const WavefrontElement &el
     }
     VN_patchUpdateMatrix(patch);
     VN_patchUpdateSurface(patch);
-    VN_patchComputeSurface(patch, 0);
+    VN_patchComputeSurface(patch);
 
     return patch;
 }
@@ -426,8 +422,7 @@ static __VN_Model *withoutLoneFathers(__VN_Model *root)
     while (lone(root)) {
         __VN_Model *son = root->son;
         VN_modelCutFather(son);
-        constexpr int withBrothers = 0;
-        VN_modelDispose(&root, withBrothers);
+        VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
         root = son;
     }
 

@@ -409,8 +409,7 @@ bool vn_hasSurfaceOrCurve(const __VN_Model *model)
 bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &options)
 {
     __VN_Model *master = VN_modelMasterFromInstance(instance);
-    constexpr int show = 1, expand = 1;
-    __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, show, expand) : nullptr;
+    __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES) : nullptr;
     if (!shown)
         return false;
 
@@ -422,8 +421,7 @@ bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &
         if (hasOwnGeometry(model))
             added |= addOwn(model, options);
     shown->father = nullptr;
-    constexpr int siblings = 0;
-    VN_instanceDispose(&shown, siblings);
+    VN_instanceDispose(&shown, VN_WITHOUT_BROTHERS);
 
     return added;
 }
@@ -434,10 +432,10 @@ bool WavefrontWriter::addCurve(const __VN_Model *model, VN_Spline *spline, bool 
         return false;
     const bool bends = spline->type == VN_SPLINETYPE_BEZIER || spline->type == VN_SPLINETYPE_BSPLINE ||
                        (spline->type == VN_SPLINETYPE_CARDINAL && !root);
-    constexpr int bySteps = 1, steps = 10;
+    constexpr int steps = 10;
     constexpr float tolerance = 0;
     VN_Spline *lines =
-        bends && !asItIs ? VN_splineConvertToLinear(spline, bySteps, steps, tolerance) : nullptr;
+        bends && !asItIs ? VN_splineConvertToLinear(spline, VN_LINEAR_BY_STEPS, steps, tolerance) : nullptr;
     writeCurve(model, lines ? lines : spline);
     VN_splineDispose(&lines);
 
@@ -472,8 +470,7 @@ bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
         return addCurve(model, static_cast<VN_Spline *>(shown), options.curvesAsTheyAre);
     if (shown && model->type == VN_MODELTYPE_NURBS_CURVE) {
         VN_Spline *bezier = VN_nurbsCrvConvertToBezier(static_cast<__VN_NurbsCrv *>(shown));
-        constexpr bool asItIs = false;
-        const bool added = addCurve(model, bezier, asItIs);
+        const bool added = addCurve(model, bezier, false);
         VN_splineDispose(&bezier);
         return added;
     }

@@ -282,8 +282,7 @@ bool OperatorReader::readResult()
 
     Param result;
     result.isNew = vn_isWord("NEWRES");
-    constexpr bool isArgument = false;
-    if (!readParam(&result, isArgument))
+    if (!readParam(&result, false))
         return refuse("Error reading operator result in .cus file");
 
     // One name may be used for several groups of the same chapter.
@@ -302,8 +301,7 @@ bool OperatorReader::readResult()
 bool OperatorReader::readArgument()
 {
     Param argument;
-    constexpr bool isArgument = true;
-    if (!readParam(&argument, isArgument))
+    if (!readParam(&argument, true))
         return refuse("Error reading operator argument in .cus file");
 
     // An argument may have the name of an existing result, since one element can be both.
@@ -345,10 +343,9 @@ void OperatorReader::addRule(const Param &result, const Param &argument)
         info.argScope = argument.scope;
     }
 
-    constexpr int copyName = 1;
     VN_reldictAddRelation(rd, name.data(), id, result.chapter, argument.chapter, result.group, argument.group,
                           custom ? rank : result.rank, argument.maxFanout, argument.dopeDisp, argument.attr1,
-                          argument.attr2, copyName, custom ? &info : nullptr, render);
+                          argument.attr2, 1, custom ? &info : nullptr, render);
 }
 
 // The attributes of an effect are in a group of their own below the group of its module.
@@ -391,10 +388,9 @@ bool OperatorReader::readAttribute()
     for (VN_ChapKind holder : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES})
         if (!arguments.empty() && arguments.back().chapter == VN_cid.id[holder])
             chapter = VN_cid.id[holder];
-    constexpr int attribute1 = 0, attribute2 = 0, copyName = 1, noRender = 0;
     VN_reldictAddRelation(rd, attrib.name, attrib.id, chapter, chapters::animation, attrib.relGroup,
-                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, attribute1, attribute2,
-                          copyName, nullptr, noRender);
+                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, 0, 0,
+                          1, nullptr, 0);
     return true;
 }
 

@@ -98,8 +98,7 @@ static void readSubGroup(FILE *file, __VN_AttribGroup *group)
 static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *file, const Block &block)
 {
     VN_Attribute attrib;
-    constexpr bool brief = false;
-    if (!vn_readAttribute(file, &attrib, brief)) {
+    if (!vn_readAttribute(file, &attrib, false)) {
         VN_error(VN_ERR_ERROR, "Error reading attribute in .cus file");
         return false;
     }
@@ -110,10 +109,9 @@ static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *fi
 
     attrib.owner = block.chapter;
     vn_attdictAddAttribute(atd, block.group, &attrib);
-    constexpr int attribute1 = 0, attribute2 = 0, copyName = 1, render = 0;
     VN_reldictAddRelation(rd, attrib.name, attrib.id, block.chapter, chapters::animation, attrib.relGroup,
-                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, attribute1, attribute2,
-                          copyName, nullptr, render);
+                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, 0, 0,
+                          1, nullptr, 0);
     return true;
 }
 
@@ -150,10 +148,9 @@ static bool readOperators(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *a
     if (!vn_skipToWord(file, {"OPERATORS"}) || !vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"}))
         return false;
 
-    constexpr int isCustom = 0;
     bool read = true;
     while (read && !vn_isWord("EndOfOPERATORS")) {
-        read = VN_reldictReadOneOperator(dict, rd, atd, file, isCustom, nullptr);
+        read = VN_reldictReadOneOperator(dict, rd, atd, file, 0, nullptr);
         if (read && vn_isWord("EndOfOPERATOR"))
             read = vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"});
     }
@@ -203,12 +200,11 @@ static bool readOldRule(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool with
             VN_error(VN_ERR_RELATION_CHAPTER, "reldictReadRelations()", end == 0 ? "source" : "destination",
                      name);
 
-    constexpr int copyName = 0, render = 0;
     if (chapters[1] == -1)
         free(name);
     else
         VN_reldictAddRelation(rd, name, id, chapters[0], chapters[1], groups[0], groups[1], numbers[0],
-                              numbers[1], numbers[2], numbers[3], numbers[4], copyName, nullptr, render);
+                              numbers[1], numbers[2], numbers[3], numbers[4], 0, nullptr, 0);
     return true;
 }
 

@@ -151,8 +151,7 @@ static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
 
 static bool hasActiveTarget(VN_ElemDict *dict, const __VN_Elem *elem, int id)
 {
-    constexpr int dependent = 1;
-    return VN_reldictIsRelActive(&VN_RD, id, dependent) &&
+    return VN_reldictIsRelActive(&VN_RD, id, 1) &&
            hasTarget(dict, elem, VN_RELGR_TRANSFO, id, chapters::models);
 }
 
@@ -192,9 +191,8 @@ static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *mode
                 break;
             }
 
-    constexpr int anyChapter = -1;
-    if (hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE, anyChapter) ||
-        hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_REVOLVED_SURFACE, anyChapter))
+    if (hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE, -1) ||
+        hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_REVOLVED_SURFACE, -1))
         relateTree(dict, elem, VN_REL_ORDER_SHAPE_MODEL);
 }
 
@@ -222,9 +220,8 @@ static void relateModel(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
     if (model->son && headsEnvelope(model))
         relateEnvelopeParts(model, model->son);
-    constexpr int checkActive = 0;
     constexpr float time = 0;
-    if (vn_modelIsEffector(model) || VN_invKinIsBreakJnt(model, checkActive, time))
+    if (vn_modelIsEffector(model) || VN_invKinIsBreakJnt(model, VN_ALL_CONSTRAINTS, time))
         relateModels(model, VN_skeChainRoot(model), VN_REL_IK_GOAL);
     if (model->father && isJoint(model->father) && !isJoint(model) && !vn_modelIsEffector(model))
         relateModels(model, vn_effectorOf(model->father), VN_REL_IK_ORDER);

@@ -56,8 +56,8 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
     const int source = vn_indexOf(vn_edConstrainedElem(item, itemType)),
               dest = targetIndex(target, targetType);
     const int from = VN_dbGrafType2Chapter(itemType), to = VN_dbGrafType2Chapter(targetType);
-    constexpr int firstRule = 1, secondRule = 2, position = 0;
-    if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, firstRule, position,
+    constexpr int secondRule = 2;
+    if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 1, 0,
                                           data))
         vn_relFreeData(id, to, dest, data);
     if (id == VN_REL_TANGENT_CONSTRAINT)
@@ -80,17 +80,15 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
         return 1;
 
     const int chapter = VN_dbGrafType2Chapter(itemType);
-    constexpr int anyGroup = -1;
     const bool isMovedByCluster =
         (id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) &&
-        VN_elemdictRelationsCount(dict, elem, VN_FORWARD, VN_RELGR_GEOM, anyGroup, id, chapters::models) > 0;
+        VN_elemdictRelationsCount(dict, elem, VN_FORWARD, VN_RELGR_GEOM, -1, id, chapters::models) > 0;
     VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, id);
 
     // Models whose clusters aren't moved any more don't need a separate deformed geometry.
     __VN_Model *model = isMovedByCluster ? vn_modelOf(item, itemType) : nullptr;
-    constexpr int workOnly = 1;
     if (model && !VN_isModelDeformed(model))
-        VN_modelDeleteDefinition(model, workOnly);
+        VN_modelDeleteDefinition(model, VN_WORKING_COPY);
 
     VN_edCheckAnimFileDispose(elem, chapter);
     return 1;

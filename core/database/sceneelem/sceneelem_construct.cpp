@@ -25,19 +25,18 @@
 static void relate(int source, int dest, int id, int rule = 1, void *data = nullptr)
 {
     VN_ElemDict *dict = vn_currentDict();
-    constexpr int position = 0;
-    if (!dict || !VN_elemdictAddCompleteRelation(dict, &VN_RD, source, dest, id, rule, position, data))
+    if (!dict || !VN_elemdictAddCompleteRelation(dict, &VN_RD, source, dest, id, rule, 0, data))
         vn_relFreeData(id, chapters::models, dest, data);
 }
 
 // The data belongs to the first relation with the first generator. All other generators may be null.
 static void setGenerators(__VN_Model *model, __VN_Model *const *generators, int count, int id, void *data)
 {
-    constexpr int firstRule = 1, secondRule = 2;
+    constexpr int secondRule = 2;
     for (int i = 0; i < count; ++i) {
         if (!generators[i] && i > 0)
             continue;
-        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, firstRule,
+        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 1,
                i == 0 ? data : nullptr);
         relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, secondRule);
     }
@@ -86,8 +85,7 @@ void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *da
 
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data)
 {
-    constexpr int rule = 1;
-    relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, rule, data);
+    relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, 1, data);
     for (__VN_Model *each : {model, reference}) // either of them may depend on the other
         vn_invKinTakeAlong(each);
 }
@@ -122,9 +120,8 @@ void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
 {
     const int id = vn_edFittingRelationId(curve, branch);
     __VN_Elem *elem = vn_elementOf(model);
-    constexpr int anyChapter = -1;
     if (VN_ARelation *relation =
-            elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, anyChapter, 0) : nullptr)
+            elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, -1, 0) : nullptr)
         vn_edRemoveSwitch(relation, model, chapters::models);
     removeRelations(vn_edModelIndex(model), id);
 }
@@ -191,7 +188,6 @@ static std::vector<__VN_Elem *> madeFrom(const __VN_Elem *generator, int id)
 // Deletes generators that are separate models and have no other relations.
 static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators)
 {
-    constexpr int ignoreHierarchy = 0;
     bool inHierarchy = false;
     for (__VN_Elem *elem : generators) {
         const __VN_Model *model = vn_modelOf(elem);
@@ -199,7 +195,7 @@ static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators
             continue;
         if (model->father || model->son)
             inHierarchy = true;
-        else if (elem->grafNode && !VN_elemdictIsElemUsed(elem, ignoreHierarchy))
+        else if (elem->grafNode && !VN_elemdictIsElemUsed(elem, 0))
             VN_graflistDeleteGrafnode(vn_currentGrafList(), elem->grafNode);
     }
 

@@ -36,9 +36,8 @@ static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     if (isModel)
         roots = vn_relationSources(dict, elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
 
-    constexpr int backward = 1, forward = 0;
-    VN_relRemoveRelations(dict, elem, chapter, index, backward);
-    VN_relRemoveRelations(dict, elem, chapter, index, forward);
+    VN_relRemoveRelations(dict, elem, chapter, index, 1);
+    VN_relRemoveRelations(dict, elem, chapter, index, 0);
     elem->deleteState = VN_ELEM_DELETED;
     elem->hierLevel = 0;
     elem->hierRoot = index;
@@ -98,9 +97,8 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
     if (!elem)
         return;
 
-    constexpr int del = 1, freeSlot = 1;
-    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, del);
-    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, del, nullptr, nullptr, freeSlot);
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1);
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 1);
 
     // If elements can't be deleted at the moment, the element stays, but loses its object.
     if (elem->deleteState != VN_ELEM_FREE)
@@ -110,11 +108,10 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
 // Frees the elements of a model, its descendants, and its later siblings with theirs.
 static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
 {
-    constexpr bool del = true, freeSlot = true;
     auto freeElement = [=](__VN_Model *model) {
         const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
-        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, del,
-                    nullptr, nullptr, freeSlot);
+        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, true,
+                    nullptr, nullptr, true);
     };
 
     for (__VN_Model *top = first; top; top = top->brother) {
@@ -126,7 +123,6 @@ static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
 
 static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root, __VN_Elem *top)
 {
-    constexpr bool del = false, freeSlot = false;
     __VN_GrafNode *node = root->next;
     for (int i = 0; i < root->nbSub && node; ++i, node = node->next) {
         __VN_Model *model = vn_modelOf(node);
@@ -135,8 +131,8 @@ static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root, __VN_Elem *
 
         vn_edModelTakeBackAppearance(model);
         const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
-        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, del,
-                    model, node, freeSlot);
+        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, false,
+                    model, node, false);
         __VN_GrafNode *parent =
             model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr;
         if (parent)
@@ -154,12 +150,11 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
         return;
 
     const VN_ElemList &list = dict->chapters[chapters::lights];
-    constexpr int del = 0;
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *elem = list.elems[i];
         if (i == interestIndex || elem->data.object != node->data || elem->deleteState == VN_ELEM_FREE)
             continue;
-        VN_elemdictElementSetDeleteFlag(dict, elem, chapters::lights, i, del, node->data, node);
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapters::lights, i, 0, node->data, node);
         VN_elemdictAddRelation(dict, &VN_RD, i, interestIndex, VN_REL_LIGHT_PAIR);
         VN_elemdictUpdateHierInfo(dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
         return;
@@ -169,14 +164,13 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
 // Restores what belongs to a graph node.
 static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
 {
-    constexpr int force = 1;
     if (vn_graftypeIsModel(node->type)) {
         restoreSubModels(dict, node, VN_elemdictGetElem(dict, chapters::models, index));
         __VN_Model *model = vn_modelOf(node);
         if (model)
             vn_edModelTakeBackAppearance(model);
         if (model && !model->father)
-            VN_dbConvertModelInternals2DB(model, force);
+            VN_dbConvertModelInternals2DB(model, 1);
     } else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS && node->type != VN_GRAF_SPOT) {
         // A spot light is restored with its interest
         if (light *lig = vn_lightOf(node); lig && lig->shader)
@@ -214,7 +208,6 @@ void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *oth
 
 void edElementRelaxRelations(__VN_GrafNode *node)
 {
-    constexpr int deleted = 1, restored = 0;
-    VN_edGrafNodeSetDeleteFlag(node, deleted, node);
-    VN_edGrafNodeSetDeleteFlag(node, restored, node);
+    VN_edGrafNodeSetDeleteFlag(node, 1, node);
+    VN_edGrafNodeSetDeleteFlag(node, 0, node);
 }

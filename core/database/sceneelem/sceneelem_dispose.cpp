@@ -61,13 +61,12 @@ int VN_edDisposeLight(light *lig)
     if (!dict || !lig)
         return 1;
 
-    constexpr int del = 1;
     // The light and its interest have two elements with the same object. Each pass finds the one that isn't deleted
     // yet.
     for (int i = 0; i < 2; ++i) {
         const int index = VN_elemdictFindElemByData(dict, chapters::lights, lig);
         VN_edElementSetDeleteFlag(VN_elemdictGetElem(dict, chapters::lights, index), chapters::lights, index,
-                                  del);
+                                  1);
     }
     VN_edDisposeUDF(lig->shader, chapters::lightShaders);
 
@@ -81,7 +80,6 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
     if (!material)
         return 0;
 
-    constexpr int relax = 0, askReset = 1;
     __VN_Elem *elem = vn_elementOf(material);
     __VN_Model *lastUser = nullptr;
     bool stays = false;
@@ -94,7 +92,7 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
         if (model->nbMtrl >= 2 && model->mtrl && model->mtrl[0] == material)
             stays = true;
         else
-            VN_materialDisassociate(model, material, relax, askReset);
+            VN_materialDisassociate(model, material, 0, 1);
     }
     if (stays)
         return 0;
@@ -127,12 +125,11 @@ int VN_edDisposeTexture2D(__VN_LclMap *texture)
     if (vn_textureSaveHistoryDelete(texture))
         return 1;
 
-    constexpr int report = 0;
     for (__VN_Elem *user : usersOf(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS))
-        VN_texture2Dgdisassociate(vn_modelOf(user), texture, report);
+        VN_texture2Dgdisassociate(vn_modelOf(user), texture, VN_ACCEPT_MISSING);
     for (const int relation : {VN_REL_LOCAL_TEXTURE2D, VN_REL_REFLECTION_TEXTURE})
         for (__VN_Elem *user : usersOf(elem, relation, VN_CHAP_MATERIALS))
-            VN_texture2Dldisassociate(vn_materialOf(user), texture, report);
+            VN_texture2Dldisassociate(vn_materialOf(user), texture, VN_ACCEPT_MISSING);
 
     vn_edTexture2DLeave(texture);
     VN_txt2dDispose(nullptr, &texture);
@@ -161,11 +158,10 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture)
     if (vn_textureSaveHistoryDelete(texture))
         return 1;
 
-    constexpr int relax = 0;
     for (__VN_Elem *user : usersOf(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS))
-        VN_texture3Dgdisassociate(vn_modelOf(user), texture, relax);
+        VN_texture3Dgdisassociate(vn_modelOf(user), texture, VN_KEEP_RELATION);
     for (__VN_Elem *user : usersOf(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS))
-        VN_texture3Dldisassociate(vn_materialOf(user), texture, relax);
+        VN_texture3Dldisassociate(vn_materialOf(user), texture, VN_KEEP_RELATION);
 
     vn_edTexture3DLeave(texture);
     VN_txt3dFree(nullptr, texture);

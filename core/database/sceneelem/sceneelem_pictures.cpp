@@ -18,8 +18,7 @@
 static VN_DbListNode *newPictureNode(const char *file)
 {
     char *name = VN_dbfilenameAddSuffix(VN_dbfilenameRemovePath(file), "pic");
-    constexpr int cutSuffix = 1;
-    VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, cutSuffix);
+    VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, 1);
     free(name);
     if (node)
         VN_strSet(&node->subdir, file);
@@ -56,8 +55,7 @@ int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int
         return 1;
     }
 
-    constexpr int sceneId = 0, dscId = 0;
-    const int index = VN_elemdictAddElem(dict, chapters::pictures, node, map, nullptr, sceneId, dscId);
+    const int index = VN_elemdictAddElem(dict, chapters::pictures, node, map, nullptr, 0, 0);
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::pictures, index))
         elem->isNew = VN_ELEM_ENTERED; // the file exists, so there is nothing to write
     return 1;

@@ -59,11 +59,10 @@ static void forgetUnneededFormulas(VN_ElemDict *dict)
         if (const __VN_Elem *elem = expressions.elems[i];
             elem->deleteState != VN_ELEM_FREE && elem->hierLevel > 0 && !elem->data)
             return;
-    constexpr int del = 1;
     for (__VN_Elem *elem : vn_liveElements(expressions))
         if (elem->standIn)
             // Undo may restore it, so its slot isn't freed
-            VN_elemdictElementSetDeleteFlag(dict, elem, chapters::expressions, elem->index, del);
+            VN_elemdictElementSetDeleteFlag(dict, elem, chapters::expressions, elem->index, 1);
 }
 
 // All expressions are in one file, whose element is a root. Expressions that can't be read here belong to another file.
@@ -120,8 +119,7 @@ void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db)
 static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
 {
     const int relation = VN_relGetAnimFRelFromChapter(chapters::cameras);
-    constexpr int anyGroup = -1;
-    return VN_elemdictRelationsCount(dict, camera, VN_FORWARD, VN_RELGR_PARAM, anyGroup, relation,
+    return VN_elemdictRelationsCount(dict, camera, VN_FORWARD, VN_RELGR_PARAM, -1, relation,
                                      chapters::animation) > 0 ||
            VN_elemdictSerialRelCount(dict, camera, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
 }
@@ -129,14 +127,13 @@ static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
 // entered: removes those that the current load has added, else all others
 static void removeCameras(VN_ElemDict *dict, bool entered)
 {
-    constexpr int remove = 1;
     const int32_t noRefresh = vn_schematicNoRefreshFlag;
     VN_schematicNoRefresh(1);
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::cameras])) {
         if ((elem->isNew == VN_ELEM_ENTERED) != entered)
             continue;
         if (isAnimated(dict, elem))
-            VN_edRemoveElemAnim(dict, chapters::cameras, elem, elem->index, remove);
+            VN_edRemoveElemAnim(dict, chapters::cameras, elem, elem->index, 1);
         removeElement(dict, VN_CHAP_CAMERAS, elem->index);
     }
     VN_schematicNoRefresh(noRefresh);
@@ -168,16 +165,14 @@ void vn_elemdictKeepCameras(VN_ElemDict *dict)
                 return elem;
         return nullptr;
     };
-    constexpr bool interest = false, camera = true;
-    __VN_Elem *const kept[] = {findOwn(interest), findOwn(camera)};
+    __VN_Elem *const kept[] = {findOwn(false), findOwn(true)};
     if (!kept[0] || !kept[1])
         return vn_elemdictRemoveExtraCam(dict);
 
     for (__VN_Elem *elem : vn_liveElements(cameras))
         if (elem->isNew == VN_ELEM_ENTERED)
             vn_relPassOn(dict, chapters::cameras, elem, kept[isCamera(elem)]);
-    constexpr bool entered = true;
-    removeCameras(dict, entered);
+    removeCameras(dict, true);
 }
 
 int VN_edCheckStructureKey(VN_ElemDict *dict)
@@ -202,9 +197,8 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
 // Moves the geometry of a node into the model with the same name in the old hierarchy.
 static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, bool down)
 {
-    constexpr int loadedOnly = 0, recurse = 0;
     const int index =
-        VN_elemdictFindElemByNameOnly(dict, chapters::models, nullptr, node->name, root, loadedOnly);
+        VN_elemdictFindElemByNameOnly(dict, chapters::models, nullptr, node->name, root, 0);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, index);
     if (!elem)
         return;
@@ -214,7 +208,7 @@ static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, bool d
         VN_dbfilenameChangePrecision(elem, down);
     }
     VN_modelSaveHistoryGeometry(elem->grafNode, VN_GEOTARGET_WITH_CLUSTERS);
-    if (!VN_modelSubstituteGeometry(vn_modelOf(elem), node, recurse))
+    if (!VN_modelSubstituteGeometry(vn_modelOf(elem), node, 0))
         VN_statusDisplayMessage("Subst. model is not valid.", VN_SEVERITY_ERROR);
 }
 
@@ -231,6 +225,5 @@ void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapte
             substituteNode(dict, root, son, down);
     }
 
-    constexpr int withBrothers = 0;
-    VN_modelDispose(&model, withBrothers);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }

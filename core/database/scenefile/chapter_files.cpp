@@ -62,9 +62,8 @@ __VN_Model *VN_elemdictReadModel(const char *path)
 
 int VN_elemdictWriteModel(const char *path, __VN_Model *model)
 {
-    constexpr int markSaved = 0;
-    return VN_pipedFiles ? VN_fdmodelBinaryWrite(VN_pipe, model, markSaved)
-                         : VN_omodelBinaryWrite(path, model, markSaved);
+    return VN_pipedFiles ? VN_fdmodelBinaryWrite(VN_pipe, model, 0)
+                         : VN_omodelBinaryWrite(path, model, 0);
 }
 
 VN_Camera *VN_elemdictReadCamera(const char *path)
@@ -241,11 +240,10 @@ namespace
 
 bool writeLattice(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
-    constexpr int node = 0, branch = 1;
     if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_NODE_LATTICE))
-        return VN_elemdictWriteLattice(path, node, model);
+        return VN_elemdictWriteLattice(path, 0, model);
     if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_BRANCH_LATTICE))
-        return VN_elemdictWriteLattice(path, branch, model);
+        return VN_elemdictWriteLattice(path, 1, model);
     return true;
 }
 
@@ -272,7 +270,6 @@ bool dropMark(__VN_Elem *elem, bool written)
 // base: path without suffix. -1: elements of this chapter have no files of this kind
 int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *base, const char *full)
 {
-    constexpr int skipPredefined = 1;
     VN_CHECK(vn_hasUsersValues(dict));
     switch (vn_chapterKind(chapter)) {
     case VN_CHAP_MODELS:
@@ -306,7 +303,7 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *ba
     case VN_CHAP_SETUP_FLOCK:
         return dropMark(elem, VN_elemdictWriteParticleSetup(full));
     case VN_CHAP_SPREADSHEET_SETUP:
-        return VN_sprdSetupWrite(full, &VN_ATD, vn_spreadsheetOf(elem), skipPredefined);
+        return VN_sprdSetupWrite(full, &VN_ATD, vn_spreadsheetOf(elem), 1);
     default:
         return vn_isShaderChapter(vn_chapterKind(chapter))
                    ? VN_elemdictWriteShader(full, vn_shaderOf(elem), chapter)

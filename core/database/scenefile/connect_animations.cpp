@@ -95,9 +95,8 @@ fcurve *curveOfSameType(__VN_Elem *target, int relation, int type)
 void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int occurrence, int index)
 {
     VN_ARelation *switched = nullptr;
-    constexpr int anyChapter = -1;
     if (relation != VN_REL_EXPRESSION_LINK)
-        switched = VN_elemdictGetRelation(to.dict, target, relation, anyChapter, occurrence);
+        switched = VN_elemdictGetRelation(to.dict, target, relation, -1, occurrence);
     else if (occurrence != VN_FCV_CUSTOM_VALUE)
         switched = VN_edExprRelGetFromFcvID(to.dict, target, occurrence);
     if (!switched)
@@ -128,8 +127,7 @@ bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entr
             return true;
         }
         constexpr float allTime = 1e10f;
-        constexpr int structOnly = 0;
-        VN_fcvMoveKeyTime(curve, -allTime, allTime, to.offset, structOnly);
+        VN_fcvMoveKeyTime(curve, -allTime, allTime, to.offset, VN_ALL_KEYS);
         if (to.file >= 0)
             VN_elemdictGetElem(to.dict, chapters::animation, index)->hierRoot = to.file;
     }
@@ -205,11 +203,10 @@ int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_Hier
     if (anim->chapid == chapters::scenes)
         return 0;
 
-    constexpr int loadedOnly = 0;
     const std::string name = nameOf(*entry);
     if (!root || anim->chapid != chapters::models)
         return VN_elemdictFindElemByNameOnly(dict, anim->chapid, nullptr, name.c_str(), rootIndex,
-                                             loadedOnly);
+                                             0);
 
     __VN_Model *top = vn_modelOf(root);
     __VN_Model *node = top ? vn_modelFindNodeByName(dict, top, name.c_str()) : nullptr;
@@ -263,11 +260,10 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
 
 void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int selectedOnly)
 {
-    constexpr int asStored = 1, firstOnly = 0, offset = 0;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
         if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
-            VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, nullptr, selectedOnly, asStored,
-                                       firstOnly, offset);
+            VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, nullptr, selectedOnly, 1,
+                                       0, 0);
 }
 
 int VN_elemdictMapStructKey(VN_ElemDict *, VN_RelDict *, __VN_Elem *key, int index, __VN_Elem *root,

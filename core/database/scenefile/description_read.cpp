@@ -152,9 +152,8 @@ void addElement(Reading &in, const Chapter &chapter, const std::string &name, co
     }
 
     const size_t slash = chapter.picture ? name.rfind('/') : name.npos;
-    constexpr int cutSuffix = 0;
     VN_DbListNode *node =
-        VN_dbScnGetListNode(slash == name.npos ? name.c_str() : &name[slash + 1], alias.c_str(), cutSuffix);
+        VN_dbScnGetListNode(slash == name.npos ? name.c_str() : &name[slash + 1], alias.c_str(), 0);
     if (!node)
         return;
     if (chapter.picture)
@@ -332,8 +331,7 @@ bool addPlain(const Reading &in, const Relation &rel)
 bool ruleFits(const Reading &in, const Relation &rel, int rule)
 {
     int source = -1, dest = -1;
-    constexpr int unused = 0;
-    VN_reldictGetRelAttributes(in.rd, rel.id, rule, unused, &source, &dest, nullptr, nullptr, nullptr,
+    VN_reldictGetRelAttributes(in.rd, rel.id, rule, 0, &source, &dest, nullptr, nullptr, nullptr,
                                nullptr);
 
     // Descriptions only relate objects with animation files, which connect the function curves later.
@@ -373,7 +371,6 @@ bool addRelation(const Reading &in, Relation &rel)
         return false;
 
     constexpr int formerRelation = 208; // only old files contain it
-    constexpr int firstRule = 1;
     switch (rel.id) {
     case VN_REL_IK_GOAL: // created again from the models
     case VN_REL_IK_ORDER:
@@ -387,21 +384,19 @@ bool addRelation(const Reading &in, Relation &rel)
             return false;
         rel.serial = VN_elemdictGetRelSerialNumber();
         rel.group = curveGroup(rel);
-        return addSerial(in, rel, rel.group, rel.group, firstRule);
+        return addSerial(in, rel, rel.group, rel.group, 1);
     case VN_REL_CLUSTER_CENTRE:
         if (in.version < 2.99913f)
             return addPlain(in, rel);
         [[fallthrough]];
     case VN_REL_CLUSTER_CENTRE_MATRIX:
         rel.serial = VN_elemdictGetRelSerialNumber();
-        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, firstRule);
+        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1);
     case VN_REL_SHADER_REFERENCE: {
-        constexpr int unused = 0;
-        constexpr bool checkFanout = false;
         int srcGroup = -1, dstGroup = -1;
-        VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, unused, nullptr, nullptr, &srcGroup, &dstGroup,
+        VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, 0, nullptr, nullptr, &srcGroup, &dstGroup,
                                    nullptr, nullptr);
-        return addSerial(in, rel, srcGroup, dstGroup, rel.rule, checkFanout);
+        return addSerial(in, rel, srcGroup, dstGroup, rel.rule, false);
     }
     case VN_REL_CUSTOM_EFFECT:
         return rel.data ? addOperator(in, rel) : addPlain(in, rel);
@@ -414,20 +409,19 @@ bool addRelation(const Reading &in, Relation &rel)
 bool addFollowing(const Reading &in, const Relation &first, Relation &rel)
 {
     rel.serial = first.serial;
-    constexpr int anyRule = 0;
-    if (!mayJoin(in, rel, anyRule))
+    if (!mayJoin(in, rel, 0))
         return false;
 
-    constexpr int firstRule = 1, secondRule = 2, position = 0;
+    constexpr int secondRule = 2;
     switch (rel.id) {
     case VN_REL_EXPRESSION_LINK:
-        return rel.data && addSerial(in, rel, first.group, curveGroup(rel), firstRule);
+        return rel.data && addSerial(in, rel, first.group, curveGroup(rel), 1);
     case VN_REL_CLUSTER_CENTRE:
     case VN_REL_CLUSTER_CENTRE_MATRIX:
         return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_PARAM, secondRule);
     default:
         return VN_elemdictAddUnCompleteRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, rel.source,
-                                                rel.dest, rel.id, anyRule, position, rel.data, rel.active);
+                                                rel.dest, rel.id, 0, 0, rel.data, rel.active);
     }
 }
 
@@ -585,9 +579,8 @@ void addSetup(const Reading &in)
         refuseName(VN_dbInToken);
         return;
     }
-    constexpr int cutSuffix = 0, sceneId = 0, dscId = 0;
-    VN_DbListNode *node = VN_dbScnGetListNode(VN_dbInToken, nullptr, cutSuffix);
-    const int index = VN_elemdictAddElem(in.dict, chapter, node, nullptr, nullptr, sceneId, dscId);
+    VN_DbListNode *node = VN_dbScnGetListNode(VN_dbInToken, nullptr, 0);
+    const int index = VN_elemdictAddElem(in.dict, chapter, node, nullptr, nullptr, 0, 0);
     if (__VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter, index))
         elem->isNew = VN_ELEM_ENTERED;
 }

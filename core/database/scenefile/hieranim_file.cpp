@@ -276,11 +276,10 @@ __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
 {
     int relation = 0;
     *chapter = chapters::animation;
-    constexpr int anyChapter = -1;
     if (!VN_elemdictFindRangeRelatedElem(dict, anim, VN_BACKWARD, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
-                                         VN_REL_SHP_ANIMATION, anyChapter, &relation, nullptr))
+                                         VN_REL_SHP_ANIMATION, -1, &relation, nullptr))
         return nullptr;
-    return VN_elemdictFindRelatedElem(dict, anim, VN_BACKWARD, VN_RELGR_PARAM, relation, anyChapter, chapter,
+    return VN_elemdictFindRelatedElem(dict, anim, VN_BACKWARD, VN_RELGR_PARAM, relation, -1, chapter,
                                       nullptr);
 }
 

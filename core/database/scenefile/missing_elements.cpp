@@ -204,9 +204,8 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
         VN_elemdictSetDeleteElem(dict, chapter, elem, index);
     } else if (isOneOf(chapter, {VN_CHAP_MODELS})) {
         replaceModels(dict, chapter, elem);
-        constexpr int recurse = 1;
         if (__VN_Model *model = vn_modelOf(elem))
-            VN_modelUpdateSonState(model->father, model, recurse);
+            VN_modelUpdateSonState(model->father, model, VN_WITH_SUBTREE);
     } else if (isOneOf(chapter, {VN_CHAP_MATERIALS})) {
         giveObject(elem, chapter, VN_materialCopy(&VN_defaultMaterial));
     } else if (isOneOf(chapter, {VN_CHAP_TEXTURES2D})) {

@@ -32,8 +32,7 @@ static void convertTexture2d(__VN_LclMap *texture, bool force, Relate relate)
 {
     if (!force && vn_elementOf(texture))
         return;
-    constexpr int select = 0;
-    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, select);
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     relate(texture);
     convertShader(texture->shader, VN_CHAP_TEXTURES2D, texture);
 }
@@ -43,8 +42,7 @@ static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
 {
     if (!texture || (!force && vn_elementOf(texture)))
         return;
-    constexpr int select = 0;
-    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, select);
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     relate(texture);
     convertShader(texture->udf, VN_CHAP_TEXTURES3D, texture);
 }
@@ -53,8 +51,7 @@ static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
 static void convertMaterial(__VN_Model *model, __VN_Material *material, bool force)
 {
     if (force || !vn_elementOf(material)) {
-        constexpr int select = 0;
-        VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, select);
+        VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         if (model)
             VN_edModelSetMaterial(model, material);
         for (__VN_UDF *shader : {material->materialShader, material->volumeShader, material->shadowShader})
@@ -69,8 +66,7 @@ static void convertMaterial(__VN_Model *model, __VN_Material *material, bool for
 
 void vn_dbConvertMaterial2DB(__VN_Material *material)
 {
-    constexpr bool force = false;
-    convertMaterial(nullptr, material, force);
+    convertMaterial(nullptr, material, false);
 }
 
 static void convertAppearance(__VN_Model *model, bool force)
@@ -91,11 +87,10 @@ void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy)
 
 void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
 {
-    constexpr int force = 0, hierarchy = 1;
     const VN_ElemList &models = dict->chapters[chapters::models];
     for (const __VN_Elem *elem : vn_liveElements(models))
         if (elem->hierLevel == 0 && elem->isNew == VN_ELEM_ENTERED)
-            VN_dbConvertModelMatTxt2DB(vn_modelOf(elem), force, hierarchy);
+            VN_dbConvertModelMatTxt2DB(vn_modelOf(elem), 0, 1);
 }
 
 // --- the rest
@@ -114,7 +109,6 @@ static void markEnvelope(__VN_Model *model)
 
 static void convertInternals(__VN_Model *model, bool force)
 {
-    constexpr int node = 0, branch = 1;
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         VN_edAddCluster(model, cluster);
     if (model->chnVars) // otherwise it is only part of a body, or not simulated
@@ -125,9 +119,9 @@ static void convertInternals(__VN_Model *model, bool force)
     if (model->chnVars)
         VN_dynaLinkRootToGravity(model);
     if (model->nbNodeLat > 0)
-        VN_edAddLattice(model, node);
+        VN_edAddLattice(model, 0);
     if (model->nbBranchLat > 0)
-        VN_edAddLattice(model, branch);
+        VN_edAddLattice(model, 1);
     if (model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||
         model->envRole == VN_ENV_FLEXIBLE)
         markEnvelope(model);

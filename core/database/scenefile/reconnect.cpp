@@ -135,9 +135,8 @@ static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner
     const int from = VN_cid.id[owners], to = VN_cid.id[kind];
     __VN_Elem *shader = shaderOf(dict, owner, kind);
     connectShader(dict, kind, shader, slot);
-    constexpr int anyChapter = -1;
     if (!slot || !shader ||
-        firstOf(vn_relationSources(dict, shader, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, anyChapter)) ==
+        firstOf(vn_relationSources(dict, shader, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, -1)) ==
             owner)
         return;
 
@@ -280,8 +279,7 @@ static void placeAsDescribed(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *mod
 
 static bool isDriven(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    constexpr int anyChapter = -1;
-    return VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_EXPRESSION_LINK, anyChapter) != 0;
+    return VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_EXPRESSION_LINK, -1) != 0;
 }
 
 static bool isMovedByOthers(VN_ElemDict *dict, __VN_Elem *elem)
@@ -332,27 +330,26 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
 
 static void touchDeformers(__VN_Model *model)
 {
-    constexpr int node = 0, branch = 1;
     if (model->nbNodeLat > 0)
-        VN_latticeTouch(model, node);
+        VN_latticeTouch(model, 0);
     if (model->nbBranchLat > 0)
-        VN_latticeTouch(model, branch);
+        VN_latticeTouch(model, 1);
 
     if (model->branchSplFit) {
         VN_fittingUpdateMatrix(model->branchSplFit);
-        VN_splineFitTouch(model, branch);
+        VN_splineFitTouch(model, 1);
     }
     if (model->nodeSplFit) {
         VN_fittingUpdateMatrix(model->nodeSplFit);
-        VN_splineFitTouch(model, node);
+        VN_splineFitTouch(model, 0);
     }
     if (model->nodePtchFit) {
         VN_pfittingUpdateMatrix(model->nodePtchFit);
-        VN_patchFitTouch(model, node);
+        VN_patchFitTouch(model, 0);
     }
     if (model->branchPtchFit) {
         VN_pfittingUpdateMatrix(model->branchPtchFit);
-        VN_patchFitTouch(model, branch);
+        VN_patchFitTouch(model, 1);
     }
 }
 

@@ -59,10 +59,9 @@ static __VN_GrafNode *addNode(const Load &load, __VN_Elem *elem, VN_GrafType typ
 static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int rootIndex)
 {
     __VN_GrafNode *node = root;
-    constexpr int rename = 0;
     for (int i = 0; i <= root->nbSub && node; ++i, node = node->next)
         if (__VN_Model *model = vn_modelOf(node); model && model->father)
-            VN_edAddModel(model, node, rename);
+            VN_edAddModel(model, node, 0);
 
     const int models = load.ids->id[VN_CHAP_MODELS];
     VN_elemdictUpdateHierInfo(load.dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
@@ -70,8 +69,7 @@ static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int
     const std::string prefix = elem && elem->listNode && elem->listNode->prefix ? elem->listNode->prefix : "";
     VN_elemdictPropagatePrfxAndShare(load.dict, models, rootIndex, prefix.empty() ? nullptr : prefix.c_str(),
                                      elem ? elem->shared : 0);
-    constexpr int force = 0;
-    VN_dbConvertModelInternals2DB(vn_modelOf(root), force);
+    VN_dbConvertModelInternals2DB(vn_modelOf(root), 0);
 }
 
 static void addModel(const Load &load, __VN_Elem *elem)
@@ -99,8 +97,7 @@ static void addCompanion(const Load &load, VN_ChapKind kind, const __VN_Elem *in
     const int chapter = load.ids->id[kind];
     VN_dbListNodeCopyInfo(interest->listNode, listNode);
     vn_dbListNodeSetName(listNode, name);
-    constexpr int sceneId = 0, dscId = 0;
-    const int index = VN_elemdictAddElem(load.dict, chapter, listNode, node->data, node, sceneId, dscId);
+    const int index = VN_elemdictAddElem(load.dict, chapter, listNode, node->data, node, 0, 0);
     VN_elemdictAddRelation(load.dict, load.rd, index, interest->index, relation);
     VN_elemdictUpdateHierInfo(load.dict, chapter, VN_RELGR_TRANSFO, relation);
 }
@@ -112,9 +109,8 @@ static void findCamera(const Load &load, __VN_Elem *elem)
     if (!elem->data)
         elem->data = VN_procData->camera;
     VN_Camera *camera = vn_cameraOf(elem);
-    constexpr int select = 0;
     if (camera && !VN_findGlData(load.list, camera, VN_GRAF_CAMERA))
-        VN_graflistAddData(load.list, camera, VN_GRAF_CAMERA, select);
+        VN_graflistAddData(load.list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     if (!elem->grafNode)
         vn_graflistLinkElem(
             VN_findGlData(load.list, camera, isInterest ? VN_GRAF_CAMERA_INTEREST : VN_GRAF_CAMERA), elem,

@@ -135,11 +135,10 @@ static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int i
     if (!copy)
         return nullptr;
 
-    constexpr int select = 0, rule = 1;
-    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, select);
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     VN_elemdictRemoveRelationPair(owner.dict, &VN_RD, owner.elem->index, used.elem->index, owner.relation);
     VN_elemdictAddRelation(owner.dict, &VN_RD, owner.elem->index, vn_indexOf(vn_elementOf(copy)),
-                           owner.relation, rule, index + 1);
+                           owner.relation, 1, index + 1);
     return copy;
 }
 
@@ -301,17 +300,15 @@ static bool uses(const Owner &owner, const void *what)
 static void useWaves(Owner &owner)
 {
     auto *model = owner.as<__VN_Model>();
-    constexpr int update = 0;
     const bool isBranch = owner.relation == VN_REL_BRANCH_WAVE;
     for (VN_WaveLink *link = model->waves; link;) {
         wave_list_struct *wave = link->wave;
         link = link->next;
         if (wave->isBranch == isBranch && !uses(owner, wave))
-            VN_waveDetachMdl(wave, model, update);
+            VN_waveDetachMdl(wave, model, 0);
     }
-    constexpr int fromFile = 1;
     for (const UsedObject &used : owner.used)
-        VN_waveAddMdl(object<wave_list_struct>(used), model, isBranch, fromFile);
+        VN_waveAddMdl(object<wave_list_struct>(used), model, isBranch, 1);
 }
 
 // Dynamics
@@ -340,7 +337,6 @@ static void useDynamicConstraints(Owner &owner)
     for (__VN_Model *model : gone)
         vn_conslistRemoveConstraint(body, kind, model);
 
-    constexpr int checkDuplicate = 0;
     for (const UsedObject &used : owner.used) {
         auto *model = object<__VN_Model>(used);
         __VN_DynaConstrInfo *entry = vn_conslistFind(body, kind, model);
@@ -348,7 +344,7 @@ static void useDynamicConstraints(Owner &owner)
             entry = VN_conslistConstrAllocate(kind, VN_conslistFindPriority(kind), model);
             if (!entry)
                 continue;
-            VN_conslistAddConstraint(body, entry, checkDuplicate);
+            VN_conslistAddConstraint(body, entry, 0);
         }
         if (const auto *value = static_cast<float *>(used.rel->data)) {
             if (entry->surfContact)

@@ -118,9 +118,8 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
 
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s.bak", path.c_str());
     const ReplaceColleagues replaceOthers;
-    constexpr int copy = 1, remote = 0, checkWrite = 0;
     if (hasNews) // otherwise the copy would replace an older backup with the same content
-        VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), copy, remote, checkWrite);
+        VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), 1, 0, 0);
     return VN_SAVE_ELEMENT;
 }
 
@@ -277,13 +276,12 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
 int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *, __VN_Elem *scene,
                                    int noNameCheck, int *ask, std::vector<std::string> *superfluous)
 {
-    constexpr int noRecord = 1, reread = 1, renameHierarchy = 1;
     VN_ElemList *list = &dict->chapters[chapters::scenes];
     VN_dbSetChapter(db, list->name);
     VN_dbfilepathBuild(db);
-    VN_dbDatabaseCreateAChapter(dict, db, chapters::scenes, noRecord); // the database may not have it
-    VN_dbInfoGetNbVersions(db, list->name, reread);
+    VN_dbDatabaseCreateAChapter(dict, db, chapters::scenes, 1); // the database may not have it
+    VN_dbInfoGetNbVersions(db, list->name, 1);
 
-    return noNameCheck || VN_dbFindSaveName(dict, list, chapters::scenes, scene, db, ask, renameHierarchy,
+    return noNameCheck || VN_dbFindSaveName(dict, list, chapters::scenes, scene, db, ask, 1,
                                             nullptr, superfluous) != VN_SAVE_CANCEL;
 }

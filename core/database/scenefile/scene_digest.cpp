@@ -265,10 +265,9 @@ static void withoutMarks(__VN_Model *model, Write write)
 // Adds the values of the effect that belongs to an icon
 static void addEffect(vn_Digest &digest, const __VN_Model *icon)
 {
-    constexpr int withoutCustom = 0;
     addText(digest, textOf([=](FILE *file) {
                 BinaryWriter out{file, VN_versionOutput};
-                vn_userDataWrite(out, icon->userData, withoutCustom);
+                vn_userDataWrite(out, icon->userData, 0);
             }));
 }
 

@@ -76,8 +76,7 @@ static void enterChapter(VN_DbInfo *db, const char *name)
 {
     VN_dbSetChapter(db, name);
     VN_dbfilepathBuild(db);
-    constexpr int reread = 1;
-    VN_dbInfoGetNbVersions(db, name, reread);
+    VN_dbInfoGetNbVersions(db, name, 1);
 }
 
 namespace
@@ -164,10 +163,9 @@ static bool isToWrite(const Save &save, int chapter, __VN_Elem *elem)
 static bool followFile(const Save &save, int chapter, __VN_Elem *elem)
 {
     VN_ElemList *list = &save.dict->chapters[chapter];
-    constexpr int recurse = 1, retry = 0;
     const char *folder = nullptr;
-    VN_dbChapterGetSubDirs(save.db, list, recurse);
-    if (!VN_dbFileFindInChapter(save.db, save.dict, list, chapter, elem, &folder, retry))
+    VN_dbChapterGetSubDirs(save.db, list, 1);
+    if (!VN_dbFileFindInChapter(save.db, save.dict, list, chapter, elem, &folder, 0))
         return false;
     VN_DbListNode *node = elem->listNode;
     if (folder)
@@ -209,7 +207,6 @@ static bool isUntouched(const Save &save, int chapter, __VN_Elem *elem)
 
 static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
 {
-    constexpr int deep = 1;
     std::vector<__VN_Elem *> chosen;
     const VN_ElemList &list = save.dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i) {
@@ -218,7 +215,7 @@ static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
             continue;
         const bool isGone = hasFile(chapter, elem) && lacksOwnFile(save, chapter, elem);
         const bool isWanted = isToWrite(save, chapter, elem) || (!save.selectedOnly && isGone);
-        if (isWanted && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, deep))
+        if (isWanted && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, 1))
             chosen.push_back(elem);
     }
     return chosen;
@@ -286,7 +283,6 @@ static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> 
     VN_ElemList *list = &save.dict->chapters[chapter];
     showNameCheck(list->name);
     const FileVersions versions(save.db, VN_edGetSuffixFromChapter(chapter), elems, &*save.uses);
-    constexpr int renameHierarchy = 1;
     for (__VN_Elem *elem : elems) {
         vn_provideFolder(save.db, elem->listNode);
         save.former.note(elem->listNode);
@@ -295,7 +291,7 @@ static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> 
         const VN_SaveAnswer answer =
             vn_isGivenUp() ? VN_SAVE_CANCEL
                            : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db, save.ask,
-                                               renameHierarchy, &versions, &file.superfluous);
+                                               1, &versions, &file.superfluous);
         if (answer == VN_SAVE_CANCEL)
             return false;
         if (answer == VN_SAVE_ELEMENT)
@@ -343,7 +339,6 @@ static bool plan(Save &save, std::vector<Batch> *batches)
     compare(save);
     if (!VN_dialogInProgressIsOpen())
         VN_dialogInProgressOpen("Save Elements");
-    constexpr int noRecord = 1;
     for (const int chapter : chaptersInOrder(save.dict)) {
         enterChapter(save.db, save.dict->chapters[chapter].name);
         const std::vector<__VN_Elem *> elems = choose(save, chapter);
@@ -352,7 +347,7 @@ static bool plan(Save &save, std::vector<Batch> *batches)
         Batch &batch = batches->emplace_back(Batch{chapter, {}});
         if (save.uses) {
             // The database may not have it
-            VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, noRecord);
+            VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, 1);
             if (!settleNames(save, chapter, elems, &batch.files))
                 return false;
             continue;

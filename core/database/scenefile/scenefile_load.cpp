@@ -175,22 +175,19 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles 
 // Removes the elements of a failed load, so that they aren't part of the next one.
 static void dropNewElements(VN_ElemDict *dict)
 {
-    constexpr int withBrothers = 0;
     forEachNew(dict, chapters::models, [](const __VN_Elem *elem) {
         __VN_Model *model = vn_modelOf(elem);
         if (model && elem->hierLevel == 0)
-            VN_modelDispose(&model, withBrothers);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     });
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter,
                    [=](__VN_Elem *elem) { VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index); });
-    constexpr bool onlyNew = true;
-    vn_savedState(dict).unread.remove(dict, onlyNew);
+    vn_savedState(dict).unread.remove(dict, true);
 
     VN_ElemList *scenes = &dict->chapters[chapters::scenes];
-    constexpr int keepSelectedNodes = 0;
     if (VN_elemlistCountValidElems(scenes) == 0) {
-        VN_elemlistDispose(scenes, keepSelectedNodes);
+        VN_elemlistDispose(scenes, 0);
         VN_elemdictCreateDefaultDsc(dict);
     }
 }
@@ -203,9 +200,8 @@ static float readDescription(VN_ElemDict *dict, VN_DbInfo *db, bool latestVersio
         kept.emplace();
     if (!VN_elemdictExpandDescriptions(db, dict, &VN_RD))
         return 0;
-    constexpr int allChapters = -1;
     if (latestVersions)
-        VN_elemdictGetLatestVersions(db, dict, allChapters);
+        VN_elemdictGetLatestVersions(db, dict, -1);
     return VN_frameRate;
 }
 
@@ -231,7 +227,6 @@ static void removeShaders(VN_ElemDict *dict)
 // Adds elements for models that are in a model file, but not in the description. True: some were added
 static bool addMissingModels()
 {
-    constexpr int rename = 0;
     bool isAny = false;
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list)) {
@@ -239,7 +234,7 @@ static bool addMissingModels()
         if (!model || model->elem >= 0)
             continue;
         const TemporaryValue addsElements(VN_addInDictionary, 1);
-        VN_edAddModel(model, node, rename);
+        VN_edAddModel(model, node, 0);
         isAny = true;
     }
     return isAny;
@@ -252,9 +247,8 @@ static void addMissingCamera()
     __VN_GrafNode *node = vn_cameraNode(camera, VN_GRAF_CAMERA);
     if (!node || vn_elementOf(camera))
         return;
-    constexpr int rename = 0;
     const TemporaryValue addsElements(VN_addInDictionary, 1);
-    VN_edAddCamera(node, vn_cameraNode(camera, VN_GRAF_CAMERA_INTEREST), rename);
+    VN_edAddCamera(node, vn_cameraNode(camera, VN_GRAF_CAMERA_INTEREST), 0);
 }
 
 // Removes what drives the settings of the loaded scene, and their shaders, since they would act on the open scene.
@@ -463,9 +457,8 @@ static void updateEditors(VN_ElemDict *dict, bool wholeScene, bool joinsScene)
         VN_schemProcessAllNewElems(dict, !wholeScene || VN_cusReadingAnimModel());
         VN_schemComputeHierarchiesBBox(dict);
     }
-    constexpr int newOnly = 1;
     if (VN_chnGetChannelSetup())
-        VN_chnUpdateItems(newOnly);
+        VN_chnUpdateItems(1);
     if (!VN_standaloneRenderer && wholeScene)
         VN_sprdRemoveExtraSetups(dict);
 
@@ -483,13 +476,11 @@ static void updateEditors(VN_ElemDict *dict, bool wholeScene, bool joinsScene)
 
 static void evaluate(VN_ElemDict *dict, bool isAdded)
 {
-    constexpr int forward = 1, walkOnly = 0, selectedOnly = 0;
-    VN_relTopoSortInit(dict, forward);
-    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, walkOnly, selectedOnly);
+    VN_relTopoSortInit(dict, 1);
+    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE);
     VN_sceneConstraintInit(&dict->updList);
     VN_dopeSheetFree(); // everything that was loaded may move
-    constexpr int rebuild = 1, selection = 1, relations = 1, fcurves = 1;
-    VN_dopeFlagsSet(rebuild, selection, relations, fcurves);
+    vn_dopeRequest(VN_DOPE_ALL_NEW);
 
     VN_glbAnim.customLock = 0;
     if (VN_glbManip.scalingChanged)
@@ -580,8 +571,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     if (!joinsOthers && (!VN_standaloneRenderer || vn_savedState(dict).hasCutFiles))
         vn_noteAllSaved();
     vn_noteStandIns(dict);
-    constexpr bool allElements = true;
-    vn_checkScene(allElements);
+    vn_checkScene(true);
     tellWhatIsWrong(troubles.texts);
     return 1;
 }
@@ -591,8 +581,7 @@ static void findFolder(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene)
 {
     VN_ElemList *scenes = &dict->chapters[chapters::scenes];
     const char *folder = nullptr;
-    constexpr int notBelow = 1;
-    if (VN_dbFileFindInChapter(db, dict, scenes, chapters::scenes, scene, &folder, notBelow))
+    if (VN_dbFileFindInChapter(db, dict, scenes, chapters::scenes, scene, &folder, 1))
         return;
     const std::string file = VN_findSceneFile(db->path, VN_utf8FromLatin(scene->listNode->fullName));
     VN_strSet(&scene->listNode->subdir, VN_latinFromUtf8(file.substr(0, file.rfind('/') + 1)).c_str());
@@ -606,16 +595,15 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
     VN_elemdictCheckEmptyDescription(dict);
     VN_glbSchem.loading = 1;
     const std::string text = VN_latinFromUtf8(name), folder = text.substr(0, text.rfind('/') + 1);
-    constexpr int cutSuffix = 0, sceneId = 0, dscId = 0, wholeScene = 1, latestVersions = 0;
-    VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, cutSuffix);
+    VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, 0);
     VN_strSet(&node->subdir, folder.c_str());
-    const int index = VN_elemdictAddElem(dict, chapters::scenes, node, nullptr, nullptr, sceneId, dscId);
+    const int index = VN_elemdictAddElem(dict, chapters::scenes, node, nullptr, nullptr, 0, 0);
     if (__VN_Elem *scene = VN_elemdictGetElem(dict, chapters::scenes, index)) {
         scene->isNew = VN_ELEM_ENTERED;
         if (folder.empty() && db && !VN_pipedFiles)
             findFolder(db, dict, scene);
     }
-    return VN_dbLoadElementsFromDict(dict, db, wholeScene, latestVersions);
+    return VN_dbLoadElementsFromDict(dict, db, 1, 0);
 }
 
 int VN_dbLoadScenePIPE(VN_ElemDict *dict)

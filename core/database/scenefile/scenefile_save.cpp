@@ -388,9 +388,8 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck, &steps);
         if (saved)
             files.keep(vn_isNamedIn(db, ElementPath(db, chapters::scenes, scene->listNode).full));
-        constexpr bool alsoRenamed = true;
         if (selectedOnly)
-            names.restore(alsoRenamed); // the open scene keeps its own names
+            names.restore(true); // the open scene keeps its own names
         else if (saved && !backup)
             names.settle();
         if (hybrids.any() && !backup)
@@ -427,6 +426,5 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
     if (selectedOnly)
         selection.emplace(dict);
     int ask = 1;
-    constexpr int everyElement = 1, allChapters = -1;
-    return saved && VN_elemdictSaveElements(dict, db, selectedOnly, everyElement, allChapters, &ask);
+    return saved && VN_elemdictSaveElements(dict, db, selectedOnly, 1, -1, &ask);
 }

@@ -65,8 +65,7 @@ void vn_UnreadParts::take(VN_ElemDict *dict, int chapter, const __VN_Elem *elem,
 
 static void hide(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    constexpr int parent = -1, keepIfShared = 0, freeSlot = 0;
-    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, parent, keepIfShared, freeSlot);
+    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 0);
     elem->deleteState = VN_ELEM_UNREAD;
     elem->data = nullptr;
 }
@@ -172,12 +171,11 @@ static void *copyOf(int id, const void *data)
 void vn_WithUnreadParts::show(UnreadRelation *relation)
 {
     void *const copy = copyOf(relation->id, relation->data);
-    constexpr int rule = 1, position = 0, checkFanout = 0;
     relation->isShown =
         VN_elemdictAddSerialRelation(dict, &VN_RD, relation->source.chapter, relation->dest.chapter,
                                      relation->source.group, relation->dest.group, relation->source.index,
-                                     relation->dest.index, relation->id, relation->serial, rule, position,
-                                     copy ? copy : relation->data, relation->active, checkFanout) != 0;
+                                     relation->dest.index, relation->id, relation->serial, 1, 0,
+                                     copy ? copy : relation->data, relation->active, 0) != 0;
     if (!relation->isShown && copy)
         vn_relFreeData(relation->id, relation->dest.chapter, relation->dest.index, copy);
     else if (relation->isShown && !copy && !vn_UnreadParts::findCopy(dict, *relation, relation->data))

@@ -383,12 +383,11 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
         vn_inFvalue(file, fieldsOf<float>(key, record));
         return true;
     case Kind::Values: {
-        constexpr int readFirst = 1;
         float *values = fieldsOf<float>(key, record);
         if (key.count == 3)
             vn_value3AsciiRead(file, values, values + 1, values + 2);
         else
-            vn_valueAsciiRead(file, values, nullptr, nullptr, readFirst);
+            vn_valueAsciiRead(file, values, nullptr, nullptr, 1);
         *state = AfterKey::TokenIsNext;
         return true;
     }

@@ -105,17 +105,16 @@ static bool addClauses(const VN_Expression *expression, const expr_node *node,
 
 void vn_sprdSetQuery(VN_SprdQuery *query, const std::string &text)
 {
-    constexpr int nbVars = 0, validate = 1;
     const vn_QueryMode mode;
     const std::string formula = "= " + text;
     *query = {};
     query->text = text;
-    query->valid = !VN_validCustomExpress(formula.c_str(), nullptr, nbVars, nullptr, validate);
+    query->valid = !VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1);
     if (!query->valid)
         return;
 
     VN_Expression *expression = nullptr;
-    VN_genCusExprParsingTree(formula.c_str(), nullptr, nbVars, &expression, validate, nullptr);
+    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
     if (!expression)
         return;
     query->condition = std::make_shared<vn_SprdCondition>(expression);
@@ -137,10 +136,9 @@ void vn_sprdSetClauses(VN_SprdQuery *query, std::vector<VN_SprdClause> clauses)
 __VN_SprdSetupGroup *vn_sprdInvalidQuery(__VN_SprdSetupGroup *root, std::string *where)
 {
     if (!root->query.valid) {
-        constexpr int nbVars = 0, validate = 1;
         const vn_QueryMode mode;
         const std::string formula = "= " + root->query.text;
-        const char *mistake = VN_validCustomExpress(formula.c_str(), nullptr, nbVars, nullptr, validate);
+        const char *mistake = VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1);
         if (where)
             *where = mistake ? mistake : root->query.text;
         return root;

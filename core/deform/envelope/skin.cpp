@@ -192,7 +192,7 @@ static void renewSurface(__VN_Model *skin)
 void VN_envelopDispDef(__VN_Model *model)
 {
     if (model && model->nbdef > 0 && model->definition != model->data[model->curdef]) {
-        VN_modelDeleteDefinition(model, 1);
+        VN_modelDeleteDefinition(model, VN_WORKING_COPY);
         model->definition = model->data[model->curdef];
     }
 }

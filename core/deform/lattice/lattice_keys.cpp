@@ -61,7 +61,7 @@ static int numberAt(fcurve *fcv, int nbKeys, float time)
 {
     if (fcv->nbKeys == 0 || time < fcv->keys[0].time)
         return 0;
-    return std::clamp(int(VN_fcurveValue(fcv, time, 0)) + 1, 0, nbKeys);
+    return std::clamp(int(VN_fcurveValue(fcv, time, VN_READ_ANY_TIME)) + 1, 0, nbKeys);
 }
 
 static fcurve *curveOfKeys(__VN_Model *model, bool branch)
@@ -79,7 +79,7 @@ static int insertKey(__VN_Model *model, bool branch, fcurve *fcv, float time)
     const int number = numberAt(fcv, nbKeysOf(model, branch), time);
     VN_modelAddILattice(model, branch, number + 1, copy);
     vn_fcurveIncValueAbove(fcv, float(number) - 0.5f, 1);
-    VN_fcurveAddKey(fcv, VN_fkeyCreate(time, float(number), 0, 0, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newKey(time, float(number), fcv->interp));
     return number;
 }
 

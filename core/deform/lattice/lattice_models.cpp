@@ -153,7 +153,7 @@ void VN_modelDeleteLatticeAnimation(__VN_Model *model, int branch)
 
     if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr)) {
         VN_setFcvTableEntriesFromChap(chapters::lattices);
-        VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::lattices, elem->index, 1);
+        VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::lattices, elem->index, VN_FREE_CURVES);
     }
 
     while (listOf(model, branch).count > 1)

@@ -118,7 +118,7 @@ void VN_addMetaball()
     VN_MetaSystem *system = VN_getActiveMetaSystem(1);
     vn_unselectAll();
     __VN_Model *model = vn_newMetaballModel();
-    __VN_GrafNode *node = model ? VN_graflistAddData(list, model, VN_GRAF_MODEL, 1) : nullptr;
+    __VN_GrafNode *node = model ? VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_SELECTED) : nullptr;
     if (system && node)
         VN_metaballAddInSystem(node, system);
 }

@@ -102,5 +102,5 @@ void VN_readRuzaVaze(const char *path)
     if (!system)
         return;
 
-    VN_graflistAddData(vn_currentGrafList(), system, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(vn_currentGrafList(), system, VN_GRAF_MODEL, VN_ADD_SELECTED);
 }

@@ -175,11 +175,11 @@ static __VN_Model *addBall(VN_MetaSystem *system, const __VN_Model *beside, cons
 {
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model *model = vn_newMetaballModel();
-    __VN_GrafNode *node = model ? VN_graflistAddData(list, model, VN_GRAF_MODEL, 1) : nullptr;
+    __VN_GrafNode *node = model ? VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_SELECTED) : nullptr;
     if (!node)
         return nullptr;
     if (__VN_GrafNode *father = VN_findGlData(list, system->owner, VN_GRAF_MODEL))
-        VN_modelCreateParent(father, node, 0);
+        VN_modelCreateParent(father, node, VN_LEAVE_FATHER);
 
     placeLike(model, beside);
     copyShape(recordOf(model), recordOf(beside), 0);
@@ -200,7 +200,7 @@ void vn_metaShapeMatchApply(vn_ShapeMatch &match)
     const std::vector<int> keys = neighbourKeys(match);
     for (const vn_ShapeBall &ball : before)
         if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), ball.model, VN_GRAF_MODEL)) {
-            VN_modelSaveHistoryTransform(node, 0, 0, VN_TRSFTARGET_MODEL);
+            VN_modelSaveHistoryTransform(node, VN_SONS_STAY, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
             VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
         }
     for (size_t i = match.balls.size(); i-- > 0;) {

@@ -229,7 +229,7 @@ void VN_metaSystemPreserveVolume()
         const auto factor = float(std::cbrt(kept / volume));
         const VN_Vector scaling = {factor, factor, factor};
         if (frame != VN_frameStart)
-            VN_modelAddScaling(system->owner, &scaling, VN_SELECT_BRANCH, 0);
+            VN_modelAddScaling(system->owner, &scaling, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_savekeyObjectAll(system->owner);
     }
 }

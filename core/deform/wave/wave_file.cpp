@@ -259,7 +259,7 @@ static wave_list_struct *readWave(FILE *file)
         VN_waveInitSpread(wave);
         vn_unselectAll();
     }
-    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
+    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
     return wave;
 }
 

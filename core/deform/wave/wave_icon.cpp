@@ -163,7 +163,7 @@ __VN_Model *vn_waveCreateIconMdl(wave_list_struct *wave)
     __VN_Model *icon = mesh ? VN_modelAllocate("wave") : nullptr;
     if (!icon || !VN_modelAddDefinition(icon, VN_MODELTYPE_MESH, mesh)) {
         VN_meshDispose(&mesh);
-        VN_modelDispose(&icon, 0);
+        VN_modelDispose(&icon, VN_WITHOUT_BROTHERS);
         return nullptr;
     }
 

@@ -441,7 +441,7 @@ class ValueReader
         fcurve *&curve = value->fcv[component];
         if (!curve)
             curve = newCurve(value);
-        if (VN_Fcvkey *key = curve ? VN_fkeyCreate(time, number, 0, 0, VN_INTERP_SPLINE) : nullptr)
+        if (VN_Fcvkey *key = curve ? vn_newKey(time, number, VN_INTERP_SPLINE) : nullptr)
             VN_fcurveAddKey(curve, key);
     }
 
@@ -478,9 +478,8 @@ custom_value_struct *VN_cusParseDataString(VN_CustomDialog *dialog, const char *
 
 void VN_cusDialogReadData(VN_CustomDialog *dialog, FILE *file)
 {
-    constexpr int constants = 0;
     char *text = VN_cusReadDataSection(file);
-    VN_cusParseDataString(dialog, text, constants);
+    VN_cusParseDataString(dialog, text, 0);
     free(text);
 }
 
@@ -500,8 +499,7 @@ static void addTimes(const custom_value_struct *value, std::vector<float> *times
 
 static float valueAt(fcurve *curve, float time, float stored)
 {
-    constexpr int activeRange = 0;
-    return curve && curve->nbKeys > 0 ? VN_fcurveValue(curve, time, activeRange) : stored;
+    return curve && curve->nbKeys > 0 ? VN_fcurveValue(curve, time, VN_READ_ANY_TIME) : stored;
 }
 
 static void writeValue(std::string *text, const custom_value_struct *value, const std::vector<float> &times)

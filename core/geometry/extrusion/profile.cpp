@@ -82,11 +82,11 @@ void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vecto
 
 static thread_local int nbRaisedLimits;
 
-vn_RaisePolygonLimit::vn_RaisePolygonLimit()
+vn_ScopedHigherPolygonLimit::vn_ScopedHigherPolygonLimit()
 {
     ++nbRaisedLimits;
 }
-vn_RaisePolygonLimit::~vn_RaisePolygonLimit()
+vn_ScopedHigherPolygonLimit::~vn_ScopedHigherPolygonLimit()
 {
     --nbRaisedLimits;
 }

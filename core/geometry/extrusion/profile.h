@@ -68,12 +68,12 @@ void vn_makeCap(VN_Polygon *polygon, const vn_Profile &profile, bool reversed, V
 // The limit for the polygons of a solid. It is VN_nbPolMax for solids that the user makes. Solids that are only updated
 // because their curves changed have a much higher limit: a render doesn't know the VN_nbPolMax of their maker
 int64_t vn_mostPolygonsOfSolid();
-class vn_RaisePolygonLimit // while an object lives, the higher limit holds on this thread
+class vn_ScopedHigherPolygonLimit // while an object lives, the higher limit holds on this thread
 {
   public:
-    vn_RaisePolygonLimit();
-    ~vn_RaisePolygonLimit();
-    vn_RaisePolygonLimit(const vn_RaisePolygonLimit &) = delete;
+    vn_ScopedHigherPolygonLimit();
+    ~vn_ScopedHigherPolygonLimit();
+    vn_ScopedHigherPolygonLimit(const vn_ScopedHigherPolygonLimit &) = delete;
 };
 
 // Returns a mesh with this many vertices and polygons, or null; *tooMany: because there are too many polygons

@@ -690,6 +690,5 @@ void vn_meshCloseSeams(VN_Mesh *mesh, bool neighboursOnly)
     }
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position = mesh->vertices[first[size_t(i)]].position;
-    constexpr int mergeVertices = 1, mergePolygons = 0;
-    VN_newMeshCleanup(mesh, distance, 0, mergeVertices, mergePolygons, neighboursOnly);
+    VN_newMeshCleanup(mesh, distance, 0, 1, 0, neighboursOnly);
 }

@@ -22,7 +22,7 @@ static bool isUniform(__VN_Model *model, bool branch)
 
 static __VN_Model *copyAlone(__VN_Model *model, bool branch, const vn_CopiedBranch &copied)
 {
-    __VN_Model *copy = VN_modelCopyNode(model, 1, copied);
+    __VN_Model *copy = VN_modelCopyNode(model, VN_SINGLE_COPY, copied);
     if (copy && branch && model->son)
         copy->son = VN_modelCopy(model->son, copy, copied);
     vn_CopiedTogether together;
@@ -46,7 +46,7 @@ static __VN_Model *copyWithAncestors(__VN_Model *model, bool branch, const vn_Co
     for (const __VN_Model *above = model->father; top && above; above = above->father) {
         __VN_Model *copy = copyPlacement(above);
         if (!copy) {
-            VN_modelDispose(&top, 0);
+            VN_modelDispose(&top, VN_WITHOUT_BROTHERS);
             return nullptr;
         }
         copy->son = top;

@@ -73,7 +73,7 @@ class Curve
         VN_Vector point = VN_origin;
         if (spline)
             VN_splineValue(spline, float(u), &point);
-        return spline ? point : toFloat(VN_nurbsCrvValue(nurbs, u, 0));
+        return spline ? point : toFloat(VN_nurbsCrvValue(nurbs, u));
     }
 
     VN_Vector pointAt(float distance) const

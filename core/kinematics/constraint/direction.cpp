@@ -39,7 +39,7 @@ static bool turn(__VN_Model *model, const float rotation[4][4], float roll = 0.0
     VN_Vector angles = VN_origin;
     VN_matrixExtractXyzRotation(rotation, &angles);
     angles.x = std::remainder(angles.x + roll, 2 * std::numbers::pi_v<float>);
-    VN_modelSetRotation(model, &angles, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(model, &angles, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     return true;
 }
 
@@ -105,6 +105,6 @@ __VN_Model *vn_constr3PntsFormFace()
         return nullptr;
     }
     vn_unselectAll();
-    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_SELECTED);
     return model;
 }

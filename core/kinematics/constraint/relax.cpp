@@ -98,7 +98,7 @@ void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int onl
         const bool movesClusters = id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX;
         __VN_Model *model = movesClusters ? vn_modelOf(node) : nullptr;
         if (model && !VN_isModelDeformed(model))
-            VN_modelDeleteDefinition(model, 1);
+            VN_modelDeleteDefinition(model, VN_WORKING_COPY);
     }
     VN_edCheckAnimFileDispose(elem, chapter);
 }
@@ -152,7 +152,7 @@ static void releaseConstrained(__VN_Model *model, int id)
 
     __VN_Model *constrained = vn_modelOf(target);
     if ((id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) && constrained) {
-        VN_modelDeleteDefinition(constrained, 1);
+        VN_modelDeleteDefinition(constrained, VN_WORKING_COPY);
         VN_modelUpdateDependency(constrained, nullptr);
     }
 }

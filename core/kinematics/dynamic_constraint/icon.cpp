@@ -66,7 +66,7 @@ __VN_Model *VN_dynaConstraintGet(int type, int select)
         vn_dynaFanAngle = 0;
 
     VN_graflistAddData(list, model, VN_GRAF_MODEL, select);
-    VN_modelUpdateSonState(nullptr, model, 0);
+    VN_modelUpdateSonState(nullptr, model, VN_MODEL_ALONE);
     return model;
 }
 

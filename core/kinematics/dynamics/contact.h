@@ -126,6 +126,6 @@ enum vn_CleanKind { VN_CLEAN_LEVER, VN_CLEAN_FORCE, VN_CLEAN_VELOCITY, VN_CLEAN_
 // Sets values to 0 that are only rounding errors, and limits extreme ones
 void vn_vectorClean(VN_Vector *v, int kind);
 
-// For the chain that this thread simulates. vn_firstStepOfDynamicFrame 1: no obstacle has supported the body yet in
+// For the chain that this thread simulates. vn_dynaUnsupported 1: no obstacle has supported the body yet in
 // this frame; vn_dynaCollisionFlag 1: an impact was computed
-extern thread_local int vn_firstStepOfDynamicFrame, vn_dynaCollisionFlag;
+extern thread_local int vn_dynaUnsupported, vn_dynaCollisionFlag;

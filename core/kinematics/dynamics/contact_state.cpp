@@ -7,7 +7,7 @@
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/kinematics/dynamics/matrix3.h"
 
-thread_local int vn_firstStepOfDynamicFrame, vn_dynaCollisionFlag;
+thread_local int vn_dynaUnsupported, vn_dynaCollisionFlag;
 
 void vn_dynaLinearSpeedCompute(const __VN_Model *body, VN_Vector lever, VN_Vector *speed)
 {
@@ -303,7 +303,7 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
         case VN_CONTACT_ROLLING:
             // A sliding body is braked only by friction, not by the damping for bodies at rest.
             if (length(slipOf(vn_ContactAxes(chain, &entry), body, entry)) > 2 * length(pull))
-                vn_firstStepOfDynamicFrame = 0;
+                vn_dynaUnsupported = 0;
             vn_dynaEvaluateSphereSupport(chain, body, body->jntVars, &entry, &totalForce, torque);
             rollOn(chain, body, entry, totalForce, totalTorque, step);
             break;
@@ -319,7 +319,7 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             break;
         }
         if (entry.contactState >= VN_CONTACT_ROLLING)
-            vn_firstStepOfDynamicFrame = 0;
+            vn_dynaUnsupported = 0;
         const VN_Vector turning = cross(entry.point, vn_chainToBody(body, entry.force)) + entry.moment;
         obstacleForce += entry.force;
         obstacleTorque += turning;

@@ -141,7 +141,7 @@ void vn_addObstacleForces(vn_Chain &chain, double step)
         const VN_Vector force = vn_directionInto(axes, toFloat(load)),
                         torque = toFloat(transposed(body.turn) * (body.torque - cross(origin, load)));
         const VN_Vector v = model->kineInfo->v, w = model->kineInfo->w;
-        vn_firstStepOfDynamicFrame = !wasHeld; // reset for each body, or a rope would never stop sliding
+        vn_dynaUnsupported = !wasHeld; // reset for each body, or a rope would never stop sliding
         vn_dynaDetectCollision(chain.model, model);
         vn_dynaFindCollisionState(chain.model, model, force);
         vn_dynaCollisionStep(chain.model, model, float(step), &force, &torque);
@@ -181,7 +181,7 @@ void vn_addObstacleForces(vn_Chain &chain, double step)
                 push(body, body.turn * body.centre, (allowed - body.v) * (body.mass / step));
         }
         model->kineInfo->v = toFloat(speedOfOrigin(body)); // in the world, as other bodies expect it
-        chain.wasHeld |= !vn_firstStepOfDynamicFrame;
+        chain.wasHeld |= !vn_dynaUnsupported;
     }
     chain.wasHit = vn_dynaCollisionFlag;
     chain.wasFree |= !chain.touches;

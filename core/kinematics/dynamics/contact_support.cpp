@@ -37,7 +37,7 @@ static bool isDriven(VN_Vector reaction)
 static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry,
                      VN_Vector reaction, double factor)
 {
-    if (!vn_firstStepOfDynamicFrame || isDriven(reaction))
+    if (!vn_dynaUnsupported || isDriven(reaction))
         return;
 
     const float remaining = float(fmax(factor, 0));

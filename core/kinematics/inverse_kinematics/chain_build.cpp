@@ -40,16 +40,16 @@ static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector posit
         return nullptr;
 
     part->trans = position;
-    __VN_GrafNode *node = VN_graflistAddData(list, part, VN_GRAF_MODEL, 1);
+    __VN_GrafNode *node = VN_graflistAddData(list, part, VN_GRAF_MODEL, VN_ADD_SELECTED);
     if (!node) {
-        VN_modelDispose(&part, 0);
+        VN_modelDispose(&part, VN_WITHOUT_BROTHERS);
         return nullptr;
     }
     if (father) {
         VN_modelCreateParentship(father, part);
         VN_graflistLinkModel(list, fatherNode, node, 1);
     }
-    VN_modelUpdateSonState(father, part, 0);
+    VN_modelUpdateSonState(father, part, VN_MODEL_ALONE);
     return part;
 }
 
@@ -66,7 +66,7 @@ __VN_Model *VN_chainCreate(VN_Vector translation, VN_Vector rotation)
     __VN_Model *root = addPart(VN_edModelGetNewName("null"), nullptr, translation);
     if (root) {
         root->vrot = rotation;
-        VN_modelUpdateSonState(nullptr, root, 0);
+        VN_modelUpdateSonState(nullptr, root, VN_MODEL_ALONE);
     }
     return root;
 }
@@ -140,7 +140,7 @@ __VN_Model *vn_chainAddBone(__VN_Model *model, bool is3D, bool byPosition, VN_Ve
     __VN_Model *newRoot = leaf->role == VN_ALGO_NONE ? leaf : nullptr;
     vn_modelSaveHistorySkeleton(VN_skeChainRoot(leaf));
     if (vn_historyClusterIsOpen())
-        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), leaf, VN_GRAF_MODEL), 1, 0,
+        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), leaf, VN_GRAF_MODEL), VN_SONS_FOLLOW, VN_POINTS_FOLLOW,
                                      VN_TRSFTARGET_MODEL);
     if (newRoot)
         leaf = beginChain(newRoot);

@@ -27,7 +27,7 @@ void vn_skeChainReset(__VN_Model *root)
     if (vn_modelIsChainRoot(root))
         for (__VN_Model *part = root->son; part && !vn_modelIsEffector(part); part = part->son)
             part->vrot = {};
-    VN_modelUpdateSonState(root, root->son, 1);
+    VN_modelUpdateSonState(root, root->son, VN_WITH_SUBTREE);
 }
 
 float vn_skeChainLength(const __VN_Model *root)
@@ -64,9 +64,9 @@ static bool extrudeNurbs(__VN_Model *envelope, __VN_NurbsCrv *profile, float len
     surface->vEndCap = cap1 != 0;
     surface->vStartCap = cap2 != 0;
     if (cap1)
-        VN_nurbsSrfForceCapping(surface, 1, 1);
+        VN_nurbsSrfForceCapping(surface, VN_CAP_V_END, VN_CAP_AT_MEAN);
     if (cap2)
-        VN_nurbsSrfForceCapping(surface, 0, 1);
+        VN_nurbsSrfForceCapping(surface, VN_CAP_V_START, VN_CAP_AT_MEAN);
     VN_modelAddDefinition(envelope, VN_MODELTYPE_NURBS_SURFACE, surface);
     envelope->vrot.y = -std::numbers::pi_v<float> / 2;
     return true;
@@ -81,10 +81,10 @@ static bool extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length
     patch->capUEnd = cap1 != 0;
     patch->capUStart = cap2 != 0;
     if (cap1)
-        VN_patchForceCapping(patch, 3, 1);
+        VN_patchForceCapping(patch, VN_CAP_U_END, VN_CAP_AT_MEAN);
     if (cap2)
-        VN_patchForceCapping(patch, 2, 1);
-    VN_patchComputeSurface(patch, 0);
+        VN_patchForceCapping(patch, VN_CAP_U_START, VN_CAP_AT_MEAN);
+    VN_patchComputeSurface(patch);
     VN_modelAddDefinition(envelope, VN_MODELTYPE_PATCH, patch);
     envelope->vrot.y = std::numbers::pi_v<float> / 2;
     return true;
@@ -145,11 +145,11 @@ __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansP
         VN_splineDispose(&curve);
     }
     if (!made) {
-        VN_modelDispose(&envelope, 0);
+        VN_modelDispose(&envelope, VN_WITHOUT_BROTHERS);
         return nullptr;
     }
 
-    VN_modelUpdateSonState(nullptr, envelope, 0);
+    VN_modelUpdateSonState(nullptr, envelope, VN_MODEL_ALONE);
     VN_modelFreezeRotation(envelope);
     return envelope;
 }

@@ -35,7 +35,7 @@ void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim,
             {0, std::atan2(-direction.z, across), across < 1e-6 ? 0 : std::atan2(direction.y, direction.x)});
     }
     const LimbAxes former = limbAxesOf(model->grot);
-    VN_modelUpdateSonState(joint->father, joint, 0);
+    VN_modelUpdateSonState(joint->father, joint, VN_MODEL_ALONE);
 
     if (model->son && !turnsAlong && !vn_effectorTurnsByItself(joint, model)) {
         const LimbAxes turned = limbAxesOf(joint->grot);
@@ -47,7 +47,7 @@ void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim,
     if (std::fabs(size) >= 0.00001)
         model->trans.x = float(length(bone) / size);
     model->trans.y = model->trans.z = 0;
-    VN_modelUpdateSonState(joint, model, 0);
+    VN_modelUpdateSonState(joint, model, VN_MODEL_ALONE);
 }
 
 static void preferPresentPose(__VN_Model *joint)
@@ -68,7 +68,7 @@ void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *offset, bool aim, 
         vn_skeMoveJointBranch(next, VN_Vector(next->gtrs));
 
     if (__VN_Model *root = VN_skeChainRoot(model); root && root->son) {
-        VN_modelUpdateSonState(root, root->son, 1);
+        VN_modelUpdateSonState(root, root->son, VN_WITH_SUBTREE);
         VN_invKinGoalInvalidate(root); // otherwise a held chain would move back
     }
 
@@ -92,11 +92,11 @@ void VN_skeJointRotate(__VN_Grafport *view, __VN_Model *model, const VN_Vector *
 {
     const int mode = VN_glbManip.rotateMode;
     if (!absolute)
-        VN_modelAddRotation(view, model, angles, VN_SELECT_NODE, 0);
+        VN_modelAddRotation(view, model, angles, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     else if (mode == VN_MANIP_GBL || mode == VN_MANIP_REF)
-        VN_modelRotationRefMatrixSet(view, model, angles, VN_SELECT_NODE, 0);
+        VN_modelRotationRefMatrixSet(view, model, angles, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     else
-        VN_modelSetRotation(model, angles, VN_SELECT_NODE, 0);
+        VN_modelSetRotation(model, angles, VN_SELECT_NODE, VN_POINTS_FOLLOW);
 
     if (model->role == VN_ALGO_CHAIN)
         preferPresentPose(model);

@@ -222,7 +222,7 @@ static void runStraight(fcurve *curve)
 static void keyShape(__VN_Model *model, bool isFirst)
 {
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    VN_shapeAddKey(model, 0, 0);
+    VN_shapeAddKey(model, VN_REPLACE_KEY, VN_KEY_FROM_SHAPE);
     if (isFirst)
         runStraight(
             VN_edFindFcv(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION));
@@ -368,7 +368,7 @@ static __VN_Model *makeModels(const Flight &flight)
         __VN_Model *path = makePath(setup.Shapes);
         __VN_Model *particle = path ? VN_modelCopyNode(setup.ParticleModel, 1) : nullptr;
         if (!particle) {
-            VN_modelDispose(&path, 0);
+            VN_modelDispose(&path, VN_WITHOUT_BROTHERS);
             break;
         }
         VN_modelChangeName(particle, numbered(setup.ParticleModel->name, i).c_str());
@@ -378,7 +378,7 @@ static __VN_Model *makeModels(const Flight &flight)
         paths.push_back(path);
     }
     __VN_Model *flock = made.release();
-    VN_graflistAddData(vn_currentGrafList(), flock, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(vn_currentGrafList(), flock, VN_GRAF_MODEL, VN_ADD_SELECTED);
     for (size_t i = 0; i < particles.size(); ++i) {
         vn_leaveIfGivenUp();
         vn_itemSetPath(particles[i], VN_GRAF_MODEL, paths[i]);
@@ -423,9 +423,9 @@ static __VN_Model *makeModels(const Flight &flight)
 static void updateNormals(VN_Mesh *mesh)
 {
     vn_meshChanged(mesh);
-    VN_meshComputesPolygonNormal(mesh, -1);
-    VN_meshComputeHardEdge(mesh, -1);
-    VN_meshComputesVertexNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+    VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
 }
 
 static void placeVertices(const Flight &flight, int key, const VN_ParticleData &shape, VN_Mesh *mesh)
@@ -472,7 +472,7 @@ static __VN_Model *makeMesh(const Flight &flight)
 
     __VN_Model *flock =
         VN_modelGetNode(mesh, VN_MODELTYPE_MESH, numbered(setup.Name, flight.repetition).c_str());
-    VN_graflistAddData(vn_currentGrafList(), flock, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(vn_currentGrafList(), flock, VN_GRAF_MODEL, VN_ADD_SELECTED);
     copyLooks(setup, {flock});
 
     seedJitter(flight);

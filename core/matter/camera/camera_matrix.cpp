@@ -34,7 +34,7 @@ static const __VN_Model *upVectorModel(VN_Camera *camera)
         return nullptr;
 
     fcurve *activation = VN_edGetFcvFromRelation(relation);
-    if (activation && VN_fcurveIntegerValue(activation, float(VN_frameCurrent) / VN_frameRate, 1, 1) <= 0)
+    if (activation && VN_fcurveIntegerValue(activation, float(VN_frameCurrent) / VN_frameRate, VN_READ_ACTIVE_RANGE, VN_AS_SWITCH) <= 0)
         return nullptr;
 
     return vn_modelOf(target);

@@ -37,12 +37,12 @@ struct SharedCopy {
 static std::vector<SharedCopy> sharedCopies;
 static int sharing = 0;
 
-vn_SharedLooks::vn_SharedLooks()
+vn_ScopedLookSharing::vn_ScopedLookSharing()
 {
     ++sharing;
 }
 
-vn_SharedLooks::~vn_SharedLooks()
+vn_ScopedLookSharing::~vn_ScopedLookSharing()
 {
     if (--sharing == 0)
         sharedCopies.clear();

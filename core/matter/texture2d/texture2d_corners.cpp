@@ -126,7 +126,7 @@ static void placeCorners(__VN_Model *model, VN_Mesh *mesh, int material, Place p
             }
     }
     vn_meshNormalsChanged(mesh);
-    VN_meshUpdateDefinitions(model, mesh, 1);
+    VN_meshUpdateDefinitions(model, mesh, VN_CORNER_TEXTURE);
 }
 
 // Visits the sons that show the father's materials, up to the first son with materials of its own
@@ -198,7 +198,7 @@ void vn_modelTakeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *
     if (!mesh)
         return;
     vn_meshTakeProjection(mesh, source, texture, material);
-    VN_meshUpdateDefinitions(model, mesh, 1);
+    VN_meshUpdateDefinitions(model, mesh, VN_CORNER_TEXTURE);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
 }
 

@@ -256,6 +256,5 @@ VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int t
 
 VN_PictureRGBA *vn_picRead(__VN_LclMap *texture, bool border, bool tile, bool rgb, VN_GraphicProps *props)
 {
-    constexpr bool swap = false, isTwice = false;
-    return prepare(texture, border, swap, tile, rgb, isTwice, props);
+    return prepare(texture, border, false, tile, rgb, false, props);
 }

@@ -31,7 +31,7 @@ static std::string oneLine(std::string text)
 
 static float valueAt(const fcurve *curve, float stored, int frame)
 {
-    return curve && curve->nbKeys > 0 ? VN_fcurveValue(const_cast<fcurve *>(curve), vn_shownTime(frame), 0)
+    return curve && curve->nbKeys > 0 ? VN_fcurveValue(const_cast<fcurve *>(curve), vn_shownTime(frame), VN_READ_ANY_TIME)
                                       : stored;
 }
 

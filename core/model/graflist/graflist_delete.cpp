@@ -312,7 +312,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     if (role == VN_ALGO_CUS_ICON && !canComeBack(node, role))
         disposeIcon(node);
 
-    VN_dopeFlagsSet(1, 1, 1, 1);
+    vn_dopeRequest(VN_DOPE_ALL_NEW);
     if (!vn_schematicNoRefreshFlag)
         VN_schemComputeHierarchiesBBox(vn_currentDict());
 }
@@ -330,7 +330,7 @@ static void makeNull(__VN_GrafNode *node, __VN_Model *model)
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_modelResetGeomRelatedAnim(vn_currentDict(), model);
     VN_modelTouchGeometry(model);
-    VN_modelDynaInfoDispose(model, 1);
+    VN_modelDynaInfoDispose(model, VN_DELETE_SIMULATED_KEYS);
     VN_modelDeleteDefinition(model, VN_ALL_DEFINITIONS);
     VN_subelUserDataDispose(&model->vrtUserKl, &model->vrtUserData);
     VN_subelUserDataDispose(&model->polUserKl, &model->polUserData);

@@ -77,7 +77,7 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
     if (select)
         vn_graflistSelectFather(list, parent);
     relayout(child, VN_SCHEMATIC_LINKED);
-    VN_dopeFlagsSet(1, 1, 1, 1);
+    vn_dopeRequest(VN_DOPE_ALL_NEW);
 }
 
 void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *formerParent)

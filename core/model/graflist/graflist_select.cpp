@@ -50,7 +50,7 @@ void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     node->selected = VN_SELECTED_NOT;
     if (!list->multiSelect)
         list->lastSelected = nullptr;
-    VN_dopeFlagsSet(1, 1, 0, 0);
+    vn_dopeRequest(VN_DOPE_NEW_SELECTION);
 }
 
 // The top of the branch to select: for a whole tree or a part of a chain, the root. Null: a chain without root
@@ -114,7 +114,7 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
             takeTurn(list, node, true);
         }
         noteNews(node);
-        return VN_dopeFlagsSet(1, 1, 0, 0);
+        return vn_dopeRequest(VN_DOPE_NEW_SELECTION);
     }
 
     __VN_GrafNode *head = headOfBranch(list, node, mode);
@@ -132,7 +132,7 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
         takeTurn(list, mode == VN_SELECT_TREE ? head : node, before == VN_SELECTED_NOT && !hadMember);
     }
     noteNews(head);
-    VN_dopeFlagsSet(1, 1, 0, 0);
+    vn_dopeRequest(VN_DOPE_NEW_SELECTION);
 }
 
 __VN_GrafNode *vn_selectedLast(VN_ChapKind kind)
@@ -218,7 +218,7 @@ static void toggleInBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode
     if (out)
         forBranch(out, [](__VN_GrafNode &part) { part.selected = VN_SELECTED_NOT; });
     node->selected = VN_SELECTED_NOT;
-    VN_dopeFlagsSet(1, 1, 0, 0);
+    vn_dopeRequest(VN_DOPE_NEW_SELECTION);
 }
 
 void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
@@ -324,7 +324,7 @@ void VN_toggleSelect(VN_Event *)
     for (__VN_GrafNode *node : vn_nodes(list))
         node->selected =
             node->selected || !canBeSelected(node, withMaterials) ? VN_SELECTED_NOT : VN_SELECTED_NODE;
-    VN_dopeFlagsSet(1, 1, 0, 0);
+    vn_dopeRequest(VN_DOPE_NEW_SELECTION);
 }
 
 void VN_graflistCheckMulti()

@@ -80,7 +80,7 @@ void VN_graflistUnselectAll(VN_GrafList *list)
     for (__VN_GrafNode *node : vn_nodes(list))
         node->selected = VN_SELECTED_NOT;
     list->lastSelected = nullptr;
-    VN_dopeFlagsSet(1, 1, 0, 0);
+    vn_dopeRequest(VN_DOPE_NEW_SELECTION);
 }
 
 void vn_unselectAll()

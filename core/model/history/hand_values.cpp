@@ -24,7 +24,7 @@ using namespace history;
 static float keyedValue(const fcurve *curve)
 {
     fcurve probe = *curve; // a copy, since reading a curve changes its caches
-    return VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1);
+    return VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), VN_READ_ACTIVE_RANGE);
 }
 
 static bool differ(float value, float other)
@@ -57,7 +57,7 @@ static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, i
                                           const fcurve *curve)
 {
     __VN_Model *model = vn_modelOf(owner, chapter);
-    const vn_CurveTarget *target = vn_saysSomething(curve) ? vn_curveTarget(relation, curve->type) : nullptr;
+    const vn_CurveTarget *target = vn_hasCurveValue(curve) ? vn_curveTarget(relation, curve->type) : nullptr;
     const bool isOfScene = chapter == chapters::scenes;
     const void *record = target && target->field.type == vn_FieldType::Float
                              ? target->table->recordOf(isOfScene ? static_cast<void *>(&VN_defaultControl)
@@ -246,7 +246,7 @@ HandValues::Override::Override(const HandValues &values)
 static void release(fcurve *curve)
 {
     curve->held = 0;
-    VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), 1); // stores the new value for the next step
+    VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), VN_READ_ACTIVE_RANGE); // stores the new value for the next step
 }
 
 bool HandValues::Override::releaseMoved()

@@ -534,7 +534,7 @@ static void lookAtDevices()
 void PlayTimes::apply() const
 {
     vn_PlayTimes::apply();
-    vn_setRefreshObj(evaluates);
+    vn_enableEvaluation(evaluates);
 }
 
 void history::forgetScene()
@@ -700,7 +700,7 @@ void SceneChanges::restore(bool redo, Changes &told)
     if (curvesDiffer) // keys of simulations, or the curves that switch them, may have changed
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
             if (!vn_dynaTransitionCurve(chain))
-                VN_dynaAlgoTypeSet(chain, 0);
+                VN_dynaAlgoTypeSet(chain, VN_ROLE_KINEMATIC);
             VN_dynaSimulationCheckExistence(chain);
         });
     if (times)

@@ -30,7 +30,7 @@ namespace history
 // The frame range and rate of playing. Another rate changes the times of keys, so undo restores rate and frames
 // together
 struct PlayTimes : vn_PlayTimes {
-    int evaluates = vn_getRefreshObj();
+    int evaluates = vn_evaluationIsEnabled();
     void apply() const;
 
     // Compares what scene files store. The present frame doesn't count

@@ -60,7 +60,7 @@ class Shapes : public State
         const bool wasAnimated = isAnimated;
         take(model);
         if (isAnimated)
-            vn_seriesRemoveCurves(vn_shapeSeries(model), false);
+            vn_seriesRemoveCurves(vn_shapeSeries(model), VN_ALL_SERIES_CURVES);
         geometry->exchange(changes);
         __VN_Elem *elem = VN_edGetElemFromShape(model, nullptr);
         if (isAnimated && !wasAnimated && elem)

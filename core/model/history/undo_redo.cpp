@@ -117,7 +117,7 @@ static bool replayNext(bool redo)
     const std::optional<int> &from = redo ? step->frameBefore : step->frameAfter,
                              &to = redo ? step->frameAfter : step->frameBefore;
     const bool isElsewhere =
-        from && vn_getRefreshObj() && vn_savedState(vn_currentDict()).evaluatedAt != VN_frameToSec(*from);
+        from && vn_evaluationIsEnabled() && vn_savedState(vn_currentDict()).evaluatedAt != VN_frameToSec(*from);
     std::optional<vn_IgnoreDopeZone> wholeScene;
     if (isElsewhere || from != to)
         wholeScene.emplace();

@@ -307,7 +307,7 @@ int VN_modelNbTriangles(__VN_Model *model)
         return VN_nurbsSrfNoTriangles(static_cast<VN_NurbsSrf *>(geometry));
     case VN_MODELTYPE_META_SYSTEM: {
         auto *system = static_cast<VN_MetaSystem *>(model->definition);
-        VN_metaSysGetSurface(system, 0, 1);
+        VN_metaSysGetSurface(system, VN_META_WITHOUT_NORMALS, VN_META_FINE_STEP);
         return system->nbPolygons;
     }
     default:

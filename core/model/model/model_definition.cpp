@@ -245,9 +245,9 @@ static void exchangeGeometry(__VN_Model *model, __VN_Model *other)
     ownMetaballs(other);
 
     if (model->type == VN_MODELTYPE_PATCH && model->nbdef) {
-        VN_patchComputeSurface(static_cast<VN_Patch *>(model->data[0]), 0);
+        VN_patchComputeSurface(static_cast<VN_Patch *>(model->data[0]));
         if (isSeparate(model))
-            VN_patchComputeSurface(static_cast<VN_Patch *>(model->definition), 0);
+            VN_patchComputeSurface(static_cast<VN_Patch *>(model->definition));
     }
     VN_modelTouchGeometry(model);
 }
@@ -342,7 +342,7 @@ int VN_modelSetCurrentDefinition(__VN_Model *model, int index)
     if (!kind)
         return 0;
     if (model->type == VN_MODELTYPE_PATCH)
-        VN_patchComputeSurface(static_cast<VN_Patch *>(model->data[index]), 0);
+        VN_patchComputeSurface(static_cast<VN_Patch *>(model->data[index]));
     if (!kind->transferPoints(model->data[index], model->data[0]))
         return 0; // the shape has another number of points than the model
 
@@ -487,7 +487,7 @@ static void multiplyFace(VN_Face &face, const float matrix[4][4])
         if (face.isSpline)
             multiplyKeys(face.holes[i], matrix);
         else
-            VN_nurbsCrvApplyMatrix(&face.nurbsCurves[i], matrix, 0);
+            VN_nurbsCrvApplyMatrix(&face.nurbsCurves[i], matrix);
     }
 }
 
@@ -523,10 +523,10 @@ void VN_modelMultiplyDef(const float matrix[4][4], VN_ModelType type, void *geom
         break;
     }
     case VN_MODELTYPE_NURBS_CURVE:
-        VN_nurbsCrvApplyMatrix(static_cast<__VN_NurbsCrv *>(geometry), matrix, 0);
+        VN_nurbsCrvApplyMatrix(static_cast<__VN_NurbsCrv *>(geometry), matrix);
         break;
     case VN_MODELTYPE_NURBS_SURFACE:
-        VN_nurbsSrfApplyMatrix(static_cast<VN_NurbsSrf *>(geometry), matrix, 0);
+        VN_nurbsSrfApplyMatrix(static_cast<VN_NurbsSrf *>(geometry), matrix);
         break;
     default:
         break;

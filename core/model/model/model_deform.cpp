@@ -296,7 +296,7 @@ void DeformPass::clusterCentres()
         float localTime;
         VN_UpdList *list = &vn_currentDict()->updList;
         if (list->dirty && !vn_isEvaluating()) // it may refer to clusters that a command has deleted
-            VN_elemdictTopoSort(&VN_RD, vn_currentDict(), list, 0, 0);
+            VN_elemdictTopoSort(&VN_RD, vn_currentDict(), list, VN_MAKE_LIST, VN_SORT_SCENE);
         while (VN_UpdNode *node = VN_edFindUpdateNode(list, model, relation, &cursor))
             if (VN_checkActiveTime(node, time, &localTime) && copyToDeform(false))
                 VN_animMdlClusterCnsUpdate(node, relation == VN_REL_CLUSTER_CENTRE_MATRIX, time);

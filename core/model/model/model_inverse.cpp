@@ -76,7 +76,7 @@ void VN_modelInverse(__VN_Model *model)
         auto *srf =
             model->type == VN_MODELTYPE_NURBS_SURFACE ? static_cast<VN_NurbsSrf *>(geometry) : nullptr;
         if (isRemade && srf && !srf->noTrims && !srf->noProjs)
-            vn_nurbsSrfReverse(srf, true, false, VN_gblIndex, true);
+            vn_nurbsSrfReverse(srf, true, false, VN_gblIndex, VN_MOVE_SEAM);
         else
             vn_geometryInverse(model->type, geometry);
     };

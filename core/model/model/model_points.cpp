@@ -386,7 +386,7 @@ static bool findPatchSample(const VN_Patch *patch, int index, VN_Vector *point)
 
 static bool findSurfaceVertex(VN_MetaSystem *system, int index, VN_Vector *point)
 {
-    VN_metaSysGetSurface(system, 0, 0);
+    VN_metaSysGetSurface(system, VN_META_WITHOUT_NORMALS, VN_META_NORMAL_STEP);
     if (!system->vertices || index < 0 || index >= system->nbVertices)
         return false;
 

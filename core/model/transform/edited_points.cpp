@@ -44,7 +44,7 @@ void vn_pointsMoved(void *geometry, VN_ModelType type)
         return;
     }
     case VN_MODELTYPE_PATCH:
-        return VN_patchComputeSurface(static_cast<VN_Patch *>(geometry), 0);
+        return VN_patchComputeSurface(static_cast<VN_Patch *>(geometry));
     case VN_MODELTYPE_MESH:
         return VN_meshTransformSelectedVertices(static_cast<VN_Mesh *>(geometry), nullptr, 0, VN_identite);
     case VN_MODELTYPE_NURBS_CURVE:

@@ -3,7 +3,7 @@
 #include "core/matter/scene_text.h"
 #include "core/system/vector_operators.h"
 
-VN_Vector vn_point(VN_Vector point, const float m[4][4])
+VN_Vector vn_transformedPoint(VN_Vector point, const float m[4][4])
 {
     VN_Vector moved;
     VN_vectorMultiplyMatrix(&point, m, &moved, 1);

@@ -38,7 +38,7 @@ static void writeArea(const light &source, const float toCamera[4][4])
 {
     const float *shape = source.areaShape;
     const auto corner = [&](int i) {
-        return vn_point({shape[3 * i], shape[3 * i + 1], shape[3 * i + 2]}, toCamera);
+        return vn_transformedPoint({shape[3 * i], shape[3 * i + 1], shape[3 * i + 2]}, toCamera);
     };
     const int u = source.areaSamplesU, v = source.areaSamplesV;
     if (source.areaType == VN_AREA_RECTANGLE) {
@@ -47,7 +47,7 @@ static void writeArea(const light &source, const float toCamera[4][4])
     } else if (source.areaType == VN_AREA_SPHERE) {
         VN_mrpipeFPRINTF("\tsphere\t\t%f %d %d\n", shape[0], u, v);
     } else if (source.areaType == VN_AREA_DISK) {
-        const VN_Vector normal = vn_unit(corner(0) - vn_point({0, 0, 0}, toCamera));
+        const VN_Vector normal = vn_unit(corner(0) - vn_transformedPoint({0, 0, 0}, toCamera));
         VN_mrpipeFPRINTF("\tdisc\t\t%f %f %f %f %d %d\n", normal.x, normal.y, normal.z, shape[3], u, v);
     }
 }
@@ -57,10 +57,10 @@ static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced
 {
     const light &source = *traced.source;
     const bool hasPosition = vn_lightHasPosition(&source);
-    const VN_Vector position = vn_point(source.position, toCamera);
+    const VN_Vector position = vn_transformedPoint(source.position, toCamera);
     VN_Vector direction{};
     if (source.type != VN_LIGHT_POINT)
-        direction = vn_unit(vn_point(source.interest, toCamera) - position);
+        direction = vn_unit(vn_transformedPoint(source.interest, toCamera) - position);
 
     std::string function;
     __VN_UDF *shader =
@@ -83,7 +83,7 @@ static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced
 // Scenes without lights get one above the right shoulder of a new camera.
 static void writeDefaultLight(const float toCamera[4][4])
 {
-    const VN_Vector origin = vn_point({100, 100, 100}, toCamera);
+    const VN_Vector origin = vn_transformedPoint({100, 100, 100}, toCamera);
     VN_mrpipeFPRINTF("light \"default\" \"%s_point\" (\n\t\"color\"  1.0 1.0 1.0,\n\t\"factor\" 1.0\n\t)\n",
                      vn_miText.vant_prefix);
     VN_mrpipeFPRINTF("\torigin   %f %f %f\nend light\n\n", origin.x, origin.y, origin.z);

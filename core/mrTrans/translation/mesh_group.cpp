@@ -88,7 +88,7 @@ void MeshGroup::writeCornerPositions(const std::vector<Polygon> &polygons, const
     vn_writeBatches(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             forCorners(*polygons[i].polygon, [&](const VN_Node &node, int) {
-                out << vn_point(mesh->vertices[node.vertex].position + node.normal * width, toCamera);
+                out << vn_transformedPoint(mesh->vertices[node.vertex].position + node.normal * width, toCamera);
             });
     });
 }
@@ -113,7 +113,7 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
 
             out << "# " << polygons[i].firstVector << '\n';
             forCorners(polygon, [&](const VN_Node &node, int index) {
-                out << vn_unit(vn_point(isFaceted ? polygon.normal : node.normal, normalMatrix));
+                out << vn_unit(vn_transformedPoint(isFaceted ? polygon.normal : node.normal, normalMatrix));
                 const size_t count = look.projection.count();
                 for (size_t k = 0; k < count; ++k)
                     out << positions[size_t(index) * count + k];
@@ -195,7 +195,7 @@ void MeshGroup::write(const vn_TracedGroup &group) const
     else
         vn_writeBatches(nbPositions, [&](vn_GroupText &out, int64_t from, int64_t to) {
             for (int64_t i = from; i < to; ++i)
-                out << vn_point(mesh->vertices[i].position, group.toCamera);
+                out << vn_transformedPoint(mesh->vertices[i].position, group.toCamera);
         });
     writeCornerVectors(group, polygons);
 

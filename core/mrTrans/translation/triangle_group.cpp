@@ -87,7 +87,7 @@ void TriangleText::writeVectors() const
     VN_matrixTransposeInverse(group.toCamera, normalMatrix);
 
     vn_GroupText start;
-    start << vn_unit(vn_point(shared, normalMatrix)) << "# 1\n";
+    start << vn_unit(vn_transformedPoint(shared, normalMatrix)) << "# 1\n";
     start.send();
     vn_writeBatches(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
         std::vector<vn_TracedProjection::Corner> corners(3);
@@ -101,9 +101,9 @@ void TriangleText::writeVectors() const
             projection.place(corners, &positions);
             for (size_t k = 0; k < 3; ++k) {
                 const VN_RVertex &vertex = *triangle.vertex[k];
-                out << vn_point(vertex.position + vertex.normal * width, group.toCamera);
+                out << vn_transformedPoint(vertex.position + vertex.normal * width, group.toCamera);
                 if (hasOwnNormal(vertex))
-                    out << vn_unit(vn_point(vertex.normal, normalMatrix));
+                    out << vn_unit(vn_transformedPoint(vertex.normal, normalMatrix));
                 for (size_t t = 0; t < projection.count(); ++t)
                     out << positions[k * projection.count() + t];
                 if (moves)

@@ -143,7 +143,7 @@ static void resetGeometry(const VN_UpdNode &node)
         VN_modelReadjustDefinition(model);
         return;
     }
-    VN_modelDeleteDefinition(model, 1);
+    VN_modelDeleteDefinition(model, VN_WORKING_COPY);
     VN_modelTouchDefinition(model);
 }
 

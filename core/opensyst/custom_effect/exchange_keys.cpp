@@ -49,7 +49,7 @@ int vn_cusKeyShapes(const vn_CusRun &run, const custom_command_list_struct *comm
             return vn_cusFail("Cannot transfer CV's");
         vn_cusEachPair(read.get(), model, [](const __VN_Model *, __VN_Model *taken) {
             if (taken->nbdef > 0)
-                VN_shapeAddKey(taken, 0, 1);
+                VN_shapeAddKey(taken, VN_REPLACE_KEY, VN_KEY_FROM_GEOMETRY);
             return true;
         });
         return 1;

@@ -36,7 +36,7 @@ void vn_CusModelDeleter::operator()(__VN_Model *root) const
         for (int i = 0; i < model->nbMtrl; ++i)
             if (model->mtrl[i] && !vn_elementOf(model->mtrl[i]))
                 own.insert(model->mtrl[i]);
-    VN_modelDispose(&root, 0);
+    VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
     for (__VN_Material *record : own) {
         __VN_Material *material = record;
         VN_materialDispose(nullptr, &material);

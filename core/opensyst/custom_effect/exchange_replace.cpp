@@ -65,10 +65,10 @@ static void replaceLooks(__VN_Model *from, __VN_Model *to)
 
     while (to->nbMtrl > 0 && VN_materialDisassociate(to, to->mtrl[to->nbMtrl - 1], 1, 0))
         ;
-    while (to->txt && VN_texture2Dgdisassociate(to, to->txt, 0))
+    while (to->txt && VN_texture2Dgdisassociate(to, to->txt, VN_ACCEPT_MISSING))
         ;
     if (to->txt3D)
-        VN_texture3Dgdisassociate(to, to->txt3D, 1);
+        VN_texture3Dgdisassociate(to, to->txt3D, VN_END_RELATION);
     vn_modelCopyLooks(from, to);
 
     if (before != from->nbMtrl || before != to->nbMtrl)

@@ -33,7 +33,7 @@ bool vn_cusTransferPoints(VN_ModelType type, void *from, void *to)
     const vn_GeometryKind *kind = vn_geometryKind(type);
     if (!kind || !from || !to || !kind->transferPoints(from, to))
         return false;
-    vn_pointsMoved(type, to, true);
+    vn_pointsMoved(type, to, VN_UPDATE_KNOTS);
     if (type == VN_MODELTYPE_MESH) // the polygons' corners got their normals with the points
         vn_meshRenewPolygonNormals(static_cast<VN_Mesh *>(to));
     return true;

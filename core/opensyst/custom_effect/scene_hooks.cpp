@@ -165,7 +165,7 @@ static void releaseResults(const custom_effect_list_struct *effect, int icon)
         }
         __VN_Model *model = vn_modelOf(elem, result.chapid);
         if (model && model->nbdef > 0 && model->definition != model->data[0] && !VN_isModelDeformed(model)) {
-            VN_modelDeleteDefinition(model, 1);
+            VN_modelDeleteDefinition(model, VN_WORKING_COPY);
             VN_modelTouchDefinition(model);
         }
     }

@@ -97,7 +97,7 @@ static void drawPatch(const VN_Patch *patch)
 
 static void drawSpline(VN_Spline *spline)
 {
-    VN_Spline *line = VN_splineConvertToLinear(spline, 1, spline->step, 0);
+    VN_Spline *line = VN_splineConvertToLinear(spline, VN_LINEAR_BY_STEPS, spline->step);
     if (!line)
         return;
     for (int i = 0; i < line->nbKey; i++) {
@@ -227,7 +227,7 @@ void vn_softrefresh(VN_GrafList *list)
 
 void VN_softMetaSystemDraw(VN_MetaSystem *system)
 {
-    VN_metaSysGetSurface(system, VN_rgbActive, 0);
+    VN_metaSysGetSurface(system, VN_rgbActive, VN_META_NORMAL_STEP);
     vn_metaEachContourLine(system, [](const VN_Vector &from, const VN_Vector &to) {
         VN_softmove(from.x, from.y, from.z);
         VN_softdraw(to.x, to.y, to.z);

@@ -7,10 +7,10 @@
 
 void vn_fix_LineChunk(VN_LineChunk *chunk)
 {
-    vn_turnNumber(chunk->tag);
+    vn_convertNumber(chunk->tag);
 }
 
-MOVES_RECORDS(VN_LineChunk, vn_fix_LineChunk)
+DEFINE_RECORD_IO(VN_LineChunk, vn_fix_LineChunk)
 
 size_t VN_FbndChunk_fread(VN_FbndChunk *items, size_t size, size_t count, FILE *file)
 {

@@ -94,7 +94,7 @@ VN_EIGHT_LANES void vn_fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block
                              smallest(p[0].z, p[1].z, p[2].z),    {},
                              smallest(-p[0].x, -p[1].x, -p[2].x), smallest(-p[0].y, -p[1].y, -p[2].y),
                              smallest(-p[0].z, -p[1].z, -p[2].z)};
-    vn_turnOver(rows);
+    vn_transposeLanes(rows);
     const VN_Floats all = smallest(smallest(rows[0], rows[1], rows[2]), smallest(rows[3], rows[4], rows[5]),
                                    vn_smaller(rows[6], rows[7]));
     box.low = __builtin_shufflevector(all, all, 0, 1, 2, 3);

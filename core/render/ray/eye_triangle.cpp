@@ -24,8 +24,8 @@ VN_EIGHT_LANES void vn_prepareTriangles(tn *const *triangles, int count, vn_EyeT
                           plane.size(),   edges[0].x,     edges[0].y,     edges[0].z},
               rest[8] = {edges[1].x, edges[1].y, edges[1].z, edges[2].x, edges[2].y, edges[2].z};
     static_assert(offsetof(vn_EyeTriangle, triangle) == 14 * sizeof(float));
-    vn_turnOver(first);
-    vn_turnOver(rest);
+    vn_transposeLanes(first);
+    vn_transposeLanes(rest);
 #pragma GCC unroll 8
     for (int i = 0; i < 8; ++i)
         if (i < count) {

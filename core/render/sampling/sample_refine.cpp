@@ -58,7 +58,7 @@ VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, const 
 #pragma GCC unroll 8
         for (int k = 0; k < 8; ++k)
             memcpy(&lanes[k], eight + k, sizeof lanes[k]);
-        vn_turnOver(lanes);
+        vn_transposeLanes(lanes);
 #pragma GCC unroll 6
         for (int k = 0; k < 6; ++k)
             memcpy(&row.channels[k][i], &lanes[k], sizeof lanes[k]);

@@ -122,7 +122,7 @@ VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int vertex, VN_Vect
 #pragma GCC unroll 8 // else they are stored in memory
     for (int i = 0; i < 8; ++i)
         memcpy(&rows[i], reinterpret_cast<const char *>(triangles[i]->vertex[vertex]) + from, sizeof rows[i]);
-    vn_turnOver(rows);
+    vn_transposeLanes(rows);
     corner = {rows[0], rows[1], rows[2]};
     normal = {rows[5], rows[6], rows[7]};
 }

@@ -54,7 +54,7 @@ void vn_dialogFcurveManager()
 
     const float tolerance = VN_getTexedFloat(dialog, TOLERANCE);
     const std::vector<fcurve *> curves = item == ALL ? vn_editedCurves() : vn_curvesToChange();
-    vn_curvesMove(curves);
+    vn_curvesWillChange(curves);
     for (fcurve *fcv : curves)
         vn_fcurveRemoveKeyRound(fcv, tolerance);
     vn_showCurves();

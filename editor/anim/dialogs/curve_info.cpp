@@ -203,7 +203,7 @@ void KeyList::run()
     if (item != OK)
         backup.restore();
     else if (backup.isEdited())
-        vn_curvesMove({fcv});
+        vn_curvesWillChange({fcv});
     VN_dialogClose(dialog);
     VN_setTexview(dialog, KEYS, 0, nullptr);
     vn_showCurves();

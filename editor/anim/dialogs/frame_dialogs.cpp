@@ -156,7 +156,7 @@ int vn_playctrlDialogBox()
 {
     using enum dialogs::play_control::Item;
     int32_t current = VN_frameCurrent, start = VN_frameStart, end = VN_frameEnd, step = VN_frameStep,
-            pause = VN_framePause, evaluates = vn_getRefreshObj(), keeps = keepsFrames;
+            pause = VN_framePause, evaluates = vn_evaluationIsEnabled(), keeps = keepsFrames;
     float rate = VN_frameRate;
     const vn_RecordField fields[] = {{START, &start},        {END, &end},        {STEP, &step},
                                      {CURRENT, &current},    {PAUSE, &pause},    {RATE, &rate},
@@ -172,7 +172,7 @@ int vn_playctrlDialogBox()
     VN_frameStep = std::clamp(step, 0, MOST_FRAMES);
     VN_framePause = std::clamp(pause, 0, MOST_FRAMES);
     VN_stepAdaptive = VN_frameStep == 0;
-    vn_setRefreshObj(evaluates);
+    vn_enableEvaluation(evaluates);
 
     const float former = VN_frameRate;
     VN_frameRate = isRate(rate) ? rate : DEFAULT_RATE;

@@ -298,7 +298,7 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, bool 
         chooseTracks(keys, filter);
         VN_elemdictMapStructKey(dict, &VN_RD, file, file->index, nullptr, 1, 0);
         if (__VN_Model *model = vn_modelOf(target.root))
-            VN_modelUpdateSonState(model->father, model, 1);
+            VN_modelUpdateSonState(model->father, model, VN_WITH_SUBTREE);
     }
     if (file)
         dropKeys(dict, file);

@@ -149,7 +149,7 @@ bool KeyDialog::apply()
 
     vn_highlightKey(fcv, keyIndex, false);
     if (movesScene)
-        vn_curvesMove({fcv});
+        vn_curvesWillChange({fcv});
 
     const VN_Vector position = {frame, kind == VN_KEY_PATH ? fcv->keys[keyIndex].value : value, 0};
     keyIndex = VN_fcurveKeySetVectorFrame(fcv, keyIndex + 1, &position) - 1;

@@ -278,7 +278,7 @@ void vn_pasteFcurveInfoDialog()
     if (item != OK)
         backup.restore();
     else if (backup.isEdited())
-        vn_curvesMove({fcv});
+        vn_curvesWillChange({fcv});
     dialog->changeHook = nullptr;
     VN_dialogClose(dialog);
     vn_showCurves();

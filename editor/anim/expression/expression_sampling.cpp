@@ -62,7 +62,7 @@ static void sample(VN_Expression *expression, const std::vector<fcurve *> &curve
     if (isStopped)
         return;
 
-    vn_curvesMove(curves);
+    vn_curvesWillChange(curves);
     for (size_t i = 0; i < curves.size(); ++i) {
         VN_fcvSnapshot(curves[i]);
         vn_replaceKeys(curves[i], keys[i]);

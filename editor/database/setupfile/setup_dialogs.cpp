@@ -89,7 +89,7 @@ char *VN_findFile(const char *directory, const char *name)
 // Highlights keys if the setup says so.
 static void showKeys()
 {
-    VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
+    vn_markKeyedNodes(float(VN_frameCurrent) / VN_frameRate);
 }
 
 void vn_loadSetup()

@@ -301,8 +301,8 @@ void vn_chainAttach(VN_Event *event, int global)
                 vn_modelSaveHistorySkeleton(other);
     }
     vn_modelSaveHistorySkeleton(skeleton);
-    VN_modelSaveHistoryParenting(skeletonNode, envelopeNode, 0);
-    VN_modelCreateParent(envelopeNode, skeletonNode, 1);
+    VN_modelSaveHistoryParenting(skeletonNode, envelopeNode, VN_SAVE_JOIN);
+    VN_modelCreateParent(envelopeNode, skeletonNode, VN_SELECT_FATHER);
     vn_modelPlaceBefore(skeleton, envelope->son);
     skeleton->envRole = VN_ENV_SKEL;
     vn_envelopeBind(envelope, role, skeleton, levels, method);
@@ -367,8 +367,8 @@ void vn_envelopeAttach(VN_Event *event)
     const vn_HistoryStep step;
     VN_unselectGrafnode(list, skeletonNode);
     vn_modelSaveHistorySkeleton(skeleton);
-    VN_modelSaveHistoryParenting(envelopeNode, carrierNode, 0);
-    VN_modelCreateParent(carrierNode, envelopeNode, 1);
+    VN_modelSaveHistoryParenting(envelopeNode, carrierNode, VN_SAVE_JOIN);
+    VN_modelCreateParent(carrierNode, envelopeNode, VN_SELECT_FATHER);
     placeBehindFirst(envelope);
     vn_envelopeBind(envelope, VN_ENV_LOCAL, skeleton, levels, method);
     vn_checkScene();
@@ -406,7 +406,7 @@ void vn_autoEnvelopSet(VN_Event *event)
     __VN_Model *envelope =
         vn_skeAutoEnvelope(root, curve, tube.steps, tube.capsFirst, tube.capsSecond, tube.kind.chosen);
     VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *node = envelope ? VN_graflistAddData(list, envelope, VN_GRAF_MODEL, 1) : nullptr;
+    __VN_GrafNode *node = envelope ? VN_graflistAddData(list, envelope, VN_GRAF_MODEL, VN_ADD_SELECTED) : nullptr;
     if (!node)
         return displayStatusWarning("No envelope could be made of this curve");
 
@@ -415,11 +415,11 @@ void vn_autoEnvelopSet(VN_Event *event)
     const vn_HistoryStep step;
     vn_modelSaveHistorySkeleton(root);
     vn_grafnodeSaveHistoryAdd(node);
-    VN_modelSaveHistoryParenting(node, jointNode, 0);
+    VN_modelSaveHistoryParenting(node, jointNode, VN_SAVE_JOIN);
     VN_modelCreateParentship(joint, envelope);
     placeBehindFirst(envelope);
     VN_graflistLinkModel(list, jointNode, node, 1);
-    VN_modelUpdateSonState(joint, envelope, 0);
+    VN_modelUpdateSonState(joint, envelope, VN_MODEL_ALONE);
     vn_envelopeBind(envelope, VN_ENV_FLEXIBLE, root, std::numeric_limits<int>::max(), method);
     vn_checkScene();
 }

@@ -53,12 +53,12 @@ void vn_envelopSkeletonSet(VN_Event *event)
         if (hasSpecialRole(model))
             return displayStatusWarning("This model cannot be set as a skeleton model");
         vn_modelSaveHistorySkeleton(model);
-        VN_envelopSkelSet(model, VN_select3WM, 0);
+        VN_envelopSkelSet(model, VN_select3WM, VN_WITHOUT_SIBLINGS);
     } else if (event->code == gl::MIDDLEMOUSE) {
         if (model->envRole != VN_ENV_SKEL || (model->envInfo && model->envInfo->lists))
             return displayStatusWarning("Select a skeleton part that isn't assigned yet.");
         vn_modelSaveHistorySkeleton(model);
-        VN_envelopSkelReset(model, 0);
+        VN_envelopSkelReset(model, VN_WITHOUT_SIBLINGS);
     } else {
         return;
     }
@@ -309,9 +309,9 @@ void vn_envelopReset()
 
     const vn_HistoryStep step;
     for (__VN_Model *root : roots) {
-        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), 0, 0,
+        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), VN_SONS_STAY, VN_POINTS_FOLLOW,
                                      VN_TRSFTARGET_MODEL);
-        VN_envelopSkelPosReset(root, 0);
+        VN_envelopSkelPosReset(root, VN_WITHOUT_SIBLINGS);
         vn_modelUpdateBranch(root->father, root);
         VN_invKinGoalInvalidate(root); // otherwise chains that are held at a goal would go back to it
     }

@@ -371,5 +371,5 @@ void vn_dialogEnvWeight()
         for (const Skin &skin : skins)
             VN_envelopCompUpdate(skin.model);
     }
-    VN_dopeFlagsSet(1, 1, 0, 0);
+    vn_dopeRequest(VN_DOPE_NEW_SELECTION);
 }

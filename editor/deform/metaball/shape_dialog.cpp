@@ -138,11 +138,10 @@ static VN_MetaSystem *systemOf(__VN_Model *model)
 
 void VN_doPickShape()
 {
-    constexpr int rightButton = 1;
     VN_MetaSystem *system = VN_getActiveMetaSystem(0);
     VN_displayMouse("Pick System", "Pick System / User Setup", "Cancel");
     VN_Event *event = nullptr;
-    const __VN_GrafNode *node = VN_pickGrafNode(&event, rightButton);
+    const __VN_GrafNode *node = VN_pickGrafNode(&event, 1);
     VN_MetaSystem *target = node ? systemOf(vn_modelOf(node)) : nullptr;
     VN_displayMouse("", "", "");
     if (!system || !target || system == target)

@@ -24,7 +24,7 @@ static void setKey(custom_value_struct *value, int component, int frame, float n
     if (!curve && (curve = VN_fcurveAllocate(0, value)))
         curve->interp = VN_INTERP_SPLINE;
     if (curve)
-        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, number, 0, 0, VN_INTERP_SPLINE));
+        VN_fcurveAddKey(curve, vn_newFrameKey(frame, number, VN_INTERP_SPLINE));
 }
 
 static bool canKey(const custom_value_struct *value, bool isDso)

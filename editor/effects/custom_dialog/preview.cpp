@@ -82,7 +82,7 @@ void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
     for (custom_value_struct *value = dialog->values.next; value; value = value->next)
         if (value->type == VN_CUSTOM_FLOAT && value->fcv[0])
             VN_fcurveAddKey(value->fcv[0],
-                            VN_fkeyFrameCreate(VN_frameCurrent, value->fvalue, 0, 0, VN_INTERP_SPLINE));
+                            vn_newFrameKey(VN_frameCurrent, value->fvalue, VN_INTERP_SPLINE));
     if (VN_frameCurrent == former)
         present.reset();
     else // the views aren't drawn again afterwards, so they still show the tried values

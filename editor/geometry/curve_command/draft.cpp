@@ -269,11 +269,11 @@ void Drafting::click(int item)
     } else if (item == APPLY) {
         apply();
     } else if (item == UNDO && done > 0) {
-        VN_historyUndoRedo(0);
+        VN_historyUndoRedo(VN_UNDO);
         --done;
         ++undone;
     } else if (item == REDO && undone > 0) {
-        VN_historyUndoRedo(1);
+        VN_historyUndoRedo(VN_REDO);
         ++done;
         --undone;
     } else {
@@ -338,7 +338,7 @@ static void runDialog(__VN_GrafNode *node)
     // Undo all steps and remove them from the history. If there are any, the copy is a step of its own before them.
     const bool hasSteps = drafting.done > 0 || drafting.undone > 0 || drafting.isEndKept;
     int remaining = hasSteps ? drafting.done + drafting.isEndKept + isConverted : 0;
-    while (remaining > 0 && VN_historyUndoRedo(0))
+    while (remaining > 0 && VN_historyUndoRedo(VN_UNDO))
         --remaining;
     if (hasSteps)
         vn_historyForgetUndone();

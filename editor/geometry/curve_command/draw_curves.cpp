@@ -115,7 +115,7 @@ void vn_addSpline(int type)
     }
     VN_superModeOff(1);
     vn_unselectAll();
-    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_SELECTED);
 }
 
 // ---- Along the way of the pointer ----

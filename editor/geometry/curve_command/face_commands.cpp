@@ -156,7 +156,7 @@ static void addHole(VN_Face *face, const __VN_Model *curve, const float toFace[4
             VN_realloc(face->nurbsCurves, unsigned(face->nbHoles + 1) * sizeof(__VN_NurbsCrv)));
         __VN_NurbsCrv *hole = &face->nurbsCurves[face->nbHoles];
         VN_nurbsCrvInit(hole, static_cast<__VN_NurbsCrv *>(curve->definition));
-        VN_nurbsCrvApplyMatrix(hole, toFace, 0);
+        VN_nurbsCrvApplyMatrix(hole, toFace);
     }
     ++face->nbHoles;
 }

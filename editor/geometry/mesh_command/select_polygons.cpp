@@ -140,6 +140,6 @@ void vn_makeReferenceFrames(VN_GrafList *list, const __VN_Model *model, VN_Mesh 
     }
     for (__VN_Model *frame : frames) {
         vn_unselectAll();
-        VN_graflistAddData(list, frame, VN_GRAF_MODEL, 1);
+        VN_graflistAddData(list, frame, VN_GRAF_MODEL, VN_ADD_SELECTED);
     }
 }

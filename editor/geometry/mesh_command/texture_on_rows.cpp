@@ -290,5 +290,5 @@ void TARN_t2dAutoAssign()
     vn_layTextureOnRows(model, options, false);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     VN_glDeleteDispList(model);
-    VN_removeTriangle(model, 0);
+    VN_removeTriangle(model, VN_MODEL_ALONE);
 }

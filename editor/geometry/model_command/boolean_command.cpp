@@ -144,7 +144,7 @@ static vn_MeshPtr operandOf(__VN_Model *model, __VN_Model *shown, const char *wh
 
 static void addResult(const char *name, VN_Mesh *mesh, __VN_Model *first, const std::vector<vn_Look> &looks)
 {
-    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
     __VN_Model *model = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name);
     if (!model)
         return VN_meshDispose(&mesh);

@@ -178,7 +178,7 @@ static void copyPositions(VN_Mesh *mesh, const VN_Mesh *like)
 {
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position = like->vertices[i].position;
-    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
 }
 
 // How a polygon is divided depends on its form. All shapes of a model need the same triangles, so the first shape
@@ -338,7 +338,7 @@ static NewCurve convertSpline(__VN_GrafNode *node, VN_Spline *spline, const Curv
     case CurveChoices::TO_LINEAR:
         if (isLinear)
             return refuseSameType();
-        return steps > 0 ? VN_splineConvertToLinear(spline, 1, steps, 0) : NewCurve();
+        return steps > 0 ? VN_splineConvertToLinear(spline, VN_LINEAR_BY_STEPS, steps) : NewCurve();
     case CurveChoices::TO_BEZIER:
         if (spline->type == VN_SPLINETYPE_BEZIER)
             return refuseSameType();
@@ -398,7 +398,7 @@ static __VN_GrafNode *convertCurve(__VN_GrafNode *node)
     if (!fresh)
         return nullptr;
     VN_modelCopyTransformation(model, fresh);
-    __VN_GrafNode *freshNode = VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *freshNode = VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     vn_copyLooks(vn_looksOf(model), fresh, VN_LOOKS_MOVING);
     return freshNode;
 }

@@ -152,7 +152,7 @@ __VN_GrafNode *vn_convertFace(__VN_Model *model)
     if (!fresh)
         return nullptr;
     VN_modelCopyTransformation(model, fresh);
-    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     vn_copyLooks(vn_looksOf(model), fresh, VN_LOOKS_MOVING);
     return node;
 }

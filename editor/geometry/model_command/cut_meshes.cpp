@@ -42,7 +42,7 @@ static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
     const vn_FreeIndexTables tables;
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     vn_followVertices(vn_verticesOf(mesh), made.get(), tolerance);
-    VN_modelDeleteDefinition(model, 1);
+    VN_modelDeleteDefinition(model, VN_WORKING_COPY);
     std::swap(*mesh, *made);
     vn_meshChanged(mesh);
     if (model->orgdef) // the undeformed copy must have the same points
@@ -313,7 +313,7 @@ static void cutAtGround(__VN_GrafNode *node)
         if (!vn_modelIsSkin(model) && !model->klusters && !VN_quickStretchActive(model) &&
             !vn_cusEffectOn(model))
             moveOntoPlane(model, made.get(), ground, onEdges);
-        VN_meshComputesPolygonNormal(made.get(), -1);
+        VN_meshComputesPolygonNormal(made.get(), VN_MESH_ALL);
     }
 
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
@@ -326,7 +326,7 @@ void vn_clipSelection()
     bool isDone = false, isTold = false;
     {
         const vn_HistoryStep step;
-        const vn_SharedLooks shared;
+        const vn_ScopedLookSharing shared;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
             const __VN_Model *model = vn_modelOf(node);
             if (model->type == VN_MODELTYPE_SPLINE) {

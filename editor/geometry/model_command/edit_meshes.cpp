@@ -227,7 +227,7 @@ static void cleanUp(__VN_GrafNode *node)
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     vn_followVertices(old, cleaned.get(), 0.0001f);
-    VN_modelDeleteDefinition(model, 1);
+    VN_modelDeleteDefinition(model, VN_WORKING_COPY);
     std::swap(*mesh, *cleaned);
     vn_meshChanged(mesh);
     if (model->orgdef)
@@ -259,12 +259,12 @@ static void recompute(VN_ModelType type, void *geometry)
 {
     if (type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(geometry);
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         vn_meshChanged(mesh);
     } else if (type == VN_MODELTYPE_PATCH) {
-        VN_patchComputeSurface(static_cast<VN_Patch *>(geometry), 0);
+        VN_patchComputeSurface(static_cast<VN_Patch *>(geometry));
     } else if (type == VN_MODELTYPE_FACE) {
         VN_faceTouch(static_cast<VN_Face *>(geometry));
     } else if (type == VN_MODELTYPE_SPLINE) {

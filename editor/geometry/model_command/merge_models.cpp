@@ -185,7 +185,7 @@ static vn_MeshPtr join(std::vector<vn_MeshPtr> &parts)
     }
     vn_leaveIfGivenUp();
     vn_meshUnlink(merged.get());
-    VN_meshUpdateNodes(merged.get(), 0);
+    VN_meshUpdateNodes(merged.get(), VN_KEEP_CORNER_NORMALS);
     for (const MergedEdge &edge : edges)
         if (const int number = merged->polygons[edge.polygon].nodes[edge.corner].edge)
             vn_meshEdge(merged.get(), number).flags |= edge.flags;

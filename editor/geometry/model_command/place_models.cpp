@@ -95,12 +95,12 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
     if (!image)
         return nullptr;
     VN_unselectGrafnode(list, node);
-    __VN_GrafNode *added = VN_graflistAddData(list, image, VN_GRAF_MODEL, 1);
+    __VN_GrafNode *added = VN_graflistAddData(list, image, VN_GRAF_MODEL, VN_ADD_SELECTED);
     __VN_Model *part = image; // the image of the source itself
     if (withAncestors != source) {
         for (const __VN_Model *above = source->father; above; above = above->father)
             part = part->son;
-        VN_modelDispose(&withAncestors, 0);
+        VN_modelDispose(&withAncestors, VN_WITHOUT_BROTHERS);
     }
     VN_copyInstanceRelation(source, part, 0);
     vn_CopiedTogether together;
@@ -215,7 +215,7 @@ static WorldBox worldBox(__VN_Model *root, bool withBranch)
     };
     for (__VN_Model *model = root; model; model = withBranch ? VN_modelNextSon(root, model) : nullptr) {
         __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
-        __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1) : nullptr;
+        __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES) : nullptr;
         if (!shown) {
             addToBox(boxOf(model), model);
             continue;
@@ -223,7 +223,7 @@ static WorldBox worldBox(__VN_Model *root, bool withBranch)
         VN_expandCopyInfoFromInstance(model, shown);
         for (__VN_Model *part = shown; part; part = VN_modelNextSon(shown, part))
             addToBox(boxOf(part), part);
-        VN_instanceDispose(&shown, 0);
+        VN_instanceDispose(&shown, VN_WITHOUT_BROTHERS);
     }
     if (box.min.x > box.max.x) // no control points
         box = centres;
@@ -319,7 +319,7 @@ static void align(__VN_GrafNode *node, const WorldBox &reference)
             (&position.x)[i] -= AxisChoice::sideOf(box, i, axes[i].moved) -
                                 AxisChoice::sideOf(reference, i, axes[i].reference);
     VN_modelSaveHistoryTransform(node, isBranch, 0, VN_TRSFTARGET_MODEL);
-    VN_modelSetGlobalTranslation(model, &position, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE, 0);
+    VN_modelSetGlobalTranslation(model, &position, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE, VN_POINTS_FOLLOW);
     if (isBranch) // chains with a goal move as well
         VN_invKinGoalInvalidate(model);
 }

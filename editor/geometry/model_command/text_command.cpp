@@ -197,7 +197,7 @@ void VN_dialogGetText()
     VN_statusDisplayMouse("", "", "");
     if (!model)
         return;
-    VN_modelUpdateSonState(nullptr, model, 1);
+    VN_modelUpdateSonState(nullptr, model, VN_WITH_SUBTREE);
     vn_addNewModel(model);
     vn_checkScene();
 }

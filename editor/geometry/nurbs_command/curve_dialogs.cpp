@@ -96,7 +96,7 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
 
     auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
     double u = middleOf(curve);
-    VN_nurbsCrvIndexHit(curve, &sample, &u, 0);
+    VN_nurbsCrvIndexHit(curve, &sample, &u, VN_HIT_BY_SAMPLE);
     showCurve(dialog, curve, u);
     VN_setStateGhost(dialog, CUT, 0);
     VN_dialogDraw(dialog);

@@ -210,7 +210,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
             VN_modelTouchGeometry(vn_modelOf(node));
         } else {
             vn_unselectAll();
-            node = VN_graflistAddData(list, VN_modelGetNode(merged, type, "smerge"), VN_GRAF_MODEL, 1);
+            node = VN_graflistAddData(list, VN_modelGetNode(merged, type, "smerge"), VN_GRAF_MODEL, VN_ADD_SELECTED);
         }
         vn_refreshUnderDialog();
     };
@@ -310,7 +310,7 @@ static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
 static vn_NurbsSrfPtr worldSurface(const __VN_Model *model)
 {
     vn_NurbsSrfPtr copy(VN_nurbsSrfCopy(static_cast<const VN_NurbsSrf *>(model->definition)));
-    VN_nurbsSrfApplyMatrix(copy.get(), model->latdep->gmat, 0);
+    VN_nurbsSrfApplyMatrix(copy.get(), model->latdep->gmat);
     return copy;
 }
 
@@ -324,7 +324,7 @@ void vn_dialogBlendNurbsSrf(__VN_Model *first, vn_NurbsBorder ofFirst, __VN_Mode
     turnBorderTo(pair.b.get(), ofSecond, VN_BORDER_U_START);
     turnToFit(*pair.a, pair.b.get());
     VN_NurbsSrf *both[] = {pair.a.get(), pair.b.get()};
-    VN_nurbsSrfMakeCompatible(both, 2, 1);
+    VN_nurbsSrfMakeCompatible(both, 2, VN_NURBS_V);
     __VN_Model *merged = merge(pair, VN_MODELTYPE_NURBS_SURFACE);
     if (merged) {
         turnBack(static_cast<VN_NurbsSrf *>(merged->definition), ofFirst);

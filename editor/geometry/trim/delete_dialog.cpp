@@ -150,7 +150,7 @@ void DeleteDialog::run(int chosen)
     names.clear(dialog, LIST);
     vn_showDrawnCurves(surface(), {});
     if (item == CANCEL) {
-        while (deleted > 0 && VN_historyUndoRedo(0)) // also restores removed relations
+        while (deleted > 0 && VN_historyUndoRedo(VN_UNDO)) // also restores removed relations
             --deleted;
         vn_giveDrawnCurves(model, *initial, kind);
         vn_noteSurface(model);

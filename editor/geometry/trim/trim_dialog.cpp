@@ -220,7 +220,7 @@ void Arrows::show(__VN_Model *curve, const Trim &trim)
     VN_Dvector middle = {};
     const double step = (shape->dir.end - shape->dir.start) / (shape->dir.closed ? MOST : MOST - 1);
     for (int i = 0; i < MOST; ++i) {
-        starts[size_t(i)] = VN_nurbsCrvValue(shape, shape->dir.start + i * step, 0);
+        starts[size_t(i)] = VN_nurbsCrvValue(shape, shape->dir.start + i * step);
         middle += starts[size_t(i)] * (1.0 / MOST);
     }
     if (trim.projType == trimProjPerspective) {
@@ -507,7 +507,7 @@ void TrimDialog::keep(__VN_TrimmingData *data, bool isMet)
         return VN_trimmingDataDispose(&data);
     if (isNew) {
         VN_modelCopyTransformation(source->latdep, follower); // the space of its geometry
-        VN_graflistAddData(vn_currentGrafList(), follower, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(vn_currentGrafList(), follower, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         vn_copyLooks(vn_looksOf(source), follower, VN_LOOKS_MOVING);
     }
     if (vn_modelOf(node) == source)

@@ -159,9 +159,9 @@ static __VN_Model *group(const std::vector<__VN_Model *> &flocks)
     __VN_Model *root = VN_modelAllocate(VN_edModelGetNewName("null"));
     if (!root)
         return nullptr;
-    VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, VN_ADD_SELECTED);
     for (__VN_Model *flock : flocks)
-        VN_modelCreateParent(nodeOf(root), nodeOf(flock), 1);
+        VN_modelCreateParent(nodeOf(root), nodeOf(flock), VN_SELECT_FATHER);
     return root;
 }
 

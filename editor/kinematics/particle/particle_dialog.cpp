@@ -177,7 +177,7 @@ int vn_dialogParticle(VN_ParticleStatus *setup)
         else if (item > OK)
             shown.click(item);
         if (item == SAVE || item == LOAD)
-            VN_dialDraw(dialog, 0);
+            VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (item == OK)
         shown.giveTo(*setup);

@@ -12,9 +12,8 @@
 
 __VN_Model *vn_particlePickModel()
 {
-    constexpr int rightButton = 1;
     VN_Event *event;
-    while (__VN_GrafNode *node = VN_pickGrafNode(&event, rightButton))
+    while (__VN_GrafNode *node = VN_pickGrafNode(&event, 1))
         if (vn_graftypeIsModel(node->type)) {
             VN_flashObject(node, 5);
             return vn_modelOf(node);

@@ -89,7 +89,7 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
         __VN_Model *model = vn_modelOf(node);
         int branch;
         if (!VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch))
-            VN_modelAddTranslation(model, delta, VN_SELECT_BRANCH, 0);
+            VN_modelAddTranslation(model, delta, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_invKinGoalInvalidate(model); // chains with a goal move as well
         break;
     }
@@ -260,7 +260,7 @@ void VN_camAndScnToOrigin()
     vn_MoveFrames frames(vn_MoveFrames::MOVE);
     for (__VN_GrafNode *node : vn_nodes(list))
         if (const __VN_Model *model = vn_modelOf(node); model && !model->father)
-            VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
+            VN_modelSaveHistoryTransform(node, VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
     for (const __VN_GrafNode *node : vn_nodes(list))
         moveNode(node, &delta);
     VN_defaultControl.fog.fobase += delta.y;

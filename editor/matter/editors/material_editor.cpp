@@ -221,7 +221,7 @@ int MaterialEditor::changed(__VN_Dialog *)
 void MaterialEditor::show()
 {
     vn_recordShow(dialog, fields());
-    vn_colourFieldsName(dialog, colourFields, colourModel);
+    vn_colourFieldsShowLabels(dialog, colourFields, colourModel);
     if (const VN_RGBA *colour = triangle.chosen())
         vn_colourFieldsSet(dialog, colourFields, colourModel, *colour);
     grey(dialog);

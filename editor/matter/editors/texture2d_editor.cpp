@@ -86,7 +86,7 @@ static void giveSettings(__VN_LclMap *from, __VN_LclMap *to)
 {
     VN_global2dMapRemove(&to->mapEntry);
     from->glTexId = to->glTexId;
-    from->glUpdate = 7;
+    from->glUpdate = VN_UPDATE_ALL;
     __VN_UDF *shader = to->shader;
     __VN_UserNode *userData = std::exchange(to->userData, nullptr);
     VN_txt2dTransfer(from, to, VN_SHADERCOPY_NONE);
@@ -157,7 +157,7 @@ __VN_LclMap *Texture2DEditor::append(__VN_LclMap *from)
     if (!owner.model)
         return made;
 
-    VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     VN_copyT2DShader(made, made->shader);
     if (owner.material)
         VN_edModelSetLTexture2D(owner.material, made);
@@ -170,9 +170,9 @@ __VN_LclMap *Texture2DEditor::append(__VN_LclMap *from)
 void Texture2DEditor::drop(__VN_LclMap *texture)
 {
     if (owner.material)
-        VN_texture2Dldisassociate(owner.material, texture, 0);
+        VN_texture2Dldisassociate(owner.material, texture, VN_ACCEPT_MISSING);
     else
-        VN_texture2Dgdisassociate(owner.model, texture, 0);
+        VN_texture2Dgdisassociate(owner.model, texture, VN_ACCEPT_MISSING);
     VN_edDisposeTexture2D(texture);
 }
 

@@ -216,7 +216,7 @@ void Texture3DEditor::reset(__VN_Texture3D *source)
 void Texture3DEditor::show()
 {
     vn_recordShow(dialog, fields);
-    vn_colourFieldsName(dialog, colourFields, colourModel);
+    vn_colourFieldsShowLabels(dialog, colourFields, colourModel);
     vn_colourFieldsSet(dialog, colourFields, colourModel, *ramp.chosen());
     grey();
     showShader();
@@ -326,7 +326,7 @@ __VN_Texture3D *Texture3DEditor::add()
     __VN_Texture3D *made = VN_texture3DCopy(work);
     if (!made)
         return nullptr;
-    VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_TEXTURE3D, 0);
+    VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     VN_copyT3DShader(made, made->udf);
     if (owner.material)
         vn_texture3Dlassociate(owner.material, made);
@@ -338,9 +338,9 @@ __VN_Texture3D *Texture3DEditor::add()
 void Texture3DEditor::removeFromOwner(__VN_Texture3D *texture)
 {
     if (owner.material)
-        VN_texture3Dldisassociate(owner.material, texture, 1);
+        VN_texture3Dldisassociate(owner.material, texture, VN_END_RELATION);
     else
-        VN_texture3Dgdisassociate(owner.model, texture, 1);
+        VN_texture3Dgdisassociate(owner.model, texture, VN_END_RELATION);
     if (!VN_texture3DStillUsed(texture))
         VN_edDisposeTexture3D(texture);
     vn_modelMarkChanged(owner.model, VN_CHANGED_TEXTURES);

@@ -224,7 +224,7 @@ LightDialog::LightDialog(__VN_Dialog *shown, light *lig, light *copy)
 void LightDialog::show()
 {
     vn_recordShow(dialog, fields);
-    vn_colourFieldsName(dialog, colourFields, colourModel);
+    vn_colourFieldsShowLabels(dialog, colourFields, colourModel);
     vn_colourFieldsSet(dialog, colourFields, colourModel, work->colour);
     grey(dialog, *work, !edited);
     showShader();
@@ -361,7 +361,7 @@ void VN_createLightDialog()
     placeNew(made);
     __VN_UDF *shader = std::exchange(made->shader, nullptr);
     vn_unselectAll();
-    VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), 1);
+    VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), VN_ADD_SELECTED);
     vn_udfReplace(made, chapters::lights, nullptr, shader);
     made->shader = shader;
     vn_edNameElement(ownElement(made), chapters::lights, name.c_str());

@@ -49,8 +49,8 @@ void VN_sunPutTime(__VN_Dialog *dialog, light *lig)
 static void showLocation(__VN_Dialog *dialog, const vn_Location &location)
 {
     VN_setTexed(dialog, NAME, location.name.c_str());
-    VN_setTexed(dialog, LATITUDE, vn_angleFormat(location.latitude, 1).c_str());
-    VN_setTexed(dialog, LONGITUDE, vn_angleFormat(location.longitude, 0).c_str());
+    VN_setTexed(dialog, LATITUDE, vn_angleFormat(location.latitude, VN_LATITUDE).c_str());
+    VN_setTexed(dialog, LONGITUDE, vn_angleFormat(location.longitude, VN_LONGITUDE).c_str());
 }
 
 // ---- Typed numbers ----

@@ -58,7 +58,7 @@ vn_CopyGroup vn_groupCopies(VN_GrafList *list, int copies)
     group.isForAll = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_NEW_PARENT;
     group.isForRoots = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT && VN_glbDuplic.createNull;
     if (group.isForAll || group.isForRoots)
-        group.null = VN_graflistAddData(list, VN_modelAllocate("null"), VN_GRAF_MODEL, 0);
+        group.null = VN_graflistAddData(list, VN_modelAllocate("null"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     group.hasParents = 1;
     return group;
 }
@@ -90,7 +90,7 @@ static __VN_Model *newModel(const vn_ModelCopy &wanted, const vn_CopiedBranch &b
         return copy;
     }
     if (wanted.state != VN_SELECTED_HEAD)
-        return VN_modelCopyNode(source, 1, branch);
+        return VN_modelCopyNode(source, VN_SINGLE_COPY, branch);
 
     __VN_Model *copy = VN_modelCopy(source, nullptr, branch);
     if (copy) {
@@ -193,7 +193,7 @@ __VN_GrafNode *vn_copyModel(const vn_ModelCopy &wanted, const vn_CopyGroup &grou
 
     __VN_GrafNode *added = addNamed(list, source, copy, wanted.isSelected);
     if (!added) {
-        VN_modelDispose(&copy, 0);
+        VN_modelDispose(&copy, VN_WITHOUT_BROTHERS);
         return nullptr;
     }
     if (!instance)
@@ -240,7 +240,7 @@ static __VN_GrafNode *addObject(const __VN_GrafNode *node, Data *copy, CopyShade
 {
     // Copies the light and its interest
     const VN_GrafType type = node->type == VN_GRAF_SPOT_INTEREST ? VN_GRAF_SPOT : node->type;
-    __VN_GrafNode *added = copy ? VN_graflistAddData(vn_currentGrafList(), copy, type, 1) : nullptr;
+    __VN_GrafNode *added = copy ? VN_graflistAddData(vn_currentGrafList(), copy, type, VN_ADD_SELECTED) : nullptr;
     if (!added)
         return nullptr;
     vn_paintNode(added, node->colour);

@@ -92,9 +92,9 @@ static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *ste
     if (result < 0 && mesh->nbPolygons == before) // otherwise, some copies were made
         return result;
     VN_meshUpdatePolygonLists(mesh);
-    VN_meshComputesPolygonNormal(mesh, -1);
-    VN_meshComputeHardEdge(mesh, -1);
-    VN_meshComputesVertexNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+    VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     vn_meshChanged(mesh);
     vn_modelIsEdited(model);
     return result;
@@ -260,7 +260,7 @@ static std::vector<const char *> whatIsNotCopied(__VN_GrafNode *node, const Copi
         return entry != nullptr;
     };
     std::vector<const char *> missing;
-    if (vn_isConstrained(node) || VN_symmetryGetElem(model, nullptr, nullptr, 0, 1))
+    if (vn_isConstrained(node) || VN_symmetryGetElem(model, nullptr, nullptr, VN_ANY_SYMMETRY, VN_GET_HOLDER))
         missing.push_back("constraints");
     if (hasFormula(elem))
         missing.push_back("formulas");

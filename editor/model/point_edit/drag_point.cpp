@@ -181,8 +181,8 @@ void Drag::move(VN_Vector newPosition)
     if (point.type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(point.geometry);
         vn_meshChanged(mesh);
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     }
     vn_pointsMoved(point.geometry, point.type);
     if (VN_shwAer)

@@ -156,7 +156,7 @@ static void insertControlPoint(const Click &click)
             return;
         if (curve->dir.order < 3) {
             ++index;
-        } else if (!VN_nurbsCrvIndexHit(curve, &index, &u, 0)) {
+        } else if (!VN_nurbsCrvIndexHit(curve, &index, &u, VN_HIT_BY_SAMPLE)) {
             vn_warnUser("Nothing inserted: the curve would stay as it is.");
             return;
         }
@@ -321,6 +321,6 @@ void vn_addMesh()
     vn_unselectAll();
     __VN_Model *model = VN_modelAllocate("poly");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshAllocate());
-    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_SELECTED);
     vn_showPart(VN_SHOWN_POINTS, 1); // without polygons, only the points are visible
 }

@@ -27,7 +27,7 @@ bool vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out)
     int contour = 0;
     if (out->geometry && model->type == VN_MODELTYPE_FACE) {
         auto *face = static_cast<VN_Face *>(out->geometry);
-        VN_faceGlobalToLocalIndex(face, number, &contour, &out->index, 1);
+        VN_faceGlobalToLocalIndex(face, number, &contour, &out->index, VN_WITH_HANDLES);
         if (face->isSpline)
             out->spline = vn_faceSpline(face, contour++);
         else

@@ -45,7 +45,7 @@ void vn_MovedCentres::add(__VN_Model *model, bool isSon)
         return; // already there as the son of another one
 
     if (path && !isSon) // else it is saved with its father
-        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL), 1, 0,
+        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL), VN_SONS_FOLLOW, VN_POINTS_FOLLOW,
                                      VN_TRSFTARGET_MODEL);
 }
 
@@ -92,6 +92,6 @@ void vn_MovedCentres::takeKeysAlong()
         if (!motion.path)
             continue;
         motion.pathPosition += offsetBelow(motion.path->father, model->father, offset);
-        VN_modelSetTranslation(motion.path, &motion.pathPosition, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(motion.path, &motion.pathPosition, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     }
 }

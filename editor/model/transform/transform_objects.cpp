@@ -474,7 +474,7 @@ static void finishPatches()
         auto *patch = static_cast<VN_Patch *>(model->definition);
         if (patch->surfFlags & VN_SURFACE_NOT_COMPUTED) {
             patch->surfFlags &= ~VN_SURFACE_NOT_COMPUTED;
-            VN_patchComputeSurface(patch, 0);
+            VN_patchComputeSurface(patch);
         }
     }
 }

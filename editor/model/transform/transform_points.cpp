@@ -220,8 +220,8 @@ static void changeAround(const ObjectTransform &pass, const EditedModel &edited,
     if (model->type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(geometry);
         vn_meshChanged(mesh);
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     }
 }
 

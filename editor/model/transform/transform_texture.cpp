@@ -41,7 +41,7 @@ static void scale(const ObjectTransform &pass, __VN_LclMap *texture)
     }
     // The seam of a cylindrical or spherical projection depends on the scale, so the texture's picture is updated.
     if ((texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL) && !vn_endsAtSeam)
-        texture->glUpdate |= 0x1 | 0x4;
+        texture->glUpdate |= VN_UPDATE_PICTURE | VN_UPDATE_DEFINITION;
     VN_displayTxtScal(texture);
     VN_displayTxtTrans(texture);
 }

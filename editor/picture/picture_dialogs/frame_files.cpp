@@ -37,7 +37,7 @@ int vn_lastFrame(const std::string &path, int *step)
         return 0;
     const auto isThere = [&](int number) {
         FILE *file = VN_vantOpen((name + "." + std::to_string(number) + end).c_str(), ".pic", "rb", nullptr,
-                                 nullptr, 0);
+                                 nullptr, VN_FAIL_SILENTLY);
         VN_pictureClose(file, nullptr);
         return file != nullptr;
     };

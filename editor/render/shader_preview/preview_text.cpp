@@ -74,7 +74,7 @@ vn_PreviewDictionary::vn_PreviewDictionary(__VN_UDF *instance)
 vn_PreviewDictionary::~vn_PreviewDictionary()
 {
     VN_deleteRenderDictionary(scene, &dict, nullptr, 0);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 // ---- The text

@@ -141,7 +141,7 @@ static void showFrame(int frame)
         return;
     }
     VN_frameCurrent = frame;
-    vn_playedInstead ? vn_playedInstead(frame) : VN_viewerUpdateScene(frame);
+    vn_showFrameInstead ? vn_showFrameInstead(frame) : VN_viewerUpdateScene(frame);
 }
 
 // Shows a frame without evaluating the scene, which is slow for large scenes: only f-curves, dope sheets and key
@@ -150,7 +150,7 @@ static void previewFrame(int frame)
 {
     VN_frameCurrent = frame;
     if (showsScene() && VN_glbAnim.highlightKey) {
-        VN_sceneKeySetColor(float(frame) / VN_frameRate, 1, 0);
+        vn_markKeyedNodes(float(frame) / VN_frameRate);
         vn_refreshFcurves();
         VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR);
     } else if (showsScene()) {

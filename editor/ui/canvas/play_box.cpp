@@ -199,8 +199,8 @@ void VN_setPlaybox(int current, int start, int end, int step)
 
 static void showFrame()
 {
-    if (vn_playedInstead)
-        vn_playedInstead(VN_frameCurrent);
+    if (vn_showFrameInstead)
+        vn_showFrameInstead(VN_frameCurrent);
     else
         VN_sceneRefresh();
 }

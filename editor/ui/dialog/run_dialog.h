@@ -76,7 +76,7 @@ inline bool vn_flipItem(__VN_Dialog *dialog, int item)
 }
 
 // Reads a number from 0 to 1. Numbers outside this range are clamped, also in the field.
-inline float vn_shareOf(__VN_Dialog *dialog, int item)
+inline float vn_fractionOf(__VN_Dialog *dialog, int item)
 {
     const float typed = VN_getTexedFloat(dialog, item), share = typed > 0 ? std::min(typed, 1.0f) : 0;
     if (share != typed)

@@ -87,7 +87,7 @@ void vn_dragPicked(VN_Event *press)
 {
     const VN_GrafList *list = vn_currentGrafList();
     if (isInCurves(press)) {
-        VN_cdragVector(press, -1, 0);
+        VN_cdragVector(press, VN_KEY_AT_POINTER, VN_DRAG_ALONG_AXIS);
         vn_refreshDopeSheets();
     } else if (list) {
         VN_dragPoint(press, list->lastSelected, -1);

@@ -107,7 +107,7 @@ template <VN_Extrapolation Kind>
 static void extrapolate(VN_Event **)
 {
     const std::vector<fcurve *> curves = vn_curvesToChange();
-    vn_curvesMove(curves);
+    vn_curvesWillChange(curves);
     for (fcurve *fcv : curves) {
         fcv->preExtrap = fcv->postExtrap = Kind;
         vn_fcurveSetChanged(fcv);

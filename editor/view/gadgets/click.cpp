@@ -243,7 +243,7 @@ static void changeKind(__VN_Grafport *view, int entry)
 
     const bool hasDopeSheet = VN_windowCamActive(VN_VIEW_DOPESHEET);
     if (hasDopeSheet && !hadDopeSheet)
-        VN_dopeFlagsSet(1, 1, 1, 1);
+        vn_dopeRequest(VN_DOPE_ALL_NEW);
     if (!hasDopeSheet) { // also when a loaded setup has replaced it
         vn_dopeCatchUp();
         VN_dopeSh.zoneShown = 0;

@@ -24,7 +24,7 @@ static constexpr int ranges[] = {OF_SELECTED, OF_ALL, OF_CAMERA};
 static int paintColour(__VN_Dialog *dialog)
 {
     vn_swatchDraw(dialog, SWATCH,
-                  {vn_shareOf(dialog, RED), vn_shareOf(dialog, GREEN), vn_shareOf(dialog, BLUE), 0});
+                  {vn_fractionOf(dialog, RED), vn_fractionOf(dialog, GREEN), vn_fractionOf(dialog, BLUE), 0});
     return 1;
 }
 
@@ -86,9 +86,9 @@ static void apply(__VN_Dialog *dialog, __VN_Grafport *view)
     cue.dcFar = std::max(scale.depthAt(VN_getTexedFloat(dialog, FAR)), cue.dcNear + 1);
     if (vn_itemIsOn(dialog, SWAP))
         std::swap(cue.dcNear, cue.dcFar);
-    cue.dcRed = int(vn_shareOf(dialog, RED) * 255);
-    cue.dcGreen = int(vn_shareOf(dialog, GREEN) * 255);
-    cue.dcBlue = int(vn_shareOf(dialog, BLUE) * 255);
+    cue.dcRed = int(vn_fractionOf(dialog, RED) * 255);
+    cue.dcGreen = int(vn_fractionOf(dialog, GREEN) * 255);
+    cue.dcBlue = int(vn_fractionOf(dialog, BLUE) * 255);
     cue.dcAntialias = vn_itemIsOn(dialog, SMOOTH);
     VN_displaySetHardAliasing(view, cue.dcAntialias);
 }

@@ -121,7 +121,7 @@ void Editor::takeColour()
 {
     if (VN_RGBA *colour = editedColour()) {
         for (const int item : fields.values)
-            vn_shareOf(dialog, item);
+            vn_fractionOf(dialog, item);
         vn_colourFieldsTake(dialog, fields, VN_COLOUR_RGB, colour);
         if (edited >= NB_SWATCHES)
             markFixed(edited - NB_SWATCHES);

@@ -1524,13 +1524,13 @@ TEST_F(Constraints, WhatAClusterLiftsStaysWhileOthersAreUndone)
     vn_historyBeginCommand("Test");
     constrain(other, VN_REL_POSITION_CONSTRAINT, centre);
     vn_historyEndCommand();
-    vn_setRefreshObj(0);
+    vn_enableEvaluation(0);
     for (const int redo : {0, 1}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
         EXPECT_EQ(redo == 0, relations(vn_elementOf(other)).empty());
         EXPECT_TRUE(near({1, 1, 0.5f}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
     }
-    vn_setRefreshObj(1);
+    vn_enableEvaluation(1);
 }
 
 // The list of the scene's last evaluation still refers to the cluster.

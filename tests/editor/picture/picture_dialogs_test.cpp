@@ -327,12 +327,12 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
 TEST_F(PictureDialogs, FramesOfFlipbooksAreTyped)
 {
     static int shown = 0;
-    vn_playedInstead = [](int frame) { shown = frame; };
+    vn_showFrameInstead = [](int frame) { shown = frame; };
     VN_frameStart = 1;
     VN_frameEnd = 100;
     VN_eventInitPos();
     gl::play({gl::type('7'), gl::press(gl::RETKEY), gl::release(gl::RETKEY)});
     VN_handleCurrentFrame();
-    vn_playedInstead = nullptr;
+    vn_showFrameInstead = nullptr;
     EXPECT_EQ(7, shown) << "in place of the 1";
 }

@@ -253,7 +253,7 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
     addFormula(names(VN_CHAP_MODELS) + ".etrnx = 0.5 * ( Fc - Fs )");
 
     VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 4;
-    vn_setRefreshObj(0);
+    vn_enableEvaluation(0);
     for (const bool isWire : {true, false}) {
         isWire ? VN_sequenceWireFrame() : VN_sequenceHiddenLine(0);
         vn_LineDrawing lines;
@@ -265,7 +265,7 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
             << "1.5 to the right, with a half width of 1";
         EXPECT_EQ(1, VN_frameCurrent);
     }
-    vn_setRefreshObj(1);
+    vn_enableEvaluation(1);
     VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS),
                                vn_elementOf(model)->index);
 }

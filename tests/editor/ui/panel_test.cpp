@@ -468,7 +468,7 @@ TEST_F(Panel, FramesAreFoundAgainWhereTheyAreMarked)
 TEST_F(Panel, FramesArePlayedInTheirTime)
 {
     static int count, pressedAt;
-    vn_playedInstead = [](int) {
+    vn_showFrameInstead = [](int) {
         if (++count == pressedAt)
             gl::qenter(gl::LEFTMOUSE, 1);
     };
@@ -489,7 +489,7 @@ TEST_F(Panel, FramesArePlayedInTheirTime)
         EXPECT_NEAR(seconds, passed - before, 0.01) << step << ", " << at;
         EXPECT_EQ(shown + 1, count) << "with the one that is shown at the end";
     }
-    vn_playedInstead = nullptr;
+    vn_showFrameInstead = nullptr;
     VN_frameRate = rate;
     VN_setPlaybox(1, 1, 100, 1);
     VN_playBoxMode = 0;
@@ -542,14 +542,14 @@ TEST_F(TypedNumbers, SetTheRangeOfFrames)
 TEST_F(TypedNumbers, ShowTheFrameThatARangeLeaves)
 {
     static std::vector<int> shown;
-    vn_playedInstead = [](int frame) { shown.push_back(frame); };
+    vn_showFrameInstead = [](int frame) { shown.push_back(frame); };
     VN_frameCurrent = 50;
     type(1262, 60, "60\r");
     EXPECT_EQ(shown, std::vector<int>()) << "it is still there";
     type(1262, 60, "40\r");
     type(1200, 60, "40\r");
     EXPECT_EQ(shown, std::vector{40});
-    vn_playedInstead = nullptr;
+    vn_showFrameInstead = nullptr;
 }
 
 // The question is about the current frame, which must not change before the answer.
