@@ -124,7 +124,7 @@ void vn_cameraProject(VN_Camera *camera, VN_GraphicProps *props, float dx, float
 
 void VN_camPerspective(VN_Camera *camera, VN_GraphicProps *props)
 {
-    project(camera, props, false, 0, 0);
+    project(camera, props, /*orthographic=*/false, 0, 0);
 }
 
 int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props)
@@ -161,7 +161,7 @@ int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps 
              eye <= (stereo ? LOWER_HALF : WHOLE_SCREEN) && answer != VN_DRAW_STOPPED; ++eye) {
             props->stereo = eye;
             vn_cameraProject(camera, props, dx, dy);
-            answer = VN_sceneDraw(dict, 0, props, onlyModels);
+            answer = VN_sceneDraw(dict, /*setCamera=*/0, props, onlyModels);
         }
         VN_popViewport();
         if (answer == VN_DRAW_STOPPED)

@@ -70,14 +70,14 @@ void VN_colorMapStore(int slot)
 {
     auto &map = stored[slot != 0];
     eachColour([&](int row, int index) { gl::getmcolor(index, &map[row][0], &map[row][1], &map[row][2]); });
-    VN_gpropsSetPaletteEntries(map, 1);
+    VN_gpropsSetPaletteEntries(map, /*on=*/1);
 }
 
 void VN_colorMapRestore(int slot)
 {
     const auto &map = stored[slot != 0];
     eachColour([&](int row, int index) { gl::mapcolor(index, map[row][0], map[row][1], map[row][2]); });
-    VN_gpropsSetPaletteEntries(map, 1);
+    VN_gpropsSetPaletteEntries(map, /*on=*/1);
 }
 
 static constexpr int IMAGE_MAGIC = 474, VERBATIM = 0x0002,

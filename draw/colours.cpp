@@ -55,7 +55,7 @@ void VN_winColour(int index)
     case VN_DISPLAY_DEPTH:
         return setDepthCuedColour(colourOfPlanes(index));
     default: // over a shaded scene
-        VN_changePointColor(9 + index, 1);
+        VN_changePointColor(9 + index, /*force=*/1);
     }
 }
 
@@ -68,7 +68,7 @@ static const int16_t (*pointPalette)[3] = nullptr;
 void vn_pointColoursStart(const VN_GpropsGbl *shared)
 {
     pointPalette = shared ? shared->palette : nullptr;
-    VN_changePointColor(NO_COLOUR, 1);
+    VN_changePointColor(NO_COLOUR, /*force=*/1);
 }
 
 static void setPaletteColour(int index)

@@ -61,7 +61,8 @@ static std::vector<VN_Vector> targetsOf(__VN_Model *model, VN_RelationType relat
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = vn_elementOf(model);
-    if (!elem || !VN_edIsItemConstrained(dict, model, chapters::models, relation, 1, currentTime()))
+    if (!elem ||
+        !VN_edIsItemConstrained(dict, model, chapters::models, relation, /*atTime=*/1, currentTime()))
         return {};
 
     std::vector<VN_Vector> targets;
@@ -156,7 +157,8 @@ static bool drawUpVector(__VN_Model *joint, bool isFirst)
 
     const Pull pull(joint, target);
     int steps;
-    const __VN_Model *effector = VN_invKinGetSubChainEffector(joint->son, VN_ACTIVE_CONSTRAINTS, currentTime(), &steps);
+    const __VN_Model *effector =
+        VN_invKinGetSubChainEffector(joint->son, VN_ACTIVE_CONSTRAINTS, currentTime(), &steps);
     if (effector) {
         vn_glyphColour(VN_color5, VN_select2WM);
         drawLine(position, effector->gtrs);
@@ -204,7 +206,8 @@ void vn_drawChainGlyph(__VN_Model *joint)
 
     const vn_KeepPlanes kept;
     int steps;
-    const bool isFirst = joint == VN_invKinGetSubChainFirstJnt(joint, VN_ACTIVE_CONSTRAINTS, currentTime(), &steps);
+    const bool isFirst =
+        joint == VN_invKinGetSubChainFirstJnt(joint, VN_ACTIVE_CONSTRAINTS, currentTime(), &steps);
     if (!drawUpVector(joint, isFirst))
         drawPreferredAxis(joint, isFirst);
 }

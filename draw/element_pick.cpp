@@ -78,7 +78,7 @@ __VN_Elem *VN_elemPick(VN_ElemDict *dict, __VN_Elem *camera, int chapter, VN_Gra
 
     __VN_Elem *nearest = nullptr;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
-        VN_elemDraw(dict, elem, chapter, 0, 0, &flat);
+        VN_elemDraw(dict, elem, chapter, /*setCamera=*/0, /*recurse=*/0, &flat);
         if (stage.isDrawnOn())
             nearest = elem;
     }

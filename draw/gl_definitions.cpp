@@ -162,7 +162,8 @@ int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps 
     __VN_Material *material = objectOf<__VN_Material>(elem);
     if (!material)
         return VN_DRAW_DONE;
-    if (!material->dirty && !VN_edIsElementAnimated(dict, chapters::materials, elem, VN_ELEMENT_ALONE, VN_WITH_INTEREST) &&
+    if (!material->dirty &&
+        !VN_edIsElementAnimated(dict, chapters::materials, elem, VN_ELEMENT_ALONE, VN_WITH_INTEREST) &&
         !VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr))
         return VN_DRAW_DONE;
 
@@ -235,8 +236,8 @@ int VN_txtEnvValid(VN_ElemDict *dict, int index)
 static void defineEnvironment(const VN_GpropsGbl &shared)
 {
     const float environment[] = {float(shared.blending ? TV_DECAL : TV_MODULATE), 0};
-    tevdef(1, 0, environment);
-    tevbind(0, 1);
+    tevdef(1, /*unused=*/0, environment);
+    tevbind(/*unused=*/0, 1);
 }
 
 static void definePicture(const __VN_LclMap &texture, int components, const VN_PictureRGBA &picture,
@@ -265,8 +266,8 @@ static void definePicture(const __VN_LclMap &texture, int components, const VN_P
     const float properties[] = {
         TX_MINFILTER, TX_BILINEAR, TX_MAGFILTER, TX_BILINEAR, TX_WRAP_S, wrap(0), TX_WRAP_T,
         wrap(1),      TX_END_S,    end(0),       TX_END_T,    end(1),    0};
-    texdef2d(texture.glTexId + FIRST_NUMBER, components, picture.width, picture.height, picture.pixels, 0,
-             properties);
+    texdef2d(texture.glTexId + FIRST_NUMBER, components, picture.width, picture.height, picture.pixels,
+             /*unused=*/0, properties);
 }
 
 // Whether the picture's edge meets another copy of the picture or its own opposite edge. A transparent border would
@@ -439,7 +440,7 @@ void VN_glLight(int slot, int definition)
 static void switchOff(int first, int end)
 {
     for (int slot = first; slot < std::min(end, SLOTS); ++slot)
-        VN_glLight(slot, 0);
+        VN_glLight(slot, /*definition=*/0);
 }
 
 void VN_lightReset(VN_ElemDict *dict)
@@ -448,7 +449,7 @@ void VN_lightReset(VN_ElemDict *dict)
         if (light *source = vn_lightOf(elem))
             source->dirty = 1;
     VN_selLights.count = 0;
-    switchOff(0, SLOTS);
+    switchOff(/*first=*/0, SLOTS);
 }
 
 // w 0: `at` is a direction. spot null: the light shines in all directions.
@@ -515,9 +516,9 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
     VN_selLights.count = 0;
     if (props->headLight) {
         VN_lightDefineHeadLight(props);
-        VN_glLight(0, 1);
+        VN_glLight(/*slot=*/0, /*definition=*/1);
         slotsOn = 1;
-        switchOff(1, before);
+        switchOff(/*first=*/1, before);
         return VN_DRAW_DONE;
     }
 
@@ -534,7 +535,7 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
         }
     }
     if (on == 0) {
-        VN_glLight(0, 1);
+        VN_glLight(/*slot=*/0, /*definition=*/1);
         on = 1;
     }
     slotsOn = on;

@@ -159,7 +159,7 @@ class FlatView
         getmatrix(matrix);
         mmode(MSINGLE);
         pushmatrix();
-        ortho(0, width, 0, height, 0, 1);
+        ortho(0, width, 0, height, /*zNear=*/0, /*zFar=*/1);
     }
     ~FlatView()
     {
@@ -208,15 +208,15 @@ void VN_fogLinear(float start, float end, VN_RGBA colour)
 void VN_txtEnvEnable()
 {
     for (int mode : {TEXGEN_SPHERE_MAP, TEXGEN_ON}) {
-        texgen(0, mode, ONE);
-        texgen(1, mode, ONE);
+        texgen(/*coordinate=*/0, mode, ONE);
+        texgen(/*coordinate=*/1, mode, ONE);
     }
 }
 
 void VN_txtEnvDisable()
 {
-    texgen(0, TEXGEN_OFF, ONE);
-    texgen(1, TEXGEN_OFF, ONE);
+    texgen(/*coordinate=*/0, TEXGEN_OFF, ONE);
+    texgen(/*coordinate=*/1, TEXGEN_OFF, ONE);
 }
 
 void VN_glPrintString(const char *text, const float colour[3], int x, int y)
@@ -235,7 +235,7 @@ static int zbufferBefore; // from VN_glEnableGMatte to VN_glDisableGMatte
 
 static void stencilOff()
 {
-    stencil(0, 0, 0, 0, 0, 0, 0);
+    stencil(/*on=*/0, /*ref=*/0, /*function=*/0, /*mask=*/0, /*fail=*/0, /*zFail=*/0, /*pass=*/0);
 }
 
 static bool mattesDepth(const VN_GraphicProps &props)
@@ -247,7 +247,7 @@ int VN_glEnableGMatte(VN_GraphicProps *props)
 {
     zbufferBefore = getzbuffer();
     if (getgconfig(GC_BITS_STENCIL)) {
-        stencil(1, 1, PASS_ALWAYS, 1, STENCIL_REPLACE, STENCIL_REPLACE,
+        stencil(/*on=*/1, /*ref=*/1, PASS_ALWAYS, /*mask=*/1, STENCIL_REPLACE, STENCIL_REPLACE,
                 STENCIL_REPLACE); // every pixel of a matte object is marked
         wmpack(0);
         zbuffer(0);
@@ -283,7 +283,7 @@ static void fillOutside()
 {
     const FlatView flat(1, 1);
     VN_glLighting(0);
-    texbind(0, 0);
+    texbind(/*unused=*/0, 0);
     bgnpolygon();
     const float corners[][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
     for (const float *corner : corners)
@@ -297,7 +297,8 @@ void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props)
         return;
 
     const int depthTested = getzbuffer();
-    stencil(1, 0, PASS_EQUAL, 1, STENCIL_KEEP, STENCIL_KEEP, STENCIL_KEEP); // only outside the matte objects
+    stencil(/*on=*/1, /*ref=*/0, PASS_EQUAL, /*mask=*/1, STENCIL_KEEP, STENCIL_KEEP,
+            STENCIL_KEEP); // only outside the matte objects
     zbuffer(0);
     cpack(0xffffffff);
     const bool tinted = !props->material.matte && props->showGmatte && getgdesc(GD_BLENDCOLOR) == 1;

@@ -246,7 +246,7 @@ void vn_modelDrawLines(__VN_Model *model, bool surfaces)
     if (model->type == VN_MODELTYPE_NULL)
         return drawNull(model);
     if (model->type == VN_MODELTYPE_JOINT) {
-        VN_skeJointDraw(model, 0);
+        VN_skeJointDraw(model, /*drawCentre=*/0);
         if (model->bboxDisp && model->role == VN_ALGO_DYN_CHAIN)
             VN_drawBox(&model->bmin, &model->bmax);
         return;
@@ -278,7 +278,7 @@ void vn_modelDrawLines(__VN_Model *model, bool surfaces)
     case VN_MODELTYPE_NURBS_SURFACE: {
         auto *surface = static_cast<VN_NurbsSrf *>(shape);
         if (VN_shwSrf && !(surface->flags & VN_NURBS_SHOWS_NET))
-            return VN_nurbsSrfDraw(surface, 0);
+            return VN_nurbsSrfDraw(surface, /*unused=*/0);
         return VN_nurbsSrfDrawControlMesh(surface);
     }
     default:

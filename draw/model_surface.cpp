@@ -55,7 +55,7 @@ class BoundMaterial
             (isReflection(texture) ? VN_txtEnvEnable : VN_txtEnvDisable)();
         if (isLive(bound))
             vn_siriusResetMatrix(VN_LIVE_PICTURE);
-        gl::texbind(0, isLive(texture) ? VN_LIVE_PICTURE : texture ? texture->glTexId + 2 : 0);
+        gl::texbind(/*unused=*/0, isLive(texture) ? VN_LIVE_PICTURE : texture ? texture->glTexId + 2 : 0);
         if (isLive(texture))
             vn_siriusSetMatrix();
         const auto [s, t] = texture && !isLive(texture) ? roundOf(*texture) : __VN_Tcoord{};

@@ -79,17 +79,17 @@ struct Visitor {
     {
         for (const float x : {-reach, reach})
             for (const float y : {-reach, reach}) {
-                point(middle + VN_Vector{x, y, -depth}, 1);
+                point(middle + VN_Vector{x, y, -depth}, /*index=*/1);
                 if (depth > 0)
-                    point(middle + VN_Vector{x, y, depth}, 1);
+                    point(middle + VN_Vector{x, y, depth}, /*index=*/1);
             }
         return true;
     }
     // The corners of a box that has room for an icon
     bool around(const VN_Vector &at, float x = 1, float y = 1, float z = 1) const
     {
-        point(at + VN_Vector{x, y, z}, 0);
-        return point(at - VN_Vector{x, y, z}, 1);
+        point(at + VN_Vector{x, y, z}, /*index=*/0);
+        return point(at - VN_Vector{x, y, z}, /*index=*/1);
     }
 };
 } // namespace
@@ -114,7 +114,7 @@ static bool visitNull(__VN_Model *model, const Visitor &visit)
 
     VN_Vector min = {0, 0, 0}, max = {0, 0, 0};
     VN_dynaConstraintBounding(model, &min, &max);
-    return visit.box(min, max, model->gmat, true);
+    return visit.box(min, max, model->gmat, /*isSymbol=*/true);
 }
 
 static bool visitJoint(const __VN_Model *joint, const Visitor &visit)
@@ -207,7 +207,7 @@ static bool visitLight(const light *source, const Visitor &visit)
     case VN_AREA_SPHERE:
         return visit.corners(source->position, shape[0] + room, shape[0] + room);
     case VN_AREA_DISK:
-        return visit.corners(source->position, shape[3] + room, 0);
+        return visit.corners(source->position, shape[3] + room, /*depth=*/0);
     default:
         return visit.around(source->position, room, room, room);
     }
@@ -251,10 +251,10 @@ int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **u
 
 int vn_traversePntsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **userData, float symbolReach)
 {
-    return visitNode(node, {callback, userData, symbolReach}, false);
+    return visitNode(node, {callback, userData, symbolReach}, /*ownMatrix=*/false);
 }
 
 int vn_traverseBoundsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **userData, float symbolReach)
 {
-    return visitNode(node, {callback, userData, symbolReach, true}, false);
+    return visitNode(node, {callback, userData, symbolReach, true}, /*ownMatrix=*/false);
 }

@@ -70,7 +70,7 @@ static void drawSelected(const __VN_GrafNode &node, __VN_Model *model, bool with
 
     VN_winColour(VN_select1WM);
     if (VN_shwLin)
-        vn_drawHull(model, true);
+        vn_drawHull(model, /*selected=*/true);
     VN_winColour(VN_select1WM);
     if (VN_shwNrm)
         vn_drawNormals(model);
@@ -112,7 +112,7 @@ static void drawUnselected(const __VN_GrafNode &node, __VN_Model *model, bool wi
     if (withPoints)
         vn_drawPoints(node, model);
     if (VN_shwLinUns)
-        vn_drawHull(model, false);
+        vn_drawHull(model, /*selected=*/false);
 
     // Trims and picked lines count as parts of the visible shape, so they are drawn even if the node isn't selected.
     const bool isCurve = model->type == VN_MODELTYPE_NURBS_CURVE;

@@ -117,7 +117,8 @@ static void setLineColour(const __VN_Model *model, const __VN_GrafNode &node, co
 
     // Selected bones keep their own colours, which the skin that they hold shows too.
     if (hasPalette) {
-        VN_changePointColor(BY_INDEX + (node.selected ? node.colour : node.colour & VN_unselectWM), 1);
+        VN_changePointColor(BY_INDEX + (node.selected ? node.colour : node.colour & VN_unselectWM),
+                            /*force=*/1);
         return;
     }
     const bool isInChain =
@@ -139,10 +140,10 @@ static void drawLines(__VN_Model *model, const __VN_GrafNode &node, const VN_Gra
     VN_glLighting(0);
     setLineColour(model, node, props);
     if (isDotted)
-        VN_glLineStipple(1, 0xaaaa, 1);
+        VN_glLineStipple(/*unused=*/1, 0xaaaa, /*on=*/1);
     vn_drawInPlace(model, [&](__VN_Model *shown) { vn_modelDrawLines(shown, surfaces); });
     if (isDotted)
-        VN_glLineStipple(1, 0xaaaa, 0);
+        VN_glLineStipple(/*unused=*/1, 0xaaaa, /*on=*/0);
     VN_glLighting(1);
 }
 
@@ -163,9 +164,9 @@ static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &
         const TemporaryValue type(props->dispType);
         if (props->texture.selected && !node.selected)
             props->dispType &= ~TEXTURED;
-        switchSelectiveLights(model, false);
+        switchSelectiveLights(model, /*back=*/false);
         vn_drawInPlace(model, [&](__VN_Model *shown) { vn_modelDrawSurface(dict, shown, props); });
-        switchSelectiveLights(model, true);
+        switchSelectiveLights(model, /*back=*/true);
     }
     if (parts & LINES && (props->dispType & WIRE || isGhost))
         drawLines(model, node, *props);
@@ -255,7 +256,7 @@ static void drawSelection(const Models &models, const VN_GraphicProps &props)
                     return;
                 if (vn_pixelsApart(shown) < float(4 * width))
                     gl::linewidth(1); // wide lines would cover a fine surface completely
-                vn_modelDrawLines(shown, true);
+                vn_modelDrawLines(shown, /*surfaces=*/true);
             });
     gl::linewidth(before);
     VN_glLighting(1);
@@ -265,7 +266,7 @@ static void drawOverlays(const Models &models, const VN_GraphicProps &props)
 {
     // The overlay is drawn slightly nearer to the eye, since a point is wider than the corner that it marks.
     constexpr int NEARER = gl::Z_FAR >> 15;
-    gl::lsetdepth(0, gl::Z_FAR - NEARER);
+    gl::lsetdepth(/*zNear=*/0, gl::Z_FAR - NEARER);
     const int markWidth = props.dispType & SHADED ? int(props.highlightWidth) : 0; // as in drawSelection
     VN_glLighting(0);
     for (const auto &drawn : models) {
@@ -281,7 +282,7 @@ static void drawOverlays(const Models &models, const VN_GraphicProps &props)
             vn_drawOverlay(node, model, markWidth);
     }
     VN_glLighting(1);
-    gl::lsetdepth(0, gl::Z_FAR);
+    gl::lsetdepth(/*zNear=*/0, gl::Z_FAR);
 }
 
 // ---- Lights and cameras ----
@@ -418,7 +419,7 @@ static int drawBranch(VN_ElemDict *dict, const __VN_Elem &elem, bool recurse, VN
     for (const __VN_Model *son = recurse ? model->son : nullptr; son && !answer; son = son->brother) {
         const __VN_Elem *below = VN_elemdictGetElem(dict, chapters::models, son->elem);
         if (below && isDrawn(below))
-            answer = drawBranch(dict, *below, true, props);
+            answer = drawBranch(dict, *below, /*recurse=*/true, props);
     }
     return answer;
 }

@@ -63,14 +63,14 @@ void vn_drawSceneGrid(const VN_GraphicProps &props)
     static constexpr float black[4] = {0, 0, 0, 1};
     VN_glLighting(0);
     VN_glColor4fv(black);
-    VN_glLineStipple(1, 0x8888, 1);
+    VN_glLineStipple(/*unused=*/1, 0x8888, /*on=*/1);
     for (int i = 0; i < linesIn(u, uStep); ++i)
         plane.line(u.start + float(i) * uStep, v.start, u.start + float(i) * uStep, v.end);
     for (int i = 0; i < linesIn(v, vStep); ++i)
         plane.line(u.start, v.start + float(i) * vStep, u.end, v.start + float(i) * vStep);
-    VN_glLineStipple(1, 0x8888, 0);
-    plane.line(0, v.start, 0, v.end);
-    plane.line(u.start, 0, u.end, 0);
+    VN_glLineStipple(/*unused=*/1, 0x8888, /*on=*/0);
+    plane.line(/*u1=*/0, v.start, /*u2=*/0, v.end);
+    plane.line(u.start, /*v1=*/0, u.end, /*v2=*/0);
     VN_glLighting(1);
 }
 

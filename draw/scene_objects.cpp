@@ -87,8 +87,8 @@ static void drawCross(const VN_Vector &at)
 void VN_modelDraw(__VN_Model *model, int withBrothers)
 {
     for (; model; model = withBrothers ? model->brother : nullptr) {
-        vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, true); });
-        VN_modelDraw(model->son, 1);
+        vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, /*surfaces=*/true); });
+        VN_modelDraw(model->son, /*withBrothers=*/1);
     }
 }
 
@@ -156,7 +156,7 @@ void vn_drawLight(light *source, const __VN_GrafNode *node, bool interest)
     const bool isSpot = source->type == VN_LIGHT_SPOT;
     if (__VN_Model *icon = isSpot ? VN_lightIcon : VN_bulbIcon) {
         (isSpot ? VN_setLigModel : VN_setBlbModel)(source);
-        drawSymbol(source->position, [=] { VN_modelDraw(icon, 1); });
+        drawSymbol(source->position, [=] { VN_modelDraw(icon, /*withBrothers=*/1); });
     } else {
         drawCross(source->position);
     }
@@ -187,7 +187,7 @@ void vn_drawWave(wave_list_struct *wave)
     gl::pushmatrix();
     if (attached)
         gl::multmatrix(attached->gmat);
-    vn_drawInPlace(icon, [](__VN_Model *shown) { vn_modelDrawLines(shown, true); });
+    vn_drawInPlace(icon, [](__VN_Model *shown) { vn_modelDrawLines(shown, /*surfaces=*/true); });
     gl::popmatrix();
 }
 
@@ -198,7 +198,7 @@ void vn_drawCamera(VN_Camera *camera, const __VN_GrafNode &node)
 
     if (VN_cameraIcon) {
         VN_camMat(camera, VN_cameraIcon->gmat);
-        drawSymbol(camera->position, [] { VN_modelDraw(VN_cameraIcon, 1); });
+        drawSymbol(camera->position, [] { VN_modelDraw(VN_cameraIcon, /*withBrothers=*/1); });
     } else {
         drawCross(camera->position);
     }

@@ -54,7 +54,7 @@ void vn_matrixGlRot(float angle, char axis, float out[4][4])
 
 void VN_matrixGlOrtho2(float left, float right, float bottom, float top, float out[4][4])
 {
-    VN_matrixGlOrtho(left, right, bottom, top, -1, 1, out);
+    VN_matrixGlOrtho(left, right, bottom, top, /*zNear=*/-1, /*zFar=*/1, out);
 }
 
 void VN_matrixGlOrtho(float left, float right, float bottom, float top, float zNear, float zFar,

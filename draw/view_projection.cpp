@@ -235,7 +235,7 @@ void VN_setGrafport(__VN_Grafport *view)
     gl::pushmatrix();
     gl::pushviewport();
     const VN_Irect &area = view->viewport;
-    VN_setView(view, area.xmin, area.xmax, area.ymin, area.ymax, 1);
+    VN_setView(view, area.xmin, area.xmax, area.ymin, area.ymax, /*setViewport=*/1);
 }
 
 void vn_softSetGrafport(__VN_Grafport *view)

@@ -66,7 +66,8 @@ class ShowNewTexture
     }
     ~ShowNewTexture()
     {
-        material ? VN_texture2Dldisassociate(material, shown, VN_ACCEPT_MISSING) : VN_texture2Dgdisassociate(model, shown, VN_ACCEPT_MISSING);
+        material ? VN_texture2Dldisassociate(material, shown, VN_ACCEPT_MISSING)
+                 : VN_texture2Dgdisassociate(model, shown, VN_ACCEPT_MISSING);
         VN_edDisposeTexture2D(shown);
         current() = formerCurrent;
     }

@@ -18,7 +18,10 @@ class ForeignFile final : public VN_ImageFile
     explicit ForeignFile(const VN_ForeignPicture &kind) : format(kind) {}
     ~ForeignFile() override { close(); }
 
-    int setPhotoMetric(int n) override { return (n == VN_PHOTO_RGB || n == VN_PHOTO_RGBA) && VN_ImageFile::setPhotoMetric(n); }
+    int setPhotoMetric(int n) override
+    {
+        return (n == VN_PHOTO_RGB || n == VN_PHOTO_RGBA) && VN_ImageFile::setPhotoMetric(n);
+    }
     int setBitsPerSample(int n) override { return n == 8 && VN_ImageFile::setBitsPerSample(n); }
     int setBytesPerSample(int n) override { return n == 1 && VN_ImageFile::setBytesPerSample(n); }
 

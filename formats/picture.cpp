@@ -23,7 +23,10 @@ class PictureFile final : public VN_ImageFile
     ~PictureFile() override { close(); }
 
     // Three or four samples in the order red, green, blue, alpha
-    int setPhotoMetric(int n) override { return (n == VN_PHOTO_RGB || n == VN_PHOTO_RGBA) && VN_ImageFile::setPhotoMetric(n); }
+    int setPhotoMetric(int n) override
+    {
+        return (n == VN_PHOTO_RGB || n == VN_PHOTO_RGBA) && VN_ImageFile::setPhotoMetric(n);
+    }
     int setBitsPerSample(int n) override { return n == 8 && VN_ImageFile::setBitsPerSample(n); }
     int setBytesPerSample(int n) override { return n == 1 && VN_ImageFile::setBytesPerSample(n); }
 

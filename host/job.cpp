@@ -83,7 +83,8 @@ void setFrames(Job &job, const std::string &value)
 
     const size_t slash = value.find('/');
     int first, last, step = 1, unused;
-    if ((slash != std::string::npos && !parseNumbers(value.substr(slash + 1), 0, step, unused)) ||
+    if ((slash != std::string::npos &&
+         !parseNumbers(value.substr(slash + 1), /*separator=*/0, step, unused)) ||
         !parseNumbers(value.substr(0, slash), '-', first, last) || step < 1)
         refuse("--frames takes a frame like 12 or a range like 1-48 or 1-48/2, not \"" + value + "\".");
     if (last < first)

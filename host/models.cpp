@@ -32,21 +32,22 @@ static int openDatabase(const std::string &database, IfMissing ifMissing)
 {
     const std::string resources = findResources();
     setenv("VN_DBDIR", findDatabaseList(resources).c_str(), 0);
-    check(QLN_Init(resources.c_str(), 0), "The system can't be started");
+    check(QLN_Init(resources.c_str(), /*loadDatabases=*/0), "The system can't be started");
 
     fs::path folder = fs::absolute(VN_diskPath(database)).lexically_normal();
     if (!folder.has_filename()) // the path ends in "/"
         folder = folder.parent_path();
     int isThere = 0, opened, former, swapped;
     QLN_databaseIsExistent(folder.c_str(), &isThere);
-    int status =
-        isThere || ifMissing == FAIL
-            ? QLN_databaseLoad(folder.c_str(), &opened)
-            : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &opened);
+    int status = isThere || ifMissing == FAIL
+                     ? QLN_databaseLoad(folder.c_str(), &opened)
+                     : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(),
+                                       /*writeList=*/0, &opened);
     if (status != 0 && !isThere && QLN_databaseIsExistent(folder.c_str(), &isThere) == 0 && isThere)
         status = QLN_databaseLoad(folder.c_str(), &opened); // another process has just made it
     check(status, "The database " + database + " can't be opened or made");
-    check(QLN_databaseSwap(0, &opened, &former, &swapped), "The database " + database + " can't be used");
+    check(QLN_databaseSwap(/*input=*/0, &opened, &former, &swapped),
+          "The database " + database + " can't be used");
 
     return opened;
 }

@@ -198,7 +198,7 @@ void convertPicture(const std::string &from, const std::string &to)
         DK_Image image = readPicture(from);
         if (!isPng(from) && isMultiplied(from, image))
             divideByAlpha(image);
-        return savePng(image, to, true);
+        return savePng(image, to, /*onAllCores=*/true);
     }
 
     const std::unique_ptr<VN_ImageFile> file = openPicture(from);
@@ -207,7 +207,8 @@ void convertPicture(const std::string &from, const std::string &to)
 
     const bool alpha = file->photoMetric == VN_PHOTO_RGBA;
     writeFile(to, pixels, file->width, file->height, alpha);
-    if (!alpha || isOpaque(pixels, file->width, file->height) || openPicture(to)->photoMetric == VN_PHOTO_RGBA)
+    if (!alpha || isOpaque(pixels, file->width, file->height) ||
+        openPicture(to)->photoMetric == VN_PHOTO_RGBA)
         return;
 
     // Without alpha, soft edges would become hard, so the colours are multiplied by it.

@@ -74,7 +74,7 @@ int Lumacast::QuillonInit()
     }
 
     VN_tellsProgress = 0; // the host shows the progress
-    return QLN_InitInternal(_rsrcPath.c_str(), 1, "SDKv1.70.2") == 0;
+    return QLN_InitInternal(_rsrcPath.c_str(), /*loadDatabases=*/1, "SDKv1.70.2") == 0;
 }
 
 // A loaded scene belongs to one tool, so the copy loads its own.

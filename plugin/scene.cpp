@@ -98,7 +98,7 @@ int Lumacast::replaceScene(const std::string &database, const std::string &file,
 int Lumacast::open()
 {
     const irix::PlainFloats plain;
-    return replaceScene(_dbPath, _fullScnName, false);
+    return replaceScene(_dbPath, _fullScnName, /*keepsInputs=*/false);
 }
 
 bool Lumacast::isSameScene(const std::string &database, const std::string &file) const
@@ -167,7 +167,7 @@ int Lumacast::resetSettings()
         if (const std::string latest = VN_findSceneFile(_dbPath, scene); !latest.empty())
             file = latest; // saving a scene removes old versions
     }
-    const int done = replaceScene(_dbPath, file, true);
+    const int done = replaceScene(_dbPath, file, /*keepsInputs=*/true);
     if (done && _cameraType == SIZE_TYPED)
         setVantCamera();
     return done;

@@ -45,7 +45,7 @@ static int makeChain(const QLN_Scene *scene, const char *failure, VN_Vector tran
         for (int i = 1; end && i < count; ++i)
             end = addJoint(end, i);
         if (end) {
-            VN_skeChainRename(root, 1);
+            VN_skeChainRename(root, /*newChain=*/1);
             return nameModel(scene, root, handle);
         }
         return VN_error(VN_ERR_ERROR, failure);
@@ -70,7 +70,8 @@ int QLN_chainCreateByPosition(const QLN_Scene *scene, int kind, const QLN_Vector
 
     return makeChain(scene, "QLN_chainCreateByPosition(): Unable to create chain.", vector(positions[0]),
                      radians(*rootRotation), count, root, [=](__VN_Model *end, int i) {
-                         return VN_chainAddJoint(end, kind != 0, VN_BONE_TO_POSITION, vector(positions[i]), 0, VN_IKCNS_NONE);
+                         return VN_chainAddJoint(end, kind != 0, VN_BONE_TO_POSITION, vector(positions[i]), 0,
+                                                 VN_IKCNS_NONE);
                      });
 }
 
@@ -95,8 +96,8 @@ int QLN_chainCreateByRotation(const QLN_Scene *scene, int kind, const QLN_Vector
 
     return makeChain(scene, "QLN_chainCreateByRotation(): Unable to create chain.", vector(*rootTranslation),
                      radians(rotations[0]), count, root, [=](__VN_Model *end, int i) {
-                         return VN_chainAddJoint(end, kind != 0, VN_BONE_BY_ANGLES, radians(rotations[i]), lengths[i - 1],
-                                                 VN_IKCNS_NONE);
+                         return VN_chainAddJoint(end, kind != 0, VN_BONE_BY_ANGLES, radians(rotations[i]),
+                                                 lengths[i - 1], VN_IKCNS_NONE);
                      });
 }
 
@@ -178,7 +179,8 @@ int QLN_chainGetNextPseudoEffector(const QLN_Scene *scene, const QLN_Elem *limb,
             return notALimb("QLN_chainGetNextPseudoEffector", "");
 
         int steps = 0;
-        __VN_Model *subEffector = VN_invKinGetSubChainEffector(model->son, VN_ACTIVE_CONSTRAINTS, time, &steps);
+        __VN_Model *subEffector =
+            VN_invKinGetSubChainEffector(model->son, VN_ACTIVE_CONSTRAINTS, time, &steps);
         const int status = nameModel(scene, subEffector, effector);
         if (status == 0)
             *nbJoints = steps + (kind == JOINT ? 1 : 0);
@@ -205,7 +207,8 @@ int QLN_chainGetPrevPseudoFirstJnt(const QLN_Scene *scene, const QLN_Elem *limb,
             return int(VN_ERR_CHAIN_ROOT);
 
         int steps = 0;
-        __VN_Model *firstJoint = VN_invKinGetSubChainFirstJnt(model->father, VN_ACTIVE_CONSTRAINTS, time, &steps);
+        __VN_Model *firstJoint =
+            VN_invKinGetSubChainFirstJnt(model->father, VN_ACTIVE_CONSTRAINTS, time, &steps);
         const int status = nameModel(scene, firstJoint, first);
         if (status == 0)
             *nbJoints = steps + 1;

@@ -243,18 +243,18 @@ static int addResult(const custom_effect_list_struct &effect, VN_CustomDsoData &
         start = next;
 
     const int rule = first + start;
-    if (VN_reldictGetMaxFanout(&VN_RD, rule, 1) <= data.resOccurrences[start])
+    if (VN_reldictGetMaxFanout(&VN_RD, rule, /*result=*/1) <= data.resOccurrences[start])
         return VN_error(VN_ERR_NOT_SUPPORTED,
                         "QLN_customContextSetResult: Exceeding max allowable occurrences");
     if (!VN_reldictIsNewSrc(&VN_RD, rule))
         return VN_error(VN_ERR_NOT_SUPPORTED,
                         "QLN_customContextSetResult: Setting a result not declared as NEWRES");
-    if (VN_reldictGetChap(&VN_RD, rule, 1) != res.chapid)
+    if (VN_reldictGetChap(&VN_RD, rule, /*result=*/1) != res.chapid)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_customContextSetResult: Incorrect chapter for new result");
 
     for (int i = 0; i < VN_reldictGetNbResInstances(&VN_RD, rule); ++i) {
         QLN_Elem elem = res;
-        elem.groupid = VN_reldictOpParamInstanceGetGrp(&VN_RD, rule, i, 1);
+        elem.groupid = VN_reldictOpParamInstanceGetGrp(&VN_RD, rule, i, /*result=*/1);
         if (!VN_cusParamAdd(&elem, start + i, data.nbResLines, data.resOccurrences, &data.nbResults,
                             &data.results))
             return internalError(__LINE__);

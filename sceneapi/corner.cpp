@@ -388,13 +388,14 @@ int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem 
                 if (!isProjected(texture))
                     return VN_error(VN_ERR_UV_CONVERT, function);
                 const std::unique_ptr<float, decltype(&free)> pairs(
-                    VN_meshGetUVTextureProjection(model, texture, 0), free);
+                    VN_meshGetUVTextureProjection(model, texture, /*working=*/0), free);
                 if (!pairs)
                     return VN_error(VN_ERR_ERROR, "QLN_polyctrlVertexComputeUVTxtCoords(): Internal Error.");
 
                 // The coordinates are those of the first shape, which may have fewer polygons than the shape that the
                 // caller asks about.
-                const auto *first = static_cast<const VN_Mesh *>(QLN_modelGetData(model, QLN_GEOM_SHAPE, 0));
+                const auto *first =
+                    static_cast<const VN_Mesh *>(QLN_modelGetData(model, QLN_GEOM_SHAPE, /*index=*/0));
                 const std::vector<int64_t> starts = cornerStarts(first);
                 int good = 0;
                 for (int i = 0; i < nb; ++i) {

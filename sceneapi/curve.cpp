@@ -61,10 +61,11 @@ int QLN_curveGetClosed(const QLN_Scene *scene, const QLN_Elem *el, short *closed
             qln_refuseNull("QLN_curveGetClosed():", {{scene, "scn:"}, {el, "el:"}, {closed, "closed:"}}))
         return status;
 
-    return withCurve(scene, el, QLN_GEOM_ORIGINAL, 0, VN_ERR_ERROR, noCurve, [=](const Curve &curve) {
-        *closed = curve.isClosed();
-        return 0;
-    });
+    return withCurve(scene, el, QLN_GEOM_ORIGINAL, /*index=*/0, VN_ERR_ERROR, noCurve,
+                     [=](const Curve &curve) {
+                         *closed = curve.isClosed();
+                         return 0;
+                     });
 }
 
 int QLN_curveGetLength(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index, float *length)

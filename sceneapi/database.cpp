@@ -174,7 +174,7 @@ static VN_DbInfo *listDatabase(const char *name, const char *path, bool quiet)
 {
     VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup(name), strdup(wholePath(path).c_str()));
     if (db && VN_dbDatabaseListChapters(vn_currentDict(), db, quiet) < 1) {
-        VN_dbDatabaseDelete(&VN_dbdir, db, 0, 1, 0, VN_cwd);
+        VN_dbDatabaseDelete(&VN_dbdir, db, /*deleteFiles=*/0, /*onlyIfEmpty=*/1, /*writeList=*/0, VN_cwd);
         return nullptr;
     }
     return db;
@@ -202,7 +202,7 @@ int QLN_databaseLoad(const char *path, int *dbase)
 
     VN_DbInfo *db = databaseGet(path);
     if (!db && isDatabase(fullPath(path)))
-        db = listDatabase(vn_unnamedDatabase, path, true);
+        db = listDatabase(vn_unnamedDatabase, path, /*quiet=*/true);
     if (!db)
         return tellNoDatabase("QLN_databaseLoad()", path);
 
@@ -281,7 +281,7 @@ int QLN_databaseIsEmpty(const char *name, int *isEmpty)
         return VN_error(VN_ERR_DATABASE_NOT_FOUND, "QLN_databaseIsEmpty()", name);
 
     UnlistedDatabase unlisted(path);
-    if (VN_dbDatabaseListChapters(vn_currentDict(), unlisted.db, 1) < 1)
+    if (VN_dbDatabaseListChapters(vn_currentDict(), unlisted.db, /*quiet=*/1) < 1)
         return VN_error(VN_ERR_NOT_A_DATABASE, "QLN_databaseIsEmpty()", name);
     *isEmpty = VN_dbDatabaseIsEmpty(unlisted.db);
 
@@ -305,7 +305,8 @@ int QLN_databaseDelete(const char *name)
     std::optional<UnlistedDatabase> unlisted;
     if (!db)
         db = unlisted.emplace(path).db;
-    if (VN_dbDatabaseDelete(&VN_dbdir, db, 1, 0, 1, VN_cwd) != VN_DBM_DATABASE_DELETED)
+    if (VN_dbDatabaseDelete(&VN_dbdir, db, /*deleteFiles=*/1, /*onlyIfEmpty=*/0, /*writeList=*/1, VN_cwd) !=
+        VN_DBM_DATABASE_DELETED)
         return VN_error(VN_ERR_DELETE_DATABASE_AT, "QLN_databaseDelete()", path.c_str());
 
     return 0;
@@ -380,7 +381,7 @@ int QLN_dbOpen(const char *path)
         return 0;
 
     const std::string full = fullPath(path);
-    VN_DbInfo *db = listDatabase(VN_dbfilenameRemovePath(path), full.c_str(), false);
+    VN_DbInfo *db = listDatabase(VN_dbfilenameRemovePath(path), full.c_str(), /*quiet=*/false);
     if (!db)
         VN_error(VN_ERR_NOT_A_DATABASE, "QLN_dbOpen()", full.c_str());
 
@@ -413,7 +414,8 @@ int QLN_dbDelete(int dbase, int force)
         return status;
 
     const std::string path = db->path;
-    if (VN_dbDatabaseDelete(&VN_dbdir, db, 1, !force, 1, VN_cwd) != VN_DBM_DATABASE_DELETED)
+    if (VN_dbDatabaseDelete(&VN_dbdir, db, /*deleteFiles=*/1, !force, /*writeList=*/1, VN_cwd) !=
+        VN_DBM_DATABASE_DELETED)
         return VN_error(VN_ERR_DELETE_DATABASE_AT, "QLN_dbDelete()", path.c_str());
 
     return 0;

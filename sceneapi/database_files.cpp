@@ -103,20 +103,22 @@ static bool carrySetupFile(VN_DbInfo *db, VN_ElemDict *dict)
 static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, bool force,
                                         int *ask, const std::vector<std::string> &superfluous)
 {
-    VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, 0, nullptr);
+    VN_elemdictChangeDscName(dict, /*unused=*/0, scene->listNode->name, /*fillEmpty=*/1, /*replaceOld=*/0,
+                             nullptr);
     VN_dbCheckDuplicateNames(dict); // the scene's prefix may give an element the name of another one
     VN_ElemList *setups = &dict->chapters[chapters::vantSetups];
-    VN_elemlistDisposeElements(setups, 0);
+    VN_elemlistDisposeElements(setups, /*keepSelectedNodes=*/0);
     VN_elemdictCheckSetupElem(dict);
     if (setupFile.empty())
-        VN_elemlistDisposeElements(setups, 0);
+        VN_elemlistDisposeElements(setups, /*keepSelectedNodes=*/0);
 
-    if (!VN_elemdictSaveElements(dict, db, 0, 1, -1, ask))
+    if (!VN_elemdictSaveElements(dict, db, /*selectedOnly=*/0, /*backup=*/1, /*chapter=*/-1, ask))
         return false;
     qln_enterChapter(db, "SCENES");
-    return vn_writeVersion(db, chapters::scenes, scene->listNode, force ? VERSION_REPLACES : 0, 0,
-                           superfluous,
-                           [=] { return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, 0) != 0; });
+    return vn_writeVersion(
+        db, chapters::scenes, scene->listNode, force ? VERSION_REPLACES : 0, /*former=*/0, superfluous, [=] {
+            return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, /*unused=*/0, /*selectedOnly=*/0) != 0;
+        });
 }
 
 int QLN_dbSceneWrite(int dbase, int dict, const char *name, int force, int mode)
@@ -170,7 +172,8 @@ int QLN_dbSceneDelete(int dbase, const char *scene, int mode)
     if (!mode || !scene)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_dbSceneDelete()");
 
-    return qln_deleteScene(db, sceneFile(db, scene).c_str(), mode, false, "QLN_dbSceneDelete()");
+    return qln_deleteScene(db, sceneFile(db, scene).c_str(), mode, /*sceneOnly=*/false,
+                           "QLN_dbSceneDelete()");
 }
 
 // --- elements
@@ -194,7 +197,7 @@ QLN_Elem *QLN_dbElemRead(int dbase, int dict, int chapter, const char *element, 
     const QLN_Scene handle = qln_sceneOfDict(dict);
     int index = -1;
     const int status = qln_inScene(&handle, [&] {
-        VN_DbListNode *file = VN_dbScnGetListNode(element, nullptr, 1);
+        VN_DbListNode *file = VN_dbScnGetListNode(element, nullptr, /*cutSuffix=*/1);
         return qln_readElement(VN_elemDicts[dict], db, chapter, file, "QLN_dbElemRead()", &index);
     });
 
@@ -209,7 +212,8 @@ int QLN_dbElemWrite(int dbase, const QLN_Elem *elem, int mode)
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *element;
-    if (const int status = QLN_elemTestArgument(elem, -1, &dict, &list, &element, -1, "QLN_dbElemWrite()", 1))
+    if (const int status =
+            QLN_elemTestArgument(elem, -1, &dict, &list, &element, -1, "QLN_dbElemWrite()", /*report=*/1))
         return status;
 
     VN_pDbiout = db;
@@ -230,9 +234,9 @@ int QLN_dbElemGetVersionInfo(int dbase, const char *chapter, const char *element
 
     qln_enterChapter(db, chapter);
     const std::string name = element, folder = name.substr(0, name.rfind('/') + 1);
-    VN_DbListNode *node = VN_dbScnGetListNode(element + folder.size(), nullptr, 1);
+    VN_DbListNode *node = VN_dbScnGetListNode(element + folder.size(), nullptr, /*cutSuffix=*/1);
     VN_strSet(&node->subdir, VN_latinFromUtf8(folder).c_str());
-    const int highest = VN_dbfileFindElemLatestVersion(db, node, 0, oldest, count);
+    const int highest = VN_dbfileFindElemLatestVersion(db, node, /*update=*/0, oldest, count);
     VN_dbListNodeFree(node);
     if (latest)
         *latest = highest;
@@ -245,7 +249,7 @@ char *QLN_dbElemGetVersionName(const char *element, int version)
     if (!element)
         return nullptr;
 
-    VN_DbListNode *node = VN_dbScnGetListNode(element, nullptr, 1);
+    VN_DbListNode *node = VN_dbScnGetListNode(element, nullptr, /*cutSuffix=*/1);
     VN_strSet(&node->vers, std::to_string(std::max(version, 1)).c_str());
     node->fullName = VN_dbFormatFullName(node);
     char *name = strdup(node->fullName);

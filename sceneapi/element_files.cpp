@@ -114,11 +114,13 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
     // If the file is missing, a load would put a default object in its place.
     const char *subdir;
     qln_enterChapter(db, dict->chapters[chapter].name);
-    VN_dbChapterGetSubDirs(db, &dict->chapters[chapter], 1);
-    const bool exists = VN_dbFileFindInChapter(db, dict, &dict->chapters[chapter], chapter, elem, &subdir, 0);
+    VN_dbChapterGetSubDirs(db, &dict->chapters[chapter], /*recurse=*/1);
+    const bool exists =
+        VN_dbFileFindInChapter(db, dict, &dict->chapters[chapter], chapter, elem, &subdir, /*retry=*/0);
 
     elem->isNew = VN_ELEM_ENTERED;
-    if (exists && VN_dbLoadElementsFromDict(dict, db, 0, 0) && elem->deleteState == VN_ELEM_LIVE)
+    if (exists && VN_dbLoadElementsFromDict(dict, db, /*wholeScene=*/0, /*latestVersions=*/0) &&
+        elem->deleteState == VN_ELEM_LIVE)
         return 0;
 
     // Code that goes through the live elements expects a record behind each.
@@ -136,7 +138,7 @@ static int fileInDatabase(VN_DbInfo *db, int chapter, const std::string &name, V
         if (const int status = qln_elementGetLatestVersion(name.c_str(), db, directory, &latest))
             return status;
     }
-    *file = VN_dbScnGetListNode(VN_latinFromUtf8(latest ? latest : name).c_str(), nullptr, 0);
+    *file = VN_dbScnGetListNode(VN_latinFromUtf8(latest ? latest : name).c_str(), nullptr, /*cutSuffix=*/0);
     free(latest);
 
     return 0;
@@ -146,7 +148,8 @@ static int fileInDatabase(VN_DbInfo *db, int chapter, const std::string &name, V
 static VN_DbListNode *fileOutside(const std::string &path)
 {
     const std::filesystem::path full = std::filesystem::path(VN_cwd) / path;
-    VN_DbListNode *file = VN_dbScnGetListNode(VN_latinFromUtf8(full.filename()).c_str(), nullptr, 0);
+    VN_DbListNode *file =
+        VN_dbScnGetListNode(VN_latinFromUtf8(full.filename()).c_str(), nullptr, /*cutSuffix=*/0);
     VN_strSet(&file->subdir, full.parent_path().c_str());
     return file;
 }
@@ -236,7 +239,7 @@ int qln_writeElement(VN_ElemDict *dict, VN_DbInfo *db, const QLN_Elem *el, __VN_
 
     int ask = 1;
     LockWhenWriting lock(db);
-    const int saved = VN_elemdictSaveElements(dict, db, 1, 0, el->chapid, &ask);
+    const int saved = VN_elemdictSaveElements(dict, db, /*selectedOnly=*/1, /*backup=*/0, el->chapid, &ask);
     lock.end();
     return saved ? 0 : VN_error(VN_ERR_WRITE_ELEMENT, caller, elem->listNode->fullName);
 }
@@ -298,13 +301,13 @@ class PickedFile
     {
         VN_ChapIds ids;
         VN_elemdictInit(&dict);
-        VN_elemdictLoadChapters(&dict, &ids, 0);
+        VN_elemdictLoadChapters(&dict, &ids, /*isScene=*/0);
         list = &dict.chapters[chapter];
         qln_enterChapter(db, list->name);
     }
     ~PickedFile()
     {
-        VN_elemdictDispose(&dict, 0);
+        VN_elemdictDispose(&dict, /*keepSelectedNodes=*/0);
         VN_textListDispose(&picked);
     }
 
@@ -345,12 +348,14 @@ int QLN_elementDelete(const int *dbase, const char *name)
     if (!file.picked || file.picked->count < 1)
         return VN_error(VN_ERR_MEMORY, "QLN_elementDelete");
 
-    VN_DbListNode *node = VN_dbScnGetListNode(VN_latinFromUtf8(std::string(name, dot)).c_str(), nullptr, 0);
+    VN_DbListNode *node =
+        VN_dbScnGetListNode(VN_latinFromUtf8(std::string(name, dot)).c_str(), nullptr, /*cutSuffix=*/0);
     node->mode = VN_dbGetFileAccess((db->curChapPath + std::string(name)).c_str());
-    file.picked->entries[0].value = VN_elemlistAddElem(file.list, node, nullptr, nullptr, 0, -1, 1, 0);
+    file.picked->entries[0].value = VN_elemlistAddElem(file.list, node, nullptr, nullptr, /*sceneId=*/0,
+                                                       /*dscId=*/-1, /*makeGroups=*/1, /*reuseSlot=*/0);
 
     LockWhenWriting lock(db);
-    const int result = VN_dbMFilesDelete(db, &file.dict, file.list, chapter, file.picked, 0);
+    const int result = VN_dbMFilesDelete(db, &file.dict, file.list, chapter, file.picked, /*sceneOnly=*/0);
     lock.end();
     return isOneOf(result, {VN_DBM_PICTURES_DELETED, VN_DBM_UNUSED_DELETED, VN_DBM_FILES_DELETED})
                ? 0
@@ -360,12 +365,13 @@ int QLN_elementDelete(const int *dbase, const char *name)
 int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, bool sceneOnly, const char *caller)
 {
     PickedFile file(db, chapters::scenes, scene);
-    if (!VN_dbMBuildElemDictFromName(scene, db, &file.dict, file.list, file.chapter, 1))
+    if (!VN_dbMBuildElemDictFromName(scene, db, &file.dict, file.list, file.chapter, /*trySuffix=*/1))
         return VN_error(VN_ERR_DELETE_SCENE, caller, scene);
 
     LockWhenWriting lock(db);
     const int result = VN_dbMSceneFilesMoveDel(db, nullptr, &file.dict, nullptr, file.list, nullptr,
-                                               file.picked, 0, mode, 0, sceneOnly, 0, 0, 0, 0, nullptr);
+                                               file.picked, /*copy=*/0, mode, /*pics=*/0, sceneOnly,
+                                               /*remote=*/0, /*ask=*/0, /*force=*/0, /*rename=*/0, nullptr);
     lock.end();
     return isOneOf(result, {VN_DBM_SCENE_FILE_DELETED, VN_DBM_SCENE_DELETED}) ? 0 : VN_ERR_DELETE_SCENE;
 }

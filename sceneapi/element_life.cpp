@@ -72,7 +72,8 @@ int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target)
         VN_ElemDict *dict;
         VN_ElemList *list;
         __VN_Elem *elem;
-        if (const int status = QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemCopy", 1))
+        if (const int status =
+                QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemCopy", /*report=*/1))
             return status;
         camera[i] = vn_cameraOf(elem, el->chapid);
     }
@@ -97,7 +98,7 @@ int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm)
 
     return qln_inScene(scene, [&] {
         const TemporaryValue history(VN_historyActive, 1);
-        VN_graflistDeleteNode(vn_currentGrafList(), plm->grafNode, 1);
+        VN_graflistDeleteNode(vn_currentGrafList(), plm->grafNode, /*deleteBranch=*/1);
         if (plm->deleteState == VN_ELEM_LIVE)
             return VN_error(VN_ERR_DELETE_ELEMENT, "qln_elementDestroy()");
 

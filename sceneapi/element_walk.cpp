@@ -28,7 +28,7 @@ static constexpr int anyCurve = -1, lastCurve = VN_REL_MOD_ANIMATION - 1;
 QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out)
 {
     VN_ElemDict *dict;
-    if (QLN_elemTestArgument(nullptr, ed, &dict, nullptr, nullptr, -1, "QLN_elemGet():", 1) != 0)
+    if (QLN_elemTestArgument(nullptr, ed, &dict, nullptr, nullptr, -1, "QLN_elemGet():", /*report=*/1) != 0)
         return nullptr;
     if (chapid < 0 || chapid >= dict->nbChapters) {
         VN_error(VN_ERR_CHAPTER, "QLN_elemGet():", chapid);
@@ -45,7 +45,8 @@ QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out)
 
     // If there are several versions, the name has to tell which one; else the handle names no element.
     if (found && find(VN_elemdictGetElem(dict, chapid, index)) >= 0)
-        index = VN_elemdictFindElemByFullName(dict, chapid, nullptr, VN_latinFromUtf8(name).c_str(), 0);
+        index = VN_elemdictFindElemByFullName(dict, chapid, nullptr, VN_latinFromUtf8(name).c_str(),
+                                              /*loadedOnly=*/0);
     VN_dbListNodeFree(wanted);
     if (!found) {
         VN_error(VN_ERR_ELEMENT_NOT_FOUND, "QLN_elemGet()", name ? name : "");
@@ -70,7 +71,8 @@ QLN_Elem *QLN_elemGetFirstInChap(int ed, int chapid, int rootsOnly, QLN_Elem *ou
     const QLN_Elem first = {ed, chapid, 0, -1, 0};
     VN_ElemDict *dict;
     VN_ElemList *list;
-    if (QLN_elemTestArgument(&first, -1, &dict, &list, nullptr, -1, "QLN_elemGetFirstInChap():", 0) != 0)
+    if (QLN_elemTestArgument(&first, -1, &dict, &list, nullptr, -1,
+                             "QLN_elemGetFirstInChap():", /*report=*/0) != 0)
         return nullptr;
 
     return firstFrom(first, *list, rootsOnly, out);
@@ -80,7 +82,8 @@ QLN_Elem *QLN_elemGetNextInChap(const QLN_Elem *el, int rootsOnly, QLN_Elem *out
 {
     VN_ElemDict *dict;
     VN_ElemList *list;
-    if (QLN_elemTestArgument(el, -1, &dict, &list, nullptr, -1, "QLN_elemGetNextInChap():", 1) != 0)
+    if (QLN_elemTestArgument(el, -1, &dict, &list, nullptr, -1, "QLN_elemGetNextInChap():", /*report=*/1) !=
+        0)
         return nullptr;
 
     QLN_Elem next = *el;
@@ -96,7 +99,7 @@ QLN_Elem *QLN_elemGetRoot(const QLN_Elem *el, QLN_Elem *out)
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemGetRoot():", 1) != 0)
+    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemGetRoot():", /*report=*/1) != 0)
         return nullptr;
     if (!qln_updateHierarchyInfo(dict, el->chapid))
         return out;
@@ -118,7 +121,8 @@ static QLN_Elem *relative(const QLN_Elem *el, __VN_Model *__VN_Model::*link, con
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, chapters::models, caller, 1) != 0 || !elem->data)
+    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, chapters::models, caller, /*report=*/1) != 0 ||
+        !elem->data)
         return nullptr;
 
     __VN_Model *model = vn_modelOf(elem)->*link;
@@ -161,15 +165,15 @@ static QLN_Elem *relatedCurve(const QLN_Elem *el, int group, int fcvId, FindCurv
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, caller, 1) != 0)
+    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, caller, /*report=*/1) != 0)
         return nullptr;
 
     const int from = fcvId == anyCurve ? 0 : fcvId, to = fcvId == anyCurve ? lastCurve : fcvId;
     int relation = 0, index = -1;
     const __VN_Elem *curveElem = find(dict, elem, 1, group, from, to, chapters::animation, &relation, &index);
     if (curveElem && relation >= VN_REL_MOD_ANIMATION && relation <= VN_REL_SHP_ANIMATION)
-        curveElem = VN_elemdictFindRangeNextRelatedElem(dict, elem, 1, group, from, to, chapters::animation,
-                                                        &relation, &index);
+        curveElem = VN_elemdictFindRangeNextRelatedElem(dict, elem, VN_FORWARD, group, from, to,
+                                                        chapters::animation, &relation, &index);
 
     return curveElem ? QLN_elemInit(out, el->ed, chapters::animation, index, group) : nullptr;
 }
@@ -191,7 +195,7 @@ const char *QLN_elemGetName(const QLN_Elem *el)
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemGetName():", 0) != 0)
+    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemGetName():", /*report=*/0) != 0)
         return nullptr;
 
     return elem->listNode->fullName;
@@ -205,7 +209,8 @@ int QLN_elemChangeName(const QLN_Elem *el, const char *newName, char **proposal)
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    if (const int status = QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemChangeName()", 1))
+    if (const int status =
+            QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemChangeName()", /*report=*/1))
         return status;
 
     VN_DbListNode *wanted = VN_dbListNodeAllocate();

@@ -156,10 +156,10 @@ static int parse(const std::string &target, const Formula &formula, VN_Expressio
     std::vector<VN_ExpVarDef> vars;
     for (int i = 0; i < formula.nbVars; ++i)
         vars.push_back({const_cast<char *>(formula.names[i]), const_cast<char *>(formula.texts[i])});
-    if (VN_validCustomExpress(fullText.c_str(), vars.data(), formula.nbVars, nullptr, 1))
+    if (VN_validCustomExpress(fullText.c_str(), vars.data(), formula.nbVars, nullptr, /*validate=*/1))
         return VN_error(VN_ERR_ERROR, "expressionSetStrings(): Syntax error in expression");
 
-    VN_genCusExprParsingTree(fullText.c_str(), vars.data(), formula.nbVars, parsed, 1, nullptr);
+    VN_genCusExprParsingTree(fullText.c_str(), vars.data(), formula.nbVars, parsed, /*validate=*/1, nullptr);
     return *parsed ? 0 : internalError(__LINE__);
 }
 
@@ -204,7 +204,7 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
             return status;
 
         char *name = nullptr;
-        const VN_ARelation *link = VN_edElementSetExpression(parsed, &name, -1);
+        const VN_ARelation *link = VN_edElementSetExpression(parsed, &name, /*index=*/-1);
         free(name);
         if (!link) {
             VN_expressDataDispose(parsed);
@@ -484,10 +484,10 @@ int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time,
                 end(VN_frameEnd, std::max(VN_frameEnd, frame)), current(VN_frameCurrent, frame);
 
             // The elements that the expression reads are brought to the time of the call, and back afterwards.
-            const std::vector<Track> read = tracks(installed, false);
+            const std::vector<Track> read = tracks(installed, /*target=*/false);
             for (const Track &track : read)
                 VN_itemUpdate(track.chapter, track.elem, time);
-            VN_ExprRelData *data = vn_exprInitRelData(installed.expression, 1);
+            VN_ExprRelData *data = vn_exprInitRelData(installed.expression, /*noTarget=*/1);
             VN_exprErrors error = VN_EXPRERR_NONE;
             float result = 0;
             VN_expressionEvaluate(installed.expression, data, frame - VN_frameStart, frame, time, &result,

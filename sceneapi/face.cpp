@@ -85,10 +85,11 @@ int QLN_faceGetNbVertices(const QLN_Scene *scene, const QLN_Elem *face, int *nbV
                                           {{scene, "scene:"}, {face, "face:"}, {nbVertices, "nbVertices:"}}))
         return status;
 
-    return qln_withGeometry(scene, face, kind, QLN_GEOM_CURRENT, 0, [=](__VN_Model *, const VN_Face *record) {
-        *nbVertices = nbPointsOf(record, firstHole(record) - 1);
-        return 0;
-    });
+    return qln_withGeometry(scene, face, kind, QLN_GEOM_CURRENT, /*index=*/0,
+                            [=](__VN_Model *, const VN_Face *record) {
+                                *nbVertices = nbPointsOf(record, firstHole(record) - 1);
+                                return 0;
+                            });
 }
 
 int qln_faceAllocHoleIndices(VN_Face *face, int *nbCurves, int **starts)
@@ -187,7 +188,7 @@ int QLN_faceAddHoles(const QLN_Scene *scene, const QLN_Elem *face, int nbCurves,
         return status;
 
     return qln_withGeometry(
-        scene, face, kind, QLN_GEOM_CURRENT, 0, [=](__VN_Model *model, const VN_Face *record) {
+        scene, face, kind, QLN_GEOM_CURRENT, /*index=*/0, [=](__VN_Model *model, const VN_Face *record) {
             float toWorld[4][4], toFace[4][4];
             if (const int status = QLN_modelGetMatrix(scene, face, QLN_COORDSYS_GLOBAL, toWorld))
                 return status;
@@ -245,13 +246,14 @@ static int withHoles(const char *function, const QLN_Scene *scene, const QLN_Ele
             function, {{scene, "scene:"}, {face, "face:"}, {holes, "holes:"}, {receiver, argument}}))
         return status;
 
-    return qln_withGeometry(scene, face, kind, QLN_GEOM_CURRENT, 0, [&](__VN_Model *model, VN_Face *record) {
-        const int verified = verifyHoles(face, record, nbHoles, holes);
-        if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
-            return verified;
-        const int status = work(model, record);
-        return status ? status : verified;
-    });
+    return qln_withGeometry(scene, face, kind, QLN_GEOM_CURRENT, /*index=*/0,
+                            [&](__VN_Model *model, VN_Face *record) {
+                                const int verified = verifyHoles(face, record, nbHoles, holes);
+                                if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
+                                    return verified;
+                                const int status = work(model, record);
+                                return status ? status : verified;
+                            });
 }
 
 int QLN_holeGetNbVertices(const QLN_Scene *scene, const QLN_Elem *face, int nbHoles, QLN_SubElem *holes,

@@ -147,8 +147,8 @@ static bool isAttributeOf(int chapter, int attribute)
     static constexpr int anyChapter = -10;
     int relation, group, rule, component, source;
     VN_attdictGetInfoFromFcurve(&VN_ATD, attribute, &relation, &group, &rule, &component);
-    return VN_reldictGetRelAttributes(&VN_RD, relation, rule, 0, &source, nullptr, nullptr, nullptr, nullptr,
-                                      nullptr) &&
+    return VN_reldictGetRelAttributes(&VN_RD, relation, rule, /*unused=*/0, &source, nullptr, nullptr,
+                                      nullptr, nullptr, nullptr) &&
            (source == chapter || source == anyChapter);
 }
 

@@ -175,7 +175,7 @@ static VN_ARelation *relationOf(const __VN_Elem *curve, __VN_Elem **owner, int *
     int id = 0;
     *owner = qln_fcurveOwner(curve, chapter, &id);
     return *owner ? VN_elemdictGetRelationFromIds(vn_currentDict(), *owner, id, chapters::animation,
-                                                  curve->index, -1)
+                                                  curve->index, /*serial=*/-1)
                   : nullptr;
 }
 
@@ -213,7 +213,7 @@ int QLN_fcurveCreateActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, Q
                            {{scene, "scene:"}, {fcurve, "fcurve:"}, {activationCurve, "activation:"}}))
         return status;
     return activation("QLN_fcurveCreateActivation(): Custom fcurve activation/deactivation", scene, fcurve,
-                      true, activationCurve);
+                      /*create=*/true, activationCurve);
 }
 
 int QLN_fcurveGetActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_Elem *activationCurve)
@@ -223,5 +223,5 @@ int QLN_fcurveGetActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_
                            {{scene, "scene:"}, {fcurve, "fcurve:"}, {activationCurve, "activation:"}}))
         return status;
     return activation("QLN_fcurveGetActivation(): Custom fcurve activation/deactivation", scene, fcurve,
-                      false, activationCurve);
+                      /*create=*/false, activationCurve);
 }

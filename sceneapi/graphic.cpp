@@ -227,7 +227,7 @@ int QLN_sceneDraw(const QLN_Scene *scene, const QLN_Elem *camera, VN_GraphicProp
 {
     return inDictionary("QLN_sceneDraw():", scene, props, nullptr, [&](VN_ElemDict *dict) {
         if (!camera)
-            return VN_sceneDraw(dict, 0, props);
+            return VN_sceneDraw(dict, /*setCamera=*/0, props);
         __VN_Elem *elem;
         const int status = qln_elementOfKind(scene, camera, VN_CHAP_CAMERAS,
                                              "QLN_sceneDraw(): Element is not a Camera", &elem);
@@ -250,8 +250,8 @@ int QLN_elementDraw(const QLN_Scene *scene, const QLN_Elem *elem, int option, VN
     return qln_withElement(scene, elem, [=](__VN_Elem *drawnElem) {
         if (const int status = qln_modelVerify(scene, elem))
             return status;
-        const int status =
-            VN_elemDraw(VN_elemDicts[scene->dictIndex], drawnElem, elem->chapid, 0, option, props);
+        const int status = VN_elemDraw(VN_elemDicts[scene->dictIndex], drawnElem, elem->chapid,
+                                       /*setCamera=*/0, option, props);
         if (status)
             VN_error(VN_ERR_ERROR, "QLN_elementDraw: Can't draw the element");
         return status;

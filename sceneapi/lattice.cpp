@@ -115,7 +115,7 @@ int QLN_modelRemoveLattice(const QLN_Scene *scene, const QLN_Elem *element, QLN_
         return status;
 
     return withLattice(scene, element, lattice, [&](const Lattices &own) {
-        if (!VN_modelRemoveLattice(own.model, own.branch, 1))
+        if (!VN_modelRemoveLattice(own.model, own.branch, /*updateDependents=*/1))
             return VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
         VN_latticeTouch(own.model, own.branch);
         QLN_elemInit(lattice, -1, -1, -1, -1);

@@ -41,10 +41,10 @@ bool qln_textureIsUsed(__VN_LclMap *texture)
 {
     __VN_Elem *elem = vn_elementOf(texture);
     return elem &&
-           (VN_elemdictFindRelatedElem(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_GLOBAL_TEXTURE2D,
-                                       chapters::models, nullptr, nullptr) ||
-            VN_elemdictFindRelatedElem(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_LOCAL_TEXTURE2D,
-                                       chapters::materials, nullptr, nullptr));
+           (VN_elemdictFindRelatedElem(vn_currentDict(), elem, VN_BACKWARD, VN_RELGR_PARAM,
+                                       VN_REL_GLOBAL_TEXTURE2D, chapters::models, nullptr, nullptr) ||
+            VN_elemdictFindRelatedElem(vn_currentDict(), elem, VN_BACKWARD, VN_RELGR_PARAM,
+                                       VN_REL_LOCAL_TEXTURE2D, chapters::materials, nullptr, nullptr));
 }
 
 int qln_listTextures(const QLN_Scene *scene, const QLN_Elem *owner, __VN_LclMap *first, int count,

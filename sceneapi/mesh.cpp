@@ -153,8 +153,8 @@ int QLN_meshEdit(const QLN_Scene *scene, const QLN_Elem *pelmMsh, int nVertices,
                  const QLN_DVector *pvecVertices, int nPolygons, const int *pnCtrlVertices,
                  const int *piCtrlVertexIndices)
 {
-    return QLN_meshEditExtended(scene, pelmMsh, QLN_GEOM_ORIGINAL, 0, nVertices, pvecVertices, nPolygons,
-                                pnCtrlVertices, piCtrlVertexIndices);
+    return QLN_meshEditExtended(scene, pelmMsh, QLN_GEOM_ORIGINAL, /*index=*/0, nVertices, pvecVertices,
+                                nPolygons, pnCtrlVertices, piCtrlVertexIndices);
 }
 
 int QLN_meshEditExtended(const QLN_Scene *scene, const QLN_Elem *pelmMsh, VN_GeomType geom, int index,
@@ -234,17 +234,18 @@ int QLN_meshSetNormalsFlag(const QLN_Scene *scene, const QLN_Elem *el, int flag)
     if (const int status = qln_refuseNull("QLN_meshSetNormalsFlag():", {{scene, "scn:"}, {el, "el:"}}))
         return status;
 
-    return withMesh(scene, el, QLN_GEOM_ORIGINAL, 0, [&](__VN_Elem *elem, __VN_Model *model, VN_Mesh *) {
-        int iterator = 0;
-        while (void *definition = VN_modelNextDefGet(model, &iterator))
-            if (const int status = setNormals(static_cast<VN_Mesh *>(definition), flag))
-                return status;
+    return withMesh(scene, el, QLN_GEOM_ORIGINAL, /*index=*/0,
+                    [&](__VN_Elem *elem, __VN_Model *model, VN_Mesh *) {
+                        int iterator = 0;
+                        while (void *definition = VN_modelNextDefGet(model, &iterator))
+                            if (const int status = setNormals(static_cast<VN_Mesh *>(definition), flag))
+                                return status;
 
-        vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
-        elem->dirty = 1;
+                        vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+                        elem->dirty = 1;
 
-        return 0;
-    });
+                        return 0;
+                    });
 }
 
 int QLN_meshGetNormalsFlag(const QLN_Scene *scene, const QLN_Elem *el, int *flag)
@@ -253,12 +254,13 @@ int QLN_meshGetNormalsFlag(const QLN_Scene *scene, const QLN_Elem *el, int *flag
             qln_refuseNull("QLN_meshGetNormalsFlag():", {{scene, "scn:"}, {el, "el:"}, {flag, "flag:"}}))
         return status;
 
-    return withMesh(scene, el, QLN_GEOM_ORIGINAL, 0, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
-        *flag = mesh->flags & VN_MESH_FACETED   ? QLN_NORMALS_FACETED
-                : mesh->flags & VN_MESH_CREASED ? QLN_NORMALS_CREASED
-                                                : QLN_NORMALS_KEPT;
-        return 0;
-    });
+    return withMesh(scene, el, QLN_GEOM_ORIGINAL, /*index=*/0,
+                    [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
+                        *flag = mesh->flags & VN_MESH_FACETED   ? QLN_NORMALS_FACETED
+                                : mesh->flags & VN_MESH_CREASED ? QLN_NORMALS_CREASED
+                                                                : QLN_NORMALS_KEPT;
+                        return 0;
+                    });
 }
 
 int QLN_meshComputeNormals(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index)

@@ -88,8 +88,8 @@ int QLN_nurbsCurveCreate(const QLN_Scene *scn, int degree, int param, short clos
 int QLN_nurbsCurveEdit(const QLN_Scene *scn, const QLN_Elem *el, int degree, int param, short closed,
                        int nbCtrlVertices, const QLN_DVector *ctrlVertices)
 {
-    return QLN_nurbsCurveEditExtended(scn, el, QLN_GEOM_ORIGINAL, 0, degree, param, closed, nbCtrlVertices,
-                                      ctrlVertices);
+    return QLN_nurbsCurveEditExtended(scn, el, QLN_GEOM_ORIGINAL, /*index=*/0, degree, param, closed,
+                                      nbCtrlVertices, ctrlVertices);
 }
 
 int QLN_nurbsCurveEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index,
@@ -116,7 +116,7 @@ int QLN_nurbsCurveGetNbKnots(const QLN_Scene *scn, const QLN_Elem *el, int *nbKn
                                           {{scn, "scene:"}, {el, "nurbsCurve:"}, {nbKnots, "nbKnots:"}}))
         return status;
 
-    return qln_withGeometry(scn, el, kind, QLN_GEOM_ORIGINAL, 0,
+    return qln_withGeometry(scn, el, kind, QLN_GEOM_ORIGINAL, /*index=*/0,
                             [=](__VN_Model *, const __VN_NurbsCrv *curve) {
                                 *nbKnots = curve->dir.noKnots;
                                 return 0;
@@ -191,7 +191,7 @@ int QLN_nurbsCurveShiftParameterization(const QLN_Scene *scn, const QLN_Elem *el
     return qln_withModelOf(scn, el, kind, [=](__VN_Elem *, __VN_Model *model) {
         qln_shiftDefinitions(model, [=](void *definition, int *table) {
             auto *curve = static_cast<__VN_NurbsCrv *>(definition);
-            qln_shiftPoints(&curve->dir, shift, curve->points, 1, 1, 0, table);
+            qln_shiftPoints(&curve->dir, shift, curve->points, /*step=*/1, 1, /*rowStep=*/0, table);
             VN_nurbsCrvAnimUpdate(curve);
         });
         return 0;

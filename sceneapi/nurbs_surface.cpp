@@ -99,7 +99,7 @@ int QLN_nurbsSurfaceEdit(const QLN_Scene *scn, const QLN_Elem *el, const int *pn
                          const short *pbClosed, const int *pnCtrlVertices,
                          const QLN_DVector *pvecCtrlVertices)
 {
-    return QLN_nurbsSurfaceEditExtended(scn, el, QLN_GEOM_ORIGINAL, 0, pnDegree, param, pbClosed,
+    return QLN_nurbsSurfaceEditExtended(scn, el, QLN_GEOM_ORIGINAL, /*index=*/0, pnDegree, param, pbClosed,
                                         pnCtrlVertices, pvecCtrlVertices);
 }
 
@@ -127,7 +127,7 @@ int QLN_nurbsSurfaceGetNbKnots(const QLN_Scene *scn, const QLN_Elem *el, int *nb
             {{scn, "scene:"}, {el, "nurbsSurface:"}, {nbKnotsU, "nbKnotsU:"}, {nbKnotsV, "nbKnotsV:"}}))
         return status;
 
-    return qln_withGeometry(scn, el, kind, QLN_GEOM_ORIGINAL, 0,
+    return qln_withGeometry(scn, el, kind, QLN_GEOM_ORIGINAL, /*index=*/0,
                             [=](__VN_Model *, const VN_NurbsSrf *surface) {
                                 *nbKnotsU = surface->uDir.noKnots;
                                 *nbKnotsV = surface->vDir.noKnots;
@@ -208,20 +208,21 @@ int QLN_nurbsSurfaceShiftParameterization(const QLN_Scene *scn, const QLN_Elem *
                                           {{scn, "scene:"}, {el, "nurbsSurface:"}}))
         return status;
 
-    return qln_withGeometry(scn, el, kind, QLN_GEOM_ORIGINAL, 0, [=](__VN_Model *model, const VN_NurbsSrf *) {
-        for (const bool inV : {false, true})
-            qln_shiftDefinitions(model, [=](void *definition, int *table) {
-                auto *surface = static_cast<VN_NurbsSrf *>(definition);
-                const int nbU = surface->uDir.noPoints, nbV = surface->vDir.noPoints;
-                VN_nurbsSrfDisposeLines(surface);
-                vn_moveSeam(surface, inV, inV ? v : u);
-                if (inV)
-                    qln_shiftPoints(&surface->vDir, v, surface->points, nbU, nbU, 1, table);
-                else
-                    qln_shiftPoints(&surface->uDir, u, surface->points, 1, nbV, nbU, table);
-            });
-        return 0;
-    });
+    return qln_withGeometry(
+        scn, el, kind, QLN_GEOM_ORIGINAL, /*index=*/0, [=](__VN_Model *model, const VN_NurbsSrf *) {
+            for (const bool inV : {false, true})
+                qln_shiftDefinitions(model, [=](void *definition, int *table) {
+                    auto *surface = static_cast<VN_NurbsSrf *>(definition);
+                    const int nbU = surface->uDir.noPoints, nbV = surface->vDir.noPoints;
+                    VN_nurbsSrfDisposeLines(surface);
+                    vn_moveSeam(surface, inV, inV ? v : u);
+                    if (inV)
+                        qln_shiftPoints(&surface->vDir, v, surface->points, nbU, nbU, /*rowStep=*/1, table);
+                    else
+                        qln_shiftPoints(&surface->uDir, u, surface->points, /*step=*/1, nbV, nbU, table);
+                });
+            return 0;
+        });
 }
 
 int QLN_nurbsSurfaceMakeCompatible(const QLN_Scene *scn, int nb, const QLN_Elem *surfaces, int direction)

@@ -105,8 +105,8 @@ int QLN_patchCreate(const QLN_Scene *pscn, const int *pType, const short *pbClos
 int QLN_patchEdit(const QLN_Scene *pscn, const QLN_Elem *pelmPtc, const int *pType, const short *pbClosed,
                   const int *pnCtrlVertices, const QLN_DVector *pvecCtrlVertices)
 {
-    return QLN_patchEditExtended(pscn, pelmPtc, QLN_GEOM_ORIGINAL, 0, pType, pbClosed, pnCtrlVertices,
-                                 pvecCtrlVertices);
+    return QLN_patchEditExtended(pscn, pelmPtc, QLN_GEOM_ORIGINAL, /*index=*/0, pType, pbClosed,
+                                 pnCtrlVertices, pvecCtrlVertices);
 }
 
 int QLN_patchEditExtended(const QLN_Scene *pscn, const QLN_Elem *pelmPtc, VN_GeomType geom, int index,

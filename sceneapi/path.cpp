@@ -26,8 +26,8 @@ static int internalError(int line)
 static bool isPathOf(__VN_Elem *follower, const QLN_Elem *path, int pathRel)
 {
     int chapter = -1, index = -1;
-    return VN_elemdictFindRelatedElem(vn_currentDict(), follower, 1, VN_RELGR_TRANSFO, pathRel, path->chapid,
-                                      &chapter, &index) &&
+    return VN_elemdictFindRelatedElem(vn_currentDict(), follower, VN_FORWARD, VN_RELGR_TRANSFO, pathRel,
+                                      path->chapid, &chapter, &index) &&
            chapter == path->chapid && index == path->elemid;
 }
 
@@ -41,11 +41,12 @@ static const char *objection(const QLN_Elem *path, const __VN_Model *pathModel, 
     if (VN_edFindFcv(elem, VN_RELGR_TRANSFO, explicitRel))
         return "qln_relationCreatePath(): Object's translation is animated, destroy those function curves "
                "before creating Path constraint";
-    if (VN_edIsItemConstrained(vn_currentDict(), elem->data, follower->chapid, constraintRel, 0, 0))
+    if (VN_edIsItemConstrained(vn_currentDict(), elem->data, follower->chapid, constraintRel, /*atTime=*/0,
+                               /*time=*/0))
         return "qln_relationCreatePath(): Object is already constrained to some other object, destroy that "
                "constraint before creating Path constraint";
-    if (VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, pathRel, path->chapid,
-                                   nullptr, nullptr))
+    if (VN_elemdictFindRelatedElem(vn_currentDict(), elem, VN_FORWARD, VN_RELGR_TRANSFO, pathRel,
+                                   path->chapid, nullptr, nullptr))
         return "qln_relationCreatePath(): Object already has Path constraint, destroy that constraint before "
                "creating new one";
     return nullptr;
@@ -89,7 +90,8 @@ int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QL
 
     *slot = pathModel;
     for (int rule : {1, 2})
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, follower->elemid, path->elemid, pathRel, rule, 0);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, follower->elemid, path->elemid, pathRel, rule,
+                               /*position=*/0);
     if (!vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem))
         return 0;
 
@@ -199,8 +201,7 @@ int qln_relationSetPathTiming(const QLN_Elem *path, const QLN_Elem *, __VN_Elem 
     const float last = curve->nbKeys > 0 ? curve->keys[curve->nbKeys - 1].time : 0;
     if (curve->nbKeys < 2 || first == last) {
         VN_fcurveRemoveAllKeys(curve);
-        if (!addEnds(curve, vn_newKey(start, 0, curve->interp),
-                     vn_newKey(end, 100, curve->interp)))
+        if (!addEnds(curve, vn_newKey(start, 0, curve->interp), vn_newKey(end, 100, curve->interp)))
             return VN_error(VN_ERR_MEMORY, "qln_relationSetPathTiming()");
     } else
         vn_fcurveOffsetAndScale(curve, first, first, last, start - first, (end - start) / (last - first));

@@ -238,7 +238,7 @@ int QLN_polygonSetTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
     const int status = qln_refuseNull(
         "QLN_polygonSetTexture2D():",
         {{scene, "scn:"}, {el1, "el1:"}, {sub_el, "sub_el:"}, {nb_t2d, "nb_t2d:"}, {el2, "el2:"}});
-    return status ? status : setTextures(scene, el1, nb, sub_el, nb_t2d, el2, false);
+    return status ? status : setTextures(scene, el1, nb, sub_el, nb_t2d, el2, /*atHead=*/false);
 }
 
 int QLN_polygonSetTexture2D_UV(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
@@ -249,5 +249,5 @@ int QLN_polygonSetTexture2D_UV(const QLN_Scene *scene, const QLN_Elem *el1, int 
                            {{scene, "scn:"}, {el1, "el1:"}, {sub_el, "sub_el:"}, {el2, "el2:"}}))
         return status;
     const std::vector<int> ones(size_t(std::max(nb, 0)), 1);
-    return setTextures(scene, el1, nb, sub_el, ones.data(), el2, true);
+    return setTextures(scene, el1, nb, sub_el, ones.data(), el2, /*atHead=*/true);
 }

@@ -53,7 +53,7 @@ static int destroyDeform(const QLN_Scene *scene, const QLN_Elem *active, const Q
 template <int pathRel>
 static int destroyPath(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
 {
-    return qln_relationDestroyPath(scene, active, passive, pathRel, 0);
+    return qln_relationDestroyPath(scene, active, passive, pathRel, /*fcurveType=*/0);
 }
 
 static int createClusterCentre(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
@@ -163,8 +163,8 @@ static int listParts(int relation, int nbActive, std::vector<ActiveElement> *par
     for (int i = 0; i < nbActive; ++i) {
         ActiveElement part = {i, i % nbRules + 1, i / nbRules, -1, -1, 0, 0};
         int rank, fanout;
-        if (!VN_reldictGetRelAttributes(&VN_RD, relation, part.rule, 0, &part.srcChapter, &part.dstChapter,
-                                        &part.srcGroup, &part.dstGroup, &rank, &fanout))
+        if (!VN_reldictGetRelAttributes(&VN_RD, relation, part.rule, /*unused=*/0, &part.srcChapter,
+                                        &part.dstChapter, &part.srcGroup, &part.dstGroup, &rank, &fanout))
             return VN_error(VN_ERR_INTERNAL, "build/reldict", __LINE__);
         if (part.pass < fanout)
             parts->push_back(part);
@@ -213,8 +213,8 @@ static bool tiesRecords(int relation)
         return true;
 
     int source, dest, srcGroup, dstGroup, rank, fanout;
-    return VN_reldictGetRelAttributes(&VN_RD, relation, 1, 0, &source, &dest, &srcGroup, &dstGroup, &rank,
-                                      &fanout) &&
+    return VN_reldictGetRelAttributes(&VN_RD, relation, /*rule=*/1, /*unused=*/0, &source, &dest, &srcGroup,
+                                      &dstGroup, &rank, &fanout) &&
            dest == chapters::animation;
 }
 
@@ -340,7 +340,7 @@ int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *act
                 !vn_elemdictClosesCycle(&VN_RD, dict, VN_elemdictGetElem(dict, from.chapid, from.elemid)))
                 return 0;
             VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, from.chapid, to.chapid, from.elemid, to.elemid,
-                                               relation, part.rule, part.pass, -1);
+                                               relation, part.rule, part.pass, /*serial=*/-1);
             return VN_error(VN_ERR_ERROR, "QLN_relationCreate(): The plane follows the model, not set");
         });
 }
@@ -367,7 +367,7 @@ int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *ac
             }
             return there && VN_elemdictRemoveUncompleteRelPair(vn_currentDict(), &VN_RD, from.chapid,
                                                                to.chapid, from.elemid, to.elemid, relation,
-                                                               part.rule, part.pass, -1)
+                                                               part.rule, part.pass, /*serial=*/-1)
                        ? 0
                        : VN_error(VN_ERR_REMOVE_RELATION_PAIR, "relationCreateDestroy():", relation);
         });
@@ -543,7 +543,8 @@ static void eachRelated(const VN_RelList &list, int relation, bool repeats, bool
 int QLN_relationGetNbElements(const QLN_Scene *scene, const QLN_Elem *element, int direction, int relation,
                               VN_RelList **relations, int *count)
 {
-    return QLN_relationGetNbElementsExtended(scene, element, direction, relation, 1, 1, relations, count);
+    return QLN_relationGetNbElementsExtended(scene, element, direction, relation, /*repeats=*/1,
+                                             /*fcurves=*/1, relations, count);
 }
 
 int QLN_relationGetNbElementsExtended(const QLN_Scene *scene, const QLN_Elem *element, int direction,
@@ -560,8 +561,8 @@ int QLN_relationGetNbElementsExtended(const QLN_Scene *scene, const QLN_Elem *el
             *relations = nullptr;
 
         int source, dest, srcGroup, dstGroup, rank, fanout;
-        if (!VN_reldictGetRelAttributes(&VN_RD, relation, 1, 0, &source, &dest, &srcGroup, &dstGroup, &rank,
-                                        &fanout))
+        if (!VN_reldictGetRelAttributes(&VN_RD, relation, /*rule=*/1, /*unused=*/0, &source, &dest, &srcGroup,
+                                        &dstGroup, &rank, &fanout))
             return int(VN_ERR_RELATION_ID);
 
         const bool ending = direction == 1;
@@ -579,7 +580,8 @@ int QLN_relationGetNbElementsExtended(const QLN_Scene *scene, const QLN_Elem *el
 int QLN_relationGetElements(const QLN_Scene *scene, const QLN_Elem *element, int relation,
                             VN_RelList *relations, int count, QLN_Elem *elements)
 {
-    return QLN_relationGetElementsExtended(scene, element, relation, 1, 1, relations, count, elements);
+    return QLN_relationGetElementsExtended(scene, element, relation, /*repeats=*/1, /*fcurves=*/1, relations,
+                                           count, elements);
 }
 
 static bool isListOf(const __VN_Elem *elem, const VN_RelList *list)

@@ -16,15 +16,15 @@ struct Attributes {
 // Rules below 1 count as the first. False: no such type or rule, and *attributes stays as it was
 static bool getAttributes(int relation, int rule, Attributes *attributes)
 {
-    return VN_reldictGetRelAttributes(&VN_RD, relation, std::max(rule, 1), 0, &attributes->srcChapter,
-                                      &attributes->dstChapter, &attributes->srcGroup, &attributes->dstGroup,
-                                      &attributes->rank, &attributes->fanout) != 0;
+    return VN_reldictGetRelAttributes(&VN_RD, relation, std::max(rule, 1), /*unused=*/0,
+                                      &attributes->srcChapter, &attributes->dstChapter, &attributes->srcGroup,
+                                      &attributes->dstGroup, &attributes->rank, &attributes->fanout) != 0;
 }
 
 int QLN_reldctRelSource(int relation, int *chapter, int *group)
 {
     Attributes attributes = {-1, -1, 0, 0, 0, -1}; // the result for an unknown type: chapter -1, group 0
-    const bool known = getAttributes(relation, 1, &attributes);
+    const bool known = getAttributes(relation, /*rule=*/1, &attributes);
     if (chapter)
         *chapter = attributes.srcChapter;
     if (group)

@@ -45,7 +45,7 @@ static int qln_sceneCreateComponents(QLN_Scene *scene)
         return outOfMemory();
 
     VN_ElemDict *dict = VN_elemDicts[scene->dictIndex];
-    VN_elemdictLoadChapters(dict, &scene->chapIds, 1);
+    VN_elemdictLoadChapters(dict, &scene->chapIds, /*isScene=*/1);
     VN_elemdictCreateDefaultDsc(dict);
 
     if (const int status = addGrafLists(scene))

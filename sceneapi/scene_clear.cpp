@@ -125,12 +125,12 @@ class ShownGeometry
 static void removeDeformations(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
     if (model->envRole >= VN_ENV_LOCAL && model->envRole <= VN_ENV_FLEXIBLE) // any kind of skin
-        VN_envelopRelax(model, nullptr, 0, 1);
+        VN_envelopRelax(model, nullptr, /*keepRelation=*/0, /*recursive=*/1);
     for (const int branch : {1, 0})
-        VN_modelRemoveLattice(model, branch, 0);
+        VN_modelRemoveLattice(model, branch, /*updateDependents=*/0);
     for (const int isCurve : {1, 0})
         for (const int branch : {1, 0})
-            VN_modelRemoveFitting(model, isCurve, branch, 0);
+            VN_modelRemoveFitting(model, isCurve, branch, /*updateDependents=*/0);
     VN_RelQSData *stretch;
     if (VN_QuickStretchGetElem(model, nullptr, &stretch))
         vn_removeQuickStretch(model);
@@ -146,7 +146,7 @@ static void removeMotion(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     if (chapter == chapters::waves && elem->data) {
         wave_list_struct *wave = vn_waveOf(elem);
         if (wave->model)
-            VN_waveDetachMdl(wave, wave->model, 0);
+            VN_waveDetachMdl(wave, wave->model, /*update=*/0);
     }
 }
 

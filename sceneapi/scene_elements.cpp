@@ -43,7 +43,7 @@ static int count(const QLN_Scene *scene, VN_ChapKind kind, int *nb, const char *
     if (!qln_sceneGetUpdateList(scene))
         return report(QLN_ERR_SCENE, function, "(): Invalid Scene referenced");
 
-    *nb = listElements(scene, kind, 0, nullptr);
+    *nb = listElements(scene, kind, /*capacity=*/0, nullptr);
 
     return 0;
 }

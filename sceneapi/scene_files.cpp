@@ -121,7 +121,7 @@ static int saveScene(VN_DbInfo *db, bool noNameCheck, const char *caller)
     VN_globalMapListBuild();
     vn_dbListPictures(dict);
     LockWhenWriting lock(db);
-    const int saved = VN_dbSaveScene(db, dict, 0, 0, nullptr, noNameCheck);
+    const int saved = VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, nullptr, noNameCheck);
     lock.end();
     vn_dbUnlistPictures(dict);
     if (saved) {
@@ -148,7 +148,7 @@ int QLN_sceneSave(const int *dbase, const QLN_Scene *scene)
             return status;
 
         const TemporaryValue output(VN_pDbiout, db);
-        return saveScene(db, false, "QLN_sceneSave()");
+        return saveScene(db, /*noNameCheck=*/false, "QLN_sceneSave()");
     });
 }
 
@@ -220,7 +220,7 @@ int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, con
         if (!vn_planUnderLock(db, [&] { return !isTaken(); }))
             return VN_error(VN_ERR_FILE_EXISTS, "qln_saveAs():", full.c_str());
         if (!el)
-            return saveScene(db, true, "qln_saveAs():");
+            return saveScene(db, /*noNameCheck=*/true, "qln_saveAs():");
 
         const UnlessTaken claim(full); // the lock of databases doesn't cover other folders
         const int status = qln_saveAnElement(vn_currentDict(), chapter, elem, path.c_str());

@@ -25,7 +25,7 @@ static int choosePictureDirectory()
         return 0;
 
     int database = 0;
-    if (const int status = QLN_databaseGetCurrent(&database, 0))
+    if (const int status = QLN_databaseGetCurrent(&database, /*input=*/0))
         return status;
 
     VN_DbInfo *db = nullptr;
@@ -66,7 +66,7 @@ static int statusOf(bool isDone)
 static int traceInThread()
 {
     TracerWork work = {*VN_procData};
-    const int thread = VN_mrthreadCreate(qln_tracerThread, &work, 0);
+    const int thread = VN_mrthreadCreate(qln_tracerThread, &work, /*priority=*/0);
     if (thread == -1)
         return VN_error(VN_ERR_ERROR, "Unable to create Mental Ray thread");
 

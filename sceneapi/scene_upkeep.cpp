@@ -71,7 +71,7 @@ int QLN_sceneOptimizeMaterials(const QLN_Scene *scene, int *merged)
         return status;
 
     return qln_inScene(scene, [=] {
-        *merged = VN_materialOptimize(VN_elemDicts[scene->dictIndex], 0);
+        *merged = VN_materialOptimize(VN_elemDicts[scene->dictIndex], /*selectedOnly=*/0);
         return 0;
     });
 }

@@ -263,7 +263,7 @@ int QLN_mrshaderFcurveCreate(const QLN_Scene *scene, const QLN_Elem *shader, con
                           ::fcurve *&slot = value->fcv[index % curvesOfValue];
                           if (slot)
                               return VN_error(VN_ERR_FCURVE_EXISTS, function);
-                          slot = VN_fcurveAllocate(0, value);
+                          slot = VN_fcurveAllocate(/*type=*/0, value);
                           if (!slot)
                               return VN_error(VN_ERR_MEMORY, "QLN_mrshaderFcurveCreate");
                           slot->interp = VN_INTERP_SPLINE;

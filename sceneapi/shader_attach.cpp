@@ -143,12 +143,12 @@ OWNER(light, VN_CHAP_LIGHTS)
 __VN_Elem *qln_shaderOwner(__VN_Elem *shader, int *chapter)
 {
     int source, dest, srcGroup, dstGroup, rank, fanout;
-    if (!VN_reldictGetRelAttributes(&VN_RD, VN_REL_SHADER_INSTANCE, 1, 0, &source, &dest, &srcGroup,
-                                    &dstGroup, &rank, &fanout))
+    if (!VN_reldictGetRelAttributes(&VN_RD, VN_REL_SHADER_INSTANCE, /*rule=*/1, /*unused=*/0, &source, &dest,
+                                    &srcGroup, &dstGroup, &rank, &fanout))
         return nullptr;
     int index;
-    return VN_elemdictFindRelatedElem(vn_currentDict(), shader, 0, dstGroup, VN_REL_SHADER_INSTANCE, -1,
-                                      chapter, &index);
+    return VN_elemdictFindRelatedElem(vn_currentDict(), shader, VN_BACKWARD, dstGroup, VN_REL_SHADER_INSTANCE,
+                                      /*chapter=*/-1, chapter, &index);
 }
 
 static int detach(__VN_Elem *shader, __VN_UDF *instance)

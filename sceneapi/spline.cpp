@@ -107,7 +107,8 @@ int QLN_splineCreate(const QLN_Scene *scn, int type, short closed, int nbCtrlVer
 int QLN_splineEdit(const QLN_Scene *scn, const QLN_Elem *el, int type, short closed, int nbCtrlVertices,
                    const QLN_DVector *ctrlVertices)
 {
-    return QLN_splineEditExtended(scn, el, QLN_GEOM_ORIGINAL, 0, type, closed, nbCtrlVertices, ctrlVertices);
+    return QLN_splineEditExtended(scn, el, QLN_GEOM_ORIGINAL, /*index=*/0, type, closed, nbCtrlVertices,
+                                  ctrlVertices);
 }
 
 int QLN_splineEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index, int type,
@@ -133,12 +134,13 @@ int QLN_splineSetClosed(const QLN_Scene *scn, const QLN_Elem *el, short closed)
         return status;
 
     return qln_withModelOf(scn, el, kind, [=](__VN_Elem *elem, __VN_Model *model) {
-        const auto *first = static_cast<const VN_Spline *>(QLN_modelGetData(model, QLN_GEOM_SHAPE, 0));
+        const auto *first =
+            static_cast<const VN_Spline *>(QLN_modelGetData(model, QLN_GEOM_SHAPE, /*index=*/0));
         if (!first)
             return int(VN_ERR_ELEMENT);
         if (bool(first->closed) != bool(closed))
             vn_changeDefinitions(elem->grafNode,
-                                 [=](void *geometry) { vn_toggleClosed(model, geometry, 0); });
+                                 [=](void *geometry) { vn_toggleClosed(model, geometry, /*inV=*/0); });
         return 0;
     });
 }

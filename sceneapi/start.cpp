@@ -26,7 +26,8 @@ static void startGrafLists()
 {
     VN_grafListCreate();
     VN_procData->camera = VN_newCamera("Perspective_def", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(&VN_grafLists[VN_procData->grafIndex], VN_procData->camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
+    VN_graflistAddData(&VN_grafLists[VN_procData->grafIndex], VN_procData->camera, VN_GRAF_CAMERA,
+                       VN_ADD_UNSELECTED);
 
     const int curves = VN_grafListAdd();
     VN_scngl = curves < 0 ? nullptr : &VN_grafLists[curves];
@@ -57,7 +58,7 @@ static bool startCore(const char *resources, bool loadDatabases)
     VN_historySetActive(0);
     VN_standaloneRenderer = 1;
     VN_schematicNoRefresh(1); // there is no view of it
-    if (!VN_initDictionaries(resources, 1, loadDatabases))
+    if (!VN_initDictionaries(resources, /*readAll=*/1, loadDatabases))
         return false;
 
     startGrafLists();

@@ -126,7 +126,7 @@ int QLN_nurbsSurfaceGetNbTrimCurves(const QLN_Scene *scene, const QLN_Elem *surf
                                           {{nCrv, "nCrv:"}, {scene, "pscn:"}, {surface, "pelmSrf:"}}))
         return status;
 
-    return qln_withGeometry(scene, surface, surfaceKind, QLN_GEOM_CURRENT, 0,
+    return qln_withGeometry(scene, surface, surfaceKind, QLN_GEOM_CURRENT, /*index=*/0,
                             [=](__VN_Model *, VN_NurbsSrf *srf) {
                                 const Curves curves(srf, which);
                                 *nCrv = curves.nbProjected + curves.nbTrims;
@@ -143,7 +143,7 @@ int QLN_nurbsSurfaceGetTrimCurves(const QLN_Scene *scene, const QLN_Elem *surfac
         return status;
 
     return qln_withGeometry(
-        scene, surface, surfaceKind, QLN_GEOM_CURRENT, 0, [=](__VN_Model *, VN_NurbsSrf *srf) {
+        scene, surface, surfaceKind, QLN_GEOM_CURRENT, /*index=*/0, [=](__VN_Model *, VN_NurbsSrf *srf) {
             const Curves curves(srf, which);
             const int total = curves.nbProjected + curves.nbTrims;
             for (int i = 0; i < std::min(nb, total); ++i) {
@@ -167,7 +167,7 @@ int QLN_nurbsSurfaceGetIsoCurves(const QLN_Scene *scene, const QLN_Elem *surface
         return status;
 
     return qln_withGeometry(
-        scene, surface, surfaceKind, QLN_GEOM_CURRENT, 0, [=](__VN_Model *, VN_NurbsSrf *srf) {
+        scene, surface, surfaceKind, QLN_GEOM_CURRENT, /*index=*/0, [=](__VN_Model *, VN_NurbsSrf *srf) {
             for (int i = 0; i < nb; ++i) {
                 const bool good = isInRange(srf, direction, values[i]);
                 if (!good)
@@ -190,7 +190,7 @@ template <class Work>
 static int eachCurve(const char *function, const QLN_Scene *scene, const QLN_Elem *surface, int nb,
                      QLN_SubElem *handles, Work work)
 {
-    return qln_withGeometry(scene, surface, surfaceKind, QLN_GEOM_CURRENT, 0,
+    return qln_withGeometry(scene, surface, surfaceKind, QLN_GEOM_CURRENT, /*index=*/0,
                             [&](__VN_Model *, VN_NurbsSrf *srf) {
                                 const Curves curves(srf, QLN_CURVES_BOTH);
                                 const int verified = verify(surface, srf, curves, nb, handles);
@@ -274,7 +274,8 @@ int QLN_surfaceCurveSetHighlight(const QLN_Scene *scene, const QLN_Elem *surface
                              return 0;
                          const std::vector<VN_Dpoint2D> points = pointsOf(srf, curves, handle);
                          __VN_NurbsCrv *line =
-                             points.size() < 2 ? nullptr : VN_nurbsCompGetOpenNC(int(points.size()), 2, 1);
+                             points.size() < 2 ? nullptr
+                                               : VN_nurbsCompGetOpenNC(int(points.size()), 2, /*steps=*/1);
                          if (!srf->curveList2)
                              srf->curveList2 = VN_genListCreate();
                          if (!line || !VN_genListInsertE(srf->curveList2, line)) {
@@ -296,7 +297,7 @@ int QLN_nurbsSurfaceUnhighlightSurfaceCurves(const QLN_Scene *scene, const QLN_E
             qln_refuseNull("QLN_surfaceCurveSetHighlight():", {{scene, "pscn:"}, {surface, "pelmSrf:"}}))
         return status;
 
-    return qln_withGeometry(scene, surface, surfaceKind, QLN_GEOM_CURRENT, 0,
+    return qln_withGeometry(scene, surface, surfaceKind, QLN_GEOM_CURRENT, /*index=*/0,
                             [=](__VN_Model *, VN_NurbsSrf *srf) {
                                 if (srf->curveList2)
                                     VN_genListDestroy(&srf->curveList2, releaseCurve);
@@ -383,7 +384,7 @@ static void install(__VN_Model *model, const VN_NurbsSrf *changed, int which)
 template <class Work>
 static int withCopy(const char *complaint, const QLN_Scene *scene, const QLN_Elem *surface, Work work)
 {
-    return qln_withGeometry(scene, surface, surfaceKind, QLN_GEOM_CURRENT, 0,
+    return qln_withGeometry(scene, surface, surfaceKind, QLN_GEOM_CURRENT, /*index=*/0,
                             [&](__VN_Model *model, VN_NurbsSrf *srf) {
                                 VN_NurbsSrf *copy = VN_nurbsSrfCopy(srf);
                                 if (!copy)
@@ -440,7 +441,7 @@ int Trimmer::cut(VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, sur
         cuts.push_back({cutter, kind});
         return 0;
     };
-    return qln_withGeometry(scene, curve, curveKind, QLN_GEOM_CURRENT, 0, work);
+    return qln_withGeometry(scene, curve, curveKind, QLN_GEOM_CURRENT, /*index=*/0, work);
 }
 
 // If the surface is a live trim, the new curves also become part of the construction from which it is made again.

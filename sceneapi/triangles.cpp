@@ -98,7 +98,7 @@ static int withLooks(__VN_Model *model, Work work)
     const bool hasMaterial = model->nbMtrl > 0;
     if (hasMaterial)
         work();
-    VN_renExit(nullptr, 0); // removes what was inherited
+    VN_renExit(nullptr, /*freeCoords=*/0); // removes what was inherited
     return hasMaterial ? 0 : VN_error(QLN_ERR_NO_MATERIAL, "Model has no material");
 }
 
@@ -114,7 +114,7 @@ static int triangulate(__VN_Model *model, void *geometry)
 {
     const int status = withLooks(model, [=] {
         const TemporaryValue shown(model->definition, geometry);
-        VN_makeVertices(model, -1);
+        VN_makeVertices(model, /*detail=*/-1);
         VN_textureVerts(model);
     });
     return status ? status : requireTriangles(model);

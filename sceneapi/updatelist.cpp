@@ -52,7 +52,7 @@ static int makeAnew(VN_UpdList *list)
     VN_updlistInit(&sorted);
 
     std::swap(dict->updList, sorted);
-    VN_relTopoSortInit(dict, 1);
+    VN_relTopoSortInit(dict, /*forward=*/1);
     const bool isWhole = VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE);
     std::swap(dict->updList, sorted);
 

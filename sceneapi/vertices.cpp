@@ -92,7 +92,7 @@ int qln_modelGetVertices(__VN_Model *model, VN_GeomType which, int index, int co
     if (!geometry)
         return refuseGeometry("qln_modelGetVertices():", which);
     vn_PointRun run;
-    if (!vn_pointRun(geometry, model->type, 0, &run))
+    if (!vn_pointRun(geometry, model->type, /*runIndex=*/0, &run))
         return VN_error(VN_ERR_MODEL_TYPE, "qln_modelGetVertices():", model->type);
 
     eachPoint(geometry, model->type, count, [=](const vn_BlendPoints &points, int pointIndex, int number) {
@@ -119,7 +119,7 @@ int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int co
     if (!geometry)
         return refuseGeometry("qln_modelSetVertices():", which);
     vn_PointRun run;
-    if (!vn_pointRun(geometry, model->type, 0, &run))
+    if (!vn_pointRun(geometry, model->type, /*runIndex=*/0, &run))
         return VN_error(VN_ERR_MODEL_TYPE, "qln_modelSetVertices():", model->type);
 
     eachPoint(geometry, model->type, count, [=](const vn_BlendPoints &points, int pointIndex, int number) {

@@ -88,7 +88,7 @@ bool startCore(const Options &options)
 {
     keepMemory();
     setenv("VN_DBDIR", databaseList(options.resources).c_str(), 0);
-    if (const int status = QLN_Init(options.resources.c_str(), 1)) {
+    if (const int status = QLN_Init(options.resources.c_str(), /*loadDatabases=*/1)) {
         fprintf(stderr, "vant: the resources in %s can't be used (%d)\n", options.resources.c_str(), status);
         return false;
     }
@@ -132,7 +132,7 @@ static bool readScreens(const std::string &resources)
     for (int i = 0; i < VN_MODULE_COUNT; ++i) {
         __VN_CustomStatus *effects = modules[i].effects;
         const std::string file = resources + "/" + modules[i].file + ".rsrc";
-        VN_network[i] = {0, i, VN_canvasRead(file.c_str(), 1, &effects, 1, i), 0};
+        VN_network[i] = {0, i, VN_canvasRead(file.c_str(), /*verbose=*/1, &effects, /*listCount=*/1, i), 0};
         if (!VN_network[i].canvas)
             return false;
     }
@@ -146,7 +146,7 @@ bool openScreen(const std::string &resources)
     openMainWindow();
     VN_eventInitPos();
     VN_colorMapStore(VN_DESKTOP_COLOURS);
-    if (!VN_canvasReadColor((resources + "/Colours.rsrc").c_str(), 1) || !readScreens(resources))
+    if (!VN_canvasReadColor((resources + "/Colours.rsrc").c_str(), /*verbose=*/1) || !readScreens(resources))
         return false;
     VN_colorMapStore(VN_PROGRAM_COLOURS);
     if (const int fault = VN_windowReadInit((resources + "/Views.rsrc").c_str())) {
@@ -187,7 +187,7 @@ static VN_DbInfo *findDatabase(const std::string &name)
             return VN_dbdir.dbs[i];
     VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup(path.filename().c_str()), strdup(path.c_str()));
     if (db)
-        VN_dbDatabaseListChapters(VN_elemDicts[VN_procData->dictIndex], db, 0);
+        VN_dbDatabaseListChapters(VN_elemDicts[VN_procData->dictIndex], db, /*quiet=*/0);
     return db;
 }
 
@@ -210,7 +210,7 @@ bool findLatestScene(Options *options)
 void forgetDatabase(const Options &options)
 {
     if (VN_DbInfo *db = findDatabase(options.database))
-        VN_dbDatabaseDelete(&VN_dbdir, db, 0, 0, 0, nullptr);
+        VN_dbDatabaseDelete(&VN_dbdir, db, /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0, nullptr);
 }
 
 std::string whatIsMissing(const Options &options)
@@ -257,7 +257,7 @@ bool runModules()
 {
     VN_Event *event = nullptr;
     do {
-        VN_clientActivate(VN_active, 1);
+        VN_clientActivate(VN_active, /*views=*/1);
         VN_moduleRun(VN_active, &event);
     } while (event && event->type == VN_EVENT_LEAVE);
     return event;

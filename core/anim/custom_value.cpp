@@ -32,7 +32,7 @@ static custom_value_struct *copyOf(const custom_value_struct *value)
     std::fill(std::begin(copy->fcv), std::end(copy->fcv), nullptr);
     for (int i = 0; i < nbCurves(value); ++i)
         if (value->fcv[i]) {
-            copy->fcv[i] = VN_fcurveAllocate(0, copy);
+            copy->fcv[i] = VN_fcurveAllocate(/*type=*/0, copy);
             VN_fcurveTransfer(value->fcv[i], copy->fcv[i]);
             copy->fcv[i]->owner = copy;
         }

@@ -195,7 +195,7 @@ class Builder
         items.push_back({vn_DopeKind::SCENE, chapters::scenes, scene->index, true, false, false, {}, {}});
         for (__VN_GrafNode *node : vn_nodes(&list))
             if (isObject(node))
-                addObject(node, false);
+                addObject(node, /*listed=*/false);
         for (size_t i = 1; i < items.size(); ++i)
             items[0].members.push_back(int(i));
     }
@@ -206,7 +206,7 @@ class Builder
             if (node->type == VN_GRAF_SELECTION && node->selected)
                 addSelection(node);
             else if (isObject(node) && node->selected == VN_SELECTED_NODE)
-                addObject(node, true);
+                addObject(node, /*listed=*/true);
             else if (isObject(node) && node->selected == VN_SELECTED_HEAD)
                 addBranch(node);
         }
@@ -242,13 +242,13 @@ class Builder
 
     void addBranch(__VN_GrafNode *node)
     {
-        const int head = addObject(node, true);
+        const int head = addObject(node, /*listed=*/true);
         if (head < 0)
             return;
         std::set<int> members = {head};
         for (int left = node->nbSub; left > 0 && node->next; --left) {
             node = node->next;
-            const int member = addObject(node, false);
+            const int member = addObject(node, /*listed=*/false);
             if (member >= 0)
                 members.insert(member);
         }
@@ -282,7 +282,7 @@ class Builder
             const __VN_Elem *member =
                 rel.chapter == chapters::animation ? nullptr : vn_dopeElem(rel.chapter, rel.elem);
             if (member)
-                members.insert(addElem(member, rel.chapter, rel.elem, false));
+                members.insert(addElem(member, rel.chapter, rel.elem, /*listed=*/false));
         }
         items.push_back({vn_DopeKind::SELECTION,
                          chapter,

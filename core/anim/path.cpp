@@ -216,7 +216,7 @@ static void relate(const VN_PathItem &item, __VN_Model *path)
         if (former)
             VN_elemdictRemoveRelationPair(dict, &VN_RD, item.index, former->index, relid, rule);
         if (elem)
-            VN_elemdictAddRelation(dict, &VN_RD, item.index, index, relid, rule, 0);
+            VN_elemdictAddRelation(dict, &VN_RD, item.index, index, relid, rule, /*position=*/0);
     }
 }
 

@@ -140,7 +140,7 @@ void VN_fcurveCheckRemoveKeys(__VN_Elem *elem, int relation, float time)
     vn_anyRelated(dict, elem, chapters::animation, [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
         fcurve *fcv = vn_curveOf(curve);
         if (rel.id == relation && fcv) {
-            VN_fcurveRemoveKeyBetweenTimes(fcv, 0, time - 0.01f, time + 0.01f, VN_ALL_KEYS);
+            VN_fcurveRemoveKeyBetweenTimes(fcv, /*start=*/0, time - 0.01f, time + 0.01f, VN_ALL_KEYS);
             if (fcv->nbKeys == 0)
                 empty.push_back(fcv);
         }

@@ -234,7 +234,7 @@ static bool readFile(_vn_ChnDrv *driver, const std::string &path)
         return refuse("Channel driver configuration file:\n%s\nhas an invalid ID", path);
     if (!readVersion(file.get()))
         return refuse("Channel driver configuration file:\n%s\nhas a bad version number", path);
-    vn_chnReadDescription(driver, file.get(), true);
+    vn_chnReadDescription(driver, file.get(), /*quoted=*/true);
     return true;
 }
 
@@ -298,7 +298,7 @@ void VN_chnDrvDialogUpd(_vn_ChnDrv *driver)
     custom_effect_list_struct *effect = driver ? vn_chnDialogEffect(*driver) : nullptr;
     if (!effect)
         return;
-    VN_cusParseDataString(&effect->dialog, driver->parameters.c_str(), 0);
+    VN_cusParseDataString(&effect->dialog, driver->parameters.c_str(), /*constants=*/0);
     if (hasSwitch(effect))
         VN_setStateItem(effect->dialog.dialog, SWITCH, driver->on);
 }
@@ -313,7 +313,7 @@ void VN_chnDrvCusOK(_vn_ChnDrv *driver)
         VN_getStateItem(effect->dialog.dialog, SWITCH, &on);
         driver->on = on;
     }
-    char *values = VN_cusEncodeDataString(&effect->dialog, 0, nullptr);
+    char *values = VN_cusEncodeDataString(&effect->dialog, /*time=*/0, nullptr);
     driver->parameters = values ? values : "";
     free(values);
 }
@@ -339,7 +339,7 @@ void VN_chnDrvCusRead(custom_effect_list_struct *effect, FILE *file, _vn_ChnDrv 
     _vn_ChnDrv &described = driver ? *driver : added;
     if (effect && effect->name)
         described.name = effect->name;
-    vn_chnReadDescription(&described, file, false);
+    vn_chnReadDescription(&described, file, /*quoted=*/false);
     if (!driver && !described.dofs.empty())
         putIntoSetup(added);
 }

@@ -88,7 +88,7 @@ void VN_chnSetupGet(const char *path)
 {
     VN_chnInitialisation();
     vn_chnDispose(std::exchange(vn_chnPrevSetup, std::exchange(vn_vantChn, new _vn_Chns)));
-    if (!vn_chnReadSetup(path, vn_vantChn, false))
+    if (!vn_chnReadSetup(path, vn_vantChn, /*describe=*/false))
         addMouse(*vn_vantChn);
 }
 

@@ -266,7 +266,7 @@ class Reader
     {
         setup.takeDirectory = word();
         setup.takeName = word();
-        setup.takeNumber = std::max(1, vn_chnFreeTake(vn_chnTakeFolder(setup), 1));
+        setup.takeNumber = std::max(1, vn_chnFreeTake(vn_chnTakeFolder(setup), /*first=*/1));
         setup.lastTake = setup.takeNumber > 1 ? setup.takeNumber - 1 : -1;
     }
 
@@ -467,7 +467,7 @@ static bool readFile(const char *path, std::string *content)
     if (!file)
         return false;
     float version;
-    VN_dbfileReadAscHeader(file, &version, 0);
+    VN_dbfileReadAscHeader(file, &version, /*unused=*/0);
     char block[4096];
     for (size_t got; (got = fread(block, 1, sizeof block, file)) > 0;)
         content->append(block, got);

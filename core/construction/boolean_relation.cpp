@@ -99,8 +99,8 @@ static void followLooks(__VN_Model *result, const std::vector<vn_Look> &looks, V
     if (!isNewMode && !needsOthers && !isCounted)
         data->copiedCount = count;
     if (isNewMode || needsOthers) {
-        while (result->nbMtrl > 0 &&
-               VN_materialDisassociate(result, result->mtrl[result->nbMtrl - 1], 1, 0)) {
+        while (result->nbMtrl > 0 && VN_materialDisassociate(result, result->mtrl[result->nbMtrl - 1],
+                                                             /*relax=*/1, /*askReset=*/0)) {
         }
         copyLooks(result, looks, data);
     }

@@ -201,8 +201,9 @@ int VN_splineIsInExtRel(__VN_Model *model)
                                           chapters::models, nullptr, nullptr);
     };
     for (__VN_Elem *surface = firstRelated(elem, false); surface;
-         surface = VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
-                                                  chapters::models, nullptr, nullptr))
+         surface =
+             VN_elemdictFindNextRelatedElem(dict, elem, VN_BACKWARD, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
+                                            chapters::models, nullptr, nullptr))
         if (firstRelated(surface, true) != elem)
             return 1;
     return 0;

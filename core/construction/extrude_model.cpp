@@ -108,7 +108,7 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
     if (extrusion.alongPath()) {
         const vn_SplinePtr path = samplesOf(*extrusion.nurbsPath, extrusion.steps(), !extrusion.singleNurbs);
         *tooMany = !path && vn_nurbsSampleParams(extrusion.nurbsPath->dir, extrusion.steps()).empty();
-        return path ? vn_sweep(profile, path.get(), 1, data.CLOSE, tooMany) : nullptr;
+        return path ? vn_sweep(profile, path.get(), /*steps=*/1, data.CLOSE, tooMany) : nullptr;
     }
     if (data.BEVEL && profile.closed()) {
         if (data.WHOLE_EDGES)

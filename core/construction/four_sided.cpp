@@ -77,7 +77,7 @@ void VN_fourSidedUpdate(VN_UpdNode *node, float)
     } else {
         if (!data || vn_surfaceIsUpToDate(surface, data->madeFrom, digestOf(curves, *data, surface)))
             return;
-        if (!vn_createFourSidedNurbs(curves, &surface, message, 0, &data))
+        if (!vn_createFourSidedNurbs(curves, &surface, message, /*interactive=*/0, &data))
             return giveUp(curves, message);
         data->madeFrom = digestOf(curves, *data, surface);
     }

@@ -202,7 +202,7 @@ static void forget(__VN_Model *surface, int relation)
                     node.active = 0;
                     node.data = nullptr;
                 }
-        VN_edFreezeConstructFromModel(surface, id, 0);
+        VN_edFreezeConstructFromModel(surface, id, /*deleteGenerators=*/0);
     }
 }
 

@@ -208,9 +208,9 @@ int VN_meshExtrudePolygonSelected(VN_Mesh *mesh)
         return NOTHING_SELECTED;
 
     const std::vector<char> chosen = polygonsWith(mesh, VN_POLYGON_CHANGED);
-    Extrusion extrusion(mesh, chosen, false);
+    Extrusion extrusion(mesh, chosen, /*single=*/false);
     const bool fit = fits(mesh, extrusion);
-    if (!fit || !extrusion.perform(false)) {
+    if (!fit || !extrusion.perform(/*withFlags=*/false)) {
         for (int i = 0; i < mesh->nbPolygons; ++i)
             mesh->polygons[i].flags &= uint16_t(~VN_POLYGON_CHANGED);
         return fit ? NOTHING_SELECTED : BEYOND_LIMIT;
@@ -240,7 +240,7 @@ static int duplicatePolygons(VN_Mesh *mesh, bool connected)
         return NOTHING_SELECTED;
     if (!fits(mesh, extrusion))
         return BEYOND_LIMIT;
-    return extrusion.perform(true) ? 1 : NOTHING_SELECTED;
+    return extrusion.perform(/*withFlags=*/true) ? 1 : NOTHING_SELECTED;
 }
 
 int VN_meshDuplicatePolygonSelected(__VN_Model *, VN_Mesh *mesh, int connected)
@@ -386,7 +386,7 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
     const int64_t room =
         (VN_nbPolMax - int64_t(mesh->nbPolygons)) / std::max<int64_t>(extrusion.nbWalls(), 1);
     const int asked = pathExtrusion.nbKeys() - 1, sections = int(std::clamp<int64_t>(room, 0, asked));
-    if (extrusion.nbWalls() > 0 && sections > 0 && extrusion.perform(true, sections))
+    if (extrusion.nbWalls() > 0 && sections > 0 && extrusion.perform(/*withFlags=*/true, sections))
         for (int key = 1; key <= sections && !vn_isGivenUp(); ++key) {
             pathExtrusion.moveTo(key);
             extrusion.leaveBehind(key - 1);

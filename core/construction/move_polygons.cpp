@@ -32,7 +32,7 @@ static void groupTranslation(const __VN_Model *model, const float frame[4][4], V
     if (VN_glbManip.translateMode == VN_MANIP_LCL)
         VN_vectorMultiplyMatrix(&delta, axes, &delta, 1);
     else
-        delta = VN_matrixTranslationReferTag(model->father, delta, axes, 0);
+        delta = VN_matrixTranslationReferTag(model->father, delta, axes, /*keepTranslation=*/0);
     VN_matrixTranslation(&delta, out);
 }
 

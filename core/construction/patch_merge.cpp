@@ -59,8 +59,8 @@ struct PatchBorder {
 static void dropBorder(PatchBorder &side, const char *refusal)
 {
     int *map = VN_indexModifAllocate(side.model, VN_IMODIF_IDENTITY);
-    if (VN_patchDeleteRow(side.patch, side.index(0, 0), side.alongV ? VN_PATCH_ALONG_U : VN_PATCH_ALONG_V,
-                          map))
+    if (VN_patchDeleteRow(side.patch, side.index(/*row=*/0, 0),
+                          side.alongV ? VN_PATCH_ALONG_U : VN_PATCH_ALONG_V, map))
         return vn_indexClustersPropagate(side.model, &map);
     VN_indexModifFree(&map);
     VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
@@ -82,7 +82,8 @@ static double distanceBetween(const PatchBorder &a, const PatchBorder &b)
     for (int start = 0; start < starts; ++start) {
         double sum = 0;
         for (int k = 0; k < count; ++k) {
-            const VN_Hvector from = a.point(0, k).position, to = b.point(0, (k + start) % count).position;
+            const VN_Hvector from = a.point(/*row=*/0, k).position,
+                             to = b.point(/*row=*/0, (k + start) % count).position;
             sum += std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
         }
         least = std::min(least, sum);
@@ -114,7 +115,8 @@ static VN_Patch *join(const PatchBorder &a, const PatchBorder &b, int bridge, in
         if (row >= fromA + bridge)
             return b.point(row - fromA - bridge + overlap, k);
         if (row >= fromA) // thirds with four digits, as in patches merged by older versions
-            return vn_patchPointBetween(a.point(0, k), b.point(0, k), row == fromA ? 0.3333f : 0.6666f);
+            return vn_patchPointBetween(a.point(/*row=*/0, k), b.point(/*row=*/0, k),
+                                        row == fromA ? 0.3333f : 0.6666f);
 
         vn_PatchPoint point = a.point(fromA - 1 - row, k);
         if (row >= fromA - overlap && weight > 1e-4f) {

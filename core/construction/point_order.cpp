@@ -135,7 +135,7 @@ static void shiftKnots(const VN_NurbsDir &from, VN_NurbsDir *to, int by)
     if (!to->closed || !from.knots || !to->knots || to->noPoints < 1)
         return;
     VN_nurbsTransferDirKnots(&from, to);
-    VN_shiftDirKnotsClosed(to, turned(0, by, to->noPoints));
+    VN_shiftDirKnotsClosed(to, turned(/*index=*/0, by, to->noPoints));
 }
 
 // Trims and projected curves stay where they are on the surface.

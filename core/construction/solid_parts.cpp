@@ -243,7 +243,8 @@ static void join(__VN_Model *father, __VN_Model *part)
     }
     if (VN_hrchCpst)
         VN_modelCopyTransformation(father, part);
-    VN_modelCreateParent(node, VN_graflistAddData(list, part, VN_GRAF_MODEL, VN_ADD_UNSELECTED), VN_LEAVE_FATHER);
+    VN_modelCreateParent(node, VN_graflistAddData(list, part, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
+                         VN_LEAVE_FATHER);
 }
 
 static void *emptyGeometry(VN_ModelType type)

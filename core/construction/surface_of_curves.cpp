@@ -81,7 +81,7 @@ bool vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type
     if (sameKind && type == VN_MODELTYPE_SPLINE) // keep the name, or the file would change each time
         std::swap(static_cast<VN_Spline *>(geometry)->name, static_cast<VN_Spline *>(target->data[0])->name);
 
-    const int taken = sameKind ? VN_modelSubstituteIDefinition(target, 0, geometry)
+    const int taken = sameKind ? VN_modelSubstituteIDefinition(target, /*index=*/0, geometry)
                                : VN_modelAddDefinition(target, type, geometry);
     if (!taken) {
         vn_geometryKind(type)->dispose(geometry);

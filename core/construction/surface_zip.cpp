@@ -427,7 +427,7 @@ static void endZip(const Zip ended)
         if (zip.support == ended.support && zip.relation != ended.relation)
             kept.push_back(zip.band());
     VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, vn_edModelIndex(ended.zipped),
-                                  vn_edModelIndex(ended.support), VN_REL_SURFACE_ZIP, 1);
+                                  vn_edModelIndex(ended.support), VN_REL_SURFACE_ZIP, /*rule=*/1);
     for (const VN_RelZipData &band : kept)
         if (auto *data = static_cast<VN_RelZipData *>(VN_calloc(1, sizeof(VN_RelZipData)))) {
             *data = band;
@@ -476,7 +476,7 @@ void vn_zipsTurn(__VN_Model *model, bool inU)
 
 bool vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band)
 {
-    if (!vn_zipMove(support, zipped, band, true))
+    if (!vn_zipMove(support, zipped, band, /*mustFit=*/true))
         return false;
 
     // With a relation, each update copies the support's knot intervals, so clamp the knots only without one.
@@ -517,7 +517,7 @@ void VN_zipUpdate(VN_UpdNode *node, float)
         const bool isSurface =
             zip.support->type == VN_MODELTYPE_PATCH || zip.support->type == VN_MODELTYPE_NURBS_SURFACE;
         if (isSurface && zip.support->type == model->type) {
-            vn_zipMove(zip.support, model, zip.band(), false);
+            vn_zipMove(zip.support, model, zip.band(), /*mustFit=*/false);
             continue;
         }
         vn_surfaceMessage("Your relation has been deleted.", VN_SEVERITY_WARNING);

@@ -148,7 +148,7 @@ void VN_attdictUpdateIndexes(VN_AttributeDict *atd)
     for (int i = 0; i < atd->nbGroups; ++i) {
         VN_AttGrpIndex index = {};
         index.path[0] = i;
-        updateIndexes(atd, atd->groups[i], index, 1);
+        updateIndexes(atd, atd->groups[i], index, /*depth=*/1);
     }
 }
 
@@ -460,6 +460,6 @@ void VN_attdictDump(VN_AttributeDict *atd)
 {
     fprintf(stderr, " Dictionary of Attributes :\n====================================\n");
     for (int i = 0; i < atd->nbGroups; ++i)
-        dumpGroup(atd, atd->groups[i], i, 0);
+        dumpGroup(atd, atd->groups[i], i, /*level=*/0);
     fprintf(stderr, "====================================\n");
 }

@@ -128,8 +128,9 @@ static fs::path saveInPlaceOfFormer(const VN_DbInfo &backup)
     VN_DbInfo made = backup;
     made.path = path.data();
     made.curChap = made.curChapPath = nullptr;
-    const bool saved = VN_dbCreateExtDatabase(&made) &&
-                       VN_dbSaveScene(&made, vn_currentDict(), 1, 0, nullptr, 0);
+    const bool saved =
+        VN_dbCreateExtDatabase(&made) &&
+        VN_dbSaveScene(&made, vn_currentDict(), /*backup=*/1, /*selectedOnly=*/0, nullptr, /*noNameCheck=*/0);
     free(made.curChap);
     free(made.curChapPath);
     if (!saved)
@@ -191,7 +192,7 @@ void vn_autosaveWhenDue()
         if (!isOwn)
             VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);
         if (isOwn && !backup->valid) // the database was missing when the program started
-            backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, 1) > 0;
+            backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, /*quiet=*/1) > 0;
         VN_autosavetime = time(nullptr);
         if (path.empty())
             warn("AutoSave failed: the former backup stands");

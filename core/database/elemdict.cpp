@@ -61,7 +61,7 @@ int VN_elemdictRemove(int index)
     VN_ElemDict *dict = VN_elemDicts[index];
     if (dict->live) {
         vn_historyEndOfScene(index);
-        VN_elemdictDispose(dict, 0);
+        VN_elemdictDispose(dict, /*keepSelectedNodes=*/0);
         dict->live = 0;
     }
     return 1;
@@ -336,8 +336,9 @@ int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void
     dict->updList.dirty = 1;
     dict->localUpdList.dirty = 1;
     dict->changes++;
-    return VN_elemlistAddElem(&dict->chapters[chapter], node, data, grafNode, sceneId, dscId, 1,
-                              1);
+    return VN_elemlistAddElem(&dict->chapters[chapter], node, data, grafNode, sceneId, dscId,
+                              /*makeGroups=*/1,
+                              /*reuseSlot=*/1);
 }
 
 __VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index)

@@ -128,7 +128,7 @@ struct Setting {
     void *record;
     vn_Field field;
 
-    operator double() const { return vn_fieldNumber(record, field, 0); }
+    operator double() const { return vn_fieldNumber(record, field, /*index=*/0); }
     static uint32_t *marks() { return nullptr; }
     template <class Visit>
     void eachNumber(Visit visit) const
@@ -371,7 +371,7 @@ vn_WithoutTime::vn_WithoutTime(const VN_ElemDict *dict, Since since, const vn_El
                 if (number == former[i] || !(isGiven || isRounded))
                     return;
                 now.push_back(valueAt(number));
-                vn_fieldSetNumber(now.back().record, now.back().field, 0, former[i]);
+                vn_fieldSetNumber(now.back().record, now.back().field, /*index=*/0, former[i]);
             });
         });
 }
@@ -379,7 +379,7 @@ vn_WithoutTime::vn_WithoutTime(const VN_ElemDict *dict, Since since, const vn_El
 vn_WithoutTime::~vn_WithoutTime()
 {
     for (size_t i = now.size(); i-- > 0;)
-        vn_fieldSetNumber(now[i].record, now[i].field, 0, now[i].number);
+        vn_fieldSetNumber(now[i].record, now[i].field, /*index=*/0, now[i].number);
 }
 
 // ---- Evaluations

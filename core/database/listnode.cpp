@@ -260,8 +260,8 @@ void VN_dbFormatPrefixName(char *out, const char *prefix, const char *name)
 
 void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node)
 {
-    node->prefix = VN_dbnameCheckValidity(node->prefix, 1);
-    node->name = VN_dbnameCheckValidity(node->name, 0);
+    node->prefix = VN_dbnameCheckValidity(node->prefix, /*isPrefix=*/1);
+    node->name = VN_dbnameCheckValidity(node->name, /*isPrefix=*/0);
     VN_dbFormatPrefixName(out, node->prefix, node->name);
 }
 

@@ -85,8 +85,8 @@ void VN_dbWriteElementWireColor(__VN_Elem *elem, FILE *file)
 {
     const int16_t colour = int16_t(elem->colour);
     if (colour != VN_grafnodeDefColor())
-        fprintf(file, "WIRECOL %d %d ", VN_mapWireToIndexColour(colour, 1),
-                VN_mapWireToIndexColour(colour, 0));
+        fprintf(file, "WIRECOL %d %d ", VN_mapWireToIndexColour(colour, /*givesIndex=*/1),
+                VN_mapWireToIndexColour(colour, /*givesIndex=*/0));
 }
 
 int VN_dbReadElementWireColor(__VN_Elem *elem, FILE *file)

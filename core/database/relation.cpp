@@ -156,7 +156,7 @@ class Ranks
         if (rel->id == VN_REL_CUSTOM_EFFECT) {
             int rank = 0, fanout;
             const auto *data = static_cast<VN_CustomRelData *>(vn_relCustomData(dict, rel));
-            return VN_reldictCusGetRelAttributes(rd, data, 1, &rank, &fanout) ? rank : 0;
+            return VN_reldictCusGetRelAttributes(rd, data, /*rule=*/1, &rank, &fanout) ? rank : 0;
         }
         if (!known || rel->id != id) {
             id = rel->id;
@@ -398,7 +398,7 @@ static bool addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
 // Copies chapters, groups, rank and fan-out from the rule; false: no such rule.
 static bool readRule(VN_RelDict *rd, int rule, Link *link)
 {
-    return VN_reldictGetRelAttributes(rd, link->id, rule, 0, &link->srcChapter, &link->dstChapter,
+    return VN_reldictGetRelAttributes(rd, link->id, rule, /*unused=*/0, &link->srcChapter, &link->dstChapter,
                                       &link->srcGroup, &link->dstGroup, &link->rank, &link->fanout);
 }
 
@@ -509,8 +509,8 @@ static void disposeRelation(VN_ElemDict *dict, VN_ARelation *rel, int parentChap
     __VN_Elem *curve =
         rel->fcvElem >= 0 ? VN_elemdictGetElem(dict, chapters::animation, rel->fcvElem) : nullptr;
     if (curve)
-        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, rel->fcvElem, parent, 1,
-                                 1, parentChapter);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, rel->fcvElem, parent, /*keepIfShared=*/1,
+                                 /*freeSlot=*/1, parentChapter);
 
     delete rel;
 }
@@ -779,7 +779,7 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
     // Other elements still use this one: it only loses its relations with the parent.
     if (keepIfShared && countUses(elem->backward) > 1) {
         for (int group = 0; group < elem->backward.nbGroups; ++group)
-            removePairs(dict, &elem->backward.groups[group], true, chapter, index,
+            removePairs(dict, &elem->backward.groups[group], /*otherIsSource=*/true, chapter, index,
                         [=](const VN_ARelation *rel) {
                             return rel->elem == parent &&
                                    (parentChapter < 0 || rel->chapter == parentChapter);
@@ -790,8 +790,8 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
 
     if (chapter == chapters::animation)
         forgetSwitch(dict, elem);
-    VN_relRemoveRelations(dict, elem, chapter, index, 1);
-    VN_relRemoveRelations(dict, elem, chapter, index, 0);
+    VN_relRemoveRelations(dict, elem, chapter, index, /*backward=*/1);
+    VN_relRemoveRelations(dict, elem, chapter, index, /*backward=*/0);
 
     if (freeSlot) {
         if (dict->savedState)
@@ -846,8 +846,8 @@ void VN_elemdictAddUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *
         return;
 
     VN_elemdictAddSerialRelation(dict, &VN_RD, udf->chapterId, chapter, rule.srcGroup, rule.dstGroup,
-                                 udf->elemIndex, index, VN_REL_SHADER_REFERENCE, serial, firstRule, 0,
-                                 nullptr, 1, 0);
+                                 udf->elemIndex, index, VN_REL_SHADER_REFERENCE, serial, firstRule,
+                                 /*position=*/0, nullptr, /*active=*/1, /*checkFanout=*/0);
 }
 
 void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
@@ -859,5 +859,5 @@ void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Ele
     const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
     if (shaderRelation(dict, udf, chapter, index, serial))
         VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, udf->chapterId, chapter, udf->elemIndex, index,
-                                           VN_REL_SHADER_REFERENCE, firstRule, 0, serial);
+                                           VN_REL_SHADER_REFERENCE, firstRule, /*unused=*/0, serial);
 }

@@ -443,7 +443,8 @@ Record *zeroed()
 
 VN_RelSymmData *newSymmetry()
 {
-    return VN_symmetryCreateData(0, 0, 0, 0, nullptr, nullptr, nullptr);
+    return VN_symmetryCreateData(/*plane=*/0, /*hcLen=*/0, /*fStrt=*/0, /*fDurn=*/0, nullptr, nullptr,
+                                 nullptr);
 }
 
 VN_RelQSData *newQuickStretch()
@@ -778,7 +779,7 @@ void *VN_elemdictReadRelationData(FILE *file, int id)
 {
     if (id == VN_REL_SELECTION_MEMBER) {
         VN_NSelFcvData *data = zeroed<VN_NSelFcvData>();
-        VN_nselReadSpecialRelationData(file, vn_currentDict(), 0, data);
+        VN_nselReadSpecialRelationData(file, vn_currentDict(), /*unused=*/0, data);
         return data;
     }
 

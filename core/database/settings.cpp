@@ -235,7 +235,7 @@ static void show(VN_ShownPart part, int on, bool forNow)
 
 void vn_showPart(VN_ShownPart part, int on)
 {
-    show(part, on, false);
+    show(part, on, /*forNow=*/false);
 }
 
 static void showWhile(bool isNeeded, VN_ShownPart part)

@@ -129,7 +129,7 @@ VN_Vector vn_klusterCentre(__VN_Model *model, kluster *cluster)
     VN_Vector sum = VN_origin, point;
     int tagged;
     for (int i = 0; i < cluster->nbPoints; ++i)
-        if (VN_elemGetVertex(dict, elem, chapters::models, QLN_GEOM_CURRENT, 0,
+        if (VN_elemGetVertex(dict, elem, chapters::models, QLN_GEOM_CURRENT, /*shape=*/0,
                              VN_klusterGetTrueIndex(model, cluster, i), &point, &tagged))
             sum += point;
     return cluster->nbPoints > 1 ? sum * (1.0f / cluster->nbPoints) : sum;

@@ -16,7 +16,7 @@ bool vn_hasHeldClusters(__VN_Model *model)
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementOf(model);
     for (const int relation : {VN_REL_CLUSTER_CENTRE, VN_REL_CLUSTER_CENTRE_MATRIX})
-        if (elem && VN_elemdictRelationCheck(dict, elem, 1, relation, chapters::models))
+        if (elem && VN_elemdictRelationCheck(dict, elem, VN_FORWARD, relation, chapters::models))
             return true;
     return false;
 }

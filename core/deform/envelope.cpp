@@ -190,7 +190,7 @@ int VN_envelopActive(__VN_Model *model)
         return 0;
 
     const VN_ARelation *rel = VN_elemdictGetRelationFromIds(vn_currentDict(), elem, VN_REL_MODEL_ENVELOPE,
-                                                            chapters::models, elem->index, -1);
+                                                            chapters::models, elem->index, /*serial=*/-1);
     return rel ? rel->active : 0;
 }
 
@@ -212,10 +212,10 @@ void VN_envelopRelationSet(VN_ElemDict *dict)
         if (elem->isNew != VN_ELEM_ENTERED || !model)
             continue;
         const int i = elem->index;
-        const bool isMarked =
-            VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapters::models, i, -1);
+        const bool isMarked = VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE,
+                                                            chapters::models, i, /*serial=*/-1);
         if (deforms(model) && !isMarked)
-            VN_elemdictAddRelation(dict, &VN_RD, i, i, VN_REL_MODEL_ENVELOPE, 1, -1);
+            VN_elemdictAddRelation(dict, &VN_RD, i, i, VN_REL_MODEL_ENVELOPE, /*rule=*/1, /*position=*/-1);
         else if (!deforms(model) && isMarked) // the model was a skin in another version
             VN_elemdictRemoveRelationId(dict, &VN_RD, i, VN_REL_MODEL_ENVELOPE);
     }

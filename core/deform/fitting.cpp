@@ -128,7 +128,7 @@ void vn_branchBoxBeforeFitting(__VN_Model *model, bool beforeCurve, VN_Vector *l
         if (surface)
             surface->active = active;
         if (curve || surface)
-            VN_splineFitTouch(model, 1);
+            VN_splineFitTouch(model, /*branch=*/1);
     };
     setActive(false);
     VN_modelHierarchyBounding(model, lower, upper);
@@ -201,7 +201,7 @@ static void copyFitting(const Fitting *from, __VN_Model *model, Fitting *&to, in
         return;
 
     constexpr bool isCurve = std::is_same_v<Fitting, VN_SplFitting>;
-    VN_modelRemoveFitting(model, isCurve, branch, 0);
+    VN_modelRemoveFitting(model, isCurve, branch, /*updateDependents=*/0);
     to = copyOf(*from);
     if (to) {
         deformerOf(*to) = together.usedByCopy(deformerOf(*to));
@@ -227,10 +227,10 @@ void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model, const vn_
     if (!setup || !model)
         return;
 
-    copyFitting(setup->nodeSplFit, model, model->nodeSplFit, 0, together);
-    copyFitting(setup->branchSplFit, model, model->branchSplFit, 1, together);
-    copyFitting(setup->nodePtchFit, model, model->nodePtchFit, 0, together);
-    copyFitting(setup->branchPtchFit, model, model->branchPtchFit, 1, together);
+    copyFitting(setup->nodeSplFit, model, model->nodeSplFit, /*branch=*/0, together);
+    copyFitting(setup->branchSplFit, model, model->branchSplFit, /*branch=*/1, together);
+    copyFitting(setup->nodePtchFit, model, model->nodePtchFit, /*branch=*/0, together);
+    copyFitting(setup->branchPtchFit, model, model->branchPtchFit, /*branch=*/1, together);
     copyCurves(setup, model);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
 }

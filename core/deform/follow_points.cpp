@@ -537,12 +537,12 @@ static std::string follow(__VN_Model *model, const Matrix &change, bool apply)
 
 static std::string whatCantFollow(__VN_Model *model, const Matrix &change)
 {
-    return change.isNear({}) ? "" : follow(model, change, false);
+    return change.isNear({}) ? "" : follow(model, change, /*apply=*/false);
 }
 
 void vn_followPoints(__VN_Model *model, const float change[4][4])
 {
-    follow(model, Matrix(change), true);
+    follow(model, Matrix(change), /*apply=*/true);
 }
 
 void vn_saveFollowers(__VN_GrafNode *node)

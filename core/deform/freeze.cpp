@@ -141,7 +141,7 @@ void vn_freezeLattice(int branch)
     vn_saveFrozen(branch);
     freeze(model, branch,
            [=](VN_ModelType type, void *shape) { VN_latticeTransform(lattice, type, shape, shape); });
-    VN_modelRemoveLattice(model, branch, 1);
+    VN_modelRemoveLattice(model, branch, /*updateDependents=*/1);
 }
 
 template <class Fitting>

@@ -72,7 +72,7 @@ static fcurve *newCurve(const vn_KeySeries &series, int type, int index)
 
 static void addKey(fcurve *fcv, float time, float value, int slopeFlags)
 {
-    VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, slopeFlags, fcv->interp));
+    VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, /*slope=*/0, slopeFlags, fcv->interp));
 }
 
 fcurve *vn_seriesCurve(const vn_KeySeries &series)
@@ -83,7 +83,7 @@ fcurve *vn_seriesCurve(const vn_KeySeries &series)
 fcurve *vn_seriesMakeCurve(const vn_KeySeries &series)
 {
     fcurve *fcv = vn_seriesCurve(series);
-    return fcv || !series ? fcv : newCurve(series, series.kind->positionType, 0);
+    return fcv || !series ? fcv : newCurve(series, series.kind->positionType, /*index=*/0);
 }
 
 fcurve *vn_seriesFirstWeight(const vn_KeySeries &series)
@@ -115,7 +115,7 @@ void vn_seriesMakeWeights(const vn_KeySeries &series, int count)
         return;
     for (int index = 1; index <= count; ++index)
         if (fcurve *fcv = newCurve(series, series.kind->weightType, index))
-            addKey(fcv, 0, 1, VN_SLOPE_SET_BY_USER);
+            addKey(fcv, /*time=*/0, 1, VN_SLOPE_SET_BY_USER);
     VN_updateWeightFcvNames(series.elem, series.kind->group, series.kind->weights);
 }
 
@@ -246,7 +246,7 @@ void vn_seriesInsert(const vn_KeySeries &series, const vn_NewKey &newKey, int nb
 
     if (fcurve *fcv = vn_seriesMakeCurve(series)) {
         vn_fcurveIncValueAbove(fcv, newKey.above, 1);
-        addKey(fcv, newKey.time, float(newKey.key), 0);
+        addKey(fcv, newKey.time, float(newKey.key), /*slopeFlags=*/0);
     }
 }
 

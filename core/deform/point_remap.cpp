@@ -270,7 +270,7 @@ void vn_clustersFollow(__VN_Model *model)
 {
     if (!VN_gblIndex)
         return;
-    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
 }
 
@@ -293,7 +293,7 @@ void vn_clustersFollowTurn(__VN_Model *model)
             numbers.push_back(first + (run.rational ? vn_nurbsReversedPoint(face->nurbsCurves[i].dir, point)
                                                     : run.count - 1 - point));
     }
-    vn_renumberClusters(model, {numbers.data(), int32_t(numbers.size()), face, face}, true);
+    vn_renumberClusters(model, {numbers.data(), int32_t(numbers.size()), face, face}, /*full=*/true);
 }
 
 void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, bool full)
@@ -316,7 +316,8 @@ std::vector<int32_t> vn_numbersByPosition(const vn_Renumbering &numbers, void *b
                                           VN_ModelType typeBefore, void *after, VN_ModelType type)
 {
     vn_PointRun from, to;
-    if (!vn_pointRun(before, typeBefore, 0, &from) || !vn_pointRun(after, type, 0, &to))
+    if (!vn_pointRun(before, typeBefore, /*runIndex=*/0, &from) ||
+        !vn_pointRun(after, type, /*runIndex=*/0, &to))
         return {};
 
     std::vector<int32_t> result(size_t(from.count));

@@ -204,7 +204,7 @@ void VN_applyProportion(VN_Proportion *records, VN_ModelType type, void *geometr
         if (const uint16_t plane = mirrorPlane(records, spline->nbKey))
             return moveMirrored(records, plane, spline, offset);
 
-    moveFollowers(records, type, geometry, false,
+    moveFollowers(records, type, geometry, /*allHandles=*/false,
                   [&](const VN_Proportion &record, const VN_Vector &position) {
                       return position + offset * record.weight;
                   });
@@ -215,22 +215,24 @@ void VN_applyProportionRot(__VN_Grafport *view, VN_Proportion *records, VN_Model
 {
     // Keeps the last matrix, since tagged points often follow each other and have the same weight.
     float turn[4][4], weight = NAN;
-    moveFollowers(records, type, geometry, false, [&](const VN_Proportion &record, VN_Vector position) {
-        if (record.weight != weight) {
-            weight = record.weight;
-            const VN_Vector ownAngles = angles * weight;
-            VN_matrixRotationReferTag(view, &ownAngles, matrix, turn);
-        }
-        VN_vectorMultiplyMatrix(&position, turn, &position, 1);
-        return position;
-    });
+    moveFollowers(records, type, geometry, /*allHandles=*/false,
+                  [&](const VN_Proportion &record, VN_Vector position) {
+                      if (record.weight != weight) {
+                          weight = record.weight;
+                          const VN_Vector ownAngles = angles * weight;
+                          VN_matrixRotationReferTag(view, &ownAngles, matrix, turn);
+                      }
+                      VN_vectorMultiplyMatrix(&position, turn, &position, 1);
+                      return position;
+                  });
 }
 
 void VN_applyProportionScl(VN_Proportion *records, VN_ModelType type, void *geometry, VN_Vector scale)
 {
-    moveFollowers(records, type, geometry, true, [&](const VN_Proportion &record, const VN_Vector &position) {
-        const auto factor = [&](float scaling) { return 1 + record.weight * (scaling - 1); };
-        return VN_Vector{position.x * factor(scale.x), position.y * factor(scale.y),
-                         position.z * factor(scale.z)};
-    });
+    moveFollowers(records, type, geometry, /*allHandles=*/true,
+                  [&](const VN_Proportion &record, const VN_Vector &position) {
+                      const auto factor = [&](float scaling) { return 1 + record.weight * (scaling - 1); };
+                      return VN_Vector{position.x * factor(scale.x), position.y * factor(scale.y),
+                                       position.z * factor(scale.z)};
+                  });
 }

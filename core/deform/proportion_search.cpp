@@ -35,14 +35,14 @@ class NearestPoint
         : positions(all), points(std::move(chosen))
     {
         axes.resize(points.size());
-        build(0, points.size());
+        build(/*first=*/0, points.size());
     }
 
     // The nearest point within the limit, else point -1. Of equally near points, the one with the lowest number
     Hit find(const VN_Vector &position, float limit) const
     {
         Hit best = {-1, limit};
-        search(position, 0, points.size(), best);
+        search(position, /*first=*/0, points.size(), best);
         return best;
     }
 

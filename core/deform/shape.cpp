@@ -17,12 +17,14 @@ void VN_shapeCleanAll(VN_ElemDict *dict)
         if (!model)
             continue;
 
-        __VN_Elem *shape = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_SHAPE_ANIMATION,
-                                                      chapters::shapes, nullptr, nullptr);
+        __VN_Elem *shape =
+            VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_GEOM, VN_REL_SHAPE_ANIMATION,
+                                       chapters::shapes, nullptr, nullptr);
         if (model->nbdef < 2) {
             if (shape)
                 VN_modelResetShape(model);
-        } else if (!shape || !VN_edIsElementAnimated(dict, chapters::shapes, shape, VN_ELEMENT_ALONE, VN_WITH_INTEREST)) {
+        } else if (!shape || !VN_edIsElementAnimated(dict, chapters::shapes, shape, VN_ELEMENT_ALONE,
+                                                     VN_WITH_INTEREST)) {
             for (int last = model->nbdef - 1; last >= 1; --last)
                 VN_modelDeleteIDefinition(model, last);
         }

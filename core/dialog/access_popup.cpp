@@ -80,10 +80,10 @@ void VN_popupReplaceItemList(__VN_Dialog *dialog, int item, int menuId, int coun
         entries.push_back(vn_menuEntry(VN_MENU_PLAIN, labels[i]));
         entries.back().dynamic = 1;
     }
-    vn_menuRemoveEntries(menu, 0, menu->count - 1);
-    if (!vn_menuInsertEntries(menu, 0, count, entries.data()))
+    vn_menuRemoveEntries(menu, /*index=*/0, menu->count - 1);
+    if (!vn_menuInsertEntries(menu, /*index=*/0, count, entries.data()))
         for (VN_MenuEntry &entry : entries)
             vn_menuFreeEntry(&entry);
     menu->current = 0;
-    VN_setPopMenuSel(dialog, item, menuId, 0);
+    VN_setPopMenuSel(dialog, item, menuId, /*entry=*/0);
 }

@@ -25,7 +25,7 @@ void vn_fieldSetText(VN_TextEdit *edit, const char *text)
 {
     replaceText(edit, text ? text : "");
     edit->firstVisible = 0;
-    vn_fieldSelect(edit, 0, edit->length);
+    vn_fieldSelect(edit, /*fixed=*/0, edit->length);
 }
 
 void vn_fieldSelect(VN_TextEdit *edit, int fixed, int moving)
@@ -111,7 +111,7 @@ void vn_dialogActivate(__VN_Dialog *dialog, int item)
     if (former == item)
         return;
     if (const auto *group = vn_dataOf<VN_StructColSliders>(dialog, former))
-        return group->subDialog ? vn_dialogActivate(group->subDialog, 0) : void();
+        return group->subDialog ? vn_dialogActivate(group->subDialog, /*item=*/0) : void();
     if (auto *edit = vn_dataOf<VN_TextEdit>(dialog, former))
-        vn_fieldSelect(edit, 0, 0);
+        vn_fieldSelect(edit, /*fixed=*/0, /*moving=*/0);
 }

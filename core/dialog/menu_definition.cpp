@@ -104,7 +104,7 @@ static __VN_Menu *readMenu(FILE *file, __VN_CustomStatus **lists, int listCount,
     for (int i = 0; lists && i < listCount; ++i)
         addEffects(entries, lists[i], menu->id);
 
-    if (!vn_menuInsertEntries(menu, 0, int(entries.size()), entries.data()))
+    if (!vn_menuInsertEntries(menu, /*index=*/0, int(entries.size()), entries.data()))
         for (VN_MenuEntry &entry : entries)
             vn_menuFreeEntry(&entry);
     vn_menuRegister(menu);
@@ -113,5 +113,5 @@ static __VN_Menu *readMenu(FILE *file, __VN_CustomStatus **lists, int listCount,
 
 __VN_Menu *vn_popupRead(FILE *file, __VN_CustomStatus **lists, int listCount, int moduleSlot)
 {
-    return file ? readMenu(file, lists, listCount, moduleSlot, 0) : nullptr;
+    return file ? readMenu(file, lists, listCount, moduleSlot, /*depth=*/0) : nullptr;
 }

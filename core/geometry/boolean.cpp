@@ -22,8 +22,9 @@ struct OperandState {
 static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup, const Attempt &attempt,
                          OperandState &state)
 {
-    csg_face *faces = operand == 0 ? vn_generateFaceList(mesh)
-                                   : vn_generateFaceList(mesh, 1, setup.matrix, setup.normalMatrix);
+    csg_face *faces = operand == 0
+                          ? vn_generateFaceList(mesh)
+                          : vn_generateFaceList(mesh, /*operand=*/1, setup.matrix, setup.normalMatrix);
     vn_markSeams(faces, VN_EDGE_HARD_BY_HAND);
     const bool isClosed = !vn_hasBorders(faces);
     state.areClosed &= isClosed;
@@ -56,8 +57,8 @@ static bool compute(const VN_BoolSetup &setup, const Attempt &attempt, double si
     if (!moved)
         throw std::bad_alloc();
     OperandState state;
-    csg_face *others = facesOf(moved.get(), 1, setup, attempt, state),
-             *faces = facesOf(first, 0, setup, attempt, state);
+    csg_face *others = facesOf(moved.get(), /*operand=*/1, setup, attempt, state),
+             *faces = facesOf(first, /*operand=*/0, setup, attempt, state);
     if (attempt.uncrosses && !state.haveCrossings)
         return false;
     const bool mustClose = faces && others && state.areClosed;

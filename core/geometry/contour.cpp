@@ -303,7 +303,7 @@ bool HoleJoiner::add(const Hole &hole)
     const size_t count = hole.corners.size();
     for (size_t i = 0; i < count; ++i) {
         const size_t corner = (hole.first + i) % count;
-        int bridge = findBridge(hole, corner, 0);
+        int bridge = findBridge(hole, corner, /*near=*/0);
         if (bridge < 0)
             bridge = findBridge(hole, corner, NEAR);
         if (bridge < 0)

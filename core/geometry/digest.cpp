@@ -138,7 +138,7 @@ void vn_Digest::addMesh(const VN_Mesh &mesh)
         }
     }
 
-    add(vn_edgesDigest(mesh, 0, mesh.nbEdges));
+    add(vn_edgesDigest(mesh, /*first=*/0, mesh.nbEdges));
 }
 
 bool vn_isSameMesh(const VN_Mesh &a, const VN_Mesh &b)

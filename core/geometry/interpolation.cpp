@@ -126,7 +126,7 @@ __VN_NurbsCrv *VN_besselEndNurbsCrv(__VN_NurbsCrv *data, int givenEnds, VN_Hvect
     if (!curve)
         return nullptr;
 
-    const vn_Interpolation through(std::vector<double>(data->dir.noPoints - 1, 1.0), false);
+    const vn_Interpolation through(std::vector<double>(data->dir.noPoints - 1, 1.0), /*closed=*/false);
     curve->points = VN_nurbsPointsAllocate(through.controls());
     if (!curve->points) {
         VN_nurbsCrvDispose(&curve);

@@ -38,7 +38,7 @@ static Record *roomFor(int count, int step)
 
 VN_Mesh *VN_meshAllocate()
 {
-    VN_Mesh *mesh = allocateRow<VN_Mesh>(1, 1);
+    VN_Mesh *mesh = allocateRow<VN_Mesh>(1, /*step=*/1);
     if (!mesh)
         return nullptr;
 
@@ -87,7 +87,7 @@ VN_Edge **VN_edgeAllocate(int last)
         return nullptr;
 
     const int nbPages = last / VN_EDGES_PER_PAGE + 1;
-    VN_Edge **pages = allocateRow<VN_Edge *>(nbPages, 1);
+    VN_Edge **pages = allocateRow<VN_Edge *>(nbPages, /*step=*/1);
     const auto roomOf = [=](int64_t page) {
         return vn_edgePageRoom(std::min(VN_EDGES_PER_PAGE, last - int(page) * VN_EDGES_PER_PAGE + 1));
     };

@@ -188,7 +188,7 @@ int VN_splineDeletePoint(VN_Spline *spline, int index)
         vn_curveFollowers.pointDeleted(spline, pathPoint(spline, index));
 
     --spline->nbKey;
-    renumber(index, -1);
+    renumber(index, /*newKey=*/-1);
     for (int i = index; i < spline->nbKey; ++i) {
         spline->keys[i] = spline->keys[i + 1];
         renumber(i + 1, i);
@@ -202,7 +202,7 @@ int VN_splineDeleteSelection(VN_Spline *spline)
     int kept = 0;
     for (int i = 0; i < spline->nbKey; ++i) {
         if (spline->keys[i].flags & VN_POINT_TAGGED) {
-            renumber(i, -1);
+            renumber(i, /*newKey=*/-1);
             if (spline->path == 1)
                 vn_curveFollowers.pointDeleted(spline, pathPoint(spline, kept));
             continue;

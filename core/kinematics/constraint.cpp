@@ -46,15 +46,16 @@ static void followCluster(__VN_Model *model, __VN_Model *reference)
         return;
     }
     __VN_Elem *elem = vn_elementOf(model);
-    if (VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_CLUSTER_CONSTRAINT, -1, nullptr,
-                                   nullptr)) {
+    if (VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_TRANSFO, VN_REL_CLUSTER_CONSTRAINT,
+                                   /*chapter=*/-1, nullptr, nullptr)) {
         refuse("Selected model already has a cluster constraint");
         return;
     }
 
     const int ends[] = {dest, dest, cluster->index};
     for (int rule = 1; rule <= 3; ++rule)
-        VN_elemdictAddRelation(dict, &VN_RD, source, ends[rule - 1], VN_REL_CLUSTER_CONSTRAINT, rule, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, source, ends[rule - 1], VN_REL_CLUSTER_CONSTRAINT, rule,
+                               /*position=*/0);
 }
 
 bool vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data)
@@ -65,13 +66,15 @@ bool vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference,
     const __VN_Elem *cluster = vn_elementOf(held);
     if (source < 0 || dest < 0 || !cluster ||
         !VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::models, VN_RELGR_GEOM,
-                                      VN_RELGR_TRANSFO, source, dest, relation, serial, 1, 0, data, 1, 0)) {
+                                      VN_RELGR_TRANSFO, source, dest, relation, serial, /*rule=*/1,
+                                      /*position=*/0, data, /*active=*/1, /*checkFanout=*/0)) {
         vn_relFreeData(relation, chapters::models, dest, data);
         return false;
     }
     if (VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::clusters, VN_RELGR_GEOM,
-                                     VN_RELGR_PARAM, source, cluster->index, relation, serial, 2, 0, nullptr,
-                                     1, 0))
+                                     VN_RELGR_PARAM, source, cluster->index, relation, serial, 2,
+                                     /*position=*/0, nullptr,
+                                     /*active=*/1, /*checkFanout=*/0))
         return true;
 
     VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::models, source, relation, serial);

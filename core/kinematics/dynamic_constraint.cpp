@@ -195,7 +195,7 @@ __VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type, __VN_Model *mo
 
     int found;
     __VN_DynaConstrInfo *before =
-        VN_conslistFindPrevConstraint(owner, VN_conslistFindPriority(type), type, model, 1, &found);
+        VN_conslistFindPrevConstraint(owner, VN_conslistFindPriority(type), type, model, /*match=*/1, &found);
     if (!found)
         return nullptr;
     return before ? before->next : owner->consList;
@@ -205,7 +205,7 @@ int VN_conslistAddConstraint(__VN_Model *owner, __VN_DynaConstrInfo *entry, int 
 {
     int found = 0;
     if (checkDuplicate)
-        VN_conslistFindPrevConstraint(owner, entry->priority, entry->type, entry->model, 1, &found);
+        VN_conslistFindPrevConstraint(owner, entry->priority, entry->type, entry->model, /*match=*/1, &found);
     if (found) {
         VN_statusDisplayMessage("Constraint already exits !!", VN_SEVERITY_MESSAGE);
         return 0;
@@ -217,8 +217,9 @@ int VN_conslistAddConstraint(__VN_Model *owner, __VN_DynaConstrInfo *entry, int 
 
 bool vn_dynaConstraintLink(__VN_Model *owner, int type, __VN_Model *model, int obstacleKind)
 {
-    __VN_DynaConstrInfo *entry =
-        vn_conslistFind(owner, type, model) ? nullptr : VN_conslistConstrAllocate(type, -1, model);
+    __VN_DynaConstrInfo *entry = vn_conslistFind(owner, type, model)
+                                     ? nullptr
+                                     : VN_conslistConstrAllocate(type, /*priority=*/-1, model);
     if (!entry)
         return false;
 

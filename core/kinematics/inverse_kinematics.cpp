@@ -236,7 +236,7 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
     vn_modelUpdateBranch(top->father, top);
     for (__VN_Model *model = VN_modelNextSon(top, nullptr); model; model = VN_modelNextSon(top, model)) {
         int steps;
-        __VN_Model *end = isHeld(model, true, time)
+        __VN_Model *end = isHeld(model, /*checkActive=*/true, time)
                               ? VN_invKinGetSubChainEffector(model->son, VN_ACTIVE_CONSTRAINTS, time, &steps)
                               : nullptr;
         if (end)
@@ -247,11 +247,12 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
 __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 {
     int steps;
-    __VN_Model *end =
-        isHeld(joint) ? VN_invKinGetSubChainEffector(joint->son, VN_ALL_CONSTRAINTS, 0, &steps) : nullptr;
+    __VN_Model *end = isHeld(joint)
+                          ? VN_invKinGetSubChainEffector(joint->son, VN_ALL_CONSTRAINTS, /*time=*/0, &steps)
+                          : nullptr;
     __VN_Elem *elem = end && end->invKin ? vn_elementOf(end) : nullptr;
     const auto has = [elem](int relation) {
-        return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, relation, -1) != 0;
+        return VN_elemdictRelationCheck(vn_currentDict(), elem, VN_FORWARD, relation, /*chapter=*/-1) != 0;
     };
     const bool isUsers =
         elem && !isPlacedByOthers(end) && !has(VN_REL_SYMMETRY_CONSTRAINT) && !has(VN_REL_EXPRESSION_LINK);
@@ -367,7 +368,7 @@ int VN_invKinResetPrefAngle(__VN_Model *joint, int axis, VN_Vector angles)
     if (takes(VN_GROUPTYPE_Y))
         preferred.y = isSpatial(joint) ? angles.y : 0;
     if (takes(VN_GROUPTYPE_Z))
-        preferred.z = keptBent(angles.z, 1);
+        preferred.z = keptBent(angles.z, /*whenStraight=*/1);
     return 1;
 }
 
@@ -388,7 +389,7 @@ void vn_jntRotlimClampPrefRot(__VN_Model *joint)
     clamp(preferred.x, 0, asItIs);
     if (isSpatial(joint))
         clamp(preferred.y, 1, asItIs);
-    clamp(preferred.z, 2, [](float angle) { return keptBent(angle, -1); });
+    clamp(preferred.z, 2, [](float angle) { return keptBent(angle, /*whenStraight=*/-1); });
 }
 
 int VN_ikValidConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)

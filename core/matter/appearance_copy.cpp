@@ -279,10 +279,10 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
 
     __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
     if (from && to && force)
-        vn_materialTexturesCopy(target, from, to, true, fit);
+        vn_materialTexturesCopy(target, from, to, /*force=*/true, fit);
     else if (from && to && options.materialDup)
         for (int i = 0; i < std::min(source->nbMtrl, target->nbMtrl); ++i)
-            vn_materialTexturesCopy(target, source->mtrl[i], target->mtrl[i], false, fit);
+            vn_materialTexturesCopy(target, source->mtrl[i], target->mtrl[i], /*force=*/false, fit);
 }
 
 __VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, vn_CopyExtent extent)
@@ -369,7 +369,7 @@ void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_
 {
     const TextureOwner from = ownerOf(source, ofMaterial), to = ownerOf(target, ofMaterial);
     ++to.count;
-    enterTexture(from, to, target, original, copy, true, true);
+    enterTexture(from, to, target, original, copy, /*animates=*/true, /*fit=*/true);
 }
 
 void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_Texture3D *copy)
@@ -377,5 +377,5 @@ void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_
     const TextureOwner from = ownerOf(source, ofMaterial), to = ownerOf(target, ofMaterial);
     removeSolid(to);
     to.solid = copy;
-    enterTexture(from, to, copy, true);
+    enterTexture(from, to, copy, /*animates=*/true);
 }

@@ -117,7 +117,7 @@ __VN_Material *VN_materialCopy(__VN_Material *source)
 
     *copy = VN_defaultMaterial;
     copy->next = copy->former = nullptr;
-    VN_materialTransfer(source, copy, 0);
+    VN_materialTransfer(source, copy, /*rename=*/0);
     vn_materialEnterChain(vn_currentGrafList(), copy);
     return copy;
 }

@@ -76,7 +76,7 @@ static std::vector<NameParts> framesOf(const std::string &path, bool isNumbered)
     std::error_code ignored;
     if (!chosen.number.empty())
         for (const fs::directory_entry &entry : fs::directory_iterator(folder, ignored)) {
-            const NameParts other = partsOf(folder + entry.path().filename().string(), true);
+            const NameParts other = partsOf(folder + entry.path().filename().string(), /*isNumbered=*/true);
             if (other.stem == chosen.stem && other.suffix == chosen.suffix && !other.number.empty() &&
                 other.number != chosen.number)
                 frames.push_back(other);

@@ -100,7 +100,7 @@ void VN_updTxt3dTurb(__VN_Texture3D *texture)
 
     if (texture->txt3d) {
         const VN_RGBA *colors = texture->colors;
-        const float first = limit(texture->fct1, 0), second = limit(texture->fct2, first);
+        const float first = limit(texture->fct1, /*lower=*/0), second = limit(texture->fct2, first);
         VN_ttSetColorMap(texture->txt3d, colors[0], colors[1], colors[2], colors[3], colors[4], first, second,
                          limit(texture->fct3, second));
         VN_ttSetTform(texture->txt3d, texture->tform);

@@ -123,8 +123,8 @@ void nurbsDump(int what)
         const vn_LongWork work("Writing");
         auto *mesh = static_cast<VN_Mesh *>(model->definition);
         if (what == MESH)
-            VN_meshDump(stdout, mesh, 0, "");
+            VN_meshDump(stdout, mesh, /*unused=*/0, "");
         else
-            VN_validMesh(mesh, 1);
+            VN_validMesh(mesh, /*verbose=*/1);
     }
 }

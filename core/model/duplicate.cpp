@@ -472,7 +472,8 @@ static void copyClusters(__VN_Model *setup, __VN_Model *model)
     if (!setup->klusters)
         return;
 
-    VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(setup, 0, 1, VN_glbDuplic.klusterAnim));
+    VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(setup, /*applyMatrix=*/0, /*enlist=*/1,
+                                                                    VN_glbDuplic.klusterAnim));
     if (setup->clusterAnim)
         VN_clusterModelUpdate(model);
 }
@@ -487,8 +488,9 @@ static bool copiesTextures(const VN_DuplicSettings &options)
 static void relateSkinToItself(__VN_Model *model)
 {
     if (const __VN_Elem *elem = vn_elementOf(model))
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, elem->index, elem->index, VN_REL_MODEL_ENVELOPE, 1,
-                               0);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, elem->index, elem->index, VN_REL_MODEL_ENVELOPE,
+                               /*rule=*/1,
+                               /*position=*/0);
 }
 
 static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model, const vn_CopiedBranch &branch,

@@ -154,11 +154,11 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
     vn_clustersTakeCorners(model, made[0].get());
     const TemporaryValue clusters(model->klusters, nullptr); // the table has no replaced points
     if (isSkin) {
-        vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, true);
+        vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, /*full=*/true);
         vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
         VN_indexModifFree(&VN_gblIndex);
     }
-    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
     return true;
 }
 
@@ -176,7 +176,7 @@ void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *ge
         while (void *geometry = VN_modelNextDefGet(model, &next))
             change(geometry);
     }
-    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
     VN_indexPolygonPropagate(model, &VN_gblIndex2);
     VN_modelTouchGeometry(model);
     vn_checkScene();

@@ -33,7 +33,7 @@ static void transformAs(void *geometry, const float matrix[4][4], const float (*
 template <class Record, void (*Apply)(Record *, const float (*)[4], int)>
 static void applyAs(void *geometry, const float matrix[4][4], const float (*)[4])
 {
-    Apply(static_cast<Record *>(geometry), matrix, 0);
+    Apply(static_cast<Record *>(geometry), matrix, /*mask=*/0);
 }
 
 static void transformMesh(void *geometry, const float matrix[4][4], const float normalMatrix[4][4])

@@ -33,7 +33,8 @@ void VN_instSetRelation(__VN_Model *instance, __VN_Model *master)
     if (!masterElem || !elem)
         return;
 
-    VN_elemdictAddRelation(dict, &VN_RD, elem->index, masterElem->index, VN_REL_INSTANCE_MASTER, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, elem->index, masterElem->index, VN_REL_INSTANCE_MASTER, /*rule=*/1,
+                           /*position=*/0);
     if (!former && !vn_schematicNoRefreshFlag)
         VN_schematicHierOperation(nullptr, dict, masterElem, chapters::models, VN_SCHEMATIC_LINKED);
 }

@@ -372,10 +372,10 @@ __VN_Model *Expansion::build(__VN_Model *model, __VN_Model *father, bool show)
 
 __VN_Model *VN_modelExpandAllWithoutGeometry(__VN_Model *model, __VN_Model *father, int show, int expand)
 {
-    return Expansion(expand != 0, true).build(model, father, show != 0);
+    return Expansion(expand != 0, /*envelopes=*/true).build(model, father, show != 0);
 }
 
 __VN_Model *VN_modelExpandAllWithoutGeometryAbsolute(__VN_Model *model, __VN_Model *father, int expand)
 {
-    return Expansion(expand != 0, false).build(model, father, false);
+    return Expansion(expand != 0, /*envelopes=*/false).build(model, father, /*show=*/false);
 }

@@ -106,7 +106,7 @@ __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branc
     if (!image)
         return nullptr;
     if (branch)
-        VN_envelopRebuild(image, 0, 0);
+        VN_envelopRebuild(image, /*afterLoad=*/0, /*oldFormat=*/0);
 
     const VN_Vector normal = plane->normal * (1 / size);
     image->scal = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL ? model->cScl : model->gscl;
@@ -170,7 +170,7 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
         vn_geometryInverse(model->type, scratch);
         kind.dispose(scratch);
     }
-    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
     vn_clustersFollowTurn(model);
 }
 

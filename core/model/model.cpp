@@ -120,7 +120,7 @@ static void disposeMaterials(__VN_Model *model)
             continue;
 
         // The model was deleted, so the material has no element any more, and this was its last user.
-        if (!VN_edDisposeMaterial(material, 1) && released)
+        if (!VN_edDisposeMaterial(material, /*freeIt=*/1) && released)
             free(material);
     }
 
@@ -177,15 +177,16 @@ static void disposeDeformers(__VN_Model *model)
     if (model->waves)
         VN_modelUnlinkAllWaves(model);
 
-    disposeLattices(model, false);
-    disposeLattices(model, true);
+    disposeLattices(model, /*branch=*/false);
+    disposeLattices(model, /*branch=*/true);
 }
 
 static void disposeKinematics(__VN_Model *model)
 {
     if (model->kineInfo || model->phyProps || model->jntInfo || model->jntVars || model->chnVars ||
         model->consList)
-        VN_modelDynaInfoDispose(model, VN_LEAVE_SIMULATED_KEYS); // the keys of the simulation were freed with the curves
+        VN_modelDynaInfoDispose(
+            model, VN_LEAVE_SIMULATED_KEYS); // the keys of the simulation were freed with the curves
     vn_dynaConstraintForget(model);
     if (model->invKin)
         VN_invKinDispose(&model->invKin);

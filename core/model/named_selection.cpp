@@ -66,7 +66,7 @@ __VN_GrafNode *vn_nselectionCreate(char *name, VN_NselType type)
 static void removeContent(const __VN_Elem *elem)
 {
     VN_relRemoveRelations(vn_currentDict(), const_cast<__VN_Elem *>(elem), chapters::selections, elem->index,
-                          0);
+                          /*backward=*/0);
 }
 
 void vn_nselectionDispose(VN_NamedSelection *selection)
@@ -188,7 +188,7 @@ void selectCurve(const __VN_Elem *elem, VN_SelectOper oper)
         return;
     __VN_GrafNode *node = VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE);
     if (!node) {
-        VN_fcvScnglAdd(curve, elem->listNode ? elem->listNode->name : nullptr, 1);
+        VN_fcvScnglAdd(curve, elem->listNode ? elem->listNode->name : nullptr, /*select=*/1);
         node = VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE);
     }
     if (node)
@@ -234,7 +234,7 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
             const std::vector<__VN_Elem *> owners =
                 vn_relationSources(dict, member, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
             if (!owners.empty() && owners[0]->data)
-                VN_klusterActivate(vn_modelOf(owners[0]), vn_clusterOf(member), 1, 1);
+                VN_klusterActivate(vn_modelOf(owners[0]), vn_clusterOf(member), /*tag=*/1, /*clearArg=*/1);
         } else if (member->grafNode && member->grafNode != node) {
             select(list, member->grafNode, oper);
         }

@@ -20,20 +20,20 @@
 // accepted if it is still invalid after it was linked anew.
 static bool isSound(VN_Mesh *mesh, bool hasMixedNormals)
 {
-    if (VN_validMesh(mesh, 0))
+    if (VN_validMesh(mesh, /*verbose=*/0))
         return true;
 
     VN_Mesh *anew = VN_meshCopy(mesh);
     if (hasMixedNormals)
         VN_meshComputesPolygonNormal(anew, VN_MESH_ALL);
-    bool isAllowed = hasMixedNormals && VN_validMesh(anew, 0);
+    bool isAllowed = hasMixedNormals && VN_validMesh(anew, /*verbose=*/0);
     if (!isAllowed) {
         vn_meshUnlink(anew);
         VN_meshUpdate(anew);
-        isAllowed = !VN_validMesh(anew, 0);
+        isAllowed = !VN_validMesh(anew, /*verbose=*/0);
     }
     VN_meshDispose(&anew);
-    return isAllowed || VN_validMesh(mesh, 1);
+    return isAllowed || VN_validMesh(mesh, /*verbose=*/1);
 }
 
 static bool hasSoundMeshes(const __VN_Model *model, int mostPoints)

@@ -107,7 +107,7 @@ static void tagSelected(vn_TagOper oper, bool saveHistory)
 
 void VN_tagAll()
 {
-    tagSelected(vn_TagOper::TAG, true);
+    tagSelected(vn_TagOper::TAG, /*saveHistory=*/true);
 }
 
 void VN_tagClear(int saveHistory)
@@ -117,5 +117,5 @@ void VN_tagClear(int saveHistory)
 
 void VN_tagInverse()
 {
-    tagSelected(vn_TagOper::TOGGLE, true);
+    tagSelected(vn_TagOper::TOGGLE, /*saveHistory=*/true);
 }

@@ -166,7 +166,7 @@ void VN_modelSetGlobalRotation(__VN_Model *model, const VN_Vector *v, VN_SelectM
     }
 
     vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
-    vn_modelEndEdit(model, mode, compensate, false);
+    vn_modelEndEdit(model, mode, compensate, /*isFollowed=*/false);
 }
 
 static VN_Vector pointUnderFather(const __VN_Model *model, const VN_Vector &world)

@@ -88,7 +88,7 @@ void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, u
             z[i] = row[i].z;
     }
 
-    diffuse(frame.row, frame.error, true);
+    diffuse(frame.row, frame.error, /*clampFirst=*/true);
     for (size_t i = 0; i < width; ++i) {
         r[i] = static_cast<unsigned char>(frame.row[i].red);
         g[i] = static_cast<unsigned char>(frame.row[i].green);
@@ -133,7 +133,7 @@ void VN_pictureMakeGradation(VN_Picture *picture, float r0, float g0, float b0, 
         for (size_t x = 0; x < width; ++x)
             row[x] = between(left, right, float(x) * stepX);
 
-        diffuse(row, error, false);
+        diffuse(row, error, /*clampFirst=*/false);
         for (size_t x = 0; x < width; ++x) {
             picture->red[y * width + x] = uint8_t(row[x].red);
             picture->green[y * width + x] = uint8_t(row[x].green);

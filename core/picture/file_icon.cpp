@@ -252,14 +252,14 @@ static NewPicture readSmaller(const char *path, bool countsFromBelow, bool *isWh
 
 VN_Picture *VN_pictReadAsIcon(const char *path)
 {
-    return readSmaller(path, false).release();
+    return readSmaller(path, /*countsFromBelow=*/false).release();
 }
 
 // Refuses a picture that is still being rendered, since rows will be written where the icon would be.
 int VN_addIconToPic(const char *path)
 {
     bool isWhole = false;
-    const NewPicture icon = readSmaller(path, false, &isWhole);
+    const NewPicture icon = readSmaller(path, /*countsFromBelow=*/false, &isWhole);
     if (!icon || !isWhole) {
         vn_printMessage(VN_SEVERITY_ERROR, "Cannot read file : %s", path ? path : "");
         return 0;
@@ -305,13 +305,13 @@ static VN_PictureRGBA *ownIcon(const char *path)
     NewPicture icon = readIcon(path);
     if (!icon && endsIn(path, ".pic") && VN_addIconToPic(path))
         icon = readIcon(path);
-    return icon ? pack(*icon, true) : nullptr;
+    return icon ? pack(*icon, /*withAlpha=*/true) : nullptr;
 }
 
 static VN_PictureRGBA *smallerPicture(const char *path)
 {
-    const NewPicture icon = readSmaller(path, true);
-    return icon ? pack(*icon, false) : nullptr;
+    const NewPicture icon = readSmaller(path, /*countsFromBelow=*/true);
+    return icon ? pack(*icon, /*withAlpha=*/false) : nullptr;
 }
 
 VN_PictureRGBA *VN_dbChapterIconGet(const char *name)

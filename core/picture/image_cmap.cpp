@@ -195,7 +195,7 @@ std::array<int, 3> centre(const Histogram &counts, const ColourBox &box, bool we
 // plane of the mean belongs to both halves.
 std::array<ColourBox, 2> split(const Histogram &counts, const ColourBox &box)
 {
-    const std::array<int, 3> middle = centre(counts, box, false);
+    const std::array<int, 3> middle = centre(counts, box, /*weighted=*/false);
     const int red = middle[0] - box.low[0], green = middle[1] - box.low[1], blue = middle[2] - box.low[2];
     const int axis = green < red && blue <= red ? 0 : red <= green && blue < green ? 1 : 2;
 
@@ -255,7 +255,7 @@ void VN_ImageCMAP::generateColorIndex(VN_ImageMem *from)
 
     // Large boxes get different lowest bits, so that equal means still give different entries.
     for (const ColourBox &box : boxes) {
-        const std::array<int, 3> cell = centre(counts, box, true);
+        const std::array<int, 3> cell = centre(counts, box, /*weighted=*/true);
         const int mark = box.low == box.high ? 0 : entry % 4;
         setColorIndexValue(entry++, uint8_t(cell[0] * 4 + mark), uint8_t(cell[1] * 4 + mark),
                            uint8_t(cell[2] * 4 + mark));

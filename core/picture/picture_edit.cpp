@@ -75,7 +75,7 @@ class Taps
         for (int i = 0; i < to; ++i) {
             const double low = i * step, high = (i + 1) * step, centre = (low + high) / 2;
             if (filter == VN_FILTER_LINEAR)
-                add(centre, 1, [=](double x) { return 1 - std::abs(x - centre); });
+                add(centre, /*reach=*/1, [=](double x) { return 1 - std::abs(x - centre); });
             else if (filter == VN_FILTER_MITCHELL)
                 add(centre, 2 * blur * std::max(step, 1.0),
                     [=](double x) { return mitchell((x - centre) / (blur * std::max(step, 1.0))); });
@@ -184,8 +184,8 @@ bool vn_pictureReduce(VN_Picture *picture, int across, int down)
     const int width = across < 1 ? 0 : picture->width / across,
               height = down < 1 ? 0 : picture->height / down;
     return canBecome(*picture, width, height) &&
-           resample(picture, width, height, Taps(picture->width, width, across, VN_FILTER_AREA, 1),
-                    Taps(picture->height, height, down, VN_FILTER_AREA, 1));
+           resample(picture, width, height, Taps(picture->width, width, across, VN_FILTER_AREA, /*blur=*/1),
+                    Taps(picture->height, height, down, VN_FILTER_AREA, /*blur=*/1));
 }
 
 std::vector<uint32_t> vn_pictureWords(const VN_Picture &picture)

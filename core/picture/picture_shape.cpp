@@ -117,7 +117,7 @@ static Picture *crop(const Picture *picture, VN_Irect rect)
 
     Picture *made = allocateLike(*picture, width, height);
     if (made)
-        copyRows(*picture, rect.xmin, rect.ymin, width, height, made, 0, 0);
+        copyRows(*picture, rect.xmin, rect.ymin, width, height, made, /*toX=*/0, /*toY=*/0);
 
     return made;
 }
@@ -204,7 +204,7 @@ static Picture *twice(const Picture *picture, float fraction, bool above)
 
     Picture *made = allocateLike(*picture, above ? width : second + side, above ? second + side : height);
     if (made) {
-        copyRows(*picture, 0, 0, width, height, made, 0, 0);
+        copyRows(*picture, 0, 0, width, height, made, /*toX=*/0, /*toY=*/0);
         copyRows(*picture, 0, 0, width, height, made, above ? 0 : second, above ? second : 0);
     }
 

@@ -81,7 +81,7 @@ bool writeMixed(FILE *file, int width, const uint8_t *const *channels)
         if (at + 1 < width && sameAsNext<count>(channels, at)) {
             while (n < UINT16_MAX && at + n < width && sameAsNext<count>(channels, at + n - 1))
                 ++n;
-            out.put<count>(n, true, channels, at, 1);
+            out.put<count>(n, /*isRun=*/true, channels, at, /*pixels=*/1);
             continue;
         }
 
@@ -89,7 +89,7 @@ bool writeMixed(FILE *file, int width, const uint8_t *const *channels)
         while (n < 128 && at + n < width &&
                (n == 127 || at + n + 1 == width || !sameAsNext<count>(channels, at + n)))
             ++n;
-        out.put<count>(n, false, channels, at, n);
+        out.put<count>(n, /*isRun=*/false, channels, at, n);
     }
 
     return out.flush();

@@ -80,11 +80,11 @@ void vn_removeQuickStretch(__VN_Model *model)
          vn_relationSources(dict, elem, VN_RELGR_TRANSFO, VN_REL_VELOCITY_CONTROL, chapters::models))
         controls.push_back(vn_modelOf(control));
     VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_QUICK_STRETCH);
-    VN_elemdictRemoveBackwardRelId(dict, chapters::models, index, VN_REL_VELOCITY_CONTROL, -1);
+    VN_elemdictRemoveBackwardRelId(dict, chapters::models, index, VN_REL_VELOCITY_CONTROL, /*serial=*/-1);
 
     VN_GrafList *list = vn_currentGrafList();
     for (__VN_Model *control : controls)
         if (__VN_GrafNode *node = control ? VN_findGlData(list, control, VN_GRAF_MODEL) : nullptr)
-            VN_graflistDeleteNode(list, node, 0);
+            VN_graflistDeleteNode(list, node, /*deleteBranch=*/0);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
 }

@@ -310,7 +310,7 @@ static void endRender(__VN_Model *models)
     vn_tagDispose(&VN_database.tags);
     vn_cleanUpTexture();
     vn_closeStatistics();
-    VN_renExit(models, 1);
+    VN_renExit(models, /*freeCoords=*/1);
     vn_emptyRenderArena();
 }
 

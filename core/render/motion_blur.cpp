@@ -521,7 +521,7 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
         const int side = isSpread ? step : int{VN_ren.sampling};
         for (int i = 0; i < side * side; ++i) {
             const vn_FrameMemory memory;
-            shutter.standAt(0, {i, side * side * passes, side, i % side, i / side});
+            shutter.standAt(/*fraction=*/0, {i, side * side * passes, side, i % side, i / side});
             exposure.add();
         }
         exposure.beginMovement();

@@ -49,10 +49,10 @@ static bool isBeside(const VN_Bound &box, const __VN_Model *model)
 {
     const VN_FrameState &frame = VN_database;
     constexpr double margin = 2; // samples
-    const ClipPlane planes[] = {planeAt(0, frame.winXMin - margin, -1),
-                                planeAt(0, frame.winXMax + margin, 1),
-                                planeAt(1, frame.winYMin - margin, -1),
-                                planeAt(1, frame.winYMax + margin, 1),
+    const ClipPlane planes[] = {planeAt(/*direction=*/0, frame.winXMin - margin, /*sign=*/-1),
+                                planeAt(/*direction=*/0, frame.winXMax + margin, /*sign=*/1),
+                                planeAt(/*direction=*/1, frame.winYMin - margin, /*sign=*/-1),
+                                planeAt(/*direction=*/1, frame.winYMax + margin, /*sign=*/1),
                                 {0, 0, 1, -frame.nearZ},
                                 {0, 0, -1, frame.farZ}};
     float toView[4][4];

@@ -94,7 +94,7 @@ static void addParts(VN_ElemDict *render, __VN_Model *father)
 {
     for (__VN_Model *son = father->son; son; son = son->brother) {
         const int32_t source = son->elem;
-        VN_elemdictAddModel(render, son, nullptr, 1);
+        VN_elemdictAddModel(render, son, nullptr, /*rename=*/1);
         son->elem = source;
         addParts(render, son);
     }
@@ -110,7 +110,7 @@ static void expand(VN_ElemDict *render, int index, __VN_Model *father)
     if (model->role == VN_ALGO_INSTANCE)
         if (__VN_Model *copy = expansionOf(model, render)) {
             copy->father = father;
-            VN_elemdictReplaceModel(render, index, copy, 1);
+            VN_elemdictReplaceModel(render, index, copy, /*rename=*/1);
             copy->elem = model->elem;
             addParts(render, copy);
             model = copy;
@@ -144,7 +144,7 @@ static void rebuildMaterialRelations(VN_ElemDict *dict, int model, __VN_Material
 {
     const int index = VN_dictAddElemData(dict, chapters::materials, material);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::models, chapters::materials, model, index,
-                                     VN_REL_MODEL_MATERIAL, 0);
+                                     VN_REL_MODEL_MATERIAL, /*rule=*/0);
     VN_dictRemoveT2dLocalRelations(dict, VN_elemdictGetElem(dict, chapters::materials, index));
     VN_dictRemoveT3dLclRelation(dict, index);
     if (material->texture2D)
@@ -220,7 +220,7 @@ __VN_Elem *vn_renderAddDefaultMaterial(VN_ElemDict *dict, int *index)
     snprintf(material->name, sizeof material->name, "%s",
              VN_elemdictGetNewName(dict, chapters::materials, "DEFAULT"));
     material->glId = VN_elemdictAddElem(dict, chapters::materials, vn_dbListNodeNamed(nullptr, "DEFAULT"),
-                                        material, nullptr, 0, 0);
+                                        material, nullptr, /*sceneId=*/0, /*dscId=*/0);
     if (index)
         *index = material->glId;
     return VN_elemdictGetElem(dict, chapters::materials, material->glId);
@@ -283,7 +283,7 @@ void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial)
             return;
         if (!hasMaterial(dict, elem))
             VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::models, chapters::materials, elem->index,
-                                             defaultMaterial, VN_REL_MODEL_MATERIAL, 0);
+                                             defaultMaterial, VN_REL_MODEL_MATERIAL, /*rule=*/0);
         inherit(dict, elem, nullptr);
     });
 }
@@ -298,7 +298,7 @@ __VN_Elem *VN_createRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, in
     VN_edGetElementsGrafNodeInfo(scene);
     VN_ChapIds chapters; // the same ids as in the scene
     VN_elemdictInit(render);
-    VN_elemdictLoadChapters(render, &chapters, 0);
+    VN_elemdictLoadChapters(render, &chapters, /*isScene=*/0);
     VN_elemdictCopyElements(scene, render);
     VN_elemdictCopyRenderRelations(scene, render, &VN_RD);
     if (expand)
@@ -422,7 +422,7 @@ static void copyDisplay(VN_ElemDict *scene, VN_ElemDict *render, int chapter)
 
 void VN_renderSceneUpdate(float time, VN_Camera *camera, VN_ElemDict *scene, VN_ElemDict *render)
 {
-    VN_sceneUpdateItems(time, 1, camera, 1);
+    VN_sceneUpdateItems(time, /*unused=*/1, camera, /*copyBack=*/1);
 
     copyDisplay(scene, render, chapters::models);
     forModels(render, [=](__VN_Elem *elem) {
@@ -473,5 +473,5 @@ void VN_deleteRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, __VN_Ele
         free(defaultMaterial->data);
         defaultMaterial->data = nullptr;
     }
-    VN_elemdictDispose(render, 0);
+    VN_elemdictDispose(render, /*keepSelectedNodes=*/0);
 }

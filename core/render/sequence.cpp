@@ -63,6 +63,6 @@ int VN_sequenceRender()
     if (VN_renMessage[0])
         VN_statusDisplayMessage(VN_renMessage, VN_SEVERITY_ERROR);
     else if (VN_ren.outtofil)
-        vn_tellWritten(VN_ren, true);
+        vn_tellWritten(VN_ren, /*withWarnings=*/true);
     return isWhole;
 }

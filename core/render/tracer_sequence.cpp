@@ -143,8 +143,8 @@ static bool trace(bool batch, std::vector<vn_FinishedPicture> *pictures)
         file += ".mi";
     control.tracer.mroutnam = file.data();
 
-    VN_mentalShaderScan(&dictionary.render, &control, 1);
-    return run(&dictionary, control, batch, VN_VISIBLE_MODELS, false,
+    VN_mentalShaderScan(&dictionary.render, &control, /*wholeScene=*/1);
+    return run(&dictionary, control, batch, VN_VISIBLE_MODELS, /*preview=*/false,
                control.tracer.mroutfil ? nullptr : pictures);
 }
 
@@ -206,7 +206,7 @@ void VN_mentalPreview(int mode)
                                                : "No models visible",
                     VN_SEVERITY_WARNING, 2);
     if (!getenv("VN_MI_TRACER"))
-        return tell("Env variable VN_MI_TRACER is not set", VN_SEVERITY_ERROR, 1);
+        return tell("Env variable VN_MI_TRACER is not set", VN_SEVERITY_ERROR, /*seconds=*/1);
 
     VN_RenControl control = VN_defaultControl;
     usePreviewSettings(&control);
@@ -217,5 +217,5 @@ void VN_mentalPreview(int mode)
     control.rleprefx = picture.data();
 
     VN_mentalShaderScan(&dictionary.render, &control, mode == VN_VISIBLE_MODELS);
-    run(&dictionary, control, false, mode, true);
+    run(&dictionary, control, /*batch=*/false, mode, /*preview=*/true);
 }

@@ -63,7 +63,7 @@ void vn_setWholeBounds()
 void vn_evaluateScene(float time)
 {
     const TemporaryValue now(VN_frameCurrent, VN_ren.rcurfrm);
-    VN_sceneUpdateItems(time, 1, &VN_database.camera, 1);
+    VN_sceneUpdateItems(time, /*unused=*/1, &VN_database.camera, /*copyBack=*/1);
 }
 
 static void clearFrame()

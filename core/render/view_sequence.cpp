@@ -36,7 +36,7 @@ bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
     for (int index = 0; goesOn && frame <= control.rendfrm; frame += step, ++index) {
         vn_printMessage(VN_SEVERITY_STATUS, "begin to render frame %d...\n", frame);
         if (control.outtofil)
-            vn_runFrameScript(control, control.prescrpt, frame, index, 1);
+            vn_runFrameScript(control, control.prescrpt, frame, index, /*pass=*/1);
         VN_frameCurrent = frame;
         const int64_t refusals = vn_memoryRefusals();
         VN_sceneUpdate(vn_shownTime(frame));
@@ -46,10 +46,11 @@ bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
             break;
         }
         const std::unique_ptr<char, decltype(&free)> name(
-            VN_buildPicFileName(control.rleprefx, frame, VN_NAME_OF_FRAME, 0, VN_WITHOUT_SUFFIX), free);
+            VN_buildPicFileName(control.rleprefx, frame, VN_NAME_OF_FRAME, /*field=*/0, VN_WITHOUT_SUFFIX),
+            free);
         goesOn = name && draw(name.get());
         if (goesOn && (control.outtofil || kind == VN_DRAWN_LINES))
-            vn_runFrameScript(control, control.pstscrpt, frame, index, 1);
+            vn_runFrameScript(control, control.pstscrpt, frame, index, /*pass=*/1);
         if (vn_stopsAtFrame())
             goesOn = false;
     }

@@ -48,7 +48,7 @@ size_t vn_writeRecords(const Record *items, size_t size, size_t count, FILE *fil
     return done;
 }
 
-#define DEFINE_RECORD_IO(Record, turn)                                                                          \
+#define DEFINE_RECORD_IO(Record, turn)                                                                       \
     size_t Record##_fread(Record *items, size_t size, size_t count, FILE *file)                              \
     {                                                                                                        \
         return vn_readRecords(items, size, count, file, turn);                                               \

@@ -147,11 +147,11 @@ static void turnOnto(int axis, VN_Vector v, VN_Vector level, float out[4][4])
 
 void VN_matrixXAlign(const VN_Vector *v, float out[4][4])
 {
-    turnOnto(0, *v, {0, -v->z, v->y}, out);
+    turnOnto(/*axis=*/0, *v, {0, -v->z, v->y}, out);
 }
 void VN_matrixYAlign(const VN_Vector *v, float out[4][4])
 {
-    turnOnto(1, *v, {v->z, 0, -v->x}, out);
+    turnOnto(/*axis=*/1, *v, {v->z, 0, -v->x}, out);
 }
 void VN_matrixZAlign(const VN_Vector *v, float out[4][4])
 {

@@ -162,7 +162,7 @@ Holder::~Holder()
             ++held;
             continue;
         }
-        changeSemaphore(held->first, 1, IPC_NOWAIT);
+        changeSemaphore(held->first, /*by=*/1, IPC_NOWAIT);
         held = holders.erase(held);
     }
 }
@@ -195,7 +195,7 @@ int VN_mutexDestroy(int *mutex)
 
 void VN_mutexLock(int *mutex)
 {
-    if (*mutex >= 0 && changeSemaphore(*mutex, -1, 0))
+    if (*mutex >= 0 && changeSemaphore(*mutex, /*by=*/-1, /*flags=*/0))
         setHolder(*mutex, &thisThread);
 }
 
@@ -205,7 +205,7 @@ void VN_mutexUnlock(int *mutex)
         return;
 
     setHolder(*mutex, nullptr);
-    changeSemaphore(*mutex, 1, IPC_NOWAIT);
+    changeSemaphore(*mutex, /*by=*/1, IPC_NOWAIT);
 }
 
 int VN_dynlibLoad(intptr_t *handle, const char *path)

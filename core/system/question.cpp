@@ -112,9 +112,9 @@ int vn_dialogAskLoss(const char *line1, const char *line2, const char *line3, co
                      const char *button2, const char *button3, const char *button4)
 {
     const Texts lines = {line1, line2, line3};
-    return button4   ? ask({button1, button2, button3, button4}, lines, true)
-           : button3 ? ask({button1, button2, button3}, lines, true)
-                     : ask({button1, button2}, lines, true);
+    return button4   ? ask({button1, button2, button3, button4}, lines, /*returnCancels=*/true)
+           : button3 ? ask({button1, button2, button3}, lines, /*returnCancels=*/true)
+                     : ask({button1, button2}, lines, /*returnCancels=*/true);
 }
 
 void vn_dialogList(const char *line, const std::vector<std::string> &list)

@@ -72,7 +72,7 @@ VN_Txt3d *VN_ttMakeWood(float frequency, float angle, float turbulence, float de
 
 VN_Txt3d *VN_ttMakeCloud(int nbIter, float decay)
 {
-    VN_Txt3d *made = make(VN_SOLID_CLOUD, 0, 0, 0);
+    VN_Txt3d *made = make(VN_SOLID_CLOUD, /*frequency=*/0, /*angle=*/0, /*turbulence=*/0);
     if (made)
         setOctaves(made, nbIter, decay);
     return made;

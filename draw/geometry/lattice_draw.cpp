@@ -20,5 +20,5 @@ void VN_latticeDraw(VN_Lattice *lattice)
         for (int k = 0; k < nz; ++k)
             drawLine(lattice->points + i * sheet + k, ny, nz);
     for (size_t i = 0; i < size_t(nx) * ny; ++i)
-        drawLine(lattice->points + i * nz, nz, 1);
+        drawLine(lattice->points + i * nz, nz, /*stride=*/1);
 }

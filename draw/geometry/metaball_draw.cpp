@@ -69,5 +69,5 @@ void VN_metaballDraw(VN_Metaball *ball)
 
 void VN_metaballDrawInfluence(VN_Metaball *ball)
 {
-    drawOutlines(ball, 1.0f, true);
+    drawOutlines(ball, 1.0f, /*dashed=*/true);
 }

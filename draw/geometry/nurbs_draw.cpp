@@ -108,7 +108,7 @@ void VN_nurbsSrfDrawControlMesh(VN_NurbsSrf *srf)
 {
     const int columns = srf->uDir.noPoints, rows = srf->vDir.noPoints;
     for (int row = 0; srf->points && row < rows; ++row)
-        drawLeg(srf->points + int64_t(row) * columns, columns, 1, srf->uDir.closed);
+        drawLeg(srf->points + int64_t(row) * columns, columns, /*stride=*/1, srf->uDir.closed);
     for (int column = 0; srf->points && column < columns; ++column)
         drawLeg(srf->points + column, rows, columns, srf->vDir.closed);
 }

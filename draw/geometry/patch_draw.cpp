@@ -66,7 +66,8 @@ void VN_patchDrawControlMesh(VN_Patch *patch)
 
 void VN_patchDrawNormal(VN_Patch *patch)
 {
-    const vn_PatchDirection u = patchDirection(patch, VN_PATCH_ALONG_U), v = patchDirection(patch, VN_PATCH_ALONG_V);
+    const vn_PatchDirection u = patchDirection(patch, VN_PATCH_ALONG_U),
+                            v = patchDirection(patch, VN_PATCH_ALONG_V);
     for (int i = 0; i < u.segments; ++i)
         for (int j = 0; j < v.segments; ++j) {
             VN_Vector ends[2], normal;

@@ -46,12 +46,13 @@ static void addBound(__VN_Model *bone, VN_AlgoType kind)
 
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *father = VN_findGlData(list, bone, VN_GRAF_MODEL);
-    __VN_GrafNode *node = father ? VN_graflistAddData(list, bound, VN_GRAF_MODEL, VN_ADD_UNSELECTED) : nullptr;
+    __VN_GrafNode *node =
+        father ? VN_graflistAddData(list, bound, VN_GRAF_MODEL, VN_ADD_UNSELECTED) : nullptr;
     VN_modelCreateParentship(bone, bound);
     vn_modelUpdateBranch(bone, bound);
     if (node) {
         node->colour = father->colour;
-        VN_graflistLinkModel(list, father, node, 0);
+        VN_graflistLinkModel(list, father, node, /*select=*/0);
     }
 }
 
@@ -62,7 +63,7 @@ void VN_envJntAssBoundCreate(__VN_Model *model, VN_AlgoType kind, int recursive)
 
     // Joints below come first, since addBound adds to the model's sons.
     for (__VN_Model *son = recursive ? model->son : nullptr; son; son = son->brother)
-        VN_envJntAssBoundCreate(son, kind, 1);
+        VN_envJntAssBoundCreate(son, kind, /*recursive=*/1);
     if (!vn_modelIsChainRoot(model))
         addBound(model, kind);
 }
@@ -72,7 +73,7 @@ static VN_Mesh *shapeOf(const __VN_Model *bound)
 {
     static VN_Mesh *const box = VN_meshCube({-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f}),
                           *const ball = VN_meshSphere(0.5f, 12, 12),
-                          *const cylinder = VN_meshCylinder(1, 0.5f, 12, 1, 1);
+                          *const cylinder = VN_meshCylinder(1, 0.5f, 12, /*base=*/1, /*latitude=*/1);
     switch (bound->role) {
     case VN_ALGO_OLD_BOX:
         return box;

@@ -34,7 +34,7 @@ static void drawAxes(float length)
                 {VN_select3WM, &VN_Vector::y, &VN_Vector::x, &VN_Vector::z},
                 {VN_select1WM, &VN_Vector::z, &VN_Vector::y, &VN_Vector::x}};
     for (const auto &[colour, axis, side, otherSide] : axes) {
-        const VN_Vector tip = onAxes(axis, length, side, 0);
+        const VN_Vector tip = onAxes(axis, length, side, /*aside=*/0);
         VN_winColour(colour);
         drawPolyline({VN_origin, tip});
         for (float VN_Vector::*each : {side, otherSide})

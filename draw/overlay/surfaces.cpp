@@ -157,8 +157,8 @@ void vn_drawSelectedPolygons(const __VN_Model *model)
     auto &mesh = *static_cast<VN_Mesh *>(model->definition);
     const vn_Numbers marked = vn_meshMarkedPolygons(&mesh);
     VN_winColour(VN_select6WM);
-    drawPolygons(mesh, *marked, VN_PATTERN_CHECKED, false);
-    drawPolygons(mesh, *marked, VN_PATTERN_DIAGONAL, true);
+    drawPolygons(mesh, *marked, VN_PATTERN_CHECKED, /*highlighted=*/false);
+    drawPolygons(mesh, *marked, VN_PATTERN_DIAGONAL, /*highlighted=*/true);
     gl::setpattern(0);
 }
 
@@ -185,7 +185,7 @@ void vn_drawPolygonCentres(const __VN_Model *model)
 static void drawFaceNormal(VN_Face *face)
 {
     vn_PointRun contour;
-    if (!vn_pointRun(face, VN_MODELTYPE_FACE, 0, &contour) || contour.count < 1)
+    if (!vn_pointRun(face, VN_MODELTYPE_FACE, /*runIndex=*/0, &contour) || contour.count < 1)
         return;
 
     VN_Vector normal = {0, 0, 0};

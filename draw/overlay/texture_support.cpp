@@ -140,7 +140,7 @@ static void drawProjection(const Support &support)
     if (!support.isRound()) {
         for (const bool far : {false, true})
             drawTiles(
-                texture, 1, [&](float u, float v) { return support.onFlat(u, v, far); },
+                texture, /*steps=*/1, [&](float u, float v) { return support.onFlat(u, v, far); },
                 [&](const VN_Vector &position) {
                     if (far) // one line connects the two faces
                         drawLine(position, {texture.method == VN_T2D_YZ ? support.bound.xMax : position.x,

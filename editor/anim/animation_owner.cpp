@@ -96,8 +96,9 @@ int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirs
     if (!onlyFirst && !anyNameFits(dict, anim, elem))
         return refuse("No match between items and animation names.");
 
-    VN_elemdictAddRelation(dict, &VN_RD, elem->index, file->index, relid, 1, 0);
-    VN_elemdictSetAnimRelation(dict, &VN_RD, file, file->index, elem, 0, 0, onlyFirst, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, elem->index, file->index, relid, /*rule=*/1, /*position=*/0);
+    VN_elemdictSetAnimRelation(dict, &VN_RD, file, file->index, elem, /*selectedOnly=*/0, /*asStored=*/0,
+                               onlyFirst, /*offset=*/0);
     VN_hieranimDispose(anim); // the curves belong to the elements now
     VN_hieranimInit(anim, chapter);
 
@@ -127,7 +128,8 @@ static VN_HierAnim *collect(VN_ElemDict *dict, int chapter, const std::vector<VN
         const int entry = VN_hieranimAddElem(anim, name, node.parent);
         vn_anyCurve(dict, node.elem, [&](fcurve *fcv) {
             if (VN_attdictGetFcurveFlag(&VN_ATD, fcv->type)) {
-                VN_hieranimAddItem(anim, entry, VN_HIERITEM_CURVE, -1, -1, 1, fcv);
+                VN_hieranimAddItem(anim, entry, VN_HIERITEM_CURVE, /*relid=*/-1, /*occid=*/-1, /*active=*/1,
+                                   fcv);
                 ++curves;
             }
             return false;
@@ -180,7 +182,7 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
 
     for (const VN_TreeElem &node : tree)
         VN_elemdictResetElemAnim(dict, node.elem, chapter, node.elem->index, VN_DETACH_CURVES);
-    VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, file->index, relid, 1);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, file->index, relid, /*rule=*/1);
     if (!pathFollower.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" leaves its path: associating won't undo it.",
                         pathFollower.c_str());

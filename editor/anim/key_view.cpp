@@ -31,7 +31,7 @@ static void keyPosition(void *record, VN_GrafType type, __VN_Elem *elem, int att
     if (vn_isKeyedByTranslation(record, type))
         vn_keyAttributes(elem, record, {attribute});
     else if (vn_mayKeyOnPath(record, type))
-        vn_keyOnPath(record, type, 0);
+        vn_keyOnPath(record, type, /*link=*/0);
 }
 
 // --- cameras
@@ -68,7 +68,7 @@ void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node)
                      {VN_ATTR_CAMERA_ROLL, VN_ATTR_FIELD_OF_VIEW, VN_ATTR_CAMERA_NEAR, VN_ATTR_CAMERA_FAR,
                       VN_ATTR_FOCAL_LENGTH, VN_ATTR_CAMERA_F_STOP, VN_ATTR_FOCUS_DISTANCE, VN_ATTR_NEAR_FOCUS,
                       VN_ATTR_FAR_FOCUS, VN_ATTR_OUT_OF_FOCUS, VN_ATTR_CONFUSION_CIRCLE});
-    VN_savekeySingleCam(camera, VN_FCV_CAMERA_VISIBLE, vn_keyOfVisibility(node), 0);
+    VN_savekeySingleCam(camera, VN_FCV_CAMERA_VISIBLE, vn_keyOfVisibility(node), /*link=*/0);
 }
 
 // --- lights
@@ -137,10 +137,10 @@ void vn_savekeyLight(light *lit, __VN_GrafNode *node)
     if (!elem)
         return;
 
-    if (lit->type == VN_LIGHT_SUN && !vn_askSunPosition(lit, true))
+    if (lit->type == VN_LIGHT_SUN && !vn_askSunPosition(lit, /*location=*/true))
         return;
     VN_savekeyLightMatter(lit);
-    VN_savekeyLit(lit, VN_FCV_LIGHT_VISIBLE, vn_keyOfVisibility(node), 0);
+    VN_savekeyLit(lit, VN_FCV_LIGHT_VISIBLE, vn_keyOfVisibility(node), /*link=*/0);
 
     if (vn_lightHas(lit->type, VN_ATTR_LIGHT_POSITION))
         keyPosition(lit, VN_GRAF_SPOT, elem, VN_ATTR_LIGHT_POSITION);

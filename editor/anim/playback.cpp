@@ -214,7 +214,7 @@ static void searchNodes(KeySearch &search, const VN_GrafList *list)
                                               search.high, &search.best) != 0;
         else if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
             search.found |= VN_edNextKeyElemAnim(vn_currentDict(), elem, chapter, index, search.next,
-                                                 search.wrap, 0, &search.best) != 0;
+                                                 search.wrap, /*dope=*/0, &search.best) != 0;
     }
 }
 

@@ -14,7 +14,7 @@
 // The browser leaves the path in VN_dBWorkFname and VN_dBWorkFnameExt, which the next read or write overwrites.
 static vn_ChosenFile chosenFile(const char *fullName)
 {
-    VN_DbListNode *names = fullName ? VN_dbScnGetListNode(fullName, nullptr, 0) : nullptr;
+    VN_DbListNode *names = fullName ? VN_dbScnGetListNode(fullName, nullptr, /*cutSuffix=*/0) : nullptr;
     const vn_ChosenFile file = {names && names->name ? names->name : "", fullName ? fullName : "",
                                 VN_dBWorkFname, VN_dBWorkFnameExt};
     VN_dbListNodeFree(names);
@@ -51,8 +51,8 @@ std::optional<vn_ChosenFile> vn_chooseFile(int chapter, std::span<const char *co
 {
     std::optional<vn_ChosenFile> file;
     char *fullName = nullptr;
-    if (VN_dbGetFiles(chapter, int(suffixes.size()), suffixes.data(), 0, 0, level, mode, &fullName, nullptr,
-                      nullptr))
+    if (VN_dbGetFiles(chapter, int(suffixes.size()), suffixes.data(), /*multiple=*/0, /*canBeViewed=*/0,
+                      level, mode, &fullName, nullptr, nullptr))
         file = chosenFile(fullName);
     free(fullName);
     return file;

@@ -165,7 +165,7 @@ void vn_dialogShowMessages()
 int VN_dialogShowStatus(const char *path)
 {
     VN_Textlist *lines = nullptr;
-    VN_dbfileGetContents(path, 0, &lines);
+    VN_dbfileGetContents(path, /*stopAtEnd=*/0, &lines);
     if (!lines)
         return 1;
     VN_scrollingMsgBoxId(lines, dialogs::file_contents::DIALOG, (std::string("Contents of ") + path).c_str(),

@@ -57,7 +57,7 @@ static std::vector<std::string> takePaths(VN_Textlist *list)
 static void addToScene(__VN_Model *root)
 {
     vn_unselectAll();
-    if (!vn_sceneTakeModel(root, true))
+    if (!vn_sceneTakeModel(root, /*select=*/true))
         vn_foreignModelDispose(&root);
 }
 
@@ -94,7 +94,7 @@ void vn_dialogModelReadWavefront()
 
 void vn_dialogModelReadVertigo()
 {
-    for (const std::string &path : takePaths(VN_dialogFileNameGet(".pol", "", 1))) {
+    for (const std::string &path : takePaths(VN_dialogFileNameGet(".pol", "", /*multiple=*/1))) {
         const vn_LongWork work("Reading the model");
         if (__VN_Model *model = vn_foreignModelRead(path.c_str(), VN_MODEL_FILE_VERTIGO)) {
             addToScene(model);
@@ -105,9 +105,9 @@ void vn_dialogModelReadVertigo()
 
 void vn_dialogModelReadMovie()
 {
-    for (const std::string &path : takePaths(VN_dialogFileNameGet(".mov", "", 1))) {
+    for (const std::string &path : takePaths(VN_dialogFileNameGet(".mov", "", /*multiple=*/1))) {
         const vn_LongWork work("Reading the model");
-        if (__VN_Model *root = vn_movieToVantor(path.c_str(), 1))
+        if (__VN_Model *root = vn_movieToVantor(path.c_str(), /*verbose=*/1))
             addToScene(root);
     }
 }
@@ -141,8 +141,8 @@ static void highlight(__VN_GrafNode *node)
     enum : int { SELECTED = 1, BRIGHTEST = 3 };
 
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), 0, SELECTED, nullptr);
-    VN_foolDisplay(vn_currentGrafList(), 0, BRIGHTEST, node);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, SELECTED, nullptr);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, BRIGHTEST, node);
     if (!VN_standaloneRenderer) {
         const InMainWindow current;
         gl::swapbuffers();
@@ -210,8 +210,9 @@ void vn_dialogModelWriteWavefront()
             close();
             highlight(node);
             vn_printMessage(VN_SEVERITY_MESSAGE, "Current object: %s", model->name);
-            const std::vector<std::string> paths = takePaths(VN_dialogGetMultiIconFileNamePath(
-                ".obj", model->name, "Filename :", VN_cwd, 0, 0, 1, "Browser"));
+            const std::vector<std::string> paths = takePaths(
+                VN_dialogGetMultiIconFileNamePath(".obj", model->name, "Filename :", VN_cwd, /*multiple=*/0,
+                                                  /*unused=*/0, /*checkWrite=*/1, "Browser"));
             if (paths.empty() || !mayWriteMaterials(paths[0]))
                 break;
             root = VN_modelRoot(model);
@@ -252,7 +253,8 @@ void vn_dialogModelWriteVertigo()
         highlight(node);
         vn_printMessage(VN_SEVERITY_MESSAGE, "Current object: %s", model->name);
         const std::vector<std::string> paths = takePaths(VN_dialogGetMultiIconFileNamePath(
-            ".pol", model->name, "Filename :", vn_currentDirectory().c_str(), 0, 0, 1, "Browser"));
+            ".pol", model->name, "Filename :", vn_currentDirectory().c_str(), /*multiple=*/0, /*unused=*/0,
+            /*checkWrite=*/1, "Browser"));
         if (paths.empty())
             break; // cancelled
         for (const std::string &path : paths) {

@@ -228,7 +228,7 @@ void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, V
     }
     scroll->attachment = layout;
     if (vn_isOpen(dialog))
-        VN_dbListIconsDraw(dialog, item, 1);
+        VN_dbListIconsDraw(dialog, item, /*clear=*/1);
 }
 
 // ---- Drawing
@@ -283,7 +283,7 @@ static void drawCell(const ListWindow &window, const VN_Scroll &item, const VN_D
     for (int frame = 1; frame <= (isSelected ? 3 : 1); ++frame)
         gl::sboxi(x - frame, y - frame, x + cell.icon->width - 1 + frame, top - 1 + frame);
     if (cell.isLocked)
-        vn_dbDrawLock(nullptr, 0, x + 16, y + 2);
+        vn_dbDrawLock(nullptr, /*index=*/0, x + 16, y + 2);
 
     if (layout.isList) {
         drawText(cell.lines[0], x + cell.icon->width + GAP, (y + top) / 2 - 5, isSelected);
@@ -339,7 +339,7 @@ int vn_dbListIconsRefresh(__VN_Dialog *dialog)
 {
     for (int item = 1; item <= dialog->nitems; ++item)
         if (dialog->items[item - 1].type == VN_ITEM_TEXTVIEW)
-            VN_dbListIconsDraw(dialog, item, 0);
+            VN_dbListIconsDraw(dialog, item, /*clear=*/0);
     return 1;
 }
 
@@ -352,7 +352,7 @@ static void scrollTo(__VN_Dialog *dialog, int item, int offset)
     if (offset == layout->offset)
         return;
     layout->offset = offset;
-    VN_dbListIconsDraw(dialog, item, 1);
+    VN_dbListIconsDraw(dialog, item, /*clear=*/1);
 }
 
 void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index)

@@ -130,7 +130,7 @@ void VN_dialogModelSetCluster()
             continue;
 
         if (nodes.size() > 1)
-            VN_foolDisplay(list, 1, 2, node); // shows which model the dialog is for
+            VN_foolDisplay(list, /*bothBuffers=*/1, 2, node); // shows which model the dialog is for
         kluster *active = VN_klusterGetActive(model);
         const SetChoice choice = askForCluster(model, active, &withCentre);
         if (choice.item == CANCEL || nodes.size() > 1)
@@ -141,8 +141,9 @@ void VN_dialogModelSetCluster()
             continue;
 
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_CLUSTERS);
-        kluster *cluster =
-            choice.item == CREATE ? VN_klusterAddToList(model, strdup(choice.name.c_str()), 1) : active;
+        kluster *cluster = choice.item == CREATE
+                               ? VN_klusterAddToList(model, strdup(choice.name.c_str()), /*enlist=*/1)
+                               : active;
         if (!cluster || !vn_klusterSetFromTagged(model, cluster))
             continue;
         ++made;
@@ -250,7 +251,7 @@ void ClusterInfo::show()
 void ClusterInfo::choose(kluster *cluster)
 {
     current = cluster;
-    VN_klusterActivate(model, current, 1, 0);
+    VN_klusterActivate(model, current, /*tag=*/1, /*clearArg=*/0);
     show();
 }
 
@@ -354,5 +355,5 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
     } else {
         takeMarksBack(model);
     }
-    VN_klusterActivate(model, active, 1, 1);
+    VN_klusterActivate(model, active, /*tag=*/1, /*clearArg=*/1);
 }

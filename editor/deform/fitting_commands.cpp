@@ -101,7 +101,7 @@ static __VN_Model *pickCarrier(VN_Event **event)
         const __VN_Model *model = vn_modelOf(node);
         return model && Kind::carries(model);
     };
-    while (const __VN_GrafNode *node = VN_pickGrafNode(event, 1)) {
+    while (const __VN_GrafNode *node = VN_pickGrafNode(event, /*abortButtons=*/1)) {
         const __VN_GrafNode *carrier =
             vn_pickForSelected(static_cast<__VN_Grafport *>((*event)->data), canCarry);
         __VN_Model *model = vn_modelOf(carrier ? carrier : node);
@@ -183,7 +183,7 @@ static void reset(int branch)
     auto *fitting = activeOn<Kind>(model, branch);
     if (!fitting)
         return;
-    VN_modelSaveHistoryTransform(node, branch, 0, Kind::target);
+    VN_modelSaveHistoryTransform(node, branch, /*compensate=*/0, Kind::target);
     Kind::place(fitting, model, branch);
     Kind::touch(model, branch);
 }
@@ -210,7 +210,7 @@ static void remove(int branch)
     if (!Kind::of(model, branch))
         return displayStatusWarning(Kind::missing);
     vn_saveDeformers();
-    VN_modelRemoveFitting(model, Kind::isCurve, branch, 1);
+    VN_modelRemoveFitting(model, Kind::isCurve, branch, /*updateDependents=*/1);
     Kind::touch(model, branch);
     vn_checkScene();
 }

@@ -194,7 +194,7 @@ void vn_removeLattice(int branch)
     if (!headOf(model, branch))
         return tellMissing(branch);
     vn_saveDeformers();
-    VN_modelRemoveLattice(model, branch, 1);
+    VN_modelRemoveLattice(model, branch, /*updateDependents=*/1);
     VN_latticeTouch(model, branch);
     vn_checkScene();
 }

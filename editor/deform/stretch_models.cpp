@@ -37,7 +37,7 @@ static std::vector<__VN_Elem *> related(__VN_Model *model, bool forward)
 __VN_Model *vn_stretchedBy(__VN_Model *control)
 {
     const std::vector<__VN_Elem *> models =
-        isControl(control) ? related(control, true) : std::vector<__VN_Elem *>();
+        isControl(control) ? related(control, /*forward=*/true) : std::vector<__VN_Elem *>();
     return models.empty() ? nullptr : vn_modelOf(models[0]);
 }
 
@@ -66,7 +66,7 @@ std::vector<__VN_Model *> vn_selectedToStretch()
 
 static bool addControl(__VN_Model *model, VN_AlgoType role, const char *name)
 {
-    for (const __VN_Elem *elem : related(model, false))
+    for (const __VN_Elem *elem : related(model, /*forward=*/false))
         if (const __VN_Model *control = vn_modelOf(elem); control && control->role == role)
             return false;
 
@@ -83,9 +83,11 @@ static bool addControl(__VN_Model *model, VN_AlgoType role, const char *name)
 
     const __VN_Elem *from = vn_elementOf(control), *to = vn_elementOf(model);
     if (from && to) {
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, from->index, to->index, VN_REL_VELOCITY_CONTROL, 1,
-                               -1);
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, to->index, from->index, VN_REL_QUICK_STRETCH, 1, -1);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, from->index, to->index, VN_REL_VELOCITY_CONTROL,
+                               /*rule=*/1,
+                               /*position=*/-1);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, to->index, from->index, VN_REL_QUICK_STRETCH,
+                               /*rule=*/1, /*position=*/-1);
     }
     return true;
 }

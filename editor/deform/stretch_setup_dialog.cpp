@@ -117,7 +117,7 @@ void StretchDialog::showStates()
         const VN_QSEffect &own = effect(kind);
         const bool onlyOne = kind == VN_QS_YIELDING && isAngular();
         VN_setStateItem(dialog, EFFECTS + kind, own.mode);
-        VN_setPopMenuGhost(dialog, OPTIONS + kind, 1, onlyOne);
+        VN_setPopMenuGhost(dialog, OPTIONS + kind, /*entry=*/1, onlyOne);
         VN_setPopMenuSel(dialog, OPTIONS + kind, OPTION_MENU + kind, onlyOne ? 1 : own.option != 0);
         for (int i = 0; i < 3; ++i) {
             VN_setStateItem(dialog, LOCKS + 3 * kind + i, own.constraint[i]);
@@ -195,7 +195,8 @@ static void stretch(__VN_Model *model, const VN_RelQSData &settings)
     if (!elem)
         return;
     VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, elem->index, elem->index, VN_REL_QUICK_STRETCH,
-                                   1, -1, VN_QuickStretchCreateData(&settings), 1);
+                                   /*rule=*/1, /*position=*/-1, VN_QuickStretchCreateData(&settings),
+                                   /*active=*/1);
     vn_addStretchControls(model);
 }
 
@@ -211,12 +212,12 @@ void StretchDialog::saveKeys(int firstPage, int lastPage)
 {
     apply();
     for (__VN_Model *model : models)
-        for (int k = vn_qsEffect(firstPage, 0); k < vn_qsEffect(lastPage + 1, 0); ++k) {
+        for (int k = vn_qsEffect(firstPage, /*kind=*/0); k < vn_qsEffect(lastPage + 1, /*kind=*/0); ++k) {
             const vn_ShownStretch shown(settings.effect[k]);
             if (!settings.effect[k].mode)
                 continue;
-            VN_savekeyModel(model, VN_FCV_QUICK_STRETCH_SENSITIVITY1 + k, shown.sensitivity, 0);
-            VN_savekeyModel(model, VN_FCV_QUICK_STRETCH_DEFORM1 + k, shown.maxDeform, 0);
+            VN_savekeyModel(model, VN_FCV_QUICK_STRETCH_SENSITIVITY1 + k, shown.sensitivity, /*link=*/0);
+            VN_savekeyModel(model, VN_FCV_QUICK_STRETCH_DEFORM1 + k, shown.maxDeform, /*link=*/0);
         }
 }
 

@@ -210,7 +210,7 @@ void VN_waveCreateItem()
     }
 
     wave->amplitude = graph;
-    if (!askSettings(wave, true))
+    if (!askSettings(wave, /*isNew=*/true))
         return VN_waveDispose(&wave);
     vn_waveInitHorizProf(wave);
     if (!vn_waveCreateIconMdl(wave)) {
@@ -232,7 +232,7 @@ void VN_waveEditItem()
         return;
     saveHistory(wave);
     const int wasPeriodic = wave->periodic, start = wave->frame_start, end = wave->frame_end;
-    if (!askSettings(wave, false))
+    if (!askSettings(wave, /*isNew=*/false))
         return;
 
     // Scale the curves of the wave to its new range of frames.
@@ -300,10 +300,10 @@ void VN_waveAttachItem(int branch)
         displayStatusWarning("Wave has no effect on face.");
     }
 
-    VN_waveAddMdl(wave, model, branch, 0);
+    VN_waveAddMdl(wave, model, branch, /*fromFile=*/0);
     if (VN_elemdictCheckCycle(&VN_RD, vn_currentDict())) {
         VN_dialogRequest("attaching this wave would cause a cycle.", "Wave not attached.", "", "Ok");
-        VN_waveDetachMdl(wave, model, 1);
+        VN_waveDetachMdl(wave, model, /*update=*/1);
         return;
     }
     vn_checkScene();
@@ -317,7 +317,7 @@ void VN_waveDetachItem()
         return;
     if (!wave->model)
         return VN_displayStatusError("Wave is not attached to any model.");
-    VN_waveDetachMdl(wave, wave->model, 1);
+    VN_waveDetachMdl(wave, wave->model, /*update=*/1);
     vn_checkScene();
     VN_sceneRefresh();
     VN_displayStatus("Wave detached.");

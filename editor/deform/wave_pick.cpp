@@ -57,7 +57,7 @@ static __VN_GrafNode *pickNode(bool rightCancels, const Accepts &accepts)
 
 __VN_Model *vn_waveGetMdl()
 {
-    __VN_GrafNode *node = pickNode(true, vn_modelOf);
+    __VN_GrafNode *node = pickNode(/*rightCancels=*/true, vn_modelOf);
     __VN_Model *model = vn_modelOf(node);
     if (model && model->type != VN_MODELTYPE_META_SYSTEM && model->type != VN_MODELTYPE_METABALL)
         VN_flashObject(node, 5);
@@ -66,7 +66,7 @@ __VN_Model *vn_waveGetMdl()
 
 wave_list_struct *vn_waveGetWave()
 {
-    __VN_GrafNode *node = pickNode(true, vn_waveOf);
+    __VN_GrafNode *node = pickNode(/*rightCancels=*/true, vn_waveOf);
     if (node)
         VN_flashObject(node, 5);
     return vn_waveOf(node);
@@ -78,6 +78,6 @@ __VN_Model *waveGetSpl()
         const __VN_Model *model = vn_modelOf(node);
         return model && model->type == VN_MODELTYPE_SPLINE;
     };
-    __VN_GrafNode *node = pickNode(false, isSpline);
+    __VN_GrafNode *node = pickNode(/*rightCancels=*/false, isSpline);
     return vn_modelOf(node);
 }

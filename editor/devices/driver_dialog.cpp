@@ -302,7 +302,7 @@ class DriverDialog
             return;
         }
         _vn_ChnDrv changed = edited;
-        if (VN_cusEffect(&VN_cusChns, effect, 0, 0, 1, &changed) > 0)
+        if (VN_cusEffect(&VN_cusChns, effect, /*time=*/0, /*update=*/0, /*dialog=*/1, &changed) > 0)
             tellUnless(vn_chnReplaceDriver(setup, driver, changed));
     }
 

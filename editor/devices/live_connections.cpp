@@ -125,7 +125,7 @@ void LiveConnections::install(const channel_item_strct &connection)
     const VN_ExpArgNode &target = *vn_expTargetOf(formula.get());
     __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), target.chapter, target.elemIndex);
     VN_elemdictResetCurrFlag(elem, VN_REL_EXPRESSION_LINK);
-    const VN_ARelation *relation = VN_edElementSetExpression(formula.get(), nullptr, -1);
+    const VN_ARelation *relation = VN_edElementSetExpression(formula.get(), nullptr, /*index=*/-1);
     if (!relation)
         return;
     formula.release();
@@ -141,7 +141,7 @@ void LiveConnections::install(const channel_item_strct &connection)
         Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, false,
              0, inputsOf(connection), std::vector<std::vector<Sample>>(passes)});
     if (live.parameter) {
-        valueOf(elem, *live.parameter, false, &live.startValue);
+        valueOf(elem, *live.parameter, /*withAdded=*/false, &live.startValue);
         saveHistory(*live.parameter, elem);
     }
 }
@@ -249,12 +249,12 @@ LiveConnections::~LiveConnections()
             const vn_UsersValues users(vn_currentDict(), live.target->data.object);
             VN_AttributeValue value = {VN_TYP_FLOAT, {.f = live.startValue}};
             VN_edElementStaticValueSet(live.target, live.parameter->chapter, live.parameter->fcvType,
-                                       &live.parameter->access, &value, 0, live.parameter->name);
+                                       &live.parameter->access, &value, /*unused=*/0, live.parameter->name);
         }
         if (live.serial >= 0)
             uninstall(live);
     }
-    VN_elemlistDisposeElements(&driverElements(), 0);
+    VN_elemlistDisposeElements(&driverElements(), /*keepSelectedNodes=*/0);
     driverElements().kind = VN_STORED_NOWHERE;
     vn_elemdictSetChanged(vn_currentDict());
 }

@@ -144,7 +144,7 @@ vn_TakeName vn_takeNameOfPath(const std::string &path)
     const size_t start = slash == path.npos ? 0 : slash + 1;
     int number = 0;
     if (sscanf(path.c_str() + end, ".CHD/TAKE.%d", &number) != 1)
-        number = std::max(1, vn_chnFreeTake(path.substr(0, end + 4), 1));
+        number = std::max(1, vn_chnFreeTake(path.substr(0, end + 4), /*first=*/1));
     return {start > 1    ? path.substr(0, start - 1)
             : start == 1 ? "/"
                          : ".",

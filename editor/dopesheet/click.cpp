@@ -66,14 +66,14 @@ static void openOrClose(const vn_DopeRow &row, int button)
     vn_dopeLayOut();
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
         if (view->camera->viewType == VN_VIEW_DOPESHEET)
-            VN_dopeSheetFrame(view, 0);
+            VN_dopeSheetFrame(view, /*force=*/0);
 }
 
 static bool clickName(__VN_Grafport *view, const VN_Event &press)
 {
     const vn_DopeArea area(view);
     const float height = area.heightAt(press.y);
-    const vn_DopeRow *pointedRow = vn_dopeRowAt(height, true);
+    const vn_DopeRow *pointedRow = vn_dopeRowAt(height, /*above=*/true);
     if (!pointedRow)
         return false;
 
@@ -209,7 +209,7 @@ static __VN_Model *mirroredAt(const vn_DopeArea &area, const VN_Event &press)
 {
     constexpr int REACH = 4; // pixels
     const float height = area.heightAt(press.y);
-    const vn_DopeRow *row = vn_dopeRowAt(height, true);
+    const vn_DopeRow *row = vn_dopeRowAt(height, /*above=*/true);
     if (!row || height < float(row->top))
         return nullptr;
     for (const vn_DopeMark &mark : vn_dopeHalfCycles(*row))
@@ -263,7 +263,7 @@ static bool clickKeys(__VN_Grafport *view, const VN_Event &press)
 int VN_dopeSheetHandle(VN_Event *event)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    if (VN_checkSupra(event, -1) || vn_dopeRows.empty())
+    if (VN_checkSupra(event, /*allowed=*/-1) || vn_dopeRows.empty())
         return 0;
     const bool changed = event->x < view->viewport.xmin ? clickName(view, *event) : clickKeys(view, *event);
     vn_dopeShowButtons();

@@ -150,7 +150,7 @@ static void insert(fcurve *fcv, const CopiedCurve &copied)
     if (frames <= 0) {
         vn_dopeMoveLaterKeys(fcv, VN_dopeSh.startFrame, clipboard.length);
     } else {
-        vn_dopeClearKeys(fcv, VN_dopeSh.startFrame, VN_dopeSh.endFrame, false);
+        vn_dopeClearKeys(fcv, VN_dopeSh.startFrame, VN_dopeSh.endFrame, /*onlyLinked=*/false);
         if (clipboard.length > 0)
             scale = VN_frameToSec(frames) / clipboard.length;
     }

@@ -84,7 +84,7 @@ void VN_dopeSheetFrame(__VN_Grafport *view, int force)
     VN_Vector min = {otherFrames ? start - 1 : area.frames.x, bottom - margin, 0};
     const float beyond = 1 + 0.04f * (end - start); // so that a box can hold the last frame
     VN_Vector max = {otherFrames ? end + beyond : area.frames.y, margin, 0};
-    VN_setCamView(view->camera, &min, &max, 1);
+    VN_setCamView(view->camera, &min, &max, /*stretches=*/1);
 
     // The shape of the view may have changed since it was last drawn.
     const VN_Irect &pixels = view->viewport;
@@ -365,7 +365,7 @@ void vn_dopeOverlayDraw(__VN_Grafport *view)
     const vn_DopeArea area(view);
     drawCurrentFrame(area);
     if (VN_dopeSh.zoneShown)
-        drawBox(area, zoneBox(), false);
+        drawBox(area, zoneBox(), /*movesKeys=*/false);
 }
 
 void vn_dopeDragDraw(__VN_Grafport *view, const vn_DopeBox &box, bool movesKeys)

@@ -172,7 +172,7 @@ static bool retime(fcurve *fcv, const TimeChange &change, bool onlyLinked)
 void vn_dopeMoveLaterKeys(fcurve *fcv, int first, float offset)
 {
     const TimeChange change = {first, first, 0, 0, offset, false, false, true};
-    retime(fcv, change, false);
+    retime(fcv, change, /*onlyLinked=*/false);
 }
 
 static TimeChange changeOf(vn_DopePart dragged, int newStart, int newEnd, bool push)
@@ -203,8 +203,8 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
     const int opened = VN_historyOpenCluster();
     vn_historySaveDopeZone();
     bool lost = false;
-    eachFcurve([&](fcurve *fcv) { lost |= retime(fcv, change, false); });
-    eachLinkedFcurve([&](fcurve *fcv) { lost |= retime(fcv, change, true); });
+    eachFcurve([&](fcurve *fcv) { lost |= retime(fcv, change, /*onlyLinked=*/false); });
+    eachLinkedFcurve([&](fcurve *fcv) { lost |= retime(fcv, change, /*onlyLinked=*/true); });
     if (opened)
         VN_historyCloseCluster();
     if (lost)
@@ -232,7 +232,7 @@ static float startOf(int frame, const fcurve *fcv)
 
 void vn_dopeClearKeys(fcurve *fcv, int first, int end, bool onlyLinked)
 {
-    VN_fcurveRemoveKeyBetweenTimes(fcv, 0, startOf(first, fcv), startOf(end, fcv), onlyLinked);
+    VN_fcurveRemoveKeyBetweenTimes(fcv, /*start=*/0, startOf(first, fcv), startOf(end, fcv), onlyLinked);
     vn_fcurveSetChanged(fcv);
 }
 
@@ -283,7 +283,7 @@ void VN_dopeItemOper(VN_DopeOper oper)
     case VN_DOPE_CUT:
         vn_dopeCopy();
         eachFcurve([&](fcurve *fcv) {
-            vn_dopeClearKeys(fcv, start, end, false);
+            vn_dopeClearKeys(fcv, start, end, /*onlyLinked=*/false);
             vn_dopeMoveLaterKeys(fcv, end, VN_frameToSec(start - end));
         });
         break;
@@ -291,8 +291,8 @@ void VN_dopeItemOper(VN_DopeOper oper)
         vn_dopePaste();
         break;
     case VN_DOPE_CLEAR:
-        eachFcurve([&](fcurve *fcv) { vn_dopeClearKeys(fcv, start, end, false); });
-        eachLinkedFcurve([&](fcurve *fcv) { vn_dopeClearKeys(fcv, start, end, true); });
+        eachFcurve([&](fcurve *fcv) { vn_dopeClearKeys(fcv, start, end, /*onlyLinked=*/false); });
+        eachLinkedFcurve([&](fcurve *fcv) { vn_dopeClearKeys(fcv, start, end, /*onlyLinked=*/true); });
         break;
     case VN_DOPE_ACTIVATE:
     case VN_DOPE_DEACTIVATE:

@@ -76,7 +76,7 @@ static constexpr float LEAST_SPAN = 1e-6f;
 static void scaleTime(VN_Fcvkey &key, float factor, float origin)
 {
     key.time = (key.time - origin) * factor + origin;
-    vn_scaleSlopes(key, factor, 1);
+    vn_scaleSlopes(key, factor, /*inValue=*/1);
 }
 
 // Moves a key between the ends and scales the times on both sides of it. The ends stay fixed.
@@ -130,7 +130,7 @@ static void scaleValues(const Grip &grip, float value)
             return;
         const float fixed = origin(keysAtPress);
         key.value = (key.value - fixed) * factor + fixed;
-        vn_scaleSlopes(key, 1, factor);
+        vn_scaleSlopes(key, /*inTime=*/1, factor);
     });
 }
 
@@ -160,7 +160,8 @@ static void drag(const VN_Event *event, bool taggedOnly)
     int x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
         VN_Vector position;
-        if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, true, &position))
+        if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, /*onGrid=*/true,
+                                  &position))
             continue;
         vn_curvesWillChange(curves);
 
@@ -180,10 +181,10 @@ static void drag(const VN_Event *event, bool taggedOnly)
 
 void VN_fcurveTransScl(VN_Event *event)
 {
-    drag(event, false);
+    drag(event, /*taggedOnly=*/false);
 }
 
 void VN_fcurveTransSclTag(VN_Event *event)
 {
-    drag(event, true);
+    drag(event, /*taggedOnly=*/true);
 }

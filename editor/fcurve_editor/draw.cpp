@@ -43,7 +43,7 @@ void VN_fcurveDraw(fcurve *fcv, __VN_Grafport *view)
         return;
 
     const double step = std::max((end - start) / SAMPLES, SHORTEST_STEP);
-    int next = VN_fcvKeyTimeGreaterThan(fcv, 0, float(start));
+    int next = VN_fcvKeyTimeGreaterThan(fcv, /*start=*/0, float(start));
     gl::bgnline();
     for (double time = start; time < end;) {
         vertex(time * rate, VN_fcurveValue(fcv, float(time), VN_READ_ANY_TIME));
@@ -151,7 +151,7 @@ static void drawMarks(const __VN_Grafport &view, const VN_Fcvkey &key, const Key
     const vn_KeepPlanes kept;
     const bool isLarge = key.tag || key.keyType & (VN_KEY_STRUCTURE | VN_KEY_HIGHLIGHT);
     vn_drawIntoPlanes(planesOfKey(key));
-    drawSquare(view, at.key, isLarge ? LARGE : SMALL, true);
+    drawSquare(view, at.key, isLarge ? LARGE : SMALL, /*filled=*/true);
     vn_drawIntoPlanes(VN_select1WM);
     if (at.hasIn)
         drawSquare(view, at.in, SMALL, vn_slopePick);
@@ -161,7 +161,8 @@ static void drawMarks(const __VN_Grafport &view, const VN_Fcvkey &key, const Key
 
 static void drawKeys(__VN_Grafport *view, const fcurve &fcv, __VN_GrafNode *node)
 {
-    if (!VN_grafnodeInitProjection(view, node, 0, 0, 1) || view->pickProjection->count < 3 * fcv.nbKeys)
+    if (!VN_grafnodeInitProjection(view, node, /*unused=*/0, /*selectedOnly=*/0, /*checkFitting=*/1) ||
+        view->pickProjection->count < 3 * fcv.nbKeys)
         return;
 
     const VN_Irect &area = view->viewport;
@@ -170,8 +171,8 @@ static void drawKeys(__VN_Grafport *view, const fcurve &fcv, __VN_GrafNode *node
     gl::ortho2(float(area.xmin) - 0.5f, float(area.xmax) + 0.5f, float(area.ymin) - 0.5f,
                float(area.ymax) + 0.5f);
     for (int i = 0; i < fcv.nbKeys; ++i, points += 3) {
-        const KeyPoints at = {points[0], points[1], points[2], vn_hasSlopeHandle(&fcv, i, false),
-                              vn_hasSlopeHandle(&fcv, i, true)};
+        const KeyPoints at = {points[0], points[1], points[2], vn_hasSlopeHandle(&fcv, i, /*out=*/false),
+                              vn_hasSlopeHandle(&fcv, i, /*out=*/true)};
         drawHandles(fcv.keys[i], at);
         drawMarks(*view, fcv.keys[i], at);
     }

@@ -80,7 +80,8 @@ static void dragKey(const VN_Event *event, const vn_PickedKey &picked, bool free
     int number = picked.key + 1, x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
         VN_Vector position;
-        if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, true, &position))
+        if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, /*onGrid=*/true,
+                                  &position))
             continue;
         vn_curvesWillChange({fcv});
 
@@ -118,7 +119,8 @@ static void dragHandle(const VN_Event *event, const vn_PickedKey &picked)
     int x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
         VN_Vector position;
-        if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, false, &position))
+        if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, /*onGrid=*/false,
+                                  &position))
             continue;
         vn_curvesWillChange({picked.curve});
         setSlope(picked.curve->keys[picked.key], position, picked.part == vn_KeyPart::OUT_HANDLE);
@@ -144,7 +146,7 @@ void VN_cdragVector(VN_Event *event, int, int freely)
 // Fixes the slopes of the keys beside this time, so that a new key doesn't change them.
 static void holdNeighbours(fcurve *fcv, float time)
 {
-    const int next = VN_fcvKeyTimeGreaterThan(fcv, 0, time);
+    const int next = VN_fcvKeyTimeGreaterThan(fcv, /*start=*/0, time);
     for (const int i : {next - 1, next})
         if (i >= 0 && i < fcv->nbKeys)
             fcv->keys[i].slopeFlags |= VN_SLOPE_SET_BY_USER;
@@ -156,8 +158,8 @@ static void addKey(const VN_Event *event)
 {
     fcurve *fcv = vn_getSelectedFcurvePointer();
     VN_Vector position;
-    if (!fcv ||
-        !vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &position))
+    if (!fcv || !vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), event->x, event->y,
+                                      /*onGrid=*/true, &position))
         return;
     if (isTransition(fcv))
         return VN_displayStatusError("Cannot add a Transition fcurve key here");
@@ -174,7 +176,7 @@ static void addKey(const VN_Event *event)
         return;
     vn_refreshFcurves();
     if (!onCurve)
-        dragKey(event, {fcv, slot}, true);
+        dragKey(event, {fcv, slot}, /*freely=*/true);
 }
 
 static void deleteKey(const VN_Event *event)

@@ -99,7 +99,7 @@ static void editFramedKeys(VN_Event *event, Edit edit)
         if (!fcv)
             continue;
 
-        VN_grafnodeInitProjection(view, node, 0, 0, 1);
+        VN_grafnodeInitProjection(view, node, /*unused=*/0, /*selectedOnly=*/0, /*checkFitting=*/1);
         const VN_PickProjection *points = view->pickProjection;
         for (int i = 0; points && i < fcv->nbKeys && i * pointsOfKey < points->count; ++i) {
             const VN_PickPoint &point = points->entries[i * pointsOfKey];

@@ -68,7 +68,7 @@ static std::vector<__VN_Textnode> &currentRows()
     const VN_GrafList *objects = VN_showFcvGrps ? vn_currentGrafList() : nullptr;
     for (__VN_GrafNode *node : vn_nodes(objects))
         if (node->type == VN_GRAF_SELECTION && node->data && holdsCurves(node))
-            rows.push_back(rowOf(node, vn_selectionOf(node)->name, false));
+            rows.push_back(rowOf(node, vn_selectionOf(node)->name, /*isHidden=*/false));
     std::reverse(rows.begin(), rows.end());
     return rows;
 }
@@ -122,7 +122,7 @@ void VN_displayfcvScroll(__VN_Grafport *view)
     const InMainWindow current;
     if (VN_Scroll *item = listOf(view)) {
         const auto *text = static_cast<const VN_TextView *>(item->data);
-        vn_texViewSet(item, text->entries, text->count, text->topRow, 1);
+        vn_texViewSet(item, text->entries, text->count, text->topRow, /*redraw=*/1);
     }
 }
 
@@ -175,7 +175,7 @@ void vn_fcvTxtLstHandler(__VN_Grafport *view, int x, int y)
         return;
     const InMainWindow current;
     if (x > item->x2) {
-        vn_handleSliderView(item, x, y, 0);
+        vn_handleSliderView(item, x, y, /*inDialog=*/0);
         return VN_fcvScrollBuild();
     }
 
@@ -187,7 +187,7 @@ void vn_fcvTxtLstHandler(__VN_Grafport *view, int x, int y)
     if (nodeOf(rows[size_t(line)])->type == VN_GRAF_SELECTION) {
         clickSelection(nodeOf(rows[size_t(line)]), rows);
     } else {
-        vn_scrollHandleTextView(item, 0, x, y);
+        vn_scrollHandleTextView(item, /*inDialog=*/0, x, y);
         selectMarked({text->entries, text->entries + text->count});
     }
     VN_fcvScrollBuild();

@@ -100,7 +100,7 @@ static bool copy(const fcurve *fcv, const SplitCurve &parts)
         holdSlope(*end);
     }
     if (!buffer)
-        buffer = VN_fcurveAllocate(0, nullptr);
+        buffer = VN_fcurveAllocate(/*type=*/0, nullptr);
     if (!buffer || !vn_fcurveSetKeys(buffer, keys.data(), int(keys.size()))) {
         VN_displayStatusError("Cannot copy segments, out of memory.");
         return false;
@@ -218,8 +218,9 @@ void vn_fcvEditSegsByFrames(fcurve *fcv, float start, float end, int operation)
 
 static std::string chosenFile(bool toWrite, const char *title)
 {
-    VN_Textlist *names = VN_dialogGetMultiIconFileNamePath(
-        ".fraw", "fcurve", "Filename :", vn_currentDirectory().c_str(), 0, 0, toWrite, title);
+    VN_Textlist *names =
+        VN_dialogGetMultiIconFileNamePath(".fraw", "fcurve", "Filename :", vn_currentDirectory().c_str(),
+                                          /*multiple=*/0, /*unused=*/0, toWrite, title);
     const std::string path =
         names && names->count > 0 && names->entries[0].text ? names->entries[0].text : "";
     VN_textListDispose(&names);
@@ -249,7 +250,7 @@ static void repairKeys(fcurve *fcv)
 
 int VN_rawfcurveRead()
 {
-    const std::string path = chosenFile(false, "Read Fcurve");
+    const std::string path = chosenFile(/*toWrite=*/false, "Read Fcurve");
     if (path.empty())
         return 0;
     FILE *file = vn_openToRead(path.c_str());
@@ -272,7 +273,7 @@ int VN_rawfcurveWrite()
         VN_systemNotice("No fcurve segment in buffer.", "", "Write aborted...");
         return 0;
     }
-    const std::string path = chosenFile(true, "Save Fcurve Segment (Ascii)");
+    const std::string path = chosenFile(/*toWrite=*/true, "Save Fcurve Segment (Ascii)");
     if (path.empty())
         return 0;
     NewFile file(path.c_str());

@@ -26,7 +26,7 @@
 
 static void copyTagged(fcurve *fcv, bool cut)
 {
-    const int count = vn_copyFkeyToBuffer(fcv, 1);
+    const int count = vn_copyFkeyToBuffer(fcv, /*taggedOnly=*/1);
     vn_printMessage(VN_SEVERITY_STATUS, cut ? "%d keys cut." : "%d keys copied.", count);
     if (count == 0)
         return;
@@ -43,7 +43,8 @@ static void copyTagged(fcurve *fcv, bool cut)
 static void pasteTagged(fcurve *fcv, const VN_Event *event)
 {
     VN_Vector position;
-    if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &position))
+    if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), event->x, event->y, /*onGrid=*/true,
+                              &position))
         return;
     vn_curvesWillChange({fcv});
     const int count = vn_pasteFkeyToBuffer(fcv, position.x / VN_frameRate);

@@ -75,15 +75,15 @@ static void greyUnusedItems(__VN_Dialog *dialog, const Settings &chosen, bool is
     grey(dialog, REPETITION, REPETITION, !isOfPolygons);
     grey(dialog, AXES, AXES + 2, isOfPolygons);
     if (isOfPolygons) {
-        grey(dialog, STEPS_LABEL, STEPS, false);
-        grey(dialog, DEPTH_LABEL, PATCH_TYPES + 2, true);
-        grey(dialog, buttons.nurbs, DEGREES + 2, true);
-        grey(dialog, SURFACE_STEPS_LABEL, SURFACE_STEPS, true);
+        grey(dialog, STEPS_LABEL, STEPS, /*greyed=*/false);
+        grey(dialog, DEPTH_LABEL, PATCH_TYPES + 2, /*greyed=*/true);
+        grey(dialog, buttons.nurbs, DEGREES + 2, /*greyed=*/true);
+        grey(dialog, SURFACE_STEPS_LABEL, SURFACE_STEPS, /*greyed=*/true);
         return;
     }
     grey(dialog, STEPS_LABEL, STEPS, isOnPath && !isMesh);
     grey(dialog, DEPTH_LABEL, DEPTH, isOnPath);
-    grey(dialog, buttons.mesh, buttons.mesh, false);
+    grey(dialog, buttons.mesh, buttons.mesh, /*greyed=*/false);
     grey(dialog, buttons.patch, buttons.patch, isNurbs);
     grey(dialog, buttons.nurbs, buttons.nurbs, !isNurbs);
     grey(dialog, SUBDIVISION_LABEL, SUBDIVISION, !isMesh);
@@ -163,7 +163,7 @@ static DataPtr askForSettings(bool isNurbs)
         if (item == TRANSFORMATIONS) {
             free(repetition);
             repetition = nullptr;
-            VN_dialogRepetitiveTransformation("Extrusion Transformations", &repetition, 0);
+            VN_dialogRepetitiveTransformation("Extrusion Transformations", &repetition, /*showCount=*/0);
             VN_dialogDraw(dialog);
         } else if (vn_recordClick(dialog, fields, item)) {
             vn_recordStore(dialog, fields);

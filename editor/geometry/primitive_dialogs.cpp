@@ -392,7 +392,7 @@ void VN_dialogGetRectGrid()
     constexpr float least = 0.0001f;
     if (!(std::min(std::fabs(x), std::fabs(z)) > least))
         refuse("Cell Size values must be greater than %.4f", double(least));
-    else if (!areEnough(u, v, 1, 1))
+    else if (!areEnough(u, v, /*leastU=*/1, /*leastV=*/1))
         return;
     else if (kinds.current == IS_NURBS_SURFACE)
         add("grid", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(u, v, x, z, kinds.order(0), kinds.order(1)));

@@ -94,7 +94,8 @@ static int drawGraph(__VN_Dialog *dialog)
     const vn_DialogDrawing drawing(&graph.area);
     vn_dialogBox(VN_dialogBack, graph.area.x1 + 1, graph.area.y1 + 1, graph.area.x2 - 1, graph.area.y2 - 1);
     vn_dialogColour(VN_dialogDark);
-    const GraphPoint origin = graph.at(0, 0), top = graph.at(0, 1), end = graph.at(edited.limit, 0);
+    const GraphPoint origin = graph.at(/*distance=*/0, /*weight=*/0),
+                     top = graph.at(/*distance=*/0, /*weight=*/1), end = graph.at(edited.limit, /*weight=*/0);
     drawLine(origin, end);
     drawLine(origin, top);
     const auto write = [](int x, int y, const char *text) {
@@ -109,7 +110,7 @@ static int drawGraph(__VN_Dialog *dialog)
     GraphPoint last = top;
     for (int i = 1; i < 100; ++i) {
         const float t = float(i) / 99;
-        const GraphPoint next = graph.at(profileAt(0, t), profileAt(1, t));
+        const GraphPoint next = graph.at(profileAt(/*axis=*/0, t), profileAt(/*axis=*/1, t));
         drawLine(last, next);
         last = next;
     }
@@ -155,7 +156,7 @@ static void dragHandle(__VN_Dialog *dialog)
 static bool isProfile()
 {
     for (int i = 1; i < 100; ++i)
-        if (profileAt(0, float(i) / 99) < profileAt(0, float(i - 1) / 99))
+        if (profileAt(/*axis=*/0, float(i) / 99) < profileAt(/*axis=*/0, float(i - 1) / 99))
             return false;
     return true;
 }

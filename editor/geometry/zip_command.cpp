@@ -239,7 +239,8 @@ static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
         PickedPoint picked;
         float matrix[4][4];
         picked.index = VN_getNearestPointProjection(static_cast<__VN_Grafport *>(event->data), &picked.node,
-                                                    VN_POINTS_OF_SHOWN, 0, 0, matrix, event->x, event->y);
+                                                    VN_POINTS_OF_SHOWN, /*selectedOnly=*/0,
+                                                    /*checkFitting=*/0, matrix, event->x, event->y);
         const __VN_Model *model = picked.index >= 0 && picked.node ? vn_modelOf(picked.node) : nullptr;
         if (!model || (model->type != VN_MODELTYPE_PATCH && model->type != VN_MODELTYPE_NURBS_SURFACE))
             displayStatusWarning("Pick a control point of a patch or NURBS surface.");

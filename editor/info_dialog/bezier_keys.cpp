@@ -245,7 +245,7 @@ void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
     __VN_Model *model = vn_modelOf(node);
     if (!model || !model->data || (model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_FACE))
         return;
-    vn_InfoPage page(items, node, -1);
+    vn_InfoPage page(items, node, /*triangles=*/-1);
     if (!page.dialog)
         return;
 

@@ -30,7 +30,7 @@ void vn_dialogCurveKeys(__VN_GrafNode *node)
             VN_setStateItem(dialog, item, 0);
             VN_setStateGhost(dialog, item, 1);
         }
-        list.show(dialog, 0);
+        list.show(dialog, /*row=*/0);
     };
     const auto clicked = [&](__VN_Dialog *dialog, int item) { list.click(dialog, item); };
     const auto accept = [&](__VN_Dialog *) {

@@ -56,7 +56,8 @@ static bool vertexUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
     VN_setHitSize(FARTHEST);
-    const int number = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_SHOWN, 0, 1, matrix, x, y);
+    const int number = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_SHOWN, /*selectedOnly=*/0,
+                                                    /*checkFitting=*/1, matrix, x, y);
     VN_setHitSize(USUAL);
     vn_PickedPoint picked;
     if (!vn_pickedPoint(node, number, &picked))

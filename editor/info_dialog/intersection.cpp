@@ -88,7 +88,8 @@ static void copyClusters(__VN_Model *source, __VN_Model *made)
 {
     const auto &from = *static_cast<const VN_Spline *>(source->definition);
     const auto &to = *static_cast<const VN_Spline *>(made->data[0]);
-    VN_klusterListAssignToModel(made, VN_modelklusterListDuplicate(source, 0, 1, 1));
+    VN_klusterListAssignToModel(
+        made, VN_modelklusterListDuplicate(source, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
     int *table = VN_indexModifAllocate(source, VN_IMODIF_REMOVED);
     if (!table)
         return;
@@ -103,7 +104,7 @@ static void copyClusters(__VN_Model *source, __VN_Model *made)
                 break;
             }
     }
-    VN_indexModifPropagate(made, &table, 1);
+    VN_indexModifPropagate(made, &table, /*full=*/1);
 }
 
 int VN_intersectionInfo(int insert)
@@ -136,7 +137,8 @@ int VN_intersectionInfo(int insert)
         if (source->klusters)
             copyClusters(source, made);
         vn_unselectAll();
-        if (__VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_MODEL, VN_ADD_SELECTED))
+        if (__VN_GrafNode *node =
+                VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_MODEL, VN_ADD_SELECTED))
             vn_grafnodeSaveHistoryAdd(node);
         VN_clusterModelUpdate(made);
         vn_checkScene();

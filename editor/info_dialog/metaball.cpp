@@ -40,7 +40,7 @@ void VN_dialogMetaballSettings(VN_MetaSystem *system)
         system && system->owner ? VN_findGlData(vn_currentGrafList(), system->owner, VN_GRAF_MODEL) : nullptr;
     if (!node)
         return;
-    vn_InfoPage page(items, node, -1);
+    vn_InfoPage page(items, node, /*triangles=*/-1);
     __VN_Dialog *dialog = page.dialog;
     if (!dialog)
         return;
@@ -199,7 +199,7 @@ void vn_dialogMetaballInfo(__VN_Model *model)
     __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
     if (!node)
         return;
-    vn_InfoPage page(items, node, -1);
+    vn_InfoPage page(items, node, /*triangles=*/-1);
     __VN_Dialog *dialog = page.dialog;
     if (!dialog)
         return;

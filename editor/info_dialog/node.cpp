@@ -68,7 +68,7 @@ void vn_dialogNodeInfo(__VN_GrafNode *node)
 {
     using enum dialogs::node_information::Item;
     static constexpr vn_InfoItems items = vn_infoItems<dialogs::node_information::Item>();
-    vn_InfoPage page(items, node, -1);
+    vn_InfoPage page(items, node, /*triangles=*/-1);
     if (!page.dialog)
         return;
     VN_setItemTitle(page.dialog, KIND, kindOf(page.model));
@@ -91,7 +91,7 @@ static void modelInfo(__VN_GrafNode *node)
         return vn_dialogFaceInfo(node);
     case VN_MODELTYPE_SPLINE:
         return static_cast<VN_Spline *>(model->definition)->type == VN_SPLINETYPE_BEZIER
-                   ? VN_dialogBezierInfo(node, 0)
+                   ? VN_dialogBezierInfo(node, /*point=*/0)
                    : vn_dialogSplineInfo(node);
     case VN_MODELTYPE_METABALL:
         return vn_dialogMetaballInfo(model);
@@ -123,7 +123,7 @@ void VN_dialogGrafNodeInfo(__VN_GrafNode *node)
         return VN_setCamera(VN_procData->camera);
     case VN_CHAP_LIGHTS:
         if (node->type == VN_GRAF_SUN)
-            return VN_displaySunPositionDialog(vn_lightOf(node), 1);
+            return VN_displaySunPositionDialog(vn_lightOf(node), /*location=*/1);
         return VN_editLightDialog(node);
     case VN_CHAP_WAVES:
         return VN_waveEditItem();

@@ -41,7 +41,7 @@ void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
     static constexpr vn_InfoItems items = vn_infoItems<dialogs::nurbs_curve_information::Item>();
     __VN_Model *model = vn_modelOf(node);
     const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
-    vn_InfoPage page(items, node, -1);
+    vn_InfoPage page(items, node, /*triangles=*/-1);
     __VN_Dialog *dialog = page.dialog;
     if (!dialog)
         return;
@@ -120,10 +120,10 @@ class DrawnCurves
         std::vector<__VN_NurbsCrv *> curves;
         int count = 0;
         __VN_NurbsCrv **trims = VN_nurbsSrfGetTrimCrv(srf, &count);
-        names.add(surfaceOpTrim, collect(&curves, trims, count), false);
+        names.add(surfaceOpTrim, collect(&curves, trims, count), /*selected=*/false);
         count = 0;
         __VN_NurbsCrv **projected = VN_nurbsSrfGetProjCrv(srf, &count);
-        names.add(surfaceOpProject, collect(&curves, projected, count), false);
+        names.add(surfaceOpProject, collect(&curves, projected, count), /*selected=*/false);
         vn_showDrawnCurves(srf, curves);
         names.show(dialog, CURVES);
         VN_setStateGhost(dialog, EDIT_CURVE, 1);
@@ -139,7 +139,7 @@ class DrawnCurves
 
     void choose()
     {
-        VN_nurbsSrfHighlightTrimCurve(surface(), chosen(), 1, 1);
+        VN_nurbsSrfHighlightTrimCurve(surface(), chosen(), /*on=*/1, /*exclusive=*/1);
         VN_setStateGhost(dialog, EDIT_CURVE, chosen() < 0);
     }
     void edit()
@@ -254,7 +254,7 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
                 *caps[i] = int16_t(capping.caps[i]);
             capping.eachSide([&](int side) { VN_nurbsSrfForceCapping(shape, side, VN_CAP_AT_MEAN); });
         }
-        VN_modelUpdateAll(model, 1, 1);
+        VN_modelUpdateAll(model, /*surfaces=*/1, /*definitions=*/1);
     }
     vn_checkScene();
 }

@@ -119,7 +119,7 @@ void vn_dialogPatchInfo(__VN_GrafNode *node)
         int iterator = 0;
         while (auto *shape = static_cast<VN_Patch *>(VN_modelNextDefGet(model, &iterator)))
             apply(shape, typed, capping);
-        VN_modelUpdateAll(model, 1, 1);
+        VN_modelUpdateAll(model, /*surfaces=*/1, /*definitions=*/1);
     }
     vn_checkScene();
 }

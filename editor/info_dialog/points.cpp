@@ -163,7 +163,7 @@ class PointsDialog
         trimList.weighted = true;
         VN_matrixCopy(model->gmat, list.toWorld);
         if (surface)
-            trims.add(surfaceOpTrim, surface->noTrims, false);
+            trims.add(surfaceOpTrim, surface->noTrims, /*selected=*/false);
     }
 
     void run()
@@ -198,7 +198,7 @@ class PointsDialog
         vn_chooseRadio(dialog, spaces, list.global && !isTrim ? GLOBAL : LOCAL);
         VN_setStateGhost(dialog, LOCAL, isTrim);
         VN_setStateGhost(dialog, GLOBAL, isTrim || !hasWorld);
-        shownList().show(dialog, 0);
+        shownList().show(dialog, /*row=*/0);
     }
 
     void click(__VN_Dialog *dialog, int item)
@@ -206,7 +206,7 @@ class PointsDialog
         if (item == LOCAL || item == GLOBAL) {
             list.global = item == GLOBAL;
             vn_chooseRadio(dialog, spaces, item);
-            list.show(dialog, 0);
+            list.show(dialog, /*row=*/0);
         } else if (surface && item == TRIMS) {
             chooseTrim(dialog, VN_getTexviewSel(dialog, TRIMS));
         } else {
@@ -278,12 +278,12 @@ void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour)
         return vn_dialogFaceContours(node);
     if (shown->type == VN_MODELTYPE_SPLINE &&
         static_cast<VN_Spline *>(shown->definition)->type == VN_SPLINETYPE_BEZIER)
-        return VN_dialogBezierInfo(node, 0);
+        return VN_dialogBezierInfo(node, /*point=*/0);
     PointsDialog(node, shown, contour).run();
     vn_checkScene();
 }
 
 void VN_infoPoints(VN_GrafList *list)
 {
-    VN_dialogPointsInfo(list, nullptr, 0);
+    VN_dialogPointsInfo(list, nullptr, /*contour=*/0);
 }

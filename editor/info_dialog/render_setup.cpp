@@ -101,7 +101,7 @@ static void setApproximation(__VN_Model *model, Approximation approximation)
     while (void *shape = VN_modelNextDefGet(model, &iterator))
         model->type == VN_MODELTYPE_PATCH ? store(static_cast<VN_Patch *>(shape), approximation)
                                           : store(static_cast<VN_NurbsSrf *>(shape), approximation);
-    VN_modelUpdateAll(model, 1, 1);
+    VN_modelUpdateAll(model, /*surfaces=*/1, /*definitions=*/1);
 }
 
 static void show(__VN_Dialog *dialog, int item, float value)

@@ -30,7 +30,7 @@ void vn_dialogSplineInfo(__VN_GrafNode *node)
     static constexpr vn_InfoItems items = vn_infoItems<dialogs::spline_information::Item>();
     __VN_Model *model = vn_modelOf(node);
     const auto *spline = static_cast<const VN_Spline *>(model->definition);
-    vn_InfoPage page(items, node, -1);
+    vn_InfoPage page(items, node, /*triangles=*/-1);
     __VN_Dialog *dialog = page.dialog;
     if (!dialog)
         return;
@@ -203,7 +203,7 @@ void vn_dialogFaceContours(__VN_GrafNode *node)
             const VN_Spline *spline = splineOf(face, shown);
             int point = 0;
             if (spline && spline->type == VN_SPLINETYPE_BEZIER) {
-                VN_faceLocalToGlobalIndex(face, shown - 1, 0, &point, VN_WITH_HANDLES);
+                VN_faceLocalToGlobalIndex(face, shown - 1, /*point=*/0, &point, VN_WITH_HANDLES);
                 VN_dialogBezierInfo(node, point);
             } else {
                 VN_dialogPointsInfo(vn_currentGrafList(), model, spline ? shown - 1 : shown);

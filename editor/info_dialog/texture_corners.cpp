@@ -178,7 +178,7 @@ static std::vector<Corner> cornersOf(__VN_Model *model, __VN_LclMap *texture, bo
     if (!copy)
         return {};
     if (texture->method != VN_T2D_UV)
-        vn_meshTakeProjection(copy.get(), model, texture, -1);
+        vn_meshTakeProjection(copy.get(), model, texture, /*material=*/-1);
     const std::span<const VN_Polygon> polygons(copy->polygons, size_t(copy->nbPolygons));
     const bool anySelected = std::ranges::any_of(
         polygons, [](const VN_Polygon &each) { return each.flags & VN_POLYGON_SELECTED; });

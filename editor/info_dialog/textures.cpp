@@ -40,7 +40,8 @@ struct Texture {
 
 static bool isAnimated(int chapter, __VN_Elem *elem)
 {
-    return VN_edIsElementAnimated(vn_currentDict(), VN_cid.id[chapter], elem, VN_ELEMENT_ALONE, VN_WITH_INTEREST);
+    return VN_edIsElementAnimated(vn_currentDict(), VN_cid.id[chapter], elem, VN_ELEMENT_ALONE,
+                                  VN_WITH_INTEREST);
 }
 
 static void add(std::vector<Texture> &textures, const Texture &texture)

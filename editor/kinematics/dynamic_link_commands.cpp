@@ -36,7 +36,7 @@ void vn_doGetDynamicConstraint(int control)
     if (control < 0 || control >= int(std::size(types)))
         return;
     vn_unselectAll();
-    VN_dynaConstraintGet(types[control], 1);
+    VN_dynaConstraintGet(types[control], /*select=*/1);
 }
 
 // Colours that highlight the two ends of a link, for VN_foolDisplay()
@@ -46,7 +46,7 @@ static void showNode(__VN_Model *model, int planes)
 {
     __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_ANY);
     if (node && !VN_standaloneRenderer)
-        VN_foolDisplay(vn_currentGrafList(), 0, planes, node);
+        VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, planes, node);
 }
 
 // Keeps what showNode() has drawn on the screen for a moment.
@@ -187,7 +187,7 @@ static bool linkControl(const Item &item, __VN_Model *picked)
     Link link = {};
     if (!linkOfIcon(item, picked, link))
         return false;
-    const bool any = apply(link, picked, 0);
+    const bool any = apply(link, picked, /*obstacleKind=*/0);
     showNode(link.target, BODY_PLANES);
     return any;
 }

@@ -199,8 +199,8 @@ static void moveRoot(__VN_Model *root, const VN_Vector &offset, bool isBranch)
 static void drag(__VN_Grafport *view, __VN_Model *model, bool branch)
 {
     __VN_Model *root = VN_skeChainRoot(model);
-    VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), VN_SONS_STAY, VN_POINTS_FOLLOW,
-                                 VN_TRSFTARGET_MODEL);
+    VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), VN_SONS_STAY,
+                                 VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
     const Dragging dragging(view);
     GridSnap snap(view, VN_glbManip.inputKind);
     bool aims = false;
@@ -219,7 +219,7 @@ static void drag(__VN_Grafport *view, __VN_Model *model, bool branch)
             vn_skeJointBranchTranslate(model, &offset, aims, branch);
         VN_envelopHierUpdate(root);
         vn_refreshDragged(VN_REFRESH_GHOSTED);
-        VN_displayModelTrans(model, 1);
+        VN_displayModelTrans(model, /*show=*/1);
     }
     vn_checkScene();
 }
@@ -341,6 +341,6 @@ int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute)
         VN_modelSetScaling(model, factors, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     else
         VN_modelAddScaling(model, factors, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_displayModelScal(model, 1);
+    VN_displayModelScal(model, /*show=*/1);
     return 1;
 }

@@ -51,7 +51,7 @@ static int askProjection()
 // Returns false if the model keeps its materials.
 static bool add(__VN_Model *model, __VN_Material *material)
 {
-    if (!VN_materialAssociate(model, material, 0, 1))
+    if (!VN_materialAssociate(model, material, /*force=*/0, /*askProjection=*/1))
         return false;
     if (vn_hasUvTexture(model, material))
         vn_projectUvTexture(model, material, askProjection());
@@ -65,7 +65,8 @@ static void applyToModel(__VN_Model *model, __VN_Material *material, int operati
         VN_displayStatusMessage(model->type == VN_MODELTYPE_MESH
                                     ? "Select polygons, or first disassociate its material."
                                     : "Take its material off first, by \"Disassociate\".");
-    } else if (operation == VN_PICK_REMOVE && !VN_materialDisassociate(model, material, 1, 1)) {
+    } else if (operation == VN_PICK_REMOVE &&
+               !VN_materialDisassociate(model, material, /*relax=*/1, /*askReset=*/1)) {
         snprintf(message, sizeof message, "Cannot disass. global mat %s for model %s", material->name,
                  model->name ? model->name : "");
         VN_displayStatusMessage(message);

@@ -128,7 +128,7 @@ static bool replaceMaterial(__VN_Model *source, std::span<__VN_Model *const> tar
     VN_edRemoveElemExpressions(vn_currentDict(), elem, chapters::materials, elem->index);
     vn_elementSaveHistoryName(elem, chapters::materials);
     VN_deleteMaterialShaders(own);
-    VN_materialTransfer(material, own, 1);
+    VN_materialTransfer(material, own, /*rename=*/1);
     VN_connectMaterialShaders(own);
     VN_materialSetDirty(own, VN_CHANGED_MATERIALS);
     vn_printMessage(VN_SEVERITY_STATUS, " Replacing %smaterial '%s'.", targets[0]->curMtrl ? "" : "global ",
@@ -207,7 +207,7 @@ static void fromPicked(const Give &give)
             if (own == to || isChanged)
                 return;
             replaceCurrent(same, to);
-            VN_edDisposeMaterial(own, 1);
+            VN_edDisposeMaterial(own, /*freeIt=*/1);
         });
         vn_checkScene();
         VN_cleanUpTriangle(1);
@@ -262,9 +262,9 @@ static bool addTextures(__VN_Model *source, __VN_Model *target, bool withMateria
 {
     vn_materialEnsureDefault(target);
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
-    addEdited(source, target, false);
+    addEdited(source, target, /*ofMaterial=*/false);
     const __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
-    return withMaterial && from && to && from != to && addEdited(source, target, true);
+    return withMaterial && from && to && from != to && addEdited(source, target, /*ofMaterial=*/true);
 }
 
 void vn_txtAddFromSource()

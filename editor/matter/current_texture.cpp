@@ -117,12 +117,12 @@ static void stepSelected(int direction, int transform)
 
 void vn_txtPreviousCurrent(int transform)
 {
-    stepSelected(-1, transform);
+    stepSelected(/*direction=*/-1, transform);
 }
 
 void vn_txtNextCurrent(int transform)
 {
-    stepSelected(1, transform);
+    stepSelected(/*direction=*/1, transform);
 }
 
 static VN_Vector normalOfSelected(const VN_Mesh *mesh)

@@ -96,7 +96,7 @@ static void showRegion(__VN_Dialog *dialog)
 static void dragRegion(__VN_Dialog *dialog)
 {
     const Size size = sizeOf(dialog);
-    vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, 1);
+    vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, /*checkOrder=*/1);
     VN_dialogClose(dialog);
     const int isChanged = VN_doSubregion(size.width, size.height);
     VN_dialogOpen(DIALOG);
@@ -135,7 +135,7 @@ static void store(__VN_Dialog *dialog)
     control.maxtd = int16_t(typedSize(dialog, TREE_DEPTH));
     if (const float ratio = VN_getTexedFloat(dialog, RATIO); ratio > 0)
         control.ratio = ratio;
-    vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, 1);
+    vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, /*checkOrder=*/1);
     if (control.onfields)
         control.yres &= ~1;
 }
@@ -167,7 +167,7 @@ void vn_mtrPreviewSetupDialog()
         if (vn_isSubregionPixels(region, item) && item == vn_dialogTyped(dialog))
             vn_subregionPixFieldsUpdate(dialog, region, size.width, size.height);
         else
-            vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, 0);
+            vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, /*checkOrder=*/0);
 
         for (const Switch &one : switches())
             if (item == one.item)

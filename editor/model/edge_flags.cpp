@@ -118,7 +118,8 @@ void VN_mtrRectEdge(VN_Event *event, int flag)
         return;
     }
     __VN_Model *model = meshOf(list->lastSelected);
-    if (!model || !VN_grafnodeInitProjection(view, list->lastSelected, 0, 0, 1))
+    if (!model || !VN_grafnodeInitProjection(view, list->lastSelected, /*unused=*/0, /*selectedOnly=*/0,
+                                             /*checkFitting=*/1))
         return;
 
     const auto *mesh = static_cast<const VN_Mesh *>(model->definition);

@@ -265,7 +265,8 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const __
     VN_matrixScaling(&signs, upright);
     VN_matrixMultiply(upright, matrix, upright);
     VN_modelSaveHistoryTransform(node, VN_SONS_STAY, VN_POINTS_STAY, VN_TRSFTARGET_MODEL);
-    VN_modelTransformationMatrix(instance, upright, VN_IN_WORLD, VN_SELECT_NODE, VN_POINTS_FOLLOW, VN_REPLACE_PLACEMENT);
+    VN_modelTransformationMatrix(instance, upright, VN_IN_WORLD, VN_SELECT_NODE, VN_POINTS_FOLLOW,
+                                 VN_REPLACE_PLACEMENT);
     const VN_Vector size = vn_scaleTimes(instance->scal, signs);
     VN_modelSetScaling(instance, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     if (isSheared(matrix, instance->gmat))
@@ -489,8 +490,8 @@ static void freezeConstruction(const std::vector<__VN_GrafNode *> &models)
             continue;
         for (const int id : vn_madeFromOthers)
             VN_edFreezeConstructFromModel(model, id, deletesGenerators);
-        VN_edFreezeConstructFromModel(model, VN_REL_INVERTED_MODEL, 0);
-        VN_edFreezeConstructFromModel(model, VN_REL_SURFACE_ZIP, 0);
+        VN_edFreezeConstructFromModel(model, VN_REL_INVERTED_MODEL, /*deleteGenerators=*/0);
+        VN_edFreezeConstructFromModel(model, VN_REL_SURFACE_ZIP, /*deleteGenerators=*/0);
         shapesChanged |= VN_modelValidateShape(model) != 0;
     }
     if (shapesChanged)

@@ -115,7 +115,7 @@ static void takeLattices(__VN_Model *instance, __VN_Model *copy)
     if (!VN_modelTreeLattice(instance))
         return;
 
-    VN_modelRemoveLattice(copy, 1, 1);
+    VN_modelRemoveLattice(copy, /*branch=*/1, /*updateDependents=*/1);
     vn_copyBranchLattice(instance, copy);
 }
 
@@ -192,7 +192,7 @@ class WholeCopies
 static __VN_GrafNode *addExpandedCopy(__VN_Model *master, __VN_Model *instance, __VN_Model *copy,
                                       vn_MasterMotion &motion)
 {
-    VN_envelopRebuild(copy, 0, 0);
+    VN_envelopRebuild(copy, /*afterLoad=*/0, /*oldFormat=*/0);
     if (master->type == VN_MODELTYPE_META_SYSTEM)
         VN_metaGroupCopy(copy, master);
 
@@ -201,8 +201,9 @@ static __VN_GrafNode *addExpandedCopy(__VN_Model *master, __VN_Model *instance, 
     VN_modelSetState(copy, &instance->gscl, &rotation, &instance->gtrs);
 
     VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *node = nodeOf(instance), *copyNode = VN_graflistAddData(list, copy, VN_GRAF_MODEL, VN_ADD_SELECTED);
-    VN_copyInstanceRelation(master, copy, 0);
+    __VN_GrafNode *node = nodeOf(instance),
+                  *copyNode = VN_graflistAddData(list, copy, VN_GRAF_MODEL, VN_ADD_SELECTED);
+    VN_copyInstanceRelation(master, copy, /*siblings=*/0);
     {
         const ShowInstanceLook look(master, instance);
         VN_modelCopyFromSetup(master, copy);

@@ -39,7 +39,7 @@ static void offerName(__VN_Dialog *dialog, VN_NselType type)
     const bool isTag = type == VN_NSEL_USERTAG;
     VN_setTexed(dialog, NAME,
                 VN_elemdictGetNewNameId(vn_currentDict(), chapters::selections, isTag ? "user_tag" : "select",
-                                        isTag ? &vn_userTagCounter : &vn_nselCounter, 0));
+                                        isTag ? &vn_userTagCounter : &vn_nselCounter, /*usePrefixes=*/0));
 }
 
 // A user tag contains only objects.
@@ -104,14 +104,14 @@ void VN_dialogSetNamedSelection()
             break;
         case UPDATE:
             if (present)
-                vn_nselectionSetContent(present, kinds, 0);
+                vn_nselectionSetContent(present, kinds, /*isNew=*/0);
             break;
         case OK: {
             char *name = nullptr;
             VN_getTexed(dialog, NAME, &name);
             if (__VN_GrafNode *node = vn_nselectionCreate(name, type)) {
                 takeFreeName(vn_selectionOf(node));
-                vn_nselectionSetContent(node, kinds, 1);
+                vn_nselectionSetContent(node, kinds, /*isNew=*/1);
             }
             break;
         }

@@ -389,7 +389,7 @@ void VN_cutSelected()
         }
         if (!straightened && wasBent && !isBentByOthers(model))
             straightened = model;
-        vn_keepInherited(model, father, true);
+        vn_keepInherited(model, father, /*copies=*/true);
         cut.push_back(model);
     }
     if (opened)

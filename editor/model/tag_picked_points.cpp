@@ -98,8 +98,9 @@ void VN_tagRect(VN_Event *event)
 // Picking counts three numbers for each key of a spline.
 static int numberOfPicked(__VN_Model *model, int picked)
 {
-    return !VN_modelLattice(model, nullptr) && vn_splineOfRun(model->definition, model->type, 0) ? picked / 3
-                                                                                                 : picked;
+    return !VN_modelLattice(model, nullptr) && vn_splineOfRun(model->definition, model->type, /*runIndex=*/0)
+               ? picked / 3
+               : picked;
 }
 
 // Returns how many points one row of a surface has. 0: the model has no rows.
@@ -140,7 +141,8 @@ void VN_mdltag(VN_Event *event, VN_TagType type)
 
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
-    const int picked = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_ALL, 0, 0, matrix, event->x, event->y);
+    const int picked = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_ALL, /*selectedOnly=*/0,
+                                                    /*checkFitting=*/0, matrix, event->x, event->y);
     __VN_Model *model = picked >= 0 ? vn_modelOf(node) : nullptr;
     const int number = model ? numberOfPicked(model, picked) : -1;
     if (number < 0 || number >= vn_nbTaggable(model))

@@ -45,7 +45,7 @@
 void VN_flashObject(__VN_GrafNode *node, int)
 {
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), 0, 2, nullptr);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, 2, nullptr);
     vn_flashNodes({node});
 }
 
@@ -88,7 +88,8 @@ static bool hasPartOnPlane(__VN_Model *group)
 {
     for (__VN_Model *part = VN_modelNextSon(group, nullptr); part; part = VN_modelNextSon(group, part))
         for (const int plane : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
-            if (VN_edIsItemConstrained(vn_currentDict(), part, chapters::models, plane, 0, 0))
+            if (VN_edIsItemConstrained(vn_currentDict(), part, chapters::models, plane, /*atTime=*/0,
+                                       /*time=*/0))
                 return true;
     return false;
 }
@@ -130,7 +131,7 @@ static const char *faultOfChainPart(const __VN_Model *model, int relation)
 static bool isReachedBy(const __VN_Model *joint, __VN_Model *end)
 {
     int steps;
-    const __VN_Model *first = VN_invKinGetSubChainFirstJnt(end, VN_ALL_CONSTRAINTS, 0, &steps);
+    const __VN_Model *first = VN_invKinGetSubChainFirstJnt(end, VN_ALL_CONSTRAINTS, /*time=*/0, &steps);
     for (const __VN_Model *mover = first ? end : nullptr; mover && mover != first;) {
         mover = mover->father;
         if (mover == joint)
@@ -299,7 +300,7 @@ static void warnOfHovering(const std::vector<__VN_GrafNode *> &constrained, cons
     for (const __VN_GrafNode *node : constrained) {
         __VN_Model *model = vn_modelOf(node);
         const vn_Contact lowest = vn_planeLowestPoint(model, plane, VN_NO_CEILING),
-                         surface = vn_planeLowestPoint(model, plane, VN_NO_CEILING, true);
+                         surface = vn_planeLowestPoint(model, plane, VN_NO_CEILING, /*ofSurfaces=*/true);
         if (!surface.model || surface.position.y - lowest.position.y <= 1e-3f)
             continue;
         const std::string name = std::string("\"") + lowest.model->name + "\"",
@@ -317,7 +318,7 @@ static void tellIgnoredAxis(const std::vector<__VN_GrafNode *> &constrained)
     for (const __VN_GrafNode *node : constrained) {
         __VN_Model *model = vn_modelOf(node);
         int steps;
-        const __VN_Model *first = VN_invKinGetSubChainFirstJnt(model, VN_ALL_CONSTRAINTS, 0, &steps);
+        const __VN_Model *first = VN_invKinGetSubChainFirstJnt(model, VN_ALL_CONSTRAINTS, /*time=*/0, &steps);
         if (first && first != model && !vn_constraintOf(model, VN_REL_DIRECTION_CONSTRAINT))
             return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" ignores it: use the first joint, \"%s\".",
                                    model->name, first->name);

@@ -170,7 +170,9 @@ void vn_selectCurves(VN_Event *event)
 // The user may have drawn a path, or may need it again, so it stays in the scene.
 static void tellPathsThatStay(std::vector<__VN_Model *> paths)
 {
-    std::erase_if(paths, [](__VN_Model *path) { return VN_elemdictIsElemUsed(vn_elementOf(path), 1); });
+    std::erase_if(paths, [](__VN_Model *path) {
+        return VN_elemdictIsElemUsed(vn_elementOf(path), /*ignoreHierarchy=*/1);
+    });
     if (!paths.empty())
         vn_printMessage(VN_SEVERITY_MESSAGE, "The path stays as a curve: \"%s\"%s", paths[0]->name,
                         vn_andMore(int(paths.size())).c_str());
@@ -179,7 +181,7 @@ static void tellPathsThatStay(std::vector<__VN_Model *> paths)
 void vn_resetCurves(VN_Event *event)
 {
     const Curves curves(event->value, event->code);
-    const std::vector<AnimatedElement> all = selectedOf(curves, false);
+    const std::vector<AnimatedElement> all = selectedOf(curves, /*withMembers=*/false);
     // A camera has a node for its position and one for its interest, and both can follow a path.
     std::unordered_multimap<const void *, VN_GrafType> nodeTypes;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
@@ -236,8 +238,8 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
     if (!from.elem)
         return;
 
-    VN_flashObject(from.node, 0);
-    for (const AnimatedElement &to : selectedOf(curves, false)) {
+    VN_flashObject(from.node, /*unused=*/0);
+    for (const AnimatedElement &to : selectedOf(curves, /*withMembers=*/false)) {
         if (const char *fault = faultOfCopy(to, from, curves)) {
             VN_displayStatusError(fault);
             continue;
@@ -253,7 +255,8 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
 
 static bool hasExpressions(__VN_Elem *elem)
 {
-    return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, VN_REL_EXPRESSION_LINK, chapters::expressions);
+    return VN_elemdictRelationCheck(vn_currentDict(), elem, VN_FORWARD, VN_REL_EXPRESSION_LINK,
+                                    chapters::expressions);
 }
 
 // Counts the values of one element that the formulas of another element read.
@@ -284,7 +287,7 @@ void vn_copyExpressions(VN_Event *event)
     if (!hasExpressions(from))
         return VN_displayStatusError("Item picked has no expression");
 
-    VN_flashObject(picked, 0);
+    VN_flashObject(picked, /*unused=*/0);
     for (__VN_GrafNode *node : nodes) {
         int ownChapter, ownIndex;
         __VN_Elem *to = VN_elemdictFindElemFromGrafNode(node, &ownChapter, &ownIndex);

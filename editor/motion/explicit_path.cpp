@@ -68,8 +68,8 @@ VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model)
     if (!axes.any() || VN_frameEnd < VN_frameStart)
         return nullptr;
 
-    const bool isOnPlane =
-        VN_edIsItemConstrained(vn_currentDict(), model, item.chapter, VN_REL_BOUND_PLANE, 0, 0);
+    const bool isOnPlane = VN_edIsItemConstrained(vn_currentDict(), model, item.chapter, VN_REL_BOUND_PLANE,
+                                                  /*atTime=*/0, /*time=*/0);
     const vn_FilmFrames moving = isOnPlane ? vn_framesOf(std::vector<const __VN_Elem *>{item.elem})
                                            : vn_framesOf({axes.x, axes.y, axes.z});
     const int first = std::min(VN_frameStart, moving.first), last = std::max(VN_frameEnd, moving.last);

@@ -79,7 +79,7 @@ void vn_pickPath(VN_Event *event)
 
     vn_flashNodes({curve});
     __VN_Model **path = vn_pathSlot(node->data, node->type), *former = path ? *path : nullptr;
-    vn_itemSetPathTiming(node->data, node->type, vn_modelOf(curve), 1);
+    vn_itemSetPathTiming(node->data, node->type, vn_modelOf(curve), /*putOn=*/1);
     if (path && *path != former && refusesCycle()) {
         if (former)
             vn_itemSetPath(node->data, node->type, former);
@@ -100,7 +100,7 @@ void vn_pickTrajectory(VN_Event *event)
         return;
 
     vn_flashNodes({curve});
-    vn_replaceAnyTranslationByExplPath(vn_modelOf(node), vn_modelOf(curve), 1);
+    vn_replaceAnyTranslationByExplPath(vn_modelOf(node), vn_modelOf(curve), /*ask=*/1);
     VN_schemSetDefaultColor(node);
     VN_sceneRefresh();
 }
@@ -150,7 +150,7 @@ void vn_pathTiming()
     if (!VN_graflistCountSelected(vn_currentGrafList(), nullptr))
         return VN_displayStatusError("Select an item on a path first");
     if (const __VN_GrafNode *node = onlySelected()) {
-        vn_itemSetPathTiming(node->data, node->type, nullptr, 0);
+        vn_itemSetPathTiming(node->data, node->type, nullptr, /*putOn=*/0);
         VN_sceneRefresh();
     }
 }

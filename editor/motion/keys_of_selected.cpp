@@ -88,10 +88,10 @@ static void setKeyTypes(int type, bool atFrame)
 
 void vn_setKeyTypes(int type)
 {
-    setKeyTypes(type, false);
+    setKeyTypes(type, /*atFrame=*/false);
 }
 
 void vn_freeKeysAtFrame()
 {
-    setKeyTypes(VN_KEY_FREE, true);
+    setKeyTypes(VN_KEY_FREE, /*atFrame=*/true);
 }

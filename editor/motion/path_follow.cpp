@@ -89,8 +89,8 @@ static bool mayFollow(const VN_PathItem &item)
 
     void *constrained = item.model ? item.model : item.record;
     const int chapter = item.model ? chapters::models : item.chapter;
-    return !VN_edIsItemConstrained(vn_currentDict(), constrained, chapter, item.kind->constraint, 1,
-                                   VN_frameToSec(VN_frameCurrent)) ||
+    return !VN_edIsItemConstrained(vn_currentDict(), constrained, chapter, item.kind->constraint,
+                                   /*atTime=*/1, VN_frameToSec(VN_frameCurrent)) ||
            VN_dialogRequest2("The selected item is already constrained to ",
                              "some item. Constraint will override path",
                              "unless deactivated. Put on path anyway?", "Ok", "Cancel") == 0;

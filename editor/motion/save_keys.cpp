@@ -117,7 +117,7 @@ static bool saveNodeOrBranch(__VN_GrafNode *node, int entry)
         vn_keyPosition(model);
         break;
     default:
-        saveKey(*node, VN_FCV_NODE_VISIBLE, false);
+        saveKey(*node, VN_FCV_NODE_VISIBLE, /*link=*/false);
     }
     return true;
 }
@@ -161,8 +161,8 @@ static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, bool 
 {
     if (node->type == VN_GRAF_SUN && isPlaceOfLight(types[0])) {
         // The position of a sun depends on time and location.
-        if (vn_askSunPosition(vn_lightOf(node), true))
-            saveKey(*node, VN_FCV_SUN_TIME, false);
+        if (vn_askSunPosition(vn_lightOf(node), /*location=*/true))
+            saveKey(*node, VN_FCV_SUN_TIME, /*link=*/false);
         return true;
     }
     switch (types[0]) {
@@ -172,7 +172,7 @@ static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, bool 
     case VN_FCV_CLUSTER_INTERPOLATION:
         return saveCluster(node);
     case VN_FCV_WAVE_PATH:
-        VN_saveKeyWaveTranslate(vn_waveOf(node), VN_SPLINETYPE_CARDINAL, 0);
+        VN_saveKeyWaveTranslate(vn_waveOf(node), VN_SPLINETYPE_CARDINAL, /*link=*/0);
         return true;
     }
     for (const int type : types)
@@ -284,12 +284,12 @@ static void saveOfEntry(const VN_Event &event, bool link)
 
 void vn_saveKeys(VN_Event *event)
 {
-    saveOfEntry(*event, false);
+    saveOfEntry(*event, /*link=*/false);
 }
 
 void vn_saveLinkedKeys(VN_Event *event)
 {
-    saveOfEntry(*event, true);
+    saveOfEntry(*event, /*link=*/true);
 }
 
 void vn_saveNodeOrBranchKeys(VN_Event *event)

@@ -46,7 +46,7 @@ void vn_shapeKeyClick(VN_Event *event)
         return;
     if (!vn_modelOf(picked))
         return VN_displayStatusError("You need to pick a model.");
-    VN_flashObject(picked, 0);
+    VN_flashObject(picked, /*unused=*/0);
     vn_itemSetShapeKey(model, VN_GRAF_MODEL, vn_modelOf(picked));
     VN_sceneRefresh();
 }
@@ -69,7 +69,7 @@ void vn_clusterDialog()
     __VN_GrafNode *node = nullptr;
     if (vn_countSelectedModels(&node) != 1)
         return displayStatusWarning("One model must be selected.");
-    vn_showPart(VN_SHOWN_TAGS, 1);
+    vn_showPart(VN_SHOWN_TAGS, /*on=*/1);
     VN_dialogClusterInfo(node);
     VN_setInterpDot(vn_modelOf(node));
 }
@@ -164,7 +164,7 @@ static __VN_Model *selectedWithLatticeKeys(int *branch)
         VN_displayStatusError("No lattice on the model");
         return nullptr;
     }
-    *branch = !hasKeys(model, false);
+    *branch = !hasKeys(model, /*branch=*/false);
     if (hasKeys(model, *branch))
         return model;
     VN_displayStatusError("No model lattice keys.");

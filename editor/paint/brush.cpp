@@ -126,7 +126,7 @@ static bool penDab(int x, int y, int hole)
 
 bool vn_paintPenDab(int x, int y)
 {
-    return penDab(x, y, 0);
+    return penDab(x, y, /*hole=*/0);
 }
 
 static bool penRingDab(int x, int y)
@@ -208,10 +208,11 @@ void vn_paintStroke(const vn_StrokeKind &kind, const std::function<void(int, int
         if (!isMoved && !kind.goesOn)
             continue;
         if (isMoved)
-            vn_paintLineWalk(x, y, nextX, nextY, false, [&, step = 0](int atX, int atY) mutable {
-                if (++step % kind.spacing == 0 || (atX == nextX && atY == nextY))
-                    dab(atX, atY);
-            });
+            vn_paintLineWalk(x, y, nextX, nextY, /*withFirst=*/false,
+                             [&, step = 0](int atX, int atY) mutable {
+                                 if (++step % kind.spacing == 0 || (atX == nextX && atY == nextY))
+                                     dab(atX, atY);
+                             });
         else
             dab(nextX, nextY);
         showPass(vn_PaintArea{x, y, nextX, nextY}.ordered().widened(radius));

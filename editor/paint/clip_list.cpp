@@ -78,7 +78,7 @@ struct Rows {
             entries[i].selected = int(i) == chosen;
         }
         list = {int32_t(rows.size()), entries.data()};
-        VN_dbListPrepareIcons(nullptr, nullptr, -1, &list, dialog, CLIPS, VN_ICONS_OF_CLIPS);
+        VN_dbListPrepareIcons(nullptr, nullptr, /*chapterId=*/-1, &list, dialog, CLIPS, VN_ICONS_OF_CLIPS);
     }
 };
 } // namespace
@@ -101,7 +101,7 @@ void vn_paintClipListRefresh()
 
 void vn_paintClipListDraw()
 {
-    VN_dbListIconsDraw(vn_paintSession->dialog, CLIPS, 1);
+    VN_dbListIconsDraw(vn_paintSession->dialog, CLIPS, /*clear=*/1);
 }
 
 // ---- Between list and picture
@@ -184,7 +184,7 @@ static std::string askWhereToSave()
                       pictures = VN_diskPath(database + "/PICTURES");
     if (access(pictures.c_str(), W_OK | X_OK) == 0)
         VN_strSet(&VN_cwd, pictures.c_str());
-    std::string path = vn_askPicturePath("painted.pic", "Save the picture", true);
+    std::string path = vn_askPicturePath("painted.pic", "Save the picture", /*writes=*/true);
     if (VN_cwd == pictures) // the user hasn't changed the folder
         VN_strSet(&VN_cwd, former.c_str());
     // Adds the ending, unless this would replace a file without a question.
@@ -223,7 +223,7 @@ void vn_paintPictureSave()
 void vn_paintPictureLoad()
 {
     vn_PaintSession &session = *vn_paintSession;
-    const std::string path = vn_askPicturePath("", "Load a picture", false);
+    const std::string path = vn_askPicturePath("", "Load a picture", /*writes=*/false);
     const int image = path.empty() ? -1 : vn_askImage(path);
     if (image < 0)
         return;

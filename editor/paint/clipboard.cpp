@@ -75,7 +75,7 @@ static void clear(vn_PaintClip &clip, const vn_PaintArea &area)
     vn_paintCurColSet(VN_buttonMiddle);
     for (int y = area.y0; y <= area.y1; ++y)
         for (int x = area.x0; x <= area.x1; ++x)
-            vn_paintPlotPixel(x, y, 1);
+            vn_paintPlotPixel(x, y, /*coverage=*/1);
     vn_paintStopRemember(clip.history);
     session.colour = colour;
     session.colourEntry = entry;

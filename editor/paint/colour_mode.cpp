@@ -41,7 +41,7 @@ bool vn_paintReduce(const vn_PaintPicture &picture, const vn_Palette &palette, b
                     vn_IndexedPicture *reduced)
 {
     vn_ShownProgress progress("Reducing the picture (press ESC to stop)");
-    return vn_mapToPalette(vn_paintPixels(picture), palette, dithers, true, reduced,
+    return vn_mapToPalette(vn_paintPixels(picture), palette, dithers, /*usesAlpha=*/true, reduced,
                            progress.tell("Reducing its colours..."));
 }
 
@@ -133,7 +133,8 @@ void vn_paintEffects()
         for (int x = area.x0; x <= area.x1; ++x)
             picture.at(x, y) = vn_paintChanged(picture.at(x, y), changed.at(x - area.x0, y - area.y0));
     vn_IndexedPicture indexes;
-    if (clip.mode == VN_PAINT_INDEXES && !vn_paintReduce(picture, clip.colours.palette, false, &indexes))
+    if (clip.mode == VN_PAINT_INDEXES &&
+        !vn_paintReduce(picture, clip.colours.palette, /*dithers=*/false, &indexes))
         return;
 
     vn_paintStartRemember(clip.history);

@@ -83,7 +83,7 @@ void vn_paintMapInfo()
     const bool isWhole = width * vn_paintView.zoom <= view.xmax - view.xmin + 1 &&
                          height * vn_paintView.zoom <= view.ymax - view.ymin + 1;
     const std::string size = "(" + std::to_string(width) + " by " + std::to_string(height) + " pixels",
-                      keys = VN_getSupraKeyDescription(VN_KEYMODE_ZOOM, 0);
+                      keys = VN_getSupraKeyDescription(VN_KEYMODE_ZOOM, /*sequence=*/0);
     VN_setItemTitle(session.dialog, SIZE,
                     (size + (isWhole ? ")" : ", " + keys + " + drag moves it)")).c_str());
     const __VN_LclMap *texture = clip ? clip->texture : nullptr;

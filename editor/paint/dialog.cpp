@@ -295,7 +295,7 @@ class PaintDialog
         editor.applies = applyPalette;
         editor.reduces = [] {
             vn_PaintClip &clip = *session().clip;
-            return vn_makePalette(clip.colours, vn_paintPixels(clip.picture), true);
+            return vn_makePalette(clip.colours, vn_paintPixels(clip.picture), /*usesAlpha=*/true);
         };
         editor.pictureChanged = [] { vn_paintNotifyForegroundChanged(true); };
         VN_setTexed(dialog, BRUSH, std::to_string(session().radius + 1).c_str());

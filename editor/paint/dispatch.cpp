@@ -63,9 +63,9 @@ static void useTool(vn_PaintTool tool, int button)
     case VN_PAINT_FLOOD_FILL:
         return fill(vn_paintFloodFillTool, button);
     case VN_PAINT_ROW_FILL:
-        return fill([](bool toBackground) { vn_paintLineFillTool(true, toBackground); }, button);
+        return fill([](bool toBackground) { vn_paintLineFillTool(/*isRow=*/true, toBackground); }, button);
     case VN_PAINT_COLUMN_FILL:
-        return fill([](bool toBackground) { vn_paintLineFillTool(false, toBackground); }, button);
+        return fill([](bool toBackground) { vn_paintLineFillTool(/*isRow=*/false, toBackground); }, button);
     case VN_PAINT_ZOOM:
         return vn_paintZoomTool(button);
     case VN_PAINT_PASTE:

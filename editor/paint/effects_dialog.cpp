@@ -129,7 +129,8 @@ class EffectsDialog
         }
         if (hasList) {
             VN_setItemTitle(dialog, LIST_LABEL, second.label);
-            VN_popupReplaceItemList(dialog, LIST, 1, int(second.choices.size()), second.choices.data());
+            VN_popupReplaceItemList(dialog, LIST, /*menuId=*/1, int(second.choices.size()),
+                                    second.choices.data());
         }
         showValues();
     }
@@ -139,7 +140,7 @@ class EffectsDialog
         for (size_t i = 0; i < effect().controls.size(); ++i) {
             const vn_PaintControl &control = effect().controls[i];
             if (!control.choices.empty())
-                VN_setPopMenuSel(dialog, LIST, 1, control.value);
+                VN_setPopMenuSel(dialog, LIST, /*menuId=*/1, control.value);
             else if (control.label)
                 vn_showNumber(dialog, itemOf(i), control.value, 0);
         }
@@ -201,11 +202,11 @@ class EffectsDialog
             return showValues();
         case PREVIEW:
             tried = vn_paintPiece(picture, region);
-            if (!apply(&tried, false))
+            if (!apply(&tried, /*showsProgress=*/false))
                 tried = {};
             return redraw();
         case APPLY:
-            isChanged = apply(&picture, true) || isChanged;
+            isChanged = apply(&picture, /*showsProgress=*/true) || isChanged;
             return redraw();
         case UNDO:
             picture = former;

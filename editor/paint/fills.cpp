@@ -97,7 +97,7 @@ void vn_paintFloodFill(int x, int y, bool toBackground)
             ++last;
         for (int column = first; column <= last; ++column) {
             mark(column, row) = 0;
-            vn_paintPlotPixel(column, row, 1);
+            vn_paintPlotPixel(column, row, /*coverage=*/1);
         }
         for (const int other : {row - 1, row + 1})
             for (int column = first; other >= area.y0 && other <= area.y1 && column <= last; ++column)
@@ -137,7 +137,7 @@ static void fillLine(int x, int y, bool isRow, bool toBackground)
     };
     const int before = lengthTowards(-1), behind = lengthTowards(1);
     for (int i = -before; i <= behind; ++i)
-        vn_paintPlotPixel(x + i * stepX, y + i * stepY, 1);
+        vn_paintPlotPixel(x + i * stepX, y + i * stepY, /*coverage=*/1);
     vn_paintViewRedrawRect({x - before * stepX, y - before * stepY, x + behind * stepX, y + behind * stepY});
 }
 
@@ -153,7 +153,7 @@ void vn_paintLineFillTool(bool isRow, bool toBackground)
         const auto [x, y] = vn_paintPixel();
         if (x == lastX && y == lastY)
             continue;
-        vn_paintLineWalk(lastX, lastY, x, y, false,
+        vn_paintLineWalk(lastX, lastY, x, y, /*withFirst=*/false,
                          [=](int column, int row) { fillLine(column, row, isRow, toBackground); });
         lastX = x;
         lastY = y;

@@ -36,7 +36,7 @@ void vn_paintGridDialog()
         showNumber(X_OFFSET, grid.xOffset, 0, grid.columns - 1, !isFree || grid.columns == 1);
         showNumber(Y_OFFSET, grid.yOffset, 0, grid.rows - 1, !isFree || grid.rows == 1);
     };
-    VN_setPopMenuSel(dialog, ORIGIN, 1, grid.origin);
+    VN_setPopMenuSel(dialog, ORIGIN, /*menuId=*/1, grid.origin);
     for (const int item : {COLUMNS, ROWS, X_OFFSET, Y_OFFSET})
         VN_setTexed(dialog, item, "0");
     show();

@@ -41,7 +41,7 @@ static void showMarks(const vn_PaintSession &session)
         VN_setStateItem(session.dialog, item, isOn);
     for (int i = 0; i < 4; ++i)
         VN_setStateItem(session.dialog, CHANNELS + i, session.channels[size_t(i)]);
-    VN_setPopMenuSel(session.dialog, MODE, 1, session.clip->mode);
+    VN_setPopMenuSel(session.dialog, MODE, /*menuId=*/1, session.clip->mode);
 
     char title[40];
     snprintf(title, sizeof title, "Grid: %dx%d", session.grid.columns, session.grid.rows);

@@ -139,7 +139,7 @@ static void giveBack(const KeptMaterials &copy)
     vn_modelSetMaterials(copy.model, copy.materials);
     for (__VN_Material *material : now)
         if (!std::ranges::count(copy.materials, material) && !VN_materialStillUsed(material))
-            VN_edDisposeMaterial(material, 1);
+            VN_edDisposeMaterial(material, /*freeIt=*/1);
 }
 
 void vn_paintMappingRestore(__VN_Elem *element)

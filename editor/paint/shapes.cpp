@@ -93,11 +93,11 @@ void vn_paintLineTool()
         return isFlat ? std::pair(x, y0) : std::pair(x0, y);
     };
     const auto [x1, y1] = drag(x0, y0, positionNow, [=](int x, int y) {
-        vn_paintLineWalk(x0, y0, x, y, true, vn_paintRubberPixel);
+        vn_paintLineWalk(x0, y0, x, y, /*withFirst=*/true, vn_paintRubberPixel);
     });
     const int endX = x1, endY = y1;
     paintStep(vn_PaintArea{x0, y0, endX, endY}.ordered(),
-              [=] { vn_paintLineWalk(x0, y0, endX, endY, true, vn_paintPenDab); });
+              [=] { vn_paintLineWalk(x0, y0, endX, endY, /*withFirst=*/true, vn_paintPenDab); });
 }
 
 // ---- Ellipses
@@ -132,7 +132,7 @@ static void fillArea(const vn_PaintArea &area)
     const vn_PaintArea allowed = area.within(vn_paintAllowed());
     for (int y = allowed.y0; y <= allowed.y1; ++y)
         for (int x = allowed.x0; x <= allowed.x1; ++x)
-            vn_paintPlotPixel(x, y, 1);
+            vn_paintPlotPixel(x, y, /*coverage=*/1);
 }
 
 void vn_paintFillEllipse(int cx, int cy, int rx, int ry)
@@ -182,7 +182,7 @@ void vn_paintEllipseTool()
         const vn_PaintArea box = boxTo(x, y);
         return std::pair(box.x1 - cx, box.y1 - cy);
     };
-    const auto [rx, ry] = drag(0, 0, positionNow, [=](int halfWidth, int halfHeight) {
+    const auto [rx, ry] = drag(/*startX=*/0, /*startY=*/0, positionNow, [=](int halfWidth, int halfHeight) {
         vn_paintRubberBox(
             vn_PaintArea{cx - halfWidth, cy - halfHeight, cx + halfWidth, cy + halfHeight}.within(
                 pictureArea));

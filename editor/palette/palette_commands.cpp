@@ -39,12 +39,12 @@ static std::vector<int> changeable(const vn_Palette &palette, bool needsSelectio
 
 std::vector<int> vn_changeableEntries(const vn_Palette &palette)
 {
-    return changeable(palette, false);
+    return changeable(palette, /*needsSelection=*/false);
 }
 
 std::vector<int> vn_changeableSelection(const vn_Palette &palette)
 {
-    return changeable(palette, true);
+    return changeable(palette, /*needsSelection=*/true);
 }
 
 // ---- Moving entries
@@ -278,7 +278,7 @@ bool vn_paletteRemoveUnused(vn_PaletteWork &work)
     std::vector<int> removed = vn_changeableEntries(work.palette);
     std::erase_if(removed, [&](int entry) { return work.palette.entries[size_t(entry)].useCount > 0; });
     removed.resize(std::min(removed.size(), size_t(std::max(work.palette.size() - 2, 0))));
-    return !removed.empty() && !work.picture.pixels.empty() && remove(work, removed, true);
+    return !removed.empty() && !work.picture.pixels.empty() && remove(work, removed, /*follows=*/true);
 }
 
 bool vn_paletteResize(vn_PaletteWork &work, int size)
@@ -294,6 +294,6 @@ bool vn_paletteResize(vn_PaletteWork &work, int size)
                 entry.isSelected = false;
         const vn_PaletteEntry added = {{0, 0, 0, uint8_t(work.palette.top())}, false, true};
         slots.resize(size_t(size), {-1, added});
-        rearrange(work, slots, false);
+        rearrange(work, slots, /*follows=*/false);
     });
 }

@@ -181,7 +181,7 @@ void vn_PaletteEditor::readFields()
     const float alpha = colour.alpha;
     VN_colorConvert(colour, colourModel, &colour, VN_COLOUR_RGB);
     colour.alpha = alpha;
-    setForeground(colour, true);
+    setForeground(colour, /*withAlpha=*/true);
 }
 
 // The left button takes the colour; the other buttons blend it in step by step for as long as they are held.
@@ -225,7 +225,8 @@ void vn_PaletteEditor::pickColour(int part, int device, bool isFast)
             }
             const auto level = [=](int shift) { return float(pixel >> shift & 255) / 255; };
             const VN_RGBA colour = {level(0), level(8), level(16), 1};
-            setForeground(step < 1 ? blend(colourOf(work->palette.foreground), colour, step) : colour, false);
+            setForeground(step < 1 ? blend(colourOf(work->palette.foreground), colour, step) : colour,
+                          /*withAlpha=*/false);
             if (isFast)
                 markPlace(x, y);
         }
@@ -237,7 +238,7 @@ void vn_PaletteEditor::pickColour(int part, int device, bool isFast)
 
 void vn_PaletteEditor::pickFast(int device)
 {
-    pickColour(VN_PAL_COLOURS, device, true);
+    pickColour(VN_PAL_COLOURS, device, /*isFast=*/true);
     redraw();
 }
 

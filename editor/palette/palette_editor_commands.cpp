@@ -141,7 +141,7 @@ void vn_PaletteEditor::load(bool follows)
     if (image < 0)
         return;
     if (vn_loadPalette(path, image, &read))
-        vn_palettePaste(*work, read, false, follows);
+        vn_palettePaste(*work, read, /*isBefore=*/false, follows);
     else
         vn_printMessage(VN_SEVERITY_ERROR, "%s is no palette", path.c_str());
 }

@@ -23,8 +23,9 @@ enum : int { WITH_ALPHA = 2, COLOUR_MAPPED = 5 }; // VN_Image::photoMetric
 
 std::string vn_askPicturePath(const char *start, const char *title, bool writes)
 {
-    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(
-        nullptr, start, "Picture:", vn_currentDirectory().c_str(), 0, 0, writes, title);
+    VN_Textlist *files =
+        VN_dialogGetMultiIconFileNamePath(nullptr, start, "Picture:", vn_currentDirectory().c_str(),
+                                          /*multiple=*/0, /*unused=*/0, writes, title);
     const std::string path = files ? files->entries[0].text : "";
     VN_textListDispose(&files);
     return path;

@@ -309,7 +309,7 @@ class ReductionDialog
 
     void load()
     {
-        const std::string path = vn_askPicturePath("", "Load a picture", false);
+        const std::string path = vn_askPicturePath("", "Load a picture", /*writes=*/false);
         const int number = path.empty() ? -1 : vn_askImage(path);
         if (number < 0)
             return;
@@ -333,7 +333,7 @@ class ReductionDialog
 
     void save()
     {
-        const std::string path = vn_askPicturePath("reduced.pic", "Save the result", true);
+        const std::string path = vn_askPicturePath("reduced.pic", "Save the result", /*writes=*/true);
         if (path.empty())
             return;
         if (!vn_saveIndexedPicture(path, work.picture, work.palette))
@@ -387,10 +387,10 @@ class ReductionDialog
     // for all.
     bool reduceAll(bool dithers)
     {
-        const std::string target = vn_askPicturePath("reduced.pic", "Save the sequence", true);
+        const std::string target = vn_askPicturePath("reduced.pic", "Save the sequence", /*writes=*/true);
         vn_PaletteParameters chosen = {work.palette.size(), work.palette.bits, VN_AVERAGE_PIXEL};
         if (target.empty() || !vn_canSave(target) ||
-            (!vn_itemIsOn(dialog, AS_IT_IS) && !vn_askPaletteParameters(&chosen, false)))
+            (!vn_itemIsOn(dialog, AS_IT_IS) && !vn_askPaletteParameters(&chosen, /*isFixed=*/false)))
             return false;
         const std::vector<int> wanted = frames(), all = readable(wanted);
         if (all.empty())

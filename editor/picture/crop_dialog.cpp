@@ -62,7 +62,7 @@ class CropDialog
         int isLight = 0;
         VN_getStateItem(dialog, LIGHT, &isLight);
         vn_cropColor = isLight ? VN_dialogLight : VN_dialogDark;
-        vn_cropShowNumbers(view, dialog, true);
+        vn_cropShowNumbers(view, dialog, /*isCropDialog=*/true);
         showMode();
         shown = this;
         dialog->changeHook = [](__VN_Dialog *) {
@@ -120,7 +120,7 @@ class CropDialog
     void bind(__VN_LclMap *texture)
     {
         const vn_DialogDrawing drawing(dialog);
-        vn_bindCrop(&view, texture, dialog, 1, 1);
+        vn_bindCrop(&view, texture, dialog, /*redraw=*/1, /*inCropDialog=*/1);
     }
 
     // ---- The visible part
@@ -159,8 +159,8 @@ class CropDialog
 
     void draw()
     {
-        vn_cropViewDraw(&view, 1);
-        vn_cropViewDraw(&navigator, 0);
+        vn_cropViewDraw(&view, /*handles=*/1);
+        vn_cropViewDraw(&navigator, /*handles=*/0);
         if (view.viewMode != VN_CROPVIEW_ACTUAL)
             vn_cropViewBoxOff(&navigator);
         drawBar(HORIZONTAL);
@@ -257,7 +257,7 @@ class CropDialog
         switch (item) {
         case VIEW:
             if (VN_Irect fromTop; view.viewMode != VN_CROPVIEW_CROPPED)
-                vn_cropViewEventHandler(&view, &fromTop, dialog, 1);
+                vn_cropViewEventHandler(&view, &fromTop, dialog, /*inCropDialog=*/1);
             return;
         case NAVIGATOR:
             if (isActual && vn_cropMoveBox(&navigator))
@@ -272,7 +272,7 @@ class CropDialog
             vn_cropViewResetCrop(&view);
             if (isActual)
                 view.crop = navigator.crop;
-            return vn_cropShowNumbers(view, dialog, true);
+            return vn_cropShowNumbers(view, dialog, /*isCropDialog=*/true);
         case WHOLE:
         case CROPPED:
         case ACTUAL:
@@ -333,6 +333,6 @@ void vn_cropDialog(VN_CropView *view, __VN_Dialog *editor, __VN_LclMap *texture)
     VN_dialogClose(dialog);
     if (!isAccepted)
         view->crop = former;
-    vn_cropShowNumbers(*view, editor, false);
+    vn_cropShowNumbers(*view, editor, /*isCropDialog=*/false);
     vn_bindCrop(view, texture, editor);
 }

@@ -188,7 +188,7 @@ static VN_PictureRGBA *makeCropped(const VN_CropView &view, bool isTile)
 
 static VN_PictureRGBA *makeTiled(const VN_CropView &view)
 {
-    VN_PictureRGBA *made = makeCropped(view, true);
+    VN_PictureRGBA *made = makeCropped(view, /*isTile=*/true);
     if (made && made->width > 1 && made->height > 1)
         VN_generateTiledPic(&made, 2, 2, view.tileMode);
     if (made && view.transpose)
@@ -269,7 +269,7 @@ static void prepare(VN_CropView *view)
     if (!shown) {
         VN_cursorChange(VN_CURSOR_BUSY);
         const auto [width, height] = fitInto(*view, view->picture->width, view->picture->height);
-        shown = showsCropped(*view)                    ? makeCropped(*view, false)
+        shown = showsCropped(*view)                    ? makeCropped(*view, /*isTile=*/false)
                 : view->viewMode == VN_CROPVIEW_TILED  ? makeTiled(*view)
                 : view->viewMode == VN_CROPVIEW_ACTUAL ? VN_cropPic(view->picture, view->seen)
                                                        : VN_resizePic(view->picture, width, height);
@@ -406,7 +406,7 @@ static void drawBox(const VN_CropView &view, int colour, bool hasHandles)
 
 void vn_cropViewBoxOff(VN_CropView *view)
 {
-    drawBox(*view, VN_dialogClear, true);
+    drawBox(*view, VN_dialogClear, /*hasHandles=*/true);
 }
 
 static void clear(const VN_CropView &view)
@@ -502,7 +502,7 @@ class CropDrag
         const VN_Irect &box = view->box;
         const bool isOn = x > box.xmin && x < box.xmax && y > box.ymin && y < box.ymax;
         if (isOn)
-            dragEdges(nullptr, nullptr, false);
+            dragEdges(nullptr, nullptr, /*hasHandles=*/false);
         return isOn;
     }
 
@@ -587,7 +587,7 @@ class CropDrag
 
 bool vn_cropMoveBox(VN_CropView *view)
 {
-    return CropDrag(view, nullptr, false).moveWhole();
+    return CropDrag(view, nullptr, /*inCropDialog=*/false).moveWhole();
 }
 
 int vn_cropViewEventHandler(VN_CropView *view, VN_Irect *crop, __VN_Dialog *dialog, int inCropDialog)
@@ -614,7 +614,7 @@ void vn_bindCrop(VN_CropView *view, __VN_LclMap *texture, __VN_Dialog *dialog, i
         dropCropped(view);
         placeBox(view);
         if (redraw && showsBox(*view))
-            drawBox(*view, vn_cropColor, true);
+            drawBox(*view, vn_cropColor, /*hasHandles=*/true);
     }
     vn_cropShowNumbers(*view, dialog, isCropDialog);
 

@@ -165,7 +165,7 @@ void vn_sequenceShow(const char *path, int endFrame, int pixelRatio)
     if (vn_getSequenceNumber(name.c_str(), ".pic", &numbers[0], &numbers[1]) == 0)
         return vn_fileShow(path, pixelRatio);
     const int start = numbers[0];
-    name = vn_removeFileExtension(name.data(), 1, ".pic");
+    name = vn_removeFileExtension(name.data(), /*stripNumbers=*/1, ".pic");
 
     vn_ScreenPicture screen;
     for (int frame = start; (endFrame < start || frame <= endFrame) && !screen.isPressed(); ++frame) {

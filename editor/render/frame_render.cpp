@@ -115,7 +115,7 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
 
     vn_RenderScene scene(allVisible ? vn_isShown : isShownAndSelected);
     if (scene.nbShown == 0) {
-        VN_renExit(scene.models, 0);
+        VN_renExit(scene.models, /*freeCoords=*/0);
         return VN_statusDisplayMessage("A model must be selected.", VN_SEVERITY_STATUS);
     }
 

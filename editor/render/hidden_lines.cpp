@@ -106,7 +106,7 @@ bool vn_drawHiddenLineSequence(bool allEdges)
 {
     const VN_RenControl &control = VN_defaultControl;
     const bool isWhole = vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
-        return VN_hiddenRefresh(control.outtofil ? name : nullptr, control.dispfb, 0, allEdges) != 0;
+        return VN_hiddenRefresh(control.outtofil ? name : nullptr, control.dispfb, /*wait=*/0, allEdges) != 0;
     });
     vn_refreshViews(); // the lines were drawn over the grid, too
     return isWhole;

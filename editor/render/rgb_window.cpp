@@ -92,8 +92,8 @@ void VN_resetBackbuffer()
     gl::winset(VN_sysid);
     gl::drawmode(gl::NORMALDRAW);
     if (VN_activeCanvas) {
-        VN_canvasDraw(VN_activeCanvas, 1);
-        VN_controlInit(VN_activeCanvas, 0);
+        VN_canvasDraw(VN_activeCanvas, /*full=*/1);
+        VN_controlInit(VN_activeCanvas, /*front=*/0);
     }
     VN_refreshSystem(nullptr, nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
@@ -108,7 +108,7 @@ void vn_closePicturesWindow(int window)
     VN_resetBackbuffer();
     for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
         if (vn_isOverPicture(*view))
-            VN_overDrawDisplay(view, 1);
+            VN_overDrawDisplay(view, /*force=*/1);
 }
 
 static void closeWindow()
@@ -143,7 +143,7 @@ void VN_menuwindow(__VN_Dialog *dialog)
 {
     if (rgbWindow >= 0)
         closeWindow();
-    VN_dialClose(dialog, 0);
+    VN_dialClose(dialog, /*redraw=*/0);
     VN_rgbmode = 0;
     VN_resetBackbuffer();
     gl::swapbuffers();

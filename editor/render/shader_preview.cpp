@@ -82,7 +82,9 @@ int lookUpTexture(const VN_PictureRGBA *picture, double u, double v, float *colo
         return picture->pixels[pixelIndex % (int64_t(width) * height)];
     };
     for (int i = 0; i < 4; ++i) {
-        const auto channel = [&](int right, int up) { return double(pixelAt(right, up) >> (8 * i) & 0xff) / 255; };
+        const auto channel = [&](int right, int up) {
+            return double(pixelAt(right, up) >> (8 * i) & 0xff) / 255;
+        };
         colour[i] = float((1 - partY) * ((1 - partX) * channel(0, 0) + partX * channel(1, 0)) +
                           partY * ((1 - partX) * channel(0, 1) + partX * channel(1, 1)));
     }

@@ -106,5 +106,5 @@ void vn_subregionPctFieldsUpdate(__VN_Dialog *dialog, const vn_SubregionItems &i
 void vn_subregionFieldsShow(__VN_Dialog *dialog, const vn_SubregionItems &items, int width, int height)
 {
     showPercents(dialog, items.percents);
-    vn_subregionPctFieldsUpdate(dialog, items, width, height, 0);
+    vn_subregionPctFieldsUpdate(dialog, items, width, height, /*checkOrder=*/0);
 }

@@ -227,8 +227,8 @@ class SubregionTool
             isStored ? 100 * (1 - settings.rgtsfo) : percentOf(box.right - frame.left, frame.width());
         const float high =
             isStored ? 100 * (1 - settings.topsfo) : percentOf(box.high - frame.low, frame.height());
-        labels = {labelAt(left, low, {box.left, box.low}, true, seen),
-                  labelAt(right, high, {box.right, box.high}, false, seen)};
+        labels = {labelAt(left, low, {box.left, box.low}, /*isLeft=*/true, seen),
+                  labelAt(right, high, {box.right, box.high}, /*isLeft=*/false, seen)};
     }
 
     void change(const Rectangle &next)

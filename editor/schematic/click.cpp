@@ -55,7 +55,7 @@ void VN_schemTurnOffOpnCls()
         return;
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
         if (view->camera->viewType == VN_VIEW_SCHEMATIC)
-            VN_windowGadjet(view, VN_PART_NONE, 1);
+            VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/1);
 }
 
 void VN_schemSetDefaultColors()
@@ -164,5 +164,5 @@ void VN_dialogSchematicLayout(__VN_Grafport *view, VN_ElemDict *dict)
     if (former.organisation != settings.organisation) // placed for the other direction
         forgetUserPlaces(dict);
     if (differs(former, settings, {&S::organisation, &S::repartition, &S::sortType}))
-        VN_schematicSort(view, dict, 0);
+        VN_schematicSort(view, dict, /*selectedOnly=*/0);
 }

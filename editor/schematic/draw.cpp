@@ -190,7 +190,7 @@ static void drawNameBeside(const __VN_GrafNode &node, const vn_DrawnNode &drawn,
     if (letters > BETWEEN_ROWS * height || VN_glbSchem.organisation)
         return;
     const bool isLeaf = drawn.elem->hierLevel > 0 && node.nbSub == 0;
-    drawCentred(name, drawn, 0, isLeaf ? -letters - 1 : height + 3, TO_THE_NEXT);
+    drawCentred(name, drawn, /*aside=*/0, isLeaf ? -letters - 1 : height + 3, TO_THE_NEXT);
 }
 
 static void drawNames(const __VN_GrafNode &node, const vn_DrawnNode &drawn, int colour)

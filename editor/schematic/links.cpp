@@ -132,8 +132,8 @@ static bool isBesideView(Point a, Point b)
 // Draws the line from a child to its parent.
 static void drawHierarchy(const vn_DrawnNode &child, const vn_DrawnNode &parent)
 {
-    const Point from = growsToTheRight() ? at(child, 0, 0.5f) : at(child, 0.5f, 1);
-    const Point to = growsToTheRight() ? at(parent, 1, 0.5f) : at(parent, 0.5f, 0);
+    const Point from = growsToTheRight() ? at(child, /*across=*/0, 0.5f) : at(child, 0.5f, /*up=*/1);
+    const Point to = growsToTheRight() ? at(parent, /*across=*/1, 0.5f) : at(parent, 0.5f, /*up=*/0);
     if (isBesideView(from, to))
         return;
 
@@ -212,7 +212,7 @@ static void drawOwn(const Link &link, int line)
 {
     constexpr int openArc = 1450; // tenths of degrees to both sides; the rest is behind the box
     const float radius = link.from.size.height / 2;
-    const Point side = at(link.from, 1, 0.5f);
+    const Point side = at(link.from, /*across=*/1, 0.5f);
     gl::pushmatrix();
     gl::translate(side.x, side.y, 0);
     gl::scale(1, 2, 1);

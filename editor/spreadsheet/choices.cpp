@@ -63,8 +63,8 @@ static std::vector<int> chaptersOf(const __VN_SprdSetupGroup &group)
     if (group.relation >= 0) {
         for (int rule = 1; rule <= VN_reldictGetRelNbRules(&VN_RD, group.relation); ++rule) {
             int source, dest, sourceGroup, destGroup, rank, fanout;
-            if (!VN_reldictGetRelAttributes(&VN_RD, group.relation, rule, 0, &source, &dest, &sourceGroup,
-                                            &destGroup, &rank, &fanout))
+            if (!VN_reldictGetRelAttributes(&VN_RD, group.relation, rule, /*unused=*/0, &source, &dest,
+                                            &sourceGroup, &destGroup, &rank, &fanout))
                 continue;
             const int reached = group.forward ? dest : source;
             if (reached == VN_ANY_CHAPTER)
@@ -131,12 +131,12 @@ std::vector<vn_SprdAttributeRow> vn_sprdAttributes(const __VN_SprdSetupGroup &gr
         if (__VN_AttribGroup *parts =
                 VN_attdictAttribGroupGetByName(&VN_ATD, vertices ? "CtrlVertex" : "FcvKey")) {
             parts->collapsed = 0;
-            addAttributes(parts, {}, 0, &rows);
+            addAttributes(parts, {}, /*level=*/0, &rows);
         }
         return rows;
     }
     for (int i = 0; i < VN_ATD.nbGroups; ++i)
-        addAttributes(&VN_ATD.groups[i], chaptersOf(group), 0, &rows);
+        addAttributes(&VN_ATD.groups[i], chaptersOf(group), /*level=*/0, &rows);
     return rows;
 }
 

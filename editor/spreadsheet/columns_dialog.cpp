@@ -140,7 +140,8 @@ class ColumnsDialog
         std::vector<std::string> texts;
         for (const vn_SprdAttributeRow &row : attributes)
             texts.push_back(row.text);
-        attributeRows.set(texts, nullptr, true); // keeps the scroll position when a group is opened
+        attributeRows.set(texts, nullptr,
+                          /*keepsScroll=*/true); // keeps the scroll position when a group is opened
     }
 
     void showColumns(const std::vector<int> &selected = {})

@@ -192,7 +192,7 @@ class QueryDialog
         std::vector<std::string> texts;
         for (const vn_SprdAttributeRow &row : fields)
             texts.push_back(row.text);
-        fieldRows.set(texts, nullptr, true);
+        fieldRows.set(texts, nullptr, /*keepsScroll=*/true);
         fieldRows.mark([&](int row) { return fields[size_t(row)].name == name; });
     }
 
@@ -384,7 +384,8 @@ class QueryDialog
         const auto file = vn_placeElementFile(chapters::spreadsheets, "spd", typed(NAME));
         if (!file)
             return;
-        const bool written = VN_sprdSetupWrite(file->file.c_str(), &VN_ATD, &setup, 0) != 0;
+        const bool written =
+            VN_sprdSetupWrite(file->file.c_str(), &VN_ATD, &setup, /*skipPredefined=*/0) != 0;
         tell(written ? "Saved." : "Cannot save selected file.");
         if (written) {
             VN_setTexed(dialog, NAME, file->name.c_str());

@@ -61,7 +61,7 @@ static void collectUnder(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, co
         return; // vertices and keys have no relations
     if (group.relation == VN_REL_CONTROL_VERTICES) {
         if (id.chapter == chapters::models)
-            collectParts(dict, group, id, VN_elemGetNbVertices(id.ptr, id.chapter, 0), result);
+            collectParts(dict, group, id, VN_elemGetNbVertices(id.ptr, id.chapter, /*shape=*/0), result);
     } else if (group.relation == VN_REL_FCURVE_KEYS) {
         const bool isCurve = id.chapter == chapters::animation && id.ptr->hierLevel && id.ptr->data;
         if (isCurve)

@@ -100,7 +100,7 @@ void __VN_StructSpdsheet::addColumns(const __VN_SprdSetupGroup &group, const std
     for (size_t i = 0; i < group.subs.size(); ++i) {
         columns.push_back({});
         add({}, nullptr, false);
-        addColumns(group.subs[i], path + std::to_string(i + 1) + ".", true);
+        addColumns(group.subs[i], path + std::to_string(i + 1) + ".", /*nested=*/true);
     }
 }
 

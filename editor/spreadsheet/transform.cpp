@@ -153,8 +153,8 @@ bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *
     controls.showChoices();
     VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
     const int clicked = std::clamp(component, 0, 2);
-    VN_setTexedCursorPos(dialog, VALUES + clicked, -1);
-    VN_setTextedSelectionCursor(dialog, VALUES + clicked, 0, -1, 1);
+    VN_setTexedCursorPos(dialog, VALUES + clicked, /*position=*/-1);
+    VN_setTextedSelectionCursor(dialog, VALUES + clicked, /*from=*/0, /*to=*/-1, /*redraw=*/1);
     int item = 0;
     while (item != ADD && item != SET && item != CANCEL) {
         item = VN_dialogGetEvent(dialog);

@@ -249,7 +249,7 @@ static bool canReplace(VN_SprdSetup *setup)
                           "Please Confirm?", "No", "Yes") != 1)
         return true;
     const auto file = vn_placeElementFile(chapters::spreadsheets, "spd", setup->name);
-    setup->saved = file && VN_sprdSetupWrite(file->file.c_str(), &VN_ATD, setup, 0);
+    setup->saved = file && VN_sprdSetupWrite(file->file.c_str(), &VN_ATD, setup, /*skipPredefined=*/0);
     if (setup->saved)
         vn_statusSaved(file->file.c_str());
     else if (file)
@@ -292,11 +292,12 @@ int VN_spdRestoreSprdsheetByName(VN_ElemDict *dict, __VN_Grafport *view, const c
 {
     if (!view || !fullName)
         return 0;
-    VN_DbListNode *parts = VN_dbScnGetListNode(fullName, nullptr, 0);
+    VN_DbListNode *parts = VN_dbScnGetListNode(fullName, nullptr, /*cutSuffix=*/0);
     const std::string name = parts && parts->name ? parts->name : fullName;
     VN_dbListNodeFree(parts);
 
-    const int index = VN_elemdictFindElemByFullName(dict, chapters::spreadsheets, nullptr, fullName, 1);
+    const int index =
+        VN_elemdictFindElemByFullName(dict, chapters::spreadsheets, nullptr, fullName, /*loadedOnly=*/1);
     const __VN_Elem *elem = index >= 0 ? vn_elemdictLiveElem(dict, chapters::spreadsheets, index) : nullptr;
     if (VN_SprdSetup *setup = vn_spreadsheetOf(elem)) {
         if (view->sprdSetup != setup)
@@ -308,7 +309,7 @@ int VN_spdRestoreSprdsheetByName(VN_ElemDict *dict, __VN_Grafport *view, const c
     }
     for (int i = 0; i < int(std::size(predefined)); ++i)
         if (name == predefined[i]) {
-            VN_sprdLoadPreDefSetup(view, i, 0);
+            VN_sprdLoadPreDefSetup(view, i, /*redraw=*/0);
             return 1;
         }
     return 0;

@@ -95,7 +95,7 @@ static void setColour(int item, const Colour &colour)
             gl::mapcolor(VN_gridWM + index, colour.red, colour.green, colour.blue);
     });
     if (item == VIEW_COLOUR)
-        VN_gpropsSetWireBackground(colour.red, colour.green, colour.blue, 1);
+        VN_gpropsSetWireBackground(colour.red, colour.green, colour.blue, /*on=*/1);
     if (item >= USER_COLOURS) {
         int16_t *const kept = VN_colorGet[item - USER_COLOURS];
         kept[0] = colour.red;
@@ -195,7 +195,7 @@ static void showNewMap(__VN_Dialog *dialog)
 {
     VN_colorGetMap();
     const Colour view = colourOf(VIEW_COLOUR);
-    VN_gpropsSetWireBackground(view.red, view.green, view.blue, 1);
+    VN_gpropsSetWireBackground(view.red, view.green, view.blue, /*on=*/1);
     showCurrent(dialog);
     drawAll(dialog);
 }
@@ -207,8 +207,9 @@ static std::string chooseFile(__VN_Dialog *dialog, bool checkWrite, const char *
 {
     std::string name = vn_typedText(dialog, FILE_NAME);
     name.erase(0, name.rfind('/') + 1);
-    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(".col", name.empty() ? nullptr : name.c_str(),
-                                                           "Filename:", VN_cwd, 0, 0, checkWrite, title);
+    VN_Textlist *files =
+        VN_dialogGetMultiIconFileNamePath(".col", name.empty() ? nullptr : name.c_str(), "Filename:", VN_cwd,
+                                          /*multiple=*/0, /*unused=*/0, checkWrite, title);
     const std::string path = files && files->count > 0 ? std::string(files->entries[0].text) + ".col" : "";
     VN_textListDispose(&files);
     VN_dialDraw(dialog, VN_DIALOG_REDRAW);
@@ -217,7 +218,7 @@ static std::string chooseFile(__VN_Dialog *dialog, bool checkWrite, const char *
 
 static void readFile(__VN_Dialog *dialog)
 {
-    const std::string path = chooseFile(dialog, false, "Read New Desktop Colours");
+    const std::string path = chooseFile(dialog, /*checkWrite=*/false, "Read New Desktop Colours");
     if (path.empty() || !VN_colorMapLoad(path.c_str()))
         return;
     VN_setTexed(dialog, FILE_NAME, path.c_str());
@@ -226,7 +227,7 @@ static void readFile(__VN_Dialog *dialog)
 
 static void saveFile(__VN_Dialog *dialog)
 {
-    const std::string path = chooseFile(dialog, true, "Save Desktop Colours");
+    const std::string path = chooseFile(dialog, /*checkWrite=*/true, "Save Desktop Colours");
     if (!path.empty() && VN_colorMapSave(path.c_str()))
         VN_setTexed(dialog, FILE_NAME, path.c_str());
 }
@@ -234,7 +235,7 @@ static void saveFile(__VN_Dialog *dialog)
 static void takeDefaults(__VN_Dialog *dialog)
 {
     gl::winset(VN_sysid);
-    if (!VN_canvasReadColor((std::string(VN_resdir) + "/Colours.rsrc").c_str(), 1))
+    if (!VN_canvasReadColor((std::string(VN_resdir) + "/Colours.rsrc").c_str(), /*verbose=*/1))
         return;
     if (VN_activeCanvas)
         VN_serverDraw(VN_activeCanvas);
@@ -286,7 +287,7 @@ void vn_dialogBackgroundColor()
         VN_colorMapRestore(VN_PROGRAM_COLOURS);
         VN_colorGetMap();
         const Colour view = colourOf(VIEW_COLOUR);
-        VN_gpropsSetWireBackground(view.red, view.green, view.blue, 1);
+        VN_gpropsSetWireBackground(view.red, view.green, view.blue, /*on=*/1);
     } else {
         VN_colorMapStore(VN_PROGRAM_COLOURS); // so that they are restored when the screen is redrawn
     }

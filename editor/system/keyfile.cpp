@@ -259,7 +259,7 @@ static void vn_supraKeysWrite(FILE *file)
         return;
 
     for (int mode = 0; mode < VN_KEYMODE_COUNT; ++mode) {
-        if (VN_getSupraKey(mode, 0, 0) == -1)
+        if (VN_getSupraKey(mode, /*sequence=*/0, /*index=*/0) == -1)
             continue;
 
         vn_outKeyword(file, "SUPRA_KEY_START");
@@ -267,7 +267,7 @@ static void vn_supraKeysWrite(FILE *file)
         vn_outText(file, "MODE", VN_getSupraModeToken(mode));
         writeText(file, "DESCRIPTION", VN_getSupraDescription(mode));
         for (int sequence = 0; sequence < nbSequences; ++sequence) {
-            if (VN_getSupraKey(mode, sequence, 0) == -1)
+            if (VN_getSupraKey(mode, sequence, /*index=*/0) == -1)
                 continue;
             writeText(file, "KEY_DESCRIPTION", VN_getSupraKeyDescription(mode, sequence));
             writeSequence(file, [=](int index) { return VN_getSupraKey(mode, sequence, index); });

@@ -354,7 +354,8 @@ static void limitStandstill()
     VN_dbInfoInit(&backup);
     backup.path = stringCopy(folder.c_str());
     if (VN_dbCreateExtDatabase(&backup) && vn_paintClipsRescue(folder + "/PICTURES") &&
-        VN_dbSaveScene(&backup, vn_currentDict(), 1, 0, nullptr, 0)) {
+        VN_dbSaveScene(&backup, vn_currentDict(), /*backup=*/1, /*selectedOnly=*/0, nullptr,
+                       /*noNameCheck=*/0)) {
         noteRescue(folder);
         _exit(SAVED);
     }

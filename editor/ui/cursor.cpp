@@ -27,11 +27,11 @@ static void setEverywhere(int shape)
     while (VN_windowGetNext(&view))
         if (view->glWindow != -1) {
             gl::winset(view->glWindow);
-            gl::setcursor(shape, 0, 0);
+            gl::setcursor(shape, /*unused1=*/0, /*unused2=*/0);
         }
     vn_dialogsSetCursor(shape);
     gl::winset(VN_sysid);
-    gl::setcursor(shape, 0, 0);
+    gl::setcursor(shape, /*unused1=*/0, /*unused2=*/0);
     gl::winset(window);
 }
 
@@ -46,7 +46,7 @@ void VN_cursorChange(int shape)
 
     if (shape == VN_CURSOR_BUSY)
         vn_dialogsShowChanges(); // changes from now on are shown when the work is done
-    gl::setcursor(shape, 0, 0);
+    gl::setcursor(shape, /*unused1=*/0, /*unused2=*/0);
     if (VN_rgbActive)
         setEverywhere(shape);
 }

@@ -207,14 +207,14 @@ VN_Textlist *VN_dialogGetMultiIconFileName(const char *suffix, const char *start
                                            int multiple, int)
 {
     return VN_dialogGetMultiIconFileNamePath(suffix, startName, prompt, vn_currentDirectory().c_str(),
-                                             multiple, 0, 0, nullptr);
+                                             multiple, /*unused=*/0, /*checkWrite=*/0, nullptr);
 }
 
 char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, const char *prompt,
                                    const char *directory, int)
 {
-    VN_Textlist *files =
-        VN_dialogGetMultiIconFileNamePath(suffix, startName, prompt, directory, 0, 0, 0, nullptr);
+    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(
+        suffix, startName, prompt, directory, /*multiple=*/0, /*unused=*/0, /*checkWrite=*/0, nullptr);
     char *path = files ? stringCopy(files->entries[0].text) : nullptr;
     VN_textListDispose(&files);
     return path;

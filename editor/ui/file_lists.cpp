@@ -42,7 +42,8 @@ int VN_directoryChangeScroll(__VN_Dialog *dialog, int item, char **directory, ch
 {
     char *path = VN_pathNameNew(stringCopy(*directory), entry);
     VN_Textlist *entries = nullptr;
-    if (vn_directoryObstacle(path) || !VN_directoryFillScroll(dialog, item, path, suffix, 0, &entries)) {
+    if (vn_directoryObstacle(path) ||
+        !VN_directoryFillScroll(dialog, item, path, suffix, /*unused=*/0, &entries)) {
         free(path);
         return 0;
     }
@@ -104,8 +105,9 @@ static const char *filterOf(const char *suffix)
 
 char *VN_getFileName(const char *suffix, const char *startName, const char *prompt, const char *title)
 {
-    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(filterOf(suffix), startName, prompt,
-                                                           vn_currentDirectory().c_str(), 0, 0, 0, title);
+    VN_Textlist *files =
+        VN_dialogGetMultiIconFileNamePath(filterOf(suffix), startName, prompt, vn_currentDirectory().c_str(),
+                                          /*multiple=*/0, /*unused=*/0, /*checkWrite=*/0, title);
     char *path = files ? stringCopy(files->entries[0].text) : nullptr;
     VN_textListDispose(&files);
     return path;
@@ -119,7 +121,7 @@ char *VN_getFilename(const char *suffix, const char *startName)
 VN_Textlist *VN_dialogFileNameGet(const char *suffix, const char *startName, int multiple)
 {
     if (multiple)
-        return VN_dialogGetMultiIconFileName(filterOf(suffix), startName, "Filename:", 1);
+        return VN_dialogGetMultiIconFileName(filterOf(suffix), startName, "Filename:", /*multiple=*/1);
 
     const std::unique_ptr<char, void (*)(void *)> name(VN_getFilename(suffix, startName), free);
     return name ? vn_textListOf({name.get()}) : nullptr;

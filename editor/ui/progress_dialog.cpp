@@ -50,6 +50,6 @@ void vn_progressShow(const char *work, const char *part, float percent)
         VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (part)
-        VN_sliderSet(dialog, BAR, std::to_string(std::min(percent, 100.0f)).c_str(), 1);
+        VN_sliderSet(dialog, BAR, std::to_string(std::min(percent, 100.0f)).c_str(), /*redraw=*/1);
     gl::gflush(); // shows it now, since the command may not read input until it ends
 }

@@ -161,7 +161,7 @@ void vn_uiscrollPairTurn(VN_UiScrollPair *pair, int steps)
 {
     if (!pair)
         return;
-    const Axis axis = axisOf(pair, true);
+    const Axis axis = axisOf(pair, /*isUpright=*/true);
     measure(axis);
     axis.pos = std::clamp(axis.pos + float(steps) * *pair->step, axis.min, axis.min + axis.range);
 }
@@ -187,18 +187,18 @@ static void drawBar(const VN_UiScrollPair *pair, const Axis &axis)
 {
     const int end = axis.length - 1;
     setColour(pair->background);
-    box(axis, 0, end, 0, VN_sboxfi);
+    box(axis, /*from=*/0, end, /*inset=*/0, VN_sboxfi);
     if (axis.sliderLength) {
         setColour(pair->fill);
-        box(axis, axis.sliderPos, axis.sliderPos + axis.sliderLength - 1, 1, VN_sboxfi);
+        box(axis, axis.sliderPos, axis.sliderPos + axis.sliderLength - 1, /*inset=*/1, VN_sboxfi);
     }
 
     setColour(pair->foreground);
-    box(axis, 0, end, 0, gl::sboxi);
-    box(axis, BAR, TROUGH, 0, gl::sboxi);
-    box(axis, end - BAR, end, 0, gl::sboxi);
+    box(axis, /*from=*/0, end, /*inset=*/0, gl::sboxi);
+    box(axis, BAR, TROUGH, /*inset=*/0, gl::sboxi);
+    box(axis, end - BAR, end, /*inset=*/0, gl::sboxi);
     if (axis.sliderLength)
-        box(axis, axis.sliderPos - 1, axis.sliderPos + axis.sliderLength, 0, gl::sboxi);
+        box(axis, axis.sliderPos - 1, axis.sliderPos + axis.sliderLength, /*inset=*/0, gl::sboxi);
     const int tips[][2] = {{BAR + 5, 11}, {end - 5, -11}};
     for (const auto &[tip, depth] : tips) {
         const int corners[][2] = {{tip, 10}, {tip + depth, 3}, {tip + depth, 16}};

@@ -47,7 +47,7 @@ __VN_Scrollbar *VN_scrollbarCreate(__VN_Grafport *view, int x, int y, int length
     bar->userData = userData;
     bar->callback = callback;
     VN_scrollbarSetIncrements(bar, left, middle, right);
-    VN_scrollbarSetUnits(bar, total, visible, position, page, 0);
+    VN_scrollbarSetUnits(bar, total, visible, position, page, /*notify=*/0);
     return bar;
 }
 
@@ -87,7 +87,7 @@ static void moveTo(__VN_Scrollbar *bar, int64_t position, bool notify)
     if (wanted == bar->position)
         return;
     bar->position = wanted;
-    VN_scrollbarDraw(bar, 1);
+    VN_scrollbarDraw(bar, /*front=*/1);
     if (notify && bar->callback)
         bar->callback(bar, bar->userData, int(wanted));
 }
@@ -208,7 +208,7 @@ static void drawArrow(const __VN_Scrollbar *bar, int from, int direction, bool i
     const int to = from + THICKNESS - 1;
     if (isPressed) {
         color(VN_windowText);
-        fillAlong(bar, from, to, 0);
+        fillAlong(bar, from, to, /*inset=*/0);
     }
     color(VN_windowText);
     outlineAlong(bar, from, to);
@@ -234,11 +234,11 @@ void VN_scrollbarDraw(__VN_Scrollbar *bar, int front)
 
     const int end = bar->length - 1;
     color(VN_windowViewport);
-    fillAlong(bar, 0, end, 0);
+    fillAlong(bar, /*from=*/0, end, /*inset=*/0);
     color(VN_windowText);
-    outlineAlong(bar, 0, end);
-    drawArrow(bar, end - 2 * THICKNESS + 2, -1, bar->pressedPart == TO_START);
-    drawArrow(bar, end - THICKNESS + 1, 1, bar->pressedPart == TO_END);
+    outlineAlong(bar, /*from=*/0, end);
+    drawArrow(bar, end - 2 * THICKNESS + 2, /*direction=*/-1, bar->pressedPart == TO_START);
+    drawArrow(bar, end - THICKNESS + 1, /*direction=*/1, bar->pressedPart == TO_END);
 
     const Extent slider = sliderOf(bar);
     color(VN_viewBack);
@@ -250,7 +250,7 @@ void VN_scrollbarSetPos(__VN_Scrollbar *bar, int x, int y, int length)
     bar->x = x;
     bar->y = y;
     bar->length = length;
-    VN_scrollbarDraw(bar, 1);
+    VN_scrollbarDraw(bar, /*front=*/1);
 }
 
 // ---- A press, followed until all buttons are up
@@ -264,7 +264,7 @@ static void moveByPressedPart(__VN_Scrollbar *bar, int button)
 {
     const int64_t step = stepOf(bar, button), page = bar->page;
     const int64_t units[] = {0, -step, step, 0, -page, page}; // indexed by Part
-    moveBy(bar, units[bar->pressedPart], true);
+    moveBy(bar, units[bar->pressedPart], /*notify=*/true);
 }
 
 // Moves the slider with the pointer, which may leave the trough by a few pixels.
@@ -276,7 +276,7 @@ static void drag(__VN_Scrollbar *bar, int from, uint32_t start)
     int x, y;
     VN_getMouse(&x, &y);
     const int along = std::clamp(alongBar(bar, x, y), -BEYOND, trough + BEYOND);
-    moveTo(bar, start + int64_t(along - from) * bar->total / trough, true);
+    moveTo(bar, start + int64_t(along - from) * bar->total / trough, /*notify=*/true);
 }
 
 void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event)
@@ -286,7 +286,7 @@ void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event)
     const uint32_t start = bar->position;
     bar->pressedPart = partAt(bar, from);
     moveByPressedPart(bar, event->code);
-    VN_scrollbarDraw(bar, 1);
+    VN_scrollbarDraw(bar, /*front=*/1);
 
     double due = irix::now() + bar->firstDelay * tick;
     while (vn_buttonHeld()) {
@@ -299,5 +299,5 @@ void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event)
         irix::pause(0.001);
     }
     bar->pressedPart = NONE;
-    VN_scrollbarDraw(bar, 1);
+    VN_scrollbarDraw(bar, /*front=*/1);
 }

@@ -22,8 +22,10 @@ vn_Sheet::vn_Sheet(__VN_Grafport *view) : view(view)
         sheet->draw(true);
     };
     // measure() sets the sizes and ranges. An arrow scrolls by 1, 2 or 3 units, depending on the mouse button.
-    verticalBar = VN_scrollbarCreate(view, 0, 0, 0, 1, 0, 0, 0, 0, 1, 2, 3, this, onScroll);
-    horizontalBar = VN_scrollbarCreate(view, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, this, onScroll);
+    verticalBar = VN_scrollbarCreate(view, 0, 0, 0, /*vertical=*/1, /*total=*/0, /*visible=*/0,
+                                     /*position=*/0, /*page=*/0, 1, 2, 3, this, onScroll);
+    horizontalBar = VN_scrollbarCreate(view, 0, 0, 0, /*vertical=*/0, /*total=*/0, /*visible=*/0,
+                                       /*position=*/0, /*page=*/0, 1, 2, 3, this, onScroll);
 }
 
 vn_Sheet::~vn_Sheet()
@@ -86,8 +88,10 @@ void vn_Sheet::measure()
     const TemporaryValue hidden(view->visible, 0);
     VN_scrollbarSetPos(verticalBar, table.xmax + 1, table.ymax, table.ymax - table.ymin);
     VN_scrollbarSetPos(horizontalBar, table.xmin, table.ymin - 1, table.xmax - table.xmin);
-    VN_scrollbarSetUnits(verticalBar, nbRows, visibleRows, firstRow, std::max(visibleRows - 1, 1), 0);
-    VN_scrollbarSetUnits(horizontalBar, nbColumns, fitting, firstColumn, std::max(fitting - 1, 1), 0);
+    VN_scrollbarSetUnits(verticalBar, nbRows, visibleRows, firstRow, std::max(visibleRows - 1, 1),
+                         /*notify=*/0);
+    VN_scrollbarSetUnits(horizontalBar, nbColumns, fitting, firstColumn, std::max(fitting - 1, 1),
+                         /*notify=*/0);
 }
 
 bool vn_Sheet::fits() const

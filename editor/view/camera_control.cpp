@@ -272,7 +272,7 @@ static void turnAndRedraw(__VN_Grafport *view)
     if (VN_fastPlayBackActive)
         VN_fastSetDirty(view);
     refresh(view, VN_REFRESH_SWAP);
-    refresh(view, 0);
+    refresh(view, /*flags=*/0);
 }
 
 void VN_ctrlCamToggle(__VN_Grafport *view, int on)
@@ -403,7 +403,7 @@ static void editAngle(__VN_Grafport *view)
     dialog->y2 = dialog->items[TEXT - 1].y2 = readout.ymax;
     dialog->defined = {};
     dropPress();
-    VN_setTextedSelectionCursor(dialog, TEXT, 0, -1, 0);
+    VN_setTextedSelectionCursor(dialog, TEXT, /*from=*/0, /*to=*/-1, /*redraw=*/0);
     VN_dialogStart();
     const VN_Event *event;
     do

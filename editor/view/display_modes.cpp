@@ -229,7 +229,7 @@ void VN_drawOver2ShadeDo(__VN_Grafport *view)
     gl::mswapbuffers(gl::OVERDRAW); // both overlay buffers have to be cleared
     gl::clear();
     gl::drawmode(gl::NORMALDRAW);
-    gl::lsetdepth(0, VN_zbufferMax);
+    gl::lsetdepth(/*zNear=*/0, VN_zbufferMax);
     beginShading(view);
     gl::winset(window);
 }
@@ -350,8 +350,8 @@ int VN_displayModeHandle(__VN_Grafport *view, VN_Event *event)
         return 0;
 
     for (int entry = VN_DISPLAY_WIRE; entry <= VN_DISPLAY_MATTE; ++entry)
-        VN_setMenuFlag(view->displayMenu, entry, 0);
-    VN_setMenuFlag(view->displayMenu, view->displayType, 1);
+        VN_setMenuFlag(view->displayMenu, entry, /*check=*/0);
+    VN_setMenuFlag(view->displayMenu, view->displayType, /*check=*/1);
     const bool hasPictures = view->camera->viewType != VN_VIEW_ORTHOGRAPHIC && VN_optionRotoscopy;
     for (const int entry : {VN_DISPLAY_ROTO_W, VN_DISPLAY_ROTO_SH})
         VN_setMenuGhost(view->displayMenu, entry, !hasPictures);

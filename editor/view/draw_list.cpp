@@ -54,7 +54,7 @@ static void drawNode(__VN_Grafport *view, __VN_GrafNode *node, int planes, LineS
     const bool hasPlanes = view->displayType != VN_DISPLAY_DEPTH && view->displayType != VN_DISPLAY_GHOST;
     if (!hasPlanes && !node->selected)
         node->colour &= VN_unselectWM;
-    vn_drawGrafnode(view, node, node, 1);
+    vn_drawGrafnode(view, node, node, /*withDrawFunction=*/1);
 }
 
 static void drawSelectedNode(__VN_Grafport *view, __VN_GrafNode *node, bool asGhost)
@@ -106,7 +106,7 @@ void vn_drawNodes(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes
     const gl::PointBatch together;
     for (__VN_GrafNode *node : nodes)
         if (node->display != VN_SHOW_HIDDEN && node->selected)
-            drawSelectedNode(view, node, true);
+            drawSelectedNode(view, node, /*asGhost=*/true);
         else if (node->display != VN_SHOW_HIDDEN)
             drawNode(view, node, VN_unselectWM, node->display == VN_SHOW_GHOSTED ? GHOST : SOLID);
     gl::setlinestyle(SOLID);

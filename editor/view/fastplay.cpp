@@ -346,7 +346,7 @@ void vn_fastPlayDraw(__VN_Grafport *view, int frame)
     else
         gl::viewport(0, area.xmax - area.xmin, 0, area.ymax - area.ymin);
 
-    clearView(view, false);
+    clearView(view, /*isWhole=*/false);
     if (isWire)
         gl::color(VN_color1);
     else if (view->displayType != VN_DISPLAY_GHOST)
@@ -371,7 +371,7 @@ void VN_fastPlayClearAllView()
         VN_setGrafport(view);
         gl::drawmode(gl::NORMALDRAW);
         const int mask = gl::getwritemask();
-        clearView(view, true);
+        clearView(view, /*isWhole=*/true);
         if (isWire)
             gl::writemask(mask);
         VN_unsetGrafport();

@@ -264,7 +264,7 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     if (!view)
         return;
     if (!vn_showsScene(view))
-        return VN_setCamView(camera, min, max, 0);
+        return VN_setCamView(camera, min, max, /*stretches=*/0);
 
     VN_Vector low = *min, high = *max;
     widen(&low, &high);
@@ -280,7 +280,7 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
         vn_include(&seen, inView);
     };
     if (allNodes)
-        eachFramedPoint(list, 1, add);
+        eachFramedPoint(list, /*allNodes=*/1, add);
     // There are no points, or they lie behind each other, as those of a line along the direction of the view.
     if (!(std::max(seen.xMax - seen.xMin, seen.yMax - seen.yMin) > 0))
         for (int corner = 0; corner < 8; ++corner)
@@ -349,7 +349,7 @@ static void frameCurves(__VN_Grafport *view, const VN_Bound &box)
     VN_Vector low = vn_lowOf(box), high = vn_highOf(box);
     if (width > names)
         high.x += (high.x - low.x) * names / (width - names);
-    VN_setCamView(view->camera, &low, &high, 1);
+    VN_setCamView(view->camera, &low, &high, /*stretches=*/1);
     view->camera->aspectScale = 0; // computed when the view is drawn, as its shape may have changed
     view->camera->fov *= MORE_ROOM;
 }
@@ -385,7 +385,7 @@ static void frameView(__VN_Grafport *view, VN_GrafList *list, const FramedBounds
         return;
     case VN_VIEW_DOPESHEET:
         if (!vn_isEmpty(framed.all))
-            VN_dopeSheetFrame(view, 1);
+            VN_dopeSheetFrame(view, /*force=*/1);
         return;
     case VN_VIEW_SPREADSHEET:
         return;

@@ -57,7 +57,7 @@ static void drawModelNode(__VN_Grafport *view, __VN_GrafNode *node, const __VN_G
     } else {
         vn_drawIcon(model);
     }
-    vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, true); });
+    vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, /*surfaces=*/true); });
     if (!withOverlay)
         return;
 

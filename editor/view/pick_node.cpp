@@ -177,7 +177,7 @@ static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_Gr
             continue;
         gl::loadname(short(i >> 16));
         gl::pushname(short(i & 0xffff));
-        vn_drawGrafnode(view, nodes[i], nodes[i], 0);
+        vn_drawGrafnode(view, nodes[i], nodes[i], /*withDrawFunction=*/0);
         gl::popname();
     }
 
@@ -201,7 +201,8 @@ static bool hasLooseVertexAt(__VN_Grafport *view, __VN_GrafNode *node, int x, in
         return false;
 
     int distance = 0;
-    return VN_grafnodeInitProjection(view, node, 0, 0, 1) && VN_hitProjDst(view, x, y, &distance) >= 0;
+    return VN_grafnodeInitProjection(view, node, /*unused=*/0, /*selectedOnly=*/0, /*checkFitting=*/1) &&
+           VN_hitProjDst(view, x, y, &distance) >= 0;
 }
 
 // Returns the pixels of the view around a point; outside the view, an empty rectangle (xmin > xmax).
@@ -258,7 +259,7 @@ static std::optional<gl::Box> boxInView(__VN_Grafport *view, __VN_GrafNode *node
     const gl::Extent extent;
     const TemporaryValue unselected(node->selected, VN_SELECTED_NOT); // marks of points would count
     const TemporaryValue picking(VN_pickingMode, 1);
-    vn_drawGrafnode(view, node, node, 0);
+    vn_drawGrafnode(view, node, node, /*withDrawFunction=*/0);
     return extent.isKnown ? std::optional(extent.box) : std::nullopt;
 }
 
@@ -383,7 +384,7 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, const vn_NodeTest &fits, const
     std::vector<__VN_GrafNode *> meant = nodesMeant(view, nodes, canUse, x, y);
     keepNearest(view, meant, x, y);
     if (!meant.empty() && std::ranges::none_of(meant, isNoInterest))
-        if (__VN_GrafNode *model = modelAround(view, nodes, canUse, x, y, false))
+        if (__VN_GrafNode *model = modelAround(view, nodes, canUse, x, y, /*onlyMiddle=*/false))
             return model;
     putSmallestFirst(view, meant);
     if (!meant.empty())
@@ -437,7 +438,7 @@ __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
 
 __VN_GrafNode *vn_pickSelected(__VN_Grafport *view)
 {
-    __VN_GrafNode *node = VN_gLSelectSelected(view, 1);
+    __VN_GrafNode *node = VN_gLSelectSelected(view, /*onlySelected=*/1);
     return node ? node : VN_gLSelect(view);
 }
 
@@ -486,8 +487,8 @@ static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several
         if (!node)
             node = clickedNode(view, anyNode, {}, area.xmin, area.ymin);
         if (!node) // for other commands a miss stays a miss: they may change or delete the model
-            node =
-                modelAround(view, candidates(vn_viewGrafList(view), anyNode), {}, area.xmin, area.ymin, true);
+            node = modelAround(view, candidates(vn_viewGrafList(view), anyNode), {}, area.xmin, area.ymin,
+                               /*onlyMiddle=*/true);
         return node ? std::vector{node} : std::vector<__VN_GrafNode *>();
     }
     if (area.xmin == area.xmax)

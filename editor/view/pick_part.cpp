@@ -110,7 +110,7 @@ int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *number, __VN_Gra
     case VN_MODELTYPE_FACE:
         return hitFace(view, static_cast<VN_Face *>(geometry), model->gmat, number);
     case VN_MODELTYPE_SPLINE:
-        return VN_splineHit(view, static_cast<VN_Spline *>(geometry), model->gmat, 0, number);
+        return VN_splineHit(view, static_cast<VN_Spline *>(geometry), model->gmat, /*base=*/0, number);
     case VN_MODELTYPE_NURBS_CURVE:
         return VN_nurbsCrvHit(view, static_cast<__VN_NurbsCrv *>(geometry), model->gmat, number);
     case VN_MODELTYPE_NURBS_SURFACE:

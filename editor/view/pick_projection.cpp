@@ -141,8 +141,8 @@ static void projectCurve(const VN_Camera &camera, VN_PickProjection *table, cons
     for (int i = 0; i < curve.nbKeys; ++i) {
         const VN_Fcvkey &key = curve.keys[i];
         const VN_Vector points[] = {{VN_secAsFrame(key.time), key.value, 0},
-                                    handleOf(key, &camera, false),
-                                    handleOf(key, &camera, true)};
+                                    handleOf(key, &camera, /*isOut=*/false),
+                                    handleOf(key, &camera, /*isOut=*/true)};
         for (int handle = 0; handle < (onlyKeys ? 1 : 3); ++handle) {
             int x, y;
             if (!VN_pointProjection(&points[handle], camera.screenMatrix, &x, &y))
@@ -182,7 +182,8 @@ int VN_grafnodeInitProjection(__VN_Grafport *view, __VN_GrafNode *node, int, int
 void VN_initProj(__VN_Grafport *view)
 {
     const VN_GrafList *list = vn_viewGrafList(view);
-    VN_grafnodeInitProjection(view, list ? list->lastSelected : nullptr, 0, 0, 1);
+    VN_grafnodeInitProjection(view, list ? list->lastSelected : nullptr, /*unused=*/0, /*selectedOnly=*/0,
+                              /*checkFitting=*/1);
 }
 
 // 64 bits, because the hit size can be as large as an int.
@@ -229,7 +230,8 @@ int vn_hitCurvePoint(__VN_Grafport *view, __VN_GrafNode *node, int x, int y, int
     const auto &curve = *vn_curveOf(node);
     int hit = -1;
     *distance = hitSize;
-    if (!VN_grafnodeInitProjection(view, node, 0, 0, 1) || view->pickProjection->count < 3 * curve.nbKeys)
+    if (!VN_grafnodeInitProjection(view, node, /*unused=*/0, /*selectedOnly=*/0, /*checkFitting=*/1) ||
+        view->pickProjection->count < 3 * curve.nbKeys)
         return hit;
 
     const VN_PickPoint *points = view->pickProjection->entries;
@@ -307,7 +309,7 @@ void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, fl
         if (!centre)
             continue;
         nearest.start(model ? model->gmat : VN_identite);
-        nearest.take(each, 0, *centre, matrix);
+        nearest.take(each, /*pointNumber=*/0, *centre, matrix);
     }
     *node = nearest.node;
 }
@@ -342,9 +344,9 @@ static void takeCurve(NearestPoint &nearest, __VN_GrafNode *node, float matrix[4
         const VN_Fcvkey &key = curve.keys[i];
         nearest.take(node, i, {VN_secAsFrame(key.time), key.value, 0}, matrix);
         if (i > 0 && curve.keys[i - 1].interp == VN_INTERP_SPLINE)
-            nearest.take(node, i + 1, handleOf(key, &nearest.camera, false), matrix);
+            nearest.take(node, i + 1, handleOf(key, &nearest.camera, /*isOut=*/false), matrix);
         if (i + 1 < curve.nbKeys && key.interp == VN_INTERP_SPLINE)
-            nearest.take(node, i + 1, handleOf(key, &nearest.camera, true), matrix);
+            nearest.take(node, i + 1, handleOf(key, &nearest.camera, /*isOut=*/true), matrix);
     }
 }
 

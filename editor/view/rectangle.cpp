@@ -109,11 +109,11 @@ void VN_screenRectangleGet(__VN_Grafport *view, int *x1, int *x2, int *y1, int *
                 continue;
             outline(0);
             moving = now;
-            gl::setcursor(cursorOf(fixed, moving), 0, 0);
+            gl::setcursor(cursorOf(fixed, moving), /*unused1=*/0, /*unused2=*/0);
             outline(VN_dialogLight);
         }
         outline(0);
-        gl::setcursor(0, 0, 0);
+        gl::setcursor(0, /*unused1=*/0, /*unused2=*/0);
     }
 
     std::tie(*x1, *x2) = std::minmax({fixed.x, moving.x});
@@ -171,9 +171,9 @@ static bool zoomTo(__VN_Grafport *view, VN_Irect part, int button)
     if (!worldAt(view, part.xmin, part.ymin, &low) || !worldAt(view, part.xmax, part.ymax, &high))
         return false;
     if (camera->viewType == VN_VIEW_FCURVES && button != gl::RIGHTMOUSE)
-        VN_setCamView(camera, &low, &high, 1);
+        VN_setCamView(camera, &low, &high, /*stretches=*/1);
     else
-        VN_setCamOrthoView(camera, &low, &high, nullptr, 0);
+        VN_setCamOrthoView(camera, &low, &high, nullptr, /*allNodes=*/0);
     return true;
 }
 
@@ -192,5 +192,5 @@ void VN_mdlrectzoom(VN_Event *event)
     VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
     if (view->fastPlay.on)
         VN_fastSetDirty(view);
-    VN_windowGadjet(view, VN_PART_NONE, 1);
+    VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/1);
 }

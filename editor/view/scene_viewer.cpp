@@ -174,7 +174,7 @@ static void navigate(const VN_Irect &area)
 static void frameAll()
 {
     const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
-    VN_camFit(viewer.scene, &viewer.camera, nullptr, chapters::models, 0);
+    VN_camFit(viewer.scene, &viewer.camera, nullptr, chapters::models, /*selectedOnly=*/0);
     draw();
 }
 

@@ -13,7 +13,7 @@ void InputPage::create(Widget parent)
                                               choose(input);
                                       });
     XtVaSetValues(listInputs, XmNwidth, 400, nullptr); // enough for a path
-    vk::stack({XtParent(listInputs), picture}, 0);
+    vk::stack({XtParent(listInputs), picture}, /*grows=*/0);
     XtUnmanageChild(XtNameToWidget(parent, "Cancel")); // changes apply at once
     display(lines, marked);
 }

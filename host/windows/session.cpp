@@ -241,7 +241,7 @@ int Session::createPanelWindow()
     panelWindow = createWindow("panelWindow", "Lumacast");
     const Widget page = vk::page(panelWindow, "page");
     const Widget tabs = vk::row(page, "tabs"), sheets = vk::form(page, "sheets");
-    vk::stack({tabs, sheets}, 1);
+    vk::stack({tabs, sheets}, /*grows=*/1);
     const Widget settings = createSheet(tabs, sheets, "settings", "Settings"),
                  textures = createSheet(tabs, sheets, "textures", "Textures");
     const Widget main = panel.create(settings, nullptr), extra = panel.createExtraTabs(1, tabs, textures);
@@ -267,14 +267,15 @@ void Session::createPictureWindow()
     const Widget frames = vk::form(controls, "frames"), files = vk::row(controls, "files");
     createFrameControls(frames);
     createFileControls(files);
-    vk::stack({frames, files}, 0);
+    vk::stack({frames, files}, /*grows=*/0);
     status = vk::label(page, "status", "Loading");
     troubles = vk::label(page, "troubles", "");
     for (const Widget line : {status, troubles})
         XtVaSetValues(line, XmNrecomputeSize, False, nullptr);
     XtVaSetValues(troubles, XmNheight, 1, nullptr);
     say("Loading"); // reserves the lines of later texts, so that no control moves under the pointer
-    vk::stack({view->area, troubles, controls, status}, 0); // troubles don't move the controls, either
+    vk::stack({view->area, troubles, controls, status},
+              /*grows=*/0); // troubles don't move the controls, either
     vk::manage(page);
 }
 
@@ -317,7 +318,7 @@ void Session::createFrameControls(Widget parent)
                                         {"half", "Half Size", [this] { setScale(0.5f); }},
                                         {"quarter", "Quarter Size", [this] { setScale(0.25f); }}});
     vk::setHelp(size, "Smaller pictures are rendered sooner; saved ones are always whole");
-    vk::layOutRow({playToggle, frameSlider, frameField, size}, 1);
+    vk::layOutRow({playToggle, frameSlider, frameField, size}, /*grows=*/1);
     XtVaSetValues(frameSlider, XmNbottomOffset, 8, nullptr); // aligns it with the other controls
 }
 
@@ -354,7 +355,7 @@ void Session::complain(const std::string &text)
     if (VkGenericDialog::complain(text.substr(0, text.find('\n'))))
         return;
     readUntil = Clock::now() + std::chrono::seconds(3);
-    say(text, true);
+    say(text, /*isComplaint=*/true);
 }
 
 void Session::endComplaint()

@@ -22,9 +22,9 @@ static void outlineBox(float x1, float y1, float x2, float y2)
     // A box without width or height is drawn as one line, since a way forth and back would draw its pixels twice.
     std::vector<Vertex> corners = cornersOf(*window, x1, y1, x2, y2);
     if (x1 == x2 || y1 == y2)
-        drawLine(*window, {corners[0], corners[2]}, false);
+        drawLine(*window, {corners[0], corners[2]}, /*closed=*/false);
     else
-        drawLine(*window, corners, true);
+        drawLine(*window, corners, /*closed=*/true);
 }
 
 // Returns true if the corners form an upright box on the window, which can be filled without polygons.
@@ -102,17 +102,17 @@ void rect(float x1, float y1, float x2, float y2)
 void sboxfi(int x1, int y1, int x2, int y2)
 {
     if (!recorded<sboxfi>(__func__, x1, y1, x2, y2))
-        fillBox(f(x1), f(y1), f(x2), f(y2), false);
+        fillBox(f(x1), f(y1), f(x2), f(y2), /*bothCorners=*/false);
 }
 void rectf(float x1, float y1, float x2, float y2)
 {
     if (!recorded<rectf>(__func__, x1, y1, x2, y2))
-        fillBox(x1, y1, x2, y2, true);
+        fillBox(x1, y1, x2, y2, /*bothCorners=*/true);
 }
 void rectfs(short x1, short y1, short x2, short y2)
 {
     if (!recorded<rectfs>(__func__, x1, y1, x2, y2))
-        fillBox(x1, y1, x2, y2, true);
+        fillBox(x1, y1, x2, y2, /*bothCorners=*/true);
 }
 
 // ---- Circles ----
@@ -169,12 +169,12 @@ static void fillArc(float x, float y, float radius, int from, int to)
 void circ(float x, float y, float radius)
 {
     if (!recorded<circ>(__func__, x, y, radius))
-        outlineArc(x, y, radius, 0, 3600);
+        outlineArc(x, y, radius, /*from=*/0, 3600);
 }
 void circs(short x, short y, short radius)
 {
     if (!recorded<circs>(__func__, x, y, radius))
-        outlineArc(x, y, radius, 0, 3600);
+        outlineArc(x, y, radius, /*from=*/0, 3600);
 }
 void arc(float x, float y, float radius, int from, int to)
 {
@@ -189,12 +189,12 @@ void arcs(short x, short y, short radius, int from, int to)
 void circf(float x, float y, float radius)
 {
     if (!recorded<circf>(__func__, x, y, radius))
-        fillArc(x, y, radius, 0, 3600);
+        fillArc(x, y, radius, /*from=*/0, 3600);
 }
 void circfs(short x, short y, short radius)
 {
     if (!recorded<circfs>(__func__, x, y, radius))
-        fillArc(x, y, radius, 0, 3600);
+        fillArc(x, y, radius, /*from=*/0, 3600);
 }
 void arcf(float x, float y, float radius, int from, int to)
 {

@@ -278,7 +278,7 @@ void acbuf(int operation, float value)
                 row[x] = pack(returned);
         }
         if (operation == SUM_RETURN)
-            span(to, to.box.left, y, to.box.width(), row.data(), 1, nullptr, 0);
+            span(to, to.box.left, y, to.box.width(), row.data(), /*step=*/1, nullptr, /*zStep=*/0);
     }
 }
 

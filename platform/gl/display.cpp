@@ -563,7 +563,7 @@ static void send(const Columns &columns, int from, int end)
         const uint32_t *pixels = display.shown.data() + static_cast<size_t>(y) * stride + columns.left;
         if (width < stride) {
             block.resize(static_cast<size_t>(width) * static_cast<size_t>(rows));
-            shareRows(0, rows - 1, width, [&](int first, int last) {
+            shareRows(/*first=*/0, rows - 1, width, [&](int first, int last) {
                 for (ptrdiff_t i = first; i < last; i++)
                     std::copy_n(pixels + i * stride, width, block.data() + i * width);
             });
@@ -653,13 +653,13 @@ static void takeKey(const xcb_key_press_event_t &event, bool down)
     int &held = display.held[event.detail];
     if (!down) {
         if (const int device = std::exchange(held, 0))
-            feedButton(device, false);
+            feedButton(device, /*down=*/false);
         return;
     }
     const Key *key = held ? keyOfDevice(held) : display.keyboard.key(event.detail);
     if (key) {
         held = key->device;
-        feedButton(held, true);
+        feedButton(held, /*down=*/true);
     }
     if (const int character = display.keyboard.typed(event.detail, key))
         feedCharacter(character);
@@ -671,7 +671,7 @@ static void releaseKeys(const uint8_t *down)
 {
     for (size_t code = 0; code < display.held.size(); code++)
         if (display.held[code] && !(down[code / 8] >> code % 8 & 1))
-            feedButton(std::exchange(display.held[code], 0), false);
+            feedButton(std::exchange(display.held[code], 0), /*down=*/false);
     display.keyboard.letGo();
 }
 
@@ -776,10 +776,10 @@ static void takeEvent(const xcb_generic_event_t &event)
             feedButton(button, (event.response_type & 0x7f) == XCB_BUTTON_PRESS);
         return;
     case XCB_KEY_PRESS:
-        return takeKey(press, true);
+        return takeKey(press, /*down=*/true);
     case XCB_KEY_RELEASE:
         if (!repeats(press))
-            return takeKey(press, false);
+            return takeKey(press, /*down=*/false);
         if (!keysRepeat())
             display.next.reset();
         return;
@@ -798,7 +798,7 @@ static void takeEvent(const xcb_generic_event_t &event)
     case XCB_UNMAP_NOTIFY: // a hidden window gets no events when buttons go up
         for (const int button : {LEFTMOUSE, MIDDLEMOUSE, RIGHTMOUSE})
             if (isDown(button))
-                feedButton(button, false);
+                feedButton(button, /*down=*/false);
         return feedWindow(WINFREEZE, top);
     case XCB_MAP_NOTIFY:
         if (!std::exchange(display.isPlaced, true))
@@ -926,7 +926,8 @@ static xcb_pixmap_t makeBitmap(const CursorShape &shape, bool isEdge)
 static xcb_cursor_t makeCursor(const CursorShape &shape)
 {
     const xcb_cursor_t cursor = xcb_generate_id(display.server);
-    const xcb_pixmap_t source = makeBitmap(shape, false), mask = makeBitmap(shape, true);
+    const xcb_pixmap_t source = makeBitmap(shape, /*isEdge=*/false),
+                       mask = makeBitmap(shape, /*isEdge=*/true);
     const int last = shape.size - 1, detail = screen().detail;
     xcb_create_cursor(display.server, cursor, source, mask, 0xffff, 0xffff, 0xffff, 0, 0, 0,
                       static_cast<uint16_t>(std::clamp(shape.x, 0, last) * detail),

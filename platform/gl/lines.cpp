@@ -142,8 +142,8 @@ static void drawPlain(const Target &to, const Course &course, int shift, int64_t
     Pen pen(course, shift, first);
     if (!course.steep && !course.slope) {
         const int count = static_cast<int>(last - first + 1);
-        return span(to, course.direction > 0 ? pen.x() : pen.x() - count + 1, pen.y(), count, &colour, 0,
-                    nullptr, 0);
+        return span(to, course.direction > 0 ? pen.x() : pen.x() - count + 1, pen.y(), count, &colour,
+                    /*step=*/0, nullptr, /*zStep=*/0);
     }
     for (int64_t i = first; i <= last; i++, pen.step()) {
         const size_t at = static_cast<size_t>(pen.y()) * to.stride + pen.x();
@@ -201,10 +201,10 @@ void drawSharedLine(const Target &to, const Segment &segment, uint32_t colour, u
 
     const Course course(from, end);
     int64_t first = 0, last = course.length;
-    course.clip(to.box, 0, first, last);
+    course.clip(to.box, /*shift=*/0, first, last);
     if (first > last)
         return;
-    Pen pen(course, 0, first);
+    Pen pen(course, /*shift=*/0, first);
     for (int64_t i = first; i <= last; i++, pen.step())
         set(pen.x(), pen.y(), i);
 }
@@ -266,7 +266,7 @@ class Stroke
     void part(const Segment &segment, const Vertex &colour)
     {
         phase = segment.phase;
-        draw(colour, colour, segment.from, segment.end, segment.goesOn, false);
+        draw(colour, colour, segment.from, segment.end, segment.goesOn, /*omitLast=*/false);
     }
 
     const ClipFrame &placing() const { return frame; }
@@ -327,7 +327,7 @@ class Stroke
 
         const bool even =
             !to.rgb || (!window.depthCue && std::memcmp(a.colour, b.colour, sizeof a.colour) == 0);
-        uint32_t colour = colourAt(a, b, 1, 0);
+        uint32_t colour = colourAt(a, b, /*fraction=*/1, 0);
         if (even && dashes == SOLID_LINE && to.plain() && to.grain == 1)
             return drawPlain(to, course, shift, first, last, colour);
 
@@ -341,7 +341,7 @@ class Stroke
             if (!even)
                 colour = colourAt(a, b, static_cast<float>(i) / steps, z);
             if (!isSimple) {
-                span(to, pen.x(), pen.y(), 1, &colour, 0, &z, 0);
+                span(to, pen.x(), pen.y(), 1, &colour, /*step=*/0, &z, /*zStep=*/0);
                 continue;
             }
             const size_t at = static_cast<size_t>(pen.y()) * to.stride + pen.x();
@@ -380,7 +380,7 @@ class Stroke
                 const uint32_t alpha = static_cast<uint32_t>((colour >> 24) * std::min(covered, 1.0) + 0.5);
                 const uint32_t pixel = (colour & 0xffffff) | alpha << 24;
                 if (alpha)
-                    span(to, x, y, 1, &pixel, 0, &z, 0);
+                    span(to, x, y, 1, &pixel, /*step=*/0, &z, /*zStep=*/0);
             }
         }
     }
@@ -448,7 +448,7 @@ void continueLine(Window &window, const Vertex &from, const Vertex &to, bool fir
 {
     if (first)
         window.stipple = 0;
-    Stroke(window).segment(from, to, !first, false);
+    Stroke(window).segment(from, to, !first, /*omitLast=*/false);
 }
 
 // ---- Styles of lines ----

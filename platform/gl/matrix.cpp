@@ -162,8 +162,8 @@ void ortho2(float left, float right, float bottom, float top)
         return;
     Matrix m = IDENTITY;
     m.m[2][2] = -1;
-    if (fit(m, 0, left, right, 1))
-        fit(m, 1, bottom, top, 1);
+    if (fit(m, /*axis=*/0, left, right, /*sign=*/1))
+        fit(m, /*axis=*/1, bottom, top, /*sign=*/1);
     project(m);
 }
 
@@ -172,8 +172,8 @@ void ortho(float left, float right, float bottom, float top, float zNear, float 
     if (recorded<ortho>(__func__, left, right, bottom, top, zNear, zFar))
         return;
     Matrix m = IDENTITY;
-    if (fit(m, 0, left, right, 1) && fit(m, 1, bottom, top, 1))
-        fit(m, 2, zNear, zFar, -1);
+    if (fit(m, /*axis=*/0, left, right, /*sign=*/1) && fit(m, /*axis=*/1, bottom, top, /*sign=*/1))
+        fit(m, 2, zNear, zFar, /*sign=*/-1);
     project(m);
 }
 

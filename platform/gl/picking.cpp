@@ -63,7 +63,7 @@ static int end()
 void gselect(short *buffer, int size)
 {
     noted(__func__, size);
-    begin(buffer, size, 0);
+    begin(buffer, size, /*pixels=*/0);
 }
 
 int endselect(short *)

@@ -27,7 +27,8 @@ static Box write(const Target &to, int x1, int y1, int x2, int y2, const uint32_
         shareRows(box.bottom, box.top, box.width(), [&](int first, int last) {
             for (ptrdiff_t y = first; y < last; y++)
                 span(to, box.left, int(y), box.width(),
-                     pixels + (y - bottom) * ptrdiff_t(width) + (box.left - left), 1, nullptr, 0);
+                     pixels + (y - bottom) * ptrdiff_t(width) + (box.left - left), /*step=*/1, nullptr,
+                     /*zStep=*/0);
         });
         return box;
     }
@@ -44,7 +45,7 @@ static Box write(const Target &to, int x1, int y1, int x2, int y2, const uint32_
                 std::min<int64_t>(height - 1, static_cast<int64_t>((y - bottom + 0.5) / zoomY));
             for (size_t i = 0; i < row.size(); i++)
                 row[i] = pixels[static_cast<size_t>(from * width) + columns[i]];
-            span(to, box.left, y, box.width(), row.data(), 1, nullptr, 0);
+            span(to, box.left, y, box.width(), row.data(), /*step=*/1, nullptr, /*zStep=*/0);
         }
     });
     return box;
@@ -66,7 +67,8 @@ void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
     const FlushedWindow window(TELLS_CHANGES);
     if (!window || !pixels)
         return;
-    const Box written = write(fine(target(*window, CLEARS)), x1, y1, x2, y2, pixels, 1, 1);
+    const Box written =
+        write(fine(target(*window, CLEARS)), x1, y1, x2, y2, pixels, /*zoomX=*/1, /*zoomY=*/1);
     if (!written.empty())
         changeRows(*window, written.bottom / window->grain(), written.top / window->grain());
 }

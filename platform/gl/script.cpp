@@ -68,7 +68,7 @@ void play(std::vector<Step> steps)
     script = Script();
     script.played = true;
     while (const int device = firstDown())
-        feedButton(device, false);
+        feedButton(device, /*down=*/false);
     takeReports();
     script.steps.assign(steps.begin(), steps.end());
     settleScript();
@@ -89,7 +89,7 @@ size_t stepsLeft()
 
 static void pressKey(const Key &key, char character)
 {
-    feedButton(key.device, true);
+    feedButton(key.device, /*down=*/true);
     if (character)
         feedCharacter(static_cast<unsigned char>(character));
 }
@@ -103,14 +103,14 @@ static void take(const Step &step)
     case Step::POINTER:
         return feedPointer(step.a, step.b);
     case Step::PRESS:
-        return key ? pressKey(*key, shift ? key->shifted : key->plain) : feedButton(step.a, true);
+        return key ? pressKey(*key, shift ? key->shifted : key->plain) : feedButton(step.a, /*down=*/true);
     case Step::RELEASE:
-        return feedButton(step.a, false);
+        return feedButton(step.a, /*down=*/false);
     case Step::TYPE:
         if (!key)
             return feedCharacter(static_cast<unsigned char>(step.a));
         pressKey(*key, static_cast<char>(step.a));
-        return feedButton(key->device, false);
+        return feedButton(key->device, /*down=*/false);
     case Step::POST:
         return postEntry(step.a, step.b);
     case Step::POLLS:

@@ -166,7 +166,7 @@ static void drawGlyph(const Target &to, const Font &font, const Fontchar &glyph,
             while (x + length < end && set(x + length, y))
                 length++;
             if (length)
-                span(to, left + x, bottom + y, length, &colour, 0, &z, 0);
+                span(to, left + x, bottom + y, length, &colour, /*step=*/0, &z, /*zStep=*/0);
             x += length + 1;
         }
     }

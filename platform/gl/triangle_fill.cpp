@@ -244,7 +244,7 @@ class Filler
             row[i] = colour.at(i);
         }
         if (first < count)
-            span(to, x + first, y, count - first, row + first, 1, z + first, 1);
+            span(to, x + first, y, count - first, row + first, /*step=*/1, z + first, /*zStep=*/1);
     }
 
     // The colours along a row.

@@ -198,7 +198,7 @@ void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Tri
         // Draws the outline too, so that triangles too thin to hold the centre of a pixel can be picked.
         for (const auto &[i, j, k] : triples)
             if (!picking.hit)
-                drawLine(window, {corners[i], corners[j], corners[k]}, true);
+                drawLine(window, {corners[i], corners[j], corners[k]}, /*closed=*/true);
         if (picking.hit)
             return;
     }
@@ -410,7 +410,7 @@ static void collectTriangles(const DrawRange &range, PendingDraws &waiting, Run 
         if (a & b & c || some & NOWHERE)
             return;
         if (!some) {
-            if (collector.collect(base + corners[0], base + corners[1], base + corners[2], 0))
+            if (collector.collect(base + corners[0], base + corners[1], base + corners[2], /*index=*/0))
                 for (size_t k = 0; k < 3; k++)
                     std::atomic_ref(own[corners[k]]).store(WANTED, std::memory_order_relaxed);
             return;

@@ -241,12 +241,12 @@ void move(float x, float y, float z)
 void draw(float x, float y, float z)
 {
     if (!recorded<draw>(__func__, x, y, z))
-        drawTo(x, y, z, false);
+        drawTo(x, y, z, /*relative=*/false);
 }
 void rdr(float x, float y, float z)
 {
     if (!recorded<rdr>(__func__, x, y, z))
-        drawTo(x, y, z, true);
+        drawTo(x, y, z, /*relative=*/true);
 }
 void move2i(int x, int y)
 {
@@ -256,7 +256,7 @@ void move2i(int x, int y)
 void draw2i(int x, int y)
 {
     if (!recorded<draw2i>(__func__, x, y))
-        drawTo(static_cast<float>(x), static_cast<float>(y), 0, false);
+        drawTo(static_cast<float>(x), static_cast<float>(y), 0, /*relative=*/false);
 }
 void move2s(short x, short y)
 {
@@ -266,7 +266,7 @@ void move2s(short x, short y)
 void draw2s(short x, short y)
 {
     if (!recorded<draw2s>(__func__, x, y))
-        drawTo(x, y, 0, false);
+        drawTo(x, y, 0, /*relative=*/false);
 }
 
 } // namespace gl

@@ -114,7 +114,7 @@ int winopen(const char *title)
     int x, y, width, height;
     preferred(640, 512, screen().width, screen().height, x, y, width, height);
     const auto next = std::exchange(screen().next, {});
-    Window *window = open(0, x, y, width, height);
+    Window *window = open(/*parent=*/0, x, y, width, height);
     if (!window)
         return -1;
 
@@ -161,7 +161,7 @@ int canvas(int width, int height)
 {
     noted(__func__, width, height);
     const auto lock = lockScreen();
-    Window *window = open(0, 0, 0, width, height);
+    Window *window = open(/*parent=*/0, 0, 0, width, height);
     if (!window)
         return -1;
     window->onScreen = false;

@@ -335,7 +335,7 @@ static void giveUp(Widget field, XtPointer own, XEvent *event, Boolean *)
         return;
     XmTextFieldSetString(field, typing.former.data());
     typing.state = Typing::DONE;
-    mark(field, true);
+    mark(field, /*isAccepted=*/true);
     if (tellMended)
         tellMended();
 }
@@ -374,7 +374,7 @@ Widget textField(Widget parent, const char *name, int columns, const char *help,
                          XmNcursorPositionVisible, False, XmNborderWidth, 2, nullptr);
     setHelp(field, help);
     addKeys(field);
-    mark(field, true);
+    mark(field, /*isAccepted=*/true);
     on(field, XmNfocusCallback, [=] {
         XtVaSetValues(field, XmNcursorPositionVisible, True, nullptr);
         const XEvent *const reason = XtLastEventProcessed(XtDisplay(field));
@@ -388,7 +388,7 @@ Widget textField(Widget parent, const char *name, int columns, const char *help,
     });
     on(field, XmNvalueChangedCallback, [=] {
         typing->state = Typing::UNDER_WAY;
-        mark(field, false);
+        mark(field, /*isAccepted=*/false);
     });
     on(field, XmNactivateCallback, [=] { take(field, *typing); });
     XtAddEventHandler(field, KeyPressMask, False, giveUp, typing);
@@ -473,7 +473,7 @@ void setText(Widget field, const std::string &shown)
     if (typing) {
         typing->state = Typing::DONE;
         typing->former = shown;
-        mark(field, true);
+        mark(field, /*isAccepted=*/true);
     }
 }
 

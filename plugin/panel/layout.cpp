@@ -24,7 +24,7 @@ void LumacastGUI::createSceneInfo()
         line.field = vk::shownText(form, line.name, 30, line.help);
         const Widget set =
             vk::button(form, line.button, "Set", "Chooses another scene", [this] { chooseScene(); });
-        vk::layOutRow({labels[i], line.field, set}, 1);
+        vk::layOutRow({labels[i], line.field, set}, /*grows=*/1);
     }
     vk::alignWidths({labels[0], labels[1]});
 }
@@ -66,7 +66,7 @@ void LumacastGUI::createImageSize()
         const Widget form = vk::form(sizes, fields[i].form);
         labels[i] = vk::label(form, "label", fields[i].text);
         fields[i].field = vk::textField(form, fields[i].name, 8, fields[i].help, fields[i].taken);
-        vk::layOutRow({labels[i], fields[i].field}, 1);
+        vk::layOutRow({labels[i], fields[i].field}, /*grows=*/1);
     }
     vk::alignWidths({labels[0], labels[1], labels[2]});
 
@@ -76,7 +76,7 @@ void LumacastGUI::createImageSize()
                    "Renders only a part of the frame, which is faster", [this] { askForPart(); });
     vk::layOutRow({toggleSubRegion, vk::button(sizeForm, "pBSubRegion", "Set",
                                                "Which part of the frame it is", [this] { setSubRegion(); })},
-                  0);
+                  /*grows=*/0);
 }
 
 void LumacastGUI::createAnimation()
@@ -172,7 +172,7 @@ void LumacastGUI::createSettings()
                                 const std::function<Widget(Widget)> &createToggle) {
         const Widget form = vk::form(settingsForm, name);
         const Widget toggle = createToggle(form);
-        vk::layOutRow({toggle, vk::button(form, set, "Set", help, std::move(opens))}, 0);
+        vk::layOutRow({toggle, vk::button(form, set, "Set", help, std::move(opens))}, /*grows=*/0);
         return toggle;
     };
 

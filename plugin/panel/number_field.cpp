@@ -20,7 +20,7 @@ void NumberField::create(Widget parent, const char *name, const char *text, cons
     row = vk::form(parent, name);
     label = vk::label(row, "label", text);
     field = vk::textField(row, "field", 10, help, [this] { return take(); });
-    vk::layOutRow({label, field}, 1);
+    vk::layOutRow({label, field}, /*grows=*/1);
     show();
 }
 

@@ -65,7 +65,8 @@ void DK_GLSceneDrawGraphic::Draw(int, float time)
     gl::pushviewport();
     gl::pushmatrix();
     QLN_gpropsSetDisplayMode(props, display);
-    QLN_gpropsSetTextureModel(props, 0); // shows textures of all models, not only of selected ones
+    QLN_gpropsSetTextureModel(props,
+                              /*selected=*/0); // shows textures of all models, not only of selected ones
     const FittedCamera camera(scene, tool._pixelRatio);
     QLN_grStateInit(&scene, props);
     QLN_grClear(props);

@@ -38,7 +38,7 @@ void SceneBrowser::create(Widget parent)
         enter(fs::absolute(typed).lexically_normal());
         return true;
     });
-    vk::layOutRow({label, folderName}, 1);
+    vk::layOutRow({label, folderName}, /*grows=*/1);
 
     const Widget lists = vk::form(baseWidget(), "lists");
     const Widget left = vk::frame(lists, "folders", "Databases and Folders");
@@ -47,7 +47,7 @@ void SceneBrowser::create(Widget parent)
         vk::list(left, "listFolders", 14, "A click chooses a database, a double click opens a folder");
     listScenes = vk::list(right, "listScenes", 14, "A double click takes the scene at once");
     vk::layOutHalves(left, right);
-    vk::stack({path, lists}, 1);
+    vk::stack({path, lists}, /*grows=*/1);
 
     XtVaSetValues(listFolders, XmNselectionPolicy, XmBROWSE_SELECT, nullptr);
     XtVaSetValues(listScenes, XmNselectionPolicy, XmBROWSE_SELECT, nullptr);

@@ -20,7 +20,7 @@ void TextureGUI::create(Widget parent)
     texDirectoryName = vk::textField(folder, "texDirectoryName", 20,
                                      "Where pictures from the host lie while a frame is rendered",
                                      [this] { return takeFolder(); });
-    vk::layOutRow({label, texDirectoryName}, 1);
+    vk::layOutRow({label, texDirectoryName}, /*grows=*/1);
 
     const Widget scene = vk::frame(baseWidget(), "textures", "List of 2D Textures in Scene");
     const Widget page = vk::page(scene, "form");
@@ -32,8 +32,8 @@ void TextureGUI::create(Widget parent)
     const Widget remove = vk::button(page, "pBDeleteAllLegs", "Delete All Inputs",
                                      "All textures get their own pictures back", [this] { deleteInputs(); });
 
-    vk::stack({files, scene}, 1);
-    vk::stack({XtParent(listTextures), add, remove}, 0);
+    vk::stack({files, scene}, /*grows=*/1);
+    vk::stack({XtParent(listTextures), add, remove}, /*grows=*/0);
     display();
     show();
 }

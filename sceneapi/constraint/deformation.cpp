@@ -83,7 +83,7 @@ int qln_modelRelationDestroyDeform(const QLN_Scene *scene, const QLN_Elem *defor
         if ((surface ? onSurface->surface : onCurve->curve) != bending)
             return call.refuse(("Incorrect " + reach + "deformation " + kind).c_str());
 
-        if (!VN_modelRemoveFitting(bent, !surface, branch != 0, 1))
+        if (!VN_modelRemoveFitting(bent, !surface, branch != 0, /*updateDependents=*/1))
             return VN_error(VN_ERR_INTERNAL, "build/constraint", __LINE__);
         VN_splineFitTouch(bent, branch != 0);
         return 0;

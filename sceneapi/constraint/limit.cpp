@@ -50,7 +50,7 @@ static int withLimit(const Call &call, int relation, Work work)
 {
     return qln_withModel(call.scene, call.element, [&](__VN_Elem *elem, __VN_Model *) {
         const VN_ARelation *rel = VN_elemdictGetRelationFromIds(
-            vn_currentDict(), elem, relation, call.reference->chapid, call.reference->elemid, -1);
+            vn_currentDict(), elem, relation, call.reference->chapid, call.reference->elemid, /*serial=*/-1);
         return rel && rel->data
                    ? work(elem, static_cast<Settings *>(rel->data))
                    : VN_error(VN_ERR_RELATION_INDEX, (std::string(call.function) + "():").c_str());

@@ -23,8 +23,8 @@ int qln_modelRelationCreatePath(const QLN_Scene *scene, const QLN_Elem *path, co
             if (curve == follower)
                 return VN_error(VN_ERR_ERROR,
                                 "qln_modelRelationCreatePath(): A model cannot be its own path");
-            if (VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, VN_REL_EXPLICIT_PATH,
-                                           chapters::models, nullptr, nullptr))
+            if (VN_elemdictFindRelatedElem(vn_currentDict(), elem, VN_FORWARD, VN_RELGR_TRANSFO,
+                                           VN_REL_EXPLICIT_PATH, chapters::models, nullptr, nullptr))
                 return VN_error(VN_ERR_ERROR,
                                 "qln_modelRelationCreatePath(): Model already has Trajectory constraint, "
                                 "destroy that constraint before creating Path constraint");

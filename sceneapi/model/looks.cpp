@@ -35,7 +35,7 @@ int QLN_modelRelationCreateMat(const QLN_Scene *scene, const QLN_Elem *element, 
                 return call.refuse("Model type only supports one material");
 
             // The new material is for the selected polygons, or for those that the client chooses later
-            const bool done = VN_materialAssociate(model, attached, 0, 0, 4) ||
+            const bool done = VN_materialAssociate(model, attached, /*force=*/0, /*askProjection=*/0, 4) ||
                               vn_modelAddMaterial(model, attached);
             return done ? 0 : VN_error(VN_ERR_ADD_RELATION_PAIR, call.function, VN_REL_MODEL_MATERIAL);
         });
@@ -48,7 +48,7 @@ int QLN_modelRelationDestroyMat(const QLN_Scene *scene, const QLN_Elem *element,
         call, qln_materialKind, [&](__VN_Elem *, __VN_Model *model, __VN_Material *attached) {
             if (model->nbMtrl > 1 && model->mtrl[0] == attached)
                 return call.refuse("Cannot remove global material if model has local materials");
-            return VN_materialDisassociate(model, attached, 1, 0)
+            return VN_materialDisassociate(model, attached, /*relax=*/1, /*askReset=*/0)
                        ? 0
                        : VN_error(VN_ERR_REMOVE_RELATION_PAIR,
                                   "QLN_modelRelationDestroyMat:", VN_REL_MODEL_MATERIAL);
@@ -166,7 +166,8 @@ int QLN_modelIsDeformed(const QLN_Scene *scene, const QLN_Elem *element, int *na
 
     return qln_withModel(scene, element, [&](__VN_Elem *elem, __VN_Model *model) {
         *native = hasOwnDeformation(model);
-        *custom = VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_CUSTOM_EFFECT, -1, 0) != nullptr;
+        *custom = VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_CUSTOM_EFFECT, /*chapter=*/-1, 0) !=
+                  nullptr;
         return 0;
     });
 }

@@ -15,7 +15,7 @@ static void substitute(__VN_Model *model, void *geometry)
     for (int i = 1; i < model->nbdef; ++i)
         if (void *copy = kind->copy(geometry))
             VN_modelSubstituteIDefinition(model, i, copy);
-    VN_modelSubstituteIDefinition(model, 0, geometry);
+    VN_modelSubstituteIDefinition(model, /*index=*/0, geometry);
     if (model->orgdef)
         VN_modelCopyOrgDef(model, geometry);
 }
@@ -41,7 +41,7 @@ int qln_modelEditSubstituteExtended(__VN_Model *model, VN_GeomType which, int in
     // points by then.
     if (vn_modelHasNumberedData(model)) {
         const qln_PointMatch match = qln_matchPoints(model->type, old, geometry);
-        vn_renumberPoints(model, numbersOf(match.points, old, geometry), true);
+        vn_renumberPoints(model, numbersOf(match.points, old, geometry), /*full=*/true);
         vn_renumberPolygons(model, numbersOf(match.polygons, old, geometry));
     }
     substitute(model, geometry);

@@ -132,14 +132,14 @@ int QLN_modelSetMatrix(const QLN_Scene *scene, const QLN_Elem *element, int with
                        int coordSys, const float matrix[4][4])
 {
     return applyMatrix({"QLN_modelSetMatrix(): ", scene, element, withGeometry, branch}, coordSys, matrix,
-                       false);
+                       /*relative=*/false);
 }
 
 int QLN_modelAddMatrix(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                        int coordSys, const float matrix[4][4])
 {
     return applyMatrix({"QLN_modelAddMatrix(): ", scene, element, withGeometry, branch}, coordSys, matrix,
-                       true);
+                       /*relative=*/true);
 }
 
 int QLN_modelInvert(const QLN_Scene *scene, const QLN_Elem *element)

@@ -169,7 +169,7 @@ class PointFinder
     explicit PointFinder(std::vector<VN_Vector> positions) : points(std::move(positions)), next(points.size())
     {
         for (int i = 0; i < int(points.size()); ++i) {
-            int &first = cells.try_emplace(cellOf(points[i], 0), -1).first->second;
+            int &first = cells.try_emplace(cellOf(points[i], /*offset=*/0), -1).first->second;
             next[i] = first;
             first = i;
         }

@@ -36,7 +36,7 @@ int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
         VN_fcvMinMaxValue(fcv); // loads and edits leave them behind
     for (const auto &row : curveRows)
         if (row.id == at.id)
-            return vn_attributeGive(at, vn_fieldNumber(fcv, row.field, 0));
+            return vn_attributeGive(at, vn_fieldNumber(fcv, row.field, /*index=*/0));
     return 0;
 }
 
@@ -49,7 +49,7 @@ static void switchRelations(VN_ElemDict *dict, __VN_Elem *curve, int chapter, bo
     for (const VN_ARelation &rel : vn_relations(curve->backward)) {
         __VN_Elem *owner = rel.id == relation ? vn_elementAt(dict, rel) : nullptr;
         if (VN_ARelation *own =
-                VN_elemdictGetRelationFromIds(dict, owner, relation, chapter, curve->index, -1))
+                VN_elemdictGetRelationFromIds(dict, owner, relation, chapter, curve->index, /*serial=*/-1))
             vn_relationSetActive(owner, own, active);
     }
 }

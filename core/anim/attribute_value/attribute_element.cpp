@@ -53,7 +53,8 @@ int VN_generalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
     case VN_FCV_HIERARCHY_LEVEL:
         return vn_attributeGive(at, at.elem->hierLevel);
     case VN_FCV_WIRE_COLOUR:
-        return vn_attributeGive(at, VN_mapWireToIndexColour(node ? node->colour : at.elem->colour, 1));
+        return vn_attributeGive(
+            at, VN_mapWireToIndexColour(node ? node->colour : at.elem->colour, /*givesIndex=*/1));
     case VN_FCV_WIRE_STATE:
         return vn_attributeGive(at, node ? node->display : at.elem->dispState);
     default:
@@ -91,7 +92,7 @@ static bool setName(const vn_AttributeAccess &at, const char *wanted)
 // The index selects a colour of the present palette.
 static int recoloured(int colour, int index)
 {
-    return VN_mapIndexToWireColour(index, VN_mapWireToIndexColour(colour, 0));
+    return VN_mapIndexToWireColour(index, VN_mapWireToIndexColour(colour, /*givesIndex=*/0));
 }
 
 // Attributes that can't be changed here aren't an error.

@@ -83,7 +83,7 @@ template <class Geometry, size_t N>
 static int get(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 {
     const Row *row = at ? find(rows, at.id) : nullptr;
-    return row ? vn_attributeGive(at, vn_fieldNumber(at.geometry, row->field, 0) - row->less) : 0;
+    return row ? vn_attributeGive(at, vn_fieldNumber(at.geometry, row->field, /*index=*/0) - row->less) : 0;
 }
 
 // Files store counts in 16 bits.
@@ -99,10 +99,11 @@ static bool set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
     const double number = vn_attributeTake(at);
     const bool count = at.attribute->type == VN_TYP_INTEGER;
     eachGeometry(at, [&](Geometry *geometry) {
-        vn_fieldSetNumber(geometry, row->field, 0, count ? std::clamp(number, 1.0, 32767.0) : number);
+        vn_fieldSetNumber(geometry, row->field, /*index=*/0,
+                          count ? std::clamp(number, 1.0, 32767.0) : number);
     });
     if (row->change == REBUILT)
-        VN_modelUpdateAll(at.model, 1, 1);
+        VN_modelUpdateAll(at.model, /*surfaces=*/1, /*definitions=*/1);
     at.elem->dirty = 1;
     return true;
 }

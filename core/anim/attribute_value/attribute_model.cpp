@@ -87,7 +87,7 @@ int VN_geomAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
     switch (at.id) {
     case VN_FCV_VERTEX_COUNT:
-        return vn_attributeGive(at, VN_elemGetNbVertices(at.elem, elem->chapter, 0));
+        return vn_attributeGive(at, VN_elemGetNbVertices(at.elem, elem->chapter, /*shape=*/0));
     case VN_FCV_TRIANGLE_COUNT:
         return vn_attributeGive(at, at.elem->data ? VN_modelNbTriangles(at.record<__VN_Model>()) : 0);
     default:
@@ -139,7 +139,7 @@ static double *coordinate(VN_CtrlVertex *vertex, int id)
 static bool hasVertex(const vn_AttributeAccess &at)
 {
     return at && at.elem->data && at.identity->sub >= 0 &&
-           at.identity->sub < VN_elemGetNbVertices(at.elem, at.identity->chapter, 0);
+           at.identity->sub < VN_elemGetNbVertices(at.elem, at.identity->chapter, /*shape=*/0);
 }
 
 // The point that the editor's point tools change. For a deformed model it is a point of the undeformed geometry, which
@@ -160,7 +160,7 @@ static bool readVertex(const vn_AttributeAccess &at, VN_CtrlVertex *vertex)
         *vertex = vn_readPoint(run, index);
         return true;
     }
-    return VN_edGetCtrlVertex(vn_currentDict(), at.elem, at.identity->chapter, QLN_GEOM_CURRENT, 0,
+    return VN_edGetCtrlVertex(vn_currentDict(), at.elem, at.identity->chapter, QLN_GEOM_CURRENT, /*shape=*/0,
                               at.identity->sub, vertex) == 0;
 }
 
@@ -207,7 +207,7 @@ static bool moveVertex(const vn_AttributeAccess &at)
         VN_modelTouchGeometry(model);
         return true;
     }
-    return VN_edSetCtrlVertex(vn_currentDict(), at.elem, at.identity->chapter, QLN_GEOM_CURRENT, 0,
+    return VN_edSetCtrlVertex(vn_currentDict(), at.elem, at.identity->chapter, QLN_GEOM_CURRENT, /*shape=*/0,
                               at.identity->sub, &vertex) == 0;
 }
 
@@ -223,7 +223,7 @@ int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
                           ? VN_ctrlVertexGetSetTagged(model, elem->sub, 0, &tagged) != 0
                           : moveVertex(at);
     if (done)
-        VN_modelUpdateAll(model, 1, 1);
+        VN_modelUpdateAll(model, /*surfaces=*/1, /*definitions=*/1);
     return done;
 }
 

@@ -63,7 +63,7 @@ static int indexOf(int fcvType)
 float vn_curveValue(const vn_CurveTarget &target, const void *record)
 {
     VN_CHECK(vn_hasUsersValues(vn_currentDict(), record));
-    const double value = vn_fieldNumber(record, target.field, 0);
+    const double value = vn_fieldNumber(record, target.field, /*index=*/0);
     return float(target.degrees ? value * 57.29577951308232 : value);
 }
 

@@ -302,7 +302,7 @@ static bool setPatchSteps(int type, __VN_Model *model, const VN_AttributeValue *
         const int steps = std::clamp(vn_valueWhole(value, VN_FORM_FLOAT), 1, 32767);
         (type == VN_FCV_PATCH_STEPS_U ? patch->uStep : patch->vStep) = steps;
     }
-    VN_modelUpdateAll(model, 1, 1);
+    VN_modelUpdateAll(model, /*surfaces=*/1, /*definitions=*/1);
     return true;
 }
 

@@ -72,12 +72,12 @@ static int setTextures(VN_RenControl *control, int on)
 
 static int subregionWidth(VN_RenControl *control)
 {
-    return VN_validRenControlSfoRes(control, 1);
+    return VN_validRenControlSfoRes(control, /*horizontal=*/1);
 }
 
 static int subregionHeight(VN_RenControl *control)
 {
-    return VN_validRenControlSfoRes(control, 0);
+    return VN_validRenControlSfoRes(control, /*horizontal=*/0);
 }
 
 enum { NO_ANTIALIASING = -1 }; // stored as the fixed filter with one sample

@@ -201,7 +201,7 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
         const VN_DbListNode *names = owner->listNode;
         nameFile(dict, file, names ? names->prefix : nullptr, names ? names->name : nullptr, relid);
         file->grafNode = VN_graflistAddData(vn_currentGrafList(), anim, VN_GRAF_ANIMATION, VN_ADD_UNSELECTED);
-        VN_elemdictAddRelation(dict, &VN_RD, owner->index, added, relid, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, owner->index, added, relid, /*rule=*/1, /*position=*/0);
         if (!vn_schematicNoRefreshFlag)
             VN_schematicHierOperation(nullptr, dict, elem, chapter, VN_SCHEMATIC_LINKED);
     }
@@ -215,7 +215,8 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
 static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int chapter, int owner, bool keepIfShared)
 {
     VN_HierAnim *anim = vn_animationOf(file);
-    VN_elemdictSetDeleteElem(dict, chapters::animation, file, file->index, owner, keepIfShared, 1, chapter);
+    VN_elemdictSetDeleteElem(dict, chapters::animation, file, file->index, owner, keepIfShared,
+                             /*freeSlot=*/1, chapter);
     if (file->deleteState == VN_ELEM_LIVE || !anim) // other elements share it
         return;
 
@@ -261,7 +262,7 @@ int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter)
     __VN_Elem *owner = VN_elemdictGetElem(dict, chapter, elem->hierRoot);
     __VN_Elem *file = fileOf(dict, owner, VN_relGetAnimFRelFromChapter(chapter));
     if (file && !isStillNeeded(dict, chapter, owner, elem))
-        disposeFile(dict, file, chapter, owner->index, true);
+        disposeFile(dict, file, chapter, owner->index, /*keepIfShared=*/true);
 
     vn_elemlistHierChanged(animationList(dict));
     return 1;
@@ -311,12 +312,12 @@ int vn_edMergeAnimFiles(int chapter, int kept, int merged)
     if (!elem || !former)
         return 0;
 
-    __VN_Elem *file = vn_edFindOrAddAnimFile(elem, chapter, 0);
+    __VN_Elem *file = vn_edFindOrAddAnimFile(elem, chapter, /*onlyIfAnimated=*/0);
     if (!file || file == former)
         return 0;
 
     forEachMember(dict, former, [&](__VN_Elem *curve) { curve->hierRoot = file->index; });
-    disposeFile(dict, former, chapter, -1, false);
+    disposeFile(dict, former, chapter, /*owner=*/-1, /*keepIfShared=*/false);
     vn_elemlistHierChanged(animationList(dict));
     return 1;
 }
@@ -344,7 +345,7 @@ int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode 
     if (!former || !VN_edIsElementAnimated(dict, chapter, newElem, VN_ELEMENT_WITH_OTHERS, VN_WITH_INTEREST))
         return 0;
 
-    __VN_Elem *file = vn_edFindOrAddAnimFile(newElem, chapter, 0);
+    __VN_Elem *file = vn_edFindOrAddAnimFile(newElem, chapter, /*onlyIfAnimated=*/0);
     if (!file || file == former)
         return 0;
 

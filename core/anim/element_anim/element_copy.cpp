@@ -191,7 +191,7 @@ static void copyRelation(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid,
 
 void vn_singleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid)
 {
-    copyRelation(from, to, toIndex, relid, 1);
+    copyRelation(from, to, toIndex, relid, /*types=*/1);
 }
 
 void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid)

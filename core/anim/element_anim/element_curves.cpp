@@ -21,21 +21,21 @@
 
 fcurve *VN_edFindFcv(__VN_Elem *elem, int group, int relid)
 {
-    return vn_curveOf(VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, group, relid, chapters::animation,
-                                                 nullptr, nullptr));
+    return vn_curveOf(VN_elemdictFindRelatedElem(vn_currentDict(), elem, VN_FORWARD, group, relid,
+                                                 chapters::animation, nullptr, nullptr));
 }
 
 fcurve *VN_edFindNextFcv(__VN_Elem *elem, int group, int relid)
 {
-    return vn_curveOf(VN_elemdictFindNextRelatedElem(vn_currentDict(), elem, 1, group, relid,
+    return vn_curveOf(VN_elemdictFindNextRelatedElem(vn_currentDict(), elem, VN_FORWARD, group, relid,
                                                      chapters::animation, nullptr, nullptr));
 }
 
 fcurve *VN_edFindRangeFcv(__VN_Elem *elem, int group, int first, int last)
 {
     int relid = 0;
-    __VN_Elem *curveElem = VN_elemdictFindRangeRelatedElem(vn_currentDict(), elem, 1, group, first, last,
-                                                           chapters::animation, &relid, nullptr);
+    __VN_Elem *curveElem = VN_elemdictFindRangeRelatedElem(vn_currentDict(), elem, VN_FORWARD, group, first,
+                                                           last, chapters::animation, &relid, nullptr);
     return curveElem && vn_isAnimFileRelation(relid) ? VN_edFindRangeNextFcv(elem, group, first, last)
                                                      : vn_curveOf(curveElem);
 }
@@ -45,8 +45,8 @@ fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last)
     int relid = 0;
     __VN_Elem *curveElem;
     do
-        curveElem = VN_elemdictFindRangeNextRelatedElem(vn_currentDict(), elem, 1, group, first, last,
-                                                        chapters::animation, &relid, nullptr);
+        curveElem = VN_elemdictFindRangeNextRelatedElem(vn_currentDict(), elem, VN_FORWARD, group, first,
+                                                        last, chapters::animation, &relid, nullptr);
     while (curveElem && vn_isAnimFileRelation(relid));
     return vn_curveOf(curveElem);
 }
@@ -130,8 +130,9 @@ int vn_edIsAnimRootElemSelected(VN_ElemDict *dict)
         if (file->hierLevel != 0)
             continue;
 
-        const __VN_Elem *owner = VN_elemdictFindRangeRelatedElem(
-            dict, file, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION, VN_REL_SHP_ANIMATION, -1, nullptr, nullptr);
+        const __VN_Elem *owner =
+            VN_elemdictFindRangeRelatedElem(dict, file, VN_BACKWARD, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
+                                            VN_REL_SHP_ANIMATION, /*chapter=*/-1, nullptr, nullptr);
         if (owner && owner->data && owner->deleteState == VN_ELEM_LIVE && owner->hierLevel == 0 &&
             owner->selected)
             return 1;
@@ -162,7 +163,7 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pos
         return -1;
 
     int file = -1;
-    vn_edFindOrAddAnimFile(elem, chapter, 0, &file);
+    vn_edFindOrAddAnimFile(elem, chapter, /*onlyIfAnimated=*/0, &file);
 
     const int added = VN_elemdictAddElem(dict, chapters::animation, newListNode(elem, fcv), fcv);
     __VN_Elem *curve = VN_elemdictGetElem(dict, chapters::animation, added);
@@ -183,7 +184,7 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pos
 
 int VN_edFcvAdd(fcurve *fcv, __VN_Elem *elem, int chapter, int index)
 {
-    return VN_edFcvInsert(fcv, elem, chapter, index, 0);
+    return VN_edFcvInsert(fcv, elem, chapter, index, /*position=*/0);
 }
 
 void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv)
@@ -209,7 +210,7 @@ static void moveToUser(VN_ElemDict *dict, __VN_Elem *curve)
 
         const VN_ARelation user = *list.rels[0];
         if (__VN_Elem *elem = vn_elementAt(dict, user))
-            vn_edFindOrAddAnimFile(elem, user.chapter, 0, &curve->hierRoot);
+            vn_edFindOrAddAnimFile(elem, user.chapter, /*onlyIfAnimated=*/0, &curve->hierRoot);
         return;
     }
 }
@@ -234,7 +235,8 @@ static std::vector<fcurve *> disposeCurves(__VN_Elem *elem, int chapter, Choose 
     std::vector<fcurve *> unused;
     for (__VN_Elem *curve : chosen) {
         fcurve *fcv = vn_curveOf(curve);
-        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, curve->index, index, 1, 1, chapter);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, curve->index, index, /*keepIfShared=*/1,
+                                 /*freeSlot=*/1, chapter);
         if (curve->deleteState == VN_ELEM_LIVE)
             moveToUser(dict, curve);
         else

@@ -43,12 +43,12 @@ static void relaxModel(__VN_Elem *elem, int relid)
     case VN_REL_NODE_CURVE_FITTING:
     case VN_REL_BRANCH_CURVE_FITTING:
         VN_modelSplineFittingReset(model, relid == VN_REL_BRANCH_CURVE_FITTING);
-        VN_edModelRelaxFitting(model, 1, relid == VN_REL_BRANCH_CURVE_FITTING);
+        VN_edModelRelaxFitting(model, /*curve=*/1, relid == VN_REL_BRANCH_CURVE_FITTING);
         break;
     case VN_REL_NODE_SURFACE_FITTING:
     case VN_REL_BRANCH_SURFACE_FITTING:
         VN_modelPatchFittingReset(model, relid == VN_REL_BRANCH_SURFACE_FITTING);
-        VN_edModelRelaxFitting(model, 0, relid == VN_REL_BRANCH_SURFACE_FITTING);
+        VN_edModelRelaxFitting(model, /*curve=*/0, relid == VN_REL_BRANCH_SURFACE_FITTING);
         break;
     default:
         break;
@@ -175,7 +175,8 @@ struct Reset {
         int relid = -1, rule = 0, serial;
         VN_fcvGetRelInfo(curve->type, &relid, &rule, &serial);
         const int before = elem->forward.groups[group].nbRels;
-        VN_elemdictSetDeleteElem(dict, chapters::animation, holder, curveIndex, index, 1, disposes, chapter);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, holder, curveIndex, index, /*keepIfShared=*/1,
+                                 disposes, chapter);
         if (rule > 1 && !(relid >= VN_REL_NODE_CURVE_FITTING && relid <= VN_REL_QUICK_STRETCH))
             dropRelationWithoutCurves(group, relid);
         noteKind(relid);
@@ -421,7 +422,7 @@ void VN_modelResetGeomRelatedAnim(VN_ElemDict *, __VN_Model *model)
         return;
 
     VN_modelResetShape(model);
-    VN_modelRemoveLattice(model, 0, 0);
+    VN_modelRemoveLattice(model, /*branch=*/0, /*updateDependents=*/0);
     VN_klusterDisposeAll(model);
     VN_clusterDispose(&model->clusterAnim);
     for (const int branch : {0, 1}) {

@@ -58,7 +58,7 @@ class Compiler
     vn_ExprProgram compile(const expr_node *node)
     {
         value(node);
-        add(VN_EXPRSTEP_END, 0);
+        add(VN_EXPRSTEP_END, /*change=*/0);
         addVariables();
         program.stack.resize(deepest + 1); // the first place isn't used
         return std::move(program);
@@ -76,7 +76,10 @@ class Compiler
         return added;
     }
 
-    void constant(const VN_AttributeValue &number) { add(VN_EXPRSTEP_CONSTANT, 1).constant = number; }
+    void constant(const VN_AttributeValue &number)
+    {
+        add(VN_EXPRSTEP_CONSTANT, /*change=*/1).constant = number;
+    }
 
     template <class Item>
     static int append(std::vector<Item> &items, const Item &item)
@@ -101,17 +104,17 @@ class Compiler
         const size_t start = program.steps.size();
         value(node->left);
         if (type == VN_EXPNODE_NEG || type == VN_EXPNODE_NOT) {
-            add(type == VN_EXPNODE_NEG ? VN_EXPRSTEP_NEGATE : VN_EXPRSTEP_NOT, 0);
+            add(type == VN_EXPNODE_NEG ? VN_EXPRSTEP_NEGATE : VN_EXPRSTEP_NOT, /*change=*/0);
             return;
         }
 
         const size_t skip = program.steps.size();
         if (type == VN_EXPNODE_AND || type == VN_EXPNODE_OR)
-            add(type == VN_EXPNODE_AND ? VN_EXPRSTEP_SKIP_IF_FALSE : VN_EXPRSTEP_SKIP_IF_TRUE, 0);
+            add(type == VN_EXPNODE_AND ? VN_EXPRSTEP_SKIP_IF_FALSE : VN_EXPRSTEP_SKIP_IF_TRUE, /*change=*/0);
         value(node->right);
         if (foldConstants(type, start))
             return;
-        add(VN_EXPRSTEP_OPERATOR, -1).type = uint8_t(type);
+        add(VN_EXPRSTEP_OPERATOR, /*change=*/-1).type = uint8_t(type);
         if (type == VN_EXPNODE_AND || type == VN_EXPNODE_OR)
             program.steps[skip].operand = int(program.steps.size());
     }
@@ -162,16 +165,16 @@ class Compiler
         case VN_EXPNOP_SPLINE_INTERP:
             return constant(vn_exprInteger(2));
         case VN_EXPNOP_FRAME_START:
-            add(VN_EXPRSTEP_FRAME_START, 1);
+            add(VN_EXPRSTEP_FRAME_START, /*change=*/1);
             return;
         case VN_EXPNOP_FRAME_END:
-            add(VN_EXPRSTEP_FRAME_END, 1);
+            add(VN_EXPRSTEP_FRAME_END, /*change=*/1);
             return;
         case VN_EXPNOP_FRAME_CURRENT:
-            add(VN_EXPRSTEP_FRAME, 1);
+            add(VN_EXPRSTEP_FRAME, /*change=*/1);
             return;
         case VN_EXPNOP_TIME:
-            add(VN_EXPRSTEP_TIME, 1);
+            add(VN_EXPRSTEP_TIME, /*change=*/1);
             return;
         case VN_EXPNOP_RANDOM:
             return random(*item.data.random);
@@ -203,9 +206,9 @@ class Compiler
 
         const VN_ExpRandFctNode *seeded = leaf.seed >= 0 ? all[leaf.index] : nullptr;
         if (seeded && seeded->seed >= 0)
-            add(VN_EXPRSTEP_SEEDED_RANDOM, 1).random = seeded;
+            add(VN_EXPRSTEP_SEEDED_RANDOM, /*change=*/1).random = seeded;
         else
-            add(VN_EXPRSTEP_RANDOM, 1).random = &leaf;
+            add(VN_EXPRSTEP_RANDOM, /*change=*/1).random = &leaf;
     }
 
     // The element of a scene has no record, since its parameters belong to the process.
@@ -222,14 +225,15 @@ class Compiler
             return constant(vn_exprFloat(0));
 
         if (arg.chapter == chapters::channelDrivers) {
-            add(VN_EXPRSTEP_CHANNEL, 1).operand = append(program.channels, channelOf(elem, arg));
+            add(VN_EXPRSTEP_CHANNEL, /*change=*/1).operand = append(program.channels, channelOf(elem, arg));
         } else if (VN_queryMode) {
             vn_ExprAttribute attribute = {{arg.chapter, arg.elemIndex, -1, nullptr}, {}};
             if (arg.name || !VN_attdictGetGrpIndexFromFcurve(&VN_ATD, arg.fcvType, &attribute.index))
                 return constant(vn_exprFloat(0));
-            add(VN_EXPRSTEP_ATTRIBUTE, 1).operand = append(program.attributes, attribute);
+            add(VN_EXPRSTEP_ATTRIBUTE, /*change=*/1).operand = append(program.attributes, attribute);
         } else {
-            add(VN_EXPRSTEP_PARAMETER, 1).operand = append(program.parameters, parameterOf(elem, arg));
+            add(VN_EXPRSTEP_PARAMETER, /*change=*/1).operand =
+                append(program.parameters, parameterOf(elem, arg));
         }
     }
 
@@ -252,10 +256,11 @@ class Compiler
         if (!hasParameters(elem, target->chapter))
             return;
         if (target->chapter == chapters::channelDrivers) {
-            add(VN_EXPRSTEP_SET_CHANNEL, 0).operand = append(program.channels, channelOf(elem, *target));
+            add(VN_EXPRSTEP_SET_CHANNEL, /*change=*/0).operand =
+                append(program.channels, channelOf(elem, *target));
             return;
         }
-        vn_ExprInstruction &set = add(VN_EXPRSTEP_SET_PARAMETER, 0);
+        vn_ExprInstruction &set = add(VN_EXPRSTEP_SET_PARAMETER, /*change=*/0);
         set.type = uint8_t(type);
         set.operand = append(program.parameters, parameterOf(elem, *target));
     }
@@ -290,7 +295,7 @@ class Compiler
         if (!tree)
             return constant(vn_exprFloat(0));
         uses.push_back({int(program.steps.size()), tree});
-        add(VN_EXPRSTEP_VARIABLE, 1);
+        add(VN_EXPRSTEP_VARIABLE, /*change=*/1);
     }
 
     // Adds the steps of the variables. They may be called with any depth of the stack that the formula reaches.
@@ -310,7 +315,7 @@ class Compiler
                 continue;
             depth = formula;
             value(expression->vars[i].tree);
-            add(VN_EXPRSTEP_RETURN, 0);
+            add(VN_EXPRSTEP_RETURN, /*change=*/0);
         }
     }
 

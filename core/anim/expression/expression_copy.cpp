@@ -107,10 +107,10 @@ static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem 
 
     VN_Expression *copy = nullptr;
     const int nbVars = expression->nbVars;
-    if (VN_validCustomExpress(text.c_str(), vars.data(), nbVars, nullptr, 1))
+    if (VN_validCustomExpress(text.c_str(), vars.data(), nbVars, nullptr, /*validate=*/1))
         vn_printMessage(VN_SEVERITY_WARNING, "Expression invalide(%s)!", text.c_str());
     else
-        VN_genCusExprParsingTree(text.c_str(), vars.data(), nbVars, &copy, 1, nullptr);
+        VN_genCusExprParsingTree(text.c_str(), vars.data(), nbVars, &copy, /*validate=*/1, nullptr);
     return copy;
 }
 
@@ -133,7 +133,7 @@ static bool install(VN_ElemDict *dict, VN_Expression *expression, int chapter, i
 {
     // Adds it behind the others
     VN_elemdictResetCurrFlag(VN_elemdictGetElem(dict, chapter, index), VN_REL_EXPRESSION_LINK);
-    const VN_ARelation *rel = VN_edElementSetExpression(expression, nullptr, -1);
+    const VN_ARelation *rel = VN_edElementSetExpression(expression, nullptr, /*index=*/-1);
     if (!rel || !vn_elemdictClosesCycle(&VN_RD, dict, VN_elemdictGetElem(dict, chapter, index)))
         return true;
 
@@ -162,7 +162,8 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
             copies.push_back(copy);
     }
 
-    if (!copies.empty() && !VN_elemdictRelationCheck(dict, target, 1, VN_REL_EXPRESSION_LINK, -1))
+    if (!copies.empty() &&
+        !VN_elemdictRelationCheck(dict, target, VN_FORWARD, VN_REL_EXPRESSION_LINK, /*chapter=*/-1))
         vn_exprStartAlike(source, target);
     bool hasCycles = false;
     for (VN_Expression *copy : copies)

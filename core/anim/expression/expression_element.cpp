@@ -47,7 +47,7 @@ int vn_expFindElement(int chapter, const std::string &reference)
     if (!dict)
         return -1;
     const auto find = [=](const char *prefix, const char *name) {
-        return VN_elemdictFindElemByPrjName(dict, chapter, nullptr, prefix, name, nullptr, -1,
+        return VN_elemdictFindElemByPrjName(dict, chapter, nullptr, prefix, name, nullptr, /*root=*/-1,
                                             vn_expNewObjectsOnly);
     };
     int index = -1;
@@ -57,7 +57,7 @@ int vn_expFindElement(int chapter, const std::string &reference)
     if (index < 0)
         index = find(nullptr, reference.c_str());
     return index >= 0 ? index
-                      : VN_elemdictFindElemByNameOnly(dict, chapter, nullptr, reference.c_str(), -1,
+                      : VN_elemdictFindElemByNameOnly(dict, chapter, nullptr, reference.c_str(), /*root=*/-1,
                                                       vn_expNewObjectsOnly);
 }
 
@@ -189,8 +189,8 @@ class ParameterReader
                                                       : 0;
         int head = index;
         if (relation && !VN_elemdictFindRelatedElem(
-                            vn_currentDict(), VN_elemdictGetElem(vn_currentDict(), arg->chapter, index), 1,
-                            VN_RELGR_TRANSFO, relation, arg->chapter, nullptr, &head))
+                            vn_currentDict(), VN_elemdictGetElem(vn_currentDict(), arg->chapter, index),
+                            VN_FORWARD, VN_RELGR_TRANSFO, relation, arg->chapter, nullptr, &head))
             return index;
         return head;
     }

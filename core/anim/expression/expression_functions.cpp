@@ -147,7 +147,9 @@ static float easeIn(const vn_ExpCall &call)
         return 1;
     if (frame < float(start))
         return 0;
-    return frame > float(end) || start == end ? 1.0f : interpolate(call.integer(2), start, end, 0, 1);
+    return frame > float(end) || start == end
+               ? 1.0f
+               : interpolate(call.integer(2), start, end, /*from=*/0, /*to=*/1);
 }
 
 static float easeOut(const vn_ExpCall &call)
@@ -156,7 +158,7 @@ static float easeOut(const vn_ExpCall &call)
     const float frame = vn_shownFrame();
     if (end <= start || frame < float(start))
         return 1;
-    return frame > float(end) ? 0.0f : 1 - interpolate(call.integer(2), start, end, 0, 1);
+    return frame > float(end) ? 0.0f : 1 - interpolate(call.integer(2), start, end, /*from=*/0, /*to=*/1);
 }
 
 // --- elements
@@ -216,7 +218,7 @@ static bool isAnimated(__VN_Elem *elem, bool forward)
 {
     const int chapter = forward ? chapters::animation : -1;
     for (int group = VN_RELGR_PARAM; group <= VN_RELGR_OTHER; ++group)
-        if (VN_elemdictFindRangeRelatedElem(vn_currentDict(), elem, forward, group, 0,
+        if (VN_elemdictFindRangeRelatedElem(vn_currentDict(), elem, forward, group, /*minId=*/0,
                                             VN_REL_MOD_ANIMATION - 1, chapter, nullptr, nullptr))
             return true;
     return false;
@@ -239,7 +241,8 @@ static float hasRelation(const vn_ExpCall &call)
     case VN_REL_CONTROL_VERTICES:
         return kind == VN_CHAP_MODELS;
     default:
-        return VN_elemdictRelationCheck(vn_currentDict(), element.elem, forward, relation, -1) != 0;
+        return VN_elemdictRelationCheck(vn_currentDict(), element.elem, forward, relation, /*chapter=*/-1) !=
+               0;
     }
 }
 

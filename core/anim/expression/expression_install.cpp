@@ -97,7 +97,7 @@ int VN_edDisposeExpression(int index)
     for (__VN_Elem *elem : vn_liveElements(list))
         if ((elem->data && elem->hierLevel > 0) || elem->standIn) // others may still belong to the file
             return 1;
-    VN_elemlistDisposeElements(list, 0);
+    VN_elemlistDisposeElements(list, /*keepSelectedNodes=*/0);
     return 1;
 }
 
@@ -128,15 +128,15 @@ class Link
     VN_ARelation *find() const
     {
         return VN_elemdictSetRelToSerialid(dict, VN_elemdictGetElem(dict, target->chapter, target->elemIndex),
-                                           VN_REL_EXPRESSION_LINK, serial, 1);
+                                           VN_REL_EXPRESSION_LINK, serial, VN_FORWARD);
     }
 
   private:
     void add(int chapter, int index, int otherGroup, VN_ExprRelData *data)
     {
         if (!VN_elemdictAddSerialRelation(dict, &VN_RD, target->chapter, chapter, group, otherGroup,
-                                          target->elemIndex, index, VN_REL_EXPRESSION_LINK, serial, 1, 0,
-                                          data, 1, 0))
+                                          target->elemIndex, index, VN_REL_EXPRESSION_LINK, serial,
+                                          /*rule=*/1, /*position=*/0, data, /*active=*/1, /*checkFanout=*/0))
             VN_exprRelDataDispose(data);
     }
 
@@ -156,7 +156,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
         return nullptr;
 
     const char *wanted = name ? *name : nullptr;
-    char *checked = VN_dbnameCheckValidity(stringCopy(wanted), 0);
+    char *checked = VN_dbnameCheckValidity(stringCopy(wanted), /*isPrefix=*/0);
     if (former) {
         replaceExpression(dict, former, expression, checked ? checked : former->listNode->name);
     } else {
@@ -170,7 +170,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
 
     // Files tell by these numbers which relation is meant.
     Link link(dict, target);
-    link.addExpression(index, vn_exprInitRelData(expression, 0));
+    link.addExpression(index, vn_exprInitRelData(expression, /*noTarget=*/0));
     int count = target->argNumber = 0;
     vn_expEachArgument(expression, [&](VN_ExpArgNode *arg) {
         arg->argNumber = ++count;
@@ -191,7 +191,7 @@ static constexpr int groups[] = {VN_RELGR_PARAM, VN_RELGR_TRANSFO, VN_RELGR_GEOM
 // The first of an expression's relations leads to its own element.
 bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int index, int serial)
 {
-    VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, 1);
+    VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, VN_FORWARD);
     const int expressionIndex = rel && rel->chapter == chapterOf(VN_CHAP_EXPRESSIONS) ? rel->elem : -1;
     if (expressionIndex >= 0 && rel->data && dict == vn_currentDict())
         vn_exprTakeOff(target, *static_cast<const VN_ExprRelData *>(rel->data));
@@ -209,10 +209,10 @@ void VN_edRemoveElemExpressions(VN_ElemDict *dict, __VN_Elem *elem, int chapter,
     // The user's values stay, so that the rest of a command can change them.
     const vn_UsersValues users(dict, elem ? elem->data.object : nullptr);
     for (const int group : groups)
-        while (
-            VN_elemdictFindRelatedElem(dict, elem, 1, group, VN_REL_EXPRESSION_LINK, -1, nullptr, nullptr) &&
-            vn_expUninstall(dict, elem, chapter, index,
-                            VN_elemdictGetCurRelation(dict, elem, 1, group)->serial)) {
+        while (VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, group, VN_REL_EXPRESSION_LINK,
+                                          /*chapter=*/-1, nullptr, nullptr) &&
+               vn_expUninstall(dict, elem, chapter, index,
+                               VN_elemdictGetCurRelation(dict, elem, VN_FORWARD, group)->serial)) {
         }
 }
 
@@ -220,10 +220,11 @@ void VN_edRemoveExpressionsFromArg(VN_ElemDict *dict, __VN_Elem *elem)
 {
     for (const int group : groups) {
         int chapter = -1, index = -1;
-        while (__VN_Elem *target = VN_elemdictFindRelatedElem(dict, elem, 0, group, VN_REL_EXPRESSION_LINK,
-                                                              -1, &chapter, &index))
+        while (__VN_Elem *target =
+                   VN_elemdictFindRelatedElem(dict, elem, VN_BACKWARD, group, VN_REL_EXPRESSION_LINK,
+                                              /*chapter=*/-1, &chapter, &index))
             if (!vn_expUninstall(dict, target, chapter, index,
-                                 VN_elemdictGetCurRelation(dict, elem, 0, group)->serial))
+                                 VN_elemdictGetCurRelation(dict, elem, VN_BACKWARD, group)->serial))
                 break;
     }
 }

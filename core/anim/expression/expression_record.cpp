@@ -102,8 +102,9 @@ class RecordReader
 
         const int count = int(vars.size());
         VN_Expression *expression = nullptr;
-        if (!VN_validCustomExpress(formula.c_str(), vars.data(), count, nullptr, 0))
-            VN_genCusExprParsingTree(formula.c_str(), vars.data(), count, &expression, 0, names.data());
+        if (!VN_validCustomExpress(formula.c_str(), vars.data(), count, nullptr, /*validate=*/0))
+            VN_genCusExprParsingTree(formula.c_str(), vars.data(), count, &expression, /*validate=*/0,
+                                     names.data());
         return expression;
     }
 
@@ -212,7 +213,7 @@ static void connect(VN_Expression *expression, int chapter, int index, const VN_
         resolve(target);
 
     VN_exprRelDataDispose(static_cast<VN_ExprRelData *>(own->data));
-    own->data = vn_exprInitRelData(expression, 0);
+    own->data = vn_exprInitRelData(expression, /*noTarget=*/0);
 }
 
 void VN_expressionsRegenerate(VN_ElemDict *dict)

@@ -158,7 +158,7 @@ class Printer
         case VN_EXPNOP_CHANNEL:
             return writeChannel(leaf->data.pair);
         default:
-            return word(nameOf(leaf->kind, 0));
+            return word(nameOf(leaf->kind, /*randomKind=*/0));
         }
     }
 

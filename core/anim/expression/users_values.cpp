@@ -154,7 +154,7 @@ static Numbers assign(const vn_ChangedValue &value, const Numbers &numbers, __VN
 static Numbers ownFor(const vn_ChangedValue &value, Numbers seen)
 {
     if (value.placementType && !isGoal(value))
-        return assign(value, seen, modelOf(value)->father, true);
+        return assign(value, seen, modelOf(value)->father, /*takesOff=*/true);
     if (value.placementType)
         for (size_t i = 0; i < seen.size(); ++i)
             seen[i] -= value.shown[i] - value.own[i];
@@ -488,7 +488,7 @@ void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven)
         __VN_Model *model = modelOf(value);
         value.shown = value.own;
         if (!value.assignments.empty() && model && !isGoal(value)) { // other formulas change it, too
-            value.shown = assign(value, value.own, model->father, false);
+            value.shown = assign(value, value.own, model->father, /*takesOff=*/false);
             set(value, value.shown);
         }
         if (model)
@@ -539,7 +539,7 @@ bool vn_exprShowEdited(__VN_Model *model)
     eachPlacement(model, [&](vn_ChangedValue &value) {
         if (value.state != vn_ChangedValue::SHOWN || !takeEdit(value))
             return;
-        value.shown = assign(value, value.own, model->father, false);
+        value.shown = assign(value, value.own, model->father, /*takesOff=*/false);
         write(value, value.shown);
         isEdited = true;
     });
@@ -574,7 +574,7 @@ vn_ShownPlacement::~vn_ShownPlacement()
         const Numbers now = read(value);
         if (now == value.shown)
             return; // computing would only add rounding errors
-        value.own = assign(value, now, father, true);
+        value.own = assign(value, now, father, /*takesOff=*/true);
         value.shown = now;
     });
 }

@@ -166,7 +166,7 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
 int vn_fcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
 {
     fcurve dropped = {};
-    fcurve *curve = VN_fcurveAllocate(0, owner);
+    fcurve *curve = VN_fcurveAllocate(/*type=*/0, owner);
     const CurveEnd end = readCurve(file, curve ? curve : &dropped);
     free(dropped.keys);
 
@@ -202,7 +202,7 @@ int vn_rawfcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
 {
     if (*slot)
         VN_fcurveRemove(slot);
-    *slot = VN_fcurveAllocate(0, owner);
+    *slot = VN_fcurveAllocate(/*type=*/0, owner);
     fcurve *curve = *slot;
     if (!curve) {
         VN_statusDisplayMessage("Cannot allocate raw fcurve", VN_SEVERITY_ERROR);

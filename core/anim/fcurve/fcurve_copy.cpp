@@ -99,7 +99,7 @@ int VN_fcvSimplePasteInsert(const fcurve *from, fcurve *to, float start, float e
             VN_fcvMoveKeyTime(to, start, last->time, length, VN_ALL_KEYS);
     } else {
         scale = length < 0.00001 ? 0.0f : (end - start) / length;
-        VN_fcurveRemoveKeyBetweenTimes(to, 0, start, end, VN_ALL_KEYS);
+        VN_fcurveRemoveKeyBetweenTimes(to, /*start=*/0, start, end, VN_ALL_KEYS);
     }
 
     for (const VN_Fcvkey &key : keys) {

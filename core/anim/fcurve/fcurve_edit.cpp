@@ -163,8 +163,8 @@ int vn_fcvFrameStretch(fcurve *fcv, int start, int end, int count, int step, int
         if (time > last && advance > 0)
             break;
         if (!insert)
-            VN_fcurveRemoveKeyBetweenTimes(fcv, 0, float(time - 0.00001), float(time - shift - 0.00001),
-                                           VN_ALL_KEYS);
+            VN_fcurveRemoveKeyBetweenTimes(fcv, /*start=*/0, float(time - 0.00001),
+                                           float(time - shift - 0.00001), VN_ALL_KEYS);
         VN_fcvMoveKeyTime(fcv, time, last, shift, VN_ALL_KEYS);
     }
 

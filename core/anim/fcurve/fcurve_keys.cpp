@@ -63,7 +63,7 @@ static int openSlot(fcurve *fcv, float time)
         fcv->keys = keys;
     }
 
-    const int slot = firstLater(fcv, 0, time);
+    const int slot = firstLater(fcv, /*start=*/0, time);
     std::copy_backward(fcv->keys + slot, fcv->keys + fcv->nbKeys, fcv->keys + fcv->nbKeys + 1);
     ++fcv->nbKeys;
     return slot;
@@ -80,7 +80,7 @@ static bool mayReplace(const VN_Fcvkey &key)
 
 int VN_fcurveAddKey(fcurve *fcv, VN_Fcvkey *key)
 {
-    return VN_fcurveAddKeyAfter(fcv, key, 0, 1);
+    return VN_fcurveAddKeyAfter(fcv, key, /*start=*/0, /*ask=*/1);
 }
 
 int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start, int ask, int setTime)

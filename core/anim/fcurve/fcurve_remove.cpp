@@ -75,7 +75,8 @@ fcurve *vn_fcurveRemoveKeyBetween(fcurve *fcv, float low, float high)
         return nullptr;
 
     const int before = fcv->nbKeys;
-    removeKeys(fcv, 0, before, [&](const VN_Fcvkey &key) { return low <= key.value && key.value < high; });
+    removeKeys(fcv, /*from=*/0, before,
+               [&](const VN_Fcvkey &key) { return low <= key.value && key.value < high; });
     if (fcv->nbKeys != before)
         vn_fcurveSetChanged(fcv);
     return fcv;
@@ -110,7 +111,7 @@ fcurve *vn_fcurveRemoveKeyRound(fcurve *fcv, float tolerance)
 
     const float now = VN_frameToSec(VN_frameCurrent);
     const int before = fcv->nbKeys;
-    removeKeys(fcv, 0, before, [&](const VN_Fcvkey &key) {
+    removeKeys(fcv, /*from=*/0, before, [&](const VN_Fcvkey &key) {
         return key.time >= now - tolerance && key.time <= now + tolerance;
     });
     if (fcv->nbKeys != before)

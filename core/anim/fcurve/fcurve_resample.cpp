@@ -256,7 +256,7 @@ static std::vector<VN_Fcvkey> fittedKeys(fcurve *fcv, double tolerance)
     const Nearness nearness = {distance, std::max(distance, 0.01f * (fcv->maxValue - fcv->minValue))};
     std::vector<VN_Fcvkey> keys;
     if (fitted->nbKey > 0)
-        keys.push_back(keyOfFit(*fitted, 0));
+        keys.push_back(keyOfFit(*fitted, /*index=*/0));
     const VN_Fcvkey *first = fcv->keys, *const end = first + fcv->nbKeys;
     for (int i = 1; i < fitted->nbKey; ++i) {
         const VN_Fcvkey next = keyOfFit(*fitted, i);

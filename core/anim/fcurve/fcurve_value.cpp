@@ -158,7 +158,7 @@ static float valueBefore(const fcurve *fcv, float time)
     const VN_Fcvkey &first = fcv->keys[0];
     if (fcv->preExtrap != VN_EXTRAP_LINEAR || fcv->nbKeys == 1)
         return first.value;
-    return first.value - (first.time - time) * endSlope(fcv, 0, first.leftSlope);
+    return first.value - (first.time - time) * endSlope(fcv, /*segment=*/0, first.leftSlope);
 }
 
 static float valueAfter(const fcurve *fcv, float time)
@@ -218,7 +218,7 @@ VN_Fcvkey vn_keyOnCurve(fcurve *fcv, float time)
         if (segment < last)
             key.leftSlope = segmentSlope(fcv->keys[segment], fcv->keys[segment + 1], time);
     } else if (part == CurvePart::Before && fcv->preExtrap == VN_EXTRAP_LINEAR && last > 0) {
-        key.leftSlope = endSlope(fcv, 0, fcv->keys[0].leftSlope);
+        key.leftSlope = endSlope(fcv, /*segment=*/0, fcv->keys[0].leftSlope);
     } else if (part == CurvePart::After && fcv->postExtrap == VN_EXTRAP_LINEAR && last > 0) {
         key.leftSlope = endSlope(fcv, last - 1, fcv->keys[last].rightSlope);
     }

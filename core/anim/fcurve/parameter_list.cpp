@@ -187,8 +187,8 @@ static void addOwn(Choices &choices, __VN_Model *model)
         bool isThere;
         Types types;
     } parts[] = {
-        {hasLatticeKeys(model, false), {VN_FCV_NODE_LATTICE_KEYS}},
-        {hasLatticeKeys(model, true), {VN_FCV_BRANCH_LATTICE_KEYS}},
+        {hasLatticeKeys(model, /*branch=*/false), {VN_FCV_NODE_LATTICE_KEYS}},
+        {hasLatticeKeys(model, /*branch=*/true), {VN_FCV_BRANCH_LATTICE_KEYS}},
         {model->nodeSplFit != nullptr,
          {VN_FCV_NODE_CURVE_FITTING_SCALING_X, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Z}},
         {model->branchSplFit != nullptr,

@@ -72,8 +72,9 @@ void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame)
 
     VN_ElemDict *dict = vn_currentDict();
     VN_elemdictRemoveRelationId(dict, &VN_RD, from->index, VN_REL_EXPLICIT_PATH);
-    VN_elemdictAddCompleteRelation(dict, &VN_RD, from->index, to->index, VN_REL_EXPLICIT_PATH, 1, 0, frame,
-                                   1);
+    VN_elemdictAddCompleteRelation(dict, &VN_RD, from->index, to->index, VN_REL_EXPLICIT_PATH, /*rule=*/1,
+                                   /*position=*/0, frame,
+                                   /*active=*/1);
 }
 
 void vn_resetExplPathOnSelectedMdl()

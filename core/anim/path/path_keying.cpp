@@ -70,7 +70,7 @@ class SplinePath
             VN_splineChangePoint(spline, vn_splinePathKey(spline, i), &to);
     }
 
-    NewPoint addFirst(const VN_Vector &position) { return insert(0, position); }
+    NewPoint addFirst(const VN_Vector &position) { return insert(/*point=*/0, position); }
     NewPoint add(double factor, const VN_Vector &position)
     {
         return insert(points() > 0 ? int(factor + AT_POINT) + 1 : 0, position);
@@ -83,7 +83,7 @@ class SplinePath
     NewPoint insert(int point, const VN_Vector &position)
     {
         if (spline->closed) // behind the last point it would be at the end, which is also the start
-            point = std::min(point, spline->nbKey - vn_splinePathKey(spline, 0));
+            point = std::min(point, spline->nbKey - vn_splinePathKey(spline, /*point=*/0));
         VN_splineAddPoint(spline, vn_splinePathKey(spline, point), &position);
         return {point, double(point), point - 1.0 + AT_POINT, 1.0};
     }
@@ -115,7 +115,7 @@ class NurbsPath
 
     NewPoint addFirst(const VN_Vector &position)
     {
-        const double growth = insert(0, curve->dir.start, position);
+        const double growth = insert(/*index=*/0, curve->dir.start, position);
         return {0, curve->dir.start, -HUGE_VAL, growth};
     }
 
@@ -126,8 +126,9 @@ class NurbsPath
         int index = -1;
         const double aside = 0.001 * (curve->dir.end - curve->dir.start);
         const bool atEnd = !curve->dir.closed && factor > curve->dir.end - SAME;
-        const bool inside = !atEnd && (VN_nurbsCrvIndexHit(curve, &index, &factor, VN_HIT_BY_PARAMETER) ||
-                                       VN_nurbsCrvIndexHit(curve, &index, &(factor += aside), VN_HIT_BY_PARAMETER));
+        const bool inside =
+            !atEnd && (VN_nurbsCrvIndexHit(curve, &index, &factor, VN_HIT_BY_PARAMETER) ||
+                       VN_nurbsCrvIndexHit(curve, &index, &(factor += aside), VN_HIT_BY_PARAMETER));
         if (!inside) {
             insert(points(), curve->dir.end, position);
             return {points() - 1, curve->dir.end, HUGE_VAL, 0.0};
@@ -153,7 +154,7 @@ class NurbsPath
     {
         const double end = curve->dir.end;
         VN_nurbsCrvAddPoint(curve, index, u, position.x, position.y, position.z, 1.0);
-        VN_nurbsCurveUpdateLength(curve, 100, 1);
+        VN_nurbsCurveUpdateLength(curve, 100, /*notify=*/1);
         return curve->dir.end - end;
     }
 
@@ -276,7 +277,7 @@ static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position,
     if (key && (!link || isPathKey(*key)))
         return true;
 
-    const int before = VN_fcurveFindKey(fcv, 0, time);
+    const int before = VN_fcurveFindKey(fcv, /*start=*/0, time);
     const VN_Fcvkey *pause = nullptr;
     for (int i = std::max(before, 0); i <= std::min(before + 1, fcv->nbKeys - 1); ++i)
         if (std::fabs(double(fcv->keys[i].value) - double(percent)) < SAME && !(pause && isPathKey(*pause)))

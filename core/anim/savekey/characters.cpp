@@ -46,10 +46,10 @@ static constexpr struct {
 // Not called by the program: the types that it switches off stay off, also for keys.
 void VN_setRelDictFromDopeMode()
 {
-    VN_reldictActiveSet(-1, 0, 0);
+    VN_reldictActiveSet(-1, /*on=*/0, /*dependent=*/0);
     for (const auto &kind : kinds)
         if (VN_dopeMode.*kind.setting)
-            VN_reldictActiveSet(kind.relation, 1, 0);
+            VN_reldictActiveSet(kind.relation, /*on=*/1, /*dependent=*/0);
 }
 
 void VN_dopeFcvTableSet(int value)
@@ -87,7 +87,7 @@ static void keyAt(__VN_Model *model, int frame, bool remove)
     const TemporaryValue now(VN_frameCurrent, frame);
     bool any = false;
     for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION}) {
-        if (!VN_reldictIsRelActive(&VN_RD, attribute, 0) ||
+        if (!VN_reldictIsRelActive(&VN_RD, attribute, /*dependent=*/0) ||
             (VN_dopeSh.zoneShown && !VN_dopeIsRelActive(attribute)))
             continue;
 

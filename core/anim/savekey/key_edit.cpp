@@ -162,7 +162,7 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
 {
     const VN_GrafList *list = vn_currentGrafList();
     if (!vn_currentDict() || !list || transfo < VN_CNSMODE_SCALING || transfo > VN_CNSMODE_TRANSLATION ||
-        !VN_reldictIsRelActive(&VN_RD, attributes[transfo], 0))
+        !VN_reldictIsRelActive(&VN_RD, attributes[transfo], /*dependent=*/0))
         return 0;
 
     const vn_UsersValues users(vn_currentDict()); // expressions still add to the values of keys

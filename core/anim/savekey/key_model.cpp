@@ -36,16 +36,18 @@ static float degrees(float angle)
 // A model with a direction constraint can only animate its own roll.
 static bool isAimed(__VN_Model *model)
 {
-    return VN_edIsItemConstrained(vn_currentDict(), model, chapters::models, VN_REL_DIRECTION_CONSTRAINT, 0,
-                                  0);
+    return VN_edIsItemConstrained(vn_currentDict(), model, chapters::models, VN_REL_DIRECTION_CONSTRAINT,
+                                  /*atTime=*/0,
+                                  /*time=*/0);
 }
 
 // An up vector turns the chain about its length, and the key of X only adds to that.
 static bool isTurnedByUpVector(__VN_Model *model)
 {
     return vn_isChainJoint(model) && model->invKin &&
-           VN_edIsItemConstrained(vn_currentDict(), model, chapters::models, VN_REL_UP_VECTOR_CONSTRAINT, 0,
-                                  0);
+           VN_edIsItemConstrained(vn_currentDict(), model, chapters::models, VN_REL_UP_VECTOR_CONSTRAINT,
+                                  /*atTime=*/0,
+                                  /*time=*/0);
 }
 
 // Joints and effectors only go where their chain reaches, so the curves of their translation hold a goal in the world.
@@ -201,7 +203,7 @@ void vn_keyPosition(__VN_Model *model)
     if (vn_isKeyedByTranslation(model, VN_GRAF_MODEL))
         vn_keyPlacement(model, VN_ATTR_MODEL_TRANSLATION);
     else
-        VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, 0);
+        VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, /*link=*/0);
 }
 
 void VN_savekeyObjectAll(__VN_Model *model)
@@ -263,7 +265,7 @@ void vn_savekeyBranchHidden(__VN_Model *model, __VN_GrafNode *node)
         const __VN_GrafNode *own =
             each == model ? node : VN_findGlData(vn_currentGrafList(), each, VN_GRAF_SUBMODEL);
         if (own || each == model)
-            VN_savekeyModel(each, VN_FCV_NODE_VISIBLE, vn_keyOfVisibility(own), 0);
+            VN_savekeyModel(each, VN_FCV_NODE_VISIBLE, vn_keyOfVisibility(own), /*link=*/0);
     }
 }
 

@@ -212,11 +212,12 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
 {
     const vn_Rests &rests = vn_savedState(dict).rests;
     const auto rest = rests.find(model);
-    const bool isLaid =
-        rest != rests.end() && rest->second.isLaid && isWhereLeft(model->trans, rest->second) &&
-        std::ranges::any_of(holders, [&](int relation) { // false: it was released since
-            return VN_edIsItemConstrained(dict, model, chapters::models, relation, 1, vn_evaluatedTime());
-        });
+    const bool isLaid = rest != rests.end() && rest->second.isLaid &&
+                        isWhereLeft(model->trans, rest->second) &&
+                        std::ranges::any_of(holders, [&](int relation) { // false: it was released since
+                            return VN_edIsItemConstrained(dict, model, chapters::models, relation,
+                                                          /*atTime=*/1, vn_evaluatedTime());
+                        });
     return isLaid ? rest->second.own : model->trans;
 }
 

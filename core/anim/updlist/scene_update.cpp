@@ -356,7 +356,7 @@ void VN_sceneUpdateTopolist()
     if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE))
         VN_statusDisplayMessage("The last relation makes a cycle: cut or relax it.", VN_SEVERITY_ERROR);
     if (vn_printedLists.ofScene)
-        VN_updlistDump(dict, &VN_RD, &dict->updList, 1);
+        VN_updlistDump(dict, &VN_RD, &dict->updList, /*verbose=*/1);
 }
 
 void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
@@ -437,7 +437,7 @@ void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *)
 
 int VN_updateGeometryRelation()
 {
-    const bool constrains = VN_getConstraintUpdateList(VN_RELGR_GEOM, 0);
+    const bool constrains = VN_getConstraintUpdateList(VN_RELGR_GEOM, /*camera=*/0);
     bool hasSelectedMaster = false;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         hasSelectedMaster =

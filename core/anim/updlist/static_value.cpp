@@ -273,19 +273,21 @@ VN_ARelation *VN_edExprRelGetFromFcvID(VN_ElemDict *dict, __VN_Elem *elem, int f
 {
     int group, serial = -1;
     if (VN_elemdictSetCurrRelPointer(dict, elem, VN_REL_EXPRESSION_LINK, &group))
-        serial = VN_elemdictGetCurRelation(dict, elem, 1, group)->serial;
+        serial = VN_elemdictGetCurRelation(dict, elem, VN_FORWARD, group)->serial;
 
     const auto drives = [=](const VN_ARelation *rel) {
         const auto *data = static_cast<const VN_ExprRelData *>(rel->data);
         return rel->chapter == chapters::expressions && data && (fcvType == -1 || data->fcvType == fcvType);
     };
-    VN_ARelation *rel = VN_elemdictFindSerialRelation(dict, elem, VN_REL_EXPRESSION_LINK, &group, -1, 1, 1);
+    VN_ARelation *rel = VN_elemdictFindSerialRelation(dict, elem, VN_REL_EXPRESSION_LINK, &group,
+                                                      /*chapter=*/-1, /*forward=*/1, /*restart=*/1);
     while (rel && !drives(rel))
-        rel = VN_elemdictFindSerialRelation(dict, elem, VN_REL_EXPRESSION_LINK, &group, -1, 1, 0);
+        rel = VN_elemdictFindSerialRelation(dict, elem, VN_REL_EXPRESSION_LINK, &group, /*chapter=*/-1,
+                                            /*forward=*/1, /*restart=*/0);
 
     // Restores the position of the caller's own search.
     if (serial != -1)
-        VN_elemdictSetRelToSerialid(dict, elem, VN_REL_EXPRESSION_LINK, serial, 1);
+        VN_elemdictSetRelToSerialid(dict, elem, VN_REL_EXPRESSION_LINK, serial, VN_FORWARD);
     return rel;
 }
 

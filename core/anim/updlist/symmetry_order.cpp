@@ -36,10 +36,10 @@ std::vector<VN_ARelation *> vn_turnSymmetries(VN_ElemDict *dict, vn_Leader rule)
 {
     std::vector<VN_ARelation *> turned;
     for (__VN_Elem *leader : vn_liveElements(dict->chapters[chapters::models])) {
-        VN_ARelation *stored = findSymmetry(leader->forward, -1);
+        VN_ARelation *stored = findSymmetry(leader->forward, /*partner=*/-1);
         __VN_Elem *follower = stored && stored->active ? vn_elementAt(dict, *stored) : nullptr;
         if (rule == vn_Leader::AS_STORED || !follower || follower->deleteState != VN_ELEM_LIVE ||
-            findSymmetry(follower->forward, -1))
+            findSymmetry(follower->forward, /*partner=*/-1))
             continue; // a model can only mirror one other
         if (rule == vn_Leader::SELECTED ? !leader->selected || follower->selected
                                         : !vn_leadsByAnimation(dict, leader, follower))

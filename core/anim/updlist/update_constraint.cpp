@@ -68,7 +68,7 @@ static void moveTo(__VN_Model *model, const VN_Vector &position)
     if (isJointOrEffector(model))
         VN_invKinSetGoal(model, position);
     else
-        VN_modelSetGlobalTranslation(model, &position, BRANCH, 0);
+        VN_modelSetGlobalTranslation(model, &position, BRANCH, /*compensate=*/0);
 }
 
 static void turnTo(__VN_Model *model, const float rotation[4][4])
@@ -78,7 +78,7 @@ static void turnTo(__VN_Model *model, const float rotation[4][4])
 
     VN_Vector angles = model->vrot;
     VN_matrixExtractXyzRotation(rotation, &angles);
-    VN_modelSetGlobalRotation(model, &angles, BRANCH, 0);
+    VN_modelSetGlobalRotation(model, &angles, BRANCH, /*compensate=*/0);
 }
 
 // --- items
@@ -208,8 +208,9 @@ static VN_Vector upVectorOf(const VN_UpdNode *node, const __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementAt(dict, *node);
-    const __VN_Elem *up = VN_elemdictFindRelatedElem(
-        dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_UP_VECTOR_CONSTRAINT, chapters::models, nullptr, nullptr);
+    const __VN_Elem *up =
+        VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_TRANSFO, VN_REL_UP_VECTOR_CONSTRAINT,
+                                   chapters::models, nullptr, nullptr);
     if (up && up->data)
         return vn_modelOf(up)->gtrs - model->gtrs;
 
@@ -233,14 +234,14 @@ static void aim(const VN_UpdNode *node, __VN_Model *model, const VN_Vector &towa
 
 static void followVelocity(__VN_Model *model, const Items &items)
 {
-    VN_modelSetGlobalTranslation(model, &items.location, BRANCH, 0);
+    VN_modelSetGlobalTranslation(model, &items.location, BRANCH, /*compensate=*/0);
 
     float turn[4][4];
     if (!VN_matrixAlignYAxes(&VN_xAxis, &items.velocity, turn))
         return;
     VN_Vector angles = model->vrot;
     VN_matrixExtractXyzRotation(turn, &angles);
-    VN_modelSetRotation(model, &angles, BRANCH, 0);
+    VN_modelSetRotation(model, &angles, BRANCH, /*compensate=*/0);
 }
 
 static void followTangent(VN_UpdNode *node, __VN_Model *model, __VN_Model *curve)
@@ -311,10 +312,10 @@ static void constrainModel(VN_UpdNode *node, __VN_Model *model, const Items &ite
     const VN_Vector location = items.mean(items.locations), scaling = items.mean(items.scalings);
     switch (node->relation) {
     case VN_REL_POSITION_CONSTRAINT:
-        VN_modelSetGlobalTranslation(model, &location, BRANCH, 0);
+        VN_modelSetGlobalTranslation(model, &location, BRANCH, /*compensate=*/0);
         return;
     case VN_REL_SCALING_CONSTRAINT:
-        VN_modelSetGlobalScaling(model, &scaling, BRANCH, 0);
+        VN_modelSetGlobalScaling(model, &scaling, BRANCH, /*compensate=*/0);
         return;
     case VN_REL_DIRECTION_CONSTRAINT:
         aim(node, model, items.mean(items.directions));
@@ -340,9 +341,10 @@ static void limitPosition(const VN_UpdNode *node, __VN_Model *model, float time,
         const VN_UpdElem &input = node->inputs[i];
         const VN_Vector *location =
             input.object && vn_inputIsOn(input, time) ? locationOf(input.object, typeOf(input)) : nullptr;
-        const VN_ARelation *tie = location ? VN_elemdictGetRelationFromIds(dict, elem, node->relation,
-                                                                           input.chapter, input.element, -1)
-                                           : nullptr;
+        const VN_ARelation *tie =
+            location ? VN_elemdictGetRelationFromIds(dict, elem, node->relation, input.chapter, input.element,
+                                                     /*serial=*/-1)
+                     : nullptr;
         if (tie && tie->data)
             limits.push_back({static_cast<VN_RelPosLimData *>(tie->data), *location});
     }
@@ -366,7 +368,7 @@ void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
             model->vrot = rotation;
         else
             vn_rotlimExpect(model, rotation);
-        VN_modelSetGlobalRotation(model, &rotation, BRANCH, 0);
+        VN_modelSetGlobalRotation(model, &rotation, BRANCH, /*compensate=*/0);
     } else if (node->relation == VN_REL_POSITION_LIMIT) {
         limitPosition(node, model, time, mode);
     } else if (node->relation == VN_REL_ROTATION_LIMIT) {
@@ -441,13 +443,13 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
         VN_Vector value;
         vn_symmetryVector(follower, leader, c, data, VN_MIRROR_GLOBAL, &value);
         if (c == VN_CNSMODE_SCALING)
-            VN_modelSetGlobalScaling(follower, &value, BRANCH, 0);
+            VN_modelSetGlobalScaling(follower, &value, BRANCH, /*compensate=*/0);
         else if (c == VN_CNSMODE_ROTATION)
-            VN_modelSetGlobalRotation(follower, &value, BRANCH, 0);
+            VN_modelSetGlobalRotation(follower, &value, BRANCH, /*compensate=*/0);
         else if (vn_movesByGoal(follower))
             VN_invKinSetGoal(follower, value);
         else
-            VN_modelSetGlobalTranslation(follower, &value, BRANCH, 0);
+            VN_modelSetGlobalTranslation(follower, &value, BRANCH, /*compensate=*/0);
     }
 }
 
@@ -530,7 +532,7 @@ void vn_anim2PtsConstrUpdate(VN_UpdNode *node, float time)
     const vn_OwnSubtreeOnly each;
     __VN_Model *model = vn_modelOf(node);
     const VN_Vector middle = (points[0] + points[1]) * 0.5f;
-    VN_modelSetGlobalTranslation(model, &middle, BRANCH, 0);
+    VN_modelSetGlobalTranslation(model, &middle, BRANCH, /*compensate=*/0);
     vn_tanConstrMapDirection(model, points[1] - points[0]);
 }
 
@@ -568,7 +570,7 @@ void vn_anim3PtsConstrUpdate(VN_UpdNode *node, float time)
     __VN_Model *model = vn_modelOf(node);
     const VN_Vector sum = points[0] + points[1] + points[2];
     const VN_Vector centre = {float(sum.x * 0.333333), float(sum.y * 0.333333), float(sum.z * 0.333333)};
-    VN_modelSetGlobalTranslation(model, &centre, BRANCH, 0);
+    VN_modelSetGlobalTranslation(model, &centre, BRANCH, /*compensate=*/0);
 
     VN_Vector normal;
     VN_triangleNormal(&points[0], &points[1], &points[2], &normal);

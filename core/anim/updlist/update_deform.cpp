@@ -32,7 +32,7 @@ static void switchOff(__VN_Model *model)
     VN_envelopDispDef(model);
     if (vn_modelHasDeformer(model) || VN_quickStretchActive(model) || model->latdep != model ||
         model->nbCus > 0)
-        VN_envelopCopyDef(model, 1);
+        VN_envelopCopyDef(model, /*updateSurface=*/1);
 }
 
 void vn_animEnvelopeUpdate(VN_UpdNode *node, float)
@@ -135,10 +135,10 @@ void vn_animPostGeomUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
     case VN_UPDPOST_NONE:
         break;
     case VN_UPDPOST_BRANCH:
-        VN_postAnimTouch(model, 1);
+        VN_postAnimTouch(model, /*branch=*/1);
         break;
     case VN_UPDPOST_NODE:
-        VN_postAnimTouch(model, 0);
+        VN_postAnimTouch(model, /*branch=*/0);
         break;
     case VN_UPDPOST_QUICK_STRETCH:
     case VN_UPDPOST_CLUSTER_CENTRE:

@@ -106,7 +106,7 @@ void vn_animSunUpdate(VN_UpdNode *node, float time)
         return;
 
     vn_eachTarget(node, [=](const fcurve *fcv, const vn_CurveTarget &target) {
-        vn_fieldSetNumber(lit->sun, target.field, 0, sunTime(*fcv, time));
+        vn_fieldSetNumber(lit->sun, target.field, /*index=*/0, sunTime(*fcv, time));
     });
     VN_lightSunGetPosition(lit, &lit->position);
 }

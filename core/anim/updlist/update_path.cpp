@@ -214,7 +214,7 @@ void VN_setPathTranslation(int relation, int chapter, void *item, fcurve *pathFc
         return;
 
     __VN_Elem *elem = vn_elementOf(item, chapter);
-    const __VN_Elem *path = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, relation,
+    const __VN_Elem *path = VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_TRANSFO, relation,
                                                        chapters::models, nullptr, nullptr);
     if (path && path->data)
         vn_pathPositionAtPercentage(relation, elem, vn_modelOf(path), pathFcv->lastValue);

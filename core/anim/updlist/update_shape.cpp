@@ -29,7 +29,7 @@
 static void tellEffects(__VN_Model *model)
 {
     if (model->nbCus > 0)
-        VN_cusTransferToDefinition(model, 0);
+        VN_cusTransferToDefinition(model, /*hierarchy=*/0);
 }
 
 static bool blendShapes(__VN_Model *model, float time)
@@ -101,12 +101,13 @@ struct ClusterPoints {
     bool get(VN_GeomType geometry, int i, VN_Vector *point) const
     {
         int tagged;
-        return VN_elemGetVertex(dict, elem, chapters::models, geometry, 0, vertex(i), point, &tagged);
+        return VN_elemGetVertex(dict, elem, chapters::models, geometry, /*shape=*/0, vertex(i), point,
+                                &tagged);
     }
 
     void set(int i, const VN_Vector &point) const
     {
-        VN_elemSetVertex(dict, elem, chapters::models, QLN_GEOM_CURRENT, 0, vertex(i), &point);
+        VN_elemSetVertex(dict, elem, chapters::models, QLN_GEOM_CURRENT, /*shape=*/0, vertex(i), &point);
     }
 };
 } // namespace
@@ -150,7 +151,7 @@ static void carry(const ClusterPoints &points, const __VN_Model *reference, cons
              {toWorld, Matrix(toReference), Matrix(change), referenceToWorld, Matrix(fromWorld)})
             VN_vectorMultiplyMatrix(&moved, matrix, &moved, 1);
         VN_Vector offset = moved - rest;
-        const int holders = VN_klusterCountVertexRef(points.model, points.vertex(i), 1);
+        const int holders = VN_klusterCountVertexRef(points.model, points.vertex(i), /*constrainedOnly=*/1);
         if (holders > 1)
             offset = offset * (1.0f / holders);
         points.set(i, current + offset);

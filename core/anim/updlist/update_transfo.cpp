@@ -119,7 +119,7 @@ static bool isHeld(const VN_UpdNode *node, __VN_Model *model, float time)
     const bool isListed = list && !list->dirty && node->chapter == chapters::models;
     const VN_UpdModel *notes = isListed ? vn_updlistIndex(list)->model(node->element) : nullptr;
     return (!notes || notes->held) && VN_edIsItemConstrained(vn_currentDict(), model, chapters::models,
-                                                             VN_REL_POSITION_CONSTRAINT, 1, time);
+                                                             VN_REL_POSITION_CONSTRAINT, /*atTime=*/1, time);
 }
 
 void vn_animTranslationUpdate(VN_UpdNode *node, float time)
@@ -219,7 +219,7 @@ void VN_animTransfoUpdate(VN_UpdNode *node, float)
 void vn_animFollowFather(VN_UpdNode *node)
 {
     if (LaterUpdates(node).takeFatherMoved())
-        VN_animTransfoUpdate(node, 0);
+        VN_animTransfoUpdate(node, /*time=*/0);
 }
 
 // --- questions of the renderer
@@ -238,5 +238,6 @@ int VN_modelMove(__VN_Model *model)
 int VN_modelConstraintMove(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    return dict && VN_edIsItemConstrained(dict, model, chapters::models, VN_REL_POSITION_CONSTRAINT, 0, 0);
+    return dict && VN_edIsItemConstrained(dict, model, chapters::models, VN_REL_POSITION_CONSTRAINT,
+                                          /*atTime=*/0, /*time=*/0);
 }

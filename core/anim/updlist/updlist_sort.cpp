@@ -108,7 +108,7 @@ struct GroupSteps {
     {
         for (int start = 0, end; start < relations->nbRels; start = end) {
             end = endOfRun(relations, start);
-            if (VN_reldictIsRelActive(rd, relations->rels[start]->id, 1))
+            if (VN_reldictIsRelActive(rd, relations->rels[start]->id, /*dependent=*/1))
                 for (int i = start; i < end; ++i)
                     if (const vn_Group to = targetOf(dict, *relations->rels[i]); to.elem)
                         addNeeds(relations->rels[i]->id, to);
@@ -196,7 +196,7 @@ struct GroupSteps {
         const int id = relations->rels[start]->id;
         int noNode = 0, matricesFirst = 0;
         vn_reldictGetRelUpdlattr(rd, id, &noNode, &matricesFirst);
-        if (noNode || group.group == VN_RELGR_RENDER || !VN_reldictIsRelActive(rd, id, 1))
+        if (noNode || group.group == VN_RELGR_RENDER || !VN_reldictIsRelActive(rd, id, /*dependent=*/1))
             return;
 
         bool live = false, active = false;
@@ -327,7 +327,8 @@ struct Dependants {
     {
         for (const VN_ARelation &rel : vn_relations(*group.relations))
             if (const vn_Group to = targetOf(dict, rel, &__VN_Elem::backward);
-                to.elem && VN_reldictIsRelActive(rd, rel.id, 1) && vn_relGetDynConsType(rel.id) < 0) {
+                to.elem && VN_reldictIsRelActive(rd, rel.id, /*dependent=*/1) &&
+                vn_relGetDynConsType(rel.id) < 0) {
                 steps.push_back({to, VN_OWN_WORK});
                 if (to)
                     steps.push_back(vn_needOf(group, rel.id, to));
@@ -372,12 +373,12 @@ static bool sortWithImplicit(VN_ElemDict *dict, vn_Leader rule, auto sort)
 {
     auto state = std::tie(dict->updList.dirty, dict->localUpdList.dirty, dict->modified, dict->changes);
     const std::tuple<int, int, int, int> before = state;
-    VN_dbCheckExtraUnToldRelation(dict, 1);
+    VN_dbCheckExtraUnToldRelation(dict, /*add=*/1);
     const std::vector<VN_ARelation *> turned = vn_turnSymmetries(dict, rule);
     const bool sorted = sort();
     for (VN_ARelation *stored : turned)
         stored->active = 1;
-    VN_dbCheckExtraUnToldRelation(dict, 0);
+    VN_dbCheckExtraUnToldRelation(dict, /*add=*/0);
     state = before;
     return sorted || (!turned.empty() && sortWithImplicit(dict, vn_Leader::AS_STORED, sort));
 }

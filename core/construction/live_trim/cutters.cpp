@@ -63,7 +63,8 @@ void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *cur
 
     const auto relate = [&](const __VN_Elem *to, int rule, __VN_TrimmingData *carried) {
         if (!VN_elemdictAddCompleteRelation(dict, &VN_RD, trimmedElem->index, to->index,
-                                            VN_REL_TRIM_OR_PROJECTION, rule, 0, carried, 1))
+                                            VN_REL_TRIM_OR_PROJECTION, rule, /*position=*/0, carried,
+                                            /*active=*/1))
             vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, chapters::models, to->index, carried);
     };
     if (vn_trimRelationsTo(trimmedElem, sourceElem).empty()) {

@@ -121,7 +121,7 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, const vn_SkinMeshS
             mesh->vertices[mesh->nbVertices++].position = point;
 
     if (caps) {
-        makeCap(mesh->polygons[0], 0, size, REVERSED);
+        makeCap(mesh->polygons[0], /*first=*/0, size, REVERSED);
         makeCap(mesh->polygons[1], (count - 1) * size, size, FORWARDS);
     }
     mesh->nbPolygons = caps;

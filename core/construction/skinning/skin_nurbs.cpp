@@ -203,14 +203,14 @@ static vn_NurbsSrfPtr closedThroughThree(const std::vector<__VN_NurbsCrv *> &sec
 {
     std::vector<__VN_NurbsCrv *> twice = sections;
     twice.insert(twice.end(), sections.begin(), sections.end());
-    vn_NurbsSrfPtr srf = surfaceThrough(twice, uniformity, true);
+    vn_NurbsSrfPtr srf = surfaceThrough(twice, uniformity, /*closed=*/true);
     if (!srf)
         return nullptr;
 
     VN_NurbsDir &across = srf->vDir;
     const double middle = (across.knots[0] + across.knots[1]) / 2, period = across.knots[3] - across.knots[0];
     for (double u : {middle, middle + period})
-        if (!vn_nurbsSrfInsert(srf.get(), &u, 1, VN_NURBS_V))
+        if (!vn_nurbsSrfInsert(srf.get(), &u, /*times=*/1, VN_NURBS_V))
             return nullptr;
 
     across.noPoints /= 2;
@@ -277,7 +277,7 @@ static vn_NurbsCrvPtr fittedColumn(const VN_NurbsSrf &srf, int column, bool stea
 
 static vn_NurbsSrfPtr surfaceNear(const Sections &sections, const __VN_SkinningData *data)
 {
-    const vn_NurbsSrfPtr base = surfaceThrough(sections, data, false);
+    const vn_NurbsSrfPtr base = surfaceThrough(sections, data, /*close=*/false);
     Sections columns;
     for (int i = 0; base && i < base->uDir.noPoints; ++i) {
         vn_leaveIfGivenUp();
@@ -287,7 +287,7 @@ static vn_NurbsSrfPtr surfaceNear(const Sections &sections, const __VN_SkinningD
         return nullptr;
 
     const VN_NurbsDir &across = columns.curves[0]->dir;
-    vn_NurbsSrfPtr srf = surfaceFor(*sections.curves.back(), across.order, across.noPoints, false);
+    vn_NurbsSrfPtr srf = surfaceFor(*sections.curves.back(), across.order, across.noPoints, /*closed=*/false);
     if (!srf)
         return nullptr;
 

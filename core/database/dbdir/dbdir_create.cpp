@@ -65,7 +65,8 @@ static int fillFolder(VN_ElemDict *dict, const std::string &path)
     VN_DbInfo db;
     VN_dbInfoInit(&db);
     db.path = folder.data();
-    return vn_dbCreateChapters(dict, &db, 1) ? VN_DBM_DATABASE_CREATED : VN_DBM_CHAPTERS_NOT_CREATED;
+    return vn_dbCreateChapters(dict, &db, /*noRecord=*/1) ? VN_DBM_DATABASE_CREATED
+                                                          : VN_DBM_CHAPTERS_NOT_CREATED;
 }
 
 // Creates the database under a temporary name first, so that nobody finds an incomplete one, even if this process dies.
@@ -115,9 +116,9 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
     if (code != VN_DBM_DATABASE_CREATED)
         return code;
     VN_DbInfo *added = VN_dbDirAddDatabase(dir, strdup(name), strdup(path));
-    if (!added || !VN_dbDatabaseListChapters(dict, added, 0))
+    if (!added || !VN_dbDatabaseListChapters(dict, added, /*quiet=*/0))
         return VN_DBM_CHAPTERS_NOT_CREATED;
-    if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, 1) != VN_DBM_LIST_SAVED)
+    if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, /*append=*/1) != VN_DBM_LIST_SAVED)
         return VN_DBM_LIST_NOT_WRITTEN;
     *db = added;
 
@@ -127,7 +128,7 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
 int VN_dbCreateExtDatabase(VN_DbInfo *db)
 {
     VN_ElemDict *dict = vn_currentDict();
-    return db && db->path && dict && vn_makeFolder(db->path) && vn_dbCreateChapters(dict, db, 1);
+    return db && db->path && dict && vn_makeFolder(db->path) && vn_dbCreateChapters(dict, db, /*noRecord=*/1);
 }
 
 int VN_dbRenameExtDatabase(VN_DbInfo *db, const char *name)

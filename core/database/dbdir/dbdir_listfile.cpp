@@ -75,7 +75,7 @@ void readPath(ListReader &reader)
     db->ownList = !reader.system;
     recogniseShaderLibrary(db);
 
-    db->valid = VN_dbDatabaseListChapters(vn_currentDict(), db, 1) > 0;
+    db->valid = VN_dbDatabaseListChapters(vn_currentDict(), db, /*quiet=*/1) > 0;
     if (!db->valid)
         vn_printMessage(VN_SEVERITY_ERROR,
                         "ERROR: Database %s non-existent or invalid: no folder in %s has a Chapter.rsrc",
@@ -240,7 +240,7 @@ void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAl
     bool found = false;
     if (chosen) {
         const std::string file = std::string(chosen) + listName;
-        found = VN_dbDatabaseDirRead(dir, file.c_str(), 0, readAll);
+        found = VN_dbDatabaseDirRead(dir, file.c_str(), /*system=*/0, readAll);
         if (!found) {
             vn_printMessage(VN_SEVERITY_ERROR,
                             "ERROR: Couldn't read the DatabaseDir.rsrc file from the path\n"
@@ -249,13 +249,13 @@ void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAl
         }
     }
     if (!found && !VN_dbDatabaseDirRead(dir, ((VN_cwd ? VN_cwd : ".") + std::string(listName)).c_str(),
-                                        0, readAll)) {
+                                        /*system=*/0, readAll)) {
         vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Couldn't read the DatabaseDir.rsrc file from the\n"
                                            "       current directory (check VN_DBDIR env. variable)");
     }
 
     if (resourceDir)
-        VN_dbDatabaseDirRead(dir, (std::string(resourceDir) + "/DatabaseSys.rsrc").c_str(), 1,
+        VN_dbDatabaseDirRead(dir, (std::string(resourceDir) + "/DatabaseSys.rsrc").c_str(), /*system=*/1,
                              readAll);
 }
 

@@ -147,7 +147,7 @@ static bool transferFile(const std::string &source, std::string target, bool cop
     if (remote && copy) {
         const std::string from = quotedForRemoteShell(source), to = quotedForRemoteShell(target);
         const char *const args[] = {"--", from.c_str(), to.c_str(), nullptr};
-        return VN_dbSystemCommand("rcp", args, 0) == 0;
+        return VN_dbSystemCommand("rcp", args, /*background=*/0) == 0;
     }
 
     struct stat from, to;
@@ -190,7 +190,7 @@ int VN_dbFileMoveIcon(const char *source, const char *dest, int copy, int remote
     const std::string from = iconPath(source), to = iconPath(dest);
     if (from.empty() || to.empty() || access(from.c_str(), F_OK) != 0)
         return 1;
-    return VN_dbFileMove(from.c_str(), to.c_str(), copy, remote, 1);
+    return VN_dbFileMove(from.c_str(), to.c_str(), copy, remote, /*checkWrite=*/1);
 }
 
 int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSuffix, int allFrames)
@@ -201,7 +201,7 @@ int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSu
     std::vector<std::string> files;
     for (__VN_Elem *frame : allFrames ? vn_dbElementsOfRow(list, elem) : std::vector{elem}) {
         char name[sizeof VN_dBWorkFname], fullName[sizeof VN_dBWorkFname];
-        vn_dbMElemBuildName(db, list, 0, frame, name, fullName);
+        vn_dbMElemBuildName(db, list, /*chapter=*/0, frame, name, fullName);
         files.push_back(addSuffix ? fullName : name);
     }
     // If one frame of a sequence is locked, nothing is deleted.

@@ -39,7 +39,8 @@ static void addFile(VN_ElemList *list, const FoundFile &file, VN_DbListNode *nod
 {
     VN_strSet(&node->subdir, file.subdir.c_str());
 
-    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, 0, 0, 0, 0);
+    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/0,
+                                         /*makeGroups=*/0, /*reuseSlot=*/0);
     __VN_Elem *elem = list->elems[index];
     elem->dirty = 1;
     elem->shared = file.subdir.find("SHARE") != file.subdir.npos;
@@ -61,7 +62,7 @@ static void listFiles(const FileScan &scan, VN_ElemList *list, bool parse, bool 
 
 static void emptyList(VN_ElemList *list, const char *suffix)
 {
-    VN_elemlistDisposeElements(list, 0);
+    VN_elemlistDisposeElements(list, /*keepSelectedNodes=*/0);
     if (suffix && suffix != list->suffix)
         VN_strSet(&list->suffix, suffix);
 }
@@ -88,7 +89,7 @@ void VN_dbListScenes(VN_DbInfo *db, VN_ElemList *list, int cutSuffix)
                         .match = FileMatch::suffix,
                         .argument = "dsc",
                         .recurse = true};
-    listFiles(scan, list, true, cutSuffix);
+    listFiles(scan, list, /*parse=*/true, cutSuffix);
 }
 
 void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const char *suffix, int mode)
@@ -100,7 +101,7 @@ void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const 
                  : mode == VN_FILES_EXECUTABLE  ? FileMatch::executable
                  : mode == VN_FILES_WITH_SUFFIX ? FileMatch::suffix
                                                 : FileMatch::none;
-    listFiles(scan, list, true, false);
+    listFiles(scan, list, /*parse=*/true, /*cutSuffix=*/false);
 }
 
 static void emptySubDirs(VN_ElemList *list)

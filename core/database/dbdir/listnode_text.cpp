@@ -29,7 +29,7 @@ static std::string reserveFile(const char *suffix)
 int VN_dbMFileBinary2Ascii(int chapter, char *path, char *converted, char *temporary, const char **converter)
 {
     const bool isModel = chapter == chapters::models;
-    if (!isModel && VN_dbIsChapterWithAsciiFile(chapter, 0))
+    if (!isModel && VN_dbIsChapterWithAsciiFile(chapter, /*onRequest=*/0))
         return 0;
 
     const std::string suffix = isModel ? ".hrc" : "", result = reserveFile(suffix.c_str());
@@ -42,7 +42,7 @@ int VN_dbMFileBinary2Ascii(int chapter, char *path, char *converted, char *tempo
 
     const char *const program = isModel ? "hrcConvert" : "bin2ascii";
     const char *const arguments[] = {source.c_str(), target.c_str(), isModel ? "-a" : "-k", nullptr};
-    VN_dbSystemCommand(program, arguments, 0);
+    VN_dbSystemCommand(program, arguments, /*background=*/0);
 
     // If the program is missing or has failed, the file is empty.
     struct stat about;

@@ -117,7 +117,7 @@ void keepThoseIn(const std::string &folder, std::vector<File> *versions)
 // How many old versions must be removed, so that the chapter keeps its number including the next one.
 size_t countSuperfluous(VN_DbInfo *db, size_t files)
 {
-    const size_t keep = VN_dbInfoGetNbVersions(db, db->curChap, 0);
+    const size_t keep = VN_dbInfoGetNbVersions(db, db->curChap, /*reread=*/0);
     return files < keep ? 0 : files - keep + 1;
 }
 
@@ -320,14 +320,14 @@ char *VN_dbGetLatestScene(VN_DbInfo *db)
     vn_refreshFolder(VN_diskPath(std::string(db->path) + "/SCENES"));
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
-    VN_dbListScenes(db, &scenes, 1);
+    VN_dbListScenes(db, &scenes, /*cutSuffix=*/1);
     const VN_DbListNode *latest = nullptr;
     for (int i = 0; i < scenes.nbElems; ++i)
         if (!latest || scenes.elems[i]->listNode->time > latest->time)
             latest = scenes.elems[i]->listNode;
     // Includes the folder, since the top may have another scene with this name.
     char *name = latest ? strdup((latest->subdir + std::string(latest->fullName)).c_str()) : nullptr;
-    VN_elemlistDispose(&scenes, 0);
+    VN_elemlistDispose(&scenes, /*keepSelectedNodes=*/0);
 
     return name;
 }

@@ -46,8 +46,9 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
     if (!mayWrite(db, list))
         return outside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
     if (!outside && chapter == chapters::scenes) {
-        return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, 0, 1,
-                                       0, sceneOnly, 0, 0, 0, 0, nullptr);
+        return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, /*copy=*/0, 1,
+                                       /*pics=*/0, sceneOnly, /*remote=*/0, /*ask=*/0, /*force=*/0,
+                                       /*rename=*/0, nullptr);
     }
 
     PickedFiles files(picked, list);
@@ -68,7 +69,7 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
 
     int result = pictures ? VN_DBM_PICTURES_DELETED : outside ? VN_DBM_FILES_DELETED : VN_DBM_UNUSED_DELETED;
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
-        const int deleted = VN_dbfileDelete(db, list, elem, 1, 1);
+        const int deleted = VN_dbfileDelete(db, list, elem, /*addSuffix=*/1, /*allFrames=*/1);
         if (deleted <= 0)
             result = deleted < 0 ? VN_DBM_LOCKED_FOR_DELETE : VN_DBM_DELETE_FAILED;
     });
@@ -215,7 +216,7 @@ static bool transferParcel(Transfer &transfer, const Parcel &parcel)
     bool done = true;
     for (size_t i = 0; i < targets.size(); ++i)
         done = VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote,
-                             1) &&
+                             /*checkWrite=*/1) &&
                done;
     if (done && !parcel.isPicture) // pictures contain their icon
         VN_dbFileMoveIcon(parcel.sources[0].c_str(), targets[0].c_str(), transfer.copy, transfer.remote);
@@ -257,13 +258,13 @@ static int findTargets(Transfer &transfer, const Parcels &parcels)
         const bool getsVersion = parcel->hasVersions && !transfer.keepNames && !transfer.remote;
         if (getsVersion && VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter,
                                              &parcel->elem, transfer.to.db, &transfer.questions,
-                                             0, nullptr, nullptr) == VN_SAVE_CANCEL)
+                                             /*renameHierarchy=*/0, nullptr, nullptr) == VN_SAVE_CANCEL)
             return VN_DBM_MOVE_CANCELLED;
         targets.push_back(parcel->targetsIn(transfer.to.directory));
         while (getsVersion && !taken.insert(targets.back()[0]).second) { // another version of it has this one
             VN_DbListNode *node = parcel->elem.listNode;
             VN_strSet(&node->vers, std::to_string(atoi(node->vers) + 1).c_str());
-            setFullName(node, true);
+            setFullName(node, /*withVersion=*/true);
             targets.back() = parcel->targetsIn(transfer.to.directory);
         }
     }
@@ -288,7 +289,7 @@ static int plan(Transfer &transfer, PickedFiles &files, Parcels *parcels)
     transfer.from.enter();
     transfer.to.enter();
     if (!transfer.to.isOutside()) {
-        VN_dbInfoGetNbVersions(transfer.to.db, transfer.to.list->name, 1);
+        VN_dbInfoGetNbVersions(transfer.to.db, transfer.to.list->name, /*reread=*/1);
         if (!transfer.remote && !VN_dbChapterCheckAccess(transfer.to.db, W_OK))
             return VN_DBM_NO_ACCESS_TO_CHAPTER;
     }

@@ -161,7 +161,7 @@ int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemList *users)
 
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
-    VN_dbfileCheckElements(db, list, &scenes, 1);
+    VN_dbfileCheckElements(db, list, &scenes, /*progress=*/1);
     int nbUnused = 0;
     each([&](__VN_Textnode *node, const __VN_Elem *elem) {
         node->selected = elem->workFlag != 0;
@@ -169,7 +169,7 @@ int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemList *users)
     });
     if (nbUnused == 0 && users)
         std::swap(*users, scenes);
-    VN_elemlistDispose(&scenes, 0);
+    VN_elemlistDispose(&scenes, /*keepSelectedNodes=*/0);
 
     return nbUnused;
 }
@@ -200,7 +200,7 @@ void VN_dbMElemHeadersGet(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int rec
 
     const bool ownSuffix = db->type != VN_DB_SHADER_LIBRARY && list->suffix;
     const std::string suffix = ownSuffix ? list->suffix : vn_dbFileSuffix(db, chapter);
-    VN_dbChapterListElements(db, dict, suffix.c_str(), chapter, 1, recurse);
+    VN_dbChapterListElements(db, dict, suffix.c_str(), chapter, /*parse=*/1, recurse);
     VN_dbChapterGetSubDirs(db, list, recurse);
 }
 
@@ -220,7 +220,7 @@ int VN_dbMFlagUnused(VN_DbInfo *db, VN_ElemList *list, int progress)
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
     const int result = VN_dbfileCheckElements(db, list, &scenes, progress);
-    VN_elemlistDispose(&scenes, 0);
+    VN_elemlistDispose(&scenes, /*keepSelectedNodes=*/0);
 
     for (int i = 0; i < list->nbElems; ++i)
         list->elems[i]->selected = list->elems[i]->workFlag;
@@ -247,7 +247,7 @@ VN_Textlist *VN_dbMBuildTextlistFromName(const char *name)
 int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *, VN_ElemList *list,
                                 int chapter, int trySuffix)
 {
-    VN_elemlistDispose(list, 0);
+    VN_elemlistDispose(list, /*keepSelectedNodes=*/0);
     VN_strSet(&list->suffix, VN_edGetSuffixFromChapter(chapter));
 
     struct stat status;
@@ -259,11 +259,12 @@ int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *, 
 
     if (!S_ISDIR(status.st_mode)) {
         const std::string text = VN_latinFromUtf8(name), folder = text.substr(0, text.rfind('/') + 1);
-        VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, 1);
+        VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, /*cutSuffix=*/1);
         VN_strSet(&node->subdir, folder.c_str());
         node->time = status.st_mtime;
         node->mode = int32_t(status.st_mode & 0xFFFF);
-        VN_elemlistAddElem(list, node, nullptr, nullptr, 0, -1, 1, 0);
+        VN_elemlistAddElem(list, node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/-1, /*makeGroups=*/1,
+                           /*reuseSlot=*/0);
     }
     return 1;
 }

@@ -72,22 +72,19 @@ class Description
     {
         VN_ChapIds ids;
         VN_elemdictInit(&dict);
-        VN_elemdictLoadChapters(&dict, &ids, 0);
+        VN_elemdictLoadChapters(&dict, &ids, /*isScene=*/0);
 
-        VN_DbListNode *node = VN_dbScnGetListNode(picked->listNode->fullName, nullptr, 1);
+        VN_DbListNode *node = VN_dbScnGetListNode(picked->listNode->fullName, nullptr, /*cutSuffix=*/1);
         VN_strSet(&node->subdir, picked->listNode->subdir);
         scene =
             VN_elemdictGetElem(&dict, chapters::scenes, VN_elemdictAddElem(&dict, chapters::scenes, node));
-        isWhole = VN_elemdictExpandDscFile(db, &dict, &VN_RD, 0, scene, 0);
+        isWhole = VN_elemdictExpandDscFile(db, &dict, &VN_RD, /*scene=*/0, scene, /*depth=*/0);
 
         VN_elemdictUpdateHierInfo(&dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
         VN_elemdictUpdateHierInfo(&dict, chapters::cameras, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
         VN_elemdictUpdateHierInfo(&dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
     }
-    ~Description()
-    {
-        VN_elemdictDispose(&dict, 0);
-    }
+    ~Description() { VN_elemdictDispose(&dict, /*keepSelectedNodes=*/0); }
     Description(const Description &) = delete;
     Description &operator=(const Description &) = delete;
 
@@ -129,10 +126,10 @@ static std::vector<File> findFiles(const Operation &op, Description &description
         VN_ElemList *list = &description.dict.chapters[chapter];
         enterChapter(op.src, *list);
         if (!prepared[size_t(chapter)]++)
-            VN_dbChapterGetSubDirs(op.src, list, 1);
+            VN_dbChapterGetSubDirs(op.src, list, /*recurse=*/1);
 
         const char *subdir = nullptr;
-        if (!VN_dbFileFindInChapter(op.src, &description.dict, list, chapter, elem, &subdir, 0)) {
+        if (!VN_dbFileFindInChapter(op.src, &description.dict, list, chapter, elem, &subdir, /*retry=*/0)) {
             ++*missing;
             return;
         }
@@ -144,8 +141,8 @@ static std::vector<File> findFiles(const Operation &op, Description &description
     if (!op.copy) {
         VN_ElemList scenes;
         VN_elemlistInit(&scenes);
-        VN_dbfileCheckDictElements(op.src, &description.dict, &scenes, 1);
-        VN_elemlistDispose(&scenes, 0);
+        VN_dbfileCheckDictElements(op.src, &description.dict, &scenes, /*progress=*/1);
+        VN_elemlistDispose(&scenes, /*keepSelectedNodes=*/0);
     }
     for (File &file : files)
         file.movable = !op.copy && file.elem->workFlag;
@@ -199,16 +196,16 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Descript
     });
     for (const VN_DbListNode *node : pictures) {
         bool replaces = false;
-        if (answer == COPY && copies->isNameTaken(node->subdir, true)) {
+        if (answer == COPY && copies->isNameTaken(node->subdir, /*isSequence=*/true)) {
             constexpr int yes = 0;
             const auto question = [&] {
                 snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist",
                          (directory + VN_shortName(node->subdir)).c_str());
                 return VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_PICTURE);
             };
-            replaces = vn_dbAskAbout(copies->namesakes(node->subdir, true), question) == yes;
+            replaces = vn_dbAskAbout(copies->namesakes(node->subdir, /*isSequence=*/true), question) == yes;
         }
-        copies->add(node->subdir, true, replaces);
+        copies->add(node->subdir, /*isSequence=*/true, replaces);
     }
     return pictures;
 }
@@ -225,8 +222,8 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
     VN_dialogInProgressOpen("Transfering Pictures... Please wait.");
     for (VN_DbListNode *node : pictures) {
         VN_dialogInProgressSet(node->subdir, float(done++) * 100 / float(count));
-        if (copies->copy(node->subdir, true, op.remote))
-            VN_strSet(&node->subdir, copies->nameOf(node->subdir, true).c_str());
+        if (copies->copy(node->subdir, /*isSequence=*/true, op.remote))
+            VN_strSet(&node->subdir, copies->nameOf(node->subdir, /*isSequence=*/true).c_str());
         else
             ++failed;
     }
@@ -307,8 +304,9 @@ static int nameScene(Operation &op, Description &description, const std::string 
     recallName(names, source, node);
     node->fullName = VN_dbFormatFullName(node);
 
-    if (!op.noNameCheck && !VN_dbCheckWriteDescriptionFile(op.dst, &description.dict, &VN_RD,
-                                                           description.scene, 0, &op.questions))
+    if (!op.noNameCheck &&
+        !VN_dbCheckWriteDescriptionFile(op.dst, &description.dict, &VN_RD, description.scene,
+                                        /*noNameCheck=*/0, &op.questions))
         return VN_DBM_MOVE_CANCELLED;
     noteName(names, source, node);
     const std::string path = VN_diskPath(enterChapter(op.dst, description.dict.chapters[chapters::scenes]) +
@@ -321,7 +319,8 @@ static int nameScene(Operation &op, Description &description, const std::string 
         if (!vn_dbAskAbout("Overwrite " + describeFile(path), question))
             return VN_DBM_TRANSFER_CANCELLED;
     }
-    VN_elemdictChangeDscName(&description.dict, 0, node->name, 0, 1, oldName.c_str());
+    VN_elemdictChangeDscName(&description.dict, /*unused=*/0, node->name, /*fillEmpty=*/0, /*replaceOld=*/1,
+                             oldName.c_str());
     nameSetups(description, oldName);
 
     return 0;
@@ -334,11 +333,11 @@ static bool nameElement(Operation &op, const File &file, GivenNames &names)
 {
     VN_ElemList *list = &op.dstDict->chapters[file.chapter];
     enterChapter(op.dst, *list);
-    VN_dbInfoGetNbVersions(op.dst, list->name, 1);
+    VN_dbInfoGetNbVersions(op.dst, list->name, /*reread=*/1);
     file.elem->isNew = VN_ELEM_MADE; // in the other database
     recallName(names, file.source, file.elem->listNode);
-    if (VN_dbFindSaveName(op.dstDict, list, file.chapter, file.elem, op.dst, &op.questions, 0,
-                          nullptr, nullptr) == VN_SAVE_CANCEL)
+    if (VN_dbFindSaveName(op.dstDict, list, file.chapter, file.elem, op.dst, &op.questions,
+                          /*renameHierarchy=*/0, nullptr, nullptr) == VN_SAVE_CANCEL)
         return false;
     noteName(names, file.source, file.elem->listNode);
     return true;
@@ -371,7 +370,7 @@ static bool transferElement(const Operation &op, PictureCopies &pictures, const 
         VN_diskPath(directory + file.elem->listNode->fullName + "." + vn_dbFileSuffix(op.src, file.chapter));
     const int copy = op.copy || !file.movable;
     VN_strSet(&file.elem->listNode->subdir, "");
-    if (!VN_dbFileMove(file.source.c_str(), target.c_str(), copy, op.remote, 1))
+    if (!VN_dbFileMove(file.source.c_str(), target.c_str(), copy, op.remote, /*checkWrite=*/1))
         return false;
     VN_dbFileMoveIcon(file.source.c_str(), target.c_str(), copy, op.remote);
     if (file.chapter == chapters::textures2D && !op.remote)
@@ -392,9 +391,10 @@ static bool writeDescription(const Operation &op, Description &description, cons
     if (!op.remote)
         vn_provideFolder(op.dst, node);
     const std::string target = VN_diskPath(directory + node->subdir + node->fullName + ".dsc");
-    const bool written = op.remote ? VN_dbFileMove(source.c_str(), target.c_str(), 1, 1, 0)
-                                   : VN_dbWriteDescriptionFile(op.dst, &description.dict, &VN_RD,
-                                                               description.scene, 0, 0);
+    const bool written =
+        op.remote ? VN_dbFileMove(source.c_str(), target.c_str(), /*copy=*/1, /*remote=*/1, /*checkWrite=*/0)
+                  : VN_dbWriteDescriptionFile(op.dst, &description.dict, &VN_RD, description.scene,
+                                              /*unused=*/0, /*selectedOnly=*/0);
     if (written)
         VN_dbFileMoveIcon(source.c_str(), target.c_str(), op.copy, op.remote);
     return written;
@@ -543,7 +543,7 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
         if (!VN_dbDatabaseCheckAccess(dst, W_OK))
             return VN_DBM_NO_ACCESS_TO_DESTINATION;
         enterChapter(dst, *sceneList);
-        VN_dbInfoGetNbVersions(dst, sceneList->name, 1);
+        VN_dbInfoGetNbVersions(dst, sceneList->name, /*reread=*/1);
         if (!VN_dbChapterCheckAccess(dst, W_OK))
             return VN_DBM_NO_ACCESS_TO_CHAPTER;
     }

@@ -77,7 +77,7 @@ void PictureCopies::keep(const std::string &picture)
     const std::string path = vn_frameFile(VN_diskPath(vn_picturePath(picture) + ".pic"));
     if (const auto known = shown.find(path); known != shown.end() && known->second == path)
         return; // noted with the rest of its sequence
-    for (const std::string &file : filesOf(picture, true))
+    for (const std::string &file : filesOf(picture, /*isSequence=*/true))
         willShow(file, file);
 }
 
@@ -226,7 +226,7 @@ bool PictureCopies::copy(const std::string &picture, bool isSequence, bool remot
     bool done = !entry->second.files.empty();
     for (const auto &[from, to] : entry->second.files)
         done = ((!remote && vn_haveSameContent(from, to)) ||
-                VN_dbFileMove(from.c_str(), to.c_str(), 1, remote, 1)) &&
+                VN_dbFileMove(from.c_str(), to.c_str(), /*copy=*/1, remote, /*checkWrite=*/1)) &&
                done;
     if (!done)
         copies.erase(entry);
@@ -235,7 +235,7 @@ bool PictureCopies::copy(const std::string &picture, bool isSequence, bool remot
 
 std::string PictureCopies::nameOf(const std::string &picture, bool isSequence) const
 {
-    const std::string stem = stemOf(picture, true);
+    const std::string stem = stemOf(picture, /*isSequence=*/true);
     const auto itself = copies.find(picture), sequence = copies.find(stem + ".");
     if (itself != copies.end() && (!isSequence || sequence == copies.end()))
         return itself->second.stem;
@@ -295,9 +295,9 @@ std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const
         // A line that names no picture may contain any text, so only paths are copied.
         std::string name = picture.starts_with('/') || isPicture(picture) ? picture : "";
         if (!picture.empty() && !isThere(path) && !(stays && stays(path))) {
-            add(picture, false, false);
-            if (copy(picture, false))
-                name = nameOf(picture, false);
+            add(picture, /*isSequence=*/false, /*replaces=*/false);
+            if (copy(picture, /*isSequence=*/false))
+                name = nameOf(picture, /*isSequence=*/false);
             else if (failed && isPicture(picture))
                 ++*failed;
         }

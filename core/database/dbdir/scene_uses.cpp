@@ -124,7 +124,7 @@ int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes,
 {
     int count = 0;
     const std::string name = VN_latinFromUtf8(elemName), wanted = exact ? name : keyWithoutVersion(name);
-    forEachScene(db, scenes, false, [&](__VN_Elem *scene, const SceneUses &uses) {
+    forEachScene(db, scenes, /*cutSuffix=*/false, [&](__VN_Elem *scene, const SceneUses &uses) {
         scene->hierLevel = 1;
         const auto chapter = uses.chapters.find(list->name);
         if (chapter == uses.chapters.end())
@@ -192,7 +192,7 @@ int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes
 {
     int count = 0;
     MarkedElements marked(*list);
-    forEachScene(db, scenes, false, [&](__VN_Elem *scene, const SceneUses &uses) {
+    forEachScene(db, scenes, /*cutSuffix=*/false, [&](__VN_Elem *scene, const SceneUses &uses) {
         const bool used = marked.clearUsed(uses, list->name) > 0;
         scene->hierLevel = !used;
         count += used;
@@ -215,9 +215,9 @@ int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *sc
         marked.emplace_back(dict->chapters[i]);
 
     int count = 0;
-    forEachScene(db, scenes, true, [&](__VN_Elem *scene, const SceneUses &uses) {
+    forEachScene(db, scenes, /*cutSuffix=*/true, [&](__VN_Elem *scene, const SceneUses &uses) {
         // The dictionary's own scene is the first one. Scenes that it includes count like all others.
-        const __VN_Elem *ownScene = VN_elemdictGetElem(dict, scenesChapter, 0);
+        const __VN_Elem *ownScene = VN_elemdictGetElem(dict, scenesChapter, /*index=*/0);
         if (ownScene && ownScene->deleteState == VN_ELEM_LIVE && ownScene->listNode &&
             isSameFile(db, ownScene, scene))
             return;

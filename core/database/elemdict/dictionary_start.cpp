@@ -24,8 +24,8 @@ static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)
 {
     const std::string usersFile = std::string(VN_cwd ? VN_cwd : ".") + "/Relations.rsrc";
     const std::string installed = std::string(resourceDir ? resourceDir : ".") + "/Relations.rsrc";
-    if (VN_dbLoadRelationDictionary(dict, &VN_RD, usersFile.c_str(), 0) ||
-        VN_dbLoadRelationDictionary(dict, &VN_RD, installed.c_str(), 1))
+    if (VN_dbLoadRelationDictionary(dict, &VN_RD, usersFile.c_str(), /*report=*/0) ||
+        VN_dbLoadRelationDictionary(dict, &VN_RD, installed.c_str(), /*report=*/1))
         return true;
 
     vn_printMessage(VN_SEVERITY_ERROR, "Cannot read Relation resources in %s", installed.c_str());
@@ -59,7 +59,7 @@ int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseLi
     VN_procData->dictIndex = index;
     VN_procData->grafIndex = 0;
     VN_ElemDict *dict = VN_elemDicts[index];
-    VN_elemdictLoadChapters(dict, &VN_cid, 1);
+    VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
     VN_elemdictCreateDefaultDsc(dict);
     if (!loadRelations(dict, resourceDir)) {
         VN_procData->dictIndex = -1; // in case the dictionary couldn't be removed
@@ -68,7 +68,7 @@ int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseLi
     }
 
     VN_elemdictInit(&VN_dbed);
-    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, /*isScene=*/0);
 
     VN_dbDatabaseDirPrepare(&VN_dbdir);
     if (loadDatabaseList)
@@ -86,14 +86,14 @@ __VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict)
         node->fullName = VN_dbFormatFullName(node);
         VN_elemdictAddElem(dict, chapters::scenes, node);
     }
-    return VN_elemdictGetElem(dict, chapters::scenes, 0);
+    return VN_elemdictGetElem(dict, chapters::scenes, /*index=*/0);
 }
 
 __VN_Elem *VN_elemdictGetElemFromScene(VN_ElemDict *dict, int *index)
 {
     if (index)
         *index = 0;
-    return VN_elemdictGetElem(dict, chapters::scenes, 0);
+    return VN_elemdictGetElem(dict, chapters::scenes, /*index=*/0);
 }
 
 void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict)
@@ -106,7 +106,7 @@ void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict)
         if (VN_elemlistCountValidElems(&vn_chapterOfKind(dict, kind)) > 0)
             return;
 
-    VN_elemlistDispose(scenes, 0);
+    VN_elemlistDispose(scenes, /*keepSelectedNodes=*/0);
 }
 
 static void rebuildLater(VN_ElemDict *dict)
@@ -127,7 +127,8 @@ static __VN_Elem *addPicked(VN_ElemList *list, __VN_Elem *picked, bool exactName
     if (exactName)
         VN_strSet(&node->fullName, picked->listNode->fullName);
 
-    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, 0, 0, 1, 1);
+    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/0,
+                                         /*makeGroups=*/1, /*reuseSlot=*/1);
     __VN_Elem *elem = list->elems[index];
     elem->selected = picked->selected;
     elem->isNew = VN_ELEM_ENTERED;
@@ -153,7 +154,7 @@ void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int)
             addPicked(to, picked, c == chapters::outsideFiles)->shared = picked->shared;
         }
         if (from->nbElems > 0)
-            VN_elemlistDispose(from, 0);
+            VN_elemlistDispose(from, /*keepSelectedNodes=*/0);
     }
     rebuildLater(dict);
 }
@@ -170,12 +171,12 @@ void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict)
         if (chapter < 0)
             continue;
 
-        __VN_Elem *elem = addPicked(&dict->chapters[chapter], picked, true);
+        __VN_Elem *elem = addPicked(&dict->chapters[chapter], picked, /*exactName=*/true);
         if (outside->outsideDir)
             VN_strSet(&elem->listNode->subdir, outside->outsideDir);
     }
     if (outside->nbElems > 0)
-        VN_elemlistDispose(outside, 0);
+        VN_elemlistDispose(outside, /*keepSelectedNodes=*/0);
     rebuildLater(dict);
 }
 
@@ -259,8 +260,8 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict)
                 VN_dbListNodeCopyInfo(elem->listNode, node);
             }
 
-            const int index =
-                VN_elemlistAddElem(to, node, nullptr, nullptr, 0, 0, 1, 0);
+            const int index = VN_elemlistAddElem(to, node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/0,
+                                                 /*makeGroups=*/1, /*reuseSlot=*/0);
             __VN_Elem *copy = to->elems[index];
             copy->selected = elem->selected;
             copy->shared = elem->shared;

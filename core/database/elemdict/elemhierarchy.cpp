@@ -192,15 +192,15 @@ std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
 
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return dict ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
+    return dict ? VN_elemdictFindRelatedElem(dict, elem, VN_BACKWARD, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
                                              chapters::models, nullptr, nullptr)
                 : nullptr;
 }
 
 __VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return dict ? VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
-                                                 chapters::models, nullptr, nullptr)
+    return dict ? VN_elemdictFindNextRelatedElem(dict, elem, VN_BACKWARD, VN_RELGR_TRANSFO,
+                                                 VN_REL_PARENT_LINK, chapters::models, nullptr, nullptr)
                 : nullptr;
 }
 
@@ -217,11 +217,11 @@ static bool selectByName(VN_ElemDict *dict, int chapter, const char *fullName)
     VN_elemdictUpdateHierInfo(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     VN_elemdictUpdateHierInfo(dict, chapters::cameras, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
     VN_elemdictUpdateHierInfo(dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
-    VN_elemdictSetSelection(dict, 0);
+    VN_elemdictSetSelection(dict, /*selected=*/0);
     for (int i = 0; i < dict->nbChapters; ++i)
         VN_elemlistClearWorkFlag(dict, i);
 
-    const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, fullName, 0);
+    const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, fullName, /*loadedOnly=*/0);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
     if (elem)
         elem->selected = 1;

@@ -87,12 +87,12 @@ const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *
 
 const char *VN_elemdictGetNewName(VN_ElemDict *dict, int chapter, const char *base)
 {
-    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, 0);
+    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, /*usePrefixes=*/0);
 }
 
 const char *VN_elemdictGetNewPrefix(VN_ElemDict *dict, int chapter, const char *base)
 {
-    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, 1);
+    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, /*usePrefixes=*/1);
 }
 
 static void setPrefix(VN_DbListNode *node, const char *prefix)
@@ -124,7 +124,7 @@ static void fillPrefixes(VN_ElemDict *dict, const char *scene)
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (elem->hierLevel == 0 && elem->listNode && vn_textIsEmpty(elem->listNode->prefix))
                 changing.push_back({chapter, elem});
-    VN_elemdictChangeDscName(dict, 0, scene, 1, 0, nullptr);
+    VN_elemdictChangeDscName(dict, /*unused=*/0, scene, /*fillEmpty=*/1, /*replaceOld=*/0, nullptr);
     for (const auto &[chapter, elem] : changing)
         if (!vn_textIsEmpty(elem->listNode->prefix))
             takeFreeName(dict, chapter, elem);
@@ -153,8 +153,8 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
     if (!elem || !elem->listNode)
         return 1;
 
-    char *newPrefix = VN_dbnameCheckValidity(prefix ? strdup(prefix) : nullptr, 1);
-    char *newName = VN_dbnameCheckValidity(name ? strdup(name) : nullptr, 0);
+    char *newPrefix = VN_dbnameCheckValidity(prefix ? strdup(prefix) : nullptr, /*isPrefix=*/1);
+    char *newName = VN_dbnameCheckValidity(name ? strdup(name) : nullptr, /*isPrefix=*/0);
 
     const VN_DbListNode *node = elem->listNode;
     const bool isSamePrefix =

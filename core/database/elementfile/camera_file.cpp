@@ -132,7 +132,7 @@ int VN_cameraBinaryRead(FILE *file, VN_Camera *camera)
         }
         return 0;
     }
-    readCamera(in, camera, true);
+    readCamera(in, camera, /*ofScene=*/true);
     return 1;
 }
 
@@ -152,6 +152,6 @@ VN_Camera *VN_cameraReadBinaryFile(const char *name)
 
     VN_dbfileReadBinHeader(source.file(), &VN_versionInput, nullptr);
     RecordReader in{{source.file(), VN_versionInput}};
-    readCamera(in, camera, false);
+    readCamera(in, camera, /*ofScene=*/false);
     return camera;
 }

@@ -193,5 +193,5 @@ void vn_clustersDropStrays(__VN_Model *model)
             sortUnique(cluster, cluster->indexes);
     }
     keepIf(hasPoint, model, perPoint, model->vrtUserKl, model->vrtUserData);
-    keepIf(hasPolygon, model, 1, model->polUserKl, model->polUserData);
+    keepIf(hasPolygon, model, /*perPoint=*/1, model->polUserKl, model->polUserData);
 }

@@ -157,7 +157,7 @@ static void readKeys(BinaryReader &in, fcurve *curve, int64_t count)
 int VN_fcurveBinaryRead(FILE *file, fcurve **slot, void *owner)
 {
     // If the caller doesn't need the curve, it is still read, to reach the next record.
-    fcurve *curve = VN_fcurveAllocate(0, owner);
+    fcurve *curve = VN_fcurveAllocate(/*type=*/0, owner);
     if (!curve)
         return 1;
 

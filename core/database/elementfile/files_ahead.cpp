@@ -55,7 +55,7 @@ size_t FilesAhead::fetch(std::vector<std::string> paths)
     constexpr int64_t mostThreads = 256;
     std::atomic<size_t> next = 0;
     used = 0;
-    VN_parallelFor(mostThreads, 1, [&](int64_t, int64_t) {
+    VN_parallelFor(mostThreads, /*batchSize=*/1, [&](int64_t, int64_t) {
         while (used < sharedSize) {
             const size_t number = next++;
             if (number >= files.size())

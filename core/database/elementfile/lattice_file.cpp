@@ -129,7 +129,7 @@ int VN_latticeBinaryRead(FILE *file, __VN_Model *model, int branch, fcurve **, v
 {
     BinaryReader in{file, VN_versionInput};
     int index = 0;
-    readLattices(in, false, [&](VN_Lattice *lattice) {
+    readLattices(in, /*skipUnknown=*/false, [&](VN_Lattice *lattice) {
         if (lattice && model) {
             VN_modelAddILattice(model, branch, index, lattice);
             if (index == 0)
@@ -170,7 +170,7 @@ VN_Lattice **VN_latticeReadBinaryFile(const char *name, int *count)
     in.next<uint32_t>();
 
     GrowingRow<VN_Lattice *> lattices{INT32_MAX};
-    readLattices(in, true, [&](VN_Lattice *lattice) {
+    readLattices(in, /*skipUnknown=*/true, [&](VN_Lattice *lattice) {
         if (!lattice)
             VN_displayStatusError(notAllocated);
         if (!lattices.add(lattice))

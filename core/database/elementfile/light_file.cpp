@@ -301,7 +301,7 @@ light *readLight(RecordReader &in, bool ofScene)
 int VN_lightBinaryRead(FILE *file, light **slot)
 {
     RecordReader in{{file, VN_versionInput}};
-    *slot = readLight(in, true);
+    *slot = readLight(in, /*ofScene=*/true);
     return 1;
 }
 
@@ -320,5 +320,5 @@ light *VN_lightReadBinaryFile(const char *name)
 
     VN_dbfileReadBinHeader(source.file(), &VN_versionInput, nullptr);
     RecordReader in{{source.file(), VN_versionInput}};
-    return readLight(in, false);
+    return readLight(in, /*ofScene=*/false);
 }

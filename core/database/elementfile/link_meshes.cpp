@@ -157,7 +157,8 @@ void vn_LinkMeshesTogether::now()
     std::vector<StoredLinks> meshes = std::move(*waiting);
     waiting->clear();
     const bool foundInfinite = vn_foundInfinite; // of the current file; these meshes were reported already
-    VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)], false); });
+    VN_parallelFor(int64_t(meshes.size()), /*batchSize=*/1,
+                   [&](int64_t i, int64_t) { link(meshes[size_t(i)], /*isLarge=*/false); });
     vn_foundInfinite = foundInfinite;
 }
 

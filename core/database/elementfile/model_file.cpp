@@ -82,7 +82,7 @@ int VN_omodelBinaryWrite(const char *name, __VN_Model *model, int markSaved)
 
 int modelBinaryWriteCurrent(const char *name, __VN_Model *model, int markSaved)
 {
-    return writeByName(name, model, markSaved, true);
+    return writeByName(name, model, markSaved, /*deformed=*/true);
 }
 
 int VN_fdmodelBinaryWrite(FILE *file, __VN_Model *model, int markSaved)
@@ -91,8 +91,8 @@ int VN_fdmodelBinaryWrite(FILE *file, __VN_Model *model, int markSaved)
         return 0;
 
     RecordWriter out{{file, VN_versionOutput}};
-    const int written =
-        writeFile(out, model, false) && !out.refused && (VN_pipedFiles ? !ferror(file) : out.isComplete());
+    const int written = writeFile(out, model, /*deformed=*/false) && !out.refused &&
+                        (VN_pipedFiles ? !ferror(file) : out.isComplete());
     if (written && markSaved)
         clearChanges(model);
     return written;
@@ -125,7 +125,7 @@ static __VN_Model *readFile(RecordReader &in, __VN_Model *existing)
     }
     if (hasEnvelopes) {
         vn_LinkMeshesTogether::now();
-        VN_envelopRebuild(top, 1, in.version < 2.6f);
+        VN_envelopRebuild(top, /*afterLoad=*/1, in.version < 2.6f);
     }
     return top;
 }

@@ -270,7 +270,7 @@ static void readShortUserData(RecordReader &in, __VN_Model *model)
 
         int64_t size;
         char *data = in.block<char>(in.next<int32_t>(), &size);
-        __VN_UserNode *node = in.ended ? nullptr : vn_userNode(renamed ? tag : tag + 1, 1);
+        __VN_UserNode *node = in.ended ? nullptr : vn_userNode(renamed ? tag : tag + 1, /*kind=*/1);
         if (!node) {
             free(data);
             return;
@@ -438,7 +438,7 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
         readSubelementData(in, model, pointData);
         return true;
     case 0xFF1F:
-        readSubelements(in, model, polygonData, 1);
+        readSubelements(in, model, polygonData, /*indexesPerPoint=*/1);
         return true;
     case 0xFF20:
         readSubelementData(in, model, polygonData);

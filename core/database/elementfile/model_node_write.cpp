@@ -44,7 +44,7 @@ static VN_Mesh *surfaceAsMesh(__VN_Model *model, void *geometry)
 {
     switch (model->type) {
     case VN_MODELTYPE_FACE:
-        return VN_faceConvertToMesh(static_cast<VN_Face *>(geometry), 1);
+        return VN_faceConvertToMesh(static_cast<VN_Face *>(geometry), /*cleanup=*/1);
     case VN_MODELTYPE_PATCH:
         return VN_patchConvertToMesh(model, static_cast<VN_Patch *>(geometry));
     case VN_MODELTYPE_NURBS_SURFACE:
@@ -113,7 +113,8 @@ static void writeMaterials(RecordWriter &out, const __VN_Model *model)
     stored<int16_t>(out, model->nbMtrl);
     for (int i = 0; i < model->nbMtrl; ++i) {
         out.write<int16_t>(0);
-        vn_materialBinaryWrite(out, model->mtrl[i] ? model->mtrl[i] : &VN_defaultMaterial, 1);
+        vn_materialBinaryWrite(out, model->mtrl[i] ? model->mtrl[i] : &VN_defaultMaterial,
+                               /*withTextures=*/1);
     }
 }
 
@@ -163,16 +164,16 @@ static void writeSubelementData(RecordWriter &out, const kluster *cluster, __VN_
     int64_t bytes = chains && cluster ? 4 : 0;
     int32_t entries;
     for (int i = 0; i < count; ++i)
-        bytes += vn_userDataSize(chains[i], 0, &entries);
+        bytes += vn_userDataSize(chains[i], /*withoutCustom=*/0, &entries);
 
     stored<int32_t>(out, bytes);
     if (bytes == 0)
         return;
     out.write<int32_t>(count);
     for (int i = 0; i < count; ++i) {
-        vn_userDataSize(chains[i], 0, &entries);
+        vn_userDataSize(chains[i], /*withoutCustom=*/0, &entries);
         out.write<int32_t>(entries);
-        vn_userDataWrite(out, chains[i], 0);
+        vn_userDataWrite(out, chains[i], /*withoutCustom=*/0);
     }
 }
 
@@ -340,7 +341,7 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         writeSubelementData(out, points, model->vrtUserData);
         break;
     case 0xFF1F:
-        vn_subelementsBinaryWrite(out, polygons, 1);
+        vn_subelementsBinaryWrite(out, polygons, /*indexesPerPoint=*/1);
         break;
     case 0xFF20:
         writeSubelementData(out, polygons, model->polUserData);

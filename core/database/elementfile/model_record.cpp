@@ -124,9 +124,9 @@ static void writeChainSettings(RecordWriter &out, __VN_Model *model)
 static void writeUserData(RecordWriter &out, __VN_Model *model)
 {
     int32_t entries;
-    vn_userDataSize(model->userData, 1, &entries);
+    vn_userDataSize(model->userData, /*withoutCustom=*/1, &entries);
     out.write<int32_t>(entries);
-    vn_userDataWrite(out, model->userData, 1);
+    vn_userDataWrite(out, model->userData, /*withoutCustom=*/1);
 }
 
 template <int clusterCode, int dataCode>
@@ -372,7 +372,7 @@ static void takeClusters(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {});
     for (int remaining = in.next<int16_t>(); remaining > 0 && !in.ended; --remaining)
-        vn_klusterBinaryRead(in, &read.parts, 0);
+        vn_klusterBinaryRead(in, &read.parts, /*enlist=*/0);
 
     std::vector<kluster *> order;
     for (const kluster *wanted = read.parts.klusters; wanted; wanted = wanted->next)
@@ -385,7 +385,7 @@ static void takeClusters(RecordReader &in, __VN_Model *model)
     size_t i = 0;
     for (kluster *wanted = read.parts.klusters; wanted; ++i) {
         if (!order[i])
-            order[i] = VN_klusterAddToList(model, strdup(wanted->name), 1);
+            order[i] = VN_klusterAddToList(model, strdup(wanted->name), /*enlist=*/1);
         if (order[i]) {
             std::swap(order[i]->indexes, wanted->indexes);
             order[i]->nbPoints = wanted->nbPoints;

@@ -75,9 +75,9 @@ void vn_userDataBlockRead(BinaryReader &in, __VN_UserNode **chain)
 void vn_userDataBlockWrite(RecordWriter &out, const __VN_UserNode *chain)
 {
     int32_t entries;
-    stored<int32_t>(out, vn_userDataSize(chain, 0, &entries));
+    stored<int32_t>(out, vn_userDataSize(chain, /*withoutCustom=*/0, &entries));
     out.write<int32_t>(entries);
-    vn_userDataWrite(out, chain, 0);
+    vn_userDataWrite(out, chain, /*withoutCustom=*/0);
 }
 
 __VN_UserNode *vn_userNode(const char *tag, int kind)

@@ -33,9 +33,9 @@ __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
 {
     switch (kind) {
     case VN_MODEL_FILE_WAVEFRONT:
-        return vn_objectReadWavefront(path, 0);
+        return vn_objectReadWavefront(path, /*orderMeshes=*/0);
     case VN_MODEL_FILE_MOVIE:
-        return vn_movieToVantor(path, 0);
+        return vn_movieToVantor(path, /*verbose=*/0);
     case VN_MODEL_FILE_VERTIGO:
         if (VN_Mesh *mesh = vn_readVertigoModel(path)) {
             const std::string name = vn_withoutModelSuffix(VN_shortName(path), kind);
@@ -51,7 +51,8 @@ __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
 
 std::string vn_foreignElementName(const char *name, const char *otherwise)
 {
-    char *safe = VN_dbnameCheckValidity(stringCopy(VN_latinFromUtf8(VN_shortName(name)).c_str()), 0);
+    char *safe =
+        VN_dbnameCheckValidity(stringCopy(VN_latinFromUtf8(VN_shortName(name)).c_str()), /*isPrefix=*/0);
     const std::string result = safe ? safe : otherwise;
     free(safe);
 
@@ -133,7 +134,7 @@ __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, bool select)
         node = VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, select);
         if (node) {
             shareMaterials(root);
-            VN_dbConvertModelMatTxt2DB(root, 1, 1);
+            VN_dbConvertModelMatTxt2DB(root, /*force=*/1, /*hierarchy=*/1);
         }
     }
     if (node && vn_currentDict())

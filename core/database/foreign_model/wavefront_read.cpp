@@ -107,7 +107,7 @@ static void giveMissingNormals(VN_Mesh *mesh)
 static bool areJoined(VN_Mesh *mesh, bool newNormals)
 {
     const vn_SilenceMeshFaults untold;
-    return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, 0);
+    return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, /*verbose=*/0);
 }
 
 // Returns 1 if the corner normals of a polygon point clearly to its back, -1 if to its front. 0: they are nearly
@@ -235,7 +235,7 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
     } else if (allNormals) {
         vn_meshUnlink(mesh);
         forEachTurned(mesh, [](std::span<VN_Node> corners) { std::ranges::reverse(corners); });
-        isSound = areJoined(mesh, false);
+        isSound = areJoined(mesh, /*newNormals=*/false);
     }
     if (!isSound) {
         made.reset(vn_allocated(vn_orderMeshByMost(mesh)));

@@ -409,7 +409,9 @@ bool vn_hasSurfaceOrCurve(const __VN_Model *model)
 bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &options)
 {
     __VN_Model *master = VN_modelMasterFromInstance(instance);
-    __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES) : nullptr;
+    __VN_Model *shown =
+        master ? VN_modelExpandAllWithoutGeometry(master, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES)
+               : nullptr;
     if (!shown)
         return false;
 
@@ -470,7 +472,7 @@ bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
         return addCurve(model, static_cast<VN_Spline *>(shown), options.curvesAsTheyAre);
     if (shown && model->type == VN_MODELTYPE_NURBS_CURVE) {
         VN_Spline *bezier = VN_nurbsCrvConvertToBezier(static_cast<__VN_NurbsCrv *>(shown));
-        const bool added = addCurve(model, bezier, false);
+        const bool added = addCurve(model, bezier, /*asItIs=*/false);
         VN_splineDispose(&bezier);
         return added;
     }

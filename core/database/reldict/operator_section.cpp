@@ -282,7 +282,7 @@ bool OperatorReader::readResult()
 
     Param result;
     result.isNew = vn_isWord("NEWRES");
-    if (!readParam(&result, false))
+    if (!readParam(&result, /*isArgument=*/false))
         return refuse("Error reading operator result in .cus file");
 
     // One name may be used for several groups of the same chapter.
@@ -301,7 +301,7 @@ bool OperatorReader::readResult()
 bool OperatorReader::readArgument()
 {
     Param argument;
-    if (!readParam(&argument, true))
+    if (!readParam(&argument, /*isArgument=*/true))
         return refuse("Error reading operator argument in .cus file");
 
     // An argument may have the name of an existing result, since one element can be both.
@@ -345,7 +345,7 @@ void OperatorReader::addRule(const Param &result, const Param &argument)
 
     VN_reldictAddRelation(rd, name.data(), id, result.chapter, argument.chapter, result.group, argument.group,
                           custom ? rank : result.rank, argument.maxFanout, argument.dopeDisp, argument.attr1,
-                          argument.attr2, 1, custom ? &info : nullptr, render);
+                          argument.attr2, /*copy=*/1, custom ? &info : nullptr, render);
 }
 
 // The attributes of an effect are in a group of their own below the group of its module.
@@ -389,8 +389,9 @@ bool OperatorReader::readAttribute()
         if (!arguments.empty() && arguments.back().chapter == VN_cid.id[holder])
             chapter = VN_cid.id[holder];
     VN_reldictAddRelation(rd, attrib.name, attrib.id, chapter, chapters::animation, attrib.relGroup,
-                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, 0, 0,
-                          1, nullptr, 0);
+                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, /*attr1=*/0,
+                          /*attr2=*/0,
+                          /*copy=*/1, nullptr, /*render=*/0);
     return true;
 }
 

@@ -98,7 +98,7 @@ static void readSubGroup(FILE *file, __VN_AttribGroup *group)
 static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *file, const Block &block)
 {
     VN_Attribute attrib;
-    if (!vn_readAttribute(file, &attrib, false)) {
+    if (!vn_readAttribute(file, &attrib, /*brief=*/false)) {
         VN_error(VN_ERR_ERROR, "Error reading attribute in .cus file");
         return false;
     }
@@ -110,8 +110,9 @@ static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *fi
     attrib.owner = block.chapter;
     vn_attdictAddAttribute(atd, block.group, &attrib);
     VN_reldictAddRelation(rd, attrib.name, attrib.id, block.chapter, chapters::animation, attrib.relGroup,
-                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, 0, 0,
-                          1, nullptr, 0);
+                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, /*attr1=*/0,
+                          /*attr2=*/0,
+                          /*copy=*/1, nullptr, /*render=*/0);
     return true;
 }
 
@@ -150,7 +151,7 @@ static bool readOperators(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *a
 
     bool read = true;
     while (read && !vn_isWord("EndOfOPERATORS")) {
-        read = VN_reldictReadOneOperator(dict, rd, atd, file, 0, nullptr);
+        read = VN_reldictReadOneOperator(dict, rd, atd, file, /*custom=*/0, nullptr);
         if (read && vn_isWord("EndOfOPERATOR"))
             read = vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"});
     }
@@ -204,7 +205,8 @@ static bool readOldRule(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool with
         free(name);
     else
         VN_reldictAddRelation(rd, name, id, chapters[0], chapters[1], groups[0], groups[1], numbers[0],
-                              numbers[1], numbers[2], numbers[3], numbers[4], 0, nullptr, 0);
+                              numbers[1], numbers[2], numbers[3], numbers[4], /*copy=*/0, nullptr,
+                              /*render=*/0);
     return true;
 }
 

@@ -65,7 +65,7 @@ int VN_reldictGetRelIndexFromName(VN_RelDict *rd, const char *module, const char
 
 int VN_reldictGetNbRes(VN_RelDict *rd, int i)
 {
-    return countRules(rd, i, 1, sameArgument);
+    return countRules(rd, i, /*step=*/1, sameArgument);
 }
 
 int VN_reldictGetNbArgs(VN_RelDict *rd, int i)
@@ -75,7 +75,7 @@ int VN_reldictGetNbArgs(VN_RelDict *rd, int i)
 
 int VN_reldictGetNbResInstances(VN_RelDict *rd, int i)
 {
-    return countRules(rd, i, 1, [](const VN_RelRule &a, const VN_RelRule &b) {
+    return countRules(rd, i, /*step=*/1, [](const VN_RelRule &a, const VN_RelRule &b) {
         return sameArgument(a, b) && isSame(a.cus.resName, b.cus.resName);
     });
 }
@@ -100,7 +100,7 @@ static int countNames(const VN_RelDict *rd, int i, int step, int count, char *VN
 
 int VN_reldictGetNbDistinctRes(VN_RelDict *rd, int i)
 {
-    return countNames(rd, i, 1, VN_reldictGetNbRes(rd, i), &VN_cusRelInfo::resName);
+    return countNames(rd, i, /*step=*/1, VN_reldictGetNbRes(rd, i), &VN_cusRelInfo::resName);
 }
 
 int VN_reldictGetNbDistinctArgs(VN_RelDict *rd, int i)

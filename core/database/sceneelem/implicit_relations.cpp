@@ -151,7 +151,7 @@ static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
 
 static bool hasActiveTarget(VN_ElemDict *dict, const __VN_Elem *elem, int id)
 {
-    return VN_reldictIsRelActive(&VN_RD, id, 1) &&
+    return VN_reldictIsRelActive(&VN_RD, id, /*dependent=*/1) &&
            hasTarget(dict, elem, VN_RELGR_TRANSFO, id, chapters::models);
 }
 
@@ -191,8 +191,8 @@ static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *mode
                 break;
             }
 
-    if (hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE, -1) ||
-        hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_REVOLVED_SURFACE, -1))
+    if (hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE, /*chapter=*/-1) ||
+        hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_REVOLVED_SURFACE, /*chapter=*/-1))
         relateTree(dict, elem, VN_REL_ORDER_SHAPE_MODEL);
 }
 

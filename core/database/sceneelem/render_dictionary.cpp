@@ -89,8 +89,9 @@ int VN_dictAddElemData(VN_ElemDict *dict, int chapter, void *data)
     int index = -1;
     if (data && VN_elemdictGetElemFromData(dict, chapter, data, &index))
         return index;
-    return VN_elemlistAddElem(&dict->chapters[chapter], nullptr, data, nullptr, 0, 0, 1,
-                              0);
+    return VN_elemlistAddElem(&dict->chapters[chapter], nullptr, data, nullptr, /*sceneId=*/0, /*dscId=*/0,
+                              /*makeGroups=*/1,
+                              /*reuseSlot=*/0);
 }
 
 // --- shader instances

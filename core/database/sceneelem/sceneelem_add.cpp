@@ -40,8 +40,9 @@ static VN_ElemDict *openDictionary()
 static int addElement(VN_ElemDict *dict, VN_ChapKind kind, const char *prefix, const char *name, void *object,
                       __VN_GrafNode *node)
 {
-    return VN_elemdictAddElem(dict, VN_cid.id[kind], vn_dbListNodeNamed(prefix, name), object, node, 0,
-                              0);
+    return VN_elemdictAddElem(dict, VN_cid.id[kind], vn_dbListNodeNamed(prefix, name), object, node,
+                              /*sceneId=*/0,
+                              /*dscId=*/0);
 }
 
 static void relate(VN_ElemDict *dict, int source, int dest, int id)
@@ -190,7 +191,7 @@ int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture)
     texture->glUpdate = readPicture | updateCoordinates | define;
 
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::textures2D, texture->glTexId);
-    VN_texture2DVerifyPicturePath(&VN_dbdir, VN_pDbiin, dict, elem, 0, 0);
+    VN_texture2DVerifyPicturePath(&VN_dbdir, VN_pDbiin, dict, elem, /*recursing=*/0, /*copyMode=*/0);
     return 1;
 }
 

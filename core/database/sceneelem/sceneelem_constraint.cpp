@@ -57,8 +57,8 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
               dest = targetIndex(target, targetType);
     const int from = VN_dbGrafType2Chapter(itemType), to = VN_dbGrafType2Chapter(targetType);
     constexpr int secondRule = 2;
-    if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 1, 0,
-                                          data))
+    if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, /*rule=*/1,
+                                          /*position=*/0, data))
         vn_relFreeData(id, to, dest, data);
     if (id == VN_REL_TANGENT_CONSTRAINT)
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, secondRule);
@@ -80,9 +80,9 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
         return 1;
 
     const int chapter = VN_dbGrafType2Chapter(itemType);
-    const bool isMovedByCluster =
-        (id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) &&
-        VN_elemdictRelationsCount(dict, elem, VN_FORWARD, VN_RELGR_GEOM, -1, id, chapters::models) > 0;
+    const bool isMovedByCluster = (id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) &&
+                                  VN_elemdictRelationsCount(dict, elem, VN_FORWARD, VN_RELGR_GEOM,
+                                                            /*otherGroup=*/-1, id, chapters::models) > 0;
     VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, id);
 
     // Models whose clusters aren't moved any more don't need a separate deformed geometry.

@@ -25,7 +25,7 @@
 static void relate(int source, int dest, int id, int rule = 1, void *data = nullptr)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!dict || !VN_elemdictAddCompleteRelation(dict, &VN_RD, source, dest, id, rule, 0, data))
+    if (!dict || !VN_elemdictAddCompleteRelation(dict, &VN_RD, source, dest, id, rule, /*position=*/0, data))
         vn_relFreeData(id, chapters::models, dest, data);
 }
 
@@ -36,7 +36,7 @@ static void setGenerators(__VN_Model *model, __VN_Model *const *generators, int 
     for (int i = 0; i < count; ++i) {
         if (!generators[i] && i > 0)
             continue;
-        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 1,
+        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, /*rule=*/1,
                i == 0 ? data : nullptr);
         relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, secondRule);
     }
@@ -85,7 +85,7 @@ void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *da
 
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data)
 {
-    relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, 1, data);
+    relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, /*rule=*/1, data);
     for (__VN_Model *each : {model, reference}) // either of them may depend on the other
         vn_invKinTakeAlong(each);
 }
@@ -121,7 +121,7 @@ void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
     const int id = vn_edFittingRelationId(curve, branch);
     __VN_Elem *elem = vn_elementOf(model);
     if (VN_ARelation *relation =
-            elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, -1, 0) : nullptr)
+            elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, /*chapter=*/-1, 0) : nullptr)
         vn_edRemoveSwitch(relation, model, chapters::models);
     removeRelations(vn_edModelIndex(model), id);
 }
@@ -195,7 +195,7 @@ static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators
             continue;
         if (model->father || model->son)
             inHierarchy = true;
-        else if (elem->grafNode && !VN_elemdictIsElemUsed(elem, 0))
+        else if (elem->grafNode && !VN_elemdictIsElemUsed(elem, /*ignoreHierarchy=*/0))
             VN_graflistDeleteGrafnode(vn_currentGrafList(), elem->grafNode);
     }
 

@@ -36,8 +36,8 @@ static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     if (isModel)
         roots = vn_relationSources(dict, elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
 
-    VN_relRemoveRelations(dict, elem, chapter, index, 1);
-    VN_relRemoveRelations(dict, elem, chapter, index, 0);
+    VN_relRemoveRelations(dict, elem, chapter, index, /*backward=*/1);
+    VN_relRemoveRelations(dict, elem, chapter, index, /*backward=*/0);
     elem->deleteState = VN_ELEM_DELETED;
     elem->hierLevel = 0;
     elem->hierRoot = index;
@@ -98,7 +98,7 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
         return;
 
     VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1);
-    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 1);
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, /*freeSlot=*/1);
 
     // If elements can't be deleted at the moment, the element stays, but loses its object.
     if (elem->deleteState != VN_ELEM_FREE)
@@ -110,8 +110,8 @@ static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
 {
     auto freeElement = [=](__VN_Model *model) {
         const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
-        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, true,
-                    nullptr, nullptr, true);
+        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index,
+                    /*del=*/true, nullptr, nullptr, /*freeSlot=*/true);
     };
 
     for (__VN_Model *top = first; top; top = top->brother) {
@@ -131,8 +131,8 @@ static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root, __VN_Elem *
 
         vn_edModelTakeBackAppearance(model);
         const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
-        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, false,
-                    model, node, false);
+        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index,
+                    /*del=*/false, model, node, /*freeSlot=*/false);
         __VN_GrafNode *parent =
             model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr;
         if (parent)
@@ -170,7 +170,7 @@ static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
         if (model)
             vn_edModelTakeBackAppearance(model);
         if (model && !model->father)
-            VN_dbConvertModelInternals2DB(model, 1);
+            VN_dbConvertModelInternals2DB(model, /*force=*/1);
     } else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS && node->type != VN_GRAF_SPOT) {
         // A spot light is restored with its interest
         if (light *lig = vn_lightOf(node); lig && lig->shader)

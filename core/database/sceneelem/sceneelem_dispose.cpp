@@ -92,7 +92,7 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
         if (model->nbMtrl >= 2 && model->mtrl && model->mtrl[0] == material)
             stays = true;
         else
-            VN_materialDisassociate(model, material, 0, 1);
+            VN_materialDisassociate(model, material, /*relax=*/0, /*askReset=*/1);
     }
     if (stays)
         return 0;

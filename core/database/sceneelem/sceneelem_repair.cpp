@@ -95,7 +95,7 @@ void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db)
     const auto checkSetup = [&](VN_ChapKind kind) {
         if (vn_chapterOfKind(dict, kind).nbElems == 0)
             addFile(dict, kind);
-        __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[kind], 0);
+        __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[kind], /*index=*/0);
         if (elem && !unread.contains(elem))
             nameAfterScene(scene, elem);
     };
@@ -119,7 +119,7 @@ void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db)
 static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
 {
     const int relation = VN_relGetAnimFRelFromChapter(chapters::cameras);
-    return VN_elemdictRelationsCount(dict, camera, VN_FORWARD, VN_RELGR_PARAM, -1, relation,
+    return VN_elemdictRelationsCount(dict, camera, VN_FORWARD, VN_RELGR_PARAM, /*otherGroup=*/-1, relation,
                                      chapters::animation) > 0 ||
            VN_elemdictSerialRelCount(dict, camera, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
 }
@@ -172,7 +172,7 @@ void vn_elemdictKeepCameras(VN_ElemDict *dict)
     for (__VN_Elem *elem : vn_liveElements(cameras))
         if (elem->isNew == VN_ELEM_ENTERED)
             vn_relPassOn(dict, chapters::cameras, elem, kept[isCamera(elem)]);
-    removeCameras(dict, true);
+    removeCameras(dict, /*entered=*/true);
 }
 
 int VN_edCheckStructureKey(VN_ElemDict *dict)
@@ -198,7 +198,7 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
 static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, bool down)
 {
     const int index =
-        VN_elemdictFindElemByNameOnly(dict, chapters::models, nullptr, node->name, root, 0);
+        VN_elemdictFindElemByNameOnly(dict, chapters::models, nullptr, node->name, root, /*loadedOnly=*/0);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, index);
     if (!elem)
         return;
@@ -208,7 +208,7 @@ static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, bool d
         VN_dbfilenameChangePrecision(elem, down);
     }
     VN_modelSaveHistoryGeometry(elem->grafNode, VN_GEOTARGET_WITH_CLUSTERS);
-    if (!VN_modelSubstituteGeometry(vn_modelOf(elem), node, 0))
+    if (!VN_modelSubstituteGeometry(vn_modelOf(elem), node, /*recurse=*/0))
         VN_statusDisplayMessage("Subst. model is not valid.", VN_SEVERITY_ERROR);
 }
 

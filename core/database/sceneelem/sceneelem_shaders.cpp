@@ -31,7 +31,8 @@ static __VN_Elem *addInstance(VN_ElemDict *dict, __VN_UDF *shader)
         return nullptr;
 
     VN_udfSetName(shader, node->name);
-    shader->elemIndex = VN_elemdictAddElem(dict, shader->chapterId, node, shader, nullptr, 0, 0);
+    shader->elemIndex =
+        VN_elemdictAddElem(dict, shader->chapterId, node, shader, nullptr, /*sceneId=*/0, /*dscId=*/0);
     return VN_elemdictGetElem(dict, shader->chapterId, shader->elemIndex);
 }
 
@@ -93,8 +94,8 @@ char *VN_getRelationList(__VN_UDF *shader, int chapter, int arrayId)
     VN_ElemDict *dict = vn_currentDict();
     int group;
     if (!dict || !shader || shader->elemIndex < 0 || chapter < 0 || chapter >= dict->nbChapters ||
-        !VN_reldictGetRelAttributes(&VN_RD, VN_REL_SHADER_REFERENCE, 1, 0, nullptr, nullptr, &group,
-                                    nullptr, nullptr, nullptr))
+        !VN_reldictGetRelAttributes(&VN_RD, VN_REL_SHADER_REFERENCE, /*rule=*/1, /*unused=*/0, nullptr,
+                                    nullptr, &group, nullptr, nullptr, nullptr))
         return nullptr;
 
     char *names = nullptr;

@@ -62,8 +62,8 @@ __VN_Model *VN_elemdictReadModel(const char *path)
 
 int VN_elemdictWriteModel(const char *path, __VN_Model *model)
 {
-    return VN_pipedFiles ? VN_fdmodelBinaryWrite(VN_pipe, model, 0)
-                         : VN_omodelBinaryWrite(path, model, 0);
+    return VN_pipedFiles ? VN_fdmodelBinaryWrite(VN_pipe, model, /*markSaved=*/0)
+                         : VN_omodelBinaryWrite(path, model, /*markSaved=*/0);
 }
 
 VN_Camera *VN_elemdictReadCamera(const char *path)
@@ -241,9 +241,9 @@ namespace
 bool writeLattice(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
     if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_NODE_LATTICE))
-        return VN_elemdictWriteLattice(path, 0, model);
+        return VN_elemdictWriteLattice(path, /*branch=*/0, model);
     if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_BRANCH_LATTICE))
-        return VN_elemdictWriteLattice(path, 1, model);
+        return VN_elemdictWriteLattice(path, /*branch=*/1, model);
     return true;
 }
 
@@ -303,7 +303,7 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *ba
     case VN_CHAP_SETUP_FLOCK:
         return dropMark(elem, VN_elemdictWriteParticleSetup(full));
     case VN_CHAP_SPREADSHEET_SETUP:
-        return VN_sprdSetupWrite(full, &VN_ATD, vn_spreadsheetOf(elem), 1);
+        return VN_sprdSetupWrite(full, &VN_ATD, vn_spreadsheetOf(elem), /*skipPredefined=*/1);
     default:
         return vn_isShaderChapter(vn_chapterKind(chapter))
                    ? VN_elemdictWriteShader(full, vn_shaderOf(elem), chapter)

@@ -96,7 +96,7 @@ void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int oc
 {
     VN_ARelation *switched = nullptr;
     if (relation != VN_REL_EXPRESSION_LINK)
-        switched = VN_elemdictGetRelation(to.dict, target, relation, -1, occurrence);
+        switched = VN_elemdictGetRelation(to.dict, target, relation, /*chapter=*/-1, occurrence);
     else if (occurrence != VN_FCV_CUSTOM_VALUE)
         switched = VN_edExprRelGetFromFcvID(to.dict, target, occurrence);
     if (!switched)
@@ -206,7 +206,7 @@ int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_Hier
     const std::string name = nameOf(*entry);
     if (!root || anim->chapid != chapters::models)
         return VN_elemdictFindElemByNameOnly(dict, anim->chapid, nullptr, name.c_str(), rootIndex,
-                                             0);
+                                             /*loadedOnly=*/0);
 
     __VN_Model *top = vn_modelOf(root);
     __VN_Model *node = top ? vn_modelFindNodeByName(dict, top, name.c_str()) : nullptr;
@@ -262,8 +262,8 @@ void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int s
 {
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
         if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
-            VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, nullptr, selectedOnly, 1,
-                                       0, 0);
+            VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, nullptr, selectedOnly, /*asStored=*/1,
+                                       /*firstOnly=*/0, /*offset=*/0);
 }
 
 int VN_elemdictMapStructKey(VN_ElemDict *, VN_RelDict *, __VN_Elem *key, int index, __VN_Elem *root,

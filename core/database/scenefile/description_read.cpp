@@ -152,8 +152,8 @@ void addElement(Reading &in, const Chapter &chapter, const std::string &name, co
     }
 
     const size_t slash = chapter.picture ? name.rfind('/') : name.npos;
-    VN_DbListNode *node =
-        VN_dbScnGetListNode(slash == name.npos ? name.c_str() : &name[slash + 1], alias.c_str(), 0);
+    VN_DbListNode *node = VN_dbScnGetListNode(slash == name.npos ? name.c_str() : &name[slash + 1],
+                                              alias.c_str(), /*cutSuffix=*/0);
     if (!node)
         return;
     if (chapter.picture)
@@ -331,7 +331,7 @@ bool addPlain(const Reading &in, const Relation &rel)
 bool ruleFits(const Reading &in, const Relation &rel, int rule)
 {
     int source = -1, dest = -1;
-    VN_reldictGetRelAttributes(in.rd, rel.id, rule, 0, &source, &dest, nullptr, nullptr, nullptr,
+    VN_reldictGetRelAttributes(in.rd, rel.id, rule, /*unused=*/0, &source, &dest, nullptr, nullptr, nullptr,
                                nullptr);
 
     // Descriptions only relate objects with animation files, which connect the function curves later.
@@ -384,19 +384,19 @@ bool addRelation(const Reading &in, Relation &rel)
             return false;
         rel.serial = VN_elemdictGetRelSerialNumber();
         rel.group = curveGroup(rel);
-        return addSerial(in, rel, rel.group, rel.group, 1);
+        return addSerial(in, rel, rel.group, rel.group, /*rule=*/1);
     case VN_REL_CLUSTER_CENTRE:
         if (in.version < 2.99913f)
             return addPlain(in, rel);
         [[fallthrough]];
     case VN_REL_CLUSTER_CENTRE_MATRIX:
         rel.serial = VN_elemdictGetRelSerialNumber();
-        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1);
+        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, /*rule=*/1);
     case VN_REL_SHADER_REFERENCE: {
         int srcGroup = -1, dstGroup = -1;
-        VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, 0, nullptr, nullptr, &srcGroup, &dstGroup,
-                                   nullptr, nullptr);
-        return addSerial(in, rel, srcGroup, dstGroup, rel.rule, false);
+        VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, /*unused=*/0, nullptr, nullptr, &srcGroup,
+                                   &dstGroup, nullptr, nullptr);
+        return addSerial(in, rel, srcGroup, dstGroup, rel.rule, /*checkFanout=*/false);
     }
     case VN_REL_CUSTOM_EFFECT:
         return rel.data ? addOperator(in, rel) : addPlain(in, rel);
@@ -409,19 +409,20 @@ bool addRelation(const Reading &in, Relation &rel)
 bool addFollowing(const Reading &in, const Relation &first, Relation &rel)
 {
     rel.serial = first.serial;
-    if (!mayJoin(in, rel, 0))
+    if (!mayJoin(in, rel, /*rule=*/0))
         return false;
 
     constexpr int secondRule = 2;
     switch (rel.id) {
     case VN_REL_EXPRESSION_LINK:
-        return rel.data && addSerial(in, rel, first.group, curveGroup(rel), 1);
+        return rel.data && addSerial(in, rel, first.group, curveGroup(rel), /*rule=*/1);
     case VN_REL_CLUSTER_CENTRE:
     case VN_REL_CLUSTER_CENTRE_MATRIX:
         return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_PARAM, secondRule);
     default:
         return VN_elemdictAddUnCompleteRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, rel.source,
-                                                rel.dest, rel.id, 0, 0, rel.data, rel.active);
+                                                rel.dest, rel.id, /*rule=*/0, /*position=*/0, rel.data,
+                                                rel.active);
     }
 }
 
@@ -579,8 +580,9 @@ void addSetup(const Reading &in)
         refuseName(VN_dbInToken);
         return;
     }
-    VN_DbListNode *node = VN_dbScnGetListNode(VN_dbInToken, nullptr, 0);
-    const int index = VN_elemdictAddElem(in.dict, chapter, node, nullptr, nullptr, 0, 0);
+    VN_DbListNode *node = VN_dbScnGetListNode(VN_dbInToken, nullptr, /*cutSuffix=*/0);
+    const int index =
+        VN_elemdictAddElem(in.dict, chapter, node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/0);
     if (__VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter, index))
         elem->isNew = VN_ELEM_ENTERED;
 }

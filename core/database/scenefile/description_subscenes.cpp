@@ -75,7 +75,7 @@ static void copyElements(VN_ElemDict *dict, const std::vector<Member> &members, 
     const char *alias = scenesOf(dict)->elems[to]->listNode->extra;
     for (const auto [chapter, i] : members) {
         const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-        VN_DbListNode *node = VN_dbScnGetListNode(elem->listNode->fullName, alias, 0);
+        VN_DbListNode *node = VN_dbScnGetListNode(elem->listNode->fullName, alias, /*cutSuffix=*/0);
         const int index = VN_elemdictAddElem(dict, chapter, node, nullptr, nullptr, to, elem->dscId);
         if (__VN_Elem *copy = VN_elemdictGetElem(dict, chapter, index)) {
             VN_elemCopyPlacement(elem, copy);

@@ -202,7 +202,7 @@ void chooseLines(Description &scene, int chapter)
     VN_ElemList *list = &scene.dict->chapters[chapter];
     const TemporaryValue shown(list->order, nullptr);
     if (!VN_pipedFiles && chapter != chapters::scenes)
-        VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, 1, 0);
+        VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, /*ascending=*/1, /*hierarchical=*/0);
 
     for (int i = 0; i < list->nbElems; ++i) {
         const int index = list->order ? list->order[i] : i;
@@ -224,7 +224,7 @@ Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selecte
         std::vector<Listed> &marks = scene.listed.emplace_back(list.nbElems, Listed::no);
         for (__VN_Elem *elem : vn_liveElements(list))
             if (elem->listNode && (!selectedOnly || isSelected(list, elem)) &&
-                !vn_elemCheckRestrictedSave(dict, chapter, elem, 1))
+                !vn_elemCheckRestrictedSave(dict, chapter, elem, /*deep=*/1))
                 marks[elem->index] = Listed::unnamed;
     }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
@@ -691,7 +691,7 @@ void vn_describeTies(FILE *file, VN_ElemDict *dict)
 void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int withRelations,
                               int selectedOnly)
 {
-    Description scene = describe(stdout, dict, rd, selectedOnly, true);
+    Description scene = describe(stdout, dict, rd, selectedOnly, /*named=*/true);
 
     put(stdout, "ELEMENTS \n");
     for (int i = 0; i < dict->nbChapters; ++i)

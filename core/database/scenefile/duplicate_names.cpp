@@ -77,7 +77,7 @@ static int rankOf(const __VN_Elem *elem, int chapter)
 
 void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
 {
-    VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, 1, 0);
+    VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, /*ascending=*/1, /*hierarchical=*/0);
 
     std::vector<__VN_Elem *> elems;
     std::unordered_set<std::string> taken;
@@ -125,7 +125,7 @@ void vn_dbGiveFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     if (!needsUniqueName(elem, chapter))
         return;
     const std::string name = nameOf(elem);
-    int number = vn_elemsearchGreatestNumber(&dict->chapters[chapter], name + "_", false);
+    int number = vn_elemsearchGreatestNumber(&dict->chapters[chapter], name + "_", /*inPrefixes=*/false);
     std::string freeName;
     do
         freeName = numbered(name, ++number);

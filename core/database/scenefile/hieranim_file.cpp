@@ -277,10 +277,10 @@ __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
     int relation = 0;
     *chapter = chapters::animation;
     if (!VN_elemdictFindRangeRelatedElem(dict, anim, VN_BACKWARD, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
-                                         VN_REL_SHP_ANIMATION, -1, &relation, nullptr))
+                                         VN_REL_SHP_ANIMATION, /*chapter=*/-1, &relation, nullptr))
         return nullptr;
-    return VN_elemdictFindRelatedElem(dict, anim, VN_BACKWARD, VN_RELGR_PARAM, relation, -1, chapter,
-                                      nullptr);
+    return VN_elemdictFindRelatedElem(dict, anim, VN_BACKWARD, VN_RELGR_PARAM, relation, /*chapter=*/-1,
+                                      chapter, nullptr);
 }
 
 static bool hasOwner(const __VN_Elem *file)

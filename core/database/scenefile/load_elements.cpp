@@ -212,7 +212,8 @@ bool readObject(const Load &load, __VN_Elem *elem)
         elem->data = VN_elemdictReadTexture2D(base);
         if (elem->data) {
             vn_texture2DUseOwnDatabase(load.db, load.dict, vn_texture2DOf(elem));
-            VN_texture2DVerifyPicturePath(&VN_dbdir, load.db, load.dict, elem, 0, 0);
+            VN_texture2DVerifyPicturePath(&VN_dbdir, load.db, load.dict, elem, /*recursing=*/0,
+                                          /*copyMode=*/0);
         }
         break;
     case VN_CHAP_TEXTURES3D:
@@ -320,7 +321,7 @@ bool findFile(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 
     VN_ElemList *list = &load.dict->chapters[load.chapter];
     const char *subdir = nullptr;
-    if (!VN_dbFileFindInChapter(load.db, load.dict, list, load.chapter, elem, &subdir, 0))
+    if (!VN_dbFileFindInChapter(load.db, load.dict, list, load.chapter, elem, &subdir, /*retry=*/0))
         return false;
     if (subdir)
         VN_strSet(&elem->listNode->subdir, subdir);
@@ -415,7 +416,7 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     if (count == 0)
         return;
     if (db && !VN_pipedFiles)
-        VN_dbChapterGetSubDirs(db, &list, 1);
+        VN_dbChapterGetSubDirs(db, &list, /*recurse=*/1);
 
     const Load load = {dict, db, chapter, vn_chapterKind(chapter)};
     if (load.kind == VN_CHAP_LIGHTS || load.kind == VN_CHAP_CAMERAS)
@@ -484,5 +485,5 @@ void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
 
 void vn_elemdictReadBeside(VN_ElemDict *dict, VN_DbInfo *db)
 {
-    readElements(dict, db, false);
+    readElements(dict, db, /*replacesScene=*/false);
 }

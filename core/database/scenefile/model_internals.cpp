@@ -66,7 +66,7 @@ static void convertMaterial(__VN_Model *model, __VN_Material *material, bool for
 
 void vn_dbConvertMaterial2DB(__VN_Material *material)
 {
-    convertMaterial(nullptr, material, false);
+    convertMaterial(nullptr, material, /*force=*/false);
 }
 
 static void convertAppearance(__VN_Model *model, bool force)
@@ -90,7 +90,7 @@ void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
     const VN_ElemList &models = dict->chapters[chapters::models];
     for (const __VN_Elem *elem : vn_liveElements(models))
         if (elem->hierLevel == 0 && elem->isNew == VN_ELEM_ENTERED)
-            VN_dbConvertModelMatTxt2DB(vn_modelOf(elem), 0, 1);
+            VN_dbConvertModelMatTxt2DB(vn_modelOf(elem), /*force=*/0, /*hierarchy=*/1);
 }
 
 // --- the rest
@@ -119,9 +119,9 @@ static void convertInternals(__VN_Model *model, bool force)
     if (model->chnVars)
         VN_dynaLinkRootToGravity(model);
     if (model->nbNodeLat > 0)
-        VN_edAddLattice(model, 0);
+        VN_edAddLattice(model, /*branch=*/0);
     if (model->nbBranchLat > 0)
-        VN_edAddLattice(model, 1);
+        VN_edAddLattice(model, /*branch=*/1);
     if (model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||
         model->envRole == VN_ENV_FLEXIBLE)
         markEnvelope(model);

@@ -136,7 +136,7 @@ static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner
     __VN_Elem *shader = shaderOf(dict, owner, kind);
     connectShader(dict, kind, shader, slot);
     if (!slot || !shader ||
-        firstOf(vn_relationSources(dict, shader, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, -1)) ==
+        firstOf(vn_relationSources(dict, shader, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, /*chapter=*/-1)) ==
             owner)
         return;
 
@@ -279,7 +279,7 @@ static void placeAsDescribed(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *mod
 
 static bool isDriven(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_EXPRESSION_LINK, -1) != 0;
+    return VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_EXPRESSION_LINK, /*chapter=*/-1) != 0;
 }
 
 static bool isMovedByOthers(VN_ElemDict *dict, __VN_Elem *elem)
@@ -331,25 +331,25 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
 static void touchDeformers(__VN_Model *model)
 {
     if (model->nbNodeLat > 0)
-        VN_latticeTouch(model, 0);
+        VN_latticeTouch(model, /*branch=*/0);
     if (model->nbBranchLat > 0)
-        VN_latticeTouch(model, 1);
+        VN_latticeTouch(model, /*branch=*/1);
 
     if (model->branchSplFit) {
         VN_fittingUpdateMatrix(model->branchSplFit);
-        VN_splineFitTouch(model, 1);
+        VN_splineFitTouch(model, /*branch=*/1);
     }
     if (model->nodeSplFit) {
         VN_fittingUpdateMatrix(model->nodeSplFit);
-        VN_splineFitTouch(model, 0);
+        VN_splineFitTouch(model, /*branch=*/0);
     }
     if (model->nodePtchFit) {
         VN_pfittingUpdateMatrix(model->nodePtchFit);
-        VN_patchFitTouch(model, 0);
+        VN_patchFitTouch(model, /*branch=*/0);
     }
     if (model->branchPtchFit) {
         VN_pfittingUpdateMatrix(model->branchPtchFit);
-        VN_patchFitTouch(model, 1);
+        VN_patchFitTouch(model, /*branch=*/1);
     }
 }
 

@@ -61,7 +61,7 @@ static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int
     __VN_GrafNode *node = root;
     for (int i = 0; i <= root->nbSub && node; ++i, node = node->next)
         if (__VN_Model *model = vn_modelOf(node); model && model->father)
-            VN_edAddModel(model, node, 0);
+            VN_edAddModel(model, node, /*rename=*/0);
 
     const int models = load.ids->id[VN_CHAP_MODELS];
     VN_elemdictUpdateHierInfo(load.dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
@@ -69,7 +69,7 @@ static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int
     const std::string prefix = elem && elem->listNode && elem->listNode->prefix ? elem->listNode->prefix : "";
     VN_elemdictPropagatePrfxAndShare(load.dict, models, rootIndex, prefix.empty() ? nullptr : prefix.c_str(),
                                      elem ? elem->shared : 0);
-    VN_dbConvertModelInternals2DB(vn_modelOf(root), 0);
+    VN_dbConvertModelInternals2DB(vn_modelOf(root), /*force=*/0);
 }
 
 static void addModel(const Load &load, __VN_Elem *elem)
@@ -97,7 +97,8 @@ static void addCompanion(const Load &load, VN_ChapKind kind, const __VN_Elem *in
     const int chapter = load.ids->id[kind];
     VN_dbListNodeCopyInfo(interest->listNode, listNode);
     vn_dbListNodeSetName(listNode, name);
-    const int index = VN_elemdictAddElem(load.dict, chapter, listNode, node->data, node, 0, 0);
+    const int index =
+        VN_elemdictAddElem(load.dict, chapter, listNode, node->data, node, /*sceneId=*/0, /*dscId=*/0);
     VN_elemdictAddRelation(load.dict, load.rd, index, interest->index, relation);
     VN_elemdictUpdateHierInfo(load.dict, chapter, VN_RELGR_TRANSFO, relation);
 }

@@ -138,7 +138,7 @@ static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int i
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     VN_elemdictRemoveRelationPair(owner.dict, &VN_RD, owner.elem->index, used.elem->index, owner.relation);
     VN_elemdictAddRelation(owner.dict, &VN_RD, owner.elem->index, vn_indexOf(vn_elementOf(copy)),
-                           owner.relation, 1, index + 1);
+                           owner.relation, /*rule=*/1, index + 1);
     return copy;
 }
 
@@ -305,10 +305,10 @@ static void useWaves(Owner &owner)
         wave_list_struct *wave = link->wave;
         link = link->next;
         if (wave->isBranch == isBranch && !uses(owner, wave))
-            VN_waveDetachMdl(wave, model, 0);
+            VN_waveDetachMdl(wave, model, /*update=*/0);
     }
     for (const UsedObject &used : owner.used)
-        VN_waveAddMdl(object<wave_list_struct>(used), model, isBranch, 1);
+        VN_waveAddMdl(object<wave_list_struct>(used), model, isBranch, /*fromFile=*/1);
 }
 
 // Dynamics
@@ -344,7 +344,7 @@ static void useDynamicConstraints(Owner &owner)
             entry = VN_conslistConstrAllocate(kind, VN_conslistFindPriority(kind), model);
             if (!entry)
                 continue;
-            VN_conslistAddConstraint(body, entry, 0);
+            VN_conslistAddConstraint(body, entry, /*checkDuplicate=*/0);
         }
         if (const auto *value = static_cast<float *>(used.rel->data)) {
             if (entry->surfContact)

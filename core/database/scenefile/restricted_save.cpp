@@ -107,7 +107,7 @@ bool isUnused(const __VN_Elem *elem)
 
 bool isSaved(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem)
 {
-    return !vn_elemCheckRestrictedSave(dict, VN_cid.id[kind], elem, 0);
+    return !vn_elemCheckRestrictedSave(dict, VN_cid.id[kind], elem, /*deep=*/0);
 }
 
 bool keepsMaterial(VN_ElemDict *dict, const __VN_Elem *elem)

@@ -119,7 +119,7 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s.bak", path.c_str());
     const ReplaceColleagues replaceOthers;
     if (hasNews) // otherwise the copy would replace an older backup with the same content
-        VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), 1, 0, 0);
+        VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), /*copy=*/1, /*remote=*/0, /*checkWrite=*/0);
     return VN_SAVE_ELEMENT;
 }
 
@@ -265,7 +265,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     if (next.major >= 0)
         setVersion(node, next.major);
     else if (!keepVersion && node->vers)
-        setVersion(node, 1);
+        setVersion(node, /*major=*/1);
     node->fullName = VN_dbFormatFullName(node); // checks the characters, since it becomes part of a path
     if (superfluous)
         superfluous->insert(superfluous->end(), next.superfluous.begin(), next.superfluous.end());
@@ -279,9 +279,9 @@ int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict 
     VN_ElemList *list = &dict->chapters[chapters::scenes];
     VN_dbSetChapter(db, list->name);
     VN_dbfilepathBuild(db);
-    VN_dbDatabaseCreateAChapter(dict, db, chapters::scenes, 1); // the database may not have it
-    VN_dbInfoGetNbVersions(db, list->name, 1);
+    VN_dbDatabaseCreateAChapter(dict, db, chapters::scenes, /*noRecord=*/1); // the database may not have it
+    VN_dbInfoGetNbVersions(db, list->name, /*reread=*/1);
 
-    return noNameCheck || VN_dbFindSaveName(dict, list, chapters::scenes, scene, db, ask, 1,
-                                            nullptr, superfluous) != VN_SAVE_CANCEL;
+    return noNameCheck || VN_dbFindSaveName(dict, list, chapters::scenes, scene, db, ask,
+                                            /*renameHierarchy=*/1, nullptr, superfluous) != VN_SAVE_CANCEL;
 }

@@ -146,7 +146,7 @@ static void digestMeshes(std::vector<MeshPiece> &pieces)
         load += std::min(pieces[i].mesh->nbVertices - pieces[i].first, pieceOfMesh) + 64;
     }
     starts.push_back(pieces.size());
-    VN_parallelFor(int64_t(starts.size()) - 1, 1, [&](int64_t first, int64_t last) {
+    VN_parallelFor(int64_t(starts.size()) - 1, /*batchSize=*/1, [&](int64_t first, int64_t last) {
         for (size_t i = starts[size_t(first)]; i < starts[size_t(last)]; ++i)
             digestPiece(pieces[i]);
     });
@@ -267,7 +267,7 @@ static void addEffect(vn_Digest &digest, const __VN_Model *icon)
 {
     addText(digest, textOf([=](FILE *file) {
                 BinaryWriter out{file, VN_versionOutput};
-                vn_userDataWrite(out, icon->userData, 0);
+                vn_userDataWrite(out, icon->userData, /*withoutCustom=*/0);
             }));
 }
 

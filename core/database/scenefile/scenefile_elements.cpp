@@ -76,7 +76,7 @@ static void enterChapter(VN_DbInfo *db, const char *name)
 {
     VN_dbSetChapter(db, name);
     VN_dbfilepathBuild(db);
-    VN_dbInfoGetNbVersions(db, name, 1);
+    VN_dbInfoGetNbVersions(db, name, /*reread=*/1);
 }
 
 namespace
@@ -164,8 +164,8 @@ static bool followFile(const Save &save, int chapter, __VN_Elem *elem)
 {
     VN_ElemList *list = &save.dict->chapters[chapter];
     const char *folder = nullptr;
-    VN_dbChapterGetSubDirs(save.db, list, 1);
-    if (!VN_dbFileFindInChapter(save.db, save.dict, list, chapter, elem, &folder, 0))
+    VN_dbChapterGetSubDirs(save.db, list, /*recurse=*/1);
+    if (!VN_dbFileFindInChapter(save.db, save.dict, list, chapter, elem, &folder, /*retry=*/0))
         return false;
     VN_DbListNode *node = elem->listNode;
     if (folder)
@@ -215,7 +215,7 @@ static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
             continue;
         const bool isGone = hasFile(chapter, elem) && lacksOwnFile(save, chapter, elem);
         const bool isWanted = isToWrite(save, chapter, elem) || (!save.selectedOnly && isGone);
-        if (isWanted && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, 1))
+        if (isWanted && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, /*deep=*/1))
             chosen.push_back(elem);
     }
     return chosen;
@@ -291,7 +291,7 @@ static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> 
         const VN_SaveAnswer answer =
             vn_isGivenUp() ? VN_SAVE_CANCEL
                            : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db, save.ask,
-                                               1, &versions, &file.superfluous);
+                                               /*renameHierarchy=*/1, &versions, &file.superfluous);
         if (answer == VN_SAVE_CANCEL)
             return false;
         if (answer == VN_SAVE_ELEMENT)
@@ -347,7 +347,7 @@ static bool plan(Save &save, std::vector<Batch> *batches)
         Batch &batch = batches->emplace_back(Batch{chapter, {}});
         if (save.uses) {
             // The database may not have it
-            VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, 1);
+            VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, /*noRecord=*/1);
             if (!settleNames(save, chapter, elems, &batch.files))
                 return false;
             continue;

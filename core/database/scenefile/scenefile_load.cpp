@@ -183,11 +183,11 @@ static void dropNewElements(VN_ElemDict *dict)
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter,
                    [=](__VN_Elem *elem) { VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index); });
-    vn_savedState(dict).unread.remove(dict, true);
+    vn_savedState(dict).unread.remove(dict, /*onlyNew=*/true);
 
     VN_ElemList *scenes = &dict->chapters[chapters::scenes];
     if (VN_elemlistCountValidElems(scenes) == 0) {
-        VN_elemlistDispose(scenes, 0);
+        VN_elemlistDispose(scenes, /*keepSelectedNodes=*/0);
         VN_elemdictCreateDefaultDsc(dict);
     }
 }
@@ -201,7 +201,7 @@ static float readDescription(VN_ElemDict *dict, VN_DbInfo *db, bool latestVersio
     if (!VN_elemdictExpandDescriptions(db, dict, &VN_RD))
         return 0;
     if (latestVersions)
-        VN_elemdictGetLatestVersions(db, dict, -1);
+        VN_elemdictGetLatestVersions(db, dict, /*chapter=*/-1);
     return VN_frameRate;
 }
 
@@ -234,7 +234,7 @@ static bool addMissingModels()
         if (!model || model->elem >= 0)
             continue;
         const TemporaryValue addsElements(VN_addInDictionary, 1);
-        VN_edAddModel(model, node, 0);
+        VN_edAddModel(model, node, /*rename=*/0);
         isAny = true;
     }
     return isAny;
@@ -248,7 +248,7 @@ static void addMissingCamera()
     if (!node || vn_elementOf(camera))
         return;
     const TemporaryValue addsElements(VN_addInDictionary, 1);
-    VN_edAddCamera(node, vn_cameraNode(camera, VN_GRAF_CAMERA_INTEREST), 0);
+    VN_edAddCamera(node, vn_cameraNode(camera, VN_GRAF_CAMERA_INTEREST), /*rename=*/0);
 }
 
 // Removes what drives the settings of the loaded scene, and their shaders, since they would act on the open scene.
@@ -476,7 +476,7 @@ static void updateEditors(VN_ElemDict *dict, bool wholeScene, bool joinsScene)
 
 static void evaluate(VN_ElemDict *dict, bool isAdded)
 {
-    VN_relTopoSortInit(dict, 1);
+    VN_relTopoSortInit(dict, /*forward=*/1);
     VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE);
     VN_sceneConstraintInit(&dict->updList);
     VN_dopeSheetFree(); // everything that was loaded may move
@@ -581,7 +581,7 @@ static void findFolder(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene)
 {
     VN_ElemList *scenes = &dict->chapters[chapters::scenes];
     const char *folder = nullptr;
-    if (VN_dbFileFindInChapter(db, dict, scenes, chapters::scenes, scene, &folder, 1))
+    if (VN_dbFileFindInChapter(db, dict, scenes, chapters::scenes, scene, &folder, /*retry=*/1))
         return;
     const std::string file = VN_findSceneFile(db->path, VN_utf8FromLatin(scene->listNode->fullName));
     VN_strSet(&scene->listNode->subdir, VN_latinFromUtf8(file.substr(0, file.rfind('/') + 1)).c_str());
@@ -595,15 +595,16 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
     VN_elemdictCheckEmptyDescription(dict);
     VN_glbSchem.loading = 1;
     const std::string text = VN_latinFromUtf8(name), folder = text.substr(0, text.rfind('/') + 1);
-    VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, 0);
+    VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, /*cutSuffix=*/0);
     VN_strSet(&node->subdir, folder.c_str());
-    const int index = VN_elemdictAddElem(dict, chapters::scenes, node, nullptr, nullptr, 0, 0);
+    const int index =
+        VN_elemdictAddElem(dict, chapters::scenes, node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/0);
     if (__VN_Elem *scene = VN_elemdictGetElem(dict, chapters::scenes, index)) {
         scene->isNew = VN_ELEM_ENTERED;
         if (folder.empty() && db && !VN_pipedFiles)
             findFolder(db, dict, scene);
     }
-    return VN_dbLoadElementsFromDict(dict, db, 1, 0);
+    return VN_dbLoadElementsFromDict(dict, db, /*wholeScene=*/1, /*latestVersions=*/0);
 }
 
 int VN_dbLoadScenePIPE(VN_ElemDict *dict)

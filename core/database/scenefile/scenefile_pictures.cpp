@@ -194,15 +194,15 @@ static size_t copyPictures(OutsidePictures &outside)
 
 void vn_dbListPictures(VN_ElemDict *dict)
 {
-    VN_elemlistDispose(&dict->chapters[chapters::pictures], 0);
+    VN_elemlistDispose(&dict->chapters[chapters::pictures], /*keepSelectedNodes=*/0);
     for (glb_map *picture = VN_grafLists[VN_procData->grafIndex].mapList; picture; picture = picture->next)
         if (strcmp(picture->name, vn_noPicture) != 0)
-            VN_elemdictAddPicture(dict, picture->name, picture, 1);
+            VN_elemdictAddPicture(dict, picture->name, picture, /*oncePerFile=*/1);
 }
 
 void vn_dbUnlistPictures(VN_ElemDict *dict)
 {
-    VN_elemlistDispose(&dict->chapters[chapters::pictures], 0);
+    VN_elemlistDispose(&dict->chapters[chapters::pictures], /*keepSelectedNodes=*/0);
     VN_globalMapListDelete();
     VN_globalMapListBuild();
 }
@@ -259,7 +259,8 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
         return 0;
     size_t failed = 0;
     if (!outside.pictures.empty() || !outside.listTextures.empty()) {
-        VN_dbDatabaseCreateAChapter(dict, db, chapters::pictures, 1); // the database may not have it
+        VN_dbDatabaseCreateAChapter(dict, db, chapters::pictures,
+                                    /*noRecord=*/1); // the database may not have it
         failed = copyPictures(outside);
     }
     LockWhenWriting::giveBack(); // the save may ask more questions

@@ -426,5 +426,5 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
     if (selectedOnly)
         selection.emplace(dict);
     int ask = 1;
-    return saved && VN_elemdictSaveElements(dict, db, selectedOnly, 1, -1, &ask);
+    return saved && VN_elemdictSaveElements(dict, db, selectedOnly, /*backup=*/1, /*chapter=*/-1, &ask);
 }

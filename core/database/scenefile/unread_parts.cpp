@@ -65,7 +65,8 @@ void vn_UnreadParts::take(VN_ElemDict *dict, int chapter, const __VN_Elem *elem,
 
 static void hide(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 0);
+    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, /*parent=*/-1, /*keepIfShared=*/0,
+                             /*freeSlot=*/0);
     elem->deleteState = VN_ELEM_UNREAD;
     elem->data = nullptr;
 }
@@ -171,11 +172,11 @@ static void *copyOf(int id, const void *data)
 void vn_WithUnreadParts::show(UnreadRelation *relation)
 {
     void *const copy = copyOf(relation->id, relation->data);
-    relation->isShown =
-        VN_elemdictAddSerialRelation(dict, &VN_RD, relation->source.chapter, relation->dest.chapter,
-                                     relation->source.group, relation->dest.group, relation->source.index,
-                                     relation->dest.index, relation->id, relation->serial, 1, 0,
-                                     copy ? copy : relation->data, relation->active, 0) != 0;
+    relation->isShown = VN_elemdictAddSerialRelation(
+                            dict, &VN_RD, relation->source.chapter, relation->dest.chapter,
+                            relation->source.group, relation->dest.group, relation->source.index,
+                            relation->dest.index, relation->id, relation->serial, /*rule=*/1, /*position=*/0,
+                            copy ? copy : relation->data, relation->active, /*checkFanout=*/0) != 0;
     if (!relation->isShown && copy)
         vn_relFreeData(relation->id, relation->dest.chapter, relation->dest.index, copy);
     else if (relation->isShown && !copy && !vn_UnreadParts::findCopy(dict, *relation, relation->data))

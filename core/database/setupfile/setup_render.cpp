@@ -387,7 +387,7 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
         if (key.count == 3)
             vn_value3AsciiRead(file, values, values + 1, values + 2);
         else
-            vn_valueAsciiRead(file, values, nullptr, nullptr, 1);
+            vn_valueAsciiRead(file, values, nullptr, nullptr, /*readFirst=*/1);
         *state = AfterKey::TokenIsNext;
         return true;
     }

@@ -96,13 +96,13 @@ int VN_sprdSetupWrite(const char *path, VN_AttributeDict *attributes, VN_SprdSet
     if (!setup || (skipPredefined && setup->predefined))
         return 0;
     if (VN_pipedFiles) {
-        Writer(VN_pipe, attributes).write(setup->root, 0);
+        Writer(VN_pipe, attributes).write(setup->root, /*level=*/0);
         return 1;
     }
     NewFile file(path);
     if (!file.file())
         return 0;
-    Writer(file.file(), attributes).write(setup->root, 0);
+    Writer(file.file(), attributes).write(setup->root, /*level=*/0);
     return file.keep();
 }
 

@@ -54,7 +54,7 @@ static bool findMovers(const __VN_Model *model, float time, std::vector<Mover> *
 
         vn_KeyBlend blend;
         if (anim->kind == VN_SHAPES_WEIGHTED) {
-            blend = vn_blendByWeights(series, anim->nbKeys, time, false);
+            blend = vn_blendByWeights(series, anim->nbKeys, time, /*relative=*/false);
             if (blend.empty())
                 return false;
         } else {

@@ -37,7 +37,7 @@ static void transformKeys(const kluster *cluster, VN_ModelType type, const float
 {
     const int floats = vn_clusterKeyFloats(type);
     if (floats == 4)
-        eachKey<VN_Hvector>(cluster, 1, [=](VN_Hvector *points, int count) {
+        eachKey<VN_Hvector>(cluster, /*perPoint=*/1, [=](VN_Hvector *points, int count) {
             VN_hvectorMultiplyMatrix(points, matrix, points, count);
         });
     else
@@ -87,8 +87,9 @@ void VN_klusterListAssignToModel(__VN_Model *model, kluster *list)
         __VN_Elem *own = vn_elementOf(cluster);
         if (!own)
             continue;
-        VN_relRemoveRelations(dict, own, chapters::clusters, own->index, 1);
-        VN_elemdictAddRelation(dict, &VN_RD, elem->index, own->index, VN_REL_MODEL_CLUSTER, 1, 0);
+        VN_relRemoveRelations(dict, own, chapters::clusters, own->index, /*backward=*/1);
+        VN_elemdictAddRelation(dict, &VN_RD, elem->index, own->index, VN_REL_MODEL_CLUSTER, /*rule=*/1,
+                               /*position=*/0);
         renameElement(cluster, elem->listNode ? elem->listNode->prefix : nullptr,
                       std::string(model->name ? model->name : "") + (cluster->name ? cluster->name : ""));
     }

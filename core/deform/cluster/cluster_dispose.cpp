@@ -24,7 +24,7 @@ static void dispose(__VN_Model *model, kluster **link, bool withElement)
 void VN_klusterDisposeAll(__VN_Model *model)
 {
     while (model && model->klusters)
-        dispose(model, &model->klusters, true);
+        dispose(model, &model->klusters, /*withElement=*/true);
 }
 
 void vn_klusterDisposeEmpty(__VN_Model *model, bool full)
@@ -41,7 +41,7 @@ void VN_klusterDisposeFlagged(__VN_Model *model)
     for (kluster **link = model ? &model->klusters : nullptr; link && *link;) {
         kluster *cluster = *link;
         if (cluster->state == VN_CLUSTERSTATE_DELETE) {
-            dispose(model, link, true);
+            dispose(model, link, /*withElement=*/true);
             continue;
         }
         const bool isActive = cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM;

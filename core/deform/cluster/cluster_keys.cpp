@@ -135,7 +135,7 @@ int vn_clusterAddKey(__VN_Model *model)
     if (!startAnimation(model, cluster))
         return -1;
 
-    const vn_NewKey newKey = vn_newKeyNow(series, cluster->anim->nbKeys, true);
+    const vn_NewKey newKey = vn_newKeyNow(series, cluster->anim->nbKeys, /*ask=*/true);
     if (newKey.action == vn_NewKey::CANCEL)
         return -3;
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);

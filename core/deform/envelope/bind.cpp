@@ -308,7 +308,7 @@ static void assignPoints(__VN_Model *skin, const std::vector<CandidateJoint> &ca
 {
     vn_PointRun run;
     if (skin->nbdef == 0 || skin->type == VN_MODELTYPE_FACE ||
-        !vn_pointRun(skin->data[0], skin->type, 0, &run))
+        !vn_pointRun(skin->data[0], skin->type, /*runIndex=*/0, &run))
         return;
 
     struct AssignedPoint {
@@ -341,9 +341,10 @@ static void relateToItself(__VN_Model *skin)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementOf(skin);
-    if (elem &&
-        !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapters::models, elem->index, -1))
-        VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_MODEL_ENVELOPE, 1, -1);
+    if (elem && !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapters::models,
+                                               elem->index, /*serial=*/-1))
+        VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_MODEL_ENVELOPE, /*rule=*/1,
+                               /*position=*/-1);
 }
 
 void vn_skinFollows(__VN_Model *skin)
@@ -352,7 +353,7 @@ void vn_skinFollows(__VN_Model *skin)
         return vn_skinEnds(skin);
     relateToItself(skin);
     VN_envelopDispDef(skin);
-    VN_envelopCopyDef(skin, 1);
+    VN_envelopCopyDef(skin, /*updateSurface=*/1);
 }
 
 static void assign(__VN_Model *skin, const std::vector<vn_Bone> &bones, VN_AssMthd method)
@@ -366,7 +367,7 @@ static void assign(__VN_Model *skin, const std::vector<vn_Bone> &bones, VN_AssMt
         std::vector<Share> shares;
         computeShares(skin->gtrs, candidates, method, shares);
         for (const Share &share : shares)
-            addWeight(candidates[share.candidate].list, -1, share);
+            addWeight(candidates[share.candidate].list, /*point=*/-1, share);
         return;
     }
 
@@ -391,10 +392,10 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
     std::reverse(binding.skins.begin(), binding.skins.end());
 
     if (binding.local)
-        bind(binding, skeleton, 0, VN_select3WM, VN_WITHOUT_SIBLINGS);
+        bind(binding, skeleton, /*level=*/0, VN_select3WM, VN_WITHOUT_SIBLINGS);
     for (__VN_Model *root = binding.local ? nullptr : skeleton; root; root = root->brother)
         if (!vn_isLocalRoot(root))
-            bind(binding, root, 0, VN_select3WM, VN_WITHOUT_SIBLINGS);
+            bind(binding, root, /*level=*/0, VN_select3WM, VN_WITHOUT_SIBLINGS);
 
     const std::vector<vn_Bone> bones = vn_bonesOf(envelope, skeleton);
     for (__VN_Model *skin : binding.skins)
@@ -536,7 +537,7 @@ void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child)
 
     if (VN_mainGlobEnv(father)) {
         if (userWants("The parent model is a global envelope.", "part of its skeleton?"))
-            bind({skinsOf(VN_envelopSkelRoot(father)), ALL_LEVELS, false}, child, 0, VN_select3WM,
+            bind({skinsOf(VN_envelopSkelRoot(father)), ALL_LEVELS, false}, child, /*level=*/0, VN_select3WM,
                  VN_WITHOUT_SIBLINGS);
         return;
     }
@@ -550,5 +551,6 @@ void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child)
         return;
     }
     const __VN_Model *root = vn_skeletonRoot(father);
-    bind({skinsOf(father), ALL_LEVELS, root && vn_isLocalRoot(root)}, child, level + 1, VN_select3WM, false);
+    bind({skinsOf(father), ALL_LEVELS, root && vn_isLocalRoot(root)}, child, level + 1, VN_select3WM,
+         /*siblings=*/false);
 }

@@ -60,7 +60,7 @@ static void applyOldMatrices(__VN_Model *joint)
         const Matrix *matrix = table[k];
         vn_PointRun run;
         if (!matrix || !list->model || list->model->nbdef == 0 ||
-            !vn_pointRun(list->model->data[0], list->model->type, 0, &run) || run.rational)
+            !vn_pointRun(list->model->data[0], list->model->type, /*runIndex=*/0, &run) || run.rational)
             continue;
 
         // The matrices of a skin end where those of the next one begin. Further points aren't transformed.
@@ -148,7 +148,7 @@ void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat)
     vn_modelUpdateBranch(model->father, model);
     for (__VN_Model *node = model; node; node = VN_modelNextSon(model, node == model ? nullptr : node)) {
         if (vn_modelIsChainRoot(node) && !node->envInfo && VN_envelopLevel(node->son) == 0)
-            completeChain(node, 0);
+            completeChain(node, /*level=*/0);
         if (node->envRole == VN_ENV_RIGID && !node->envRest)
             vn_takeWorldRest(node);
         if (VN_envelopLevel(node) == 0 && vn_isEnvelopeSkeleton(node))

@@ -39,12 +39,12 @@ static void forget(const __VN_Model *envelope, __VN_Model *bone, int level)
 static void forgetSkeleton(const __VN_Model *envelope, __VN_Model *root)
 {
     if (!vn_isGlobalEnvelope(envelope)) {
-        forget(envelope, root, 0);
+        forget(envelope, root, /*level=*/0);
         return;
     }
     for (; root; root = root->brother)
         if (!vn_isLocalRoot(root))
-            forget(envelope, root, 0);
+            forget(envelope, root, /*level=*/0);
 }
 
 void vn_skinEnds(__VN_Model *envelope)
@@ -61,7 +61,7 @@ static void relax(__VN_Model *envelope, __VN_Model *root, bool keepRelation, boo
     forgetSkeleton(envelope, root);
     for (__VN_Model *son = recursive ? envelope->son : nullptr; son; son = son->brother)
         if (son->envRole == envelope->envRole && !VN_mainGlobEnv(son))
-            relax(son, root, keepRelation, true);
+            relax(son, root, keepRelation, /*recursive=*/true);
 
     envelope->envRole = VN_ENV_NONE;
     if (!keepRelation)
@@ -102,7 +102,7 @@ void VN_envelopCut(__VN_Model *model)
     const int level = VN_envelopLevel(model);
     if (level < 0) {
         if (!VN_mainGlobEnv(model))
-            VN_envelopRelax(model, nullptr, 0, 1);
+            VN_envelopRelax(model, nullptr, /*keepRelation=*/0, /*recursive=*/1);
         return;
     }
     if (level == 0 && vn_isLocalRoot(model))

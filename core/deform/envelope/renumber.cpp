@@ -160,7 +160,7 @@ static void shareWithNew(__VN_Model *skin, const std::vector<vn_Bone> &bones, vo
                          std::vector<char> isKnown)
 {
     vn_PointRun run;
-    if (!vn_pointRun(geometry, skin->type, 0, &run) || run.count != int(isKnown.size()))
+    if (!vn_pointRun(geometry, skin->type, /*runIndex=*/0, &run) || run.count != int(isKnown.size()))
         return;
     std::vector<int> waiting;
     for (int i = 0; i < run.count; ++i)

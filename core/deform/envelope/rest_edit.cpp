@@ -96,8 +96,8 @@ void VN_envelopUpdateInitDef(__VN_Model *model)
     __VN_Model *root = VN_envelopSkelRoot(model);
     vn_PointRun rest, posed;
     if (!root || model->envRole == VN_ENV_RIGID || !vn_skinMakeReady(model) ||
-        !vn_pointRun(model->data[0], model->type, 0, &rest) ||
-        !vn_pointRun(model->definition, model->type, 0, &posed) || !posed.flags)
+        !vn_pointRun(model->data[0], model->type, /*runIndex=*/0, &rest) ||
+        !vn_pointRun(model->definition, model->type, /*runIndex=*/0, &posed) || !posed.flags)
         return;
 
     const std::vector<vn_Bone> bones = vn_bonesOf(model, root);

@@ -88,7 +88,7 @@ static void collect(std::vector<vn_Bone> &bones, bool global, __VN_Model *model,
 std::vector<vn_Bone> vn_bonesOf(const __VN_Model *envelope, __VN_Model *root)
 {
     std::vector<vn_Bone> bones;
-    collect(bones, vn_isGlobalEnvelope(envelope), root, -1, 0);
+    collect(bones, vn_isGlobalEnvelope(envelope), root, /*father=*/-1, /*level=*/0);
     return bones;
 }
 

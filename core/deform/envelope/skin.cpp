@@ -183,7 +183,8 @@ static void renewSurface(__VN_Model *skin)
         // Writing one point updates the borders that are drawn with the surface, and drops its caches.
         auto *surface = static_cast<VN_NurbsSrf *>(skin->definition);
         const VN_NurbsPoint &point = surface->points[0];
-        VN_nurbsSrfMovePoint(surface, 0, point.x / point.w, point.y / point.w, point.z / point.w, point.w);
+        VN_nurbsSrfMovePoint(surface, /*index=*/0, point.x / point.w, point.y / point.w, point.z / point.w,
+                             point.w);
     }
 }
 
@@ -225,7 +226,7 @@ bool vn_skinMakeReady(__VN_Model *skin)
 
     if (skin->definition && kind->nbPoints(skin->definition) != kind->nbPoints(skin->data[0]))
         VN_envelopDispDef(skin);
-    VN_envelopCopyDef(skin, 0);
+    VN_envelopCopyDef(skin, /*updateSurface=*/0);
     return skin->definition && skin->definition != skin->data[0] &&
            kind->nbPoints(skin->definition) == kind->nbPoints(skin->data[0]);
 }
@@ -246,8 +247,8 @@ static bool isSamePose(const std::vector<vn_BoneMotion> &a, const std::vector<vn
 static void moveSkin(__VN_Model *skin, __VN_Model *root)
 {
     Points rest, moved;
-    if (!vn_skinMakeReady(skin) || !vn_pointRun(skin->data[0], skin->type, 0, &rest.run) ||
-        !vn_pointRun(skin->definition, skin->type, 0, &moved.run))
+    if (!vn_skinMakeReady(skin) || !vn_pointRun(skin->data[0], skin->type, /*runIndex=*/0, &rest.run) ||
+        !vn_pointRun(skin->definition, skin->type, /*runIndex=*/0, &moved.run))
         return;
 
     const std::vector<vn_Bone> bones = vn_bonesOf(skin, root);

@@ -142,7 +142,7 @@ void VN_envelopWeightUpdate(__VN_Model *envelope, __VN_Model *root, __VN_Model *
                             VN_WeightEdit edit)
 {
     if (envelope && root && envelope->envRest)
-        setShare(envelope, root, joint, -1, envelope->envRest->translation, weight, edit);
+        setShare(envelope, root, joint, /*point=*/-1, envelope->envRest->translation, weight, edit);
 }
 
 void VN_envelopVertDistMinMaxCompute(__VN_Model *envelope, __VN_Model *joint, int point, float *min,

@@ -96,7 +96,7 @@ int vn_placeOnFittedCurve(VN_SplFitting *fitting, __VN_Model *model, int branch)
         return 0;
 
     vn_FittedBox box = vn_boxToFit(model, branch, VN_FITTED_TO_CURVE);
-    box.widen(1, 0.01f);
+    box.widen(/*axis=*/1, 0.01f);
     const float height = 0.2f * length / (box.upper.y - box.lower.y);
     fitting->scaling = {1, height, 1};
     fitting->rotation = 0;
@@ -119,7 +119,7 @@ int vn_modelFitToCurve(__VN_Model *model, __VN_Model *curve, int branch)
     }
 
     slot = fitting;
-    VN_edModelSetFitting(model, curve, 1, branch);
+    VN_edModelSetFitting(model, curve, /*curve=*/1, branch);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_splineFitTouch(model, branch);
     return 1;

@@ -155,8 +155,8 @@ int vn_placeOnFittedSurface(VN_PtchFitting *fitting, __VN_Model *model, int bran
         return 0;
 
     vn_FittedBox box = vn_boxToFit(model, branch, VN_FITTED_TO_SURFACE);
-    box.widen(0, 0.01f);
-    box.widen(1, 0.05f);
+    box.widen(/*axis=*/0, 0.01f);
+    box.widen(/*axis=*/1, 0.05f);
     box.widen(2, 0.01f);
     // The model starts at `margin` after the start of u and v, and covers `share` of their ranges. Its height becomes
     // `share` units.
@@ -185,7 +185,7 @@ int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch)
     }
 
     slot = fitting;
-    VN_edModelSetFitting(model, surface, 0, branch);
+    VN_edModelSetFitting(model, surface, /*curve=*/0, branch);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_patchFitTouch(model, branch);
     return 1;

@@ -104,7 +104,7 @@ VN_Lattice *vn_latticeAround(__VN_Model *model, bool branch, const int cells[3],
 
     VN_Vector lower = {}, upper = {}; // stay 0 for joints, which have no points
     if (branch)
-        vn_branchBoxBeforeFitting(model, true, &lower, &upper);
+        vn_branchBoxBeforeFitting(model, /*beforeCurve=*/true, &lower, &upper);
     else
         VN_modelComputeBoundingCP(model, &lower, &upper);
     return VN_latticeInitialize(cells[0] + 1, cells[1] + 1, cells[2] + 1, interp[0], interp[1], interp[2],
@@ -113,7 +113,7 @@ VN_Lattice *vn_latticeAround(__VN_Model *model, bool branch, const int cells[3],
 
 void vn_modelPutIntoLattice(__VN_Model *model, bool branch, VN_Lattice *lattice)
 {
-    VN_modelAddILattice(model, branch, 0, lattice);
+    VN_modelAddILattice(model, branch, /*index=*/0, lattice);
     VN_edAddLattice(model, branch);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_latticeTouch(model, branch);
@@ -167,7 +167,7 @@ int VN_modelRemoveLattice(__VN_Model *model, int branch, int updateDependents)
         return 0;
 
     VN_modelDeleteLatticeAnimation(model, branch);
-    VN_modelDeleteILattice(model, branch, 0);
+    VN_modelDeleteILattice(model, branch, /*entry=*/0);
     if (updateDependents)
         VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     return 1;
@@ -220,7 +220,7 @@ void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model)
 
 void vn_copyBranchLattice(__VN_Model *setup, __VN_Model *model)
 {
-    copyLattice(setup, model, true, true);
+    copyLattice(setup, model, /*branch=*/true, /*withKeys=*/true);
 }
 
 bool vn_modelHasLattice(__VN_Model *model)

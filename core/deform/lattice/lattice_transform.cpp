@@ -94,7 +94,7 @@ class Cage
     VN_Vector warp(const VN_Vector &point, VN_Vector *steps) const
     {
         const AxisWeights x = axes[0].at(point.x), y = axes[1].at(point.y), z = axes[2].at(point.z);
-        if (holds(x, 0) && holds(y, 1) && holds(z, 2)) {
+        if (holds(x, /*axis=*/0) && holds(y, /*axis=*/1) && holds(z, 2)) {
             const Float4 *corner =
                 &points[(size_t(x.first + 1) * counts[1] + (y.first + 1)) * counts[2] + (z.first + 1)];
             return mix(x, y, z, steps, [&](int i, int j, int k) {

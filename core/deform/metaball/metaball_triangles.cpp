@@ -42,7 +42,7 @@ void VN_convertMeta2Triangles(VN_MetaSystem *system, __VN_Material *mat, int ele
 
 VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system)
 {
-    return vn_metaMesh(system, false);
+    return vn_metaMesh(system, /*fine=*/false);
 }
 
 VN_Mesh *vn_metaMesh(VN_MetaSystem *system, bool fine)

@@ -128,7 +128,7 @@ int VCCopyPrim(int source, int *id)
         return VC_NO_PRIMITIVE;
 
     const vn_MetaPrimitive original = engine.primitives[source];
-    VCCreatePrim(0, original.transform, id);
+    VCCreatePrim(/*type=*/0, original.transform, id);
     const int32_t group = engine.primitives[*id].group;
     engine.primitives[*id] = original;
     engine.primitives[*id].group = group;

@@ -182,7 +182,7 @@ static __VN_Model *addBall(VN_MetaSystem *system, const __VN_Model *beside, cons
         VN_modelCreateParent(father, node, VN_LEAVE_FATHER);
 
     placeLike(model, beside);
-    copyShape(recordOf(model), recordOf(beside), 0);
+    copyShape(recordOf(model), recordOf(beside), /*weight=*/0);
     for (const int frame : keys) {
         VN_metaballSaveInternalParameters(recordOf(model), frame);
         const TemporaryValue now(VN_frameCurrent, frame);

@@ -60,7 +60,7 @@ static void addBall(VN_Metaball *ball, const float toSystem[4][4], bool withHidd
     std::copy_n(&placement[0][0], 16, &ball->engineMatrix[0][0]);
 
     int type;
-    VCCreatePrim(0, ball->engineMatrix, &ball->primitive);
+    VCCreatePrim(/*type=*/0, ball->engineMatrix, &ball->primitive);
     VCSetPrimParam(ball->primitive, VC_WEIGHT, &ball->weight);
     VCSetPrimParam(ball->primitive, VC_EXPONENTS, ball->exponents);
     VCInfoPrim(ball->primitive, &type, &ball->engineGroup);

@@ -174,7 +174,7 @@ class TextReader
             transform[i / 4][i % 4] = matrix[i / 4][i % 4];
 
         int id;
-        VCCreatePrim(0, transform, &id);
+        VCCreatePrim(/*type=*/0, transform, &id);
         VCSetPrimParam(id, VC_WEIGHT, &numbers[0]);
         VCSetPrimParam(id, VC_COLOUR, &numbers[1]);
         VCSetPrimParam(id, VC_EXPONENTS, rows + 9);

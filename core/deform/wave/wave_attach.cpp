@@ -103,7 +103,7 @@ void VN_waveAttachByName(const char *name, const char *modelName, int branch)
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         __VN_Model *model = vn_modelOf(node);
         if (model && model->name && strcmp(model->name, modelName) == 0)
-            return VN_waveAddMdl(wave, model, branch, 1);
+            return VN_waveAddMdl(wave, model, branch, /*fromFile=*/1);
     }
 }
 

@@ -65,7 +65,8 @@ void VN_waveInitDecay(wave_list_struct *wave)
     const int top = int(start + (int64_t(end) - start) / 10);
     fcv->interp = VN_INTERP_SPLINE;
     for (auto [frame, value] : {std::pair{start, 0.0f}, {top, 1.0f}, {end, 0.0f}})
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value, 0, VN_SLOPE_SET_BY_USER, fcv->interp));
+        VN_fcurveAddKey(fcv,
+                        VN_fkeyFrameCreate(frame, value, /*slope=*/0, VN_SLOPE_SET_BY_USER, fcv->interp));
 }
 
 void VN_waveInitSpread(wave_list_struct *wave)
@@ -117,7 +118,7 @@ void saveKeyWaveAll(wave_list_struct *wave)
 {
     VN_saveKeyWaveScale(wave);
     VN_saveKeyWaveRotate(wave);
-    VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_CARDINAL, 0);
+    VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_CARDINAL, /*link=*/0);
 }
 
 void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType)

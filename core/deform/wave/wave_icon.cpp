@@ -61,7 +61,7 @@ void Shape::turn(Axis axis, int sides, const std::vector<Ring> &rings, bool clos
 {
     int before = addRing(axis, sides, rings[0]);
     if (closed && rings[0].radius > 0)
-        close(before, sides, false);
+        close(before, sides, /*forwards=*/false);
 
     for (size_t n = 1; n < rings.size(); ++n) {
         const int ring = addRing(axis, sides, rings[n]);
@@ -77,7 +77,7 @@ void Shape::turn(Axis axis, int sides, const std::vector<Ring> &rings, bool clos
         before = ring;
     }
     if (closed && rings.back().radius > 0)
-        close(before, sides, true);
+        close(before, sides, /*forwards=*/true);
 }
 
 void Shape::strip(const std::vector<VN_Vector> &profile, int rows, VN_Vector first, VN_Vector step)
@@ -131,9 +131,9 @@ static Shape ripple(int type)
         for (int i = 1; i < 8; ++i)
             rings.push_back({-0.5f * float(std::cos(i * M_PI / 8)), 0.5f * float(std::sin(i * M_PI / 8))});
         rings.push_back({0.5f, 0});
-        shape.turn(Axis::Y, 8, rings, true);
+        shape.turn(Axis::Y, 8, rings, /*closed=*/true);
     } else {
-        shape.turn(Axis::Y, 8, {{0, 0}, {0.5f, 0.25f}, {-0.5f, 0.5f}, {0, 0.75f}}, false);
+        shape.turn(Axis::Y, 8, {{0, 0}, {0.5f, 0.25f}, {-0.5f, 0.5f}, {0, 0.75f}}, /*closed=*/false);
     }
     return shape;
 }
@@ -150,9 +150,9 @@ static void addArrows(Shape *shape)
                  {0.95f, 0.01f},
                  {1, 0.002f}},
                 true);
-    shape->turn(Axis::Y, 3, {{0, 0.01f}, {0.7f, 0.01f}}, true);
+    shape->turn(Axis::Y, 3, {{0, 0.01f}, {0.7f, 0.01f}}, /*closed=*/true);
     shape->turn(Axis::Y, 5, {{0.7f, 0.04f}, {0.74f, 0.03f}, {0.78f, 0.02f}, {0.83f, 0.01f}, {0.875f, 0}},
-                true);
+                /*closed=*/true);
 }
 
 __VN_Model *vn_waveCreateIconMdl(wave_list_struct *wave)

@@ -150,7 +150,7 @@ static bool isAnimatable(const custom_value_struct *value)
 
 static fcurve *newCurve(custom_value_struct *value)
 {
-    fcurve *curve = VN_fcurveAllocate(0, value);
+    fcurve *curve = VN_fcurveAllocate(/*type=*/0, value);
     if (curve)
         curve->interp = VN_INTERP_SPLINE;
     return curve;
@@ -264,7 +264,7 @@ static void changeCurve(std::string *text, const std::vector<std::string_view> &
     custom_value_struct value = {};
     value.name = name.data();
     value.type = VN_CUSTOM_COLOUR; // this type has the most curves
-    readCurves(&value, lines, 0);
+    readCurves(&value, lines, /*at=*/0);
     for (int i = 0; i < 4; ++i)
         if (fcurve *&curve = value.fcv[i]) {
             work(curve);
@@ -285,7 +285,7 @@ static std::string changeTimes(std::string_view line, const std::function<void(f
         keys.back().time = toFloat(word);
     }
     std::string text = "_DATA";
-    fcurve *curve = keys.empty() ? nullptr : VN_fcurveAllocate(0, nullptr);
+    fcurve *curve = keys.empty() ? nullptr : VN_fcurveAllocate(/*type=*/0, nullptr);
     if (!curve)
         return text;
     vn_fcurveSetKeys(curve, keys.data(), int(keys.size()));
@@ -341,7 +341,7 @@ class ValueReader
     {
         size_t at = 0;
         if (dialog->kind == VN_SHADER_DIALOG && !lines.empty() && lines[0].starts_with("_ANIMATION")) {
-            at = readCurves(dialog->values.next, lines, 1) + 1;
+            at = readCurves(dialog->values.next, lines, /*at=*/1) + 1;
             isAnimated = true;
         }
         if (at < lines.size() && dialog->kind == VN_SHADER_DIALOG && !readTimes(lines[at]))
@@ -479,7 +479,7 @@ custom_value_struct *VN_cusParseDataString(VN_CustomDialog *dialog, const char *
 void VN_cusDialogReadData(VN_CustomDialog *dialog, FILE *file)
 {
     char *text = VN_cusReadDataSection(file);
-    VN_cusParseDataString(dialog, text, 0);
+    VN_cusParseDataString(dialog, text, /*constants=*/0);
     free(text);
 }
 

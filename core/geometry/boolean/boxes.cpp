@@ -13,7 +13,7 @@ vn_BoolBoxes::vn_BoolBoxes(std::vector<vn_BoolBox> boxes) : items(std::move(boxe
     std::iota(order.begin(), order.end(), 0);
     nodes.reserve(items.size());
     nodes.resize(1);
-    fill(0, 0, int32_t(items.size()));
+    fill(/*node=*/0, /*first=*/0, int32_t(items.size()));
 }
 
 // Splits the node in two along the longest side of its box.

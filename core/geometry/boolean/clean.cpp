@@ -381,7 +381,7 @@ static bool cleanContour(edge_list *ring)
     do {
         resolve(node->edge);
         if (count > 2 && isShort(node->edge)) {
-            collapse(node->edge, 0);
+            collapse(node->edge, /*end=*/0);
             return true;
         }
         if (count > 3 && removeVertex(node))

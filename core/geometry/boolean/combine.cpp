@@ -25,7 +25,10 @@ class SolidTest
         isInverted = volume < 0;
     }
 
-    bool contains(const double (&at)[3]) const { return isOpen ? isBehindNearest(at) : crossings(at, 0) > 0; }
+    bool contains(const double (&at)[3]) const
+    {
+        return isOpen ? isBehindNearest(at) : crossings(at, /*axis=*/0) > 0;
+    }
 
     // Whether the face lies between the inside and the outside. If the surface crosses itself, parts of it don't
     bool separates(int32_t number) const

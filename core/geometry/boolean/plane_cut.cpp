@@ -132,7 +132,7 @@ VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, i
         return nullptr;
 
     vn_MeshPtr ordered;
-    if (!VN_validMesh(mesh, 0)) {
+    if (!VN_validMesh(mesh, /*verbose=*/0)) {
         ordered.reset(vn_orderMeshWithLook(mesh));
         if (!ordered)
             return nullptr;

@@ -75,7 +75,7 @@ class MeshEdges
     {
         VN_BoolVertex *const start = vertices[size_t(from.vertex)], *const end = vertices[size_t(to.vertex)];
         if (!from.edge || size_t(abs(from.edge)) >= edges.size())
-            return {add(start, end, 0), 0};
+            return {add(start, end, /*flags=*/0), 0};
         VN_BoolEdge *&edge = edges[size_t(abs(from.edge))];
         if (!edge) {
             const VN_Edge &own = vn_meshEdge(mesh, from.edge);

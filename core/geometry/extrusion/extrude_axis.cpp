@@ -47,7 +47,8 @@ VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float 
     // For other types than linear, the outer rows only control the ends, and the surface starts at the second row.
     steps = std::clamp(steps, 1, VN_MOST_ROWS);
     const bool hasOuterRows = type != VN_SPLINETYPE_LINEAR;
-    VN_Patch *patch = vn_patchOfRows(*curve.get(), type, steps + (hasOuterRows ? 3 : 1), false, uSteps);
+    VN_Patch *patch =
+        vn_patchOfRows(*curve.get(), type, steps + (hasOuterRows ? 3 : 1), /*closed=*/false, uSteps);
     if (!patch)
         return nullptr;
 

@@ -53,7 +53,7 @@ static vn_SweepPath pathOf(const __VN_NurbsCrv &curve)
         path.reference = path.points[0] - path.points.back();
     } else {
         const double start = path.closed ? curve.dir.knots[1] : curve.dir.start;
-        path.direction = toFloat(VN_nurbsCrvValue(&curve, start, 1));
+        path.direction = toFloat(VN_nurbsCrvValue(&curve, start, /*derivative=*/1));
         path.reference = toFloat(VN_nurbsCrvValue(&curve, start, 2));
     }
     VN_vectorNormalize(&path.direction);

@@ -32,7 +32,7 @@ static void addLoop(vn_Profile *profile, const std::vector<VN_Vector> &points, b
 bool vn_profileOf(const VN_Face &face, int subdivision, vn_Profile *profile)
 {
     const int pieces = std::clamp(subdivision, 1, INT16_MAX);
-    const vn_FacePtr line(VN_faceConvertToLinear(const_cast<VN_Face *>(&face), pieces, 1));
+    const vn_FacePtr line(VN_faceConvertToLinear(const_cast<VN_Face *>(&face), pieces, /*cleanup=*/1));
     if (!line)
         return false;
 

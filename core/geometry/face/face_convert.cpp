@@ -158,7 +158,7 @@ static void addLoop(VN_Face *straight, int curve, VN_Mesh *mesh)
     if (polygon.nbNodes > 0)
         ++polygon.nbNodes;
 
-    for (const VN_Vector &position : pointsOf(straight, curve, false)) {
+    for (const VN_Vector &position : pointsOf(straight, curve, /*withHandles=*/false)) {
         mesh->vertices[mesh->nbVertices].position = position;
         polygon.nodes[polygon.nbNodes++].vertex = mesh->nbVertices++;
     }
@@ -166,7 +166,7 @@ static void addLoop(VN_Face *straight, int curve, VN_Mesh *mesh)
 
 VN_Mesh *VN_faceConvertToMesh(VN_Face *face, int cleanup)
 {
-    VN_Face *straight = VN_faceConvertToLinear(face, -1, cleanup);
+    VN_Face *straight = VN_faceConvertToLinear(face, /*steps=*/-1, cleanup);
     if (!straight)
         return nullptr;
 

@@ -57,7 +57,7 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
 
     int nbPairs = 0;
     for (int curve = firstCurve(face); curve < face->nbHoles; ++curve)
-        for (int point = 0; point < pointsOf(face, curve, false); ++point) {
+        for (int point = 0; point < pointsOf(face, curve, /*handles=*/false); ++point) {
             const uint32_t flags = face->isSpline ? vn_faceSpline(face, curve)->keys[point].flags
                                                   : face->nurbsCurves[curve].points[point].flags;
             if (taggedOnly && !(flags & VN_POINT_TAGGED))

@@ -94,7 +94,7 @@ static vn_Numbers numbersOf(int count, const Test &test)
     for (const std::vector<int32_t> &numbers : byBatch)
         starts.push_back(starts.back() + numbers.size());
     std::vector<int32_t, VN_LargeAllocator<int32_t>> all(starts.back());
-    VN_parallelFor(all.empty() ? 0 : int64_t(byBatch.size()), 1, [&](int64_t i, int64_t) {
+    VN_parallelFor(all.empty() ? 0 : int64_t(byBatch.size()), /*batchSize=*/1, [&](int64_t i, int64_t) {
         std::ranges::copy(byBatch[size_t(i)], all.begin() + ptrdiff_t(starts[size_t(i)]));
     });
     return std::make_shared<const decltype(all)>(std::move(all));
@@ -288,7 +288,7 @@ static void findLineReaches(const VN_Mesh *mesh, vn_MeshChanges *changes)
     const auto nbOf = [mesh](size_t size) { return (size_t(mesh->nbDisplayIndices) + size - 1) / size; };
     changes->lines.assign(nbOf(gl::REACH_SIZE), gl::NOWHERE_YET);
     changes->lineCells.assign(nbOf(gl::CELL_SIZE), gl::NOWHERE_YET);
-    VN_parallelFor(int64_t(changes->lines.size()), 1, [&](int64_t index, int64_t) {
+    VN_parallelFor(int64_t(changes->lines.size()), /*batchSize=*/1, [&](int64_t index, int64_t) {
         gl::Reach &reach = changes->lines[size_t(index)];
         eachCellOf(changes->lineCells, index, [&](gl::Reach &cell, int64_t first) {
             const int64_t last = std::min<int64_t>(first + int64_t(gl::CELL_SIZE), mesh->nbDisplayIndices);

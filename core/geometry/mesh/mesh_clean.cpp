@@ -555,7 +555,7 @@ static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShru
         return;
     }
     const vn_SilenceMeshFaults silence;
-    if (!vn_meshLinkMarked(mesh, marked) || !VN_validMesh(mesh, 0))
+    if (!vn_meshLinkMarked(mesh, marked) || !VN_validMesh(mesh, /*verbose=*/0))
         vn_meshSeparateSheets(mesh, marked);
 }
 
@@ -690,5 +690,5 @@ void vn_meshCloseSeams(VN_Mesh *mesh, bool neighboursOnly)
     }
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position = mesh->vertices[first[size_t(i)]].position;
-    VN_newMeshCleanup(mesh, distance, 0, 1, 0, neighboursOnly);
+    VN_newMeshCleanup(mesh, distance, /*angle=*/0, /*mergeVertices=*/1, /*mergePolygons=*/0, neighboursOnly);
 }

@@ -253,7 +253,7 @@ static void splitEdge(VN_Mesh *mesh, int edge, int number)
     for (const int polygon : {old.polygon1, old.polygon2})
         if (polygon != -1)
             changed.push_back(polygon);
-    vn_meshUpdateAround(mesh, changed, false); // corner normals are already there
+    vn_meshUpdateAround(mesh, changed, /*cornerNormals=*/false); // corner normals are already there
 }
 
 void VN_addVertexToMesh(VN_Mesh *mesh, VN_Vector position, int edge)

@@ -128,8 +128,8 @@ static int linkEdge(VN_Mesh *mesh, int polygon, int c, VN_VertexNeighbor &entry,
         VN_Edge &record = vn_meshEdge(mesh, edge);
         ((edge > 0) != towards ? record.polygon1 : record.polygon2) = polygon;
     } else {
-        edge = towards ? -vn_meshNewEdge(mesh, entry.vertex, c, polygon, -1)
-                       : vn_meshNewEdge(mesh, c, entry.vertex, polygon, -1);
+        edge = towards ? -vn_meshNewEdge(mesh, entry.vertex, c, polygon, /*polygon2=*/-1)
+                       : vn_meshNewEdge(mesh, c, entry.vertex, polygon, /*polygon2=*/-1);
     }
     return entry.edge = edge;
 }

@@ -102,7 +102,7 @@ static void markBorders(VN_Mesh *mesh)
 {
     VN_parallelFor(mesh->nbEdges, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            mark(vn_meshEdge(mesh, int(i) + 1), 0);
+            mark(vn_meshEdge(mesh, int(i) + 1), /*stored=*/0);
     });
 }
 

@@ -160,7 +160,7 @@ void getPolyCoordSystem(VN_Polygon *polygon, VN_Mesh *mesh, float frame[4][4])
     VN_Vector centre;
     VN_meshPolygonCentroid(mesh, int(polygon - mesh->polygons), &centre);
 
-    const VN_Vector x = normalized(betweenCorners(mesh, *polygon, 0, 1));
+    const VN_Vector x = normalized(betweenCorners(mesh, *polygon, /*from=*/0, /*to=*/1));
     setFrame(frame, x, polygon->normal, normalized(cross(x, polygon->normal)), centre);
 }
 
@@ -197,8 +197,8 @@ void vn_meshGroupFrame(__VN_MeshListNode *group, VN_Mesh *mesh, float frame[4][4
     VN_Vector x = VN_xAxis, y = VN_yAxis, z = VN_zAxis;
     if (dot(normal, normal) >= 0.0001f) {
         VN_Vector edge;
-        if (projectOnPlane(betweenCorners(mesh, *last, 0, 1), normal, &edge) ||
-            projectOnPlane(betweenCorners(mesh, *last, 0, 2), normal, &edge)) {
+        if (projectOnPlane(betweenCorners(mesh, *last, /*from=*/0, /*to=*/1), normal, &edge) ||
+            projectOnPlane(betweenCorners(mesh, *last, /*from=*/0, 2), normal, &edge)) {
             x = normalized(edge);
             y = normal;
             z = normalized(cross(x, y));
@@ -232,7 +232,7 @@ void VN_meshGetSelPolCoordSys(__VN_MeshListNode **polygons, VN_Mesh *mesh)
     clearTagMark(*polygons);
     for (__VN_MeshListNode *node = *polygons; node; node = node->next) {
         __VN_MeshListNode *group = nullptr;
-        getConnectedPolygons(mesh, static_cast<VN_Polygon *>(node->data), 1, &group);
+        getConnectedPolygons(mesh, static_cast<VN_Polygon *>(node->data), /*selectedOnly=*/1, &group);
         if (!group)
             continue; // the polygon belongs to an earlier group
         vn_meshGroupFrame(group, mesh, frame);

@@ -77,7 +77,7 @@ void VN_meshUpdateTagged(VN_Mesh *mesh)
     if (areMany)
         vn_meshFollowMarked(mesh, changed);
     else
-        updateAround(mesh, std::move(numbers), true);
+        updateAround(mesh, std::move(numbers), /*cornerNormals=*/true);
 }
 
 template <class Visit>
@@ -112,7 +112,7 @@ static void moveFew(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<
         change->formerPositions.push_back(std::exchange(position, positions[i]));
         eachPolygonAt(mesh, vertices[i], [&](int polygon) { around.push_back(polygon); });
     }
-    change->vertices = updateAround(mesh, std::move(around), true);
+    change->vertices = updateAround(mesh, std::move(around), /*cornerNormals=*/true);
     change->vertices.insert(change->vertices.end(), vertices.begin(), vertices.end());
 }
 

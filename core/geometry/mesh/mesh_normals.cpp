@@ -349,7 +349,7 @@ void vn_meshNeedCornerNormals(const VN_Mesh *constMesh)
         VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
         vn_meshHoldNormals(mesh);
     }
-    computeAllCorners(mesh, false);
+    computeAllCorners(mesh, /*markedOnly=*/false);
     flags.fetch_and(uint16_t(~VN_MESH_CORNERS_WAIT), std::memory_order_release);
 }
 

@@ -488,7 +488,7 @@ static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &ma
                                      *out.vertices, elem,      out.polygons ? *out.polygons : nullptr};
         makeTriangles(maker, out.triangles, out.nbTriangles);
     } else {
-        makeRoom(out.triangles, out.nbTriangles, 0);
+        makeRoom(out.triangles, out.nbTriangles, /*wanted=*/0);
     }
     if (out.corners)
         *out.corners = makeCornerLists(mesh, *out.vertices);
@@ -511,7 +511,7 @@ void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int, __VN_Material *m
 {
     *vrt = nullptr;
     *tri = nullptr;
-    convert(ref, mesh, {&mat, 1, nullptr}, elem, false, {nbVrt, vrt, nbTri, tri, nullptr, nullptr});
+    convert(ref, mesh, {&mat, 1, nullptr}, elem, /*flat=*/false, {nbVrt, vrt, nbTri, tri, nullptr, nullptr});
 }
 
 // ---- Triangles of some polygons
@@ -647,7 +647,7 @@ void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material 
         made->haveVertexNormals = vn_meshHasVertexNormals(mesh);
         out.shown = &made->corners;
     }
-    convert(ref, mesh, {mat, mat ? nMat : 0, map}, elem, false, out);
+    convert(ref, mesh, {mat, mat ? nMat : 0, map}, elem, /*flat=*/false, out);
     if (out.shown && std::find(out.shown->begin(), out.shown->end(), -1) != out.shown->end())
         out.shown->clear();
     mesh->made = made.release();

@@ -64,7 +64,7 @@ static __VN_NurbsCrv *curveOfBezier(VN_Spline *spline)
     __VN_NurbsCrv *curve = curveOf(spline, points, 4);
     if (curve) {
         curve->uniformity = VN_KNOTS_NON_UNIFORM;
-        vn_nurbsBezierKnots(&curve->dir, 0);
+        vn_nurbsBezierKnots(&curve->dir, /*onCurve=*/0);
     }
     return curve;
 }
@@ -73,7 +73,7 @@ static __VN_NurbsCrv *curveOfBezier(VN_Spline *spline)
 // afterwards.
 static __VN_NurbsCrv *curveOfBspline(const VN_Spline *spline)
 {
-    __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, 0, spline->nbKey), 4);
+    __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, /*first=*/0, spline->nbKey), 4);
     if (!curve)
         return nullptr;
 
@@ -100,7 +100,7 @@ __VN_NurbsCrv *VN_spline2NurbsCrvKeepCurve(VN_Spline *spline)
     __VN_NurbsCrv *curve = nullptr;
     switch (spline->type) {
     case VN_SPLINETYPE_LINEAR:
-        curve = curveOf(spline, keyPoints(spline, 0, spline->nbKey), 2);
+        curve = curveOf(spline, keyPoints(spline, /*first=*/0, spline->nbKey), 2);
         break;
     case VN_SPLINETYPE_BEZIER:
         curve = curveOfBezier(spline);

@@ -27,7 +27,7 @@ static void appendSpan(const __VN_NurbsCrv &curve, double *knots, int count)
     const int points = dir.noPoints, inner = points - 2; // inner: the last knot inside the range
     std::vector<double> legs(points);
     double total;
-    vn_nurbsCrvFillDistancePoints(&curve, legs.data(), &total, 0);
+    vn_nurbsCrvFillDistancePoints(&curve, legs.data(), &total, /*closed=*/0);
 
     if (inner == dir.order - 1)
         knots[inner] = std::accumulate(legs.begin(), legs.begin() + inner - 1, knots[0]);
@@ -95,7 +95,7 @@ int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u)
 
     const vn_NurbsSpan span(curve->dir, u);
     vn_SmallBuffer<double> weights(span.order);
-    span.weights(0, weights);
+    span.weights(/*derivative=*/0, weights);
     const int heaviest = int(std::max_element(&weights[0], &weights[0] + span.order) - &weights[0]);
     return vn_wrapped(span.first + heaviest, curve->dir.noPoints);
 }
@@ -131,7 +131,7 @@ int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int hit)
 
     const vn_NurbsSpan span(dir, *u);
     vn_SmallBuffer<double> weights(span.order);
-    span.weights(0, weights);
+    span.weights(/*derivative=*/0, weights);
     const int last = span.order - 1;
     const int heaviest = int(std::max_element(&weights[0], &weights[0] + span.order) - &weights[0]);
     const bool before = heaviest == last || (heaviest > 0 && weights[heaviest + 1] < weights[heaviest - 1]);

@@ -161,8 +161,8 @@ class Fit
         for (int i = 0; i < count; ++i) {
             const VN_NurbsPoint &now = curve.points[i];
             pull[i] += damping * (roughPoint(row, dir, i) - VN_Dvector{now.x, now.y, now.z});
-            band.at(i, 0) += damping;
-            scale[i] = 1.0 / band.at(i, 0);
+            band.at(i, /*column=*/0) += damping;
+            scale[i] = 1.0 / band.at(i, /*column=*/0);
         }
         if (!row.closed)
             scale.front() = scale.back() = 0.0;
@@ -253,7 +253,7 @@ class Fit
         weights.resize(size_t(row.count()) * dir.order);
         for (int i = 0; i < row.count(); ++i) {
             const vn_NurbsSpan span(dir, row.params[i]);
-            span.weights(0, &weights[size_t(i) * dir.order]);
+            span.weights(/*derivative=*/0, &weights[size_t(i) * dir.order]);
             spans[i] = {span.span, span.first};
         }
     }
@@ -261,7 +261,7 @@ class Fit
     // Returns the vector from the curve to a point of the row
     VN_Dvector offsetTo(int i) const
     {
-        const VN_NurbsPoint at = vn_nurbsMix(curve.points, 1, dir.noPoints, spans[i].first,
+        const VN_NurbsPoint at = vn_nurbsMix(curve.points, /*stride=*/1, dir.noPoints, spans[i].first,
                                              &weights[size_t(i) * dir.order], dir.order);
         return row.points[i] - VN_Dvector{at.x, at.y, at.z};
     }
@@ -491,16 +491,16 @@ static __VN_NurbsCrv *fitCurve(__VN_NurbsCrv *curve, int order, double tolerance
     // In a closed curve, the first and the last point become one. Another knot makes up for it if there are too few
     // points.
     if (__VN_NurbsCrv *only = parts[0].get(); closed && parts.size() == 1 && only->dir.noPoints <= order)
-        VN_nurbsCrvKnotInsert(only, (only->dir.start + only->dir.end) / 2.0, 1, VN_ANY_EQUAL_KNOTS);
+        VN_nurbsCrvKnotInsert(only, (only->dir.start + only->dir.end) / 2.0, /*times=*/1, VN_ANY_EQUAL_KNOTS);
     return joinParts(parts, closed).release();
 }
 
 __VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double tolerance, double angle)
 {
-    return fitCurve(curve, order, tolerance, angle, false);
+    return fitCurve(curve, order, tolerance, angle, /*steady=*/false);
 }
 
 __VN_NurbsCrv *vn_fitNurbsCurveSteadily(__VN_NurbsCrv *curve, int order, double tolerance, double angle)
 {
-    return fitCurve(curve, order, tolerance, angle, true);
+    return fitCurve(curve, order, tolerance, angle, /*steady=*/true);
 }

@@ -30,7 +30,7 @@ static VN_Coordsys *makeFrames(const __VN_NurbsCrv *curve)
     // A speed far below the mean speed is rounding: the curve stands still there.
     const double slow = 1e-6 * curve->lengths[count - 1] / (curve->dir.end - curve->dir.start);
     for (int i = 0; i < count; ++i) {
-        const VN_Dvector tangent = VN_nurbsCrvValue(curve, curve->lengthParams[i], 1);
+        const VN_Dvector tangent = VN_nurbsCrvValue(curve, curve->lengthParams[i], /*derivative=*/1);
         if (const double speed = length(tangent); speed > slow)
             frames[i].yAxis = toFloat(tangent * (1.0 / speed));
     }

@@ -108,7 +108,7 @@ bool vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, bool correct,
     }
 
     const Insertion insertion = {vn_NurbsSpan(dir, *u), times, dir.noPoints};
-    insertion.insert(curve->points, points, 1, 1);
+    insertion.insert(curve->points, points, /*stride=*/1, /*toStride=*/1);
     for (int i = 0; map && i < dir.noPoints; ++i)
         if (insertion.movedTo(i) >= 0)
             map[i] = insertion.movedTo(i);
@@ -129,7 +129,7 @@ bool vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, in
 {
     const bool inU = direction == VN_NURBS_U;
     VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
-    if (!canInsert(dir, u, &times, true))
+    if (!canInsert(dir, u, &times, /*correct=*/true))
         return false;
 
     const int lines = (inU ? srf->vDir : srf->uDir).noPoints;

@@ -45,7 +45,7 @@ vn_NurbsSamples::vn_NurbsSamples(const VN_NurbsDir &dir, int steps)
     weights.resize(params.size() * size_t(order));
     for (size_t i = 0; i < params.size(); ++i) {
         const vn_NurbsSpan span(dir, params[i]);
-        span.weights(0, &weights[i * size_t(order)]);
+        span.weights(/*derivative=*/0, &weights[i * size_t(order)]);
         firsts.push_back(span.first);
         spans.push_back(span.span - vn_firstKnot(dir));
     }
@@ -53,8 +53,8 @@ vn_NurbsSamples::vn_NurbsSamples(const VN_NurbsDir &dir, int steps)
 
 VN_Dvector vn_NurbsSamples::position(const __VN_NurbsCrv &line, size_t i) const
 {
-    return vn_cartesian(
-        vn_nurbsMix(line.points, 1, line.dir.noPoints, firsts[i], &weights[i * size_t(order)], order));
+    return vn_cartesian(vn_nurbsMix(line.points, /*stride=*/1, line.dir.noPoints, firsts[i],
+                                    &weights[i * size_t(order)], order));
 }
 
 static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
@@ -64,7 +64,7 @@ static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
     const bool isWhole = size_t(line->noPoints) != samples.count();
     if (isWhole) {
         free(line->points);
-        *line = vn_nurbsNewLine(kind, -1, samples.count());
+        *line = vn_nurbsNewLine(kind, /*curve=*/-1, samples.count());
         line->lastSpan = samples.span(samples.count() - 1);
     }
     if (line->noPoints == 0 || (!isWhole && !line->dirty))

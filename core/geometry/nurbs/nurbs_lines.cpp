@@ -93,7 +93,7 @@ void markDirtyCcrvs(VN_NurbsSrf *srf, int point)
     const int ofConstantU = VN_nurbsSrfNoVlines(srf), ofConstantV = VN_nurbsSrfNoUlines(srf);
     const SpanRange u = spansOfPoint(srf->uDir, point % srf->uDir.noPoints);
     const SpanRange v = spansOfPoint(srf->vDir, point / srf->uDir.noPoints);
-    markLines(srf, srf->uDir, u, srf->vCurveDraw, 0, srf->vDir, v);
+    markLines(srf, srf->uDir, u, srf->vCurveDraw, /*base=*/0, srf->vDir, v);
     markLines(srf, srf->vDir, v, srf->uCurveDraw, ofConstantU, srf->uDir, u);
 
     // An open direction has one more line at its end, which belongs to no span.

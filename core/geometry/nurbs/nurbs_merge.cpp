@@ -256,7 +256,8 @@ static Shape *joinStraight(Shape *a, Shape *b, double length)
     for (int i = 1; i < degree; ++i)
         shares.push_back(double(i) / degree);
     const double bridge = std::max(SHORTEST, length);
-    return join(*first, *second, joinedKnots(along(*first), along(*second), 1, bridge), shares, false);
+    return join(*first, *second, joinedKnots(along(*first), along(*second), /*from=*/1, bridge), shares,
+                /*blended=*/false);
 }
 
 template <class Shape>
@@ -279,7 +280,7 @@ static Shape *merge(Shape *a, Shape *b, double first, double middle, double last
     if (!from || !to)
         return nullptr;
     extendBoth(*from, *to, degree, first, middle, last);
-    return join(*from, *to, joinedKnots(along(*from), along(*to), degree - 1), {}, false);
+    return join(*from, *to, joinedKnots(along(*from), along(*to), degree - 1), {}, /*blended=*/false);
 }
 
 template <class Shape>
@@ -297,7 +298,7 @@ static Shape *blend(Shape *a, Shape *b, double first, double share, double last)
     const std::vector<double> spans = spansFrom(degree, first, degree == 3 ? last : first + last, last);
     extend(*from, spans, AT_END);
     extend(*to, spans, AT_START);
-    return join(*from, *to, joinedKnots(along(*from), along(*to), degree), {share}, true);
+    return join(*from, *to, joinedKnots(along(*from), along(*to), degree), {share}, /*blended=*/true);
 }
 
 // Multiplies all weights of the second shape by a factor, which doesn't change the shape, so that both have the same

@@ -117,7 +117,7 @@ bool vn_nurbsCrvRewrite(__VN_NurbsCrv *curve, const VN_NurbsDir &to)
         return false;
     }
 
-    rewriting.apply(curve->points, points, 1);
+    rewriting.apply(curve->points, points, /*stride=*/1);
     free(curve->points);
     free(curve->dir.knots);
     curve->points = points;

@@ -68,7 +68,7 @@ static void reversePoints(VN_NurbsPoint *points, int columns, int rows, const VN
 
 void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam)
 {
-    reversePoints(curve->points, curve->dir.noPoints, 1, &curve->dir, nullptr, map, movesSeam);
+    reversePoints(curve->points, curve->dir.noPoints, /*rows=*/1, &curve->dir, nullptr, map, movesSeam);
     reverseKnots(curve->dir, movesSeam);
     vn_nurbsCrvDropLengths(curve);
 }

@@ -120,8 +120,8 @@ static bool makeTriangles(VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
     VN_RVertex *vertices = nullptr;
     tn *triangles = nullptr;
     VN_Itriangle *indexes = nullptr;
-    TriangulateTrimmedNurbsSrf(srf, nullptr, 0, &nbVertices, &nbTriangles, &vertices, &triangles, 1,
-                               &indexes);
+    TriangulateTrimmedNurbsSrf(srf, nullptr, /*elem=*/0, &nbVertices, &nbTriangles, &vertices, &triangles,
+                               /*indexed=*/1, &indexes);
 
     const bool made = indexes && allocate(mesh, nbVertices, nbTriangles);
     for (int i = 0; made && i < nbVertices; ++i)

@@ -78,9 +78,9 @@ Direction::Direction(const VN_NurbsDir &dir, int steps, double reach) : dir(dir)
         sample.sideFirst = side.first;
         sample.leastSlope = vn_nurbsLeastSlope(side, reach);
         sample.step = sample.side != sample.at || sample.at == params.back() ? -step : step;
-        at.weights(0, next);
-        side.weights(0, next + dir.order);
-        side.weights(1, next + 2 * dir.order);
+        at.weights(/*derivative=*/0, next);
+        side.weights(/*derivative=*/0, next + dir.order);
+        side.weights(/*derivative=*/1, next + 2 * dir.order);
         next += 3 * dir.order;
     }
 }
@@ -111,14 +111,14 @@ static void fillRow(const Grid &grid, size_t row, VN_NurbsPoint *curve, VN_Nurbs
     const Sample &u = grid.u.samples[row];
     for (int i = 0; i < rows; ++i) {
         const VN_NurbsPoint *points = srf.points + int64_t(i) * columns;
-        curve[i] = vn_nurbsMix(points, 1, columns, u.first, grid.u.position(row), uOrder);
-        across[i] = vn_nurbsMix(points, 1, columns, u.sideFirst, grid.u.slope(row), uOrder);
+        curve[i] = vn_nurbsMix(points, /*stride=*/1, columns, u.first, grid.u.position(row), uOrder);
+        across[i] = vn_nurbsMix(points, /*stride=*/1, columns, u.sideFirst, grid.u.slope(row), uOrder);
     }
 
     for (size_t column = 0; column < grid.v.samples.size(); ++column, ++out) {
         const Sample &v = grid.v.samples[column];
         const auto along = [&](const VN_NurbsPoint *points, int first, const double *weights) {
-            return vn_nurbsMix(points, 1, rows, first, weights, vOrder);
+            return vn_nurbsMix(points, /*stride=*/1, rows, first, weights, vOrder);
         };
         const VN_NurbsPoint point = along(curve, v.first, grid.v.position(column));
         const VN_NurbsPoint beside =

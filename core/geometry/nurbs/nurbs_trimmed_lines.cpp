@@ -122,7 +122,7 @@ struct Family {
     {
         const size_t first = samples.behind(from + NURBS_SAME);
         const size_t last = std::max(first, samples.behind(to - NURBS_SAME));
-        VN_NurbsLine line = vn_nurbsNewLine(kind, -1, last - first + 2);
+        VN_NurbsLine line = vn_nurbsNewLine(kind, /*curve=*/-1, last - first + 2);
         VN_NurbsLinePoint *point = line.points;
         const auto add = [&](double param, const VN_Dvector &position) {
             *point++ = {ofU() ? at : param, ofU() ? param : at, position.x, position.y, position.z};

@@ -56,7 +56,7 @@ static VN_NurbsPoint homogeneous(const __VN_NurbsCrv &curve, const vn_NurbsSpan 
     vn_SmallBuffer<double> weights(span.order);
     const int flagged = span.weights(derivative, weights);
     const int count = curve.dir.noPoints;
-    VN_NurbsPoint point = vn_nurbsMix(curve.points, 1, count, span.first, weights, span.order);
+    VN_NurbsPoint point = vn_nurbsMix(curve.points, /*stride=*/1, count, span.first, weights, span.order);
     point.flags = curve.points[vn_wrapped(span.first + flagged, count)].flags;
     return point;
 }
@@ -70,7 +70,7 @@ VN_NurbsPoint VN_nurbsCrvValue4D(const __VN_NurbsCrv *curve, double u)
 {
     if (!isUsable(curve))
         return {0, 0, 0, 1, 0};
-    return homogeneous(*curve, vn_NurbsSpan(curve->dir, u), 0);
+    return homogeneous(*curve, vn_NurbsSpan(curve->dir, u), /*derivative=*/0);
 }
 
 // The stored points describe A = w R, where R is the curve. So A' = w' R + w R', and likewise for higher derivatives.
@@ -80,7 +80,7 @@ VN_Dvector VN_nurbsCrvValue(const __VN_NurbsCrv *curve, double u, int derivative
         return {};
 
     const vn_NurbsSpan span(curve->dir, u);
-    const VN_NurbsPoint point = homogeneous(*curve, span, 0);
+    const VN_NurbsPoint point = homogeneous(*curve, span, /*derivative=*/0);
     const double factor = std::fabs(point.w) > 1e-6 ? 1.0 / point.w : 1.0;
 
     vn_SmallBuffer<double> w(derivative + 1);
@@ -141,7 +141,7 @@ static VN_NurbsPoint homogeneous(const VN_NurbsSrf &srf, const vn_NurbsSpan &u, 
     VN_NurbsPoint sum = {};
     for (int j = 0; j < v.order; ++j) {
         const VN_NurbsPoint *row = srf.points + vn_wrapped(v.first + j, rows) * columns;
-        const VN_NurbsPoint at = vn_nurbsMix(row, 1, int(columns), u.first, uWeights, u.order);
+        const VN_NurbsPoint at = vn_nurbsMix(row, /*stride=*/1, int(columns), u.first, uWeights, u.order);
         sum.x += vWeights[j] * at.x;
         sum.y += vWeights[j] * at.y;
         sum.z += vWeights[j] * at.z;
@@ -157,7 +157,8 @@ VN_NurbsPoint VN_nurbsSrfValue4D(const VN_NurbsSrf *srf, double u, double v)
 {
     if (!isUsable(srf))
         return {0, 0, 0, 1, 0};
-    return homogeneous(*srf, vn_NurbsSpan(srf->uDir, u), 0, vn_NurbsSpan(srf->vDir, v), 0);
+    return homogeneous(*srf, vn_NurbsSpan(srf->uDir, u), /*uDerivative=*/0, vn_NurbsSpan(srf->vDir, v),
+                       /*vDerivative=*/0);
 }
 
 VN_Dvector VN_nurbsSrfValue(const VN_NurbsSrf *srf, double u, double v)
@@ -194,8 +195,9 @@ static VN_Dvector nearbyDerivative(const VN_NurbsSrf &srf, bool inU, const vn_Nu
             vSpan(srf.vDir, at.v + vSteps * at.vStep);
         vSteps += !moveU;
 
-        const VN_Dvector derivative = vn_projectedDerivative(homogeneous(srf, uSpan, inU, vSpan, !inU),
-                                                             homogeneous(srf, uSpan, 0, vSpan, 0));
+        const VN_Dvector derivative =
+            vn_projectedDerivative(homogeneous(srf, uSpan, inU, vSpan, !inU),
+                                   homogeneous(srf, uSpan, /*uDerivative=*/0, vSpan, /*vDerivative=*/0));
         if (dot(derivative, derivative) > least * least)
             return derivative;
     }
@@ -205,9 +207,9 @@ static VN_Dvector nearbyDerivative(const VN_NurbsSrf &srf, bool inU, const vn_Nu
 VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsParameters &at, VN_Dvector du, VN_Dvector dv)
 {
     if (dot(du, du) <= at.uLeast * at.uLeast)
-        du = nearbyDerivative(srf, true, at, du);
+        du = nearbyDerivative(srf, /*inU=*/true, at, du);
     if (dot(dv, dv) <= at.vLeast * at.vLeast)
-        dv = nearbyDerivative(srf, false, at, dv);
+        dv = nearbyDerivative(srf, /*inU=*/false, at, dv);
 
     const VN_Dvector normal = cross(du, dv);
     const double size = length(normal);
@@ -254,18 +256,19 @@ VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v,
     const vn_NurbsSpan uSpan(srf->uDir, u), vSpan(srf->vDir, v);
     if (isUsable(row) && isUsable(rowDerivative)) {
         vn_SmallBuffer<double> weights(uSpan.order), slopes(uSpan.order);
-        uSpan.weights(0, weights);
-        uSpan.weights(1, slopes);
+        uSpan.weights(/*derivative=*/0, weights);
+        uSpan.weights(/*derivative=*/1, slopes);
         const auto mix = [&](const __VN_NurbsCrv *curve, const double *by) {
-            return vn_nurbsMix(curve->points, 1, curve->dir.noPoints, uSpan.first, by, uSpan.order);
+            return vn_nurbsMix(curve->points, /*stride=*/1, curve->dir.noPoints, uSpan.first, by,
+                               uSpan.order);
         };
         point = mix(row, weights);
         du = mix(row, slopes);
         dv = mix(rowDerivative, weights);
     } else {
-        point = homogeneous(*srf, uSpan, 0, vSpan, 0);
-        du = homogeneous(*srf, uSpan, 1, vSpan, 0);
-        dv = homogeneous(*srf, uSpan, 0, vSpan, 1);
+        point = homogeneous(*srf, uSpan, /*uDerivative=*/0, vSpan, /*vDerivative=*/0);
+        du = homogeneous(*srf, uSpan, /*uDerivative=*/1, vSpan, /*vDerivative=*/0);
+        dv = homogeneous(*srf, uSpan, /*uDerivative=*/0, vSpan, /*vDerivative=*/1);
     }
 
     *normal = normalAt(*srf, u, v, uSpan, vSpan, vn_projectedDerivative(du, point),
@@ -281,9 +284,11 @@ VN_Dvector vn_nurbsSrfValueAndTangents(const VN_NurbsSrf *srf, double u, double 
         return {};
 
     const vn_NurbsSpan uSpan(srf->uDir, u), vSpan(srf->vDir, v);
-    const VN_NurbsPoint point = homogeneous(*srf, uSpan, 0, vSpan, 0);
-    *du = vn_projectedDerivative(homogeneous(*srf, uSpan, 1, vSpan, 0), point);
-    *dv = vn_projectedDerivative(homogeneous(*srf, uSpan, 0, vSpan, 1), point);
+    const VN_NurbsPoint point = homogeneous(*srf, uSpan, /*uDerivative=*/0, vSpan, /*vDerivative=*/0);
+    *du =
+        vn_projectedDerivative(homogeneous(*srf, uSpan, /*uDerivative=*/1, vSpan, /*vDerivative=*/0), point);
+    *dv =
+        vn_projectedDerivative(homogeneous(*srf, uSpan, /*uDerivative=*/0, vSpan, /*vDerivative=*/1), point);
     *normal = normalAt(*srf, u, v, uSpan, vSpan, *du, *dv);
     return vn_cartesian(point);
 }
@@ -334,7 +339,7 @@ __VN_NurbsCrv *VN_nurbsSrfExtractCurve(const VN_NurbsSrf *srf, double t, int dir
 
     const Lines lines(*srf, direction == VN_NURBS_U);
     const bool copied = vn_nurbsDirCopy(lines.along, &curve->dir);
-    curve->points = mixLines(*srf, lines, t, derivative, 0, lines.along.noPoints);
+    curve->points = mixLines(*srf, lines, t, derivative, /*first=*/0, lines.along.noPoints);
     curve->noStep = direction == VN_NURBS_U ? srf->vNoStep : srf->uNoStep;
     curve->uniformity = srf->uniformity;
     if (!copied || !curve->points)

@@ -112,7 +112,7 @@ static VN_NurbsSrf *surfaceOfPoints(const VN_Patch *patch)
         const int toRow = v.closed ? (row + 1) % v.count : row;
         srf->points[toRow * u.count + toColumn] = pointOf(patch, i);
     }
-    setKnots(srf, VN_NURBS_U, u.type, 0);
+    setKnots(srf, VN_NURBS_U, u.type, /*onCurve=*/0);
     setKnots(srf, VN_NURBS_V, v.type, v.closed);
     setSettings(srf, u, v);
     VN_nurbsCapping(srf);

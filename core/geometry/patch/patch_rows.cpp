@@ -172,7 +172,7 @@ int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keep
     // At the cut, the pieces have no caps.
     if (*keepA) {
         (alongV ? a->capVEnd : a->capUEnd) = 0;
-        keepRows(a, alongV, 0, border + shared, THESE_ROWS, mapA);
+        keepRows(a, alongV, /*first=*/0, border + shared, THESE_ROWS, mapA);
     }
     if (*keepB) {
         (alongV ? b->capVStart : b->capUStart) = 0;

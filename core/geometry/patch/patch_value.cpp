@@ -27,7 +27,7 @@ static SegmentPoint segmentAt(float u, float beyond)
 static SegmentPoint pointIn(const vn_PatchDirection &direction, float u)
 {
     if (direction.closed)
-        return segmentAt(wrapParameter(u, float(direction.segments)), 0);
+        return segmentAt(wrapParameter(u, float(direction.segments)), /*beyond=*/0);
 
     const float inside = u > 0 ? std::min(u, float(direction.segments)) : 0;
     return segmentAt(inside, u - inside);
@@ -114,7 +114,8 @@ void VN_patchValue(VN_Patch *patch, float u, float v, VN_Vector *point)
         return;
 
     // Control points wrap, so there are enough of them for any segment number.
-    const SegmentPoint atU = segmentAt(std::min(u, 1e9f), 0), atV = segmentAt(std::min(v, 1e9f), 0);
+    const SegmentPoint atU = segmentAt(std::min(u, 1e9f), /*beyond=*/0),
+                       atV = segmentAt(std::min(v, 1e9f), /*beyond=*/0);
     vn_Lanes block[4][4];
     patchBlock(patch, inU, atU.segment, inV, atV.segment, block);
 

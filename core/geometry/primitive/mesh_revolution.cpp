@@ -83,7 +83,7 @@ VN_Mesh *VN_meshCone(float height, float radius, int longitude, int base, int la
 
     Profile profile;
     const float bottom = float(-height / 3.0);
-    addLine(profile, {0, bottom, 0}, radius / float(base), 0, base);
+    addLine(profile, {0, bottom, 0}, radius / float(base), /*stepY=*/0, base);
     addLine(profile, {radius, bottom, 0}, -radius / float(latitude), height / float(latitude), latitude - 1);
     return revolve(profile, bottom, -2 * bottom, longitude);
 }
@@ -96,9 +96,9 @@ VN_Mesh *VN_meshCylinder(float height, float radius, int longitude, int base, in
 
     Profile profile;
     const float top = height / 2, inwards = radius / float(base);
-    addLine(profile, {0, -top, 0}, inwards, 0, base);
-    addLine(profile, {radius, -top, 0}, 0, height / float(latitude), latitude);
-    addLine(profile, {radius, top, 0}, -inwards, 0, base - 1);
+    addLine(profile, {0, -top, 0}, inwards, /*stepY=*/0, base);
+    addLine(profile, {radius, -top, 0}, /*stepX=*/0, height / float(latitude), latitude);
+    addLine(profile, {radius, top, 0}, -inwards, /*stepY=*/0, base - 1);
     return revolve(profile, -top, top, longitude);
 }
 

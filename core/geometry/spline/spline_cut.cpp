@@ -70,7 +70,7 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
         piece->phantom = 0;
     }
 
-    numberPiece(VN_gblIndex, count, 0, a->nbKey);
+    numberPiece(VN_gblIndex, count, /*first=*/0, a->nbKey);
     numberPiece(VN_gblIndex2, count, firstB, b->nbKey);
 }
 

@@ -47,9 +47,9 @@ void vn_splineToggleClosed(VN_Spline *spline)
         const TemporaryValue phantom(spline->phantom, 0);
         if (spline->closed) {
             VN_splineDeletePoint(spline, spline->nbKey - 1);
-            VN_splineDeletePoint(spline, 0);
+            VN_splineDeletePoint(spline, /*index=*/0);
         } else {
-            VN_splineAddPoint(spline, 0, &VN_origin);
+            VN_splineAddPoint(spline, /*index=*/0, &VN_origin);
             VN_splineAddPoint(spline, spline->nbKey, &VN_origin);
         }
     }
@@ -82,10 +82,10 @@ void VN_splineRandomize(VN_Spline *spline, const VN_Vector *amplitude, int passe
 
         // The order of the random numbers must stay, so that the same seed always gives the same curve.
         for (int pass = 0; pass < passes; ++pass) {
-            vn_jitter(key.position, *amplitude, 1);
+            vn_jitter(key.position, *amplitude, /*passes=*/1);
             if (spline->type == VN_SPLINETYPE_BEZIER) {
-                vn_jitter(key.inHandle, *amplitude, 1);
-                vn_jitter(key.outHandle, *amplitude, 1);
+                vn_jitter(key.inHandle, *amplitude, /*passes=*/1);
+                vn_jitter(key.outHandle, *amplitude, /*passes=*/1);
             } else {
                 key.inHandle = key.outHandle = key.position;
             }

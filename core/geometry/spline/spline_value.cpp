@@ -260,7 +260,7 @@ void VN_allDummy(VN_Spline *spline)
 
     spline->phantom = 1;
     if (spline->nbKey < 2)
-        VN_splineAddPoint(spline, 0, &VN_origin);
+        VN_splineAddPoint(spline, /*index=*/0, &VN_origin);
     if (spline->nbKey < 3)
         VN_splineAddPoint(spline, spline->nbKey, &VN_origin);
 }

@@ -110,7 +110,7 @@ vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
                     }
 
     if (columns > 0 && rows > 0) {
-        addNodes(0, rows, 0, columns);
+        addNodes(/*firstRow=*/0, rows, /*firstColumn=*/0, columns);
         reach = 2.0 * length(nodes[0].half);
     }
 }
@@ -259,8 +259,8 @@ class Clipper
     static bool canMeet(Net *net, bool inT, Interval *interval)
     {
         const int along = (inT ? net->rows : net->columns) - 1, across = (inT ? net->columns : net->rows) - 1;
-        const VN_Dpoint2D a = net->at(inT, 0, 0), b = net->at(inT, along, 0), c = net->at(inT, 0, across),
-                          d = net->at(inT, along, across);
+        const VN_Dpoint2D a = net->at(inT, /*along=*/0, /*across=*/0), b = net->at(inT, along, /*across=*/0),
+                          c = net->at(inT, /*along=*/0, across), d = net->at(inT, along, across);
         double x = b.v + a.v - c.v - d.v, y = c.u + d.u - a.u - b.u;
         if (x == 0.0 && y == 0.0)
             x = 1.0;

@@ -75,12 +75,12 @@ static __VN_NurbsCrv *newCurve(int nbPoints, int order, int steps, bool closed)
 
 __VN_NurbsCrv *VN_nurbsCompGetOpenNC(int nbPoints, int order, int steps)
 {
-    return newCurve(nbPoints, order, steps, false);
+    return newCurve(nbPoints, order, steps, /*closed=*/false);
 }
 
 __VN_NurbsCrv *VN_nurbsCompGetClosedNC(int nbPoints, int order, int steps)
 {
-    return newCurve(nbPoints, order, steps, true);
+    return newCurve(nbPoints, order, steps, /*closed=*/true);
 }
 
 // --- position of a loop

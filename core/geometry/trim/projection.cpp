@@ -319,7 +319,7 @@ void Projector::joinLooseEnds()
         for (const int start : starts)
             if (hits[start].before < 0 && hits[end].next < 0 && start != end &&
                 length(hits[start].point - hits[end].point) < NEAR * tree.size())
-                link(end, start, true);
+                link(end, start, /*forward=*/true);
 }
 
 // --- seams

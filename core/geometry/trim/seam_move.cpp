@@ -60,8 +60,8 @@ static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
         seam.inV ? Points{{0, 0}, {1, 0}, {1, end}, {0, end}} : Points{{0, 0}, {end, 0}, {end, 1}, {0, 1}};
 
     const double by = isBehind ? -end : 1.0 - end;
-    for (vn_RegionLoop &loop : vn_combineRegions(kept, {{before, cut, false}},
-                                                 isBehind ? trimOpHole : trimOpIntersection)) {
+    for (vn_RegionLoop &loop :
+         vn_combineRegions(kept, {{before, cut, false}}, isBehind ? trimOpHole : trimOpIntersection)) {
         for (VN_Dpoint2D &point : loop.points)
             point = seam.moved(point, by);
         const auto source = std::find_if(loop.sources.begin(), loop.sources.end(),

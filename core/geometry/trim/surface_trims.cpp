@@ -99,7 +99,7 @@ static VN_NurbsCompCrv *newTrim(const VN_NurbsSrf &srf, const vn_RegionLoop &loo
     VN_NurbsCompCrv *trim = vn_trimLoop(srf, loop, styles);
     constexpr double SMALL = 1e-6;
     if (!trim || std::none_of(trim->curves, trim->curves + trim->count, isSmooth) ||
-        vn_crossedArea({vn_trimOutline(srf, *trim, 0)}) < SMALL)
+        vn_crossedArea({vn_trimOutline(srf, *trim, /*source=*/0)}) < SMALL)
         return trim;
 
     vn_printMessage(VN_SEVERITY_ERROR, "Cubic fit failed, using linear trim curve.");

@@ -230,7 +230,7 @@ static void putOnSurface(const VN_NurbsSrf &srf, const SurfacePoint *points, int
         CurvePtr line, slope;
         if (srf.uDir.noPoints < 4 * (end - i)) {
             line.reset(VN_nurbsSrfExtractCurve(&srf, points[i].v, VN_NURBS_V));
-            slope.reset(VN_nurbsSrfExtractCurve(&srf, points[i].vSide, VN_NURBS_V, 1));
+            slope.reset(VN_nurbsSrfExtractCurve(&srf, points[i].vSide, VN_NURBS_V, /*derivative=*/1));
         }
         for (; i < end; ++i) {
             const auto [u, v, uSide, vSide] = points[i];

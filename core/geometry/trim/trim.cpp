@@ -356,7 +356,7 @@ static bool crossEachOther(const VN_NurbsSrf &srf, const std::vector<Points> &li
 {
     std::vector<vn_Outline> outlines;
     for (const CurveOrient &image : imagesOf(srf, lines))
-        for (vn_Outline &outline : outlinesOf(srf, image, 0))
+        for (vn_Outline &outline : outlinesOf(srf, image, /*source=*/0))
             outlines.push_back(std::move(outline));
     return crossesItself(outlines);
 }

@@ -87,7 +87,7 @@ int vn_convertTrimLineToTrimCrv(VN_NurbsCompCrv *composite)
     composite->boundary = composite->trimLine->dir <= 0;
     composite->curves = static_cast<__VN_NurbsCrv **>(VN_calloc(1, sizeof(__VN_NurbsCrv *)));
     if (composite->curves)
-        composite->curves[0] = vn_polyline(vn_linePoints(*composite->trimLine), true);
+        composite->curves[0] = vn_polyline(vn_linePoints(*composite->trimLine), /*closed=*/true);
     composite->count = composite->curves && composite->curves[0];
     return composite->count;
 }

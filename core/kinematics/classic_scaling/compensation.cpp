@@ -38,7 +38,7 @@ static VN_Vector deltaOf(const float matrix[4][4], const __VN_Model *model, int 
 
 void VN_modelCompensateAngle(const float matrix[4][4], __VN_Model *model)
 {
-    model->cComp[0] = deltaOf(matrix, model, 1, model->scal.y);
+    model->cComp[0] = deltaOf(matrix, model, /*axis=*/1, model->scal.y);
     model->cComp[1] = deltaOf(matrix, model, 2, model->scal.z);
 }
 

@@ -24,6 +24,6 @@ void vn_classicFreezeRootScaling(__VN_Model *model, int recurse)
 
 void vn_envAdjustBeforeSet(__VN_Model *first, __VN_Model *second)
 {
-    vn_classicFreezeRootScaling(second, 1);
-    vn_classicFreezeRootScaling(first, 0);
+    vn_classicFreezeRootScaling(second, /*recurse=*/1);
+    vn_classicFreezeRootScaling(first, /*recurse=*/0);
 }

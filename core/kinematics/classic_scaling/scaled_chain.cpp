@@ -96,7 +96,8 @@ void ShearedLimb::turnJoints(VN_Dvector offset, double damping)
         LimbJoint &joint = limb.joints[i];
         const double bend = dot(movement(i, 2), pull);
         if (firstAxis(i) == 0) {
-            const VN_Dvector turn = {dot(movement(i, 0), pull), dot(movement(i, 1), pull), bend};
+            const VN_Dvector turn = {dot(movement(i, /*axis=*/0), pull), dot(movement(i, /*axis=*/1), pull),
+                                     bend};
             joint.angles = limbAngles(joint.turn * limbTurn(turn), joint.angles);
         } else {
             joint.angles.z += float(bend);

@@ -78,5 +78,5 @@ __VN_Model *VN_classicModelSymmetry(__VN_Model **model, VN_Plane *plane, int bra
     if (!top)
         return nullptr;
     *model = top;
-    return VN_modelSymmetry(top, plane, 1, copied);
+    return VN_modelSymmetry(top, plane, /*branch=*/1, copied);
 }

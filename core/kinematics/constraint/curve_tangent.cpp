@@ -88,7 +88,8 @@ class Curve
         if (spline)
             VN_splineTangent(spline, VN_splineDistanceToFactor(spline, distance), &tangent);
         return spline ? tangent
-                      : toFloat(VN_nurbsCrvValue(nurbs, VN_nurbsDistanceToFactor(nurbs, distance), 1));
+                      : toFloat(VN_nurbsCrvValue(nurbs, VN_nurbsDistanceToFactor(nurbs, distance),
+                                                 /*derivative=*/1));
     }
 
     VN_Spline *spline = nullptr;

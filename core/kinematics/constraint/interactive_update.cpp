@@ -47,7 +47,7 @@ static bool selectCamera(VN_ElemDict *dict)
     if (!camera)
         return false;
     camera->selected = VN_SELECTED_NODE;
-    return VN_elemdictIsElemUsed(camera, 0);
+    return VN_elemdictIsElemUsed(camera, /*ignoreHierarchy=*/0);
 }
 
 int VN_getConstraintUpdateList(int group, int camera)
@@ -62,7 +62,7 @@ int VN_getConstraintUpdateList(int group, int camera)
     if (!vn_currentGrafList() || !VN_graflistCountSelected(vn_currentGrafList(), nullptr))
         return 0;
     VN_edGetSelectedElements(dict);
-    return VN_buildLocalUpdateList(group, 1);
+    return VN_buildLocalUpdateList(group, /*check=*/1);
 }
 
 int VN_buildLocalUpdateList(int group, int check)
@@ -215,7 +215,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         return;
     VN_edGetSelectedElements(dict);
     if (vn_printedLists.ofSelection)
-        VN_updlistDump(dict, &VN_RD, &dict->localUpdList, 1);
+        VN_updlistDump(dict, &VN_RD, &dict->localUpdList, /*verbose=*/1);
     if (!VN_glbManip.interactiveUpdate)
         return;
 
@@ -257,7 +257,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
 
 void vn_updateAfterCommand()
 {
-    if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0))
+    if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0))
         return;
     // Otherwise the curves below a selected root would undo poses that aren't saved as keys.
     const TemporaryValue withoutCurves(VN_glbManip.interactiveFcvUpdate, 0);

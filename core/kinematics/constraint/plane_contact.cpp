@@ -45,7 +45,7 @@ vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float
     void *data = &search;
     for (; search.visited; search.visited = VN_modelNextSon(model, search.visited))
         if (!ofSurfaces || vn_modelHasSurface(search.visited))
-            VN_modelTraversePnts(search.visited, look, &data, 0);
+            VN_modelTraversePnts(search.visited, look, &data, /*ownMatrix=*/0);
     return search.lowest;
 }
 
@@ -65,7 +65,7 @@ bool vn_tracedPoint(__VN_Model *model, int index, VN_Vector *world)
     };
 
     void *data = &wanted;
-    VN_modelTraversePnts(model, look, &data, 0);
+    VN_modelTraversePnts(model, look, &data, /*ownMatrix=*/0);
     return wanted.found;
 }
 
@@ -115,6 +115,6 @@ int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float off
     VN_SelectMode children = VN_SELECT_BRANCH;
     __VN_Model *moved = mode < 0 ? model : liftedModel(model, contact.model, &children);
     const VN_Vector position = moved->gtrs + axes.turned({0, top - contact.position.y, 0});
-    VN_modelSetGlobalTranslation(moved, &position, children, 0);
+    VN_modelSetGlobalTranslation(moved, &position, children, /*compensate=*/0);
     return 1;
 }

@@ -34,7 +34,7 @@ vn_PolygonBoxes::vn_PolygonBoxes(const VN_Mesh *mesh) : boxes(1)
                 widen(items[size_t(i)].low, items[size_t(i)].high, corner, corner);
             }
     }
-    fill(0, items.data(), 0, mesh->nbPolygons);
+    fill(/*box=*/0, items.data(), /*first=*/0, mesh->nbPolygons);
     for (const Item &item : items)
         polygons.push_back(item.polygon);
 }

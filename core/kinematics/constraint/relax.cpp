@@ -77,7 +77,7 @@ static void relaxTo(__VN_Elem *elem, int chapter, const VN_ARelation &rel)
         VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, rel.id);
     else
         VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, chapter, rel.chapter, elem->index, rel.elem, rel.id,
-                                           1, 0, -1);
+                                           /*rule=*/1, /*unused=*/0, /*serial=*/-1);
 }
 
 void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int only)
@@ -88,8 +88,8 @@ void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int onl
         return;
 
     for (const int id : only < 0 ? constraintsOf(node->type) : std::vector{only}) {
-        const VN_ARelation *rel =
-            VN_elemdictGetRelationFromIds(vn_currentDict(), elem, id, otherChapter, otherIndex, -1);
+        const VN_ARelation *rel = VN_elemdictGetRelationFromIds(vn_currentDict(), elem, id, otherChapter,
+                                                                otherIndex, /*serial=*/-1);
         if (!rel)
             continue;
         relaxTo(elem, chapter, VN_ARelation(*rel));
@@ -118,7 +118,7 @@ int vn_countConstraints(__VN_GrafNode *node)
     int chapter, index, count = 0;
     const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     for (const int id : constraintsOf(node->type)) {
-        const int relations = countRelations(elem, id, false);
+        const int relations = countRelations(elem, id, /*withClusters=*/false);
         count += isOneWhole(id) ? relations > 0 : relations;
     }
     return count;
@@ -129,7 +129,8 @@ bool vn_isConstrained(__VN_GrafNode *node)
     int chapter, index;
     const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     const std::vector<int> ids = constraintsOf(node->type);
-    return std::any_of(ids.begin(), ids.end(), [elem](int id) { return countRelations(elem, id, true) > 0; });
+    return std::any_of(ids.begin(), ids.end(),
+                       [elem](int id) { return countRelations(elem, id, /*withClusters=*/true) > 0; });
 }
 
 // Only for the first model that it constrains
@@ -138,13 +139,13 @@ static void releaseConstrained(__VN_Model *model, int id)
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementOf(model);
     int index = -1;
-    const __VN_Elem *target = elem ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, id,
+    const __VN_Elem *target = elem ? VN_elemdictFindRelatedElem(dict, elem, VN_BACKWARD, VN_RELGR_TRANSFO, id,
                                                                 chapters::models, nullptr, &index)
                                    : nullptr;
     if (!target)
         return;
 
-    const VN_ARelation *rel = VN_elemdictGetCurRelation(dict, elem, 0, VN_RELGR_TRANSFO);
+    const VN_ARelation *rel = VN_elemdictGetCurRelation(dict, elem, VN_BACKWARD, VN_RELGR_TRANSFO);
     if (rel && rel->serial >= 1)
         VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::models, index, id, rel->serial);
     else

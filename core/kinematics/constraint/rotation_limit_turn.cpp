@@ -102,7 +102,7 @@ VN_Vector vn_rotlimDirection(__VN_Model *model, VN_Vector direction)
     const VN_RelRotLimData *limit = limitOf(model);
     if (!limit)
         return direction;
-    const Range x(*limit, 0), y(*limit, 1), z(*limit, 2);
+    const Range x(*limit, /*axis=*/0), y(*limit, /*axis=*/1), z(*limit, 2);
     if (y.isWholeTurn() || !x.has(0.0f) || !z.has(0.0f))
         return direction;
 

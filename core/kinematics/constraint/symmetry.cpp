@@ -46,10 +46,11 @@ __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **da
     if (rel) {
         other = VN_elemdictGetElem(dict, chapters::models, rel->elem);
     } else {
-        holder = other = VN_elemdictFindRelatedElem(
-            dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_SYMMETRY_CONSTRAINT, chapters::models, nullptr, nullptr);
+        holder = other =
+            VN_elemdictFindRelatedElem(dict, elem, VN_BACKWARD, VN_RELGR_TRANSFO, VN_REL_SYMMETRY_CONSTRAINT,
+                                       chapters::models, nullptr, nullptr);
         rel = holder ? VN_elemdictGetRelationFromIds(dict, holder, VN_REL_SYMMETRY_CONSTRAINT,
-                                                     chapters::models, elem->index, -1)
+                                                     chapters::models, elem->index, /*serial=*/-1)
                      : nullptr;
     }
 

@@ -91,7 +91,7 @@ void vn_stabilizeLaunch()
 
     const float time = VN_frameToSec(VN_frameCurrent);
     vn_prepareStabilizing(VN_frameCurrent);
-    switchRoles(time, true);
+    switchRoles(time, /*dynamic=*/true);
     std::vector<__VN_Model *> chains;
     vn_eachChain([&](__VN_GrafNode *, __VN_Model *chain) {
         if (!chain->chnVars->freeze)
@@ -105,7 +105,7 @@ void vn_stabilizeLaunch()
         vn_simulateTogether(chains, 1.0 / VN_frameRate);
         vn_user().showScene();
     }
-    switchRoles(time, false);
+    switchRoles(time, /*dynamic=*/false);
     vn_dynaMeshesForget();
 }
 

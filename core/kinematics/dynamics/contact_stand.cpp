@@ -101,8 +101,8 @@ static std::vector<VN_Vector> sharedFace(const __VN_Model *chain, const __VN_Mod
     if (polygon.size() != 4)
         return {};
     for (const int axis : {(up + 1) % 3, (up + 2) % 3}) {
-        polygon = vn_clipped(polygon, axis, (&box.min.x)[axis], 1);
-        polygon = vn_clipped(polygon, axis, (&box.max.x)[axis], -1);
+        polygon = vn_clipped(polygon, axis, (&box.min.x)[axis], /*side=*/1);
+        polygon = vn_clipped(polygon, axis, (&box.max.x)[axis], /*side=*/-1);
     }
     return polygon;
 }

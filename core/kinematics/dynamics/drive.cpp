@@ -30,8 +30,8 @@
 
 static void addRawKey(fcurve *curve, float time, float value, float speed, float acceleration)
 {
-    VN_Fcvkey *key =
-        VN_fkeyCreate(time, value, 0, VN_SLOPE_SET_BY_USER | VN_SLOPE_SIDES_DIFFER, VN_INTERP_LINEAR);
+    VN_Fcvkey *key = VN_fkeyCreate(time, value, /*slope=*/0, VN_SLOPE_SET_BY_USER | VN_SLOPE_SIDES_DIFFER,
+                                   VN_INTERP_LINEAR);
     if (!key)
         return;
     vn_fkeySetType(*key, VN_KEY_RAW);
@@ -64,8 +64,8 @@ static void keyVector(__VN_Model *model, int firstType, float time, VN_Vector va
 static void keyPosition(__VN_Model *chain, float time)
 {
     __VN_Elem *elem = vn_elementOf(chain);
-    if (elem && VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, VN_REL_EXPLICIT_PATH,
-                                           chapters::models, nullptr, nullptr)) {
+    if (elem && VN_elemdictFindRelatedElem(vn_currentDict(), elem, VN_FORWARD, VN_RELGR_TRANSFO,
+                                           VN_REL_EXPLICIT_PATH, chapters::models, nullptr, nullptr)) {
         VN_modelAnimPlotTrajectory(elem, chain, elem->index, time);
         return;
     }

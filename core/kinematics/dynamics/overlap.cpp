@@ -30,7 +30,7 @@ static VN_Vector areaOf(const Places &corners)
 // Whether a polygon has no holes and no notches
 static bool isConvex(const VN_Mesh &mesh, const VN_Polygon &polygon, Places &corners)
 {
-    readLoop(mesh, polygon, 0, corners);
+    readLoop(mesh, polygon, /*first=*/0, corners);
     const size_t count = corners.size();
     const VN_Vector area = areaOf(corners);
     for (size_t i = 0; i < count; ++i) {
@@ -74,7 +74,7 @@ vn_ContactShape vn_convexShape(VN_Mesh *mesh)
     vn_ContactShape shape = {vn_MeshPtr(mesh)};
     Places corners;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        readLoop(*mesh, mesh->polygons[i], 0, corners);
+        readLoop(*mesh, mesh->polygons[i], /*first=*/0, corners);
         shape.sides.push_back({vn_meanOf(corners), areaOf(corners)});
     }
     return shape;
@@ -170,7 +170,7 @@ struct Stretch {
 // Whether a polygon without holes is flat, except for rounding
 static bool isFlat(const VN_Mesh &mesh, const VN_Polygon &polygon, Places &corners)
 {
-    readLoop(mesh, polygon, 0, corners);
+    readLoop(mesh, polygon, /*first=*/0, corners);
     const VN_Vector area = areaOf(corners);
     return std::ranges::all_of(corners, [&](VN_Vector corner) {
         const VN_Vector offset = corner - corners[0];
@@ -193,7 +193,7 @@ static void prepare(vn_ContactShape &shape)
     VN_Vector sum = {};
     float total = 0;
     for (int i = 0; i < mesh.nbPolygons; ++i) {
-        readLoop(mesh, mesh.polygons[i], 0, corners);
+        readLoop(mesh, mesh.polygons[i], /*first=*/0, corners);
         vn_Facet facet = {vn_meanOf(corners), 0, areaOf(corners)};
         sum += facet.normal;
         total += length(facet.normal);
@@ -283,10 +283,10 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
                 length(offset) > reach + other.radius)
                 return;
             if (own.empty()) {
-                readLoop(*surface.mesh, surface.mesh->polygons[i], 0, own);
+                readLoop(*surface.mesh, surface.mesh->polygons[i], /*first=*/0, own);
                 normal = areaOf(own);
             }
-            readLoop(*obstacle.mesh, obstacle.mesh->polygons[polygon], 0, its);
+            readLoop(*obstacle.mesh, obstacle.mesh->polygons[polygon], /*first=*/0, its);
             if (own.size() < 3 || its.size() < 3)
                 return;
             VN_vectorMultiplyMatrix(its.data(), grown, its.data(), int(its.size()));
@@ -315,7 +315,7 @@ static VN_Vector normalAbove(VN_Vector point, const vn_ContactShape &shape)
         point, [&] { return least; },
         [&](int32_t number) {
             const VN_Polygon &polygon = shape.mesh->polygons[number];
-            readLoop(*shape.mesh, polygon, 0, corners);
+            readLoop(*shape.mesh, polygon, /*first=*/0, corners);
             if (corners.empty())
                 return;
             VN_Vector low = corners[0], high = corners[0];
@@ -464,7 +464,7 @@ vn_Overlap vn_overlapOf(const vn_PlacedShape &surface, const vn_PlacedShape &obs
         overlap.area += surface.shape->isOpen ? each.normal * -length(each.to - each.from)
                                               : cross(each.from - origin, each.to - origin);
         for (const VN_Vector &end : {each.from, each.to})
-            addCorner(end, 0, tolerance, overlap.corners);
+            addCorner(end, /*first=*/0, tolerance, overlap.corners);
     }
     addInside(*mesh, crossings, isCut, tolerance, overlap.corners);
     return overlap;

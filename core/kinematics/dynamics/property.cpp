@@ -65,12 +65,12 @@ static const char *whyNot(__VN_Model *model, VN_SelectState state, bool copy)
 
 const char *vn_dynaCopyRefusal(__VN_Model *model, VN_SelectState state)
 {
-    return whyNot(model, state, true);
+    return whyNot(model, state, /*copy=*/true);
 }
 
 const char *vn_dynaDeleteRefusal(__VN_Model *model, VN_SelectState state)
 {
-    return whyNot(model, state, false);
+    return whyNot(model, state, /*copy=*/false);
 }
 
 // Removes the records that only the top of a chain has.
@@ -158,7 +158,7 @@ void VN_dynaPhyPropsSetNewRoot(__VN_Model *model)
         joint = joint->father;
     if (!chain)
         return;
-    becomeChain(model, false);
+    becomeChain(model, /*posLock=*/false);
     VN_dynachnvarCopy(chain->chnVars, model->chnVars, VN_RESET_SIMULATION);
     if (joint)
         VN_dynajntpropCopy(joint->jntInfo, model->jntInfo);
@@ -208,7 +208,7 @@ int vn_dynaConfigurationCheck(__VN_Model *model)
             return refuse("An invalid configuration would", "result from this setting", "");
     }
     if (model == top && !vn_isMovedByChain(model))
-        becomeChain(model, false);
+        becomeChain(model, /*posLock=*/false);
     else if (!model->phyProps)
         model->phyProps = VN_dynamatterAllocate();
     return 1;

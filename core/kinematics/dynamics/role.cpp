@@ -108,8 +108,8 @@ void VN_dynaLinkRootToGravity(__VN_Model *model)
         return;
     if (VN_historyActive && !vn_defaultGravity())
         return; // undo restores the gravity and its relations later in the same step
-    if (__VN_Model *icon = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0))
-        vn_dynaConstraintLink(model, VN_DYNCONS_DEF_GRAVITY, icon, 0);
+    if (__VN_Model *icon = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, /*select=*/0))
+        vn_dynaConstraintLink(model, VN_DYNCONS_DEF_GRAVITY, icon, /*obstacleKind=*/0);
 }
 
 void VN_modelDynaInfoCopy(__VN_Model *source, __VN_Model *target)
@@ -151,7 +151,7 @@ void VN_modelDynaInfoDispose(__VN_Model *model, int withSimulation)
     }
     if (model->chnVars)
         vn_dynaTransitionsFree(model->chnVars);
-    VN_conslistDispose(model, VN_EVERY_TYPE, 0);
+    VN_conslistDispose(model, VN_EVERY_TYPE, /*type=*/0);
 
     dispose(model->kineInfo);
     dispose(model->jntVars);

@@ -140,7 +140,7 @@ __VN_Model *vn_dynamicsHolder(__VN_Model *chain)
 static void keyAlgorithm(__VN_Model *chain, int frame, bool dynamic)
 {
     const TemporaryValue now(VN_frameCurrent, frame);
-    VN_savekeyModel(chain, VN_FCV_MODEL_ALGORITHM, float(dynamic), 0);
+    VN_savekeyModel(chain, VN_FCV_MODEL_ALGORITHM, float(dynamic), /*link=*/0);
 }
 
 // Removes the existing end of the segment at a time, since a run adds an end to the last segment.
@@ -332,12 +332,12 @@ static void prepareChains(int frame, bool onlySegments, bool fromRest)
 
 void vn_prepareSegments(int frame, bool fromRest)
 {
-    prepareChains(frame, true, fromRest);
+    prepareChains(frame, /*onlySegments=*/true, fromRest);
 }
 
 void vn_prepareStabilizing(int frame)
 {
-    prepareChains(frame, false, true);
+    prepareChains(frame, /*onlySegments=*/false, /*fromRest=*/true);
 }
 
 void vn_dynaRunningFlagsClear()

@@ -47,7 +47,7 @@ static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector posit
     }
     if (father) {
         VN_modelCreateParentship(father, part);
-        VN_graflistLinkModel(list, fatherNode, node, 1);
+        VN_graflistLinkModel(list, fatherNode, node, /*select=*/1);
     }
     VN_modelUpdateSonState(father, part, VN_MODEL_ALONE);
     return part;
@@ -140,8 +140,8 @@ __VN_Model *vn_chainAddBone(__VN_Model *model, bool is3D, bool byPosition, VN_Ve
     __VN_Model *newRoot = leaf->role == VN_ALGO_NONE ? leaf : nullptr;
     vn_modelSaveHistorySkeleton(VN_skeChainRoot(leaf));
     if (vn_historyClusterIsOpen())
-        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), leaf, VN_GRAF_MODEL), VN_SONS_FOLLOW, VN_POINTS_FOLLOW,
-                                     VN_TRSFTARGET_MODEL);
+        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), leaf, VN_GRAF_MODEL), VN_SONS_FOLLOW,
+                                     VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
     if (newRoot)
         leaf = beginChain(newRoot);
     __VN_Model *effector = leaf ? addEffector(leaf, is3D) : nullptr;
@@ -196,7 +196,8 @@ void VN_skeChainRename(__VN_Model *root, int newChain)
         return;
 
     int chain = 0;
-    const std::string name = VN_elemdictGetNewNameId(vn_currentDict(), chapters::models, "chn", &chain, 0);
+    const std::string name =
+        VN_elemdictGetNewNameId(vn_currentDict(), chapters::models, "chn", &chain, /*usePrefixes=*/0);
     if (newChain)
         VN_edModelChangeName(root, name.c_str());
     else
@@ -222,6 +223,6 @@ void VN_modelRename(__VN_Model *model, int recurse, int newChain)
         // The joints of the chain have their names already, so this continues below its effector.
         while (isChain && model->son && !vn_modelIsEffector(model))
             model = model->son;
-        VN_modelRename(model->son, 1, newChain);
+        VN_modelRename(model->son, /*recurse=*/1, newChain);
     }
 }

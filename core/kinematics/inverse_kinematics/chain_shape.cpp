@@ -183,7 +183,9 @@ void skeTubingUpdate(__VN_Model *root)
     constexpr int POINTS = 12, STEPS = 6;
     VN_Spline *path = pathAlong(root);
     VN_Spline *profile = VN_splineCircle(VN_SPLINETYPE_BSPLINE, TUBE_RADIUS, POINTS);
-    VN_Mesh *mesh = path && profile ? VN_meshExtrudeSplineOnSpline(profile, 1, path, STEPS, 1) : nullptr;
+    VN_Mesh *mesh = path && profile
+                        ? VN_meshExtrudeSplineOnSpline(profile, /*subdivision=*/1, path, STEPS, /*caps=*/1)
+                        : nullptr;
     VN_splineDispose(&path);
     VN_splineDispose(&profile);
     if (!mesh)
@@ -192,7 +194,7 @@ void skeTubingUpdate(__VN_Model *root)
     if (!root->tubing)
         root->tubing = VN_modelAllocate(nullptr);
     const bool taken = root->tubing && (root->tubing->nbdef > 0
-                                            ? VN_modelSubstituteIDefinition(root->tubing, 0, mesh)
+                                            ? VN_modelSubstituteIDefinition(root->tubing, /*index=*/0, mesh)
                                             : VN_modelAddDefinition(root->tubing, VN_MODELTYPE_MESH, mesh));
     if (taken)
         VN_modelTouchGeometry(root->tubing);

@@ -138,7 +138,7 @@ static void solveOneJoint(Limb &limb, VN_Dvector goal)
     if (joint.length < SHORTEST || length(goal) < SHORTEST)
         return;
 
-    joint.turn = limbBend(straightBend(limb, 0)) * aimFrame(limb, goal);
+    joint.turn = limbBend(straightBend(limb, /*joint=*/0)) * aimFrame(limb, goal);
     takeBends(limb);
 }
 
@@ -175,8 +175,8 @@ static void solveTwoJoints(Limb &limb, VN_Dvector goal)
     double atRoot, between;
     solveTriangle(first.length, second.length, length(target),
                   std::remainder(double(second.preferred.z), 2 * pi) > 0, &atRoot, &between);
-    atRoot += straightBend(limb, 0);
-    second.bend = between + straightBend(limb, 1);
+    atRoot += straightBend(limb, /*joint=*/0);
+    second.bend = between + straightBend(limb, /*joint=*/1);
 
     if (VN_glbManip.oldJointRoll && isRolled(second)) {
         const LimbAxes roll = limbTurn(second.preferred.x, X);
@@ -287,10 +287,10 @@ bool Stepper::approach(VN_Dvector target, double nearEnough, double share)
     VN_Dvector position = limb.end;
     while (length(target - position) > nearEnough) {
         position = share == 1 ? target : position + (target - position) * share;
-        if (!moveTo(position, tolerance, 0) && limb.spatial)
+        if (!moveTo(position, tolerance, /*depth=*/0) && limb.spatial)
             return false;
     }
-    return length(target - position) == 0 || moveTo(target, tolerance, 0);
+    return length(target - position) == 0 || moveTo(target, tolerance, /*depth=*/0);
 }
 
 // Moves the end exactly to the target. If it could stop anywhere within the tolerance, it would tremble while goal or

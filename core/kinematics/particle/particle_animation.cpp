@@ -234,7 +234,7 @@ static void keyMaterial(__VN_Model *particle, int index, __VN_Material *from)
 {
     __VN_Material *own = particle->mtrl[index];
     const __VN_Material before = *own;
-    VN_materialTransfer(from, own, 0);
+    VN_materialTransfer(from, own, /*rename=*/0);
     std::copy(std::begin(before.name), std::end(before.name), own->name);
     own->materialShader = before.materialShader;
     own->volumeShader = before.volumeShader;
@@ -325,7 +325,7 @@ static void followPath(const Flight &flight, __VN_Model *particle)
 {
     auto *path = static_cast<VN_Spline *>(particle->path->definition);
     VN_splineSetDummy(path);
-    VN_splineUpdateLength(path, 100, 0);
+    VN_splineUpdateLength(path, 100, /*touch=*/0);
     const float length = path->lengths ? VN_splineLength(path) : 0;
 
     fcurve *percents = VN_fcurveCheckAdd(vn_elementOf(particle), VN_FCV_MODEL_PATH);
@@ -366,7 +366,7 @@ static __VN_Model *makeModels(const Flight &flight)
     for (int i = 0; i < flight.path.count; ++i) {
         vn_leaveIfGivenUp();
         __VN_Model *path = makePath(setup.Shapes);
-        __VN_Model *particle = path ? VN_modelCopyNode(setup.ParticleModel, 1) : nullptr;
+        __VN_Model *particle = path ? VN_modelCopyNode(setup.ParticleModel, /*single=*/1) : nullptr;
         if (!particle) {
             VN_modelDispose(&path, VN_WITHOUT_BROTHERS);
             break;
@@ -385,7 +385,8 @@ static __VN_Model *makeModels(const Flight &flight)
     }
     copyLooks(setup, particles);
 
-    const bool changesShape = VN_edCheckGroupRelations(vn_elementOf(setup.ParticleModel), 0, VN_RELGR_GEOM);
+    const bool changesShape =
+        VN_edCheckGroupRelations(vn_elementOf(setup.ParticleModel), /*unused=*/0, VN_RELGR_GEOM);
     seedJitter(flight);
     VN_Vector start = {};
     for (int key = 0; key < setup.Shapes; ++key) {

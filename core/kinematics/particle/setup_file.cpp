@@ -217,7 +217,7 @@ static void readValue(Words &words, const Setting &setting, Setup &setup)
 void vn_particleSetupRead(FILE *file, VN_ParticleStatus *setup)
 {
     float version;
-    VN_dbfileReadAscHeader(file, &version, 1);
+    VN_dbfileReadAscHeader(file, &version, /*unused=*/1);
 
     Words words(file);
     while (words.next() && words.word != "Particle") {

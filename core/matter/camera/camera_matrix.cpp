@@ -23,18 +23,19 @@ static const __VN_Model *upVectorModel(VN_Camera *camera)
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementOf(camera);
     const __VN_Elem *target =
-        elem ? VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_CAMERA_UP_VECTOR,
+        elem ? VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_TRANSFO, VN_REL_CAMERA_UP_VECTOR,
                                           chapters::models, nullptr, nullptr)
              : nullptr;
     if (!target)
         return nullptr;
 
-    const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, 1, VN_RELGR_TRANSFO);
+    const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, VN_FORWARD, VN_RELGR_TRANSFO);
     if (!relation || relation->active != 1)
         return nullptr;
 
     fcurve *activation = VN_edGetFcvFromRelation(relation);
-    if (activation && VN_fcurveIntegerValue(activation, float(VN_frameCurrent) / VN_frameRate, VN_READ_ACTIVE_RANGE, VN_AS_SWITCH) <= 0)
+    if (activation && VN_fcurveIntegerValue(activation, float(VN_frameCurrent) / VN_frameRate,
+                                            VN_READ_ACTIVE_RANGE, VN_AS_SWITCH) <= 0)
         return nullptr;
 
     return vn_modelOf(target);

@@ -97,7 +97,7 @@ int VN_lightValidateAreaLight(light *lig)
 
     if (lig->area && lig->areaType == VN_AREA_NOT_CHOSEN) {
         lig->areaType = VN_AREA_RECTANGLE;
-        updateShape(lig, true);
+        updateShape(lig, /*withRadius=*/true);
     }
     return ACCEPTED;
 }
@@ -113,7 +113,7 @@ int VN_validLightAreaType(light *lig, int type)
 
 int VN_lightValidateAreaType(light *lig)
 {
-    return mayHaveArea(lig) && lig->area ? updateShape(lig, true) : REFUSED;
+    return mayHaveArea(lig) && lig->area ? updateShape(lig, /*withRadius=*/true) : REFUSED;
 }
 
 int VN_lightValidateAreaRotation(light *lig)
@@ -122,7 +122,7 @@ int VN_lightValidateAreaRotation(light *lig)
         return REFUSED;
 
     VN_matrixXyzRotation(&lig->areaRotation, lig->areaMatrix);
-    return updateShape(lig, false);
+    return updateShape(lig, /*withRadius=*/false);
 }
 
 int VN_lightValidateAreaScaling(light *lig)

@@ -85,7 +85,7 @@ void vn_projectUvTexture(__VN_Model *model, const __VN_Material *material, int p
     const int index = findMaterial(model, material);
     __VN_LclMap *texture = findUvTexture(model, index);
     texture->method = int16_t(projection);
-    VN_meshProjection2Uv(model, texture, 1, index);
+    VN_meshProjection2Uv(model, texture, /*recursive=*/1, index);
     texture->method = VN_T2D_UV;
 }
 
@@ -94,7 +94,7 @@ static void resetUvTexture(__VN_Model *model, int index, bool ask)
     if (model->type != VN_MODELTYPE_MESH || !findUvTexture(model, index))
         return;
     if (!ask || VN_systemWarning("Re-initialize the local ", "UV textures to 0.0?", ""))
-        VN_meshInitializeUv(model, 1, index);
+        VN_meshInitializeUv(model, /*recursive=*/1, index);
 }
 
 // Adding materials to models and removing them
@@ -179,9 +179,9 @@ bool vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material)
     vn_modelSaveHistoryMaterials(model);
     if (isLast)
         vn_materialSaveHistoryDelete(material);
-    VN_materialDisassociate(model, material, 1, 1);
+    VN_materialDisassociate(model, material, /*relax=*/1, /*askReset=*/1);
     if (!VN_materialStillUsed(material))
-        VN_edDisposeMaterial(material, 1);
+        VN_edDisposeMaterial(material, /*freeIt=*/1);
     return true;
 }
 

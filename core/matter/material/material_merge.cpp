@@ -24,8 +24,8 @@
 // reads.
 static bool hasExpressions(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return VN_elemdictRelationCheck(dict, elem, 1, VN_REL_EXPRESSION_LINK, -1) ||
-           VN_elemdictRelationCheck(dict, elem, 0, VN_REL_EXPRESSION_LINK, -1);
+    return VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_EXPRESSION_LINK, /*chapter=*/-1) ||
+           VN_elemdictRelationCheck(dict, elem, VN_BACKWARD, VN_REL_EXPRESSION_LINK, /*chapter=*/-1);
 }
 
 static bool moveTheSame(VN_ElemDict *dict, __VN_Elem *a, __VN_Elem *b)
@@ -150,7 +150,8 @@ static void relateAnew(VN_ElemDict *dict, const __VN_Elem *elem, const __VN_Mode
     for (int i = 0; i < model->nbMtrl; ++i) {
         const int material = VN_elemdictFindElemByData(dict, chapters::materials, model->mtrl[i]);
         if (material >= 0)
-            VN_elemdictAddRelation(dict, &VN_RD, elem->index, material, VN_REL_MODEL_MATERIAL, 1, 0);
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, material, VN_REL_MODEL_MATERIAL, /*rule=*/1,
+                                   /*position=*/0);
     }
 }
 

@@ -115,7 +115,7 @@ class PictureMove
         Pictures all = over;
         for (const __VN_Material *material : materials)
             all = all + chainOf(material->texture2D);
-        const bool areAllInCorners = isAnyStuck(over) && takeCorners(all, all, -1);
+        const bool areAllInCorners = isAnyStuck(over) && takeCorners(all, all, /*material=*/-1);
         std::vector<TexturePositions> positions;
         for (size_t i = 0; i < materials.size(); ++i) {
             const Pictures own = chainOf(materials[i]->texture2D);
@@ -259,7 +259,7 @@ class PictureMove
                                                          : model->father;
         for (__VN_Model *son = model->son; son; son = son->brother)
             if (inheritsVisibly(son, kind))
-                useLooksOf(son, lookOwnersOf(son, lookOwner, kind), false);
+                useLooksOf(son, lookOwnersOf(son, lookOwner, kind), /*copies=*/false);
         for (; top; top = top == lookOwner ? nullptr : top->father)
             for (const __VN_Elem *elem : instancesOf(top)) {
                 const __VN_Model *instance = vn_modelOf(elem);
@@ -339,7 +339,7 @@ class PictureMove
         for (__VN_Model *owner :
              vn_usersOf<__VN_Model>(vn_elementOf(copy), VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
             exchange(owner, materialsOf(owner), {copy}, {original});
-        VN_edDisposeMaterial(copy, 1);
+        VN_edDisposeMaterial(copy, /*freeIt=*/1);
     }
 
     // Whether an instance no longer inherits from the owner, because it now has a material of its own

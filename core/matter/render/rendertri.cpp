@@ -56,7 +56,7 @@ static void makeShape(__VN_Model *model, int detail)
     tn **triangles = &model->renTri;
     switch (model->type) {
     case VN_MODELTYPE_PATCH:
-        return vn_patch2triangle(static_cast<VN_Patch *>(rest), static_cast<VN_Patch *>(shape), 0,
+        return vn_patch2triangle(static_cast<VN_Patch *>(rest), static_cast<VN_Patch *>(shape), /*unused=*/0,
                                  model->mtrl, model->elem, nbVertices, vertices, nbTriangles, triangles,
                                  detail);
     case VN_MODELTYPE_FACE:
@@ -68,7 +68,7 @@ static void makeShape(__VN_Model *model, int detail)
                                      nbTriangles, triangles, model->txt);
     case VN_MODELTYPE_META_SYSTEM:
         return VN_metaTriangles(static_cast<VN_MetaSystem *>(shape), model->mtrl, model->elem, nbVertices,
-                                vertices, nbTriangles, triangles, 1);
+                                vertices, nbTriangles, triangles, /*fine=*/1);
     case VN_MODELTYPE_NURBS_SURFACE:
         return VN_nurbs2Triangle(static_cast<VN_NurbsSrf *>(rest), static_cast<VN_NurbsSrf *>(shape),
                                  model->mtrl, model->elem, nbVertices, vertices, nbTriangles, triangles,
@@ -223,7 +223,7 @@ static void addLooks(vn_Digest *digest, const __VN_Model *model)
 
 uint64_t vn_shapeState(const __VN_Model *model)
 {
-    return vn_shapeState(model, 0);
+    return vn_shapeState(model, /*meshState=*/0);
 }
 
 uint64_t vn_renderLooks(const __VN_Model *model)
@@ -413,7 +413,7 @@ static bool isAsMadeAnew(const __VN_Model *model)
     anew.tcoord = nullptr;
     auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
     vn_MadeTriangles *const made = mesh ? std::exchange(mesh->made, nullptr) : nullptr;
-    VN_makeVertices(&anew, -1);
+    VN_makeVertices(&anew, /*detail=*/-1);
     if (mesh)
         mesh->made = made;
     vn_turnTriangles(model, trianglesOf(&anew));
@@ -445,7 +445,7 @@ static std::optional<uint64_t> renewShape(__VN_Model *model)
     }
 
     if (isSeen)
-        VN_makeVertices(model, -1);
+        VN_makeVertices(model, /*detail=*/-1);
     if (!isSeen || model->nbRenTri <= 0) {
         vn_freeRenderArrays(model);
         return {};

@@ -161,7 +161,7 @@ bool assignRuns(PairMaker *maker)
     if (maker->materialOfTriangle.empty()) {
         if (!maker->projections[0].empty())
             for (Run &run : maker->runs)
-                takeRun(maker, &run, 0);
+                takeRun(maker, &run, /*material=*/0);
         return true;
     }
 
@@ -365,7 +365,8 @@ void VN_textureVerts(__VN_Model *model)
         free(model->renVrt);
         free(model->renTri);
         vn_RenderArrays{&model->nbRenVrt, &model->renVrt, &model->nbRenTri, &model->renTri}.clear();
-        vn_fatal("Not enough memory for texture coordinates of ", model->name ? model->name : "", 0);
+        vn_fatal("Not enough memory for texture coordinates of ", model->name ? model->name : "",
+                 /*seconds=*/0);
         return;
     }
     model->tcoord = maker.pairs;

@@ -75,7 +75,7 @@ bool readHeader(FILE *file, VN_CustomShader *shader)
     Words words;
     while (section.next(&words)) {
         if (words[0].starts_with("DEFAULT"))
-            shader->useDefault = !wordAt(words, 1).starts_with("OFF");
+            shader->useDefault = !wordAt(words, /*index=*/1).starts_with("OFF");
         else if (words[0].starts_with("DEBUG"))
             vn_cusDebug = 1;
     }
@@ -111,7 +111,7 @@ bool readDialog(FILE *file, VN_CustomShader *shader)
     shader->dialog.kind = VN_SHADER_DIALOG;
     char *text = dataFollows(file) ? VN_cusReadDataSection(file) : nullptr;
     if (text)
-        shader->defaultValues = VN_cusParseDataString(&shader->dialog, text, 1);
+        shader->defaultValues = VN_cusParseDataString(&shader->dialog, text, /*constants=*/1);
     free(text);
     return true;
 }
@@ -160,7 +160,7 @@ bool readOptions(FILE *file, VN_CustomShader *shader)
     Words words;
     while (section.next(&words)) {
         const Keyword *option = findKeyword(options, words[0]);
-        const std::string state = wordAt(words, 1);
+        const std::string state = wordAt(words, /*index=*/1);
         if (option && state.starts_with("ON"))
             shader->outputFlags |= option->value;
         else if (option && state.starts_with("OFF"))
@@ -338,7 +338,7 @@ int vn_shaderReadFile(VN_CustomShader *shader)
     }
 
     float version;
-    VN_dbfileReadAscHeader(file.get(), &version, 0);
+    VN_dbfileReadAscHeader(file.get(), &version, /*unused=*/0);
     vn_cusDebug = 0;
     shader->builds.clear();
     shader->loaded = readSections(file.get(), shader);

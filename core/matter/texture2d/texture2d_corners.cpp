@@ -140,7 +140,7 @@ static void forBareSons(const __VN_Model *model, Visit visit)
 void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive, int material)
 {
     VN_Mesh *mesh = firstShape(model);
-    float *values = mesh ? VN_meshGetUVTextureProjection(model, texture, 1) : nullptr;
+    float *values = mesh ? VN_meshGetUVTextureProjection(model, texture, /*working=*/1) : nullptr;
     if (!values)
         return;
 
@@ -149,7 +149,9 @@ void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive
     });
     free(values);
     if (recursive)
-        forBareSons(model, [&](__VN_Model *son) { VN_meshProjection2Uv(son, texture, 1, -1); });
+        forBareSons(model, [&](__VN_Model *son) {
+            VN_meshProjection2Uv(son, texture, /*recursive=*/1, /*material=*/-1);
+        });
 }
 
 void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *texture, int material,
@@ -210,7 +212,8 @@ void VN_meshInitializeUv(__VN_Model *model, int recursive, int material)
 
     placeCorners(model, mesh, material, [](size_t) { return __VN_Tcoord{0, 0}; });
     if (recursive)
-        forBareSons(model, [&](__VN_Model *son) { VN_meshInitializeUv(son, 1, -1); });
+        forBareSons(model,
+                    [&](__VN_Model *son) { VN_meshInitializeUv(son, /*recursive=*/1, /*material=*/-1); });
 }
 
 void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, float *vMin, float *uMax,

@@ -65,7 +65,7 @@ static bool takeEntry(__VN_LclMap *texture)
             return false;
         entry->next = list->mapList;
         list->mapList = entry;
-        VN_elemdictAddPicture(vn_currentDict(), texture->fileName, entry, 0);
+        VN_elemdictAddPicture(vn_currentDict(), texture->fileName, entry, /*oncePerFile=*/0);
     }
     ++entry->nbUsers;
     texture->mapEntry = entry;

@@ -189,7 +189,7 @@ bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::stri
 std::string pictureName(const std::string &file)
 {
     char *full = VN_dbfilenameAddSuffix(file.c_str(), "pic");
-    VN_DbListNode *node = VN_dbScnGetListNode(full, nullptr, 1);
+    VN_DbListNode *node = VN_dbScnGetListNode(full, nullptr, /*cutSuffix=*/1);
     const std::string name = node && node->name ? node->name : "";
     free(full);
     VN_dbListNodeFree(node);
@@ -321,5 +321,5 @@ int VN_texture2DVerifyTexturePath(VN_DbDir *dirs, VN_ElemDict *dict, __VN_LclMap
     __VN_Elem element;
     VN_elemdictInitElem(&element);
     element.data.object = texture; // a temporary element, which is in no chapter
-    return VN_texture2DVerifyPicturePath(dirs, VN_pDbiin, dict, &element, 0, 0);
+    return VN_texture2DVerifyPicturePath(dirs, VN_pDbiin, dict, &element, /*recursing=*/0, /*copyMode=*/0);
 }

@@ -63,7 +63,7 @@ void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN
     // Vertices that were kept from a render no longer have their undeformed positions.
     if (!model->renVrt || model->renSource) {
         vn_freeRenderArrays(model);
-        VN_makeVertices(model, -1);
+        VN_makeVertices(model, /*detail=*/-1);
     }
 
     float turn[4][4];

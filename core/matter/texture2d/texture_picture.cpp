@@ -24,7 +24,7 @@ VN_PictureRGBA *VN_picEnlarge(__VN_LclMap *texture, VN_PictureRGBA *picture)
 
 DG_Picture *VN_picEnlargeCI(__VN_LclMap *texture, DG_Picture *picture)
 {
-    return texture ? vn_pictureTwice(picture, texture->uScale, false) : nullptr;
+    return texture ? vn_pictureTwice(picture, texture->uScale, /*above=*/false) : nullptr;
 }
 
 // --- size
@@ -256,5 +256,5 @@ VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int t
 
 VN_PictureRGBA *vn_picRead(__VN_LclMap *texture, bool border, bool tile, bool rgb, VN_GraphicProps *props)
 {
-    return prepare(texture, border, false, tile, rgb, false, props);
+    return prepare(texture, border, /*swap=*/false, tile, rgb, /*isTwice=*/false, props);
 }

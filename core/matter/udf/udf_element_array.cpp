@@ -125,8 +125,9 @@ static std::string namesOf(VN_ElemDict *dict, __VN_UDF *instance, int chapter, c
 {
     std::string_view listed = value;
     const int group = takeGroup(&listed);
-    const OwnedText known = filtered(listed.data(), dict, chapter, false);
-    warnWords(dict, instance, symbol, filtered(listed.data(), dict, chapter, true).get(), kind);
+    const OwnedText known = filtered(listed.data(), dict, chapter, /*dropExisting=*/false);
+    warnWords(dict, instance, symbol, filtered(listed.data(), dict, chapter, /*dropExisting=*/true).get(),
+              kind);
     const char *names = known ? known.get() : "";
     if (group < 1)
         return names;

@@ -238,7 +238,7 @@ bool vn_udfReadFile(__VN_UDF *instance, const char *path, VN_ShaderChapInfo *inf
     }
 
     float version;
-    VN_dbfileReadAscHeader(file.get(), &version, 0);
+    VN_dbfileReadAscHeader(file.get(), &version, /*unused=*/0);
     VN_strSet(&instance->description, nullptr);
     VN_strSet(&instance->database, VN_cusShaderDbRoot_name);
     LineReader lines(file.get());

@@ -31,8 +31,9 @@ static std::string oneLine(std::string text)
 
 static float valueAt(const fcurve *curve, float stored, int frame)
 {
-    return curve && curve->nbKeys > 0 ? VN_fcurveValue(const_cast<fcurve *>(curve), vn_shownTime(frame), VN_READ_ANY_TIME)
-                                      : stored;
+    return curve && curve->nbKeys > 0
+               ? VN_fcurveValue(const_cast<fcurve *>(curve), vn_shownTime(frame), VN_READ_ANY_TIME)
+               : stored;
 }
 
 static float floatAt(const custom_value_struct *item, int frame)
@@ -278,11 +279,11 @@ static void definePictures(__VN_UDF *instance, int frame, bool convert)
 int VN_udfGenerateTextureDefs(int frame, __VN_UDF *instance)
 {
     if (instance) {
-        definePictures(instance, frame, false);
+        definePictures(instance, frame, /*convert=*/false);
     } else {
         int cursor = 0;
         while (__VN_UDF *next = vn_udfNext(&cursor))
-            definePictures(next, frame, true);
+            definePictures(next, frame, /*convert=*/true);
     }
     VN_mrpipeFPRINTF("\n\n");
     return 1;

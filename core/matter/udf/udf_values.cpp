@@ -35,7 +35,7 @@ int vn_udfParseValues(__VN_UDF *instance)
     instance->values = dialog->values.next ? vn_customValueListCopy(dialog->values.next) : nullptr;
     if (instance->valuesText) {
         const vn_SwapValues swapped(dialog, instance);
-        instance->dataValues = VN_cusParseDataString(dialog, instance->valuesText, 1);
+        instance->dataValues = VN_cusParseDataString(dialog, instance->valuesText, /*constants=*/1);
     }
     VN_strSet(&instance->valuesText, nullptr);
     return 1;
@@ -53,7 +53,7 @@ int vn_udfValuesToText(__VN_UDF *instance)
         return 0;
 
     const vn_SwapValues swapped(dialog, instance);
-    instance->valuesText = VN_cusEncodeDataString(dialog, 0, instance->dataValues);
+    instance->valuesText = VN_cusEncodeDataString(dialog, /*time=*/0, instance->dataValues);
     return instance->valuesText != nullptr;
 }
 

@@ -185,7 +185,7 @@ static void collect(__VN_Model *model, const VN_GpropsGbl &shared)
 {
     if (!hasOtherPrecision(model, shared))
         return VN_collect(model);
-    VN_makeTriangles(model, QLN_GEOM_CURRENT, 0, shared.patch_lod);
+    VN_makeTriangles(model, QLN_GEOM_CURRENT, /*shape=*/0, shared.patch_lod);
     VN_textureVerts(model);
 }
 

@@ -86,7 +86,7 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
     __VN_Model *model = vn_modelOf(node);
     const bool isCurve =
         model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE);
-    if (isCurve && elem && VN_elemdictIsElemUsed(elem, 1))
+    if (isCurve && elem && VN_elemdictIsElemUsed(elem, /*ignoreHierarchy=*/1))
         VN_pathDelete(model);
     removeFromCurveEditor(node);
     if (elem && vn_cusHasInstances())
@@ -172,7 +172,7 @@ static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
 {
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS:
-        releaseModel(list, vn_modelOf(node), true);
+        releaseModel(list, vn_modelOf(node), /*withFittings=*/true);
         leaveManipulation(node);
         return true;
 
@@ -190,7 +190,7 @@ static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
         break;
     }
     case VN_CHAP_MATERIALS:
-        VN_edDisposeMaterial(vn_materialOf(node), 1);
+        VN_edDisposeMaterial(vn_materialOf(node), /*freeIt=*/1);
         break;
     case VN_CHAP_TEXTURES2D:
         VN_edDisposeTexture2D(vn_texture2DOf(node));
@@ -231,7 +231,7 @@ static void cutElements(const __VN_GrafNode *node)
     for (int left = node->nbSub; node && left >= 0; --left, node = node->next)
         if (const __VN_Elem *elem = vn_elementOf(vn_modelOf(node)))
             VN_elemdictRemoveBackwardRelId(vn_currentDict(), chapters::models, elem->index,
-                                           VN_REL_PARENT_LINK, -1);
+                                           VN_REL_PARENT_LINK, /*serial=*/-1);
 }
 
 // Ends the effects whose icons are in the branch. Otherwise they would end with their models and take their icons out
@@ -252,7 +252,7 @@ static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
         if (follower->type == VN_GRAF_SPOT)
             VN_grafnodeSetData(list, follower, nullptr); // released together with its interest
         else if (__VN_Model *model = vn_modelOf(follower))
-            releaseModel(list, model, false);
+            releaseModel(list, model, /*withFittings=*/false);
         if (node->next != follower)
             continue; // the follower was already deleted with another object
 
@@ -275,7 +275,7 @@ static bool canComeBack(const __VN_GrafNode *node, int32_t role)
 // Frees the icon of an effect that was deleted without undo. The node stays, since loops may be at it.
 static void disposeIcon(__VN_GrafNode *node)
 {
-    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 1);
+    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, /*freeSlot=*/1);
     auto *icon = static_cast<__VN_Model *>(std::exchange(node->data, nullptr));
     VN_modelDispose(&icon, VN_WITHOUT_BROTHERS);
 }
@@ -290,7 +290,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     const int32_t role = model ? model->role : 0;
     if (canComeBack(node, role))
         vn_grafnodeSaveHistoryTies(node);
-    vn_schematicLeave(elem, true);
+    vn_schematicLeave(elem, /*slides=*/true);
 
     endEffects(node);
     VN_grafnodeCutConnections(node);
@@ -555,12 +555,12 @@ void VN_sceneDeleteAllNotInHistory()
     }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         if (!leavesThroughList(vn_chapterKind(chapter)))
-            VN_elemlistDisposeElements(&dict->chapters[chapter], 0);
+            VN_elemlistDisposeElements(&dict->chapters[chapter], /*keepSelectedNodes=*/0);
 
     if (vn_vantChn)
         vn_chnReset(*vn_vantChn);
     VN_particleSetupReset();
-    vn_savedState(dict).unread.remove(dict, false);
+    vn_savedState(dict).unread.remove(dict, /*onlyNew=*/false);
     const vn_RenderedFrames wholeFilm = vn_savedState(dict).wholeFilm; // the render settings stay, too
     vn_savedStateForget(dict);
     vn_savedState(dict).wholeFilm = wholeFilm;

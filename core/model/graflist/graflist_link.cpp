@@ -66,7 +66,7 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
     VN_CHECK(vn_modelOf(child)->father == parent->data); // parent the models first
 
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr);
-    vn_schematicLeave(elem, false); // while it is still a tree of its own
+    vn_schematicLeave(elem, /*slides=*/false); // while it is still a tree of its own
     vn_schematicLetGo(elem);
     vn_schematicLetGo(VN_elemdictFindElemFromGrafNode(parent, nullptr, nullptr));
     moveBranch(list, child, lastOfBranch(child), parent);

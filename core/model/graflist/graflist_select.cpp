@@ -111,7 +111,7 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
     if (mode == VN_SELECT_NODE || !vn_graftypeIsModel(node->type)) {
         if (node->selected == VN_SELECTED_NOT) {
             node->selected = VN_SELECTED_NODE;
-            takeTurn(list, node, true);
+            takeTurn(list, node, /*unselectFormer=*/true);
         }
         noteNews(node);
         return vn_dopeRequest(VN_DOPE_NEW_SELECTION);

@@ -156,7 +156,7 @@ void VN_unhideGlAll(VN_GrafList *list)
 void VN_hideGlGhosted(VN_GrafList *list)
 {
     replaceState(list, VN_SHOW_GHOSTED, VN_SHOW_HIDDEN);
-    unselectWhere(list, false);
+    unselectWhere(list, /*onlyHidden=*/false);
 }
 
 void VN_graflistToggleGhostSelection(VN_GrafList *list)
@@ -187,7 +187,7 @@ void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection)
         return node->selected ? toggled : node->display;
     });
     if (!keepSelection)
-        unselectWhere(list, true);
+        unselectWhere(list, /*onlyHidden=*/true);
 }
 
 // Models as boxes

@@ -204,7 +204,7 @@ class Clusters : public State
         const __VN_Model *model = object.model();
         if (!model || model->type != type || (model->klusters && !hasSettingsOf(model)) ||
             !points.isSame(model->vrtUserKl, model->vrtUserData, type == VN_MODELTYPE_FACE ? 2 : 1) ||
-            !polygons.isSame(model->polUserKl, model->polUserData, 1))
+            !polygons.isSame(model->polUserKl, model->polUserData, /*indexesPerPoint=*/1))
             return false;
         kluster *cluster = model->klusters;
         for (const SavedCluster &each : clusters) {
@@ -239,7 +239,7 @@ class Clusters : public State
         for (SavedCluster &each : saved) {
             kluster *cluster = VN_klusterGetByName(model, each.name.c_str());
             if (!cluster)
-                cluster = VN_klusterAddToList(model, strdup(each.name.c_str()), 1);
+                cluster = VN_klusterAddToList(model, strdup(each.name.c_str()), /*enlist=*/1);
             if (cluster)
                 each.restore(cluster, savedType);
         }

@@ -47,7 +47,7 @@ void giveCurves(std::vector<SwitchedCurve> &curves, __VN_Elem *elem, int chapter
 
 VN_ARelation *firstRelation(__VN_Elem *elem, int type)
 {
-    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, type, -1, 0) : nullptr;
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, type, /*chapter=*/-1, 0) : nullptr;
 }
 
 bool areCurvesOf(const std::vector<SwitchedCurve> &curves, const __VN_Elem *elem, int relation)
@@ -133,7 +133,7 @@ class SavedFitting
 
     void apply(__VN_Model *model, int branch)
     {
-        VN_modelRemoveFitting(model, isCurve, branch, 0);
+        VN_modelRemoveFitting(model, isCurve, branch, /*updateDependents=*/0);
         __VN_Model *carrierModel = carrier ? carrier->model() : nullptr;
         Fitting *fitting = carrierModel ? allocate() : nullptr;
         if (!fitting)
@@ -190,7 +190,7 @@ class SavedLattices
                 lattices.push_back(copy);
         __VN_Elem *elem = lattices.empty() ? nullptr : VN_edGetElemFromLattice(model, branch, nullptr);
         if (elem) {
-            curves = copyCurves(elem, -1);
+            curves = copyCurves(elem, /*relation=*/-1);
             origin = elem->isNew;
         }
         acting = switchOf(model, relationOf(branch));
@@ -204,13 +204,14 @@ class SavedLattices
         return std::equal(
                    lattices.begin(), lattices.end(), own, own + count,
                    [](const VN_Lattice *a, const VN_Lattice *b) { return vn_latticesEqual(*a, *b); }) &&
-               (count == 0 || (areCurvesOf(curves, VN_edGetElemFromLattice(model, branch, nullptr), -1) &&
-                               isSwitchOf(acting, model, relationOf(branch))));
+               (count == 0 ||
+                (areCurvesOf(curves, VN_edGetElemFromLattice(model, branch, nullptr), /*relation=*/-1) &&
+                 isSwitchOf(acting, model, relationOf(branch))));
     }
 
     void apply(__VN_Model *model, bool branch)
     {
-        VN_modelRemoveLattice(model, branch, 0);
+        VN_modelRemoveLattice(model, branch, /*updateDependents=*/0);
         if (lattices.empty())
             return;
         for (size_t i = 0; i < lattices.size(); ++i)
@@ -290,7 +291,7 @@ class Deformers : public State
         saved->apply(model);
         saved = std::move(present);
         VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
-        VN_latticeTouch(model, 1);
+        VN_latticeTouch(model, /*branch=*/1);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         changes.geometry = true;
         return true;

@@ -385,7 +385,7 @@ class MovedPoints : public State
     template <class Work>
     void eachPiece(const Work &work)
     {
-        VN_parallelFor(int64_t(pieces.size()), 1, [&](int64_t first, int64_t last) {
+        VN_parallelFor(int64_t(pieces.size()), /*batchSize=*/1, [&](int64_t first, int64_t last) {
             for (; first < last; ++first)
                 work(pieces[size_t(first)], int(first) * PIECE);
         });
@@ -700,11 +700,11 @@ int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target)
 
     switch (target) {
     case VN_GEOTARGET_GEOMETRY:
-        return saveGeometry(node, false);
+        return saveGeometry(node, /*withWeights=*/false);
     case VN_GEOTARGET_WITH_CLUSTERS: {
         const int opened = VN_historyOpenCluster();
         // Clusters are saved first, so that undo restores them last, when the points are there.
-        const int saved = saveClusters(node) | saveGeometry(node, true);
+        const int saved = saveClusters(node) | saveGeometry(node, /*withWeights=*/true);
         if (opened)
             VN_historyCloseCluster();
         return saved;

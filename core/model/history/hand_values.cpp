@@ -70,7 +70,8 @@ static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, i
         const float value = vn_axis(position, target->component);
         return ShownValue{target, value, value};
     }
-    return ShownValue{target, vn_fieldNumber(record, target->field, 0), vn_curveValue(*target, record)};
+    return ShownValue{target, vn_fieldNumber(record, target->field, /*index=*/0),
+                      vn_curveValue(*target, record)};
 }
 
 // Calls visit(owner, chapter, relation, curve, shown) for each value of the scene that a curve sets
@@ -246,7 +247,8 @@ HandValues::Override::Override(const HandValues &values)
 static void release(fcurve *curve)
 {
     curve->held = 0;
-    VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), VN_READ_ACTIVE_RANGE); // stores the new value for the next step
+    VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent),
+                   VN_READ_ACTIVE_RANGE); // stores the new value for the next step
 }
 
 bool HandValues::Override::releaseMoved()

@@ -32,7 +32,7 @@ void HeldSkins::keep(__VN_Model *root)
         if (model->envRest)
             joint.rest = *model->envRest;
         if (model->envInfo)
-            joint.record = vn_envelopInfoCopy(model->envInfo, true);
+            joint.record = vn_envelopInfoCopy(model->envInfo, /*withLists=*/true);
         for (const envlist *held = vn_firstSkin(model->envInfo); held; held = held->next)
             if (const __VN_GrafNode *skin = VN_findGlData(list, held->model, VN_GRAF_MODEL))
                 joint.skins.emplace_back(skin);

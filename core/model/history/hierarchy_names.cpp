@@ -16,7 +16,7 @@ using namespace history;
 static __VN_Elem *animationOf(__VN_Model *root)
 {
     __VN_Elem *elem = root->father ? nullptr : vn_elementOf(root);
-    return elem ? vn_edFindOrAddAnimFile(elem, chapters::models, 1) : nullptr;
+    return elem ? vn_edFindOrAddAnimFile(elem, chapters::models, /*onlyIfAnimated=*/1) : nullptr;
 }
 
 HierarchyNames::ElementName::ElementName(int chapter, const __VN_Elem *elem)

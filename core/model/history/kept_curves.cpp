@@ -206,7 +206,7 @@ void KeptCurves::apply(const KeptCurves *curves, __VN_Elem *elem, int chapter,
             continue;
         }
         const auto [relation, own] = *same;
-        if (history::digestOf(wanted.copy.get(), 0) != history::digestOf(own, 0))
+        if (history::digestOf(wanted.copy.get(), /*sum=*/0) != history::digestOf(own, /*sum=*/0))
             wanted.copy.exchange(own);
         giveSwitch(wanted.acting, *relation, elem, chapter);
         own->active = own->shown = relation->active;

@@ -36,7 +36,7 @@ static InstalledFormula installed(const __VN_Elem *elem)
         for (const VN_ARelation &back : vn_relations(elem->backward))
             if (back.id == VN_REL_EXPRESSION_LINK)
                 return {elem, target, driven->chapter,
-                        VN_elemdictSetRelToSerialid(dict, target, back.id, back.serial, 1)};
+                        VN_elemdictSetRelToSerialid(dict, target, back.id, back.serial, VN_FORWARD)};
     return {};
 }
 

@@ -55,7 +55,7 @@ static uint64_t digestOfFile(const __VN_Elem *file)
         for (const int value : {elem.kind[item], elem.relid[item], elem.occid[item], elem.act[item]})
             digest.add(value);
         if (data && elem.kind[item] == VN_HIERITEM_CURVE)
-            digest.add(digestOf(static_cast<const fcurve *>(data), 0));
+            digest.add(digestOf(static_cast<const fcurve *>(data), /*sum=*/0));
         else if (data && elem.kind[item] == VN_HIERITEM_STATIC_VALUE)
             digest.add(data, sizeof(VN_HaStaticVal));
     });

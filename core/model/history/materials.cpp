@@ -100,7 +100,7 @@ class MaterialExistence : public State
     {
         // A deleted model in the history may still use it.
         if (isGone && --material->deletedUsers == 0 && !vn_elementOf(material) &&
-            !VN_edDisposeMaterial(material, 1))
+            !VN_edDisposeMaterial(material, /*freeIt=*/1))
             free(material);
     }
 
@@ -110,7 +110,7 @@ class MaterialExistence : public State
             putBack();
         } else if (vn_elementOf(material)) {
             prepare();
-            if (!VN_edDisposeMaterial(material, 1))
+            if (!VN_edDisposeMaterial(material, /*freeIt=*/1))
                 forget(); // another object still needs the material
         }
         return true;
@@ -187,7 +187,7 @@ class MaterialNode : public State
         if (!elem || elem->grafNode)
             return;
         const TemporaryValue unsaved(VN_historyActive, 1); // its textures aren't saved again
-        VN_edDisposeMaterial(material, 1);
+        VN_edDisposeMaterial(material, /*freeIt=*/1);
     }
 
     bool exchange(Changes &) override
@@ -201,7 +201,7 @@ class MaterialNode : public State
             colour = elem->grafNode->colour;
             vn_materialRemoveNode(elem);
         } else if (elem) {
-            __VN_GrafNode *node = newNodeOf(material, VN_GRAF_MATERIAL, false);
+            __VN_GrafNode *node = newNodeOf(material, VN_GRAF_MATERIAL, /*isSelected=*/false);
             VN_edElementSetDeleteFlag(elem, chapters::materials, index, 0, material, node);
             elem->grafNode = node; // also for an element that was never deleted
             if (node)

@@ -129,7 +129,8 @@ class Name : public State
         __VN_Elem *elem = owner.find();
         if (elem && owner.chapter == chapters::lights)
             elem = vn_elementOf(vn_lightOf(elem));
-        const __VN_Elem *file = elem ? vn_edFindOrAddAnimFile(elem, owner.chapter, 1) : nullptr;
+        const __VN_Elem *file =
+            elem ? vn_edFindOrAddAnimFile(elem, owner.chapter, /*onlyIfAnimated=*/1) : nullptr;
 
         std::vector<ElementName> names;
         const VN_ElemList *list = file ? vn_elemdictChapter(vn_currentDict(), chapters::animation) : nullptr;

@@ -217,7 +217,7 @@ static void restoreOne(Relations::SavedRelation &one, __VN_Elem *from, const __V
     void *data = readData(one);
     if (!VN_elemdictAddSerialRelation(vn_currentDict(), &VN_RD, one.from.chapter, one.to.chapter,
                                       one.fromGroup, one.toGroup, from->index, to->index, one.id, one.serial,
-                                      1, 0, data, 1, 0))
+                                      /*rule=*/1, /*position=*/0, data, /*active=*/1, /*checkFanout=*/0))
         return vn_relFreeData(one.id, one.to.chapter, to->index, data);
 
     at = indexOf(one, from, to, n);
@@ -347,7 +347,8 @@ void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
             VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, elem->index, relation.id, relation.serial);
         else if (to)
             VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, chapter, relation.to.chapter, elem->index,
-                                               to->index, relation.id, 0, 0, -1);
+                                               to->index, relation.id, /*rule=*/0, /*unused=*/0,
+                                               /*serial=*/-1);
     }
     restore();
     markZips(now.relations);

@@ -235,7 +235,8 @@ static KnownElement lookAt(const __VN_Elem *elem, VN_ChapKind kind, const KnownE
         now.part = std::make_shared<RelationEnd>(endOf(kind, elem->index, now.object));
     const __VN_Model *model = modelOf(VN_cid.id[kind], now.object);
     if (now.isDriven && now.digest)
-        now.digest = (now.digest ^ KeptCurves::digestOf(elem, true) ^ uint64_t(1) << 32) | 1;
+        now.digest =
+            (now.digest ^ KeptCurves::digestOf(elem, /*withSnapshots=*/true) ^ uint64_t(1) << 32) | 1;
     if (kind == VN_CHAP_MODELS)
         lookAtShape(elem, model, former, &now);
     if (model && model->type == VN_MODELTYPE_META_SYSTEM) // its groups are in its definition

@@ -107,7 +107,7 @@ void Ties::collect(__VN_Elem *elem, int chapter)
         for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
             if (isTie(elem->forward.groups[group].rels[i]))
                 relations.add(elem, chapter, group, i);
-    collectCurves(elem, chapter, -1);
+    collectCurves(elem, chapter, /*relation=*/-1);
 
     // Other elements that follow this one. Their curves for the relation end with it.
     std::set<std::tuple<int, int, int>> followers; // chapter, index, relation
@@ -148,7 +148,8 @@ void Ties::collectFormulas(__VN_Elem *elem, int chapter)
             if (side == &elem->forward)
                 add(elem, chapter, &rel);
             else if (__VN_Elem *target = vn_elementAt(dict, rel))
-                add(target, rel.chapter, VN_elemdictSetRelToSerialid(dict, target, rel.id, rel.serial, 1));
+                add(target, rel.chapter,
+                    VN_elemdictSetRelToSerialid(dict, target, rel.id, rel.serial, VN_FORWARD));
         }
 }
 
@@ -205,7 +206,7 @@ void Ties::collectPart(int chapter, void *object)
     collectFile(chapter, object);
     if (__VN_Elem *elem =
             object ? VN_elemdictGetElemFromData(vn_currentDict(), chapter, object, nullptr) : nullptr)
-        collectCurves(elem, chapter, -1);
+        collectCurves(elem, chapter, /*relation=*/-1);
 }
 
 void Ties::collectFiles(__VN_Material *material)

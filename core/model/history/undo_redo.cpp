@@ -116,8 +116,8 @@ static bool replayNext(bool redo)
     const TemporaryValue active(VN_historyActive, 1);
     const std::optional<int> &from = redo ? step->frameBefore : step->frameAfter,
                              &to = redo ? step->frameAfter : step->frameBefore;
-    const bool isElsewhere =
-        from && vn_evaluationIsEnabled() && vn_savedState(vn_currentDict()).evaluatedAt != VN_frameToSec(*from);
+    const bool isElsewhere = from && vn_evaluationIsEnabled() &&
+                             vn_savedState(vn_currentDict()).evaluatedAt != VN_frameToSec(*from);
     std::optional<vn_IgnoreDopeZone> wholeScene;
     if (isElsewhere || from != to)
         wholeScene.emplace();

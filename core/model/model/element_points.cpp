@@ -103,7 +103,7 @@ static int clusterPoint(const kluster *cluster, void *geometry, VN_ModelType typ
 static int findLocation(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
                         int vertex, const char *label, const char *typeLabel, PointLocation *location)
 {
-    const int count = VN_elemGetNbVertices(elem, chapter, 0);
+    const int count = VN_elemGetNbVertices(elem, chapter, /*shape=*/0);
     if (count < 0)
         return VN_ERR_MODEL_TYPE;
     if (vertex < 0 || vertex >= count)
@@ -127,7 +127,7 @@ static int findLocation(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_Geom
         return VN_error(VN_ERR_SHAPE_ID, label);
     if (inCluster)
         vertex = clusterPoint(vn_clusterOf(elem), location->geometry, model->type, vertex);
-    if (!vn_pointRun(location->geometry, model->type, 0, &location->run))
+    if (!vn_pointRun(location->geometry, model->type, /*runIndex=*/0, &location->run))
         return VN_error(VN_ERR_MODEL_TYPE, typeLabel, model->type);
 
     // The geometry may have fewer points than the one that was counted, and the cluster may be out of date.

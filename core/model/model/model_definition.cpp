@@ -366,7 +366,7 @@ int VN_modelValidateShape(__VN_Model *model)
         return 0;
 
     void *copy = kind->copy(vn_wholeShape(model, 1));
-    return copy ? VN_modelSubstituteIDefinition(model, 0, copy) : 0;
+    return copy ? VN_modelSubstituteIDefinition(model, /*index=*/0, copy) : 0;
 }
 
 // Loops over all records of a model: the shapes, the separate working copy, the original

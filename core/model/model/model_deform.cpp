@@ -141,7 +141,7 @@ static bool isRelated(__VN_Model *model, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementOf(model);
-    return elem && VN_elemdictRelationCheck(dict, elem, 1, relation, chapters::models);
+    return elem && VN_elemdictRelationCheck(dict, elem, VN_FORWARD, relation, chapters::models);
 }
 
 int VN_isModelDeformed(__VN_Model *model)
@@ -253,7 +253,7 @@ class DeformPass
 
 void DeformPass::node()
 {
-    wave(model->waves ? VN_modelNodeWave(model) : nullptr, false);
+    wave(model->waves ? VN_modelNodeWave(model) : nullptr, /*branch=*/false);
     squeeze(model->nodeLat ? VN_modelNodeLattice(model) : nullptr);
     lay(VN_modelNodeSplineFitting(model), model, VN_splineFit);
     lay(VN_modelNodePatchFitting(model), model, VN_patchFit);
@@ -261,7 +261,7 @@ void DeformPass::node()
 
 void DeformPass::branchOf(__VN_Model *owner)
 {
-    wave(owner->waves ? VN_modelBranchWave(owner) : nullptr, true);
+    wave(owner->waves ? VN_modelBranchWave(owner) : nullptr, /*branch=*/true);
     squeeze(owner->branchLat ? VN_modelTreeLattice(owner) : nullptr);
     lay(VN_modelTreeSplineFitting(owner), owner, VN_splineFit);
     lay(VN_modelBranchPatchFitting(owner), owner, VN_patchFit);
@@ -368,7 +368,7 @@ void VN_modelReadjustDefinition(__VN_Model *model)
         // A skin that was just posed for this frame isn't deformed yet.
         if (!(isSkin && VN_glbAnim.evaluating && (model->flags & VN_MARK_SKIN_POSED)))
             restart(model, isSkin);
-        if (!deform(model, isSkin, true) && model->nbCus == 0 && model->latdep == model &&
+        if (!deform(model, isSkin, /*stretched=*/true) && model->nbCus == 0 && model->latdep == model &&
             !(isSkin && VN_envelopActive(model)))
             VN_modelDeleteDefinition(model, VN_WORKING_COPY);
     }
@@ -388,7 +388,7 @@ void *vn_modelUnstretched(__VN_Model *model)
     void *const shown = std::exchange(model->definition, copy);
     const bool isSkin = vn_modelIsSkin(model);
     restart(model, isSkin);
-    deform(model, isSkin, false);
+    deform(model, isSkin, /*stretched=*/false);
     finishNormals(model);
     return std::exchange(model->definition, shown);
 }

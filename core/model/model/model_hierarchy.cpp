@@ -245,8 +245,8 @@ static bool inModellingRelation(__VN_Model *model)
         return false;
 
     for (int id : {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE})
-        if (VN_elemdictRelationCheck(dict, elem, 1, id, chapters::models) ||
-            VN_elemdictRelationCheck(dict, elem, 0, id, chapters::models))
+        if (VN_elemdictRelationCheck(dict, elem, VN_FORWARD, id, chapters::models) ||
+            VN_elemdictRelationCheck(dict, elem, VN_BACKWARD, id, chapters::models))
             return true;
 
     return false;
@@ -363,5 +363,5 @@ void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selec
 
 void vn_modelJoinInPlace(__VN_GrafNode *father, __VN_GrafNode *child)
 {
-    joinFather(father, child, VN_LEAVE_FATHER, true);
+    joinFather(father, child, VN_LEAVE_FATHER, /*inPlace=*/true);
 }

@@ -44,7 +44,7 @@ void vn_geometryInverse(VN_ModelType type, void *geometry)
         VN_nurbsCrvInverse(static_cast<__VN_NurbsCrv *>(geometry));
         break;
     case VN_MODELTYPE_NURBS_SURFACE:
-        VN_nurbsSrfInverse(static_cast<VN_NurbsSrf *>(geometry), 1, 0);
+        VN_nurbsSrfInverse(static_cast<VN_NurbsSrf *>(geometry), /*inU=*/1, 0);
         break;
     default:
         break;
@@ -55,7 +55,7 @@ static bool isLiveInversion(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementOf(model);
-    return elem && VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_INVERTED_MODEL,
+    return elem && VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_GEOM, VN_REL_INVERTED_MODEL,
                                               chapters::models, nullptr, nullptr);
 }
 
@@ -76,7 +76,7 @@ void VN_modelInverse(__VN_Model *model)
         auto *srf =
             model->type == VN_MODELTYPE_NURBS_SURFACE ? static_cast<VN_NurbsSrf *>(geometry) : nullptr;
         if (isRemade && srf && !srf->noTrims && !srf->noProjs)
-            vn_nurbsSrfReverse(srf, true, false, VN_gblIndex, VN_MOVE_SEAM);
+            vn_nurbsSrfReverse(srf, /*inU=*/true, /*inV=*/false, VN_gblIndex, VN_MOVE_SEAM);
         else
             vn_geometryInverse(model->type, geometry);
     };
@@ -86,7 +86,7 @@ void VN_modelInverse(__VN_Model *model)
         inverse(model->definition);
 
     if (VN_gblIndex)
-        VN_indexModifPropagate(model, &VN_gblIndex, 1);
+        VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
     if (hasNewNumbers) {
         vn_clustersFollowTurn(model);
         vn_zipsTurn(model, model->type == VN_MODELTYPE_NURBS_SURFACE);
@@ -119,9 +119,10 @@ static void keepInversion(__VN_GrafNode *node)
         VN_edRelaxRelFromDelModel(model, VN_REL_INVERTED_MODEL);
     } else if (VN_modelHasRegenModellingRel(model)) {
         const int index = vn_edModelIndex(model);
-        VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL, 1, 0,
-                                       nullptr, 1);
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL, 2, 0);
+        VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL,
+                                       /*rule=*/1, /*position=*/0, nullptr, /*active=*/1);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL, 2,
+                               /*position=*/0);
     }
     vn_noteSurface(model);
 }

@@ -277,8 +277,8 @@ static bool findSample(const VN_Spline *spline, int index, VN_Vector *sample)
 
     int segment = 0;
     if (spline->type != VN_SPLINETYPE_BEZIER) {
-        segment = index / nbSamples(spline, 0);
-        index %= nbSamples(spline, 0);
+        segment = index / nbSamples(spline, /*segment=*/0);
+        index %= nbSamples(spline, /*segment=*/0);
     }
     while (segment < segments && index >= nbSamples(spline, segment))
         index -= nbSamples(spline, segment++);
@@ -424,7 +424,7 @@ void VN_modelGetPnt(__VN_Model *model, int index, VN_Vector *world)
 {
     VN_Vector point;
     if (model && world && findPoint(model, index, &point))
-        VN_vectorMultiplyMatrix(&point, placementOf(model, false), world, 1);
+        VN_vectorMultiplyMatrix(&point, placementOf(model, /*ownMatrix=*/false), world, 1);
 }
 
 // From one model's space to another's
@@ -447,10 +447,10 @@ VN_Vector *VN_elemConvertPos(__VN_Model *from, __VN_Model *to, const VN_Vector *
     updateRoots(from, to);
     VN_Vector point = *position;
     if (from)
-        VN_vectorMultiplyMatrix(&point, placementOf(from, false), &point, 1);
+        VN_vectorMultiplyMatrix(&point, placementOf(from, /*ownMatrix=*/false), &point, 1);
     if (to) {
         float inverse[4][4];
-        vn_intoPlacement(placementOf(to, false), inverse);
+        vn_intoPlacement(placementOf(to, /*ownMatrix=*/false), inverse);
         VN_vectorMultiplyMatrix(&point, inverse, &point, 1);
     }
 

@@ -81,7 +81,7 @@ void VN_nselReadSpecialRelationData(FILE *file, VN_ElemDict *dict, int, VN_NSelF
         if (value == &data->chapter)
             *value = VN_elemdictFindListByName(dict, VN_dbInToken);
         else if (value == &data->element)
-            VN_dbGetElemFromDscTokenId(dict, data->chapter, 0, VN_dbInToken, value);
+            VN_dbGetElemFromDscTokenId(dict, data->chapter, /*scene=*/0, VN_dbInToken, value);
         else
             *value = atoi(VN_dbInToken);
     }
@@ -107,7 +107,8 @@ static void findCurves(VN_ElemDict *dict, const __VN_Elem *elem)
 
     for (const int file : files)
         VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, chapters::selections, chapters::animation,
-                                           elem->index, file, VN_REL_SELECTION_MEMBER, 1, 0, -1);
+                                           elem->index, file, VN_REL_SELECTION_MEMBER, /*rule=*/1,
+                                           /*unused=*/0, /*serial=*/-1);
     for (VN_NSelFcvData &each : wanted) {
         __VN_Elem *animated = vn_elemdictLiveElem(dict, each.chapter, each.element);
         fcurve *curve = findCurve(animated, each.fcvType, nullptr, &each.occurrence);
@@ -127,7 +128,7 @@ int VN_nselectionUpdate(VN_ElemDict *dict)
         VN_NamedSelection *selection = vn_selectionOf(elem);
         if (elem->isNew != VN_ELEM_ENTERED || !selection)
             continue;
-        if (VN_elemdictRelationCheck(dict, elem, 1, VN_REL_USER_TAG_MEMBER, -1))
+        if (VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_USER_TAG_MEMBER, /*chapter=*/-1))
             selection->type = VN_NSEL_USERTAG;
         findCurves(dict, elem);
     }

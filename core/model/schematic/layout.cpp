@@ -43,7 +43,7 @@ void vn_schematicPlaceBeside(const vn_SchematicTree &tree, __VN_Elem *scene)
 {
     __VN_Elem *root = tree[0].elem;
     root->schemFlags &= ~VN_SCHEM_USER_PLACED;
-    vn_schematicLayTree(tree, false);
+    vn_schematicLayTree(tree, /*onlySelected=*/false);
 
     const float *sceneBox = scene->schemBox;
     const vn_SchematicBox size = vn_schematicBoxOf(tree[0].chapter);
@@ -211,7 +211,9 @@ static int indexByName(const vn_SchematicBoxState &boxState)
     const char *name = boxState.name.c_str();
     const int index =
         VN_elemdictFindElemByPrjName(dict, boxState.chapter, nullptr, boxState.prefix.c_str(), name);
-    return index >= 0 ? index : VN_elemdictFindElemByNameOnly(dict, boxState.chapter, nullptr, name, -1, 0);
+    return index >= 0 ? index
+                      : VN_elemdictFindElemByNameOnly(dict, boxState.chapter, nullptr, name, /*root=*/-1,
+                                                      /*loadedOnly=*/0);
 }
 
 static int indexOf(const vn_SchematicBoxState &boxState)

@@ -198,7 +198,7 @@ static float layOutAgain(const vn_SchematicTree &tree, std::vector<Growth> *grow
     const bool hadBox =
         box[0] <= root->schemX && root->schemX < box[2] && box[1] <= root->schemY && root->schemY < box[3];
     const Strip former(box);
-    vn_schematicLayTree(tree, false);
+    vn_schematicLayTree(tree, /*onlySelected=*/false);
     vn_schematicBoxTree(tree);
     if (!hadBox)
         return 0;

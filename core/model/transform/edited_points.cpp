@@ -27,7 +27,7 @@ static void touchCurve(__VN_NurbsCrv *curve)
 {
     if (curve->dir.noPoints > 0 && curve->points) {
         const VN_NurbsPoint &point = curve->points[0];
-        VN_nurbsCrvMovePoint(curve, 0, point.x / point.w, point.y / point.w, point.z / point.w);
+        VN_nurbsCrvMovePoint(curve, /*index=*/0, point.x / point.w, point.y / point.w, point.z / point.w);
     }
 }
 
@@ -46,14 +46,15 @@ void vn_pointsMoved(void *geometry, VN_ModelType type)
     case VN_MODELTYPE_PATCH:
         return VN_patchComputeSurface(static_cast<VN_Patch *>(geometry));
     case VN_MODELTYPE_MESH:
-        return VN_meshTransformSelectedVertices(static_cast<VN_Mesh *>(geometry), nullptr, 0, VN_identite);
+        return VN_meshTransformSelectedVertices(static_cast<VN_Mesh *>(geometry), nullptr, /*absolute=*/0,
+                                                VN_identite);
     case VN_MODELTYPE_NURBS_CURVE:
         return touchCurve(static_cast<__VN_NurbsCrv *>(geometry));
     case VN_MODELTYPE_NURBS_SURFACE: {
         auto *surface = static_cast<VN_NurbsSrf *>(geometry);
         const VN_NurbsPoint &point = surface->points[0];
-        return VN_nurbsSrfMovePoint(surface, 0, point.x / point.w, point.y / point.w, point.z / point.w,
-                                    point.w);
+        return VN_nurbsSrfMovePoint(surface, /*index=*/0, point.x / point.w, point.y / point.w,
+                                    point.z / point.w, point.w);
     }
     default:
         return;

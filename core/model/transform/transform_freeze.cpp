@@ -50,7 +50,7 @@ void VN_modelFreeze(__VN_Model *model)
         resetRotation(model);
         model->trans = {0.0f, 0.0f, 0.0f};
     }
-    freezePlacement(model, true);
+    freezePlacement(model, /*withSubtree=*/true);
 }
 
 void VN_modelFreezeScaling(__VN_Model *model)
@@ -68,7 +68,7 @@ void VN_modelFreezeRotation(__VN_Model *model)
         return;
 
     resetRotation(model);
-    freezePlacement(model, true);
+    freezePlacement(model, /*withSubtree=*/true);
 }
 
 void VN_modelFreezeTranslation(__VN_Model *model)
@@ -77,5 +77,5 @@ void VN_modelFreezeTranslation(__VN_Model *model)
         return;
 
     model->trans = {0.0f, 0.0f, 0.0f};
-    freezePlacement(model, true);
+    freezePlacement(model, /*withSubtree=*/true);
 }

@@ -22,8 +22,8 @@
 static bool isConstrained(__VN_Model *model, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
-    return dict &&
-           VN_edIsItemConstrained(dict, model, chapters::models, relation, 1, VN_frameToSec(VN_frameCurrent));
+    return dict && VN_edIsItemConstrained(dict, model, chapters::models, relation, /*atTime=*/1,
+                                          VN_frameToSec(VN_frameCurrent));
 }
 
 // Returns 0, or the error to report while a curve or surface deformation places the model
@@ -138,7 +138,7 @@ static void touchMetaball(__VN_Model *model)
 static void preferPresentAngles(__VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_JOINT)
-        VN_invKinResetPrefAngle(model, 0, model->vrot);
+        VN_invKinResetPrefAngle(model, /*axis=*/0, model->vrot);
 }
 
 void VN_modelSafeSetScaling(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode, int centre)

@@ -170,7 +170,7 @@ static void updateOne(__VN_Model *father, __VN_Model *model, const float (*fathe
         *scaling = vn_keepFromZero(*scaling, SMALLEST_SCALING);
 
     if (classicScaling()) {
-        VN_modelUpdateCScalingInfo(father, model, 0);
+        VN_modelUpdateCScalingInfo(father, model, /*recurse=*/0);
         computeClassic(father, model);
     } else {
         computeDefault(father, model);
@@ -209,7 +209,7 @@ static void updateAll(__VN_Model *father, __VN_Model *model, bool recurse, bool 
     int level = 0;
     while (model) {
         if (recurse && model->son) {
-            updateBrothers(model, model->son, true);
+            updateBrothers(model, model->son, /*withBrothers=*/true);
             model = model->son;
             ++level;
             continue;
@@ -239,7 +239,7 @@ void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse)
 
 void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model)
 {
-    updateAll(father, model, true, false);
+    updateAll(father, model, /*recurse=*/true, /*withBrothers=*/false);
 }
 
 // Keeping children and points in place

@@ -320,7 +320,7 @@ static void writeEnvironment(const vn_TracedScene &scene, const vn_TracedTexture
         VN_mrpipeFPRINTF("\tenvironment \"vant_env_sphere\" (\n\t\"rotate\"\t%f",
                          pictureOf(surroundings).rotation);
         Layers layers(",\n\t\"texture\" [ {\n", "\t} ]");
-        addPicture(layers, surroundings, 0, ENVIRONMENT);
+        addPicture(layers, surroundings, /*space=*/0, ENVIRONMENT);
         layers.close();
         VN_mrpipeFPRINTF("\n\t)\n");
         return;
@@ -330,7 +330,7 @@ static void writeEnvironment(const vn_TracedScene &scene, const vn_TracedTexture
     if (VN_udfUseDefault(shader)) {
         VN_mrpipeFPRINTF("\t\"vn_default\" {\n");
         Layers layers("\t\t\"texture\" [ {\n", "\t} ]\n");
-        addPicture(layers, surroundings, 0, ENVIRONMENT);
+        addPicture(layers, surroundings, /*space=*/0, ENVIRONMENT);
         layers.close();
         VN_mrpipeFPRINTF("\t\t},\n");
     }

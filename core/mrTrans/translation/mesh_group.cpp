@@ -36,7 +36,7 @@ class MeshGroup : public vn_TracedGeometry
   public:
     explicit MeshGroup(__VN_Model *made)
         : model(made), mesh(static_cast<VN_Mesh *>(made->definition)),
-          rest(static_cast<VN_Mesh *>(VN_modelGetData(made, QLN_GEOM_ORIGINAL, 0)))
+          rest(static_cast<VN_Mesh *>(VN_modelGetData(made, QLN_GEOM_ORIGINAL, /*shape=*/0)))
     {
         if (!rest || rest->nbVertices != mesh->nbVertices)
             rest = mesh;
@@ -88,7 +88,8 @@ void MeshGroup::writeCornerPositions(const std::vector<Polygon> &polygons, const
     vn_writeBatches(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             forCorners(*polygons[i].polygon, [&](const VN_Node &node, int) {
-                out << vn_transformedPoint(mesh->vertices[node.vertex].position + node.normal * width, toCamera);
+                out << vn_transformedPoint(mesh->vertices[node.vertex].position + node.normal * width,
+                                           toCamera);
             });
     });
 }

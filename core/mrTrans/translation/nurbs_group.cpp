@@ -27,7 +27,7 @@ class NurbsGroup : public vn_TracedGeometry
   public:
     explicit NurbsGroup(__VN_Model *made)
         : model(made), surface(static_cast<VN_NurbsSrf *>(made->definition)),
-          rest(static_cast<VN_NurbsSrf *>(VN_modelGetData(made, QLN_GEOM_ORIGINAL, 0))),
+          rest(static_cast<VN_NurbsSrf *>(VN_modelGetData(made, QLN_GEOM_ORIGINAL, /*shape=*/0))),
           nbPoints(size_t(surface->uDir.noPoints) * size_t(surface->vDir.noPoints))
     {
         if (vn_isShownMirrored(model)) { // the tracer derives the outside from the parameters
@@ -61,7 +61,7 @@ VN_NurbsSrf *NurbsGroup::reversedInU(const VN_NurbsSrf *surface, OwnSurface *cop
 {
     copy->reset(surface ? VN_nurbsSrfCopy(surface) : nullptr);
     if (*copy)
-        VN_nurbsSrfInverse(copy->get(), 1, 0);
+        VN_nurbsSrfInverse(copy->get(), /*inU=*/1, 0);
     return copy->get();
 }
 

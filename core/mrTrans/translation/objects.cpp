@@ -56,7 +56,8 @@ static vn_Motion::ModelMotion motionOf(const vn_TracedModel &traced, const vn_Tr
     VN_modelComputeBounding(traced.model);
     std::vector<VN_Vector> positions = geometry.positions();
     VN_vectorMultiplyMatrix(positions.data(), toCamera, positions.data(), int(positions.size()));
-    return motion.motionOf(traced, vn_transformedPoint((traced.model->bmin + traced.model->bmax) * 0.5f, toCamera),
+    return motion.motionOf(traced,
+                           vn_transformedPoint((traced.model->bmin + traced.model->bmax) * 0.5f, toCamera),
                            std::move(positions));
 }
 

@@ -152,7 +152,7 @@ static std::vector<double> evenValues(int last, size_t count)
 
 vn_TracedGrid PatchGroup::sample(const vn_TracedProjection &projection, bool isMirrored) const
 {
-    auto *rest = static_cast<VN_Patch *>(VN_modelGetData(model, QLN_GEOM_ORIGINAL, 0));
+    auto *rest = static_cast<VN_Patch *>(VN_modelGetData(model, QLN_GEOM_ORIGINAL, /*shape=*/0));
     VN_Vector *samples = nullptr;
     int nU = 0, nV = 0;
     if (projection.count() > 0)

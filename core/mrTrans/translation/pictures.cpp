@@ -91,7 +91,7 @@ void vn_TracedPictures::defineStill(const vn_TracedScene &scene)
 {
     for (const vn_TracedTexture &traced : scene.textures)
         if (__VN_LclMap *texture = neededTexture(traced); texture && texture->anim == VN_T2D_STILL)
-            numberOf(texture, 0);
+            numberOf(texture, /*frame=*/0);
     nbStill = pictures.size();
     write(0);
 }

@@ -156,7 +156,8 @@ static std::string sceneFileOf(int frame, int field)
 
 static std::string pictureOf(int frame, int field)
 {
-    const OwnedText name(VN_buildPicFileName(VN_ren.rleprefx, frame, VN_ren.onfields, field, 0), free);
+    const OwnedText name(
+        VN_buildPicFileName(VN_ren.rleprefx, frame, VN_ren.onfields, field, /*withSuffix=*/0), free);
     const OwnedText suffix(VN_getRenderImgSuffix(VN_ren.tracer.mrsubtop), free);
     return std::string(name ? name.get() : "") + "." + (suffix ? suffix.get() : "pic");
 }
@@ -217,7 +218,7 @@ void Sequence::writeHeader() const
 void Sequence::writeStillPictures()
 {
     const vn_RunLock locked(parms);
-    pictures.defineStill(vn_TracedScene(parms->renderDict, parms->modelChoice == 1, true));
+    pictures.defineStill(vn_TracedScene(parms->renderDict, parms->modelChoice == 1, /*hidden=*/true));
 }
 
 // ---- A frame
@@ -280,7 +281,7 @@ void Sequence::writeFrame(const SequenceFrame &sequenceFrame)
         const vn_RunLock locked(parms);
         pictures.defineFrame(&scene, sequenceFrame.frame);
     }
-    vn_writeLights(scene, toCamera, true);
+    vn_writeLights(scene, toCamera, /*withShaders=*/true);
     vn_writeTextures(scene);
     vn_writeView(dict, VN_ren, camera, sequenceFrame.frame, sequenceFrame.field + 1);
     vn_writeMaterials(scene);

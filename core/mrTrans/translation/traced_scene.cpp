@@ -173,7 +173,7 @@ void vn_TracedScene::gatherLights()
 bool vn_TracedScene::isLitApart(const __VN_Model *model) const
 {
     for (const vn_TracedLight &traced : lights)
-        if (vn_lightReaches(traced.source, model->elem) != vn_lightReaches(traced.source, -1))
+        if (vn_lightReaches(traced.source, model->elem) != vn_lightReaches(traced.source, /*model=*/-1))
             return true;
     return false;
 }
@@ -250,12 +250,12 @@ void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const TexturedModel 
         solid = firstOf(related(dict, material, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D));
     }
     if (solid || textured.solid)
-        traced->solid =
-            textureFor(solid ? solid : textured.solid, textured, solid ? material : nullptr, 0, true);
+        traced->solid = textureFor(solid ? solid : textured.solid, textured, solid ? material : nullptr, 0,
+                                   /*solid=*/true);
 
     int space = traced->solid >= 0;
     const auto addPicture = [&](__VN_Elem *picture, const __VN_Elem *owner, size_t number) {
-        traced->pictures.push_back(textureFor(picture, textured, owner, int(number), false));
+        traced->pictures.push_back(textureFor(picture, textured, owner, int(number), /*solid=*/false));
         const bool hasCoordinates = !vn_isReflectionMap(vn_texture2DOf(picture));
         traced->spaces.push_back(hasCoordinates ? space++ : 0);
     };
@@ -265,7 +265,8 @@ void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const TexturedModel 
         addPicture(textured.pictures[i], nullptr, i);
 
     if (material && traced->material()->shadingModel == VN_SHADING_VERTEX_COLOUR) {
-        traced->colours = textureFor(nullptr, textured, material, int(traced->pictures.size()), false);
+        traced->colours =
+            textureFor(nullptr, textured, material, int(traced->pictures.size()), /*solid=*/false);
         traced->colourSpace = space;
     }
 }

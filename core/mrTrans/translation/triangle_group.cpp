@@ -20,7 +20,7 @@ class TriangleGroup : public vn_TracedGeometry
     explicit TriangleGroup(__VN_Model *made) : model(made)
     {
         vn_freeRenderArrays(model);
-        VN_makeVertices(model, -1);
+        VN_makeVertices(model, /*detail=*/-1);
     }
 
     std::vector<VN_Vector> positions() const override

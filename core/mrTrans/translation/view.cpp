@@ -156,7 +156,7 @@ static void writePictures(const VN_RenControl &control, int frame, int field)
 {
     const VN_MentalRay &tracer = control.tracer;
     const std::unique_ptr<char, void (*)(void *)> name(
-        VN_buildPicFileName(control.rleprefx, frame, control.onfields, field, 0), free);
+        VN_buildPicFileName(control.rleprefx, frame, control.onfields, field, /*withSuffix=*/0), free);
     const std::unique_ptr<char, void (*)(void *)> suffix(VN_getRenderImgSuffix(tracer.mrsubtop), free);
     const auto output = [&](const std::string &type, const std::string &ending) {
         const std::string file = std::string(name ? name.get() : "") + "." + ending;

@@ -107,8 +107,8 @@ class Picker
         const int operation = operatorOf(target);
         if (operation < 0)
             return;
-        addParameters(operation, false, parameters);
-        addParameters(operation, true, parameters);
+        addParameters(operation, /*isResult=*/false, parameters);
+        addParameters(operation, /*isResult=*/true, parameters);
     }
 
     // Goes on to the next parameter that needs an element from the user. Returns false on failure.
@@ -204,10 +204,10 @@ class Picker
     {
         for (int i = 0; i < parameter.nbInstances(); ++i) {
             elem.groupid = VN_reldictOpParamInstanceGetGrp(&VN_RD, parameter.rule, i, parameter.isResult);
-            if (!(parameter.isResult ? VN_cusParamAdd(&elem, parameter.line + i, 0, data->resOccurrences,
-                                                      &data->nbResults, &data->results)
-                                     : VN_cusParamAdd(&elem, parameter.line + i, 0, data->argOccurrences,
-                                                      &data->nbArgs, &data->args)))
+            if (!(parameter.isResult ? VN_cusParamAdd(&elem, parameter.line + i, /*unused=*/0,
+                                                      data->resOccurrences, &data->nbResults, &data->results)
+                                     : VN_cusParamAdd(&elem, parameter.line + i, /*unused=*/0,
+                                                      data->argOccurrences, &data->nbArgs, &data->args)))
                 return false;
         }
         return true;
@@ -376,7 +376,8 @@ class Relations
             if (!record || !VN_elemdictAddSerialRelation(
                                vn_currentDict(), &VN_RD, result.chapid, argument.chapid, result.groupid,
                                argument.groupid, result.elemid, index, VN_REL_CUSTOM_EFFECT, serial,
-                               argLine * data.nbResLines + resultLine + 1, 0, record, 1, 1)) {
+                               argLine * data.nbResLines + resultLine + 1, /*position=*/0, record,
+                               /*active=*/1, /*checkFanout=*/1)) {
                 VN_cusRelDataDestroy(&record);
                 done = false;
             }
@@ -441,7 +442,7 @@ template <class RemoveIcon>
 static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, bool update,
                         RemoveIcon removeIcon)
 {
-    custom_effect_list_struct *instance = vn_cusAddInstance(module, effect, -1);
+    custom_effect_list_struct *instance = vn_cusAddInstance(module, effect, /*position=*/-1);
     vn_cusFreeLines(effect->dsoData);
     __VN_Model *icon = std::exchange(effect->icon, nullptr);
     if (!instance) {
@@ -474,7 +475,7 @@ bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effec
     effect->icon = icon;
     bool done = vn_cusMakeOperatorLines(effect) && Picker(effect).copyFrom(*source->dsoData, together);
     if (done) {
-        done = makeInstance(effect->module, effect, true, VN_cusDeleteIcon) > 0;
+        done = makeInstance(effect->module, effect, /*update=*/true, VN_cusDeleteIcon) > 0;
     } else {
         vn_cusFreeLines(effect->dsoData);
         vn_cusEffectClose(effect);

@@ -171,7 +171,7 @@ int vn_cusCallItem(custom_effect_list_struct *effect, const custom_item_callback
     const int entry = edit ? VN_CUS_ENTRY_ITEM_OF_EDITED : VN_CUS_ENTRY_ITEM_OF_NEW;
     const VN_CusCallState state = edit ? VN_CUS_STATE_ITEM_EDIT : VN_CUS_STATE_ITEM_NEW;
     __VN_CustomContext context;
-    vn_cusContextInit(&context, effect, entry, state, -1);
+    vn_cusContextInit(&context, effect, entry, state, /*resultIndex=*/-1);
     return answerOf(effect, state, reinterpret_cast<const void *>(callback.function),
                     [&] { return callback.function(&context, item, callback.data); });
 }
@@ -179,7 +179,8 @@ int vn_cusCallItem(custom_effect_list_struct *effect, const custom_item_callback
 int vn_cusCallValue(const custom_value_callback_struct &callback, const char *name)
 {
     __VN_CustomContext context;
-    vn_cusContextInit(&context, callback.effect, VN_CUS_ENTRY_VALUE, VN_CUS_STATE_VALUE_CHANGE, -1);
+    vn_cusContextInit(&context, callback.effect, VN_CUS_ENTRY_VALUE, VN_CUS_STATE_VALUE_CHANGE,
+                      /*resultIndex=*/-1);
     context.dictIndex = callback.dictIndex;
     context.grafIndex = callback.grafIndex;
     return answerOf(callback.effect, VN_CUS_STATE_VALUE_CHANGE,

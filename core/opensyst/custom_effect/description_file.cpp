@@ -287,7 +287,8 @@ class Description
 
     bool readOperator()
     {
-        hasOperator = VN_reldictReadOneOperator(vn_currentDict(), &VN_RD, &VN_ATD, file, 1, effect);
+        hasOperator =
+            VN_reldictReadOneOperator(vn_currentDict(), &VN_RD, &VN_ATD, file, /*custom=*/1, effect);
         return hasOperator || refuse("Error reading the OPERATOR section in the .cus file");
     }
 
@@ -403,7 +404,7 @@ class Description
             vn_cusMakeItemCallbacks(&effect->dialog);
         }
         effect->dialog.defaults.next = vn_customValueListCopy(effect->dialog.values.next);
-        vn_cusResolveNameLinks(effect, true);
+        vn_cusResolveNameLinks(effect, /*tell=*/true);
         effect->kind = module == &VN_cusChns ? VN_CUS_DRIVER : isCompositing ? VN_CUS_COMPOSITING : kind;
         effect->loaded = 1;
         return true;
@@ -423,8 +424,9 @@ class Description
             info.argFanout = 1;
             info.argScope = VN_SCOPE_NODE;
             VN_reldictAddRelation(&VN_RD, effect->name, VN_REL_CUSTOM_EFFECT, result.srcChapter,
-                                  chapters::models, result.srcGroup, VN_RELGR_OTHER, result.rank, 32767, 0, 0,
-                                  0, 1, &info, 0);
+                                  chapters::models, result.srcGroup, VN_RELGR_OTHER, result.rank, 32767,
+                                  /*dope=*/0, /*attr1=*/0,
+                                  /*attr2=*/0, /*copy=*/1, &info, /*render=*/0);
         }
         return count > 0;
     }

@@ -85,7 +85,7 @@ int vn_cusKeyPlacements(const vn_CusRun &run, const custom_command_list_struct *
                 return vn_cusFail("Cannot read custom srt file.");
             __VN_Model *model = modelNamed(name);
             for (int i = 0; i < 3 && model && (all || isFirst); ++i)
-                VN_savekeyModel(model, first + i, value[i] * unit, 0);
+                VN_savekeyModel(model, first + i, value[i] * unit, /*link=*/0);
             isFirst = false;
         }
         return 1;

@@ -56,7 +56,7 @@ __VN_Model *vn_cusJoinScene(vn_CusOwnModel model)
     if (!VN_standaloneRenderer)
         vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), joined, VN_GRAF_MODEL, !VN_standaloneRenderer);
-    VN_dbConvertModelInternals2DB(joined, 0);
+    VN_dbConvertModelInternals2DB(joined, /*force=*/0);
     vn_modelMarkChanged(joined, VN_CHANGED_GEOMETRY);
     return joined;
 }
@@ -66,7 +66,7 @@ static void writeModel(FILE *file, __VN_Model *model, bool withBelow, bool asSee
     VN_dbfileWriteBinHeader(file, VN_versionOutput, 0x5380F634);
     VN_prototypeBinaryWrite(file, VN_versionOutput);
     fwrite("HRCH", 1, 4, file);
-    VN_modelBinaryWriteNode(file, model, withBelow, 0, 0, asSeen);
+    VN_modelBinaryWriteNode(file, model, withBelow, /*siblings=*/0, /*markSaved=*/0, asSeen);
 }
 
 __VN_Model *vn_cusSourceOf(const custom_command_list_struct *command)

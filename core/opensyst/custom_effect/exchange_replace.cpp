@@ -63,7 +63,8 @@ static void replaceLooks(__VN_Model *from, __VN_Model *to)
     std::vector<int16_t> numbers;
     eachPolygon(to, [&](const VN_Polygon &polygon) { numbers.push_back(polygon.material); });
 
-    while (to->nbMtrl > 0 && VN_materialDisassociate(to, to->mtrl[to->nbMtrl - 1], 1, 0))
+    while (to->nbMtrl > 0 &&
+           VN_materialDisassociate(to, to->mtrl[to->nbMtrl - 1], /*relax=*/1, /*askReset=*/0))
         ;
     while (to->txt && VN_texture2Dgdisassociate(to, to->txt, VN_ACCEPT_MISSING))
         ;

@@ -35,7 +35,7 @@ int vn_cusExchangeScene(const custom_command_list_struct *command)
         Outgoing out;
         const bool written = [&] {
             const ScenePipe pipe(out.file());
-            return VN_dbSaveScenePIPE(vn_currentDict(), 0) != 0;
+            return VN_dbSaveScenePIPE(vn_currentDict(), /*selectedOnly=*/0) != 0;
         }();
         return written ? out.deliver(command) : vn_cusFail("The scene can't be written");
     }

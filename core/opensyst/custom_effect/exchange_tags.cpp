@@ -56,7 +56,7 @@ int vn_cusReplaceTags(const vn_CusRun &run, const custom_command_list_struct *co
     count = ntohl(count);
     vn_PointRun points = {};
     int number = 0, index = 0;
-    bool hasRun = vn_pointRun(model->definition, model->type, 0, &points);
+    bool hasRun = vn_pointRun(model->definition, model->type, /*runIndex=*/0, &points);
     for (uint32_t i = 0; i < count; ++i, ++index) {
         const int tag = fgetc(in.file());
         if (tag == EOF)

@@ -252,7 +252,7 @@ void VN_cusCopyEffect(custom_effect_list_struct *from, custom_effect_list_struct
         if (convert)
             convertCommand(command, copy);
     }
-    vn_cusResolveNameLinks(to, false);
+    vn_cusResolveNameLinks(to, /*tell=*/false);
 }
 
 void VN_cusDeleteEffect(custom_effect_list_struct *effect)
@@ -291,7 +291,7 @@ custom_effect_list_struct *vn_cusAddInstance(__VN_CustomStatus *module, custom_e
     if (!instance)
         return nullptr;
 
-    VN_cusCopyEffect(effect, instance, 1);
+    VN_cusCopyEffect(effect, instance, /*convert=*/1);
     custom_effect_list_struct *before = module->sceneEffects;
     while (before->next && position-- != 0)
         before = before->next;

@@ -210,12 +210,12 @@ static bool isInStep(const custom_effect_list_struct *effect, bool hasRunAll)
 // Runs the commands of an instance.
 static int updateProgram(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time)
 {
-    int changed = 0, worst = isInStep(effect, true) ? 1 : -1;
+    int changed = 0, worst = isInStep(effect, /*hasRunAll=*/true) ? 1 : -1;
     const vn_CusRun run = {module, effect, time, 1, &changed, nullptr};
     for (custom_command_list_struct *command = effect->commands.next;
          command && command->type != VN_CUS_QUIT && worst >= 0; command = command->next)
         worst = std::min(worst, vn_cusCommand(run, command));
-    if (worst >= 0 && isInStep(effect, true))
+    if (worst >= 0 && isInStep(effect, /*hasRunAll=*/true))
         return worst;
 
     vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s: its program doesn't work as it should. Detached.",
@@ -232,7 +232,7 @@ class ProgramRun final : public vn_EffectRun
 {
   public:
     ProgramRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, const vn_EffectStart &start)
-        : vn_EffectRun(module, effect, start.time, 0, start.driver), hasDialog(start.hasDialog),
+        : vn_EffectRun(module, effect, start.time, /*update=*/0, start.driver), hasDialog(start.hasDialog),
           isDriver(effect->kind == VN_CUS_DRIVER && start.driver)
     {
         if (isDriver)
@@ -257,7 +257,7 @@ class ProgramRun final : public vn_EffectRun
         }
         if (result < 0)
             abandonIcon(std::exchange(effect->icon, nullptr));
-        const bool stays = result >= 0 && effect->icon && vn_cusAddInstance(module, effect, -1);
+        const bool stays = result >= 0 && effect->icon && vn_cusAddInstance(module, effect, /*position=*/-1);
         if (result >= 0 && !stays) // the program may write a file of its own now
             for (custom_command_list_struct *each = effect->commands.next; each; each = each->next)
                 if (each->program)

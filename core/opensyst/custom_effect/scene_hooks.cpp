@@ -90,7 +90,7 @@ void vn_cusRefreshAll()
 static void deleteIconOf(const custom_effect_list_struct *effect)
 {
     if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL))
-        VN_graflistDeleteNode(vn_currentGrafList(), node, 1);
+        VN_graflistDeleteNode(vn_currentGrafList(), node, /*deleteBranch=*/1);
 }
 
 // Deleting an icon may delete others, so the search starts again after each one.

@@ -146,7 +146,7 @@ static void markReaders(int chapter, int index, int fcvType, const char *name = 
             if (!read || read->fcvType != fcvType || (isCustom && !vn_textsEqual(read->customName, name)))
                 continue;
 
-            const VN_ExprRelData *driven = linkData(target, rel.serial, chapters::expressions, -1);
+            const VN_ExprRelData *driven = linkData(target, rel.serial, chapters::expressions, /*index=*/-1);
             if (driven && (driven->fcvType != VN_FCV_CUSTOM_VALUE || rel.chapter != chapters::models ||
                            noteChange(target, driven->customName)))
                 markReaders(rel.chapter, rel.elem, driven->fcvType, driven->customName, depth + 1);

@@ -339,7 +339,7 @@ static void copyEffect(__VN_Model *icon, __VN_Model *copy, const vn_CopiedTogeth
     std::vector<__VN_Model *> inputs = vn_cusInputsOf(source);
     for (__VN_Model *&input : inputs)
         input = together.usedByCopy(input);
-    if (repeatCommands(effect, copy, -1, std::move(inputs)))
+    if (repeatCommands(effect, copy, /*position=*/-1, std::move(inputs)))
         vn_cusRelateInputs(VN_cusGetEffectByIcon(copy, &module));
 }
 
@@ -409,9 +409,9 @@ static void restoreElements(VN_ElemDict *dict, int chapter, const __VN_Elem *res
         return; // reported before
 
     const int scene = VN_procData->dictIndex;
-    if (!putBack(effect->dsoData, false, data->argLine, data->argOccurrence,
+    if (!putBack(effect->dsoData, /*isResult=*/false, data->argLine, data->argOccurrence,
                  {scene, rel->chapter, rel->elem, data->argGroup, 0}, most) ||
-        !putBack(effect->dsoData, true, data->resLine, data->resOccurrence,
+        !putBack(effect->dsoData, /*isResult=*/true, data->resLine, data->resOccurrence,
                  {scene, chapter, result->index, data->resGroup, 0}, most))
         vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom effect", data->effectName);
 }

@@ -461,7 +461,7 @@ static bool readKeys(BinaryReader &in, long size, custom_value_struct *first, st
 
     const std::vector<float> times = in.array<float>(int64_t(size_t(size) / row));
     for (custom_value_struct *value : values) {
-        fcurve *curve = VN_fcurveAllocate(0, value);
+        fcurve *curve = VN_fcurveAllocate(/*type=*/0, value);
         kept->push_back({&value->fcv[0], {curve, {}}});
         for (const float time : times)
             if (VN_Fcvkey *key = vn_newKey(time, in.next<float>(), VN_INTERP_SPLINE))

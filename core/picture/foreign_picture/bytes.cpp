@@ -103,7 +103,7 @@ int readForeign(const char *name, const char *suffix, VN_Picture *picture, const
 {
     *picture = {};
     std::string bytes;
-    if (!readBytes(name, suffix, true, &bytes))
+    if (!readBytes(name, suffix, /*report=*/true, &bytes))
         return -1;
 
     ByteReader in(bytes.data(), bytes.size());

@@ -20,7 +20,8 @@ static const VN_ForeignPicture formats[] = {
          return int{VN_pictureReadTiff(name, picture, VN_NO_MAC_BINARY) >= 0};
      },
      [](const char *name, VN_Picture *picture) {
-         return VN_pictureWriteTiff(name, picture, VN_NO_MAC_BINARY, VN_TIFF_PLANE_AFTER_PLANE, 0);
+         return VN_pictureWriteTiff(name, picture, VN_NO_MAC_BINARY, VN_TIFF_PLANE_AFTER_PLANE,
+                                    /*uncompressed=*/0);
      }},
     {"sgi", "sgi rgb",
      [](const uint8_t *header) {
@@ -34,7 +35,7 @@ static const VN_ForeignPicture formats[] = {
      [](const uint8_t *header) {
          return memcmp(header, "\0\0\x01\xCA", 4) == 0 && memcmp(header + 96, header, 4) == 0;
      },
-     [](const char *name, VN_Picture *picture) { return VN_pictureReadVertigo(name, picture, 0); },
+     [](const char *name, VN_Picture *picture) { return VN_pictureReadVertigo(name, picture, /*window=*/0); },
      VN_pictureWriteVertigo},
     {"everest", "ima", [](const uint8_t *header) { return memcmp(header, "II\0\x04", 4) == 0; },
      VN_pictureReadEverest, VN_pictureWriteEverest},
@@ -46,26 +47,30 @@ static const VN_ForeignPicture formats[] = {
          return VN_pictureWritePict(name, picture, VN_NO_MAC_BINARY);
      }},
     {"targa", "tga", nullptr,
-     [](const char *name, VN_Picture *picture) { return VN_pictureReadTarga(name, picture, 0, 0, 1); },
-     [](const char *name, VN_Picture *picture) { return VN_pictureWriteTarga(name, picture, 0); }},
-    {"rla", "rla", nullptr,
      [](const char *name, VN_Picture *picture) {
-         return int{VN_pictureReadWavefront(name, picture, 0, VN_WAVEFRONT_RLA) == 1};
+         return VN_pictureReadTarga(name, picture, /*describe=*/0, /*opaque=*/0, /*ratio=*/1);
      },
      [](const char *name, VN_Picture *picture) {
-         return VN_pictureWriteWavefront(name, picture, 0, VN_WAVEFRONT_RLA);
+         return VN_pictureWriteTarga(name, picture, /*uncompressed=*/0);
+     }},
+    {"rla", "rla", nullptr,
+     [](const char *name, VN_Picture *picture) {
+         return int{VN_pictureReadWavefront(name, picture, /*window=*/0, VN_WAVEFRONT_RLA) == 1};
+     },
+     [](const char *name, VN_Picture *picture) {
+         return VN_pictureWriteWavefront(name, picture, /*crop=*/0, VN_WAVEFRONT_RLA);
      }},
     {"rlb", "rlb", nullptr,
      [](const char *name, VN_Picture *picture) {
-         return int{VN_pictureReadWavefront(name, picture, 0, VN_WAVEFRONT_RLB) == 1};
+         return int{VN_pictureReadWavefront(name, picture, /*window=*/0, VN_WAVEFRONT_RLB) == 1};
      },
      [](const char *name, VN_Picture *picture) {
-         return VN_pictureWriteWavefront(name, picture, 0, VN_WAVEFRONT_RLB);
+         return VN_pictureWriteWavefront(name, picture, /*crop=*/0, VN_WAVEFRONT_RLB);
      }},
     {"alias", "als", nullptr, VN_pictureReadAlias, VN_pictureWriteAlias},
     {"aurora", "sim", nullptr, VN_pictureReadAurora, VN_pictureWriteAurora},
     {"yuv", "yuv", nullptr, VN_pictureReadYuv,
-     [](const char *name, VN_Picture *picture) { return VN_pictureWriteYuv(name, picture, 0); }},
+     [](const char *name, VN_Picture *picture) { return VN_pictureWriteYuv(name, picture, /*alphaKey=*/0); }},
 };
 
 const VN_ForeignPicture *VN_foreignPicture(int index)

@@ -109,7 +109,7 @@ static bool readIndexed(ByteReader &in, VN_Picture *picture)
     in.skip(18); // source and target rectangles, transfer mode
 
     const int width = std::min<int>(map.width, picture->width);
-    readRows(in, map, 1, [&](int y, const uint8_t *indexes) {
+    readRows(in, map, /*planes=*/1, [&](int y, const uint8_t *indexes) {
         if (y >= picture->height)
             return;
         const VN_Picture row = VN_pictureFromRow(*picture, y);

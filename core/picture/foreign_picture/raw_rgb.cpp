@@ -91,9 +91,9 @@ int VN_pictureReadRgb(const char *name, VN_Picture *picture)
     picture->red = picture->green = picture->blue = picture->alpha = nullptr;
 
     std::string bytes;
-    if (!wantsAlpha && readBytes(name, ".rgb", false, &bytes))
+    if (!wantsAlpha && readBytes(name, ".rgb", /*report=*/false, &bytes))
         return readPixels(bytes, 3, picture);
-    if (readBytes(name, ".rgba", false, &bytes))
+    if (readBytes(name, ".rgba", /*report=*/false, &bytes))
         return readPixels(bytes, 4, picture);
 
     return tellAbout("Cannot open %s as .rgb or .rgba\n", name);

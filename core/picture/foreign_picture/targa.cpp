@@ -201,8 +201,8 @@ static void colourRow(const uint32_t *from, const Samples &samples, int alphaBit
 {
     for (int x = 0; x < row.width; ++x) {
         row.red[x] = samples.colour(from[x], 2);
-        row.green[x] = samples.colour(from[x], 1);
-        row.blue[x] = samples.colour(from[x], 0);
+        row.green[x] = samples.colour(from[x], /*index=*/1);
+        row.blue[x] = samples.colour(from[x], /*index=*/0);
         if (row.alpha)
             row.alpha[x] = samples.alpha(from[x], alphaBits);
     }

@@ -412,7 +412,7 @@ std::vector<int32_t> append(std::vector<Item> *to, const std::vector<Piece> &pie
         end += (some.*items).size();
     }
     to->resize(end);
-    VN_parallelFor(int64_t(pieces.size()), 1, [&](int64_t first, int64_t) {
+    VN_parallelFor(int64_t(pieces.size()), /*batchSize=*/1, [&](int64_t first, int64_t) {
         const std::vector<Item> &from = pieces[size_t(first)].*items;
         std::copy(from.begin(), from.end(), to->begin() + starts[size_t(first)]);
     });
@@ -512,7 +512,7 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
                            marksOf(mesh, edge) | (isHardRow(edge, side) ? VN_EDGE_HARD_BY_HAND : 0), &out);
         }
     });
-    VN_parallelFor(int64_t(polygons.size()), 1, [&](int64_t number, int64_t) {
+    VN_parallelFor(int64_t(polygons.size()), /*batchSize=*/1, [&](int64_t number, int64_t) {
         for (vn_LineEdge cut : polygons[size_t(number)].cuts) {
             for (int32_t &side : cut.side)
                 side += offsets[size_t(number)];

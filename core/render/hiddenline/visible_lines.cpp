@@ -299,7 +299,7 @@ static FoundLines findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid,
 std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
 {
     const vn_ScreenGrid grid(*scene);
-    FoundLines foundLines = findFrom(*scene, grid, 0, true);
+    FoundLines foundLines = findFrom(*scene, grid, /*firstEdge=*/0, /*wantsCrossings=*/true);
 
     std::vector<Crossing> &crossings = foundLines.crossings;
     std::sort(crossings.begin(), crossings.end());
@@ -314,7 +314,7 @@ std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
         scene->edges.push_back({number, number + 1, contact.side, true});
     }
 
-    const FoundLines more = findFrom(*scene, grid, firstNew, false);
+    const FoundLines more = findFrom(*scene, grid, firstNew, /*wantsCrossings=*/false);
     foundLines.lines.insert(foundLines.lines.end(), more.lines.begin(), more.lines.end());
     return std::move(foundLines.lines);
 }

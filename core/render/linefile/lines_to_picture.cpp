@@ -256,7 +256,7 @@ class Canvas
         const int64_t across = to.column - from.column, down = to.row - from.row;
         const bool isFlat = std::abs(across) >= std::abs(down);
         if (from == to)
-            blend(from, 1);
+            blend(from, /*fraction=*/1);
         else if (isFlat)
             walk(from.column, across, from.row, down, job.width,
                  [this](int64_t column, int64_t row, double fraction) {

@@ -97,8 +97,8 @@ class SubtreeBuilder
     {
         leaves.clear();
         triangles.clear();
-        divide(range, 0);
-        subtree.root = halves.widen(nodes, 0);
+        divide(range, /*depth=*/0);
+        subtree.root = halves.widen(nodes, /*first=*/0);
         memory.keep(subtree, nodes, leaves, triangles);
     }
 
@@ -206,7 +206,7 @@ class Builder
 
         std::vector<Subtree> subtrees(whole.size());
         VN_ObjectPool<SubtreeBuilder> builders;
-        VN_parallelFor(int64_t(whole.size()), 1, [&](int64_t i, int64_t) {
+        VN_parallelFor(int64_t(whole.size()), /*batchSize=*/1, [&](int64_t i, int64_t) {
             whole[i]->subtree = int32_t(i);
             VN_ObjectPool<SubtreeBuilder>::PooledObject(builders)->build(*whole[i], memory, subtrees[i]);
         });
@@ -282,7 +282,7 @@ class Builder
         vn_BoxTree made = tree.allocate(nbNodes, offsets.nbBlocks);
         made.root = first;
         made.pages = boxes.pages;
-        VN_parallelFor(int64_t(subtrees.size()), 1, [&](int64_t i, int64_t) {
+        VN_parallelFor(int64_t(subtrees.size()), /*batchSize=*/1, [&](int64_t i, int64_t) {
             const Subtree &subtree = subtrees[i];
             const vn_BoxNode *built = memory.nodesOf(subtree);
             for (int32_t k = 0; k < subtree.nbNodes; ++k) {

@@ -184,7 +184,8 @@ static void fit(const vn_KeptBoxTree &tree)
     }
     const std::vector<int32_t> &first = tree.firstNode;
     const size_t above = first.size() - 2;
-    VN_parallelFor(int64_t(above), 1, [&](int64_t i, int64_t) { fitNodes(tree, first[i], first[i + 1]); });
+    VN_parallelFor(int64_t(above), /*batchSize=*/1,
+                   [&](int64_t i, int64_t) { fitNodes(tree, first[i], first[i + 1]); });
     fitNodes(tree, first[above], first[above + 1]);
 }
 

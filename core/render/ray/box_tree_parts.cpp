@@ -31,7 +31,7 @@ void vn_BoxParts::chooseCuts()
             pieces.push_back({int(cuts.size()), first, std::min(first + batchSize, end), {}, {}, {}});
         cuts.emplace_back(*part);
     }
-    VN_parallelFor(int64_t(pieces.size()), 1, [&](int64_t i, int64_t) {
+    VN_parallelFor(int64_t(pieces.size()), /*batchSize=*/1, [&](int64_t i, int64_t) {
         for (const vn_BoxItem *item = pieces[i].first; item < pieces[i].last; ++item)
             pieces[i].bins.add(*item, cuts[pieces[i].open]);
     });
@@ -72,7 +72,7 @@ void vn_BoxParts::assignPlaces()
 
 void vn_BoxParts::sortItems()
 {
-    VN_parallelFor(int64_t(pieces.size()), 1, [&](int64_t i, int64_t) {
+    VN_parallelFor(int64_t(pieces.size()), /*batchSize=*/1, [&](int64_t i, int64_t) {
         Piece &piece = pieces[i];
         if (!isCut(piece))
             return;

@@ -252,14 +252,14 @@ static tree *makeBoundary(int level, float plane, tree *beyond)
 
 VN_Ancestors *vn_initAncestry()
 {
-    tree *outside = makeBoundary(0, 0, nullptr);
+    tree *outside = makeBoundary(/*level=*/0, /*plane=*/0, nullptr);
     VN_database.outside = outside;
     VN_stats.nodes += 7;
 
     auto *ancestors = vn_clearFromArena<VN_Ancestors>(1);
     for (const Axis &axis : axes) {
-        ancestors->*axis.low = makeBoundary(1, VN_database.tracedBound.*axis.min, outside);
-        ancestors->*axis.high = makeBoundary(1, VN_database.tracedBound.*axis.max, outside);
+        ancestors->*axis.low = makeBoundary(/*level=*/1, VN_database.tracedBound.*axis.min, outside);
+        ancestors->*axis.high = makeBoundary(/*level=*/1, VN_database.tracedBound.*axis.max, outside);
     }
     return ancestors;
 }

@@ -519,7 +519,7 @@ void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *
         ray.t = 100000;
         ray.depth = count + 1;
         tn *met;
-        if (VN_Intersect1(&ray, span, 0, &met) != VN_EYE_RAY_HITS)
+        if (VN_Intersect1(&ray, span, /*tmin=*/0, &met) != VN_EYE_RAY_HITS)
             continue;
         if (count > 0 && areJoined(*rays[count - 1].triangle, 1 / rays[count - 1].t, *met, span->key))
             continue;

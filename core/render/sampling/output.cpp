@@ -70,7 +70,7 @@ static bool isAsKept(int line, int column, const VN_RGBAZO *samples, int count)
     std::vector<uint8_t> bytes(size_t(count) * 4);
     uint8_t *const r = bytes.data();
     const vn_PictureLine sampled = {{r, r + count, r + 2 * count, r + 3 * count}, nullptr};
-    convert(samples, count, sampled, 0);
+    convert(samples, count, sampled, /*column=*/0);
     return vn_isAsKept(line, column, sampled, count);
 }
 

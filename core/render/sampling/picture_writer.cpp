@@ -56,7 +56,7 @@ static void checkDirectory(const std::string &path)
 
 [[noreturn]] static void failToOpen()
 {
-    vn_fatal("Cannot open output file : ", picture.path.c_str(), 1);
+    vn_fatal("Cannot open output file : ", picture.path.c_str(), /*seconds=*/1);
 }
 
 // Opens the file unless another render has this frame. The lock is needed only until the file exists, which then
@@ -154,7 +154,7 @@ void VN_rleWrite(int line, int width, const uint8_t *r, const uint8_t *g, const 
     closeFile();
     char text[64];
     snprintf(text, sizeof text, " stop at line %1d (check disk space)", line);
-    vn_fatal(picture.path.c_str(), text, 1);
+    vn_fatal(picture.path.c_str(), text, /*seconds=*/1);
 }
 
 // ---- The end
@@ -166,7 +166,7 @@ void VN_rleClose(int complete, int icon)
         return;
 
     if (!closeFile() || (complete && !vn_markRendered(picture.path.c_str())))
-        vn_fatal(picture.path.c_str(), " is incomplete (check disk space)", 1);
+        vn_fatal(picture.path.c_str(), " is incomplete (check disk space)", /*seconds=*/1);
     if (icon && !VN_fileIconWrite(picture.path.c_str(), &picture.icon->icon))
         vn_printMessage(VN_SEVERITY_ERROR, "Cannot write icon to : %s", picture.path.c_str());
 }

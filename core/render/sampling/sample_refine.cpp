@@ -205,7 +205,7 @@ class Division
         positions.assign(size_t(cells) + 1, -1);
         positions[0] = 0;
         positions[cells] = 1;
-        halve(0, 1);
+        halve(/*from=*/0, /*to=*/1);
     }
 
     float position(int cell) const { return positions[cell]; }

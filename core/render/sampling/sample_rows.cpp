@@ -222,9 +222,9 @@ void vn_RowWork::run(const std::function<void(int line)> &deliver)
         }
     };
 
-    VN_parallelFor(int64_t(bands.size()), 1, [&](int64_t band, int64_t) {
+    VN_parallelFor(int64_t(bands.size()), /*batchSize=*/1, [&](int64_t band, int64_t) {
         try {
-            make(0, int(band));
+            make(/*step=*/0, int(band));
             if (std::this_thread::get_id() != caller)
                 return;
             deliverFinished();

@@ -22,7 +22,8 @@ vn_SpanIndex::vn_SpanIndex() : nbRows(int(VN_database.winYMax) + 1), groups((nbR
     std::vector<const vn_SpanPiece *> pieces;
     for (const vn_SpanPiece *piece = vn_allSpans(); piece; piece = piece->before)
         pieces.push_back(piece);
-    VN_parallelFor(int64_t(groups.size()), 1, [&](int64_t number, int64_t) { fill(int(number), pieces); });
+    VN_parallelFor(int64_t(groups.size()), /*batchSize=*/1,
+                   [&](int64_t number, int64_t) { fill(int(number), pieces); });
 }
 
 void vn_SpanIndex::fill(int number, const std::vector<const vn_SpanPiece *> &pieces)

@@ -302,7 +302,7 @@ void vn_sampleMoment(vn_TagRows &tags, const std::function<bool(const vn_Picture
 {
     const VN_FrameState &frame = VN_database;
     if (frame.colMin <= frame.colMax && frame.lineMin <= frame.lineMax)
-        Picture(false, tags, &isWanted).render(take, [](const VN_RGBAZO *, int) {});
+        Picture(/*adaptive=*/false, tags, &isWanted).render(take, [](const VN_RGBAZO *, int) {});
 }
 
 void vn_samplePicture(bool adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write)
@@ -320,10 +320,10 @@ void vn_samplePicture(bool adaptive, const std::function<void(VN_RGBAZO *row, in
 
 void VN_sample(vn_Exposure *exposure)
 {
-    render(false, exposure);
+    render(/*adaptive=*/false, exposure);
 }
 
 void VN_supersample(vn_Exposure *exposure)
 {
-    render(true, exposure);
+    render(/*adaptive=*/true, exposure);
 }

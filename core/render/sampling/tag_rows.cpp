@@ -57,5 +57,5 @@ void vn_TagRows::write(int line)
             memcpy(image->channels[tag][0], bitsOf(line, tag), rowSize);
         else
             memset(image->channels[tag][0], 0, rowSize);
-    vn_tagWriteScanline(image->file, image, 0);
+    vn_tagWriteScanline(image->file, image, /*row=*/0);
 }

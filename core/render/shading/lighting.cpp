@@ -119,7 +119,7 @@ static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &shadowOri
     // In smoke and glass, most rays meet transparent surfaces alone: one search is enough for them.
     if (!known && !isGrazing && !source.selective &&
         shadowOrigin.triangle->renderFlags & VN_RENDER_SEE_THROUGH) {
-        const VN_RGBA passed = lightAlong(ray, source, shadowOrigin, 0);
+        const VN_RGBA passed = lightAlong(ray, source, shadowOrigin, /*known=*/0);
         if (std::max({passed.red, passed.green, passed.blue}) > source.umbra)
             return passed;
     }
@@ -133,7 +133,7 @@ static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &shadowOri
     const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !isGrazing))
         return lightAlong(ray, source, shadowOrigin, known);
-    return lightAlong(rayFrom(shadowOrigin.onRoundSurface(), shine), source, shadowOrigin, 0);
+    return lightAlong(rayFrom(shadowOrigin.onRoundSurface(), shine), source, shadowOrigin, /*known=*/0);
 }
 
 void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &shadowOrigin, int known, vn_Shine &shine)

@@ -103,7 +103,7 @@ VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector
     VN_Ray child;
     if (vn_mirror(*ray, *material, point, normal, child) && follow(*ray, child)) {
         child.share = ray->share * fraction;
-        return vn_shade(&child, behind, false, nested + 1);
+        return vn_shade(&child, behind, /*eye=*/false, nested + 1);
     }
     return vn_surroundings(*material, mirrored(*ray, normal));
 }
@@ -135,5 +135,5 @@ VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float ind
     child.share = ray->share * fraction;
     if (!vn_traceThrough(*ray, &child))
         return vn_background();
-    return vn_shade(&child, vn_background(), false, nested + 1);
+    return vn_shade(&child, vn_background(), /*eye=*/false, nested + 1);
 }

@@ -240,5 +240,5 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, bool eye, int nested)
 
 VN_RGBAZO VN_shade(VN_Ray *ray, VN_RGBAZO behind, int eye)
 {
-    return vn_shade(ray, behind, eye, 0);
+    return vn_shade(ray, behind, eye, /*nested=*/0);
 }

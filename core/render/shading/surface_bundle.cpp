@@ -372,7 +372,7 @@ void vn_SurfaceBundle::colourMirrored(VN_Ray *rays, const tn *const *from, int c
     if (nbOthers > 0)
         secondaryRays.look(others, nbOthers);
     for (int i = 0; i < nbOthers; ++i)
-        *colourOfOther[i] = vn_shade(&others[i], vn_background(), false, mirrors + 1);
+        *colourOfOther[i] = vn_shade(&others[i], vn_background(), /*eye=*/false, mirrors + 1);
 }
 
 void vn_SurfaceBundle::addReflections()
@@ -459,7 +459,7 @@ void vn_SurfaceBundle::colour()
 {
     const float behind = vn_background().a;
     for (int i = 0; i < nbEights; ++i) {
-        eights[i].look(vn_isGlossy(*eights[i].material) ? 1 : vn_covered(1, behind));
+        eights[i].look(vn_isGlossy(*eights[i].material) ? 1 : vn_covered(/*opacity=*/1, behind));
         if (eights[i].flags & (VN_RENDER_TEXTURED | VN_RENDER_TRANSPARENT))
             eights[i].lookCloser();
     }

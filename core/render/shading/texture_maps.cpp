@@ -324,7 +324,7 @@ static void readPictures(const std::vector<glb_map *> &maps)
             for (size_t i = 0; i < count; ++i)
                 read(int64_t(i), 0);
         else
-            VN_parallelFor(int64_t(count), 1, read);
+            VN_parallelFor(int64_t(count), /*batchSize=*/1, read);
         for (size_t i = 0; i < count; ++i) {
             if (!isRead[i])
                 vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);

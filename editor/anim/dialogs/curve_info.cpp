@@ -108,7 +108,7 @@ void KeyList::doubleClicked()
     if (key < 0)
         key = current;
     build(std::vector<bool>(rows.size(), false));
-    const int shown = vn_editKeys(fcv, key + 1, false);
+    const int shown = vn_editKeys(fcv, key + 1, /*movesScene=*/false);
     current = shown >= 0 ? shown : std::min(key, fcv->nbKeys - 1);
     std::vector<bool> selected(size_t(fcv->nbKeys), false);
     selected[size_t(current)] = true;
@@ -173,7 +173,7 @@ void KeyList::run()
     const auto first = std::find(selected.begin(), selected.end(), true);
     current = first == selected.end() ? 0 : int(first - selected.begin());
     selected[size_t(current)] = true;
-    VN_textviewSetTopItem(dialog, KEYS, 0);
+    VN_textviewSetTopItem(dialog, KEYS, /*row=*/0);
     build(selected);
     if (auto *list = vn_dataOf<VN_TextView>(dialog, KEYS))
         list->multiSelect = 1;
@@ -199,7 +199,7 @@ void KeyList::run()
     }
 
     for (int i = 0; i < fcv->nbKeys; ++i)
-        vn_highlightKey(fcv, i, false);
+        vn_highlightKey(fcv, i, /*on=*/false);
     if (item != OK)
         backup.restore();
     else if (backup.isEdited())

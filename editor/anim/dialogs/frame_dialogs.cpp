@@ -98,7 +98,7 @@ static bool isSelectionDrivenByTime()
                 continue;
             const __VN_Elem *formula =
                 vn_elemdictLiveElem(vn_currentDict(), chapters::expressions, relation.elem);
-            if (formula && formula->data && isDrivenByTime(*vn_expressionOf(formula), false))
+            if (formula && formula->data && isDrivenByTime(*vn_expressionOf(formula), /*inSeconds=*/false))
                 return true;
         }
     }

@@ -217,7 +217,7 @@ static void read(VN_ElemDict *dict, bool isAnimation)
         VN_elemdictReadElements(dict, VN_pDbiin);
     if (isAnimation) {
         VN_elemdictExpandAnimations(dict);
-        VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, 0);
+        VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, /*wholeScene=*/0);
     }
 }
 
@@ -265,7 +265,7 @@ static void dropKeys(VN_ElemDict *dict, __VN_Elem *file)
 
 static int loadAnimation(VN_ElemDict *dict, const Target &target, bool filter)
 {
-    read(dict, true);
+    read(dict, /*isAnimation=*/true);
     __VN_Elem *file = enteredFile(dict, chapters::animation);
     VN_HierAnim *anim = vn_animationOf(file);
     const int matched = anim ? match(dict, anim, target) : 0;
@@ -274,8 +274,8 @@ static int loadAnimation(VN_ElemDict *dict, const Target &target, bool filter)
         __VN_Elem *root = VN_elemdictFindElemFromGrafNode(target.root, &chapter, &index);
         const bool isForRoot = anim->nbElems == 1 && anim->elems[0].elem == root;
         chooseTracks(anim, filter);
-        VN_elemdictSetAnimRelation(dict, &VN_RD, file, file->index, root, 0, 0, isForRoot,
-                                   askOffset(dict, file));
+        VN_elemdictSetAnimRelation(dict, &VN_RD, file, file->index, root, /*selectedOnly=*/0, /*asStored=*/0,
+                                   isForRoot, askOffset(dict, file));
         if (const VN_DbListNode *names = root->listNode) // another animation may have the name of the file
             VN_edChapterAnimElemChangeName(root, chapter, names->name, names->prefix, names->name);
         VN_sceneRefresh();
@@ -286,7 +286,7 @@ static int loadAnimation(VN_ElemDict *dict, const Target &target, bool filter)
 
 static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, bool filter)
 {
-    read(dict, false);
+    read(dict, /*isAnimation=*/false);
     __VN_Elem *file = enteredFile(dict, chapters::structKeys);
     VN_HierAnim *keys = vn_animationOf(file);
     int matched = 0;
@@ -296,7 +296,7 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, bool 
             continue;
         matched += count;
         chooseTracks(keys, filter);
-        VN_elemdictMapStructKey(dict, &VN_RD, file, file->index, nullptr, 1, 0);
+        VN_elemdictMapStructKey(dict, &VN_RD, file, file->index, nullptr, /*selectedOnly=*/1, /*single=*/0);
         if (__VN_Model *model = vn_modelOf(target.root))
             VN_modelUpdateSonState(model->father, model, VN_WITH_SUBTREE);
     }

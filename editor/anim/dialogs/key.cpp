@@ -97,12 +97,12 @@ void KeyDialog::show()
     const int interp = std::clamp<int>(key.interp, VN_INTERP_CONSTANT, VN_INTERP_PLATEAU);
     vn_chooseRadio(dialog, interpolations, interpolations[interp]);
     showKind();
-    vn_highlightKey(fcv, keyIndex, true);
+    vn_highlightKey(fcv, keyIndex, /*on=*/true);
 }
 
 void KeyDialog::step(int direction)
 {
-    vn_highlightKey(fcv, keyIndex, false);
+    vn_highlightKey(fcv, keyIndex, /*on=*/false);
     keyIndex = (keyIndex + direction + fcv->nbKeys) % fcv->nbKeys;
     show();
 }
@@ -147,7 +147,7 @@ bool KeyDialog::apply()
     }
     VN_displayStatus("");
 
-    vn_highlightKey(fcv, keyIndex, false);
+    vn_highlightKey(fcv, keyIndex, /*on=*/false);
     if (movesScene)
         vn_curvesWillChange({fcv});
 
@@ -204,7 +204,7 @@ int KeyDialog::run()
             showKind();
         }
     }
-    vn_highlightKey(fcv, keyIndex, false);
+    vn_highlightKey(fcv, keyIndex, /*on=*/false);
     VN_dialogClose(dialog);
     vn_showCurves();
     return item == OK ? keyIndex : -1;
@@ -218,5 +218,5 @@ int vn_editKeys(fcurve *fcv, int key, bool movesScene)
 
 int vn_fcurveSetKeyDialog(fcurve *fcv, int key)
 {
-    return vn_editKeys(fcv, key, true);
+    return vn_editKeys(fcv, key, /*movesScene=*/true);
 }

@@ -211,7 +211,7 @@ void ExpressionDialog::show(const Texts &texts)
     VN_setTexed(dialog, FORMULA, texts.formula.c_str());
     for (int i = 0; i < 4; ++i)
         VN_setTexed(dialog, VARIABLES + i, texts.variables[size_t(i)].c_str());
-    VN_setPopMenuSel(dialog, OPERATOR, 1, texts.oper);
+    VN_setPopMenuSel(dialog, OPERATOR, /*menuId=*/1, texts.oper);
     shown = typed();
 }
 
@@ -249,7 +249,7 @@ void ExpressionDialog::fill()
 void ExpressionDialog::placeCursor()
 {
     VN_setTexedCursorPos(dialog, mode == VN_EXPRDIALOG_ELEMENT && shown.formula.empty() ? TARGET : FORMULA,
-                         -1);
+                         /*position=*/-1);
 }
 
 // ---- The expressions of an element
@@ -440,7 +440,7 @@ VN_Expression *ExpressionDialog::parse(bool validate)
         variables[i] = {names[i], texts.variables[i].data()};
     int failed = -1;
     // A name with a minus sign can also be a difference. Only validation can tell, which needs all elements to exist.
-    validate = validate || !VN_validCustomExpress(text.c_str(), variables, 4, &failed, true);
+    validate = validate || !VN_validCustomExpress(text.c_str(), variables, 4, &failed, /*validate=*/true);
     if (const char *where = VN_validCustomExpress(text.c_str(), variables, 4, &failed, validate)) {
         showFault(texts, text, where, failed);
         return nullptr;
@@ -453,7 +453,7 @@ VN_Expression *ExpressionDialog::parse(bool validate)
     }
     if (expression && needsTarget && mode == VN_EXPRDIALOG_ELEMENT && !vn_expTargetOf(expression)) {
         vn_expDispose(expression);
-        VN_setTexedCursorPos(dialog, TARGET, -1);
+        VN_setTexedCursorPos(dialog, TARGET, /*position=*/-1);
         tell("The affected element must be a parameter of an object.");
         return nullptr;
     }
@@ -557,7 +557,7 @@ static std::string wordOf(__VN_Dialog *dialog, int list)
 void ExpressionDialog::clickList(int list, int other, bool isDouble)
 {
     if (const int row = VN_getTexviewSel(dialog, other); row >= 0)
-        VN_setTexviewSel(dialog, other, row, 0, 1);
+        VN_setTexviewSel(dialog, other, row, 0, /*redraw=*/1);
     const std::string word = wordOf(dialog, list);
     VN_setItemTitle(dialog, HELP, word.c_str());
     VN_setStateGhost(dialog, INSERT, word.empty());
@@ -606,7 +606,7 @@ void ExpressionDialog::handle(int item, bool isDouble)
             return tell(picked.message);
         if (item == ELEMENT && field == TARGET && !picked.text.empty()) {
             VN_setTexed(dialog, TARGET, picked.text.c_str()); // a formula has only one target
-            VN_setTexedCursorPos(dialog, TARGET, -1);
+            VN_setTexedCursorPos(dialog, TARGET, /*position=*/-1);
         } else if (!picked.text.empty()) {
             VN_setTexedCursorPos(dialog, field, cursor);
             VN_insertTexedWord(dialog, field, picked.text.c_str());

@@ -113,7 +113,8 @@ static std::vector<Choice> parametersOf(__VN_Elem *elem, int chapter, bool isTar
 
     int nbDriven = 0;
     VN_FcvAccessInfo *access = nullptr;
-    int *driven = isTarget ? VN_getExprFcurveUsed(elem, &nbDriven, nullptr, nullptr, &access, -1) : nullptr;
+    int *driven =
+        isTarget ? VN_getExprFcurveUsed(elem, &nbDriven, nullptr, nullptr, &access, /*fcvType=*/-1) : nullptr;
     std::vector<Choice> choices;
     for (int i = 0; i < list->count; ++i) {
         const int fcvType = int(list->entries[i].value);
@@ -169,10 +170,10 @@ static std::vector<Choice> valuesOfEffect(__VN_Elem *elem, bool isTarget)
 std::vector<std::string> vn_expParametersOf(__VN_Elem *elem, int chapter)
 {
     std::vector<std::string> texts;
-    for (const Choice &choice : parametersOf(elem, chapter, false))
+    for (const Choice &choice : parametersOf(elem, chapter, /*isTarget=*/false))
         texts.push_back(choice.text);
     if (chapter == chapters::models)
-        for (const Choice &choice : valuesOfEffect(elem, false))
+        for (const Choice &choice : valuesOfEffect(elem, /*isTarget=*/false))
             texts.push_back(choice.text);
     return texts;
 }

@@ -30,7 +30,7 @@ static void sample(VN_Expression *expression, const std::vector<fcurve *> &curve
 {
     const bool evaluates = readsElements(expression);
     const int type = VN_expGetOper(expression->root), start = VN_frameStart, end = VN_frameEnd;
-    VN_ExprRelData *data = vn_exprInitRelData(expression, 1);
+    VN_ExprRelData *data = vn_exprInitRelData(expression, /*noTarget=*/1);
     std::vector<std::vector<VN_Fcvkey>> keys(curves.size());
     VN_dialogInProgressOpen("Sampling values... Please wait");
     bool isStopped = false;

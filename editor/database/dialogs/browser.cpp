@@ -111,9 +111,9 @@ void Browser::showSuffixes()
     std::vector<const char *> labels;
     for (const string &suffix : offered)
         labels.push_back(suffix.c_str());
-    VN_popupReplaceItemList(dialog, SUFFIX, 1, int(labels.size()), labels.data());
+    VN_popupReplaceItemList(dialog, SUFFIX, /*menuId=*/1, int(labels.size()), labels.data());
     if (pane.list() && pane.list()->suffix)
-        VN_popupSelectByText(dialog, SUFFIX, 1, pane.list()->suffix);
+        VN_popupSelectByText(dialog, SUFFIX, /*menuId=*/1, pane.list()->suffix);
 }
 
 void Browser::showPlace()
@@ -183,7 +183,7 @@ void Browser::handleStep(VN_DbStep step)
     if (step == VN_DbStep::moved)
         showPlace();
     if (step == VN_DbStep::chosen && hasCommands())
-        pane.show(false, true);
+        pane.show(/*readsAgain=*/false, /*keepsTop=*/true);
     if (step != VN_DbStep::chosen || hasCommands())
         return showSelection();
     if (mode == VN_DBMODE_INSERT) {
@@ -379,7 +379,7 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
 
     const int wanted = chapter ? *chapter : chapters::scenes;
     if (!dict->isSceneDictionary)
-        VN_elemdictSetSelection(dict, 0); // clears the former selection
+        VN_elemdictSetSelection(dict, /*selected=*/0); // clears the former selection
     int accepted = 0;
     {
         Browser browser(dialog, mode, db, dict);
@@ -399,7 +399,7 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
         if (accepted && mode != VN_DBMODE_INSERT) // elements of the scene have no file to return
             browser.giveBack(directory, suffix);
         else if (browser.pane.isListing() && browser.pane.list())
-            VN_elemlistDispose(browser.pane.list(), 0);
+            VN_elemlistDispose(browser.pane.list(), /*keepSelectedNodes=*/0);
         if (chapter)
             *chapter = browser.pane.chapter;
         if (lastLevel)

@@ -35,8 +35,8 @@ static bool isModel(const VN_DbPane &pane)
 // Binary files can only be read with an external converter, if it is installed.
 bool vn_dbContentsAreReadable(const VN_DbPane &pane)
 {
-    return pane.showsFiles() || VN_dbIsChapterWithAsciiFile(pane.chapter, 0) ||
-           (VN_dbIsChapterWithAsciiFile(pane.chapter, 1) &&
+    return pane.showsFiles() || VN_dbIsChapterWithAsciiFile(pane.chapter, /*onRequest=*/0) ||
+           (VN_dbIsChapterWithAsciiFile(pane.chapter, /*onRequest=*/1) &&
             VN_system(isModel(pane) ? "command -v hrcConvert >/dev/null"
                                     : "command -v bin2ascii >/dev/null") == 0);
 }

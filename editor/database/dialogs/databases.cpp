@@ -84,7 +84,7 @@ void DatabaseSetup::show(const fs::path &path)
 
 void DatabaseSetup::showList()
 {
-    vn_dbListDatabases(&rows, false, VN_DBMODE_MANAGER, false);
+    vn_dbListDatabases(&rows, /*withOwner=*/false, VN_DBMODE_MANAGER, /*withParent=*/false);
     VN_setTexView(dialog, LIST, rows->count, rows->entries, VN_textviewGetTopItem(dialog, LIST));
 }
 
@@ -122,7 +122,7 @@ static void tellUnlisted(const string &path)
 // The name that a new database gets: blanks become "_".
 static string validName(const string &name)
 {
-    char *valid = VN_dbnameCheckValidity(strdup(name.c_str()), 0);
+    char *valid = VN_dbnameCheckValidity(strdup(name.c_str()), /*isPrefix=*/0);
     const std::unique_ptr<char, void (*)(void *)> owner(valid, free);
     return valid ? valid : "";
 }
@@ -151,7 +151,7 @@ static bool keepInList(VN_DbInfo *db)
         tellUnlisted(db->path);
         return false;
     }
-    const bool isKept = VN_dbDatabaseDirWrite(&alone, VN_cwd, nullptr, 1) == VN_DBM_LIST_SAVED;
+    const bool isKept = VN_dbDatabaseDirWrite(&alone, VN_cwd, nullptr, /*append=*/1) == VN_DBM_LIST_SAVED;
     if (!isKept)
         vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
     return isKept;
@@ -185,7 +185,7 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
     VN_DbInfo *db = VN_dbDirAddDatabase(databases, strdup(name.c_str()), strdup(path.c_str()));
     if (!db)
         return nullptr;
-    VN_dbDatabaseListChapters(dict, db, 0);
+    VN_dbDatabaseListChapters(dict, db, /*quiet=*/0);
     if (keepInList(db))
         databases->modified = 0;
     return db;
@@ -266,23 +266,23 @@ bool vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current)
 
     return VN_dialogRequest2("A database must be provided", "Use Ok to be able to create a new database.", "",
                              "Cancel", "Ok") == 1 &&
-           VN_dialogSetDatabase(dict, &VN_dbdir, current, &VN_cid, 1) && *current;
+           VN_dialogSetDatabase(dict, &VN_dbdir, current, &VN_cid, /*create=*/1) && *current;
 }
 
 static void addDatabase(VN_DbPane &pane, bool create)
 {
     if (VN_dialogSetDatabase(pane.dict, &VN_dbdir, &pane.db, &VN_cid, create))
-        pane.show(true, true);
+        pane.show(/*readsAgain=*/true, /*keepsTop=*/true);
 }
 
 void vn_dbNewDatabase(VN_DbPane &pane)
 {
-    addDatabase(pane, true);
+    addDatabase(pane, /*create=*/true);
 }
 
 void vn_dbLinkDatabase(VN_DbPane &pane)
 {
-    addDatabase(pane, false);
+    addDatabase(pane, /*create=*/false);
 }
 
 // ---- Unlink and delete
@@ -333,7 +333,8 @@ static void removeSelected(VN_DbPane &pane, bool withFiles)
         LockWhenWriting lock(withFiles ? db : nullptr);
         if (withFiles && !vn_planUnderLock(db, [&] { return mayDelete(pane, db); }))
             break;
-        const int message = VN_dbDatabaseDelete(&VN_dbdir, db, withFiles, 0, 1, VN_cwd);
+        const int message =
+            VN_dbDatabaseDelete(&VN_dbdir, db, withFiles, /*onlyIfEmpty=*/0, /*writeList=*/1, VN_cwd);
         lock.end();
         if (withFiles)
             rmdir(db->path); // the lock file was in this folder until now
@@ -343,17 +344,17 @@ static void removeSelected(VN_DbPane &pane, bool withFiles)
         if (message != VN_DBM_DATABASE_DELETED && message != VN_DBM_DATABASE_UNLISTED)
             break;
     }
-    pane.show(true, true);
+    pane.show(/*readsAgain=*/true, /*keepsTop=*/true);
 }
 
 void vn_dbUnlinkDatabases(VN_DbPane &pane)
 {
-    removeSelected(pane, false);
+    removeSelected(pane, /*withFiles=*/false);
 }
 
 void vn_dbDeleteDatabases(VN_DbPane &pane)
 {
-    removeSelected(pane, true);
+    removeSelected(pane, /*withFiles=*/true);
 }
 
 void vn_dbSetDefaultDatabase(VN_DbPane &pane)
@@ -374,7 +375,7 @@ void vn_dbSetDefaultDatabase(VN_DbPane &pane)
         VN_pDbiin = VN_pDbiout = VN_pDbLib = db;
     pane.tell(VN_dbDatabaseDirPutFirst(VN_cwd, db) == VN_DBM_LIST_SAVED ? VN_DBM_LIST_UPDATED
                                                                         : VN_DBM_LIST_NOT_UPDATED);
-    pane.show(true, true);
+    pane.show(/*readsAgain=*/true, /*keepsTop=*/true);
 }
 
 // ---- Chapters
@@ -392,7 +393,8 @@ void vn_dbSetVersions(VN_DbPane &pane)
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
-    const int nbVersions = chapters.size() == 1 ? VN_dbInfoGetNbVersions(pane.db, chapters[0], 1) : 4;
+    const int nbVersions =
+        chapters.size() == 1 ? VN_dbInfoGetNbVersions(pane.db, chapters[0], /*reread=*/1) : 4;
     VN_setDialogTitle(dialog, "Set Number of Versions");
     VN_setItemTitle(dialog, LABEL, "No. of versions:");
     VN_setTexed(dialog, NUMBER, std::to_string(nbVersions).c_str());

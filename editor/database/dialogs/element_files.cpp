@@ -114,9 +114,9 @@ void vn_dbViewFiles(VN_DbPane &pane)
         if (!vn_dbNameIsPicture(path.c_str()) && !vn_isForeignImage(path.c_str()))
             pane.tell(path.substr(path.rfind('/') + 1) + " is no picture.");
         else if (elem->lastFrame > elem->firstFrame)
-            vn_sequenceShow(path.c_str(), elem->lastFrame, 1);
+            vn_sequenceShow(path.c_str(), elem->lastFrame, /*pixelRatio=*/1);
         else
-            vn_fileShow(path.c_str(), 1);
+            vn_fileShow(path.c_str(), /*pixelRatio=*/1);
     }
 }
 
@@ -125,12 +125,12 @@ static bool readContents(const VN_DbPane &pane, const __VN_Elem *elem, VN_Textli
 {
     char path[sizeof VN_dBWorkFname], converted[sizeof VN_dBWorkFname] = "";
     snprintf(path, sizeof path, "%s", pane.pathOf(elem).c_str());
-    const bool isBinary = !pane.showsFiles() && !VN_dbIsChapterWithAsciiFile(pane.chapter, 0);
+    const bool isBinary = !pane.showsFiles() && !VN_dbIsChapterWithAsciiFile(pane.chapter, /*onRequest=*/0);
     if (isBinary && !VN_dbMFileBinary2Ascii(pane.chapter, path, converted, nullptr, nullptr)) {
         vn_dbMRequest(VN_DBM_NOT_CONVERTIBLE, 0, 0, "");
         return false;
     }
-    const bool isRead = VN_dbfileGetContents(path, 0, lines);
+    const bool isRead = VN_dbfileGetContents(path, /*stopAtEnd=*/0, lines);
     if (!isRead)
         vn_dbMRequest(VN_DBM_NO_CONVERTER, 0, 0, "");
     if (converted[0])
@@ -203,8 +203,8 @@ void vn_dbShowFileInformation(VN_DbPane &pane)
 
 void vn_dbSelectUnused(VN_DbPane &pane)
 {
-    VN_dbMFlagUnused(pane.db, pane.list(), 1);
-    pane.show(false, true);
+    VN_dbMFlagUnused(pane.db, pane.list(), /*progress=*/1);
+    pane.show(/*readsAgain=*/false, /*keepsTop=*/true);
     const int count = pane.selectedCount();
     pane.tell(count == 0 ? "Scenes use all of them." : std::to_string(count) + " unused by any scene.");
 }
@@ -220,7 +220,8 @@ int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textli
         return VN_DBM_NOTHING_SELECTED;
 
     ScenesInList scenes;
-    if (VN_dbfileCheckElement(db, list, &scenes.list, wanted->listNode->fullName, 1, 1) <= 0)
+    if (VN_dbfileCheckElement(db, list, &scenes.list, wanted->listNode->fullName, /*exact=*/1,
+                              /*progress=*/1) <= 0)
         return VN_DBM_USED_BY_NO_SCENE;
     VN_dbMListElems(dict, &scenes.list, VN_DBM_LIST_USERS, list->name, "Who Uses");
     return VN_DBM_NOTHING_TO_TELL;
@@ -237,12 +238,12 @@ void vn_dbDeleteFiles(VN_DbPane &pane)
 {
     LockWhenWriting lock(pane.showsFiles() ? nullptr : pane.db);
     ScenesInList users;
-    const int message =
-        VN_dbMFilesDelete(pane.db, pane.dict, pane.list(), pane.chapter, pane.rows, 0, &users.list);
+    const int message = VN_dbMFilesDelete(pane.db, pane.dict, pane.list(), pane.chapter, pane.rows,
+                                          /*sceneOnly=*/0, &users.list);
     lock.end();
     if (users.list.nbElems > 0)
         VN_dbMListElems(pane.dict, &users.list, VN_DBM_ALL_STILL_USED, pane.list()->name, "Delete");
-    pane.show(true, true);
+    pane.show(/*readsAgain=*/true, /*keepsTop=*/true);
     pane.tell(message);
 }
 
@@ -264,7 +265,7 @@ void vn_dbToggleLocks(VN_DbPane &pane)
         }
     }
     pane.takeSelection();
-    pane.show(false, true);
+    pane.show(/*readsAgain=*/false, /*keepsTop=*/true);
     if (!isDone)
         pane.tell("Improper access to lock files here...");
 }

@@ -45,7 +45,7 @@ static void markColour(const __VN_Textnode *entries, int index, bool isInside)
 
 void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y)
 {
-    markColour(entries, index, false);
+    markColour(entries, index, /*isInside=*/false);
     VN_sboxfi(x - 10, y, x - 3, y + 9);
 }
 
@@ -59,12 +59,12 @@ static void drawDone(__VN_Textnode *entries, int index, int x, int y)
 void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y)
 {
     const int left = x - 14;
-    markColour(entries, index, false);
+    markColour(entries, index, /*isInside=*/false);
     VN_sboxfi(left + 2, y + 8, left + 2, y + 10);
     VN_sboxfi(left + 7, y + 8, left + 7, y + 10);
     VN_sboxfi(left + 2, y + 10, left + 7, y + 10);
     VN_sboxfi(left, y + 2, left + 10, y + 8);
-    markColour(entries, index, true);
+    markColour(entries, index, /*isInside=*/true);
     VN_sboxfi(left + 4, y + 3, left + 5, y + 5);
 }
 
@@ -132,7 +132,7 @@ void vn_dbFoldSequences(VN_ElemDict *dict, VN_ElemList *list, int chapter)
 {
     const bool isDirectory = list->kind == VN_STORED_OUTSIDE;
     showAll(list);
-    VN_elemlistSortChapterElements(list, chapter, VN_ELM_SEQUENCE, 1, 0);
+    VN_elemlistSortChapterElements(list, chapter, VN_ELM_SEQUENCE, /*ascending=*/1, /*hierarchical=*/0);
     struct Sequence {
         __VN_Elem *first = nullptr, *last = nullptr;
     };
@@ -314,7 +314,7 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
 
     if (!flat)
         VN_elemlistSortChapterElements(chapter, chapterId, settings.listSortKey, settings.listSortAscending,
-                                       1);
+                                       /*hierarchical=*/1);
     const auto isUnsaved = dict->isSceneDictionary ? unsavedIn(dict, chapterId) : nullptr;
     eachLive(chapter, [&](__VN_Elem *elem) {
         const VN_DbListNode *node = elem->listNode;

@@ -34,9 +34,9 @@ struct OwnDictionary {
     {
         VN_ChapIds ids;
         VN_elemdictInit(&dict);
-        VN_elemdictLoadChapters(&dict, &ids, 0);
+        VN_elemdictLoadChapters(&dict, &ids, /*isScene=*/0);
     }
-    ~OwnDictionary() { VN_elemdictDispose(&dict, 0); }
+    ~OwnDictionary() { VN_elemdictDispose(&dict, /*keepSelectedNodes=*/0); }
     OwnDictionary(const OwnDictionary &) = delete;
 
     VN_ElemDict dict;
@@ -137,12 +137,12 @@ int Exchange::transferFiles(bool copies, VN_ElemList *users)
     };
     // VN_dbMSceneFilesMoveDel gets 0 for del, pics, scn, remote and force; both functions ask before they replace a
     // file
-    return isScenes
-               ? VN_dbMSceneFilesMoveDel(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
-                                         left.rows, copies, 0, 0, 0, 0, 1, 0, renames, nullptr)
-               : VN_dbMFilesMove(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
-                                 chapterOf(left), chapterOf(right), left.rows, copies, 0, 1, 0, renames,
-                                 nullptr, users);
+    return isScenes ? VN_dbMSceneFilesMoveDel(left.db, right.db, left.dict, right.dict, left.list(),
+                                              right.list(), left.rows, copies, 0, /*pics=*/0, /*scn=*/0,
+                                              /*remote=*/0, /*ask=*/1, /*force=*/0, renames, nullptr)
+                    : VN_dbMFilesMove(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
+                                      chapterOf(left), chapterOf(right), left.rows, copies, /*remote=*/0,
+                                      /*ask=*/1, /*keep=*/0, renames, nullptr, users);
 }
 
 void Exchange::transfer(bool copies)
@@ -156,8 +156,8 @@ void Exchange::transfer(bool copies)
         VN_dbMListElems(left.dict, &users.list, VN_DBM_ALL_STILL_USED, left.list()->name, "Move");
         vn_dbMRequest(message);
     }
-    left.show(true, true);
-    right.show(true, true);
+    left.show(/*readsAgain=*/true, /*keepsTop=*/true);
+    right.show(/*readsAgain=*/true, /*keepsTop=*/true);
     showPlaces();
     left.tell(message);
 }
@@ -177,7 +177,7 @@ void Exchange::press(int item)
         vn_dbListOptions(left);
         own.dict.list = left.dict->list;
         own.dict.listPictures = left.dict->listPictures;
-        return right.show(false, true);
+        return right.show(/*readsAgain=*/false, /*keepsTop=*/true);
     case FIND:
         return vn_dbListSearch(left);
     case MOVE:
@@ -193,7 +193,7 @@ void Exchange::press(int item)
         if (left.selectedCount() == 0 && right.selectedCount() > 0)
             return left.tell("Select in the left list: \"Delete\" works there.");
         vn_dbDeleteFiles(left);
-        return right.show(true, true);
+        return right.show(/*readsAgain=*/true, /*keepsTop=*/true);
     case RENAME:
         renames = !renames;
         return showPlaces();
@@ -243,5 +243,5 @@ void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict)
         VN_dialogClose(dialog);
     }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        VN_elemlistDispose(&dict->chapters[chapter], 0);
+        VN_elemlistDispose(&dict->chapters[chapter], /*keepSelectedNodes=*/0);
 }

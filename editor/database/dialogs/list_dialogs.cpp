@@ -96,7 +96,7 @@ void vn_dbListOptions(VN_DbPane &pane)
     }
     VN_dialogClose(dialog);
     pane.takeSelection();
-    pane.show(false);
+    pane.show(/*readsAgain=*/false);
 }
 
 // ---- Search
@@ -190,7 +190,7 @@ void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const c
                                                           : "The following scenes refer to the selected %s";
     snprintf(vn_dbMLine, sizeof vn_dbMLine, format, chapter);
     VN_Textlist *lines = nullptr;
-    vn_dbListPrepareElementsList(dict, list, -1, 0, &lines, 1);
+    vn_dbListPrepareElementsList(dict, list, /*chapterId=*/-1, /*withParent=*/0, &lines, /*flat=*/1);
     VN_scrollingMsgBoxId(lines, dialogs::scrolling_message_box::DIALOG, vn_dbMLine, title);
     VN_textListDispose(&lines);
 }

@@ -168,9 +168,9 @@ void VN_DbPane::show(bool readsAgain, bool keepsTop)
     case VN_DBLEVEL_ELEMENTS:
         if (readsAgain) {
             vn_refreshFolder(VN_diskPath(directory())); // other users may have saved files
-            VN_dbMElemHeadersGet(db, dict, chapter, 1);
+            VN_dbMElemHeadersGet(db, dict, chapter, /*recurse=*/1);
         }
-        vn_dbListPrepareElementsList(dict, list(), chapter, hasParent, &rows, 0);
+        vn_dbListPrepareElementsList(dict, list(), chapter, hasParent, &rows, /*flat=*/0);
         if (offers)
             dropOthers();
         break;
@@ -180,7 +180,7 @@ void VN_DbPane::show(bool readsAgain, bool keepsTop)
         vn_dbListDirectory(dict, list(), level == VN_DBLEVEL_FILES, mode, &rows);
     }
     if (showsIcons()) {
-        VN_setTexView(dialog, items.list, 0, nullptr, 0);
+        VN_setTexView(dialog, items.list, 0, nullptr, /*topRow=*/0);
         VN_dbListPrepareChapterIcons(dict);
         VN_dbListPrepareIcons(isListing() ? db : nullptr, list(), showsFiles() ? -1 : chapter, rows, dialog,
                               items.list, VN_ICONS_OF_ELEMENTS);
@@ -199,7 +199,7 @@ bool VN_DbPane::showsIcons() const
 void VN_DbPane::redraw(int topRow)
 {
     if (showsIcons()) {
-        VN_dbListIconsDraw(dialog, items.list, 1);
+        VN_dbListIconsDraw(dialog, items.list, /*clear=*/1);
         if (topRow >= 0)
             vn_dbListShowSelectedIcon(dialog, items.list);
     } else if (topRow < 0)
@@ -275,7 +275,7 @@ void VN_DbPane::goTo(int newLevel, const string &folder)
 {
     // Clear the former selection, which would be taken for the user's choice.
     if (isListing() && list())
-        VN_elemlistDisposeElements(list(), 0);
+        VN_elemlistDisposeElements(list(), /*keepSelectedNodes=*/0);
     const bool isOtherPlace = newLevel != level || newLevel < VN_DBLEVEL_FILES;
     level = newLevel;
     if (isListing() && list()) {
@@ -391,8 +391,8 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **database) const
     *database = VN_dbDirAddDatabase(&VN_dbdir, strdup(name.c_str()), strdup(root.c_str()));
     if (!*database)
         return false;
-    VN_dbDatabaseListChapters(dict, *database, 0);
-    if (isForList && VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
+    VN_dbDatabaseListChapters(dict, *database, /*quiet=*/0);
+    if (isForList && VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, /*append=*/1) != VN_DBM_LIST_SAVED)
         vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
     return true;
 }
@@ -592,7 +592,8 @@ VN_DbStep VN_DbPane::choose(const string &typed)
     VN_DbListNode *node = VN_dbScnGetListNode(name.c_str(), nullptr, !showsFiles());
     if (!showsFiles())
         VN_strSet(&node->subdir, textOf(list()->outsideDir).c_str());
-    const int added = VN_elemlistAddElem(list(), node, nullptr, nullptr, 0, 0, 0, 0);
+    const int added = VN_elemlistAddElem(list(), node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/0,
+                                         /*makeGroups=*/0, /*reuseSlot=*/0);
     if (!showsFiles() && suffix != textOf(list()->suffix))
         VN_strSet(&list()->elems[added]->extension, suffix.c_str());
     return choose(added);

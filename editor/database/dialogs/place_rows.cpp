@@ -104,17 +104,18 @@ void vn_dbListDirectory(VN_ElemDict *dict, VN_ElemList *files, bool withShortcut
             {{" <HOME>", VN_DBROW_HOME}, {" <ROOT>", VN_DBROW_ROOT}, {" <ORIGINAL>", VN_DBROW_START}});
     }
 
-    vn_dbFoldSequences(dict, files, -1);
-    VN_elemlistSortChapterElements(files, -1, dict->list.listSortKey, dict->list.listSortAscending, 0);
+    vn_dbFoldSequences(dict, files, /*chapter=*/-1);
+    VN_elemlistSortChapterElements(files, -1, dict->list.listSortKey, dict->list.listSortAscending,
+                                   /*hierarchical=*/0);
     for (int i = 0; i < files->nbElems; ++i) {
         __VN_Elem *elem = files->elems[files->order ? files->order[i] : i];
         const VN_DbListNode *node = elem->listNode;
         if (!node || elem->deleteState != VN_ELEM_LIVE || !node->shown)
             continue;
-        rows.push_back(
-            {vn_dbLine(dict->list, false, elem, vn_dbNameIsPicture(node->fullName), VN_DbLine::file),
-             elem->index, vn_dbIsDirectory(files, elem->index), elem->selected != 0,
-             vn_dbIsLocked(files, elem) ? vn_dbDrawLock : nullptr});
+        rows.push_back({vn_dbLine(dict->list, /*isScene=*/false, elem, vn_dbNameIsPicture(node->fullName),
+                                  VN_DbLine::file),
+                        elem->index, vn_dbIsDirectory(files, elem->index), elem->selected != 0,
+                        vn_dbIsLocked(files, elem) ? vn_dbDrawLock : nullptr});
     }
     vn_dbSetRows(list, rows);
 }

@@ -47,7 +47,7 @@ static std::vector<__VN_Elem *> elements(const VN_DbPane &pane, bool selectedOnl
 static void showChanges(VN_DbPane &pane)
 {
     pane.takeSelection();
-    pane.show(false, true);
+    pane.show(/*readsAgain=*/false, /*keepsTop=*/true);
 }
 
 // ---- Names
@@ -84,7 +84,7 @@ void vn_dbEditPrefix(VN_DbPane &pane)
             continue;
         char *typed = nullptr;
         VN_getTexed(dialog, PREFIX, &typed);
-        text.reset(VN_dbnameCheckValidity(typed, 1));
+        text.reset(VN_dbnameCheckValidity(typed, /*isPrefix=*/1));
         elems = elements(pane, item == SELECTED);
         if (!text) {
             VN_setItemTitle(dialog, MESSAGE, "Invalid prefix");
@@ -105,7 +105,7 @@ void vn_dbEditPrefix(VN_DbPane &pane)
 void vn_dbEditSubstitution(VN_DbPane &pane)
 {
     using enum dialogs::number::Item;
-    const std::vector<__VN_Elem *> elems = elements(pane, true);
+    const std::vector<__VN_Elem *> elems = elements(pane, /*selectedOnly=*/true);
     if (elems.empty())
         return pane.tell(VN_DBM_NOTHING_SELECTED);
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
@@ -138,7 +138,7 @@ static void select(VN_DbPane &pane, bool isAdded)
 {
     VN_GrafList *list = vn_currentGrafList();
     std::vector<__VN_GrafNode *> nodes;
-    for (const __VN_Elem *elem : elements(pane, true))
+    for (const __VN_Elem *elem : elements(pane, /*selectedOnly=*/true))
         if (elem->grafNode)
             nodes.push_back(elem->grafNode);
     if (!list || nodes.empty())
@@ -156,12 +156,12 @@ static void select(VN_DbPane &pane, bool isAdded)
 
 void vn_dbSelectInViews(VN_DbPane &pane)
 {
-    select(pane, false);
+    select(pane, /*isAdded=*/false);
 }
 
 void vn_dbAddToSelection(VN_DbPane &pane)
 {
-    select(pane, true);
+    select(pane, /*isAdded=*/true);
 }
 
 void vn_dbUnselectInViews(VN_DbPane &pane)

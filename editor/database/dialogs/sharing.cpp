@@ -27,9 +27,10 @@ using enum dialogs::share_elements::Item;
 // Moves the file and its icon, but never over another file.
 static bool moveFile(const string &from, const string &to)
 {
-    if (access(to.c_str(), F_OK) == 0 || !VN_dbFileMove(from.c_str(), to.c_str(), 0, 0, 1))
+    if (access(to.c_str(), F_OK) == 0 ||
+        !VN_dbFileMove(from.c_str(), to.c_str(), /*copy=*/0, /*remote=*/0, /*checkWrite=*/1))
         return false;
-    VN_dbFileMoveIcon(from.c_str(), to.c_str(), 0, 0);
+    VN_dbFileMoveIcon(from.c_str(), to.c_str(), /*copy=*/0, /*remote=*/0);
     return true;
 }
 
@@ -125,6 +126,6 @@ void vn_dbShare(VN_DbPane &pane)
             failed = elem->listNode->fullName;
     lock.end();
     pane.takeSelection();
-    pane.show(true, true);
+    pane.show(/*readsAgain=*/true, /*keepsTop=*/true);
     pane.tell(failed.empty() ? "Done." : failed + " : NOT done. Check permissions, and names in both places");
 }

@@ -115,8 +115,8 @@ void VN_dialogGetFromDatabase(int chapter, int mode)
     const bool latest = mode == VN_DBMODE_LOAD_LATEST, filtered = mode == VN_DBMODE_LOAD_FILTERED;
     const int browsed = latest || filtered ? int(VN_DBMODE_LOAD) : mode,
               level = chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, keys = chapter;
-    if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, 0, nullptr, keys < 0, 0, nullptr,
-                           nullptr, nullptr) &&
+    if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, 0, nullptr, keys < 0,
+                           /*canBeViewed=*/0, nullptr, nullptr, nullptr) &&
         (browsed == VN_DBMODE_LOAD || browsed == VN_DBMODE_LOAD_ELEMENT))
         loadChosen(dict, keys, latest, filtered);
 }
@@ -133,7 +133,7 @@ static bool takeChosen(VN_ElemList *listed, char **name)
             if (name)
                 VN_strSet(name, listed->elems[i]->listNode->fullName);
         }
-    VN_elemlistDispose(listed, 0);
+    VN_elemlistDispose(listed, /*keepSelectedNodes=*/0);
     return chosen;
 }
 
@@ -173,7 +173,7 @@ int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int 
     if (mode == -1)
         mode = vn_dbIsPictureChapter(chapter) ? VN_DBMODE_LOAD_PICTURE : VN_DBMODE_LOAD_ELEMENT;
     VN_AskedFile asked = {chapter, mode, level, nbSuffixes, suffixes, multiple, canBeViewed};
-    return vn_dbAskForFile(&VN_pDbiin, false, &asked, name, directory, suffix);
+    return vn_dbAskForFile(&VN_pDbiin, /*keepsDb=*/false, &asked, name, directory, suffix);
 }
 
 int VN_dbGetElement(int chapter, char **name, const char *suffix, int level)
@@ -181,8 +181,8 @@ int VN_dbGetElement(int chapter, char **name, const char *suffix, int level)
     // The suffix of the chapter, or that of shader libraries, is offered anyway.
     const int nbSuffixes = suffix && strcmp(suffix, "all") == 0;
     char *chosen = nullptr;
-    const int confirmed = VN_dbGetFiles(chapter, nbSuffixes, &suffix, 0, 0, level, -1,
-                                        name ? &chosen : nullptr, nullptr, nullptr);
+    const int confirmed = VN_dbGetFiles(chapter, nbSuffixes, &suffix, /*multiple=*/0, /*canBeViewed=*/0,
+                                        level, -1, name ? &chosen : nullptr, nullptr, nullptr);
     if (confirmed && name)
         VN_strSet(name, chosen);
     free(chosen);
@@ -212,16 +212,16 @@ void VN_dialogInfoElemInDatabase()
         return;
     int chapter = dict->list.listLastChapter;
     VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INFORMATION,
-                       chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, 0, nullptr, 1, 0, nullptr,
-                       nullptr, nullptr);
+                       chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, 0, nullptr, /*multiple=*/1,
+                       /*canBeViewed=*/0, nullptr, nullptr, nullptr);
 }
 
 void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedIndex)
 {
     vn_selected_chapid = vn_selected_elemid = -1;
     if (VN_ElemDict *dict = gatherElements())
-        VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INSERT, VN_DBLEVEL_ELEMENTS, 0, nullptr, 0, 0,
-                           nullptr, nullptr, nullptr);
+        VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INSERT, VN_DBLEVEL_ELEMENTS, 0, nullptr,
+                           /*multiple=*/0, /*canBeViewed=*/0, nullptr, nullptr, nullptr);
     *pickedChapter = vn_selected_chapid;
     *pickedIndex = vn_selected_elemid;
 }
@@ -279,7 +279,8 @@ static bool renameScene(VN_ElemDict *dict, __VN_Elem *scene, const char *prefix,
     if (!VN_elemdictChangeName(dict, chapters::scenes, scene, prefix, name))
         return false;
     if (former != scene->listNode->name)
-        VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 0, 1, former.c_str());
+        VN_elemdictChangeDscName(dict, /*unused=*/0, scene->listNode->name, /*fillEmpty=*/0, /*replaceOld=*/1,
+                                 former.c_str());
     return true;
 }
 

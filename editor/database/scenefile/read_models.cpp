@@ -36,7 +36,7 @@ static void addToScene(__VN_Model *model)
             elem->isNew = VN_ELEM_ENTERED;
         VN_dbCheckDuplicateNames(vn_currentDict());
     }
-    VN_dbConvertModelInternals2DB(model, 0);
+    VN_dbConvertModelInternals2DB(model, /*force=*/0);
     if (__VN_Elem *elem = vn_elementOf(model))
         elem->isNew = VN_ELEM_SETTLED;
 }
@@ -44,8 +44,9 @@ static void addToScene(__VN_Model *model)
 int VN_modelRead()
 {
     const std::string folder = VN_objectPath ? VN_objectPath : vn_currentDirectory();
-    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(".hrc", "objects", "Filename :", folder.c_str(), 1,
-                                                           0, 0, "Read Models");
+    VN_Textlist *files =
+        VN_dialogGetMultiIconFileNamePath(".hrc", "objects", "Filename :", folder.c_str(), /*multiple=*/1,
+                                          /*unused=*/0, /*checkWrite=*/0, "Read Models");
     const vn_LongWork work("Reading the models");
     for (int i = 0; files && i < files->count && !vn_isGivenUp(); ++i) {
         const char *name = files->entries[i].text;

@@ -74,7 +74,7 @@ static bool checkAccess(VN_ElemDict *dict, int chapter)
         if (VN_dialogRequest2(line.c_str(), "It cannot be found or write access is denied",
                               "Ok to try to create the chapter?", "Ok", "Cancel") != 0)
             break;
-        VN_dbDatabaseCreateAChapter(dict, VN_pDbiout, i, 0);
+        VN_dbDatabaseCreateAChapter(dict, VN_pDbiout, i, /*noRecord=*/0);
     }
     return isAccessible;
 }
@@ -86,7 +86,7 @@ static bool confirmScene(VN_ElemDict *dict, __VN_Elem *scene, int *selectedOnly)
     do {
         if (!VN_dialogSaveScene(dict, VN_pDbiout, scene, selectedOnly))
             return false;
-    } while (!checkAccess(dict, -1));
+    } while (!checkAccess(dict, /*chapter=*/-1));
     return true;
 }
 
@@ -125,7 +125,8 @@ class KeptPictures
 // names: those before the user renamed the scene
 static bool saveScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
 {
-    const bool saved = VN_dbCopyScenePictures(dict, db, 0) && VN_dbSaveScene(db, dict, 0, 0, oldName, 0);
+    const bool saved = VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/0) &&
+                       VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, oldName, /*noNameCheck=*/0);
     if (saved)
         names.settle();
     names.restore(); // before elements are deleted
@@ -139,7 +140,8 @@ static bool saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldN
     bool saved;
     {
         const KeptPictures pictures(dict);
-        saved = VN_dbCopyScenePictures(dict, db, 1) && VN_dbSaveScene(db, dict, 0, 1, oldName, 0);
+        saved = VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/1) &&
+                VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/1, oldName, /*noNameCheck=*/0);
     }
     names.restore(true);
     vn_dbUnlistPictures(dict);
@@ -154,11 +156,11 @@ static bool saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isC
     bool saved;
     {
         const KeptPictures pictures(dict);
-        saved = !bringsPictures || VN_dbCopyScenePictures(dict, db, 1);
+        saved = !bringsPictures || VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/1);
         int ask = 1;
         AllOrNone files;
         vn_selectWithInterests(dict);
-        saved = saved && VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask);
+        saved = saved && VN_elemdictSaveElements(dict, db, /*selectedOnly=*/1, /*backup=*/0, chapter, &ask);
         if (saved)
             files.keep(vn_isNamedIn(db));
     }
@@ -211,7 +213,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
         VN_pDbiout = db;
 
     if (dict->db != db)
-        VN_elemdictSetNewFlag(dict, -1, VN_ELEM_MADE);
+        VN_elemdictSetNewFlag(dict, /*from=*/-1, VN_ELEM_MADE);
     vn_edGetDirtyFlags(dict);
     VN_globalMapListBuild();
 
@@ -274,13 +276,13 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
     VN_ElemList *list = &dict->chapters[chapter];
     VN_dbSetChapter(VN_pDbiout, list->name);
     VN_dbfilepathBuild(VN_pDbiout);
-    VN_dbInfoGetNbVersions(VN_pDbiout, list->name, 1);
+    VN_dbInfoGetNbVersions(VN_pDbiout, list->name, /*reread=*/1);
     elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
     auto taken = std::make_shared<LockWhenWriting>(VN_pDbiout);
     if (!vn_planUnderLock(VN_pDbiout, [&] {
             int ask = 1; // asks even after "Replace All", which was the answer for the file that existed then
-            return VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, 1, nullptr, nullptr) !=
-                   VN_SAVE_CANCEL;
+            return VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, /*renameHierarchy=*/1,
+                                     nullptr, nullptr) != VN_SAVE_CANCEL;
         }))
         return several ? 2 : 0;
 

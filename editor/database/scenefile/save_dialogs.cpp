@@ -64,8 +64,8 @@ struct SaveDialog {
 bool browse(VN_DbInfo *db, int chapter, int level)
 {
     char *name = nullptr, *directory = nullptr;
-    const int accepted = VN_dialogDatabases(db, &VN_dbed, &chapter, VN_DBMODE_PLACE, level, 0, nullptr, 0, 0,
-                                            nullptr, &name, &directory);
+    const int accepted = VN_dialogDatabases(db, &VN_dbed, &chapter, VN_DBMODE_PLACE, level, 0, nullptr,
+                                            /*multiple=*/0, /*canBeViewed=*/0, nullptr, &name, &directory);
     free(name);
     free(directory);
     return accepted;
@@ -100,13 +100,13 @@ void browseNames(const SaveDialog &save, int chapter, int prefixItem, int nameIt
     if (!save.db)
         return;
 
-    VN_dbMElemHeadersGet(save.db, &VN_dbed, chapter, 1);
+    VN_dbMElemHeadersGet(save.db, &VN_dbed, chapter, /*recurse=*/1);
     browse(save.db, chapter, VN_DBLEVEL_ELEMENTS);
     VN_ElemList *listed = &VN_dbed.chapters[chapter];
     for (int i = 0; i < listed->nbElems; ++i)
         if (listed->elems[i]->selected)
             showNames(save.dialog, prefixItem, nameItem, listed->elems[i]->listNode);
-    VN_elemlistDispose(listed, 0);
+    VN_elemlistDispose(listed, /*keepSelectedNodes=*/0);
 }
 
 bool isNamed(const std::string &name)
@@ -320,7 +320,7 @@ bool vn_dialogSaveName(const char *title, vn_AskedName *name)
 int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, bool several)
 {
     return vn_askForSaveName(dict, VN_pDbiout, chapter, elem, [=](const char *title, vn_AskedName *name) {
-        return askForName(title, name, several, true);
+        return askForName(title, name, several, /*canMove=*/true);
     });
 }
 

@@ -253,7 +253,7 @@ void setSchematicMode(View *view, const char *word)
             continue;
         view->camera->schematicFlags |= mode.bit;
         if (view->schematicMenu)
-            VN_setMenuFlag(view->schematicMenu, static_cast<int>(&mode - schematicModes), 1);
+            VN_setMenuFlag(view->schematicMenu, static_cast<int>(&mode - schematicModes), /*check=*/1);
     }
 }
 
@@ -316,7 +316,7 @@ void readCameraBox(FILE *file, View *view, VN_Vector *minimum)
 {
     VN_Vector maximum;
     if (vn_vectorAsciiRead(file, &maximum) && view && view->camera)
-        VN_setCamView(view->camera, minimum, &maximum, 0);
+        VN_setCamView(view->camera, minimum, &maximum, /*stretches=*/0);
 }
 
 // ---- Draw-over pictures and depth cue ----
@@ -521,7 +521,8 @@ std::string spreadsheetName(const char *name)
     std::string fullName = name;
     if (VN_elemDicts) {
         VN_ElemDict *dict = VN_elemDicts[VN_procData->dictIndex];
-        const int index = VN_elemdictFindElemByNameOnly(dict, chapters::spreadsheets, nullptr, name, -1, 0);
+        const int index = VN_elemdictFindElemByNameOnly(dict, chapters::spreadsheets, nullptr, name,
+                                                        /*root=*/-1, /*loadedOnly=*/0);
         const __VN_Elem *elem =
             index >= 0 ? VN_elemdictGetElem(dict, chapters::spreadsheets, index) : nullptr;
         if (elem && elem->listNode && elem->listNode->fullName)

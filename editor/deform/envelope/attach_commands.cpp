@@ -402,11 +402,12 @@ void vn_autoEnvelopSet(VN_Event *event)
         return;
 
     if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
-        vn_classicFreezeRootScaling(root, 1);
+        vn_classicFreezeRootScaling(root, /*recurse=*/1);
     __VN_Model *envelope =
         vn_skeAutoEnvelope(root, curve, tube.steps, tube.capsFirst, tube.capsSecond, tube.kind.chosen);
     VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *node = envelope ? VN_graflistAddData(list, envelope, VN_GRAF_MODEL, VN_ADD_SELECTED) : nullptr;
+    __VN_GrafNode *node =
+        envelope ? VN_graflistAddData(list, envelope, VN_GRAF_MODEL, VN_ADD_SELECTED) : nullptr;
     if (!node)
         return displayStatusWarning("No envelope could be made of this curve");
 
@@ -418,7 +419,7 @@ void vn_autoEnvelopSet(VN_Event *event)
     VN_modelSaveHistoryParenting(node, jointNode, VN_SAVE_JOIN);
     VN_modelCreateParentship(joint, envelope);
     placeBehindFirst(envelope);
-    VN_graflistLinkModel(list, jointNode, node, 1);
+    VN_graflistLinkModel(list, jointNode, node, /*select=*/1);
     VN_modelUpdateSonState(joint, envelope, VN_MODEL_ALONE);
     vn_envelopeBind(envelope, VN_ENV_FLEXIBLE, root, std::numeric_limits<int>::max(), method);
     vn_checkScene();

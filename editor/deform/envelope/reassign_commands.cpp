@@ -95,7 +95,7 @@ void vn_envelopReassignAuto()
     const vn_HistoryStep step;
     saveWeights(skins);
     for (__VN_Model *skin : skins.models)
-        vn_envelopReassign(skin, false, method);
+        vn_envelopReassign(skin, /*selected=*/false, method);
     VN_displayStatusMessage("Reassignment done");
 }
 
@@ -107,7 +107,7 @@ void VN_envelopNewVertAssign(__VN_Model *envelope)
     VN_statusDisplayMessage("The envelope has changed: \"Cancel\" keeps its points.", VN_SEVERITY_WARNING);
     const VN_AssMthd method = vn_askAssignment(nullptr);
     if (method != VN_ASSMTHD_CANCELLED)
-        return vn_envelopReassign(envelope, false, method);
+        return vn_envelopReassign(envelope, /*selected=*/false, method);
     envelope->flags &= ~VN_MARK_SKIN_POSED;
     VN_envelopCompUpdate(envelope);
 }

@@ -100,7 +100,7 @@ static void paintSkeleton(__VN_Model *model, int colour, bool inTurn, bool sibli
             if (inTurn)
                 colour = colour == VN_select6WM ? VN_select3WM : colour + VN_selectStep;
         }
-        paintSkeleton(model->son, colour, inTurn, true);
+        paintSkeleton(model->son, colour, inTurn, /*siblings=*/true);
     }
 }
 
@@ -309,8 +309,8 @@ void vn_envelopReset()
 
     const vn_HistoryStep step;
     for (__VN_Model *root : roots) {
-        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), VN_SONS_STAY, VN_POINTS_FOLLOW,
-                                     VN_TRSFTARGET_MODEL);
+        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), VN_SONS_STAY,
+                                     VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
         VN_envelopSkelPosReset(root, VN_WITHOUT_SIBLINGS);
         vn_modelUpdateBranch(root->father, root);
         VN_invKinGoalInvalidate(root); // otherwise chains that are held at a goal would go back to it

@@ -141,7 +141,7 @@ void VN_doPickShape()
     VN_MetaSystem *system = VN_getActiveMetaSystem(0);
     VN_displayMouse("Pick System", "Pick System / User Setup", "Cancel");
     VN_Event *event = nullptr;
-    const __VN_GrafNode *node = VN_pickGrafNode(&event, 1);
+    const __VN_GrafNode *node = VN_pickGrafNode(&event, /*abortButtons=*/1);
     VN_MetaSystem *target = node ? systemOf(vn_modelOf(node)) : nullptr;
     VN_displayMouse("", "", "");
     if (!system || !target || system == target)
@@ -152,7 +152,7 @@ void VN_doPickShape()
         if (!pairByHand(match))
             return;
     } else {
-        vn_metaShapeMatchAuto(match, false);
+        vn_metaShapeMatchAuto(match, /*random=*/false);
     }
     vn_metaShapeMatchApply(match);
 }

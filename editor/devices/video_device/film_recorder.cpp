@@ -97,7 +97,7 @@ bool FilmRecorder::moveFilm(int frames)
     constexpr uint8_t FORWARD = 5, BACK = 6;
     std::vector<uint8_t> block = {0x10, frames < 0 ? BACK : FORWARD};
     append(&block, abs(frames), 2);
-    return write(block, false);
+    return write(block, /*moreFollows=*/false);
 }
 
 bool FilmRecorder::beginPicture(int raster, const Area &area)

@@ -165,20 +165,20 @@ static void useVolume(const Kind &kind, bool records)
 
 void vn_dialogRecordAbekas()
 {
-    useNetwork(recordOnNetwork, true);
+    useNetwork(recordOnNetwork, /*records=*/true);
 }
 
 void vn_dialogGrabAbekas()
 {
-    useNetwork(grabFromNetwork, false);
+    useNetwork(grabFromNetwork, /*records=*/false);
 }
 
 void vn_dialogRecordAccom()
 {
-    useVolume(recordOnVolume, true);
+    useVolume(recordOnVolume, /*records=*/true);
 }
 
 void vn_dialogGrabAccom()
 {
-    useVolume(grabFromVolume, false);
+    useVolume(grabFromVolume, /*records=*/false);
 }

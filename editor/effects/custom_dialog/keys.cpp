@@ -21,7 +21,7 @@ static int nbComponents(const custom_value_struct *value)
 static void setKey(custom_value_struct *value, int component, int frame, float number)
 {
     fcurve *&curve = value->fcv[component];
-    if (!curve && (curve = VN_fcurveAllocate(0, value)))
+    if (!curve && (curve = VN_fcurveAllocate(/*type=*/0, value)))
         curve->interp = VN_INTERP_SPLINE;
     if (curve)
         VN_fcurveAddKey(curve, vn_newFrameKey(frame, number, VN_INTERP_SPLINE));

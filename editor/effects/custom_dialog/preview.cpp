@@ -81,8 +81,7 @@ void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
         VN_frameCurrent = VN_getTexedLong(dialog->dialog, frameItem);
     for (custom_value_struct *value = dialog->values.next; value; value = value->next)
         if (value->type == VN_CUSTOM_FLOAT && value->fcv[0])
-            VN_fcurveAddKey(value->fcv[0],
-                            vn_newFrameKey(VN_frameCurrent, value->fvalue, VN_INTERP_SPLINE));
+            VN_fcurveAddKey(value->fcv[0], vn_newFrameKey(VN_frameCurrent, value->fvalue, VN_INTERP_SPLINE));
     if (VN_frameCurrent == former)
         present.reset();
     else // the views aren't drawn again afterwards, so they still show the tried values

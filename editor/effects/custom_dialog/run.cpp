@@ -316,8 +316,8 @@ class EffectDialog
             path = chosen ? chosen.get() : "";
         } else {
             const char *wanted = *suffix == '.' ? suffix + 1 : suffix;
-            if (const auto file = vn_chooseFile(-1, {&wanted, size_t(*wanted != 0)}, VN_DBLEVEL_FILES,
-                                                VN_DBMODE_SELECT_FILE))
+            if (const auto file = vn_chooseFile(/*chapter=*/-1, {&wanted, size_t(*wanted != 0)},
+                                                VN_DBLEVEL_FILES, VN_DBMODE_SELECT_FILE))
                 path = file->file;
         }
         if (path.empty())

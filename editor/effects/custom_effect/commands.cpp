@@ -58,7 +58,7 @@ static void keepResults(const custom_effect_list_struct *effect)
                 continue;
             const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), result.chapid, result.elemid);
             __VN_Model *model = vn_modelOf(elem);
-            const int scope = VN_reldictGetScope(&VN_RD, operation + line, 1);
+            const int scope = VN_reldictGetScope(&VN_RD, operation + line, /*result=*/1);
             if (model)
                 vn_cusTransferToData(scope == VN_SCOPE_TREE ? VN_modelRoot(model) : model,
                                      scope != VN_SCOPE_NODE);
@@ -100,7 +100,7 @@ void VN_cusEditParameters()
     if (vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_DIALOG_EDIT, VN_CUS_STATE_DIALOG_EDIT)))
         return vn_cusDisable(effect);
 
-    const int answer = vn_cusShowDialog(effect, true);
+    const int answer = vn_cusShowDialog(effect, /*edit=*/true);
     if (vn_cusIsDso(effect) && (answer == VN_CUSDIALOG_FAILED || answer == VN_CUSDIALOG_STOPPED))
         return vn_cusDisable(effect);
 
@@ -115,7 +115,8 @@ static bool runEntry(__VN_CustomStatus *module, int menuId, int entry)
              effect = effect->next)
             if (effect->menuItem == entry) {
                 if (vn_cusIsReady(module, effect) &&
-                    VN_cusEffect(module, effect, VN_frameToSec(VN_frameCurrent), 0, 1, nullptr) > 0)
+                    VN_cusEffect(module, effect, VN_frameToSec(VN_frameCurrent), /*update=*/0, /*dialog=*/1,
+                                 nullptr) > 0)
                     VN_displayStatus("Custom effect completed.");
                 return true;
             }

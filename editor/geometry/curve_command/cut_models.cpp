@@ -66,8 +66,9 @@ struct Piece {
         vn_copyLooks(vn_looksOf(cutModel), model, VN_LOOKS_MOVING);
         if (cutModel->type == VN_MODELTYPE_PATCH)
             vn_showPart(model, cutsV, from, to);
-        VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(cutModel, 0, 1, 1));
-        VN_indexModifPropagate(model, &map, 1);
+        VN_klusterListAssignToModel(
+            model, VN_modelklusterListDuplicate(cutModel, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
+        VN_indexModifPropagate(model, &map, /*full=*/1);
         VN_clusterModelUpdate(model);
     }
 };
@@ -222,7 +223,7 @@ void vn_mdlClose()
 
     const vn_HistoryStep step;
     if (model->type == VN_MODELTYPE_SPLINE) {
-        vn_changeDefinitions(node, [=](void *geometry) { vn_toggleClosed(model, geometry, 0); });
+        vn_changeDefinitions(node, [=](void *geometry) { vn_toggleClosed(model, geometry, /*inV=*/0); });
     } else if (model->type == VN_MODELTYPE_PATCH) {
         if (const int direction = askForDirection(static_cast<const VN_Patch *>(model->definition)))
             vn_changeDefinitions(node,

@@ -81,7 +81,7 @@ void vn_extractSpline(VN_Event *event)
         VN_nurbsSrfExtract(surface, VN_SURFACE_EXTRACT, sample);
         return;
     }
-    if (!picked || !vn_modelExtractCurve(surface, which, true))
+    if (!picked || !vn_modelExtractCurve(surface, which, /*select=*/true))
         return;
 
     VN_statusDisplayMessage("Curve extracted", VN_SEVERITY_MODE);

@@ -73,7 +73,7 @@ static void becomeFace(__VN_GrafNode *node)
     for (int i = 0; i < model->nbdef; ++i) {
         VN_Face *face = faceOf(model->data[i], type);
         if (i == 0)
-            VN_indexModifPropagate(model, &VN_gblIndex, 1);
+            VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
         if (!isCopy && model->definition == model->data[i])
             model->definition = face;
         former->dispose(model->data[i]);
@@ -107,12 +107,14 @@ static void addFaceBeside(__VN_Model *curve)
     VN_modelCopyTransformation(curve, model);
     vn_addNewModel(model);
     vn_copyLooks(vn_looksOf(curve), model, VN_LOOKS_MOVING);
-    VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(curve, 0, 1, 1));
+    VN_klusterListAssignToModel(
+        model, VN_modelklusterListDuplicate(curve, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
     VN_clusterModelUpdate(model);
     VN_modelklusterListCvtToFace(model);
     if (numbers)
-        vn_renumberPoints(
-            model, {numbers, vn_geometryKind(curve->type)->nbPoints(curve->data[0]), face, face}, true);
+        vn_renumberPoints(model,
+                          {numbers, vn_geometryKind(curve->type)->nbPoints(curve->data[0]), face, face},
+                          /*full=*/true);
     VN_indexModifFree(&numbers);
 }
 

@@ -70,7 +70,7 @@ struct Half {
             vn_warnUser(warning);
             animates = false;
         }
-        kluster *copies = VN_modelklusterListDuplicate(model, 1, 1, animates);
+        kluster *copies = VN_modelklusterListDuplicate(model, /*applyMatrix=*/1, /*enlist=*/1, animates);
         std::swap(model->klusters, copies); // point numbers can only be changed in a model
         vn_indexClustersPropagate(model, &map);
         std::swap(model->klusters, copies);
@@ -174,6 +174,6 @@ void vn_dialogSplineMerge(VN_Event **event)
         VN_klustersAddVector(others, moved);
     VN_klusterListAssignToModel(model, VN_klusterListMerge(own, others));
     VN_clusterModelUpdate(model);
-    VN_klusterActivate(model, VN_klusterGetActive(model), 1, 0);
+    VN_klusterActivate(model, VN_klusterGetActive(model), /*tag=*/1, /*clearArg=*/0);
     vn_checkScene();
 }

@@ -57,7 +57,7 @@ static bool fillBetweenNurbs(__VN_Model **curves, __VN_Model **surface, char *me
 {
     if (!vn_fourSidedFault(curves))
         vn_nurbsFourSidedDialog(data);
-    return vn_createFourSidedNurbs(curves, surface, message, 1, data);
+    return vn_createFourSidedNurbs(curves, surface, message, /*interactive=*/1, data);
 }
 
 // Adds the new surface, which follows its curves if the user has switched that on. Tells the user if it can't be made.
@@ -288,7 +288,8 @@ int vn_doSkin(VN_Event *event)
         return goesOn;
     }
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    __VN_GrafNode *node = event->code == gl::MIDDLEMOUSE ? vn_pickSelected(view) : vn_pickCurve(view, true);
+    __VN_GrafNode *node =
+        event->code == gl::MIDDLEMOUSE ? vn_pickSelected(view) : vn_pickCurve(view, /*orFace=*/true);
     if (!vn_modelOf(node))
         return 1;
     std::vector<__VN_GrafNode *> &sections = skin->sections;

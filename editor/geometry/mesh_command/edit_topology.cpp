@@ -166,7 +166,7 @@ bool vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN
         vertices.back() = shown->nbVertices;
     changeAll(node, [&](VN_Mesh *mesh) {
         if (lone)
-            VN_addVertexToMesh(mesh, *lone, -1);
+            VN_addVertexToMesh(mesh, *lone, /*edge=*/-1);
         vn_addPolygonToMesh(mesh, vertices);
     });
     VN_displayStatusMessage("The polygon has been added to the mesh.");
@@ -207,7 +207,7 @@ static bool positionUnderPointer(__VN_Grafport *view, const __VN_Model *model, i
 // Returns the selected node with the edge under the pointer, or null.
 static __VN_GrafNode *pickEdge(__VN_Grafport *view, int *edge)
 {
-    __VN_GrafNode *node = VN_gLSelectSelected(view, 1);
+    __VN_GrafNode *node = VN_gLSelectSelected(view, /*onlySelected=*/1);
     return node && VN_graflistHitSelectionOnGrafNode(view, edge, node) ? node : nullptr;
 }
 
@@ -216,7 +216,8 @@ static int pickVertex(__VN_Grafport *view, int x, int y, __VN_GrafNode **node)
 {
     constexpr int reach = 100;
     *node = vn_pickSelected(view);
-    if (!*node || !mayEdit(*node) || !VN_grafnodeInitProjection(view, *node, 0, 0, 1))
+    if (!*node || !mayEdit(*node) ||
+        !VN_grafnodeInitProjection(view, *node, /*unused=*/0, /*selectedOnly=*/0, /*checkFitting=*/1))
         return -1;
 
     int former, distance = 0;
@@ -258,7 +259,7 @@ void VN_rmvVrtFromMesh(__VN_Grafport *view, int x, int y)
 // Returns the view if the event is a press for this command, or null.
 static __VN_Grafport *pressedView(VN_Event *event)
 {
-    if (event->type != VN_EVENT_VIEW || VN_checkSupra(event, -1))
+    if (event->type != VN_EVENT_VIEW || VN_checkSupra(event, /*allowed=*/-1))
         return nullptr;
     auto *view = static_cast<__VN_Grafport *>(event->data);
     return view && view->grafList >= 0 && view->grafList < VN_nbGrafLists ? view : nullptr;
@@ -276,7 +277,8 @@ static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
     while (VN_windowGetNextActive(&view)) {
         const int type = view->camera->viewType;
         if ((type > VN_VIEW_PERSPECTIVE && type != VN_VIEW_ORTHOGRAPHIC) ||
-            !VN_grafnodeInitProjection(view, node, 0, 0, 1) || !view->pickProjection)
+            !VN_grafnodeInitProjection(view, node, /*unused=*/0, /*selectedOnly=*/0, /*checkFitting=*/1) ||
+            !view->pickProjection)
             continue;
 
         std::vector<VN_PickPoint> points;

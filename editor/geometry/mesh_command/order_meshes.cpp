@@ -21,7 +21,7 @@ VN_Mesh *vn_orderedMesh(VN_Mesh *mesh)
         VN_meshDispose(&ordered);
         return nullptr;
     }
-    if (!(mesh->flags & VN_MESH_FACETED) && vn_meshGivenNormals(mesh, 0, mesh->nbVertices))
+    if (!(mesh->flags & VN_MESH_FACETED) && vn_meshGivenNormals(mesh, /*first=*/0, mesh->nbVertices))
         displayStatusWarning("The mesh's own normals were replaced: its shading changes.");
     return ordered;
 }
@@ -37,7 +37,7 @@ static void order(__VN_GrafNode *node)
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     if (model->orgdef) // the undeformed copy must have the same points
         VN_modelCopyOrgDef(model, ordered.get());
-    VN_modelSubstituteIDefinition(model, 0, ordered.release());
+    VN_modelSubstituteIDefinition(model, /*index=*/0, ordered.release());
     vn_modelIsEdited(model);
 }
 

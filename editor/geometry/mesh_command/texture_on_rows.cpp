@@ -77,7 +77,8 @@ QuadSide QuadRows::walk(QuadSide from, int *count) const
 {
     const int start = from.polygon;
     *count = 1;
-    for (std::optional<QuadSide> next; (next = across(from, true)) && next->polygon != start; ++*count) {
+    for (std::optional<QuadSide> next; (next = across(from, /*selectedOnly=*/true)) && next->polygon != start;
+         ++*count) {
         if (*count > mesh->nbPolygons)
             break; // a strip that crosses itself never returns to its start
         from = next->turned(2);
@@ -126,10 +127,10 @@ bool QuadRows::find()
                 return refuse("the selection is not valid");
             seen[size_t(at->polygon)] = 1;
             sides.push_back(*at);
-            if (i + 1 < rowLength && (at = across(*at, false)))
+            if (i + 1 < rowLength && (at = across(*at, /*selectedOnly=*/false)))
                 at = at->turned(2);
         }
-        if (row + 1 < nbRows && (first = across(*first, false)))
+        if (row + 1 < nbRows && (first = across(*first, /*selectedOnly=*/false)))
             first = first->turned(2);
     }
     return true;
@@ -273,21 +274,21 @@ void TARN_t2dAutoAssign()
 
     static vn_RowTexture options; // kept for the next time
     bool withTexture = false;
-    if (!askForOptions(&options, &withTexture) || !vn_layTextureOnRows(model, options, true))
+    if (!askForOptions(&options, &withTexture) || !vn_layTextureOnRows(model, options, /*checkOnly=*/true))
         return;
 
     if (withTexture) {
         separateMaterial(model);
         VN_t2dSetDefaultMethod(VN_T2D_UV);
-        VN_txt2dDialog(0);
+        VN_txt2dDialog(/*scope=*/0);
         VN_t2dSetDefaultMethod(VN_T2D_XY);
         VN_textureSetLocal();
-        vn_markCommand("use local textures", true);
-        vn_markCommand("use global textures", false);
-        VN_currentCurrentMap(VN_shwTxt, 0);
+        vn_markCommand("use local textures", /*on=*/true);
+        vn_markCommand("use global textures", /*on=*/false);
+        VN_currentCurrentMap(VN_shwTxt, /*verbose=*/0);
     }
     VN_modelSaveHistoryGeometry(list->lastSelected, VN_GEOTARGET_GEOMETRY);
-    vn_layTextureOnRows(model, options, false);
+    vn_layTextureOnRows(model, options, /*checkOnly=*/false);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     VN_glDeleteDispList(model);
     VN_removeTriangle(model, VN_MODEL_ALONE);

@@ -105,7 +105,7 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     if (model->klusters)
         vn_warnUser("The clusters are being deleted.");
-    vn_renumberClusters(model, {nullptr, 0}, true);
+    vn_renumberClusters(model, {nullptr, 0}, /*full=*/true);
     VN_patchRemoveFitting(model);
     for (const int relation : madeOfSurfaces) // their lines are elsewhere on another kind of surface
         vn_surfaceForgetCurve(model, relation);
@@ -288,10 +288,10 @@ static void setBasis(VN_Spline *spline, VN_SplineType basis)
     if (hadEnds && !skipsEndKeys(basis)) {
         spline->phantom = 0;
         VN_splineDeletePoint(spline, spline->nbKey - 1);
-        VN_splineDeletePoint(spline, 0);
+        VN_splineDeletePoint(spline, /*index=*/0);
     }
     if (getsEnds) {
-        VN_splineAddPoint(spline, 0, &VN_origin);
+        VN_splineAddPoint(spline, /*index=*/0, &VN_origin);
         VN_splineAddPoint(spline, spline->nbKey, &VN_origin);
         spline->phantom = 1;
     }
@@ -317,7 +317,7 @@ static void changeBasis(__VN_GrafNode *node, VN_SplineType basis)
         while (void *spline = VN_modelNextDefGet(model, &next))
             setBasis(static_cast<VN_Spline *>(spline), basis);
     }
-    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
     vn_modelIsEdited(model);
 }
 
@@ -398,7 +398,8 @@ static __VN_GrafNode *convertCurve(__VN_GrafNode *node)
     if (!fresh)
         return nullptr;
     VN_modelCopyTransformation(model, fresh);
-    __VN_GrafNode *freshNode = VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    __VN_GrafNode *freshNode =
+        VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     vn_copyLooks(vn_looksOf(model), fresh, VN_LOOKS_MOVING);
     return freshNode;
 }

@@ -143,9 +143,10 @@ __VN_GrafNode *vn_convertFace(__VN_Model *model)
     if (!face || (!face->isSpline && face->nbHoles < 1) || !ask(face.get()))
         return nullptr;
 
-    void *made = target.chosen == TO_MESH     ? static_cast<void *>(VN_faceConvertToMesh(face.get(), 1))
-                 : target.chosen == TO_LINEAR ? VN_faceConvertToLinear(face.get(), -1, 0)
-                                              : withNurbsCurves(face.get());
+    void *made =
+        target.chosen == TO_MESH     ? static_cast<void *>(VN_faceConvertToMesh(face.get(), /*cleanup=*/1))
+        : target.chosen == TO_LINEAR ? VN_faceConvertToLinear(face.get(), /*steps=*/-1, /*cleanup=*/0)
+                                     : withNurbsCurves(face.get());
     __VN_Model *fresh =
         made ? VN_modelGetNode(made, target.chosen == TO_MESH ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE, "face")
              : nullptr;

@@ -48,7 +48,7 @@ static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
     if (model->orgdef) // the undeformed copy must have the same points
         VN_modelCopyOrgDef(model, mesh);
     vn_warnOfClusters(model);
-    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
     vn_renumberPolygons(model, {nullptr, 0}); // no polygon is unchanged
     vn_modelIsEdited(model);
 }
@@ -117,7 +117,7 @@ void vn_subdivideSelection()
             if (model->type == VN_MODELTYPE_NURBS_CURVE)
                 VN_nurbsSubdivision(model);
             else
-                VN_nurbsSrfAddRowCol(model, 0, 0);
+                VN_nurbsSrfAddRowCol(model, /*hit=*/0, /*atPick=*/0);
         }
     }
     VN_mdlStatusMessages();

@@ -109,7 +109,7 @@ VN_Mesh *bevel(VN_Mesh *mesh, void *data)
     if (!placed)
         return nullptr;
     cut.space.enter(placed.get());
-    VN_Mesh *made = cutMesh(placed.get(), cut.amount, true);
+    VN_Mesh *made = cutMesh(placed.get(), cut.amount, /*byDistance=*/true);
     if (made)
         cut.space.leave(made);
     return made;
@@ -117,7 +117,7 @@ VN_Mesh *bevel(VN_Mesh *mesh, void *data)
 
 VN_Mesh *roundOff(VN_Mesh *mesh, void *data)
 {
-    return cutMesh(mesh, static_cast<Cut *>(data)->amount, false);
+    return cutMesh(mesh, static_cast<Cut *>(data)->amount, /*byDistance=*/false);
 }
 
 // Returns whether the meshes allow this amount. If not, tells the user the largest one.
@@ -232,7 +232,7 @@ static void cleanUp(__VN_GrafNode *node)
     vn_meshChanged(mesh);
     if (model->orgdef)
         VN_modelCopyOrgDef(model, mesh);
-    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
     vn_renumberPolygons(model, {nullptr, 0});
     vn_modelIsEdited(model);
 }

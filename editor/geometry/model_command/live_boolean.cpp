@@ -56,7 +56,7 @@ static __VN_Model *requireSurface(__VN_Model *model)
 
 // first, second: the models of an existing Boolean, which the dialog names; such a Boolean can also be switched off.
 static bool askForSettings(VN_RelAnimBoolData *data, const __VN_Model *first = nullptr,
-                   const __VN_Model *second = nullptr)
+                           const __VN_Model *second = nullptr)
 {
     std::vector<vn_RecordField> fields = {
         {ANIMATED, &data->materialAnimated}, {EDGES, &data->removeEdges}, {VERTICES, &data->removeVertices}};
@@ -102,7 +102,7 @@ int VN_dialogAnimBoolean()
         return 0;
     VN_displayMouse("Pick a model", "Pick a model", "Cancel Operation");
     VN_Event *event = nullptr;
-    if (!VN_pickGrafNode(&event, 1))
+    if (!VN_pickGrafNode(&event, /*abortButtons=*/1))
         return 0;
     const auto isSolid = [](const __VN_GrafNode *each) { return vn_modelIsSurface(vn_modelOf(each)); };
     const __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), isSolid);
@@ -137,9 +137,9 @@ int VN_dialogInfoAnimBoolean()
         refuse("An animated Boolean must be selected.");
         return 0;
     }
-    VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, chapters::models,
-                               nullptr, nullptr);
-    const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, 1, VN_RELGR_GEOM);
+    VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
+                               chapters::models, nullptr, nullptr);
+    const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, VN_FORWARD, VN_RELGR_GEOM);
     auto *data = static_cast<VN_RelAnimBoolData *>(relation->data);
     if (!data)
         return 0;

@@ -175,7 +175,7 @@ static void noteEdges(const VN_Mesh *mesh, int firstPolygon, std::vector<MergedE
 static vn_MeshPtr join(std::vector<vn_MeshPtr> &parts)
 {
     std::vector<MergedEdge> edges;
-    noteEdges(parts[0].get(), 0, &edges);
+    noteEdges(parts[0].get(), /*firstPolygon=*/0, &edges);
     vn_MeshPtr merged = std::move(parts[0]);
     for (size_t i = 1; i < parts.size(); ++i) {
         vn_leaveIfGivenUp();
@@ -199,7 +199,8 @@ static vn_MeshPtr uniteAll(std::vector<vn_MeshPtr> &parts, int materials, float 
         if (!unite(merged, parts[i].get(), materials))
             return nullptr;
     if (distance > 0)
-        VN_newMeshCleanup(merged.get(), distance, 0, 1, 0, 0);
+        VN_newMeshCleanup(merged.get(), distance, /*angle=*/0, /*mergeVertices=*/1, /*mergePolygons=*/0,
+                          /*neighboursOnly=*/0);
     return merged;
 }
 

@@ -60,14 +60,14 @@ static std::optional<Border> nurbsBorder(__VN_Model *model, int sample)
     auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
     int kind = VN_LINE_NONE, curve;
     double parameter = 0;
-    VN_nurbsSrfIndHit(srf, sample, 0, &kind, &curve, &parameter);
+    VN_nurbsSrfIndHit(srf, sample, /*along=*/0, &kind, &curve, &parameter);
     bool inV = kind == VN_LINE_CONSTANT_V;
     if (!inV && kind != VN_LINE_CONSTANT_U) {
         complain("You did not pick a grid line.");
         return {};
     }
     if ((inV ? srf->vDir : srf->uDir).closed) { // a tube only has borders at its ends
-        VN_nurbsSrfIndHit(srf, sample, 1, &kind, &curve, &parameter);
+        VN_nurbsSrfIndHit(srf, sample, /*along=*/1, &kind, &curve, &parameter);
         inV = !inV;
     }
     const VN_NurbsDir &dir = inV ? srf->vDir : srf->uDir;
@@ -194,7 +194,7 @@ static void mergePatches(const Border &a, const Border &b)
     __VN_Model *models[] = {a.model, b.model};
     kluster *own[2], *copies[2];
     for (int i = 0; i < 2; ++i) {
-        copies[i] = VN_modelklusterListDuplicate(models[i], 1, 1, 1);
+        copies[i] = VN_modelklusterListDuplicate(models[i], /*applyMatrix=*/1, /*enlist=*/1, /*withAnim=*/1);
         own[i] = std::exchange(models[i]->klusters, copies[i]);
     }
     VN_Patch *merged =
@@ -248,22 +248,22 @@ static void pickTwo()
             continue;
         if (!first) {
             first = border;
-            showBorder(*border, true);
+            showBorder(*border, /*isShown=*/true);
             if (border->model->type != VN_MODELTYPE_NURBS_SURFACE)
                 VN_graflistHiliteData(vn_currentGrafList(), border->model);
             prompt("Pick edge 2nd surface");
         } else if (border->model->type == VN_MODELTYPE_NURBS_SURFACE) {
-            showBorder(*border, true);
+            showBorder(*border, /*isShown=*/true);
             VN_pause(1);
-            showBorder(*border, false);
-            showBorder(*first, false);
+            showBorder(*border, /*isShown=*/false);
+            showBorder(*first, /*isShown=*/false);
             return vn_dialogBlendNurbsSrf(first->model, first->nurbs, border->model, border->nurbs);
         } else if (doFit(*first, *border)) {
             return mergePatches(*first, *border);
         }
     }
     if (first)
-        showBorder(*first, false);
+        showBorder(*first, /*isShown=*/false);
 }
 
 void vn_patchMerge(VN_Event *)

@@ -102,11 +102,11 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
             part = part->son;
         VN_modelDispose(&withAncestors, VN_WITHOUT_BROTHERS);
     }
-    VN_copyInstanceRelation(source, part, 0);
+    VN_copyInstanceRelation(source, part, /*siblings=*/0);
     vn_CopiedTogether together;
     VN_modelCopyFromSetup(source, part, copied, together);
     vn_modelMirrorCopied(source, part, &plane);
-    VN_modelRename(image, 1, 1);
+    VN_modelRename(image, /*recurse=*/1, /*newChain=*/1);
 
     if (image->type == VN_MODELTYPE_METABALL && source->definition) {
         __VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(source->definition));
@@ -203,7 +203,7 @@ static void addToBox(WorldBox &box, __VN_Model *model)
         VN_Vector position = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
         add(&position, 0, &data);
     } else {
-        VN_modelTraverseCVs(model, add, &data, 0);
+        VN_modelTraverseCVs(model, add, &data, /*ownMatrix=*/0);
     }
 }
 
@@ -215,7 +215,9 @@ static WorldBox worldBox(__VN_Model *root, bool withBranch)
     };
     for (__VN_Model *model = root; model; model = withBranch ? VN_modelNextSon(root, model) : nullptr) {
         __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
-        __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES) : nullptr;
+        __VN_Model *shown =
+            master ? VN_modelExpandAllWithoutGeometry(master, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES)
+                   : nullptr;
         if (!shown) {
             addToBox(boxOf(model), model);
             continue;
@@ -318,8 +320,9 @@ static void align(__VN_GrafNode *node, const WorldBox &reference)
         if (axes[i].isOn)
             (&position.x)[i] -= AxisChoice::sideOf(box, i, axes[i].moved) -
                                 AxisChoice::sideOf(reference, i, axes[i].reference);
-    VN_modelSaveHistoryTransform(node, isBranch, 0, VN_TRSFTARGET_MODEL);
-    VN_modelSetGlobalTranslation(model, &position, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSaveHistoryTransform(node, isBranch, /*compensate=*/0, VN_TRSFTARGET_MODEL);
+    VN_modelSetGlobalTranslation(model, &position, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE,
+                                 VN_POINTS_FOLLOW);
     if (isBranch) // chains with a goal move as well
         VN_invKinGoalInvalidate(model);
 }

@@ -14,7 +14,8 @@
 #include "core/system/temporary_value.h"
 
 vn_FormerShapes::vn_FormerShapes(__VN_Model *model)
-    : model(model), clusters(VN_modelklusterListDuplicate(model, 0, 1, 1))
+    : model(model),
+      clusters(VN_modelklusterListDuplicate(model, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1))
 {
     int next = 0;
     while (void *definition = VN_modelNextDefGet(model, &next))

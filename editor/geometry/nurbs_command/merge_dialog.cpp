@@ -206,11 +206,12 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
         if (!merged)
             return;
         if (node) {
-            VN_modelSubstituteIDefinition(vn_modelOf(node), 0, merged);
+            VN_modelSubstituteIDefinition(vn_modelOf(node), /*index=*/0, merged);
             VN_modelTouchGeometry(vn_modelOf(node));
         } else {
             vn_unselectAll();
-            node = VN_graflistAddData(list, VN_modelGetNode(merged, type, "smerge"), VN_GRAF_MODEL, VN_ADD_SELECTED);
+            node = VN_graflistAddData(list, VN_modelGetNode(merged, type, "smerge"), VN_GRAF_MODEL,
+                                      VN_ADD_SELECTED);
         }
         vn_refreshUnderDialog();
     };
@@ -304,7 +305,7 @@ static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
     };
     constexpr double clearlyShorter = 0.9999; // if both ways are about equally good, nothing is reversed
     if (distance(true) < clearlyShorter * distance(false))
-        VN_nurbsSrfInverse(second, 0, 1);
+        VN_nurbsSrfInverse(second, /*inU=*/0, 1);
 }
 
 static vn_NurbsSrfPtr worldSurface(const __VN_Model *model)

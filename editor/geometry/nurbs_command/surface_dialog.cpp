@@ -47,7 +47,7 @@ class SurfaceDialog
     void highlight(bool on)
     {
         if (chosen >= 0)
-            VN_nurbsSrfHighlightTrimCurve(srf, chosen, on, 1);
+            VN_nurbsSrfHighlightTrimCurve(srf, chosen, on, /*exclusive=*/1);
     }
 
     __VN_Model *model; // after a cut, the first piece
@@ -81,9 +81,9 @@ void SurfaceDialog::listDrawnCurves()
 {
     std::vector<__VN_NurbsCrv *> curves = vn_listDrawnCurves(srf, surfaceOpTrim);
     nbTrims = int(curves.size());
-    names.add(surfaceOpTrim, nbTrims, false);
+    names.add(surfaceOpTrim, nbTrims, /*selected=*/false);
     const std::vector<__VN_NurbsCrv *> projected = vn_listDrawnCurves(srf, surfaceOpProject);
-    names.add(surfaceOpProject, int(projected.size()), false);
+    names.add(surfaceOpProject, int(projected.size()), /*selected=*/false);
     curves.insert(curves.end(), projected.begin(), projected.end());
     vn_showDrawnCurves(srf, curves);
     names.show(dialog, LIST);
@@ -121,7 +121,7 @@ void SurfaceDialog::apply()
             which.crvType = chosen < nbTrims ? VN_EXTRACT_TRIM : VN_EXTRACT_PROJECTED;
             which.trimNo = chosen < nbTrims ? chosen : chosen - nbTrims;
         }
-        if (__VN_Model *curve = vn_modelExtractCurve(model, which, false))
+        if (__VN_Model *curve = vn_modelExtractCurve(model, which, /*select=*/false))
             VN_graflistHiliteData(vn_currentGrafList(), curve);
     } else {
         const vn_Pieces pieces = vn_cutNurbsSurface(model, srf, t, inV);
@@ -146,7 +146,7 @@ void SurfaceDialog::run(int sample)
 
     int kind = VN_LINE_NONE;
     double t = srf->uDir.start;
-    VN_nurbsSrfIndHit(srf, sample, 0, &kind, &chosen, &t);
+    VN_nurbsSrfIndHit(srf, sample, /*along=*/0, &kind, &chosen, &t);
     const bool pickedDrawn = kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED;
     if (pickedDrawn && !extracts)
         displayStatusWarning("Trimmed surfaces are cut without their curves.");
@@ -160,7 +160,7 @@ void SurfaceDialog::run(int sample)
     if (extracts)
         chooseKind(pickedDrawn);
     if (chosen >= 0)
-        VN_setTexviewSel(dialog, LIST, chosen, 1, 0);
+        VN_setTexviewSel(dialog, LIST, chosen, 1, /*redraw=*/0);
     dialog->items[PARAMETER - 1].refresh = showRunning;
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);

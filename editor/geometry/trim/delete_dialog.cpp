@@ -59,7 +59,7 @@ void DeleteDialog::list(int chosen)
     names.clear(dialog, LIST);
     curves = vn_listDrawnCurves(surface(), kind);
     vn_showDrawnCurves(surface(), curves);
-    names.add(kind, int(curves.size()), false);
+    names.add(kind, int(curves.size()), /*selected=*/false);
     highlighted = -1;
     if (chosen >= 0 && chosen < int(curves.size())) {
         names.entries[size_t(chosen)].selected = 1;
@@ -73,9 +73,9 @@ void DeleteDialog::choose(int index)
     if (index == highlighted)
         return;
     if (index < 0)
-        VN_nurbsSrfHighlightTrimCurve(surface(), highlighted, 0, 1);
+        VN_nurbsSrfHighlightTrimCurve(surface(), highlighted, /*on=*/0, /*exclusive=*/1);
     else
-        VN_nurbsSrfHighlightTrimCurve(surface(), index, 1, 1);
+        VN_nurbsSrfHighlightTrimCurve(surface(), index, /*on=*/1, /*exclusive=*/1);
     highlighted = index;
 }
 
@@ -183,7 +183,7 @@ void VN_nurbsDelTrimOrProj(VN_Event *event, surfaceOpType kind)
 
     int line = VN_LINE_NONE, curve = -1;
     double unused = 0;
-    VN_nurbsSrfIndHit(srf, hit, 0, &line, &curve, &unused);
+    VN_nurbsSrfIndHit(srf, hit, /*along=*/0, &line, &curve, &unused);
     DeleteDialog(node, kind).run(line == (trims ? VN_LINE_TRIM : VN_LINE_PROJECTED) ? curve : -1);
     vn_checkScene();
 }

@@ -337,7 +337,7 @@ bool TrimDialog::preview()
         VN_displayStatusError("Previewing operation failed.");
     if (!trim || !vn_nurbsTrimPreview(trim)) // it has told the user why
         return false;
-    images.add(operation, trim->orientList->count, true);
+    images.add(operation, trim->orientList->count, /*selected=*/true);
     images.show(dialog, LIST);
     vn_nurbsTrimShowPreview(trim, 1);
     if (trim->orientList->count == 0)

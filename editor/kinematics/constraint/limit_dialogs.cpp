@@ -148,7 +148,7 @@ void vn_rotationLimitDialog()
         DIALOG,
         [&](__VN_Dialog *dialog) {
             vn_recordShow(dialog, fields);
-            greySides(dialog, sides, true);
+            greySides(dialog, sides, /*haveEffect=*/true);
         },
         [&](__VN_Dialog *dialog, int item) {
             vn_recordClick(dialog, fields, item);
@@ -157,7 +157,7 @@ void vn_rotationLimitDialog()
                 vn_rotlimFromCurrent(&entered, model, item == SET_MAX);
                 vn_recordShow(dialog, fields);
             }
-            greySides(dialog, sides, true);
+            greySides(dialog, sides, /*haveEffect=*/true);
             warnOfCrossed(entered, &isCrossed);
         },
         [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); });

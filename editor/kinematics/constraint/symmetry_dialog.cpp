@@ -44,7 +44,7 @@ static std::vector<fcurve *> placementCurves(__VN_Model *model)
     std::vector<fcurve *> curves;
     const __VN_Elem *elem = vn_elementOf(model);
     for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION})
-        if (elem && VN_reldictIsRelActive(&VN_RD, attribute, 0))
+        if (elem && VN_reldictIsRelActive(&VN_RD, attribute, /*dependent=*/0))
             for (const __VN_Elem *curve :
                  vn_relationTargets(vn_currentDict(), elem, VN_RELGR_TRANSFO, attribute, chapters::animation))
                 if (fcurve *fcv = vn_curveOf(curve))
@@ -118,7 +118,7 @@ static void lengthen(__VN_Model *model, const VN_RelSymmData &data)
         const TemporaryValue now(VN_frameCurrent, frame);
         VN_sceneUpdate(VN_frameToSec(frame));
         for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
-            VN_sceneKeyEdit(transfo, frame, 0);
+            VN_sceneKeyEdit(transfo, frame, /*update=*/0);
         VN_mdlCharDefineKey(model, frame, VN_SET_KEYS);
     }
 }

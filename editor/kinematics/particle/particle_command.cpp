@@ -37,8 +37,9 @@ using Curves = std::vector<fcurve *>;
 
 static void addRange(Curves &curves, __VN_Elem *elem, int group)
 {
-    for (fcurve *each = elem ? VN_edFindRangeFcv(elem, group, 0, VN_REL_MOD_ANIMATION - 1) : nullptr; each;
-         each = VN_edFindRangeNextFcv(elem, group, 0, VN_REL_MOD_ANIMATION - 1))
+    for (fcurve *each = elem ? VN_edFindRangeFcv(elem, group, /*first=*/0, VN_REL_MOD_ANIMATION - 1)
+                             : nullptr;
+         each; each = VN_edFindRangeNextFcv(elem, group, /*first=*/0, VN_REL_MOD_ANIMATION - 1))
         if (each->nbKeys > 0)
             curves.push_back(each);
 }
@@ -76,7 +77,7 @@ static void extend(const Curves &curves, int frames)
 static void keyVisible(__VN_Model *model, int frame, bool visible)
 {
     const TemporaryValue now(VN_frameCurrent, frame);
-    VN_savekeyModel(model, VN_FCV_NODE_VISIBLE, float(visible), 0);
+    VN_savekeyModel(model, VN_FCV_NODE_VISIBLE, float(visible), /*link=*/0);
 }
 
 // Keys the visibility and sets the cycles. shift: frames by which this repetition starts later than the first one
@@ -86,7 +87,7 @@ static void finish(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
     Curves curves = curvesOf(setup, model);
     if (setup.PreHide) {
         keyVisible(model, start - 1, false);
-        extend(curves, -1);
+        extend(curves, /*frames=*/-1);
         keyVisible(model, start, true);
     }
     if (setup.Hide > 0) {

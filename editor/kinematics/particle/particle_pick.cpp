@@ -13,7 +13,7 @@
 __VN_Model *vn_particlePickModel()
 {
     VN_Event *event;
-    while (__VN_GrafNode *node = VN_pickGrafNode(&event, 1))
+    while (__VN_GrafNode *node = VN_pickGrafNode(&event, /*abortButtons=*/1))
         if (vn_graftypeIsModel(node->type)) {
             VN_flashObject(node, 5);
             return vn_modelOf(node);
@@ -37,13 +37,14 @@ int vn_particleGetMeshes(VN_ParticleStatus *setup)
 {
     VN_statusDisplayMouse("Pick an item", "Pick an item", "Cancel");
 
-    __VN_Model *source = pick("Pick particle source mesh.", true, "Must select a mesh for the source.");
+    __VN_Model *source =
+        pick("Pick particle source mesh.", /*mustBeMesh=*/true, "Must select a mesh for the source.");
     if (!source)
         return -1;
     setup->SourceModel = source;
 
-    __VN_Model *destination =
-        pick("Pick particle destination mesh.", true, "Must select a mesh for the destination.");
+    __VN_Model *destination = pick("Pick particle destination mesh.", /*mustBeMesh=*/true,
+                                   "Must select a mesh for the destination.");
     if (!destination)
         return -1;
     setup->DestModel = destination;

@@ -78,8 +78,8 @@ static int vn_camLensDisplay(__VN_Dialog *dialog)
     float near = focus.near, confusion = focus.largestConfusion * float(VN_defaultControl.xres);
     const vn_NumberField fields[] = {{NEAR_FOCUS, &near, "%2.3f"}, {CONFUSION, &confusion, "%2.5f"}};
     vn_numberFieldsShow(dialog, fields);
-    showDistance(dialog, FAR_FOCUS, focus.far, false);
-    showDistance(dialog, OUT_OF_FOCUS, focus.outOfFocus, false);
+    showDistance(dialog, FAR_FOCUS, focus.far, /*infinite=*/false);
+    showDistance(dialog, OUT_OF_FOCUS, focus.outOfFocus, /*infinite=*/false);
     return 1;
 }
 

@@ -53,7 +53,7 @@ void vn_camRefreshViews(VN_Camera *camera)
         if (VN_rgbActive)
             redrawWithMode(view);
         else
-            VN_drawGrid(view, 1);
+            VN_drawGrid(view, /*bothBuffers=*/1);
     }
     if (isShown && !VN_rgbActive)
         redraw(nullptr, wholeScene);
@@ -97,7 +97,7 @@ void vn_camResetAllViews()
             VN_camReset(view->camera, &vn_camDefaults[VN_camIdConvert(view->camera->viewType)]);
         if (vn_isOverPicture(*view))
             VN_dovViewReset(view);
-        VN_windowGadjet(view, VN_PART_NONE, 1);
+        VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/1);
     }
 }
 

@@ -242,7 +242,7 @@ void MaterialEditor::showShaders()
                       &VN_cid.id[slots[i].chapter],
                       vn_elementOf(own)};
     }
-    VN_udfUiHandleAction(dialog, shaders, 3, -1);
+    VN_udfUiHandleAction(dialog, shaders, 3, /*item=*/-1);
 }
 
 void MaterialEditor::draw()
@@ -435,7 +435,7 @@ static void removePreviewMaterial(__VN_Model *model)
     if (model->nbMtrl == 0)
         free(std::exchange(model->mtrl, nullptr));
     VN_edModelRelaxMaterial(model, added);
-    VN_edDisposeMaterial(added, 1);
+    VN_edDisposeMaterial(added, /*freeIt=*/1);
 }
 
 void MaterialEditor::renderPreview()

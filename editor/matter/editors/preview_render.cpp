@@ -17,7 +17,7 @@ void vn_renderEdited(const VN_PreviewStructure &preview)
         const TemporaryValue edited(VN_prevStruct, preview);
         VN_mentalPreview(VN_PREVIEW_SELECTED_MODELS);
     } else {
-        vn_frameRender(0);
+        vn_frameRender(/*allVisible=*/0);
     }
     {
         const vn_UseRgbMode inRgb; // the dialog uses RGB mode, which the renderer has left

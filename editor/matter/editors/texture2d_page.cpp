@@ -252,7 +252,7 @@ void vn_Texture2DPage::showShader()
               .udfSlot = &work->shader,
               .chapter = &VN_cid.id[chapter],
               .element = vn_elementOf(own)};
-    VN_udfUiHandleAction(dialog, &shader, 1, -1);
+    VN_udfUiHandleAction(dialog, &shader, 1, /*item=*/-1);
 }
 
 // Updates the crop box in the view from the typed numbers.
@@ -344,7 +344,7 @@ void vn_Texture2DPage::draw()
     const VN_Scroll *area = vn_dialogItem(dialog, AREA);
     const vn_DialogDrawing drawing(area);
     if (view->picture)
-        vn_cropViewDraw(view, 1);
+        vn_cropViewDraw(view, /*handles=*/1);
     else
         vn_dialogBox(VN_dialogLight, area->x1 + 1, area->y1 + 1, area->x2 - 1, area->y2 - 1);
 }
@@ -459,7 +459,7 @@ void vn_Texture2DPage::drag()
         return;
     const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
     VN_Irect crop = {};
-    vn_cropViewEventHandler(view, &crop, dialog, 0);
+    vn_cropViewEventHandler(view, &crop, dialog, /*inCropDialog=*/0);
     bindCrop(true);
 }
 

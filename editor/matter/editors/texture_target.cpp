@@ -45,7 +45,7 @@ vn_GivenMaterial::~vn_GivenMaterial()
 {
     if (!isAdded)
         return;
-    VN_materialDisassociate(model, given, 1, 0);
-    VN_edDisposeMaterial(given, 1);
+    VN_materialDisassociate(model, given, /*relax=*/1, /*askReset=*/0);
+    VN_edDisposeMaterial(given, /*freeIt=*/1);
     VN_displayStatus("The default material has been deleted.");
 }

@@ -13,7 +13,7 @@ int VN_udfEditParms(__VN_UDF *instance)
     int answer;
     {
         const vn_SwapValues swapped(dialog, instance);
-        answer = vn_cusDialogHandle(dialog, 1, instance, nullptr);
+        answer = vn_cusDialogHandle(dialog, /*edit=*/1, instance, nullptr);
     }
     if (answer > 0) {
         vn_udfSetDirty(instance, 1);

@@ -56,10 +56,10 @@ static void showSlots(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count
             VN_setTexed(dialog, controls[i].nameItem, name ? name : "");
         }
         if (&controls[i] != current)
-            ghostButtons(dialog, controls[i], true, true);
+            ghostButtons(dialog, controls[i], /*choose=*/true, /*others=*/true);
     }
     if (current)
-        ghostButtons(dialog, *current, false, !*current->udfSlot);
+        ghostButtons(dialog, *current, /*choose=*/false, !*current->udfSlot);
 }
 
 // --- Actions
@@ -142,7 +142,7 @@ static const VN_UdfUiControls *slotOf(const VN_UdfUiControls *controls, int coun
 int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count, int item)
 {
     if (item == -1) {
-        showSlots(dialog, controls, count, currentSlot(dialog, controls, count), true);
+        showSlots(dialog, controls, count, currentSlot(dialog, controls, count), /*withNames=*/true);
         return 1;
     }
 
@@ -151,7 +151,8 @@ int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int co
     if (const VN_UdfUiControls *switched = slotOf(controls, count, &VN_UdfUiControls::activeItem, item)) {
         withNames = !*switched->udfSlot;
         toggle(dialog, *switched);
-        VN_setTexedCursorPos(dialog, switched->nameItem, -1); // the shared buttons now apply to this slot
+        VN_setTexedCursorPos(dialog, switched->nameItem,
+                             /*position=*/-1); // the shared buttons now apply to this slot
     } else if (const VN_UdfUiControls *named = slotOf(controls, count, &VN_UdfUiControls::nameItem, item)) {
         takeName(dialog, *named);
     } else if (current && item == current->selectItem) {

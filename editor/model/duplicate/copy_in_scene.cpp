@@ -94,7 +94,7 @@ static __VN_Model *newModel(const vn_ModelCopy &wanted, const vn_CopiedBranch &b
 
     __VN_Model *copy = VN_modelCopy(source, nullptr, branch);
     if (copy) {
-        VN_envelopRebuild(copy, 0, 0);
+        VN_envelopRebuild(copy, /*afterLoad=*/0, /*oldFormat=*/0);
         if (source->type == VN_MODELTYPE_META_SYSTEM)
             VN_metaGroupCopy(copy, source);
     }
@@ -123,7 +123,7 @@ static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model
     if (!prefix || !*prefix) {
         __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
         if (node)
-            VN_modelRename(copy, 1, 0);
+            VN_modelRename(copy, /*recurse=*/1, /*newChain=*/0);
         return node;
     }
 
@@ -131,7 +131,8 @@ static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model
     const TemporaryValue keepsName(VN_uniqueNameFlag, 0);
     __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
     if (const __VN_Elem *elem = node ? vn_elementOf(copy) : nullptr)
-        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, elem->index, newPrefix.c_str(), 0);
+        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, elem->index, newPrefix.c_str(),
+                                         /*shared=*/0);
     return node;
 }
 
@@ -197,7 +198,7 @@ __VN_GrafNode *vn_copyModel(const vn_ModelCopy &wanted, const vn_CopyGroup &grou
         return nullptr;
     }
     if (!instance)
-        VN_copyInstanceRelation(source, copy, 0);
+        VN_copyInstanceRelation(source, copy, /*siblings=*/0);
     VN_modelCopyFromSetup(source, copy, branch, together);
     if (vn_branchHasLattice(source))
         VN_modelUpdateDependency(VN_modelRoot(copy), 0);
@@ -240,7 +241,8 @@ static __VN_GrafNode *addObject(const __VN_GrafNode *node, Data *copy, CopyShade
 {
     // Copies the light and its interest
     const VN_GrafType type = node->type == VN_GRAF_SPOT_INTEREST ? VN_GRAF_SPOT : node->type;
-    __VN_GrafNode *added = copy ? VN_graflistAddData(vn_currentGrafList(), copy, type, VN_ADD_SELECTED) : nullptr;
+    __VN_GrafNode *added =
+        copy ? VN_graflistAddData(vn_currentGrafList(), copy, type, VN_ADD_SELECTED) : nullptr;
     if (!added)
         return nullptr;
     vn_paintNode(added, node->colour);

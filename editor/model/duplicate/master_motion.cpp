@@ -40,9 +40,9 @@ static bool isLed(__VN_Model *model, bool alsoByPath)
 static std::vector<__VN_Model *> partsToRead(__VN_Model *instance, __VN_Model *master)
 {
     std::vector<__VN_Model *> led, others;
-    (isLed(instance, false) ? led : others).push_back(instance);
+    (isLed(instance, /*alsoByPath=*/false) ? led : others).push_back(instance);
     for (__VN_Model *part = VN_modelNextSon(master, master); part; part = VN_modelNextSon(master, part))
-        (isLed(part, true) ? led : others).push_back(part);
+        (isLed(part, /*alsoByPath=*/true) ? led : others).push_back(part);
     if (led.empty())
         return led;
 

@@ -497,7 +497,7 @@ void vn_duplicateRepeatedly(int instance)
 
     __VN_RepetitionData *steps = nullptr;
     const char *title = instance ? "Repetitive Instantiation" : "Repetitive Duplication";
-    if (VN_dialogRepetitiveTransformation(title, &steps, 1) && steps->count > 0)
+    if (VN_dialogRepetitiveTransformation(title, &steps, /*showCount=*/1) && steps->count > 0)
         duplicate(polygons, instance, steps);
     free(steps);
 }

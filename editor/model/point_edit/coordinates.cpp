@@ -178,7 +178,8 @@ void Editor::run()
 void vn_editPointCoordinates(VN_Event *event)
 {
     vn_PickedPoint picked;
-    if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, false, &picked))
+    if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, /*onlyTagged=*/false,
+                      &picked))
         return;
     const vn_HistoryStep step;
     vn_savePoints(picked.node);

@@ -93,16 +93,16 @@ static bool askForDirection(const Rows &rows)
         [&](__VN_Dialog *dialog) {
             VN_setTitle(dialog, rows.patch() ? "Patch Delete Row/Column" : "NURBS Delete Row/Column");
             vn_chooseRadio(dialog, radios, DIRECTIONS + int(lastDirection));
-            rows.show(lastDirection, true);
+            rows.show(lastDirection, /*on=*/true);
         },
         [&](__VN_Dialog *dialog, int item) {
             vn_chooseRadio(dialog, radios, item);
             lastDirection = item == DIRECTIONS ? ROW : COLUMN;
-            rows.show(lastDirection, true);
+            rows.show(lastDirection, /*on=*/true);
         },
         [](__VN_Dialog *) {});
     if (!accepted)
-        rows.show(lastDirection, false);
+        rows.show(lastDirection, /*on=*/false);
     return accepted;
 }
 
@@ -121,7 +121,8 @@ static std::vector<int> askForBezierRows(const Rows &rows, Direction direction)
         if (!event)
             return {};
         vn_PickedPoint picked;
-        if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, false, &picked))
+        if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, /*onlyTagged=*/false,
+                          &picked))
             continue;
         const int row = picked.node == rows.point.node ? rows.rowOf(picked.index, direction) : -1;
         if (row < 0) {
@@ -158,7 +159,7 @@ static void deleteRows(const Rows &rows)
                             direction == ROW ? 'V' : 'U', order);
         }
     }
-    rows.show(direction, false);
+    rows.show(direction, /*on=*/false);
     VN_mdlStatusMessages();
     if (numbers.empty())
         return;
@@ -183,7 +184,7 @@ void vn_mdlDeletePoint(VN_Event *event)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     vn_PickedPoint picked;
-    if (!vn_pickPoint(view, event->x, event->y, false, &picked))
+    if (!vn_pickPoint(view, event->x, event->y, /*onlyTagged=*/false, &picked))
         return;
     if (picked.lattice) {
         VN_dialogRequest("You can't change the geometry", "of an object", "that has a lattice.", "Ok");

@@ -152,7 +152,7 @@ bool Drag::snap(int x, int y, VN_Vector *position)
     VN_setHitSize(FARTHEST);
     const int number = VN_getNearestPointProjection(
         view, &node, view->grid->magnetType ? VN_POINTS_OF_SHOWN : VN_POINTS_OF_SHOWN_UNSELECTED,
-        view->grid->magnet != 1, 1, matrix, x, y);
+        view->grid->magnet != 1, /*checkFitting=*/1, matrix, x, y);
     VN_setHitSize(USUAL);
     vn_PickedPoint target;
     if (!vn_pickedPoint(node, number, &target))
@@ -213,7 +213,7 @@ void Drag::step(int x, int y)
 
 void Drag::run()
 {
-    const int constrained = VN_getConstraintUpdateList(VN_RELGR_GEOM, 0);
+    const int constrained = VN_getConstraintUpdateList(VN_RELGR_GEOM, /*camera=*/0);
     const bool isMaster = VN_modelIsMaster(VN_modelRoot(point.model));
     const int all = isMaster || constrained ? VN_REFRESH_ALL : 0;
     const auto follow = [=] {

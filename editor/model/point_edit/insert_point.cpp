@@ -95,9 +95,9 @@ static VN_Vector withDepth(const Click &click, const VN_Vector &position, const 
     case VN_VIEW_FRONT:
         return asDeepAs(neighbour, position, click.model, 2);
     case VN_VIEW_TOP:
-        return asDeepAs(neighbour, position, click.model, 1);
+        return asDeepAs(neighbour, position, click.model, /*axis=*/1);
     case VN_VIEW_RIGHT:
-        return asDeepAs(neighbour, position, click.model, 0);
+        return asDeepAs(neighbour, position, click.model, /*axis=*/0);
     case VN_VIEW_PERSPECTIVE:
         return isBetween ? neighbour : position;
     default:
@@ -109,9 +109,9 @@ static VN_Vector withDepth(const Click &click, const VN_Vector &position, const 
 static VN_Vector depthOf(const Click &click, Where where, const VN_Vector *before, const VN_Vector *behind)
 {
     if (where == BETWEEN && before && behind)
-        return withDepth(click, click.position, 0.5f * (*before + *behind), true);
+        return withDepth(click, click.position, 0.5f * (*before + *behind), /*isBetween=*/true);
     const VN_Vector *next = where == BEFORE ? behind : before;
-    return next ? withDepth(click, click.position, *next, false) : click.position;
+    return next ? withDepth(click, click.position, *next, /*isBetween=*/false) : click.position;
 }
 
 // ---- Curves ----
@@ -204,7 +204,7 @@ static void insertRow(const Click &click)
     vn_warnOfClusters(click.model);
     if (click.model->type == VN_MODELTYPE_NURBS_SURFACE) {
         VN_modelSaveHistoryGeometry(click.node, VN_GEOTARGET_WITH_CLUSTERS);
-        VN_nurbsSrfAddRowCol(click.model, pick, 1);
+        VN_nurbsSrfAddRowCol(click.model, pick, /*atPick=*/1);
     } else {
         const auto *patch = static_cast<const VN_Patch *>(click.model->definition);
         const int direction = pick >= patch->uLinePoints * patch->nbULines;
@@ -251,7 +251,7 @@ static void insertVertex(const Click &click)
                                   mesh->vertices[last.nodes[0].vertex].position, last.normal);
     }
     if (isBetween || (count >= 3 && !edge)) // a closed mesh can only get points on its edges
-        VN_addVrtToMesh(click.view, click.event->x, click.event->y, 0);
+        VN_addVrtToMesh(click.view, click.event->x, click.event->y, /*middle=*/0);
     else
         vn_changeDefinitions(click.node, [&](void *geometry) {
             VN_addVertexToMesh(static_cast<VN_Mesh *>(geometry), position, edge ? edge : -1);
@@ -322,5 +322,5 @@ void vn_addMesh()
     __VN_Model *model = VN_modelAllocate("poly");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshAllocate());
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_SELECTED);
-    vn_showPart(VN_SHOWN_POINTS, 1); // without polygons, only the points are visible
+    vn_showPart(VN_SHOWN_POINTS, /*on=*/1); // without polygons, only the points are visible
 }

@@ -52,7 +52,8 @@ bool vn_pickPoint(__VN_Grafport *view, int x, int y, bool onlyTagged, vn_PickedP
 {
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
-    const int number = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_SELECTED, onlyTagged, 1, matrix, x, y);
+    const int number = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_SELECTED, onlyTagged,
+                                                    /*checkFitting=*/1, matrix, x, y);
     return vn_pickedPoint(node, number, out);
 }
 
@@ -71,7 +72,7 @@ VN_Vector vn_pickedPosition(const vn_PickedPoint &point)
         return {float(control.x / control.w), float(control.y / control.w), float(control.z / control.w)};
     }
     vn_PointRun run;
-    vn_pointRun(point.geometry, point.type, 0, &run);
+    vn_pointRun(point.geometry, point.type, /*runIndex=*/0, &run);
     return vn_readPosition(run, point.index);
 }
 
@@ -98,7 +99,7 @@ void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &newPosition)
     } else {
         auto *patch = static_cast<VN_Patch *>(point.geometry);
         vn_PointRun run;
-        vn_pointRun(patch, point.type, 0, &run);
+        vn_pointRun(patch, point.type, /*runIndex=*/0, &run);
         vn_writePosition(run, point.index, newPosition);
         patch->curPoint = point.index;
         VN_patchComputeSurface(patch, 1);

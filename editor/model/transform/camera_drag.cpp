@@ -47,7 +47,7 @@ static __VN_GrafNode *nodeOf(VN_Camera *camera)
 // camera's own keys are in the update list, too.
 static bool movesOthers()
 {
-    if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 1))
+    if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/1))
         return false;
     VN_ElemDict *dict = vn_currentDict();
     const VN_UpdList &list = dict->localUpdList;
@@ -63,8 +63,8 @@ static const char *leaderOf(VN_Camera *camera)
     __VN_Model *const *path = vn_pathSlot(camera, VN_GRAF_CAMERA);
     if (path && *path)
         return "The camera follows a path, and goes back to it.";
-    return VN_edIsItemConstrained(vn_currentDict(), camera, chapters::cameras, VN_REL_CAMERA_CONSTRAINT, 1,
-                                  VN_frameToSec(VN_frameCurrent))
+    return VN_edIsItemConstrained(vn_currentDict(), camera, chapters::cameras, VN_REL_CAMERA_CONSTRAINT,
+                                  /*atTime=*/1, VN_frameToSec(VN_frameCurrent))
                ? "The camera follows a constraint, and goes back."
                : nullptr;
 }

@@ -45,8 +45,8 @@ void vn_MovedCentres::add(__VN_Model *model, bool isSon)
         return; // already there as the son of another one
 
     if (path && !isSon) // else it is saved with its father
-        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL), VN_SONS_FOLLOW, VN_POINTS_FOLLOW,
-                                     VN_TRSFTARGET_MODEL);
+        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL), VN_SONS_FOLLOW,
+                                     VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
 }
 
 void vn_MovedCentres::save(__VN_GrafNode *node, VN_SelectMode mode)
@@ -54,10 +54,10 @@ void vn_MovedCentres::save(__VN_GrafNode *node, VN_SelectMode mode)
     __VN_Model *model = vn_modelOf(node);
     if (mode == VN_SELECT_NODE)
         for (__VN_Model *son = model->son; son; son = son->brother)
-            add(son, true);
+            add(son, /*isSon=*/true);
     // Instances, and branches whose head has no points, move as a whole.
     if (mode == VN_SELECT_NODE ? model->role != VN_ALGO_INSTANCE : vn_geometryKind(model->type) != nullptr)
-        add(model, false);
+        add(model, /*isSon=*/false);
 }
 
 static void moveKeys(fcurve *curve, float offset)

@@ -183,5 +183,5 @@ void vn_transformWave(ObjectTransform &pass, const __VN_GrafNode *node)
         position = icon->trans + offset;
     }
     VN_modelSetTranslation(icon, &position, VN_SELECT_NODE, pass.centre);
-    VN_displayModelTrans(icon, 1);
+    VN_displayModelTrans(icon, /*show=*/1);
 }

@@ -110,8 +110,8 @@ static const char *refusal(const ObjectTransform &transform, const __VN_GrafNode
 static bool isHeld(__VN_Model *model, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
-    return dict &&
-           VN_edIsItemConstrained(dict, model, chapters::models, relation, 1, VN_frameToSec(VN_frameCurrent));
+    return dict && VN_edIsItemConstrained(dict, model, chapters::models, relation, /*atTime=*/1,
+                                          VN_frameToSec(VN_frameCurrent));
 }
 
 static bool isConstrained(__VN_Model *model, TransformKind kind)
@@ -402,7 +402,8 @@ static void transformNode(ObjectTransform &pass, VN_GrafList *list, __VN_GrafNod
     case VN_GRAF_FCURVE: {
         auto *curve = static_cast<fcurve *>(node->data);
         const VN_Vector value = pass.typed ? *pass.typed : pass.value;
-        pass.kind == SCALING ? vn_scaleKeys(curve, value, false) : vn_moveKeys(curve, value, false);
+        pass.kind == SCALING ? vn_scaleKeys(curve, value, /*markedOnly=*/false)
+                             : vn_moveKeys(curve, value, /*markedOnly=*/false);
         return;
     }
     default:
@@ -535,7 +536,7 @@ static void transformObjects(ObjectTransform pass)
         return;
 
     tellRefusals(pass, list);
-    pass.constrains = VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+    pass.constrains = VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0);
     pass.redrawsAll = VN_glbManip.hierarchyManip || (pass.kind == TRANSLATION && VN_shwLnk) ||
                       (pass.constrains && VN_anyVisibleCameraConstraints());
     const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
@@ -568,7 +569,7 @@ static void transformObjects(ObjectTransform pass)
         if (view->camera->viewType == VN_VIEW_FCURVES)
             vn_evaluatePresentFrame(); // the objects follow their changed keys
         else if (!VN_glbAnim.confirmKeyEdit)
-            VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
+            VN_sceneKeyEdit(pass.kind, VN_frameCurrent, /*update=*/1);
         finishPatches();
     }
     gl::winset(VN_sysid);

@@ -91,7 +91,7 @@ static VN_Vector offsetInModel(const ObjectTransform &pass, const __VN_Model *mo
     setTranslation(directions, {});
     VN_matrixCopy(VN_identite, inverse);
     VN_matrixInverse(directions, inverse);
-    return VN_matrixTranslationReferTag(model->father, pass.value, inverse, 0);
+    return VN_matrixTranslationReferTag(model->father, pass.value, inverse, /*keepTranslation=*/0);
 }
 
 // Points have no scaling and no angles of their own, so typed values start from 1 and 0.
@@ -357,7 +357,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
     if (models.empty() && curves.empty())
         return polygons ? void() : tellNothingTagged();
 
-    pass.constrains = VN_getConstraintUpdateList(VN_RELGR_GEOM, 0);
+    pass.constrains = VN_getConstraintUpdateList(VN_RELGR_GEOM, /*camera=*/0);
     const int nbAround = VN_editProp && !polygons ? int(models.size()) : 0;
     VN_ProporTag *around = VN_propTagAllocate(nbAround);
     for (int i = 0; around && i < nbAround; ++i) {
@@ -375,7 +375,8 @@ static void transformParts(ObjectTransform pass, bool polygons)
                 polygons ? changePolygons(pass, edited) : changePoints(pass, edited);
             const VN_Vector value = pass.typed ? *pass.typed : pass.value;
             for (fcurve *curve : curves)
-                pass.kind == SCALING ? vn_scaleKeys(curve, value, true) : vn_moveKeys(curve, value, true);
+                pass.kind == SCALING ? vn_scaleKeys(curve, value, /*markedOnly=*/true)
+                                     : vn_moveKeys(curve, value, /*markedOnly=*/true);
             if (pass.constrains)
                 VN_sceneConstrUpdate(VN_CNSMODE_TAG_SCALING + int(pass.kind),
                                      float(VN_frameCurrent) / VN_frameRate,
@@ -397,19 +398,19 @@ static void transformParts(ObjectTransform pass, bool polygons)
 void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
 {
     transformParts({.view = view, .kind = SCALING, .group = group, .centre = 0, .typed = typed, .op = op},
-                   false);
+                   /*polygons=*/false);
 }
 
 void VN_tagRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
 {
     transformParts({.view = view, .kind = ROTATION, .group = group, .centre = 0, .typed = typed, .op = op},
-                   false);
+                   /*polygons=*/false);
 }
 
 void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
 {
     transformParts({.view = view, .kind = TRANSLATION, .group = group, .centre = 0, .typed = typed, .op = op},
-                   false);
+                   /*polygons=*/false);
 }
 
 void VN_polyTransform(__VN_Grafport *view, int group, int kind)
@@ -418,5 +419,5 @@ void VN_polyTransform(__VN_Grafport *view, int group, int kind)
                                 : kind == VN_POLYGONS_ROTATE  ? ROTATION
                                                               : SCALING;
     transformParts({.view = view, .kind = which, .group = group, .centre = 0, .typed = nullptr, .op = '\0'},
-                   true);
+                   /*polygons=*/true);
 }

@@ -19,7 +19,7 @@ static __VN_Elem element()
 static void fit()
 {
     __VN_Elem camera = element();
-    VN_camFit(vn_currentDict(), &camera, vn_paintSession->element, 0, 0);
+    VN_camFit(vn_currentDict(), &camera, vn_paintSession->element, /*chapter=*/0, /*selectedOnly=*/0);
 }
 
 // Starts from the direction of the scene's camera.

@@ -75,7 +75,7 @@ class Stroke
         // The pen covers each pixel once. Its dabs are close enough that the edge of the line shows no steps.
         const int spacing = brush.dab == vn_paintPenDab ? std::max(vn_paintSession->radius / 3, 1) : 1;
         int step = 0;
-        vn_paintLineWalk(from.x, from.y, to.x, to.y, false, [&](int x, int y) {
+        vn_paintLineWalk(from.x, from.y, to.x, to.y, /*withFirst=*/false, [&](int x, int y) {
             if (++step % spacing == 0 || (x == to.x && y == to.y))
                 dab(x, y);
         });

@@ -29,17 +29,17 @@ void vn_paintTempMaterialMake()
     constexpr int KEEPS_PLACES = 4; // texture coordinates of the corners
     __VN_Material *above = materialAbove(model);
     __VN_Material *copy = vn_materialCopyInScene(above);
-    if (copy && VN_materialAssociate(model, copy, 0, 0, KEEPS_PLACES))
+    if (copy && VN_materialAssociate(model, copy, /*force=*/0, /*askProjection=*/0, KEEPS_PLACES))
         inherited = above;
 }
 
 static void deleteMaterial(__VN_Model *model)
 {
     __VN_Material *material = model->mtrl[0];
-    VN_materialDisassociate(model, material, 1, 0);
+    VN_materialDisassociate(model, material, /*relax=*/1, /*askReset=*/0);
     VN_GrafList *list = vn_currentGrafList();
     if (__VN_GrafNode *node = VN_findGlData(list, material, VN_GRAF_MATERIAL))
-        VN_graflistDeleteNode(list, node, 0);
+        VN_graflistDeleteNode(list, node, /*deleteBranch=*/0);
 }
 
 // Sons without a material inherit the father's. They get the material that they have inherited so far, so that they
@@ -48,7 +48,7 @@ static void giveToSons(const __VN_Model *father, __VN_Material *material)
 {
     for (__VN_Model *son = father->son; son && material; son = son->brother)
         if (son->type != VN_MODELTYPE_METABALL && son->nbMtrl == 0)
-            VN_materialAssociate(son, material, 0);
+            VN_materialAssociate(son, material, /*force=*/0);
 }
 
 static bool hasBareSons(const __VN_Model *father)

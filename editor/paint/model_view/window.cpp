@@ -201,7 +201,7 @@ void vn_paintElemDraw()
     VN_zbuffers(1);
     VN_glLighting(1);
     gl::displacepolygon(1);
-    VN_elemDraw(dict, vn_paintSession->element, chapters::models, 0, 0, look);
+    VN_elemDraw(dict, vn_paintSession->element, chapters::models, /*setCamera=*/0, /*recurse=*/0, look);
     gl::displacepolygon(0);
     vn_modelView.shared.curMatId = vn_modelView.shared.curTxtId = -1;
 

@@ -120,7 +120,8 @@ bool measure(const vn_Layer &layer, Size *size)
         name += "." + std::to_string(layer.first);
     if (layer.files != VN_FRAME_WHOLE)
         name += ".1";
-    if (!VN_pictureGetInfo(name.c_str(), -1, &size->width, &size->height, &size->ratio, &size->alpha))
+    if (!VN_pictureGetInfo(name.c_str(), /*frame=*/-1, &size->width, &size->height, &size->ratio,
+                           &size->alpha))
         return false;
     if (layer.files != VN_FRAME_WHOLE)
         size->height *= 2;
@@ -148,7 +149,7 @@ class LayerDialog
         for (const auto &[item, value] :
              {std::pair(X, layer.start.x), {LAST_X, layer.end.x}, {Y, layer.start.y}, {LAST_Y, layer.end.y}})
             showNumber(dialog, item, "%.0f", value);
-        VN_setPopMenuSel(dialog, FIELDS, 1, layer.files != VN_FRAME_WHOLE);
+        VN_setPopMenuSel(dialog, FIELDS, /*menuId=*/1, layer.files != VN_FRAME_WHOLE);
         showUsable();
     }
 

@@ -105,7 +105,7 @@ static void askAndExtract(const VN_Textlist &files)
 
 void vn_dialogExtractContours()
 {
-    VN_Textlist *files = VN_dialogFileNameGet(".pic", "", 1);
+    VN_Textlist *files = VN_dialogFileNameGet(".pic", "", /*multiple=*/1);
     try {
         if (files && files->count > 0)
             askAndExtract(*files);

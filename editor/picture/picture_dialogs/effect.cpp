@@ -155,7 +155,7 @@ class EffectDialog
     void list()
     {
         VN_textListDispose(&files);
-        VN_directoryFillScroll(dialog, FILES, directory, ".pic", 0, &files);
+        VN_directoryFillScroll(dialog, FILES, directory, ".pic", /*unused=*/0, &files);
         VN_setItemTitle(dialog, DIRECTORY, directory);
     }
 
@@ -177,8 +177,8 @@ class EffectDialog
         if (entry.kind) {
             if (VN_activeDialEvent->type != VN_EVENT_DIALOG_DOUBLE)
                 return;
-            if (VN_directoryChangeScroll(dialog, FILES, &directory, stringCopy(entry.text), ".pic", 0,
-                                         &files))
+            if (VN_directoryChangeScroll(dialog, FILES, &directory, stringCopy(entry.text), ".pic",
+                                         /*unused=*/0, &files))
                 VN_setItemTitle(dialog, DIRECTORY, directory);
             else
                 VN_setItemTitle(dialog, MESSAGE, "Access refused");
@@ -260,7 +260,7 @@ class EffectDialog
         VN_displayStatus("Done");
         if (isOn(SHOW)) {
             VN_dialogClosedTmp();
-            vn_fileShow(path.c_str(), 0);
+            vn_fileShow(path.c_str(), /*pixelRatio=*/0);
             VN_dialogOpenTmp();
         }
     }

@@ -137,7 +137,7 @@ static constexpr const char *rawPlanes = "r"; // files for the other channels ar
 static std::vector<Job> askForJobs(const Format &format, const std::string &title, const char *suffix)
 {
     std::vector<Job> jobs;
-    VN_Textlist *files = VN_dialogFileNameGet(suffix, nullptr, 1);
+    VN_Textlist *files = VN_dialogFileNameGet(suffix, nullptr, /*multiple=*/1);
     for (int i = 0; files && i < files->count; ++i) {
         Job job;
         job.from = job.to = files->entries[i].text;
@@ -248,7 +248,8 @@ static bool read(Job *job)
 
 static bool readTarga(Job *job)
 {
-    return VN_pictureReadTarga(job->from.c_str(), &job->picture, 0, 0, 1) == 1;
+    return VN_pictureReadTarga(job->from.c_str(), &job->picture, /*describe=*/0, /*opaque=*/0, /*ratio=*/1) ==
+           1;
 }
 
 constexpr int macBinarySize = 128;
@@ -446,8 +447,12 @@ void vn_dialogPictureExportRgb(int alpha)
 {
     exportTo(
         "RGB", alpha ? "rgba" : "rgb", "Cannot write RGB file: %s\n",
-        alpha ? [](Job *job) { return VN_pictureWriteRgb(job->to.c_str(), &job->picture, 1) == 1; }
-              : [](Job *job) { return VN_pictureWriteRgb(job->to.c_str(), &job->picture, 0) == 1; });
+        alpha
+            ? [](Job *
+                     job) { return VN_pictureWriteRgb(job->to.c_str(), &job->picture, /*withAlpha=*/1) == 1; }
+            : [](Job *job) {
+                  return VN_pictureWriteRgb(job->to.c_str(), &job->picture, /*withAlpha=*/0) == 1;
+              });
 }
 void vn_dialogPictureExportSgi()
 {
@@ -491,11 +496,12 @@ void vn_dialogPictureExportVertigo()
 void vn_dialogPictureExportWavefront()
 {
     exportTo("Wavefront", "rla", "Cannot open rla file: %s", [](Job *job) {
-        return VN_pictureWriteWavefront(job->to.c_str(), &job->picture, 0, VN_WAVEFRONT_RLA) == 1;
+        return VN_pictureWriteWavefront(job->to.c_str(), &job->picture, /*crop=*/0, VN_WAVEFRONT_RLA) == 1;
     });
 }
 void vn_dialogPictureExportYuv()
 {
-    exportTo("YUV", "yuv", "Cannot open yuv picture file: %s\n",
-             [](Job *job) { return VN_pictureWriteYuv(job->to.c_str(), &job->picture, 0) == 1; });
+    exportTo("YUV", "yuv", "Cannot open yuv picture file: %s\n", [](Job *job) {
+        return VN_pictureWriteYuv(job->to.c_str(), &job->picture, /*alphaKey=*/0) == 1;
+    });
 }

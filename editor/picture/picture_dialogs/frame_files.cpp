@@ -19,13 +19,13 @@ std::string vn_askForPicture(const char *start, const char *prompt)
 std::string vn_sequenceName(const std::string &path)
 {
     std::string name = path;
-    return vn_removeFileExtension(name.data(), 1, ".pic");
+    return vn_removeFileExtension(name.data(), /*stripNumbers=*/1, ".pic");
 }
 
 std::string vn_pictureName(const std::string &path)
 {
     std::string name = path;
-    return vn_removeFileExtension(name.data(), 0, ".pic");
+    return vn_removeFileExtension(name.data(), /*stripNumbers=*/0, ".pic");
 }
 
 int vn_lastFrame(const std::string &path, int *step)

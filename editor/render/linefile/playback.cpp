@@ -246,7 +246,7 @@ class LinePlayer
         bool saves = savesPictures();
         for (int frame = options.start; frame <= options.end;) {
             if (options.hasTitle)
-                showTitle((frame - options.start) / options.step, 0);
+                showTitle((frame - options.start) / options.step, /*direction=*/0);
             vn_LineDrawing lines;
             if (!vn_linRead(fileOf(frame).c_str(), &lines))
                 return;
@@ -314,7 +314,7 @@ class LinePlayer
                                 toByte(options.background[2]), toByte(std::max(options.alpha, 0.0f))};
         VN_Picture picture = {};
         windowStoreInPicture(&picture, {0, 0, int16_t(width - 1), int16_t(height - 1)}, key,
-                             options.alpha >= 0, 0);
+                             options.alpha >= 0, /*source=*/0);
         gl::winclose(canvas);
         gl::winset(window);
 
@@ -363,7 +363,7 @@ class LinePlayer
             return;
         VN_displayMouse("Play backward", "Interrupt playback", "Play forward");
         vn_PlaybackPosition position = {int(frames.size()), 0, 1};
-        show(0, 1);
+        show(/*index=*/0, /*direction=*/1);
 
         using Clock = std::chrono::steady_clock;
         Clock::time_point started = Clock::now();

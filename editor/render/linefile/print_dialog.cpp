@@ -56,7 +56,7 @@ namespace
 {
 // The list of printers for the dialog
 struct Printers {
-    std::vector<std::string> names = askSpooler("lpstat -a 2>/dev/null", 0);
+    std::vector<std::string> names = askSpooler("lpstat -a 2>/dev/null", /*word=*/0);
     std::vector<__VN_Textnode> entries;
 
     Printers()

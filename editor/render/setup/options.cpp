@@ -172,9 +172,11 @@ int vn_dialogSubregion(int width, int height)
             if (vn_isSubregionPixels(items, item))
                 vn_subregionPixFieldsUpdate(dialog, items, width, height);
             else
-                vn_subregionPctFieldsUpdate(dialog, items, width, height, 0);
+                vn_subregionPctFieldsUpdate(dialog, items, width, height, /*checkOrder=*/0);
         },
-        [=](__VN_Dialog *dialog) { vn_subregionPctFieldsUpdate(dialog, items, width, height, 1); });
+        [=](__VN_Dialog *dialog) {
+            vn_subregionPctFieldsUpdate(dialog, items, width, height, /*checkOrder=*/1);
+        });
     if (!accepted) {
         control.lftsfo = former.lftsfo;
         control.rgtsfo = former.rgtsfo;

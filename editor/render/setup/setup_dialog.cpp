@@ -198,8 +198,8 @@ void Setup::showKind()
         format = VN_IMGFORMAT_PIC;
     for (int i = VN_IMGFORMAT_PIC; i <= VN_IMGFORMAT_LIN; ++i)
         VN_setPopMenuGhost(dialog, FORMAT, i + 1, isTracer() ? i == VN_IMGFORMAT_LIN : i != format);
-    VN_setPopMenuSel(dialog, FORMAT, 1, format);
-    VN_setPopMenuSel(dialog, KIND, 1, kind);
+    VN_setPopMenuSel(dialog, FORMAT, /*menuId=*/1, format);
+    VN_setPopMenuSel(dialog, KIND, /*menuId=*/1, kind);
     showGroups();
     showPlace();
     if (!isRendered)
@@ -351,7 +351,8 @@ void Setup::browse()
     const TemporaryValue output(VN_pDbiout), library(VN_pDbLib);
     char *name = nullptr, *folder = nullptr, *chosen = nullptr;
     int level = 0;
-    if (VN_dbSaveFile(chapters::renderPictures, 1, suffixes, &level, 0, 2, &name, &folder, &chosen) == 1 &&
+    if (VN_dbSaveFile(chapters::renderPictures, 1, suffixes, &level, /*keepDb=*/0, 2, &name, &folder,
+                      &chosen) == 1 &&
         name) {
         const std::string file = VN_strStripDigit(name);
         VN_setTexed(dialog, OUTPUT,
@@ -376,7 +377,7 @@ static bool hasRoomForPictures(VN_DbInfo *db)
     if (VN_dialogRequest2("Impossible to save in Chapter: RENDER_PICTURES",
                           "It cannot be found or write access is denied", "Ok to try to create the chapter?",
                           "Ok", "Cancel") == 0) {
-        VN_dbDatabaseCreateAChapter(&VN_dbed, db, VN_dbcid.id[VN_CHAP_RENDER_PICTURES], 0);
+        VN_dbDatabaseCreateAChapter(&VN_dbed, db, VN_dbcid.id[VN_CHAP_RENDER_PICTURES], /*noRecord=*/0);
         if (isWritable(VN_CHAP_RENDER_PICTURES))
             return true;
     }
@@ -389,7 +390,7 @@ void Setup::chooseDatabase()
     int chapter = -1;
     const int isChosen =
         VN_dialogDatabases(VN_pDbiout, &VN_dbed, &chapter, VN_DBMODE_PLACE, VN_DBLEVEL_DATABASES, 0, nullptr,
-                           0, 0, nullptr, nullptr, nullptr);
+                           /*multiple=*/0, /*canBeViewed=*/0, nullptr, nullptr, nullptr);
     VN_DbInfo *const chosen = VN_pDbiout;
     if (!isChosen || !chosen)
         return;
@@ -614,7 +615,7 @@ void Setup::start()
     case VN_RENDER_HIDDEN1:
     case VN_RENDER_HIDDEN2:
         vn_drawHiddenLineSequence(kind == VN_RENDER_HIDDEN1);
-        VN_sceneStepFrame(0, 0, 0, 0);
+        VN_sceneStepFrame(/*next=*/0, /*previous=*/0, /*first=*/0, /*last=*/0);
         break;
     case VN_RENDER_DEPTH_CUE:
         VN_renderSgi(VN_DISPLAY_DEPTH, vn_glRenderProps());

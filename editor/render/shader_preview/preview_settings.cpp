@@ -103,7 +103,8 @@ constexpr Setting settings[] = {
          to.scene.planeWidth = v[0];
          to.scene.planeHeight = v[1];
      }},
-    {PLANE, "MATERIAL", 0, [](Target &to, const float *) { chooseChecker(to, false); }, PLANE_MATERIAL},
+    {PLANE, "MATERIAL", 0, [](Target &to, const float *) { chooseChecker(to, /*isCheckered=*/false); },
+     PLANE_MATERIAL},
     {PLANE_MATERIAL, "TRANSP", 1, [](Target &to, const float *v) { to.scene.plain.transp = v[0]; }},
     {PLANE_MATERIAL, "REFLECT", 1, [](Target &to, const float *v) { to.scene.plain.reflect = v[0]; }},
     {PLANE_MATERIAL, "SHINY", 1, [](Target &to, const float *v) { to.scene.plain.shiny = v[0]; }},
@@ -111,7 +112,8 @@ constexpr Setting settings[] = {
     {PLANE_MATERIAL, "DIFFUSE", 3, [](Target &to, const float *v) { to.scene.plain.diffuse = vectorOf(v); }},
     {PLANE_MATERIAL, "SPECULAR", 3,
      [](Target &to, const float *v) { to.scene.plain.specular = vectorOf(v); }},
-    {PLANE, "CHECKER", 0, [](Target &to, const float *) { chooseChecker(to, true); }, CHECKER},
+    {PLANE, "CHECKER", 0, [](Target &to, const float *) { chooseChecker(to, /*isCheckered=*/true); },
+     CHECKER},
     {CHECKER, "SQUARE1", 3, [](Target &to, const float *v) { to.scene.checker.square1 = vectorOf(v); }},
     {CHECKER, "SQUARE2", 3, [](Target &to, const float *v) { to.scene.checker.square2 = vectorOf(v); }},
     {CHECKER, "LINE", 3, [](Target &to, const float *v) { to.scene.checker.line = vectorOf(v); }},

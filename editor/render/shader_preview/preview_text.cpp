@@ -42,14 +42,15 @@ int vn_PreviewDictionary::add(int chapter, void *data)
 
 void vn_PreviewDictionary::relate(int from, int fromIndex, int to, int toIndex, int relation)
 {
-    VN_elemdictAddUnCompleteRelation(&dict, &VN_RD, from, to, fromIndex, toIndex, relation, 1, -1);
+    VN_elemdictAddUnCompleteRelation(&dict, &VN_RD, from, to, fromIndex, toIndex, relation, /*rule=*/1,
+                                     /*position=*/-1);
 }
 
 vn_PreviewDictionary::vn_PreviewDictionary(__VN_UDF *instance)
     : scene(vn_currentDict()), model(VN_modelAllocate("dummy_model"))
 {
     VN_CustomShaderPreviewArgs &preview = VN_customPreviewArgs;
-    VN_createRenderDictionary(scene, &dict, 0, 0);
+    VN_createRenderDictionary(scene, &dict, /*expand=*/0, /*addDefault=*/0);
 
     const int ballIndex = add(chapters::models, model),
               materialIndex = add(chapters::materials, &preview.material);
@@ -73,7 +74,7 @@ vn_PreviewDictionary::vn_PreviewDictionary(__VN_UDF *instance)
 
 vn_PreviewDictionary::~vn_PreviewDictionary()
 {
-    VN_deleteRenderDictionary(scene, &dict, nullptr, 0);
+    VN_deleteRenderDictionary(scene, &dict, nullptr, /*expanded=*/0);
     VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
@@ -182,16 +183,16 @@ static std::string writeBallMaterial(vn_PreviewDictionary *dictionary, __VN_UDF 
 {
     chooseSettings(instance);
     VN_udfSetActive(instance, 1);
-    VN_mentalShaderScan(&dictionary->dict, &VN_ren, 1);
+    VN_mentalShaderScan(&dictionary->dict, &VN_ren, /*wholeScene=*/1);
 
     vn_TracedScene traced(&dictionary->dict, dictionary->ball);
-    VN_udfGenerateTextureDefs(1, instance);
+    VN_udfGenerateTextureDefs(/*frame=*/1, instance);
     vn_TracedPictures pictures;
     pictures.defineFrame(&traced, 1);
     vn_writeTextures(traced);
     float toCamera[4][4];
     vn_tracedCameraMatrix(&VN_database.camera, toCamera);
-    vn_writeLights(traced, toCamera, false);
+    vn_writeLights(traced, toCamera, /*withShaders=*/false);
     const std::string lights = std::string(",\n\t\"lights\" [\"") + lampName + "\"]";
     vn_writeMaterial(traced, traced.materials[0], lights.c_str());
     return traced.materials[0].name;

@@ -71,13 +71,13 @@ void vn_colorBoxDisplay()
         color(VN_colorFirst + i);
         VN_sboxfi(swatch.x1, swatch.y1, swatch.x2, swatch.y2);
     }
-    vn_colorBoxSelect(VN_colorSelect, 1);
+    vn_colorBoxSelect(VN_colorSelect, /*highlight=*/1);
 }
 
 // Hides the box: its colours stay visible, but dimmed.
 void vn_colorBoxHide()
 {
-    vn_colorBoxSelect(VN_colorSelect, 0);
+    vn_colorBoxSelect(VN_colorSelect, /*highlight=*/0);
     VN_canvasMask &= ~COLOUR_BOX_SHOWN;
     VN_supraMode = VN_KEYMODE_NIL;
     if (!hasMainWindow())

@@ -110,8 +110,8 @@ static bool placementOfModel(__VN_Model *model, Placement &placement)
         return placementOfTexture(model, placement);
     case VN_MANIP_OBJ:
     case VN_MANIP_CTR:
-        placement = {VN_displayModelScal(model, 0), VN_displayModelRot(model, 0),
-                     VN_displayModelTrans(model, 0)};
+        placement = {VN_displayModelScal(model, /*show=*/0), VN_displayModelRot(model, /*show=*/0),
+                     VN_displayModelTrans(model, /*show=*/0)};
         return true;
     case VN_MANIP_TAG:
         if (!VN_objectIsTagged(model))

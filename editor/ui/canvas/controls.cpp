@@ -17,7 +17,7 @@ static void setControls(VN_Group *group, int state)
 
 static void redraw(VN_Group *group)
 {
-    vn_groupDraw(group, 1);
+    vn_groupDraw(group, /*front=*/1);
     if (isTransformGroup(group->id))
         VN_refreshAllControls();
 }
@@ -58,7 +58,7 @@ void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh)
         control->state = VN_CONTROL_OFF;
     }
     if (group)
-        vn_groupDraw(group, 1);
+        vn_groupDraw(group, /*front=*/1);
     if (refresh)
         VN_refreshAllControls();
 }
@@ -73,7 +73,7 @@ static void setGroup(int id, int groupState, int controlState)
     if (VN_Group *group = vn_groupFind(id)) {
         group->state = groupState;
         setControls(group, controlState);
-        vn_groupDraw(group, 1);
+        vn_groupDraw(group, /*front=*/1);
     }
 }
 
@@ -128,8 +128,8 @@ void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control)
     if (!canvas || !group)
         return;
     if (!isTransformGroup(group->id)) {
-        vn_groupDeactivateCanvas(canvas, 1);
-        return activate(group, control, false);
+        vn_groupDeactivateCanvas(canvas, /*refresh=*/1);
+        return activate(group, control, /*keep=*/false);
     }
 
     const bool on = staysOn(canvas, group, control);
@@ -141,8 +141,8 @@ void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control)
     canvas->transformGroup = group->id;
     for (int axis = 0; axis < 3; ++axis)
         canvas->axes[axis] = !control || control->id == axis;
-    vn_groupDeactivateCanvas(canvas, 1);
-    activate(group, control, true);
+    vn_groupDeactivateCanvas(canvas, /*refresh=*/1);
+    activate(group, control, /*keep=*/true);
 }
 
 // ---- Held keys ----

@@ -53,7 +53,7 @@ static void loadIn(int planes, int index, const Colour &colour)
 static void loadColoursOverPictures()
 {
     constexpr Colour selected = {{255, 32, 32}}, others = {{40, 120, 255}};
-    loadIn(OVERDRAW, 1, selected);
+    loadIn(OVERDRAW, /*index=*/1, selected);
     loadIn(OVERDRAW, 2, others);
     loadIn(OVERDRAW, 3, selected);
 }
@@ -105,7 +105,7 @@ static bool isLoaded(const int32_t *colour)
 static void spreadOverPlanes()
 {
     if (VN_bitPlanes == 8) {
-        load(0, {});
+        load(/*index=*/0, {});
         for (int i = 0; i < 6; ++i)
             mapcolor(3 + 2 * i, VN_selectCol[i][0], VN_selectCol[i][1], VN_selectCol[i][2]);
         return;

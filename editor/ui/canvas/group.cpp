@@ -131,7 +131,7 @@ int vn_groupMnemonicFindIt(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, V
                            VN_Control **control, int *part)
 {
     char letter = '?';
-    VN_keyboardToCar(key, 0, 0, &letter);
+    VN_keyboardToCar(key, /*shift=*/0, /*caps=*/0, &letter);
     *control = nullptr;
     *part = 0;
     *group = findGroup(canvas, PanelOrder::FIRST, [&](const VN_Group &each) {

@@ -106,8 +106,8 @@ static void drawBox()
     VN_sboxfi(box.xmin, box.ymin, box.xmax, box.ymax);
     color(VN_statusText);
     outline(box);
-    drawRow(VN_MODES_TARGET, false);
-    drawRow(activeRow(), true);
+    drawRow(VN_MODES_TARGET, /*upper=*/false);
+    drawRow(activeRow(), /*upper=*/true);
 }
 
 // ---- What the mouse buttons do ----
@@ -195,7 +195,7 @@ void VN_modeBoxRefresh()
 static void setReference(__VN_GrafNode *node)
 {
     VN_glbManip.refNode = node;
-    VN_foolDisplay(vn_currentGrafList(), 0, 1, node);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/1, node);
     swapbuffers();
     vn_letSee(0.4f);
     VN_refreshSystem(nullptr, nullptr,
@@ -242,7 +242,7 @@ static void chooseTarget(int target)
     VN_shwTxt = target == VN_MANIP_TXT;
     vn_showTarget();
     if (target == VN_MANIP_TXT)
-        VN_currentCurrentMap(1, 1);
+        VN_currentCurrentMap(/*transform=*/1, /*verbose=*/1);
 }
 
 static void chooseMode(int row, int mode)
@@ -285,7 +285,7 @@ void vn_modeBoxActivate(int row, int value)
 
 void VN_modeBoxHandle(int x, int y)
 {
-    const bool upper = y >= buttonAt(0, true).ymin - 1;
+    const bool upper = y >= buttonAt(/*column=*/0, /*upper=*/true).ymin - 1;
     for (int column = 0; column < COLUMNS; ++column)
         if (x <= buttonAt(column, upper).xmax) {
             const int row = upper ? activeRow() : int(VN_MODES_TARGET);

@@ -91,6 +91,6 @@ void vn_typePanelValue(VN_Group *group, VN_Control *control)
         else
             VN_statusDisplayMessage("This is no number", VN_SEVERITY_WARNING);
     }
-    vn_groupDraw(group, 1);
+    vn_groupDraw(group, /*front=*/1);
     VN_refreshAllControls();
 }

@@ -86,7 +86,7 @@ static void drawViews(const VN_Canvas *canvas)
     while (VN_windowGetNextVisible(&view))
         if (!zoomed || view == zoomed) {
             VN_windowDraw(view);
-            VN_drawGrid(view, 0);
+            VN_drawGrid(view, /*bothBuffers=*/0);
         }
 }
 
@@ -104,7 +104,7 @@ void VN_canvasDraw(VN_Canvas *canvas, int full)
         fill(canvas->panelZone1, VN_background);
         fill(canvas->panelZone2, VN_background);
     }
-    VN_controlInit(canvas, 0);
+    VN_controlInit(canvas, /*front=*/0);
     if (full) {
         drawViews(canvas);
         vn_colorBoxDisplay();

@@ -295,10 +295,10 @@ void VN_playBox(int device, int x, int y)
         break;
     case VN_PLAYBOX_BACK:
     case VN_PLAYBOX_FORWARD:
-        VN_playBoxHilight(button, 1);
+        VN_playBoxHilight(button, /*on=*/1);
         VN_playbackRun(runOf(button == VN_PLAYBOX_FORWARD), device == VN_buttonRight,
                        device == VN_buttonMiddle);
-        VN_playBoxHilight(button, 0);
+        VN_playBoxHilight(button, /*on=*/0);
         break;
     case VN_PLAYBOX_LOOP:
     case VN_PLAYBOX_FRAME:

@@ -113,7 +113,7 @@ static bool chooseExit()
 {
     if (vn_learnMode()) {
         VN_statusDisplayMessage("Exit can't have a quick key. Escape ends learning.", VN_SEVERITY_WARNING);
-        vn_groupDeactivateCanvas(VN_activeCanvas, 1);
+        vn_groupDeactivateCanvas(VN_activeCanvas, /*refresh=*/1);
         setEvent(VN_EVENT_NONE);
         return false;
     }
@@ -121,7 +121,7 @@ static bool chooseExit()
         vn_deviceMouse();
         setEvent(VN_EVENT_CLEAN);
     } else {
-        vn_groupDeactivateCanvas(VN_activeCanvas, 1);
+        vn_groupDeactivateCanvas(VN_activeCanvas, /*refresh=*/1);
         setEvent(VN_EVENT_NONE);
     }
     return true;
@@ -158,7 +158,7 @@ int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device)
         setEvent(VN_EVENT_CONTROL, group->id, control->id, group);
     }
     if (control && isPopup(*control) && !choosePopup(device, control))
-        vn_groupDeactivateCanvas(VN_activeCanvas, 1);
+        vn_groupDeactivateCanvas(VN_activeCanvas, /*refresh=*/1);
     return 0;
 }
 
@@ -180,7 +180,7 @@ static void pressColourBox(int x, int y)
     } else if (shown) {
         const int swatch = vn_colorBoxFnd(x, y);
         VN_log(VN_LOGTYPE_USER, "Color Box %d", swatch);
-        vn_colorBoxSelect(swatch, 1);
+        vn_colorBoxSelect(swatch, /*highlight=*/1);
     } else {
         VN_statusDisplayMessage("Open it before !", VN_SEVERITY_WARNING);
     }

@@ -53,14 +53,14 @@ void vn_texViewSet(VN_Scroll *item, __VN_Textnode *entries, int count, int topRo
 void VN_setTexView(__VN_Dialog *dialog, int item, int count, __VN_Textnode *entries, int topRow)
 {
     VN_Scroll *scroll = vn_dialogItem(dialog, item);
-    vn_texViewSet(scroll, entries, count, topRow, 0, 1);
+    vn_texViewSet(scroll, entries, count, topRow, /*redraw=*/0, /*inDialog=*/1);
     if (vn_dataOf<VN_TextView>(scroll))
         vn_dialogRedraw(dialog, scroll);
 }
 
 void VN_setTexview(__VN_Dialog *dialog, int item, int count, __VN_Textnode *entries)
 {
-    VN_setTexView(dialog, item, count, entries, 0);
+    VN_setTexView(dialog, item, count, entries, /*topRow=*/0);
 }
 
 void VN_setTexViewList(__VN_Dialog *dialog, int item, __VN_Textnode *entries)

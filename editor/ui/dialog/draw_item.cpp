@@ -277,7 +277,7 @@ void vn_dialogPopupDraw(const VN_Scroll *item, const std::string &title)
 {
     constexpr int GAP = 5, MARGIN = 8;
     const char mark[] = {6, 0};
-    drawFace(item, false);
+    drawFace(item, /*pressed=*/false);
 
     font(VN_appf);
     const int markWidth = strwidth(mark);
@@ -298,7 +298,7 @@ static void drawPopup(const VN_Scroll *item)
     if (static_cast<const VN_PopupData *>(item->data)->menu)
         vn_dialogPopupDraw(item, vn_dialogPopupLabel(item));
     else
-        drawFace(item, false);
+        drawFace(item, /*pressed=*/false);
 }
 
 static void showItems(__VN_Dialog *dialog, int from, int to, int visible)
@@ -330,13 +330,13 @@ static void drawColours(VN_Scroll *item, bool active)
 
     showItems(parts, ALPHA_LABEL, ALPHA_SLIDER, group->hasAlpha);
     showItems(parts, SWATCH, SWATCH, group->hasAlpha || group->showSwatch);
-    showItems(parts, MODEL_TITLE, MODEL_TITLE, 0);
+    showItems(parts, MODEL_TITLE, MODEL_TITLE, /*visible=*/0);
     for (int i = 0; i < parts->nitems; ++i) {
         vn_itemDraw(&items[i], active && i == parts->active);
         const auto *edit =
             items[i].type == VN_ITEM_TEXTEDIT ? static_cast<VN_TextEdit *>(items[i].data) : nullptr;
         if (edit && edit->linkedSlider && items[i].visible)
-            VN_sliderSet(parts, edit->linkedSlider, edit->text ? edit->text : "", 0);
+            VN_sliderSet(parts, edit->linkedSlider, edit->text ? edit->text : "", /*redraw=*/0);
     }
     if (const VN_DialogFunc refresh = items[RED - 1].refresh)
         refresh(parts);
@@ -367,27 +367,27 @@ void vn_itemDraw(VN_Scroll *item, bool active)
     case VN_ITEM_PLACEHOLDER:
         return;
     case VN_ITEM_BUTTON:
-        return drawButton(item, 0);
+        return drawButton(item, /*pressed=*/0);
     case VN_ITEM_CHECKBOX:
-        return drawCheckBox(item, 0);
+        return drawCheckBox(item, /*pressed=*/0);
     case VN_ITEM_RADIO:
-        return drawRadio(item, 0);
+        return drawRadio(item, /*pressed=*/0);
     case VN_ITEM_TEXTEDIT:
         outline(vn_itemTextColour(item), item->x1, item->y1, item->x2, item->y2);
         if (static_cast<VN_TextEdit *>(item->data)->fieldType == VN_FIELD_TEXT)
-            VN_scrollPosDraw(item, VN_ARROWS_BOTH, 0);
+            VN_scrollPosDraw(item, VN_ARROWS_BOTH, /*pressed=*/0);
         return vn_textEditDraw(item, active);
     case VN_ITEM_AREA:
         return outline(static_cast<VN_AreaData *>(item->data)->shown ? vn_itemTextColour(item)
                                                                      : VN_dialogLight,
                        item->x1, item->y1, item->x2, item->y2);
     case VN_ITEM_TEXTVIEW:
-        return vn_scrollTextViewFrameDraw(item, 1);
+        return vn_scrollTextViewFrameDraw(item, /*inDialog=*/1);
     case VN_ITEM_SHADOW_BUTTON:
         vn_dialogBox(VN_dialogGray, item->x2, item->y1 - 2, item->x2 + 2, item->y2 - 2);
         VN_sboxfi(item->x1 + 2, item->y1 - 2, item->x2, item->y1);
         outline(vn_itemTextColour(item), item->x1, item->y1, item->x2, item->y2);
-        return drawShadowButton(item, 0);
+        return drawShadowButton(item, /*pressed=*/0);
     case VN_ITEM_HSLIDER:
     case VN_ITEM_VSLIDER:
         return outline(vn_itemTextColour(item), item->x1, item->y1, item->x2, item->y2);
@@ -403,7 +403,7 @@ void vn_itemDraw(VN_Scroll *item, bool active)
 void VN_scrollDraw(VN_Scroll *item)
 {
     const vn_DialogDrawing drawing(item);
-    vn_itemDraw(item, false);
+    vn_itemDraw(item, /*active=*/false);
 }
 
 void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item)

@@ -113,10 +113,10 @@ void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed)
     const auto *edit = static_cast<VN_TextEdit *>(item->data);
     const int columns = (item->x2 - item->x1 - 2 * ARROW - 8) / VN_texwidth;
     if (which != VN_ARROW_RIGHT)
-        drawScrollArrow(item, -1, edit->firstVisible > 0, pressed);
+        drawScrollArrow(item, /*direction=*/-1, edit->firstVisible > 0, pressed);
     if (which != VN_ARROW_LEFT)
-        drawScrollArrow(item, 1, edit->text && edit->firstVisible + columns < int(strlen(edit->text)),
-                        pressed);
+        drawScrollArrow(item, /*direction=*/1,
+                        edit->text && edit->firstVisible + columns < int(strlen(edit->text)), pressed);
 }
 
 // ---- Lists: rows from the top down, and a scroll bar to the right of the rectangle
@@ -173,7 +173,7 @@ static void drawRow(const VN_Scroll *item, const VN_TextView *view, int index, c
     }
     const char *text = entry->text ? entry->text : "";
     cmov2i(left, base);
-    writeChars(text, 0, std::min(int(strlen(text)), columns));
+    writeChars(text, /*from=*/0, std::min(int(strlen(text)), columns));
     writemask(mask);
     if (entry->drawMark)
         entry->drawMark(view->entries, index, item->x1 + 20, base);
@@ -197,8 +197,8 @@ static void drawBarArrow(const VN_Scroll *item, const VN_TextView *view, const L
 
 static void drawBar(const VN_Scroll *item, const VN_TextView *view, const ListColours &colours)
 {
-    drawBarArrow(item, view, colours, 1);
-    drawBarArrow(item, view, colours, -1);
+    drawBarArrow(item, view, colours, /*direction=*/1);
+    drawBarArrow(item, view, colours, /*direction=*/-1);
     colours.background();
     VN_sboxfi(item->x2 + 1, item->y1 + BAR + 1, item->x2 + BAR - 1, item->y2 - BAR - 1);
     if (!view->scrollable)
@@ -234,11 +234,11 @@ void VN_scrollTextViewDraw(VN_Scroll *item, int inDialog, int front)
         return;
     if (inDialog) {
         const vn_DialogDrawing drawing(item);
-        return drawRowsAndBar(item, coloursOf(item, 1));
+        return drawRowsAndBar(item, coloursOf(item, /*inDialog=*/1));
     }
     if (front)
         frontbuffer(1);
-    drawRowsAndBar(item, coloursOf(item, 0));
+    drawRowsAndBar(item, coloursOf(item, /*inDialog=*/0));
     if (front)
         frontbuffer(0);
 }
@@ -271,9 +271,9 @@ void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, bool inDialog)
     if (!inDialog) {
         const int face = getfont();
         font(VN_appf); // as in drawRowsAndBar; larger letters would reach beyond the list
-        drawRow(item, view, entry, coloursOf(item, 0));
+        drawRow(item, view, entry, coloursOf(item, /*inDialog=*/0));
         return font(face);
     }
     const vn_DialogDrawing drawing(item);
-    drawRow(item, view, entry, coloursOf(item, 1));
+    drawRow(item, view, entry, coloursOf(item, /*inDialog=*/1));
 }

@@ -141,7 +141,7 @@ static void trackButton(__VN_Dialog *dialog, VN_Scroll *item)
         return;
 
     bool isDown = true;
-    drawPressed(dialog, item, draw, true);
+    drawPressed(dialog, item, draw, /*isDown=*/true);
     while (vn_buttonHeld()) {
         int x, y;
         VN_getMouse(&x, &y);
@@ -150,7 +150,7 @@ static void trackButton(__VN_Dialog *dialog, VN_Scroll *item)
         gl::gsync();
     }
     if (isDown)
-        drawPressed(dialog, item, draw, false);
+        drawPressed(dialog, item, draw, /*isDown=*/false);
     vn_endPress();
 }
 
@@ -167,13 +167,13 @@ static void pressList(__VN_Dialog *dialog, int item, VN_Event *event)
         if (view->count == 0 && list->attachment)
             VN_dbHandleIconSlider(dialog, item - 1);
         else
-            vn_handleSliderView(list, event->x, event->y, 1);
+            vn_handleSliderView(list, event->x, event->y, /*inDialog=*/1);
         return;
     }
 
-    const int row = vn_scrollHandleTextView(list, 1, event->x, event->y);
+    const int row = vn_scrollHandleTextView(list, /*inDialog=*/1, event->x, event->y);
     if (row >= 0 && event->type == VN_EVENT_DIALOG_DOUBLE && !view->entries[row].selected)
-        VN_setTexviewSel(dialog, item, row, 1, 1); // the second click had deselected the row
+        VN_setTexviewSel(dialog, item, row, 1, /*redraw=*/1); // the second click had deselected the row
     event->x = row;
 }
 
@@ -244,7 +244,7 @@ void vn_dialogPress(__VN_Dialog *dialog, VN_Event *event, int device)
     case VN_ITEM_COLSLIDERS:
         event->type = VN_EVENT_DIALOG_NONE;
         vn_dialogActivate(dialog, item);
-        vn_colSlidersHandle(dialog, event, item, 1);
+        vn_colSlidersHandle(dialog, event, item, /*isPress=*/1);
         break;
     default:
         break;
@@ -332,7 +332,7 @@ void vn_dialogRelease(__VN_Dialog *dialog, VN_Event *event)
 {
     const int item = itemAt(dialog, event->x, event->y);
     if (vn_dataOf<VN_StructColSliders>(dialog, item))
-        return vn_colSlidersHandle(dialog, event, item, 0);
+        return vn_colSlidersHandle(dialog, event, item, /*isPress=*/0);
     if (item && pressed.item == item && pressed.dialog == dialog->number) {
         choose(event, item);
         log(dialog, item, "item", event);

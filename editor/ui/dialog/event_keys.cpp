@@ -83,7 +83,7 @@ static int nextText(const __VN_Dialog *dialog, int active, int step)
         const auto *group = vn_dataOf<VN_StructColSliders>(&item);
         if (item.state != VN_STATE_GHOSTED &&
             (vn_dataOf<VN_TextEdit>(&item) ||
-             (group && group->subDialog && nextText(group->subDialog, -1, step))))
+             (group && group->subDialog && nextText(group->subDialog, /*active=*/-1, step))))
             return *next;
     }
     return 0;
@@ -108,17 +108,17 @@ static bool focusNext(__VN_Dialog *dialog, int step)
     }
     auto *edit = vn_dataOf<VN_TextEdit>(scroll);
     vn_dialogActivate(dialog, item);
-    vn_fieldSelect(edit, 0, edit->length);
+    vn_fieldSelect(edit, /*fixed=*/0, edit->length);
     edit->firstVisible = 0;
-    VN_scrollTextEditDraw(scroll, 1);
+    VN_scrollTextEditDraw(scroll, /*active=*/1);
     return true;
 }
 
 bool vn_dialogReturnConfirms(const __VN_Dialog *dialog)
 {
     const auto *group = vn_dataOf<VN_StructColSliders>(dialog, dialog->active + 1);
-    return !nextText(dialog, dialog->active, 1) &&
-           !(group && group->subDialog && nextText(group->subDialog, group->subDialog->active, 1));
+    return !nextText(dialog, dialog->active, /*step=*/1) &&
+           !(group && group->subDialog && nextText(group->subDialog, group->subDialog->active, /*step=*/1));
 }
 
 // ---- Typing
@@ -126,9 +126,9 @@ bool vn_dialogReturnConfirms(const __VN_Dialog *dialog)
 static void redrawTyped(VN_Scroll *item)
 {
     vn_fieldScrollToCursor(item);
-    VN_scrollTextEditDraw(item, 1);
+    VN_scrollTextEditDraw(item, /*active=*/1);
     if (vn_dataOf<VN_TextEdit>(item)->fieldType == VN_FIELD_TEXT)
-        VN_scrollPosDraw(item, VN_ARROWS_BOTH, 0);
+        VN_scrollPosDraw(item, VN_ARROWS_BOTH, /*pressed=*/0);
 }
 
 static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
@@ -188,7 +188,7 @@ static bool characterTyped(__VN_Dialog *dialog, int character, VN_Event *event)
     case LINE_FEED: {
         vn_dialogCommit(dialog);
         const int item = dialog->active + 1;
-        if (!focusNext(dialog, 1))
+        if (!focusNext(dialog, /*step=*/1))
             return true;
         event->type = VN_EVENT_DIALOG_ITEM;
         event->code = item;

@@ -27,7 +27,7 @@ static void scrollTo(VN_Scroll *item, int row, bool inDialog)
     if (row == view->topRow)
         return;
     view->topRow = row;
-    VN_scrollTextViewDraw(item, inDialog, 1);
+    VN_scrollTextViewDraw(item, inDialog, /*front=*/1);
 }
 
 // direction 1: towards the end. Scrolls only while the pointer is on the arrow
@@ -43,14 +43,14 @@ static void holdArrow(VN_Scroll *item, int direction, bool inDialog)
         const int state = !isOn ? 0 : direction > 0 ? 2 : 1;
         if (state != view->arrowState) {
             view->arrowState = state;
-            VN_scrollTextViewDraw(item, inDialog, 1);
+            VN_scrollTextViewDraw(item, inDialog, /*front=*/1);
         }
         if (isOn)
             scrollTo(item, view->topRow + direction, inDialog);
         irix::pause(0.02);
     } while (vn_buttonHeld());
     view->arrowState = 0;
-    VN_scrollTextViewDraw(item, inDialog, 1);
+    VN_scrollTextViewDraw(item, inDialog, /*front=*/1);
 }
 
 static void dragThumb(VN_Scroll *item, bool inDialog)
@@ -79,9 +79,9 @@ void vn_handleSliderView(VN_Scroll *item, int, int y, int inDialog)
         length += leastThumb;
 
     if (y >= item->y2 - ARROW_BOX)
-        holdArrow(item, -1, inDialog);
+        holdArrow(item, /*direction=*/-1, inDialog);
     else if (y <= item->y1 + ARROW_BOX)
-        holdArrow(item, 1, inDialog);
+        holdArrow(item, /*direction=*/1, inDialog);
     else if (y > top)
         scrollTo(item, view->topRow - view->visibleRows, inDialog);
     else if (y < top - length)
@@ -95,7 +95,7 @@ void vn_listTurn(VN_Scroll *item, int rows)
 {
     const auto *view = vn_dataOf<VN_TextView>(item);
     if (view && view->count > view->visibleRows && view->visibleRows > 0)
-        scrollTo(item, view->topRow + rows, true);
+        scrollTo(item, view->topRow + rows, /*inDialog=*/true);
 }
 
 // ---- Rows
@@ -118,23 +118,23 @@ static void clickRow(VN_Scroll *item, int row, bool inDialog)
     const __VN_Textnode &clicked = view->entries[row];
     if (view->multiSelect && vn_shiftHeld()) {
         if (!clicked.kind)
-            mark(item, row, true, inDialog);
+            mark(item, row, /*selected=*/true, inDialog);
         return;
     }
     if (clicked.selected && (!view->multiSelect || !clicked.kind))
-        return mark(item, row, false, inDialog);
+        return mark(item, row, /*selected=*/false, inDialog);
 
     bool isFirst = true, wasClicked = false;
     for (int i = 0; i < view->count; ++i) {
         if (!view->entries[i].selected)
             continue;
         if (isFirst || !view->entries[i].kind)
-            mark(item, i, false, inDialog);
+            mark(item, i, /*selected=*/false, inDialog);
         wasClicked |= isFirst && i == row;
         isFirst = false;
     }
     if (!wasClicked)
-        mark(item, row, true, inDialog);
+        mark(item, row, /*selected=*/true, inDialog);
 }
 
 int vn_scrollHandleTextView(VN_Scroll *item, int inDialog, int, int y)

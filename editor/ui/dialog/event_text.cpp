@@ -41,7 +41,7 @@ static void scrollStep(VN_Scroll *item, int direction)
     const int last = std::max(0, edit->length - vn_fieldColumns(item));
     edit->firstVisible = std::clamp(edit->firstVisible + direction, 0, last);
     if (hasArrows(item))
-        VN_scrollPosDraw(item, direction < 0 ? VN_ARROW_LEFT : VN_ARROW_RIGHT, 1);
+        VN_scrollPosDraw(item, direction < 0 ? VN_ARROW_LEFT : VN_ARROW_RIGHT, /*pressed=*/1);
     vn_repeatPause();
 }
 
@@ -50,7 +50,7 @@ static void dragSelection(VN_Scroll *item, int x)
     auto *edit = vn_dataOf<VN_TextEdit>(item);
     const int fixed = std::min(characterAt(item, x), edit->length);
     vn_fieldSelect(edit, fixed, fixed);
-    VN_scrollTextEditDraw(item, 1);
+    VN_scrollTextEditDraw(item, /*active=*/1);
 
     int pressedArrow = 0;
     while (vn_buttonHeld()) {
@@ -58,7 +58,7 @@ static void dragSelection(VN_Scroll *item, int x)
         VN_getMouse(&x, &y);
         const int arrow = arrowAt(item, x);
         if (pressedArrow && arrow != pressedArrow && hasArrows(item))
-            VN_scrollPosDraw(item, VN_ARROWS_BOTH, 0);
+            VN_scrollPosDraw(item, VN_ARROWS_BOTH, /*pressed=*/0);
         pressedArrow = arrow;
         if (arrow)
             scrollStep(item, arrow);
@@ -68,7 +68,7 @@ static void dragSelection(VN_Scroll *item, int x)
                                        : characterAt(item, x);
         if (arrow || moving != edit->anchor) {
             vn_fieldSelect(edit, fixed, moving);
-            VN_scrollTextEditDraw(item, 1);
+            VN_scrollTextEditDraw(item, /*active=*/1);
         }
         gl::gsync();
     }
@@ -87,12 +87,12 @@ void vn_textEditPress(VN_Scroll *item, int button, int x, int)
         vn_fieldSelectWord(edit);
     } else if (isInText && button == VN_buttonRight) {
         edit->firstVisible = 0;
-        vn_fieldSelect(edit, 0, edit->length);
+        vn_fieldSelect(edit, /*fixed=*/0, edit->length);
     } else {
         dragSelection(item, x);
     }
     vn_endPress();
-    VN_scrollTextEditDraw(item, 1);
+    VN_scrollTextEditDraw(item, /*active=*/1);
     if (hasArrows(item))
-        VN_scrollPosDraw(item, VN_ARROWS_BOTH, 0);
+        VN_scrollPosDraw(item, VN_ARROWS_BOTH, /*pressed=*/0);
 }

@@ -190,12 +190,12 @@ void vn_calculateTextEdit(__VN_Dialog *dialog, VN_Scroll *item)
     if (result) { // fields for plain numbers keep the typed text
         vn_fieldSetText(edit, result);
         free(result);
-        vn_fieldSelect(edit, 0, 0);
+        vn_fieldSelect(edit, /*fixed=*/0, /*moving=*/0);
     }
     if (edit->linkedSlider)
-        VN_sliderSet(dialog, edit->linkedSlider, edit->text, 0);
+        VN_sliderSet(dialog, edit->linkedSlider, edit->text, /*redraw=*/0);
     if (item->refresh)
         item->refresh(dialog);
     if (vn_isOpen(dialog))
-        VN_scrollTextEditDraw(item, 1);
+        VN_scrollTextEditDraw(item, /*active=*/1);
 }

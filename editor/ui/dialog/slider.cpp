@@ -66,7 +66,7 @@ static void drag(__VN_Dialog *dialog, int item)
         if (edit)
             vn_fieldSetNumber(dialog, slider->textItem, rounds ? floorf(value + 0.5f) : value);
         else
-            VN_sliderSet(dialog, item, std::to_string(value).c_str(), 1);
+            VN_sliderSet(dialog, item, std::to_string(value).c_str(), /*redraw=*/1);
     };
     const auto position = [&] {
         int x, y;

@@ -274,7 +274,7 @@ static void drawLinkedSlider(__VN_Dialog *dialog, int textItem)
 {
     const VN_Scroll *scroll = vn_dialogItem(dialog, textItem);
     if (const auto *edit = vn_dataOf<VN_TextEdit>(scroll); edit && edit->linkedSlider && scroll->visible)
-        VN_sliderSet(dialog, edit->linkedSlider, edit->text ? edit->text : "", 0);
+        VN_sliderSet(dialog, edit->linkedSlider, edit->text ? edit->text : "", /*redraw=*/0);
 }
 
 static void drawAll(__VN_Dialog *dialog)
@@ -286,7 +286,7 @@ static void drawAll(__VN_Dialog *dialog)
         drawItem(dialog, i + 1, i == dialog->active && dialog->items[i].state == VN_STATE_ACTIVE);
     for (int i = 0; i < dialog->nitems; ++i) // last, since a long title may reach into a slider
         drawLinkedSlider(dialog, i + 1);
-    eachItem(dialog, true, [](const __VN_Dialog *owner, int item, bool isActive) {
+    eachItem(dialog, /*isActive=*/true, [](const __VN_Dialog *owner, int item, bool isActive) {
         drawnLooks[vn_dialogItem(owner, item)] = vn_itemLooks(owner, item, isActive);
     });
 }
@@ -299,7 +299,7 @@ static bool showChanges(const __VN_Dialog *dialog)
         return false;
     bool hasChanged = false;
     isDrawingItems = true;
-    eachItem(open->dialog, true, [&](__VN_Dialog *owner, int item, bool isActive) {
+    eachItem(open->dialog, /*isActive=*/true, [&](__VN_Dialog *owner, int item, bool isActive) {
         const VN_Scroll *scroll = vn_dialogItem(owner, item);
         if (vn_itemLooks(owner, item, isActive) == drawnLooks[scroll])
             return;
@@ -435,7 +435,7 @@ static void closeWindow(__VN_Dialog *dialog)
         winclose(dialog->window);
     }
     dialog->window = dialog->mode = CLOSED;
-    eachItem(dialog, true, [](__VN_Dialog *owner, int item, bool) {
+    eachItem(dialog, /*isActive=*/true, [](__VN_Dialog *owner, int item, bool) {
         owner->window = CLOSED;
         drawnLooks.erase(vn_dialogItem(owner, item));
     });
@@ -481,7 +481,7 @@ void VN_dialogClose(__VN_Dialog *dialog)
         (isLast ? VN_rgbmode : open[1].rgbmode) = open->rgbmode;
         (isLast ? VN_rgbActive : open[1].rgbActive) = open->rgbActive;
     }
-    VN_dialClose(dialog, 1);
+    VN_dialClose(dialog, /*redraw=*/1);
 }
 
 void vn_dialogCloseId(int number)
@@ -515,9 +515,9 @@ void VN_dialogRefreshDrawOver()
         return;
     for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);) {
         if (view->displayType == VN_DISPLAY_ROTO_W)
-            VN_overDrawDisplay(view, 1);
+            VN_overDrawDisplay(view, /*force=*/1);
         else if (view->displayType == VN_DISPLAY_ROTO_SH)
-            VN_rgbRefreshOne(view, 1);
+            VN_rgbRefreshOne(view, /*swap=*/1);
     }
 }
 
@@ -555,7 +555,7 @@ void vn_dialogsSetCursor(int shape)
     const int window = winget();
     for (const __VN_Dialog *dialog : shownDialogs()) {
         winset(dialog->window);
-        setcursor(shape, 0, 0);
+        setcursor(shape, /*unused1=*/0, /*unused2=*/0);
     }
     winset(window);
 }

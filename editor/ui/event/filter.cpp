@@ -150,7 +150,7 @@ static bool handled(VN_Event *event)
         return true;
     case VN_EVENT_REDRAW_GADGETS:
         if (view)
-            VN_windowGadjet(view, VN_PART_NONE, 1);
+            VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/1);
         else
             vn_windowGadjetAll(1);
         return true;

@@ -119,7 +119,7 @@ static void keysHeld(int keys[4], int pressed, int direction)
 
 void vn_getKeySequence(int keys[4])
 {
-    keysHeld(keys, -1, 0);
+    keysHeld(keys, /*pressed=*/-1, /*direction=*/0);
 }
 
 bool vn_heldModeWaits()
@@ -129,7 +129,7 @@ bool vn_heldModeWaits()
         std::ranges::find(modeKeys, entries[0].device) == std::end(modeKeys))
         return false;
     int keys[4];
-    keysHeld(keys, entries[0].device, 1);
+    keysHeld(keys, entries[0].device, /*direction=*/1);
     return vn_startsHeldMode(entries[0].device, keys) != VN_KEYMODE_NIL;
 }
 
@@ -141,15 +141,15 @@ static bool userRepeatKnown = false;
 void vn_disableRepeat()
 {
     if (!userRepeatKnown)
-        userRepeatKnown = qcontrol(QC_GETKEYWARP, 0, nullptr, 2, userRepeat) >= 0;
+        userRepeatKnown = qcontrol(QC_GETKEYWARP, /*inCount=*/0, nullptr, 2, userRepeat) >= 0;
     const short off[2] = {0, 0};
-    qcontrol(QC_SETKEYWARP, 2, off, 0, nullptr);
+    qcontrol(QC_SETKEYWARP, 2, off, /*outCount=*/0, nullptr);
 }
 
 void vn_restoreRepeat()
 {
     if (userRepeatKnown)
-        qcontrol(QC_SETKEYWARP, 2, userRepeat, 0, nullptr);
+        qcontrol(QC_SETKEYWARP, 2, userRepeat, /*outCount=*/0, nullptr);
 }
 
 void vn_resetKeyboard()
@@ -205,7 +205,7 @@ void vn_quickKeyNext()
     int keys[4], count;
     for (int index = 0; index < 4; ++index)
         keys[index] = VN_getQuickKeySequence(pendingQuickKey, index);
-    const int next = vn_findDirectKey(0, keys, &count, pendingQuickKey + 1);
+    const int next = vn_findDirectKey(/*pressed=*/0, keys, &count, pendingQuickKey + 1);
     *VN_activeEvent = {};
     if (next > pendingQuickKey)
         VN_handleDirectKey(next);
@@ -253,9 +253,9 @@ int vn_keyDown(int device)
     waitForOtherKeys();
 
     int keys[4], modeLength = 0, quickLength = 0;
-    keysHeld(keys, device, 1);
+    keysHeld(keys, device, /*direction=*/1);
     const VN_TSupraMode mode = vn_findCurrentMode(device, keys, &modeLength);
-    currentQuickKey = vn_findDirectKey(device, keys, &quickLength, 0);
+    currentQuickKey = vn_findDirectKey(device, keys, &quickLength, /*first=*/0);
     // Auto-repeat of a held key: messages of clicks stay
     const bool isRepeated = mode && mode == VN_supraMode;
     if (!isRepeated)

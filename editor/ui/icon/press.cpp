@@ -66,8 +66,8 @@ static VN_Irect trackRectangle(const __VN_IconEnv *env, Point fixed)
     const int planes = getdrawmode();
     drawmode(PUPDRAW);
     short red, green, blue;
-    getmcolor(1, &red, &green, &blue);
-    mapcolor(1, 255, 0, 0);
+    getmcolor(/*index=*/1, &red, &green, &blue);
+    mapcolor(/*index=*/1, 255, 0, 0);
     viewport(view.xmin, view.xmax, view.ymin, view.ymax);
     ortho2(float(view.xmin) - 0.5f, float(view.xmax) + 0.5f, float(view.ymin) - 0.5f,
            float(view.ymax) + 0.5f);
@@ -88,7 +88,7 @@ static VN_Irect trackRectangle(const __VN_IconEnv *env, Point fixed)
     }
     outline(0);
 
-    mapcolor(1, red, green, blue);
+    mapcolor(/*index=*/1, red, green, blue);
     drawmode(planes);
     return rectangleOf(fixed, moving);
 }

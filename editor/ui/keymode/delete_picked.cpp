@@ -61,7 +61,7 @@ static bool deleteNode(const VN_Event &press, __VN_GrafNode *node)
     case VN_CHAP_TEXTURES2D:
     case VN_CHAP_TEXTURES3D:
     case VN_CHAP_ANIMATION:
-        VN_graflistDeleteNode(vn_currentGrafList(), node, 0);
+        VN_graflistDeleteNode(vn_currentGrafList(), node, /*deleteBranch=*/0);
         return true;
     case VN_CHAP_CAMERAS:
         VN_statusDisplayMessage("The camera can't be deleted.", VN_SEVERITY_WARNING);

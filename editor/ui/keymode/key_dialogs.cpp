@@ -68,7 +68,7 @@ static void changeHeldKey(VN_SupraKey *mode, int sequence)
 {
     _VN_supraKeysequence keys = mode->sequences[sequence];
     std::string text;
-    const int answer = vn_getKeyDialog(mode->description, &keys, &text, false);
+    const int answer = vn_getKeyDialog(mode->description, &keys, &text, /*forQuickKey=*/false);
     if (answer == dialogs::key_entry::CANCEL || text.empty())
         return;
 
@@ -114,7 +114,7 @@ void VN_supraDialog()
     };
     {
         vn_TextRows rows(dialog, LIST);
-        runList(dialog, rows, false, show, act);
+        runList(dialog, rows, /*lastNeedsRow=*/false, show, act);
     }
     VN_dialogClose(dialog);
     vn_supraSetMenuShortcuts();
@@ -168,7 +168,7 @@ void VN_QuickDialog()
     };
     {
         vn_TextRows rows(dialog, LIST);
-        runList(dialog, rows, true, show, act);
+        runList(dialog, rows, /*lastNeedsRow=*/true, show, act);
     }
     VN_dialogClose(dialog);
 }

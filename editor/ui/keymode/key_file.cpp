@@ -36,13 +36,14 @@ bool vn_userKeysKeep()
 
 int vn_userKeysSave()
 {
-    const std::optional<vn_ChosenFile> chosen = vn_placeFile(-1, keySuffixes, VN_DBLEVEL_FILES, true);
+    const std::optional<vn_ChosenFile> chosen =
+        vn_placeFile(/*chapter=*/-1, keySuffixes, VN_DBLEVEL_FILES, /*staysThere=*/true);
     return chosen ? write(chosen->file) : 0;
 }
 
 int vn_userKeysLoad()
 {
-    const std::optional<vn_ChosenFile> chosen = vn_chooseFile(-1, keySuffixes, VN_DBLEVEL_FILES);
+    const std::optional<vn_ChosenFile> chosen = vn_chooseFile(/*chapter=*/-1, keySuffixes, VN_DBLEVEL_FILES);
     if (!chosen)
         return 0;
 

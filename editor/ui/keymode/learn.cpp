@@ -138,7 +138,7 @@ void vn_learnDirectKey()
 
     vn_setLearnMode(0);
     VN_cursorChange(VN_CURSOR_NORMAL);
-    VN_controlOff(nullptr, 1);
+    VN_controlOff(nullptr, /*refresh=*/1);
     VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
 }
 
@@ -151,7 +151,7 @@ bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAc
               module = former ? former->module : activeModule;
     _VN_supraKeysequence keys = former ? former->keys : vn_noKeys;
     std::string text;
-    const int answer = vn_getKeyDialog(description, &keys, &text, true);
+    const int answer = vn_getKeyDialog(description, &keys, &text, /*forQuickKey=*/true);
     if (VN_activeEvent)
         VN_activeEvent->type = VN_EVENT_NONE; // the action was only a demonstration
     if (answer == dialogs::key_entry::CANCEL || text.empty())

@@ -160,8 +160,8 @@ static void step(const VN_Event &)
 template <bool IsNext>
 static void jumpToKey(const VN_Event &)
 {
-    VN_nextKeyDisplay(IsNext, VN_actLoop, 1);
-    VN_sceneStepFrame(0, 0, 0, 0);
+    VN_nextKeyDisplay(IsNext, VN_actLoop, /*refresh=*/1);
+    VN_sceneStepFrame(/*next=*/0, /*previous=*/0, /*first=*/0, /*last=*/0);
 }
 
 static void forgetPlayback()
@@ -174,7 +174,7 @@ static void refreshScene(const VN_Event &)
 {
     forgetPlayback();
     VN_updateDeformation();
-    VN_sceneStepFrame(0, 0, 0, 0);
+    VN_sceneStepFrame(/*next=*/0, /*previous=*/0, /*first=*/0, /*last=*/0);
     VN_sprdRefreshSprdView(nullptr);
 }
 
@@ -195,7 +195,7 @@ static void selectByName(const VN_Event &)
 template <bool AllNodes>
 static void frameViews(const VN_Event &)
 {
-    VN_autozoom(nullptr, nullptr, 0, AllNodes, 0);
+    VN_autozoom(nullptr, nullptr, /*schematic=*/0, AllNodes, /*allViews=*/0);
 }
 
 static constexpr int memoCameraKeys[] = {gl::ONEKEY, gl::TWOKEY, gl::THREEKEY, gl::FOURKEY};
@@ -287,24 +287,24 @@ static void select(VN_Event *press)
 
 static void tag(VN_Event *press)
 {
-    vn_showPart(VN_SHOWN_TAGS, 1); // tagged points must be visible
+    vn_showPart(VN_SHOWN_TAGS, /*on=*/1); // tagged points must be visible
     vn_tagRectangle(press);
 }
 
 static void selectPolygons(VN_Event *press)
 {
-    vn_showPart(VN_SHOWN_POLYGONS, 1);
+    vn_showPart(VN_SHOWN_POLYGONS, /*on=*/1);
     VN_rectSelectPolygonMode(press);
 }
 
 static void changeSlope(VN_Event *press)
 {
-    VN_fcurveSlopeManagement(press, -1);
+    VN_fcurveSlopeManagement(press, /*pick=*/-1);
 }
 
 static void changeInterpolation(VN_Event *press)
 {
-    VN_fcurveInterpPoint(press, -1);
+    VN_fcurveInterpPoint(press, /*pick=*/-1);
 }
 
 static void undo(VN_Event *press)
@@ -500,7 +500,8 @@ VN_TSupraMode vn_startsHeldMode(int pressed, const int held[4])
 {
     int length = 0, quickLength = 0;
     const VN_TSupraMode mode = vn_findCurrentMode(pressed, held, &length);
-    const bool isQuickKey = vn_findDirectKey(pressed, held, &quickLength, 0) >= 0 && quickLength >= length;
+    const bool isQuickKey =
+        vn_findDirectKey(pressed, held, &quickLength, /*first=*/0) >= 0 && quickLength >= length;
     return isQuickKey || !lasts(modeOf(mode)) ? VN_KEYMODE_NIL : mode;
 }
 
@@ -508,7 +509,7 @@ void vn_enterHeldMode()
 {
     int held[VN_KEYS_OF_SEQUENCE];
     vn_getKeySequence(held);
-    const VN_TSupraMode mode = vn_startsHeldMode(0, held);
+    const VN_TSupraMode mode = vn_startsHeldMode(/*pressed=*/0, held);
     if (mode == VN_KEYMODE_NIL)
         return;
     VN_supraMode = mode;

@@ -296,5 +296,6 @@ void vn_quickKeyShow(const VN_DirectKey &key, const char *text)
 {
     for (int module = 0; key.type == VN_EVENT_MENU && module < VN_MODULE_COUNT; ++module)
         vn_menuSetKbShortcut(module, key.menuId,
-                             vn_entryInModule(key.menuId, key.menuSelection, key.module, module), text, 1);
+                             vn_entryInModule(key.menuId, key.menuSelection, key.module, module), text,
+                             /*custom=*/1);
 }

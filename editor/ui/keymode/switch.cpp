@@ -52,7 +52,7 @@ int vn_deactivateSupraMode(VN_TSupraMode mode)
         VN_deactiveSupraMode(VN_getSupraIdKey(mode), VN_getSupraSide(mode));
     vn_leaveSupraMode(VN_supraMode);
 
-    VN_supraMode = vn_findCurrentMode(0, held, &count);
+    VN_supraMode = vn_findCurrentMode(/*pressed=*/0, held, &count);
     vn_enterSupraMode(VN_supraMode);
     return 0;
 }

@@ -76,8 +76,8 @@ static void drawRow(__VN_Menu *menu, int row, bool highlighted)
 static void highlight(Selection &selection, int row)
 {
     gsync();
-    drawRow(selection.menu, selection.row, false);
-    drawRow(selection.menu, row, true);
+    drawRow(selection.menu, selection.row, /*highlighted=*/false);
+    drawRow(selection.menu, row, /*highlighted=*/true);
     selection.row = row;
 }
 
@@ -327,7 +327,7 @@ static int findLetter(const __VN_Menu *menu, int row, char letter, bool mnemonic
 static void typed(Selection &selection, int key)
 {
     char letter;
-    VN_keyboardToCar(key, 0, 0, &letter);
+    VN_keyboardToCar(key, /*shift=*/0, /*caps=*/0, &letter);
     const int row =
         isalpha(letter) ? findLetter(selection.menu, selection.row, letter, selection.byLetter) : -1;
     if (row < 0)
@@ -482,7 +482,7 @@ int vn_popupHandle(__VN_Menu *menu, int, int)
 int VN_popupList(__VN_Grafport *view, __VN_Menu *menu)
 {
     vn_windowPopupSetPos(view, menu);
-    return vn_popupHandle(menu, 0, 1);
+    return vn_popupHandle(menu, /*clear=*/0, /*unused=*/1);
 }
 
 // Each choice toggles an entry and opens the menu again, until the user leaves it.
@@ -504,7 +504,7 @@ void VN_popupListMultiSelection(__VN_Grafport *view, __VN_Menu *menu, int *mask)
         menu->entries[menu->current].check ^= 1;
         *mask = checked();
         if (VN_glbSchem.autoClean && view->camera->viewType == VN_VIEW_SCHEMATIC)
-            VN_schematicSort(view, vn_currentDict(), 0);
+            VN_schematicSort(view, vn_currentDict(), /*selectedOnly=*/0);
         VN_GrafList *list = &VN_grafLists[size_t(VN_procData->grafIndex)];
         constexpr int wholeView = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED;
         VN_refreshSystem(view, list, wholeView | VN_REFRESH_SWAP);

@@ -17,12 +17,12 @@ static const char *commandAt(int module, int group, int menu, int entry)
 
 const char *vn_commandOfEntry(int module, int menu, int entry)
 {
-    return menu ? commandAt(module, 0, menu, entry) : nullptr;
+    return menu ? commandAt(module, /*group=*/0, menu, entry) : nullptr;
 }
 
 const char *vn_commandOfButton(int module, int group)
 {
-    return commandAt(module, group, 0, 0);
+    return commandAt(module, group, /*menu=*/0, /*entry=*/0);
 }
 
 // Calls act(entry) for each menu entry of a module that has this command.
@@ -60,6 +60,6 @@ void vn_showCommandKeys(const char *command, const char *keys, const char *heldF
 {
     for (int module = 0; module < VN_MODULE_COUNT; ++module)
         forEntries(module, command, [=](const VN_CommandEntry &each) {
-            vn_menuSetKbShortcut(module, each.menu, each.entry, keys, 0, heldFor);
+            vn_menuSetKbShortcut(module, each.menu, each.entry, keys, /*custom=*/0, heldFor);
         });
 }

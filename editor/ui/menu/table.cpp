@@ -137,7 +137,7 @@ int VN_menuCreateSubmenu(int module, int id, const char *title, int count, const
         return answer;
     }
 
-    VN_MenuEntry holder = dynamicEntry(VN_MENU_SUBMENU, title, nullptr, 0, custom, nullptr);
+    VN_MenuEntry holder = dynamicEntry(VN_MENU_SUBMENU, title, nullptr, /*dataId=*/0, custom, nullptr);
     free(holder.label);
     holder.label = nullptr;
     holder.submenu = menu;

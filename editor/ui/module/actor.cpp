@@ -77,7 +77,7 @@ static void chosenJointClick(VN_Event **event)
 
 static void showControls()
 {
-    vn_showPart(VN_SHOWN_CONTROLS, 1);
+    vn_showPart(VN_SHOWN_CONTROLS, /*on=*/1);
 }
 
 template <VN_EnvBndMdlType Type>
@@ -243,8 +243,8 @@ static void drawChain(VN_Event **)
 {
     setMode(Mode);
     vn_actorNewChain = 1;
-    vn_showPart(VN_SHOWN_NULLS, 1);
-    vn_showPart(VN_SHOWN_SKELETONS, 1);
+    vn_showPart(VN_SHOWN_NULLS, /*on=*/1);
+    vn_showPart(VN_SHOWN_SKELETONS, /*on=*/1);
 }
 
 static void flattenEffectors(VN_Event **)

@@ -236,7 +236,7 @@ static void menuChosen(const VN_ModuleClient &client, VN_Event **event)
                         VN_getQuickDescription(VN_getCurrentSwiftKey()), VN_activeCanvas->name);
     if (choice.subCode)
         client.customEffect(choice.value, choice.code);
-    VN_controlOff(nullptr, 1);
+    VN_controlOff(nullptr, /*refresh=*/1);
 }
 
 void vn_clientToggle(int menuId, int entry)
@@ -265,7 +265,7 @@ static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
     if (command)
         run(client, *command, event);
     if (!command || command->run) // the button of a mode stays lit
-        VN_controlOff(nullptr, 1);
+        VN_controlOff(nullptr, /*refresh=*/1);
 }
 
 // Handles Escape, or another key that acts at once
@@ -281,7 +281,7 @@ static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
     const int windows = VN_getNbWindows();
     vn_refreshSelected();
     if (VN_getNbWindows() != windows)
-        VN_sceneStepFrame(0, 0, 0, 0);
+        VN_sceneStepFrame(/*next=*/0, /*previous=*/0, /*first=*/0, /*last=*/0);
     VN_superModeOff(1);
     vn_clientSetMode(client, VN_NO_MODE);
 }
@@ -381,7 +381,7 @@ bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
             break;
         case VN_EVENT_LEAVE:
             if (*client.mode)
-                vn_clientSetMode(client, VN_NO_MODE, false);
+                vn_clientSetMode(client, VN_NO_MODE, /*refresh=*/false);
             return true;
         case VN_EVENT_CLEAN:
             return false;

@@ -129,7 +129,7 @@ static void mergeMaterials(VN_Event **)
 template <VN_ShownPart Part, int Mode>
 static void showAndSet(VN_Event **)
 {
-    vn_showPart(Part, 1);
+    vn_showPart(Part, /*on=*/1);
     vn_clientSetMode(vn_matterModule, Mode);
 }
 
@@ -137,7 +137,7 @@ static void showAndSet(VN_Event **)
 template <auto Function, auto... Arguments>
 static void onPolygons(VN_Event **event)
 {
-    vn_showPart(VN_SHOWN_POLYGONS, 1);
+    vn_showPart(VN_SHOWN_POLYGONS, /*on=*/1);
     vn_call<Function, Arguments...>(event);
 }
 
@@ -160,7 +160,7 @@ static void editTexture(VN_Event **)
 {
     setScope<Global>(0); // the paint tool reads the scope, and can be opened from the dialog
     VN_txt2dDialog(Global);
-    VN_currentCurrentMap(VN_shwTxt, 0);
+    VN_currentCurrentMap(VN_shwTxt, /*verbose=*/0);
 }
 
 template <int Global>

@@ -163,8 +163,8 @@ static void showDrawing()
         linesShown = VN_shwLin;
     }
     showsMore = true;
-    vn_showPart(VN_SHOWN_POINTS, 1);
-    vn_showPart(VN_SHOWN_LINES, 1);
+    vn_showPart(VN_SHOWN_POINTS, /*on=*/1);
+    vn_showPart(VN_SHOWN_LINES, /*on=*/1);
 }
 
 static void drawingEnds()
@@ -216,20 +216,20 @@ static void continueMeshClick(VN_Event **event)
 template <VN_ShownPart Part, auto Function>
 static void showing(VN_Event **event)
 {
-    vn_showPart(Part, 1);
+    vn_showPart(Part, /*on=*/1);
     vn_call<Function>(event);
 }
 
 static void addPolygonClick(VN_Event **event)
 {
-    vn_showPart(VN_SHOWN_POINTS, 1);
+    vn_showPart(VN_SHOWN_POINTS, /*on=*/1);
     if (VN_insertMeshPolygon(*event))
         setMode(CONTINUE_MESH);
 }
 
 static void skinClick(VN_Event **event)
 {
-    if (!isInScene(*event, true))
+    if (!isInScene(*event, /*picksModel=*/true))
         return;
     VN_graflistSetMultiSelection(vn_currentGrafList(), 1);
     if (!vn_doSkin(*event))
@@ -305,7 +305,7 @@ static constexpr VN_ModuleMode modes[] = {
 
 static void showTags()
 {
-    vn_showPart(VN_SHOWN_TAGS, 1);
+    vn_showPart(VN_SHOWN_TAGS, /*on=*/1);
 }
 
 template <int Type>

@@ -222,7 +222,7 @@ static void playControl(VN_Event **)
 {
     if (vn_playctrlDialogBox())
         VN_sceneRefresh();
-    VN_controlOff(nullptr, 1);
+    VN_controlOff(nullptr, /*refresh=*/1);
 }
 
 static void shiftSelected(VN_Event **)
@@ -245,7 +245,7 @@ static void toKey(VN_Event **)
     VN_playbackRun(Next         ? VN_actLoop ? VN_PLAY_NEXT_KEY_ROUND : VN_PLAY_NEXT_KEY
                    : VN_actLoop ? VN_PLAY_PREVIOUS_KEY_ROUND
                                 : VN_PLAY_PREVIOUS_KEY,
-                   0, 0);
+                   /*rightButton=*/0, /*middleButton=*/0);
 }
 
 template <int OnlySelection>

@@ -23,10 +23,10 @@ static void setMultiple(bool on, VN_SwitchedFunc after)
 
 void VN_setSingleSelection(VN_SwitchedFunc after)
 {
-    setMultiple(false, after);
+    setMultiple(/*on=*/false, after);
 }
 
 void VN_setMultiSelection(VN_SwitchedFunc after)
 {
-    setMultiple(true, after);
+    setMultiple(/*on=*/true, after);
 }

@@ -119,7 +119,7 @@ static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
         }
         {
             const TemporaryValue onlySelected(VN_updateSelection, 1);
-            VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 0);
+            VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), /*unused=*/0);
         }
         for (size_t i = 0; i < moved.size(); ++i) // keys may hide them again in this frame
             if (std::exchange(moved[i]->display, displays[i]) != displays[i])
@@ -262,7 +262,7 @@ static void getOf(VN_Event **)
 template <VN_ChapKind Kind>
 static void saveOf(VN_Event **)
 {
-    VN_dialogSaveInDatabase(0, VN_cid.id[Kind]);
+    VN_dialogSaveInDatabase(/*wholeScene=*/0, VN_cid.id[Kind]);
 }
 
 static void replacePrecision(int down)
@@ -298,7 +298,7 @@ template <int All>
 static void frameViews(VN_Event **)
 {
     vn_statusWork("Zoom display, please wait...");
-    VN_autozoom(vn_currentGrafList(), nullptr, 0, All);
+    VN_autozoom(vn_currentGrafList(), nullptr, /*schematic=*/0, All);
 }
 
 static void toggleCamera(VN_Event **)

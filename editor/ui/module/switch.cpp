@@ -142,7 +142,7 @@ void VN_clientActivate(int module, int views)
     if (views)
         VN_redrawEverything(0);
     else
-        VN_canvasDraw(slot.canvas, 0);
+        VN_canvasDraw(slot.canvas, /*full=*/0);
 
     vn_pushQE(slot.started ? VN_EVENT_REENTER : VN_EVENT_START);
     slot.started = 1;

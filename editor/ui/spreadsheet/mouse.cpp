@@ -80,13 +80,13 @@ void vn_Sheet::scrollTowards(int x, int y)
 {
     const VN_Irect table = area();
     if (x < table.xmin + rowNumberWidth)
-        VN_scrollbarMoveLeft(horizontalBar, 1, 1);
+        VN_scrollbarMoveLeft(horizontalBar, /*units=*/1, /*notify=*/1);
     else if (x > table.xmax)
-        VN_scrollbarMoveRight(horizontalBar, 1, 1);
+        VN_scrollbarMoveRight(horizontalBar, /*units=*/1, /*notify=*/1);
     if (y > table.ymax - headingHeight)
-        VN_scrollbarMoveUp(verticalBar, 1, 1);
+        VN_scrollbarMoveUp(verticalBar, /*units=*/1, /*notify=*/1);
     else if (y < table.ymin)
-        VN_scrollbarMoveDown(verticalBar, 1, 1);
+        VN_scrollbarMoveDown(verticalBar, /*units=*/1, /*notify=*/1);
 }
 
 // Selects all cells between the press and the pointer, or deselects them if the pressed cell was selected. With Shift
@@ -134,7 +134,7 @@ void vn_Sheet::drag(vn_SheetPart part, vn_CellPosition from, int button)
         } else {
             deselectAll();
             for (const vn_CellPosition position : before)
-                select(position, true);
+                select(position, /*on=*/true);
             setAll(to, !allSelected);
         }
         last = to;
@@ -154,7 +154,7 @@ void vn_Sheet::edit(vn_CellPosition position, bool onlyChecks)
         return VN_statusDisplayMessage("Cell is not editable", VN_SEVERITY_WARNING);
     if (!pressed.selected) {
         deselectAll(); // the other selected cells must not change
-        select(position, true);
+        select(position, /*on=*/true);
         draw(true);
     }
     if (editsItself(position))

@@ -43,7 +43,7 @@ void vn_clickChanged(VN_Event *event, VN_EventType type, __VN_Grafport *view)
 
 static void flash(const VN_ViewClick *click)
 {
-    VN_windowGadjet(click->view, click->part, 1);
+    VN_windowGadjet(click->view, click->part, /*frontBuffer=*/1);
 }
 
 static void finishClick(VN_ViewClick *click, bool changed)
@@ -288,7 +288,7 @@ void vn_clickDopeSheet(VN_ViewClick *click)
 
 static void updateSpreadsheet(__VN_Grafport *view)
 {
-    VN_sprdExec(view, vn_currentDict(), 0);
+    VN_sprdExec(view, vn_currentDict(), /*redraw=*/0);
     if (gl::getbutton(gl::LEFTALTKEY) && gl::getbutton(gl::LEFTCTRLKEY))
         vn_sprdWriteResultContent(view);
 }
@@ -321,7 +321,7 @@ void vn_clickSpreadsheet(VN_ViewClick *click)
     default:
         break;
     }
-    finishClick(click, true);
+    finishClick(click, /*changed=*/true);
 }
 
 void vn_clickQueries(VN_ViewClick *click)

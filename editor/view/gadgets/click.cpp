@@ -266,8 +266,8 @@ void vn_windowCameraMenuSet(__VN_Grafport *view, int entry)
     __VN_Menu *menu = view->cameraMenu;
     if (menu && entry != VN_ENTRY_INACTIVE) {
         for (int i = 0; i < NB_VIEW_KINDS; ++i)
-            VN_setMenuFlag(menu, i, 0);
-        VN_setMenuFlag(menu, entry, 1);
+            VN_setMenuFlag(menu, i, /*check=*/0);
+        VN_setMenuFlag(menu, entry, /*check=*/1);
     }
     changeKind(view, entry);
     if (menu) {
@@ -342,7 +342,7 @@ void vn_windowTitleClick(__VN_Grafport *view, VN_Event *event)
     const int chosen = VN_popupList(view, view->cameraMenu);
     if (chosen == VN_ENTRY_INACTIVE) {
         toggleActive(view, event);
-        VN_setMenuFlag(view->cameraMenu, shown, 1);
+        VN_setMenuFlag(view->cameraMenu, shown, /*check=*/1);
         event->type = VN_EVENT_REDRAW_GADGETS;
     } else if (chosen < 0 || chosen > VN_ENTRY_INACTIVE || (chosen == shown && view->active)) {
         vn_clickDone(event);
@@ -362,7 +362,7 @@ void vn_windowZoomClick(__VN_Grafport *view, VN_Event *event)
         event->type = VN_EVENT_REDRAW_LAYOUT;
     } else if (button == gl::LEFTMOUSE) {
         vn_windowZoomToggle(view);
-        VN_windowGadjet(view, VN_PART_NONE, 1);
+        VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/1);
         vn_clickChanged(event, VN_EVENT_REFRESH_VIEW_ON, view);
     } else if (button == gl::MIDDLEMOUSE || button == gl::RIGHTMOUSE) {
         const VN_Grafsize wanted = button == gl::MIDDLEMOUSE ? VN_SIZE_TALL : VN_SIZE_WIDE;
@@ -420,6 +420,6 @@ int vn_windowPopupSprdSetup(__VN_Grafport *view)
     const int chosen = view->sprdMenu ? VN_popupList(view, view->sprdMenu) : -1;
     if (chosen < 0)
         return 0;
-    VN_sprdLoadPreDefSetup(view, chosen, 0);
+    VN_sprdLoadPreDefSetup(view, chosen, /*redraw=*/0);
     return 1;
 }

@@ -145,7 +145,7 @@ struct TitleBar {
         VN_Camera usual;
         if (VN_camGetDefaultFromId(view->camera->viewType, &usual) &&
             (view->camera->nearPlane > usual.nearPlane || view->camera->farPlane < usual.farPlane))
-            write(VN_PART_CLIP, right - vn_gadgetExtent(VN_PART_CLIP).x, "CLIP", 0);
+            write(VN_PART_CLIP, right - vn_gadgetExtent(VN_PART_CLIP).x, "CLIP", /*roomBehind=*/0);
     }
 
     void drawRow() const
@@ -176,7 +176,7 @@ struct TitleBar {
         drawSelectBox();
         drawZoomBox();
         if (view->displayType != VN_DISPLAY_WIRE)
-            write(VN_PART_SETUP, right - vn_gadgetExtent(VN_PART_SETUP).x, "SETUP", 0);
+            write(VN_PART_SETUP, right - vn_gadgetExtent(VN_PART_SETUP).x, "SETUP", /*roomBehind=*/0);
         if (view->name)
             write(VN_PART_TITLE, left + vn_gadgetExtent(VN_PART_TITLE).x, view->name, margin);
         if (kind != VN_VIEW_SPREADSHEET)
@@ -189,7 +189,7 @@ struct TitleBar {
             drawClip();
         drawRow();
         if (vn_showsScene(view))
-            write(VN_PART_DISP_MODE, right - 70, labelOf(view->displayType), 0);
+            write(VN_PART_DISP_MODE, right - 70, labelOf(view->displayType), /*roomBehind=*/0);
     }
 };
 } // namespace

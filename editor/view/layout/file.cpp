@@ -137,7 +137,7 @@ void ViewBlock::read(FILE *file)
     frame.ymax = nextNumber(file);
     frame = fitToScreen(frame, position);
     for (__VN_Menu *&menu : menus)
-        menu = vn_popupRead(file, nullptr, 0, VIEWS_MODULE);
+        menu = vn_popupRead(file, nullptr, /*listCount=*/0, VIEWS_MODULE);
     skipLine(file);
 }
 
@@ -320,9 +320,9 @@ static void makeViews(LayoutFile *layout)
         VN_setCurrentCam(&view, i);
         VN_getWindowViewport(&view);
         if (view.cameraMenu)
-            VN_setMenuFlag(view.cameraMenu, i, 1);
+            VN_setMenuFlag(view.cameraMenu, i, /*check=*/1);
         if (view.displayMenu)
-            VN_setMenuFlag(view.displayMenu, VN_dispModeConvert(&view, view.displayType), 1);
+            VN_setMenuFlag(view.displayMenu, VN_dispModeConvert(&view, view.displayType), /*check=*/1);
     }
 
     VN_template.views = views;

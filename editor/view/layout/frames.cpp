@@ -38,7 +38,7 @@ void VN_windowDraw(__VN_Grafport *view)
     VN_sboxfi(area.xmin, area.ymin, area.xmax, area.ymax);
     gl::color(view->hilite ? VN_windowFrameHilite : VN_windowText);
     gl::sboxi(frame.xmin, frame.ymin, frame.xmax, frame.ymax);
-    VN_windowGadjet(view, VN_PART_NONE, 0);
+    VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/0);
 }
 
 void vn_windowFrameRedraw(__VN_Grafport *view)

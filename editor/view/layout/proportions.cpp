@@ -123,7 +123,7 @@ static void followPointer()
         vn_winCusLayClear();
         moveCorner(wanted.x - now.x, wanted.y - now.y);
         VN_windowDrawAll();
-        VN_drawGrid(nullptr, 0);
+        VN_drawGrid(nullptr, /*bothBuffers=*/0);
         drawHandle();
         const InMainWindow current;
         gl::swapbuffers();

@@ -83,11 +83,11 @@ void VN_windowRestoreAll()
 
     if (!VN_network || !VN_activeCanvas)
         return;
-    vn_groupDeactivateCanvas(VN_activeCanvas, 1);
+    vn_groupDeactivateCanvas(VN_activeCanvas, /*refresh=*/1);
     for (int i = 0; i < 5 && VN_network[VN_active].disabled; ++i)
         if (!VN_network[i].disabled)
             VN_active = i;
     VN_activeCanvas = VN_network[VN_active].canvas;
     vn_setActiveCanvas(VN_active);
-    VN_canvasDraw(VN_activeCanvas, 0); // questions may be asked before the module runs
+    VN_canvasDraw(VN_activeCanvas, /*full=*/0); // questions may be asked before the module runs
 }

@@ -112,12 +112,12 @@ void vn_windowRestoreDisplay(__VN_Grafport *view)
         break;
     case VN_DISPLAY_ROTO_SH:
         reopenPicture(view, closed);
-        VN_rgbRefreshOne(view, 1);
+        VN_rgbRefreshOne(view, /*swap=*/1);
         break;
     default:
         changeDisplay(view, closed);
         if (closed == VN_DISPLAY_SHADE || closed == VN_DISPLAY_MATTE)
-            VN_rgbRefreshOne(view, 1);
+            VN_rgbRefreshOne(view, /*swap=*/1);
     }
     gl::winset(window);
 }

@@ -114,8 +114,8 @@ void vn_drawGrid(__VN_Grafport *view)
             plane.line(u.start, v[i], u.end, v[i]);
         gl::setlinestyle(VN_STYLE_SOLID);
     }
-    plane.line(0, v.start, 0, v.end);
-    plane.line(u.start, 0, u.end, 0);
+    plane.line(/*u1=*/0, v.start, /*u2=*/0, v.end);
+    plane.line(u.start, /*v1=*/0, u.end, /*v2=*/0);
 }
 
 // ---- Field guide ----
@@ -190,10 +190,11 @@ void vn_drawAxis(__VN_Grafport *view)
     gl::viewport(area.xmin - 10, area.xmin + 90, area.ymin - 10, area.ymin + 90);
     VN_Vector from = camera->position - camera->interest;
     VN_vectorNormalize(&from);
-    gl::perspective(450, 1, 0.01f, 10);
-    gl::lookat(5 * from.x, 5 * from.y, 5 * from.z, 0, 0, 0, int(camera->rotation.z * toTenthsOfDegrees));
-    drawArrow(0, "X");
-    drawArrow(1, "Y");
+    gl::perspective(450, /*aspect=*/1, 0.01f, 10);
+    gl::lookat(5 * from.x, 5 * from.y, 5 * from.z, /*ax=*/0, /*ay=*/0, /*az=*/0,
+               int(camera->rotation.z * toTenthsOfDegrees));
+    drawArrow(/*axis=*/0, "X");
+    drawArrow(/*axis=*/1, "Y");
     drawArrow(2, "Z");
 
     gl::popmatrix();

@@ -39,9 +39,9 @@ static void drawGridOfCamera(int frame)
     __VN_Grafport *view = nullptr;
     while (VN_windowGetNextVisible(&view))
         if (view->camera == VN_procData->camera) {
-            const bool isStale = view->fastPlay.on && VN_fastGetDirty(view, frame, 0);
+            const bool isStale = view->fastPlay.on && VN_fastGetDirty(view, frame, /*allFrames=*/0);
             if (view->active && (!VN_fastPlayBackActive || isStale))
-                VN_drawGrid(view, 0);
+                VN_drawGrid(view, /*bothBuffers=*/0);
             return;
         }
 }
@@ -55,7 +55,7 @@ void VN_sceneFrameRefreshLoop(int frame)
 
     const int window = gl::winget();
     gl::winset(VN_sysid);
-    if (!VN_fastPlayBackActive || VN_fastGetDirty(nullptr, frame, 0)) {
+    if (!VN_fastPlayBackActive || VN_fastGetDirty(nullptr, frame, /*allFrames=*/0)) {
         VN_sceneUpdate(time);
         drawGridOfCamera(frame);
         vn_refreshSelectedFcurves();

@@ -94,7 +94,8 @@ static std::optional<int> nextKey(int frame, bool forward)
     for (__VN_GrafNode *node : vn_nodes(list)) {
         int chapter, index;
         if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
-            VN_edNextKeyElemAnim(vn_currentDict(), elem, chapter, index, forward, 0, 0, &nearest);
+            VN_edNextKeyElemAnim(vn_currentDict(), elem, chapter, index, forward, /*wrap=*/0, /*dope=*/0,
+                                 &nearest);
     }
     const bool isNew = forward ? nearest > frame : nearest < frame;
     return nearest != none && isNew ? std::optional(nearest) : std::nullopt;
@@ -117,7 +118,7 @@ void GhostPainter::drawPresent(int present, bool ghostSelected)
 {
     others.reset();
     if (!VN_playBackRun)
-        VN_fastSetDirty(view, present, 0);
+        VN_fastSetDirty(view, present, /*allFrames=*/0);
     else if (!vn_fastPlayHas(view, present)) // other views may have replayed this frame
         VN_sceneUpdate(float(present) / VN_frameRate);
     vn_fastPlayRec(view, present);
@@ -127,9 +128,9 @@ void GhostPainter::drawPresent(int present, bool ghostSelected)
     if (VN_playBackRun)
         return;
 
-    VN_fastSetDirty(view, present, 0);
+    VN_fastSetDirty(view, present, /*allFrames=*/0);
     VN_setGrafport(view);
-    VN_drawGraflist(view, 1, 0, 1, ghostSelected);
+    VN_drawGraflist(view, /*drawUnselected=*/1, /*unused=*/0, /*drawSelected=*/1, ghostSelected);
     VN_unsetGrafport();
 }
 
@@ -150,9 +151,10 @@ void vn_refreshGhost(__VN_Grafport *view, int flags)
     const int present = VN_frameCurrent;
     GhostPainter painter = {view};
     painter.drawNeighbours(present);
-    painter.drawKeys(present, false, ghost.ghAllKeys ? INT32_MAX : ghost.ghKeysBefore,
+    painter.drawKeys(present, /*forward=*/false, ghost.ghAllKeys ? INT32_MAX : ghost.ghKeysBefore,
                      ghost.ghKeysBeforeColour);
-    painter.drawKeys(present, true, ghost.ghAllKeys ? INT32_MAX : ghost.ghKeysAfter, ghost.ghKeysAfterColour);
+    painter.drawKeys(present, /*forward=*/true, ghost.ghAllKeys ? INT32_MAX : ghost.ghKeysAfter,
+                     ghost.ghKeysAfterColour);
     painter.drawPresent(present, flags & VN_REFRESH_GHOSTED);
 
     if (view->ctrlCam && view->ctrlCam->shown)

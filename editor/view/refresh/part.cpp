@@ -218,7 +218,7 @@ class DrawIntoView
         gl::pushviewport();
         gl::pushmatrix();
         gl::loadmatrix(VN_identite);
-        VN_setView(view, area.xmin, area.xmax, area.ymin, area.ymax, 1);
+        VN_setView(view, area.xmin, area.xmax, area.ymin, area.ymax, /*setViewport=*/1);
     }
     ~DrawIntoView()
     {
@@ -291,7 +291,7 @@ static NodeArea measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
     const gl::Extent extent;
     const int before = node->selected;
     node->selected = VN_SelectState(selected);
-    vn_drawGrafnode(view, node, node, 1);
+    vn_drawGrafnode(view, node, node, /*withDrawFunction=*/1);
     if (__VN_Model *model = vn_modelOf(node); model && view->displayType != VN_DISPLAY_WIRE)
         drawBeyondLines(model, selected);
     node->selected = VN_SelectState(before);

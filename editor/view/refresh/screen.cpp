@@ -28,9 +28,9 @@ static void drawScreen()
 {
     gl::drawmode(gl::NORMALDRAW);
     gl::writemask(VN_systemWM);
-    VN_canvasDraw(VN_activeCanvas, 1);
+    VN_canvasDraw(VN_activeCanvas, /*full=*/1);
     VN_windowDrawAll();
-    VN_controlInit(VN_activeCanvas, 0);
+    VN_controlInit(VN_activeCanvas, /*front=*/0);
     VN_refreshSystem(nullptr, nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     vn_refreshChanged(); // so that the views aren't drawn again when the program waits

@@ -42,7 +42,7 @@ void VN_rgbRefresh()
 {
     for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
         if (vn_isShaded(view) && !vn_isOverPicture(*view))
-            VN_rgbRefreshOne(view, 1);
+            VN_rgbRefreshOne(view, /*swap=*/1);
 }
 
 // Defines changed materials and textures again in each window, as each has its own definitions.
@@ -108,7 +108,7 @@ static void showLess(__VN_Grafport *view)
         return;
     }
     VN_dispModeToggle(view, VN_DISPLAY_WIRE);
-    VN_windowGadjet(view, VN_PART_NONE, 1);
+    VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/1);
 }
 
 // Sets the viewport, the aspect ratio and the screen matrix. The drawing of the scene sets the projection from the
@@ -118,7 +118,7 @@ static void followCamera(__VN_Grafport *view)
     const VN_Irect &area = view->viewport;
     gl::pushmatrix();
     gl::loadmatrix(VN_identite);
-    VN_setView(view, area.xmin, area.xmax, area.ymin, area.ymax, 1);
+    VN_setView(view, area.xmin, area.xmax, area.ymin, area.ymax, /*setViewport=*/1);
     gl::popmatrix();
     if (view->camera->viewType != VN_VIEW_PERSPECTIVE)
         return;

@@ -258,7 +258,7 @@ static void addWave(Hash &sum, wave_list_struct *wave)
 {
     __VN_Model *icon = VN_waveGetIconModel(wave), *through = VN_waveGetNextAttachedModel(wave, nullptr);
     if (icon)
-        addModel(sum, icon, false);
+        addModel(sum, icon, /*withLooks=*/false);
     if (through)
         sum.add(through->gmat);
 }
@@ -394,7 +394,7 @@ static void addCurves(Hash &sum)
 {
     for (const __VN_GrafNode *node : vn_nodes(VN_scngl)) {
         sum.add(node->selected);
-        addNode(sum, *node, false);
+        addNode(sum, *node, /*withLooks=*/false);
     }
     sum.add(VN_showFcvGrps);
     const VN_GrafList *scene = vn_currentGrafList();

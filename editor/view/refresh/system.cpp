@@ -59,7 +59,7 @@ static bool isKind(const __VN_Grafport *view, int viewType)
 
 static void replay(__VN_Grafport *view)
 {
-    if (VN_fastGetDirty(view, VN_frameCurrent, 0))
+    if (VN_fastGetDirty(view, VN_frameCurrent, /*allFrames=*/0))
         vn_fastPlayRec(view, VN_frameCurrent);
     vn_fastPlayDraw(view, VN_frameCurrent);
 }
@@ -160,7 +160,7 @@ static void updateDopeSheet(__VN_Grafport *view)
 static void refreshSpreadsheet(__VN_Grafport *view, int flags)
 {
     if (!view->sprdSetup)
-        VN_sprdLoadPreDefSetup(view, 0, 0);
+        VN_sprdLoadPreDefSetup(view, 0, /*redraw=*/0);
     else if (flags & VN_REFRESH_SWAP)
         VN_sprdUpdateViewContent(view);
     vn_spdViewDraw(view, flags & VN_REFRESH_CLEAR, flags & VN_REFRESH_BOTH);
@@ -249,7 +249,7 @@ static void refreshOne(__VN_Grafport *view, int flags)
     case VN_DISPLAY_SHADE:
     case VN_DISPLAY_MATTE:
     case VN_DISPLAY_ROTO_SH:
-        VN_rgbRefreshOne(view, 1);
+        VN_rgbRefreshOne(view, /*swap=*/1);
         if (view->glWindow == -1) {
             gl::winset(VN_sysid);
             vn_refreshWire(view, flags & OF_LINES);
@@ -405,7 +405,7 @@ static void markViews(__VN_Grafport *only, VN_GrafList *list, int flags, bool is
 void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
 {
     if (!VN_standaloneRenderer)
-        markViews(only, list, flags, true);
+        markViews(only, list, flags, /*isAsked=*/true);
 }
 
 void vn_refreshDragged(int flags)

@@ -39,7 +39,8 @@ void vn_refreshWire(__VN_Grafport *view, int flags)
         VN_clearSelect();
     if (flags & VN_REFRESH_DECOR)
         vn_refreshDecorations(view);
-    VN_drawGraflist(view, flags & VN_REFRESH_ALL, 0, 1, flags & VN_REFRESH_GHOSTED);
+    VN_drawGraflist(view, flags & VN_REFRESH_ALL, /*unused=*/0, /*drawSelected=*/1,
+                    flags & VN_REFRESH_GHOSTED);
 
     VN_unsetGrafport();
     if (isWire)
@@ -57,7 +58,7 @@ void vn_refreshDepth(__VN_Grafport *view, int flags)
     VN_depthcueValidateNearFar(view);
 
     vn_drawingDepthCue = &cue;
-    VN_drawGraflist(view, 1, 0, 1, flags & VN_REFRESH_GHOSTED);
+    VN_drawGraflist(view, /*drawUnselected=*/1, /*unused=*/0, /*drawSelected=*/1, flags & VN_REFRESH_GHOSTED);
     vn_drawingDepthCue = nullptr;
 
     gl::swapbuffers();
@@ -101,7 +102,7 @@ struct NodePainter {
         if (node->display != VN_SHOW_VISIBLE && !(withGhosted && node->display == VN_SHOW_GHOSTED))
             return;
         gl::setlinestyle(node->display == VN_SHOW_VISIBLE ? VN_STYLE_SOLID : VN_STYLE_DASHED);
-        vn_drawGrafnode(view, node, node, 0);
+        vn_drawGrafnode(view, node, node, /*withDrawFunction=*/0);
         gl::setlinestyle(VN_STYLE_SOLID);
     }
     void drawSelected() const
@@ -169,7 +170,7 @@ void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNod
 
 void vn_showNodes(int planes, const std::vector<__VN_GrafNode *> &nodes)
 {
-    paintIntoPlanes(vn_currentGrafList(), false, planes, [&](const NodePainter &painter) {
+    paintIntoPlanes(vn_currentGrafList(), /*bothBuffers=*/false, planes, [&](const NodePainter &painter) {
         for (__VN_GrafNode *node : nodes)
             painter.draw(node);
     });
@@ -178,7 +179,7 @@ void vn_showNodes(int planes, const std::vector<__VN_GrafNode *> &nodes)
 void VN_flashSelected(int planes)
 {
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), 0, planes, nullptr);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, planes, nullptr);
     {
         const InMainWindow current;
         gl::swapbuffers();

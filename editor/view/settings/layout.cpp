@@ -221,7 +221,7 @@ static void accept(__VN_Dialog *dialog, __VN_Grafport *view, bool isOwn)
     if (canHaveRulers(view) && (isOwn || vn_showsScene(view))) // dope sheets have names there
         takeRulers(dialog, view);
     takeClipPlanes(dialog, view->camera);
-    VN_windowGadjet(view, VN_PART_NONE, 1);
+    VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/1);
 }
 
 void vn_dialogLayout(__VN_Grafport *view)

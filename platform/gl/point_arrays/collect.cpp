@@ -110,8 +110,8 @@ void drawline(const Points &points)
         const LockedWindow window;
         if (!window || !points.count)
             return;
-        if (PointDraw *batch = placeInBatch(*window, window->colour(), window->next.lit, false))
-            return addLine(*batch, points.count, false, [&](size_t i) {
+        if (PointDraw *batch = placeInBatch(*window, window->colour(), window->next.lit, /*closes=*/false))
+            return addLine(*batch, points.count, /*closes=*/false, [&](size_t i) {
                 const float *at = positionOf(points, i);
                 return std::array{at[0], at[1], at[2]};
             });
@@ -224,7 +224,7 @@ void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> 
         const LockedWindow window;
         if (!window)
             return;
-        if (PointDraw *batch = placeInBatch(*window, window->colour(), window->next.lit, false)) {
+        if (PointDraw *batch = placeInBatch(*window, window->colour(), window->next.lit, /*closes=*/false)) {
             const auto first = static_cast<int32_t>(batch->ownPoints.size());
             batch->ownPoints.insert(batch->ownPoints.end(), points.begin(), points.end());
             for (const int32_t number : course)

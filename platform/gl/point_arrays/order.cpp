@@ -133,7 +133,7 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
         for (size_t k = i ? ends[i - 1] : 0; k < ends[i]; k++) {
             Part complete = {small[k], 0, small[k]->length};
             own.resize(std::max(own.size(), small[k]->points.count));
-            placePoints(*small[k], 0, small[k]->points.count, own.data());
+            placePoints(*small[k], /*from=*/0, small[k]->points.count, own.data());
             const NumberedPoints of = {*small[k], own.data()};
             if (small[k]->dashes != SOLID_LINE)
                 addLengths(complete, of);

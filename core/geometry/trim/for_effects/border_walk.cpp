@@ -68,14 +68,14 @@ static void insert(VN_trimLine *line, Polyline path)
 void vn_addEdgeStepsU(const vn_Border &border, VN_trimLine *line, double v, double uFrom, double uTo)
 {
     Polyline path;
-    walkEdge(border, true, v, uFrom, uTo, &path);
+    walkEdge(border, /*alongU=*/true, v, uFrom, uTo, &path);
     insert(line, path);
 }
 
 void vn_addEdgeStepsV(const vn_Border &border, VN_trimLine *line, double u, double vFrom, double vTo)
 {
     Polyline path;
-    walkEdge(border, false, u, vFrom, vTo, &path);
+    walkEdge(border, /*alongU=*/false, u, vFrom, vTo, &path);
     insert(line, path);
 }
 
@@ -118,11 +118,11 @@ static void addPath(const vn_Border &border, VN_trimLine *line, bool rising, vn_
 void vn_addBorderPathPos(const vn_Border &border, VN_trimLine *line, vn_BorderEdge exit, vn_BorderEdge entry,
                          VN_Dpoint2D from, VN_Dpoint2D to)
 {
-    addPath(border, line, true, exit, entry, from, to);
+    addPath(border, line, /*rising=*/true, exit, entry, from, to);
 }
 
 void vn_addBorderPathNeg(const vn_Border &border, VN_trimLine *line, vn_BorderEdge exit, vn_BorderEdge entry,
                          VN_Dpoint2D from, VN_Dpoint2D to)
 {
-    addPath(border, line, false, exit, entry, from, to);
+    addPath(border, line, /*rising=*/false, exit, entry, from, to);
 }

@@ -60,10 +60,10 @@ static int cutSeam(const vn_Border &border, VN_TrimStatus *status, int index, bo
 
 int vn_cutSeamCrossU(const vn_Border &border, VN_TrimStatus *status, int index)
 {
-    return cutSeam(border, status, index, true);
+    return cutSeam(border, status, index, /*overU=*/true);
 }
 
 int vn_cutSeamCrossV(const vn_Border &border, VN_TrimStatus *status, int index)
 {
-    return cutSeam(border, status, index, false);
+    return cutSeam(border, status, index, /*overU=*/false);
 }

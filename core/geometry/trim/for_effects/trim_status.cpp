@@ -103,7 +103,7 @@ static void removeLines(VN_TrimStatus *status, int fewestPoints)
 
 void vn_countNumLines(VN_TrimStatus *status)
 {
-    removeLines(status, 1);
+    removeLines(status, /*fewestPoints=*/1);
 }
 
 void vn_removeShortLines(VN_TrimStatus *status)
