@@ -197,6 +197,8 @@ TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
         VN_shapeAddKey(model, 0, 0);
     }
     ASSERT_EQ(4, model->nbdef);
+    VN_Mesh *cube = VN_meshCube({1, 1, 1}, {0, 0, 0});
+    VN_modelAddDefinition(show("cube"), VN_MODELTYPE_MESH, cube);
     vn_noteAllSaved();
 
     auto *shape = static_cast<VN_Mesh *>(vn_wholeShape(model, 2));
@@ -210,6 +212,7 @@ TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
         value = former;
         EXPECT_FALSE(vn_hasUnsavedWork());
     };
+    tells(cube->vertices[7].position.x, 0.5f);
     tells(shape->vertices[20000].position.x, 0.5f);
     tells(shape->polygons[20000].nodes[1].u, 0.5f);
     tells(shape->polygons[20000].nodes[1].normal, VN_Vector{1, 0, 0});

@@ -4,6 +4,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "tests/kinematics/chain_fixture.h"
+#include "tests/near.h"
 
 namespace
 {
@@ -259,8 +260,10 @@ TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
         chain.standAtOrigin();
         const VN_Vector goal = {0.6f * float(count), 0, 0};
         __VN_Model *first = chain.joint(0);
+        const VN_Vector preferred = first->invKin->prot = {0, 0, 0.2f};
 
         VN_invKinSetCnsPosition(first, VN_IKCNS_UP_VECTOR, {1, 0, 5}, 0);
+        EXPECT_TRUE(near(first->invKin->prot, preferred));
         EXPECT_LE(chain.reach(goal), PRECISION * float(count));
         EXPECT_NEAR(0, chain.place(1).y, 1e-4); // it bends in the XZ plane
         EXPECT_GT(std::fabs(chain.place(1).z), 0.1f);
