@@ -252,6 +252,23 @@ TEST(InverseKinematics, NoGoalBendsAKneeBackwards)
         }
 }
 
+// For effects that go through a chain joint by joint
+TEST(InverseKinematics, EachPartCanBePlacedByItself)
+{
+    Dice dice(4);
+    for (int round = 0; round < 20; ++round) {
+        const AnyChain any(dice);
+        for (__VN_Model *part = any.chain.joint(0); part; part = part->son) {
+            float placed[4][4];
+            VN_matrixCopy(part->gmat, placed);
+            VN_matrixCopy(VN_identite, part->gmat);
+            VN_modelSpecialUpdateSonState(part->father, part);
+            for (int i = 0; i < 16; ++i)
+                EXPECT_NEAR(placed[i / 4][i % 4], part->gmat[i / 4][i % 4], 1e-4) << i;
+        }
+    }
+}
+
 // A constraint of the first joint to a point turns the plane in which the chain bends, whatever the chain's length.
 TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
 {

@@ -446,10 +446,13 @@ TEST_F(NodeDraw, AChainShowsWhatTurnsIt)
     VN_itemSetConstraint(chain.joint(0), VN_GRAF_SUBMODEL, up->data, VN_GRAF_MODEL,
                          VN_REL_UP_VECTOR_CONSTRAINT);
     draw("up vector");
-    int dashes = 0;
-    for (float y = 1.1f; y < 2.9f; y += 0.05f)
+    int dashes = 0, toTheEnd = 0;
+    for (float y = 1.1f; y < 2.9f; y += 0.05f) {
         dashes += isDrawnAt(0, y);
+        toTheEnd += isDrawnAt(2 - y / 2, y);
+    }
     EXPECT_GT(dashes, 10);
+    EXPECT_GT(toTheEnd, 10);
     VN_graflistClear(list);
 }
 
