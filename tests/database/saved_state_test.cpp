@@ -91,6 +91,8 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     for (const float time : {0.0f, 2.0f})
         VN_fcurveAddKey(zoom, VN_fkeyCreate(time, 30 + time, 0, 0, VN_INTERP_LINEAR));
     VN_edFcvAdd(zoom, cameraElem, cameras, index);
+    tieToItself(show("jelly"), VN_REL_QUICK_STRETCH, // so the frames before each one are evaluated, too
+                VN_QuickStretchCreateData(nullptr));
     __VN_Model *slow = show("slow"); // its steps are as small as rounding errors
     animate(slow, VN_FCV_MODEL_TRANSLATION_X, 1000.02f)->keys[0].value = 1000;
     constexpr int on = 20, off = 45; // frames at which the constraints are on and off

@@ -1077,6 +1077,28 @@ TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)
     }
 }
 
+// Bumps lie otherwise by corners, and a solid texture can't lean.
+TEST_F(Warnings, TellWhatLeansAfterAFreeze)
+{
+    for (const bool isSolid : {false, true}) {
+        __VN_Model *model = wear(shown(place(box("slab"), {}, {0, 0, 0.5f}, {2, 1, 1})), isSolid ? STILL : PLANAR);
+        if (isSolid) {
+            __VN_Texture3D *marble = VN_texture3DAllocate();
+            VN_updTxt3dTurb(marble);
+            VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+            vn_texture3Dlassociate(model->mtrl[0], marble);
+        } else {
+            __VN_LclMap *picture = model->mtrl[0]->texture2D;
+            picture->rot = {0, 0, 0.4f};
+            picture->roughness = 1;
+            VN_updTxt2dEffects(picture);
+        }
+        select({model});
+        const std::string told = toldBy("freeze", [] { vn_freezeSelection(VN_FREEZE_ALL); });
+        EXPECT_NE(told.find("look different"), told.npos) << isSolid << told;
+    }
+}
+
 TEST_F(Warnings, AreLeftOutWhereAClosedSurfaceIsOnlyOpened)
 {
     const struct {
