@@ -280,6 +280,22 @@ TEST_F(OwnLooks, AreSharedByTheOthersWhenOneTakesCoordinates)
     EXPECT_EQ(other->mtrl[0], father->mtrl[0]);
     EXPECT_EQ(other->mtrl[1], plain);
     EXPECT_EQ(son->nbMtrl, 0);
+
+    __VN_Model *roof = box("roof"), *window = box("window", roof); // which shows the picture over its father
+    VN_graflistAddData(list, roof, VN_GRAF_MODEL, 0);
+    __VN_LclMap *print = newTexture("print");
+    print->method = VN_T2D_XY;
+    print->roughness = 1;
+    VN_updTxt2dEffects(print);
+    vn_textureLink(&roof->txt, &roof->gTxt, &roof->nbTxt, print);
+    VN_edModelSetGTexture2D(roof, print);
+    select({roof});
+    person.dialogs = {{{dialogs::texture_coordinates::OK}}};
+    DIALOGMeshUVTxtCoord(1);
+    EXPECT_EQ(roof->txt->method, VN_T2D_UV);
+    ASSERT_NE(window->txt, nullptr);
+    EXPECT_EQ(window->txt->method, VN_T2D_XY);
+    window->txt = nullptr;
 }
 
 TEST_F(OwnLooks, AreSoughtOnceWhereAModelHangsOnItsInstance)
