@@ -521,6 +521,9 @@ TEST_F(NodeDraw, FramesWhatIsDrawn)
     } cases[] = {
         {"null", add(VN_MODELTYPE_NULL, nullptr, {0, 5, 0}), &VN_shwPnt, 6},
         {"mesh", boxed, &VN_shwPnt, 2},
+        {"mesh below its centre",
+         add(VN_MODELTYPE_MESH, VN_meshCube({1, -3, 1}, {0, -4, 0}), {0, 5, 0}, VN_SELECTED_NODE), &VN_shwPnt,
+         2},
         {"curve", add(VN_MODELTYPE_SPLINE, curve), &VN_shwPnt, 3.833f},
         {"curve with its hull", add(VN_MODELTYPE_SPLINE, VN_splineCopy(curve)), &VN_shwLinUns, 4},
         {"light", VN_graflistAddData(list, ball, VN_GRAF_POINT, 0), &VN_shwPnt, 3},
