@@ -242,6 +242,7 @@ TEST_F(ExpressionValue, FollowsFromTheFormula)
         {"oscil(10, 20, 48, 48, 1, 0, 10, 1)", 2}, // a quarter of the amplitude, at the top of the wave
         {"oscil(10, 10, 4, 4, 1, 1, 1, 1)", 0},
         {"noise(0.3, 0.2, 0.1) - noise(0.3, 0.2, 0.1)", 0},
+        {"noise(0.3, 0.2, 0.1)", 0.559597},
     };
     for (const auto &c : cases)
         EXPECT_NEAR(c.value, value(c.formula), 1e-5) << c.formula;

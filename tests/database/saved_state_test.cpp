@@ -14,14 +14,17 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/deform/fitting.h"
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
 #include "core/qstretch/quick_stretch.h"
@@ -91,6 +94,8 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     for (const float time : {0.0f, 2.0f})
         VN_fcurveAddKey(zoom, VN_fkeyCreate(time, 30 + time, 0, 0, VN_INTERP_LINEAR));
     VN_edFcvAdd(zoom, cameraElem, cameras, index);
+    tieToItself(show("jelly"), VN_REL_QUICK_STRETCH, // so the frames before each one are evaluated, too
+                VN_QuickStretchCreateData(nullptr));
     __VN_Model *slow = show("slow"); // its steps are as small as rounding errors
     animate(slow, VN_FCV_MODEL_TRANSLATION_X, 1000.02f)->keys[0].value = 1000;
     constexpr int on = 20, off = 45; // frames at which the constraints are on and off
@@ -197,6 +202,8 @@ TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
         VN_shapeAddKey(model, 0, 0);
     }
     ASSERT_EQ(4, model->nbdef);
+    VN_Mesh *cube = VN_meshCube({1, 1, 1}, {0, 0, 0});
+    VN_modelAddDefinition(show("cube"), VN_MODELTYPE_MESH, cube);
     vn_noteAllSaved();
 
     auto *shape = static_cast<VN_Mesh *>(vn_wholeShape(model, 2));
@@ -210,6 +217,7 @@ TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
         value = former;
         EXPECT_FALSE(vn_hasUnsavedWork());
     };
+    tells(cube->vertices[7].position.x, 0.5f);
     tells(shape->vertices[20000].position.x, 0.5f);
     tells(shape->polygons[20000].nodes[1].u, 0.5f);
     tells(shape->polygons[20000].nodes[1].normal, VN_Vector{1, 0, 0});
@@ -280,6 +288,48 @@ TEST_F(SavedState, KeepsThePlaceOfWhatNobodyMovesAnyMore)
     const __VN_GrafNode *node = VN_grafnodeGetByName(list, name.c_str(), VN_GRAF_MODEL);
     ASSERT_TRUE(node);
     EXPECT_EQ(vn_modelOf(node)->son->trans.x, position);
+}
+
+// The file of a bent model may come back. Until then, a cube stands in for the model.
+TEST_F(SavedState, KeepsHowAModelBendsThatCannotBeRead)
+{
+    __VN_Model *path = show("path"), *bow = show("bow");
+    VN_Spline *spline = VN_splineAllocate();
+    for (int i = 0; i < 5; ++i) {
+        const VN_Vector point = {float(i), float(i * i), 0};
+        VN_splineAddPoint(spline, i, &point);
+    }
+    VN_modelAddDefinition(path, VN_MODELTYPE_SPLINE, spline);
+    VN_modelAddDefinition(bow, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+    ASSERT_TRUE(vn_modelFitToCurve(bow, path, 0));
+    bow->nodeSplFit->translation.x = 0.25f;
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+
+    const char *const file = "db/MODELS/town-bow1.1-0.hrc";
+    const std::string kept = read(file);
+    const auto reload = [&](const char *scene) {
+        clearScene();
+        ASSERT_TRUE(load(db, scene));
+        for (__VN_Model *model : models)
+            (model->name[0] == 'b' ? bow : path) = model;
+        ++path->renderMode; // so that the next save has something to write
+    };
+    std::ofstream(folder / file) << "damaged";
+    reload("town.1-0");
+    EXPECT_EQ(bow->nodeSplFit, nullptr);
+    ASSERT_EQ(1, save(db));
+    std::ofstream(folder / file) << kept;
+    reload("town.2-0");
+    ASSERT_NE(bow->nodeSplFit, nullptr);
+    EXPECT_EQ(bow->nodeSplFit->translation.x, 0.25f);
+
+    std::ofstream(folder / file) << "damaged";
+    reload("town.2-0");
+    VN_graflistDeleteGrafnode(list, VN_findGlData(list, bow, VN_GRAF_MODEL));
+    std::erase(models, bow);
+    VN_historyDispose(); // which frees it
+    ASSERT_EQ(1, save(db));
 }
 
 // Padding bytes in the records of keys may differ between copies.

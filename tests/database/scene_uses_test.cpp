@@ -51,6 +51,7 @@ TEST_F(SceneReferences, AreFoundExactlyOrWithoutVersion)
     EXPECT_STREQ("MODELS", db->curChap);
     EXPECT_EQ(0, VN_dbfileCheckElement(db, models, &scenes, "car-door.1-0", 0, 0))
         << "only the prefix is the same";
+    EXPECT_EQ(0, VN_dbfileCheckElement(db, models, &scenes, "bar-wheel.1-0", 0, 0));
 }
 
 TEST_F(SceneReferences, TakeTheMarksOfUsedElements)

@@ -6,6 +6,7 @@
 #include "core/database/settings.h"
 #include "core/geometry/primitive.h"
 #include "core/model/duplicate.h"
+#include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/system/matrix.h"
 #include "tests/deform/deformed_scene.h"
@@ -169,6 +170,16 @@ TEST_F(Fittings, LayAModelOverASurface)
         VN_modelUpdateDependency(model, nullptr);
         expectNear(pointsOf(model), expected);
         expectNormalsStand(static_cast<VN_Mesh *>(model->definition));
+
+        VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), 0, 0,
+                                     VN_TRSFTARGET_SURFACE_DEFORM);
+        fitting->translation.x = 0.2f;
+        VN_pfittingUpdateMatrix(fitting);
+        VN_patchFitTouch(model, 0);
+        VN_modelUpdateDependency(model, nullptr);
+        EXPECT_NEAR(pointsOf(model)[0].x, expected[0].x - 6, 1e-3f);
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        expectNear(pointsOf(model), expected);
     }
 }
 

@@ -371,15 +371,18 @@ TEST_F(Waves, FollowPaths)
 {
     wave_list_struct *wave = addWave(VN_WAVE_CIRCULAR);
     VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
-    const VN_Vector scaling = {1, 1, 1}, positions[] = {{0, 0, 0}, {10, 0, 0}};
     for (int i = 0; i < 2; ++i) {
         VN_frameCurrent = 1 + 24 * i;
-        VN_modelSetState(wave->icon, &scaling, &VN_origin, &positions[i]);
-        VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_LINEAR, 0);
+        const VN_Vector scaling = {1, 1 + 2.0f * float(i), 1}, rotation = {0.8f * float(i), 0, 0},
+                        position = {10.0f * float(i), 0, 0};
+        VN_modelSetState(wave->icon, &scaling, &rotation, &position);
+        saveKeyWaveAll(wave);
     }
     ASSERT_NE(nullptr, wave->icon->path);
     at(13);
     expectNear({5, 0, 0}, wave->icon->trans, "half way");
+    expectNear({1, 2, 1}, wave->icon->scal, "scaled half way");
+    expectNear({0.4f, 0, 0}, wave->icon->vrot, "turned half way");
     VN_saveKeyWaveETranslate(wave); // the wave is on a path, so it gets no curves
     EXPECT_EQ(nullptr, VN_getWaveFcurvePointer(wave, VN_FCV_WAVE_TRANSLATION_X));
 }

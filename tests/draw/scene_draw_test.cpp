@@ -674,13 +674,15 @@ TEST_F(SceneDraw, MarksWhatIsBeingEdited)
     palette[VN_select1WM][1] = 255;
     shared.palette = palette;
     props.icons = 1;
-    VN_shwPnt = 1;
+    VN_shwPnt = VN_shwCnt = 1;
     draw();
     EXPECT_NE(GREEN, at(-1.15f, -1.15f));
     nodeOf(model)->selected = VN_SELECTED_NODE;
     draw();
     EXPECT_EQ(GREEN, at(-1.15f, -1.15f)); // since the mark reaches beyond the corner
-    VN_shwPnt = 0;
+    for (float x = 0.2f; x < 0.9f; x += 0.1f)
+        EXPECT_NE(RED, at(x, 0)) << "an axis of its centre";
+    VN_shwPnt = VN_shwCnt = 0;
     EXPECT_EQ(VN_currentDisplayType, VN_DISPLAY_WIRE);
 
     EXPECT_GT(model->nbRenTri, 0);

@@ -78,6 +78,7 @@ TEST(MeshText, ADumpTellsEverythingInRowsOf18)
     const std::string dump = text;
     free(text);
     EXPECT_EQ(dump.find("DUMP mesh\n---------\n\n--- circle ---\nvertices (20)\n"), 0u);
+    EXPECT_NE(dump.find("\n  0) pos (0.0000 0.0000 0.0000)  flag: 0x"), std::string::npos);
     EXPECT_NE(dump.find("  1) pos (1.0000 1.0000 0.0000)  flag: 0x"), std::string::npos);
     EXPECT_NE(dump.find(" 16 17\n                    18 19\n"), std::string::npos);
     EXPECT_NE(dump.find("edges (20)\n--------------\n  1) vrt ("), std::string::npos);

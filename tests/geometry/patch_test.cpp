@@ -309,6 +309,10 @@ TEST(PatchControls, TurnTheSurfaceRound)
     for (const PatchKind &kind : patchKinds)
         for (const int operation : {0, 1, 2}) {
             PatchPtr patch = makePatch(kind), former = makePatch(kind);
+            for (const PatchPtr *each : {&patch, &former}) {
+                (operation == 1 ? (*each)->capVEnd : (*each)->capUStart) = 1;
+                VN_patchUpdateSurface(each->get());
+            }
             const int count = kind.uPoints * kind.vPoints;
             std::vector<int> map(count);
             std::iota(map.begin(), map.end(), 0);
@@ -317,7 +321,7 @@ TEST(PatchControls, TurnTheSurfaceRound)
             VN_patchPerformControls(patch.get(), operation, map.data());
 
             for (int i = 0; i < count; ++i) {
-                EXPECT_EQ(controlPoint(patch, map[i]).x, controlPoint(former, i).x);
+                EXPECT_LT(apart(controlPoint(patch, map[i]), controlPoint(former, i)), 1e-4);
                 EXPECT_EQ(patch->pointFlags[map[i]], i);
             }
             EXPECT_LT(lineError(patch), 2e-3);

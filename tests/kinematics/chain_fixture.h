@@ -50,10 +50,8 @@ class Chain
 
     void bend(const std::vector<VN_Vector> &angles)
     {
-        for (size_t i = 0; i < count(); ++i) {
-            joint(i)->vrot = angles[i];
-            VN_invKinResetPrefAngle(joint(i), 0, angles[i]);
-        }
+        for (size_t i = 0; i < count(); ++i)
+            VN_modelSafeSetRotation(joint(i), &angles[i], 1, VN_SELECT_BRANCH, 0);
         VN_modelUpdateSonState(nullptr, root(), 1);
     }
 

@@ -4,6 +4,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "tests/kinematics/chain_fixture.h"
+#include "tests/near.h"
 
 namespace
 {
@@ -251,6 +252,23 @@ TEST(InverseKinematics, NoGoalBendsAKneeBackwards)
         }
 }
 
+// For effects that go through a chain joint by joint
+TEST(InverseKinematics, EachPartCanBePlacedByItself)
+{
+    Dice dice(4);
+    for (int round = 0; round < 20; ++round) {
+        const AnyChain any(dice);
+        for (__VN_Model *part = any.chain.joint(0); part; part = part->son) {
+            float placed[4][4];
+            VN_matrixCopy(part->gmat, placed);
+            VN_matrixCopy(VN_identite, part->gmat);
+            VN_modelSpecialUpdateSonState(part->father, part);
+            for (int i = 0; i < 16; ++i)
+                EXPECT_NEAR(placed[i / 4][i % 4], part->gmat[i / 4][i % 4], 1e-4) << i;
+        }
+    }
+}
+
 // A constraint of the first joint to a point turns the plane in which the chain bends, whatever the chain's length.
 TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
 {
@@ -259,8 +277,10 @@ TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
         chain.standAtOrigin();
         const VN_Vector goal = {0.6f * float(count), 0, 0};
         __VN_Model *first = chain.joint(0);
+        const VN_Vector preferred = first->invKin->prot = {0, 0, 0.2f};
 
         VN_invKinSetCnsPosition(first, VN_IKCNS_UP_VECTOR, {1, 0, 5}, 0);
+        EXPECT_TRUE(near(first->invKin->prot, preferred));
         EXPECT_LE(chain.reach(goal), PRECISION * float(count));
         EXPECT_NEAR(0, chain.place(1).y, 1e-4); // it bends in the XZ plane
         EXPECT_GT(std::fabs(chain.place(1).z), 0.1f);

@@ -16,6 +16,7 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/genlist.h"
+#include "tests/geometry/sample_mesh.h"
 
 namespace
 {
@@ -324,6 +325,17 @@ TEST_F(TexturedTube, TheProjectionBecomesTheCornersOwnCoordinates)
                 << "polygon " << i << " swap " << swap;
         }
     }
+
+    // Where models are merged, the picture goes round once, but about the same centre.
+    texture.uvSwap = 0;
+    texture.trans = {0.4f, 0, 0.2f};
+    VN_meshProjection2Uv(model, &texture, 0, -1);
+    const MeshPtr twice(VN_meshCopy(mesh));
+    vn_modelTakeProjection(model, model, &texture, -1);
+    for (int i = 0; i < sides; ++i)
+        for (int k = 0; k < 4; ++k)
+            EXPECT_NEAR(2 * twice->polygons[i].nodes[k].u, mesh->polygons[i].nodes[k].u, 1e-5)
+                << "polygon " << i;
 
     mesh->polygons[3].material = 2;
     const float kept = mesh->polygons[2].nodes[0].u;

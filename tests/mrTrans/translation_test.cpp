@@ -185,6 +185,10 @@ TEST_F(Translation, MaterialsAreWrittenOnceForAllWhomTheyLookAlikeOn)
     addSquare("b", red, 1, 1);
     __VN_Model *carved = addSquare("carved", red, 1, 2), *lit = addSquare("lit", blue, 1, 3);
     __VN_LclMap *wood = newTexture("wood");
+    wood->ambient = 0.2f;
+    wood->diffuse = 0.3f;
+    wood->specular = 0.4f;
+    wood->transparency = 0.6f;
     vn_textureLink(&carved->txt, &carved->gTxt, &carved->nbTxt, wood);
     VN_edModelSetGTexture2D(carved, wood);
     VN_updTxt2dEffects(wood);
@@ -206,6 +210,8 @@ TEST_F(Translation, MaterialsAreWrittenOnceForAllWhomTheyLookAlikeOn)
     }());
     EXPECT_EQ(Names({"_carved__0"}), all(scene, "\"map\"\t\t\"([^\"]*)\""));
     EXPECT_EQ(Names({"_carved__0"}), all(scene, "color texture \"([^\"]*)\" \"vant_color\""));
+    EXPECT_EQ(Names({"ambient\"\t0.2", "diffuse\"\t0.3", "specular\"\t0.4", "transp\"\t0.6"}),
+              all(scene, "\t\t\"((ambient|diffuse|specular|reflect|transp)\"\t+[0-9]\\.[0-9])"));
     EXPECT_EQ(4u, all(scene, "(\tt \\d+)\n").size()) << "each corner of the textured model";
 }
 

@@ -1,5 +1,9 @@
 // Which effects are installed, and how their descriptions are read
 
+#include <fstream>
+#include <set>
+
+#include "core/opensyst/custom_effect/effects.h"
 #include "tests/opensyst/installed_effects.h"
 
 class Descriptions : public InstalledEffects
@@ -43,6 +47,28 @@ TEST_F(Descriptions, TheLatestVersionStandsInTheMenu)
 
     scan();
     EXPECT_EQ(nullptr, find("blur")->latest->next) << "registered twice";
+}
+
+TEST_F(Descriptions, EachNumberStandsForAMenuThatThereIs)
+{
+    std::set<std::string> menus;
+    std::ifstream file("rsrc/ui/menus.txt");
+    for (std::string line; std::getline(file, line);)
+        if (line.starts_with("menu "))
+            menus.insert(line.substr(5, line.find(' ', 5) - 5));
+
+    for (int number = 0; number < 30; ++number)
+        put("any" + std::to_string(number) + ".cus", "Menu " + std::to_string(number));
+    const std::string folder = effects();
+    for (__VN_CustomStatus *module : vn_cusModules) {
+        const TemporaryValue here(module->folders, folder.c_str());
+        VN_cusScan(module);
+        for (const custom_menu_list_struct *menu = module->menus.next; menu; menu = menu->next)
+            EXPECT_TRUE(menu->menu < 0 || menus.contains(std::to_string(menu->menu)))
+                << module->name << " " << menu->menu;
+    }
+    for (int number = 0; number < 30; ++number)
+        std::filesystem::remove(effects() / ("any" + std::to_string(number) + ".cus"));
 }
 
 TEST_F(Descriptions, SwitchesChooseTheCommand)

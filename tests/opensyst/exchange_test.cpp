@@ -7,7 +7,9 @@
 #include "core/database/playctrl.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
+#include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
@@ -247,6 +249,29 @@ TEST_F(Exchange, TagsAndKeysArePutOnTheModel)
         VN_sceneFrameUpdate(frame);
         EXPECT_NEAR(former + (frame == 5 ? 1 : 2), height(), 1e-5) << frame;
     }
+}
+
+TEST_F(Exchange, TagsOfHolesAreCountedOnAfterTheOutline)
+{
+    VN_Face *face = VN_faceAllocate();
+    face->holes = VN_splineAllocate();
+    face->nbHoles = 1;
+    for (int i = 0; i < 3; ++i)
+        VN_splineAddPoint(&face->contour, i, &VN_origin);
+    for (int i = 0; i < 4; ++i)
+        VN_splineAddPoint(face->holes, i, &VN_origin);
+    face->contour.keys[1].flags = face->holes->keys[2].flags = VN_POINT_TAGGED;
+    box = VN_modelAllocate("plate");
+    VN_modelAddDefinition(box, VN_MODELTYPE_FACE, face);
+    add(other, box);
+
+    ASSERT_EQ(1, apply("holes", "Write box p -tag\nReplace box p -tag\n", "tags"));
+    std::string tags;
+    vn_PointRun points;
+    for (int run = 0; vn_pointRun(box->definition, box->type, run, &points); ++run)
+        for (int i = 0; i < points.count; ++i)
+            tags += vn_isTagged(points, i) ? 'x' : '-';
+    EXPECT_EQ("x-xxx-x", tags);
 }
 
 // A permanent effect comes back with all that its icon stores, tags and values, whichever of the two was sent first.

@@ -506,7 +506,16 @@ TEST_F(SessionTest, EachInputGetsThePictureThatIsChosenForIt)
          enter(file, ball), ok, // the same input is still selected
          clickLine("listInputs", 1), choose, enter(file, tiles), ok, click("inputs*OK"),
          click("togglereflections")});
-    EXPECT_TRUE(tool->isConnected(0) && tool->isConnected(1));
+    for (const auto &[leg, path] : {std::pair(0u, tiles), std::pair(1u, ball)}) {
+        const DK_Image shown = tool->getChildImage(1, leg);
+        DK_Image chosen;
+        ASSERT_TRUE(chosen.read(path.c_str()));
+        ASSERT_TRUE(shown.getDataPtr() && shown.getRect() == chosen.getRect()) << path;
+        EXPECT_TRUE(std::equal(chosen.getDataPtr(),
+                               chosen.getDataPtr() + chosen.getRect().width() * chosen.getRect().height(),
+                               shown.getDataPtr()))
+            << path;
+    }
 
     act({click("saveProject"), enter("projectFile*Text", path), click("projectFile*OK")});
     EXPECT_EQ(contentOf(path),

@@ -331,6 +331,20 @@ TEST_F(ForeignPictures, OfSgiMayHaveMoreChannels)
     EXPECT_FALSE(picture.alpha);
 }
 
+TEST_F(ForeignPictures, OfWavefrontMayHaveSixteenBits)
+{
+    Owned picture(3, 1, false), back;
+    ASSERT_EQ(1, VN_pictureWriteWavefront(path("deep").c_str(), &picture, 0, VN_WAVEFRONT_RLA));
+    std::string bytes = bytesOf(path("deep.rla"));
+    bytes[19] = 1;     // words in place of bytes
+    bytes.resize(744); // the header and where the row begins
+    for (int plane = 0; plane < 3; ++plane)
+        bytes += {"\0\4\xFF\xFF\0\x31\0\1\0\x32", 10}; // one pixel, then a run of two
+    write("deep.rla", bytes);
+    ASSERT_EQ(1, VN_pictureReadWavefront(path("deep").c_str(), &back, 0, VN_WAVEFRONT_RLA));
+    EXPECT_EQ("122122122", back.colours());
+}
+
 TEST_F(ForeignPictures, MayHaveOneBitOfAlpha)
 {
     const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\2\0\1\0\x10\x21", 18);

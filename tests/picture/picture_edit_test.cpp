@@ -135,8 +135,9 @@ TEST(Contours, AreClosedAndKeepTheirCorners)
         EXPECT_EQ(13u, outline.size());
         EXPECT_EQ(outline.front().x, outline.back().x);
         for (const auto &[x, y] : {std::pair(2, -2), {5, -2}, {5, -5}, {2, -5}})
-            EXPECT_TRUE(std::any_of(outline.begin(), outline.end(),
-                                    [=](const VN_Vector &p) { return int(p.x) == x && int(p.y) == y; }))
+            EXPECT_TRUE(std::any_of(
+                outline.begin(), outline.end(),
+                [=](const VN_Vector &p) { return p.x == float(x) && p.y == float(y) && p.z == 0; }))
                 << x << y;
     }
 }

@@ -154,6 +154,7 @@ TEST(SoftPipeline, TheSceneFitsThePictureBehindIt)
     view.displayType = VN_DISPLAY_ROTO_W;
     view.viewport = {0, 200, 0, 100};
     view.viewportCopy = {0, 100, 0, 100};
+    view.rotoSettings.dovScale = 2; // counts for cameras that fit the picture
     VN_Camera c = camera(2003, {0, 0, 10});
     EXPECT_EQ("M63,75", draw([&] {
                   vn_softsetcam(&view, &c);

@@ -175,6 +175,9 @@ TEST(SpreadsheetClauses, ParenthesesStayInPairs)
     EXPECT_EQ(shape(), "(x(xx))x");
     EXPECT_FALSE(vn_sprdSetParentheses(&clauses, 2, 3, true)) << "it would cross the others";
     EXPECT_FALSE(vn_sprdSetParentheses(&clauses, 0, 1, false)) << "there is none";
+    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 0, 2, false));
+    EXPECT_EQ(shape(), "x(xx)x");
+    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 0, 2, true));
     vn_sprdRemoveClause(&clauses, 2);
     EXPECT_EQ(shape(), "(xx)x");
     vn_sprdInsertClause(&clauses, 1, {});

@@ -149,7 +149,7 @@ TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
 {
     __VN_Model *original = addSystem("system");
     for (float x : {0.0f, 0.7f, 1.4f})
-        addBall(original, x);
+        addBall(original, x)->ratio = 0.6;
     const float blended = volume(original);
 
     metaGroup *left, *right;
@@ -169,6 +169,7 @@ TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
     models.push_back(copy);
     VN_modelUpdateSonState(nullptr, copy, 1);
     EXPECT_FLOAT_EQ(volume(copy), apart);
+    EXPECT_EQ(static_cast<const VN_Metaball *>(copy->son->definition)->ratio, 0.6) << "dialogs show it";
 
     vn_metaSystemSetBlending(system, right, left, true);
     VN_metaballTouch(nullptr, system);

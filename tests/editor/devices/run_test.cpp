@@ -179,17 +179,20 @@ TEST_F(ChannelRunTest, GoesOnWithADriverThatWasHeldUp)
 TEST_F(ChannelRunTest, MovesDevicesByTheScene)
 {
     put("mirrors", "#!/bin/sh\nexec " + built("failing_driver") + " mirrors\n");
-    _vn_ChnDrv mirror = driver("mirrors", {"back", "there"});
+    _vn_ChnDrv mirror = driver("mirrors", {"back", "there", "take"});
     mirror.dofs[1].type = VN_CHN_OUTPUT;
     mirror.runMode = VN_CHN_SYNCED;
     add(mirror);
     ball->trans.y = 7;
     ASSERT_TRUE(connect("CHN mirrors.there = ball.etrny"));
     ASSERT_TRUE(connect("ball.etrnx = CHN mirrors.back"));
+    ASSERT_TRUE(connect("ball.etrnz = CHN mirrors.take"));
+    vn_vantChn->takeNumber = 4;
     run();
-    const fcurve *back = curve(VN_FCV_MODEL_TRANSLATION_X);
-    ASSERT_TRUE(back) << said();
+    const fcurve *back = curve(VN_FCV_MODEL_TRANSLATION_X), *take = curve(VN_FCV_MODEL_TRANSLATION_Z);
+    ASSERT_TRUE(back && take) << said();
     EXPECT_EQ(7, back->keys[back->nbKeys - 1].value);
+    EXPECT_EQ(4, take->keys[take->nbKeys - 1].value);
 }
 
 // Formulas stay active when the keys are played, so the keys must not contain what they add.

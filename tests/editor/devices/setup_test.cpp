@@ -143,6 +143,18 @@ TEST_F(ChannelSetupTest, ADriverWithADialogIsChosenInAnyFolder)
     ASSERT_TRUE(vn_chnDescribe(&crank)) << said();
     ASSERT_EQ(1u, crank.dofs.size()) << said();
     EXPECT_EQ("turn", crank.dofs[0].name);
+
+    // A menu's command runs it beside the others, and again in its place.
+    add(driver("glove", {"thumb"}));
+    for (const char *name : {"turn", "push"}) {
+        const std::string text = std::string("DOF_NUM 1\nDOF_NAME 0 ") + name + "\n_END\n";
+        const std::unique_ptr<FILE, int (*)(FILE *)> file(
+            fmemopen(const_cast<char *>(text.data()), text.size(), "r"), fclose);
+        VN_chnDrvCusRead(vn_chnDialogEffect(crank), file.get(), nullptr);
+        ASSERT_EQ(2u, vn_vantChn->drivers.size());
+        EXPECT_EQ("glove", vn_vantChn->drivers[0].name);
+        EXPECT_EQ(name, vn_vantChn->drivers[1].dofs[0].name);
+    }
 }
 
 TEST_F(ChannelSetupTest, ConnectionsFollowTheirDrivers)

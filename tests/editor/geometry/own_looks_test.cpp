@@ -280,6 +280,22 @@ TEST_F(OwnLooks, AreSharedByTheOthersWhenOneTakesCoordinates)
     EXPECT_EQ(other->mtrl[0], father->mtrl[0]);
     EXPECT_EQ(other->mtrl[1], plain);
     EXPECT_EQ(son->nbMtrl, 0);
+
+    __VN_Model *roof = box("roof"), *window = box("window", roof); // which shows the picture over its father
+    VN_graflistAddData(list, roof, VN_GRAF_MODEL, 0);
+    __VN_LclMap *print = newTexture("print");
+    print->method = VN_T2D_XY;
+    print->roughness = 1;
+    VN_updTxt2dEffects(print);
+    vn_textureLink(&roof->txt, &roof->gTxt, &roof->nbTxt, print);
+    VN_edModelSetGTexture2D(roof, print);
+    select({roof});
+    person.dialogs = {{{dialogs::texture_coordinates::OK}}};
+    DIALOGMeshUVTxtCoord(1);
+    EXPECT_EQ(roof->txt->method, VN_T2D_UV);
+    ASSERT_NE(window->txt, nullptr);
+    EXPECT_EQ(window->txt->method, VN_T2D_XY);
+    window->txt = nullptr;
 }
 
 TEST_F(OwnLooks, AreSoughtOnceWhereAModelHangsOnItsInstance)
@@ -1074,6 +1090,28 @@ TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)
         select({model});
         EXPECT_EQ(toldBy(what, [] { vn_freezeSelection(VN_FREEZE_ALL); }), "") << what;
         EXPECT_EQ(model->vrot.z, 0);
+    }
+}
+
+// Bumps lie otherwise by corners, and a solid texture can't lean.
+TEST_F(Warnings, TellWhatLeansAfterAFreeze)
+{
+    for (const bool isSolid : {false, true}) {
+        __VN_Model *model = wear(shown(place(box("slab"), {}, {0, 0, 0.5f}, {2, 1, 1})), isSolid ? STILL : PLANAR);
+        if (isSolid) {
+            __VN_Texture3D *marble = VN_texture3DAllocate();
+            VN_updTxt3dTurb(marble);
+            VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+            vn_texture3Dlassociate(model->mtrl[0], marble);
+        } else {
+            __VN_LclMap *picture = model->mtrl[0]->texture2D;
+            picture->rot = {0, 0, 0.4f};
+            picture->roughness = 1;
+            VN_updTxt2dEffects(picture);
+        }
+        select({model});
+        const std::string told = toldBy("freeze", [] { vn_freezeSelection(VN_FREEZE_ALL); });
+        EXPECT_NE(told.find("look different"), told.npos) << isSolid << told;
     }
 }
 

@@ -713,7 +713,13 @@ TEST_F(Constraints, ClustersAreHeldAndHold)
         EXPECT_TRUE(near({1, height - 1, 1}, ring->gtrs));
         EXPECT_TRUE(near({-1, 1, 1}, static_cast<VN_Mesh *>(glove->definition)->vertices[6].position));
     }
+    __VN_Model *other = show("other");
+    constrain(glove, VN_REL_CLUSTER_CENTRE_MATRIX, other);
     VN_constraintRelaxFromData(hand, VN_GRAF_MODEL);
+    const std::string left = relations(vn_elementOf(glove));
+    EXPECT_EQ(left.find("hand"), left.npos) << left;
+    EXPECT_NE(left.find("other"), left.npos) << left;
+    VN_constraintRelaxFromData(other, VN_GRAF_MODEL);
     EXPECT_FALSE(VN_isModelDeformed(glove));
 }
 

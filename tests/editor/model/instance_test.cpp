@@ -7,6 +7,7 @@
 #include "core/construction/live_trim.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/boolean.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/appearance_copy.h"
@@ -446,6 +447,9 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         __VN_Model *model = showInstance("front", wheel, car);
         put(model, {2, 2, 2}, {0, 1, 0}, {0, 3, 0});
         __VN_Model *cap = show("cap", model);
+        vn_modelPutIntoLattice(model, true,
+                               VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                                    VN_LATINTERP_LINEAR, {-1, -1, -1}, {3, 1, 1}));
         const VN_Vector position = inWorld(model), capPlace = inWorld(cap);
 
         VN_graflistUnselectAll(list);
@@ -457,6 +461,9 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         EXPECT_SAME_PLACE(inWorld(car->son), position);
         EXPECT_SAME_PLACE(inWorld(cap), capPlace);
         EXPECT_EQ(nodeOf(cap)->type, VN_GRAF_SUBMODEL);
+        const VN_Lattice *lattice = VN_modelTreeLattice(car->son);
+        ASSERT_NE(lattice, nullptr);
+        EXPECT_EQ(lattice->points[7].x, 3);
 
         __VN_Model *left = VN_findInstanceInHierarchy(car, nullptr, 1);
         EXPECT_EQ(left == nullptr, all == 1);

@@ -8,6 +8,7 @@
 #include "dialogs/new_clip.h"
 #include "dialogs/save.h"
 #include "editor/paint/tools.h"
+#include "samples/shapes.h"
 #include "tests/editor/paint/paint_user.h"
 
 using namespace dialogs;
@@ -373,6 +374,26 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
     EXPECT_EQ(1, wall->uRepeat);
     EXPECT_EQ(0.25f, mesh->polygons[0].nodes[1].u);
     EXPECT_EQ(0, wall->cropOn);
+}
+
+TEST_F(PaintClips, ASurfaceShowsTheWholePictureByItsOwnCoordinates)
+{
+    __VN_Model *model = addModel("vase");
+    VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, patchRound(8, 7, [](double round, double up) {
+                              return turned(round, 1 + up, 2 * up);
+                          }));
+    __VN_LclMap *wall = addTexture(model, "wall", writeSample("bricks"));
+    wall->method = VN_T2D_XY;
+    wall->uOffset = 0.1f;
+    wall->vScale = 0.5f;
+    session.clip = vn_paintClipsFromModel(vn_elementOf(model));
+    session.model = model;
+    user.dialogs = {{{convert_to_uv_mapping::OK}}};
+    ASSERT_TRUE(vn_paintConvertToUVMapping(wall));
+    EXPECT_EQ(VN_T2D_UV, wall->method);
+    EXPECT_EQ(std::pair(0.0f, 0.0f), std::pair(wall->uOffset, wall->vOffset));
+    EXPECT_EQ(std::pair(1.0f, 1.0f), std::pair(wall->uScale, wall->vScale));
+    EXPECT_TRUE(wall->uWrap && !wall->vWrap) << "it goes round the vase";
 }
 
 // A model that can't follow gets a copy of the picture, as bumps look different by texture coordinates.

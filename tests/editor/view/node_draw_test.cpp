@@ -446,10 +446,13 @@ TEST_F(NodeDraw, AChainShowsWhatTurnsIt)
     VN_itemSetConstraint(chain.joint(0), VN_GRAF_SUBMODEL, up->data, VN_GRAF_MODEL,
                          VN_REL_UP_VECTOR_CONSTRAINT);
     draw("up vector");
-    int dashes = 0;
-    for (float y = 1.1f; y < 2.9f; y += 0.05f)
+    int dashes = 0, toTheEnd = 0;
+    for (float y = 1.1f; y < 2.9f; y += 0.05f) {
         dashes += isDrawnAt(0, y);
+        toTheEnd += isDrawnAt(2 - y / 2, y);
+    }
     EXPECT_GT(dashes, 10);
+    EXPECT_GT(toTheEnd, 10);
     VN_graflistClear(list);
 }
 
@@ -518,6 +521,9 @@ TEST_F(NodeDraw, FramesWhatIsDrawn)
     } cases[] = {
         {"null", add(VN_MODELTYPE_NULL, nullptr, {0, 5, 0}), &VN_shwPnt, 6},
         {"mesh", boxed, &VN_shwPnt, 2},
+        {"mesh below its centre",
+         add(VN_MODELTYPE_MESH, VN_meshCube({1, -3, 1}, {0, -4, 0}), {0, 5, 0}, VN_SELECTED_NODE), &VN_shwPnt,
+         2},
         {"curve", add(VN_MODELTYPE_SPLINE, curve), &VN_shwPnt, 3.833f},
         {"curve with its hull", add(VN_MODELTYPE_SPLINE, VN_splineCopy(curve)), &VN_shwLinUns, 4},
         {"light", VN_graflistAddData(list, ball, VN_GRAF_POINT, 0), &VN_shwPnt, 3},

@@ -2,7 +2,7 @@
 //
 // "late" doesn't fail, but sends nothing in its first steps, "hushed" sends something only then, and "mute" never.
 // "held" needs two seconds for its third step. "mirrors" doesn't fail either: it sends back what it gets in its second
-// channel.
+// channel, and the number of the take in its third one.
 
 #include <signal.h>
 
@@ -24,6 +24,17 @@ static void harm(const std::string &how)
     close(arena);
 }
 
+// Devices name their own recordings by it.
+static int32_t takeNumber()
+{
+    const int arena = open(getenv("VN_CHNL_ARENA_NAME"), O_RDONLY | O_CLOEXEC);
+    int32_t number = -1;
+    if (pread(arena, &number, sizeof number, offsetof(VN_ChnShmemBlock, takeNo)) < 0)
+        perror("failing_driver");
+    close(arena);
+    return number;
+}
+
 int main(int, char **arguments)
 {
     const std::string how = arguments[1];
@@ -31,6 +42,7 @@ int main(int, char **arguments)
     for (int step = 0; driver.next(); ++step) {
         if (how == "mirrors") {
             driver.put(0, driver.get(1));
+            driver.put(2, float(takeNumber()));
             continue;
         }
         if (how != "mute" && how != (step < 5 ? "late" : "hushed"))
