@@ -6,6 +6,7 @@
 #include <optional>
 #include <set>
 
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/elemdict/elemname.h"
@@ -311,6 +312,8 @@ TEST_F(EditCommands, RefuseACurveAsItsOwnPath)
     select({curve});
     vn_pickPath(click(gl::LEFTMOUSE, curve));
     EXPECT_FALSE(curve->path);
+    vn_pickTrajectory(click(gl::LEFTMOUSE, curve));
+    EXPECT_FALSE(vn_explicitPath(vn_elementOf(curve)));
 }
 
 TEST_F(EditCommands, TagThePointsOfAllShapes)
