@@ -350,7 +350,6 @@ class QueryDialog
         if (vn_sprdListsParts(group()) || !VN_queryWithExpressionDial(&group()))
             return;
         change();
-        tell("");
         showQueries();
     }
 

@@ -14,6 +14,7 @@
 #include "core/database/spreadsheet/query.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
+#include "core/matter/matter_start.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/graflist.h"
@@ -25,6 +26,7 @@
 #include "dialogs/database_set_up.h"
 #include "dialogs/lights_or_models_list.h"
 #include "dialogs/name_prompt.h"
+#include "dialogs/render_setup.h"
 #include "dialogs/save.h"
 #include "dialogs/search_in_a_list.h"
 #include "dialogs/share_elements.h"
@@ -33,6 +35,7 @@
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
+#include "editor/render/setup.h"
 #include "editor/spreadsheet.h"
 #include "editor/ui/keymode.h"
 #include "tests/database/database_folder.h"
@@ -130,6 +133,16 @@ TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
         EXPECT_EQ(answer, ask(false, chapters::models, 2, actions)) << what;
         EXPECT_EQ(one, VN_pDbiin) << what;
     }
+}
+
+TEST_F(DatabaseBrowser, ChoosesWherePicturesAreRendered)
+{
+    VN_matterInit();      // the settings of a new scene
+    const int second = 2; // its row
+    user.dialogs = {{{render_setup::DATABASE}}, {{ROWS, second}, {OK}}, {{render_setup::CANCEL}}};
+    vn_dialogRender();
+    EXPECT_EQ("two", user.seen.back()[render_setup::DATABASE_NAME]);
+    EXPECT_EQ(one, VN_pDbiout) << "scenes are still saved there";
 }
 
 // Databases and chapters are still shown as rows. The first icon leads back to them.

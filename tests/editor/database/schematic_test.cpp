@@ -38,6 +38,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
 #include "editor/view/pick.h"
+#include "platform/gl/gl_test.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/formula.h"
@@ -230,6 +231,13 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
     EXPECT_EQ(x(last) - x(right), 2.5f);
     EXPECT_EQ(x(car) - x(first), 3.75f); // in the middle above its children
     EXPECT_EQ(x(last), start + 2.5f);
+
+    VN_glbSchem.area[0] = VN_glbSchem.area[2] = -100;
+    VN_glbSchem.area[1] = VN_glbSchem.area[3] = 100;
+    const int kinds = VN_glbSchem.dispFlags;
+    const auto calls = gl::record([&] { vn_schematicDrawLinks(vn_schematicDrawn(right, kinds), kinds); });
+    EXPECT_EQ(2, std::ranges::count_if(calls, [](auto &call) { return call.starts_with("v2f("); }))
+        << "a line leads to its father";
 
     const float onScreen = x(car) - camera.position.x;
     EXPECT_TRUE(operate(car, VN_SCHEMATIC_COLLAPSE));

@@ -28,6 +28,8 @@
 #include "core/system/scaling_method.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/new_subquery.h"
+#include "dialogs/query_expression.h"
 #include "dialogs/spreadsheet_query.h"
 #include "dialogs/spreadsheet_transformation.h"
 #include "editor/spreadsheet/choices.h"
@@ -191,7 +193,13 @@ TEST_F(Spreadsheet, TheDialogMarksWhatTheClauseSays)
     VN_SprdSetup setup, *shown = &setup;
     setup.root = query("this.chptyp != LIG");
     PresentUser user;
-    user.dialogs = {{{dialogs::spreadsheet_query::CANCEL}}};
+    using enum dialogs::spreadsheet_query::Item;
+    const int relation = 2; // its row
+    user.dialogs = {{{PASTE}, {EDIT_TEXT}},
+                    {{dialogs::query_expression::OK}},
+                    {{ADD_SUBQUERY}},
+                    {{dialogs::new_subquery::RELATIONS, relation}, {dialogs::new_subquery::OK}},
+                    {{CANCEL}}};
     VN_sprdQueryDialogue(&shown);
     ASSERT_FALSE(user.seen.empty());
     for (const auto &[list, marked] : {std::pair{dialogs::spreadsheet_query::FIELDS, "chptyp"},
@@ -318,16 +326,18 @@ TEST_F(Spreadsheet, AnElementFillsTheRowsOfWhatHangsOnIt)
     view.camera = &camera;
     __VN_StructSpdsheet sheet(&view);
     sheet.build(group, vn_sprdRun(dict, group));
-    std::string shown;
-    for (int row = 0; row < sheet.nbRows; ++row, shown += "\n")
-        for (int column = 0; column < int(sheet.columns.size()); ++column) {
-            const vn_SheetCell &cell = sheet.cell({row, column});
-            shown += !cell.valid         ? "-"
-                     : cell.text.empty() ? std::to_string(cell.number).substr(0, 3)
-                                         : cell.text;
-            shown += " ";
-        }
-    EXPECT_EQ(shown, "car - wheel 2.5 - - \ncar - - - - wheel \nship - - - - - \n");
+    view.sheet = &sheet;
+    vn_sprdWriteResultContent(&view);
+    std::stringstream shown;
+    shown << std::ifstream(VN_temporaryDirectory() + std::string("sprd_printout0")).rdbuf();
+    EXPECT_EQ(shown.str(), "SPREADSHEET : Main Query found 2 elements.\n"
+                           "|     |          ||1.(B)     |1.(B)     ||2.(B)     |\n"
+                           "|     |ElemName  ||ElemName  |ModelTrans||ElemName  |\n"
+                           "|     |name      ||name      |etrnx     ||name      |\n"
+                           "\n"
+                           "|    1|car       ||wheel     |2.500     ||          |\n"
+                           "|    2|car       ||          |          ||wheel     |\n"
+                           "|    3|ship      ||          |          ||          |\n");
 }
 
 // The sheet must notice new and deleted elements even if the scene was updated for another view in between.

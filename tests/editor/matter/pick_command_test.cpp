@@ -1,5 +1,7 @@
 #include "editor/matter/pick_command.h"
 
+#include <algorithm>
+
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
@@ -11,9 +13,11 @@
 #include "core/matter/udf.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "editor/matter/associate.h"
 #include "editor/matter/copy_picked.h"
 #include "editor/matter/current_texture.h"
+#include "editor/ui/module/client.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
 #include "tests/matter/material_scene.h"
@@ -171,6 +175,24 @@ TEST_F(PickCommand, TheCurrentTextureGoesRound)
     EXPECT_EQ(1, step(vn_txtNextCurrent));
     cube->gTxt = nullptr;
     EXPECT_EQ(2, step(vn_txtPreviousCurrent));
+
+    __VN_GrafNode *first = VN_graflistAddData(list, textures[0], VN_GRAF_TEXTURE2D, 0);
+    Pointer pointer;
+    Pointer::under = first;
+    const TemporaryValue withScreen(VN_standaloneRenderer, 0);
+    const TemporaryValue atOnce(VN_pauseFactor, 0.0f);
+    const auto calls = gl::record([&] { vn_texture2DDialAssociate(&pointer.event, VN_PICK_CURRENT); });
+    EXPECT_EQ(textures[0], cube->gTxt);
+    EXPECT_EQ(1, std::count(calls.begin(), calls.end(), "swapbuffers()")) << "both flash";
+}
+
+TEST_F(PickCommand, TheChosenKindOfTexturesMayBeMissing)
+{
+    list->lastSelected = VN_findGlData(list, cube, VN_GRAF_MODEL);
+    for (const VN_ModuleCommand &command : vn_matterModule.commands)
+        if (command.name == std::string("use global textures") ||
+            command.name == std::string("use local textures"))
+            command.run(nullptr); // tells it
 }
 
 // The picture is projected along the mean normal of the selected polygons.

@@ -73,6 +73,7 @@ TEST_F(Texture2DEditorTest, GoesAlongTheTexturesAndCancelTakesAllBack)
                                             {NEXT},
                                             {NEXT},
                                             User::typed(U_SCALE, "0.5"),
+                                            {ALTERNATES + 2}, // every other row is mirrored
                                             {PREVIOUS},
                                             User::typed(PICTURE, "wood"),
                                             User::typed(NAME, "planks"),

@@ -6,6 +6,7 @@
 #include <optional>
 #include <set>
 
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/elemdict/elemname.h"
@@ -47,6 +48,7 @@
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/named_selection_dialogs.h"
+#include "editor/motion/commands.h"
 #include "editor/spreadsheet/sheet.h"
 #include "samples/scene_maker.h"
 #include "tests/database/current_scene.h"
@@ -297,6 +299,21 @@ TEST_F(EditCommands, GiveAJointAllItsChildren)
             EXPECT_EQ(child->father, joint) << child->name << several;
         }
     }
+}
+
+TEST_F(EditCommands, RefuseACurveAsItsOwnPath)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    for (const VN_Vector &point : {VN_Vector{0, 0, 0}, {9, 0, 0}})
+        VN_splineAddPoint(spline, spline->nbKey, &point);
+    __VN_Model *curve = VN_modelAllocate("curve");
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline);
+    VN_graflistAddData(list, curve, VN_GRAF_MODEL, 0);
+    select({curve});
+    vn_pickPath(click(gl::LEFTMOUSE, curve));
+    EXPECT_FALSE(curve->path);
+    vn_pickTrajectory(click(gl::LEFTMOUSE, curve));
+    EXPECT_FALSE(vn_explicitPath(vn_elementOf(curve)));
 }
 
 TEST_F(EditCommands, TagThePointsOfAllShapes)

@@ -153,6 +153,7 @@ TEST_F(Instances, MustNotComeToStandInsideThemselves)
     EXPECT_TRUE(vn_instanceCheckCycle(inner, outer, nullptr));
     EXPECT_FALSE(vn_instanceCheckCycle(other, outer, nullptr));
     EXPECT_FALSE(vn_instanceCheckCycle(outer, inner, nullptr));
+    EXPECT_FALSE(vn_modelMayJoin(target, outer)); // tells why not
 
     // A damaged scene can contain a loop.
     instance("loop", outer, core);

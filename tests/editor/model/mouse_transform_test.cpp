@@ -389,6 +389,11 @@ TEST_F(MouseTransform, ACameraThatIsHiddenSaysWhyItStays)
         EXPECT_EQ(isHidden, told.find("Show Camera") != told.npos) << told;
         EXPECT_EQ(isHidden, camera->position.x != 7);
     }
+    shown->selected = VN_SELECTED_NOT;
+    VN_findGlData(list, camera, VN_GRAF_CAMERA_INTEREST)->selected = VN_SELECTED_NODE;
+    const VN_Vector interest = camera->interest;
+    move(gl::LEFTMOUSE, 4, 2);
+    EXPECT_TRUE(near(camera->interest, interest + VN_Vector{4, 2, 0}));
 
     VN_historyDispose();
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
@@ -506,6 +511,13 @@ TEST_F(PointTransform, TaggedPointsMoveAlone)
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
 
+    const VN_Vector one = {1, 1, 1}, quarter = {0, 0, 1.57079633f}, none = {}, aside = {2, 0, 0};
+    VN_modelSetState(body, &one, &quarter, &aside);
+    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+    EXPECT_TRUE(near(box(true).first, {1, -3, -1})) << "they follow the pointer, however the model is turned";
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    VN_modelSetState(body, &one, &none, &aside);
+
     // Typed positions are in world space here. The model is at 2.
     VN_glbManip.translateMode = VN_MANIP_GBL;
     const VN_Vector typed = {7, 0, 0};
@@ -570,6 +582,14 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
     EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
+
+    __VN_Model *curve = newModel("curve");
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}}));
+    VN_graflistAddData(list, curve, VN_GRAF_MODEL, 0);
+    models.clear();
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, 0); // tells why nothing happens
 }
 
 namespace
@@ -883,6 +903,28 @@ TEST_F(MouseTransform, AModelSlidesAlongACurveThatHangsOnIt)
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     move(gl::LEFTMOUSE, 4, 2);
     EXPECT_FALSE(near(before, body->nodeSplFit->translation));
+    const VN_Vector turn = {1, 0, 0};
+    VN_doRot(&pointer->view, VN_GROUPTYPE_X, 0, &turn, '\0'); // tells why the model stays
+}
+
+TEST_F(MouseTransform, AModelKeepsItsPlaceOnACurveThatMovesWithItsFather)
+{
+    VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    __VN_Model *curve = newModel("curve"), *group = newModel("group");
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}}));
+    for (__VN_Model *model : {curve, group})
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    models.clear();
+    __VN_GrafNode *groupNode = VN_findGlData(list, group, VN_GRAF_MODEL);
+    vn_modelJoinInPlace(groupNode, VN_findGlData(list, curve, VN_GRAF_MODEL));
+    ASSERT_EQ(1, vn_modelFitToCurve(body, curve, 0));
+    const VN_Vector before = body->nodeSplFit->translation;
+    list->multiSelect = 1;
+    VN_selectGrafnode(list, groupNode, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    move(gl::LEFTMOUSE, 0, 2);
+    EXPECT_TRUE(near(group->gtrs, {0, 2, 0}));
+    EXPECT_TRUE(near(before, body->nodeSplFit->translation));
 }
 
 // If each model of the branch stored its own branch for undo, the memory would grow quadratically.

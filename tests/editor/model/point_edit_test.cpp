@@ -15,6 +15,7 @@
 #include "dialogs/proportional_modelling.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/proportion_dialog.h"
+#include "editor/model/commands.h"
 #include "editor/model/point_edit.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/model/front_view.h"
@@ -272,6 +273,12 @@ TEST_F(PointEdit, RowsOfASurfaceGoWhole)
     const int before = surface->noPoints, u = surface->uDir.noPoints;
     const VN_NurbsPoint corner = surface->points[0];
     VN_Event event = eventAt({float(corner.x), float(corner.y), 0});
+    VN_mdltag(&event, VN_TAGTYPE_U);
+    for (int i = 0; i < before; ++i) {
+        int16_t isTagged = 0;
+        VN_ctrlVertexGetSetTagged(model, i, 1, &isTagged);
+        EXPECT_EQ(i < u, isTagged) << i;
+    }
     vn_mdlDeletePoint(&event);
     surface = static_cast<const VN_NurbsSrf *>(model->definition);
     EXPECT_EQ(surface->uDir.noPoints, u - 1);

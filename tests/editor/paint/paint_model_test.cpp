@@ -2,10 +2,15 @@
 
 #include <algorithm>
 
+#include "core/dialog/items.h"
 #include "core/geometry/primitive.h"
 #include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+#include "dialogs/texture_paint.h"
+#include "editor/paint/dialog.h"
 #include "editor/paint/model_view/parts.h"
 #include "editor/paint/picture_view.h"
+#include "editor/ui/keymode.h"
 #include "platform/gl/gl_test.h"
 #include "samples/shapes.h"
 #include "tests/render/worked_out.h"
@@ -301,6 +306,30 @@ TEST_F(PaintedModel, ShowsThePictureThatIsPainted)
         vn_paintClipTexture3D(*session->clip);
         EXPECT_EQ(colour, seen());
     }
+    vn_modelView.look.texture.active = 0; // as if it were chosen in the dialog
+    vn_paintShadingDialog();
+    EXPECT_EQ(0xffffffu, gl::image(vn_modelView.window).at(SIDE / 2, SIDE / 2) & 0xffffff);
+}
+
+TEST_F(PaintedModel, IsOrbitedAndZoomed)
+{
+    __VN_Material *material = paint("wall", 1, 1, 1);
+    open(addSquare("wall", material, 2, 0), addColours(material, "leaf", VN_T2D_XY));
+    const VN_Camera &eye = vn_modelView.camera;
+    const VN_Camera start = eye;
+    session->heldMode = VN_KEYMODE_ORBIT;
+    press(gl::MIDDLEMOUSE, {{10, 10}, {10, 60}});
+    vn_paintCameraManip();
+    EXPECT_NE(start.position.y, eye.position.y);
+    EXPECT_NEAR(length(start.position - start.interest), length(eye.position - eye.interest), 1e-3);
+    EXPECT_EQ(start.fov, eye.fov);
+
+    const VN_Vector place = eye.position;
+    session->heldMode = VN_KEYMODE_ZOOM;
+    press(gl::MIDDLEMOUSE, {{10, 10}, {10, 60}});
+    vn_paintCameraManip();
+    EXPECT_EQ(place.y, eye.position.y);
+    EXPECT_NE(start.fov, eye.fov);
 }
 
 // ---- Strokes
@@ -418,6 +447,19 @@ TEST_F(PaintedPair, CornersTurnAndAreCopied)
     vn_paintPolygonAttribMirror(gl::LEFTMOUSE);
     EXPECT_EQ(start, cornersOf(0));
 
+    session->dialog = VN_dialogGet(dialogs::texture_paint::DIALOG);
+    session->showsModel = true;
+    const auto isGrey = [this] {
+        vn_paintTaggedBuild();
+        vn_paintGhostItems();
+        return vn_dialogItem(session->dialog, dialogs::texture_paint::COPY)->state != 0;
+    };
+    EXPECT_FALSE(isGrey());
+    vn_viewpolys[1].isSelected = true;
+    EXPECT_TRUE(isGrey()) << "of which one?";
+    vn_viewpolys[1].isSelected = false;
+    session->dialog = nullptr;
+
     vn_paintPolygonAttribCopy();
     vn_viewpolys[0].isSelected = false;
     vn_viewpolys[1].isSelected = true;
@@ -434,12 +476,18 @@ TEST_F(PaintedPair, CornersTurnAndAreCopied)
 TEST_F(PaintedPair, HandlesMoveTogether)
 {
     vn_viewpolys[0].isSelected = true;
-    for (const int corner : {1, 2})
-        vn_viewpolys[0].vertices[size_t(corner)].isTagged = true;
     vn_paintView = {.zoom = 4, .panX = 0, .panY = 0}; // 64 x 32 pixels on the screen
-    const auto drag = [this](vn_PaintTool tool, std::pair<int, int> from, std::pair<int, int> to) {
-        session->tool = tool;
+    const auto onPicture = [](std::pair<int, int> from, std::pair<int, int> to) {
         press(gl::LEFTMOUSE, {{from.first - 110, from.second - 120}, {to.first - 110, to.second - 120}});
+    };
+    session->centre[0] = 0;
+    onPicture({28, 0}, {36, 34}); // round the corners on the right
+    vn_paintTagHandles();
+    EXPECT_EQ(0.5f, session->centre[0]) << "they turn about their middle";
+    EXPECT_EQ(0.5f, session->centre[1]);
+    const auto drag = [&](vn_PaintTool tool, std::pair<int, int> from, std::pair<int, int> to) {
+        session->tool = tool;
+        onPicture(from, to);
         vn_paintTransformHandles();
         return cornersOf(0);
     };

@@ -18,7 +18,9 @@
 #include "dialogs/flipbook.h"
 #include "dialogs/import_picture.h"
 #include "dialogs/import_raw_picture.h"
+#include "dialogs/import_rgb_picture.h"
 #include "dialogs/import_tiff_picture.h"
+#include "dialogs/import_wavefront_picture.h"
 #include "dialogs/layer.h"
 #include "dialogs/picture_aspect.h"
 #include "dialogs/picture_browser.h"
@@ -117,8 +119,9 @@ TEST_F(PictureDialogs, LayPicturesOverEachOther)
                                               {layer::OK}};
     };
     // Some of these clicks open another dialog.
-    user.dialogs = {{user.typed(NAME, path("made")),
-                     {ASPECT_FITS},
+    user.dialogs = {{{BROWSE}},
+                    {user.typed(browser::NAME, path("made")), {browser::OK}},
+                    {{ASPECT_FITS},
                      user.typed(WIDTH, "4"),
                      user.typed(HEIGHT, "3"),
                      {DISPLAY},
@@ -162,6 +165,10 @@ TEST_F(PictureDialogs, AspectsAreTyped)
     vn_dialogComposite();
     EXPECT_EQ("2.50000", user.seen.back()[ASPECT]);
 
+    user.dialogs = {{{WIDTH_FITS}, user.typed(HEIGHT, "200"), {CANCEL}}};
+    vn_dialogComposite();
+    EXPECT_EQ("556", user.seen.back()[WIDTH]) << "of pixels whose width is 0.9 of their height";
+
     user.dialogs = {{{ASPECT_DIALOG}},
                     {user.typed(picture_aspect::VALUE, "7"), {picture_aspect::CANCEL}},
                     {{ASPECT_DIALOG}},
@@ -177,7 +184,9 @@ TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
     put("shot", "abc|def");
     VN_pauseFactor = 0;
     using Actions = std::deque<DialogUser::Action>;
-    const Actions chosen = {user.typed(browser::NAME, "shot"), {browser::OK}};
+    const auto file = [this](const std::string &name) {
+        return Actions{user.typed(browser::NAME, name), {browser::OK}};
+    };
     const struct {
         const char *what;
         void (*write)();
@@ -200,6 +209,20 @@ TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
           user.typed(import_raw_picture::HEIGHT, "2"),
           {import_raw_picture::OK}},
          "shot.r"},
+        {"RGB",
+         [] { vn_dialogPictureExportRgb(0); },
+         [] { vn_dialogPictureImportRgb(0); },
+         {},
+         {user.typed(import_rgb_picture::WIDTH, "3"),
+          user.typed(import_rgb_picture::HEIGHT, "2"),
+          {import_rgb_picture::OK}},
+         "shot.rgb"},
+        {"Wavefront",
+         vn_dialogPictureExportWavefront,
+         vn_dialogPictureImportWavefront,
+         {},
+         {{import_wavefront_picture::OK}},
+         "shot.rla"},
         {"Vertigo", vn_dialogPictureExportVertigo, nullptr, {{export_vertigo_picture::OK}}, {}, "Vshot.pic"},
         {"TIFF",
          vn_dialogPictureExportTiff,
@@ -209,7 +232,7 @@ TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
          "shot.new.tif"},
         {"cancelled", vn_dialogPictureExportTarga, nullptr, {{export_targa_picture::CANCEL}}, {}, ""}};
     for (const auto &test : cases) {
-        user.dialogs = {chosen};
+        user.dialogs = {file("shot")};
         if (!test.writing.empty())
             user.dialogs.push_back(test.writing);
         test.write();
@@ -218,7 +241,7 @@ TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
         if (!test.read)
             continue;
         std::filesystem::remove(path("shot.pic"));
-        user.dialogs = {chosen, test.reading};
+        user.dialogs = {file(test.file), test.reading};
         test.read();
         EXPECT_EQ("abc|def", rows("shot")) << test.what;
         std::filesystem::remove(path(test.file));

@@ -108,6 +108,7 @@ TEST_F(LinePlayback, SavesPicturesLargerThanTheScreen)
     VN_pictureDispose(&picture);
 
     options.width = 20000;
+    options.pictures = path("larger");
     EXPECT_EQ(-1, play()) << "too large, which the user must see before a window covers the message";
 }
 

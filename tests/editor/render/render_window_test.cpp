@@ -125,6 +125,13 @@ TEST_F(RenderWindow, EscapeAtTheEndOfARenderClosesThePicture)
     EXPECT_EQ(2u, gl::stepsLeft()) << "no click is needed";
 }
 
+TEST_F(RenderWindow, TheEditorCanBeClosedWhileAPictureWaits)
+{
+    gl::play({gl::post(gl::WINQUIT, 1)});
+    vn_waitForClick();
+    EXPECT_EQ(gl::WINQUIT, gl::qtest()) << "its main loop reads it next";
+}
+
 // There must be no pause for each frame in which nothing is visible.
 TEST_F(RenderWindow, TellsOnceThatFramesAreEmpty)
 {

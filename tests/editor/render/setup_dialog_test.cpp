@@ -14,12 +14,17 @@
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "dialogs/anti_aliasing.h"
+#include "dialogs/built_in_renderer_options.h"
 #include "dialogs/edit_selected_line.h"
 #include "dialogs/fields.h"
 #include "dialogs/link_string.h"
 #include "dialogs/motion_blur.h"
+#include "dialogs/ray_classification.h"
+#include "dialogs/ray_tracer_options.h"
 #include "dialogs/render_setup.h"
+#include "dialogs/space_subdivision.h"
 #include "dialogs/sub_region.h"
+#include "dialogs/tracer_contours.h"
 #include "editor/render/setup.h"
 #include "editor/render/setup/parts.h"
 #include "editor/ui/canvas.h"
@@ -210,6 +215,26 @@ TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
     run({{{ANTIALIAS, -1, "", 0, gl::MIDDLEMOUSE}, {CANCEL}}});
     EXPECT_EQ(user.seen.back()[ANTIALIAS], "ON");
     EXPECT_EQ(control.sampling, 1) << "switched on, and cancelled";
+}
+
+TEST_F(RenderSetup, EachKindHasItsOptions)
+{
+    using enum dialogs::ray_tracer_options::Item;
+    constexpr int options = render_setup::OPTIONS, cancel = render_setup::CANCEL;
+    for (const int kind : {VN_RENDER_BUILT_IN, VN_RENDER_WIRE}) {
+        control.output = kind;
+        run({{{options}}, {{built_in_renderer_options::CANCEL}}, {{cancel}}});
+    }
+    control.output = VN_RENDER_TRACER;
+    run({{{options}},
+         {{RAY_CLASSIFICATION}, {ACCELERATION}},
+         {{ray_classification::CANCEL}},
+         {{SUBDIVISION}, {ACCELERATION}},
+         {{space_subdivision::CANCEL}},
+         {{CONTOURS}},
+         {{tracer_contours::ACTIVE}, {tracer_contours::OK}},
+         {{ray_tracer_options::CANCEL}},
+         {{cancel}}});
 }
 
 // The scene API accepts no smaller value, and scenes must look the same with it.

@@ -28,7 +28,8 @@ TEST(PreviewSettings, AreTakenWholeOrNotAtAll)
         {"nothing", "", nullptr},
         {"all blocks",
          "# a ball\nSPHERE ZPOS -10 MATERIAL DIFFUSE 1 0 0.5 SHINY 9 SIZE 4\n"
-         "PLANE CHECKER SIZE_SQUARE1 .5 DIFFUSE 0 1 0\nLIGHT SHADOW OFF\nWINDOW POS1 2 SIZE 200.9 150 # 7",
+         "PLANE CHECKER SIZE_SQUARE1 .5 DIFFUSE 0 1 0\nCUTPLANE DIST 7 LIGHT SHADOW OFF\nWINDOW POS1 2 SIZE "
+         "200.9 150 # 7",
          nullptr},
         {"small letters", "SPHERE SIZE 7\nsphere", "Unrecognized token <sphere> at line 2"},
         {"a number for a switch", "LIGHT SHADOW 1", "syntax error at line 1"},
@@ -51,6 +52,8 @@ TEST(PreviewSettings, AreTakenWholeOrNotAtAll)
             EXPECT_EQ(0.5f, ball.diffuse.blue);
             EXPECT_EQ(1, scene.checker.diffuse.y) << "of the block that it stands in";
             EXPECT_EQ(0.6f, scene.plain.diffuse.y);
+            EXPECT_EQ(vn_PreviewScene::AT_DISTANCE, scene.cut);
+            EXPECT_EQ(7, scene.cutDistance);
             EXPECT_FALSE(scene.lampCastsShadows);
             EXPECT_EQ(200, scene.xres);
             EXPECT_EQ(1, scene.windowX);

@@ -68,6 +68,7 @@ class TracerWindow : public TracerRun
 
 TEST_F(TracerWindow, ShowsRectanglesWhereTheyBelong)
 {
+    parms.frameLabel = 1;
     send({2, 1, 2, 0, 1, 0xff000001, 0xff000002, 0xff000003, 0xff000004, 4, 0, 0, 0, 0});
     EXPECT_EQ(VN_TRACER_DONE, show());
     ASSERT_TRUE(window->isOpen());
@@ -76,6 +77,7 @@ TEST_F(TracerWindow, ShowsRectanglesWhereTheyBelong)
     EXPECT_EQ(1u, screen.at(x + 1, y) & 0xffffff);
     EXPECT_EQ(4u, screen.at(x + 2, y + 1) & 0xffffff);
     EXPECT_EQ(0u, screen.at(x + 3, y + 1) & 0xffffff);
+    EXPECT_EQ(0x646464u, screen.at(640, y + 3 + 44) & 0xffffff) << "the ground of the frame's number";
     vn_user().closePicture(false);
 }
 

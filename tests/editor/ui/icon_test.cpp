@@ -130,7 +130,7 @@ TEST_F(Icons, AreFoldersFilesAndWithAFilterSequences)
     EXPECT_EQ(40, find("still.pic")->width);
     for (const __VN_Icon *icon = view->env->head; icon; icon = icon->next)
         for (const __VN_Icon *other = view->env->head; other != icon; other = other->next)
-            EXPECT_TRUE(other->x + other->width <= icon->x || other->y >= icon->y + icon->height)
+            EXPECT_TRUE(other->x + other->width <= icon->x || other->y >= icon->y + icon->height + 20)
                 << labelOf(other) << " and " << labelOf(icon);
     VN_dirViewFree(&view);
     VN_resdir = former;

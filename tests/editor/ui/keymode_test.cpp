@@ -216,13 +216,16 @@ struct HeldKeysTyped : MainWindow {
 TEST_F(HeldKeysTyped, SwitchAModeOnAsLongAsTheyAreHeld)
 {
     play({press(SPACEKEY), press(LEFTCTRLKEY), release(LEFTCTRLKEY), release(SPACEKEY), press(ZKEY),
-          press(XKEY), release(XKEY), release(ZKEY), press(ESCKEY)});
+          press(XKEY), release(XKEY), release(ZKEY), press(NKEY), release(NKEY), press(ESCKEY)});
     std::vector<int> modes = {VN_KEYMODE_NIL};
+    const int updates = VN_glbManip.interactiveUpdate;
     for (const VN_Event *event = VN_getEvent(); event->device != ESCKEY; event = VN_getEvent())
         if (VN_supraMode != modes.back())
             modes.push_back(VN_supraMode);
     EXPECT_EQ(modes, (std::vector<int>{VN_KEYMODE_NIL, VN_KEYMODE_SELECT, VN_KEYMODE_RECTANGULAR_SELECT,
-                                       VN_KEYMODE_SELECT, VN_KEYMODE_NIL, VN_KEYMODE_ZOOM, VN_KEYMODE_NIL}));
+                                       VN_KEYMODE_SELECT, VN_KEYMODE_NIL, VN_KEYMODE_ZOOM, VN_KEYMODE_NIL,
+                                       VN_KEYMODE_INTERACTIVE_UPDATE, VN_KEYMODE_NIL}));
+    EXPECT_EQ(updates, VN_glbManip.interactiveUpdate) << "only changed while N was held";
 }
 
 TEST_F(HeldKeysTyped, ActAtOnceThroughAnEventOfTheirModule)

@@ -1,6 +1,8 @@
 #include "editor/system/mouse_settings.h"
 #include "editor/system/settings_dialogs.h"
 
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "dialogs/mouse_preferences.h"
@@ -25,7 +27,8 @@ TEST(MouseDialog, SetsHowThePointerBehavesUnlessItIsCancelled)
     vn_dialogMouseWarp();
     EXPECT_EQ(0, vn_mouse.dialogJump);
     EXPECT_EQ(0, vn_mouse.largeArrow);
-    vn_dialogMouseWarp();
+    const auto calls = gl::record(vn_dialogMouseWarp);
+    EXPECT_TRUE(std::ranges::any_of(calls, [](auto &call) { return call.starts_with("setcursor(12,"); }));
     EXPECT_EQ("1", user.seen.back()[BELL]) << "as it was before the first";
     EXPECT_EQ(2, vn_mouse.dialogJump);
     EXPECT_EQ(1, vn_mouse.largeArrow);

@@ -84,6 +84,9 @@ TEST_F(Layout, GivesOneViewTheRoomOfOthers)
         step.change();
         EXPECT_EQ(step.visible, visible());
     }
+    size(0, VN_SIZE_TALL);
+    VN_windowResetAll();
+    EXPECT_EQ(299, view(0).frame.ymax);
 }
 
 TEST_F(Layout, ADopeSheetNotesTheSelectionWhileItIsCovered)

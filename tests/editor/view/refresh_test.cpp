@@ -900,6 +900,12 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
     const VN_Camera before = *VN_template.views[0].camera;
     frameSelection(VN_template.views[0]);
     EXPECT_LT(VN_template.views[0].camera->fov, 0.1f);
+
+    lampNode->selected = VN_SELECTED_NOT;
+    sunNode->selected = VN_SELECTED_NODE;
+    VN_template.views[0].camera->interest.x = 300;
+    frameSelection(VN_template.views[0]);
+    EXPECT_NEAR(0, VN_template.views[0].camera->interest.x, 1) << "the symbol of the sun";
     VN_cameraTransfer(const_cast<VN_Camera *>(&before), VN_template.views[0].camera);
     VN_graflistDeleteGrafnode(list, sunNode);
     VN_graflistDeleteGrafnode(list, lampNode);

@@ -118,6 +118,15 @@ TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
     EXPECT_EQ(90, front.ctrlCam->angle);
     EXPECT_NEAR(100, front.camera->position.x - front.camera->interest.x, 0.1);
 
+    const int middle = front.frame.ymax - VN_titleHeight - 33, left = x - 28; // the ring is there
+    gl::play({gl::pointer(left, middle), gl::press(gl::LEFTMOUSE), gl::pointer(x + 28, middle),
+              gl::pointer(x + 29, middle), gl::release(gl::LEFTMOUSE)});
+    for (short value; gl::qread(&value) != gl::LEFTMOUSE;)
+        ;
+    front.ctrlCam->angle = -90;
+    VN_ctrlButHandler(&front, left, middle);
+    EXPECT_NEAR(90, front.ctrlCam->angle, 2) << "dragged there";
+
     VN_Vector across = {};
     VN_windowLimitsHoriz(&front, &across);
     EXPECT_NEAR(front.camera->interest.x, (across.x + across.y) / 2, 1e-3)
@@ -155,7 +164,6 @@ TEST_F(ViewSettings, GhostsAreFramesOfTheScene)
     using enum dialogs::ghost_frames::Item;
     const TemporaryValue first(VN_frameStart, 1), last(VN_frameEnd, 48);
     __VN_Grafport &front = view(0);
-    VN_ghostSetDefault(&front);
     user.dialogs = {{{ADD, -1, "20", FRAME}, {ADD, -1, "2000", FRAME}, {OK}}};
     EXPECT_EQ(1, vn_dialogGhostFrame(&front));
     ASSERT_EQ(1, front.ghost.ghStaticCount);
