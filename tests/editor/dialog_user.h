@@ -42,8 +42,8 @@ class DialogUser
     std::deque<std::deque<Action>> dialogs; // a row of actions for each dialog that opens
     std::deque<int> answers;                // buttons pressed in questions, from 0
     bool stays = false;                     // reads messages, too, after the last action
-    // Tells what the views show while a dialog is open, such as the shape that it gives to a model. Each change is compared
-    // with the accepted text
+    // Tells what the views show while a dialog is open, such as the shape that it gives to a model. It is compared with
+    // the accepted text
     std::function<std::string()> inViews;
 
     // What was shown: the lines of questions and messages, as "a|b|c", and the text of each item before each action.
