@@ -1,8 +1,10 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/dialog/items.h"
@@ -15,6 +17,7 @@
 #include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
+#include "tests/accepted.h"
 #include "tests/editor/module_pages.h"
 #include "tests/editor/transcript.h"
 
@@ -39,6 +42,9 @@ class DialogUser
     std::deque<std::deque<Action>> dialogs; // a row of actions for each dialog that opens
     std::deque<int> answers;                // buttons pressed in questions, from 0
     bool stays = false;                     // reads messages, too, after the last action
+    // Tells what the views show while a dialog is open, such as the shape that it gives to a model. It is compared with
+    // the accepted text
+    std::function<std::string()> inViews;
 
     // What was shown: the lines of questions and messages, as "a|b|c", and the text of each item before each action.
     // Check boxes and radio buttons show 0 or 1. Lists show their rows: selected ones in brackets, disabled ones behind
@@ -94,6 +100,7 @@ class DialogUser
   private:
     using Steps = std::vector<gl::Step>;
     std::deque<Action> actions; // in the dialog that is open
+    std::string seenInViews;
 
     static void click(Steps &steps, int x, int y, int button = gl::LEFTMOUSE)
     {
@@ -151,6 +158,8 @@ class DialogUser
         for (int i = 0; i < dialog.nitems; ++i)
             seen.back()[i + 1] = textOf(dialog.items[i]);
         transcriptShow(dialog, isNew);
+        if (const std::string now = inViews ? inViews() : ""; std::exchange(seenInViews, now) != now)
+            addToAccepted("in the views: " + now + "\n");
         if (actions.empty())
             return {};
 

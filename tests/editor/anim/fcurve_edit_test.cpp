@@ -5,6 +5,7 @@
 #include "core/anim/edited_curves.h"
 #include "core/database/playctrl.h"
 #include "core/model/model_types.h"
+#include "core/model/named_selection.h"
 #include "dialogs/expression.h"
 #include "dialogs/f_curve_information.h"
 #include "dialogs/f_curve_key.h"
@@ -299,6 +300,11 @@ TEST_F(CurveEdit, CyclesBecomeKeysOfTheSameShape)
         expectNear(valuesOf(curve, 1, end), before, "up to a key");
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
     }
+
+    fcurve *plotted = second({{10, 1}, {11, 3}, {12, 4}, {13, 2}});
+    plotted->preExtrap = plotted->postExtrap = VN_EXTRAP_CYCLE;
+    freeze(8, 17);
+    EXPECT_EQ(frames(plotted), (std::vector{8, 9, 10, 11, 12, 13, 14, 15, 16, 17})) << "one key for each";
 }
 
 TEST_F(CurveEdit, AnglesKeepWithinATurnOrGoOn)
@@ -343,6 +349,17 @@ TEST_F(CurveEdit, AClickOnANameSelectsItsCurve)
     click(0);
     EXPECT_FALSE(isSelected(curve));
     EXPECT_FALSE(vn_inWFcvList(&view, 399 - 60, 399 - 60)) << "below the last name";
+
+    // A named selection stands above the curves.
+    VN_graflistSetMultiSelection(VN_scngl, 1);
+    for (fcurve *fcv : {curve, other})
+        VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, fcv, VN_GRAF_FCURVE), VN_SELECT_NODE);
+    vn_nselectionSetContent(vn_nselectionCreate(strdup("both"), VN_NSEL_SELECTION), {false, false, true}, 1);
+    for (const bool selects : {true, false}) {
+        click(0);
+        EXPECT_EQ(isSelected(curve), selects);
+        EXPECT_EQ(isSelected(other), selects);
+    }
     EXPECT_FALSE(vn_inWFcvList(&view, 200, 390));
 }
 
@@ -448,5 +465,14 @@ TEST_F(CurveEdit, AFormulaGivesAKeyForEachFrame)
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "its snapshot is what it was";
     EXPECT_EQ(VN_historyUndoRedo(0) + VN_historyUndoRedo(0), 2);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+
+    // "+=" adds to the whole curve, whichever part of it is active.
+    curve->rangeStart = 20 / VN_frameRate;
+    curve->rangeEnd = 30 / VN_frameRate;
+    const std::vector<float> before = valuesOf(curve, 1, 50);
+    user.dialogs = {{{OPERATOR, 1}, {OK, -1, "5", FORMULA}}};
+    inOneCommand(VN_expressOnFcurves);
+    for (size_t i = 0; i < 50; ++i)
+        EXPECT_EQ(curve->keys[i].value, before[i] + 5);
     VN_frameEnd = 100;
 }

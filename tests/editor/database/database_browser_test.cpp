@@ -24,10 +24,12 @@
 #include "dialogs/database_exchange.h"
 #include "dialogs/database_manager.h"
 #include "dialogs/database_set_up.h"
+#include "dialogs/file_information.h"
 #include "dialogs/lights_or_models_list.h"
 #include "dialogs/name_prompt.h"
 #include "dialogs/render_setup.h"
 #include "dialogs/save.h"
+#include "dialogs/scrolling_message_box.h"
 #include "dialogs/search_in_a_list.h"
 #include "dialogs/share_elements.h"
 #include "dialogs/spreadsheet_query.h"
@@ -127,12 +129,16 @@ TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
          {{ROWS, 0}, {ROWS, 0}, {ROWS, 2}, {ROWS, 2}, {ROWS, 1}, {OK}},
          "two/MODELS/van.1-0.hrc"},
         {"by its path", {typed(NAME, path("two/MODELS/van.1-0")), {OK}}, "two/MODELS/van.1-0.hrc"},
+        {"outside of databases", {typed(NAME, path("files/lorry.hrc")), {OK}}, "files/lorry.hrc"},
     };
+    write("files/lorry.hrc");
     for (const auto &[what, actions, answer] : cases) {
         VN_pDbLib = nullptr;
         EXPECT_EQ(answer, ask(false, chapters::models, 2, actions)) << what;
         EXPECT_EQ(one, VN_pDbiin) << what;
     }
+    two->valid = 0; // its folder is gone
+    EXPECT_EQ("", ask(false, chapters::models, 2, {{ROWS, 0}, {ROWS, 0}, {ROWS, 2}, {ROWS, 2}, {CANCEL}}));
 }
 
 TEST_F(DatabaseBrowser, ChoosesWherePicturesAreRendered)
@@ -430,6 +436,7 @@ TEST_F(DatabaseManager, DeletesAndSharesFiles)
     manage(2, {{{ROWS, 1}, {DELETE}, {CANCEL}}}, {1});
     EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
     EXPECT_TRUE(exists("one/MODELS/car.1-0.hrc"));
+    manage(2, {{{ROWS, 1}, {ROWS, 1}}, {{file_information::OK}}, {{CANCEL}}});
 
     manage(2, {{{ROWS, 1}, {SHARE}}, {{share_elements::APPLY}}, {{CANCEL}}});
     EXPECT_TRUE(exists("one/MODELS/SHARE/car.1-0.hrc"));
@@ -474,6 +481,11 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
     EXPECT_TRUE(exists("two/MODELS/bus.1-0.hrc"));
     EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
     exchange(1, {{LEFT, 1}, {MOVE}, {EXIT}}, {}, {1}); // disabled
+    write("one/SCENES/town.1-0.dsc", "SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 1 bus.1-0 ; EndOfCHAPTER "
+                                     "EndOfELEMENTS RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ");
+    exchange(2, {{LEFT, 1}, {MOVE}}, {{{scrolling_message_box::EXIT}}, {{EXIT}}}, {});
+    EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc")) << "a scene uses it";
+    std::filesystem::remove(path("one/SCENES/town.1-0.dsc"));
     EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
     exchange(1, {{RENAME}, {LEFT, 1}, {MOVE}},
              {{DialogUser::typed(name_prompt::NAME, "tram"), {name_prompt::OK}}, {{EXIT}}}, {1});

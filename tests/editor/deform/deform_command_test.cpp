@@ -298,12 +298,16 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
     const auto nbModels = [this] {
         int count = 0;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            ++count;
+            count += node->type == VN_GRAF_MODEL;
         return count;
     };
     const int before = nbModels();
     VN_RelQSData *settings;
-    dialogUser.dialogs = {{{STRETCHING}, {PAGE, 2}, {STRETCHING}, {OK, -1, "0", SENSITIVITY_FLEXING}}};
+    dialogUser.dialogs = {{{STRETCHING},
+                           {OPTIONS, 1, "0.8", LIMIT_FLEXING},
+                           {PAGE, 2},
+                           {STRETCHING},
+                           {OK, -1, "0", SENSITIVITY_FLEXING}}};
     VN_dialogQuickStretchSetup();
     ASSERT_NE(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
     EXPECT_EQ(nbModels(), before + 2);
@@ -311,7 +315,19 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
     EXPECT_EQ(settings->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_STRETCHING)].mode, 1);
     EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING)].sensitivity,
                     2.5e-9f);
-    EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_FLEXING)].maxDeform, 100);
+    const VN_QSEffect &flexing = settings->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_FLEXING)];
+    EXPECT_FLOAT_EQ(flexing.maxDeform, 160) << "it was typed before the page was left";
+    EXPECT_EQ(flexing.option, 1);
+
+    dialogUser.dialogs = {{{KEY_PAGE}, {CANCEL}}};
+    VN_dialogQuickStretchSetup();
+    std::set<int> keyed;
+    for (const __VN_Elem *each : vn_liveElements(dict->chapters[chapter(VN_CHAP_ANIMATION)]))
+        if (each->hierLevel > 0)
+            keyed.insert(vn_curveOf(each)->type);
+    EXPECT_EQ(keyed, (std::set<int>{VN_FCV_QUICK_STRETCH_DEFORM7, VN_FCV_QUICK_STRETCH_DEFORM8,
+                                    VN_FCV_QUICK_STRETCH_SENSITIVITY7, VN_FCV_QUICK_STRETCH_SENSITIVITY8}))
+        << "only effects that are on";
 
     // Its controls are deleted with the model, and undo must restore all of them.
     VN_deleteSelection(1);

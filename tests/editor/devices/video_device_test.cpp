@@ -541,6 +541,14 @@ TEST_F(VolumeRecorders, KeepASequenceAndGiveItBack)
     job.name = "shot";
     job.location = 1;
     EXPECT_FALSE(vn_recordPictures(job, *recorder));
+
+    isFull = false;
+    frames.clear();
+    gl::qdevice(gl::ESCKEY);
+    gl::qenter(gl::ESCKEY, 1);
+    EXPECT_FALSE(vn_recordPictures(job, *recorder));
+    EXPECT_TRUE(frames.empty()) << "the user has stopped it";
+    EXPECT_FALSE(gl::qtest()) << "the key would also close the dialog";
 }
 
 TEST_F(VolumeRecorders, RefuseWhatTheyCantKeep)
@@ -554,6 +562,13 @@ TEST_F(VolumeRecorders, RefuseWhatTheyCantKeep)
     status = std::string(512, 'x'); // without an end
     EXPECT_FALSE(vn_recordPictures(job, *vn_volumeRecorder(folder)));
     EXPECT_TRUE(frames.empty());
+
+    putPicture("low", "a");
+    job.name = "low";
+    for (const int location : {960, 961}) {
+        job.location = location;
+        EXPECT_EQ(location == 960, vn_recordPictures(job, *vn_volumeRecorder(folder)));
+    }
 
     job.name = "none";
     put("tvstd", "lines\n819\n");

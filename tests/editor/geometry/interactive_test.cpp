@@ -342,8 +342,10 @@ TEST_F(Interactive, SelectedContoursAreExtruded)
     EXPECT_NE(solid->type, VN_MODELTYPE_MESH);
 
     node = nodeOf(addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}}));
-    solid = run({{Z}, {DEGREES}, {OK}});
+    solid = run({{Z}, {DEGREES + 1}, {OK}});
     ASSERT_EQ(solid->type, VN_MODELTYPE_NURBS_SURFACE);
+    const auto *surface = static_cast<const VN_NurbsSrf *>(solid->definition);
+    EXPECT_EQ(std::pair(surface->uDir.order, surface->vDir.order), std::pair(4, 3));
 
     // What is disabled for polygons must be enabled again for a contour.
     node = nodeOf(add("cube", VN_MODELTYPE_MESH, makeBox().release()));
@@ -378,6 +380,7 @@ TEST_F(Interactive, SelectedContoursAreRevolved)
         ownNew();
         return nbModels() - before;
     };
+    EXPECT_EQ(run({User::typed(STEPS, "5"), {CAPS}, {AXES}, {CANCEL}}), 0u);
     EXPECT_EQ(run({{OK}}), 1u);
     EXPECT_EQ(person.seen.back()[ANGLE].substr(0, 5), "360.0");
     EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 8 * 2);

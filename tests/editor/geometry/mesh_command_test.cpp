@@ -35,6 +35,7 @@ TEST(MeshCommand, TheSelectedMeshIsOrderedModelsWithShapesAreLeftAlone)
     };
     __VN_Model *plain = show(1, VN_SELECTED_NODE), *animated = show(2, VN_SELECTED_NODE);
     __VN_Model *other = show(1, VN_SELECTED_NOT);
+    __VN_Model *groups[] = {show(0, VN_SELECTED_NODE), show(0, VN_SELECTED_NODE)};
     VN_modelCheckCreateDefinition(plain);
     static_cast<VN_Mesh *>(plain->definition)->vertices[0].position.x = 5; // as if deformed
 
@@ -51,7 +52,7 @@ TEST(MeshCommand, TheSelectedMeshIsOrderedModelsWithShapesAreLeftAlone)
 
     VN_historyDispose();
     VN_graflistClear(list);
-    for (__VN_Model *model : {plain, animated, other})
+    for (__VN_Model *model : {plain, animated, other, groups[0], groups[1]})
         VN_modelDispose(&model, 0);
     *VN_procData = before;
 }
@@ -199,6 +200,13 @@ TEST_F(MeshEdits, ChangeAllShapesAndTheClustersFollow)
     EXPECT_FALSE(vn_modelAddPolygon(node, {17, 16}, &above)); // the sheet has the same direction at this edge
     EXPECT_TRUE(vn_modelAddPolygon(node, {16, 17}, &above));
     expectInStep(21, 12);
+
+    // Without its second corner, the polygon would run through its own bay.
+    MeshPtr bay =
+        makeMesh({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {4, 8, 0}, {6, 1, 0}, {0, 8, 0}}, {{0, 1, 2, 3, 4, 5}});
+    VN_meshUpdate(bay.get());
+    __VN_Model *other = add("bay", VN_MODELTYPE_MESH, bay.release());
+    EXPECT_FALSE(vn_modelRemoveVertex(VN_findGlData(list, other, VN_GRAF_MODEL), 1));
 }
 
 TEST_F(MeshEdits, UserDataStayOnTheirPolygons)

@@ -34,6 +34,7 @@
 #include "dialogs/joint_area.h"
 #include "dialogs/joint_deformation_curve.h"
 #include "dialogs/rounding.h"
+#include "draw/overlay.h"
 #include "editor/deform/envelope.h"
 #include "editor/geometry/model_command.h"
 #include "editor/kinematics/joint_commands.h"
@@ -819,10 +820,20 @@ TEST_F(BoundSkin, UndoTakesBackTheColourOfAJoint)
 TEST_F(BoundSkin, WeightsAreTyped)
 {
     using enum dialogs::envelope_weights::Item;
-    const __VN_Model *first = root->son, *second = first->son;
+    __VN_Model *first = root->son, *second = first->son;
     const DialogUser::Action chooseFirst = {JOINTS, 0};
+    const VN_Vector turn = {0, 0, 1};
+    VN_modelSetRotation(second, &turn, VN_SELECT_BRANCH, 0);
+    VN_envelopHierUpdate(root);
+    const auto markedPoint = [this] {
+        const VN_Vector place = pointOf(bar, end);
+        const bool isMarked = VN_mdlDragPoint && VN_mdlGrafnode == nodeOf(bar) && VN_mdlPnt == end;
+        return (isMarked ? "marked point at " : "point at ") + std::to_string(std::lround(place.x)) + " " +
+               std::to_string(std::lround(place.y));
+    };
     for (const bool accepts : {false, true}) {
         user.begin();
+        user.inViews = markedPoint;
         user.dialogs = {{chooseFirst, {WEIGHT, -1, "30\r", WEIGHT}, {accepts ? OK : CANCEL}}};
         vn_dialogEnvWeight();
         EXPECT_EQ(weightOf(first), accepts ? 30 : 0);
@@ -929,8 +940,9 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
     EXPECT_GT(table[99], .9f);
 
     user.begin();
-    user.dialogs = {{{START, -1, "50", START}, {END, -1, "40", END}, {OK}}};
+    user.dialogs = {{{START, -1, "50", START}, {END, -1, "40", END}, DialogUser::typed(FACTOR, "3"), {OK}}};
     vn_envelopDefCrvPrm(1);
+    EXPECT_EQ(joint->envInfo->crvA.prm4, 3);
     EXPECT_NEAR(joint->envInfo->crvA.prm1, .4f, 1e-3f);
     EXPECT_NEAR(joint->envInfo->crvA.prm2, .4f, 1e-3f);
     EXPECT_EQ(joint->envInfo->crvA.points, table);

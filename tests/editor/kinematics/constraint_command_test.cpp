@@ -400,13 +400,31 @@ TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
         EXPECT_EQ(16, VN_fkeyFrame(&fcv->keys[1])) << fcv->type;
     }
 
+    // New half cycles repeat the keys, and they go with their half cycle.
+    const struct {
+        const char *first, *count;
+        std::vector<int> keys;
+    } cases[] = {{"0", "3", {6, 16, 26, 36, 46, 56, 66, 76}},
+                 {"0", "1", {6, 16, 26, 36}},
+                 {"2", "2", {8, 18, 28, 38, 48, 58}}};
+    for (const auto &[first, count, keys] : cases) {
+        user.dialogs = {{DialogUser::typed(FIRST, first), DialogUser::typed(COUNT, count), {APPLY}, {CANCEL}}};
+        VN_dialogSymmetrySetup(nullptr);
+        for (const fcurve *fcv : curves) {
+            std::vector<int> frames;
+            for (int i = 0; i < fcv->nbKeys; ++i)
+                frames.push_back(VN_fkeyFrame(&fcv->keys[i]));
+            EXPECT_EQ(keys, frames) << fcv->type;
+        }
+    }
+
     // No keys may be lost when the cycles end.
     user.dialogs = {{DialogUser::typed(HALF_CYCLE, "0"), {APPLY}, {CANCEL}}};
     VN_dialogSymmetrySetup(nullptr);
     for (const fcurve *fcv : curves)
-        EXPECT_EQ(2, fcv->nbKeys) << fcv->type;
+        EXPECT_EQ(6, fcv->nbKeys) << fcv->type;
 
     // The pair can still be keyed.
     for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
-        EXPECT_EQ(1, VN_sceneKeyEdit(transfo, 6, 0)) << transfo;
+        EXPECT_EQ(1, VN_sceneKeyEdit(transfo, 8, 0)) << transfo;
 }

@@ -44,6 +44,7 @@ TEST_F(ParticleDialog, GivesWhatTheUserAccepts)
                      DialogUser::typed(UP_Y, "0.5"),
                      {REPEAT_FOR_EVER},
                      {AT_SOURCE_VERTICES},
+                     {SPREAD_BY_AREA},
                      {OK}}};
     EXPECT_EQ(1, vn_dialogParticle(&setup));
     EXPECT_STREQ("snow", setup.Name);
@@ -51,7 +52,7 @@ TEST_F(ParticleDialog, GivesWhatTheUserAccepts)
     EXPECT_EQ(5, setup.Shapes);
     EXPECT_FLOAT_EQ(0.5f, setup.Up.y);
     EXPECT_EQ(0, setup.Extrapolation);
-    EXPECT_EQ(1, setup.Sample);
+    EXPECT_EQ(0, setup.Sample);
     EXPECT_EQ(1, setup.SourceVert);
     EXPECT_EQ(uses + 1, setup.UseCount);
 

@@ -17,12 +17,16 @@
 #include "dialogs/four_sided_surface.h"
 #include "dialogs/merge_nurbs.h"
 #include "dialogs/merge_splines.h"
+#include "dialogs/open_close_curve.h"
+#include "dialogs/open_or_close_a_patch.h"
 #include "dialogs/skinning.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/module/client.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/model/front_view.h"
+#include "tests/geometry/sample_nurbs.h"
+#include "tests/geometry/sample_patch.h"
 
 class CurveCommand : public FrontView
 {
@@ -94,6 +98,21 @@ TEST_F(CurveCommand, CurvesAndPatchesAreClosedAndOpened)
     }
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_TRUE(shapeOf(node)->closed);
+
+    PresentUser user;
+    const PatchKind &kind = patchKinds[0];
+    add(VN_MODELTYPE_PATCH, makePatch(kind).release());
+    user.dialogs = {{{dialogs::open_or_close_a_patch::V}}};
+    vn_mdlClose();
+    EXPECT_EQ(shapeOf<VN_Patch>(node)->uClosed, kind.uClosed);
+    EXPECT_EQ(shapeOf<VN_Patch>(node)->vClosed, !kind.vClosed);
+
+    for (const int points : {3, 5}) { // too few are refused
+        add(VN_MODELTYPE_NURBS_CURVE, makeCurve({4, points, 0, {}}).release());
+        user.dialogs = {{{dialogs::open_close_curve::OK}}};
+        vn_mdlClose();
+        EXPECT_EQ(shapeOf<__VN_NurbsCrv>(node)->dir.closed, points == 5);
+    }
 }
 
 TEST_F(CurveCommand, ClosedCurvesBecomeFaces)
@@ -437,6 +456,13 @@ TEST_F(CurveCommand, ACurveIsTurnedAndOpenedOnTrial)
     EXPECT_TRUE(isAt(ring->keys[1].position, 10, -10));
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_TRUE(isAt(shapeOf(node)->keys[0].position, -10, -10));
+
+    // A cap keeps its direction open.
+    VN_NurbsSrf *surface = VN_nurbsGrid(4, 4, 10, 10, 2, 2);
+    surface->vStartCap = 1;
+    add(VN_MODELTYPE_NURBS_SURFACE, surface);
+    user.dialogs = {{{CLOSED_U}, {CANCEL}}};
+    vn_dialogCurveControls();
     user.end();
 }
 

@@ -40,6 +40,7 @@
 #include "dialogs/delete_several.h"
 #include "dialogs/duplicate_from_animation.h"
 #include "dialogs/duplication_options.h"
+#include "dialogs/prefix.h"
 #include "dialogs/repetitive_transformation.h"
 #include "dialogs/set_named_selection.h"
 #include "editor/anim/plot_commands.h"
@@ -706,7 +707,7 @@ TEST_F(EditCommands, SelectWhatIsNewAlone)
 // Names may be typed without their prefix, but a model with exactly this name comes first.
 TEST_F(EditCommands, SelectByTypedNames)
 {
-    enum { EXIT = 1, NAME = 7, SELECT = 13 }; // items of "Info", "Elements..."
+    enum { EXIT = 1, NAME = 7, PREFIX = 11, SELECT = 13 }; // items of "Info", "Elements..."
     __VN_Model *lever = make("lever"), *other = make("press");
     for (__VN_Model *prefixed : {lever, other})
         VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), vn_elementOf(prefixed)->index, "big",
@@ -724,6 +725,11 @@ TEST_F(EditCommands, SelectByTypedNames)
             EXPECT_EQ(model == meant, nodeOf(model)->selected != VN_SELECTED_NOT)
                 << typed << ": " << model->name;
     }
+
+    PresentUser user;
+    user.dialogs = {
+        {{3, 1}, {PREFIX}}, {{dialogs::prefix::SELECTED, -1, "small", dialogs::prefix::PREFIX}}, {{EXIT}}};
+    VN_dialogInfoElemInDatabase();
 }
 
 TEST_F(EditCommands, NamedSelectionsHaveNamesOfTheirOwn)

@@ -7,9 +7,11 @@
 #include <thread>
 
 #include "core/database/dbdir.h"
+#include "core/dialog/dialog.h"
 #include "core/dialog/value_dialog.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
+#include "editor/effects/custom_dialog/parts.h"
 #include "editor/render/shader_preview/preview_scene.h"
 #include "platform/gl/gl_test.h"
 #include "tests/built.h"
@@ -160,6 +162,29 @@ TEST_F(ShaderBall, WhatCantBeShownIsTold)
         VN_shdbCtrlParmsChanged(instance);
         EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(told));
         EXPECT_EQ(0, VN_shdbUIActive());
+    }
+}
+
+// A missing picture would stop the renderer.
+TEST_F(ShaderBall, IsRenderedWhenItsPicturesAreThere)
+{
+    std::ofstream(path("slide.mat")) << "_DIALOG_TEMPLATE\n1, \"Slide\", 2, 0, 0, 0, 0, 300, 200\n"
+                                        "1, 5, \"\", 0, 0, 80, 20, 0, 0, MAX, 0\n"
+                                        "2, 2, \"Browse...\", 90, 0, 170, 20, 0\n"
+                                        "_SYMBOLS\nimage 1\nBROWSER.pic 2\n_END\n_BROWSER\n2 1\n_END\n"
+                                        "_SHADER_DECLARE\ndeclare slide\nstring image\n_END\n"
+                                        "_SHADER_LINKS\nCODE slide.c\n_END\n";
+    std::ofstream(path("wall.pic")) << "a picture";
+    __VN_UDF *slide = VN_udfAllocate();
+    ASSERT_EQ(1,
+              VN_udfInitialize(slide, "slide", path("slide.mat").c_str(), chapter(VN_CHAP_MATERIAL_SHADERS)));
+    VN_CustomDialog *dialog = VN_shaderGetDialog(slide->shader);
+    for (const auto &[picture, isThere] : {std::pair{"", true}, {"door", false}, {"wall", true}}) {
+        vn_cusBeginPreview(dialog, slide);
+        VN_setTexed(dialog->dialog, 1, *picture ? path(picture).c_str() : "");
+        VN_customShaderballRefresh();
+        EXPECT_EQ(isThere, VN_shdbUIActive()) << picture;
+        vn_cusEndPreview();
     }
 }
 

@@ -562,8 +562,10 @@ TEST_F(DialogEvents, DialogsAreDraggedByTheirTitle)
         SCOPED_TRACE(hasWindow ? "in a window" : "in the main window");
         dialog = define({"2,\"Ok\",10,10,90,34,0"});
         dialog->ownWindow = hasWindow;
+        gl::play({gl::pointer(1, 1)}); // as if a user were there
         VN_dialogStart();
         VN_dialogDraw(dialog);
+        ASSERT_GT(dialog->window, 0);
         const int x = dialog->x1 + 50, y = dialog->y2 + 10, button = item(1).x1;
         const auto looks = [&] {
             const gl::Image image = gl::image(0);

@@ -10,9 +10,11 @@
 #include "core/system/hardware.h"
 #include "draw/graphic_start.h"
 #include "editor/system/hardware.h"
+#include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl_test.h"
+#include "tests/built.h"
 #include "tests/editor/transcript.h"
 
 // The main window with the colours of dialogs, and dialogs that are defined by text
@@ -26,6 +28,7 @@ struct DialogScreen : testing::Test {
         gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
         VN_sysid = gl::winopen("main");
         VN_graphicInit();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
         gl::play({gl::pointer(1, 1)}); // as if a user were there
     }
     void TearDown() override

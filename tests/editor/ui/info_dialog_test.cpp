@@ -1,5 +1,8 @@
 #include "editor/info_dialog.h"
 
+#include <array>
+#include <span>
+
 #include "core/anim/updlist.h"
 #include "core/construction/boolean_relation.h"
 #include "core/construction/live_surface.h"
@@ -23,6 +26,7 @@
 #include "core/system/status_log.h"
 #include "dialogs/bezier_keys.h"
 #include "dialogs/metaball.h"
+#include "dialogs/metaball_system.h"
 #include "dialogs/node_information.h"
 #include "dialogs/nurbs_surface_information.h"
 #include "dialogs/patch_information.h"
@@ -215,10 +219,13 @@ TEST_F(InfoDialog, RemovesTheShapesOfADeformedSurface)
                      {REMOVE},
                      {REMOVE},
                      {OK},
+                     DialogUser::typed(nurbs_surface_information::LINES + 1, "4"),
                      {nurbs_surface_information::OK, -1, "7", nurbs_surface_information::STEPS}}};
     VN_dialogGrafNodeInfo(node);
     ASSERT_EQ(model->nbdef, 1);
-    EXPECT_EQ(static_cast<VN_NurbsSrf *>(model->data[0])->uNoStep, 7);
+    const auto *surface = static_cast<const VN_NurbsSrf *>(model->data[0]);
+    EXPECT_EQ((std::array{surface->uCurveDraw, surface->vCurveDraw, surface->uNoStep, surface->vNoStep}),
+              (std::array{1, 4, 7, 1}));
 }
 
 TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
@@ -331,6 +338,11 @@ TEST_F(InfoDialog, ScalesAMetaballByItsSize)
     EXPECT_NEAR(ball->ratio, 0.25, 1e-6);
     VN_dialogGrafNodeInfo(node);
     EXPECT_NEAR(ball->ratio, 0.999, 1e-6) << "a ball has no larger one";
+
+    surface->step = 0.25f;
+    VN_metaSysGetSurface(surface, 1, 0);
+    user.dialogs = {{{metaball_system::OK}}};
+    VN_dialogGrafNodeInfo(VN_findGlData(list, system, VN_GRAF_MODEL));
 }
 
 TEST_F(InfoDialog, SetsHowRenderersTreatModels)
@@ -405,6 +417,9 @@ TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
     DIALOGMeshUVTxtCoord(1);
     EXPECT_EQ(corners(0), before);
     EXPECT_EQ(texture->method, VN_T2D_XY);
+    const auto *shown = static_cast<const VN_Mesh *>(model->definition);
+    for (const VN_Polygon &polygon : std::span(shown->polygons, size_t(shown->nbPolygons)))
+        EXPECT_FALSE(polygon.flags & VN_POLYGON_HIGHLIGHTED) << "in the views, after the dialog";
     DIALOGMeshUVTxtCoord(1);
     EXPECT_EQ(corners(0), std::vector<float>(3, 0.375f)) << "in all polygons that meet there";
     EXPECT_EQ(texture->method, VN_T2D_UV);

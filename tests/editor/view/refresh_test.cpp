@@ -310,6 +310,7 @@ TEST_F(Refresh, LeavesTheMeasuredLineWhileTheUserLooksAtIt)
     __VN_Grafport &front = VN_template.views[0];
     const int x = front.viewport.xmin + 50, y = front.viewport.ymin + 50;
     VN_Event press = {VN_EVENT_VIEW, 0, gl::MIDDLEMOUSE, x, y, &front, 0, 0}, *event = &press;
+    vn_pushQE(VN_EVENT_VIEW, 0, gl::MIDDLEMOUSE, x + 80, y + 40, &front);
     VN_distanceInfo(&event);
     vn_refreshChanged();
     EXPECT_FALSE(vn_refreshNow());
@@ -566,7 +567,8 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     }
     VN_active = module;
 
-    // The same must hold during a drag, with any part of the shading left out.
+    // The same must hold during a drag, with any part of the shading left out. Only selected ghosts look otherwise then.
+    display(4, VN_SHOW_VISIBLE)();
     shaded.gprops->glbVar->do_optimize = 1;
     for (const int withoutShading : {0, 2}) {
         shaded.gprops->optimize = withoutShading;

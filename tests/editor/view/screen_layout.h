@@ -13,6 +13,7 @@
 #include "editor/view/display_modes.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
+#include "tests/built.h"
 #include "tests/editor/transcript.h"
 
 // The text of a layout: 2 x 2 views of 300 x 200 pixels, the lower left corner at (100, 100)
@@ -80,6 +81,7 @@ struct FourViews {
         gl::doublebuffer();
         gl::gconfig();
         VN_graphicInit();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
 
         // The views exist until the process ends, as in the program.
         static const VN_Canvas layout = (read(LayoutText().write()), VN_template);
