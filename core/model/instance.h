@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stdint.h>
+
 struct __VN_Model;
 struct VN_ElemDict;
 

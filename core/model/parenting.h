@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stdint.h>
+
 struct VN_GrafList;
 struct __VN_GrafNode;
 

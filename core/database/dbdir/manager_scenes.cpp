@@ -234,7 +234,7 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
 
 // --- questions
 
-enum Extent { NOTHING = -1, EVERYTHING, DESCRIPTION_ONLY };
+enum DeletedFiles { NOTHING = -1, EVERYTHING, DESCRIPTION_ONLY };
 
 // What to delete
 static int askHowMuch(const Operation &op, int movable, int kept)
