@@ -38,7 +38,13 @@ TEST_F(NamedSelections, SelectWhatTheyHold)
 {
     __VN_Model *a = show("a"), *b = show("b");
     show("c");
+    VN_GrafList *const former = std::exchange(VN_scngl, &VN_grafLists[size_t(VN_grafListAdd())]);
+    VN_graflistAddData(VN_scngl, animate(a, VN_FCV_MODEL_TRANSLATION_X, 5), VN_GRAF_FCURVE, 0)->selected =
+        VN_SELECTED_NODE;
     __VN_GrafNode *both = create("both", VN_NSEL_SELECTION, {a, b});
+    VN_graflistClear(VN_scngl);
+    VN_scngl = former;
+    EXPECT_EQ(relations(vn_elementOf(vn_selectionOf(both))), "10000 b1, 10000 a1") << "without the curve";
     const std::string names = selected();
     selectOnly({});
     VN_nselectionSelectContent(both, VN_SELECT_ON);

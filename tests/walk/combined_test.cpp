@@ -249,6 +249,7 @@ const Case cases[] = {
     {"leaves a lattice", {groupLattice}, {duplicate, duplicateBeside}},
     {"leaves a curve", {groupCurve}, {duplicate, duplicateBeside}},
     {"leaves its skeleton", {skin}, {duplicate}},
+    {"leaves its skeleton and keeps its lattice", {skin, ownLattice}, {duplicate}},
     {"a lattice on a new shape", {shapes, ownLattice}, {duplicate}},
     {"a wave over shapes", {shapes, groupWave}, {hideForAWhile}},
     {"a twist on a curve", {twist, groupCurve}, {nothing, holdInPlace}},
