@@ -25,13 +25,7 @@ struct CurveView : AnimatedScene {
     void SetUp() override
     {
         AnimatedScene::SetUp();
-        unsetenv("DISPLAY");
-        gl::resetAll();
-        gl::prefposition(0, 399, 0, 399);
-        gl::noborder();
-        VN_sysid = gl::winopen("curves");
-        VN_graphicInit();
-        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 0);
+        openWindow();
         view.grafList = VN_grafListAdd();
         VN_scngl = &VN_grafLists[size_t(view.grafList)];
         camera.viewType = VN_VIEW_FCURVES;
@@ -49,6 +43,8 @@ struct CurveView : AnimatedScene {
     }
     void TearDown() override
     {
+        if (VN_sysid <= 0) // the user of the test had another one
+            openWindow();
         draw();
         transcriptScreen();
         VN_historyDispose();
@@ -60,6 +56,16 @@ struct CurveView : AnimatedScene {
         VN_sysid = 0;
         gl::resetAll();
         AnimatedScene::TearDown();
+    }
+    static void openWindow()
+    {
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        gl::prefposition(0, 399, 0, 399);
+        gl::noborder();
+        VN_sysid = gl::winopen("curves");
+        VN_graphicInit();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 0);
     }
     void key(int frame, float value, int interp)
     {

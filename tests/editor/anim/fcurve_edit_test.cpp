@@ -354,12 +354,14 @@ TEST_F(CurveEdit, AClickOnANameSelectsItsCurve)
     VN_graflistSetMultiSelection(VN_scngl, 1);
     for (fcurve *fcv : {curve, other})
         VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, fcv, VN_GRAF_FCURVE), VN_SELECT_NODE);
-    vn_nselectionSetContent(vn_nselectionCreate(strdup("both"), VN_NSEL_SELECTION), {false, false, true}, 1);
+    __VN_GrafNode *both = vn_nselectionCreate(strdup("both"), VN_NSEL_SELECTION);
+    vn_nselectionSetContent(both, {false, false, true}, 1);
     for (const bool selects : {true, false}) {
         click(0);
         EXPECT_EQ(isSelected(curve), selects);
         EXPECT_EQ(isSelected(other), selects);
     }
+    VN_graflistDeleteNode(list, both, 0);
     EXPECT_FALSE(vn_inWFcvList(&view, 200, 390));
 }
 

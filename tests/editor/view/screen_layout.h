@@ -98,7 +98,8 @@ struct FourViews {
     }
     ~FourViews()
     {
-        transcriptScreen();
+        if (VN_sysid > 0) // else the test had a user, who has closed the window
+            transcriptScreen();
         for (int i = 0; i < 4; ++i) {
             VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_WIRE);
             VN_setCurrentCam(&VN_template.views[i], i);

@@ -40,6 +40,12 @@ using namespace dialogs;
 namespace
 {
 struct ViewSettings : CurrentScene {
+    ~ViewSettings() override
+    {
+        vn_refreshAll();
+        vn_refreshNow();
+        transcriptScreen(); // while the user's window is open
+    }
 
     const std::vector<VN_Canvas *> &pages = modulePages(); // with the dialogs
     FourViews views;
