@@ -76,8 +76,9 @@ TEST_F(CropDialogs, SaveWhatIsLeft)
         user.dialogs = {{user.typed(X_MIN, "10"), {SAVE}}, {{dialogs::save::SAVE}}, {{CANCEL}}};
         vn_cropDialog(view, editor, &texture);
         EXPECT_EQ(isPossible, std::filesystem::is_regular_file(saved));
-        if (isPossible)
+        if (isPossible) {
             EXPECT_EQ(38u, GreyPicture::rowsOf(saved).find('|')) << "columns";
+        }
         std::filesystem::remove(saved);
     }
 }
