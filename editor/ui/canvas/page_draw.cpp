@@ -30,12 +30,6 @@ static void fill(const VN_Irect &zone, int colour)
 
 static void drawBackground(const VN_Canvas *canvas)
 {
-    {
-        const OnMainWindow window(OnMainWindow::BACK);
-        writemask(VN_bitPlanes == 8 ? VN_wholeSystemWM : 0xfff);
-        color(VN_background);
-        clear();
-    }
     const OnMainWindow window;
     fill(canvas->statusZone, VN_statusBack);
 

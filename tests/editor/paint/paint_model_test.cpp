@@ -326,7 +326,7 @@ TEST_F(PaintedModel, IsOrbitedAndZoomed)
 
     const VN_Vector place = eye.position;
     session->heldMode = VN_KEYMODE_ZOOM;
-    press(gl::MIDDLEMOUSE, {{10, 10}, {10, 60}});
+    press(gl::RIGHTMOUSE, {{10, 10}, {10, 60}});
     vn_paintCameraManip();
     EXPECT_EQ(place.y, eye.position.y);
     EXPECT_NE(start.fov, eye.fov);

@@ -3,19 +3,20 @@
 #include "core/matter/texture2d.h"
 #include "core/picture/crop_view.h"
 #include "dialogs/crop_picture.h"
+#include "dialogs/save.h"
 #include "dialogs/texture_file_2d.h"
 #include "editor/picture/crop_view.h"
-#include "tests/editor/database/scene_user.h"
+#include "tests/editor/paint/paint_user.h"
 #include "tests/picture/grey_picture.h"
 
 using enum dialogs::crop_picture::Item;
 
-class CropDialogs : public SceneUser
+class CropDialogs : public PaintUser
 {
   protected:
     void SetUp() override
     {
-        SceneUser::SetUp();
+        PaintUser::SetUp();
         editor = VN_dialogGet(dialogs::texture_file_2d::DIALOG);
         ASSERT_NE(nullptr, editor);
         view = vn_cropViewMake({0, 99, 0, 79});
@@ -23,7 +24,7 @@ class CropDialogs : public SceneUser
     void TearDown() override
     {
         vn_cropViewFree(view);
-        SceneUser::TearDown();
+        PaintUser::TearDown();
     }
 
     void load(int width, int height)
@@ -63,6 +64,23 @@ TEST_F(CropDialogs, ChangeTheTextureOnlyWhenAccepted)
     EXPECT_EQ("46-47 1-26", cropBy({user.typed(X_MIN, "99"), {CROPPED}, {OK}})) << "two pixels at least";
     EXPECT_EQ("whole", cropBy({{WHOLE}, {RESET}, {OK}}));
     EXPECT_EQ(99, view->screenRect.xmax) << "as it was";
+}
+
+TEST_F(CropDialogs, SaveWhatIsLeft)
+{
+    load(48, 32);
+    const std::filesystem::path saved = folder / "db/PICTURES/Cropped_picture.pic";
+    for (const bool isPossible : {true, false}) {
+        if (!isPossible)
+            std::filesystem::create_directory(saved); // so no file can have this name
+        user.dialogs = {{user.typed(X_MIN, "10"), {SAVE}}, {{dialogs::save::SAVE}}, {{CANCEL}}};
+        vn_cropDialog(view, editor, &texture);
+        EXPECT_EQ(isPossible, std::filesystem::is_regular_file(saved));
+        if (isPossible) {
+            EXPECT_EQ(38u, GreyPicture::rowsOf(saved).find('|')) << "columns";
+        }
+        std::filesystem::remove(saved);
+    }
 }
 
 // The part shown at the beginning is selected.

@@ -121,11 +121,7 @@ TEST_F(PictureDialogs, LayPicturesOverEachOther)
     // Some of these clicks open another dialog.
     user.dialogs = {{{BROWSE}},
                     {user.typed(browser::NAME, path("made")), {browser::OK}},
-                    {{ASPECT_FITS},
-                     user.typed(WIDTH, "4"),
-                     user.typed(HEIGHT, "3"),
-                     {DISPLAY},
-                     {ADD}},
+                    {{ASPECT_FITS}, user.typed(WIDTH, "4"), user.typed(HEIGHT, "3"), {DISPLAY}, {ADD}},
                     layer("ground", "0"),
                     {{ADD}},
                     layer("spot", "2"),

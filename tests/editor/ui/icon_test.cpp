@@ -128,9 +128,11 @@ TEST_F(Icons, AreFoldersFilesAndWithAFilterSequences)
     EXPECT_EQ(VN_ICONTAG_FILE, find("take.lin")->kind);
     EXPECT_NE(nullptr, find("boat.hrc")->image) << "a model without a picture has that of its kind";
     EXPECT_EQ(40, find("still.pic")->width);
+    const int betweenRows = 20;
     for (const __VN_Icon *icon = view->env->head; icon; icon = icon->next)
         for (const __VN_Icon *other = view->env->head; other != icon; other = other->next)
-            EXPECT_TRUE(other->x + other->width <= icon->x || other->y >= icon->y + icon->height + 20)
+            EXPECT_TRUE(other->x + other->width <= icon->x ||
+                        other->y >= icon->y + icon->height + betweenRows)
                 << labelOf(other) << " and " << labelOf(icon);
     VN_dirViewFree(&view);
     VN_resdir = former;
