@@ -49,6 +49,7 @@ struct CurveView : AnimatedScene {
     }
     void TearDown() override
     {
+        draw();
         transcriptScreen();
         VN_historyDispose();
         VN_graflistClear(VN_scngl);

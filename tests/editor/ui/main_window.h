@@ -3,10 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "draw/graphic_start.h"
+#include "draw/interface_colours.h"
 #include "editor/system/hardware.h"
+#include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
+#include "tests/built.h"
 #include "tests/editor/transcript.h"
 
 // The main window as the application opens it, with simulated input by gl::play. Pauses take no time.
@@ -24,6 +27,7 @@ class MainWindow : public testing::Test
         gl::prefposition(0, 1279, 0, 1023);
         VN_sysid = gl::winopen("main");
         VN_graphicInit();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 0);
         VN_initEvent();
     }
     void TearDown() override

@@ -8,11 +8,15 @@
 #include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "draw/graphic_start.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/message_field.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/layout.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl_test.h"
+#include "tests/built.h"
 #include "tests/editor/transcript.h"
 
 // The text of a layout: 2 x 2 views of 300 x 200 pixels, the lower left corner at (100, 100)
@@ -80,6 +84,7 @@ struct FourViews {
         gl::doublebuffer();
         gl::gconfig();
         VN_graphicInit();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 0);
 
         // The views exist until the process ends, as in the program.
         static const VN_Canvas layout = (read(LayoutText().write()), VN_template);
@@ -96,7 +101,8 @@ struct FourViews {
     }
     ~FourViews()
     {
-        transcriptScreen();
+        if (VN_sysid)
+            look();
         for (int i = 0; i < 4; ++i) {
             VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_WIRE);
             VN_setCurrentCam(&VN_template.views[i], i);
@@ -107,6 +113,17 @@ struct FourViews {
         gl::resetAll();
     }
     FourViews(const FourViews &) = delete;
+
+    // Compares what the user sees when the program waits. Messages are compared as texts, since they may contain names
+    // of temporary folders.
+    static void look()
+    {
+        vn_statusUserGoesOn();
+        VN_displayStatus("");
+        vn_refreshChanged();
+        vn_refreshNow();
+        transcriptScreen();
+    }
 
   private:
     VN_Canvas former;
