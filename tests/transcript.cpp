@@ -4,6 +4,7 @@
 #include <array>
 #include <filesystem>
 #include <fstream>
+#include <gtest/gtest.h>
 #include <map>
 #include <regex>
 #include <sstream>
@@ -13,6 +14,7 @@
 
 #include "core/dialog/items.h"
 #include "core/dialog/menu.h"
+#include "core/picture/png.h"
 #include "core/system/latin.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog/draw.h"
@@ -203,7 +205,14 @@ void transcriptEnd()
 
 void transcriptScreen()
 {
+    const gl::Image screen = gl::displayed();
     std::ostringstream line;
-    line << "screen " << std::hex << gl::checksum(gl::displayed()) << "\n";
+    line << "screen " << std::hex << gl::checksum(screen) << "\n";
     addToAccepted(line.str());
+    if (const char *folder = getenv("LUMACAST_PICTURES")) {
+        const testing::TestInfo &test = *testing::UnitTest::GetInstance()->current_test_info();
+        const std::string name = std::string(test.test_suite_name()) + "." + test.name();
+        writePng((std::string(folder) + "/" + name + ".png").c_str(), screen.width, screen.height,
+                 screen.pixels.data());
+    }
 }

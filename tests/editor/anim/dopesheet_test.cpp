@@ -490,9 +490,7 @@ TEST_F(DopeSheet, PreviewsMoveWhatUndoHasAnimatedAgain)
     VN_fcurveValue(curve, VN_frameToSec(9), 0); // as when the curve is drawn
 
     const int models = chapter(VN_CHAP_MODELS);
-    vn_historyBeginCommand("");
-    vn_edFcvRemoveAll(box, models);
-    vn_historyEndCommand();
+    inOneCommand([&] { vn_edFcvRemoveAll(box, models); });
     VN_historyUndoRedo(0);
     VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
     vn_frameRender(1, nullptr);
@@ -639,11 +637,11 @@ TEST_F(DopeSheet, WhatIsUndoneComesToThePresentFrameBesideTheZone)
     at(1);
     vn_noteAllSaved();
     at(5);
-    vn_historyBeginCommand("Move");
-    VN_modelSaveHistoryTransform(nodeOf(leg), 1, 0, VN_TRSFTARGET_MODEL);
-    leg->trans.y = 3;
-    VN_sceneRefresh();
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        VN_modelSaveHistoryTransform(nodeOf(leg), 1, 0, VN_TRSFTARGET_MODEL);
+        leg->trans.y = 3;
+        VN_sceneRefresh();
+    });
     update();
     drag(10, 20);
     ASSERT_TRUE(VN_dopeSh.zoneShown);

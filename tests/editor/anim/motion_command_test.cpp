@@ -209,11 +209,11 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
         addFormula(text);
     at(1);
     const float ofBall = ball->trans.x, seen = camera->position.x;
-    vn_historyBeginCommand("Save keys");
-    selectOnly(nodeOf(ball));
-    saveKeys(727, 0);
-    VN_savekeyCamera(camera, nodeOf(camera, VN_GRAF_CAMERA)); // as its dialog does
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        selectOnly(nodeOf(ball));
+        saveKeys(727, 0);
+        VN_savekeyCamera(camera, nodeOf(camera, VN_GRAF_CAMERA)); // as its dialog does
+    });
     at(1);
     EXPECT_FLOAT_EQ(3, ofBall);
     EXPECT_FLOAT_EQ(ofBall, ball->trans.x);
@@ -232,9 +232,7 @@ TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
         for (const int frame : {1, 11}) {
             at(frame);
             const float position = model->gtrs.x;
-            vn_historyBeginCommand("Save keys");
-            VN_savekeyObjectAll(model);
-            vn_historyEndCommand();
+            inOneCommand([&] { VN_savekeyObjectAll(model); });
             EXPECT_NEAR(position, model->gtrs.x, 1e-5) << model->name << frame;
             at(frame);
             EXPECT_NEAR(position, model->gtrs.x, 1e-5) << model->name << frame;
@@ -301,9 +299,7 @@ TEST_F(MotionCommands, UndoBringsBackThePathsOfACameraAndItsInterest)
         for (const VN_GrafType selected : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}) {
             selectOnly(nodeOf(camera, selected));
             VN_Event event = choice(menu, 0);
-            vn_historyBeginCommand("Reset");
-            vn_resetCurves(&event);
-            vn_historyEndCommand();
+            inOneCommand([&] { vn_resetCurves(&event); });
             for (const int done : {1, 0, 1, 0}) {
                 SCOPED_TRACE(std::to_string(menu) + (done ? " done" : " undone"));
                 EXPECT_EQ(done ? nullptr : rail, camera->interestPath);
@@ -564,14 +560,14 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
         VN_sceneFrameUpdate(20);
         const float position = ball->gtrs.x;
         selectOnly(nodeOf(ball));
-        vn_historyBeginCommand("timing");
-        const std::string told = timing(wholeScene, {DialogUser::typed(OFFSET, offset),
-                                                     DialogUser::typed(SCALE, scale),
-                                                     DialogUser::typed(FIRST, "15"),
-                                                     DialogUser::typed(PIVOT, "20"),
-                                                     DialogUser::typed(LAST, "25"),
-                                                     {OK}});
-        vn_historyEndCommand();
+        const std::string told = inOneCommand([&] {
+            return timing(wholeScene, {DialogUser::typed(OFFSET, offset),
+                                       DialogUser::typed(SCALE, scale),
+                                       DialogUser::typed(FIRST, "15"),
+                                       DialogUser::typed(PIVOT, "20"),
+                                       DialogUser::typed(LAST, "25"),
+                                       {OK}});
+        });
         EXPECT_EQ(*scale != '1', told.find("trajectories") != told.npos) << told;
         EXPECT_EQ(told.find("trajectories"), told.find("trajectories, films")) << "in one message";
         VN_sceneFrameUpdate(frame);
@@ -604,13 +600,13 @@ TEST_F(MotionCommands, TimingMovesWavesWithTheKeys)
         wave_list_struct *wave = waves.emplace_back(addWave(pond, start, end));
         const float height = heightAt(before, wave);
         ASSERT_GT(fabsf(height), 0.1f);
-        vn_historyBeginCommand("timing");
-        timing(wholeScene, {DialogUser::typed(OFFSET, offset),
-                            DialogUser::typed(SCALE, scale),
-                            DialogUser::typed(PIVOT, "10"),
-                            DialogUser::typed(LAST, "100"),
-                            {OK}});
-        vn_historyEndCommand();
+        inOneCommand([&] {
+            timing(wholeScene, {DialogUser::typed(OFFSET, offset),
+                                DialogUser::typed(SCALE, scale),
+                                DialogUser::typed(PIVOT, "10"),
+                                DialogUser::typed(LAST, "100"),
+                                {OK}});
+        });
         EXPECT_NEAR(height, heightAt(now, wave), 1e-4f) << offset << " " << scale << " from " << start;
         VN_historyUndoRedo(0);
         EXPECT_NEAR(height, heightAt(before, wave), 1e-4f) << "undone";

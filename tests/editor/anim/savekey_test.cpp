@@ -337,12 +337,12 @@ TEST_F(Keying, IsUndoneWithThePathThatItMade)
                  {spot, VN_GRAF_SPOT_INTEREST, VN_FCV_LIGHT_INTEREST_PATH}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.path);
-        vn_historyBeginCommand("Save Key");
-        if (c.item == camera)
-            VN_savekeySingleCam(camera, c.path, 0, 0);
-        else
-            VN_savekeyLit(spot, c.path, 0, 0);
-        vn_historyEndCommand();
+        inOneCommand([&] {
+            if (c.item == camera)
+                VN_savekeySingleCam(camera, c.path, 0, 0);
+            else
+                VN_savekeyLit(spot, c.path, 0, 0);
+        });
         for (const int redo : {0, 1, 0}) {
             EXPECT_EQ(keysOfItem(c.item, c.type).size(), redo ? 0u : 1u);
             EXPECT_EQ(VN_historyUndoRedo(redo), 1);
@@ -357,11 +357,11 @@ TEST_F(Keying, IsUndoneWithThePlaceAndTimeOfTheSun)
 {
     VN_SunData &sun = *VN_newLight(VN_LIGHT_SUN)->sun;
     const int64_t time = sun.time;
-    vn_historyBeginCommand("Save Key");
-    VN_strSet(&sun.location, "Oslo");
-    sun.latitude = 59 * 60;
-    sun.time += 3600;
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        VN_strSet(&sun.location, "Oslo");
+        sun.latitude = 59 * 60;
+        sun.time += 3600;
+    });
     ASSERT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_STREQ(sun.location, "Location");
     EXPECT_EQ(sun.time, time);

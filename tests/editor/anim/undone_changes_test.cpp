@@ -26,6 +26,7 @@
 #include "tests/anim/item_scene.h"
 #include "tests/database/differing.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -270,10 +271,10 @@ TEST_P(Undone, ChangeComesBackWhole)
     const auto formerTies = tiedBy();
     const auto formerFiles = files(), formerPlay = played();
     const vn_SceneDigest former = vn_sceneDigest(dict);
-    vn_historyBeginCommand("Change");
-    (this->*GetParam().change)();
-    VN_sceneRefresh();
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        (this->*GetParam().change)();
+        VN_sceneRefresh();
+    });
     const auto changedTies = tiedBy();
     const auto changedFiles = files(), changedPlay = played();
     const vn_SceneDigest changed = vn_sceneDigest(dict);
@@ -301,10 +302,10 @@ TEST_P(Undone, AtAnotherFrameNothingIsLeftToSave)
     at(18);
     const vn_SceneDigest former = vn_sceneDigest(dict);
     at(24);
-    vn_historyBeginCommand("Change");
-    (this->*GetParam().change)();
-    VN_sceneRefresh();
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        (this->*GetParam().change)();
+        VN_sceneRefresh();
+    });
     at(18);
     const vn_SceneDigest changed = vn_sceneDigest(dict);
     for (const int redo : {0, 1, 0}) {

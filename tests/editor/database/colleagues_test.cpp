@@ -37,6 +37,7 @@
 #include "tests/editor/database/scripted_dialogs.h"
 #include "tests/formula.h"
 #include "tests/heard.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -276,9 +277,7 @@ class Colleagues : public SavedScene
         VN_historyDispose();
         const bool wasActive = vn_historyIsActive();
         VN_historySetActive(1);
-        vn_historyBeginCommand("Command");
-        command();
-        vn_historyEndCommand();
+        inOneCommand(command);
         if (meanwhile)
             meanwhile();
         EXPECT_EQ(1, VN_historyUndoRedo(0));
@@ -707,9 +706,7 @@ TEST_F(Colleagues, GetFormulasBackUnderTheirNames)
         VN_graflistDeleteNode(list, VN_findGlData(list, models.at(0), VN_GRAF_MODEL), 1);
     };
     doAndUndo(remove, [&] {
-        vn_historyBeginCommand("Get, Scene");
-        ASSERT_EQ(1, VN_dbLoadScene(dict, db, "park.1-0"));
-        vn_historyEndCommand();
+        inOneCommand([&] { ASSERT_EQ(1, VN_dbLoadScene(dict, db, "park.1-0")); });
         EXPECT_EQ(1, VN_historyUndoRedo(0));
     });
     takeModels();

@@ -232,17 +232,22 @@ TEST_F(DatabaseBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
 }
 
 // The columns were changed in another dialog before.
-TEST_F(DatabaseBrowser, ASpreadsheetThatWasSavedCountsAsSaved)
+TEST_F(DatabaseBrowser, ASpreadsheetThatWasSavedCountsAsSavedAndIsLoadedByItsName)
 {
     VN_SprdSetup setup, *shown = &setup;
     setup.name = "mine";
     setup.modified = 1;
     vn_sprdSetQuery(&setup.root.query, vn_sprdAllElements);
-    user.dialogs = {{{spreadsheet_query::SAVE}}, {{save::SAVE}}, {{spreadsheet_query::OK}}};
+    user.dialogs = {{{spreadsheet_query::SAVE}},
+                    {{save::SAVE}},
+                    {DialogUser::typed(spreadsheet_query::NAME, "other"), {spreadsheet_query::LOAD}},
+                    {DialogUser::typed(NAME, "mine"), {OK}},
+                    {{spreadsheet_query::OK}}};
     user.answers = {1}; // no attributes here, so the query is "Ignore"d
     VN_sprdQueryDialogue(&shown);
     EXPECT_EQ(1, setup.saved);
     EXPECT_TRUE(std::filesystem::exists(path("one/SPREADSHEET_SETUP/mine.1-0.spd")));
+    EXPECT_EQ("mine", user.seen.back()[spreadsheet_query::NAME]);
 }
 
 TEST_F(DatabaseBrowser, TheUsersKeysAreSavedAndLoaded)

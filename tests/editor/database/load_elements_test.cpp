@@ -29,6 +29,7 @@
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_appearance.h"
 #include "tests/folder.h"
+#include "tests/one_command.h"
 
 // A scene whose elements were listed by its description, and a database with their files
 class LoadElements : public CurrentScene
@@ -408,9 +409,7 @@ TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
     const auto file = [&] { return std::string(vn_elementOf(shown)->listNode->fullName); };
     const std::string coarser = file();
     VN_historySetActive(1);
-    vn_historyBeginCommand("Precision, Next");
-    VN_edReplacePrecision(0);
-    vn_historyEndCommand();
+    inOneCommand([&] { VN_edReplacePrecision(0); });
     EXPECT_EQ(7, width(shown));
     EXPECT_EQ(finer, file());
     EXPECT_EQ(1, VN_historyUndoRedo(0)) << "edits may have been in no file";
@@ -555,10 +554,10 @@ TEST_F(LoadAnimations, ThePoseOfAChainComesBackAndIsUndone)
     turn(1);
     VN_graflistSelectData(list, root, VN_SELECT_BRANCH);
     VN_historySetActive(1);
-    vn_historyBeginCommand("Get");
-    enter(VN_CHAP_STRUCT_KEYS, "pose");
-    EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_STRUCT_KEYS), 1));
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        enter(VN_CHAP_STRUCT_KEYS, "pose");
+        EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_STRUCT_KEYS), 1));
+    });
     EXPECT_NEAR(0.5f, joint->vrot.z, 1e-4f);
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     EXPECT_NEAR(1, joint->vrot.z, 1e-4f);

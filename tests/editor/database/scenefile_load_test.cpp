@@ -37,6 +37,7 @@
 #include "tests/editor/database/scripted_dialogs.h"
 #include "tests/formula.h"
 #include "tests/heard.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -480,9 +481,7 @@ TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
     VN_historyDispose();
     const bool wasActive = vn_historyIsActive();
     VN_historySetActive(1);
-    vn_historyBeginCommand("Get, Scene");
-    ASSERT_EQ(1, load(db, "town.1-0"));
-    vn_historyEndCommand();
+    inOneCommand([&] { ASSERT_EQ(1, load(db, "town.1-0")); });
     const std::multiset<std::string> loaded = living();
     EXPECT_EQ(5, loaded.size());
     for (const int redo : {0, 1, 0}) {
@@ -699,16 +698,15 @@ TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
     animate(tree, VN_FCV_MODEL_TRANSLATION_X, 5);
     VN_sceneRefresh();
     const VN_Vector scaling = {1, 1, 1}, rotation = {0, 0, 0}, pose = {7, 0, 0};
-    vn_historyBeginCommand("Move");
-    VN_modelSetState(tree, &scaling, &rotation, &pose);
-    vn_historyEndCommand();
-    vn_historyBeginCommand("Get");
-    const int index =
-        VN_elemdictAddElem(dict, chapter(VN_CHAP_MODELS), VN_dbScnGetListNode("town-road1.1-0", nullptr, 0),
-                           nullptr, nullptr, 0, -1);
-    elem(VN_CHAP_MODELS, index)->isNew = VN_ELEM_ENTERED;
-    EXPECT_EQ(1, VN_dbLoadElementsFromDict(dict, db, 0, 0));
-    vn_historyEndCommand();
+    inOneCommand([&] { VN_modelSetState(tree, &scaling, &rotation, &pose); });
+    const int index = inOneCommand([&] {
+        const int road =
+            VN_elemdictAddElem(dict, chapter(VN_CHAP_MODELS),
+                               VN_dbScnGetListNode("town-road1.1-0", nullptr, 0), nullptr, nullptr, 0, -1);
+        elem(VN_CHAP_MODELS, road)->isNew = VN_ELEM_ENTERED;
+        EXPECT_EQ(1, VN_dbLoadElementsFromDict(dict, db, 0, 0));
+        return road;
+    });
     EXPECT_EQ(7, tree->trans.x) << "the pose stays";
     EXPECT_EQ("tree1 road1", names(VN_CHAP_MODELS));
     EXPECT_EQ("no_name", names(VN_CHAP_SCENES));

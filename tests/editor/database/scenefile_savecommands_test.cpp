@@ -23,6 +23,7 @@
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 using namespace dialogs;
 
@@ -57,11 +58,11 @@ class SaveCommands : public SavedScene
 
     void renameTown(const char *name)
     {
-        vn_historyBeginCommand("Info, Scene");
-        vn_sceneSaveHistoryName();
-        nameScene(name);
-        VN_elemdictChangeDscName(dict, 0, name, 0, 1, "town");
-        vn_historyEndCommand();
+        inOneCommand([&] {
+            vn_sceneSaveHistoryName();
+            nameScene(name);
+            VN_elemdictChangeDscName(dict, 0, name, 0, 1, "town");
+        });
     }
 
     DatabaseUser user;

@@ -42,6 +42,7 @@
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -438,12 +439,12 @@ TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
     for (const char *clicked : names) {
         SCOPED_TRACE(clicked);
         vn_schematicHold(&view, elementOfNode(node(clicked)));
-        vn_historyBeginCommand("Parent");
-        for (const char *child : {"c", "d"}) {
-            VN_modelSaveHistoryParenting(node(child), node("b"), 0);
-            VN_modelCreateParent(node("b"), node(child), 0);
-        }
-        vn_historyEndCommand();
+        inOneCommand([&] {
+            for (const char *child : {"c", "d"}) {
+                VN_modelSaveHistoryParenting(node(child), node("b"), 0);
+                VN_modelCreateParent(node("b"), node(child), 0);
+            }
+        });
         EXPECT_NE(seen(), before);
         ASSERT_EQ(VN_historyUndoRedo(0), 1);
         EXPECT_EQ(seen(), before);

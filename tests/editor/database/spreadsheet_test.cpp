@@ -571,9 +571,7 @@ TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
     __VN_StructSpdsheet *sheet = shown.view.sheet;
 
     VN_historySetActive(1);
-    vn_historyBeginCommand("Prefix");
-    sheet->apply({{{0, int(sheet->columns.size()) - 1}, "toy", 0}});
-    vn_historyEndCommand();
+    inOneCommand([&] { sheet->apply({{{0, int(sheet->columns.size()) - 1}, "toy", 0}}); });
     const VN_DbListNode *names = vn_elementOf(models[0])->listNode;
     EXPECT_STREQ("toy", names->prefix);
     VN_historyUndoRedo(0);

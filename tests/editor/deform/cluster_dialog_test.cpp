@@ -19,6 +19,7 @@
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/deform/dialog_user.h"
 #include "tests/heard.h"
+#include "tests/one_command.h"
 
 class ClusterDialogs : public DeformedScene
 {
@@ -206,9 +207,7 @@ TEST_F(ClusterDialogs, AnotherChoiceIsUndoneWithItsTags)
     VN_historyDispose();
 
     dialogUser.dialogs = {{{LIST, 0}, {OK}}};
-    vn_historyBeginCommand("Cluster Info");
-    VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
-    vn_historyEndCommand();
+    inOneCommand([&] { VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL)); });
     EXPECT_TRUE(tags()[0] && !tags()[5]);
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));

@@ -24,6 +24,7 @@
 #include "editor/ui/message_field.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/deform/dialog_user.h"
+#include "tests/one_command.h"
 
 using namespace dialogs;
 
@@ -340,9 +341,7 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
 
     VN_QuickStretchGetControl(); // it exists already
     EXPECT_EQ(nbModels(), before + 2);
-    vn_historyBeginCommand("Relax");
-    VN_QuickStretchRelax();
-    vn_historyEndCommand();
+    inOneCommand(VN_QuickStretchRelax);
     EXPECT_EQ(nbModels(), before);
     EXPECT_EQ(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);

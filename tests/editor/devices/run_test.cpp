@@ -13,6 +13,7 @@
 #include "platform/irix/clock.h"
 #include "tests/editor/devices/channel_scene.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 // Runs without a display, which record from the current frame to the last one
 class ChannelRunTest : public ChannelScene
@@ -45,9 +46,7 @@ TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
     ASSERT_TRUE(connect("ball.rotz = CHN recorded_motion.turn"));
     ASSERT_TRUE(connect("ball.etrny = 2 * CHN recorded_motion.height + 1"));
     VN_historySetActive(1);
-    vn_historyBeginCommand("Record");
-    run();
-    vn_historyEndCommand();
+    inOneCommand(run);
 
     // The handle turns by 60 degrees in the first half second, beginning at frame 1, and rises by half a unit.
     const struct {
@@ -214,15 +213,13 @@ TEST_F(ChannelRunTest, GivesBackWhatTheUserSetBesideAFormula)
     addFormula("ball.etrny += 3");
     ball->trans.y = 1;
     at(5);
-    vn_historyBeginCommand("Channel");
-    {
+    inOneCommand([&] {
         LiveConnections live(*vn_vantChn);
         ASSERT_TRUE(live.start());
         vn_vantChn->drivers[0].dofs[0].value = 7;
         at(5);
         EXPECT_EQ(10, ball->trans.y);
-    }
-    vn_historyEndCommand();
+    });
     at(5);
     EXPECT_EQ(4, ball->trans.y);
     VN_edRemoveElemExpressions(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), vn_elementOf(ball)->index);

@@ -7,6 +7,7 @@
 #include "editor/devices/take_load.h"
 #include "tests/editor/devices/channel_scene.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/one_command.h"
 
 using ChannelSetupTest = ChannelScene;
 
@@ -60,15 +61,11 @@ TEST_F(ChannelSetupTest, APrefixIsNothingToUndo)
     vn_chnValidate(*vn_vantChn);
     VN_historyDispose();
     VN_historySetActive(1);
-    vn_historyBeginCommand("Save");
-    VN_strSet(&vn_elementOf(ball)->listNode->prefix, "town");
-    vn_historyEndCommand();
+    inOneCommand([&] { VN_strSet(&vn_elementOf(ball)->listNode->prefix, "town"); });
     EXPECT_EQ("town-ball.etrnx = CHN glove.thumb|", formulas());
     EXPECT_EQ(0, vn_historySteps());
 
-    vn_historyBeginCommand("Deactivate");
-    vn_vantChn->items[0].active = false;
-    vn_historyEndCommand();
+    inOneCommand([&] { vn_vantChn->items[0].active = false; });
     EXPECT_EQ(1, vn_historySteps());
     VN_historyUndoRedo(0);
     EXPECT_TRUE(vn_vantChn->items[0].active);

@@ -21,8 +21,8 @@
 #include "core/model/model_types.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
-#include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/value_changes.h"
 #include "core/opensyst/custom_icon.h"
@@ -39,6 +39,7 @@
 #include "sceneapi/context.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 #include "tests/sceneapi/saved_sample.h"
 
 class CustomEffects : public SavedSample
@@ -307,11 +308,6 @@ TEST_F(CustomEffects, LeaveWithTheirIconsAndModels)
 // deleted with its models.
 TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
 {
-    const auto command = [](const std::function<void()> &act) {
-        vn_historyBeginCommand("Test");
-        act();
-        vn_historyEndCommand();
-    };
     const auto replay = [this](bool redo) {
         after([=] { EXPECT_TRUE(VN_historyUndoRedo(redo)); });
         return at(30);
@@ -320,7 +316,7 @@ TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
     const auto there = at(30);
     const auto expectBack = [&](const char *name) {
         SCOPED_TRACE(name);
-        after([&] { command([=] { remove(name); }); });
+        after([&] { inOneCommand([=] { remove(name); }); });
         const auto without = at(30);
         EXPECT_NE(there, without);
         EXPECT_EQ(there, replay(false));
@@ -337,7 +333,7 @@ TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
     });
     expectBack("group1");
 
-    after([&] { command([] { duplicate(find("twister")); }); });
+    after([&] { inOneCommand([] { duplicate(find("twister")); }); });
     const auto twice = at(30);
     EXPECT_NE(there, twice);
     EXPECT_EQ(there, replay(false));

@@ -215,6 +215,11 @@ TEST_F(EffectDialogs, CurvesAreMadeLevelFromTheMenu)
     const auto valueAt = [&](int i) { return VN_fcurveFrameValue(valueOf(effects[i], "size")->fcv[0], 11); };
     EXPECT_EQ(6, valueAt(0));
     EXPECT_EQ(11, valueAt(1)) << "isn't selected";
+
+    const __VN_Menu *shown = vn_menuFindMenu(VN_MODULE_MOTION, 2050);
+    ASSERT_EQ(0, shown->build(VN_MODULE_MOTION, 2050));
+    VN_cusMotionMenu(shown->entries[0].submenu->id, 1);
+    EXPECT_EQ(std::string(effects[0]->icon->name) + ".size", valueOf(effects[0], "size")->fcv[0]->name);
 }
 
 // Not every description contains a button to cancel.

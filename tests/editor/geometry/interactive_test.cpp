@@ -55,6 +55,7 @@
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
+#include "tests/one_command.h"
 
 using namespace dialogs;
 
@@ -805,9 +806,7 @@ TEST_F(TrimCommands, LiveTrimsGatherOnASecondSurface)
     __VN_Model *follower = models.back();
     ASSERT_NE(follower, first);
     __VN_Model *second = addWindow(-2, -2);
-    vn_historyBeginCommand("Trim");
-    trimBy(second, {{OK}});
-    vn_historyEndCommand();
+    inOneCommand([&] { trimBy(second, {{OK}}); });
     const size_t count = nbModels();
     for (const int redo : {0, 1}) {
         EXPECT_EQ(holes(follower), redo ? 1 : 2);
@@ -831,9 +830,7 @@ TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
 {
     using enum dialogs::trim_nurbs_surface::Item;
     VN_glbManip.modellingRelation = 1;
-    vn_historyBeginCommand("Trim");
-    trimBy(addWindow(2, 2), {{ALONG_Y}, {OK}});
-    vn_historyEndCommand();
+    inOneCommand([&] { trimBy(addWindow(2, 2), {{ALONG_Y}, {OK}}); });
     ownNew();
     __VN_Model *follower = models.back();
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
@@ -935,10 +932,10 @@ TEST_F(TrimCommands, ACurveThatCutsAndBecomesAFaceComesBackWithItsCut)
     const size_t count = nbModels();
 
     VN_selectGrafnode(list, nodeOf(window), VN_SELECT_NODE);
-    vn_historyBeginCommand("Create Face");
-    vn_createFace();
-    at(++time);
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        vn_createFace();
+        at(++time);
+    });
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(VN_historyUndoRedo(redo), 1);
         at(++time);
@@ -1010,14 +1007,10 @@ TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
         return holes(follower);
     };
     for (int cut = 0; cut < 3; ++cut) {
-        vn_historyBeginCommand("Delete Trim Curve");
-        takeOff(surfaceOpTrim, {{LIST, cut}, {DELETE}, {CANCEL}});
-        vn_historyEndCommand();
+        inOneCommand([&] { takeOff(surfaceOpTrim, {{LIST, cut}, {DELETE}, {CANCEL}}); });
         EXPECT_EQ(holesOnceMoved(), 3) << "cancelled";
 
-        vn_historyBeginCommand("Delete Trim Curve");
-        takeOff(surfaceOpTrim, {{LIST, cut}, {DELETE}, {OK}});
-        vn_historyEndCommand();
+        inOneCommand([&] { takeOff(surfaceOpTrim, {{LIST, cut}, {DELETE}, {OK}}); });
         EXPECT_EQ(holes(follower), 2);
         EXPECT_EQ(holesOnceMoved(), 2) << cut;
         EXPECT_EQ(VN_historyUndoRedo(0), 1);

@@ -82,6 +82,7 @@
 #include "platform/irix/clock.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/one_command.h"
 #ifndef LUMACAST_CHECKS // the sanitizers have an allocator of their own
 #include "tests/refused_memory.h"
 #endif
@@ -329,9 +330,7 @@ TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
             if (type == VN_MODELTYPE_PATCH)
                 person.dialogs = {{{TARGETS}, {OK}}};
             person.answers = {answer};
-            vn_historyBeginCommand("Convert");
-            vn_convert();
-            vn_historyEndCommand();
+            inOneCommand(vn_convert);
             ASSERT_FALSE(person.asked.empty());
             EXPECT_NE(person.asked.back().find("stud"), std::string::npos) << person.asked.back();
         };
@@ -653,11 +652,12 @@ TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
         VN_frameCurrent = 11;
         ASSERT_EQ(vn_clusterAddKey(cube), 1);
 
+        VN_frameCurrent = 1;
         at(VN_frameToSec(1));
-        vn_historyBeginCommand("Round");
-        person.dialogs = {{{rounding::OK}}};
-        command();
-        vn_historyEndCommand();
+        inOneCommand([&] {
+            person.dialogs = {{{rounding::OK}}};
+            command();
+        });
         const auto sizes = [=] {
             std::multiset<int> all;
             for (const kluster *cluster = cube->klusters; cluster; cluster = cluster->next)
@@ -714,11 +714,9 @@ TEST_F(ModelCommand, SelectingPolygonsByTagsCanBeUndone)
     };
     for (int i = 0; i < 4; ++i) // a side
         meshOf(cube)->vertices[i].flags |= VN_VERTEX_TAGGED;
-    vn_historyBeginCommand("Select by Tags");
     VN_Event event = {};
     event.code = gl::LEFTMOUSE;
-    VN_tagSelectPolygonMode(&event);
-    vn_historyEndCommand();
+    inOneCommand([&] { VN_tagSelectPolygonMode(&event); });
     EXPECT_EQ(selected(), 1);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(selected(), 0);
@@ -749,9 +747,7 @@ TEST_F(ModelCommand, UndoSwitchesABooleanOffWithItsShape)
     VN_modelSetState(second, &one, &none, &lower);
     EXPECT_NEAR(volume(), 1, 1e-4f);
 
-    vn_historyBeginCommand("Animated Boolean Info");
-    ASSERT_EQ(VN_dialogInfoAnimBoolean(), 1);
-    vn_historyEndCommand();
+    inOneCommand([&] { ASSERT_EQ(VN_dialogInfoAnimBoolean(), 1); });
     EXPECT_NEAR(volume(), 1.5f, 1e-4f);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_NEAR(volume(), 1, 1e-4f);
@@ -1055,9 +1051,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         };
         const size_t nbMaterials = count(VN_GRAF_MATERIAL), nbTextures = count(VN_GRAF_TEXTURE2D);
         person.dialogs = {test.dialog};
-        vn_historyBeginCommand("Test");
-        test.command(source);
-        vn_historyEndCommand();
+        inOneCommand([&] { test.command(source); });
         expectLooks();
         EXPECT_EQ(1, VN_historyUndoRedo(0));
         EXPECT_EQ(nbMaterials, count(VN_GRAF_MATERIAL));
@@ -1468,9 +1462,9 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     };
     ASSERT_TRUE(hasCurve(model));
 
-    vn_historyBeginCommand("Symmetry");
-    __VN_Model *copy = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
-    vn_historyEndCommand();
+    __VN_Model *copy = inOneCommand([this] {
+        return made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+    });
     ASSERT_TRUE(copy && hasCurve(copy));
     for (const int redo : {0, 1}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
@@ -1503,9 +1497,9 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
         VN_clearSelection(nullptr);
         VN_selectGrafnode(list, VN_findGlData(list, top, VN_GRAF_MODEL), VN_SELECT_BRANCH);
 
-        vn_historyBeginCommand("Symmetry");
-        __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
-        vn_historyEndCommand();
+        __VN_Model *image = inOneCommand([this] {
+            return made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        });
         ASSERT_TRUE(image);
         const __VN_Model *copy = isSon ? image->son : image;
         for (const int redo : {0, 1, 0, 1}) {

@@ -52,6 +52,7 @@
 #include "tests/editor/geometry/scripted_user.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 #include "tests/render/rendered_scene.h"
 
 namespace
@@ -248,9 +249,7 @@ TEST_F(OwnLooks, AreCopiedOnlyWhereAPictureWouldMove)
             VN_materialAssociate(each, material, 1, 0, 0);
         const size_t before = list->byData.size();
         select(test.together ? std::vector{first, second} : std::vector{first});
-        vn_historyBeginCommand("freeze");
-        vn_freezeSelection(VN_FREEZE_ALL);
-        vn_historyEndCommand();
+        inOneCommand([&] { vn_freezeSelection(VN_FREEZE_ALL); });
         EXPECT_EQ(int(list->byData.size() - before), test.more);
         EXPECT_EQ(first->mtrl[0] == material, test.more == 0); // others may refer to the material by its name
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
@@ -336,9 +335,7 @@ TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
             EXPECT_EQ(instance->nbMtrl, isBare);
             EXPECT_EQ(instance->txt != nullptr, isBare);
         };
-        vn_historyBeginCommand("cut");
-        cut();
-        vn_historyEndCommand();
+        inOneCommand(cut);
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
         EXPECT_EQ(instance->nbMtrl, 0);
         EXPECT_EQ(instance->txt, nullptr);
@@ -361,9 +358,7 @@ TEST_F(OwnLooks, OfPartsThatAreCutAreTheirOwn)
     VN_materialAssociate(saw, materials.back(), 1, 0, 0);
     const size_t before = list->byData.size();
     select({lid, lock, tools});
-    vn_historyBeginCommand("cut");
-    VN_cutSelected();
-    vn_historyEndCommand();
+    inOneCommand(VN_cutSelected);
     ASSERT_EQ(lid->nbMtrl * lock->nbMtrl, 1);
     std::set<const void *> all;
     for (const __VN_Model *each : {chest, lid, lock})
@@ -701,9 +696,7 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         for (const __VN_Model *model : originals)
             VN_selectGrafnode(list, nodeOf(model), VN_SELECT_BRANCH);
         person.dialogs = {{{dialogs::symmetry_plane::YZ_PLANE}, {dialogs::symmetry_plane::OK}}};
-        vn_historyBeginCommand("symmetry");
-        vn_symmetrySelection();
-        vn_historyEndCommand();
+        inOneCommand(vn_symmetrySelection);
         show(true);
         EXPECT_EQ(differing(mirrored, film()), 0);
         show(false);
@@ -789,9 +782,7 @@ struct Warnings : OwnLooks {
         const size_t logged = vn_statusOfRun().size();
         person.asked.clear();
         person.answers = {0};
-        vn_historyBeginCommand(name);
-        command();
-        vn_historyEndCommand();
+        inOneCommand(command);
         person.answers.clear();
         std::string told = vn_statusOfRun().substr(logged);
         for (const std::string &question : person.asked)

@@ -29,6 +29,7 @@
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
+#include "tests/one_command.h"
 
 // Surfaces that stay joined to others, and curves that stay on their surface
 struct LiveSurfaces : CurveScene {
@@ -676,10 +677,11 @@ TEST_F(AllLiveSurfaces, AnEditEndsTheRelation)
         for (const auto edit : {movePoint, giveNormal}) {
             if (edit == giveNormal && test.made->type != VN_MODELTYPE_MESH)
                 continue;
-            ASSERT_TRUE(vn_historyBeginCommand("Edit"));
-            VN_modelSaveHistoryGeometry(VN_findGlData(list, test.made, VN_GRAF_MODEL), VN_GEOTARGET_GEOMETRY);
-            edit(test.made);
-            vn_historyEndCommand();
+            inOneCommand([&] {
+                VN_modelSaveHistoryGeometry(VN_findGlData(list, test.made, VN_GRAF_MODEL),
+                                            VN_GEOTARGET_GEOMETRY);
+                edit(test.made);
+            });
             expectFollowing(false);
             for (const bool redo : {false, true, false}) {
                 ASSERT_EQ(VN_historyUndoRedo(redo), 1);
@@ -701,12 +703,12 @@ TEST_F(AllLiveSurfaces, AChangeOfASourceThatEndsARelationIsUndoneWithIt)
         __VN_Model *source = test.sources.back();
         const std::vector<__VN_Elem *> before = sourcesOf(test);
         const uint64_t shape = shapeOf(test.made);
-        ASSERT_TRUE(vn_historyBeginCommand("Change"));
-        VN_modelSaveHistoryGeometry(VN_findGlData(list, source, VN_GRAF_MODEL), VN_GEOTARGET_GEOMETRY);
-        VN_modelDeleteDefinition(source, 0);
-        VN_modelAddDefinition(source, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}}));
-        at(++time);
-        vn_historyEndCommand();
+        inOneCommand([&] {
+            VN_modelSaveHistoryGeometry(VN_findGlData(list, source, VN_GRAF_MODEL), VN_GEOTARGET_GEOMETRY);
+            VN_modelDeleteDefinition(source, 0);
+            VN_modelAddDefinition(source, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}}));
+            at(++time);
+        });
         EXPECT_LT(sourcesOf(test).size(), before.size());
         for (const bool redo : {false, true, false}) {
             ASSERT_EQ(VN_historyUndoRedo(redo), 1);

@@ -33,6 +33,7 @@
 #include "dialogs/envelope_weights.h"
 #include "dialogs/joint_area.h"
 #include "dialogs/joint_deformation_curve.h"
+#include "dialogs/joints.h"
 #include "dialogs/rounding.h"
 #include "draw/overlay.h"
 #include "editor/deform/envelope.h"
@@ -42,6 +43,7 @@
 #include "editor/view/pick.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/model/front_view.h"
+#include "tests/one_command.h"
 
 using namespace dialogs;
 
@@ -126,9 +128,7 @@ class ActorCommand : public FrontView
         VN_Event event = clickOn(chain);
         user.begin();
         user.dialogs = {{{METHOD}, {OK}}};
-        vn_historyBeginCommand("Select Chain to Envelop");
-        vn_chainAttach(&event, global);
-        vn_historyEndCommand();
+        inOneCommand([&] { vn_chainAttach(&event, global); });
         user.end();
     }
 
@@ -195,9 +195,9 @@ TEST_F(ActorCommand, ChainsGoOnWhereUndoHasLeftThem)
 {
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}});
     const auto grow = [this](float y) {
-        vn_historyBeginCommand("Draw 2D Chain");
-        press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {40.5f, y, 0}, {});
-        vn_historyEndCommand();
+        inOneCommand([&] {
+            press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {40.5f, y, 0}, {});
+        });
     };
     grow(30.5f);
     std::string ends;
@@ -242,6 +242,16 @@ TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
 
     dragJoint(parts[2], {10, 0, 0}, false, gl::LEFTMOUSE);
     EXPECT_TRUE(isAt(parts[2]->gtrs, 40.5f, .5f)) << "along its bone";
+
+    // Chosen by its name, a joint needn't be hit.
+    __VN_Model *bar = addBar();
+    selectOnly(parts[0], VN_SELECT_BRANCH);
+    nodeOf(bar)->selected = VN_SELECTED_NODE; // isn't offered
+    user.begin();
+    user.dialogs = {{{joints::LIST, 2}, {joints::OK}}};
+    __VN_Model *joint = vn_dialogJointSelected();
+    user.end();
+    EXPECT_EQ(parts[2], joint);
 }
 
 // A skin is bound by a click on it, or, for a global envelope, by a click on the chain.
@@ -271,9 +281,7 @@ void Binding::bindAndUndo(bool global)
         __VN_Model *bone = clicks.size() == 1 ? root : root->son;
         Pointer::alsoUnder = nodeOf(global ? bar : bone); // bones lie inside their skin
         vn_pickAnew();                                    // as each command from a menu
-        vn_historyBeginCommand("Attach");
-        global ? vn_chainAttach(&event, 1) : vn_envelopeAttach(&event);
-        vn_historyEndCommand();
+        inOneCommand([&] { global ? vn_chainAttach(&event, 1) : vn_envelopeAttach(&event); });
         user.end();
     }
     ASSERT_EQ(bar->envRole, global ? VN_ENV_GLOBAL : VN_ENV_LOCAL);
@@ -317,9 +325,9 @@ TEST_F(ActorCommand, AChainAndItsSkinComeBackUnbent)
 {
     using enum dialogs::envelope_assignment::Item;
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}});
-    vn_historyBeginCommand("Draw 2D Chain");
-    press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {70.5f, 30.5f, 0}, {});
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {70.5f, 30.5f, 0}, {});
+    });
     __VN_Model *bar = addBar(), *joint = root->son;
     const int end = outermost(bar), colour = nodeOf(joint)->colour;
     const VN_Vector before = pointOf(bar, end);
@@ -327,9 +335,7 @@ TEST_F(ActorCommand, AChainAndItsSkinComeBackUnbent)
     user.begin();
     user.dialogs = {{{METHOD}, {OK}}};
     VN_Event event = clickOn(bar);
-    vn_historyBeginCommand("Select Envelope");
-    vn_envelopeAttach(&event);
-    vn_historyEndCommand();
+    inOneCommand([&] { vn_envelopeAttach(&event); });
     user.end();
     ASSERT_EQ(VN_envelopSkelRoot(bar), root);
 
@@ -478,9 +484,7 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
             user.dialogs = {{{METHOD}, {OK}}};
             if (answer >= 0)
                 user.answers = {answer};
-            vn_historyBeginCommand("Select Chain to Envelop");
-            vn_chainAttach(&event, global);
-            vn_historyEndCommand();
+            inOneCommand([&] { vn_chainAttach(&event, global); });
             user.end();
             ASSERT_EQ(bar, root->father);
             EXPECT_EQ(isFrozen, VN_matrixEqual(bar->gmat, VN_identite) != 0);
@@ -806,9 +810,7 @@ TEST_F(BoundSkin, UndoTakesBackTheColourOfAJoint)
     const auto before = colours();
     VN_Event event = {};
     event.code = gl::LEFTMOUSE;
-    vn_historyBeginCommand("Joint Colour");
-    vn_envelopJntColour(&event);
-    vn_historyEndCommand();
+    inOneCommand([&] { vn_envelopJntColour(&event); });
     const auto after = colours();
     EXPECT_NE(before, after);
     for (const int redo : {0, 1}) {

@@ -814,12 +814,12 @@ TEST_F(Constraints, WhoIsGroupedElsewhereMovesOnATiltingFloorAsBefore)
     const bool wasActive = vn_historyIsActive();
     VN_historySetActive(1);
     at(1);
-    vn_historyBeginCommand("Parent");
     __VN_GrafNode *father = VN_findGlData(list, group, VN_GRAF_MODEL),
                   *son = VN_findGlData(list, box, VN_GRAF_MODEL);
-    VN_modelSaveHistoryParenting(son, father, 0);
-    VN_modelCreateParent(father, son, 0);
-    vn_historyEndCommand();
+    inOneCommand([=] {
+        VN_modelSaveHistoryParenting(son, father, 0);
+        VN_modelCreateParent(father, son, 0);
+    });
     expectSame("grouped");
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
@@ -1000,10 +1000,10 @@ TEST_F(Constraints, UndoLeavesThoseWhoLieBesideASwitchedOffPlane)
     const VN_Vector flat = box->trans;
     const auto showFrame = [](float time) { at(VN_frameToSec(VN_frameCurrent = VN_secToFrame(time))); };
     showFrame(2.5f);
-    vn_historyBeginCommand("Test");
-    VN_modelSaveHistoryTransform(VN_findGlData(list, other, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
-    place(other, {1, 2, 3});
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        VN_modelSaveHistoryTransform(VN_findGlData(list, other, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+        place(other, {1, 2, 3});
+    });
     showFrame(1);
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     showFrame(0);
@@ -1020,12 +1020,12 @@ TEST_F(Constraints, UndoBringsBackEachMoveOfWhoLiesOnAPlane)
     at(0);
     select(box);
     for (const float x : {1.0f, 2.0f, 3.0f}) {
-        vn_historyBeginCommand("Move");
-        VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
-        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
-        place(box, {x, 4, 0});
-        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
-        vn_historyEndCommand();
+        inOneCommand([&] {
+            VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+            ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+            place(box, {x, 4, 0});
+            VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
+        });
     }
     for (const auto &[redo, x] : {std::pair(0, 2.0f), {0, 1}, {0, 0}, {1, 1}, {1, 2}, {1, 3}, {0, 2}}) {
         ASSERT_EQ(1, VN_historyUndoRedo(redo));
@@ -1050,11 +1050,12 @@ TEST_F(Constraints, CommandsAndUndoDontChangeWhereWhoIsLiftedFromAPlaneComesToLi
     for (const Then then : {NOTHING, COMMAND, UNDO}) {
         place(box, {7, 9, 0});
         if (then != NOTHING) {
-            vn_historyBeginCommand("Test");
-            VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
-            if (then == UNDO)
-                place(box, {1, 2, 3});
-            vn_historyEndCommand();
+            inOneCommand([&] {
+                VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0,
+                                             VN_TRSFTARGET_MODEL);
+                if (then == UNDO)
+                    place(box, {1, 2, 3});
+            });
         }
         if (then == UNDO) {
             ASSERT_EQ(1, VN_historyUndoRedo(0));
@@ -1527,9 +1528,7 @@ TEST_F(Constraints, WhatAClusterLiftsStaysWhileOthersAreUndone)
                *other = show("other");
     place(centre, {1, 1, 0.5f});
     at(0);
-    vn_historyBeginCommand("Test");
-    constrain(other, VN_REL_POSITION_CONSTRAINT, centre);
-    vn_historyEndCommand();
+    inOneCommand([&] { constrain(other, VN_REL_POSITION_CONSTRAINT, centre); });
     vn_enableEvaluation(0);
     for (const int redo : {0, 1}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));

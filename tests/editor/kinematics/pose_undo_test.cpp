@@ -15,6 +15,7 @@
 #include "core/system/vector_operators.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 class PoseUndo : public AnimatedScene
 {
@@ -44,17 +45,18 @@ class PoseUndo : public AnimatedScene
     // Drags a model with its branch, or the end of a chain, and returns where it comes to.
     VN_Vector drag(__VN_Model *model, VN_Vector position)
     {
-        vn_historyBeginCommand("Drag");
-        VN_graflistUnselectAll(list);
-        VN_graflistSelectData(list, model, vn_modelIsEffector(model) ? VN_SELECT_NODE : VN_SELECT_BRANCH);
-        VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
-        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
-        if (vn_modelIsEffector(model))
-            VN_skeEffectorTrans(model, position, 1, 1);
-        else
-            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
-        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
-        vn_historyEndCommand();
+        inOneCommand([&] {
+            VN_graflistUnselectAll(list);
+            VN_graflistSelectData(list, model, vn_modelIsEffector(model) ? VN_SELECT_NODE : VN_SELECT_BRANCH);
+            VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), 1, 0,
+                                         VN_TRSFTARGET_MODEL);
+            VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+            if (vn_modelIsEffector(model))
+                VN_skeEffectorTrans(model, position, 1, 1);
+            else
+                VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+            VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+        });
         return model->gtrs;
     }
 };
@@ -85,11 +87,10 @@ TEST_F(PoseUndo, JointsAndHandsStayAsTheyWereTurned)
         const float animated = part->vrot.z;
 
         const auto turn = [&](float angle) {
-            vn_historyBeginCommand("Turn");
+            const OneCommand command;
             VN_modelSaveHistoryTransform(VN_findGlData(list, part, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
             const VN_Vector angles = {0, 0, angle};
             VN_skeJointRotate(nullptr, part, &angles, 1);
-            vn_historyEndCommand();
         };
         turn(-0.5f);
         turn(1.5f);
@@ -112,9 +113,7 @@ TEST_F(PoseUndo, AnEndStaysAtItsKeyWhenItsRootComesCloserToTheFormerGoal)
     for (const auto &[what, save] : keys) {
         __VN_Model *end = addChain();
         const VN_Vector reached = drag(end, {20, 8, 0});
-        vn_historyBeginCommand("Key");
-        save(end);
-        vn_historyEndCommand();
+        inOneCommand([&] { save(end); });
         drag(VN_skeChainRoot(end), {1, 1, 0});
         EXPECT_LT(length(end->gtrs - reached), 0.01f) << what;
     }
@@ -148,12 +147,8 @@ TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
     const VN_Vector looking = eye->vrot;
 
     const VN_Vector turned = {0.1f, 0.2f, 0.3f}, position = {1, 2, 3};
-    vn_historyBeginCommand("Turn");
-    VN_modelSetRotation(hand, &turned, VN_SELECT_BRANCH, 0);
-    vn_historyEndCommand();
-    vn_historyBeginCommand("Move");
-    VN_modelSetTranslation(hand, &position, VN_SELECT_BRANCH, 0);
-    vn_historyEndCommand();
+    inOneCommand([&] { VN_modelSetRotation(hand, &turned, VN_SELECT_BRANCH, 0); });
+    inOneCommand([&] { VN_modelSetTranslation(hand, &position, VN_SELECT_BRANCH, 0); });
     for (const int redo : {0, 1, 0}) {
         ASSERT_TRUE(VN_historyUndoRedo(redo));
         EXPECT_NEAR(length(eye->vrot - looking), 0, 1e-4f) << redo;
@@ -168,9 +163,7 @@ TEST_F(PoseUndo, KeysOfAJointTakeTheirPoseAlong)
     const float preferred = joint->invKin->prot.z = 0.2f;
     VN_sceneRefresh();
 
-    vn_historyBeginCommand("Key");
-    animate(joint, VN_FCV_MODEL_ROTATION_Z, {{0, float(joint->vrot.z * 180 / M_PI)}});
-    vn_historyEndCommand();
+    inOneCommand([&] { animate(joint, VN_FCV_MODEL_ROTATION_Z, {{0, float(joint->vrot.z * 180 / M_PI)}}); });
     VN_sceneRefresh();
     const float keyed = joint->invKin->prot.z;
     EXPECT_GT(std::fabs(keyed - preferred), 0.1f);
@@ -201,14 +194,14 @@ TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
         for (const __VN_Model *part = root->son; part; part = part->son)
             pose.push_back(part->vrot);
 
-        vn_historyBeginCommand("Drive");
-        if (driver[0] == 'k')
-            vn_keyPlacement(end, VN_ATTR_MODEL_TRANSLATION);
-        else if (driver[0] == 'c')
-            VN_itemSetConstraint(end, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-        else
-            addFormula(std::string(end->name) + ".etrny = 1");
-        vn_historyEndCommand();
+        inOneCommand([&] {
+            if (driver[0] == 'k')
+                vn_keyPlacement(end, VN_ATTR_MODEL_TRANSLATION);
+            else if (driver[0] == 'c')
+                VN_itemSetConstraint(end, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+            else
+                addFormula(std::string(end->name) + ".etrny = 1");
+        });
         at(1);
         EXPECT_GT(length(root->son->vrot - pose[0]), 0.01f);
         ASSERT_TRUE(VN_historyUndoRedo(0));
@@ -255,13 +248,13 @@ TEST_F(PoseUndo, HeldChainsEndWhereTheyEndedThen)
     };
     at(1);
     const VN_Vector before = foot->gtrs;
-    vn_historyBeginCommand("Scale");
-    VN_modelSaveHistoryTransform(VN_findGlData(list, hips, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
-    const VN_Vector twice = {2, 2, 2};
-    VN_modelSetScaling(hips, &twice, VN_SELECT_BRANCH, 0);
-    VN_invKinGoalInvalidate(hips);
-    VN_sceneRefresh();
-    vn_historyEndCommand();
+    inOneCommand([=, this] {
+        VN_modelSaveHistoryTransform(VN_findGlData(list, hips, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+        const VN_Vector twice = {2, 2, 2};
+        VN_modelSetScaling(hips, &twice, VN_SELECT_BRANCH, 0);
+        VN_invKinGoalInvalidate(hips);
+        VN_sceneRefresh();
+    });
     const VN_Vector after = foot->gtrs;
     ASSERT_GT(length(after - before), 4);
     for (const int frame : {1, 20})

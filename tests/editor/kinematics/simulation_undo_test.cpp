@@ -10,6 +10,7 @@
 #include "platform/gl/gl_test.h"
 #include "tests/kinematics/dynamics_scene.h"
 #include "tests/kinematics/simulated_bodies.h"
+#include "tests/one_command.h"
 
 class SimulationUndo : public Simulation
 {
@@ -28,14 +29,6 @@ class SimulationUndo : public Simulation
         Simulation::TearDown();
     }
 
-    template <class Act>
-    static void command(const Act &act)
-    {
-        vn_historyBeginCommand("Simulate");
-        act();
-        vn_historyEndCommand();
-    }
-
     float heightAt(int frames) const
     {
         at(frames);
@@ -47,11 +40,11 @@ class SimulationUndo : public Simulation
 
 TEST_F(SimulationUndo, BringsBackWhatAnEarlierRunHasKeyed)
 {
-    command([this] { simulate(30); });
+    inOneCommand([this] { simulate(30); });
     const float middle = heightAt(15), end = heightAt(30);
     ASSERT_LT(end, middle);
-    VN_frameEnd = 15; // an identical run wouldn't change anything
-    command([] { vn_simulateSegmentLaunch(1); });
+    VN_frameCurrent = VN_frameEnd = 15; // an identical run wouldn't change anything
+    inOneCommand([] { vn_simulateSegmentLaunch(1); });
     ASSERT_GT(heightAt(30), end);
     ASSERT_TRUE(VN_historyUndoRedo(0));
     EXPECT_EQ(heightAt(15), middle);
@@ -68,12 +61,12 @@ TEST_F(SimulationUndo, LeavesABodyToItsAnimationAgain)
 {
     VN_findGlData(list, box, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     VN_frameCurrent = 5;
-    command([] {
+    inOneCommand([] {
         vn_simulateSaveKey();
         vn_simulateSegmentLaunch(1);
     });
     const int steps = vn_historySteps();
-    command([] { at(VN_frameCurrent = 10); });
+    inOneCommand([] { at(VN_frameCurrent = 10); });
     ASSERT_TRUE(vn_isSimulated(box));
     EXPECT_EQ(vn_historySteps(), steps) << "it was only looked at";
     for (const int redo : {0, 1, 0}) {
@@ -101,10 +94,10 @@ TEST_F(SimulationUndo, ShorterRunsBeginWhereTheFormerOneBegan)
 // Only the longer run has made the body fall. The scene shows that while the shorter run is redone.
 TEST_F(SimulationUndo, BodiesThatARunLeavesAloneStandAgainWhereTheyStood)
 {
-    command([this] { simulate(20); });
+    inOneCommand([this] { simulate(20); });
     VN_frameStart = 1;
-    VN_frameEnd = 4; // before the run begins
-    command([] { vn_simulateSegmentLaunch(1); });
+    VN_frameCurrent = VN_frameEnd = 4; // before the run begins
+    inOneCommand([] { vn_simulateSegmentLaunch(1); });
     const float left = heightAt(20);
     ASSERT_TRUE(VN_historyUndoRedo(0));
     VN_frameEnd = 25;
@@ -121,10 +114,10 @@ TEST_F(SimulationUndo, LeavesBodiesWhereTheUserHasPutThem)
         box->trans.y = height;
         VN_modelUpdateSonState(nullptr, box, 0);
     };
-    command([this] { simulate(20); });
+    inOneCommand([this] { simulate(20); });
     VN_frameCurrent = 5;
     VN_sceneRefresh();
-    command([&] {
+    inOneCommand([&] {
         VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
         put(700);
     });
@@ -133,7 +126,7 @@ TEST_F(SimulationUndo, LeavesBodiesWhereTheUserHasPutThem)
     ASSERT_TRUE(VN_historyUndoRedo(1));
     EXPECT_EQ(box->gtrs.y, 700);
 
-    command([] { vn_simulateSegmentLaunch(1); });
+    inOneCommand([] { vn_simulateSegmentLaunch(1); });
     const float end = heightAt(20);
     EXPECT_EQ(heightAt(0), 700);
     ASSERT_TRUE(VN_historyUndoRedo(0));
@@ -169,7 +162,7 @@ TEST_F(SimulationUndo, ChainsHangAgainAsTheyWereDrawn)
         }};
     for (const auto &run : runs) {
         SCOPED_TRACE(&run == runs ? "Simulate" : "Stabilize");
-        command(run);
+        inOneCommand(run);
         ASSERT_FALSE(near(end->gtrs, drawn, 0.1f));
         ASSERT_TRUE(VN_historyUndoRedo(0));
         EXPECT_TRUE(near(end->gtrs, drawn));

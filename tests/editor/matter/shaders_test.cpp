@@ -31,6 +31,7 @@
 #include "editor/matter/udf.h"
 #include "tests/database/current_scene.h"
 #include "tests/matter/sample_shader.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -171,9 +172,8 @@ TEST_F(Shaders, WhatTookAPlaceIsUndone)
     __VN_Material *material = VN_materialAllocate();
     const int index = add(VN_CHAP_MATERIALS, "vase", material);
     const auto command = [&](__VN_UDF *edited) {
-        vn_historyBeginCommand("Material");
-        vn_udfHandOver(material, chapter(VN_CHAP_MATERIALS), &material->volumeShader, &edited);
-        vn_historyEndCommand();
+        inOneCommand(
+            [&] { vn_udfHandOver(material, chapter(VN_CHAP_MATERIALS), &material->volumeShader, &edited); });
         VN_udfDispose(edited);
         return vn_historySteps();
     };
@@ -243,9 +243,7 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     const std::function<void()> changes[] = {[] { vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2); },
                                              [&] { vn_dictFcurvesScale(dict, 2); }};
     for (const auto &change : changes) {
-        vn_historyBeginCommand("Sequence");
-        change();
-        vn_historyEndCommand();
+        inOneCommand(change);
         EXPECT_EQ(100, frameOf(material->volumeShader));
         EXPECT_EQ(50, frameOf(copy));
         for (const int redo : {0, 1, 0}) {
@@ -292,9 +290,7 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
     const std::function<void()> changes[] = {[] { vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2); },
                                              [&] { vn_dictFcurvesScale(dict, 2); }};
     for (const auto &change : changes) {
-        vn_historyBeginCommand("Sequence");
-        change();
-        vn_historyEndCommand();
+        inOneCommand(change);
         const std::string changed = fog->valuesText;
         // Where the shader is installed, the values must be the same, at twice the time.
         vn_customValueListDispose(elsewhere.values.next);

@@ -22,6 +22,7 @@
 #include "tests/built.h"
 #include "tests/editor/matter/selected_ring.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/one_command.h"
 
 using User = DialogUser;
 
@@ -321,9 +322,7 @@ TEST_F(Texture2DEditorTest, OthersKeepTheTexturesOfTheirMaterial)
         SCOPED_TRACE(&command - &cases[0].command);
         user.dialogs = dialogs;
         vn_pushQE(VN_EVENT_VIEW, 0, 103, 0, 0, &view);
-        vn_historyBeginCommand("textures");
-        command();
-        vn_historyEndCommand();
+        inOneCommand(command);
         EXPECT_EQ(other->mtrl[0], gold);
         EXPECT_EQ(gold->nbTexture2D, 1);
         EXPECT_EQ(twin->mtrl[0], ring->mtrl[0]);

@@ -109,10 +109,10 @@ TEST_F(Navigation, MovesACameraThatAFormulaShakes)
     };
     VN_sceneFrameUpdate(VN_frameCurrent);
     ASSERT_TRUE(isSeenAt(shaken));
-    vn_historyBeginCommand("Dolly");
-    EXPECT_TRUE(near(camera->position, shaken));
-    drag(VN_dolly, gl::RIGHTMOUSE, 3, 9);
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        EXPECT_TRUE(near(camera->position, shaken));
+        drag(VN_dolly, gl::RIGHTMOUSE, 3, 9);
+    });
     EXPECT_TRUE(isSeenAt(shaken + shaken * (9 * 0.32f / length(shaken))));
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     EXPECT_TRUE(isSeenAt(shaken));
@@ -127,9 +127,7 @@ TEST_F(Navigation, RollsACameraThatAFormulaRolls)
     VN_sceneFrameUpdate(VN_frameCurrent);
     for (int i = 0; i < 100; ++i) {
         const float roll = 0.0123f * float(i);
-        vn_historyBeginCommand("Roll");
-        camera->rotation.z = roll;
-        vn_historyEndCommand();
+        inOneCommand([&] { camera->rotation.z = roll; });
         ASSERT_NEAR(roll, camera->rotation.z, 1e-5);
     }
     VN_edRemoveElemExpressions(vn_currentDict(), elem, chapters::cameras, elem->index);

@@ -56,6 +56,7 @@
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -174,15 +175,11 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
             EXPECT_FLOAT_EQ(placed->gtrs.y, 2) << name << " after " << after;
         };
         expectPlace("start", nullptr);
-        vn_historyBeginCommand("Parent");
-        VN_doFather(click(gl::MIDDLEMOUSE, cart));
-        vn_historyEndCommand();
+        inOneCommand([&] { VN_doFather(click(gl::MIDDLEMOUSE, cart)); });
         expectPlace("Parent", cart);
 
         select({joined});
-        vn_historyBeginCommand("Cut");
-        VN_cutSelected();
-        vn_historyEndCommand();
+        inOneCommand(VN_cutSelected);
         expectPlace("Cut", nullptr);
         VN_historyUndoRedo(0);
         expectPlace("undo", cart);
@@ -535,9 +532,7 @@ TEST_F(EditCommands, UndoOfADeletionBringsLatticesBack)
         const VN_LatInterp kinds[3] = {};
         vn_modelPutIntoLattice(bent, branch, vn_latticeAround(bent, branch, cells, kinds));
         VN_historyDispose();
-        vn_historyBeginCommand("delete");
-        VN_graflistDeleteNode(list, nodeOf(bent), 0);
-        vn_historyEndCommand();
+        inOneCommand([&] { VN_graflistDeleteNode(list, nodeOf(bent), 0); });
         for (const int redo : {0, 1, 0}) {
             EXPECT_EQ(VN_historyUndoRedo(redo), 1);
             EXPECT_EQ(bent->nbdef, !redo);
@@ -557,9 +552,7 @@ TEST_F(EditCommands, UndoOfADeletionBringsTheModelBackIntoAShadersList)
     VN_edAddUDF(nullptr, chapter(VN_CHAP_SCENES), shader);
     VN_elemdictAddUDFElemRelation(shader, vn_currentDict(), vn_elementOf(vase), models, 2);
     VN_historyDispose();
-    vn_historyBeginCommand("delete");
-    VN_graflistDeleteNode(list, nodeOf(vase), 0);
-    vn_historyEndCommand();
+    inOneCommand([&] { VN_graflistDeleteNode(list, nodeOf(vase), 0); });
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(VN_historyUndoRedo(redo), 1);
         char *names = VN_getRelationList(shader, models, 2);
@@ -735,28 +728,23 @@ TEST_F(EditCommands, SelectByTypedNames)
 TEST_F(EditCommands, NamedSelectionsHaveNamesOfTheirOwn)
 {
     using enum dialogs::set_named_selection::Item;
-    const auto step = [](const auto &work) {
-        vn_historyBeginCommand("step");
-        work();
-        vn_historyEndCommand();
-    };
     select({make("box")});
     for (const auto &[typed, given] :
          {std::pair{"all arms", "all_arms"}, {"all arms", "all_arms1"}, {"", "select"}}) {
         PresentUser user;
         user.dialogs = {{{.item = OK, .typed = typed, .typedInto = NAME}}};
-        step(VN_dialogSetNamedSelection);
+        inOneCommand(VN_dialogSetNamedSelection);
         EXPECT_STREQ(VN_grafnodeGetName(list->first), given);
     }
 
     // The deletion is undone by a new selection, which must get its former name back, too.
-    step([this] {
+    inOneCommand([this] {
         char *name = strdup("legs");
         VN_edElementChangeName(elem(VN_CHAP_NSELECTIONS, 2), chapter(VN_CHAP_NSELECTIONS), nullptr, &name);
         free(name);
     });
     EXPECT_STREQ(VN_grafnodeGetName(list->first), "legs");
-    step([this] { VN_graflistDeleteNode(list, list->first, 0); });
+    inOneCommand([this] { VN_graflistDeleteNode(list, list->first, 0); });
     for (const char *name : {"legs", "select"}) {
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
         EXPECT_STREQ(VN_grafnodeGetName(list->first), name);

@@ -28,6 +28,7 @@
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -363,9 +364,7 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
             };
             const std::vector<VN_Vector> before = renewed();
             testing::internal::CaptureStderr();
-            vn_historyBeginCommand("Test");
-            frozen.freeze();
-            vn_historyEndCommand();
+            inOneCommand([&] { frozen.freeze(); });
             const std::string told = testing::internal::GetCapturedStderr();
             EXPECT_LT(farthest(before, renewed()), 1e-3f);
             EXPECT_EQ(isBehind, told.find(other.name) != std::string::npos) << told;
@@ -418,9 +417,7 @@ TEST_F(Freezes, OfDeformersTakeKeyedClustersAlong)
             vn_modelPutIntoLattice(body, branch, lattice);
             list->lastSelected = VN_findGlData(list, body, VN_GRAF_MODEL);
             const std::vector<VN_Vector> before = seen({body});
-            vn_historyBeginCommand("Test");
-            vn_freezeLattice(branch);
-            vn_historyEndCommand();
+            inOneCommand([&] { vn_freezeLattice(branch); });
             EXPECT_FALSE(vn_modelHasLattice(body));
             EXPECT_LT(farthest(before, seen({body})), 1e-3f);
             for (const int redo : {0, 1, 0}) {
@@ -532,9 +529,7 @@ TEST_F(Freezes, OfMirroredSurfacesLeaveThemLookingOutwards)
         VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
         const float before = volume(model);
         ASSERT_GT(std::fabs(before), 0.5f);
-        vn_historyBeginCommand("Test");
-        vn_freezeSelection(VN_FREEZE_SCALING);
-        vn_historyEndCommand();
+        inOneCommand([&] { vn_freezeSelection(VN_FREEZE_SCALING); });
         EXPECT_EQ(1, model->scal.x);
         EXPECT_NEAR(before, volume(model), 0.01f * std::fabs(before));
         EXPECT_EQ(1, VN_historyUndoRedo(0));
@@ -559,9 +554,7 @@ TEST_F(Freezes, OfASkinLeaveItOnItsBones)
         VN_graflistUnselectAll(list);
         VN_findGlData(list, skin, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
         const std::vector<VN_Vector> before = seen({skin});
-        vn_historyBeginCommand("Test");
-        vn_freezeSelection(kind);
-        vn_historyEndCommand();
+        inOneCommand([&] { vn_freezeSelection(kind); });
         EXPECT_LT(farthest(before, seen({skin})), 1e-3f);
         EXPECT_EQ(1, VN_historyUndoRedo(0));
         EXPECT_LT(farthest(before, seen({skin})), 1e-3f) << "after undo";
@@ -713,9 +706,7 @@ TEST_F(Freezes, LeaveTheFileOfALatticeToItWhenUndone)
     bendInLattice(ball, false);
     VN_edGetElemFromLattice(ball, 0, nullptr)->isNew = VN_ELEM_SETTLED;
     VN_findGlData(list, ball, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
-    vn_historyBeginCommand("Test");
-    vn_freezeSelection(VN_FREEZE_ALL);
-    vn_historyEndCommand();
+    inOneCommand([&] { vn_freezeSelection(VN_FREEZE_ALL); });
     for (const int redo : {0, 1}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
         EXPECT_EQ(VN_ELEM_SETTLED, VN_edGetElemFromLattice(ball, 0, nullptr)->isNew) << redo;

@@ -35,6 +35,7 @@
 #include "samples/scene_maker.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/one_command.h"
 
 // Clicks on these nodes, one after the other.
 static void click(Pointer &pointer, const std::vector<__VN_GrafNode *> &nodes)
@@ -690,10 +691,10 @@ TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
 
     VN_historyDispose();
     VN_historySetActive(1);
-    vn_historyBeginCommand("Swap Master");
-    click(mouse, {nullptr, nodeOf(master)}); // a click beside all models, then one on the new master
-    VN_swapMaster();
-    vn_historyEndCommand();
+    inOneCommand([&] {
+        click(mouse, {nullptr, nodeOf(master)}); // a click beside all models, then one on the new master
+        VN_swapMaster();
+    });
     for (const int redo : {0, 1, 0}) {
         for (__VN_Model *model : three)
             EXPECT_EQ(VN_modelMasterFromInstance(model), redo ? former : master);
@@ -718,9 +719,7 @@ TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
 
         VN_graflistUnselectAll(list);
         nodeOf(model)->selected = VN_SELECTED_NODE;
-        vn_historyBeginCommand("Expand Instances");
-        VN_expandInstance(0);
-        vn_historyEndCommand();
+        inOneCommand([&] { VN_expandInstance(0); });
         for (const int redo : {0, 1, 0}) {
             const bool isExpanded = car->son != model;
             EXPECT_SAME_PLACE(inWorld(car->son), position);

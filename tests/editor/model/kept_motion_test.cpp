@@ -273,9 +273,7 @@ TEST_F(KeptMotion, SonsStayWhenAModelWithAFormulaIsEdited)
             const VN_Vector position = hub->gtrs, ofSon = rim->gtrs;
 
             select(hub);
-            vn_historyBeginCommand("Edit");
-            edit(hub);
-            vn_historyEndCommand();
+            inOneCommand([&] { edit(hub); });
             VN_sceneFrameUpdate(VN_frameCurrent);
             EXPECT_LT(length(rim->gtrs - ofSon), 1e-3f) << formula << ", " << name;
             EXPECT_LT(length(hub->gtrs - position), 1e-3f) << formula << ", " << name;

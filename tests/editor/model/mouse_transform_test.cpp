@@ -842,9 +842,7 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
         list->multiSelect = 1;
         for (__VN_Model *model : selected)
             VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_ANY), mode);
-        vn_historyBeginCommand("change");
         drag(gl::LEFTMOUSE, 4, 2, [&] { command(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0'); });
-        vn_historyEndCommand();
         return shape();
     };
 
@@ -1004,9 +1002,7 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     const int asks = std::exchange(VN_glbAnim.confirmKeyEdit, 0);
-    vn_historyBeginCommand("Move");
     move(gl::LEFTMOUSE, 4, 0);
-    vn_historyEndCommand();
     EXPECT_FLOAT_EQ(7, body->trans.x);
     VN_sceneFrameUpdate(VN_frameCurrent);
     EXPECT_FLOAT_EQ(7, body->trans.x);
@@ -1015,9 +1011,7 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
     const VN_Vector position = arm->gtrs;
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, node, VN_SELECT_NODE);
-    vn_historyBeginCommand("Move");
     move(gl::LEFTMOUSE, 4, 0);
-    vn_historyEndCommand();
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_glbAnim.confirmKeyEdit = asks;
     EXPECT_FLOAT_EQ(11, body->trans.x);

@@ -7,6 +7,7 @@
 #include "core/model/history.h"
 #include "core/system/status.h"
 #include "dialogs/browser.h"
+#include "dialogs/dithering.h"
 #include "dialogs/new_clip.h"
 #include "dialogs/save.h"
 #include "dialogs/texture_paint.h"
@@ -17,6 +18,7 @@
 #include "editor/ui/message_field.h"
 #include "editor/ui/status.h"
 #include "tests/editor/paint/paint_user.h"
+#include "tests/one_command.h"
 
 using namespace dialogs;
 
@@ -92,9 +94,7 @@ TEST_F(PaintDialog, ColoursOfVerticesAreUndone)
     };
     const auto paint = [&](std::deque<DialogUser::Action> actions) {
         user.dialogs = {std::move(actions)};
-        vn_historyBeginCommand("Paint");
-        VN_paint(nullptr, nullptr, nullptr, 0, 0);
-        vn_historyEndCommand();
+        inOneCommand([&] { VN_paint(nullptr, nullptr, nullptr, 0, 0); });
         return look();
     };
     const DialogUser::Action pen = {TOOLS + int(VN_PAINT_PEN)},
@@ -166,6 +166,18 @@ TEST_F(PaintDialog, APictureWithAPaletteIsPaintedInItsColours)
     EXPECT_EQ(palette.shown(1), colours.shown(1));
 }
 
+TEST_F(PaintDialog, AReducedPictureTakesTheColoursOfAnotherPalette)
+{
+    enum { APPLY = 3 };
+    addTexture(model, "wall", writeSample("tiles", 16, 16));
+    user.dialogs = {{{MODE, VN_PAINT_INDEXES}},
+                    {{dithering::PLAIN}, {dithering::OK}},
+                    {user.typed(PALETTE_SIZE, "64"), {PALETTE_MENU, APPLY}, {DISCARD}}};
+    VN_paint(nullptr, nullptr, nullptr, 0, 0);
+    EXPECT_TRUE(user.dialogs.empty());
+    EXPECT_EQ("64", user.seen.back()[PALETTE_SIZE]);
+}
+
 // The row of a small picture is only as high as its text, and must still react to clicks.
 TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
 {
@@ -173,7 +185,7 @@ TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
     __VN_LclMap *wall = addTexture(model, "wall", bricks),
                 *roof = addTexture(model, "roof", writeSample("tiles"));
     user.dialogs = {
-        {{NEW_CLIP}},
+        {{CROP}, {CLIP_LIST}, {CLIP_LIST}, {NEW_CLIP}},
         {user.typed(new_clip::WIDTH, "64"), user.typed(new_clip::HEIGHT, "64"), {new_clip::OK}}, // its size
         {{CLIPBOARD_MENU, COPY},
          {CLIP_LIST},

@@ -508,17 +508,22 @@ TEST_F(PaintedPair, VerticesTakeTheColour)
 {
     constexpr uint32_t GREEN = 0xff00ff00;
     const __VN_Material &material = *pair->mtrl[0];
-    const auto colours = [this] {
+    const uint32_t former = meshOf(pair).polygons[0].nodes[0].color;
+    const auto colours = [&] {
         std::string text;
         for (int i = 0; i < 2; ++i)
-            for (int k = 0; k < 4; ++k)
-                text += (meshOf(pair).polygons[i].nodes[k].color & 0xffffff) == 0x00ff00 ? "g" : "-";
+            for (int k = 0; k < 4; ++k) {
+                const uint32_t colour = meshOf(pair).polygons[i].nodes[k].color;
+                text += (colour & 0xffffff) == 0x00ff00 ? "g"
+                        : colour == former              ? "-"
+                                                        : "d"; // d: that of the material
+            }
         return text;
     };
     draw(GREEN);
     press(gl::LEFTMOUSE, {{33, 40}}); // near the upper corner of both polygons
     vn_paintVertexBrush();
-    EXPECT_EQ("--g----g", colours());
+    EXPECT_EQ("ddgddddg", colours());
     EXPECT_EQ(VN_SHADING_VERTEX_COLOUR, material.shadingModel);
     VN_gamesUndo(&session->modelHistory);
     EXPECT_EQ("--------", colours());
@@ -528,14 +533,14 @@ TEST_F(PaintedPair, VerticesTakeTheColour)
     vn_viewpolys[0].vertices[0].isTagged = true;
     vn_paintTaggedBuild();
     vn_paintVertexPreviewOn();
-    EXPECT_EQ("g-------", colours());
+    EXPECT_EQ("gddddddd", colours());
     session->previewsVertices = session->pastesColours = vn_viewpolys[0].isSelected = true;
     vn_paintPolygonAttribRotate(gl::LEFTMOUSE);
-    EXPECT_EQ("g-------", colours()) << "the preview would take it back";
+    EXPECT_EQ("gddddddd", colours()) << "the preview would take it back";
     session->previewsVertices = false;
     vn_paintVertexPreviewApply();
     vn_paintVertexPreviewOff();
-    EXPECT_EQ("g-------", colours()) << "kept";
+    EXPECT_EQ("gddddddd", colours()) << "kept";
     VN_gamesUndo(&session->modelHistory);
     EXPECT_EQ("--------", colours());
     EXPECT_EQ(VN_SHADING_CONSTANT, material.shadingModel);

@@ -33,6 +33,7 @@ TEST_F(ReductionDialog, GivesPicturesFewColours)
     user.dialogs = {{{LOAD}},
                     browse("leaf.pic"),
                     {{OPERATIONS, MAKE_PALETTE}},
+                    {user.typed(palette_parameters::COLOURS, "1"), {palette_parameters::OK}}, // too few
                     {user.typed(palette_parameters::COLOURS, "2"), {palette_parameters::OK}},
                     {{OPERATIONS, APPLY}, {SAVE}},
                     browse("few.pic"),

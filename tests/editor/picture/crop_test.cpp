@@ -94,6 +94,11 @@ TEST_F(CropDialogs, LookAtTheMiddleOfLargePictures)
     EXPECT_NEAR(1199, top + bottom, 1);
     EXPECT_LT(300, right - left);
     EXPECT_LT(right - left, 1000);
+
+    const int upper = (bottom - top) / 2;
+    cropBy({{RESET}, {.item = VIEW, .byY = upper - 30, .above = upper}, {OK}});
+    EXPECT_EQ(std::pair(top + 30, bottom), std::pair(int(texture.cropV[0]), int(texture.cropV[1])))
+        << "its upper border alone was dragged";
 }
 
 // When the whole picture is shown, a pixel of the view stands for many of the picture. Only borders that were moved may

@@ -5,6 +5,7 @@
 #include "dialogs/browser.h"
 #include "dialogs/line_file_information.h"
 #include "dialogs/line_file_sequence.h"
+#include "dialogs/print_line_file.h"
 #include "editor/render/linefile.h"
 #include "platform/gl/gl_test.h"
 #include "tests/editor/dialog_user.h"
@@ -250,4 +251,22 @@ TEST_F(LinePlayback, DialogTellsWhatAFileHolds)
         EXPECT_EQ(expected[i], shown[9 + i]);
     dialogUser.dialogs = {choose("/nowhere/shot")};
     EXPECT_EQ(0, vn_dialogLinInfo());
+}
+
+TEST_F(LinePlayback, DialogPrintsAsItsSwitchesSay)
+{
+    using enum dialogs::print_line_file::Item;
+    const auto install = [this](const char *program, const std::string &script) {
+        std::ofstream(path(program)) << "#!/bin/sh\n" << script << "\n";
+        std::filesystem::permissions(path(program), std::filesystem::perms::owner_all);
+    };
+    install("lpstat", "echo room5 accepts requests");
+    install("lp", "cat >" + path("pages"));
+    setenv("PATH", (folder + ":" + getenv("PATH")).c_str(), 1);
+    dialogUser.begin();
+    dialogUser.dialogs = {{DialogUser::typed(NAME, path("shot.1.lin")), {MIRROR_X}, {BOX}, {ROUND}, {PRINT}}};
+    vn_dialogLaserWriter();
+    const std::string pages = content("pages");
+    for (const char *piece : {"1 setlinecap\n", "closepath", "\n-21"})
+        EXPECT_NE(pages.npos, pages.find(piece)) << piece << " isn't in " << pages;
 }

@@ -11,10 +11,14 @@
 #include "core/dialog/value_dialog.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
+#include "editor/effects/custom_dialog.h"
 #include "editor/effects/custom_dialog/parts.h"
 #include "editor/render/shader_preview/preview_scene.h"
 #include "platform/gl/gl_test.h"
+#include "platform/irix/clock.h"
+#include "tests/accepted.h"
 #include "tests/built.h"
+#include "tests/editor/dialog_user.h"
 #include "tests/matter/sample_shader.h"
 #include "tests/mrTrans/written_text.h"
 #include "tests/render/rendered_scene.h"
@@ -121,6 +125,34 @@ TEST_F(ShaderBall, IsRenderedWhenParametersChange)
     VN_shdbTerminate();
 }
 
+TEST_F(ShaderBall, ClosesWithTheDialogOfItsShader)
+{
+    std::ofstream(path("dull.mat"))
+        << "_DIALOG_TEMPLATE\n1, \"Dull\", 4, 0, 0, 0, 0, 300, 200\n"
+           "1, 2, \"OK\", 10, 10, 90, 30, 0\n2, 2, \"Cancel\", 100, 10, 190, 30, 0\n"
+           "3, 5, \"0\", 10, 40, 90, 60, 1, MIN, MAX, 0\n"
+           "4, 3, \"Refresh\", 100, 40, 190, 60, 0\n"
+           "_SYMBOLS\ndepth 3\nAUTOREFRESH 4\n_END\n"
+           "_SHADER_DECLARE\ndeclare dull\nscalar depth\n_END\n"
+           "_SHADER_LINKS\nCODE dull.c\n_END\n";
+    __VN_UDF *dull = VN_udfAllocate();
+    ASSERT_EQ(1, VN_udfInitialize(dull, "dull", path("dull.mat").c_str(), chapter(VN_CHAP_MATERIAL_SHADERS)));
+    PresentUser user;
+    user.dialogs = {{{4}}};
+    static int shown;
+    shown = 0;
+    const irix::Clock former = irix::setClock({[] { return 0.0; }, [](double) { // while the ball is rendered
+                                                   shown += VN_shdbUIActive();
+                                                   for (const int value : {1, 0})
+                                                       gl::qenter(gl::ESCKEY, short(value));
+                                               }});
+    vn_cusDialogHandle(VN_shaderGetDialog(dull->shader), 1, dull, nullptr);
+    irix::setClock(former);
+    EXPECT_GT(shown, 0);
+    EXPECT_TRUE(user.dialogs.empty());
+    EXPECT_EQ(0, VN_shdbUIActive());
+}
+
 TEST_F(ShaderBall, OnlyTheFirstTextHasTheWholeScene)
 {
     WrittenText written;
@@ -142,6 +174,33 @@ TEST_F(ShaderBall, OnlyTheFirstTextHasTheWholeScene)
     EXPECT_NE(std::string::npos, change.find("material \"ball\" \"sample\" ("));
     EXPECT_NE(std::string::npos, change.find("\"depth\"\t0.000000"));
     EXPECT_TRUE(change.ends_with("render 2 0.066667 end render\n")) << change;
+}
+
+// All numbers differ, so that none can take the place of another.
+TEST_F(ShaderBall, SettingsReachTheRayTracer)
+{
+    WrittenText written;
+    VN_materialInitialize(&VN_customPreviewArgs.material);
+    vn_PreviewDictionary dictionary(instance);
+    for (const char *settings :
+         {"SPHERE ZPOS 11 SIZE 12 CUTPLANE ZPOS 13\n"
+          "PLANE ZPOS 14 SIZE 15 16 MATERIAL TRANSP 17 REFLECT 18 SHINY 19 AMBIENT 20 21 22 DIFFUSE 23 24 25 "
+          "SPECULAR 26 27 28\n"
+          "LIGHT POS 29 30 31 COLOR 32 33 34 SHADOW OFF\n"
+          "WINDOW SIZE 35 36 RENDER MIN_SAMPLES 37 MAX_SAMPLES 38 VERBOSE ON",
+          "CUTPLANE NORMAL 11 12 13 DIST 14 RENDER FRAMECOUNTER ON\n"
+          "PLANE CHECKER SQUARE1 15 16 17 SQUARE2 18 19 20 LINE 21 22 23 SIZE_SQUARE1 24 SIZE_SQUARE2 25 "
+          "DIFFUSE 26 27 28",
+          "CUTPLANE POINT 11 12 13 SPHERE MATERIAL TRANSP 14 REFLECT 15 SHINY 16 AMBIENT 17 18 19 DIFFUSE 20 "
+          "21 22 "
+          "SPECULAR 23 24 25"}) {
+        vn_PreviewScene scene;
+        std::vector<std::string> faults;
+        ASSERT_TRUE(vn_readPreviewSettings(settings, &scene, &VN_customPreviewArgs.material, &faults));
+        vn_writePreview(&dictionary, instance, scene, 5, 1);
+        const std::string text = written.take();
+        addToAccepted(text.substr(0, text.find('\n') + 1) + text.substr(text.find("frame 1\n")));
+    }
 }
 
 TEST_F(ShaderBall, WhatCantBeShownIsTold)

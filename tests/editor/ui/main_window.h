@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "draw/graphic_start.h"
+#include "draw/interface_colours.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"

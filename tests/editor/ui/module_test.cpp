@@ -227,6 +227,36 @@ TEST_F(Modules, EndTheirModeWhenTheyAreLeft)
     pages[0].groupCount1 = 0;
 }
 
+// Some clicks finish what their mode is for.
+TEST_F(Modules, EndTheirModeByTheClickThatFinishesIt)
+{
+    static constexpr VN_ModuleMode modes[] = {{.mode = 6,
+                                               .text = "",
+                                               .left = "Add",
+                                               .middle = "Finish",
+                                               .right = "",
+                                               .click = [](VN_Event **event) {
+                                                   if ((*event)->code == MIDDLEMOUSE)
+                                                       vn_endMode();
+                                               }}};
+    static int32_t mode;
+    const VN_ModuleClient client = {VN_MODULE_MODEL, {}, modes, &mode, nullptr};
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    VN_clientActivate(VN_MODULE_MODEL, 0);
+    pushed();
+    mode = 6;
+    for (const int button : {LEFTMOUSE, MIDDLEMOUSE}) {
+        vn_pushQE(VN_EVENT_VIEW, 0, button, 0, 0, &view);
+        VN_Event *event = nullptr;
+        vn_clientRun(client, &event);
+        EXPECT_EQ(button == MIDDLEMOUSE ? 0 : 6, mode);
+        EXPECT_STREQ(button == MIDDLEMOUSE ? "" : "Add", VN_currentLeftmouse);
+    }
+}
+
 // "Copy F-curves" waits for a click on the source, and the status line promises that the right button cancels.
 TEST_F(Modules, LeaveAModeWithTheRightButton)
 {

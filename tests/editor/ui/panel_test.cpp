@@ -69,6 +69,7 @@ class Panel : public MainWindow
     }
     void TearDown() override
     {
+        VN_canvasDraw(canvas, 1); // in its last state
         VN_superModeOff(0);
         VN_activeCanvas = nullptr;
         MainWindow::TearDown();

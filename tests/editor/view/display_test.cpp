@@ -7,6 +7,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/view/draw_over.h"
 #include "core/picture/picture.h"
+#include "core/system/temporary_value.h"
 #include "draw/interface_colours.h"
 #include "draw/planes.h"
 #include "editor/ui/message_field.h"
@@ -332,6 +333,13 @@ TEST_F(PictureBehind, IsReducedWhenItDoesNotFit)
     }
     view(0).frame = former;
     VN_dovPictSetPos(&view(0));
+
+    // A view that fills the area shows the middle of the whole picture, however large that is.
+    const TemporaryValue fills(view(0).zoomed, 1);
+    const TemporaryValue area(view(0).viewport, VN_Irect{100, 119, 100, 119});
+    VN_dovPictureOffset(&view(0));
+    EXPECT_EQ(-10, view(0).rotoSettings.dovOffsetX);
+    EXPECT_EQ(-5, view(0).rotoSettings.dovOffsetY);
 }
 
 class PictureBehindPerspective : public PictureBehind

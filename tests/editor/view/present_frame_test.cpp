@@ -122,9 +122,11 @@ void showNeighbours()
     __VN_Grafport &view = VN_template.views[0];
     ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_GHOST));
     view.ghost.ghBefore = view.ghost.ghAfter = 2;
+    view.ghost.ghKeysAfter = 1;
     vn_refreshAll();
     vn_refreshNow();
     EXPECT_EQ(1, vn_fastPlayHas(&view, 11));
+    EXPECT_EQ(1, vn_fastPlayHas(&view, 30)) << "the next key";
     VN_dispModeToggle(&view, VN_DISPLAY_WIRE);
 }
 

@@ -21,6 +21,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/render/rencontrol.h"
@@ -38,12 +39,16 @@
 #include "core/picture/picture.h"
 #include "core/render/hiddenline.h"
 #include "core/system/hardware.h"
+#include "core/system/manipulation.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
 #include "draw/interface_colours.h"
 #include "draw/view_projection.h"
 #include "editor/anim/playback.h"
 #include "editor/info_dialog.h"
+#include "editor/kinematics/joint_commands.h"
+#include "editor/model/point_edit.h"
+#include "editor/model/transform.h"
 #include "editor/render/hidden_lines.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
@@ -248,6 +253,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
         *value -= 0.25f;
     }
     VN_dispModeToggle(&VN_template.views[3], VN_DISPLAY_WIRE);
+    vn_graflistDropGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE));
     VN_waveDispose(&wave);
 }
 
@@ -272,6 +278,8 @@ TEST_F(Refresh, MovedInterestsLookDifferent)
     }
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
         vn_graflistDropGrafnode(list, VN_findGlData(list, &camera, type));
+    for (const VN_GrafType type : {VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST})
+        vn_graflistDropGrafnode(list, VN_findGlData(list, spot, type));
     VN_lightDispose(spot);
 }
 
@@ -360,6 +368,43 @@ TEST_F(Refresh, ShowsTheFormerSelectionDuringADrag)
         EXPECT_NE(0, edge(1) & VN_unselectWM) << step;
         EXPECT_EQ(0, edge(1) & VN_select7WM) << step;
     }
+}
+
+// While a button is held, the views are drawn only if the command asks for it.
+TEST_F(Refresh, FollowsEachDrag)
+{
+    __VN_Grafport &view = VN_template.views[0];
+    VN_glbManip.translateMode = VN_MANIP_DRG;
+    VN_glbManip.inputKind = VN_INPUT_DRAG;
+    node->selected = VN_SELECTED_NODE;
+    auto *mesh = static_cast<VN_Mesh *>(models[0]->definition);
+    mesh->vertices[0].flags |= VN_VERTEX_TAGGED;
+    mesh->polygons[0].flags |= VN_POLYGON_SELECTED;
+    const int x = (view.viewport.xmin + view.viewport.xmax) / 2,
+              y = (view.viewport.ymin + view.viewport.ymax) / 2;
+    VN_Event press = {VN_EVENT_VIEW, 0, gl::LEFTMOUSE, x, y, &view, 0, 0};
+    const std::pair<const char *, std::function<void()>> drags[] = {
+        {"a model", [&] { VN_doTrans(&view, VN_GROUPTYPE_ALL, 0, nullptr, '\0'); }},
+        {"tagged points", [&] { VN_tagTrans(&view, VN_GROUPTYPE_ALL, nullptr, '\0'); }},
+        {"polygons", [&] { VN_polyTransform(&view, VN_GROUPTYPE_ALL, 0); }},
+        {"a point", [&] { VN_dragPoint(&press, node, 1); }},
+        {"a new chain", [&] { vn_jointInsertNull(&press, 0); }},
+        {"its first bone", [&] { vn_jointInsert(&press, 16, 0); }},
+    };
+    const auto seen = [] { return gl::image(VN_sysid).pixels; };
+    for (const auto &[what, drag] : drags) {
+        vn_refreshAll();
+        vn_refreshNow();
+        const auto before = seen();
+        gl::setvaluator(gl::MOUSEX, x, 0, 1279);
+        gl::setvaluator(gl::MOUSEY, y, 0, 1023);
+        gl::play({gl::polls(1), gl::press(gl::LEFTMOUSE), gl::pointer(x + 30, y + 20)});
+        gl::getbutton(gl::LEFTMOUSE);
+        drag();
+        vn_refreshNow(); // draws only what was asked for
+        EXPECT_TRUE(before != seen()) << what;
+    }
+    models.push_back(VN_skeChainRoot(vn_modelOf(list->lastSelected)));
 }
 
 TEST_F(Refresh, LeavesViewsOfOtherScenesAlone)
@@ -574,7 +619,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         shaded.gprops->optimize = withoutShading;
         for (const float offset : {0.5f, 0.7f, -0.4f}) {
             move(1, offset)();
-            vn_refreshDragged(0);
+            vn_refreshDragged(VN_REFRESH_GHOSTED);
             vn_refreshNow();
         }
         const auto drawn = seen();
@@ -587,6 +632,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     VN_dispModeToggle(&shaded, VN_DISPLAY_WIRE);
     takeMaterials();
     disposeMaterials({red, green});
+    vn_graflistDropGrafnode(list, VN_findGlData(list, lamp, VN_GRAF_POINT));
     VN_lightDispose(lamp);
     std::erase(models, modelOf(7)); // was disposed together with its father
 }

@@ -8,10 +8,13 @@
 #include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "draw/graphic_start.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/message_field.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/layout.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl_test.h"
 #include "tests/built.h"
 #include "tests/editor/transcript.h"
@@ -99,7 +102,7 @@ struct FourViews {
     ~FourViews()
     {
         if (VN_sysid > 0) // else the test had a user, who has closed the window
-            transcriptScreen();
+            look();
         for (int i = 0; i < 4; ++i) {
             VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_WIRE);
             VN_setCurrentCam(&VN_template.views[i], i);
@@ -110,6 +113,17 @@ struct FourViews {
         gl::resetAll();
     }
     FourViews(const FourViews &) = delete;
+
+    // Compares what the user sees when the program waits. Messages are compared as texts, since they may contain names
+    // of temporary folders.
+    static void look()
+    {
+        vn_statusUserGoesOn();
+        VN_displayStatus("");
+        vn_refreshChanged();
+        vn_refreshNow();
+        transcriptScreen();
+    }
 
   private:
     VN_Canvas former;

@@ -51,6 +51,11 @@ struct ViewSettings : CurrentScene {
     FourViews views;
     PresentUser user;
 
+    void TearDown() override
+    {
+        FourViews::look();
+        CurrentScene::TearDown();
+    }
     static __VN_Grafport &view(int i) { return VN_template.views[i]; }
     void edit(int i, std::deque<DialogUser::Action> actions)
     {
