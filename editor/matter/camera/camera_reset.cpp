@@ -37,7 +37,6 @@ static void redrawWithMode(__VN_Grafport *view)
         VN_dispModeToggle(view, VN_DISPLAY_WIRE);
         VN_dispModeToggle(view, mode);
     }
-    redraw(view, wholeScene | VN_REFRESH_DECOR);
 }
 
 void vn_camRefreshViews(VN_Camera *camera)

@@ -87,5 +87,4 @@ void VN_sceneStepFrame(int next, int previous, int first, int last)
         return VN_sceneRefreshSelection();
     }
     VN_sceneRefreshSelection();
-    vn_refreshSelectedFcurves();
 }

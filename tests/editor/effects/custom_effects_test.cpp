@@ -16,6 +16,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/shape.h"
+#include "core/model/active_module.h"
 #include "core/model/duplicate.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
@@ -36,6 +37,8 @@
 #include "editor/fcurve_editor.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/module.h"
 #include "sceneapi/context.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/formula.h"
@@ -270,6 +273,20 @@ TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
             for (const custom_value_struct *value : {swing, period})
                 EXPECT_EQ(20, VN_secToFrame(value->fcv[0]->keys[1].time));
         }
+
+        VN_GrafList editor = {};
+        const TemporaryValue shown(VN_scngl, &editor);
+        const TemporaryValue motion(VN_network[VN_MODULE_MOTION].canvas, modulePages()[VN_MODULE_MOTION]);
+        ASSERT_EQ(1, VN_cusSetupDynamicMenus());
+        constexpr int showMenu = 2050;
+        const __VN_Menu *menu = vn_menuFindMenu(VN_MODULE_MOTION, showMenu);
+        VN_graflistUnselectAll(vn_currentGrafList());
+        VN_findGlData(vn_currentGrafList(), find("twister"), VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+        ASSERT_EQ(0, menu->build(VN_MODULE_MOTION, showMenu));
+        VN_cusMotionMenu(menu->entries[0].submenu->id, 1);
+        ASSERT_TRUE(editor.first);
+        EXPECT_STREQ("twister.angle", static_cast<fcurve *>(editor.first->data)->name);
+        VN_graflistClear(&editor);
     });
 }
 

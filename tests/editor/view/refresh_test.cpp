@@ -40,6 +40,7 @@
 #include "core/render/hiddenline.h"
 #include "core/system/hardware.h"
 #include "core/system/manipulation.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
 #include "draw/interface_colours.h"
@@ -336,6 +337,27 @@ TEST_F(Refresh, ComesBeforeAClickThatEndsWhatWasShown)
     const VN_Event *event = VN_getEvent();
     EXPECT_TRUE(event && event->device == gl::LEFTMOUSE);
     EXPECT_FALSE(vn_refreshNow());
+}
+
+// A perspective view gets the shape of its camera's new picture format.
+TEST_F(Refresh, FitsToANewPictureFormat)
+{
+    __VN_Grafport &view = VN_template.views[3];
+    const auto shown = [] {
+        vn_refreshChanged();
+        vn_refreshNow();
+        return gl::displayed().pixels;
+    };
+    for (const VN_DisplayType display : {VN_DISPLAY_WIRE, VN_DISPLAY_SHADE}) {
+        SCOPED_TRACE(display);
+        VN_dispModeToggle(&view, display);
+        const auto before = shown();
+        VN_camAspSet(view.camera, view.camera->pictureFormat = display ? 3 : 8);
+        const auto drawn = shown();
+        EXPECT_TRUE(before != drawn);
+        vn_refreshViews();
+        EXPECT_TRUE(drawn == shown());
+    }
 }
 
 // A changed selection must be drawn without changing the rest of the picture.
