@@ -62,8 +62,8 @@ void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv);
 
 // Remove the curve that switches a relation, whose present state then stays; or all such curves for relations from and
 // to the element
-void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter);
-void vn_edRemoveSwitches(__VN_Elem *elem, int chapter);
+void vn_edRemoveSwitchCurve(VN_ARelation *relation, void *owner, int chapter);
+void vn_edRemoveSwitchCurves(__VN_Elem *elem, int chapter);
 
 // The second function works on types that are switched on, and returns the number of curves
 enum : int { VN_DETACH_CURVES, VN_FREE_CURVES }; // values of `remove`

@@ -217,7 +217,7 @@ bool vn_exprShowEdited(__VN_Model *model);
 void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy);
 // To be called before an expression is removed. Unless a command is open, its target goes back to the user's value at
 // once, for programs that don't evaluate the scene before they read it. `driven` describes the parameter
-void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven);
+void vn_exprRestoreUsersValue(const __VN_Elem *target, const VN_ExprRelData &driven);
 // To be called before expressions are removed for good: what they have set stays
 void vn_exprKeepShown();
 // What such assignments added in the last evaluation to the parameter `firstType` and the two after it. Keys that are

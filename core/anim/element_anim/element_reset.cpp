@@ -159,7 +159,7 @@ struct Reset {
             if (rel.fcvElem >= 0 && curveOf(rel))
                 switched.push_back(&rel);
         for (VN_ARelation *relation : switched)
-            vn_edRemoveSwitch(relation, elem->data, chapter);
+            vn_edRemoveSwitchCurve(relation, elem->data, chapter);
     }
 
     bool removeCurve(int group, int position)

@@ -469,7 +469,7 @@ void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
     });
 }
 
-void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven)
+void vn_exprRestoreUsersValue(const __VN_Elem *target, const VN_ExprRelData &driven)
 {
     if (history::commandIsOpen()) // it may keep other objects where they are seen
         return;

@@ -203,7 +203,7 @@ void VN_edDisposeShape(__VN_Model *model)
 void VN_edDisposeLattice(__VN_Model *model, int branch)
 {
     if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr)) {
-        vn_edRemoveSwitches(elem, chapters::lattices);
+        vn_edRemoveSwitchCurves(elem, chapters::lattices);
         removeElementOf(VN_CHAP_LATTICES, elem->data);
     }
 }

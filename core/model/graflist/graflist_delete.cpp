@@ -74,7 +74,7 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     if (elem && node->type != VN_GRAF_ANIMATION) {
-        vn_edRemoveSwitches(elem, chapter);
+        vn_edRemoveSwitchCurves(elem, chapter);
         VN_edRemoveElemAnim(dict, chapter, elem, index, 1);
         VN_edRemoveExpressionsFromArg(dict, elem);
         VN_edRemoveElemExpressions(dict, elem, chapter, index);

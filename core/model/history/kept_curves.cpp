@@ -161,7 +161,7 @@ static void giveSwitch(Switch wanted, VN_ARelation &relation, __VN_Elem *elem, i
 {
     if (wanted.isOf(&relation))
         return;
-    vn_edRemoveSwitch(&relation, elem->data, chapter);
+    vn_edRemoveSwitchCurve(&relation, elem->data, chapter);
     wanted.apply(&relation, elem, chapter);
 }
 
@@ -214,7 +214,7 @@ void KeptCurves::apply(const KeptCurves *curves, __VN_Elem *elem, int chapter,
     }
     for (const auto &[relation, curve] : present)
         if (canGo(curve)) {
-            vn_edRemoveSwitch(relation, elem->data, chapter);
+            vn_edRemoveSwitchCurve(relation, elem->data, chapter);
             vn_edFcvRemoveCurve(elem->data, chapter, curve);
         }
     applySwitches(curves, elem, chapter);

@@ -325,7 +325,7 @@ static void removeSwitches(__VN_Elem *elem, int chapter, const std::set<int> &id
             switched.push_back(&rel);
     }
     for (VN_ARelation *rel : switched)
-        vn_edRemoveSwitch(rel, elem->data, chapter);
+        vn_edRemoveSwitchCurve(rel, elem->data, chapter);
 }
 
 void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)

@@ -345,7 +345,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
     if (made && !VN_elemdictCheckCycle(&VN_RD, dict)) {
         if (fcvElem >= 0 && !keepsSwitch) {
             made->fcvElem = fcvElem;
-            vn_edRemoveSwitch(made, elem->data, chapter);
+            vn_edRemoveSwitchCurve(made, elem->data, chapter);
         }
         vn_expDispose(kept);
         if (!replaces)
