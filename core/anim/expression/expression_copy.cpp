@@ -147,8 +147,8 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
 {
     VN_ElemDict *dict = vn_currentDict();
     std::vector<int> expressions;
-    eachDrivingRelation(source,
-               [&](const VN_ARelation &rel, const VN_ExprRelData &) { expressions.push_back(rel.elem); });
+    eachDrivingRelation(
+        source, [&](const VN_ARelation &rel, const VN_ExprRelData &) { expressions.push_back(rel.elem); });
 
     std::vector<VN_Expression *> copies; // collected first, since several may add to the same parameter
     for (const int index : expressions) {
