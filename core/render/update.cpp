@@ -112,7 +112,7 @@ void vn_prepareFrame()
     VN_materials();
     VN_database.maps = VN_getMapsList();
     if (VN_ren.do2dtxt)
-        VN_textures(1);
+        VN_textures(/*load=*/1);
 
     const vn_CollectOnce once;
     vn_lights();

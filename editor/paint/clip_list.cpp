@@ -118,7 +118,7 @@ static void exchangeViews(bool showsPicture)
 void vn_paintClipListShow()
 {
     vn_paintCropModeOff();
-    exchangeViews(false);
+    exchangeViews(/*showsPicture=*/false);
     vn_paintClipListRefresh();
 }
 

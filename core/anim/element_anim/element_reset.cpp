@@ -129,7 +129,7 @@ struct Reset {
 
         if (count > 0)
             VN_edCheckAnimFileDispose(elem, chapter);
-        dropWhatCurvesKept();
+        cleanUpAfterCurves();
     }
 
     bool findsCurves() const
@@ -212,7 +212,7 @@ struct Reset {
         hadSpread = hadSpread || relid == VN_ATTR_WAVE_SPREAD;
     }
 
-    void dropWhatCurvesKept()
+    void cleanUpAfterCurves()
     {
         if (hadShapes && chapter == chapters::shapes && elem->data) {
             __VN_Model *model = vn_modelOf(elem);

@@ -164,7 +164,7 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
 
     if (!copies.empty() &&
         !VN_elemdictRelationCheck(dict, target, VN_FORWARD, VN_REL_EXPRESSION_LINK, /*chapter=*/-1))
-        vn_exprStartAlike(source, target);
+        vn_exprCopyUsersValues(source, target);
     bool hasCycles = false;
     for (VN_Expression *copy : copies)
         hasCycles |= !install(dict, copy, targetChapter, targetIndex);

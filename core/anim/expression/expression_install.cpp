@@ -146,7 +146,7 @@ class Link
 };
 } // namespace
 
-VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index, bool isBack)
+VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index, bool isRestored)
 {
     VN_ElemDict *dict = vn_currentDict();
     VN_ExpArgNode *target = expression ? vn_expTargetOf(expression) : nullptr;
@@ -179,7 +179,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     if (count == 0)
         link.addArgument(target);
     // Held chains below the target move with it
-    if (!isBack && target->chapter == chapterOf(VN_CHAP_MODELS) &&
+    if (!isRestored && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
         vn_invKinTakeAlong(vn_modelOf(driven));
     return link.find();

@@ -270,13 +270,13 @@ static void takeBack(vn_ChangedValue &value)
         VN_modelUpdateSonState(modelOf(value)->father, modelOf(value), VN_MODEL_ALONE);
 }
 
-void vn_exprTakeBack(VN_UpdList *list)
+void vn_exprSetUsersValues(VN_UpdList *list)
 {
     for (vn_ChangedValue *value : valuesOf(list, changedNowBy))
         takeBack(*value);
 }
 
-void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
+void vn_exprSetUsersValues(VN_UpdList *list, const std::vector<int32_t> &nodes)
 {
     for (const int32_t node : nodes) {
         if (node >= list->count)
@@ -456,7 +456,7 @@ bool vn_hasUsersValues(const VN_ElemDict *dict, const void *record)
     return !isFound;
 }
 
-void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
+void vn_exprCopyUsersValues(const __VN_Elem *source, __VN_Elem *copy)
 {
     eachOf(source->data, isShown, [=](auto &known) {
         takeEdit(known.second);

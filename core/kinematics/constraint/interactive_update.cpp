@@ -229,7 +229,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     vn_updListSetCurrent(&list);
     const TemporaryValue updating(VN_glbAnim.constraintUpdating, 1);
     vn_endEditedRelations(&list);
-    vn_exprTakeBack(&list);
+    vn_exprSetUsersValues(&list);
 
     // Users make a pose of several moves before they save its keys. It must not go back to its curves
     std::optional<history::HandValues::Override> kept;

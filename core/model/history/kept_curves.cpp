@@ -173,7 +173,7 @@ void KeptCurves::applySwitches(const KeptCurves *curves, __VN_Elem *elem, int ch
         Switch wanted;
         for (size_t i = 0; curves && i < curves->parts.size(); ++i)
             if (curves->parts[i].isTo(*relation))
-                wanted = curves->parts[i].acting;
+                wanted = curves->parts[i].relationSwitch;
         giveSwitch(wanted, *relation, elem, chapter);
     }
 }
@@ -208,7 +208,7 @@ void KeptCurves::apply(const KeptCurves *curves, __VN_Elem *elem, int chapter,
         const auto [relation, own] = *same;
         if (history::digestOf(wanted.copy.get(), /*sum=*/0) != history::digestOf(own, /*sum=*/0))
             wanted.copy.exchange(own);
-        giveSwitch(wanted.acting, *relation, elem, chapter);
+        giveSwitch(wanted.relationSwitch, *relation, elem, chapter);
         own->active = own->shown = relation->active;
         present.erase(same);
     }

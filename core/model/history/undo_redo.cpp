@@ -169,7 +169,7 @@ static void replayAsCommand(bool redo)
 
 void vn_historyUndoCommand()
 {
-    replayAsCommand(false);
+    replayAsCommand(/*redo=*/false);
 }
 
 void vn_historyRedoCommand()

@@ -467,7 +467,7 @@ bool ExpressionDialog::apply()
     if (mode == VN_EXPRDIALOG_ELEMENT && texts == shown &&
         (shownIndex < expressions.size() ? textOf(dialog, NAME) == shownName : texts.formula.empty()))
         return true;
-    VN_Expression *expression = parse(true);
+    VN_Expression *expression = parse(/*validate=*/true);
     if (!expression)
         return false;
     if (vn_expIsAssignment(expression->root))

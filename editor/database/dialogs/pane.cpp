@@ -498,7 +498,7 @@ VN_DbStep VN_DbPane::find(const string &text)
         tell(VN_DBM_NO_MATCH);
         return VN_DbStep::stays;
     }
-    selectRows(false);
+    selectRows(/*selected=*/false);
     rows->entries[similar.row].selected = 1;
     redraw(std::max(similar.row - 2, 0));
     return VN_DbStep::stays;

@@ -195,7 +195,7 @@ void WeightEditor::showJoints()
         }
     }
     if (std::find(joints.begin(), joints.end(), joint) == joints.end())
-        chooseJoint(-1);
+        chooseJoint(/*row=*/-1);
     jointRows.set(rows);
     jointRows.mark([this](int row) { return joints[size_t(row)] == joint; });
 }

@@ -127,7 +127,7 @@ bool GroupingDialog::run()
 
 void VN_metaSystemGrouping()
 {
-    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/0);
     if (!system)
         return;
     vn_MetaGrouping grouping(system);

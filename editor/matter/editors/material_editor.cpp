@@ -376,7 +376,7 @@ bool MaterialEditor::apply()
     vn_tellEqualMaterials(int(applied.size()));
     showShaders();
     vn_checkScene();
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
     return true;
 }
 
@@ -398,7 +398,7 @@ bool MaterialEditor::remove()
         VN_materialSetCurrent(model, vn_modelCurrentMaterial(model));
     }
     vn_checkScene();
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
     return count > 0;
 }
 

@@ -170,7 +170,7 @@ void vn_Texture2DPage::load(__VN_LclMap *texture)
     VN_setTexed(dialog, NAME, work->name);
     VN_setTexed(dialog, PICTURE, work->picName);
     show();
-    showPicture(true);
+    showPicture(/*again=*/true);
     for (const vn_RecordField &field : fields)
         follower.follow(field.item);
 }
@@ -384,7 +384,7 @@ void vn_Texture2DPage::choosePicture(const std::string &chosen)
     work->cropOn = 0;
     isChosen = true;
     VN_setTexed(dialog, PICTURE, work->picName);
-    showPicture(true);
+    showPicture(/*again=*/true);
 }
 
 // The user chooses a picture. Those in the texture directory are stored without their path. Scripts and pictures in

@@ -473,7 +473,7 @@ static bool run(const char *title, const TextureOwner &owner, const __VN_Materia
     const bool isAccepted = Texture3DEditor(dialog, owner, shownOn, edited, sample).run(made);
     VN_dialogClose(dialog);
     vn_checkScene();
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
     return isAccepted;
 }
 

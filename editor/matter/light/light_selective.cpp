@@ -50,7 +50,7 @@ int VN_setSelSelection()
         return 0;
     }
 
-    VN_superModeOff(1);
+    VN_superModeOff(/*refresh=*/1);
     VN_statusDisplayMessage("Selective light: Object selection.", VN_SEVERITY_MODE);
     VN_statusDisplayMouse("Pick node", "Pick branch", "End mode");
 

@@ -277,7 +277,7 @@ void Setup::show()
     VN_setStateItem(dialog, OWN_HEIGHT, !control.resautoy);
     showNumber(dialog, WIDTH, control.xres);
     showNumber(dialog, HEIGHT, control.yres);
-    showSize(0);
+    showSize(/*typed=*/0);
 
     const int on = control.do2dtxt + control.do3dtxt + control.doreflct + control.dorefrct + control.doshadow;
     VN_setStateItem(dialog, ALL_ON, on == 5);
@@ -634,7 +634,7 @@ void Setup::start()
         break;
     case VN_RENDER_TRACER:
         if (VN_checkHighlightedWindow() && askForRegion())
-            VN_sequenceRenderMental(0);
+            VN_sequenceRenderMental(/*batch=*/0);
         break;
     default:
         if (askForRegion())

@@ -446,7 +446,7 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
     case VN_QUEUE_REDRAW:
         if (vn_followDisplay())
             break;
-        VN_redrawEverything(0);
+        VN_redrawEverything(/*restoreColourMap=*/0);
         VN_dialogRefresh();
         break;
     case VN_QUEUE_FREEZE:

@@ -376,7 +376,7 @@ VN_Event *VN_getMainEvent(int allowSwift)
 
 VN_Event *VN_getEvent()
 {
-    return VN_getMainEvent(0);
+    return VN_getMainEvent(/*allowSwift=*/0);
 }
 
 // ---- Checks during long operations ----

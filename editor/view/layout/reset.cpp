@@ -27,7 +27,7 @@ void VN_windowResetAll()
         view->visible = 1;
         VN_dispModeToggle(view, VN_DISPLAY_WIRE);
     }
-    VN_cleanUpTriangle(0);
+    VN_cleanUpTriangle(/*onlySelected=*/0);
     vn_resetToggleFlag();
 }
 
