@@ -591,7 +591,7 @@ class ChannelRun
         const int frame = VN_frameCurrent;
         if (gl::qtest()) {
             const VN_TSupraMode held = VN_supraMode;
-            VN_Event *event = vn_getNextEvent(/*allowSwift=*/0);
+            VN_Event *event = vn_getNextEvent(/*allowQuickKeys=*/0);
             if (!vn_eventFilter(event))
                 handleEvent(*event);
             if (held != VN_KEYMODE_NIL && VN_supraMode == VN_KEYMODE_NIL)

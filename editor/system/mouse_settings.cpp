@@ -15,7 +15,7 @@ int VN_mouseWarpSet(float threshold, float factor)
 {
     const auto toShort = [](float value) { return short(std::clamp(value, -32768.0f, 32767.0f)); };
     const short values[] = {toShort(threshold), toShort(factor * 16)};
-    if (gl::qcontrol(gl::QC_SETMOUSEWARP, 2, values, /*outCount=*/0, nullptr) >= 0)
+    if (gl::qcontrol(gl::QC_SETMOUSEWARP, /*inCount=*/2, values, /*outCount=*/0, nullptr) >= 0)
         return 1;
     VN_displayStatusError("The window system refuses the speed of the mouse");
     return 0;
@@ -24,7 +24,7 @@ int VN_mouseWarpSet(float threshold, float factor)
 int VN_mouseWarpGet(float *threshold, float *factor)
 {
     short values[2];
-    if (gl::qcontrol(gl::QC_GETMOUSEWARP, /*inCount=*/0, nullptr, 2, values) < 0)
+    if (gl::qcontrol(gl::QC_GETMOUSEWARP, /*inCount=*/0, nullptr, /*outCount=*/2, values) < 0)
         return 0;
     *threshold = values[0];
     *factor = values[1] / 16.0f;

@@ -206,7 +206,7 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     if (!VN_glbAnim.customLock && vn_cusHasInstances())
         VN_cusSceneUpdate(time);
     if (isOutermost)
-        vn_noteSurfaces(list);
+        vn_rememberSurfaces(list);
     if (VN_ElemDict *dict = vn_currentDict(); dict && list == &dict->updList)
         noteEvaluation(vn_savedState(dict), time);
 

@@ -121,7 +121,7 @@ void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
     const int id = vn_edFittingRelationId(curve, branch);
     __VN_Elem *elem = vn_elementOf(model);
     if (VN_ARelation *relation =
-            elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, /*chapter=*/-1, 0) : nullptr)
+            elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, /*chapter=*/-1, /*n=*/0) : nullptr)
         vn_edRemoveSwitchCurve(relation, model, chapters::models);
     removeRelations(vn_edModelIndex(model), id);
 }

@@ -98,7 +98,7 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
         return;
 
     VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1);
-    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, /*freeSlot=*/1);
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, /*del=*/1, nullptr, nullptr, /*freeSlot=*/1);
 
     // If elements can't be deleted at the moment, the element stays, but loses its object.
     if (elem->deleteState != VN_ELEM_FREE)

@@ -250,7 +250,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     }
     vn_exprNoteShown(&list);
 
-    vn_noteSurfaces(&list);
+    vn_rememberSurfaces(&list);
     if (VN_glbAnim.envOptim)
         VN_envSkelResetFlag(dict);
 }

@@ -275,7 +275,7 @@ static bool canComeBack(const __VN_GrafNode *node, int32_t role)
 // Frees the icon of an effect that was deleted without undo. The node stays, since loops may be at it.
 static void disposeIcon(__VN_GrafNode *node)
 {
-    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, /*freeSlot=*/1);
+    VN_edGrafNodeSetDeleteFlag(node, /*del=*/1, nullptr, /*freeSlot=*/1);
     auto *icon = static_cast<__VN_Model *>(std::exchange(node->data, nullptr));
     VN_modelDispose(&icon, VN_WITHOUT_BROTHERS);
 }

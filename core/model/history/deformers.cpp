@@ -47,7 +47,7 @@ void giveCurves(std::vector<SwitchedCurve> &curves, __VN_Elem *elem, int chapter
 
 VN_ARelation *firstRelation(__VN_Elem *elem, int type)
 {
-    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, type, /*chapter=*/-1, 0) : nullptr;
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, type, /*chapter=*/-1, /*n=*/0) : nullptr;
 }
 
 bool areCurvesOf(const std::vector<SwitchedCurve> &curves, const __VN_Elem *elem, int relation)

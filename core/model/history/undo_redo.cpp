@@ -47,7 +47,7 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
     if (overridden && overridden->releaseMoved())
         VN_sceneFrameUpdate(VN_frameCurrent);
     vn_user().showScene();
-    vn_noteSurfaces();
+    vn_rememberSurfaces();
 }
 
 static bool replay(const Step &step, bool forward, Changes &changes)

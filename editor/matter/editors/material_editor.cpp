@@ -242,7 +242,7 @@ void MaterialEditor::showShaders()
                       &VN_cid.id[slots[i].chapter],
                       vn_elementOf(own)};
     }
-    VN_udfUiHandleAction(dialog, shaders, 3, /*item=*/-1);
+    VN_udfUiHandleAction(dialog, shaders, /*count=*/3, /*item=*/-1);
 }
 
 void MaterialEditor::draw()

@@ -252,7 +252,7 @@ void vn_Texture2DPage::showShader()
               .udfSlot = &work->shader,
               .chapter = &VN_cid.id[chapter],
               .element = vn_elementOf(own)};
-    VN_udfUiHandleAction(dialog, &shader, 1, /*item=*/-1);
+    VN_udfUiHandleAction(dialog, &shader, /*count=*/1, /*item=*/-1);
 }
 
 // Updates the crop box in the view from the typed numbers.

@@ -233,7 +233,7 @@ void Texture3DEditor::showShader()
               .udfSlot = &work->udf,
               .chapter = &chapters::texture3DShaders,
               .element = vn_elementOf(own)};
-    VN_udfUiHandleAction(dialog, &shader, 1, /*item=*/-1);
+    VN_udfUiHandleAction(dialog, &shader, /*count=*/1, /*item=*/-1);
 }
 
 void Texture3DEditor::grey()

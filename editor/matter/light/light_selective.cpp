@@ -120,7 +120,7 @@ static void flash(__VN_GrafNode *lightNode)
         return;
 
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, 2, nullptr); // shows the models
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/2, nullptr); // shows the models
     vn_flashNodes({lightNode});
 }
 

@@ -173,7 +173,8 @@ static void pressList(__VN_Dialog *dialog, int item, VN_Event *event)
 
     const int row = vn_scrollHandleTextView(list, /*inDialog=*/1, event->x, event->y);
     if (row >= 0 && event->type == VN_EVENT_DIALOG_DOUBLE && !view->entries[row].selected)
-        VN_setTexviewSel(dialog, item, row, 1, /*redraw=*/1); // the second click had deselected the row
+        VN_setTexviewSel(dialog, item, row, /*value=*/1,
+                         /*redraw=*/1); // the second click had deselected the row
     event->x = row;
 }
 

@@ -141,15 +141,15 @@ static bool userRepeatKnown = false;
 void vn_disableRepeat()
 {
     if (!userRepeatKnown)
-        userRepeatKnown = qcontrol(QC_GETKEYWARP, /*inCount=*/0, nullptr, 2, userRepeat) >= 0;
+        userRepeatKnown = qcontrol(QC_GETKEYWARP, /*inCount=*/0, nullptr, /*outCount=*/2, userRepeat) >= 0;
     const short off[2] = {0, 0};
-    qcontrol(QC_SETKEYWARP, 2, off, /*outCount=*/0, nullptr);
+    qcontrol(QC_SETKEYWARP, /*inCount=*/2, off, /*outCount=*/0, nullptr);
 }
 
 void vn_restoreRepeat()
 {
     if (userRepeatKnown)
-        qcontrol(QC_SETKEYWARP, 2, userRepeat, /*outCount=*/0, nullptr);
+        qcontrol(QC_SETKEYWARP, /*inCount=*/2, userRepeat, /*outCount=*/0, nullptr);
 }
 
 void vn_resetKeyboard()

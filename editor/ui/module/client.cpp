@@ -369,7 +369,7 @@ bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
             client.markSelection();
         // With VN_gotcha, a command has read an event without using it, which is handled now.
         if (!VN_gotcha || !*event)
-            *event = VN_getMainEvent(/*allowSwift=*/1);
+            *event = VN_getMainEvent(/*allowQuickKeys=*/1);
         VN_gotcha = 0;
         if (!*event)
             return false;
