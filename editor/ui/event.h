@@ -54,7 +54,7 @@ void vn_letUserLook(float seconds);
 
 // For commands that read the queue themselves: returns true if the window is to be closed. Then the command has to end,
 // and the module's client reads the request again
-bool vn_handsOnQuit(int device);
+bool vn_requeuesQuit(int device);
 
 // ---- The pointer and its buttons
 

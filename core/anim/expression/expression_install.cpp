@@ -181,7 +181,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     // Held chains below the target move with it
     if (!isRestored && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
-        vn_invKinTakeAlong(vn_modelOf(driven));
+        vn_invKinInvalidateFollowers(vn_modelOf(driven));
     return link.find();
 }
 

@@ -339,7 +339,7 @@ static vn_ChangedValue valueOf(__VN_Elem *elem, const vn_ChangedValues::value_ty
     return value;
 }
 
-void vn_exprForgetOthers(VN_ElemDict *dict)
+void vn_exprForgetUnused(VN_ElemDict *dict)
 {
     std::vector<vn_ChangedValue *> changed = valuesOf(&dict->updList, changedBy, dict);
     std::ranges::sort(changed);

@@ -99,7 +99,7 @@ static void runNodes(VN_UpdList *list, float time)
                          isGeometryOfModel(*node) ? &vn_updlistIndex(list)->model(node->element)->post
                                                   : nullptr);
         if (i < list->count)
-            vn_restNote(list->nodes[i]);
+            vn_restNotePosition(list->nodes[i]);
     };
     const auto repeat = [&](const std::vector<int32_t> &parts) {
         vn_exprSetUsersValues(list, parts);
@@ -198,7 +198,7 @@ void VN_updListUpdate(VN_UpdList *list, float time)
         vn_exprSetUsersValues(list);
         passing.emplace(time);
         if (list)
-            vn_restTakeBack(list, time);
+            vn_restSetUsersPositions(list, time);
     }
     evaluate(list, time);
     VN_sceneUpdateDynamics(VN_glbAnim.simulating);

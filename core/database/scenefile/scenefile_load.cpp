@@ -293,7 +293,7 @@ static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
     });
     for (__VN_Elem *setup : unread)
         setup->isNew = VN_ELEM_SETTLED;
-    vn_elemdictReadBeside(dict, db);
+    vn_elemdictReadAddedScene(dict, db);
     for (__VN_Elem *setup : unread)
         setup->isNew = VN_ELEM_ENTERED;
 }

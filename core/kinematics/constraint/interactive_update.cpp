@@ -241,12 +241,12 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         const __VN_Elem *elem = movedElem(node);
         if (!elem || mustBeSkipped(node, elem->selected, mode))
             continue;
-        const bool isUnmoved = !displacement && vn_restIsLeft(node);
+        const bool isUnmoved = !displacement && vn_restIsUnchanged(node);
         update(node, time, mode, displacement, &post);
         // Notes where a plane has placed the model, so that the next update can start again from where the user put it.
         // A model that the user moves starts from its new place.
         if (!isMovedItself(elem->selected) || isUnmoved)
-            vn_restNote(node);
+            vn_restNotePosition(node);
     }
     vn_exprNoteShown(&list);
 

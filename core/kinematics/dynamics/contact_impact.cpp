@@ -136,7 +136,7 @@ void vn_resolveMultipleCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJ
     // For a body that lies flat, all corners are hit at once.
     if (count > 3) {
         const VN_Vector normal = vn_ContactAxes(chain, entry).contactToChain({0, 1, 0});
-        entry->point = vn_dynaMiddleOfContact(body, record, vn_chainToBody(body, normal));
+        entry->point = vn_dynaImpactPoint(body, record, vn_chainToBody(body, normal));
         resolveAt(chain, body, vars, entry, record.pointModels[0], step, load);
         force = entry->force;
         moment = momentOf();

@@ -85,7 +85,7 @@ static bool standsOn(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrI
     const __VN_Model *part = record.pointModels[0];
     if (record.obstacleKind != VN_OBSTACLE_PLANE ||
         vn_contactKindOf(vn_matterOf(part, body), chain) != VN_CONTACTKIND_BOX)
-        return vn_dynaStandsAmong(chain, body, &entry, force);
+        return vn_dynaStandsOnSeveral(chain, body, &entry, force);
 
     VN_Vector exit;
     return record.nbPoints >= 4 && vn_dynaEvaluateContactStability(body, &record, force, &exit);

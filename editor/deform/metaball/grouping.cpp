@@ -83,7 +83,7 @@ void GroupingDialog::handle(int item)
     if (item == GROUPS) {
         grouping.current = groups.clicked();
         showCurrent();
-    } else if (item == ADD || (item == NAME && vn_isEntered())) {
+    } else if (item == ADD || (item == NAME && vn_isEndedByReturn())) {
         if (grouping.add(typedName()))
             listGroups();
         else

@@ -287,7 +287,7 @@ static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
     // The dialog's loop has to handle a typed text first. So the press goes back into the queue and is handled
     // afterwards.
     vn_dialogCommit(dialog);
-    if (vn_dialogTyped(dialog)) {
+    if (vn_dialogTypedItem(dialog)) {
         gl::qenter(device, 1);
         gl::qenter(VN_coordx, event->x);
         gl::qenter(VN_coordy, event->y);
@@ -422,7 +422,7 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
     switch (VN_fndEvent(device, value)) {
     case VN_QUEUE_BUTTON_DOWN:
     case VN_QUEUE_TABLET_DOWN:
-        vn_statusUserGoesOn();
+        vn_statusNoteInput();
         buttonDown(dialog, event, device, value);
         break;
     case VN_QUEUE_BUTTON_UP:
@@ -430,7 +430,7 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
         buttonUp(dialog, event, device, value);
         break;
     case VN_QUEUE_KEY_DOWN:
-        vn_statusUserGoesOn();
+        vn_statusNoteInput();
         VN_keyLog(device, value);
         event->code = -1;
         if (device == gl::ESCKEY)
@@ -522,19 +522,19 @@ int VN_getDialogEvent(__VN_Dialog *dialog)
 int vn_dialogGetItem(__VN_Dialog *dialog)
 {
     static int waiting = 0;
-    if (const int item = std::exchange(waiting, 0); item && vn_dialogTyped(dialog)) {
+    if (const int item = std::exchange(waiting, 0); item && vn_dialogTypedItem(dialog)) {
         vn_dialogForgetTyped();
         return item;
     }
 
-    const int item = VN_dialogGetEvent(dialog), typed = vn_dialogTyped(dialog);
+    const int item = VN_dialogGetEvent(dialog), typed = vn_dialogTypedItem(dialog);
     if (!typed || typed == item)
         return item;
     waiting = std::max(item, 0);
     return typed;
 }
 
-bool vn_isEntered()
+bool vn_isEndedByReturn()
 {
     return VN_activeDialEvent->device == gl::KEYBD;
 }

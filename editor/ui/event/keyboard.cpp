@@ -247,7 +247,7 @@ static bool chooseByLetter(int device)
 int vn_keyDown(int device)
 {
     if (device == ESCKEY) {
-        vn_statusUserGoesOn();
+        vn_statusNoteInput();
         return 0;
     }
     waitForOtherKeys();
@@ -259,7 +259,7 @@ int vn_keyDown(int device)
     // Auto-repeat of a held key: messages of clicks stay
     const bool isRepeated = mode && mode == VN_supraMode;
     if (!isRepeated)
-        vn_statusUserGoesOn();
+        vn_statusNoteInput();
     if (mode != VN_supraMode)
         vn_leaveSupraMode(VN_supraMode);
 

@@ -80,7 +80,7 @@ static bool isWindowEvent(int device)
            (device >= gl::WINFREEZE && device <= gl::WINQUIT);
 }
 
-bool vn_handsOnQuit(int device)
+bool vn_requeuesQuit(int device)
 {
     if (device == gl::WINQUIT)
         gl::qenter(gl::WINQUIT, VN_sysid);
@@ -254,7 +254,7 @@ VN_Event *vn_getNextEvent(int allowQuickKeys)
         VN_keyLog(event.device, value);
     if (kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN) {
         hasSeenViews = false;
-        vn_statusUserGoesOn(); // for keys, vn_keyDown decides this
+        vn_statusNoteInput(); // for keys, vn_keyDown decides this
     }
     if (kind == VN_QUEUE_KEY_DOWN && vn_schematicHolds())
         vn_schematicPointerAt(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
