@@ -120,7 +120,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     bool holdsFrame(const DK_IRect2 &part) const;
     int renderFrame(int frame, DK_Image &image);
     // Copies the settings to the scene; shown: the scene's frame
-    int SetupRenOptions(int frame, int shown);
+    int SetupRenOptions(int frame, int shownFrame);
     std::string renderPrefix() const;
     std::string tracerFile() const;
     std::string ConstructFileName(int frame) const;

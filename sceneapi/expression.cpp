@@ -241,11 +241,11 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
         const int active = former.link->active, curve = former.link->fcvElem;
         int serial = former.link->serial;
         Text name(strdup(former.elem->listNode->name), free);
-        const auto install = [&](VN_Expression *expression, bool isBack) {
+        const auto install = [&](VN_Expression *expression, bool isRestored) {
             VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, former.targetChapter, former.target->index,
                                          VN_REL_EXPRESSION_LINK, serial);
             char *wanted = name.get();
-            VN_ARelation *link = VN_edElementSetExpression(expression, &wanted, expr->elemid, isBack);
+            VN_ARelation *link = VN_edElementSetExpression(expression, &wanted, expr->elemid, isRestored);
             if (!link) {
                 vn_expDispose(expression);
                 return internalError(__LINE__);

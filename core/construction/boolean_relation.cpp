@@ -271,5 +271,5 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
     else
         VN_modelDeleteDefinition(result, VN_ALL_DEFINITIONS);
     data->madeFrom = digestWith(result);
-    vn_surfaceIsNew(result);
+    vn_surfaceChanged(result);
 }

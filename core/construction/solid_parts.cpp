@@ -351,7 +351,7 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
     const bool built = build(&solid, &why);
     if (built)
         for (__VN_Model *model : vn_solidModels(solid))
-            vn_surfaceIsNew(model);
+            vn_surfaceChanged(model);
     if (!why.empty() && !*refused)
         vn_surfaceMessage(why.c_str(), VN_SEVERITY_ERROR);
     *refused = !why.empty();

@@ -355,7 +355,7 @@ static vn_WithoutTime::Value valueAt(const Setting &setting)
 
 vn_WithoutTime::vn_WithoutTime(const VN_ElemDict *dict, Since since, const vn_ElemChoice &choice)
 {
-    const vn_KnownValues *values = vn_savedStateKnown(dict);
+    const vn_KnownValues *values = vn_trackedValues(dict);
     if (!values || (since == COMMAND && values->lastMoving != values->command))
         return;
     vn_KnownValues::each(
@@ -390,7 +390,7 @@ vn_PassingTime::vn_PassingTime(float time)
     : isOutermost(!std::exchange(isUnderWay, true)), dict(vn_currentDict())
 {
     if (isOutermost && !VN_glbAnim.simulating) // the result of a simulation belongs to its command
-        values = vn_savedStateKnown(dict);
+        values = vn_trackedValues(dict);
     if (!values)
         return;
     isOther = !isSame(std::exchange(values->time, time), time, 1.0f);
@@ -410,7 +410,7 @@ vn_PassingTime::vn_PassingTime(float time)
 vn_PassingTime::~vn_PassingTime()
 {
     isUnderWay = !isOutermost;
-    if (!values || dict != vn_currentDict() || values != vn_savedStateKnown(dict))
+    if (!values || dict != vn_currentDict() || values != vn_trackedValues(dict))
         return;
     const vn_UsersValues users(dict); // "+=" adds to the user's value
     vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {

@@ -141,7 +141,7 @@ void vn_dbUnlistPictures(VN_ElemDict *dict);
 // PICTURES. 0: the user cancelled the save. selectedOnly: only pictures in a scene of the selected objects
 int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly);
 
-// Replaces the selected models by their files of the next precision in VN_pDbiin; `down` is a direction
+// Replaces the selected models by their files of the next precision in VN_pDbiin; down 1: of the previous one
 void VN_edReplacePrecision(int down);
 
 // ---- The files of single elements. Readers return a new object, or null. Writers return 1, or 0 if the file is

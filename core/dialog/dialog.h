@@ -28,7 +28,7 @@ struct __VN_Dialog {
     int32_t defaultItem; // chosen by Return; from 1, 0 or less: none
     int32_t active;      // text edit that has the keyboard focus; from 0, -1: none
     int32_t cancelItem;  // chosen by Escape; from 0, -1: none
-    VN_Scroll *items;    // owned
+    VN_Scroll *items;    // owned; items[n - 1] is item n
     char *title;         // owned
     int32_t window;      // GL window while open, VN_sysid in index mode; else -1. A sub-dialog has that of its parent
     int32_t ownWindow;   // always opens in a window of its own, so that the views below can be redrawn

@@ -130,7 +130,8 @@ void VN_dialogModelSetCluster()
             continue;
 
         if (nodes.size() > 1)
-            VN_foolDisplay(list, /*bothBuffers=*/1, 2, node); // shows which model the dialog is for
+            VN_foolDisplay(list, /*bothBuffers=*/1, /*planes=*/2,
+                           node); // shows which model the dialog is for
         kluster *active = VN_klusterGetActive(model);
         const SetChoice choice = askForCluster(model, active, &withCentre);
         if (choice.item == CANCEL || nodes.size() > 1)

@@ -451,7 +451,7 @@ void LiveConnections::keep(const Live &live)
 
 void LiveConnections::keep()
 {
-    vn_KnownValues *values = vn_savedStateKnown(vn_currentDict());
+    vn_KnownValues *values = vn_trackedValues(vn_currentDict());
     for (Live &live : connections) {
         keep(live);
         live.passes = {{}};

@@ -257,7 +257,7 @@ static void saveSelected(int fcvType, Save save)
         lastSaved = node->data;
         isThere = true;
         leavesSons |=
-            node->selected == VN_SELECTED_NODE && vn_modelOf(node) && vn_takeHeldSons(vn_modelOf(node));
+            node->selected == VN_SELECTED_NODE && vn_modelOf(node) && vn_forgetHeldSons(vn_modelOf(node));
         isSaved |= save(node);
     }
     if (opened)

@@ -49,7 +49,7 @@ bool vn_paintReduce(const vn_PaintPicture &picture, const vn_Palette &palette, b
 
 static void showMode(const vn_PaintClip &clip)
 {
-    vn_paintNotifyForegroundChanged(false);
+    vn_paintNotifyForegroundChanged(/*isDragged=*/false);
     vn_paintViewNewPicture();
     vn_paintClipTexture3D(clip);
     vn_paintElemDraw();

@@ -107,7 +107,7 @@ void vn_paintChooseTool(vn_PaintTool tool)
     session().tool = session().toolBefore = tool;
     for (int item = TOOLS; item <= LAST_TOOL; ++item)
         VN_setStateItem(session().dialog, item, item == TOOLS + int(tool));
-    vn_paintShowToolHelp(true);
+    vn_paintShowToolHelp(/*isForced=*/true);
 }
 
 static void chooseTool(const VN_Event &click)
@@ -222,7 +222,7 @@ static void undo(bool isRedo, bool ofPolygons)
         return; // the preview will restore the colours itself
     VN_UndoList *steps = ofPolygons ? &session().modelHistory : &session().clip->history;
     isRedo ? VN_gamesRedo(steps) : VN_gamesUndo(steps);
-    vn_paintNotifyForegroundChanged(false); // the step may have changed the palette
+    vn_paintNotifyForegroundChanged(/*isDragged=*/false); // the step may have changed the palette
     if (session().showsModel)
         vn_paintTaggedBuild();
     if (!session().showsPicture)
@@ -297,7 +297,7 @@ class PaintDialog
             vn_PaintClip &clip = *session().clip;
             return vn_makePalette(clip.colours, vn_paintPixels(clip.picture), /*usesAlpha=*/true);
         };
-        editor.pictureChanged = [] { vn_paintNotifyForegroundChanged(true); };
+        editor.pictureChanged = [] { vn_paintNotifyForegroundChanged(/*isDragged=*/true); };
         VN_setTexed(dialog, BRUSH, std::to_string(session().radius + 1).c_str());
         VN_scrollSetVisible(dialog, PICTURE, 1);
         VN_scrollSetVisible(dialog, CLIPS, 0);
@@ -332,7 +332,7 @@ class PaintDialog
     void pickFast(int button)
     {
         editor.pickFast(button);
-        vn_paintNotifyForegroundChanged(false);
+        vn_paintNotifyForegroundChanged(/*isDragged=*/false);
     }
 
     static inline PaintDialog *shown;
@@ -366,12 +366,12 @@ class PaintDialog
 
     void showState()
     {
-        vn_paintNotifyForegroundChanged(false);
+        vn_paintNotifyForegroundChanged(/*isDragged=*/false);
         if (session().showsModel)
             vn_paintClipTexture3D(*session().clip);
         vn_paintMapInfo();
         vn_paintGhostItems();
-        vn_paintShowToolHelp(false);
+        vn_paintShowToolHelp(/*isForced=*/false);
     }
 
     void draw()
@@ -408,7 +408,7 @@ class PaintDialog
             undoWhileHeld();
         else if (session().heldMode == VN_KEYMODE_FRAME)
             showWhole();
-        vn_paintShowToolHelp(false);
+        vn_paintShowToolHelp(/*isForced=*/false);
         followPointer();
     }
 

@@ -199,7 +199,7 @@ static void pasteIntoView(int button)
     vn_paintStopRemember(clip.history);
     vn_paintViewRedrawRect(area);
     if (palette != former)
-        vn_paintNotifyForegroundChanged(false);
+        vn_paintNotifyForegroundChanged(/*isDragged=*/false);
 }
 
 // In the list of clips, replaces the whole picture by the clipboard.

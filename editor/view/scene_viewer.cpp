@@ -231,7 +231,7 @@ static void clicked(__VN_Dialog *dialog, int item, const VN_Irect &area)
     const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
     gl::winset(viewer.window);
     VN_txtReset(viewer.scene, &viewer.look);
-    VN_cleanUpGlist(0); // display lists contain textures
+    VN_cleanUpGlist(/*onlySelected=*/0); // display lists contain textures
     draw();
 }
 

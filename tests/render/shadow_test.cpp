@@ -57,7 +57,7 @@ TEST_P(Shadows, LetThroughWhatTheirSurfacesDo)
             frame.triangle({x, -4, -4}, {x, -3.9f, -4}, {x, -4, -3.9f}, frame.material(VN_SHADING_CONSTANT));
         }
         frame.prepare();
-        vn_fileInCells();
+        vn_binInCells();
         if (!withBoxes)
             VN_database.boxes = nullptr;
 

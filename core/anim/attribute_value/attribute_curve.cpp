@@ -33,7 +33,7 @@ int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
     if (at.id == VN_FCV_FCURVE_PARAMETER)
         return vn_attributeGiveText(at, VN_fcvGetNameFromType(fcv->type));
     if (at.id == VN_FCV_FCURVE_MINIMUM || at.id == VN_FCV_FCURVE_MAXIMUM)
-        VN_fcvMinMaxValue(fcv); // loads and edits leave them behind
+        VN_fcvMinMaxValue(fcv); // loads and edits don't update them
     for (const auto &row : curveRows)
         if (row.id == at.id)
             return vn_attributeGive(at, vn_fieldNumber(fcv, row.field, /*index=*/0));

@@ -30,7 +30,7 @@ int VN_modelAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     if (!model)
         return 0;
 
-    // Reads the position itself; for an effector not that of its goal
+    // Reads the model's own position: an effector's goal may be elsewhere
     float placement;
     if (value->type == VN_TYP_COORD && vn_modelPlacement(model, at.id, value->value.coord.system, &placement))
         return vn_attributeGive(at, placement);
@@ -63,7 +63,7 @@ int VN_modelAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     return vn_attributeStaticSet(at, placed ? value->value.coord.system : QLN_COORDSYS_GLOBAL);
 }
 
-// --- what a body weighs and how it touches others
+// --- mass, friction and other properties of dynamic bodies
 
 int VN_physicalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
@@ -178,7 +178,7 @@ int VN_ctrlVertxAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
 
     int16_t tagged = 0;
     if (at.id == VN_FCV_VERTEX_TAGGED &&
-        !VN_ctrlVertexGetSetTagged(at.record<__VN_Model>(), elem->sub, 1, &tagged))
+        !VN_ctrlVertexGetSetTagged(at.record<__VN_Model>(), elem->sub, /*get=*/1, &tagged))
         return 0;
     return vn_attributeGive(at, tagged);
 }
@@ -220,7 +220,7 @@ int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
     auto *model = at.record<__VN_Model>();
     auto tagged = int16_t(vn_attributeTake(at));
     const bool done = at.id == VN_FCV_VERTEX_TAGGED
-                          ? VN_ctrlVertexGetSetTagged(model, elem->sub, 0, &tagged) != 0
+                          ? VN_ctrlVertexGetSetTagged(model, elem->sub, /*get=*/0, &tagged) != 0
                           : moveVertex(at);
     if (done)
         VN_modelUpdateAll(model, /*surfaces=*/1, /*definitions=*/1);

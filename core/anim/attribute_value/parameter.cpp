@@ -146,7 +146,7 @@ void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *reco
 
 // --- values that a curve holds
 
-void vn_curveLetGo(fcurve *fcv)
+void vn_curveDropSetValue(fcurve *fcv)
 {
     if (fcv && fcv->held == 1 && std::fabs(VN_frameToSec(VN_frameCurrent) - fcv->lastTime) > 0.0001)
         fcv->held = 0;

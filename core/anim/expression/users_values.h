@@ -63,4 +63,4 @@ vn_ChangedValue *vn_exprChangedValue(VN_ElemDict *dict, const VN_UpdNode &node, 
 void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error);
 
 // To be called after the whole scene was sorted: values that no formula changes any more keep the user's value
-void vn_exprForgetOthers(VN_ElemDict *dict);
+void vn_exprForgetUnused(VN_ElemDict *dict);

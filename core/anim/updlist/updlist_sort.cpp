@@ -406,8 +406,8 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
     finish(dict, list, walkOnly);
     if (!walkOnly && !selectedOnly) {
         vn_updlistIndex(list)->visits = std::move(visits);
-        vn_restForgetOthers(dict);
-        vn_exprForgetOthers(dict);
+        vn_restForgetUnused(dict);
+        vn_exprForgetUnused(dict);
     }
     return 1;
 }

@@ -268,7 +268,7 @@ static void takeChainSettings(RecordReader &in, __VN_Model *model)
         return;
     }
     if (!model->chnVars)
-        model->chnVars = VN_dynachnvarAllocate(0);
+        model->chnVars = VN_dynachnvarAllocate(/*posLock=*/0);
     if (!model->chnVars)
         return;
     model->chnVars->freeze = in.next<int32_t>();

@@ -305,9 +305,10 @@ void WavefrontWriter::writeFaces(const __VN_Model *model, const VN_Mesh *mesh,
 void WavefrontWriter::writeMesh(const __VN_Model *model, const VN_Mesh *mesh)
 {
     writeVertices(model, mesh->nbVertices, [&](int i) { return mesh->vertices[i].position; });
-    const std::vector<int> normalOf = writeNormals(model, mesh), placeOf = writeTextureCoordinates(mesh);
+    const std::vector<int> normals = writeNormals(model, mesh),
+                           textureNumbers = writeTextureCoordinates(mesh);
     writeGroup(model);
-    writeFaces(model, mesh, placeOf, normalOf);
+    writeFaces(model, mesh, textureNumbers, normals);
     if (mesh->nbPolygons == 0 && mesh->nbVertices > 0) {
         statements += "p";
         for (int i = 0; i < mesh->nbVertices; ++i) {

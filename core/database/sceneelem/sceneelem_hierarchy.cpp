@@ -54,7 +54,7 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, i
         if (!relation || VN_modelIsFather(head, vn_modelOf(plane)))
             continue;
         history::Switch activation(relation);
-        vn_edRemoveSwitch(relation, former->data, chapters::models);
+        vn_edRemoveSwitchCurve(relation, former->data, chapters::models);
         VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, plane->index, id);
         if (relationOf(headElem)) // the head had this constraint already
             continue;

@@ -483,7 +483,7 @@ void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
     readElements(dict, db, VN_glbSchem.loading);
 }
 
-void vn_elemdictReadBeside(VN_ElemDict *dict, VN_DbInfo *db)
+void vn_elemdictReadAddedScene(VN_ElemDict *dict, VN_DbInfo *db)
 {
     readElements(dict, db, /*replacesScene=*/false);
 }

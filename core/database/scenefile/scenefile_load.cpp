@@ -293,7 +293,7 @@ static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
     });
     for (__VN_Elem *setup : unread)
         setup->isNew = VN_ELEM_SETTLED;
-    vn_elemdictReadBeside(dict, db);
+    vn_elemdictReadAddedScene(dict, db);
     for (__VN_Elem *setup : unread)
         setup->isNew = VN_ELEM_ENTERED;
 }
@@ -458,7 +458,7 @@ static void updateEditors(VN_ElemDict *dict, bool wholeScene, bool joinsScene)
         VN_schemComputeHierarchiesBBox(dict);
     }
     if (VN_chnGetChannelSetup())
-        VN_chnUpdateItems(1);
+        VN_chnUpdateItems(/*newOnly=*/1);
     if (!VN_standaloneRenderer && wholeScene)
         VN_sprdRemoveExtraSetups(dict);
 
@@ -571,7 +571,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     if (!joinsOthers && (!VN_standaloneRenderer || vn_savedState(dict).hasCutFiles))
         vn_noteAllSaved();
     vn_noteStandIns(dict);
-    vn_checkScene(true);
+    vn_checkScene(/*all=*/true);
     tellWhatIsWrong(troubles.texts);
     return 1;
 }

@@ -206,7 +206,7 @@ static double worldVolume(VN_MetaSystem *system)
 
 void VN_metaSystemPreserveVolume()
 {
-    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/0);
     if (!system)
         return;
 
@@ -251,7 +251,7 @@ void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame)
 
 void VN_metaSystemSaveShape()
 {
-    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/0);
     if (!system)
         return;
 

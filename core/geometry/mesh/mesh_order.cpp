@@ -324,7 +324,7 @@ VN_Mesh *VN_orderMesh(VN_Mesh *mesh)
 
 VN_Mesh *vn_orderMeshByMost(VN_Mesh *mesh)
 {
-    return mesh ? Orderer(mesh, LIKE_MOST_POLYGONS).build(true) : nullptr;
+    return mesh ? Orderer(mesh, LIKE_MOST_POLYGONS).build(/*withNormals=*/true) : nullptr;
 }
 
 VN_Mesh *vn_orderMeshWithLook(VN_Mesh *mesh)

@@ -72,8 +72,8 @@ class vn_ContactAxes
     }
 
     // From the axes of the chain to those of the contact, and back
-    VN_Vector up(VN_Vector v) const { return worldToContact(vn_directionOutOf(chain, v)); }
-    VN_Vector down(VN_Vector v) const { return vn_directionInto(chain, contactToWorld(v)); }
+    VN_Vector chainToContact(VN_Vector v) const { return worldToContact(vn_directionOutOf(chain, v)); }
+    VN_Vector contactToChain(VN_Vector v) const { return vn_directionInto(chain, contactToWorld(v)); }
 
   private:
     const __VN_Model *chain, *obstacle;
@@ -111,7 +111,7 @@ inline vn_GroundMotion vn_groundMotionOf(const __VN_Model *body, VN_Vector point
 }
 
 // Whether animation moves the obstacle, which then can't be stopped by bodies.
-inline bool vn_isCarriedOn(const __VN_DynaConstrInfo &entry)
+inline bool vn_isMovedByAnimation(const __VN_DynaConstrInfo &entry)
 {
     const __VN_KineInfo *state = entry.partner ? nullptr : entry.model->kineInfo;
     return state && (dot(state->v, state->v) > 0 || dot(state->w, state->w) > 0);
@@ -133,16 +133,16 @@ class vn_RelativeMotion
         ground = {axes.worldToContact(motion.v), axes.worldToContact(motion.w)};
         lever = vn_bodyToChain(body, centre);
         turning = vn_bodyToChain(body, body->kineInfo->w);
-        v = axes.up(body->kineInfo->v + cross(turning, lever)) - ground.v;
-        w = axes.up(turning) - ground.w;
+        v = axes.chainToContact(body->kineInfo->v + cross(turning, lever)) - ground.v;
+        w = axes.chainToContact(turning) - ground.w;
     }
     void setSpeed(VN_Vector speed)
     {
-        body->kineInfo->v = axes.down(speed + ground.v) - cross(turning, lever);
+        body->kineInfo->v = axes.contactToChain(speed + ground.v) - cross(turning, lever);
     }
-    void setBoth(VN_Vector speed, VN_Vector turn)
+    void setMotion(VN_Vector speed, VN_Vector turn)
     {
-        turning = axes.down(turn + ground.w);
+        turning = axes.contactToChain(turn + ground.w);
         body->kineInfo->w = vn_chainToBody(body, turning);
         setSpeed(speed);
     }

@@ -161,8 +161,8 @@ static bool areAllRound(const std::vector<VN_Vector> &directions, VN_Vector norm
     return gap < float(M_PI) + 0.05f;
 }
 
-bool vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry,
-                        VN_Vector force)
+bool vn_dynaStandsOnSeveral(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry,
+                            VN_Vector force)
 {
     const Ground ground = groundOf(chain, body, *entry);
     const VN_Vector push = vn_directionOutOf(vn_axesOfChain(chain), force);
@@ -189,7 +189,7 @@ bool vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaCons
     return areAllRound(directions, ground.normal);
 }
 
-VN_Vector vn_dynaMiddleOfContact(const __VN_Model *body, const VN_SurfOfContact &record, VN_Vector normal)
+VN_Vector vn_dynaImpactPoint(const __VN_Model *body, const VN_SurfOfContact &record, VN_Vector normal)
 {
     const VN_Vector *first = record.points, *end = first + record.nbPoints;
     const VN_Vector mean = std::accumulate(first, end, VN_Vector{}) * float(1.0 / record.nbPoints),

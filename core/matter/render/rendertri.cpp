@@ -494,7 +494,7 @@ static bool isSmall(const __VN_Model *model)
     }
 }
 
-std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models)
+std::vector<__VN_Model *> vn_collectSmallModels(std::span<__VN_Model *const> models)
 {
     // Models that share a mesh go to the same core, since meshes are marked during the work.
     std::vector<__VN_Model *> ahead;

@@ -47,7 +47,7 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
     if (overridden && overridden->releaseMoved())
         VN_sceneFrameUpdate(VN_frameCurrent);
     vn_user().showScene();
-    vn_noteSurfaces();
+    vn_rememberSurfaces();
 }
 
 static bool replay(const Step &step, bool forward, Changes &changes)
@@ -169,7 +169,7 @@ static void replayAsCommand(bool redo)
 
 void vn_historyUndoCommand()
 {
-    replayAsCommand(false);
+    replayAsCommand(/*redo=*/false);
 }
 
 void vn_historyRedoCommand()

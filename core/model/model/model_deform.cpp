@@ -228,7 +228,7 @@ class DeformPass
 
     void wave(VN_WaveLink *waves, bool branch)
     {
-        if (waves && copyToDeform(true))
+        if (waves && copyToDeform(/*readsNormals=*/true))
             VN_waveTransform(waves, model, branch, time);
     }
 

@@ -216,41 +216,41 @@ static void append(vn_SpanPiece *piece)
 
 static constexpr int32_t mostWaiting = 4096;
 
-vn_FiledSpans *vn_newFiledSpans()
+vn_BinnedSpans *vn_newBinnedSpans()
 {
-    auto *spans = vn_fromArena<vn_FiledSpans>(1);
+    auto *spans = vn_fromArena<vn_BinnedSpans>(1);
     *spans = {nullptr, vn_fromArena<vn_SampleSpan>(mostWaiting), 0};
     return spans;
 }
 
 const vn_SpanPiece *vn_allSpans()
 {
-    vn_FiledSpans &filed = *VN_database.spans;
-    append(makePiece(filed.waiting, filed.nbWaiting));
-    filed.nbWaiting = 0;
-    return filed.last;
+    vn_BinnedSpans &binned = *VN_database.spans;
+    append(makePiece(binned.waiting, binned.nbWaiting));
+    binned.nbWaiting = 0;
+    return binned.last;
 }
 
-void vn_fileSpan(const vn_SampleSpan &span)
+void vn_binSpan(const vn_SampleSpan &span)
 {
-    vn_FiledSpans &filed = *VN_database.spans;
-    if (filed.nbWaiting == mostWaiting)
+    vn_BinnedSpans &binned = *VN_database.spans;
+    if (binned.nbWaiting == mostWaiting)
         vn_allSpans();
-    filed.waiting[filed.nbWaiting++] = span;
+    binned.waiting[binned.nbWaiting++] = span;
 }
 
-void vn_fileByScanline(const tn *triangles, int64_t count)
+void vn_binByScanline(const tn *triangles, int64_t count)
 {
     vn_FiledTriangles seen;
     for (const tn *triangle = triangles; triangle < triangles + count; ++triangle)
         cover(*triangle, &seen, [&](const vn_SampleSpan &span) {
-            vn_fileSpan(span);
+            vn_binSpan(span);
             ++seen.spans;
         });
     seen.report();
 }
 
-void vn_fileSpanPiece(vn_SpanPiece *piece)
+void vn_binSpanPiece(vn_SpanPiece *piece)
 {
     vn_allSpans(); // ends the piece of single spans, which comes before
     append(piece);

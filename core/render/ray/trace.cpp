@@ -31,11 +31,11 @@ static bool needsCells()
     return VN_ren.treestat || VN_ren.memstat;
 }
 
-void vn_fileTracedTriangles()
+void vn_binTracedTriangles()
 {
     VN_database.boxes = vn_boxTreeOf(VN_database.traced);
     if (needsCells())
-        vn_fileInCells();
+        vn_binInCells();
 }
 
 static void setInverse(VN_Ray &ray)

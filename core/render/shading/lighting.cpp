@@ -95,7 +95,7 @@ VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &shadowOrigin, const vn_Shine &sh
 {
     VN_Ray ray = rayFrom(shadowOrigin.point, shine);
     if (vn_grazes(shadowOrigin.up, shine.towards))
-        vn_layDown(shadowOrigin.up, shadowOrigin.bulge, ray.direction, ray.t);
+        vn_layAlongTriangle(shadowOrigin.up, shadowOrigin.bulge, ray.direction, ray.t);
     return ray;
 }
 

@@ -246,7 +246,9 @@ static bool aroundSupport(const vn_Surface &surface, const Corners &corners, con
         return false;
 
     const float sign = turn < 0 ? -1 : 1;
-    const auto along = [&](const VN_Vector &d) { return vn_unit(sign * (d - dot(d, normal) * normal)); };
+    const auto along = [&](const VN_Vector &d) {
+        return vn_unitVector(sign * (d - dot(d, normal) * normal));
+    };
     tangents = {along(vb * sides.a - va * sides.b), along(ua * sides.b - ub * sides.a)};
     return true;
 }
@@ -256,7 +258,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
 {
     const TriangleBasis own(*surface.triangle, &VN_RVertex::position),
         seen(*surface.triangle, &VN_RVertex::camPosition);
-    const auto toCamera = [&](const VN_Vector &d) { return vn_unit(carry(d, own, seen)); };
+    const auto toCamera = [&](const VN_Vector &d) { return vn_unitVector(carry(d, own, seen)); };
     const VN_Vector x = {1, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1};
     switch (method) {
     case VN_T2D_XY:
@@ -269,7 +271,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
         tangents = {toCamera(y), toCamera(z)};
         return true;
     case VN_T2D_UV:
-        tangents.v = toCamera(vn_unit(alongSurface(surface, corners)));
+        tangents.v = toCamera(vn_unitVector(alongSurface(surface, corners)));
         tangents.u = cross(normal, tangents.v);
         if (dot(cross(own.a, own.b), surface.triangle->vertex[0]->normal) < 0) // the model is mirrored
             tangents.u = -1 * tangents.u;
@@ -281,7 +283,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
 
 static void bend(VN_Vector &normal, const Tangents &tangents, float u, float v)
 {
-    normal = vn_unit((1 - u - v) * normal + u * tangents.u + v * tangents.v);
+    normal = vn_unitVector((1 - u - v) * normal + u * tangents.u + v * tangents.v);
 }
 
 // ---- 2D textures

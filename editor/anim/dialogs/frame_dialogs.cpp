@@ -148,7 +148,7 @@ static void adaptToNewRate(float formerRate)
         return;
     }
     vn_dictFcurvesScale(vn_currentDict(), factor);
-    if (isAnyDrivenByTime(true))
+    if (isAnyDrivenByTime(/*inSeconds=*/true))
         VN_displayStatusMessage("Expressions of time keep their seconds.");
 }
 

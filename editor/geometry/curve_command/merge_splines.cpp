@@ -38,17 +38,17 @@ using SplinePtr = std::unique_ptr<VN_Spline, SplineDelete>;
 struct Half {
     __VN_Model *model;
     SplinePtr own, bezier;
-    int *map;
+    int *newIndexes;
 
     explicit Half(__VN_Model *model)
         : model(model), own(VN_splineCopy(static_cast<VN_Spline *>(model->definition))),
-          map(VN_indexModifAllocate(model, VN_IMODIF_IDENTITY))
+          newIndexes(VN_indexModifAllocate(model, VN_IMODIF_IDENTITY))
     {
         VN_splineMultiplyDefinition(own.get(), model->latdep->gmat);
         bezier.reset(VN_splineConvertToBezier(own.get()));
     }
     Half(const Half &) = delete;
-    ~Half() { VN_indexModifFree(&map); }
+    ~Half() { VN_indexModifFree(&newIndexes); }
 
     // Returns whether the Bezier curve lacks the keys beyond the ends, which don't lie on the curve.
     bool lostEnds() const
@@ -57,11 +57,11 @@ struct Half {
     }
     void forgetEnds()
     {
-        if (!map || !lostEnds())
+        if (!newIndexes || !lostEnds())
             return;
         const int count = own->nbKey;
-        std::copy_backward(map, map + count - 1, map + count);
-        map[0] = map[count - 1] = -1;
+        std::copy_backward(newIndexes, newIndexes + count - 1, newIndexes + count);
+        newIndexes[0] = newIndexes[count - 1] = -1;
     }
     kluster *clusters(const char *warning, bool isConverted)
     {
@@ -72,7 +72,7 @@ struct Half {
         }
         kluster *copies = VN_modelklusterListDuplicate(model, /*applyMatrix=*/1, /*enlist=*/1, animates);
         std::swap(model->klusters, copies); // point numbers can only be changed in a model
-        vn_indexClustersPropagate(model, &map);
+        vn_indexClustersPropagate(model, &newIndexes);
         std::swap(model->klusters, copies);
         return copies;
     }
@@ -117,8 +117,8 @@ static __VN_Model *pickSpline(VN_Event **event)
 
 static VN_Spline *join(Half &first, Half &second, VN_Vector *moved)
 {
-    VN_gblIndex = first.map;
-    VN_gblIndex2 = second.map;
+    VN_gblIndex = first.newIndexes;
+    VN_gblIndex2 = second.newIndexes;
     VN_Spline *joined =
         method == BLEND
             ? VN_splineMerge(first.own.get(), second.own.get(), std::clamp(std::fabs(blend), 0.f, 1.f))

@@ -463,7 +463,7 @@ void vn_convert()
 void vn_convertMeta2Mesh()
 {
     const vn_LongWork work("Converting");
-    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/0);
     VN_Mesh *mesh = system ? VN_meta2Mesh(system) : nullptr;
     if (!mesh)
         return;

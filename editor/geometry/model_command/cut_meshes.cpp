@@ -332,7 +332,7 @@ void vn_clipSelection()
             if (model->type == VN_MODELTYPE_SPLINE) {
                 isDone = true;
                 if (!list->multiSelect)
-                    VN_intersectionInfo(1);
+                    VN_intersectionInfo(/*insert=*/1);
                 else if (!isTold)
                     VN_systemNotice("To make intersection of a curve,",
                                     "you must be in single selection mode.", "");

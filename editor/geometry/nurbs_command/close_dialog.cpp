@@ -80,13 +80,13 @@ static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &s
     // Knots can only be extended in u, so v is swapped with u.
     constexpr double shortest = 0.0001;
     if (direction == V)
-        vn_nurbsSrfSwapFollowed(model, srf);
+        vn_nurbsSrfSwapUV(model, srf);
     vn_nurbsSrfExtendKnot(srf, srf, srf->uDir.order - 1, std::max(settings.first, shortest),
                           std::max(settings.middle, shortest), std::max(settings.last, shortest));
     joinKnots(srf->uDir);
     vn_clustersFollow(model);
     if (direction == V)
-        vn_nurbsSrfSwapFollowed(model, srf);
+        vn_nurbsSrfSwapUV(model, srf);
 }
 
 static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &settings)

@@ -59,7 +59,7 @@ static void showContinuity(__VN_Dialog *dialog)
     VN_setItemTitle(dialog, CONTINUITY_LABEL, text);
 }
 
-// Starts with the parameter of the clicked line.
+// Starts at the place of the click: the new row or column crosses the clicked line there.
 static void startAtPick(__VN_Dialog *dialog, int hit)
 {
     int kind = VN_LINE_NONE, curve;

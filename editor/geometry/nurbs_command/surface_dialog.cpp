@@ -160,7 +160,7 @@ void SurfaceDialog::run(int sample)
     if (extracts)
         chooseKind(pickedDrawn);
     if (chosen >= 0)
-        VN_setTexviewSel(dialog, LIST, chosen, 1, /*redraw=*/0);
+        VN_setTexviewSel(dialog, LIST, chosen, /*value=*/1, /*redraw=*/0);
     dialog->items[PARAMETER - 1].refresh = showRunning;
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);

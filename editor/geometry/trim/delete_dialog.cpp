@@ -106,9 +106,9 @@ void DeleteDialog::remove()
     vn_showDrawnCurves(surface(), {});
     deleted += saved;
     undone = 0;
-    vn_giveDrawnCurves(model, *changed, kind);
+    vn_copyDrawnCurves(model, *changed, kind);
     if (isLive)
-        vn_noteSurface(model);
+        vn_rememberSurface(model);
     list(-1);
 }
 
@@ -152,8 +152,8 @@ void DeleteDialog::run(int chosen)
     if (item == CANCEL) {
         while (deleted > 0 && VN_historyUndoRedo(VN_UNDO)) // also restores removed relations
             --deleted;
-        vn_giveDrawnCurves(model, *initial, kind);
-        vn_noteSurface(model);
+        vn_copyDrawnCurves(model, *initial, kind);
+        vn_rememberSurface(model);
     }
     VN_dialogClose(dialog);
     if (item == OK)

@@ -233,7 +233,7 @@ void Texture3DEditor::showShader()
               .udfSlot = &work->udf,
               .chapter = &chapters::texture3DShaders,
               .element = vn_elementOf(own)};
-    VN_udfUiHandleAction(dialog, &shader, 1, /*item=*/-1);
+    VN_udfUiHandleAction(dialog, &shader, /*count=*/1, /*item=*/-1);
 }
 
 void Texture3DEditor::grey()
@@ -473,7 +473,7 @@ static bool run(const char *title, const TextureOwner &owner, const __VN_Materia
     const bool isAccepted = Texture3DEditor(dialog, owner, shownOn, edited, sample).run(made);
     VN_dialogClose(dialog);
     vn_checkScene();
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
     return isAccepted;
 }
 

@@ -257,7 +257,7 @@ bool vn_askSunPosition(light *lig, bool mayMove)
     std::optional<vn_Location> accepted;
     for (int item = 0; item != CANCEL && !accepted;) {
         item = VN_dialogGetEvent(dialog);
-        correctNumber(dialog, vn_dialogTyped(dialog));
+        correctNumber(dialog, vn_dialogTypedItem(dialog));
         if (item == OK) {
             accepted = typedLocation(dialog);
         } else if (item == CHOOSE_LOCATION) {

@@ -493,7 +493,7 @@ void vn_duplicateRepeatedly(int instance)
     if (polygons && std::none_of(models.begin(), models.end(), hasSelectedPolygon))
         return displayStatusWarning("There are no tagged polygons...");
     if (!polygons && models.empty())
-        return sayNothingIsSelected(true);
+        return sayNothingIsSelected(/*onlyModels=*/true);
 
     __VN_RepetitionData *steps = nullptr;
     const char *title = instance ? "Repetitive Instantiation" : "Repetitive Duplication";

@@ -317,7 +317,7 @@ void vn_insertPoint(VN_Event *event)
 
 void vn_addMesh()
 {
-    VN_superModeOff(1);
+    VN_superModeOff(/*refresh=*/1);
     vn_unselectAll();
     __VN_Model *model = VN_modelAllocate("poly");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshAllocate());

@@ -519,7 +519,7 @@ static void noteHeldSons(const VN_GrafList *list)
     }
 }
 
-bool vn_takeHeldSons(const __VN_Model *father)
+bool vn_forgetHeldSons(const __VN_Model *father)
 {
     const auto entry = heldSons.find(father);
     const __VN_Model *son = entry == heldSons.end() ? nullptr : unkeyedSon(father);

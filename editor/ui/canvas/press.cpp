@@ -189,7 +189,7 @@ static void pressColourBox(int x, int y)
 static void showLog()
 {
     vn_dialogShowMessages();
-    vn_statusFlagSet(0);
+    vn_statusFlagSet(/*unread=*/0);
     VN_displayStatus("");
 }
 

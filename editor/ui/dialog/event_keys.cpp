@@ -58,7 +58,7 @@ void vn_dialogForgetTyping(const __VN_Dialog *dialog)
         typing = {};
 }
 
-int vn_dialogTyped(const __VN_Dialog *dialog)
+int vn_dialogTypedItem(const __VN_Dialog *dialog)
 {
     return changed.dialog == dialog ? changed.item : 0;
 }

@@ -182,7 +182,7 @@ static void refreshAll(const VN_Event &)
 {
     VN_sprdSetSprdDirty(nullptr);
     forgetPlayback();
-    VN_redrawEverything(1);
+    VN_redrawEverything(/*restoreColourMap=*/1);
 }
 
 static void selectByName(const VN_Event &)

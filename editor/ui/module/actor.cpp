@@ -203,12 +203,12 @@ static void simulate(VN_Event **)
 
 static void fromStart()
 {
-    vn_simulateSegmentLaunch(1);
+    vn_simulateSegmentLaunch(/*fromStart=*/1);
 }
 
 static void continueSimulation()
 {
-    vn_simulateSegmentLaunch(0);
+    vn_simulateSegmentLaunch(/*fromStart=*/0);
 }
 
 template <vn_DynaOperation Operation>

@@ -331,7 +331,7 @@ static void tagRectangle(VN_Event **)
 
 static void clearTags(VN_Event **)
 {
-    VN_tagClear(1);
+    VN_tagClear(/*saveHistory=*/1);
 }
 
 static void skin(VN_Event **event)
@@ -392,7 +392,7 @@ static void readMetaballs(VN_Event **)
 
 static void editMetaballs(VN_Event **)
 {
-    VN_dialogMetaballSettings(VN_getActiveMetaSystem(0));
+    VN_dialogMetaballSettings(VN_getActiveMetaSystem(/*create=*/0));
 }
 
 // Removes a deformation at once if it would finally deform its own curve or surface.

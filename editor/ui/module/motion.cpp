@@ -229,13 +229,13 @@ static void shiftSelected(VN_Event **)
 {
     if (!VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_ANY, VN_GRAF_ANY, nullptr))
         return VN_displayStatusError("An item must be selected.");
-    vn_sequenceDialogBox(0);
+    vn_sequenceDialogBox(/*wholeScene=*/0);
     VN_sceneRefresh();
 }
 
 static void shiftAll(VN_Event **)
 {
-    vn_sequenceDialogBox(1);
+    vn_sequenceDialogBox(/*wholeScene=*/1);
     VN_sceneRefresh();
 }
 

@@ -148,7 +148,7 @@ static void refreshSheets()
 
 static void selectionChanged()
 {
-    VN_superModeOff(1);
+    VN_superModeOff(/*refresh=*/1);
     vn_showSelectionButtons();
 }
 
@@ -289,7 +289,7 @@ static void deleteSelection(VN_Event **)
     if (target == VN_MANIP_TAG || target == VN_MANIP_POL)
         VN_mdlDeleteSelection(target, target); // points and polygons
     else
-        VN_deleteSelection(0);
+        VN_deleteSelection(/*noQuestions=*/0);
     if (VN_rgbActive)
         VN_rgbRefresh();
 }

@@ -268,7 +268,7 @@ void vn_Sheet::typeValue(vn_CellPosition position)
     const std::string typed = accepted ? typedText(dialog, TEXT) : "";
     field->fieldType = type;
     // The same value may be typed for the other selected cells.
-    if (!accepted || (typed == shown && (selected.size() < 2 || !vn_dialogTyped(dialog))))
+    if (!accepted || (typed == shown && (selected.size() < 2 || !vn_dialogTypedItem(dialog))))
         return draw(true);
 
     const bool isText = kind == vn_CellKind::TEXT;

@@ -577,7 +577,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     relate(ends[0], ends[1], VN_REL_POSITION_CONSTRAINT);
     relate(ends[1], ends[0], VN_REL_POSITION_CONSTRAINT);
     at(++time);
-    vn_noteSurfaces();
+    vn_rememberSurfaces();
     VN_elemdictRemoveRelationId(dict, &VN_RD, ends[1]->elem, VN_REL_POSITION_CONSTRAINT);
     EXPECT_EQ(distanceFollowed(), 6);
 }

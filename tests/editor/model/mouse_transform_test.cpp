@@ -119,12 +119,12 @@ TEST_F(MouseTransform, SonsThatStayedBehindAreKnownUntilTheirFatherIsKeyed)
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, node, mode);
         move(gl::LEFTMOUSE, 4, -2);
-        EXPECT_EQ(vn_takeHeldSons(body), mode == VN_SELECT_NODE);
-        EXPECT_FALSE(vn_takeHeldSons(body));
+        EXPECT_EQ(vn_forgetHeldSons(body), mode == VN_SELECT_NODE);
+        EXPECT_FALSE(vn_forgetHeldSons(body));
     }
     move(gl::LEFTMOUSE, 4, -2);
     ASSERT_EQ(VN_historyUndoRedo(0), 1);
-    EXPECT_FALSE(vn_takeHeldSons(body));
+    EXPECT_FALSE(vn_forgetHeldSons(body));
 }
 
 TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
