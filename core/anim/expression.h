@@ -179,12 +179,12 @@ struct VN_ExprRelData {
 // store. All other code works with the shown values. If a command changes a shown value, the user's value changes,
 // too, so that the expressions lead to the new shown value. A value that a program sets without a command becomes the
 // user's value.
-class vn_UsersValues
+class vn_WithUsersValues
 {
   public:
-    explicit vn_UsersValues(VN_ElemDict *dict, const void *record = nullptr); // of one object; null: of all
-    ~vn_UsersValues(); // values that weren't changed meanwhile get their former state
-    vn_UsersValues(const vn_UsersValues &) = delete;
+    explicit vn_WithUsersValues(VN_ElemDict *dict, const void *record = nullptr); // of one object; null: of all
+    ~vn_WithUsersValues(); // values that weren't changed meanwhile get their former state
+    vn_WithUsersValues(const vn_WithUsersValues &) = delete;
 
   private:
     VN_ElemDict *dict;
@@ -296,9 +296,9 @@ const char *VN_exprGetErrorMsg(VN_exprErrors error);          // "" for NONE, nu
 
 // Installs an expression or replaces one, and returns the target's new relation. The element then owns the expression.
 // Null: there is no live target, and nothing has changed. index -1: a new element; if *name is null, it gets a new
-// text. isBack: undo brings the expression back, so held chains stay where they are
+// text. isRestoredByUndo: undo brings the expression back, so held chains stay where they are
 VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index,
-                                        bool isBack = false);
+                                        bool isRestoredByUndo = false);
 
 int vn_exprRelationGroup(int fcvType); // of the relation to an element that is read by this parameter, or 0
 

@@ -43,15 +43,15 @@ int vn_positionAsciiWrite(FILE *file, const VN_Vector *position, fcurve *, __VN_
 int VN_valueAsciiWrite(FILE *file, float value, const fcurve *curve)
 {
     if (!curve)
-        vn_outFvalue(file, value);
+        vn_outFloat(file, value);
     return 1;
 }
 
 int VN_value3AsciiWrite(FILE *file, float a, float b, float c, const fcurve *, const fcurve *, const fcurve *)
 {
-    vn_outFvalue(file, a);
-    vn_outFvalue(file, b);
-    vn_outFvalue(file, c);
+    vn_outFloat(file, a);
+    vn_outFloat(file, b);
+    vn_outFloat(file, c);
     return 1;
 }
 
@@ -88,7 +88,7 @@ int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA,
     float *const values[3] = {a, b, c};
     float number = vn_finite(vn_textToFloat(vn_chrToken));
     for (int i = 0; i < 3; ++i) {
-        if (i > 0 && !vn_inFvalue(file, &number))
+        if (i > 0 && !vn_inFloat(file, &number))
             return 1;
         if (values[i])
             *values[i] = number;

@@ -47,7 +47,7 @@ constinit vn_ScreenSetup vn_screenSetup = {skipWord,     writeNothing, skipWord,
 static void readActiveModule(FILE *file)
 {
     int32_t module = VN_active;
-    if (vn_inSvalue(file, &module)) {
+    if (vn_inShort(file, &module)) {
         // These versions had one more module.
         if (vn_fileVersion > 2.64f && vn_fileVersion < 2.99907f && module >= VN_MODULE_TOOLS)
             --module;

@@ -40,7 +40,7 @@ void vn_lights();
 // Updates the transformations of expanded instances; call it before vn_traverse
 void vn_traverseExpandedInstance(__VN_Model *root);
 
-// Turns the geometry of root, its siblings and descendants into triangles, and files them for samples and rays
+// Turns the geometry of root, its siblings and descendants into triangles, and bins them for samples and rays
 void vn_traverse(__VN_Model *root);
 
 // Computes the visible part of the picture; call it after vn_traverse. Depth of field widens it by dofRadius on all

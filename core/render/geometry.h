@@ -20,9 +20,9 @@ struct vn_CollectOnce {
 
 // The first half of vn_traverse: makes the render arrays of all models, and returns those with visible triangles
 std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root);
-// The second half: converts vertices into camera space and picture coordinates, and files triangles by scanline and for
+// The second half: converts vertices into camera space and picture coordinates, and bins triangles by scanline and for
 // traced rays, until the frame's memory is freed. Triangles that cross the near or far plane are cut
-void vn_fileModels(std::span<__VN_Model *const> models);
+void vn_addRenderedModels(std::span<__VN_Model *const> models);
 
 // Returns the model of the scene for an expanded instance or a part of it; any other model is returned itself
 __VN_Model *vn_sceneModel(__VN_Model *model);

@@ -119,7 +119,7 @@ float vn_textToFloat(const char *text, const char **end)
     return static_cast<float>(value);
 }
 
-int vn_inIvalue(FILE *file, int32_t *value)
+int vn_inInteger(FILE *file, int32_t *value)
 {
     if (!vn_inToken(file))
         return 0;
@@ -127,7 +127,7 @@ int vn_inIvalue(FILE *file, int32_t *value)
     return 1;
 }
 
-int vn_inSvalue(FILE *file, int32_t *value)
+int vn_inShort(FILE *file, int32_t *value)
 {
     if (!vn_inToken(file))
         return 0;
@@ -135,7 +135,7 @@ int vn_inSvalue(FILE *file, int32_t *value)
     return 1;
 }
 
-int vn_inFvalue(FILE *file, float *value)
+int vn_inFloat(FILE *file, float *value)
 {
     if (!vn_inToken(file))
         return 0;
@@ -145,23 +145,23 @@ int vn_inFvalue(FILE *file, float *value)
 
 int vn_inIvalueNa(FILE *file)
 {
-    return vn_inIvalue(file, &vn_ivalue);
+    return vn_inInteger(file, &vn_ivalue);
 }
 
 int vn_inSvalueNa(FILE *file)
 {
-    return vn_inSvalue(file, &vn_svalue);
+    return vn_inShort(file, &vn_svalue);
 }
 
 int vn_inFvalueNa(FILE *file)
 {
-    return vn_inFvalue(file, &vn_fvalue);
+    return vn_inFloat(file, &vn_fvalue);
 }
 
 int vn_vectorAsciiRead(FILE *file, VN_Vector *vector)
 {
     VN_Vector read;
-    if (!vn_inFvalue(file, &read.x) || !vn_inFvalue(file, &read.y) || !vn_inFvalue(file, &read.z) || !vector)
+    if (!vn_inFloat(file, &read.x) || !vn_inFloat(file, &read.y) || !vn_inFloat(file, &read.z) || !vector)
         return 0;
 
     *vector = read;
@@ -189,12 +189,12 @@ void vn_outKeyword(FILE *file, const char *keyword)
     fputc(' ', file);
 }
 
-void vn_outIvalue(FILE *file, int value)
+void vn_outInteger(FILE *file, int value)
 {
     fprintf(file, "%d ", value);
 }
 
-void vn_outFvalue(FILE *file, float value)
+void vn_outFloat(FILE *file, float value)
 {
     // Seven digits, or more if seven would read back as another number: a scene must not change by being loaded and
     // saved.
@@ -235,9 +235,9 @@ int VN_vectorAsciiWrite(FILE *file, const VN_Vector *vector)
 
     VN_setIndent(1);
     fputs(VN_indentString, file);
-    vn_outFvalue(file, vector->x);
-    vn_outFvalue(file, vector->y);
-    vn_outFvalue(file, vector->z);
+    vn_outFloat(file, vector->x);
+    vn_outFloat(file, vector->y);
+    vn_outFloat(file, vector->z);
     VN_setIndent(-1);
     return 1;
 }

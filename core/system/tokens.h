@@ -46,11 +46,11 @@ extern float vn_fileVersion;
 // These return 0 at the end of the file and don't change their destination then. Text that is no number counts as 0.
 int vn_inToken(FILE *file);        // reads the next word
 bool vn_isToken(const char *word); // whether this is the current word
-int vn_inIvalue(FILE *file, int32_t *value);
+int vn_inInteger(FILE *file, int32_t *value);
 int vn_inIvalueNa(FILE *file);               // into vn_ivalue
-int vn_inSvalue(FILE *file, int32_t *value); // low 16 bits, with their sign
+int vn_inShort(FILE *file, int32_t *value); // low 16 bits, with their sign
 int vn_inSvalueNa(FILE *file);               // into vn_svalue
-int vn_inFvalue(FILE *file, float *value);
+int vn_inFloat(FILE *file, float *value);
 int vn_inFvalueNa(FILE *file);                         // into vn_fvalue
 int vn_vectorAsciiRead(FILE *file, VN_Vector *vector); // three numbers; 1 stored, 0 also for null
 
@@ -66,10 +66,10 @@ void VN_setIndent(int change); // 1: one level deeper, -1: back, 0: makes VN_ind
 
 // These write a blank at the end. Some begin with a new line at the present level.
 void vn_outKeyword(FILE *file, const char *keyword); // new line
-void vn_outIvalue(FILE *file, int value);
+void vn_outInteger(FILE *file, int value);
 
 // With as many digits as it takes to read the same number
-void vn_outFvalue(FILE *file, float value);
+void vn_outFloat(FILE *file, float value);
 int VN_vectorAsciiWrite(FILE *file, const VN_Vector *vector); // on a new line, one level deeper; 0 for null
 
 // Writes a new line with the keyword and the text in quotes; null counts as "". A text that can't be read back, because

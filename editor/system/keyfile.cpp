@@ -230,7 +230,7 @@ static void writeText(FILE *file, const char *word, const char *text)
 static void writeNumber(FILE *file, const char *word, int value)
 {
     vn_outKeyword(file, word);
-    vn_outIvalue(file, value);
+    vn_outInteger(file, value);
 }
 
 static void vn_directKeysWrite(FILE *file, int count)
@@ -244,7 +244,7 @@ static void vn_directKeysWrite(FILE *file, int count)
         for (const auto &number : quickNumbers)
             writeNumber(file, number.word, number.get(key));
         writeNumber(file, "POSITION", VN_getX(key));
-        vn_outIvalue(file, VN_getY(key));
+        vn_outInteger(file, VN_getY(key));
         if (VN_getCustom(key))
             vn_outKeyword(file, "CUSTOM");
         VN_setIndent(-1);

@@ -70,15 +70,15 @@ TEST(AsciiTokens, NumbersKeepTheirWidthAndTheEndOfTheFileChangesNothing)
     Text file("12abc abc 70000 -1.5e1 70000 3,5");
     int32_t number = -1;
     float value = -1.0f;
-    EXPECT_TRUE(vn_inIvalue(file, &number) && number == 12);
-    EXPECT_TRUE(vn_inIvalue(file, &number) && number == 0);
-    EXPECT_TRUE(vn_inSvalue(file, &number) && number == 4464);
-    EXPECT_TRUE(vn_inFvalue(file, &value) && value == -15.0f);
+    EXPECT_TRUE(vn_inInteger(file, &number) && number == 12);
+    EXPECT_TRUE(vn_inInteger(file, &number) && number == 0);
+    EXPECT_TRUE(vn_inShort(file, &number) && number == 4464);
+    EXPECT_TRUE(vn_inFloat(file, &value) && value == -15.0f);
     EXPECT_TRUE(vn_inSvalueNa(file) && vn_svalue == 4464);
     EXPECT_TRUE(vn_inFvalueNa(file) && vn_fvalue == 3.0f);
 
-    EXPECT_FALSE(vn_inIvalue(file, &number));
-    EXPECT_FALSE(vn_inFvalue(file, &value));
+    EXPECT_FALSE(vn_inInteger(file, &number));
+    EXPECT_FALSE(vn_inFloat(file, &value));
     EXPECT_EQ(4464, number);
     EXPECT_EQ(-15.0f, value);
 }
@@ -103,7 +103,7 @@ TEST(AsciiTokens, AHostsLocaleChangesNoNumber)
 
     const std::string text = written([](FILE *file) {
         for (float value : {0.1f, 1234567.8f, 1e-9f, -2.0f})
-            vn_outFvalue(file, value);
+            vn_outFloat(file, value);
     });
     EXPECT_EQ("0.1 1234567.8 1e-09 -2 ", text);
     EXPECT_EQ(2.5f, vn_textToFloat("2.5"));

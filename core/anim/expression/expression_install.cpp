@@ -146,7 +146,7 @@ class Link
 };
 } // namespace
 
-VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index, bool isBack)
+VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index, bool isRestoredByUndo)
 {
     VN_ElemDict *dict = vn_currentDict();
     VN_ExpArgNode *target = expression ? vn_expTargetOf(expression) : nullptr;
@@ -179,7 +179,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     if (count == 0)
         link.addArgument(target);
     // Held chains below the target move with it
-    if (!isBack && target->chapter == chapterOf(VN_CHAP_MODELS) &&
+    if (!isRestoredByUndo && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
         vn_invKinTakeAlong(vn_modelOf(driven));
     return link.find();
@@ -207,7 +207,7 @@ bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int inde
 void VN_edRemoveElemExpressions(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index)
 {
     // The user's values stay, so that the rest of a command can change them.
-    const vn_UsersValues users(dict, elem ? elem->data.object : nullptr);
+    const vn_WithUsersValues users(dict, elem ? elem->data.object : nullptr);
     for (const int group : groups)
         while (VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, group, VN_REL_EXPRESSION_LINK,
                                           /*chapter=*/-1, nullptr, nullptr) &&

@@ -58,16 +58,16 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key)
         const KeyWord word = currentKeyWord();
         switch (word) {
         case KeyWord::Time:
-            vn_inFvalue(file, &key->time);
+            vn_inFloat(file, &key->time);
             break;
         case KeyWord::Value:
-            vn_inFvalue(file, &key->value);
+            vn_inFloat(file, &key->value);
             break;
         case KeyWord::LeftSlope:
-            vn_inFvalue(file, &key->leftSlope);
+            vn_inFloat(file, &key->leftSlope);
             break;
         case KeyWord::RightSlope:
-            vn_inFvalue(file, &key->rightSlope);
+            vn_inFloat(file, &key->rightSlope);
             break;
         case KeyWord::Interpolation:
             if (!readChoice(file, interpolations, "FcvkeyAsciiRead: error, unknown interp vn_chrToken '%s'.",
@@ -145,7 +145,7 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
                 return CurveEnd::FileEnd;
         } else if (vn_isToken("KEYS")) {
             int32_t count = 0;
-            vn_inIvalue(file, &count);
+            vn_inInteger(file, &count);
             if (!vn_inToken(file))
                 return CurveEnd::FileEnd;
             const std::vector<VN_Fcvkey> keys = readKeys(file, count);
@@ -252,7 +252,7 @@ int vn_rawfcurveWriteKeys(FILE *file, fcurve *curve)
         const char *gap = "\n";
         for (float value : {key.time, key.value, key.leftSlope, key.rightSlope}) {
             fputs(gap, file);
-            vn_outFvalue(file, value);
+            vn_outFloat(file, value);
             gap = "    ";
         }
     }

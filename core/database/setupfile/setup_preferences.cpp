@@ -44,14 +44,14 @@ static void readNumbers(FILE *file, const NumberKey (&keys)[N])
         const NumberKey *key = currentKey(keys);
         if (!key)
             return;
-        vn_inIvalue(file, key->field);
+        vn_inInteger(file, key->field);
     }
 }
 
 void vn_outNumber(FILE *file, const char *word, int value)
 {
     vn_outKeyword(file, word);
-    vn_outIvalue(file, value);
+    vn_outInteger(file, value);
 }
 
 template <size_t N>
@@ -211,7 +211,7 @@ void vn_autosaveRead(FILE *file)
             }
         } else {
             int32_t minutes = 0;
-            vn_inIvalue(file, &minutes);
+            vn_inInteger(file, &minutes);
             if (minutes >= 1 && minutes <= 32767)
                 VN_autosaveperiode = minutes * 60;
             else
@@ -245,7 +245,7 @@ void vn_incrementsRead(FILE *file)
         if (row == std::size(increments))
             return;
         for (float &value : VN_glbIncrem[row])
-            vn_inFvalue(file, &value);
+            vn_inFloat(file, &value);
     }
 }
 
@@ -258,7 +258,7 @@ void vn_incrementsWrite(FILE *file)
         VN_setIndent(1);
         fputs(VN_indentString, file);
         for (float value : VN_glbIncrem[row])
-            vn_outFvalue(file, value);
+            vn_outFloat(file, value);
         VN_setIndent(-1);
     }
     VN_setIndent(-1);
@@ -350,7 +350,7 @@ void vn_shadeSetupRead(FILE *file)
             vn_inToken(file);
             VN_GPROPS.tiling = vn_isToken("GRID");
         } else if (const NumberKey *key = currentKey(shadeKeys)) {
-            vn_inIvalue(file, key->field);
+            vn_inInteger(file, key->field);
         } else {
             return;
         }

@@ -243,7 +243,7 @@ void readAntialias(FILE *file, const Key &key, VN_RenControl *control)
         control->sampling = static_cast<int16_t>(vn_svalue);
     if (vn_inSvalueNa(file))
         control->maxlevel = static_cast<int16_t>(vn_svalue);
-    vn_inFvalue(file, &control->divthres);
+    vn_inFloat(file, &control->divthres);
 }
 
 // Protects against damaged files: each shader takes some 60 characters, so real files never have as many.
@@ -347,7 +347,7 @@ AfterKey readControlKey(FILE *file, const Key &key, VN_RenControl *control)
     case Kind::SubRegion:
         control->rndsbfrm = 1;
         for (float *margin : {&control->lftsfo, &control->rgtsfo, &control->topsfo, &control->botsfo})
-            vn_inFvalue(file, margin);
+            vn_inFloat(file, margin);
         for (int16_t *size : {&control->sfoxres, &control->sfoyres})
             if (vn_inSvalueNa(file))
                 *size = static_cast<int16_t>(vn_svalue);
@@ -360,9 +360,9 @@ AfterKey readControlKey(FILE *file, const Key &key, VN_RenControl *control)
         readAntialias(file, key, control);
         return AfterKey::ReadNext;
     default:
-        vn_inIvalue(file, &control->dither);
-        vn_inIvalue(file, &control->noise);
-        vn_inFvalue(file, &control->noiseamt);
+        vn_inInteger(file, &control->dither);
+        vn_inInteger(file, &control->noise);
+        vn_inFloat(file, &control->noiseamt);
         return AfterKey::EndOfSection;
     }
 }
@@ -377,10 +377,10 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
             fieldsOf<int16_t>(key, record)[i] = static_cast<int16_t>(vn_svalue);
         return true;
     case Kind::Ints:
-        vn_inIvalue(file, fieldsOf<int32_t>(key, record));
+        vn_inInteger(file, fieldsOf<int32_t>(key, record));
         return true;
     case Kind::Floats:
-        vn_inFvalue(file, fieldsOf<float>(key, record));
+        vn_inFloat(file, fieldsOf<float>(key, record));
         return true;
     case Kind::Values: {
         float *values = fieldsOf<float>(key, record);
@@ -422,10 +422,10 @@ void writePlainKey(FILE *file, const Key &key, const void *record)
     for (int i = 0; i < key.count; ++i) {
         switch (key.kind) {
         case Kind::Shorts:
-            vn_outIvalue(file, fieldsOf<int16_t>(key, record)[i]);
+            vn_outInteger(file, fieldsOf<int16_t>(key, record)[i]);
             break;
         case Kind::Ints:
-            vn_outIvalue(file, fieldsOf<int32_t>(key, record)[i]);
+            vn_outInteger(file, fieldsOf<int32_t>(key, record)[i]);
             break;
         case Kind::YesNo:
             fputs(*fieldsOf<int16_t>(key, record) ? "YES " : "NO ", file);
@@ -435,7 +435,7 @@ void writePlainKey(FILE *file, const Key &key, const void *record)
             fputs(*fieldsOf<int16_t>(key, record) ? "ACTIVE " : "INACTIVE ", file);
             break;
         default:
-            vn_outFvalue(file, fieldsOf<float>(key, record)[i]);
+            vn_outFloat(file, fieldsOf<float>(key, record)[i]);
             break;
         }
     }
@@ -456,7 +456,7 @@ void writeCount(FILE *file, const char *word, int32_t count)
     if (count <= 0)
         return;
     vn_outKeyword(file, word);
-    vn_outIvalue(file, count);
+    vn_outInteger(file, count);
 }
 
 void writeLinkText(FILE *file, const char *word, const char *text)
@@ -519,9 +519,9 @@ void writeControlKey(FILE *file, const Key &key, const VN_RenControl *control)
             break;
         vn_outKeyword(file, key.word);
         for (float margin : {control->lftsfo, control->rgtsfo, control->topsfo, control->botsfo})
-            vn_outFvalue(file, margin);
-        vn_outIvalue(file, control->sfoxres);
-        vn_outIvalue(file, control->sfoyres);
+            vn_outFloat(file, margin);
+        vn_outInteger(file, control->sfoxres);
+        vn_outInteger(file, control->sfoyres);
         break;
     case Kind::Picture:
         if (!control->resautoy)
@@ -534,18 +534,18 @@ void writeControlKey(FILE *file, const Key &key, const VN_RenControl *control)
             break;
         vn_outKeyword(file, key.word);
         fputs(control->antalias ? "ADAPTIVE " : "FIXED ", file);
-        vn_outIvalue(file, control->sampling);
-        vn_outIvalue(file, control->maxlevel);
-        vn_outFvalue(file, control->divthres);
+        vn_outInteger(file, control->sampling);
+        vn_outInteger(file, control->maxlevel);
+        vn_outFloat(file, control->divthres);
         break;
     case Kind::Tracer:
         vn_mentalRayAsciiWrite(file, &control->tracer);
         break;
     case Kind::Dithering:
         vn_outKeyword(file, key.word);
-        vn_outIvalue(file, control->dither);
-        vn_outIvalue(file, control->noise);
-        vn_outFvalue(file, control->noiseamt);
+        vn_outInteger(file, control->dither);
+        vn_outInteger(file, control->noise);
+        vn_outFloat(file, control->noiseamt);
         break;
     default:
         writePlainKey(file, key, control);

@@ -74,13 +74,13 @@ int vn_pictureAsciiRead(FILE *file, VN_RenControl *control)
         if (vn_isToken("FORMAT_TYPE")) {
             readFormatType(file, target.camera);
         } else if (vn_isToken("ASPECT")) {
-            vn_inFvalue(file, &target.camera->customAspect);
+            vn_inFloat(file, &target.camera->customAspect);
             target.updateCustomAspect();
         } else if (vn_isToken("WIDTH")) {
-            vn_inFvalue(file, &target.camera->customWidth);
+            vn_inFloat(file, &target.camera->customWidth);
             target.updateCustomSize();
         } else if (vn_isToken("HEIGHT")) {
-            vn_inFvalue(file, &target.camera->customHeight);
+            vn_inFloat(file, &target.camera->customHeight);
             target.updateCustomSize();
         } else {
             // An unknown first word is skipped. But if the file was written without a camera, the next key or section
@@ -108,13 +108,13 @@ int vn_pictureAsciiWrite(FILE *file)
         fprintf(file, "%s ", formats[format]);
     if (format == FORMAT_CUSTOM_ASPECT) {
         vn_outKeyword(file, "ASPECT");
-        vn_outFvalue(file, camera->customAspect);
+        vn_outFloat(file, camera->customAspect);
     }
     if (format == FORMAT_CUSTOM_SIZE) {
         vn_outKeyword(file, "WIDTH");
-        vn_outFvalue(file, width);
+        vn_outFloat(file, width);
         vn_outKeyword(file, "HEIGHT");
-        vn_outFvalue(file, height);
+        vn_outFloat(file, height);
     }
     VN_setIndent(-1);
     return 1;
@@ -132,7 +132,7 @@ void vn_pictureFormatRead(FILE *file)
     }
     for (float *value :
          {&target.camera->customAspect, &target.camera->customWidth, &target.camera->customHeight})
-        vn_inFvalue(file, value);
+        vn_inFloat(file, value);
 
     target.updateCustomAspect();
     target.updateCustomSize();
@@ -147,9 +147,9 @@ void vn_pictureFormatWrite(FILE *file)
 
     const auto [format, width, height] = vn_chosenFormat(*camera);
     vn_outKeyword(file, "PREFERENCE_PICT_FMT");
-    vn_outIvalue(file, format);
+    vn_outInteger(file, format);
     for (const float value : {camera->customAspect, width, height})
-        vn_outFvalue(file, value);
+        vn_outFloat(file, value);
 }
 
 // ---- Shader instances ----
@@ -205,6 +205,6 @@ void vn_udfAsciiWrite(FILE *file, const __VN_UDF *instance)
     fputs(instance->internal ? "INTERNAL " : "NON_INTERNAL ", file);
     if (instance->shaderType == VN_SHADERTYPE_CAMERA || instance->shaderType == VN_SHADERTYPE_OUTPUT) {
         vn_outKeyword(file, "UDF_ORDER");
-        vn_outIvalue(file, instance->order);
+        vn_outInteger(file, instance->order);
     }
 }

@@ -178,7 +178,7 @@ static bool readNumber(FILE *file, float *value)
 static bool readAmplitude(FILE *file, VN_WaveGraph *graph)
 {
     int32_t count = 0;
-    vn_inIvalue(file, &count);
+    vn_inInteger(file, &count);
     std::vector<VN_Fcoor2D> points;
     VN_Fcoor2D point;
     bool isWhole = true;
@@ -211,13 +211,13 @@ void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_
             if (!name.empty())
                 takeName(wave, name);
         } else if (const IntegerField *integer = find(kinds)) {
-            vn_inIvalue(file, &(wave->*integer->field));
+            vn_inInteger(file, &(wave->*integer->field));
         } else if (const Number *number = find(numbers)) {
-            vn_inFvalue(file, &(wave->*number->field));
+            vn_inFloat(file, &(wave->*number->field));
         } else if (vn_isToken("periodic")) {
-            vn_inIvalue(file, &wave->periodic);
+            vn_inInteger(file, &wave->periodic);
         } else if (vn_isToken("amp_extrap")) {
-            vn_inIvalue(file, &wave->amplitude.extrapolation);
+            vn_inInteger(file, &wave->amplitude.extrapolation);
         } else if (vn_isToken("amplitude")) {
             wordIsNext = !readAmplitude(file, &wave->amplitude);
         } else if (vn_isToken("scale")) {

@@ -26,15 +26,15 @@ struct TextDirection {
         if (!strcmp(word, "type") && vn_inToken(file))
             readType(vn_chrToken);
         else if (!strcmp(word, "point"))
-            vn_inIvalue(file, &count);
+            vn_inInteger(file, &count);
         else if (!strcmp(word, "closed"))
             closed = 1;
         else if (!strcmp(word, "tens"))
-            vn_inFvalue(file, &tension);
+            vn_inFloat(file, &tension);
         else if (!strcmp(word, "step"))
-            vn_inIvalue(file, &steps);
+            vn_inInteger(file, &steps);
         else if (!strcmp(word, "curve"))
-            vn_inIvalue(file, &lines);
+            vn_inInteger(file, &lines);
     }
 
     void readType(const char *name)
@@ -59,8 +59,8 @@ static void readPoints(FILE *file, int uCount, int vCount, VN_Patch *patch)
     while (int64_t(points.size()) < int64_t(uCount) * vCount) {
         int32_t number;
         VN_Hvector p;
-        if (!vn_inIvalue(file, &number) || !vn_inFvalue(file, &p.x) || !vn_inFvalue(file, &p.y) ||
-            !vn_inFvalue(file, &p.z) || !vn_inFvalue(file, &p.w))
+        if (!vn_inInteger(file, &number) || !vn_inFloat(file, &p.x) || !vn_inFloat(file, &p.y) ||
+            !vn_inFloat(file, &p.z) || !vn_inFloat(file, &p.w))
             return;
         points.push_back(p);
     }

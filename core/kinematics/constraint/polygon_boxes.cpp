@@ -54,7 +54,7 @@ void vn_PolygonBoxes::fill(int32_t box, Item *items, int32_t first, int32_t coun
     const int32_t half = count / 2;
     std::nth_element(
         items + first, items + first + half, items + first + count,
-        [=](const Item &a, const Item &b) { return vn_along(a.low, axis) < vn_along(b.low, axis); });
+        [=](const Item &a, const Item &b) { return vn_component(a.low, axis) < vn_component(b.low, axis); });
 
     const auto inside = int32_t(boxes.size());
     boxes.resize(boxes.size() + 2);

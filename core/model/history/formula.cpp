@@ -66,7 +66,7 @@ void Formula::install() const
         ++object;
     });
     char *given = const_cast<char *>(name.c_str());
-    VN_ARelation *made = VN_edElementSetExpression(own, &given, /*index=*/-1, /*isBack=*/true);
+    VN_ARelation *made = VN_edElementSetExpression(own, &given, /*index=*/-1, /*isRestoredByUndo=*/true);
     if (!made)
         return vn_expDispose(own);
     const VN_ExpArgNode *driven = vn_expTargetOf(own);

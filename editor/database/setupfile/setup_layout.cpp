@@ -199,15 +199,15 @@ void writeKey(FILE *file, const Key &key, View *view)
         fprintf(file, "%s ",
                 key.words->words[*number >= 0 && *number < key.words->count ? *number : key.words->outside]);
     else if (number)
-        vn_outIvalue(file, *number);
+        vn_outInteger(file, *number);
     else
-        std::for_each(floats, floats + key.count, [file](float value) { vn_outFvalue(file, value); });
+        std::for_each(floats, floats + key.count, [file](float value) { vn_outFloat(file, value); });
 }
 
 void readNumbers(FILE *file, std::initializer_list<int32_t *> numbers)
 {
     for (int32_t *number : numbers)
-        vn_inIvalue(file, number);
+        vn_inInteger(file, number);
 }
 
 // ---- Views and their cameras ----
@@ -391,7 +391,7 @@ void writeDepthCue(FILE *file, const View *view)
     fprintf(file, "%s%d %d %d %d %d %d ", VN_indentString, cue.dcAntialias, cue.dcNear, cue.dcFar, cue.dcRed,
             cue.dcGreen, cue.dcBlue);
     vn_outKeyword(file, "DC_RANGE");
-    vn_outIvalue(file, cue.dcReference);
+    vn_outInteger(file, cue.dcReference);
     VN_setIndent(-1);
 }
 
@@ -448,7 +448,7 @@ bool readMemoCameras(FILE *file, VN_Memocam *memos)
             vn_inToken(file);
             numberRead = !vn_isToken(line.word);
             for (int value = 0; value < line.count && !numberRead; ++value)
-                vn_inFvalue(file, line.values(memo) + value);
+                vn_inFloat(file, line.values(memo) + value);
         }
     }
     return numberRead;
@@ -470,14 +470,14 @@ void writeMemoCameras(FILE *file, const View *view)
 
         VN_setIndent(1);
         vn_outKeyword(file, slot.word);
-        vn_outIvalue(file, memosOfSlot);
+        vn_outInteger(file, memosOfSlot);
         for (int i = 0; i < memosOfSlot; ++i) {
             fprintf(file, "%s%d %s%s ", VN_indentString, i, VN_indentString,
                     memos[i].used ? "ACTIVE" : "INACTIVE");
             for (const MemoLine &line : memoLines) {
                 vn_outKeyword(file, line.word);
                 for (int value = 0; value < line.count; ++value)
-                    vn_outFvalue(file, line.values(&memos[i])[value]);
+                    vn_outFloat(file, line.values(&memos[i])[value]);
             }
         }
         VN_setIndent(-1);
@@ -633,7 +633,7 @@ static void vn_windowLayoutRead(FILE *file)
 static void vn_windowLayoutWrite(FILE *file)
 {
     vn_outKeyword(file, "ACTIVE_MODULE");
-    vn_outIvalue(file, VN_active);
+    vn_outInteger(file, VN_active);
     for (View *view = nullptr; VN_windowGetNext(&view);)
         writeView(file, view);
 }

@@ -106,7 +106,7 @@ void DeleteDialog::remove()
     vn_showDrawnCurves(surface(), {});
     deleted += saved;
     undone = 0;
-    vn_giveDrawnCurves(model, *changed, kind);
+    vn_copyDrawnCurves(model, *changed, kind);
     if (isLive)
         vn_noteSurface(model);
     list(-1);
@@ -152,7 +152,7 @@ void DeleteDialog::run(int chosen)
     if (item == CANCEL) {
         while (deleted > 0 && VN_historyUndoRedo(VN_UNDO)) // also restores removed relations
             --deleted;
-        vn_giveDrawnCurves(model, *initial, kind);
+        vn_copyDrawnCurves(model, *initial, kind);
         vn_noteSurface(model);
     }
     VN_dialogClose(dialog);
@@ -183,7 +183,7 @@ void VN_nurbsDelTrimOrProj(VN_Event *event, surfaceOpType kind)
 
     int line = VN_LINE_NONE, curve = -1;
     double unused = 0;
-    VN_nurbsSrfIndHit(srf, hit, /*along=*/0, &line, &curve, &unused);
+    VN_nurbsSrfIndHit(srf, hit, /*alongLine=*/0, &line, &curve, &unused);
     DeleteDialog(node, kind).run(line == (trims ? VN_LINE_TRIM : VN_LINE_PROJECTED) ? curve : -1);
     vn_checkScene();
 }

@@ -495,7 +495,7 @@ void TrimDialog::keep(__VN_TrimmingData *data, bool isMet)
     if (!isLive) {
         VN_trimmingDataDispose(&data);
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
-        return vn_giveDrawnCurves(source, *result, operation);
+        return vn_copyDrawnCurves(source, *result, operation);
     }
 
     VN_nurbsTrimDestroy(&trim); // must be destroyed before its surface

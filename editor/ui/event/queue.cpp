@@ -228,7 +228,7 @@ static void waitForEntry()
     }
 }
 
-static bool hasSeenViews = false; // the user pressed a button while vn_letSee waited, and means it
+static bool hasSeenViews = false; // the user pressed a button while vn_pauseToShow waited, and means it
 
 VN_Event *vn_getNextEvent(int allowSwift)
 {
@@ -322,7 +322,7 @@ static void dropClicksAhead()
         gl::qread(nullptr);
 }
 
-void vn_letSee(float seconds)
+void vn_pauseToShow(float seconds)
 {
     if (VN_standaloneRenderer)
         return;
