@@ -195,7 +195,8 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
 
     return qln_withElement(scene, el, [&](__VN_Elem *elem) {
         int there = 0;
-        if (const int status = qln_expressionGet(scene, el, elem, trackname, QLN_EXPR_DRIVES, &there, nullptr))
+        if (const int status =
+                qln_expressionGet(scene, el, elem, trackname, QLN_EXPR_DRIVES, &there, nullptr))
             return status;
         if (there > 0)
             return VN_error(VN_ERR_ERROR, "expressionSetStrings(): Expression already exists");
@@ -245,7 +246,8 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
             VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, former.targetChapter, former.target->index,
                                          VN_REL_EXPRESSION_LINK, serial);
             char *wanted = name.get();
-            VN_ARelation *link = VN_edElementSetExpression(expression, &wanted, expr->elemid, isRestoredByUndo);
+            VN_ARelation *link =
+                VN_edElementSetExpression(expression, &wanted, expr->elemid, isRestoredByUndo);
             if (!link) {
                 vn_expDispose(expression);
                 return internalError(__LINE__);

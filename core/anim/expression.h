@@ -182,7 +182,8 @@ struct VN_ExprRelData {
 class vn_WithUsersValues
 {
   public:
-    explicit vn_WithUsersValues(VN_ElemDict *dict, const void *record = nullptr); // of one object; null: of all
+    explicit vn_WithUsersValues(VN_ElemDict *dict,
+                                const void *record = nullptr); // of one object; null: of all
     ~vn_WithUsersValues(); // values that weren't changed meanwhile get their former state
     vn_WithUsersValues(const vn_WithUsersValues &) = delete;
 

@@ -94,7 +94,8 @@ void VN_indexModifPropagate(__VN_Model *model, int **table, int withClusterEleme
 {
     if (!model || !table || !*table)
         return;
-    vn_renumberPoints(model, {*table, hasPointTables(model) ? lengthOf(*table) : INT32_MAX}, withClusterElements);
+    vn_renumberPoints(model, {*table, hasPointTables(model) ? lengthOf(*table) : INT32_MAX},
+                      withClusterElements);
     VN_indexModifFree(table);
 }
 
@@ -293,7 +294,8 @@ void vn_clustersFollowTurn(__VN_Model *model)
             numbers.push_back(first + (run.rational ? vn_nurbsReversedPoint(face->nurbsCurves[i].dir, point)
                                                     : run.count - 1 - point));
     }
-    vn_renumberClusters(model, {numbers.data(), int32_t(numbers.size()), face, face}, /*withClusterElements=*/true);
+    vn_renumberClusters(model, {numbers.data(), int32_t(numbers.size()), face, face},
+                        /*withClusterElements=*/true);
 }
 
 void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, bool withClusterElements)

@@ -342,7 +342,7 @@ static void addTraced(const __VN_Model *model, bool hasStrays)
 // If triangles are equally near, the first one is seen. They are binned model by model, and within a model the cut ones
 // come first.
 static void binInOrder(std::span<__VN_Model *const> models, const Numbering &triangles,
-                        const std::vector<Piece> &pieces)
+                       const std::vector<Piece> &pieces)
 {
     std::vector<Crossing> crossing;
     for (const Piece &piece : pieces)

@@ -36,7 +36,7 @@ struct vn_WorkStopped : std::exception {
 // Does nothing outside of a vn_LongWork, as in renders and the scene API, and on other threads. This is cheap: most
 // calls only look at the clock
 void vn_throwIfStopped();
-bool vn_isWorkStopped();  // for loops that can't be left by an exception
+bool vn_isWorkStopped(); // for loops that can't be left by an exception
 bool vn_wasStopped(); // whether work was stopped since the last call; for the code that ends the command
 bool vn_isLongWork(); // whether this thread does such work
 

@@ -48,7 +48,7 @@ int vn_inToken(FILE *file);        // reads the next word
 bool vn_isToken(const char *word); // whether this is the current word
 int vn_inInteger(FILE *file, int32_t *value);
 int vn_inIvalueNa(FILE *file);               // into vn_ivalue
-int vn_inShort(FILE *file, int32_t *value); // low 16 bits, with their sign
+int vn_inShort(FILE *file, int32_t *value);  // low 16 bits, with their sign
 int vn_inSvalueNa(FILE *file);               // into vn_svalue
 int vn_inFloat(FILE *file, float *value);
 int vn_inFvalueNa(FILE *file);                         // into vn_fvalue

@@ -164,8 +164,9 @@ static int getParam(int (*get)(int, Record *, fcurve *, VN_AttributeValue *), VN
                     VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    return at && at.elem->data ? vn_attributeSetEnumeration(at, get(at.id, at.record<Record>(), nullptr, value))
-                               : 0;
+    return at && at.elem->data
+               ? vn_attributeSetEnumeration(at, get(at.id, at.record<Record>(), nullptr, value))
+               : 0;
 }
 
 template <class Record>
@@ -311,7 +312,8 @@ int VN_sunAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 int VN_scenesAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    return at ? vn_attributeSetEnumeration(at, VN_sceneGetParam(at.id, &VN_defaultControl, nullptr, value)) : 0;
+    return at ? vn_attributeSetEnumeration(at, VN_sceneGetParam(at.id, &VN_defaultControl, nullptr, value))
+              : 0;
 }
 
 int VN_scenesAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)

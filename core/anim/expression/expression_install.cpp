@@ -146,7 +146,8 @@ class Link
 };
 } // namespace
 
-VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index, bool isRestoredByUndo)
+VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index,
+                                        bool isRestoredByUndo)
 {
     VN_ElemDict *dict = vn_currentDict();
     VN_ExpArgNode *target = expression ? vn_expTargetOf(expression) : nullptr;

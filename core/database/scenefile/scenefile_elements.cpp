@@ -290,8 +290,8 @@ static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> 
         NextFile file = {elem, hadFile && elem->listNode->vers ? atoi(elem->listNode->vers) : 0};
         const VN_SaveAnswer answer =
             vn_isWorkStopped() ? VN_SAVE_CANCEL
-                           : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db, save.ask,
-                                               /*renameHierarchy=*/1, &versions, &file.superfluous);
+                               : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db, save.ask,
+                                                   /*renameHierarchy=*/1, &versions, &file.superfluous);
         if (answer == VN_SAVE_CANCEL)
             return false;
         if (answer == VN_SAVE_ELEMENT)

@@ -319,7 +319,8 @@ static void assignPoints(__VN_Model *skin, const std::vector<CandidateJoint> &ca
     VN_parallelFor(run.count, POINTS_AT_ONCE, [&](int64_t first, int64_t last) {
         std::vector<Share> shares;
         for (int64_t i = first; i < last; ++i) {
-            computeShares(vn_transformPoint(skin->gmat, vn_readPosition(run, int(i))), candidates, method, shares);
+            computeShares(vn_transformPoint(skin->gmat, vn_readPosition(run, int(i))), candidates, method,
+                          shares);
             for (const Share &share : shares)
                 pieces[first / POINTS_AT_ONCE].push_back({int(i), share});
         }

@@ -50,7 +50,8 @@ static void eachSide(const VN_Mesh *mesh, const VN_Polygon &polygon, int across,
         }
         const bool last = i + 1 == polygon.nbNodes || polygon.nodes[i + 1].vertex < 0;
         const VN_Vector from = at(i), to = at(last ? first : i + 1);
-        visit(vn_component(from, across), vn_component(from, up), vn_component(to, across), vn_component(to, up));
+        visit(vn_component(from, across), vn_component(from, up), vn_component(to, across),
+              vn_component(to, up));
     }
 }
 

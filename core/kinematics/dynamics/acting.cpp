@@ -57,7 +57,8 @@ static bool addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::
         VN_Dvector corner[3];
         for (int k = 0; k < 3; ++k) {
             const VN_Vector point = mesh->vertices[polygon.nodes[k].vertex].position;
-            corner[k] = toDouble(vn_pointToModel(body, vn_pointToWorld(model, vn_scaleTimes(point, model->gscl))));
+            corner[k] =
+                toDouble(vn_pointToModel(body, vn_pointToWorld(model, vn_scaleTimes(point, model->gscl))));
         }
         const VN_Dvector across = cross(corner[1] - corner[0], corner[2] - corner[0]);
         if (const double size = length(across); size > 0)

@@ -64,7 +64,10 @@ class vn_ContactAxes
     {
     }
 
-    VN_Vector worldToContact(VN_Vector v) const { return vn_turned<4>(frame, vn_directionToModel(obstacle, v)); }
+    VN_Vector worldToContact(VN_Vector v) const
+    {
+        return vn_turned<4>(frame, vn_directionToModel(obstacle, v));
+    }
     VN_Vector toObstacle(VN_Vector contact) const { return vn_turnedBack<4>(frame, contact); }
     VN_Vector contactToWorld(VN_Vector contact) const
     {

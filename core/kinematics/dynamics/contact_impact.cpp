@@ -9,7 +9,9 @@
 // The matrix that gives the change of a point's velocity for an impulse at that point; `point` is in the world
 static vn_Matrix3 responseOf(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector point)
 {
-    const auto toBody = [&](VN_Vector v) { return toDouble(vn_directionToModel(body, axes.contactToWorld(v))); };
+    const auto toBody = [&](VN_Vector v) {
+        return toDouble(vn_directionToModel(body, axes.contactToWorld(v)));
+    };
     const vn_Matrix3 turned = {toBody({1, 0, 0}), toBody({0, 1, 0}), toBody({0, 0, 1})};
     const vn_Matrix3 inertia =
         vn_matrixFrom<3>(body->chnVars ? body->chnVars->inertieCdm : body->phyProps->inertieCdm);

@@ -342,7 +342,8 @@ static MassProperties weighTogether(__VN_Model *first)
         const Solid part = weighByItself(model);
         parts.push_back(model);
         mass += part.amount;
-        centre += toDouble(vn_pointToModel(first, vn_pointToWorld(model, toFloat(part.centre)))) * part.amount;
+        centre +=
+            toDouble(vn_pointToModel(first, vn_pointToWorld(model, toFloat(part.centre)))) * part.amount;
         total.volume += model->phyProps->volume;
         return true;
     });

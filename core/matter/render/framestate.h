@@ -58,7 +58,7 @@ struct VN_FrameState {
     float normalMatrix[4][4], projMatrix[4][4], invView[4][4]; // the last column of normalMatrix is 0 0 0 1
 
     // Geometry
-    vn_BinnedSpans *spans;   // triangles by scanline (ray/scanlines.h), made after vn_initDof
+    vn_BinnedSpans *spans;  // triangles by scanline (ray/scanlines.h), made after vn_initDof
     float screenBound[4];   // x min, x max, y min, y max of visible triangles
     vn_TriangleRun *traced; // triangles that traced rays can hit
 

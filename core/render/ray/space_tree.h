@@ -73,7 +73,7 @@ bool vn_traceThrough(const VN_Ray &before, VN_Ray *ray);
 
 // ---- Cells
 
-void vn_buildRayCells();           // sorts VN_database.traced into cells; sets `tracedBound`, `outside` and `bspRoot`
+void vn_buildRayCells(); // sorts VN_database.traced into cells; sets `tracedBound`, `outside` and `bspRoot`
 VN_Ancestors *vn_initAncestry(); // the six faces of the scene's box, VN_database.tracedBound
 
 // Builds the tree for a box with these links. The links are moved into its cells, and their boxes are cut at splits.

@@ -291,7 +291,8 @@ static PictureFile openPicture(glb_map *map)
     PictureFile picture(map);
     if (name.empty()) {
         const __VN_LclMap *texture = textureOf(map);
-        vn_printMessage(VN_SEVERITY_ERROR, vn_noPictureNameMessage, texture ? vn_textureInWords(*texture) : "");
+        vn_printMessage(VN_SEVERITY_ERROR, vn_noPictureNameMessage,
+                        texture ? vn_textureInWords(*texture) : "");
     } else if (name != vn_noPicture) {
         const std::string path = pathOf(name.c_str());
         tellChange(map, path);
