@@ -195,7 +195,8 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
 
     return qln_withElement(scene, el, [&](__VN_Elem *elem) {
         int there = 0;
-        if (const int status = qln_expressionGet(scene, el, elem, trackname, 0, &there, nullptr))
+        if (const int status =
+                qln_expressionGet(scene, el, elem, trackname, QLN_EXPR_DRIVES, &there, nullptr))
             return status;
         if (there > 0)
             return VN_error(VN_ERR_ERROR, "expressionSetStrings(): Expression already exists");
@@ -543,7 +544,7 @@ int qln_expressionGet(const QLN_Scene *scene, const QLN_Elem *element, __VN_Elem
                       const char *trackName, int mode, int *count, QLN_Elem *expressions)
 {
     const std::vector<int> indexes =
-        mode == 0 ? driving(coreElem, trackName) : reading(element, coreElem, trackName);
+        mode == QLN_EXPR_DRIVES ? driving(coreElem, trackName) : reading(element, coreElem, trackName);
     if (!expressions) {
         *count = int(indexes.size());
         return 0;

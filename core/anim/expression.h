@@ -179,12 +179,13 @@ struct VN_ExprRelData {
 // store. All other code works with the shown values. If a command changes a shown value, the user's value changes,
 // too, so that the expressions lead to the new shown value. A value that a program sets without a command becomes the
 // user's value.
-class vn_UsersValues
+class vn_WithUsersValues
 {
   public:
-    explicit vn_UsersValues(VN_ElemDict *dict, const void *record = nullptr); // of one object; null: of all
-    ~vn_UsersValues(); // values that weren't changed meanwhile get their former state
-    vn_UsersValues(const vn_UsersValues &) = delete;
+    explicit vn_WithUsersValues(VN_ElemDict *dict,
+                                const void *record = nullptr); // of one object; null: of all
+    ~vn_WithUsersValues(); // values that weren't changed meanwhile get their former state
+    vn_WithUsersValues(const vn_WithUsersValues &) = delete;
 
   private:
     VN_ElemDict *dict;

@@ -412,7 +412,7 @@ vn_PassingTime::~vn_PassingTime()
     isUnderWay = !isOutermost;
     if (!values || dict != vn_currentDict() || values != vn_trackedValues(dict))
         return;
-    const vn_UsersValues users(dict); // "+=" adds to the user's value
+    const vn_WithUsersValues users(dict); // "+=" adds to the user's value
     vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
         if (known.record != numbers.record)
             return;

@@ -147,7 +147,7 @@ void VN_edReplacePrecision(int down);
 // ---- The files of single elements. Readers return a new object, or null. Writers return 1, or 0 if the file is
 // incomplete; then an older file stays. Readers of shapes, clusters and lattices read into the model
 
-// The next two write what the records contain, so a vn_UsersValues has to exist.
+// The next two write what the records contain, so a vn_WithUsersValues has to exist.
 
 // Writes an element into the database's current chapter, in the format of its own chapter. Also returns 1 if there is
 // nothing to write

@@ -33,7 +33,7 @@ inline const char *vn_textureInWords(const __VN_LclMap &texture)
     return texture.name && *texture.name ? texture.name : "without a name";
 }
 
-inline constexpr char vn_namesNoPicture[] =
+inline constexpr char vn_noPictureNameMessage[] =
     "The texture %s is damaged: it names no picture, and a default one takes its place";
 
 // The file of a texture's picture, by its name: in the texture directory, unless the name begins with "/".

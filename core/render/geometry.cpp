@@ -300,7 +300,7 @@ struct Piece {
     std::vector<Crossing> crossing; // triangles to be cut at the near or far plane
     std::vector<size_t> strayed;    // models with triangles at undefined positions
     vn_SpanPiece *spans = nullptr;
-    vn_FiledTriangles seen;
+    vn_BinnedTriangles seen;
 };
 } // namespace
 
@@ -341,13 +341,13 @@ static void addTraced(const __VN_Model *model, bool hasStrays)
 
 // If triangles are equally near, the first one is seen. They are binned model by model, and within a model the cut ones
 // come first.
-static void fileInOrder(std::span<__VN_Model *const> models, const Numbering &triangles,
-                        const std::vector<Piece> &pieces)
+static void binInOrder(std::span<__VN_Model *const> models, const Numbering &triangles,
+                       const std::vector<Piece> &pieces)
 {
     std::vector<Crossing> crossing;
     for (const Piece &piece : pieces)
         crossing.insert(crossing.end(), piece.crossing.begin(), piece.crossing.end());
-    const auto fileOneByOne = [&](int64_t from, int64_t to) {
+    const auto binOneByOne = [&](int64_t from, int64_t to) {
         triangles.each(from, to, [&](size_t model, int64_t first, int64_t last) {
             vn_binByScanline(models[model]->renTri + first, last - first);
         });
@@ -361,13 +361,13 @@ static void fileInOrder(std::span<__VN_Model *const> models, const Numbering &tr
         for (; cut != crossing.end() && triangles.start(cut->model) < last; ++cut) {
             const int64_t start = triangles.start(cut->model);
             if (start > from) {
-                fileOneByOne(from, start);
+                binOneByOne(from, start);
                 from = start;
             }
             vn_binClipped(*cut->triangle);
         }
         if (from > first || pieces.size() == 1) {
-            fileOneByOne(from, last);
+            binOneByOne(from, last);
             continue;
         }
         vn_binSpanPiece(pieces[i].spans);
@@ -406,7 +406,7 @@ static void processModels(std::span<__VN_Model *const> models)
         });
         own.spans = gatherer->finish();
     });
-    fileInOrder(models, triangles, pieces);
+    binInOrder(models, triangles, pieces);
 
     if (!(VN_ren.rtflags & VN_TRACES_RAYS))
         return;

@@ -80,7 +80,7 @@ static void clearFrame()
     VN_ren.rtflags &= ~VN_TRACES_RAYS;
 }
 
-static void fileGeometry()
+static void addGeometry()
 {
     VN_FrameState &frame = VN_database;
     frame.spans = vn_newBinnedSpans();

@@ -13,7 +13,7 @@
 
 static void placeVertex(VN_RVertex &vertex, const vn_VertexMatrices &matrices)
 {
-    vn_pointThrough(&vertex.position, matrices.points, &vertex.camPosition);
+    vn_projectPoint(&vertex.position, matrices.points, &vertex.camPosition);
     VN_worldToPrsp1(&vertex.camPosition, &vertex.screen);
     if (!matrices.isSolid)
         return;

@@ -252,7 +252,7 @@ void ClusterInfo::show()
 void ClusterInfo::choose(kluster *cluster)
 {
     current = cluster;
-    VN_klusterActivate(model, current, /*tag=*/1, /*clearArg=*/0);
+    VN_klusterActivate(model, current, /*tag=*/1, /*saveHistory=*/0);
     show();
 }
 
@@ -356,5 +356,5 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
     } else {
         takeMarksBack(model);
     }
-    VN_klusterActivate(model, active, /*tag=*/1, /*clearArg=*/1);
+    VN_klusterActivate(model, active, /*tag=*/1, /*saveHistory=*/1);
 }

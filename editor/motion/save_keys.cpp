@@ -248,7 +248,7 @@ static void saveSelected(int fcvType, Save save)
     const void *lastSaved = nullptr;
 
     const int opened = VN_historyOpenCluster();
-    const vn_UsersValues users(vn_currentDict()); // expressions still add to the values of keys
+    const vn_WithUsersValues users(vn_currentDict()); // expressions still add to the values of keys
     for (__VN_GrafNode *node : vn_selectedNodes()) {
         if (vn_kindOfNode(node->type) != objects.kind || !node->data || node->data == lastSaved)
             continue; // a camera and its interest can both be selected

@@ -351,7 +351,7 @@ class ReductionDialog
         {
             vn_ShownProgress progress("Applying current palette (press ESC to stop)");
             if (!original || !vn_mapToPalette(*original, work.palette, dithers, usesAlpha(), &mapped,
-                                              progress.tell("Reducing source image...")))
+                                              progress.callbackFor("Reducing source image...")))
                 return false;
         }
         return work.edit([&] { work.picture = std::move(mapped); });
@@ -464,7 +464,7 @@ class ReductionDialog
                    Work work) const
     {
         for (size_t i = 0; i < all.size(); ++i) {
-            if (!progress->tell(label)(int(100 * i / all.size())))
+            if (!progress->callbackFor(label)(int(100 * i / all.size())))
                 return false;
             VN_PictureRGBA *picture = vn_loadPicture(vn_frameFile(vn_framePath(loaded, all[i])), image);
             const bool goesOn = work(all[i], picture);

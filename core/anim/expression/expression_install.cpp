@@ -207,7 +207,7 @@ bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int inde
 void VN_edRemoveElemExpressions(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index)
 {
     // The user's values stay, so that the rest of a command can change them.
-    const vn_UsersValues users(dict, elem ? elem->data.object : nullptr);
+    const vn_WithUsersValues users(dict, elem ? elem->data.object : nullptr);
     for (const int group : groups)
         while (VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, group, VN_REL_EXPRESSION_LINK,
                                           /*chapter=*/-1, nullptr, nullptr) &&

@@ -429,7 +429,7 @@ static void switchStates(VN_ElemDict *dict, const void *record, int32_t from, in
                 switchState(value, to);
 }
 
-vn_UsersValues::vn_UsersValues(VN_ElemDict *dict, const void *ofRecord) : dict(dict), record(ofRecord)
+vn_WithUsersValues::vn_WithUsersValues(VN_ElemDict *dict, const void *ofRecord) : dict(dict), record(ofRecord)
 {
     // The undo history copies curves on several threads.
     static std::atomic<int32_t> last = vn_ChangedValue::SHOWN;
@@ -437,7 +437,7 @@ vn_UsersValues::vn_UsersValues(VN_ElemDict *dict, const void *ofRecord) : dict(d
     switchStates(dict, record, vn_ChangedValue::SHOWN, number);
 }
 
-vn_UsersValues::~vn_UsersValues()
+vn_WithUsersValues::~vn_WithUsersValues()
 {
     switchStates(dict, record, number, vn_ChangedValue::SHOWN);
 }

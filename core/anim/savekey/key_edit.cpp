@@ -165,7 +165,7 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
         !VN_reldictIsRelActive(&VN_RD, attributes[transfo], /*dependent=*/0))
         return 0;
 
-    const vn_UsersValues users(vn_currentDict()); // expressions still add to the values of keys
+    const vn_WithUsersValues users(vn_currentDict()); // expressions still add to the values of keys
     bool changed = false, cycles = false;
     for (__VN_GrafNode *node : vn_nodes(list))
         if (vn_graftypeIsModel(node->type) && VN_grafNodeIsSelected(node)) {

@@ -191,7 +191,7 @@ void vn_keyPlacement(__VN_Model *model, int attribute)
     if (!model || !vn_elementOf(model) || !mayKey(model, attribute))
         return;
 
-    const vn_UsersValues users(vn_currentDict(), model);
+    const vn_WithUsersValues users(vn_currentDict(), model);
     vn_modelMarkChanged(model, changeOf(attribute));
     VN_Vector position = vn_placementInKeys(model, attribute);
     for (int axis = 0; axis < 3; ++axis)

@@ -114,7 +114,7 @@ struct ClusterPoints {
 
 static void inverseOf(const float matrix[4][4], float inverse[4][4])
 {
-    vn_intoPlacement(matrix, inverse);
+    vn_worldToPlacement(matrix, inverse);
 }
 
 static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)

@@ -669,7 +669,7 @@ static void settleSkins(const std::unordered_set<__VN_Model *> &bound)
     }
     vn_envelopPointsChanged();
     for (__VN_Model *skin : skins) {
-        vn_skinFollows(skin);
+        vn_skinBegins(skin);
         VN_envelopCompUpdate(skin);
     }
 }

@@ -64,11 +64,14 @@ class vn_ContactAxes
     {
     }
 
-    VN_Vector worldToContact(VN_Vector v) const { return vn_turned<4>(frame, vn_directionInto(obstacle, v)); }
+    VN_Vector worldToContact(VN_Vector v) const
+    {
+        return vn_turned<4>(frame, vn_directionToModel(obstacle, v));
+    }
     VN_Vector toObstacle(VN_Vector contact) const { return vn_turnedBack<4>(frame, contact); }
     VN_Vector contactToWorld(VN_Vector contact) const
     {
-        return vn_directionOutOf(obstacle, toObstacle(contact));
+        return vn_directionToWorld(obstacle, toObstacle(contact));
     }
 
     // From the axes of the chain to those of the contact, and back
@@ -99,7 +102,7 @@ inline vn_GroundMotion vn_motionOf(const __VN_Model *obstacle, VN_Vector point)
     const __VN_Model *carrier = vn_carrierOf(obstacle), *mover = carrier ? carrier : obstacle;
     if (!mover->kineInfo)
         return {};
-    const VN_Vector w = vn_directionOutOf(mover, mover->kineInfo->w);
+    const VN_Vector w = vn_directionToWorld(mover, mover->kineInfo->w);
     return {mover->kineInfo->v + cross(w, point - mover->gtrs), w};
 }
 
@@ -127,7 +130,7 @@ class vn_RelativeMotion
     {
         const VN_Vector centre = body->chnVars ? body->chnVars->cdm : VN_Vector{};
         // If two bodies rest on each other, neither carries the other, but something else may carry both.
-        const VN_Vector position = vn_pointOutOf(body, centre);
+        const VN_Vector position = vn_pointToWorld(body, centre);
         const vn_GroundMotion motion =
             entry.partner ? vn_groundMotionOf(entry.partner, position) : vn_motionOf(entry.model, position);
         ground = {axes.worldToContact(motion.v), axes.worldToContact(motion.w)};
@@ -209,13 +212,13 @@ inline VN_Vector vn_partToJoint(const __VN_Model *joint, const __VN_Model *part,
 {
     const __VN_Model *first = vn_bodyOfJoint(joint);
     if (part != first)
-        point = vn_pointInto(first, vn_pointOutOf(part, point));
+        point = vn_pointToModel(first, vn_pointToWorld(part, point));
     return vn_turnedBack<4>(first->mrot, point) + first->trans;
 }
 
 inline VN_Vector vn_partToModel(const __VN_Model *model, const __VN_Model *part, VN_Vector point)
 {
-    return part == model ? point : vn_pointInto(model, vn_pointOutOf(part, point));
+    return part == model ? point : vn_pointToModel(model, vn_pointToWorld(part, point));
 }
 
 // Converts a point of a shape to the axes of the body. shape null: the point is already in these axes
@@ -232,7 +235,7 @@ inline VN_Vector vn_bodyToWorld(const __VN_Model *chain, const __VN_Model *body,
 {
     if (vn_isRootOfJoints(chain))
         point = vn_bodyToChain(body, point) + body->jntVars->chnpos;
-    return vn_pointOutOf(chain, point);
+    return vn_pointToWorld(chain, point);
 }
 
 // The corners of each face are in sequence, so that they form a polygon

@@ -9,11 +9,13 @@
 // The matrix that gives the change of a point's velocity for an impulse at that point; `point` is in the world
 static vn_Matrix3 responseOf(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector point)
 {
-    const auto toBody = [&](VN_Vector v) { return toDouble(vn_directionInto(body, axes.contactToWorld(v))); };
+    const auto toBody = [&](VN_Vector v) {
+        return toDouble(vn_directionToModel(body, axes.contactToWorld(v)));
+    };
     const vn_Matrix3 turned = {toBody({1, 0, 0}), toBody({0, 1, 0}), toBody({0, 0, 1})};
     const vn_Matrix3 inertia =
         vn_matrixFrom<3>(body->chnVars ? body->chnVars->inertieCdm : body->phyProps->inertieCdm);
-    VN_Vector lever = axes.worldToContact(point - vn_pointOutOf(body, vn_centreOfMass(body)));
+    VN_Vector lever = axes.worldToContact(point - vn_pointToWorld(body, vn_centreOfMass(body)));
     vn_vectorClean(&lever, VN_CLEAN_LEVER);
     const vn_Matrix3 leverMatrix = vn_crossMatrix(toDouble(lever));
     return vn_diagonal(1 / double(vn_massOf(body))) -
@@ -87,7 +89,7 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
     const vn_ContactAxes axes(chain, entry);
     const bool stays = entry->prevContactState != VN_CONTACT_NONE;
     const float slow = 10 * length(load.pull);
-    const VN_Vector point = vn_pointOutOf(body, entry->point),
+    const VN_Vector point = vn_pointToWorld(body, entry->point),
                     lever = vn_turned<3>(vars->absRot, entry->point),
                     toCentre = vn_turned<3>(vars->absRot, vn_centreOfMass(body));
     ContactMotion motion = {responseOf(axes, body, point), {}, {}};

@@ -73,7 +73,7 @@ static bool movesAgainst(const __VN_Model *chain, const __VN_Model *body, const 
     const VN_Vector point = entry.surfContact->points[0];
     VN_Vector speed;
     vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
-    const VN_Vector own = vn_directionOutOf(vn_axesOfChain(chain), speed + impactSpeed),
+    const VN_Vector own = vn_directionToWorld(vn_axesOfChain(chain), speed + impactSpeed),
                     its = vn_motionOf(entry.partner, vn_bodyToWorld(chain, body, point)).v;
     // Bodies that carry others always move a little in each step, because of the weight.
     return length(own - its) > 2 * length(force) / vn_massOf(body) * chain->chnVars->deltat;
@@ -259,11 +259,11 @@ static void takeHit(const __VN_Model *chain, const __VN_Model *body, __VN_DynaCo
         if (its.partner != body || its.contactState != VN_CONTACT_COLLISION ||
             its.prevContactState != VN_CONTACT_NONE)
             return;
-        const VN_Vector force = vn_directionOutOf(vn_axesOfChain(chainOf(partner)), its.force),
-                        lever = vn_directionOutOf(partner, its.point) + partner->gtrs - body->gtrs,
-                        torque = cross(lever, force) + vn_directionOutOf(partner, its.moment);
-        entry.force -= vn_directionInto(vn_axesOfChain(chain), force);
-        entry.moment -= vn_directionInto(body, torque);
+        const VN_Vector force = vn_directionToWorld(vn_axesOfChain(chainOf(partner)), its.force),
+                        lever = vn_directionToWorld(partner, its.point) + partner->gtrs - body->gtrs,
+                        torque = cross(lever, force) + vn_directionToWorld(partner, its.moment);
+        entry.force -= vn_directionToModel(vn_axesOfChain(chain), force);
+        entry.moment -= vn_directionToModel(body, torque);
     });
 }
 

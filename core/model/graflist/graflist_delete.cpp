@@ -341,7 +341,7 @@ static void makeNull(__VN_GrafNode *node, __VN_Model *model)
 static void cutFromHierarchy(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *model)
 {
     __VN_Model *father = model->father;
-    const vn_KeepFrames frames(model);
+    const vn_KeepSurfaceFrames frames(model);
     VN_modelSaveHistoryParenting(node, VN_findGlData(list, father, VN_GRAF_MODEL), VN_SAVE_CUT);
     vn_modelMarkHierarchyChanged(model);
     if (VN_hrchCpst)

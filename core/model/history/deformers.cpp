@@ -272,7 +272,7 @@ class Deformers : public State
   public:
     explicit Deformers(const __VN_GrafNode *node) : object(node)
     {
-        const vn_UsersValues users(vn_currentDict(), node->data);
+        const vn_WithUsersValues users(vn_currentDict(), node->data);
         saved = std::make_unique<SavedDeformers>(vn_modelOf(node));
     }
 

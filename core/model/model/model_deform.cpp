@@ -401,7 +401,7 @@ static bool carry(const __VN_Model *from, const __VN_Model *to, VN_ModelType typ
         return false;
 
     float normals[4][4];
-    vn_intoPlacement(to->gmat, matrix);
+    vn_worldToPlacement(to->gmat, matrix);
     VN_matrixMultiply(from->gmat, matrix, matrix);
     VN_matrixTransposeInverse(matrix, normals);
     kind->transform(copy, matrix, normals);

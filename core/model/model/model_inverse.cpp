@@ -86,7 +86,7 @@ void VN_modelInverse(__VN_Model *model)
         inverse(model->definition);
 
     if (VN_gblIndex)
-        VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+        VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     if (hasNewNumbers) {
         vn_clustersFollowTurn(model);
         vn_zipsTurn(model, model->type == VN_MODELTYPE_NURBS_SURFACE);

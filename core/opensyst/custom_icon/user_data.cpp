@@ -602,7 +602,7 @@ static constexpr std::span ownSettings = std::span(allBlocks).subspan(1);
 
 std::string vn_iconSettings(__VN_Model *icon)
 {
-    const vn_UsersValues users(vn_currentDict(), icon);
+    const vn_WithUsersValues users(vn_currentDict(), icon);
     VN_cusAddUserData(icon);
     std::string settings;
     for (const char *tag : ownSettings) {

@@ -284,7 +284,7 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
                 if (!through)
                     continue;
                 wait(child, through);
-                vn_fetchChild(boxes, child);
+                vn_prefetchChild(boxes, child);
             }
             if (nbBlocks >= fewBlocks)
                 meetBlocks();

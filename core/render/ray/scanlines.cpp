@@ -105,7 +105,7 @@ static void coverBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
 
 // Calls emit for each span of a triangle; there are at most two
 template <class Emit>
-static void cover(const tn &triangle, vn_FiledTriangles *seen, Emit emit)
+static void cover(const tn &triangle, vn_BinnedTriangles *seen, Emit emit)
 {
     if (triangle.renderFlags & (VN_RENDER_HIDDEN_FROM_EYE | VN_RENDER_DEGENERATE))
         return;
@@ -131,7 +131,7 @@ static void cover(const tn &triangle, vn_FiledTriangles *seen, Emit emit)
     emit(box);
 }
 
-void vn_FiledTriangles::add(float left, float right, float low, float high)
+void vn_BinnedTriangles::add(float left, float right, float low, float high)
 {
     extent[0] = std::min(extent[0], left);
     extent[1] = std::max(extent[1], right);
@@ -140,7 +140,7 @@ void vn_FiledTriangles::add(float left, float right, float low, float high)
     ++triangles;
 }
 
-void vn_FiledTriangles::report() const
+void vn_BinnedTriangles::report() const
 {
     float *bound = VN_database.screenBound;
     for (int i = 0; i < 4; i += 2) {
@@ -189,7 +189,7 @@ static vn_SpanPiece *makePiece(const vn_SampleSpan *spans, int64_t count)
     return piece;
 }
 
-void vn_SpanGatherer::add(const tn &triangle, vn_FiledTriangles *seen)
+void vn_SpanGatherer::add(const tn &triangle, vn_BinnedTriangles *seen)
 {
     cover(triangle, seen, [&](const vn_SampleSpan &span) {
         spans.push_back(span);
@@ -212,7 +212,7 @@ static void append(vn_SpanPiece *piece)
     VN_database.spans->last = piece;
 }
 
-// ---- Filing
+// ---- Binning
 
 static constexpr int32_t mostWaiting = 4096;
 
@@ -241,7 +241,7 @@ void vn_binSpan(const vn_SampleSpan &span)
 
 void vn_binByScanline(const tn *triangles, int64_t count)
 {
-    vn_FiledTriangles seen;
+    vn_BinnedTriangles seen;
     for (const tn *triangle = triangles; triangle < triangles + count; ++triangle)
         cover(*triangle, &seen, [&](const vn_SampleSpan &span) {
             vn_binSpan(span);

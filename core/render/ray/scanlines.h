@@ -70,7 +70,7 @@ struct vn_FiledTriangles {
 class vn_SpanGatherer
 {
   public:
-    void add(const tn &triangle, vn_FiledTriangles *seen);
+    void add(const tn &triangle, vn_BinnedTriangles *seen);
     vn_SpanPiece *finish(); // ends the piece and begins the next one; null if no triangle is visible
 
   private:

@@ -20,7 +20,7 @@ static void placeDirectional(light &source)
 {
     float inverse[4][4];
     if (!VN_invert(VN_database.viewMatrix, inverse))
-        vn_fatal("noninvertable matrix found in lights", " ", 2);
+        vn_fatal("noninvertable matrix found in lights", " ", /*seconds=*/2);
     VN_transpose(inverse, VN_database.normalMatrix);
     for (int i = 0; i < 3; ++i) // directions have no translation, which could even reverse them
         VN_database.normalMatrix[i][3] = 0;

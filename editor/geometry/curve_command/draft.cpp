@@ -128,7 +128,7 @@ static void append(VN_Spline *curve, const __VN_Model *model, const Values &valu
     const vn_SplinePtr world(VN_splineCopy(curve));
     VN_splineTransform(world.get(), model->gmat);
     float toModel[4][4];
-    vn_intoPlacement(model->gmat, toModel);
+    vn_worldToPlacement(model->gmat, toModel);
 
     const bool isBezier = curve->type == VN_SPLINETYPE_BEZIER;
     // Sets how a bezier curve goes on from its present end.

@@ -174,6 +174,6 @@ void vn_dialogSplineMerge(VN_Event **event)
         VN_klustersAddVector(others, moved);
     VN_klusterListAssignToModel(model, VN_klusterListMerge(own, others));
     VN_clusterModelUpdate(model);
-    VN_klusterActivate(model, VN_klusterGetActive(model), /*tag=*/1, /*clearArg=*/0);
+    VN_klusterActivate(model, VN_klusterGetActive(model), /*tag=*/1, /*saveHistory=*/0);
     vn_checkScene();
 }

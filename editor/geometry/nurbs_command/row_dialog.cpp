@@ -64,7 +64,7 @@ static void startAtPick(__VN_Dialog *dialog, int hit)
 {
     int kind = VN_LINE_NONE, curve;
     double parameter = shown->uDir.start;
-    VN_nurbsSrfIndHit(shown, hit, /*along=*/1, &kind, &curve, &parameter);
+    VN_nurbsSrfIndHit(shown, hit, /*alongLine=*/1, &kind, &curve, &parameter);
     if (kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED) {
         displayStatusWarning(kind == VN_LINE_TRIM ? "No adding of rows on a trim curve."
                                                   : "No adding of rows on a projected curve.");

@@ -146,7 +146,7 @@ void SurfaceDialog::run(int sample)
 
     int kind = VN_LINE_NONE;
     double t = srf->uDir.start;
-    VN_nurbsSrfIndHit(srf, sample, /*along=*/0, &kind, &chosen, &t);
+    VN_nurbsSrfIndHit(srf, sample, /*alongLine=*/0, &kind, &chosen, &t);
     const bool pickedDrawn = kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED;
     if (pickedDrawn && !extracts)
         displayStatusWarning("Trimmed surfaces are cut without their curves.");

@@ -540,7 +540,7 @@ static void transformObjects(ObjectTransform pass)
     pass.redrawsAll = VN_glbManip.hierarchyManip || (pass.kind == TRANSLATION && VN_shwLnk) ||
                       (pass.constrains && VN_anyVisibleCameraConstraints());
     const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
-    vn_MoveFrames frames(vn_MoveFrames::STAY);
+    vn_MoveSurfaceFrames frames(vn_MoveSurfaceFrames::STAY);
     vn_MovedCentres centres;
     {
         const BallsWithoutSurface balls(list);

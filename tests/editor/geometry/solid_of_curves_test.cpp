@@ -552,7 +552,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     EXPECT_EQ(distanceFollowed(), 3);
 
     const auto moveByHand = [&] {
-        vn_MoveFrames frames(vn_MoveFrames::STAY);
+        vn_MoveSurfaceFrames frames(vn_MoveSurfaceFrames::STAY);
         lift(group, 1);
         frames.follow();
     };
@@ -617,7 +617,7 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
                     VN_savekeyModel(curve, axis, 0, 0);
             at(++time);
             {
-                vn_MoveFrames frames(vn_MoveFrames::STAY);
+                vn_MoveSurfaceFrames frames(vn_MoveSurfaceFrames::STAY);
                 for (const VN_Vector to : {VN_Vector{3, 1, 1}, {0.5f, 2, 1.5f}}) {
                     setter(top, &to, moved, 0);
                     frames.follow();

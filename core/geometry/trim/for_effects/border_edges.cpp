@@ -169,7 +169,7 @@ static bool isAcross(const VN_NurbsDir &dir, double a, double b)
     return dir.closed && isNear(std::min(a, b), dir.start) && isNear(std::max(a, b), dir.end);
 }
 
-vn_SamePoint vn_uniqueD(const VN_NurbsSrf *srf, double uA, double vA, double uB, double vB)
+vn_SamePoint vn_compareSurfacePoints(const VN_NurbsSrf *srf, double uA, double vA, double uB, double vB)
 {
     const bool sameU = isNear(uA, uB), sameV = isNear(vA, vB);
     if (sameU && sameV)
