@@ -214,7 +214,7 @@ class vn_ShownPlacement
 bool vn_exprShowEdited(__VN_Model *model);
 // To be called before an element gets the expressions of another: values in which the two look the same, as copies do,
 // will start from the same user's value
-void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy);
+void vn_exprCopyUsersValues(const __VN_Elem *source, __VN_Elem *copy);
 // To be called before an expression is removed. Unless a command is open, its target goes back to the user's value at
 // once, for programs that don't evaluate the scene before they read it. `driven` describes the parameter
 void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven);

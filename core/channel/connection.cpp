@@ -69,12 +69,12 @@ static void tellFault(const std::string &text, const char *location)
 
 VN_Expression *vn_chnParse(const std::string &text)
 {
-    if (const char *location = VN_validCustomExpress(text.c_str(), nullptr, 0, nullptr, /*validate=*/1)) {
+    if (const char *location = VN_validCustomExpress(text.c_str(), nullptr, 0, nullptr, /*elementsMustExist=*/1)) {
         tellFault(text, location);
         return nullptr;
     }
     VN_Expression *expression = nullptr;
-    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, /*validate=*/1, nullptr);
+    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, /*elementsMustExist=*/1, nullptr);
     vn_ChnFormula parsed(expression);
     const expr_node *root = expression ? expression->root : nullptr;
     if (root && VN_expGetOper(root) == VN_EXPNODE_ASSIGN && root->left && root->right)

@@ -834,30 +834,30 @@ static VN_ARelation *shaderRelation(VN_ElemDict *dict, const __VN_UDF *udf, int 
                                   : nullptr;
 }
 
-void VN_elemdictAddUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter, int serial)
+void VN_elemdictAddUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter, int arrayId)
 {
-    if (!udf || !elem || udf->elemIndex < 0)
+    if (!shader || !elem || shader->elemIndex < 0)
         return;
 
     const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
     Link rule = {};
     rule.id = VN_REL_SHADER_REFERENCE;
-    if (shaderRelation(dict, udf, chapter, index, serial) || !readRule(&VN_RD, firstRule, &rule))
+    if (shaderRelation(dict, shader, chapter, index, arrayId) || !readRule(&VN_RD, firstRule, &rule))
         return;
 
-    VN_elemdictAddSerialRelation(dict, &VN_RD, udf->chapterId, chapter, rule.srcGroup, rule.dstGroup,
-                                 udf->elemIndex, index, VN_REL_SHADER_REFERENCE, serial, firstRule,
+    VN_elemdictAddSerialRelation(dict, &VN_RD, shader->chapterId, chapter, rule.srcGroup, rule.dstGroup,
+                                 shader->elemIndex, index, VN_REL_SHADER_REFERENCE, arrayId, firstRule,
                                  /*position=*/0, nullptr, /*active=*/1, /*checkFanout=*/0);
 }
 
-void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
-                                      int serial)
+void VN_elemdictRemoveUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
+                                      int arrayId)
 {
-    if (!udf || !elem || udf->elemIndex < 0)
+    if (!shader || !elem || shader->elemIndex < 0)
         return;
 
     const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
-    if (shaderRelation(dict, udf, chapter, index, serial))
-        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, udf->chapterId, chapter, udf->elemIndex, index,
-                                           VN_REL_SHADER_REFERENCE, firstRule, /*unused=*/0, serial);
+    if (shaderRelation(dict, shader, chapter, index, arrayId))
+        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, shader->chapterId, chapter, shader->elemIndex, index,
+                                           VN_REL_SHADER_REFERENCE, firstRule, /*unused=*/0, arrayId);
 }

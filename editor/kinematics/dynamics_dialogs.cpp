@@ -372,9 +372,9 @@ static bool checkValidity(int number)
     return answer == 0 || answer == 1;
 }
 
-int vn_dynadialogCheckValidity(int number)
+int vn_dynadialogCheckValidity(int dialog)
 {
-    const bool goesOn = checkValidity(number);
+    const bool goesOn = checkValidity(dialog);
     if (!goesOn)
         takeBackPrepared();
     return goesOn;
@@ -465,9 +465,9 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
     }
 }
 
-void vn_doDialogDynamics(int number)
+void vn_doDialogDynamics(int dialog)
 {
-    const Page &page = pageOf(number);
+    const Page &page = pageOf(dialog);
     Answer answer = LEAVE;
     const __VN_GrafNode *answered = nullptr;
     std::vector<Change> changes;

@@ -300,7 +300,7 @@ static void warnOfHovering(const std::vector<__VN_GrafNode *> &constrained, cons
     for (const __VN_GrafNode *node : constrained) {
         __VN_Model *model = vn_modelOf(node);
         const vn_Contact lowest = vn_planeLowestPoint(model, plane, VN_NO_CEILING),
-                         surface = vn_planeLowestPoint(model, plane, VN_NO_CEILING, /*ofSurfaces=*/true);
+                         surface = vn_planeLowestPoint(model, plane, VN_NO_CEILING, /*surfacesOnly=*/true);
         if (!surface.model || surface.position.y - lowest.position.y <= 1e-3f)
             continue;
         const std::string name = std::string("\"") + lowest.model->name + "\"",

@@ -456,7 +456,7 @@ bool vn_hasUsersValues(const VN_ElemDict *dict, const void *record)
     return !isFound;
 }
 
-void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
+void vn_exprCopyUsersValues(const __VN_Elem *source, __VN_Elem *copy)
 {
     eachOf(source->data, isShown, [=](auto &known) {
         takeEdit(known.second);

@@ -183,7 +183,7 @@ void VN_nurbsDelTrimOrProj(VN_Event *event, surfaceOpType kind)
 
     int line = VN_LINE_NONE, curve = -1;
     double unused = 0;
-    VN_nurbsSrfIndHit(srf, hit, /*along=*/0, &line, &curve, &unused);
+    VN_nurbsSrfIndHit(srf, hit, /*alongLine=*/0, &line, &curve, &unused);
     DeleteDialog(node, kind).run(line == (trims ? VN_LINE_TRIM : VN_LINE_PROJECTED) ? curve : -1);
     vn_checkScene();
 }
