@@ -69,7 +69,8 @@ static void tellFault(const std::string &text, const char *location)
 
 VN_Expression *vn_chnParse(const std::string &text)
 {
-    if (const char *location = VN_validCustomExpress(text.c_str(), nullptr, 0, nullptr, /*elementsMustExist=*/1)) {
+    if (const char *location =
+            VN_validCustomExpress(text.c_str(), nullptr, 0, nullptr, /*elementsMustExist=*/1)) {
         tellFault(text, location);
         return nullptr;
     }

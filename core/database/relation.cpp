@@ -834,7 +834,8 @@ static VN_ARelation *shaderRelation(VN_ElemDict *dict, const __VN_UDF *udf, int 
                                   : nullptr;
 }
 
-void VN_elemdictAddUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter, int arrayId)
+void VN_elemdictAddUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
+                                   int arrayId)
 {
     if (!shader || !elem || shader->elemIndex < 0)
         return;

@@ -14,7 +14,7 @@ int VN_lightGetColMode();                     // how these dialogs show colours:
 // ---- Place and time of a sun, which set its direction. canChangeLocation 0: only the time
 
 void VN_displaySunPositionDialog(light *sun, int canChangeLocation);
-bool vn_askSunPosition(light *sun, bool canChangeLocation);   // false: cancelled
+bool vn_askSunPosition(light *sun, bool canChangeLocation); // false: cancelled
 void VN_sunPutTime(__VN_Dialog *dialog, light *sun); // fills the time fields
 
 // ---- Selective lights, which only light some models

@@ -117,7 +117,7 @@ static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem 
 static bool isDriven(const __VN_Elem *elem, const VN_ExpArgNode &arg)
 {
     const bool isIndexed = arg.fcvType == VN_FCV_SHAPE_WEIGHTS || arg.fcvType == VN_FCV_CLUSTER_WEIGHTS ||
-                         arg.fcvType == VN_FCV_CLUSTER_INTERPOLATION;
+                           arg.fcvType == VN_FCV_CLUSTER_INTERPOLATION;
     bool driven = false;
     eachDriven(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
         const bool sameAccess =

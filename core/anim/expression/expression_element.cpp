@@ -133,7 +133,8 @@ class ParameterReader
   public:
     ParameterReader(const vn_ExpToken &parameter, VN_ChapKind chapterKind, const vn_ExpNames &names,
                     VN_ExpArgNode *argument, vn_ExpFault *told)
-        : token(parameter), kind(chapterKind), elementsMustExist(names.elementsMustExist), arg(argument), fault(told)
+        : token(parameter), kind(chapterKind), elementsMustExist(names.elementsMustExist), arg(argument),
+          fault(told)
     {
         arg->chapter = VN_cid.id[kind];
         arg->elemIndex = -2;
@@ -160,7 +161,8 @@ class ParameterReader
 
         if (kind == VN_CHAP_MODELS)
             return readAccess();
-        return !elementsMustExist || token.name.empty() || VN_fcvGetChapidFromType(arg->fcvType) == arg->chapter ||
+        return !elementsMustExist || token.name.empty() ||
+               VN_fcvGetChapidFromType(arg->fcvType) == arg->chapter ||
                refuse("Fcurve doesn't correspond to element type", token.name);
     }
 

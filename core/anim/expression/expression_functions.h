@@ -36,7 +36,7 @@ struct vn_ExpFunction {
     int nbArgs;                    // -1: any number except 0
     int elements = VN_NO_ARGUMENT; // vn_ExpElementArguments
     int nbOptional = 0;            // number of arguments at the end that may be left out
-    bool dependsOnFrame = false;       // the result changes with the current frame
+    bool dependsOnFrame = false;   // the result changes with the current frame
 
     bool takes(int count) const
     {

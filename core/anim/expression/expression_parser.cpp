@@ -420,7 +420,8 @@ static const char *parse(const char *text, const VN_ExpVarDef *vars, int nbVars,
     return parser.fault().location.data();
 }
 
-const char *VN_validCustomExpress(const char *text, VN_ExpVarDef *vars, int nbVars, int *failed, int elementsMustExist)
+const char *VN_validCustomExpress(const char *text, VN_ExpVarDef *vars, int nbVars, int *failed,
+                                  int elementsMustExist)
 {
     VN_Expression parsed = {};
     int variable;

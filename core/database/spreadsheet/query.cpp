@@ -138,7 +138,8 @@ __VN_SprdSetupGroup *vn_sprdInvalidQuery(__VN_SprdSetupGroup *root, std::string 
     if (!root->query.valid) {
         const vn_QueryMode mode;
         const std::string formula = "= " + root->query.text;
-        const char *mistake = VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, /*elementsMustExist=*/1);
+        const char *mistake =
+            VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, /*elementsMustExist=*/1);
         if (where)
             *where = mistake ? mistake : root->query.text;
         return root;

@@ -111,7 +111,8 @@ static bool append(__VN_Model *model, __VN_Material *material)
     return true;
 }
 
-int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, int askProjection, int projection)
+int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, int askProjection,
+                         int projection)
 {
     if (!model || !material)
         return 0;

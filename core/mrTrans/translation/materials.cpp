@@ -369,8 +369,8 @@ void vn_writeMaterial(const vn_TracedScene &scene, const vn_TracedMaterial &mate
     const bool opaque = !shader && isOpaque(scene, material);
     if (!shader)
         function = std::string(vn_miText.vant_prefix) + "_material";
-    VN_mrpipeFPRINTF(shader ? "material \"%s\"%s %s (\n" : "material \"%s\" %s\n%s (\n", material.name.c_str(),
-                     opaque ? " opaque" : "", vn_sceneQuoted(function).c_str());
+    VN_mrpipeFPRINTF(shader ? "material \"%s\"%s %s (\n" : "material \"%s\" %s\n%s (\n",
+                     material.name.c_str(), opaque ? " opaque" : "", vn_sceneQuoted(function).c_str());
     vn_writeShaderParameters(scene.dict, shader, [&] { writeParameters(scene, material, lights); });
     VN_mrpipeFPRINTF(shader ? "\t)\n" : "\n\t)\n");
 

@@ -122,12 +122,15 @@ void vn_writeApproximation(const vn_TracedApproximation &approximation, double t
 {
     const char *const view = approximation.dependsOnView ? " view" : "";
     if (approximation.method == approximation.PARAMETRIC)
-        VN_mrpipeFPRINTF("\n\t\tapproximate surface parametric %f %f", approximation.stepsU, approximation.stepsV);
+        VN_mrpipeFPRINTF("\n\t\tapproximate surface parametric %f %f", approximation.stepsU,
+                         approximation.stepsV);
     else if (approximation.method == approximation.SPATIAL)
         VN_mrpipeFPRINTF("\n\t\tapproximate surface spatial%s %f", view, approximation.length);
     else if (approximation.method == approximation.CURVATURE)
-        VN_mrpipeFPRINTF("\n\t\tapproximate surface curvature%s %f %f", view, approximation.distance, approximation.angle);
-    if (approximation.isLimited && (approximation.method == approximation.SPATIAL || approximation.method == approximation.CURVATURE))
+        VN_mrpipeFPRINTF("\n\t\tapproximate surface curvature%s %f %f", view, approximation.distance,
+                         approximation.angle);
+    if (approximation.isLimited &&
+        (approximation.method == approximation.SPATIAL || approximation.method == approximation.CURVATURE))
         VN_mrpipeFPRINTF(" %d %d", approximation.least, approximation.most);
     if (approximation.method >= approximation.PARAMETRIC && approximation.method <= approximation.CURVATURE)
         VN_mrpipeFPRINTF(" %s\n", surface);

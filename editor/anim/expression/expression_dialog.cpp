@@ -440,7 +440,8 @@ VN_Expression *ExpressionDialog::parse(bool validate)
         variables[i] = {names[i], texts.variables[i].data()};
     int failed = -1;
     // A name with a minus sign can also be a difference. Only validation can tell, which needs all elements to exist.
-    validate = validate || !VN_validCustomExpress(text.c_str(), variables, 4, &failed, /*elementsMustExist=*/true);
+    validate =
+        validate || !VN_validCustomExpress(text.c_str(), variables, 4, &failed, /*elementsMustExist=*/true);
     if (const char *where = VN_validCustomExpress(text.c_str(), variables, 4, &failed, validate)) {
         showFault(texts, text, where, failed);
         return nullptr;
