@@ -217,17 +217,17 @@ bool vn_exprShowEdited(__VN_Model *model);
 void vn_exprCopyUsersValues(const __VN_Elem *source, __VN_Elem *copy);
 // To be called before an expression is removed. Unless a command is open, its target goes back to the user's value at
 // once, for programs that don't evaluate the scene before they read it. `driven` describes the parameter
-void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven);
+void vn_exprRestoreTarget(const __VN_Elem *target, const VN_ExprRelData &driven);
 // To be called before expressions are removed for good: what they have set stays
 void vn_exprKeepShown();
 // What such assignments added in the last evaluation to the parameter `firstType` and the two after it. Keys that are
 // made from the evaluated values subtract this, since the expressions go on adding it
 VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessInfo &access = {},
                        const char *customName = nullptr);
-void vn_exprTakeBack(VN_UpdList *list);  // before the list is evaluated
-void vn_exprNoteShown(VN_UpdList *list); // after the list was evaluated
+void vn_exprRestoreUsersValues(VN_UpdList *list);  // before the list is evaluated
+void vn_exprRecordShown(VN_UpdList *list); // after the list was evaluated
 // Before these nodes of the list, in their order, are evaluated once more
-void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes);
+void vn_exprRestoreUsersValues(VN_UpdList *list, const std::vector<int32_t> &nodes);
 
 bool vn_exprReadsTime(const VN_ExprRelData *data); // of a node: its result may change with the time alone
 

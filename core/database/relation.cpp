@@ -727,7 +727,7 @@ void vn_relRemoveForSort(__VN_Elem *elem)
                 [](VN_ARelation *rel) { delete rel; });
 }
 
-void vn_relPassOn(VN_ElemDict *dict, int chapter, __VN_Elem *from, __VN_Elem *to)
+void vn_relRedirect(VN_ElemDict *dict, int chapter, __VN_Elem *from, __VN_Elem *to)
 {
     const auto isOfOthers = [=](const VN_ARelation *rel) { return rel->chapter != chapter; };
     for (int group = 0; group < from->backward.nbGroups; ++group)

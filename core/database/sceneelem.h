@@ -137,8 +137,8 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt);
 int VN_edDisposeTexture2D(__VN_LclMap *texture);
 int VN_edDisposeTexture3D(__VN_Texture3D *texture);
 // Only deletes the elements; it must have no users, and the caller owns it
-void vn_edTexture2DLeave(__VN_LclMap *texture);
-void vn_edTexture3DLeave(__VN_Texture3D *texture);
+void vn_edTexture2DDropElement(__VN_LclMap *texture);
+void vn_edTexture3DDropElement(__VN_Texture3D *texture);
 
 // The caller still owns the wave
 void VN_edDisposeWave(wave_list_struct *wave);

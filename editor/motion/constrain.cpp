@@ -285,7 +285,7 @@ static std::vector<__VN_GrafNode *> constrainEach(const std::vector<__VN_GrafNod
             VN_displayStatusError(fault);
             continue;
         }
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         if (!constrain(node, reference, relation, followers ? &*followers : nullptr))
             break;
         constrained.push_back(node);

@@ -49,7 +49,7 @@ void vn_itemPutOnPath(void *item, VN_GrafType type, __VN_Model *path)
 {
     vn_itemSetPath(item, type, path);
     if (__VN_Model *model = vn_modelOf(item, type))
-        vn_invKinTakeAlong(model);
+        vn_invKinInvalidateFollowers(model);
 }
 
 bool vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int start, int end, bool newTiming)

@@ -49,11 +49,11 @@ void vn_pushQE(VN_EventType type, int value = 0, int code = 0, int x = 0, int y 
 void vn_dropTypedAhead();
 
 // Lets the user look at what was drawn over the views. The next press ends this, and counts like any other
-void vn_letSee(float seconds);
+void vn_pauseToShow(float seconds);
 
 // For commands that read the queue themselves: returns true if the window is to be closed. Then the command has to end,
 // and the module's client reads the request again
-bool vn_handsOnQuit(int device);
+bool vn_isQuitRequest(int device);
 
 // ---- The pointer and its buttons
 

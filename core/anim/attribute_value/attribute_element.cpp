@@ -39,24 +39,24 @@ int VN_generalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
     const __VN_GrafNode *node = at.elem->grafNode;
     switch (at.id) {
     case VN_FCV_CHAPTER:
-        return vn_attributeGive(at, elem->chapter);
+        return vn_attributeReturnNumber(at, elem->chapter);
     case VN_FCV_ELEMENT_PREFIX:
-        return vn_attributeGiveText(at, names ? names->prefix : nullptr);
+        return vn_attributeReturnText(at, names ? names->prefix : nullptr);
     case VN_FCV_ELEMENT_NAME:
-        return vn_attributeGiveText(at, names ? names->name : nullptr);
+        return vn_attributeReturnText(at, names ? names->name : nullptr);
     case VN_FCV_ELEMENT_REVISION:
-        return vn_attributeGive(at, names ? leadingNumber(names->vers) : 0);
+        return vn_attributeReturnNumber(at, names ? leadingNumber(names->vers) : 0);
     case VN_FCV_ELEMENT_PRECISION:
-        return vn_attributeGive(at, names ? leadingNumber(names->prec) : 0);
+        return vn_attributeReturnNumber(at, names ? leadingNumber(names->prec) : 0);
     case VN_FCV_ELEMENT_SELECTION:
-        return vn_attributeGive(at, node ? node->selected : at.elem->selected);
+        return vn_attributeReturnNumber(at, node ? node->selected : at.elem->selected);
     case VN_FCV_HIERARCHY_LEVEL:
-        return vn_attributeGive(at, at.elem->hierLevel);
+        return vn_attributeReturnNumber(at, at.elem->hierLevel);
     case VN_FCV_WIRE_COLOUR:
-        return vn_attributeGive(
+        return vn_attributeReturnNumber(
             at, VN_mapWireToIndexColour(node ? node->colour : at.elem->colour, /*givesIndex=*/1));
     case VN_FCV_WIRE_STATE:
-        return vn_attributeGive(at, node ? node->display : at.elem->dispState);
+        return vn_attributeReturnNumber(at, node ? node->display : at.elem->dispState);
     default:
         return 0;
     }
@@ -247,7 +247,7 @@ int VN_camerasAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
 {
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
     return at && at.id == VN_FCV_CAMERA_VISIBLE && at.elem->grafNode
-               ? vn_attributeGive(at, isShown(at))
+               ? vn_attributeReturnNumber(at, isShown(at))
                : getParam(VN_camGetParam, elem, index, value);
 }
 
@@ -267,9 +267,9 @@ int VN_lightsAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
 
     switch (at.id) {
     case VN_FCV_LIGHT_VISIBLE:
-        return at.elem->grafNode ? vn_attributeGive(at, isShown(at)) : 0;
+        return at.elem->grafNode ? vn_attributeReturnNumber(at, isShown(at)) : 0;
     case VN_FCV_LIGHT_TYPE:
-        return vn_attributeGive(at, at.record<light>()->type);
+        return vn_attributeReturnNumber(at, at.record<light>()->type);
     default:
         return vn_attributeNameChoice(at, vn_attributeStaticGet(at));
     }

@@ -146,7 +146,7 @@ vn_AttributeAccess vn_attributeToWriteSameType(const VN_ElemIdentity *elem, cons
     return at && value->type == at.attribute->type ? toWrite(at) : vn_AttributeAccess{};
 }
 
-int vn_attributeGive(const vn_AttributeAccess &at, double number)
+int vn_attributeReturnNumber(const vn_AttributeAccess &at, double number)
 {
     VN_AttributeValue *value = at.value;
     switch (at.attribute->type) {
@@ -173,14 +173,14 @@ int vn_attributeGive(const vn_AttributeAccess &at, double number)
     }
 }
 
-bool vn_attributeGiveText(const vn_AttributeAccess &at, const char *text)
+bool vn_attributeReturnText(const vn_AttributeAccess &at, const char *text)
 {
     at.value->type = VN_TYP_STRING;
     at.value->value.s = text;
     return true;
 }
 
-double vn_attributeTake(const vn_AttributeAccess &at)
+double vn_attributeGivenNumber(const vn_AttributeAccess &at)
 {
     switch (at.attribute->type) {
     case VN_TYP_BOOLEAN:

@@ -38,9 +38,9 @@ vn_AttributeAccess vn_attributeToWriteSameType(const VN_ElemIdentity *elem, cons
                                                VN_AttributeValue *value);
 
 // Store the result in the form that the attribute's type needs, and return 1
-int vn_attributeGive(const vn_AttributeAccess &at, double number);
-bool vn_attributeGiveText(const vn_AttributeAccess &at, const char *text);
-double vn_attributeTake(const vn_AttributeAccess &at);
+int vn_attributeReturnNumber(const vn_AttributeAccess &at, double number);
+bool vn_attributeReturnText(const vn_AttributeAccess &at, const char *text);
+double vn_attributeGivenNumber(const vn_AttributeAccess &at);
 
 // Read and write parameters of the element's record by their f-curve type
 int vn_attributeStaticGet(const vn_AttributeAccess &at);

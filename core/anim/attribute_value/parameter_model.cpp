@@ -353,7 +353,7 @@ static bool setHeldByCurve(int type, __VN_Model *model, fcurve *fcv, const VN_At
 int VN_modelGetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys)
 {
     vn_valueReset(value);
-    vn_curveLetGo(fcv);
+    vn_curveDropStaleValue(fcv);
     if (!model)
         return 0;
 
@@ -431,7 +431,7 @@ static bool isRipple(int type)
 int VN_waveGetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value)
 {
     vn_valueReset(value);
-    vn_curveLetGo(fcv);
+    vn_curveDropStaleValue(fcv);
     return fcvType == VN_FCV_WAVE_PATH || isRipple(fcvType)
                ? vn_curveParamGet(fcv, value)
                : vn_paramGet(iconParams, fcvType, iconOf(wave), value);

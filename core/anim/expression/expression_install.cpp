@@ -181,7 +181,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     // Held chains below the target move with it
     if (!isBack && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
-        vn_invKinTakeAlong(vn_modelOf(driven));
+        vn_invKinInvalidateFollowers(vn_modelOf(driven));
     return link.find();
 }
 
@@ -194,7 +194,7 @@ bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int inde
     VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, VN_FORWARD);
     const int expressionIndex = rel && rel->chapter == chapterOf(VN_CHAP_EXPRESSIONS) ? rel->elem : -1;
     if (expressionIndex >= 0 && rel->data && dict == vn_currentDict())
-        vn_exprTakeOff(target, *static_cast<const VN_ExprRelData *>(rel->data));
+        vn_exprRestoreTarget(target, *static_cast<const VN_ExprRelData *>(rel->data));
     if (rel && rel->fcvElem >= 0)
         vn_edRemoveSwitch(rel, target->data, chapter);
     if (!VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, serial))

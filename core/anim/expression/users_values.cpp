@@ -270,13 +270,13 @@ static void takeBack(vn_ChangedValue &value)
         VN_modelUpdateSonState(modelOf(value)->father, modelOf(value), VN_MODEL_ALONE);
 }
 
-void vn_exprTakeBack(VN_UpdList *list)
+void vn_exprRestoreUsersValues(VN_UpdList *list)
 {
     for (vn_ChangedValue *value : valuesOf(list, changedNowBy))
         takeBack(*value);
 }
 
-void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
+void vn_exprRestoreUsersValues(VN_UpdList *list, const std::vector<int32_t> &nodes)
 {
     for (const int32_t node : nodes) {
         if (node >= list->count)
@@ -288,7 +288,7 @@ void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
     }
 }
 
-void vn_exprNoteShown(VN_UpdList *list)
+void vn_exprRecordShown(VN_UpdList *list)
 {
     for (vn_ChangedValue *value : valuesOf(list, changedNowBy))
         if (value->state == vn_ChangedValue::SHOWN)
@@ -469,7 +469,7 @@ void vn_exprCopyUsersValues(const __VN_Elem *source, __VN_Elem *copy)
     });
 }
 
-void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven)
+void vn_exprRestoreTarget(const __VN_Elem *target, const VN_ExprRelData &driven)
 {
     if (history::commandIsOpen()) // it may keep other objects where they are seen
         return;

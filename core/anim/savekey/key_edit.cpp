@@ -211,7 +211,7 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
         return;
 
     if (start == -HUGE_VALF) // relations that hold their object as it was need a time at which they stop
-        start = vn_judgesItsInputs(relation->id) && fcv->nbKeys > 0
+        start = vn_checksInputStates(relation->id) && fcv->nbKeys > 0
                     ? fcv->keys[0].time
                     : std::min(VN_frameToSec(VN_frameStart), end);
     vn_fcurveActiveRangeSet(fcv, start, end, active);

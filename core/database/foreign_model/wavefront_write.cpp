@@ -195,7 +195,7 @@ std::vector<int> WavefrontWriter::writeNormals(const __VN_Model *model, const VN
     const VN_Vector *last = nullptr;
     const int before = nbNormals;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
             const VN_Vector &normal = mesh->polygons[i].nodes[k].normal;
             if (!last || last->x != normal.x || last->y != normal.y || last->z != normal.z) {
@@ -274,7 +274,7 @@ void WavefrontWriter::writeFaces(const __VN_Model *model, const VN_Mesh *mesh,
     const bool mirrored = vn_isMirrored(model);
     int smooth = -1;
     for (int i = 0, corner = 0; i < mesh->nbPolygons; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         const VN_Polygon &polygon = mesh->polygons[i];
         const int index =
             owner == model && polygon.material > 0 && polygon.material < model->nbMtrl ? polygon.material : 0;

@@ -131,12 +131,12 @@ int VN_edDisposeTexture2D(__VN_LclMap *texture)
         for (__VN_Elem *user : usersOf(elem, relation, VN_CHAP_MATERIALS))
             VN_texture2Dldisassociate(vn_materialOf(user), texture, VN_ACCEPT_MISSING);
 
-    vn_edTexture2DLeave(texture);
+    vn_edTexture2DDropElement(texture);
     VN_txt2dDispose(nullptr, &texture);
     return 1;
 }
 
-void vn_edTexture2DLeave(__VN_LclMap *texture)
+void vn_edTexture2DDropElement(__VN_LclMap *texture)
 {
     VN_global2dMapRemove(&texture->mapEntry);
     disposeTextureShader(texture->shader);
@@ -163,12 +163,12 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture)
     for (__VN_Elem *user : usersOf(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS))
         VN_texture3Dldisassociate(vn_materialOf(user), texture, VN_KEEP_RELATION);
 
-    vn_edTexture3DLeave(texture);
+    vn_edTexture3DDropElement(texture);
     VN_txt3dFree(nullptr, texture);
     return 1;
 }
 
-void vn_edTexture3DLeave(__VN_Texture3D *texture)
+void vn_edTexture3DDropElement(__VN_Texture3D *texture)
 {
     VN_edDisposeUDF(texture->udf, chapters::texture3DShaders);
     if (__VN_Elem *elem = vn_elementOf(texture))

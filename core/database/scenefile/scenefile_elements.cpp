@@ -289,7 +289,7 @@ static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> 
         const bool hadFile = elem->isNew != VN_ELEM_MADE || vn_isFileOfScene(chapter);
         NextFile file = {elem, hadFile && elem->listNode->vers ? atoi(elem->listNode->vers) : 0};
         const VN_SaveAnswer answer =
-            vn_isGivenUp() ? VN_SAVE_CANCEL
+            vn_isStopped() ? VN_SAVE_CANCEL
                            : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db, save.ask,
                                                /*renameHierarchy=*/1, &versions, &file.superfluous);
         if (answer == VN_SAVE_CANCEL)
@@ -456,7 +456,7 @@ static Outcome writeBatch(Save &save, const Batch &batch)
     VN_dialogInProgressSetTexts(isAnimation(batch.chapter) ? "Save Elements" : "Saving Elements", "");
     size_t done = 0;
     for (const NextFile &file : batch.files) {
-        if (vn_isGivenUp())
+        if (vn_isStopped())
             return Outcome::cancelled;
         VN_dialogInProgressSet((label + file.elem->listNode->fullName).c_str(),
                                float(++done) * 100 / float(batch.files.size()));

@@ -293,7 +293,7 @@ static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
     });
     for (__VN_Elem *setup : unread)
         setup->isNew = VN_ELEM_SETTLED;
-    vn_elemdictReadBeside(dict, db);
+    vn_elemdictReadAddedScene(dict, db);
     for (__VN_Elem *setup : unread)
         setup->isNew = VN_ELEM_ENTERED;
 }
@@ -306,7 +306,7 @@ static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, bool wholeScene, bool 
         vn_elemdictRemoveExtraCam(dict);
         VN_elemdictReadElements(dict, db);
     }
-    if (vn_isGivenUp())
+    if (vn_isStopped())
         return;
     vn_elemdictFollowModels(dict);
     if (!wholeScene)
@@ -536,7 +536,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
                 vn_waveFollowRate(vn_waveOf(elem), rate);
         });
     VN_glbSchem.loading = 0;
-    const bool isRead = rate > 0 && !vn_isGivenUp();
+    const bool isRead = rate > 0 && !vn_isStopped();
     if (!isRead)
         dropNewElements(dict);
     VN_addInDictionary = 1;

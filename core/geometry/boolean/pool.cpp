@@ -22,7 +22,7 @@ class Pool
     {
         size = (size + 15) & ~size_t(15);
         if (used + size > room) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             room = std::max(size, std::min<size_t>(2 * room + (size_t(1) << 17), size_t(1) << 22));
             blocks.emplace_back(new char[room]);
             used = 0;
@@ -150,7 +150,7 @@ double vn_farthestVertex(const VN_Mesh *mesh, const float matrix[4][4])
     return farthest;
 }
 
-void *vn_getMem(size_t size)
+void *vn_poolAllocate(size_t size)
 {
     return records->pool.take(size);
 }

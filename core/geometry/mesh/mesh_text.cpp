@@ -212,19 +212,19 @@ void VN_meshDump(FILE *file, VN_Mesh *mesh, int, const char *title)
     fprintf(file, "DUMP mesh\n---------\n\n--- %s ---\n", title);
     fprintf(file, "vertices (%d)\n-----------------\n", mesh->nbVertices);
     for (int i = 0; i < mesh->nbVertices; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         dumpPosition(file, i, mesh->vertices[i]);
         fprintf(file, "  flag: 0x%x\n", mesh->vertices[i].flags);
         dumpFan(file, mesh->vertices[i]);
     }
     fprintf(file, "polygons (%d)\n-----------------\n", mesh->nbPolygons);
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         dumpPolygon(file, i, mesh->polygons[i], WITH_NORMALS);
     }
     fprintf(file, "edges (%d)\n--------------\n", mesh->nbEdges);
     for (int e = 1; e <= mesh->nbEdges; ++e) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         const VN_Edge &edge = vn_meshEdge(mesh, e);
         fprintf(file, "  %d) vrt (%d %d)  pol (%d %d) flg: 0x%x\n", e, edge.vertex1, edge.vertex2,
                 edge.polygon1, edge.polygon2, edge.flags);

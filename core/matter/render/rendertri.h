@@ -38,7 +38,7 @@ void VN_textureVerts(__VN_Model *model);
 void vn_turnTriangles(const __VN_Model *model, std::span<tn> triangles);
 
 // The texture coordinates of a vertex in a texture that lies by the surface's own ones (VN_T2D_UV)
-__VN_Tcoord vn_ownPair(const VN_RVertex &vertex);
+__VN_Tcoord vn_ownTextureCoordinates(const VN_RVertex &vertex);
 
 void VN_bounding2triangle(__VN_Model *model); // makes only the triangles of its bounding box
 

@@ -151,7 +151,7 @@ void VN_txtProjectionInfo(__VN_Model *model, __VN_LclMap *texture, VN_Bound *bou
     *centre = (min + max) * 0.5f;
 }
 
-VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre)
+VN_Vector vn_txtTranslatedCentre(const __VN_LclMap *texture, VN_Vector centre)
 {
     return centre + toSupport(texture, scaled(texture->geo, texture->trans));
 }

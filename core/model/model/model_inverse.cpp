@@ -88,8 +88,8 @@ void VN_modelInverse(__VN_Model *model)
     if (VN_gblIndex)
         VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
     if (hasNewNumbers) {
-        vn_clustersFollowTurn(model);
-        vn_zipsTurn(model, model->type == VN_MODELTYPE_NURBS_SURFACE);
+        vn_clustersFollowReversal(model);
+        vn_zipsFollowReversal(model, model->type == VN_MODELTYPE_NURBS_SURFACE);
     }
 }
 

@@ -347,7 +347,7 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
         if (model->klusters)
             VN_clustersApplyTransformation(model, change);
         if (VN_matrixDeterminant3(change) < 0)
-            vn_modelTurnBack(model);
+            vn_modelInvertAfterMirror(model);
         VN_modelComputeBounding(model);
     }
 
@@ -402,7 +402,7 @@ void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
     vn_intoPlacement(father->gmat, back);
     const VN_Vector former = model->trans;
     VN_vectorMultiplyMatrix(&model->trans, back, &model->trans, 1);
-    vn_restTakeAlong(model, former, back);
+    vn_restChangeFather(model, former, back);
 }
 
 void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
@@ -418,7 +418,7 @@ void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
         VN_matrixExtractXyzRotation(model->mrot, &model->vrot);
         VN_vectorMultiplyMatrix(&model->trans, father->gmat, &model->trans, 1);
     }
-    vn_restTakeAlong(model, former, father->gmat);
+    vn_restChangeFather(model, former, father->gmat);
 }
 
 // Setting all local values from a matrix

@@ -176,7 +176,7 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_grazes(const Vector &up, const Vector &towa
 // Lifts a ray to a grazing light, so that it runs along the triangle and finds what stands there. The lower the light
 // is, the shorter is the ray: so no shadow vanishes at once while the light sinks
 template <class Vector>
-VN_LANES_INLINE void vn_layDown(const Vector &up, const Vector &bulge, Vector &towards,
+VN_LANES_INLINE void vn_layAlongTriangle(const Vector &up, const Vector &bulge, Vector &towards,
                                 VN_NumberOf<Vector> &length)
 {
     const Vector unit = vn_unit(up);

@@ -298,7 +298,7 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
 
     VN_RGBAI colour = {}, uNext = {}, vNext = {};
     const int hasBumps = texture.effectOn[VN_EFFECT_BUMP_SWITCH] != 0;
-    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, hasBumps, &uNext, &vNext);
+    vn_lookUpTexture(u, v, &texture, texture.interpolate, &colour, hasBumps, &uNext, &vNext);
     blend(surface.work, texture, colour);
     if (!hasBumps)
         return;
@@ -323,7 +323,7 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
         return;
 
     VN_RGBAI colour = {};
-    vn_BlookUp(u, v, &texture, texture.interpolate, &colour);
+    vn_lookUpTexture(u, v, &texture, texture.interpolate, &colour);
     blend(surface.work, texture, colour);
 }
 

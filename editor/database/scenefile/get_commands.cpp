@@ -84,7 +84,7 @@ static void loadChosen(VN_ElemDict *dict, int chapter, bool latestVersions, bool
     const std::set<const __VN_GrafNode *> selectedBefore = selectedNodes();
     const int isScene = !entered(dict, VN_CHAP_SCENES).empty(),
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
     if (loaded && isScene && !isOpen)
         VN_pDbiout = VN_pDbiin;            // save it where it came from, not where the last scene went
     if (!loaded && troubles.texts.empty()) // otherwise the user has seen the reason

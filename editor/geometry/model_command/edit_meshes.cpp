@@ -281,7 +281,7 @@ void vn_recomputeNormal()
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             __VN_Model *model = vn_modelOf(node);
             if (VN_modelHasRegenModellingRel(model))
                 continue; // it gets new normals each time it is computed

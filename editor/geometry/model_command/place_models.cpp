@@ -160,7 +160,7 @@ int vn_symmetrySelection()
     std::vector<std::pair<__VN_GrafNode *, VN_SelectState>> mirrored;
     std::vector<__VN_Model *> images;
     for (__VN_GrafNode *node : nodes) {
-        if (vn_isGivenUp())
+        if (vn_isStopped())
             break;
         const VN_SelectState state = node->selected;
         if (__VN_Model *image = mirror(node, plane)) {

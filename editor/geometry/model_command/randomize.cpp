@@ -126,7 +126,7 @@ int vn_randomizeSelection()
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-            if (vn_isGivenUp())
+            if (vn_isStopped())
                 break;
             shakeModel(node);
         }

@@ -430,7 +430,7 @@ static void duplicateObjects(VN_GrafList *list, bool instance, const __VN_Repeti
             vn_copyObject(node);
             continue;
         }
-        for (int i = 0; i < copies && !vn_isGivenUp(); ++i) {
+        for (int i = 0; i < copies && !vn_isStopped(); ++i) {
             __VN_GrafNode *copy = vn_copyModel({.node = node,
                                                 .model = model,
                                                 .state = state,

@@ -421,7 +421,7 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
     switch (VN_fndEvent(device, value)) {
     case VN_QUEUE_BUTTON_DOWN:
     case VN_QUEUE_TABLET_DOWN:
-        vn_statusUserGoesOn();
+        vn_statusInputReceived();
         buttonDown(dialog, event, device, value);
         break;
     case VN_QUEUE_BUTTON_UP:
@@ -429,7 +429,7 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
         buttonUp(dialog, event, device, value);
         break;
     case VN_QUEUE_KEY_DOWN:
-        vn_statusUserGoesOn();
+        vn_statusInputReceived();
         VN_keyLog(device, value);
         event->code = -1;
         if (device == gl::ESCKEY)

@@ -80,7 +80,7 @@ static bool isWindowEvent(int device)
            (device >= gl::WINFREEZE && device <= gl::WINQUIT);
 }
 
-bool vn_handsOnQuit(int device)
+bool vn_isQuitRequest(int device)
 {
     if (device == gl::WINQUIT)
         gl::qenter(gl::WINQUIT, VN_sysid);
@@ -228,7 +228,7 @@ static void waitForEntry()
     }
 }
 
-static bool hasSeenViews = false; // the user pressed a button while vn_letSee waited, and means it
+static bool hasSeenViews = false; // the user pressed a button while vn_pauseToShow waited, and means it
 
 VN_Event *vn_getNextEvent(int allowSwift)
 {
@@ -253,7 +253,7 @@ VN_Event *vn_getNextEvent(int allowSwift)
         VN_keyLog(event.device, value);
     if (kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN) {
         hasSeenViews = false;
-        vn_statusUserGoesOn(); // for keys, vn_keyDown decides this
+        vn_statusInputReceived(); // for keys, vn_keyDown decides this
     }
     if (kind == VN_QUEUE_KEY_DOWN && vn_schematicHolds())
         vn_schematicPointerAt(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
@@ -322,7 +322,7 @@ static void dropClicksAhead()
         gl::qread(nullptr);
 }
 
-void vn_letSee(float seconds)
+void vn_pauseToShow(float seconds)
 {
     if (VN_standaloneRenderer)
         return;

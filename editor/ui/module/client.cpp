@@ -212,7 +212,7 @@ bool vn_anySelected()
 
 static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, VN_Event **event)
 {
-    vn_pickAnew();
+    vn_endPickCycle();
     if (!command.run)
         return vn_clientSetMode(client, command.mode);
     try {

@@ -53,7 +53,7 @@ static size_t workOf(const PointDraw &draw)
 static void share(size_t work, size_t times, const std::function<void(size_t)> &act)
 {
     if (work >= WORTH_SHARING)
-        return shareOut(times, act);
+        return parallelFor(times, act);
     for (size_t i = 0; i < times; i++)
         act(i);
 }
@@ -101,7 +101,7 @@ void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &placed)
 {
     placeAll(draws, WORTH_SHARING, placed);
     const std::vector<Part> parts = partsOf(draws, WORTH_SHARING, placed);
-    shareOut(parts.size(), [&](size_t i) { drawAll(parts[i], placedPointsOf(parts[i], placed)); });
+    parallelFor(parts.size(), [&](size_t i) { drawAll(parts[i], placedPointsOf(parts[i], placed)); });
 }
 
 static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, PendingDraws &waiting)
