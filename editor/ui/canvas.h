@@ -128,7 +128,7 @@ void vn_groupFindAt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group,
 
 // Finds a control by its mnemonic letter; 1: found
 int vn_groupFindMnemonic(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, VN_Group **group,
-                           VN_Control **control, int *part);
+                         VN_Control **control, int *part);
 
 // Handles a press on a control, or on the group if `control` is null. part: from vn_groupFindAt. Returns 1 if the
 // caller has to act on the event

@@ -141,10 +141,12 @@ static void fillStored(const Window &window, std::vector<T> &buffer, T value)
     const int detail = window.detail;
     if (box.empty())
         return;
-    parallelForRows(box.bottom * detail, (box.top + 1) * detail - 1, box.width() * detail, [&](int from, int end) {
-        for (ptrdiff_t y = from; y < end; y++)
-            std::fill_n(buffer.begin() + (y * window.width + box.left) * detail, box.width() * detail, value);
-    });
+    parallelForRows(box.bottom * detail, (box.top + 1) * detail - 1, box.width() * detail,
+                    [&](int from, int end) {
+                        for (ptrdiff_t y = from; y < end; y++)
+                            std::fill_n(buffer.begin() + (y * window.width + box.left) * detail,
+                                        box.width() * detail, value);
+                    });
 }
 
 static void clearDepth(Window &window, int z)

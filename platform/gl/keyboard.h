@@ -40,7 +40,7 @@ class Keyboard
 
     int changeEvent = -1;
     bool isSimple = false; // the display reports only key symbols, as through `ssh -X`
-    int heldAltGr = 0;         // code of the key that is held as AltGr, or 0
+    int heldAltGr = 0;     // code of the key that is held as AltGr, or 0
     std::unique_ptr<xkb_keymap, Release> map;
     std::unique_ptr<xkb_state, Release> state;
     std::unique_ptr<xkb_compose_state, Release> marks; // dead keys and Compose

@@ -212,7 +212,8 @@ TEST(TrimBorder, PointsMeetAcrossSeams)
     const SurfacePtr square = makeSquare();
     for (const bool closed : {false, true}) {
         square->uDir.closed = closed;
-        EXPECT_EQ(closed ? VN_POINT_ACROSS_U : VN_POINT_OTHER, vn_compareOnSurface(square.get(), 0, .3, 1, .3));
+        EXPECT_EQ(closed ? VN_POINT_ACROSS_U : VN_POINT_OTHER,
+                  vn_compareOnSurface(square.get(), 0, .3, 1, .3));
         EXPECT_EQ(VN_POINT_OTHER, vn_compareOnSurface(square.get(), .3, 0, .3, 1));
         EXPECT_EQ(VN_POINT_SAME, vn_compareOnSurface(square.get(), .3, .3, .300005, .300005));
     }

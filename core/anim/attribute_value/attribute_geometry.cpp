@@ -83,7 +83,9 @@ template <class Geometry, size_t N>
 static int get(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 {
     const Row *row = at ? find(rows, at.id) : nullptr;
-    return row ? vn_attributeReturnNumber(at, vn_fieldNumber(at.geometry, row->field, /*index=*/0) - row->less) : 0;
+    return row ? vn_attributeReturnNumber(at,
+                                          vn_fieldNumber(at.geometry, row->field, /*index=*/0) - row->less)
+               : 0;
 }
 
 // Files store counts in 16 bits.

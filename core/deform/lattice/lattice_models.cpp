@@ -207,8 +207,8 @@ static void copyLattice(__VN_Model *source, __VN_Model *model, bool branch, bool
     __VN_Elem *targetElem = VN_edGetElemFromLattice(model, branch, nullptr);
     if (sourceElem && targetElem) {
         VN_setFcvTableEntriesFromChap(chapters::lattices);
-        VN_elemdictCopyElemAnim(vn_currentDict(), sourceElem, targetElem, chapters::lattices, sourceElem->index,
-                                targetElem->index);
+        VN_elemdictCopyElemAnim(vn_currentDict(), sourceElem, targetElem, chapters::lattices,
+                                sourceElem->index, targetElem->index);
     }
 }
 

@@ -402,7 +402,8 @@ class PartRenewer
             const VN_Vector &at = vertex.position,
                             &normal = isFlat ? triangle.vertex[0]->normal : vertex.normal;
             const __VN_Tcoord pair =
-                texture ? coordinatesInPicture(texture, vn_ownTextureCoordinates(vertex), isTiled) : __VN_Tcoord{0, 0};
+                texture ? coordinatesInPicture(texture, vn_ownTextureCoordinates(vertex), isTiled)
+                        : __VN_Tcoord{0, 0};
             gl::Arrays::Vertex &shown = rows.vertices[number];
             shown = {{at.x, at.y, at.z},
                      {normal.x, normal.y, normal.z},

@@ -177,7 +177,7 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_grazes(const Vector &up, const Vector &towa
 // is, the shorter is the ray: so no shadow vanishes at once while the light sinks
 template <class Vector>
 VN_LANES_INLINE void vn_layAlongTriangle(const Vector &up, const Vector &bulge, Vector &towards,
-                                VN_NumberOf<Vector> &length)
+                                         VN_NumberOf<Vector> &length)
 {
     const Vector unit = vn_unit(up);
     const VN_NumberOf<Vector> lift = vn_grazing - dot(unit, towards);

@@ -99,7 +99,8 @@ VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &shadowOrigin, const vn_Shine &sh
     return ray;
 }
 
-static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin &shadowOrigin, int firstObstacle)
+static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin &shadowOrigin,
+                          int firstObstacle)
 {
     ray.cell = vn_search(ray.origin, VN_database.bspRoot);
     if (!ray.cell) // the round surface may bulge out of the scene's box
@@ -127,16 +128,18 @@ static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &shadowOri
     bool isShaded = firstObstacle == 1 + VN_OPAQUE;
     if (!firstObstacle) { // this search also finds models that the light does not light
         firstObstacle = 1 + vn_boxTreeObstacle(VN_database.boxes, &ray, shadowOrigin.triangle, vn_rayMargin);
-        isShaded =
-            firstObstacle == 1 + VN_OPAQUE && (!source.selective || vn_isBlocked(ray, shadowOrigin.triangle, source));
+        isShaded = firstObstacle == 1 + VN_OPAQUE &&
+                   (!source.selective || vn_isBlocked(ray, shadowOrigin.triangle, source));
     }
     const bool isPassable = firstObstacle == 1 + VN_CLEAR || firstObstacle == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !isGrazing))
         return lightAlong(ray, source, shadowOrigin, firstObstacle);
-    return lightAlong(rayFrom(shadowOrigin.onRoundSurface(), shine), source, shadowOrigin, /*firstObstacle=*/0);
+    return lightAlong(rayFrom(shadowOrigin.onRoundSurface(), shine), source, shadowOrigin,
+                      /*firstObstacle=*/0);
 }
 
-void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &shadowOrigin, int firstObstacle, vn_Shine &shine)
+void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &shadowOrigin, int firstObstacle,
+                         vn_Shine &shine)
 {
     if (!VN_database.boxes)
         return;

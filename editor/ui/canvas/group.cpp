@@ -128,7 +128,7 @@ void vn_groupFindAt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group,
 }
 
 int vn_groupFindMnemonic(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, VN_Group **group,
-                           VN_Control **control, int *part)
+                         VN_Control **control, int *part)
 {
     char letter = '?';
     VN_keyboardToCar(key, /*shift=*/0, /*caps=*/0, &letter);
