@@ -10,7 +10,7 @@
 
 // Returns the new place of a point. If `steps` isn't null, it receives the derivatives along x, y and z there, which
 // are used to turn normals. Called by many threads at once
-using vn_Warp = std::function<VN_Vector(const VN_Vector &point, VN_Vector steps[3])>;
+using vn_Warp = std::function<VN_Vector(const VN_Vector &point, VN_Vector derivatives[3])>;
 
 // How the weights of NURBS points change
 enum class vn_WarpedWeights { Kept, OneInFaces, One };

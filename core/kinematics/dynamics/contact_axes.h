@@ -72,8 +72,8 @@ class vn_ContactAxes
     }
 
     // From the axes of the chain to those of the contact, and back
-    VN_Vector up(VN_Vector v) const { return worldToContact(vn_directionOutOf(chain, v)); }
-    VN_Vector down(VN_Vector v) const { return vn_directionInto(chain, contactToWorld(v)); }
+    VN_Vector toContact(VN_Vector v) const { return worldToContact(vn_directionOutOf(chain, v)); }
+    VN_Vector toChain(VN_Vector v) const { return vn_directionInto(chain, contactToWorld(v)); }
 
   private:
     const __VN_Model *chain, *obstacle;
@@ -133,16 +133,16 @@ class vn_RelativeMotion
         ground = {axes.worldToContact(motion.v), axes.worldToContact(motion.w)};
         lever = vn_bodyToChain(body, centre);
         turning = vn_bodyToChain(body, body->kineInfo->w);
-        v = axes.up(body->kineInfo->v + cross(turning, lever)) - ground.v;
-        w = axes.up(turning) - ground.w;
+        v = axes.toContact(body->kineInfo->v + cross(turning, lever)) - ground.v;
+        w = axes.toContact(turning) - ground.w;
     }
     void setSpeed(VN_Vector speed)
     {
-        body->kineInfo->v = axes.down(speed + ground.v) - cross(turning, lever);
+        body->kineInfo->v = axes.toChain(speed + ground.v) - cross(turning, lever);
     }
     void setBoth(VN_Vector speed, VN_Vector turn)
     {
-        turning = axes.down(turn + ground.w);
+        turning = axes.toChain(turn + ground.w);
         body->kineInfo->w = vn_chainToBody(body, turning);
         setSpeed(speed);
     }

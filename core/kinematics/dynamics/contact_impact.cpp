@@ -39,7 +39,7 @@ static bool includePartner(ContactMotion &motion, const vn_ContactAxes &axes, co
 {
     const VN_Vector partnerSpeed = axes.worldToContact(vn_motionOf(partner, point).v),
                     groundSpeed = axes.worldToContact(vn_groundMotionOf(partner, point).v);
-    const float weight = axes.up(pull).y; // below 0: presses against the other body
+    const float weight = axes.toContact(pull).y; // below 0: presses against the other body
     const bool isBeside = fabsf(weight) < 0.7f * length(pull),
                stands = wasTouched && !isBeside &&
                         length(partnerSpeed - groundSpeed) <= slowSpeed; // allows for trembling
@@ -92,9 +92,9 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
                     toCentre = vn_turned<3>(vars->absRot, vn_centreOfMass(body));
     ContactMotion motion = {responseOf(axes, body, point), {}, {}};
     vn_dynaLinearSpeedCompute(body, lever, &motion.speed);
-    motion.speed = axes.up(motion.speed);
+    motion.speed = axes.toContact(motion.speed);
     const auto atPoint = [&](VN_Vector v, VN_Vector w) {
-        return axes.up(v + cross(vn_turned<3>(vars->absRot, w), lever - toCentre));
+        return axes.toContact(v + cross(vn_turned<3>(vars->absRot, w), lever - toCentre));
     };
     motion.driven = motion.speed + atPoint(load.v, load.w);
     if (!entry->partner) { // moved by animation, so an impact doesn't change its motion
@@ -114,7 +114,7 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
                      &impulse))
         return 0;
     if (impulse.y > 0) // contacts never pull
-        entry->force = axes.down(impulse) * float(1.0 / step);
+        entry->force = axes.toChain(impulse) * float(1.0 / step);
     return 1;
 }
 
@@ -135,7 +135,7 @@ void vn_resolveMultipleCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJ
 
     // For a body that lies flat, all corners are hit at once.
     if (count > 3) {
-        const VN_Vector normal = vn_ContactAxes(chain, entry).down({0, 1, 0});
+        const VN_Vector normal = vn_ContactAxes(chain, entry).toChain({0, 1, 0});
         entry->point = vn_dynaMiddleOfContact(body, record, vn_chainToBody(body, normal));
         resolveAt(chain, body, vars, entry, record.pointModels[0], step, load);
         force = entry->force;

@@ -194,8 +194,8 @@ static vn_StepLoad loadOf(const __VN_Model *body, VN_Vector force, VN_Vector tor
         return {};
     const VN_Vector centre = chainVars ? chainVars->cdm : matter.cdm;
     const vn_Matrix3 inertia = vn_matrixFrom<3>(chainVars ? chainVars->inertieCdm : matter.inertieCdm);
-    const VN_Vector about = torque - cross(centre, vn_chainToBody(body, force));
-    return {force * (step / mass), toFloat(inverse(inertia) * toDouble(about) * step)};
+    const VN_Vector torqueAtCentre = torque - cross(centre, vn_chainToBody(body, force));
+    return {force * (step / mass), toFloat(inverse(inertia) * toDouble(torqueAtCentre) * step)};
 }
 
 // The speed at which the contact point slides along the ground, in the axes of the contact
@@ -203,7 +203,7 @@ static VN_Vector slipOf(const vn_ContactAxes &axes, __VN_Model *body, const __VN
 {
     const vn_RelativeMotion motion(axes, body, entry);
     const VN_Vector lever = entry.surfContact->points[0] - vn_centreOfMass(body);
-    const VN_Vector speed = motion.v + cross(motion.w, axes.up(vn_bodyToChain(body, lever)));
+    const VN_Vector speed = motion.v + cross(motion.w, axes.toContact(vn_bodyToChain(body, lever)));
     return {speed.x, 0, speed.z};
 }
 
@@ -217,24 +217,24 @@ static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
                     lever = vn_bodyToChain(body, point - vn_centreOfMass(body));
     const auto changeOf = [&](VN_Vector force, VN_Vector torque) { // change of the point's speed in this step
         const vn_StepLoad load = loadOf(body, force, torque, step);
-        return axes.up(load.v + cross(vn_bodyToChain(body, load.w), lever));
+        return axes.toContact(load.v + cross(vn_bodyToChain(body, load.w), lever));
     };
 
     // Keeps only the pressure of the support, which is never below 0, and the friction against spinning
-    const float press = fmaxf(axes.up(entry.force).y, 0),
-                spin = axes.up(vn_bodyToChain(body, entry.moment)).y;
-    entry.force = axes.down({0, press, 0});
-    entry.moment = vn_chainToBody(body, axes.down({0, spin, 0}));
+    const float press = fmaxf(axes.toContact(entry.force).y, 0),
+                spin = axes.toContact(vn_bodyToChain(body, entry.moment)).y;
+    entry.force = axes.toChain({0, press, 0});
+    entry.moment = vn_chainToBody(body, axes.toChain({0, spin, 0}));
     VN_Vector slip = slipOf(axes, body, entry) + changeOf(force, torque);
     slip.y = 0;
 
-    const VN_Vector direction = axes.down(slip);
+    const VN_Vector direction = axes.toChain(slip);
     const float speed = length(slip),
-                yielding = dot(slip, changeOf(direction, cross(point, vn_chainToBody(body, direction))));
-    if (!(yielding > 0 && press > 0))
+                speedPerForce = dot(slip, changeOf(direction, cross(point, vn_chainToBody(body, direction))));
+    if (!(speedPerForce > 0 && press > 0))
         return;
     const __VN_DynaMatterInfo &matter = *body->phyProps;
-    const float stop = speed * speed / yielding, most = press / speed;
+    const float stop = speed * speed / speedPerForce, most = press / speed;
     const VN_Vector friction =
         direction * -(stop <= matter.mu_s * most ? stop : fminf(stop, matter.mu_k * most));
     entry.force += friction;

@@ -32,7 +32,7 @@ struct TriangleBasis {
 };
 
 // Converts a direction from one space into the other
-static VN_Vector carry(const VN_Vector &d, const TriangleBasis &from, const TriangleBasis &to)
+static VN_Vector changeBasis(const VN_Vector &d, const TriangleBasis &from, const TriangleBasis &to)
 {
     const float square = dot(from.n, from.n);
     if (!(square > 0))
@@ -256,7 +256,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
 {
     const TriangleBasis own(*surface.triangle, &VN_RVertex::position),
         seen(*surface.triangle, &VN_RVertex::camPosition);
-    const auto toCamera = [&](const VN_Vector &d) { return vn_unit(carry(d, own, seen)); };
+    const auto toCamera = [&](const VN_Vector &d) { return vn_unit(changeBasis(d, own, seen)); };
     const VN_Vector x = {1, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1};
     switch (method) {
     case VN_T2D_XY:
@@ -379,7 +379,7 @@ void vn_shade3dTexture(vn_Surface &surface, const __VN_Texture3D &texture, VN_Ve
     if (normal && texture.effectFlags[VN_EFFECT_BUMP_SWITCH]) {
         const TriangleBasis own(triangle, &VN_RVertex::position), seen(triangle, &VN_RVertex::camPosition);
         for (int i = 0; i < 3; ++i)
-            axes[i] = carry(plainAxes[i], seen, own);
+            axes[i] = changeBasis(plainAxes[i], seen, own);
     }
     blendSolid(surface.work, texture, point, axes, normal);
 }
