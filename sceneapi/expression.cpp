@@ -156,10 +156,12 @@ static int parse(const std::string &target, const Formula &formula, VN_Expressio
     std::vector<VN_ExpVarDef> vars;
     for (int i = 0; i < formula.nbVars; ++i)
         vars.push_back({const_cast<char *>(formula.names[i]), const_cast<char *>(formula.texts[i])});
-    if (VN_validCustomExpress(fullText.c_str(), vars.data(), formula.nbVars, nullptr, /*validate=*/1))
+    if (VN_validCustomExpress(fullText.c_str(), vars.data(), formula.nbVars, nullptr,
+                              /*elementsMustExist=*/1))
         return VN_error(VN_ERR_ERROR, "expressionSetStrings(): Syntax error in expression");
 
-    VN_genCusExprParsingTree(fullText.c_str(), vars.data(), formula.nbVars, parsed, /*validate=*/1, nullptr);
+    VN_genCusExprParsingTree(fullText.c_str(), vars.data(), formula.nbVars, parsed, /*elementsMustExist=*/1,
+                             nullptr);
     return *parsed ? 0 : internalError(__LINE__);
 }
 

@@ -220,15 +220,15 @@ struct Sons {
 };
 } // namespace
 
-std::vector<__VN_Model *> vn_solidModels(__VN_Model *model)
+std::vector<__VN_Model *> vn_solidModels(__VN_Model *solid)
 {
-    const Sons sons(model);
+    const Sons sons(solid);
     std::vector<__VN_Model *> models = sons.surfaces;
     for (__VN_Model *part : {sons.bottom, sons.top})
         if (part)
             models.push_back(part);
     if (models.empty())
-        models.push_back(model);
+        models.push_back(solid);
     return models;
 }
 

@@ -464,7 +464,7 @@ void vn_zipsFollow(__VN_Model *model, const vn_Renumbering &numbers)
     vn_zipMarkPoints(model);
 }
 
-void vn_zipsTurn(__VN_Model *model, bool inU)
+void vn_zipsFollowReversal(__VN_Model *model, bool inU)
 {
     for (const Zip &zip : allZipsOf(model)) {
         int32_t &flag = zip.zipped == model ? zip.band().zipFlag : zip.band().supFlag;

@@ -237,7 +237,7 @@ static bool isSame(std::type_identity_t<Number> a, Number b, Number size)
 }
 
 template <class Known, class Numbers>
-static void settle(Known &known, const Numbers &numbers)
+static void markSaved(Known &known, const Numbers &numbers)
 {
     known.record = numbers.record;
     known.timedSinceSave = known.timedInCommand = 0;
@@ -252,7 +252,7 @@ void vn_KnownValues::noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &wri
     keepUp(dict);
     each(*this, dict, [&](auto &known, const auto &numbers, int chapter, const __VN_Elem *elem) {
         if (!written || written(chapter, elem))
-            settle(known, numbers);
+            markSaved(known, numbers);
     });
 }
 
@@ -397,7 +397,7 @@ vn_PassingTime::vn_PassingTime(float time)
     values->keepUp(*dict);
     vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
         if (known.record != numbers.record)
-            settle(known, numbers);
+            markSaved(known, numbers);
         if (isOther || known.timedSinceSave)
             numbers.eachNumber([&](size_t i, const auto &number, auto) { known.before[i] = number; });
         if (const uint32_t *marks = numbers.marks())

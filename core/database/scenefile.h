@@ -88,7 +88,7 @@ int VN_elemdictGetLatestVersions(VN_DbInfo *db, VN_ElemDict *dict, int chapter);
 
 // Called by a load if an element's file, named in VN_dBWorkFnameExt, is missing or can't be read. The element gets a
 // default object or is removed from the scene. Does nothing if the element has an object
-void VN_elemdictReplaceMissingElement(VN_DbInfo *unused, VN_ElemDict *dict, int chapter, __VN_Elem *elem,
+void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chapter, __VN_Elem *elem,
                                       int index);
 
 // ---- What a save writes, and under which names

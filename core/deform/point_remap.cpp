@@ -219,7 +219,7 @@ void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, bool 
     renumberUserData(&model->vrtUserKl, &model->vrtUserData, model->type, numbers);
 }
 
-void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former)
+void vn_clustersFollowSplitVertices(__VN_Model *model, const VN_Mesh *former)
 {
     const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
     std::vector<int32_t> replaced(size_t(mesh->nbVertices), -1); // by new vertex
@@ -275,7 +275,7 @@ void vn_clustersFollow(__VN_Model *model)
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
 }
 
-void vn_clustersFollowTurn(__VN_Model *model)
+void vn_clustersFollowReversal(__VN_Model *model)
 {
     constexpr int WITH_HANDLES = 9;
     if (vn_clusterKeyFloats(model->type) == WITH_HANDLES)

@@ -41,10 +41,10 @@ void vn_clustersFollow(__VN_Model *model);
 // Call this after a mesh model got a mesh whose first polygons are those of `former`, but in which several vertices
 // may have taken the place of one. Clusters then contain all of these vertices in place of the former one, and their
 // keys move them by the same offset
-void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former);
+void vn_clustersFollowSplitVertices(__VN_Model *model, const VN_Mesh *former);
 
 // Call this after the direction of curves was reversed: keys of clusters contain handles, and faces have no table
-void vn_clustersFollowTurn(__VN_Model *model);
+void vn_clustersFollowReversal(__VN_Model *model);
 
 // Applies a table to the clusters only. For clusters of a new model that are still in the list of the model it comes
 // from, whose user data and skin must not change

@@ -44,6 +44,8 @@ struct __VN_Dialog {
     int32_t sourceKind; // VN_DialogSource
     int32_t customFlag; // slider drags are reported to VN_cusHandleDragEvents
     VN_Irect defined;   // the rectangle in the definition; empty: the program that shows the dialog places it
+
+    VN_Scroll &item(int number) const; // from 1
 };
 
 // An item of a dialog
@@ -59,6 +61,11 @@ struct VN_Scroll {
     char *symbol;                  // owned; name from _SYMBOLS
     VN_Irect defined;              // rectangle in the definition
 };
+
+inline VN_Scroll &__VN_Dialog::item(int number) const
+{
+    return items[number - 1];
+}
 
 // STIPPLED marks included objects in the selection dialog
 enum VN_StateControl : int32_t { VN_STATE_ACTIVE, VN_STATE_GHOSTED, VN_STATE_STIPPLED };

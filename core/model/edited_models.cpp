@@ -151,7 +151,7 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
         std::swap(*old[i], *made[i]);
         vn_meshChanged(old[i]);
     }
-    vn_clustersTakeCorners(model, made[0].get());
+    vn_clustersFollowSplitVertices(model, made[0].get());
     const TemporaryValue clusters(model->klusters, nullptr); // the table has no replaced points
     if (isSkin) {
         vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, /*withClusterElements=*/true);

@@ -447,7 +447,7 @@ void history::copySettingsBefore()
         settingsBefore = copySettings();
         watchScene();
         selectedBefore.emplace();
-        vn_restNoteMoved(vn_currentDict());
+        vn_restRecordMoved(vn_currentDict());
         restsBefore = vn_savedState(vn_currentDict()).rests;
     }
     frameBefore = VN_frameCurrent;

@@ -125,7 +125,7 @@ class ConnectionDialog
           connectionRows(opened, CONNECTIONS), targetRows(opened, TARGETS), sourceRows(opened, SOURCES)
     {
         for (const int item : {CONNECTIONS, TARGETS, SOURCES})
-            vn_dataOf<VN_TextView>(&dialog->items[item - 1])->multiSelect = 1;
+            vn_dataOf<VN_TextView>(&dialog->item(item))->multiSelect = 1;
     }
 
     // Returns false if cancelled.

@@ -31,7 +31,7 @@ static void resetTranslation(const VN_PathItem &item)
 
 static void replaceTranslation(const VN_PathItem &item, __VN_Model *path, int firstFrame)
 {
-    vn_explicitPathTie(item.model, path, firstFrame);
+    vn_explicitPathConnect(item.model, path, firstFrame);
     resetTranslation(item);
 }
 

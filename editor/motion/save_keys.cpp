@@ -161,7 +161,7 @@ static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, bool 
 {
     if (node->type == VN_GRAF_SUN && isPlaceOfLight(types[0])) {
         // The position of a sun depends on time and location.
-        if (vn_askSunPosition(vn_lightOf(node), /*location=*/true))
+        if (vn_askSunPosition(vn_lightOf(node), /*canChangeLocation=*/true))
             saveKey(*node, VN_FCV_SUN_TIME, /*link=*/false);
         return true;
     }

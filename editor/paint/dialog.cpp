@@ -352,7 +352,7 @@ class PaintDialog
     {
         VN_dialogDraw(dialog);
         const vn_DialogDrawing drawing(dialog);
-        const VN_Scroll &area = dialog->items[MODEL - 1];
+        const VN_Scroll &area = dialog->item(MODEL);
         const auto windowX = [this](int x) { return int16_t(x - dialog->x1); };
         const auto windowY = [this](int y) { return int16_t(y - dialog->y1); };
         session().showsModel = vn_3Dopen(
@@ -383,7 +383,7 @@ class PaintDialog
         if (session().showsModel)
             vn_paintElemDraw();
         for (const auto &[item, title] : {std::pair(EFFECTS, "Effects"), {CLIPBOARD_MENU, "Clipboard"}})
-            vn_dialogPopupDraw(&dialog->items[item - 1], title);
+            vn_dialogPopupDraw(&dialog->item(item), title);
         editor.draw();
     }
 
@@ -416,7 +416,7 @@ class PaintDialog
     {
         int x, y;
         VN_getMouse(&x, &y);
-        const VN_Scroll &area = dialog->items[item - 1];
+        const VN_Scroll &area = dialog->item(item);
         return x > area.x1 && x < area.x2 && y > area.y1 && y < area.y2;
     }
 

@@ -132,7 +132,7 @@ class ReductionDialog
 
     VN_Irect inside(int item) const
     {
-        const VN_Scroll &area = dialog->items[item - 1];
+        const VN_Scroll &area = dialog->item(item);
         return {area.x1 + 1, area.x2 - 1, area.y1 + 1, area.y2 - 1};
     }
 
@@ -301,7 +301,7 @@ class ReductionDialog
     // Shows the path. If it is too long, shows only its end with the file name.
     void showPath(int item, const std::string &path) const
     {
-        const VN_Scroll &area = dialog->items[item - 1];
+        const VN_Scroll &area = dialog->item(item);
         std::vector<char> shortened(path.size() + 1);
         const int room = std::min((area.x2 - area.x1) / VN_texwidth, int(path.size()));
         VN_setItemTitle(dialog, item, VN_strAbbreviatePath(path.c_str(), shortened.data(), room));

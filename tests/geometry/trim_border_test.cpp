@@ -220,7 +220,7 @@ TEST(TrimBorder, PointsMeetAcrossSeams)
     square->uDir.closed = 0;
 
     const double knots[] = {0, 0, 0, 1, 3, 3, 3};
-    EXPECT_EQ(.5, vn_getEdgeSteps(knots, 6, 4));
+    EXPECT_EQ(.5, vn_borderStep(knots, 6, 4));
     for (const double start : {0.0, 3.0}) {
         const vn_BorderRange range = borderOf(true, false, start).u;
         EXPECT_NEAR(.3, vn_seamCrossValue(range, start + .1, .2, start + .7, .6), 1e-9);

@@ -107,23 +107,23 @@ static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem 
 
     VN_Expression *copy = nullptr;
     const int nbVars = expression->nbVars;
-    if (VN_validCustomExpress(text.c_str(), vars.data(), nbVars, nullptr, /*validate=*/1))
+    if (VN_validCustomExpress(text.c_str(), vars.data(), nbVars, nullptr, /*elementsMustExist=*/1))
         vn_printMessage(VN_SEVERITY_WARNING, "Expression invalide(%s)!", text.c_str());
     else
-        VN_genCusExprParsingTree(text.c_str(), vars.data(), nbVars, &copy, /*validate=*/1, nullptr);
+        VN_genCusExprParsingTree(text.c_str(), vars.data(), nbVars, &copy, /*elementsMustExist=*/1, nullptr);
     return copy;
 }
 
 static bool isDriven(const __VN_Elem *elem, const VN_ExpArgNode &arg)
 {
-    const bool several = arg.fcvType == VN_FCV_SHAPE_WEIGHTS || arg.fcvType == VN_FCV_CLUSTER_WEIGHTS ||
-                         arg.fcvType == VN_FCV_CLUSTER_INTERPOLATION;
+    const bool isIndexed = arg.fcvType == VN_FCV_SHAPE_WEIGHTS || arg.fcvType == VN_FCV_CLUSTER_WEIGHTS ||
+                           arg.fcvType == VN_FCV_CLUSTER_INTERPOLATION;
     bool driven = false;
     eachDrivingRelation(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
         const bool sameAccess =
             data.access.first == arg.access.first && data.access.second == arg.access.second;
         const bool sameName = !arg.name || (data.customName && strcmp(data.customName, arg.name) == 0);
-        driven |= data.fcvType == arg.fcvType && (!several || sameAccess) && sameName;
+        driven |= data.fcvType == arg.fcvType && (!isIndexed || sameAccess) && sameName;
     });
     return driven;
 }
@@ -150,7 +150,7 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
     eachDrivingRelation(
         source, [&](const VN_ARelation &rel, const VN_ExprRelData &) { expressions.push_back(rel.elem); });
 
-    std::vector<VN_Expression *> copies; // collected first, since several may add to the same parameter
+    std::vector<VN_Expression *> copies; // collected first, since isIndexed may add to the same parameter
     for (const int index : expressions) {
         const __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::expressions, index);
         VN_Expression *original = vn_expressionOf(elem);

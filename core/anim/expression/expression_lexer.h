@@ -21,6 +21,7 @@ enum vn_ExpTokenKind {
     VN_EXPTOKEN_WORD       // number: row of vn_expWords
 };
 
+// The coordinates in which a parameter is given: "ball.G.etrnx" is global, "ball.L.etrnx" local
 enum class vn_ExpScope : uint8_t { None, Local, Global };
 
 struct vn_ExpToken {

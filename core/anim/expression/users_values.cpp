@@ -288,7 +288,7 @@ void vn_exprSetUsersValues(VN_UpdList *list, const std::vector<int32_t> &nodes)
     }
 }
 
-void vn_exprNoteShown(VN_UpdList *list)
+void vn_exprRecordShown(VN_UpdList *list)
 {
     for (vn_ChangedValue *value : valuesOf(list, changedNowBy))
         if (value->state == vn_ChangedValue::SHOWN)

@@ -201,7 +201,7 @@ VN_Vector vn_positionInCurves(const __VN_Model *model)
                : model->trans;
 }
 
-void vn_restNoteKeyed(const __VN_Model *model)
+void vn_restRecordKeyed(const __VN_Model *model)
 {
     vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
     if (const auto rest = rests.find(model); rest != rests.end())
@@ -230,7 +230,7 @@ bool vn_isPlacedByScene(const __VN_Elem *elem)
            }));
 }
 
-void vn_restNoteMoved(VN_ElemDict *dict)
+void vn_restRecordMoved(VN_ElemDict *dict)
 {
     vn_Rests &rests = vn_savedState(dict).rests;
     if (rests.empty())

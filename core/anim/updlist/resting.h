@@ -58,7 +58,7 @@ VN_Vector vn_usersTranslation(VN_ElemDict *dict, __VN_Model *model);
 // The translation that curves or a path gave the model before its plane or limits moved it. If the user has moved it
 // since, or if nothing holds it: its present one
 VN_Vector vn_positionInCurves(const __VN_Model *model);
-void vn_restNoteKeyed(const __VN_Model *model); // its curves now contain its present translation
+void vn_restRecordKeyed(const __VN_Model *model); // its curves now contain its present translation
 
 // Whether the scene file stores the model's position: for roots, and for models below them that rest on a plane or have
 // limits. The file of their hierarchy only has the position there. Hands and feet have goals instead
@@ -66,7 +66,7 @@ bool vn_isPlacedByScene(const __VN_Elem *elem);
 
 // Takes the present position of models that the user has moved since the last evaluation as the one that the user gave
 // them. Call it before undo saves the present state
-void vn_restNoteMoved(VN_ElemDict *dict);
+void vn_restRecordMoved(VN_ElemDict *dict);
 
 // To be called after a model got another father, and with it another translation. Converts the position that the user
 // gave it; `change`: from the former axes to the new ones

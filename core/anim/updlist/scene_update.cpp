@@ -117,7 +117,7 @@ static void runNodes(VN_UpdList *list, float time)
             repeat(vn_partsLeftBehind(list, i));
     }
     goals.solve();
-    vn_exprNoteShown(list);
+    vn_exprRecordShown(list);
 }
 
 namespace

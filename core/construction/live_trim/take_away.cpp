@@ -126,7 +126,7 @@ static __VN_TrimmingData *copyOf(const __VN_TrimmingData &data)
     return copy;
 }
 
-VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN_NurbsCrv &drawn)
+VN_NurbsSrf *vn_trimRemoveCurve(__VN_Model *trimmed, surfaceOpType kind, const __VN_NurbsCrv &drawn)
 {
     __VN_Model *source;
     std::vector<vn_TrimCutter> cutters = vn_trimCuttersOf(trimmed, &source);

@@ -250,9 +250,9 @@ static VN_NurbsSrf *finish(vn_NurbsSrfPtr srf, __VN_SkinningData *data)
     return srf.release();
 }
 
-VN_NurbsSrf *VN_skin2NurbsFarin(__VN_Model **models, int count, __VN_SkinningData *data, int close)
+VN_NurbsSrf *VN_skin2NurbsFarin(__VN_Model **sections, int count, __VN_SkinningData *data, int close)
 {
-    return count < 2 ? nullptr : finish(surfaceThrough(sectionsOf(models, count), data, close != 0), data);
+    return count < 2 ? nullptr : finish(surfaceThrough(sectionsOf(sections, count), data, close != 0), data);
 }
 
 // Smoother surfaces near the sections: quadratic curves are fitted to the columns of a surface that passes through

@@ -394,9 +394,9 @@ VN_ScenePreferences VN_scenePreferencesGet()
     return kept;
 }
 
-void VN_scenePreferencesSet(const VN_ScenePreferences &kept)
+void VN_scenePreferencesSet(const VN_ScenePreferences &preferences)
 {
-    forEachOfScene([next = kept.values](int32_t &field) mutable { field = *next++; });
+    forEachOfScene([next = preferences.values](int32_t &field) mutable { field = *next++; });
 }
 
 // ---- Switches of what renders and previews include ----

@@ -20,10 +20,10 @@ VN_Dpoint2D vn_fromUnitSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
             srf.vDir.start + point.v * (srf.vDir.end - srf.vDir.start)};
 }
 
-bool vn_isOnBorder(const VN_Dpoint2D &p)
+bool vn_isOnBorder(const VN_Dpoint2D &point)
 {
     constexpr double SAME = 1e-6;
-    return std::min({p.u, p.v, 1.0 - p.u, 1.0 - p.v}) < SAME;
+    return std::min({point.u, point.v, 1.0 - point.u, 1.0 - point.v}) < SAME;
 }
 
 vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, int source)

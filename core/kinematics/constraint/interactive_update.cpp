@@ -248,7 +248,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         if (!isMovedItself(elem->selected) || isUnmoved)
             vn_restNotePosition(node);
     }
-    vn_exprNoteShown(&list);
+    vn_exprRecordShown(&list);
 
     vn_rememberSurfaces(&list);
     if (VN_glbAnim.envOptim)

@@ -194,8 +194,8 @@ static vn_StepLoad loadOf(const __VN_Model *body, VN_Vector force, VN_Vector tor
         return {};
     const VN_Vector centre = chainVars ? chainVars->cdm : matter.cdm;
     const vn_Matrix3 inertia = vn_matrixFrom<3>(chainVars ? chainVars->inertieCdm : matter.inertieCdm);
-    const VN_Vector about = torque - cross(centre, vn_chainToBody(body, force));
-    return {force * (step / mass), toFloat(inverse(inertia) * toDouble(about) * step)};
+    const VN_Vector torqueAtCentre = torque - cross(centre, vn_chainToBody(body, force));
+    return {force * (step / mass), toFloat(inverse(inertia) * toDouble(torqueAtCentre) * step)};
 }
 
 // The speed at which the contact point slides along the ground, in the axes of the contact
@@ -230,11 +230,11 @@ static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
 
     const VN_Vector direction = axes.contactToChain(slip);
     const float speed = length(slip),
-                yielding = dot(slip, changeOf(direction, cross(point, vn_chainToBody(body, direction))));
-    if (!(yielding > 0 && press > 0))
+                speedPerForce = dot(slip, changeOf(direction, cross(point, vn_chainToBody(body, direction))));
+    if (!(speedPerForce > 0 && press > 0))
         return;
     const __VN_DynaMatterInfo &matter = *body->phyProps;
-    const float stop = speed * speed / yielding, most = press / speed;
+    const float stop = speed * speed / speedPerForce, most = press / speed;
     const VN_Vector friction =
         direction * -(stop <= matter.mu_s * most ? stop : fminf(stop, matter.mu_k * most));
     entry.force += friction;

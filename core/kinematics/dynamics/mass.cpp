@@ -226,10 +226,10 @@ static void writeTensors(const Solid &body, const vn_Matrix3 &inertia, float atO
 // Raises small values, since small bodies would spin wildly at the least touch.
 static vn_Matrix3 raisedInertia(const vn_Matrix3 &inertia)
 {
-    const auto calm = [](double value) {
+    const auto raiseSmall = [](double value) {
         return value != 0 && fabs(value) < 0.5 ? copysign(0.5, value) : value;
     };
-    const auto row = [=](VN_Dvector r) { return VN_Dvector{calm(r.x), calm(r.y), calm(r.z)}; };
+    const auto row = [=](VN_Dvector r) { return VN_Dvector{raiseSmall(r.x), raiseSmall(r.y), raiseSmall(r.z)}; };
     return {row(inertia.x), row(inertia.y), row(inertia.z)};
 }
 

@@ -77,7 +77,7 @@ void addProjections(__VN_Model *model, Projections *projections, __VN_LclMap *te
         if (texture) {
             texture->boundKey = -1; // measure again: the shape may change between frames
             VN_txtProjectionInfo(model, texture, &projection.bound, &projection.size, &projection.centre);
-            projection.centre = vn_txtMovedCentre(texture, projection.centre);
+            projection.centre = vn_txtTranslatedCentre(texture, projection.centre);
             projection.isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;
         }
         projections->push_back(projection);

@@ -35,7 +35,7 @@ void vn_geometryInverse(VN_ModelType type, void *geometry)
         VN_faceInverse(static_cast<VN_Face *>(geometry));
         break;
     case VN_MODELTYPE_PATCH:
-        vn_patchInverse(static_cast<VN_Patch *>(geometry), VN_gblIndex);
+        vn_patchReverseV(static_cast<VN_Patch *>(geometry), VN_gblIndex);
         break;
     case VN_MODELTYPE_SPLINE:
         VN_splineInverse(static_cast<VN_Spline *>(geometry));
@@ -88,8 +88,8 @@ void VN_modelInverse(__VN_Model *model)
     if (VN_gblIndex)
         VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     if (hasNewNumbers) {
-        vn_clustersFollowTurn(model);
-        vn_zipsTurn(model, model->type == VN_MODELTYPE_NURBS_SURFACE);
+        vn_clustersFollowReversal(model);
+        vn_zipsFollowReversal(model, model->type == VN_MODELTYPE_NURBS_SURFACE);
     }
 }
 

@@ -32,7 +32,7 @@ struct TriangleBasis {
 };
 
 // Converts a direction from one space into the other
-static VN_Vector carry(const VN_Vector &d, const TriangleBasis &from, const TriangleBasis &to)
+static VN_Vector changeBasis(const VN_Vector &d, const TriangleBasis &from, const TriangleBasis &to)
 {
     const float square = dot(from.n, from.n);
     if (!(square > 0))
@@ -300,7 +300,7 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
 
     VN_RGBAI colour = {}, uNext = {}, vNext = {};
     const int hasBumps = texture.effectOn[VN_EFFECT_BUMP_SWITCH] != 0;
-    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, hasBumps, &uNext, &vNext);
+    vn_lookUpTexture(u, v, &texture, texture.interpolate, &colour, hasBumps, &uNext, &vNext);
     blend(surface.work, texture, colour);
     if (!hasBumps)
         return;
@@ -325,7 +325,7 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
         return;
 
     VN_RGBAI colour = {};
-    vn_BlookUp(u, v, &texture, texture.interpolate, &colour);
+    vn_lookUpTexture(u, v, &texture, texture.interpolate, &colour);
     blend(surface.work, texture, colour);
 }
 
@@ -381,7 +381,7 @@ void vn_shade3dTexture(vn_Surface &surface, const __VN_Texture3D &texture, VN_Ve
     if (normal && texture.effectFlags[VN_EFFECT_BUMP_SWITCH]) {
         const TriangleBasis own(triangle, &VN_RVertex::position), seen(triangle, &VN_RVertex::camPosition);
         for (int i = 0; i < 3; ++i)
-            axes[i] = carry(plainAxes[i], seen, own);
+            axes[i] = changeBasis(plainAxes[i], seen, own);
     }
     blendSolid(surface.work, texture, point, axes, normal);
 }

@@ -54,7 +54,7 @@ static bool isDrivenByTime(const expr_node *tree, bool inSeconds)
     if (leaf && leaf->kind == VN_EXPNOP_CALL) {
         const VN_ExpFctNode &call = *leaf->data.call;
         const auto isTimed = [=](const expr_node *argument) { return isDrivenByTime(argument, inSeconds); };
-        return (vn_expFunctions[call.function].isOfFrames && !inSeconds) ||
+        return (vn_expFunctions[call.function].dependsOnFrame && !inSeconds) ||
                std::any_of(call.args, call.args + call.nbArgs, isTimed);
     }
     return isDrivenByTime(tree->left, inSeconds) || isDrivenByTime(tree->right, inSeconds);

@@ -319,13 +319,13 @@ static void runDialog(__VN_GrafNode *node)
     VN_dialogDraw(dialog);
     running = &drafting;
     for (const int item : live)
-        dialog->items[item - 1].refresh = [](__VN_Dialog *) -> int { return running->updateLast(); };
+        dialog->item(item).refresh = [](__VN_Dialog *) -> int { return running->updateLast(); };
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
         drafting.click(item);
     for (const int changed : live)
-        dialog->items[changed - 1].refresh = nullptr;
+        dialog->item(changed).refresh = nullptr;
     running = nullptr;
     if (item == OK) {
         drafting.readValues();

@@ -50,12 +50,12 @@ struct Half {
     Half(const Half &) = delete;
     ~Half() { VN_indexModifFree(&newIndexes); }
 
-    // Returns whether the Bezier curve lacks the keys beyond the ends, which don't lie on the curve.
-    bool lostEnds() const
+    // Whether the Bezier curve lacks the first and last key, which don't lie on the curve
+    bool dropsEndKeys() const
     {
         return own->type == VN_SPLINETYPE_BSPLINE || own->type == VN_SPLINETYPE_CARDINAL;
     }
-    void forgetEnds()
+    void unmapEndKeys()
     {
         if (!newIndexes || !lostEnds())
             return;
@@ -66,7 +66,7 @@ struct Half {
     kluster *clusters(const char *warning, bool isConverted)
     {
         bool animates = model->klusters && model->klusters->anim;
-        if (animates && isConverted && lostEnds()) {
+        if (animates && isConverted && dropsEndKeys()) {
             vn_warnUser(warning);
             animates = false;
         }
@@ -163,14 +163,14 @@ void vn_dialogSplineMerge(VN_Event **event)
     if (!joined)
         return;
     if (method != BLEND) {
-        first.forgetEnds();
-        second.forgetEnds();
+        first.unmapEndKeys();
+        second.unmapEndKeys();
     }
     __VN_Model *model = VN_modelGetNode(joined, VN_MODELTYPE_SPLINE, "smerge");
     vn_addNewModel(model);
     kluster *own = first.clusters("Cannot copy cluster animation of the first curve.", method != BLEND),
             *others = second.clusters("Cannot copy cluster animation of the second curve.", method != BLEND);
-    if (method == MOVE && !second.lostEnds())
+    if (method == MOVE && !second.dropsEndKeys())
         VN_klustersAddVector(others, moved);
     VN_klusterListAssignToModel(model, VN_klusterListMerge(own, others));
     VN_clusterModelUpdate(model);

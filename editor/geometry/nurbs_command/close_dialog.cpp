@@ -240,7 +240,7 @@ static bool askAndClose(__VN_Model *model, int number)
         running = &asked;
         asked.begin();
         for (const int text : {LAST, MIDDLE, FIRST})
-            dialog->items[text - 1].refresh = showRunning;
+            dialog->item(text).refresh = showRunning;
         dialog->ownWindow = 1;
         VN_dialogDraw(dialog);
         asked.show();
@@ -249,7 +249,7 @@ static bool askAndClose(__VN_Model *model, int number)
             if (asked.choose(item))
                 asked.show();
         for (const int text : {LAST, MIDDLE, FIRST})
-            dialog->items[text - 1].refresh = nullptr;
+            dialog->item(text).refresh = nullptr;
         VN_dialogClose(dialog);
         running = nullptr;
     }

@@ -94,13 +94,13 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
     if (atPick)
         startAtPick(dialog, hit);
     chooseDirection(dialog, direction);
-    constexpr int smoothest = 1000; // inserts one knot
+    constexpr int smoothest = 1000; // more than any order allows, so that one knot is inserted
     if (!atPick) {
         VN_setTexed(dialog, CONTINUITY, "1000");
         showContinuity(dialog);
     }
     for (const int text : {U, V})
-        dialog->items[text - 1].refresh = showLines;
+        dialog->item(text).refresh = showLines;
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
     showLines(dialog);
@@ -127,7 +127,7 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
         }
     }
     for (const int text : {U, V})
-        dialog->items[text - 1].refresh = nullptr;
+        dialog->item(text).refresh = nullptr;
     shown->highlighted = 0;
     shown = nullptr;
     VN_dialogClose(dialog);

@@ -182,7 +182,7 @@ void SurfaceDialog::run(int sample)
     }
 
     dialog->changeHook = nullptr;
-    dialog->items[PARAMETER - 1].refresh = nullptr;
+    dialog->item(PARAMETER).refresh = nullptr;
     if (extracts)
         names.clear(dialog, LIST);
     VN_dialogClose(dialog);

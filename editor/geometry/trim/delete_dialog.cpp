@@ -91,7 +91,7 @@ void DeleteDialog::remove()
     vn_NurbsSrfPtr changed;
     const bool isLive = vn_trimIsLive(model);
     if (isLive) {
-        changed.reset(vn_trimTakeAway(model, kind, *curves[size_t(index)]));
+        changed.reset(vn_trimRemoveCurve(model, kind, *curves[size_t(index)]));
         if (!changed)
             return displayStatusWarning("The source surface has this curve: delete it there.");
     } else {

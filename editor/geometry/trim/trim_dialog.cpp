@@ -437,7 +437,7 @@ void TrimDialog::run()
     writeFields(dialog, DIRECTION_X, settings.customDirection);
     writeFields(dialog, CENTRE_X, settings.customCentre);
     settings.show(dialog);
-    static_cast<VN_TextView *>(dialog->items[LIST - 1].data)->multiSelect = 1;
+    static_cast<VN_TextView *>(dialog->item(LIST).data)->multiSelect = 1;
     running = this;
     make();
     dialog->ownWindow = 1;

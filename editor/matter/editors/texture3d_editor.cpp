@@ -486,11 +486,11 @@ int VN_smallt3dEditor(__VN_GrafNode *node)
     return run("Info 3D Texture", {}, nullptr, texture);
 }
 
-void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out)
+void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **current)
 {
     VN_displayStatus("");
-    if (texture && out) {
-        run("3D Solid Texture", {}, nullptr, nullptr, texture, out);
+    if (texture && current) {
+        run("3D Solid Texture", {}, nullptr, nullptr, texture, current);
         return;
     }
     const vn_TextureTarget target =

@@ -303,7 +303,7 @@ void LightDialog::handle(int item)
     } else if (item == PALETTE) {
         vn_colourFieldsPick(dialog, colourFields, colourModel);
     } else if (item == SUN_POSITION) {
-        VN_displaySunPositionDialog(work, /*location=*/1);
+        VN_displaySunPositionDialog(work, /*canChangeLocation=*/1);
     }
 }
 

@@ -251,12 +251,12 @@ void Drag::run()
     vn_checkScene();
 }
 
-void VN_dragPoint(VN_Event *event, __VN_GrafNode *node, int index)
+void VN_dragPoint(VN_Event *event, __VN_GrafNode *node, int point)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     vn_PickedPoint picked;
-    const bool isGiven = node && index != -1;
-    if (!(isGiven ? vn_pickedPoint(node, index, &picked)
+    const bool isGiven = node && point != -1;
+    if (!(isGiven ? vn_pickedPoint(node, point, &picked)
                   : vn_pickPoint(view, event->x, event->y, VN_editTag, &picked)))
         return;
     if (!isGiven || picked.lattice) // otherwise the caller has saved the points for undo

@@ -137,7 +137,7 @@ static bool handled(VN_Event *event)
         VN_dialogRefresh();
         return true;
     case VN_EVENT_QUIT:
-        if (!vn_exitAgreed())
+        if (!vn_confirmExit())
             return true;
         VN_serverClean();
         VN_serverExit(0);

@@ -488,9 +488,9 @@ static constexpr VN_ModuleCommand commands[] = {
     {"select polygons in rectangle", SELECT_POLYGONS_IN_RECTANGLE},
     {"select polygons", SELECT_POLYGONS},
     {"create reference frame", vn_onSelected<VN_meshRefFrameCreate>},
-    {"dump NURBS", vn_call<nurbsDump, 0>},
-    {"dump mesh", vn_call<nurbsDump, 1>},
-    {"check mesh", vn_call<nurbsDump, 2>},
+    {"dump NURBS", vn_call<nurbsDump, VN_DUMP_NURBS>},
+    {"dump mesh", vn_call<nurbsDump, VN_DUMP_MESH>},
+    {"check mesh", vn_call<nurbsDump, VN_DUMP_MESH_FAULTS>},
 
     // Deformations of a model, and of a branch
     {"create curve deformation", deform<vn_splineFittingCreate, vn_removeSplineFitting, 0>},

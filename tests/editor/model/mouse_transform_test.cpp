@@ -968,7 +968,7 @@ TEST_F(MouseTransform, APoseWithoutKeysStaysWhileItsPartsMove)
 // The trajectory takes the model back at once, so its son must not make room for the move.
 TEST_F(MouseTransform, AModelOnATrajectoryStaysThereWithItsSons)
 {
-    vn_explicitPathTie(body, vn_pathOfPoints(nullptr, {{1, 0, 0}, {2, 0, 0}}), 1);
+    vn_explicitPathConnect(body, vn_pathOfPoints(nullptr, {{1, 0, 0}, {2, 0, 0}}), 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
     const VN_Vector position = body->gtrs, ofArm = arm->gtrs;
     VN_selectGrafnode(list, node, VN_SELECT_NODE);

@@ -27,7 +27,7 @@ struct vn_Border {
 vn_Border vn_borderOf(const VN_NurbsSrf &srf);
 
 // Returns the longest of `count` knot intervals, divided by `divisions`.
-double vn_getEdgeSteps(const double *knots, int count, int divisions);
+double vn_borderStep(const double *knots, int count, int divisions);
 
 vn_BorderEdge vn_nearestEdge(const vn_Border &border, double u, double v);
 vn_BorderEdge vn_edgeBand(const vn_Border &border, double u, double v); // VN_NO_EDGE: far from all edges
