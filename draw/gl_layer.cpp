@@ -238,7 +238,7 @@ static void stencilOff()
     stencil(/*on=*/0, /*ref=*/0, /*function=*/0, /*mask=*/0, /*fail=*/0, /*zFail=*/0, /*pass=*/0);
 }
 
-static bool mattesDepth(const VN_GraphicProps &props)
+static bool drawsMatte(const VN_GraphicProps &props)
 {
     return props.showGmatte || props.material.matte;
 }
@@ -253,7 +253,7 @@ int VN_glEnableGMatte(VN_GraphicProps *props)
         zbuffer(0);
         return 1;
     }
-    if (!mattesDepth(*props))
+    if (!drawsMatte(*props))
         return 0;
 
     // Without a stencil the depth buffer holds the matte: it is at the near plane except where matte objects lie.
@@ -271,7 +271,7 @@ void VN_glDisableGMatte(VN_GraphicProps *props)
         stencilOff();
         wmpack(0xffffffff);
         zbuffer(zbufferBefore);
-    } else if (mattesDepth(*props)) {
+    } else if (drawsMatte(*props)) {
         const bool multisampled = getmultisample();
         lsetdepth(getgconfig(multisampled ? GC_MS_ZMIN : GC_ZMIN),
                   getgconfig(multisampled ? GC_MS_ZMAX : GC_ZMAX));

@@ -205,7 +205,7 @@ static void drawNullCross(const __VN_Model &model)
 
 static void drawNull(__VN_Model *model)
 {
-    const __VN_Model *bone = vn_isControl(model) ? model->father : nullptr;
+    const __VN_Model *bone = vn_isControlVolume(model) ? model->father : nullptr;
     if (bone && bone->envInfo && vn_isEnvelopeSkeleton(bone))
         VN_envJntAssBoundDraw(model);
     else

@@ -28,7 +28,8 @@ void VN_dialPropDoModal();                    // render properties of all select
 
 // ---- Measures
 
-int VN_distanceInfo(VN_Event **event); // 0: end the mode. *event may be another event then, which VN_gotcha tells
+// 0: ends the mode. If the user has done something else, VN_gotcha is 1 and *event is that event
+int VN_distanceInfo(VN_Event **event);
 
 // Shows where the selected spline meets a plane perpendicular to an axis. insert 1: also makes a new model. 0:
 // cancelled

@@ -33,7 +33,7 @@ void Messages::tell(const vn_Message &message)
 
     const std::string text = trimmed(message.text);
     const std::lock_guard lock(guard);
-    if (ignoresMissingPictures && vn_tellsMissingPicture(text))
+    if (ignoresMissingPictures && vn_isMissingPictureMessage(text))
         return;
     isWhole &= message.kind != VN_SEVERITY_ERROR;
     if (!knownTexts.insert(text).second)

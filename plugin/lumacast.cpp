@@ -139,7 +139,7 @@ void Lumacast::read(FILE *project)
     readNumbers(project, *this);
     _sceneSettings.reset();
     _pivotIsChosen = false;
-    askForPart();
+    requestPart();
     loadScene();
 }
 
@@ -170,7 +170,7 @@ int Lumacast::set(const char *setting, const char *value)
         applyStretch();
     }
     if (strcmp(setting, "_subregionActive") == 0 || strncmp(setting, "_sfo", 4) == 0)
-        askForPart();
+        requestPart();
     return known;
 }
 

@@ -60,7 +60,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int takeSceneSettings();       // copies those of the loaded scene
     bool hasSceneSettings() const; // whether resetSettings() wouldn't change anything
 
-    void askForPart();   // asks the host for the sub-region in the settings
+    void requestPart();  // asks the host for the sub-region in the settings
     void launchVant3d(); // starts the 3D application with the scene, without waiting for it
 
     // ---- Size. The settings store it without the host's scale, getXres() and getYres() return the scaled size ----
@@ -120,7 +120,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     bool holdsFrame(const DK_IRect2 &part) const;
     int renderFrame(int frame, DK_Image &image);
     // Copies the settings to the scene; shown: the scene's frame
-    int SetupRenOptions(int frame, int shown);
+    int SetupRenOptions(int frame, int shownFrame);
     std::string renderPrefix() const;
     std::string tracerFile() const;
     std::string ConstructFileName(int frame) const;

@@ -236,7 +236,7 @@ static void setRayTracerOptions(Control &scene, const LumacastSettings &tool, co
     scene.set(QLN_sceneSetRenCtrlMRVerbose, 0);
 }
 
-int Lumacast::SetupRenOptions(int frame, int shown)
+int Lumacast::SetupRenOptions(int frame, int shownFrame)
 {
     if (!MakeRlePrefix())
         return 0;
@@ -245,8 +245,8 @@ int Lumacast::SetupRenOptions(int frame, int shown)
     scene.set(QLN_sceneSetRenCtrlRlePrefix, renderPrefix().c_str());
     scene.set(QLN_sceneSetRenCtrlRenderType, _renderMethod);
     scene.set(QLN_sceneSetRenCtrlZChannelsFlag, _zChannelFlag);
-    scene.set(QLN_sceneSetRenCtrlStartFrame, shown);
-    scene.set(QLN_sceneSetRenCtrlEndFrame, shown);
+    scene.set(QLN_sceneSetRenCtrlStartFrame, shownFrame);
+    scene.set(QLN_sceneSetRenCtrlEndFrame, shownFrame);
     scene.set(QLN_sceneSetRenCtrlFrameIncrement, 1);
 
     // The host gets whole frames; it can make fields of them.
@@ -266,7 +266,7 @@ int Lumacast::SetupRenOptions(int frame, int shown)
         setBuiltInOptions(scene, *this, sceneShutter(frame, _shutterSpeed));
     setSubRegion(scene, *this);
     if (_renderMethod == RENDER_RAY_TRACER)
-        setRayTracerOptions(scene, *this, tracerFile(), shown, sceneShutter(frame, _MRshutterSpeed));
+        setRayTracerOptions(scene, *this, tracerFile(), shownFrame, sceneShutter(frame, _MRshutterSpeed));
     if (!scene.hasSucceeded)
         return 0;
 

@@ -178,7 +178,7 @@ int Lumacast::takeSceneSettings()
 {
     const int done = InitializeRenderOptions();
     _subregionActive = 0;
-    askForPart();
+    requestPart();
     _sceneSettings = chosenSettings();
     return done;
 }
@@ -195,7 +195,7 @@ bool Lumacast::hasSceneSettings() const
     return after == chosenSettings();
 }
 
-void Lumacast::askForPart()
+void Lumacast::requestPart()
 {
     wantedPart = _subregionActive ? Part{_sfoLeft, _sfoRight, _sfoBottom, _sfoTop} : Part();
 }

@@ -26,7 +26,7 @@ int qln_cameraCreate(const QLN_Scene *scene)
 {
     if (const int status = qln_refuseNull("qln_cameraCreate():", {{scene, "scn:"}}))
         return status;
-    if (const int status = qln_sidCameraReallocate(1))
+    if (const int status = qln_sidCameraReallocate(/*forCameraCreate=*/1))
         return status;
 
     return qln_inScene(scene, [&] {

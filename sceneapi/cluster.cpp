@@ -144,7 +144,7 @@ int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int cou
             return status;
         }
 
-        VN_klusterActivate(model, made, /*tag=*/0, /*clearArg=*/0);
+        VN_klusterActivate(model, made, /*tag=*/0, /*saveHistory=*/0);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         nameCluster(scene, made, cluster);
         return cluster->elemid >= 0 ? 0 : VN_error(VN_ERR_INTERNAL, "build/cluster", __LINE__);
@@ -183,7 +183,7 @@ int QLN_modelSetCurrentCluster(const QLN_Scene *scene, const QLN_Elem *element, 
         return status;
 
     return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
-        VN_klusterActivate(model, own, /*tag=*/0, /*clearArg=*/0);
+        VN_klusterActivate(model, own, /*tag=*/0, /*saveHistory=*/0);
         return 0;
     });
 }

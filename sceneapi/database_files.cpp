@@ -212,8 +212,8 @@ int QLN_dbElemWrite(int dbase, const QLN_Elem *elem, int mode)
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *element;
-    if (const int status =
-            QLN_elemTestArgument(elem, -1, &dict, &list, &element, -1, "QLN_dbElemWrite()", /*report=*/1))
+    if (const int status = QLN_elemTestArgument(elem, /*dictionary=*/-1, &dict, &list, &element,
+                                                /*wantedChapter=*/-1, "QLN_dbElemWrite()", /*report=*/1))
         return status;
 
     VN_pDbiout = db;

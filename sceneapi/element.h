@@ -81,7 +81,7 @@ struct QLN_SubElem {
 };
 
 // el null: returns a new handle, which the caller frees
-QLN_Elem *QLN_elemInit(QLN_Elem *el, int ed, int chapid, int elemid, int groupid);
+QLN_Elem *QLN_elemInit(QLN_Elem *el, int ed, int wantedChapter, int elemid, int groupid);
 
 // VN_ERR_ELEMENT, without a message: there is no such element. Deleted elements are found, too
 int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **plm);
@@ -115,11 +115,11 @@ int qln_attributeValueVN2QLN(const VN_AttributeValue *from, QLN_AttributeValue *
 int qln_attributeValueQLN2VN(const QLN_AttributeValue *from, const VN_AttGrpIndex *index,
                              VN_AttributeValue *to);
 
-// Checks a handle, or if `el` is null, the dictionary `ed` (with a handle, pass -1). chapid: the chapter that the
+// Checks a handle, or if `el` is null, the dictionary (with a handle, pass -1). wantedChapter: the chapter that the
 // handle must have; -1: any. The records that are found go into dict, chapter and elem, which may be null. report 0:
 // no messages
-int QLN_elemTestArgument(const QLN_Elem *el, int ed, VN_ElemDict **dict, VN_ElemList **chapter,
-                         __VN_Elem **elem, int chapid, const char *caller, int report);
+int QLN_elemTestArgument(const QLN_Elem *el, int dictionary, VN_ElemDict **dict, VN_ElemList **chapter,
+                         __VN_Elem **elem, int wantedChapter, const char *caller, int report);
 // No messages; deleted elements count as valid
 int QLN_elementIsValid(const QLN_Scene *scene, const QLN_Elem *el, int *valid);
 
@@ -132,8 +132,8 @@ int qln_elemTestRelation(__VN_Elem *elem, int forward, int group, VN_Relations *
 // and return `out`, or a new handle that the caller frees if `out` is null. They return null if there is no such
 // element
 
-QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out); // [prefix-]name[.version]
-QLN_Elem *QLN_elemGetFirstInChap(int ed, int chapid, int rootsOnly, QLN_Elem *out);
+QLN_Elem *QLN_elemGet(int ed, int wantedChapter, const char *name, QLN_Elem *out); // [prefix-]name[.version]
+QLN_Elem *QLN_elemGetFirstInChap(int ed, int wantedChapter, int rootsOnly, QLN_Elem *out);
 QLN_Elem *QLN_elemGetNextInChap(const QLN_Elem *el, int rootsOnly, QLN_Elem *out);
 // Of models, cameras and lights; for others `out` stays as it was
 QLN_Elem *QLN_elemGetRoot(const QLN_Elem *el, QLN_Elem *out);

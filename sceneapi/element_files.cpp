@@ -280,7 +280,7 @@ int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char
     if (plm->hierLevel != 0)
         return VN_error(VN_ERR_WRITE_NON_ROOT, "qln_saveAnElement()", path);
 
-    const vn_UsersValues users(dict);
+    const vn_WithUsersValues users(dict);
     if (vn_elemdictWriteElement(dict, chapter, plm, path) <= 0)
         return VN_error(VN_ERR_WRITE_ELEMENT, "qln_saveAnElement()", path);
 

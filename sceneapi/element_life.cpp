@@ -72,8 +72,8 @@ int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target)
         VN_ElemDict *dict;
         VN_ElemList *list;
         __VN_Elem *elem;
-        if (const int status =
-                QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemCopy", /*report=*/1))
+        if (const int status = QLN_elemTestArgument(el, /*dictionary=*/-1, &dict, &list, &elem,
+                                                    /*wantedChapter=*/-1, "QLN_elemCopy", /*report=*/1))
             return status;
         camera[i] = vn_cameraOf(elem, el->chapid);
     }

@@ -28,7 +28,8 @@ static constexpr int anyCurve = -1, lastCurve = VN_REL_MOD_ANIMATION - 1;
 QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out)
 {
     VN_ElemDict *dict;
-    if (QLN_elemTestArgument(nullptr, ed, &dict, nullptr, nullptr, -1, "QLN_elemGet():", /*report=*/1) != 0)
+    if (QLN_elemTestArgument(nullptr, ed, &dict, nullptr, nullptr, /*wantedChapter=*/-1,
+                             "QLN_elemGet():", /*report=*/1) != 0)
         return nullptr;
     if (chapid < 0 || chapid >= dict->nbChapters) {
         VN_error(VN_ERR_CHAPTER, "QLN_elemGet():", chapid);
@@ -71,7 +72,7 @@ QLN_Elem *QLN_elemGetFirstInChap(int ed, int chapid, int rootsOnly, QLN_Elem *ou
     const QLN_Elem first = {ed, chapid, 0, -1, 0};
     VN_ElemDict *dict;
     VN_ElemList *list;
-    if (QLN_elemTestArgument(&first, -1, &dict, &list, nullptr, -1,
+    if (QLN_elemTestArgument(&first, /*dictionary=*/-1, &dict, &list, nullptr, /*wantedChapter=*/-1,
                              "QLN_elemGetFirstInChap():", /*report=*/0) != 0)
         return nullptr;
 
@@ -82,8 +83,8 @@ QLN_Elem *QLN_elemGetNextInChap(const QLN_Elem *el, int rootsOnly, QLN_Elem *out
 {
     VN_ElemDict *dict;
     VN_ElemList *list;
-    if (QLN_elemTestArgument(el, -1, &dict, &list, nullptr, -1, "QLN_elemGetNextInChap():", /*report=*/1) !=
-        0)
+    if (QLN_elemTestArgument(el, /*dictionary=*/-1, &dict, &list, nullptr, /*wantedChapter=*/-1,
+                             "QLN_elemGetNextInChap():", /*report=*/1) != 0)
         return nullptr;
 
     QLN_Elem next = *el;
@@ -99,7 +100,8 @@ QLN_Elem *QLN_elemGetRoot(const QLN_Elem *el, QLN_Elem *out)
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemGetRoot():", /*report=*/1) != 0)
+    if (QLN_elemTestArgument(el, /*dictionary=*/-1, &dict, &list, &elem, /*wantedChapter=*/-1,
+                             "QLN_elemGetRoot():", /*report=*/1) != 0)
         return nullptr;
     if (!qln_updateHierarchyInfo(dict, el->chapid))
         return out;
@@ -121,7 +123,8 @@ static QLN_Elem *relative(const QLN_Elem *el, __VN_Model *__VN_Model::*link, con
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, chapters::models, caller, /*report=*/1) != 0 ||
+    if (QLN_elemTestArgument(el, /*dictionary=*/-1, &dict, &list, &elem, chapters::models, caller,
+                             /*report=*/1) != 0 ||
         !elem->data)
         return nullptr;
 
@@ -165,7 +168,8 @@ static QLN_Elem *relatedCurve(const QLN_Elem *el, int group, int fcvId, FindCurv
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, caller, /*report=*/1) != 0)
+    if (QLN_elemTestArgument(el, /*dictionary=*/-1, &dict, &list, &elem, /*wantedChapter=*/-1, caller,
+                             /*report=*/1) != 0)
         return nullptr;
 
     const int from = fcvId == anyCurve ? 0 : fcvId, to = fcvId == anyCurve ? lastCurve : fcvId;
@@ -195,7 +199,8 @@ const char *QLN_elemGetName(const QLN_Elem *el)
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemGetName():", /*report=*/0) != 0)
+    if (QLN_elemTestArgument(el, /*dictionary=*/-1, &dict, &list, &elem, /*wantedChapter=*/-1,
+                             "QLN_elemGetName():", /*report=*/0) != 0)
         return nullptr;
 
     return elem->listNode->fullName;
@@ -209,8 +214,8 @@ int QLN_elemChangeName(const QLN_Elem *el, const char *newName, char **proposal)
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    if (const int status =
-            QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemChangeName()", /*report=*/1))
+    if (const int status = QLN_elemTestArgument(el, /*dictionary=*/-1, &dict, &list, &elem,
+                                                /*wantedChapter=*/-1, "QLN_elemChangeName()", /*report=*/1))
         return status;
 
     VN_DbListNode *wanted = VN_dbListNodeAllocate();

@@ -156,10 +156,12 @@ static int parse(const std::string &target, const Formula &formula, VN_Expressio
     std::vector<VN_ExpVarDef> vars;
     for (int i = 0; i < formula.nbVars; ++i)
         vars.push_back({const_cast<char *>(formula.names[i]), const_cast<char *>(formula.texts[i])});
-    if (VN_validCustomExpress(fullText.c_str(), vars.data(), formula.nbVars, nullptr, /*validate=*/1))
+    if (VN_validCustomExpress(fullText.c_str(), vars.data(), formula.nbVars, nullptr,
+                              /*elementsMustExist=*/1))
         return VN_error(VN_ERR_ERROR, "expressionSetStrings(): Syntax error in expression");
 
-    VN_genCusExprParsingTree(fullText.c_str(), vars.data(), formula.nbVars, parsed, /*validate=*/1, nullptr);
+    VN_genCusExprParsingTree(fullText.c_str(), vars.data(), formula.nbVars, parsed, /*elementsMustExist=*/1,
+                             nullptr);
     return *parsed ? 0 : internalError(__LINE__);
 }
 
@@ -195,7 +197,8 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
 
     return qln_withElement(scene, el, [&](__VN_Elem *elem) {
         int there = 0;
-        if (const int status = qln_expressionGet(scene, el, elem, trackname, 0, &there, nullptr))
+        if (const int status =
+                qln_expressionGet(scene, el, elem, trackname, QLN_EXPR_DRIVES, &there, nullptr))
             return status;
         if (there > 0)
             return VN_error(VN_ERR_ERROR, "expressionSetStrings(): Expression already exists");
@@ -241,11 +244,11 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
         const int active = former.link->active, curve = former.link->fcvElem;
         int serial = former.link->serial;
         Text name(strdup(former.elem->listNode->name), free);
-        const auto install = [&](VN_Expression *expression, bool isBack) {
+        const auto install = [&](VN_Expression *expression, bool isRestored) {
             VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, former.targetChapter, former.target->index,
                                          VN_REL_EXPRESSION_LINK, serial);
             char *wanted = name.get();
-            VN_ARelation *link = VN_edElementSetExpression(expression, &wanted, expr->elemid, isBack);
+            VN_ARelation *link = VN_edElementSetExpression(expression, &wanted, expr->elemid, isRestored);
             if (!link) {
                 vn_expDispose(expression);
                 return internalError(__LINE__);
@@ -543,7 +546,7 @@ int qln_expressionGet(const QLN_Scene *scene, const QLN_Elem *element, __VN_Elem
                       const char *trackName, int mode, int *count, QLN_Elem *expressions)
 {
     const std::vector<int> indexes =
-        mode == 0 ? driving(coreElem, trackName) : reading(element, coreElem, trackName);
+        mode == QLN_EXPR_DRIVES ? driving(coreElem, trackName) : reading(element, coreElem, trackName);
     if (!expressions) {
         *count = int(indexes.size());
         return 0;

@@ -37,8 +37,10 @@ int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time,
 
 // --- Inside the scene API
 
-// The expressions that drive an element (mode 0) or read it (mode 1); trackName null: of any track. `expressions`
-// null: only counts them. QLN_ERR_COUNT: there are fewer than handles, and those left over are -1
+enum qln_ExpressionMode : int { QLN_EXPR_DRIVES, QLN_EXPR_READS };
+
+// The expressions that drive or read an element, as `mode` says; trackName null: of any track. `expressions` null: only
+// counts them. QLN_ERR_COUNT: there are fewer than handles, and those left over are -1
 int qln_expressionGet(const QLN_Scene *scene, const QLN_Elem *element, __VN_Elem *coreElem,
                       const char *trackName, int mode, int *count, QLN_Elem *expressions);
 int qln_expressionDestroy(const QLN_Scene *scene, QLN_Elem *expression); // resets the handle to -1

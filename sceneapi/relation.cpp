@@ -326,7 +326,7 @@ int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *act
             VN_ElemDict *dict = vn_currentDict();
             const __VN_Elem *made = VN_elemdictGetElem(dict, from.chapid, from.elemid);
             const bool isFirst = made && vn_relCheck(&made->forward, VN_RELGR_GEOM, relation) < 0;
-            std::optional<vn_KeepFrames> frames; // also of a surface that gets one more curve
+            std::optional<vn_KeepSurfaceFrames> frames; // also of a surface that gets one more curve
             if (made && needsData(relation) && from.chapid == chapters::models)
                 frames.emplace(vn_modelOf(made));
             if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from.chapid, to.chapid, from.elemid,

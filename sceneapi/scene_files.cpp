@@ -228,9 +228,9 @@ int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, con
     });
 }
 
-int QLN_sceneSaveAs(const int *dbase, const QLN_Scene *scene, const char *file)
+int QLN_sceneSaveAs(const int *dbase, const QLN_Scene *scene, const char *name)
 {
-    return qln_saveAs(dbase, scene, nullptr, file);
+    return qln_saveAs(dbase, scene, nullptr, name);
 }
 
 int QLN_elementSaveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, const char *file)

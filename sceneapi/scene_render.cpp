@@ -54,7 +54,7 @@ static void qln_tracerThread(void *argument)
 {
     TracerWork *work = static_cast<TracerWork *>(argument);
     VN_threadStorageInit(&work->scene);
-    work->isDone = VN_sequenceRenderMental(1);
+    work->isDone = VN_sequenceRenderMental(/*batch=*/1);
 }
 
 // The renderer has already reported the reason of a failure.
@@ -92,7 +92,7 @@ static int renderAs(int type)
     case VN_RENDER_TRACER:
         if (VN_standaloneRenderer)
             return traceInThread();
-        return statusOf(VN_sequenceRenderMental(0));
+        return statusOf(VN_sequenceRenderMental(/*batch=*/0));
     default:
         VN_error(VN_ERR_ERROR, "Rendering type not supported or improperly specified.  Using \n the Vantor "
                                "Renderer...\n");

@@ -168,7 +168,7 @@ static int addSlot(int slot)
 {
     const bool ofCore = slot == qln_sceneTable->defaultScene.dictIndex;
     if (ofCore) {
-        if (const int status = qln_sidCameraReallocate(0))
+        if (const int status = qln_sidCameraReallocate(/*forCameraCreate=*/0))
             return status;
     } else if (VN_cusStatPersistentListsAdd() == -1)
         return VN_error(VN_ERR_ERROR, "Error allocating memory.");

@@ -2,10 +2,11 @@
 
 struct QLN_Scene;
 
-// The settings of a scene's playback (PlayCtrl) and renders (RenCtrl; those with MR are for the external ray tracer).
-// They take effect at once. Some change others, too, such as the width with the height, and some refuse values that
-// don't fit, with VN_ERR_ERROR. Texts go into buffers of `size` bytes: their length and one more. VN_ERR_ERROR: the
-// buffer is too small, and stays as it is
+// The settings of a scene's playback (PlayCtrl) and renders (RenCtrl; those with MR are for the external ray tracer,
+// and those with SFO are the margins around the subregion, as parts of the frame). They take effect at once. Some
+// change others, too, such as the width with the height, and some refuse values that don't fit, with VN_ERR_ERROR.
+// Texts go into buffers of `size` bytes: their length and one more. VN_ERR_ERROR: the buffer is too small, and stays
+// as it is
 int QLN_sceneGetPlayCtrlCurrentFrame(const QLN_Scene *, int *);
 int QLN_sceneSetPlayCtrlCurrentFrame(const QLN_Scene *, int);
 int QLN_sceneGetPlayCtrlStartFrame(const QLN_Scene *, int *);

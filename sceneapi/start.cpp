@@ -67,7 +67,7 @@ static bool startCore(const char *resources, bool loadDatabases)
     VN_initParticle();
     VN_initWave();
     VN_metaballInit();
-    VN_duplicationInfoInit(1);
+    VN_duplicationInfoInit(/*full=*/1);
 
     return true;
 }

@@ -274,8 +274,9 @@ int QLN_surfaceCurveSetHighlight(const QLN_Scene *scene, const QLN_Elem *surface
                              return 0;
                          const std::vector<VN_Dpoint2D> points = pointsOf(srf, curves, handle);
                          __VN_NurbsCrv *line =
-                             points.size() < 2 ? nullptr
-                                               : VN_nurbsCompGetOpenNC(int(points.size()), 2, /*steps=*/1);
+                             points.size() < 2
+                                 ? nullptr
+                                 : VN_nurbsCompGetOpenNC(int(points.size()), /*order=*/2, /*steps=*/1);
                          if (!srf->curveList2)
                              srf->curveList2 = VN_genListCreate();
                          if (!line || !VN_genListInsertE(srf->curveList2, line)) {
@@ -460,7 +461,7 @@ void Trimmer::joinConstruction(__VN_Model *trimmed) const
             data->surfOperator = each.kind;
             vn_trimAddRelation(trimmed, source, each.cutter, data);
         }
-    vn_noteSurface(trimmed);
+    vn_rememberSurface(trimmed);
 }
 
 int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nbCrv, const QLN_Elem *pelmCrv,

@@ -187,7 +187,7 @@ int QLN_modelGetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, 
         for (int i = 0; i < used; ++i) {
             int16_t tag = 0;
             const int index = qln_pointInRecord(model->definition, model->type, i);
-            if (!VN_ctrlVertexGetSetTagged(model, index, 1, &tag))
+            if (!VN_ctrlVertexGetSetTagged(model, index, /*get=*/1, &tag))
                 return VN_error(VN_ERR_ERROR,
                                 "QLN_modelGetVerticesTagged(): Could not get tagged information");
             tagged[i] = tag;
@@ -206,7 +206,7 @@ int QLN_modelSetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, 
         for (int i = 0; i < used; ++i) {
             auto tag = int16_t(tagged[i] != 0);
             const int index = qln_pointInRecord(model->definition, model->type, i);
-            if (!VN_ctrlVertexGetSetTagged(model, index, 0, &tag))
+            if (!VN_ctrlVertexGetSetTagged(model, index, /*get=*/0, &tag))
                 return VN_error(VN_ERR_ERROR,
                                 "QLN_modelSetVerticesTagged(): Could not set tagged information");
         }

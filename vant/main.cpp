@@ -20,15 +20,15 @@ static constexpr char help[] =
     "Edits a scene. RESOURCES is the directory with the screens, dialogs and menus. Needs a "
     "display, and fills it unless a geometry is given.\n";
 
-// What VN_lastCrashLog does with the note of the last crash
+// What VN_lastCrashLog does with the file that notes the last crash
 enum { FIND, FORGET };
 
 // Returns the database of a scene that was saved after a crash, or "".
 static std::string rescuedPlace()
 {
-    char *const told = VN_lastCrashLog(FIND);
-    const std::string folder = told ? told : "";
-    free(told);
+    char *const noted = VN_lastCrashLog(FIND);
+    const std::string folder = noted ? noted : "";
+    free(noted);
     return folder;
 }
 
@@ -90,7 +90,7 @@ int main(int count, char **arguments)
         return 1;
     }
 
-    VN_redrawEverything(0); // questions can come before the first module draws
+    VN_redrawEverything(/*restoreColourMap=*/0); // questions can come before the first module draws
     VN_setupEmergencySave(1);
     VN_signalInit(VN_SIGNALS_SAVE);
     vn_noteAllSaved(); // the scene is still empty

@@ -455,7 +455,7 @@ void FileForRays(benchmark::State &state)
     HillyScene &scene = sceneFor(state);
     scene.prepare();
     for (auto _ : state)
-        vn_fileTracedTriangles();
+        vn_binTracedTriangles();
     scene.finish();
 }
 

@@ -74,4 +74,5 @@ bool vn_dopeIsPart(int relation); // the relation leads to a part of the model
 // ---- Compares relations, to find those that a row stands for in other objects
 
 bool vn_dopeIsLike(const vn_DopeRelation &relation, const vn_DopeRelation &chosen);
-bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeRelation &chosen, size_t like);
+bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeRelation &chosen,
+                   size_t chosenCurve);

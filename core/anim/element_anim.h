@@ -62,8 +62,8 @@ void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv);
 
 // Remove the curve that switches a relation, whose present state then stays; or all such curves for relations from and
 // to the element
-void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter);
-void vn_edRemoveSwitches(__VN_Elem *elem, int chapter);
+void vn_edRemoveSwitchCurve(VN_ARelation *relation, void *owner, int chapter);
+void vn_edRemoveSwitchCurves(__VN_Elem *elem, int chapter);
 
 // The second function works on types that are switched on, and returns the number of curves
 enum : int { VN_DETACH_CURVES, VN_FREE_CURVES }; // values of `remove`
@@ -72,8 +72,9 @@ int VN_elemdictResetElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, in
 void vn_itemRelaxRelationPtrs(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int relid);
 
 void VN_modelResetAll(__VN_Model *model);
+// mode 0: removes the curves of the relation; else the animation of fittings, clusters or shapes. flag may be null
 void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int mode, int first, int last,
-                      int *flag); // flag may be null
+                      int *flag);
 void VN_modelResetMaterial(__VN_Model *unused, __VN_Material *material);
 void VN_modelResetTexture(__VN_Model *unused, __VN_LclMap *texture);
 void VN_modelResetTexture3D(__VN_Model *unused, __VN_Texture3D *texture);

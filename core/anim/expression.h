@@ -179,12 +179,13 @@ struct VN_ExprRelData {
 // store. All other code works with the shown values. If a command changes a shown value, the user's value changes,
 // too, so that the expressions lead to the new shown value. A value that a program sets without a command becomes the
 // user's value.
-class vn_UsersValues
+class vn_WithUsersValues
 {
   public:
-    explicit vn_UsersValues(VN_ElemDict *dict, const void *record = nullptr); // of one object; null: of all
-    ~vn_UsersValues(); // values that weren't changed meanwhile get their former state
-    vn_UsersValues(const vn_UsersValues &) = delete;
+    explicit vn_WithUsersValues(VN_ElemDict *dict,
+                                const void *record = nullptr); // of one object; null: of all
+    ~vn_WithUsersValues(); // values that weren't changed meanwhile get their former state
+    vn_WithUsersValues(const vn_WithUsersValues &) = delete;
 
   private:
     VN_ElemDict *dict;
@@ -212,22 +213,22 @@ class vn_ShownPlacement
 // the next evaluation will show, so that the edit can keep points or sons in place. Returns whether the model was
 // edited
 bool vn_exprShowEdited(__VN_Model *model);
-// To be called before an element gets the expressions of another: values in which the two look the same, as copies do,
-// will start from the same user's value
-void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy);
+// To be called before an element gets the expressions of another, as copies do: where both show the same value,
+// `copy` also gets the user's value of `source`, from which the expressions start
+void vn_exprCopyUsersValues(const __VN_Elem *source, __VN_Elem *copy);
 // To be called before an expression is removed. Unless a command is open, its target goes back to the user's value at
 // once, for programs that don't evaluate the scene before they read it. `driven` describes the parameter
-void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven);
+void vn_exprRestoreUsersValue(const __VN_Elem *target, const VN_ExprRelData &driven);
 // To be called before expressions are removed for good: what they have set stays
 void vn_exprKeepShown();
 // What such assignments added in the last evaluation to the parameter `firstType` and the two after it. Keys that are
 // made from the evaluated values subtract this, since the expressions go on adding it
 VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessInfo &access = {},
                        const char *customName = nullptr);
-void vn_exprTakeBack(VN_UpdList *list);  // before the list is evaluated
+void vn_exprSetUsersValues(VN_UpdList *list); // before the list is evaluated
 void vn_exprNoteShown(VN_UpdList *list); // after the list was evaluated
 // Before these nodes of the list, in their order, are evaluated once more
-void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes);
+void vn_exprSetUsersValues(VN_UpdList *list, const std::vector<int32_t> &nodes);
 
 bool vn_exprReadsTime(const VN_ExprRelData *data); // of a node: its result may change with the time alone
 
@@ -296,9 +297,9 @@ const char *VN_exprGetErrorMsg(VN_exprErrors error);          // "" for NONE, nu
 
 // Installs an expression or replaces one, and returns the target's new relation. The element then owns the expression.
 // Null: there is no live target, and nothing has changed. index -1: a new element; if *name is null, it gets a new
-// text. isBack: undo brings the expression back, so held chains stay where they are
+// text. isRestored: undo brings the expression back, so held chains stay where they are
 VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index,
-                                        bool isBack = false);
+                                        bool isRestored = false);
 
 int vn_exprRelationGroup(int fcvType); // of the relation to an element that is read by this parameter, or 0
 

@@ -84,14 +84,14 @@ void VN_fcurveDispose(fcurve **slot)
     *slot = nullptr;
 }
 
-void VN_fcurveRemove(fcurve **slot)
+void VN_fcurveRemove(fcurve **fcv)
 {
-    if (!slot || !*slot)
+    if (!fcv || !*fcv)
         return;
 
     if (!VN_standaloneRenderer)
-        vn_fcvScnglDelete(*slot);
-    VN_fcurveDispose(slot);
+        vn_fcvScnglDelete(*fcv);
+    VN_fcurveDispose(fcv);
 }
 
 // Curves of shaders and effects aren't elements: they are saved in the file of the shader or effect.

@@ -31,7 +31,7 @@ void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int, float t
     VN_Spline *spline = vn_pathSpline(path);
     if (!spline || spline->nbKey < 1) {
         if ((path = vn_pathOfPoints(nullptr, {position})))
-            vn_explicitPathTie(model, path, frame);
+            vn_explicitPathConnect(model, path, frame);
         return;
     }
 

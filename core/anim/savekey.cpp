@@ -102,7 +102,7 @@ void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value, in
 // Makes a key with the present value of the record
 static void keyParameter(__VN_Elem *elem, void *object, int relation, int fcvType)
 {
-    const vn_UsersValues users(vn_currentDict(), elem ? elem->data.object : nullptr);
+    const vn_WithUsersValues users(vn_currentDict(), elem ? elem->data.object : nullptr);
     const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);
     if (!target)
         return;

@@ -69,12 +69,13 @@ static void tellFault(const std::string &text, const char *location)
 
 VN_Expression *vn_chnParse(const std::string &text)
 {
-    if (const char *location = VN_validCustomExpress(text.c_str(), nullptr, 0, nullptr, /*validate=*/1)) {
+    if (const char *location =
+            VN_validCustomExpress(text.c_str(), nullptr, /*nbVars=*/0, nullptr, /*validate=*/1)) {
         tellFault(text, location);
         return nullptr;
     }
     VN_Expression *expression = nullptr;
-    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, /*validate=*/1, nullptr);
+    VN_genCusExprParsingTree(text.c_str(), nullptr, /*nbVars=*/0, &expression, /*validate=*/1, nullptr);
     vn_ChnFormula parsed(expression);
     const expr_node *root = expression ? expression->root : nullptr;
     if (root && VN_expGetOper(root) == VN_EXPNODE_ASSIGN && root->left && root->right)
@@ -320,7 +321,7 @@ void vn_chnCalibrateReset(int selectedOnly)
             continue;
         ++tried;
         const std::string target = connection.formula.text(connection.formula.target());
-        if (vn_chnSetScaling(&connection, 1, /*offset=*/0)) {
+        if (vn_chnSetScaling(&connection, /*scale=*/1, /*offset=*/0)) {
             ++done;
             connection.calibrated = false;
             std::fill_n(connection.calibration, 3, 0.0f);

@@ -290,7 +290,7 @@ static constexpr int SWITCH = 3; // item that switches the driver on, in dialogs
 static bool hasSwitch(const custom_effect_list_struct *effect)
 {
     const __VN_Dialog *dialog = effect ? effect->dialog.dialog : nullptr;
-    return dialog && dialog->nitems >= SWITCH && dialog->items[SWITCH - 1].type == VN_ITEM_CHECKBOX;
+    return dialog && dialog->nitems >= SWITCH && dialog->item(SWITCH).type == VN_ITEM_CHECKBOX;
 }
 
 void VN_chnDrvDialogUpd(_vn_ChnDrv *driver)

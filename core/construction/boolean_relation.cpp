@@ -180,7 +180,7 @@ struct BooleanOperand {
 static void matrixBetween(const float from[4][4], const float to[4][4], float matrix[4][4])
 {
     float inverse[4][4];
-    vn_intoPlacement(to, inverse);
+    vn_worldToPlacement(to, inverse);
     VN_matrixMultiply(from, inverse, matrix);
 }
 
@@ -271,5 +271,5 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
     else
         VN_modelDeleteDefinition(result, VN_ALL_DEFINITIONS);
     data->madeFrom = digestWith(result);
-    vn_surfaceIsNew(result);
+    vn_surfaceChanged(result);
 }

@@ -6,7 +6,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
 
-void vn_nurbsSrfSwapFollowed(__VN_Model *model, VN_NurbsSrf *srf)
+void vn_nurbsSrfSwapUV(__VN_Model *model, VN_NurbsSrf *srf)
 {
     VN_nurbsSrfSwapUV(srf);
     vn_clustersFollow(model);
@@ -15,11 +15,11 @@ void vn_nurbsSrfSwapFollowed(__VN_Model *model, VN_NurbsSrf *srf)
 void vn_nurbsSrfToggleClosed(__VN_Model *model, VN_NurbsSrf *srf, int mode, bool inV)
 {
     if (!inV)
-        vn_nurbsSrfSwapFollowed(model, srf);
+        vn_nurbsSrfSwapUV(model, srf);
     VN_nurbsSrfClose(srf, mode);
     vn_clustersFollow(model);
     if (!inV)
-        vn_nurbsSrfSwapFollowed(model, srf);
+        vn_nurbsSrfSwapUV(model, srf);
 }
 
 void vn_toggleClosed(__VN_Model *model, void *geometry, int inV)

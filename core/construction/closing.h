@@ -11,4 +11,4 @@ void vn_toggleClosed(__VN_Model *model, void *geometry, int inV);
 
 // Does the same as VN_nurbsSrfClose, but in either direction.
 void vn_nurbsSrfToggleClosed(__VN_Model *model, VN_NurbsSrf *srf, int mode, bool inV);
-void vn_nurbsSrfSwapFollowed(__VN_Model *model, VN_NurbsSrf *srf); // swaps u and v
+void vn_nurbsSrfSwapUV(__VN_Model *model, VN_NurbsSrf *srf); // swaps u and v

@@ -178,5 +178,5 @@ void VN_extractionUpdate(VN_UpdNode *node, float)
         VN_strSet(&static_cast<VN_Spline *>(taken.geometry)->name, former->name);
     vn_modelTakeSurface(&curve, "", taken.type, taken.geometry);
     which->madeFrom = digestOf(surface, curve, *which);
-    vn_surfaceIsNew(curve);
+    vn_surfaceChanged(curve);
 }

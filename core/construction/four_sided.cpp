@@ -81,5 +81,5 @@ void VN_fourSidedUpdate(VN_UpdNode *node, float)
             return giveUp(curves, message);
         data->madeFrom = digestOf(curves, *data, surface);
     }
-    vn_surfaceIsNew(surface);
+    vn_surfaceChanged(surface);
 }

@@ -244,17 +244,17 @@ static void noteAll(const std::vector<LiveSurface> &surfaces)
     }
 }
 
-void vn_noteSurfaces()
+void vn_rememberSurfaces()
 {
     noteAll(surfacesOfScene());
 }
 
-void vn_noteSurfaces(const VN_UpdList *list)
+void vn_rememberSurfaces(const VN_UpdList *list)
 {
     noteAll(surfacesOf(list));
 }
 
-void vn_noteSurface(__VN_Model *surface)
+void vn_rememberSurface(__VN_Model *surface)
 {
     for (const LiveSurface &each : surfacesOf(vn_elementOf(surface)))
         each.note();

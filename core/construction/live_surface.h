@@ -20,12 +20,12 @@ struct vn_SurfaceNote {
 
 void vn_endEditedRelations();                       // checks the whole scene
 void vn_endEditedRelations(const VN_UpdList *list); // checks what this list updates; before the evaluation
-void vn_noteSurfaces(const VN_UpdList *list);       // after the evaluation
-void vn_noteSurfaces();                             // whole scene; after an undo, which restores surfaces
+void vn_rememberSurfaces(const VN_UpdList *list);   // after the evaluation
+void vn_rememberSurfaces();                         // whole scene; after an undo, which restores surfaces
 
 // Call it after a command has changed a surface and the data of its relations alike, so that the next update gives the
 // same.
-void vn_noteSurface(__VN_Model *surface);
+void vn_rememberSurface(__VN_Model *surface);
 
 // Returns the data of the surface's relation of this type; if there are several, as for trims, the first data found.
 // Null: none has data. Four-sided patches get their data here.

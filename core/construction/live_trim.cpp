@@ -89,5 +89,5 @@ void VN_trimUpdate(VN_UpdNode *node, float)
         return;
     if (!cutters.empty())
         cutters[0].data->madeFrom = digestOf(trimmed, source, cutters);
-    vn_surfaceIsNew(trimmed);
+    vn_surfaceChanged(trimmed);
 }

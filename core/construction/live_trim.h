@@ -48,4 +48,4 @@ __VN_Model *vn_trimSource(__VN_Model *trimmed);
 // VN_nurbsSrfGetProjCrv. Later updates don't bring it back: the images of the cutting curves that it came from are
 // excluded, and a relation without another image ends. Returns the new surface. Null: no cutting curve made it, because
 // the source itself has it.
-VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN_NurbsCrv &drawn);
+VN_NurbsSrf *vn_trimRemoveCurve(__VN_Model *trimmed, surfaceOpType kind, const __VN_NurbsCrv &drawn);

@@ -387,7 +387,7 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
         (VN_nbPolMax - int64_t(mesh->nbPolygons)) / std::max<int64_t>(extrusion.nbWalls(), 1);
     const int asked = pathExtrusion.nbKeys() - 1, sections = int(std::clamp<int64_t>(room, 0, asked));
     if (extrusion.nbWalls() > 0 && sections > 0 && extrusion.perform(/*withFlags=*/true, sections))
-        for (int key = 1; key <= sections && !vn_isGivenUp(); ++key) {
+        for (int key = 1; key <= sections && !vn_isWorkStopped(); ++key) {
             pathExtrusion.moveTo(key);
             extrusion.leaveBehind(key - 1);
         }

@@ -26,7 +26,7 @@ static void groupTranslation(const __VN_Model *model, const float frame[4][4], V
     float axes[4][4];
     VN_matrixCopy(frame, axes);
     if (VN_glbManip.translateMode != VN_MANIP_LCL) {
-        vn_intoPlacement(model->gmat, axes);
+        vn_worldToPlacement(model->gmat, axes);
     }
     axes[3][0] = axes[3][1] = axes[3][2] = 0;
     if (VN_glbManip.translateMode == VN_MANIP_LCL)

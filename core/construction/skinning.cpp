@@ -145,5 +145,5 @@ void VN_skinningUpdate(VN_UpdNode *node, float)
     if (!built)
         return;
     data->refused = 0;
-    vn_surfaceIsNew(skin);
+    vn_surfaceChanged(skin);
 }

@@ -220,15 +220,15 @@ struct Sons {
 };
 } // namespace
 
-std::vector<__VN_Model *> vn_solidModels(__VN_Model *model)
+std::vector<__VN_Model *> vn_solidModels(__VN_Model *solid)
 {
-    const Sons sons(model);
+    const Sons sons(solid);
     std::vector<__VN_Model *> models = sons.surfaces;
     for (__VN_Model *part : {sons.bottom, sons.top})
         if (part)
             models.push_back(part);
     if (models.empty())
-        models.push_back(model);
+        models.push_back(solid);
     return models;
 }
 
@@ -351,7 +351,7 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
     const bool built = build(&solid, &why);
     if (built)
         for (__VN_Model *model : vn_solidModels(solid))
-            vn_surfaceIsNew(model);
+            vn_surfaceChanged(model);
     if (!why.empty() && !*refused)
         vn_surfaceMessage(why.c_str(), VN_SEVERITY_ERROR);
     *refused = !why.empty();

@@ -282,7 +282,7 @@ vn_SourcesInFrame::~vn_SourcesInFrame()
 
 // ---- Changes of the hierarchy
 
-vn_KeepFrames::vn_KeepFrames(__VN_Model *branch, Members members)
+vn_KeepSurfaceFrames::vn_KeepSurfaceFrames(__VN_Model *branch, Members members)
     : topThatMoves(members == STAY ? branch : nullptr)
 {
     if (topThatMoves)
@@ -309,7 +309,7 @@ vn_KeepFrames::vn_KeepFrames(__VN_Model *branch, Members members)
     }
 }
 
-vn_KeepFrames::~vn_KeepFrames()
+vn_KeepSurfaceFrames::~vn_KeepSurfaceFrames()
 {
     const bool hasTopMoved = topThatMoves && !isEqual(topThatMoves->gmat, before);
     for (const KeptFrame &each : frames)
@@ -325,14 +325,14 @@ vn_KeepFrames::~vn_KeepFrames()
 static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
                                      VN_ATTR_MODEL_TRANSLATION};
 
-vn_MoveFrames::ModelPose vn_MoveFrames::poseOf(__VN_Model *model)
+vn_MoveSurfaceFrames::ModelPose vn_MoveSurfaceFrames::poseOf(__VN_Model *model)
 {
     ModelPose pose = {model, {model->scal, model->vrot, model->trans}, {}};
     VN_matrixCopy(model->gmat, pose.world);
     return pose;
 }
 
-vn_MoveFrames::vn_MoveFrames(Keys ofObjects) : keys(ofObjects)
+vn_MoveSurfaceFrames::vn_MoveSurfaceFrames(Keys ofObjects) : keys(ofObjects)
 {
     eachFrameOfScene([this](const __VN_Elem *surface, const vn_SurfaceFrame *frame, int relation) {
         const std::vector<__VN_Model *> models = modelsOf(surface, relation);
@@ -355,7 +355,7 @@ vn_MoveFrames::vn_MoveFrames(Keys ofObjects) : keys(ofObjects)
     });
 }
 
-bool vn_MoveFrames::isChanged(const ModelPose &before, int value)
+bool vn_MoveSurfaceFrames::isChanged(const ModelPose &before, int value)
 {
     const __VN_Model &model = *before.model;
     const VN_Vector &now = value == 0   ? model.scal
@@ -365,13 +365,13 @@ bool vn_MoveFrames::isChanged(const ModelPose &before, int value)
     return now.x != then.x || now.y != then.y || now.z != then.z;
 }
 
-bool vn_MoveFrames::isMoved(const ModelPose &before)
+bool vn_MoveSurfaceFrames::isMoved(const ModelPose &before)
 {
     return isChanged(before, 0) || isChanged(before, 1) || isChanged(before, 2);
 }
 
 // Whether the next evaluation restores the old place. If keys have moved, paths and constraints have moved with them.
-bool vn_MoveFrames::willBeRestored(const ModelPose &before) const
+bool vn_MoveSurfaceFrames::willBeRestored(const ModelPose &before) const
 {
     const __VN_Elem *elem = isMoved(before) ? vn_elementOf(before.model) : nullptr;
     if (!elem)
@@ -406,7 +406,7 @@ static bool isSame(const float a[4][4], const float b[4][4])
 }
 
 // Whether all have moved in the same way. back: from the new places to the old ones
-bool vn_MoveFrames::haveMovedAlike(const Frame &frame, float back[4][4])
+bool vn_MoveSurfaceFrames::haveMovedAlike(const Frame &frame, float back[4][4])
 {
     const ModelPose &surface = frame.made[0];
     if (!vn_matrixDifference(surface.world, surface.model->gmat, back))
@@ -418,7 +418,7 @@ bool vn_MoveFrames::haveMovedAlike(const Frame &frame, float back[4][4])
     });
 }
 
-void vn_MoveFrames::putBack(const Frame &frame)
+void vn_MoveSurfaceFrames::putBack(const Frame &frame)
 {
     for (const ModelPose &each : frame.branch) {
         each.model->scal = each.values[0];
@@ -429,13 +429,13 @@ void vn_MoveFrames::putBack(const Frame &frame)
     vn_modelUpdateBranch(surface->father, surface);
 }
 
-void vn_MoveFrames::follow()
+void vn_MoveSurfaceFrames::follow()
 {
     for (Frame &each : frames) {
         vn_SurfaceFrame *frame = frameOf(each.surface, each.relation);
         if (!frame)
             continue;
-        if (std::exchange(each.hasFollowed, false)) // vn_KeepFrames may have placed it since
+        if (std::exchange(each.hasFollowed, false)) // vn_KeepSurfaceFrames may have placed it since
             *frame = each.before;
         if (std::none_of(each.below.begin(), each.below.end(), isMoved))
             continue;

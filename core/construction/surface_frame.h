@@ -55,13 +55,13 @@ class vn_SourcesInFrame
 
 // Keeps frames in place while a branch joins or leaves a hierarchy, or while its top is placed anew and its descendants
 // stay.
-class vn_KeepFrames
+class vn_KeepSurfaceFrames
 {
   public:
     enum Members { FOLLOW, STAY };
-    explicit vn_KeepFrames(__VN_Model *branch, Members members = FOLLOW);
-    ~vn_KeepFrames();
-    vn_KeepFrames(const vn_KeepFrames &) = delete;
+    explicit vn_KeepSurfaceFrames(__VN_Model *branch, Members members = FOLLOW);
+    ~vn_KeepSurfaceFrames();
+    vn_KeepSurfaceFrames(const vn_KeepSurfaceFrames &) = delete;
 
   private:
     struct KeptFrame {
@@ -78,11 +78,11 @@ class vn_KeepFrames
 // Create it before a command moves objects of the user's choice. A surface that is moved together with its sources
 // would move twice as far. If all of them move permanently in the same way, the frame moves along. Otherwise the
 // surface itself isn't moved, and only follows its sources.
-class vn_MoveFrames
+class vn_MoveSurfaceFrames
 {
   public:
     enum Keys { STAY, MOVE }; // STAY: the next evaluation restores animated values; MOVE: the keys move, too
-    explicit vn_MoveFrames(Keys keys);
+    explicit vn_MoveSurfaceFrames(Keys keys);
 
     void follow(); // after each step of the command, before an evaluation
 

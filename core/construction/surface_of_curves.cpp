@@ -107,7 +107,7 @@ __VN_Model *vn_updNodeCurve(const VN_UpdNode *node, int curve)
     return model && model->definition && !vn_isStandIn(model) ? model : nullptr;
 }
 
-void vn_surfaceIsNew(__VN_Model *surface)
+void vn_surfaceChanged(__VN_Model *surface)
 {
     VN_modelTouchGeometry(surface);
     if (VN_GrafList *list = vn_currentGrafList())

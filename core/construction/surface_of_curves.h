@@ -36,7 +36,7 @@ bool vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type
 __VN_Model *vn_updNodeCurve(const VN_UpdNode *node, int curve);
 
 // Call it after the geometry has changed, so that the scene draws it.
-void vn_surfaceIsNew(__VN_Model *surface);
+void vn_surfaceChanged(__VN_Model *surface);
 
 // Shows a message about the relation to the user.
 void vn_surfaceMessage(const char *text, int severity);

@@ -330,7 +330,7 @@ bool vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZ
         }
     }
     if (changed)
-        vn_surfaceIsNew(zippedModel);
+        vn_surfaceChanged(zippedModel);
     return true;
 }
 
@@ -464,7 +464,7 @@ void vn_zipsFollow(__VN_Model *model, const vn_Renumbering &numbers)
     vn_zipMarkPoints(model);
 }
 
-void vn_zipsTurn(__VN_Model *model, bool inU)
+void vn_zipsFollowReversal(__VN_Model *model, bool inU)
 {
     for (const Zip &zip : allZipsOf(model)) {
         int32_t &flag = zip.zipped == model ? zip.band().zipFlag : zip.band().supFlag;
@@ -485,7 +485,7 @@ bool vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData
         auto *srf = static_cast<VN_NurbsSrf *>(zipped->data[zipped->curdef]);
         vn_nurbsSrfClamp(srf, VN_NURBS_U);
         vn_nurbsSrfClamp(srf, VN_NURBS_V);
-        vn_surfaceIsNew(zipped);
+        vn_surfaceChanged(zipped);
     }
     if (!isFollowing)
         return true;
@@ -501,7 +501,7 @@ bool vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData
     }
     vn_zipMarkPoints(support);
     vn_zipMarkPoints(zipped);
-    vn_noteSurface(zipped);
+    vn_rememberSurface(zipped);
     return true;
 }
 

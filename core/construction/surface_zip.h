@@ -28,6 +28,6 @@ bool vn_surfaceIsZipped(const __VN_Model *model); // either to a support, or as 
 
 // Updates the zips of a model whose points have new numbers. Zips at deleted points end.
 void vn_zipsFollow(__VN_Model *model, const vn_Renumbering &numbers);
-void vn_zipsTurn(__VN_Model *model, bool inU); // after the points were reversed in one direction
+void vn_zipsFollowReversal(__VN_Model *model, bool inU); // after the points were reversed in one direction
 
 void vn_zipMarkPoints(__VN_Model *model); // marks the picked points of its zips, after these have changed

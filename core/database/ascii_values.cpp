@@ -12,19 +12,19 @@
 int vn_newpositionAsciiRead(FILE *file, VN_Vector *position, fcurve **, __VN_Model **, void *, VN_GrafType,
                             fcurve **, fcurve **, fcurve **)
 {
-    if (!vn_inToken(file))
+    if (!vn_readToken(file))
         return 0;
 
     if (vn_isToken("CONSTRAINT")) {
-        vn_inSvalueNa(file);
+        vn_readSvalue(file);
         free(vn_stringAsciiRead(file));
     } else if (vn_isToken("STATIC")) {
         vn_vectorAsciiRead(file, position);
     } else {
-        vn_printMessage(VN_SEVERITY_ERROR, "PositionAsciiRead: error, unknown token '%s'.", vn_chrToken);
+        vn_printMessage(VN_SEVERITY_ERROR, "PositionAsciiRead: error, unknown token '%s'.", vn_token);
     }
 
-    vn_inToken(file);
+    vn_readToken(file);
     return 1;
 }
 
@@ -43,35 +43,35 @@ int vn_positionAsciiWrite(FILE *file, const VN_Vector *position, fcurve *, __VN_
 int VN_valueAsciiWrite(FILE *file, float value, const fcurve *curve)
 {
     if (!curve)
-        vn_outFvalue(file, value);
+        vn_writeFloat(file, value);
     return 1;
 }
 
 int VN_value3AsciiWrite(FILE *file, float a, float b, float c, const fcurve *, const fcurve *, const fcurve *)
 {
-    vn_outFvalue(file, a);
-    vn_outFvalue(file, b);
-    vn_outFvalue(file, c);
+    vn_writeFloat(file, a);
+    vn_writeFloat(file, b);
+    vn_writeFloat(file, c);
     return 1;
 }
 
 int vn_valueAsciiRead(FILE *file, float *value, fcurve **slot, void *owner, int readFirst)
 {
-    if (readFirst && !vn_inToken(file))
+    if (readFirst && !vn_readToken(file))
         return 0;
     if (vn_isToken("CURVE_TYPE"))
         return vn_fcurveAsciiRead(file, slot, owner);
 
     if (value)
-        *value = vn_finite(vn_textToFloat(vn_chrToken));
-    vn_inToken(file);
+        *value = vn_finite(vn_textToFloat(vn_token));
+    vn_readToken(file);
     return 1;
 }
 
 int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA, fcurve **slotB,
                        fcurve **slotC, void *owner)
 {
-    if (!vn_inToken(file))
+    if (!vn_readToken(file))
         return 0;
 
     if (vn_isToken("CURVE_TYPE")) {
@@ -86,13 +86,13 @@ int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA,
     }
 
     float *const values[3] = {a, b, c};
-    float number = vn_finite(vn_textToFloat(vn_chrToken));
+    float number = vn_finite(vn_textToFloat(vn_token));
     for (int i = 0; i < 3; ++i) {
-        if (i > 0 && !vn_inFvalue(file, &number))
+        if (i > 0 && !vn_readFloat(file, &number))
             return 1;
         if (values[i])
             *values[i] = number;
     }
-    vn_inToken(file);
+    vn_readToken(file);
     return 1;
 }

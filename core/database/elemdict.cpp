@@ -213,7 +213,7 @@ void VN_elemlistDisposeElements(VN_ElemList *list, int keepSelectedNodes)
             elem->listNode->slot = -1;
         vn_relDispose(&elem->forward);
         vn_relDispose(&elem->backward);
-        elementStore.give(elem);
+        elementStore.release(elem);
     }
     for (int i = 0; i < list->nbSubDirs; ++i) {
         free(list->subDirs[i]);
@@ -276,7 +276,7 @@ static int appendSlot(VN_ElemList *list)
     const int slot = list->nbElems;
     if (!growArray(list->elems, slot))
         return -1;
-    void *record = elementStore.take();
+    void *record = elementStore.allocate();
     if (!record)
         return -1;
 

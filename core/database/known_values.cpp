@@ -237,7 +237,7 @@ static bool isSame(std::type_identity_t<Number> a, Number b, Number size)
 }
 
 template <class Known, class Numbers>
-static void settle(Known &known, const Numbers &numbers)
+static void markSaved(Known &known, const Numbers &numbers)
 {
     known.record = numbers.record;
     known.timedSinceSave = known.timedInCommand = 0;
@@ -252,7 +252,7 @@ void vn_KnownValues::noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &wri
     keepUp(dict);
     each(*this, dict, [&](auto &known, const auto &numbers, int chapter, const __VN_Elem *elem) {
         if (!written || written(chapter, elem))
-            settle(known, numbers);
+            markSaved(known, numbers);
     });
 }
 
@@ -355,7 +355,7 @@ static vn_WithoutTime::Value valueAt(const Setting &setting)
 
 vn_WithoutTime::vn_WithoutTime(const VN_ElemDict *dict, Since since, const vn_ElemChoice &choice)
 {
-    const vn_KnownValues *values = vn_savedStateKnown(dict);
+    const vn_KnownValues *values = vn_trackedValues(dict);
     if (!values || (since == COMMAND && values->lastMoving != values->command))
         return;
     vn_KnownValues::each(
@@ -390,14 +390,14 @@ vn_PassingTime::vn_PassingTime(float time)
     : isOutermost(!std::exchange(isUnderWay, true)), dict(vn_currentDict())
 {
     if (isOutermost && !VN_glbAnim.simulating) // the result of a simulation belongs to its command
-        values = vn_savedStateKnown(dict);
+        values = vn_trackedValues(dict);
     if (!values)
         return;
     isOther = !isSame(std::exchange(values->time, time), time, 1.0f);
     values->keepUp(*dict);
     vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
         if (known.record != numbers.record)
-            settle(known, numbers);
+            markSaved(known, numbers);
         if (isOther || known.timedSinceSave)
             numbers.eachNumber([&](size_t i, const auto &number, auto) { known.before[i] = number; });
         if (const uint32_t *marks = numbers.marks())
@@ -410,9 +410,9 @@ vn_PassingTime::vn_PassingTime(float time)
 vn_PassingTime::~vn_PassingTime()
 {
     isUnderWay = !isOutermost;
-    if (!values || dict != vn_currentDict() || values != vn_savedStateKnown(dict))
+    if (!values || dict != vn_currentDict() || values != vn_trackedValues(dict))
         return;
-    const vn_UsersValues users(dict); // "+=" adds to the user's value
+    const vn_WithUsersValues users(dict); // "+=" adds to the user's value
     vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
         if (known.record != numbers.record)
             return;

@@ -38,7 +38,7 @@ static RecordStore nodeStore(sizeof(VN_DbListNode));
 
 VN_DbListNode *VN_dbListNodeAllocate()
 {
-    void *record = nodeStore.take();
+    void *record = nodeStore.allocate();
     if (!record)
         return nullptr;
 
@@ -82,7 +82,7 @@ void VN_dbListNodeFree(VN_DbListNode *node)
     for (char *text : {node->listedName, node->subdir, node->extra, node->prefix, node->name, node->vers,
                        node->prec, node->fullName})
         free(text);
-    nodeStore.give(node);
+    nodeStore.release(node);
 }
 
 void VN_dbListNodeCopyInfo(VN_DbListNode *source, VN_DbListNode *node)

@@ -43,7 +43,7 @@ static RecordStore groupStore(nbGroups * sizeof(VN_RelList));
 
 void *VN_ARelation::operator new(size_t)
 {
-    void *rel = relationStore.take();
+    void *rel = relationStore.allocate();
     if (!rel)
         throw std::bad_alloc();
     return rel;
@@ -51,7 +51,7 @@ void *VN_ARelation::operator new(size_t)
 
 void VN_ARelation::operator delete(void *rel)
 {
-    relationStore.give(rel);
+    relationStore.release(rel);
 }
 
 // Most groups have few relations, so arrays for 4, 8, 16 and 32 have object pools, too.
@@ -71,7 +71,7 @@ static void freeArray(VN_RelList *list)
 {
     RecordStore *store = arrayStore(list->capacity);
     if (store)
-        store->give(list->rels);
+        store->release(list->rels);
     else
         free(list->rels);
 }
@@ -81,7 +81,7 @@ static bool growArray(VN_RelList *list)
     const int capacity = std::max(4, 2 * list->capacity);
     const size_t size = sizeof(VN_ARelation *) * static_cast<size_t>(capacity);
     RecordStore *store = arrayStore(capacity);
-    void *block = store ? store->take() : VN_malloc(size);
+    void *block = store ? store->allocate() : VN_malloc(size);
     if (!block)
         return false;
 
@@ -102,7 +102,7 @@ static void emptyGroup(VN_RelList *list)
 
 void vn_relAllocate(VN_Relations *side)
 {
-    side->groups = static_cast<VN_RelList *>(groupStore.take());
+    side->groups = static_cast<VN_RelList *>(groupStore.allocate());
     side->nbGroups = side->groups ? nbGroups : 0;
     for (int group = 0; group < side->nbGroups; ++group) {
         side->groups[group] = {};
@@ -123,7 +123,7 @@ void vn_relDispose(VN_Relations *side)
         freeArray(&relations);
     }
     if (side->groups)
-        groupStore.give(side->groups);
+        groupStore.release(side->groups);
     *side = {};
 }
 
@@ -541,8 +541,8 @@ static int findNearEnd(const VN_RelList *list, Match match)
     return -1;
 }
 
-// Removes up to `most` relations of a type with an element, whose copies are in `group` of that element. serial below
-// 0: any. Returns how many were removed.
+// Removes up to `most` relations of this type with the element (chapter, elem), which holds their copies in `group`.
+// serial below 0: any. Returns how many were removed.
 static int removeCopies(VN_ElemDict *dict, VN_RelList *list, int id, int chapter, int elem, int group,
                         int serial, int most)
 {
@@ -557,7 +557,7 @@ static int removeCopies(VN_ElemDict *dict, VN_RelList *list, int id, int chapter
     return removed;
 }
 
-static VN_RelList *heldGroup(VN_Relations *side, int group)
+static VN_RelList *existingGroup(VN_Relations *side, int group)
 {
     return group >= 0 && group < side->nbGroups ? &side->groups[group] : nullptr;
 }
@@ -578,7 +578,7 @@ static void removeOtherEnd(VN_ElemDict *dict, const VN_ARelation *rel, bool othe
 {
     __VN_Elem *other = vn_elementAt(dict, *rel);
     VN_RelList *list =
-        other ? heldGroup(otherIsSource ? &other->forward : &other->backward, rel->group) : nullptr;
+        other ? existingGroup(otherIsSource ? &other->forward : &other->backward, rel->group) : nullptr;
     if (!list)
         return;
 
@@ -631,8 +631,8 @@ static bool removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int ds
         if (!chaptersOf(number, &link) || link.srcChapter != asked.srcChapter ||
             link.dstChapter != asked.dstChapter)
             continue;
-        VN_RelList *forward = heldGroup(&from->forward, link.srcGroup);
-        VN_RelList *backward = heldGroup(&to->backward, link.dstGroup);
+        VN_RelList *forward = existingGroup(&from->forward, link.srcGroup);
+        VN_RelList *backward = existingGroup(&to->backward, link.dstGroup);
         if (!forward || !backward)
             continue;
 
@@ -727,13 +727,13 @@ void vn_relRemoveForSort(__VN_Elem *elem)
                 [](VN_ARelation *rel) { delete rel; });
 }
 
-void vn_relPassOn(VN_ElemDict *dict, int chapter, __VN_Elem *from, __VN_Elem *to)
+void vn_relRedirect(VN_ElemDict *dict, int chapter, __VN_Elem *from, __VN_Elem *to)
 {
     const auto isOfOthers = [=](const VN_ARelation *rel) { return rel->chapter != chapter; };
     for (int group = 0; group < from->backward.nbGroups; ++group)
         removeEach(&from->backward.groups[group], isOfOthers, [=](VN_ARelation *rel) {
             __VN_Elem *source = vn_elementAt(dict, *rel);
-            VN_RelList *held = source ? heldGroup(&source->forward, rel->group) : nullptr;
+            VN_RelList *held = source ? existingGroup(&source->forward, rel->group) : nullptr;
             VN_RelList *taken = groupOf(&to->backward, group);
             const int i = held ? findCopy(held, rel, chapter, from->index) : -1;
             if (i >= 0 && taken && insert(taken, taken->nbRels, *rel))
@@ -834,30 +834,31 @@ static VN_ARelation *shaderRelation(VN_ElemDict *dict, const __VN_UDF *udf, int 
                                   : nullptr;
 }
 
-void VN_elemdictAddUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter, int serial)
+void VN_elemdictAddUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
+                                   int arrayId)
 {
-    if (!udf || !elem || udf->elemIndex < 0)
+    if (!shader || !elem || shader->elemIndex < 0)
         return;
 
     const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
     Link rule = {};
     rule.id = VN_REL_SHADER_REFERENCE;
-    if (shaderRelation(dict, udf, chapter, index, serial) || !readRule(&VN_RD, firstRule, &rule))
+    if (shaderRelation(dict, shader, chapter, index, arrayId) || !readRule(&VN_RD, firstRule, &rule))
         return;
 
-    VN_elemdictAddSerialRelation(dict, &VN_RD, udf->chapterId, chapter, rule.srcGroup, rule.dstGroup,
-                                 udf->elemIndex, index, VN_REL_SHADER_REFERENCE, serial, firstRule,
+    VN_elemdictAddSerialRelation(dict, &VN_RD, shader->chapterId, chapter, rule.srcGroup, rule.dstGroup,
+                                 shader->elemIndex, index, VN_REL_SHADER_REFERENCE, arrayId, firstRule,
                                  /*position=*/0, nullptr, /*active=*/1, /*checkFanout=*/0);
 }
 
-void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
-                                      int serial)
+void VN_elemdictRemoveUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
+                                      int arrayId)
 {
-    if (!udf || !elem || udf->elemIndex < 0)
+    if (!shader || !elem || shader->elemIndex < 0)
         return;
 
     const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
-    if (shaderRelation(dict, udf, chapter, index, serial))
-        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, udf->chapterId, chapter, udf->elemIndex, index,
-                                           VN_REL_SHADER_REFERENCE, firstRule, /*unused=*/0, serial);
+    if (shaderRelation(dict, shader, chapter, index, arrayId))
+        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, shader->chapterId, chapter, shader->elemIndex, index,
+                                           VN_REL_SHADER_REFERENCE, firstRule, /*unused=*/0, arrayId);
 }

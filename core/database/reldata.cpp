@@ -285,9 +285,9 @@ class BlockWriter
     void put(const T &value)
     {
         if constexpr (std::is_floating_point_v<T>)
-            vn_outFvalue(file, float(value));
+            vn_writeFloat(file, float(value));
         else
-            vn_outIvalue(file, int(value));
+            vn_writeInt(file, int(value));
     }
 
     template <class T, size_t count>
@@ -569,9 +569,9 @@ void writeNumbers(FILE *file, const NumberBlock &block, const float *value)
             fprintf(file, "%s ", field.keyword);
         for (int i = 0; i < field.count; ++i, ++value) {
             if (block.integers)
-                vn_outIvalue(file, int(*value));
+                vn_writeInt(file, int(*value));
             else
-                vn_outFvalue(file, *value);
+                vn_writeFloat(file, *value);
         }
     }
 }
@@ -659,7 +659,7 @@ void readOperator(BlockReader &in, VN_CustomRelData *data)
 
 void writeExpression(FILE *file, const VN_ExprRelData &data)
 {
-    vn_outIvalue(file, data.fcvType);
+    vn_writeInt(file, data.fcvType);
     if (data.fcvType == VN_FCV_CUSTOM_VALUE) {
         const bool named = data.customName && *data.customName;
         fprintf(file, "'%s' ", named ? data.customName : "_UNKNOWN_");
@@ -731,7 +731,7 @@ void writeRecord(FILE *file, const VN_ARelation *rel)
     } else if (rel->id == VN_REL_CLUSTER_CENTRE_MATRIX) {
         for (const auto &row : static_cast<VN_ClusCtrData *>(rel->data)->matrix)
             for (const float value : row)
-                vn_outFvalue(file, value);
+                vn_writeFloat(file, value);
     } else if (const NumberBlock *block = findNumberBlock(rel->id)) {
         writeNumbers(file, *block, static_cast<float *>(rel->data));
     } else {

@@ -11,7 +11,7 @@ vn_SavedState &vn_savedState(VN_ElemDict *dict)
     return *dict->savedState;
 }
 
-vn_KnownValues *vn_savedStateKnown(const VN_ElemDict *dict)
+vn_KnownValues *vn_trackedValues(const VN_ElemDict *dict)
 {
     vn_SavedState *state = dict ? dict->savedState : nullptr;
     return state && state->values.isInUse() ? &state->values : nullptr;

@@ -73,5 +73,5 @@ struct vn_SavedState {
 };
 
 vn_SavedState &vn_savedState(VN_ElemDict *dict);             // created by the first call
-vn_KnownValues *vn_savedStateKnown(const VN_ElemDict *dict); // null: values aren't tracked
+vn_KnownValues *vn_trackedValues(const VN_ElemDict *dict);   // null: values aren't tracked
 void vn_savedStateForget(VN_ElemDict *dict);                 // call it when the scene is emptied or deleted

@@ -137,8 +137,8 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt);
 int VN_edDisposeTexture2D(__VN_LclMap *texture);
 int VN_edDisposeTexture3D(__VN_Texture3D *texture);
 // Only deletes the elements; it must have no users, and the caller owns it
-void vn_edTexture2DLeave(__VN_LclMap *texture);
-void vn_edTexture3DLeave(__VN_Texture3D *texture);
+void vn_edTexture2DRemoveElem(__VN_LclMap *texture);
+void vn_edTexture3DRemoveElem(__VN_Texture3D *texture);
 
 // The caller still owns the wave
 void VN_edDisposeWave(wave_list_struct *wave);
@@ -149,7 +149,7 @@ void VN_edDisposeLattice(__VN_Model *model, int branch);
 // Call it when a model is deleted: it releases its materials and textures. Those without other users lose their
 // elements, but are kept with the model for undo
 void vn_edModelReleaseAppearance(__VN_GrafNode *node);
-void vn_edModelTakeBackAppearance(__VN_Model *model); // when undo restores the model
+void vn_edModelRestoreAppearance(__VN_Model *model); // when undo restores the model
 
 // ---- Deleted and restored elements ----
 

@@ -88,7 +88,7 @@ int VN_elemdictGetLatestVersions(VN_DbInfo *db, VN_ElemDict *dict, int chapter);
 
 // Called by a load if an element's file, named in VN_dBWorkFnameExt, is missing or can't be read. The element gets a
 // default object or is removed from the scene. Does nothing if the element has an object
-void VN_elemdictReplaceMissingElement(VN_DbInfo *unused, VN_ElemDict *dict, int chapter, __VN_Elem *elem,
+void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chapter, __VN_Elem *elem,
                                       int index);
 
 // ---- What a save writes, and under which names
@@ -141,13 +141,13 @@ void vn_dbUnlistPictures(VN_ElemDict *dict);
 // PICTURES. 0: the user cancelled the save. selectedOnly: only pictures in a scene of the selected objects
 int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly);
 
-// Replaces the selected models by their files of the next precision in VN_pDbiin; `down` is a direction
+// Replaces the selected models by their files of the next precision in VN_pDbiin; down 1: of the previous one
 void VN_edReplacePrecision(int down);
 
 // ---- The files of single elements. Readers return a new object, or null. Writers return 1, or 0 if the file is
 // incomplete; then an older file stays. Readers of shapes, clusters and lattices read into the model
 
-// The next two write what the records contain, so a vn_UsersValues has to exist.
+// The next two write what the records contain, so a vn_WithUsersValues has to exist.
 
 // Writes an element into the database's current chapter, in the format of its own chapter. Also returns 1 if there is
 // nothing to write

@@ -157,6 +157,6 @@ void VN_klusterCnsSetData(__VN_Model *model, __VN_Model *reference, VN_ClusCtrDa
     if (!model || !reference || !data)
         return;
     float inverse[4][4];
-    vn_intoPlacement(reference->gmat, inverse);
+    vn_worldToPlacement(reference->gmat, inverse);
     VN_matrixMultiply(model->gmat, inverse, data->matrix);
 }

@@ -12,7 +12,7 @@ struct VN_Vector;
 // points, and the curves of its element say how keys are blended at a time. Constraints can tie a cluster's centre to
 // another model.
 //
-//     kluster *tip = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+//     kluster *tip = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
 //     vn_klusterSetFromTagged(model, tip);    // it holds the tagged points, and is the active cluster
 //     vn_clusterAddKey(model);                // a key at the current frame, with the present positions
 
@@ -97,8 +97,7 @@ int vn_klusterTaggedCount(const __VN_Model *model);
 // ---- Deleting clusters
 
 void VN_klusterDisposeAll(__VN_Model *model);              // also their animation and elements
-void vn_klusterDisposeEmpty(__VN_Model *model,
-                            bool full = true);             // without points; full false: keeps elements
+void vn_klusterDisposeEmpty(__VN_Model *model, bool withElements = true); // clusters without points
 void VN_klusterDisposeFlagged(__VN_Model *model);          // deletes what VN_ClusterState marks for deletion
 
 // ---- Questions
@@ -121,8 +120,8 @@ int VN_klusterCountVertexRef(__VN_Model *model, int point, int constrainedOnly);
 kluster *VN_klusterGetActive(__VN_Model *model);
 
 // cluster null: no cluster is active. tag 1: tags the points of the cluster and no others; without a cluster it calls
-// VN_tagClear(clearArg)
-void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag = 0, int clearArg = 1);
+// VN_tagClear(saveHistory)
+void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag = 0, int saveHistory = 1);
 
 // ---- Lists of clusters, for copies of models
 

@@ -58,8 +58,8 @@ int VN_latticeInterpolate(VN_Lattice *result, float t, VN_Lattice *from, VN_Latt
 // Deforms a geometry. `target` is `source` itself, or has the same number of points
 void VN_latticeTransform(VN_Lattice *lattice, VN_ModelType type, void *source, void *target);
 void VN_latticeRandomize(VN_Lattice *lattice, const VN_Vector *amount, int repeats, int taggedOnly);
-void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model); // copies those that are active
-void vn_copyBranchLattice(__VN_Model *setup, __VN_Model *model);    // with its keys
+void VN_latticeCopyFromSetup(__VN_Model *source, __VN_Model *model); // copies those that are active
+void vn_copyBranchLattice(__VN_Model *source, __VN_Model *model);    // with its keys
 int VN_isLatticeDeformed(__VN_Model *model);                        // also 1 if a branch lattice deforms it
 void VN_latticeTouch(__VN_Model *model, int branch);
 

@@ -90,11 +90,12 @@ void VN_indexModifFree(int **table)
     *table = nullptr;
 }
 
-void VN_indexModifPropagate(__VN_Model *model, int **table, int full)
+void VN_indexModifPropagate(__VN_Model *model, int **table, int withClusterElements)
 {
     if (!model || !table || !*table)
         return;
-    vn_renumberPoints(model, {*table, hasPointTables(model) ? lengthOf(*table) : INT32_MAX}, full);
+    vn_renumberPoints(model, {*table, hasPointTables(model) ? lengthOf(*table) : INT32_MAX},
+                      withClusterElements);
     VN_indexModifFree(table);
 }
 
@@ -210,15 +211,15 @@ void vn_indexClustersPropagate(__VN_Model *model, int **table)
     VN_indexModifFree(table);
 }
 
-void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, bool full)
+void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, bool withClusterElements)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         renumber(cluster, model->type, nullptr, numbers);
-    vn_klusterDisposeEmpty(model, full);
+    vn_klusterDisposeEmpty(model, withClusterElements);
     renumberUserData(&model->vrtUserKl, &model->vrtUserData, model->type, numbers);
 }
 
-void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former)
+void vn_clustersFollowSplitVertices(__VN_Model *model, const VN_Mesh *former)
 {
     const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
     std::vector<int32_t> replaced(size_t(mesh->nbVertices), -1); // by new vertex
@@ -270,11 +271,11 @@ void vn_clustersFollow(__VN_Model *model)
 {
     if (!VN_gblIndex)
         return;
-    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
 }
 
-void vn_clustersFollowTurn(__VN_Model *model)
+void vn_clustersFollowReversal(__VN_Model *model)
 {
     constexpr int WITH_HANDLES = 9;
     if (vn_clusterKeyFloats(model->type) == WITH_HANDLES)
@@ -293,12 +294,13 @@ void vn_clustersFollowTurn(__VN_Model *model)
             numbers.push_back(first + (run.rational ? vn_nurbsReversedPoint(face->nurbsCurves[i].dir, point)
                                                     : run.count - 1 - point));
     }
-    vn_renumberClusters(model, {numbers.data(), int32_t(numbers.size()), face, face}, /*full=*/true);
+    vn_renumberClusters(model, {numbers.data(), int32_t(numbers.size()), face, face},
+                        /*withClusterElements=*/true);
 }
 
-void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, bool full)
+void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, bool withClusterElements)
 {
-    vn_renumberClusters(model, numbers, full);
+    vn_renumberClusters(model, numbers, withClusterElements);
     if (hasPointTables(model))
         vn_skinRenumber(model, numbers);
     vn_zipsFollow(model, numbers);
@@ -340,7 +342,7 @@ std::vector<int32_t> vn_numbersByPosition(const vn_Renumbering &numbers, void *b
     std::ranges::sort(free, {}, [](const FreePoint &each) { return each.position.x; });
 
     for (int i = 0; i < from.count; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         if (result[size_t(i)] >= 0)
             continue;
         const VN_Vector position = vn_readPosition(from, i);

@@ -16,7 +16,8 @@ struct VN_Mesh;
 //
 //     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
 //     ... edit the geometry; the operations write the new number of each old point into the table ...
-//     VN_indexModifPropagate(model, &VN_gblIndex, 1); // or VN_indexModifFree if the edit failed
+//     VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
+//     or VN_indexModifFree if the edit failed
 //
 // A table has an entry for each old number: the new number, or -1 if the point is gone.
 
@@ -28,9 +29,9 @@ bool vn_modelHasNumberedData(const __VN_Model *model); // true: data refer to it
 int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type); // null: no references, or it is a face
 int *VN_indexPolygonAllocate(__VN_Model *model);                   // IDENTITY; null: no user data on polygons
 
-// Apply a table, free it and set it to null. Without a table they do nothing. full 1: clusters that become empty also
-// lose their element and animation
-void VN_indexModifPropagate(__VN_Model *model, int **table, int full);
+// Apply a table, free it and set it to null. Without a table they do nothing. withClusterElements 1: clusters that
+// become empty also lose their element and animation
+void VN_indexModifPropagate(__VN_Model *model, int **table, int withClusterElements);
 void VN_indexPolygonPropagate(__VN_Model *model, int **table);
 
 // Applies VN_gblIndex between two edits and starts a new table, since each operation uses the numbers before it. Does
@@ -40,10 +41,10 @@ void vn_clustersFollow(__VN_Model *model);
 // Call this after a mesh model got a mesh whose first polygons are those of `former`, but in which several vertices
 // may have taken the place of one. Clusters then contain all of these vertices in place of the former one, and their
 // keys move them by the same offset
-void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former);
+void vn_clustersFollowSplitVertices(__VN_Model *model, const VN_Mesh *former);
 
 // Call this after the direction of curves was reversed: keys of clusters contain handles, and faces have no table
-void vn_clustersFollowTurn(__VN_Model *model);
+void vn_clustersFollowReversal(__VN_Model *model);
 
 // Applies a table to the clusters only. For clusters of a new model that are still in the list of the model it comes
 // from, whose user data and skin must not change
@@ -70,9 +71,9 @@ struct vn_Renumbering {
 
     int operator()(int old) const { return old >= 0 && old < count ? table[old] : -1; }
 };
-void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, bool full);
+void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, bool withClusterElements);
 // Clusters and user data, but not the joints of a skin
-void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, bool full);
+void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, bool withClusterElements);
 void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers);
 
 // Returns these numbers, with a replacement for points that are gone: the nearest new point that no old one uses. So

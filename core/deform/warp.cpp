@@ -19,9 +19,9 @@ static void eachPoint(int64_t count, const Move &move)
     });
 }
 
-static VN_Vector warped(const vn_Warp &warp, const VN_Vector &point, VN_Vector *steps = nullptr)
+static VN_Vector warped(const vn_Warp &warp, const VN_Vector &point, VN_Vector *derivatives = nullptr)
 {
-    const VN_Vector position = warp(point, steps);
+    const VN_Vector position = warp(point, derivatives);
     return std::isfinite(position.x) && std::isfinite(position.y) && std::isfinite(position.z) ? position
                                                                                                : point;
 }
@@ -37,11 +37,12 @@ struct NormalTurn {
 };
 } // namespace
 
-static NormalTurn normalTurn(const VN_Vector steps[3])
+static NormalTurn normalTurn(const VN_Vector derivatives[3])
 {
-    const VN_Vector x = cross(steps[1], steps[2]);
-    const float side = dot(steps[0], x) < 0 ? -1.0f : 1.0f;
-    return {side * x, side * cross(steps[2], steps[0]), side * cross(steps[0], steps[1])};
+    const VN_Vector x = cross(derivatives[1], derivatives[2]);
+    const float side = dot(derivatives[0], x) < 0 ? -1.0f : 1.0f;
+    return {side * x, side * cross(derivatives[2], derivatives[0]),
+            side * cross(derivatives[0], derivatives[1])};
 }
 
 // Keeps the length of the normal.
@@ -94,11 +95,11 @@ static void warpMesh(const VN_Mesh &source, VN_Mesh &target, const vn_Warp &warp
     vn_meshNeedLinks(&source);
     const bool keepsNormals = source.flags & VN_MESH_KEEPS_NORMALS;
     eachPoint(std::min(source.nbVertices, target.nbVertices), [&](int64_t i) {
-        VN_Vector steps[3];
+        VN_Vector derivatives[3];
         target.vertices[i].position =
-            warped(warp, source.vertices[i].position, keepsNormals ? steps : nullptr);
+            warped(warp, source.vertices[i].position, keepsNormals ? derivatives : nullptr);
         if (keepsNormals)
-            turnCorners(source, target, int(i), normalTurn(steps));
+            turnCorners(source, target, int(i), normalTurn(derivatives));
     });
 
     VN_meshComputesPolygonNormal(&target, VN_MESH_ALL);

@@ -8,9 +8,9 @@
 // Deformers that bend space, so that the new place of a point depends only on its old place. A lattice, a curve or a
 // surface defines the function; this code applies it to geometry of any kind, on all cores.
 
-// Returns the new place of a point. If `steps` isn't null, it receives the derivatives along x, y and z there, which
-// are used to turn normals. Called by many threads at once
-using vn_Warp = std::function<VN_Vector(const VN_Vector &point, VN_Vector steps[3])>;
+// Returns the new place of a point. If `derivatives` isn't null, it receives the derivatives along x, y and z there,
+// which are used to turn normals. Called by many threads at once
+using vn_Warp = std::function<VN_Vector(const VN_Vector &point, VN_Vector derivatives[3])>;
 
 // How the weights of NURBS points change
 enum class vn_WarpedWeights { Kept, OneInFaces, One };

@@ -11,8 +11,7 @@
 
 VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item)
 {
-    return dialog && dialog->items && item >= 1 && item <= dialog->nitems ? &dialog->items[item - 1]
-                                                                          : nullptr;
+    return dialog && dialog->items && item >= 1 && item <= dialog->nitems ? &dialog->item(item) : nullptr;
 }
 
 bool vn_isOpen(const __VN_Dialog *dialog)

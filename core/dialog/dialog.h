@@ -28,7 +28,7 @@ struct __VN_Dialog {
     int32_t defaultItem; // chosen by Return; from 1, 0 or less: none
     int32_t active;      // text edit that has the keyboard focus; from 0, -1: none
     int32_t cancelItem;  // chosen by Escape; from 0, -1: none
-    VN_Scroll *items;    // owned
+    VN_Scroll *items;    // owned; items[n - 1] is item n
     char *title;         // owned
     int32_t window;      // GL window while open, VN_sysid in index mode; else -1. A sub-dialog has that of its parent
     int32_t ownWindow;   // always opens in a window of its own, so that the views below can be redrawn
@@ -44,6 +44,8 @@ struct __VN_Dialog {
     int32_t sourceKind; // VN_DialogSource
     int32_t customFlag; // slider drags are reported to VN_cusHandleDragEvents
     VN_Irect defined;   // the rectangle in the definition; empty: the program that shows the dialog places it
+
+    VN_Scroll &item(int number) const; // from 1
 };
 
 // An item of a dialog
@@ -59,6 +61,11 @@ struct VN_Scroll {
     char *symbol;                  // owned; name from _SYMBOLS
     VN_Irect defined;              // rectangle in the definition
 };
+
+inline VN_Scroll &__VN_Dialog::item(int number) const
+{
+    return items[number - 1];
+}
 
 // STIPPLED marks included objects in the selection dialog
 enum VN_StateControl : int32_t { VN_STATE_ACTIVE, VN_STATE_GHOSTED, VN_STATE_STIPPLED };

@@ -60,15 +60,15 @@ int VN_getDialogEvent(__VN_Dialog *dialog); // the same as VN_dialogGetEvent
 // item
 VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog);
 
-// vn_dialogTyped returns the text edit that the user changed and left with the last event, by Return, Tab or a click
-// elsewhere; 0: none. The event itself reports only Return. A caller that acts on typed text handles this item before
-// the item of the event. Or it calls vn_dialogGetItem, which returns the text edit first, and the item of the event
-// with the next call
-int vn_dialogTyped(const __VN_Dialog *dialog);
+// vn_dialogTypedItem returns the text edit that the user changed and left with the last event, by Return, Tab or a
+// click elsewhere; 0: none. The event itself reports only Return. A caller that acts on typed text handles this item
+// before the item of the event. Or it calls vn_dialogGetItem, which returns the text edit first, and the item of the
+// event with the next call
+int vn_dialogTypedItem(const __VN_Dialog *dialog);
 int vn_dialogGetItem(__VN_Dialog *dialog);
 
 // After an event of a text edit: true if the user pressed Return, false if a click only put the cursor there
-bool vn_isEntered();
+bool vn_isEndedByReturn();
 
 // The last item was chosen by Escape or by the window's close button. In a dialog that has only "OK", these choose
 // "OK", so a caller that then applies changes checks this flag first

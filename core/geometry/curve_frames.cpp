@@ -33,7 +33,7 @@ static VN_Vector turned(const VN_Vector &v, const float matrix[4][4])
 }
 
 // Turns the frame `from` by the smallest rotation that makes it follow the tangent of `to`.
-static void carry(const VN_Coordsys &from, VN_Coordsys &to)
+static void turnToTangent(const VN_Coordsys &from, VN_Coordsys &to)
 {
     to.xAxis = from.xAxis;
     VN_Vector axis = cross(from.yAxis, to.yAxis);
@@ -51,7 +51,7 @@ static void carry(const VN_Coordsys &from, VN_Coordsys &to)
 static void untwist(VN_Coordsys *frames, int last)
 {
     VN_Coordsys carried = frames[0];
-    carry(frames[last], carried);
+    turnToTangent(frames[last], carried);
     float angle = VN_vectorAngle(&frames[0].xAxis, &carried.xAxis);
     if (dot(cross(frames[0].xAxis, carried.xAxis), frames[0].yAxis) < 0)
         angle = -angle;
@@ -66,11 +66,11 @@ static void untwist(VN_Coordsys *frames, int last)
     }
 }
 
-void vn_framesCarry(VN_Coordsys *frames, int last, bool closed)
+void vn_transportFrames(VN_Coordsys *frames, int last, bool closed)
 {
     frames[0].zAxis = cross(frames[0].xAxis, frames[0].yAxis);
     for (int i = 1; i <= last; ++i)
-        carry(frames[i - 1], frames[i]);
+        turnToTangent(frames[i - 1], frames[i]);
     if (closed && last > 0)
         untwist(frames, last);
 }

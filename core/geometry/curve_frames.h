@@ -16,6 +16,6 @@ inline double vn_nearCurveEnd(double length)
 void vn_framesMendTangents(VN_Coordsys *frames, int last); // replaces zero tangents; before xAxis is chosen
 
 // closed: the last frame has to match the first one
-void vn_framesCarry(VN_Coordsys *frames, int last, bool closed);
+void vn_transportFrames(VN_Coordsys *frames, int last, bool closed);
 
 VN_Coordsys vn_frameBetween(const VN_Coordsys &a, const VN_Coordsys &b, float fraction);

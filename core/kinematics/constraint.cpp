@@ -72,7 +72,7 @@ bool vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference,
         return false;
     }
     if (VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::clusters, VN_RELGR_GEOM,
-                                     VN_RELGR_PARAM, source, cluster->index, relation, serial, 2,
+                                     VN_RELGR_PARAM, source, cluster->index, relation, serial, /*rule=*/2,
                                      /*position=*/0, nullptr,
                                      /*active=*/1, /*checkFanout=*/0))
         return true;

@@ -112,9 +112,9 @@ void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int r
 bool vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data);
 void VN_itemRelaxConstraint(void *item, VN_GrafType type); // removes all constraints but the symmetry
 
-// Removes the constraints of `node` to `reference`. id: the relation of a model's constraint, or -1: all but the
+// Removes the constraints of `node` to `reference`. wantedId: the relation of a model's constraint, or -1: all but the
 // symmetry
-void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int id);
+void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int wantedId);
 // These two ignore the symmetry. If there are several constraints, the user can choose one
 int vn_countConstraints(__VN_GrafNode *node); // constraints to other objects, including those of its clusters
 bool vn_isConstrained(__VN_GrafNode *node);   // whether it has any constraint

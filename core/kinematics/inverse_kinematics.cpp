@@ -195,7 +195,7 @@ static bool movesFollower(const VN_ARelation &relation)
             id == VN_REL_EXPRESSION_LINK);
 }
 
-void vn_invKinTakeAlong(__VN_Model *model)
+void vn_invKinInvalidateFollowers(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     std::vector<__VN_Model *> tops = {model}, ends;

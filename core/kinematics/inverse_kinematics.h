@@ -112,7 +112,7 @@ void VN_invKinGoalInvalidate(__VN_Model *model);          // drops solved goals 
 
 // The same, also for everything that follows the model by constraints or formulas. Call it after the model gets a
 // constraint that moves it. Does nothing if the constraint would form a cycle, since it is refused then
-void vn_invKinTakeAlong(__VN_Model *model);
+void vn_invKinInvalidateFollowers(__VN_Model *model);
 
 // Sets goals for the ends of held chains below a model, so that the next evaluation doesn't move them. For loading,
 // since not every scene contains the goals

@@ -56,7 +56,7 @@ void vn_lightInitialize(light *lig, int kind)
     lig->position = vn_isLightType(kind) ? vn_lightKind(kind).position : former;
 
     lig->cone = 0.5235988f;    // 30 degrees
-    lig->spread = 0.08726646f; // 5
+    lig->spread = 0.08726646f; // 5 degrees
     lig->start = lig->end = 10000;
 
     lig->shadowType = VN_SHADOW_NONE;

@@ -12,12 +12,13 @@
 // The name that a texture without a picture has
 inline constexpr char vn_noPicture[] = "NO_NAME";
 
-// Printed when a scene is loaded and again when it is rendered; vn_tellsMissingPicture lets programs show it only once
+// Printed when a scene is loaded and again when it is rendered; vn_isMissingPictureMessage lets programs show it only
+// once
 inline constexpr char vn_pictureIsMissing[] = "The picture %s is missing: a default one takes its place";
 inline constexpr char vn_pictureIsForbidden[] =
     "The picture %s can't be read (Permission denied): a default one takes its place";
 
-inline bool vn_tellsMissingPicture(const std::string &text)
+inline bool vn_isMissingPictureMessage(const std::string &text)
 {
     for (const std::string sentence : {vn_pictureIsMissing, vn_pictureIsForbidden}) {
         const size_t nameStart = sentence.find("%s");
@@ -32,7 +33,7 @@ inline const char *vn_textureInWords(const __VN_LclMap &texture)
     return texture.name && *texture.name ? texture.name : "without a name";
 }
 
-inline constexpr char vn_namesNoPicture[] =
+inline constexpr char vn_noPictureNameMessage[] =
     "The texture %s is damaged: it names no picture, and a default one takes its place";
 
 // The file of a texture's picture, by its name: in the texture directory, unless the name begins with "/".

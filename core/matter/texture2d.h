@@ -286,13 +286,14 @@ int VN_texture2DVerifyTexturePath(VN_DbDir *dirs, VN_ElemDict *dict, __VN_LclMap
 // ---- From points to positions in the picture
 //
 //     VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
-//     centre = vn_txtMovedCentre(texture, centre);
+//     centre = vn_txtTranslatedCentre(texture, centre);
 //     VN_mapTcoordCompute(texture, point, &pair, &bound, &size, &centre);
 
 // The texture's support on the model, in the support's own axes. Measured once, until VN_texture2DSetDirty is called
 void VN_txtProjectionInfo(__VN_Model *model, __VN_LclMap *texture, VN_Bound *bound, VN_Vector *size,
                           VN_Vector *centre);
-VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre); // adds the texture's translation
+VN_Vector vn_txtTranslatedCentre(const __VN_LclMap *texture,
+                                 VN_Vector centre); // adds the texture's translation
 
 // Bits for the corners of a face
 enum vn_SeamSide : int {
@@ -357,4 +358,4 @@ void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, fl
 
 void vn_adjustTxtSupportCoords(__VN_LclMap *texture); // limits `trans` by the method
 
-int vn_elemIsSirius(VN_ElemDict *dict, int index); // 1: the 2D texture with this index shows live video
+int vn_elemIsLiveTexture(VN_ElemDict *dict, int index); // 1: the 2D texture with this index shows live video

@@ -177,15 +177,15 @@ VN_Vector vn_readPosition(const vn_PointRun &run, int index)
     return {float(point.x), float(point.y), float(point.z)};
 }
 
-void vn_writePosition(const vn_PointRun &points, int index, const VN_Vector &to)
+void vn_writePosition(const vn_PointRun &run, int index, const VN_Vector &position)
 {
-    char *point = vn_pointAt(points, index);
-    if (!points.rational) {
-        *reinterpret_cast<VN_Vector *>(point) = to;
+    char *point = vn_pointAt(run, index);
+    if (!run.rational) {
+        *reinterpret_cast<VN_Vector *>(point) = position;
         return;
     }
     auto *control = reinterpret_cast<VN_NurbsPoint *>(point);
-    control->x = to.x * control->w;
-    control->y = to.y * control->w;
-    control->z = to.z * control->w;
+    control->x = position.x * control->w;
+    control->y = position.y * control->w;
+    control->z = position.z * control->w;
 }

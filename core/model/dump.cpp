@@ -96,14 +96,13 @@ void VN_modelDumpTextures(FILE *file, __VN_Model *model, const char *title)
 
 // ---- The command that prints the selected model
 
-void nurbsDump(int what)
+void nurbsDump(int kind)
 {
-    enum { NURBS, MESH, CHECK };
     const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
     if (nodes.size() != 1)
         return;
     const __VN_Model *model = vn_modelOf(nodes[0]);
-    if (what == NURBS) {
+    if (kind == VN_DUMP_NURBS) {
         const bool isSurface = model->type == VN_MODELTYPE_NURBS_SURFACE;
         if (!isSurface && model->type != VN_MODELTYPE_NURBS_CURVE)
             return;
@@ -122,7 +121,7 @@ void nurbsDump(int what)
     } else if (model->type == VN_MODELTYPE_MESH) {
         const vn_LongWork work("Writing");
         auto *mesh = static_cast<VN_Mesh *>(model->definition);
-        if (what == MESH)
+        if (kind == VN_DUMP_MESH)
             VN_meshDump(stdout, mesh, /*unused=*/0, "");
         else
             VN_validMesh(mesh, /*verbose=*/1);

@@ -8,4 +8,6 @@ struct __VN_Model;
 
 void VN_modelDump(FILE *file, __VN_Model *model); // and all below: links, transformations, definitions
 void VN_modelDumpTextures(FILE *file, __VN_Model *model, const char *title); // also those of its materials
-void nurbsDump(int what); // prints the selected model's NURBS geometry or mesh, or checks the mesh
+
+enum vn_DumpKind { VN_DUMP_NURBS, VN_DUMP_MESH, VN_DUMP_MESH_FAULTS };
+void nurbsDump(int kind); // for the selected model; vn_DumpKind

@@ -151,14 +151,14 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
         std::swap(*old[i], *made[i]);
         vn_meshChanged(old[i]);
     }
-    vn_clustersTakeCorners(model, made[0].get());
+    vn_clustersFollowSplitVertices(model, made[0].get());
     const TemporaryValue clusters(model->klusters, nullptr); // the table has no replaced points
     if (isSkin) {
-        vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, /*full=*/true);
+        vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, /*withClusterElements=*/true);
         vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
         VN_indexModifFree(&VN_gblIndex);
     }
-    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     return true;
 }
 
@@ -176,7 +176,7 @@ void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *ge
         while (void *geometry = VN_modelNextDefGet(model, &next))
             change(geometry);
     }
-    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     VN_indexPolygonPropagate(model, &VN_gblIndex2);
     VN_modelTouchGeometry(model);
     vn_checkScene();
@@ -213,7 +213,7 @@ void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, f
                      [&](int32_t a, int32_t b) { return positionOf(a) < positionOf(b); });
     std::vector<char> isTaken(size_t(mesh->nbVertices));
     for (size_t i = 0; i < old.size(); ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         float nearest = reach;
         int32_t &now = VN_gblIndex[i] = -1;
         for (auto it = std::lower_bound(order.begin(), order.end(), old[i].*along - reach,

@@ -9,7 +9,7 @@ void vn_countEdit()
     ++edits;
 }
 
-uint32_t vn_edits()
+uint32_t vn_nbEdits()
 {
     return edits;
 }

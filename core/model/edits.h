@@ -6,4 +6,4 @@
 // frame are no edits. Pictures of several frames, such as recorded playbacks, are outdated after an edit.
 
 void vn_countEdit(); // at the end of each command, this is done anyway. From any thread
-uint32_t vn_edits();
+uint32_t vn_nbEdits();

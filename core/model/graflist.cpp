@@ -575,7 +575,7 @@ void VN_grafnodeDispose(__VN_GrafNode **node)
     __VN_GrafNode *gone = *node;
     for (VN_GrafList &list : VN_grafLists)
         list.left.erase(gone);
-    VN_edGrafNodeSetDeleteFlag(gone, 1, nullptr, /*freeSlot=*/1);
+    VN_edGrafNodeSetDeleteFlag(gone, /*del=*/1, nullptr, /*freeSlot=*/1);
 
     if (__VN_Model *model = vn_modelOf(gone)) {
         VN_modelDispose(&model, VN_WITHOUT_BROTHERS);

@@ -223,12 +223,12 @@ static Step &openStep()
 }
 
 // A state that was just made equals the scene with the user's values. If it equals only the values that formulas show,
-// its constructor lacks a vn_UsersValues.
+// its constructor lacks a vn_WithUsersValues.
 static bool holdsUsersValues(const State &state)
 {
     if (vn_hasUsersValues(vn_currentDict()) || !state.isIdle())
         return true;
-    const vn_UsersValues users(vn_currentDict());
+    const vn_WithUsersValues users(vn_currentDict());
     return state.isIdle();
 }
 
@@ -447,7 +447,7 @@ void history::copySettingsBefore()
         settingsBefore = copySettings();
         watchScene();
         selectedBefore.emplace();
-        vn_restNoteMoved(vn_currentDict());
+        vn_restRecordMoved(vn_currentDict());
         restsBefore = vn_savedState(vn_currentDict()).rests;
     }
     frameBefore = VN_frameCurrent;
@@ -494,7 +494,7 @@ bool vn_historyBeginCommand(const char *name)
 {
     if (!vn_currentDict() || !VN_historyOpenCluster()) // without a scene there is nothing to undo
         return false;
-    const vn_UsersValues users(vn_currentDict());
+    const vn_WithUsersValues users(vn_currentDict());
     if (steps.empty())
         moveToCurrentScene();
     command = name ? name : "";
@@ -514,7 +514,7 @@ static void finishStep()
 void vn_historyEndCommand()
 {
     {
-        const vn_UsersValues users(vn_currentDict());
+        const vn_WithUsersValues users(vn_currentDict());
         finishStep();
         command.reset();
     }
@@ -546,7 +546,7 @@ void vn_historyNextStep()
 {
     if (!commandIsOpen())
         return;
-    const vn_UsersValues users(vn_currentDict());
+    const vn_WithUsersValues users(vn_currentDict());
     finishStep();
     if (groupHasStep)
         limitSteps();
@@ -559,7 +559,7 @@ void vn_historyForgetChanges()
 {
     if (!commandIsOpen())
         return;
-    const vn_UsersValues users(vn_currentDict());
+    const vn_WithUsersValues users(vn_currentDict());
     copySettingsBefore();
 }
 

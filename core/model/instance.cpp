@@ -164,7 +164,7 @@ __VN_Model *VN_instanceSetMasterDependency(__VN_Model *model, __VN_Model *master
     return former;
 }
 
-// Searches
+// ---- Searches
 
 // Walks over a hierarchy; the brothers of a model come before its sons. siblings: also over the brothers of the first
 // model.

@@ -115,7 +115,7 @@ void VN_instanceCopyTransformation(__VN_Model *instance, __VN_Model *expansion)
         expansion->scal = vn_scaleOver(instance->gscl, father->gscl, FLT_MIN);
         VN_matrixTranspose(father->grot, back);
         VN_matrixMultiplySub3(instance->grot, back, expansion->mrot);
-        vn_intoPlacement(father->gmat, back);
+        vn_worldToPlacement(father->gmat, back);
         VN_vectorMultiplyMatrix(&instance->gtrs, back, &expansion->trans, 1);
     }
 

@@ -170,7 +170,7 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
         vn_geometryInverse(model->type, scratch);
         kind.dispose(scratch);
     }
-    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     vn_clustersFollowTurn(model);
 }
 

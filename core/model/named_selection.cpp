@@ -234,7 +234,7 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
             const std::vector<__VN_Elem *> owners =
                 vn_relationSources(dict, member, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
             if (!owners.empty() && owners[0]->data)
-                VN_klusterActivate(vn_modelOf(owners[0]), vn_clusterOf(member), /*tag=*/1, /*clearArg=*/1);
+                VN_klusterActivate(vn_modelOf(owners[0]), vn_clusterOf(member), /*tag=*/1, /*saveHistory=*/1);
         } else if (member->grafNode && member->grafNode != node) {
             select(list, member->grafNode, oper);
         }

@@ -51,7 +51,7 @@ bool vn_placementInverse(const float placement[4][4], float inverse[4][4])
     return true;
 }
 
-void vn_intoPlacement(const float placement[4][4], float matrix[4][4])
+void vn_worldToPlacement(const float placement[4][4], float matrix[4][4])
 {
     VN_matrixCopy(VN_identite, matrix);
     vn_placementInverse(placement, matrix);

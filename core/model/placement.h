@@ -8,7 +8,7 @@ bool vn_placementInverse(const float placement[4][4], float inverse[4][4]);
 bool vn_placementInverse(const double placement[4][4], double inverse[4][4]);
 
 // The same, but returns the identity for a model with an axis that is scaled to nothing
-void vn_intoPlacement(const float placement[4][4], float matrix[4][4]);
+void vn_worldToPlacement(const float placement[4][4], float matrix[4][4]);
 
 // Whether the surface, or the box that stands for it, is drawn as a mirror image: its corners then turn the other way
 // round

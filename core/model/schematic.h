@@ -22,7 +22,7 @@ void vn_schematicUpdate();
 // another box is clicked
 void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem);
 // To be called when an element gets another place in the graph: its box no longer has to stay under the pointer.
-void vn_schematicLetGo(const __VN_Elem *elem);
+void vn_schematicRelease(const __VN_Elem *elem);
 // To be called for each action of the user. Outside of the view with the clicked box, the action isn't about that box,
 // which then no longer has to stay under the pointer.
 void vn_schematicPointerAt(int x, int y);

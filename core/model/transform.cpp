@@ -175,7 +175,7 @@ static VN_Vector pointUnderFather(const __VN_Model *model, const VN_Vector &worl
         return world;
 
     float inverse[4][4];
-    vn_intoPlacement(model->father->gmat, inverse);
+    vn_worldToPlacement(model->father->gmat, inverse);
 
     VN_Vector point;
     VN_vectorMultiplyMatrix(&world, inverse, &point, 1);
@@ -345,7 +345,7 @@ void VN_matrixRotationReferTag(__VN_Grafport *view, const VN_Vector *angles, con
     }
 
     float inverse[4][4];
-    vn_intoPlacement(model, inverse);
+    vn_worldToPlacement(model, inverse);
 
     referenceRotation(view, rotateMode, referenceModel, angles, out);
     if (rotateMode == VN_MANIP_REF)
@@ -390,7 +390,7 @@ void vn_matrixToShownAxes(const __VN_Model *model, float out[4][4])
     if (mode != VN_MANIP_REF && mode != VN_MANIP_PAR)
         return;
     float inverse[4][4];
-    vn_intoPlacement(space->gmat, inverse);
+    vn_worldToPlacement(space->gmat, inverse);
     VN_matrixMultiply(out, inverse, out);
 }
 

@@ -21,7 +21,7 @@ void vn_noteAllSaved()
     if (!dict)
         return;
     {
-        const vn_UsersValues users(dict);
+        const vn_WithUsersValues users(dict);
         vn_savedState(dict).values.noteSaved(*dict);
     }
     const VN_GrafList *list = vn_currentGrafList();

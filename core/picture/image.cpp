@@ -86,32 +86,32 @@ void VN_ImageMem::setPixel(int x, int y, float r, float g, float b, float a)
 
 void VN_ImageMem::getPixel(int x, int y, uint8_t *r, uint8_t *g, uint8_t *b, uint8_t *a, int sampleSize)
 {
-    const auto as = [&]<class Sample>(Sample) {
+    const auto getAs = [&]<class Sample>(Sample) {
         getPixel(x, y, reinterpret_cast<Sample *>(r), reinterpret_cast<Sample *>(g),
                  reinterpret_cast<Sample *>(b), reinterpret_cast<Sample *>(a));
     };
     if (sampleSize == 1)
-        as(uint8_t{});
+        getAs(uint8_t{});
     else if (sampleSize == 2)
-        as(uint16_t{});
+        getAs(uint16_t{});
     else if (sampleSize == 4)
-        as(float{});
+        getAs(float{});
 }
 
 void VN_ImageMem::setPixel(int x, int y, uint8_t *r, uint8_t *g, uint8_t *b, uint8_t *a, int sampleSize)
 {
-    const auto as = [&]<class Sample>(Sample opaque) {
+    const auto setAs = [&]<class Sample>(Sample opaque) {
         const auto value = [](uint8_t *from, Sample other) {
             return from ? *reinterpret_cast<Sample *>(from) : other;
         };
         setPixel(x, y, value(r, 0), value(g, 0), value(b, 0), value(a, opaque));
     };
     if (sampleSize == 1)
-        as(uint8_t{255});
+        setAs(uint8_t{255});
     else if (sampleSize == 2)
-        as(uint16_t{65535});
+        setAs(uint16_t{65535});
     else if (sampleSize == 4)
-        as(1.0f);
+        setAs(1.0f);
 }
 
 void VN_ImageMem::getPixel(int x, int y, float *grey)

@@ -191,7 +191,7 @@ DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height)
 
 // The gap depends on the width in both directions.
 template <class Picture>
-static Picture *twice(const Picture *picture, float fraction, bool above)
+static Picture *copyTwice(const Picture *picture, float fraction, bool above)
 {
     if (!picture || !picture->pixels)
         return nullptr;
@@ -213,12 +213,12 @@ static Picture *twice(const Picture *picture, float fraction, bool above)
 
 VN_PictureRGBA *vn_pictureTwice(const VN_PictureRGBA *picture, float fraction, bool above)
 {
-    return twice(picture, fraction, above);
+    return copyTwice(picture, fraction, above);
 }
 
 DG_Picture *vn_pictureTwice(const DG_Picture *picture, float fraction, bool above)
 {
-    return twice(picture, fraction, above);
+    return copyTwice(picture, fraction, above);
 }
 
 // --- many smaller copies

@@ -201,7 +201,7 @@ void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former)
     if (std::ranges::count_if(former.entries, &vn_PaletteEntry::isLocked) > int64_t(size))
         return;
 
-    std::vector<vn_PaletteEntry> others = made->entries, late;
+    std::vector<vn_PaletteEntry> others = made->entries, displaced;
     // The number of the locked entry that keeps its place here; -1: a new entry
     std::vector<int> lockedEntries(size, -1);
     for (size_t i = 0; i < former.entries.size(); ++i) {
@@ -217,10 +217,10 @@ void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former)
             lockedEntries[i] = int(i);
             made->entries[i] = locked;
         } else {
-            late.push_back(locked);
+            displaced.push_back(locked);
         }
     }
-    others.insert(others.end(), late.begin(), late.end());
+    others.insert(others.end(), displaced.begin(), displaced.end());
     for (size_t i = 0, next = 0; i < size; ++i)
         if (lockedEntries[i] < 0)
             made->entries[i] = others[next++];

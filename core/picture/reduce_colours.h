@@ -12,7 +12,8 @@ struct VN_PictureRGBA;
 // Called from time to time with the percentage done; returns false if the user stops the work
 using vn_Progress = std::function<bool(int)>;
 
-// The colour that replaces a group of similar colours
+// The colour that replaces a group of similar colours: the middle of their range, or the average in which each colour
+// counts once, or as often as it has pixels
 enum vn_GroupColour { VN_CENTRE = 1, VN_AVERAGE_COLOUR, VN_AVERAGE_PIXEL };
 
 // Counts the colours of one or more pictures, and makes a palette for all of them. channelBits: bits per channel;

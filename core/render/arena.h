@@ -13,7 +13,7 @@ Item *vn_fromArena(int64_t count)
 {
     void *items = VN_renChunk ? VN_chunkMalloc(VN_renChunk, count * int64_t(sizeof(Item))) : nullptr;
     if (!items)
-        vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+        vn_fatal(" ", "SYSALLOC failed, not enough system memory", /*seconds=*/6);
     return static_cast<Item *>(items);
 }
 

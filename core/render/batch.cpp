@@ -24,7 +24,7 @@ int VN_callRender()
         VN_sequenceRender();
         return 0;
     case VN_RENDER_TRACER:
-        VN_sequenceRenderMental(1);
+        VN_sequenceRenderMental(/*batch=*/1);
         return 0;
     }
     fprintf(stderr,

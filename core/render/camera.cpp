@@ -125,7 +125,7 @@ static void setView()
     const VN_Vector sight = camera.interest - camera.position;
     const float far = length(sight), across = sqrtf(sight.x * sight.x + sight.z * sight.z);
     if (far == 0)
-        vn_fatal("0 length direction vector in camera update", "", 2);
+        vn_fatal("0 length direction vector in camera update", "", /*seconds=*/2);
 
     vn_ident(VN_database.viewMatrix);
     rotateZ(-camera.rotation.z);
@@ -139,7 +139,7 @@ static void setView()
 void VN_camera()
 {
     if (VN_database.camera.orientMode != 0)
-        vn_fatal("yaw pitch roll camera not supported", "", 2);
+        vn_fatal("yaw pitch roll camera not supported", "", /*seconds=*/2);
 
     const Window window = windowOf(VN_database.camera);
     const auto columns = float((VN_database.xMax + 1) * VN_ren.sampling);
@@ -161,7 +161,7 @@ static void convert(const VN_Vector *in, const float m[4][4], VN_Vector *out, co
     *out = {vn_columnOf(*in, m, 0) / w, vn_columnOf(*in, m, 1) / w, vn_columnOf(*in, m, 2) / w};
 }
 
-void vn_pointThrough(const VN_Vector *in, const float matrix[4][4], VN_Vector *out)
+void vn_projectPoint(const VN_Vector *in, const float matrix[4][4], VN_Vector *out)
 {
     convert(in, matrix, out, "rawtoworld");
 }
@@ -173,7 +173,7 @@ void vn_normalThrough(const VN_Vector *in, const float matrix[4][4], VN_Vector *
 
 void VN_rawToWorld(const VN_Vector *in, VN_Vector *out)
 {
-    vn_pointThrough(in, VN_database.viewMatrix, out);
+    vn_projectPoint(in, VN_database.viewMatrix, out);
 }
 
 void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out)

@@ -83,8 +83,8 @@ static void setFlatNormals(__VN_Model *model)
         VN_RVertex *const *p = model->renTri[i].vertex;
         if (!p[0] || !p[1] || !p[2])
             continue;
-        const VN_Vector normal =
-            vn_unit(cross(p[2]->camPosition - p[1]->camPosition, p[0]->camPosition - p[1]->camPosition));
+        const VN_Vector normal = vn_unitVector(
+            cross(p[2]->camPosition - p[1]->camPosition, p[0]->camPosition - p[1]->camPosition));
         for (int k = 0; k < 3; ++k)
             p[k]->camNormal = normal;
     }
@@ -300,7 +300,7 @@ struct Piece {
     std::vector<Crossing> crossing; // triangles to be cut at the near or far plane
     std::vector<size_t> strayed;    // models with triangles at undefined positions
     vn_SpanPiece *spans = nullptr;
-    vn_FiledTriangles seen;
+    vn_BinnedTriangles seen;
 };
 } // namespace
 
@@ -339,17 +339,17 @@ static void addTraced(const __VN_Model *model, bool hasStrays)
 
 // ---- Filing
 
-// If triangles are equally near, the first one is seen. They are filed model by model, and within a model the cut ones
+// If triangles are equally near, the first one is seen. They are binned model by model, and within a model the cut ones
 // come first.
-static void fileInOrder(std::span<__VN_Model *const> models, const Numbering &triangles,
-                        const std::vector<Piece> &pieces)
+static void binInOrder(std::span<__VN_Model *const> models, const Numbering &triangles,
+                       const std::vector<Piece> &pieces)
 {
     std::vector<Crossing> crossing;
     for (const Piece &piece : pieces)
         crossing.insert(crossing.end(), piece.crossing.begin(), piece.crossing.end());
-    const auto fileOneByOne = [&](int64_t from, int64_t to) {
+    const auto binOneByOne = [&](int64_t from, int64_t to) {
         triangles.each(from, to, [&](size_t model, int64_t first, int64_t last) {
-            vn_fileByScanline(models[model]->renTri + first, last - first);
+            vn_binByScanline(models[model]->renTri + first, last - first);
         });
     };
 
@@ -361,16 +361,16 @@ static void fileInOrder(std::span<__VN_Model *const> models, const Numbering &tr
         for (; cut != crossing.end() && triangles.start(cut->model) < last; ++cut) {
             const int64_t start = triangles.start(cut->model);
             if (start > from) {
-                fileOneByOne(from, start);
+                binOneByOne(from, start);
                 from = start;
             }
-            vn_fileClipped(*cut->triangle);
+            vn_binClipped(*cut->triangle);
         }
         if (from > first || pieces.size() == 1) {
-            fileOneByOne(from, last);
+            binOneByOne(from, last);
             continue;
         }
-        vn_fileSpanPiece(pieces[i].spans);
+        vn_binSpanPiece(pieces[i].spans);
         pieces[i].seen.report();
     }
 }
@@ -406,7 +406,7 @@ static void processModels(std::span<__VN_Model *const> models)
         });
         own.spans = gatherer->finish();
     });
-    fileInOrder(models, triangles, pieces);
+    binInOrder(models, triangles, pieces);
 
     if (!(VN_ren.rtflags & VN_TRACES_RAYS))
         return;
@@ -479,7 +479,7 @@ static void collectNewAhead(std::span<__VN_Model *const> models)
     for (__VN_Model *model : models)
         if (!model->renSource && !(collected && collected->contains(model)) && !outOfSight.has(model))
             fresh.push_back(model);
-    vn_collectAhead(fresh);
+    vn_collectSmallModels(fresh);
 }
 
 std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root)
@@ -499,14 +499,14 @@ std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root)
     return models;
 }
 
-void vn_fileModels(std::span<__VN_Model *const> models)
+void vn_binModels(std::span<__VN_Model *const> models)
 {
     transformModels(models);
     vn_renInterruptPoll();
     processModels(models);
 }
 
-void vn_traverse(__VN_Model *root)
+void vn_prepareModels(__VN_Model *root)
 {
-    vn_fileModels(vn_gatherModels(root));
+    vn_binModels(vn_gatherModels(root));
 }

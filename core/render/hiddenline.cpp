@@ -130,7 +130,7 @@ static vn_LineScene makeScene(VN_Camera *camera, bool allEdges)
 
 bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *linesInSight)
 {
-    const VN_Camera *camera = view ? view->camera : VN_getRenderCamera(0);
+    const VN_Camera *camera = view ? view->camera : VN_getRenderCamera(/*verbose=*/0);
     if (!camera)
         return false;
 

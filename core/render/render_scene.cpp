@@ -20,7 +20,7 @@ int vn_isShown(const __VN_GrafNode *node)
 
 bool vn_isIcon(const __VN_Model *model)
 {
-    return vn_isControl(model) && !VN_shwCtl;
+    return vn_isControlVolume(model) && !VN_shwCtl;
 }
 
 vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))

@@ -46,7 +46,7 @@ static bool renderScene(const VN_Camera *camera)
 int VN_sequenceRender()
 {
     VN_previewSelectionCall = 0;
-    const VN_Camera *camera = VN_getRenderCamera(0);
+    const VN_Camera *camera = VN_getRenderCamera(/*verbose=*/0);
     if (!camera) {
         VN_displayStatusError("There is no camera to render with");
         return 0;

@@ -407,7 +407,7 @@ struct ShownModel {
         source = model->renSource;
         for (int i = 0; i < 8; ++i) {
             const VN_Vector corner = vn_cornerOf(box, i);
-            vn_pointThrough(&corner, matrixOf(model), &corners[i]);
+            vn_projectPoint(&corner, matrixOf(model), &corners[i]);
         }
         if (model->nbMtrl > 0 && model->mtrl[0]->staticBlur)
             widen(corners, model->mtrl[0]->blurWidth); // the blur reaches beyond the triangles

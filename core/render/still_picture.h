@@ -23,7 +23,7 @@ class vn_KeepStillPixels
 };
 
 // Compares a frame that has its camera, lights and materials with the last one; `models` are all its models with their
-// render arrays. Returns true if nothing has changed, so that the models needn't be filed
+// render arrays. Returns true if nothing has changed, so that the models needn't be binned
 bool vn_isAsInLastFrame(std::span<__VN_Model *const> models);
 
 // A hash of all that affects a frame's colours except its lights: it changes with materials, textures, fog and fading,

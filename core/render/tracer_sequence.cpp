@@ -81,7 +81,7 @@ bool run(RenderDictionary *dictionary, const VN_RenControl &control, bool batch,
     parms.control.output = VN_RENDER_TRACER;
     parms.modelChoice = modelChoice;
     parms.batch = batch;
-    VN_Camera *camera = VN_getRenderCamera(0);
+    VN_Camera *camera = VN_getRenderCamera(/*verbose=*/0);
     parms.cameras = &camera;
     parms.nbCameras = 1;
     parms.verbose = control.tracer.mrverbos;

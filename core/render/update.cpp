@@ -80,16 +80,16 @@ static void clearFrame()
     VN_ren.rtflags &= ~VN_TRACES_RAYS;
 }
 
-static void fileGeometry()
+static void addGeometry()
 {
     VN_FrameState &frame = VN_database;
-    frame.spans = vn_newFiledSpans();
+    frame.spans = vn_newBinnedSpans();
     VN_stats.bins = int(frame.winYMax) + 1; // including the margin for depth of field
 
     vn_traverseExpandedInstance(frame.root);
     const std::vector<__VN_Model *> models = vn_gatherModels(frame.root);
     if (!vn_isAsInLastFrame(models))
-        vn_fileModels(models);
+        vn_binModels(models);
 }
 
 void VN_update(float time)
@@ -112,17 +112,17 @@ void vn_prepareFrame()
     VN_materials();
     VN_database.maps = VN_getMapsList();
     if (VN_ren.do2dtxt)
-        VN_textures(1);
+        VN_textures(/*load=*/1);
 
     const vn_CollectOnce once;
-    vn_lights();
+    vn_prepareLights();
     fileGeometry();
     vn_setBounds();
 
     const vn_Moment &moment = VN_database.moment;
     const bool isFirst = VN_ren.rcurfrm == VN_ren.rstrtfrm && moment.number + 1 == moment.count;
     if ((VN_ren.rtflags & VN_TRACES_RAYS) && VN_stats.visible > 0) {
-        vn_fileTracedTriangles();
+        vn_binTracedTriangles();
         if (VN_ren.treestat && isFirst)
             vn_treestatus();
     }

@@ -13,12 +13,12 @@
 
 static void placeVertex(VN_RVertex &vertex, const vn_VertexMatrices &matrices)
 {
-    vn_pointThrough(&vertex.position, matrices.points, &vertex.camPosition);
+    vn_projectPoint(&vertex.position, matrices.points, &vertex.camPosition);
     VN_worldToPrsp1(&vertex.camPosition, &vertex.screen);
     if (!matrices.isSolid)
         return;
     vn_normalThrough(&vertex.normal, matrices.normals, &vertex.camNormal);
-    vertex.camNormal = vn_unit(vertex.camNormal);
+    vertex.camNormal = vn_unitVector(vertex.camNormal);
 }
 
 // Does the same for up to eight vertices, with identical results. Returns false if a division by 0 occurs: placeVertex
@@ -49,7 +49,7 @@ VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_
     const VN_Vectors turned = {vn_columnOf(normal, matrices.normals, 0) / normalW,
                                vn_columnOf(normal, matrices.normals, 1) / normalW,
                                vn_columnOf(normal, matrices.normals, 2) / normalW},
-                     unit = vn_unit(turned);
+                     unit = vn_unitVector(turned);
     VN_Floats results[8] = {positions.x,
                             positions.y,
                             positions.z,

@@ -15,7 +15,7 @@
 static char currentToken[240];
 static const size_t textLimit = sizeof currentToken - 3;
 
-char *vn_chrToken = currentToken;
+char *vn_token = currentToken;
 int32_t vn_ivalue = 0;
 int32_t vn_svalue = 0;
 float vn_fvalue = 0.0f;
@@ -45,7 +45,7 @@ static void complainOfLength(const char *what, size_t kept)
     VN_statusDisplayMessage(message, VN_SEVERITY_ERROR);
 }
 
-int vn_inToken(FILE *file)
+int vn_readToken(FILE *file)
 {
     currentToken[0] = 0;
     int c = skipBlanks(file);
@@ -119,49 +119,50 @@ float vn_textToFloat(const char *text, const char **end)
     return static_cast<float>(value);
 }
 
-int vn_inIvalue(FILE *file, int32_t *value)
+int vn_readInt(FILE *file, int32_t *value)
 {
-    if (!vn_inToken(file))
+    if (!vn_readToken(file))
         return 0;
     *value = tokenToInt();
     return 1;
 }
 
-int vn_inSvalue(FILE *file, int32_t *value)
+int vn_readShort(FILE *file, int32_t *value)
 {
-    if (!vn_inToken(file))
+    if (!vn_readToken(file))
         return 0;
     *value = static_cast<int16_t>(tokenToInt());
     return 1;
 }
 
-int vn_inFvalue(FILE *file, float *value)
+int vn_readFloat(FILE *file, float *value)
 {
-    if (!vn_inToken(file))
+    if (!vn_readToken(file))
         return 0;
     *value = vn_finite(vn_textToFloat(currentToken));
     return 1;
 }
 
-int vn_inIvalueNa(FILE *file)
+int vn_readIvalue(FILE *file)
 {
-    return vn_inIvalue(file, &vn_ivalue);
+    return vn_readInt(file, &vn_ivalue);
 }
 
-int vn_inSvalueNa(FILE *file)
+int vn_readSvalue(FILE *file)
 {
-    return vn_inSvalue(file, &vn_svalue);
+    return vn_readShort(file, &vn_svalue);
 }
 
-int vn_inFvalueNa(FILE *file)
+int vn_readFvalue(FILE *file)
 {
-    return vn_inFvalue(file, &vn_fvalue);
+    return vn_readFloat(file, &vn_fvalue);
 }
 
 int vn_vectorAsciiRead(FILE *file, VN_Vector *vector)
 {
     VN_Vector read;
-    if (!vn_inFvalue(file, &read.x) || !vn_inFvalue(file, &read.y) || !vn_inFvalue(file, &read.z) || !vector)
+    if (!vn_readFloat(file, &read.x) || !vn_readFloat(file, &read.y) || !vn_readFloat(file, &read.z) ||
+        !vector)
         return 0;
 
     *vector = read;
@@ -180,21 +181,21 @@ void VN_setIndent(int change)
     VN_indentString = indent.data();
 }
 
-void vn_outKeyword(FILE *file, const char *keyword)
+void vn_writeKeyword(FILE *file, const char *keyword)
 {
     if (!VN_indentString)
-        VN_setIndent(0);
+        VN_setIndent(/*change=*/0);
     fputs(VN_indentString, file);
     fputs(keyword, file);
     fputc(' ', file);
 }
 
-void vn_outIvalue(FILE *file, int value)
+void vn_writeInt(FILE *file, int value)
 {
     fprintf(file, "%d ", value);
 }
 
-void vn_outFvalue(FILE *file, float value)
+void vn_writeFloat(FILE *file, float value)
 {
     // Seven digits, or more if seven would read back as another number: a scene must not change by being loaded and
     // saved.
@@ -209,7 +210,7 @@ void vn_outFvalue(FILE *file, float value)
     fwrite(text, 1, static_cast<size_t>(written.ptr + 1 - text), file);
 }
 
-bool vn_outText(FILE *file, const char *keyword, const char *text)
+bool vn_writeText(FILE *file, const char *keyword, const char *text)
 {
     if (!text)
         text = "";
@@ -223,7 +224,7 @@ bool vn_outText(FILE *file, const char *keyword, const char *text)
         return false;
     }
 
-    vn_outKeyword(file, keyword);
+    vn_writeKeyword(file, keyword);
     fprintf(file, "'%s' ", text);
     return true;
 }
@@ -233,11 +234,11 @@ int VN_vectorAsciiWrite(FILE *file, const VN_Vector *vector)
     if (!vector)
         return 0;
 
-    VN_setIndent(1);
+    VN_setIndent(/*change=*/1);
     fputs(VN_indentString, file);
-    vn_outFvalue(file, vector->x);
-    vn_outFvalue(file, vector->y);
-    vn_outFvalue(file, vector->z);
-    VN_setIndent(-1);
+    vn_writeFloat(file, vector->x);
+    vn_writeFloat(file, vector->y);
+    vn_writeFloat(file, vector->z);
+    VN_setIndent(/*change=*/-1);
     return 1;
 }

@@ -108,13 +108,13 @@ bool ChildProcess::reap(bool waits)
 
 bool ChildProcess::isRunning()
 {
-    return id != -1 && !reap(false);
+    return id != -1 && !reap(/*waits=*/false);
 }
 
 int ChildProcess::wait()
 {
     if (id != -1)
-        reap(true);
+        reap(/*waits=*/true);
     return status;
 }
 

@@ -37,14 +37,14 @@ enum VN_EventType : int32_t {
     VN_EVENT_REFRESH_ALL,  // handled by the event filter, then passed on to the client
     VN_EVENT_REDRAW_VIEW,  // redraws by the view's display mode (data null: the frame changed)
     VN_EVENT_REFRESH_VIEW,
-    VN_EVENT_REFRESH_VIEW_ON, // the second one is also passed on to the client
+    VN_EVENT_REFRESH_VIEW_ON, // like VN_EVENT_REFRESH_VIEW, then passed on to the client
     VN_EVENT_TABLET,
     VN_EVENT_GHOSTED, // an entry that is greyed out
     // Nothing was chosen, as with a key, a scroll bar or a label. Loops ignore it; it never means that the window was
     // closed
     VN_EVENT_DIALOG_NONE,
     VN_EVENT_DIALOG_DOUBLE,
-    VN_EVENT_DIALOG_ITEM, // an item, or a double click on it
+    VN_EVENT_DIALOG_ITEM, // a single click on an item
     VN_EVENT_STOWED = 22,
     VN_EVENT_UNSTOWED, // only seen by the event filter
     VN_EVENT_BOX = 25, // current frame or status

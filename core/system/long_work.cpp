@@ -40,7 +40,7 @@ vn_FinishedWork::~vn_FinishedWork()
     --finishing;
 }
 
-bool vn_isGivenUp()
+bool vn_isWorkStopped()
 {
     if (!depth || isGivenUp)
         return depth && isGivenUp;
@@ -60,8 +60,8 @@ bool vn_wasStopped()
     return std::exchange(wasGivenUp, false);
 }
 
-void vn_leaveIfGivenUp()
+void vn_throwIfStopped()
 {
-    if (finishing == 0 && vn_isGivenUp())
+    if (finishing == 0 && vn_isWorkStopped())
         throw vn_WorkStopped();
 }

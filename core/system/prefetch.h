@@ -10,7 +10,7 @@ inline void vn_prefetch(const void *address)
 }
 
 template <class Record>
-void vn_fetchAll(const Record *record)
+void vn_prefetchRecord(const Record *record)
 {
     for (size_t i = 0; i < sizeof(Record); i += 64) // cache lines
         vn_prefetch(reinterpret_cast<const char *>(record) + i);

@@ -178,7 +178,7 @@ vn_CollectedErrors::~vn_CollectedErrors()
 static void keepForUser(const char *text, int kind)
 {
     if (logFile && logPrefix(kind)) {
-        vn_statusFlagSet(1);
+        vn_statusFlagSet(/*unread=*/1);
         VN_statusDisplayMessageToFileOnly(text, kind);
     }
     if (kind == VN_SEVERITY_ERROR)

@@ -32,11 +32,11 @@ char *vn_stringReading(FILE *stream);
 
 // The functions below read and write the text files of settings, keys and animation: words between blanks, tabs and
 // newlines; texts in single quotes; numbers with a decimal point in any locale. Sections have no closing word: the
-// reader of a section returns at the first word that it doesn't know. That word stays in vn_chrToken for the next
+// reader of a section returns at the first word that it doesn't know. That word stays in vn_token for the next
 // section.
 
 // The current word, of at most 239 characters, or "" at the end of the file. This isn't VN_dbInToken
-extern char *vn_chrToken;
+extern char *vn_token;
 extern int32_t vn_ivalue, vn_svalue; // results of the functions without a destination
 extern float vn_fvalue;
 
@@ -44,14 +44,14 @@ extern float vn_fvalue;
 extern float vn_fileVersion;
 
 // These return 0 at the end of the file and don't change their destination then. Text that is no number counts as 0.
-int vn_inToken(FILE *file);        // reads the next word
+int vn_readToken(FILE *file);      // reads the next word
 bool vn_isToken(const char *word); // whether this is the current word
-int vn_inIvalue(FILE *file, int32_t *value);
-int vn_inIvalueNa(FILE *file);               // into vn_ivalue
-int vn_inSvalue(FILE *file, int32_t *value); // low 16 bits, with their sign
-int vn_inSvalueNa(FILE *file);               // into vn_svalue
-int vn_inFvalue(FILE *file, float *value);
-int vn_inFvalueNa(FILE *file);                         // into vn_fvalue
+int vn_readInt(FILE *file, int32_t *value);
+int vn_readIvalue(FILE *file);                // into vn_ivalue
+int vn_readShort(FILE *file, int32_t *value); // low 16 bits, with their sign
+int vn_readSvalue(FILE *file);                // into vn_svalue
+int vn_readFloat(FILE *file, float *value);
+int vn_readFvalue(FILE *file);                         // into vn_fvalue
 int vn_vectorAsciiRead(FILE *file, VN_Vector *vector); // three numbers; 1 stored, 0 also for null
 
 // A new copy of the text between quotes, of at most 237 characters; null if it is empty, or at the end
@@ -65,14 +65,14 @@ extern char *VN_indentString;
 void VN_setIndent(int change); // 1: one level deeper, -1: back, 0: makes VN_indentString anew
 
 // These write a blank at the end. Some begin with a new line at the present level.
-void vn_outKeyword(FILE *file, const char *keyword); // new line
-void vn_outIvalue(FILE *file, int value);
+void vn_writeKeyword(FILE *file, const char *keyword); // new line
+void vn_writeInt(FILE *file, int value);
 
 // With as many digits as it takes to read the same number
-void vn_outFvalue(FILE *file, float value);
+void vn_writeFloat(FILE *file, float value);
 int VN_vectorAsciiWrite(FILE *file, const VN_Vector *vector); // on a new line, one level deeper; 0 for null
 
 // Writes a new line with the keyword and the text in quotes; null counts as "". A text that can't be read back, because
 // it has a quote in it or is too long, is left out with its keyword. Then there is an error message, and the result is
 // false
-bool vn_outText(FILE *file, const char *keyword, const char *text);
+bool vn_writeText(FILE *file, const char *keyword, const char *text);

@@ -187,7 +187,7 @@ static bool runsAlongEnd(double a, double b, const VN_NurbsDir &dir)
            (std::fabs(a - dir.start) < NURBS_SAME || std::fabs(a - dir.end) < NURBS_SAME);
 }
 
-void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param)
+void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int alongLine, int *kind, int *curve, double *param)
 {
     refreshLines(srf);
     *kind = VN_LINE_NONE;
@@ -211,13 +211,13 @@ void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *cur
     else if (*kind == VN_LINE_PROJECTED)
         *curve = line->curve;
     else
-        *param = (*kind == VN_LINE_CONSTANT_U) != (along != 0) ? point.u : point.v;
+        *param = (*kind == VN_LINE_CONSTANT_U) != (alongLine != 0) ? point.u : point.v;
 }
 
-void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param)
+void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int alongLine, int *kind, int *curve, double *param)
 {
     if (srf->noTrims > 0)
-        VN_nurbsSrfIndHit(srf, hit, along, kind, curve, param);
+        VN_nurbsSrfIndHit(srf, hit, alongLine, kind, curve, param);
     else
         *kind = VN_LINE_NONE;
 }

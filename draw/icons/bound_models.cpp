@@ -56,16 +56,16 @@ static void addBound(__VN_Model *bone, VN_AlgoType kind)
     }
 }
 
-void VN_envJntAssBoundCreate(__VN_Model *model, VN_AlgoType kind, int recursive)
+void VN_envJntAssBoundCreate(__VN_Model *joint, VN_AlgoType kind, int recursive)
 {
-    if (!model || !model->envInfo || !vn_isEnvelopeSkeleton(model))
+    if (!joint || !joint->envInfo || !vn_isEnvelopeSkeleton(joint))
         return;
 
     // Joints below come first, since addBound adds to the model's sons.
-    for (__VN_Model *son = recursive ? model->son : nullptr; son; son = son->brother)
+    for (__VN_Model *son = recursive ? joint->son : nullptr; son; son = son->brother)
         VN_envJntAssBoundCreate(son, kind, /*recursive=*/1);
-    if (!vn_modelIsChainRoot(model))
-        addBound(model, kind);
+    if (!vn_modelIsChainRoot(joint))
+        addBound(joint, kind);
 }
 
 // Views draw the lines of a mesh later, so these meshes are never freed.

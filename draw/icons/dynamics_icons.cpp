@@ -53,7 +53,7 @@ static void drawCentre(__VN_Model *model, const VN_Vector &centre)
     gl::translate(centre.x, centre.y, centre.z);
     const VN_Vector size = markSize(model);
     gl::scale(size.x, size.y, size.z);
-    VN_drawNullObj(0);
+    VN_drawNullObj(/*withCentre=*/0);
     const VN_Vector min = {-0.1f, -0.1f, -0.1f}, max = {0.1f, 0.1f, 0.1f};
     VN_drawBox(&min, &max);
 }
@@ -178,7 +178,7 @@ static void drawNail(float along, float stiffness)
     {
         const KeepMatrix pushed;
         gl::scale(along, stiffness, along);
-        VN_drawNullObj(0);
+        VN_drawNullObj(/*withCentre=*/0);
     }
     const KeepMatrix pushed;
     gl::scale(stiffness, stiffness, stiffness);

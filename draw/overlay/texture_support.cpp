@@ -92,7 +92,7 @@ std::optional<VN_Vector> Support::onRound(float u, float v) const
 
 static void drawSupport(const Support &support)
 {
-    const VN_Vector middle = vn_txtMovedCentre(&support.texture, support.centre);
+    const VN_Vector middle = vn_txtTranslatedCentre(&support.texture, support.centre);
     gl::pushmatrix();
     gl::translate(middle.x, middle.y, middle.z);
     gl::scale(support.texture.geo.x, support.texture.geo.y, support.texture.geo.z);
@@ -152,7 +152,7 @@ static void drawProjection(const Support &support)
 
     // If a picture goes round the support more than once, only its last turn is visible.
     const float lastU = texture.uOffset + texture.uScale, turns = fabsf(texture.uScale);
-    const VN_Vector middle = vn_txtMovedCentre(&texture, support.centre);
+    const VN_Vector middle = vn_txtTranslatedCentre(&texture, support.centre);
     drawTiles(
         texture, 20 * std::clamp(int(ceilf(turns)), 1, 20),
         [&](float u, float v) -> std::optional<VN_Vector> {

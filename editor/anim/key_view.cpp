@@ -137,7 +137,7 @@ void vn_savekeyLight(light *lit, __VN_GrafNode *node)
     if (!elem)
         return;
 
-    if (lit->type == VN_LIGHT_SUN && !vn_askSunPosition(lit, /*location=*/true))
+    if (lit->type == VN_LIGHT_SUN && !vn_askSunPosition(lit, /*canChangeLocation=*/true))
         return;
     VN_savekeyLightMatter(lit);
     VN_savekeyLit(lit, VN_FCV_LIGHT_VISIBLE, vn_keyOfVisibility(node), /*link=*/0);

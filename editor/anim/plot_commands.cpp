@@ -147,7 +147,7 @@ static void writePath(const Plot &plot, const std::vector<VN_Vector> &points)
 {
     __VN_Model *path = points.empty() ? nullptr : vn_pathOfPoints(nullptr, points);
     if (path)
-        vn_explicitPathTie(plot.item.model, path, plot.first);
+        vn_explicitPathConnect(plot.item.model, path, plot.first);
 }
 
 // --- Plotting

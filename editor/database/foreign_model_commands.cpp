@@ -153,7 +153,7 @@ static void endHighlights()
 {
     if (VN_standaloneRenderer)
         return;
-    vn_letSee(2);
+    vn_letUserLook(2);
     VN_resetBackbuffer();
     {
         const InMainWindow current;

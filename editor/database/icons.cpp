@@ -338,7 +338,7 @@ void VN_dbListIconsDraw(__VN_Dialog *dialog, int item, int clear)
 int vn_dbListIconsRefresh(__VN_Dialog *dialog)
 {
     for (int item = 1; item <= dialog->nitems; ++item)
-        if (dialog->items[item - 1].type == VN_ITEM_TEXTVIEW)
+        if (dialog->item(item).type == VN_ITEM_TEXTVIEW)
             VN_dbListIconsDraw(dialog, item, /*clear=*/0);
     return 1;
 }

@@ -130,7 +130,8 @@ void VN_dialogModelSetCluster()
             continue;
 
         if (nodes.size() > 1)
-            VN_foolDisplay(list, /*bothBuffers=*/1, 2, node); // shows which model the dialog is for
+            VN_foolDisplay(list, /*bothBuffers=*/1, /*planes=*/2,
+                           node); // shows which model the dialog is for
         kluster *active = VN_klusterGetActive(model);
         const SetChoice choice = askForCluster(model, active, &withCentre);
         if (choice.item == CANCEL || nodes.size() > 1)
@@ -251,7 +252,7 @@ void ClusterInfo::show()
 void ClusterInfo::choose(kluster *cluster)
 {
     current = cluster;
-    VN_klusterActivate(model, current, /*tag=*/1, /*clearArg=*/0);
+    VN_klusterActivate(model, current, /*tag=*/1, /*saveHistory=*/0);
     show();
 }
 
@@ -355,5 +356,5 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
     } else {
         takeMarksBack(model);
     }
-    VN_klusterActivate(model, active, /*tag=*/1, /*clearArg=*/1);
+    VN_klusterActivate(model, active, /*tag=*/1, /*saveHistory=*/1);
 }

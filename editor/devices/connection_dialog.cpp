@@ -40,7 +40,7 @@ static bool addParameter(const std::string &element, const std::string &paramete
                          std::vector<std::string> *names)
 {
     const std::string formula = element + "." + parameter + " = 0";
-    if (VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, /*validate=*/1))
+    if (VN_validCustomExpress(formula.c_str(), nullptr, /*nbVars=*/0, nullptr, /*validate=*/1))
         return false;
     const vn_ChnFormula parsed(vn_chnParse(formula));
     names->push_back(parsed.text(parsed.target()));
@@ -125,7 +125,7 @@ class ConnectionDialog
           connectionRows(opened, CONNECTIONS), targetRows(opened, TARGETS), sourceRows(opened, SOURCES)
     {
         for (const int item : {CONNECTIONS, TARGETS, SOURCES})
-            vn_dataOf<VN_TextView>(&dialog->items[item - 1])->multiSelect = 1;
+            vn_dataOf<VN_TextView>(&dialog->item(item))->multiSelect = 1;
     }
 
     // Returns false if cancelled.

@@ -246,7 +246,7 @@ LiveConnections::~LiveConnections()
     for (Live &live : connections) {
         if (live.parameter && (!kept || isSilent(live))) {
             // Other formulas may add to the value.
-            const vn_UsersValues users(vn_currentDict(), live.target->data.object);
+            const vn_WithUsersValues users(vn_currentDict(), live.target->data.object);
             VN_AttributeValue value = {VN_TYP_FLOAT, {.f = live.startValue}};
             VN_edElementStaticValueSet(live.target, live.parameter->chapter, live.parameter->fcvType,
                                        &live.parameter->access, &value, /*unused=*/0, live.parameter->name);
@@ -451,7 +451,7 @@ void LiveConnections::keep(const Live &live)
 
 void LiveConnections::keep()
 {
-    vn_KnownValues *values = vn_savedStateKnown(vn_currentDict());
+    vn_KnownValues *values = vn_trackedValues(vn_currentDict());
     for (Live &live : connections) {
         keep(live);
         live.passes = {{}};

@@ -210,7 +210,7 @@ class ChannelRun
         if (isPaused)
             return;
         if (!drivers.exchange())
-            end(true); // keep what the drivers have sent
+            end(/*keeping=*/true); // keep what the drivers have sent
         const bool isFirst = isRecording && time == recordedFrom;
         if (isRecording)
             time = std::min(recordedFrom + float(irix::now() - recordingSince), lastTime());
@@ -591,7 +591,7 @@ class ChannelRun
         const int frame = VN_frameCurrent;
         if (gl::qtest()) {
             const VN_TSupraMode held = VN_supraMode;
-            VN_Event *event = vn_getNextEvent(0);
+            VN_Event *event = vn_getNextEvent(/*allowQuickKeys=*/0);
             if (!vn_eventFilter(event))
                 handleEvent(*event);
             if (held != VN_KEYMODE_NIL && VN_supraMode == VN_KEYMODE_NIL)
@@ -628,7 +628,7 @@ class ChannelRun
 void VN_chnFrameInput(VN_ChannelOperations kind, int blind)
 {
     VN_chnInitialisation();
-    VN_chnUpdateItems(0);
+    VN_chnUpdateItems(/*newOnly=*/0);
     const int frame = VN_frameCurrent;
     bool endedInTake = false;
     {

@@ -69,7 +69,7 @@ static bool load(const char *path, bool keepDrivers)
     const _vn_Chns former = *vn_vantChn;
     if (!vn_chnReadSetup(path, vn_vantChn, !keepDrivers))
         return false;
-    VN_chnUpdateItems(0);
+    VN_chnUpdateItems(/*newOnly=*/0);
     if (std::ranges::any_of(vn_vantChn->drivers, &_vn_ChnDrv::on) &&
         (!keepDrivers || sameDrivers(former, *vn_vantChn))) {
         if (keepDrivers)

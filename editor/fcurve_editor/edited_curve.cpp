@@ -40,7 +40,7 @@ static std::vector<fcurve *> curvesOfEditor(bool onlySelected)
 
 std::vector<fcurve *> vn_editedCurves()
 {
-    return curvesOfEditor(false);
+    return curvesOfEditor(/*onlySelected=*/false);
 }
 
 std::vector<fcurve *> vn_selectedCurves()

@@ -26,12 +26,12 @@ static bool isLocked(const VN_Fcvkey &key)
 
 // ---- Keys by their numbers, which start at 1
 
-int VN_fcurveKeySetVectorFrame(fcurve *fcv, int number, const VN_Vector *point)
+int VN_fcurveKeySetVectorFrame(fcurve *fcv, int key, const VN_Vector *point)
 {
-    if (!fcv || number < 1 || number > fcv->nbKeys)
-        return number;
+    if (!fcv || key < 1 || key > fcv->nbKeys)
+        return key;
 
-    const int from = number - 1;
+    const int from = key - 1;
     VN_Fcvkey *keys = fcv->keys;
     vn_fkeySetVectorFrame(&keys[from], point);
     int to = from;

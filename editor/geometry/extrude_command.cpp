@@ -208,7 +208,7 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
     std::string refusal;
     std::vector<__VN_GrafNode *> solids;
     for (const __VN_GrafNode *node : nodes) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         __VN_Model *contour = vn_modelOf(node), *solid = nullptr;
         if (!vn_contourIsDrawn(contour))
             continue;

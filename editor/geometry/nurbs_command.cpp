@@ -93,7 +93,7 @@ static bool insertKnots(__VN_Model *model, const std::function<int(void *definit
         return false;
     }
     vn_warnOfClusters(model);
-    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     VN_clusterModelUpdate(model);
     VN_modelTouchGeometry(model);
     return true;

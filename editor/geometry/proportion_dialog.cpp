@@ -79,7 +79,7 @@ static float profileAt(int axis, float t)
 
 static Graph graphOf(__VN_Dialog *dialog)
 {
-    return {dialog->items[GRAPH - 1], edited.limit};
+    return {dialog->item(GRAPH), edited.limit};
 }
 
 static void drawLine(GraphPoint from, GraphPoint to)

@@ -115,7 +115,7 @@ class FormerSurface
             std::swap(*static_cast<VN_NurbsSrf *>(now), *static_cast<VN_NurbsSrf *>(fresh));
             dispose(fresh);
         }
-        vn_surfaceIsNew(model);
+        vn_surfaceChanged(model);
     }
 
   private:

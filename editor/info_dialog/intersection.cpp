@@ -104,7 +104,7 @@ static void copyClusters(__VN_Model *source, __VN_Model *made)
                 break;
             }
     }
-    VN_indexModifPropagate(made, &table, /*full=*/1);
+    VN_indexModifPropagate(made, &table, /*withClusterElements=*/1);
 }
 
 int VN_intersectionInfo(int insert)

@@ -129,8 +129,8 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
                 process ? shape->flags | VN_MESH_KEEPS_NORMALS : shape->flags & ~VN_MESH_KEEPS_NORMALS;
         }
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-        if (isAsBefore) // new normals by the same settings don't end the relation that makes the mesh
-            vn_noteSurface(model);
+        if (isAsBefore) // a relation that makes the mesh goes on, since the settings are the same
+            vn_rememberSurface(model);
     }
     if (isRedone || page.matteChanged) {
         VN_modelTouchDefinition(model);

@@ -123,7 +123,7 @@ void VN_dialogGrafNodeInfo(__VN_GrafNode *node)
         return VN_setCamera(VN_procData->camera);
     case VN_CHAP_LIGHTS:
         if (node->type == VN_GRAF_SUN)
-            return VN_displaySunPositionDialog(vn_lightOf(node), /*location=*/1);
+            return VN_displaySunPositionDialog(vn_lightOf(node), /*canChangeLocation=*/1);
         return VN_editLightDialog(node);
     case VN_CHAP_WAVES:
         return VN_waveEditItem();

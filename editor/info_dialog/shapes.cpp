@@ -23,7 +23,7 @@
 #include "editor/ui/text_rows.h"
 
 using enum dialogs::shapes::Item;
-static constexpr int weights[] = {NORMALISED, AS_THEY_ARE};
+static constexpr int weightButtons[] = {NORMALISED, AS_THEY_ARE};
 
 static std::string nameOf(int row)
 {
@@ -63,8 +63,8 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
     if (!dialog)
         return -1;
 
-    vn_chooseRadio(dialog, weights, weights[model->shapeWeight != 0]);
-    for (const int item : weights)
+    vn_chooseRadio(dialog, weightButtons, weightButtons[model->shapeWeight != 0]);
+    for (const int item : weightButtons)
         VN_setStateGhost(dialog, item, !model->orgdef);
     dialog->ownWindow = 1;
 
@@ -90,7 +90,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
             item = VN_dialogGetEvent(dialog);
             const int selected = rows.chosen();
             if (item == NORMALISED || item == AS_THEY_ARE) {
-                vn_chooseRadio(dialog, weights, item);
+                vn_chooseRadio(dialog, weightButtons, item);
             } else if (item == LIST) {
                 showShape();
             } else if (item == REMOVE && selected < 0) {

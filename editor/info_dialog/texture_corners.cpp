@@ -250,7 +250,7 @@ void DIALOGMeshUVTxtCoord(int global)
         VN_texture2DSetDirty(texture);
         VN_modelTouchDefinition(model);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-        VN_cleanUpTriangle(1);
+        VN_cleanUpTriangle(/*onlySelected=*/1);
     }
     vn_checkScene();
 }

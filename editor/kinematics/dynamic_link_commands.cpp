@@ -55,7 +55,7 @@ static void letSee()
     if (VN_standaloneRenderer)
         return;
     gl::swapbuffers();
-    vn_letSee(0.4f);
+    vn_letUserLook(0.4f);
 }
 
 // ---- Linking

@@ -51,7 +51,7 @@ struct Page {
     std::vector<vn_RecordField> fields;
     bool (*fits)(const __VN_Model *model);
     void (*show)(const __VN_Model *model); // reads the values of the model
-    void (*give)(__VN_Model *model);       // writes the values to the model
+    void (*writeTo)(__VN_Model *model);       // writes the values to the model
     void (*reset)();
     void (*key)(__VN_Model *model);
     void (*clicked)(__VN_Dialog *dialog); // also called once before the first click
@@ -80,7 +80,7 @@ static void greyChain(__VN_Dialog *dialog)
         VN_setStateGhost(dialog, item, 1);
 }
 
-static void giveChain(__VN_Model *model)
+static void writeChain(__VN_Model *model)
 {
     chain.fanDepth = std::clamp(chain.fanDepth, 1, 5);
     VN_dynachnvarCopy(&chain, model->chnVars, VN_KEEP_SIMULATION);
@@ -102,7 +102,7 @@ static void weigh(__VN_Dialog *dialog)
 }
 
 // Sets the matter of a model. The body of a joint gets the same matter.
-static void giveMatter(__VN_Model *model)
+static void writeMatter(__VN_Model *model)
 {
     matter.density = std::max(matter.density, SMALLEST_DENSITY);
     VN_dynamatterCopy(&matter, model->phyProps);
@@ -148,7 +148,7 @@ static Page chainPage()
              {FAN_DEPTH, &chain.fanDepth}},
             [](const __VN_Model *model) { return model->chnVars && !vn_isMovedByChain(model); },
             [](const __VN_Model *model) { VN_dynachnvarCopy(model->chnVars, &chain, VN_KEEP_SIMULATION); },
-            giveChain,
+            writeChain,
             [] { VN_dynachnvarSetDefault(&chain, chain.posLock); },
             VN_savekeyDynamicSetup,
             greyChain};
@@ -171,7 +171,7 @@ static Page matterPage()
              {AS_THE_CHAIN, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_CHAIN}},
             [](const __VN_Model *model) { return model->phyProps != nullptr; },
             showMatter,
-            giveMatter,
+            writeMatter,
             [] { VN_dynamatterSetDefault(&matter); },
             VN_savekeyPhysicalProps,
             weigh};
@@ -262,9 +262,9 @@ static bool isAnythingSelected()
     return false;
 }
 
-static void give(const Page &page, __VN_Model *model)
+static void writeTo(const Page &page, __VN_Model *model)
 {
-    page.give(model);
+    page.writeTo(model);
     if (std::erase_if(prepared, [=](__VN_Model *top) { return VN_modelIsFather(top, model) != 0; }))
         gravityIsNew = false;
 }
@@ -372,9 +372,9 @@ static bool checkValidity(int number)
     return answer == 0 || answer == 1;
 }
 
-int vn_dynadialogCheckValidity(int number)
+int vn_dynadialogCheckValidity(int dialog)
 {
-    const bool goesOn = checkValidity(number);
+    const bool goesOn = checkValidity(dialog);
     if (!goesOn)
         takeBackPrepared();
     return goesOn;
@@ -456,7 +456,7 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
             vn_recordShow(dialog, page.fields);
         } else if (item == buttons.key) {
             vn_recordStore(dialog, page.fields);
-            give(page, model);
+            writeTo(page, model);
             page.key(model);
         } else {
             vn_recordClick(dialog, page.fields, item);
@@ -465,9 +465,9 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
     }
 }
 
-void vn_doDialogDynamics(int number)
+void vn_doDialogDynamics(int dialog)
 {
-    const Page &page = pageOf(number);
+    const Page &page = pageOf(dialog);
     Answer answer = LEAVE;
     const __VN_GrafNode *answered = nullptr;
     std::vector<Change> changes;
@@ -485,7 +485,7 @@ void vn_doDialogDynamics(int number)
             showWith(page, model, changes); // values that the user didn't change stay as they are
         }
         if (answer == TAKE || answer == TAKE_FOR_ALL) {
-            give(page, model);
+            writeTo(page, model);
             if (model->chnVars) // chains of older scenes lack the relation that stores their settings
                 VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
         }

@@ -89,7 +89,7 @@ void vn_materialDialAssociate(VN_Event *event, int operation)
     for (__VN_Model *model : models)
         applyToModel(model, vn_materialOf(picked), operation);
     vn_checkScene();
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
 }
 
 // Removes a picked texture from the selection, or makes it current. Only the editors and the copy commands add

@@ -165,7 +165,7 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
     if (copies > 0 && hasTextures(source))
         VN_displayStatusMessage("Without textures: use \"Associate, Copy Textures\".");
     vn_checkScene();
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
 }
 
 // ---- Textures ----
@@ -210,7 +210,7 @@ static void fromPicked(const Give &give)
             VN_edDisposeMaterial(own, /*freeIt=*/1);
         });
         vn_checkScene();
-        VN_cleanUpTriangle(1);
+        VN_cleanUpTriangle(/*onlySelected=*/1);
     } else if (event && event->type == VN_EVENT_VIEW) {
         vn_statusNothingPicked("model");
     } else if (event) {

@@ -11,10 +11,10 @@ void VN_createLightDialog();
 void VN_editLightDialog(__VN_GrafNode *node); // null: the light selected last
 int VN_lightGetColMode();                     // how these dialogs show colours: vn_ColourModel
 
-// ---- Place and time of a sun, which set its direction. location 0: only the time
+// ---- Place and time of a sun, which set its direction. canChangeLocation 0: only the time
 
-void VN_displaySunPositionDialog(light *sun, int location);
-bool vn_askSunPosition(light *sun, bool location);   // false: cancelled
+void VN_displaySunPositionDialog(light *sun, int canChangeLocation);
+bool vn_askSunPosition(light *sun, bool canChangeLocation); // false: cancelled
 void VN_sunPutTime(__VN_Dialog *dialog, light *sun); // fills the time fields
 
 // ---- Selective lights, which only light some models

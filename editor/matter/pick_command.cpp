@@ -32,7 +32,7 @@ void vn_flashNodes(const std::vector<__VN_GrafNode *> &nodes)
     // Use the second selection colour, as the first one looks almost like unselected lines.
     vn_showNodes(2, nodes);
     gl::swapbuffers();
-    vn_letSee(0.5f);
+    vn_letUserLook(0.5f);
     VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
 }
 

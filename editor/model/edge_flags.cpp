@@ -86,7 +86,7 @@ static __VN_Model *meshOf(const __VN_GrafNode *node)
                : refuse("The model must be a polygon mesh.");
 }
 
-void VN_mtrEdge(VN_Event *event, int flag)
+void VN_mtrEdge(VN_Event *event, int edgeFlag)
 {
     auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
     __VN_GrafNode *node = view ? vn_pickSelected(view) : nullptr;
@@ -99,13 +99,13 @@ void VN_mtrEdge(VN_Event *event, int flag)
         edge > static_cast<const VN_Mesh *>(model->definition)->nbEdges)
         return VN_statusDisplayMessage("An edge must be selected.", VN_SEVERITY_WARNING);
 
-    markEdges(node, {edge}, flag, event->code);
+    markEdges(node, {edge}, edgeFlag, event->code);
     char text[64];
     snprintf(text, sizeof text, "Edge # %d has been selected.", edge);
     VN_statusDisplayMessage(text, VN_SEVERITY_STATUS);
 }
 
-void VN_mtrRectEdge(VN_Event *event, int flag)
+void VN_mtrRectEdge(VN_Event *event, int edgeFlag)
 {
     auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
     if (!view)
@@ -138,5 +138,5 @@ void VN_mtrRectEdge(VN_Event *event, int flag)
         if (edge.vertex1 >= 0 && edge.vertex2 >= 0 && inside[edge.vertex1] && inside[edge.vertex2])
             edges.push_back(number);
     }
-    markEdges(list->lastSelected, edges, flag, event->code);
+    markEdges(list->lastSelected, edges, edgeFlag, event->code);
 }

@@ -418,7 +418,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     bool isShearedInGroup = false;
     const __VN_Model *follower = nullptr;
     for (__VN_GrafNode *node : models) {
-        if (vn_isGivenUp())
+        if (vn_isWorkStopped())
             break;
         __VN_Model *model = vn_modelOf(node);
         if (!mayFreeze(model, kind, freeze)) // may have changed since its father was frozen

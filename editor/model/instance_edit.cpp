@@ -327,7 +327,7 @@ void VN_expandInstance(int all)
     vn_MasterMotion motion;
     const bool isRead = motion.read(instances);
     for (__VN_Model *instance : instances) {
-        if (!isRead || vn_isGivenUp())
+        if (!isRead || vn_isWorkStopped())
             break;
         __VN_Model *master = VN_modelMasterFromInstance(instance);
         const std::string follower = followerOf(instance, instances);

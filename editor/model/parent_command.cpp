@@ -262,7 +262,7 @@ static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
 static void showJoined(const std::vector<__VN_Model *> &joined)
 {
     VN_schemComputeHierarchiesBBox(vn_currentDict());
-    VN_cleanUpGlist(1);
+    VN_cleanUpGlist(/*onlySelected=*/1);
     const vn_ManyFollowers sons(vn_currentDict(), {vn_elementOf(joined[0]->father)});
     const auto closesCycle = [&](const __VN_Model *model) {
         __VN_Elem *elem = vn_elementOf(model);
@@ -398,5 +398,5 @@ void VN_cutSelected()
     if (straightened)
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its own shape again.", straightened->name);
     tellChangedValues(cut, nullptr);
-    VN_cleanUpGlist(0);
+    VN_cleanUpGlist(/*onlySelected=*/0);
 }

@@ -36,7 +36,7 @@ void VN_doTrans(__VN_Grafport *view, int group, int centre, const VN_Vector *typ
 
 // Returns whether the user last moved the father alone, so that sons without animation stayed in place. At other frames
 // these sons stand elsewhere. The father is then forgotten, so that the user is told only once.
-bool vn_takeHeldSons(const __VN_Model *father);
+bool vn_forgetHeldSons(const __VN_Model *father);
 
 // Tagged points
 void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op);

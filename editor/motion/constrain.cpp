@@ -45,7 +45,7 @@
 void VN_flashObject(__VN_GrafNode *node, int)
 {
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, 2, nullptr);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/2, nullptr);
     vn_flashNodes({node});
 }
 
@@ -285,7 +285,7 @@ static std::vector<__VN_GrafNode *> constrainEach(const std::vector<__VN_GrafNod
             VN_displayStatusError(fault);
             continue;
         }
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         if (!constrain(node, reference, relation, followers ? &*followers : nullptr))
             break;
         constrained.push_back(node);
@@ -300,7 +300,7 @@ static void warnOfHovering(const std::vector<__VN_GrafNode *> &constrained, cons
     for (const __VN_GrafNode *node : constrained) {
         __VN_Model *model = vn_modelOf(node);
         const vn_Contact lowest = vn_planeLowestPoint(model, plane, VN_NO_CEILING),
-                         surface = vn_planeLowestPoint(model, plane, VN_NO_CEILING, /*ofSurfaces=*/true);
+                         surface = vn_planeLowestPoint(model, plane, VN_NO_CEILING, /*surfacesOnly=*/true);
         if (!surface.model || surface.position.y - lowest.position.y <= 1e-3f)
             continue;
         const std::string name = std::string("\"") + lowest.model->name + "\"",

@@ -248,7 +248,7 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
         if (to.chapter == from.chapter)
             VN_elemdictCopyElemAnim(vn_currentDict(), from.elem, to.elem, to.chapter, from.index, to.index);
         if (curves.areOfPlacement()) // held chains below the model follow it to its new place
-            vn_invKinTakeAlong(vn_modelOf(to.node));
+            vn_invKinInvalidateFollowers(vn_modelOf(to.node));
     }
     VN_sceneRefresh();
 }

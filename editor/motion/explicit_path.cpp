@@ -31,7 +31,7 @@ static void resetTranslation(const VN_PathItem &item)
 
 static void replaceTranslation(const VN_PathItem &item, __VN_Model *path, int firstFrame)
 {
-    vn_explicitPathTie(item.model, path, firstFrame);
+    vn_explicitPathConnect(item.model, path, firstFrame);
     resetTranslation(item);
 }
 
@@ -44,7 +44,7 @@ void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int
 
     replaceTranslation(item, path, firstFrame);
     if (ask) // without the dialog, the model is already at its place on the path
-        vn_invKinTakeAlong(model);
+        vn_invKinInvalidateFollowers(model);
 }
 
 // Returns the model's position on the plane in each frame. Plane constraints don't act on models that follow a path, so

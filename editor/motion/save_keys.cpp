@@ -161,7 +161,7 @@ static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, bool 
 {
     if (node->type == VN_GRAF_SUN && isPlaceOfLight(types[0])) {
         // The position of a sun depends on time and location.
-        if (vn_askSunPosition(vn_lightOf(node), /*location=*/true))
+        if (vn_askSunPosition(vn_lightOf(node), /*canChangeLocation=*/true))
             saveKey(*node, VN_FCV_SUN_TIME, /*link=*/false);
         return true;
     }
@@ -248,7 +248,7 @@ static void saveSelected(int fcvType, Save save)
     const void *lastSaved = nullptr;
 
     const int opened = VN_historyOpenCluster();
-    const vn_UsersValues users(vn_currentDict()); // expressions still add to the values of keys
+    const vn_WithUsersValues users(vn_currentDict()); // expressions still add to the values of keys
     for (__VN_GrafNode *node : vn_selectedNodes()) {
         if (vn_kindOfNode(node->type) != objects.kind || !node->data || node->data == lastSaved)
             continue; // a camera and its interest can both be selected
@@ -257,7 +257,7 @@ static void saveSelected(int fcvType, Save save)
         lastSaved = node->data;
         isThere = true;
         leavesSons |=
-            node->selected == VN_SELECTED_NODE && vn_modelOf(node) && vn_takeHeldSons(vn_modelOf(node));
+            node->selected == VN_SELECTED_NODE && vn_modelOf(node) && vn_forgetHeldSons(vn_modelOf(node));
         isSaved |= save(node);
     }
     if (opened)

@@ -118,7 +118,7 @@ static void exchangeViews(bool showsPicture)
 void vn_paintClipListShow()
 {
     vn_paintCropModeOff();
-    exchangeViews(false);
+    exchangeViews(/*showsPicture=*/false);
     vn_paintClipListRefresh();
 }
 
@@ -228,7 +228,7 @@ void vn_paintPictureLoad()
     if (image < 0)
         return;
     vn_notePainted(path);
-    vn_PaintPicture picture = vn_paintTaken(vn_loadPicture(path, image));
+    vn_PaintPicture picture = vn_paintPictureFrom(vn_loadPicture(path, image));
     if (!picture)
         return vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
     const vn_PaintMode mode = session.clip->mode;

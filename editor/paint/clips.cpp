@@ -25,7 +25,7 @@
 
 // ---- Pictures
 
-vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture)
+vn_PaintPicture vn_paintPictureFrom(VN_PictureRGBA *picture)
 {
     vn_PaintPicture taken;
     if (picture && picture->pixels && picture->width > 0 && picture->height > 0) {
@@ -81,7 +81,7 @@ bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture)
         VN_pictureDisposeRGBA(&read);
         return false;
     }
-    *picture = vn_paintTaken(read);
+    *picture = vn_paintPictureFrom(read);
     return bool(*picture);
 }
 

@@ -27,7 +27,8 @@ std::string vn_paintClipInfo(const vn_PaintClip &clip);     // its line in the l
 // ---- Pictures
 
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture); // path: as textures name it
-vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture); // disposes of `picture`; null: returns an empty one
+vn_PaintPicture
+vn_paintPictureFrom(VN_PictureRGBA *picture); // disposes of `picture`; null: returns an empty one
 VN_PictureRGBA vn_paintPixels(const vn_PaintPicture &picture); // shares the pixels: don't write or free them
 // The picture is that of a file, so it counts as saved
 void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture);

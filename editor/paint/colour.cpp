@@ -90,7 +90,7 @@ class Picking
     ~Picking()
     {
         if (vn_paintSession->clip->colours.remember(former))
-            vn_paintNotifyForegroundChanged(false);
+            vn_paintNotifyForegroundChanged(/*isDragged=*/false);
     }
     Picking(const Picking &) = delete;
 
@@ -103,7 +103,7 @@ class Picking
         for (int i = 0; i < 4; ++i)
             entry.channels[size_t(i)] = uint8_t(vn_rescaled(int(merged >> 8 * i & 255), 8, palette.bits));
         vn_PaletteEditor::redrawColours();
-        vn_paintNotifyForegroundChanged(true);
+        vn_paintNotifyForegroundChanged(/*isDragged=*/true);
     }
 
   private:

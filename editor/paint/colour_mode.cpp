@@ -42,14 +42,14 @@ bool vn_paintReduce(const vn_PaintPicture &picture, const vn_Palette &palette, b
 {
     vn_ShownProgress progress("Reducing the picture (press ESC to stop)");
     return vn_mapToPalette(vn_paintPixels(picture), palette, dithers, /*usesAlpha=*/true, reduced,
-                           progress.tell("Reducing its colours..."));
+                           progress.callbackFor("Reducing its colours..."));
 }
 
 // ---- Modes
 
 static void showMode(const vn_PaintClip &clip)
 {
-    vn_paintNotifyForegroundChanged(false);
+    vn_paintNotifyForegroundChanged(/*isDragged=*/false);
     vn_paintViewNewPicture();
     vn_paintClipTexture3D(clip);
     vn_paintElemDraw();
@@ -60,9 +60,9 @@ static void changeMode(vn_PaintMode mode, vn_PaintPicture picture, vn_PaintPictu
                        vn_IndexedPicture indexes)
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
-    vn_paintStartRemember(clip.history);
+    vn_paintBeginUndoStep(clip.history);
     vn_undoClipChangeSave();
-    vn_paintStopRemember(clip.history);
+    vn_paintEndUndoStep(clip.history);
     clip.mode = mode;
     clip.picture = std::move(picture);
     clip.unreduced = std::move(unreduced);
@@ -137,13 +137,13 @@ void vn_paintEffects()
         !vn_paintReduce(picture, clip.colours.palette, /*dithers=*/false, &indexes))
         return;
 
-    vn_paintStartRemember(clip.history);
+    vn_paintBeginUndoStep(clip.history);
     vn_undoAreaSave(clip.mode == VN_PAINT_INDEXES ? clip.picture.area() : area);
     clip.picture = std::move(picture);
     if (clip.mode == VN_PAINT_INDEXES) {
         clip.colours.picture = std::move(indexes);
         clip.colours.count();
     }
-    vn_paintStopRemember(clip.history);
+    vn_paintEndUndoStep(clip.history);
     showMode(clip);
 }

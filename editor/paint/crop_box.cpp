@@ -16,7 +16,7 @@ static void setMode(bool isOn)
         return;
     session.isCropping = isOn;
     vn_paintCropBoxDraw(); // drawing it again removes it
-    vn_paintShowToolHelp(true);
+    vn_paintShowToolHelp(/*isForced=*/true);
 }
 
 void vn_paintCropModeOn()

@@ -107,7 +107,7 @@ void vn_paintChooseTool(vn_PaintTool tool)
     session().tool = session().toolBefore = tool;
     for (int item = TOOLS; item <= LAST_TOOL; ++item)
         VN_setStateItem(session().dialog, item, item == TOOLS + int(tool));
-    vn_paintShowToolHelp(true);
+    vn_paintShowToolHelp(/*isForced=*/true);
 }
 
 static void chooseTool(const VN_Event &click)
@@ -222,7 +222,7 @@ static void undo(bool isRedo, bool ofPolygons)
         return; // the preview will restore the colours itself
     VN_UndoList *steps = ofPolygons ? &session().modelHistory : &session().clip->history;
     isRedo ? VN_gamesRedo(steps) : VN_gamesUndo(steps);
-    vn_paintNotifyForegroundChanged(false); // the step may have changed the palette
+    vn_paintNotifyForegroundChanged(/*isDragged=*/false); // the step may have changed the palette
     if (session().showsModel)
         vn_paintTaggedBuild();
     if (!session().showsPicture)
@@ -297,7 +297,7 @@ class PaintDialog
             vn_PaintClip &clip = *session().clip;
             return vn_makePalette(clip.colours, vn_paintPixels(clip.picture), /*usesAlpha=*/true);
         };
-        editor.pictureChanged = [] { vn_paintNotifyForegroundChanged(true); };
+        editor.pictureChanged = [] { vn_paintNotifyForegroundChanged(/*isDragged=*/true); };
         VN_setTexed(dialog, BRUSH, std::to_string(session().radius + 1).c_str());
         VN_scrollSetVisible(dialog, PICTURE, 1);
         VN_scrollSetVisible(dialog, CLIPS, 0);
@@ -332,7 +332,7 @@ class PaintDialog
     void pickFast(int button)
     {
         editor.pickFast(button);
-        vn_paintNotifyForegroundChanged(false);
+        vn_paintNotifyForegroundChanged(/*isDragged=*/false);
     }
 
     static inline PaintDialog *shown;
@@ -352,7 +352,7 @@ class PaintDialog
     {
         VN_dialogDraw(dialog);
         const vn_DialogDrawing drawing(dialog);
-        const VN_Scroll &area = dialog->items[MODEL - 1];
+        const VN_Scroll &area = dialog->item(MODEL);
         const auto windowX = [this](int x) { return int16_t(x - dialog->x1); };
         const auto windowY = [this](int y) { return int16_t(y - dialog->y1); };
         session().showsModel = vn_3Dopen(
@@ -366,12 +366,12 @@ class PaintDialog
 
     void showState()
     {
-        vn_paintNotifyForegroundChanged(false);
+        vn_paintNotifyForegroundChanged(/*isDragged=*/false);
         if (session().showsModel)
             vn_paintClipTexture3D(*session().clip);
         vn_paintMapInfo();
         vn_paintGhostItems();
-        vn_paintShowToolHelp(false);
+        vn_paintShowToolHelp(/*isForced=*/false);
     }
 
     void draw()
@@ -383,7 +383,7 @@ class PaintDialog
         if (session().showsModel)
             vn_paintElemDraw();
         for (const auto &[item, title] : {std::pair(EFFECTS, "Effects"), {CLIPBOARD_MENU, "Clipboard"}})
-            vn_dialogPopupDraw(&dialog->items[item - 1], title);
+            vn_dialogPopupDraw(&dialog->item(item), title);
         editor.draw();
     }
 
@@ -408,7 +408,7 @@ class PaintDialog
             undoWhileHeld();
         else if (session().heldMode == VN_KEYMODE_FRAME)
             showWhole();
-        vn_paintShowToolHelp(false);
+        vn_paintShowToolHelp(/*isForced=*/false);
         followPointer();
     }
 
@@ -416,7 +416,7 @@ class PaintDialog
     {
         int x, y;
         VN_getMouse(&x, &y);
-        const VN_Scroll &area = dialog->items[item - 1];
+        const VN_Scroll &area = dialog->item(item);
         return x > area.x1 && x < area.x2 && y > area.y1 && y < area.y2;
     }
 

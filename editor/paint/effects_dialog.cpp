@@ -221,7 +221,7 @@ class EffectsDialog
 
     VN_Irect inside(int item) const
     {
-        const VN_Scroll &area = dialog->items[item - 1];
+        const VN_Scroll &area = dialog->item(item);
         return {area.x1 + 1, area.x2 - 1, area.y1 + 1, area.y2 - 1};
     }
 

@@ -208,7 +208,7 @@ static void tellMode(VN_TSupraMode mode)
 static void changeTool(vn_PaintTool tool)
 {
     vn_paintSession->tool = tool;
-    vn_paintShowToolHelp(true);
+    vn_paintShowToolHelp(/*isForced=*/true);
     if (vn_paintSession->showsHandles)
         vn_paintOverlaysRedraw();
 }

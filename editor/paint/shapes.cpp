@@ -54,7 +54,7 @@ static std::pair<int, int> drag(int startX, int startY, Place positionNow, Show 
     std::pair<int, int> end = {startX, startY};
     show(end.first, end.second);
     do {
-        vn_paintShowToolHelp(false); // the help changes with the modifier keys
+        vn_paintShowToolHelp(/*isForced=*/false); // the help changes with the modifier keys
         const std::pair<int, int> position = positionNow();
         if (position != end) {
             show(end.first, end.second);
@@ -72,11 +72,11 @@ static void paintStep(const vn_PaintArea &area, Paint paint)
 {
     const vn_PaintSession &session = *vn_paintSession;
     VN_UndoList &history = session.clip->history;
-    vn_paintStartRemember(history);
+    vn_paintBeginUndoStep(history);
     paint();
-    vn_paintStopRemember(history);
+    vn_paintEndUndoStep(history);
     vn_paintViewRedrawRect(area.widened(session.radius));
-    vn_paintShowToolHelp(false);
+    vn_paintShowToolHelp(/*isForced=*/false);
 }
 
 // ---- Lines

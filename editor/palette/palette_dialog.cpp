@@ -50,7 +50,7 @@ class PaletteDialog
   private:
     void draw()
     {
-        const VN_Scroll &area = dialog->items[CURRENT - 1];
+        const VN_Scroll &area = dialog->item(CURRENT);
         const float channels[] = {colour.red, colour.green, colour.blue};
         gl::c3f(channels);
         gl::rectf(float(area.x1 + 1), float(area.y1 + 1), float(area.x2 - 1), float(area.y2 - 1));

@@ -35,7 +35,7 @@ static void vertex(const VN_RGBA &colour, float x, float y)
 
 vn_PaletteEditor::Box vn_PaletteEditor::boxOf(int part) const
 {
-    const VN_Scroll &area = dialog->items[item(part) - 1];
+    const VN_Scroll &area = dialog->item(item(part));
     return {area.x1 + 1, area.y1 + 1, area.x2 - 1, area.y2 - 1};
 }
 
@@ -78,7 +78,7 @@ void vn_PaletteEditor::draw()
     for (const auto &[part, title] :
          {std::pair(VN_PAL_EDIT, "Edit"), {VN_PAL_OPERATIONS, "Pal. Oper."}, {VN_PAL_SORT, "Sort"}})
         if (item(part))
-            vn_dialogPopupDraw(&dialog->items[item(part) - 1], title);
+            vn_dialogPopupDraw(&dialog->item(item(part)), title);
 }
 
 void vn_PaletteEditor::followScrollBar()

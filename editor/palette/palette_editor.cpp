@@ -31,11 +31,11 @@ vn_PaletteEditor::vn_PaletteEditor(__VN_Dialog *host, const vn_PaletteItems &hos
 {
     active = this;
     for (int i = 0; i < 4; ++i)
-        dialog->items[item(VN_PAL_FIELDS + i) - 1].refresh = [](__VN_Dialog *) {
+        dialog->item(item(VN_PAL_FIELDS + i)).refresh = [](__VN_Dialog *) {
             active->readFields();
             return 1;
         };
-    dialog->items[item(VN_PAL_LIGHTNESS) - 1].refresh = [](__VN_Dialog *) {
+    dialog->item(item(VN_PAL_LIGHTNESS)).refresh = [](__VN_Dialog *) {
         active->redraw();
         return 1;
     };
@@ -51,8 +51,8 @@ vn_PaletteEditor::~vn_PaletteEditor()
     commit();
     endMode();
     for (int i = 0; i < 4; ++i)
-        dialog->items[item(VN_PAL_FIELDS + i) - 1].refresh = nullptr;
-    dialog->items[item(VN_PAL_LIGHTNESS) - 1].refresh = nullptr;
+        dialog->item(item(VN_PAL_FIELDS + i)).refresh = nullptr;
+    dialog->item(item(VN_PAL_LIGHTNESS)).refresh = nullptr;
     active = nullptr;
 }
 

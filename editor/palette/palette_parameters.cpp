@@ -54,7 +54,7 @@ bool vn_makePalette(vn_PaletteWork &work, const VN_PictureRGBA &picture, bool us
     vn_ColourCount count(chosen.bits, usesAlpha);
     {
         vn_ShownProgress progress("Clip color reduction (press ESC to stop)");
-        if (!count.add(picture, progress.tell("Computing palette...")))
+        if (!count.add(picture, progress.callbackFor("Computing palette...")))
             return false;
     }
     vn_Palette made = count.palette(chosen.colours, chosen.kind);

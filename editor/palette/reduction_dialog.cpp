@@ -132,7 +132,7 @@ class ReductionDialog
 
     VN_Irect inside(int item) const
     {
-        const VN_Scroll &area = dialog->items[item - 1];
+        const VN_Scroll &area = dialog->item(item);
         return {area.x1 + 1, area.x2 - 1, area.y1 + 1, area.y2 - 1};
     }
 
@@ -301,7 +301,7 @@ class ReductionDialog
     // Shows the path. If it is too long, shows only its end with the file name.
     void showPath(int item, const std::string &path) const
     {
-        const VN_Scroll &area = dialog->items[item - 1];
+        const VN_Scroll &area = dialog->item(item);
         std::vector<char> shortened(path.size() + 1);
         const int room = std::min((area.x2 - area.x1) / VN_texwidth, int(path.size()));
         VN_setItemTitle(dialog, item, VN_strAbbreviatePath(path.c_str(), shortened.data(), room));
@@ -351,7 +351,7 @@ class ReductionDialog
         {
             vn_ShownProgress progress("Applying current palette (press ESC to stop)");
             if (!original || !vn_mapToPalette(*original, work.palette, dithers, usesAlpha(), &mapped,
-                                              progress.tell("Reducing source image...")))
+                                              progress.callbackFor("Reducing source image...")))
                 return false;
         }
         return work.edit([&] { work.picture = std::move(mapped); });
@@ -464,7 +464,7 @@ class ReductionDialog
                    Work work) const
     {
         for (size_t i = 0; i < all.size(); ++i) {
-            if (!progress->tell(label)(int(100 * i / all.size())))
+            if (!progress->callbackFor(label)(int(100 * i / all.size())))
                 return false;
             VN_PictureRGBA *picture = vn_loadPicture(vn_frameFile(vn_framePath(loaded, all[i])), image);
             const bool goesOn = work(all[i], picture);

@@ -15,7 +15,7 @@ class vn_ShownProgress
     ~vn_ShownProgress() { VN_dialogInProgressClose(); }
     vn_ShownProgress(const vn_ShownProgress &) = delete;
 
-    vn_Progress tell(const std::string &label)
+    vn_Progress callbackFor(const std::string &label)
     {
         return [this, label](int percent) {
             if (std::exchange(last, percent) != percent)

@@ -107,7 +107,7 @@ class CropDialog
     }
 
   private:
-    const VN_Scroll &at(int item) const { return dialog->items[item - 1]; }
+    const VN_Scroll &at(int item) const { return dialog->item(item); }
 
     // Returns the area of an item inside its frame, in the window's coordinates.
     VN_Irect inside(int item) const

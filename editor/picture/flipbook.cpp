@@ -50,7 +50,7 @@ class Flipbook
             }
         } catch (const gl::NoInput &) { // no further input can come
         }
-        vn_statusUserGoesOn(); // removes the message on how to exit
+        vn_statusNoteInput(); // removes the message on how to exit
         gl::qreset();
         gl::winset(window);
         gl::rectzoom(1, 1);
@@ -246,7 +246,7 @@ class Flipbook
     {
         short value = 0, x = 0, y = 0;
         const int device = gl::qread(&value);
-        if (vn_handsOnQuit(device))
+        if (vn_requeuesQuit(device))
             return false;
         if (device == gl::KEYBD && value >= '1' && value <= '9')
             zoom(value - '0');

@@ -161,7 +161,7 @@ static int run(const Atmosphere &edited, VN_UdfUiControls *shader = nullptr)
         vn_dialogItem(dialog, item)->refresh = showColour;
     dialog->changeHook = showColour;
     if (shader)
-        VN_udfUiHandleAction(dialog, shader, 1, /*item=*/-1);
+        VN_udfUiHandleAction(dialog, shader, /*count=*/1, /*item=*/-1);
     VN_dialogDraw(dialog);
 
     int item = 0;

@@ -42,7 +42,7 @@ int nextPress()
         while (VN_tabletActive && !gl::qtest())
             VN_tabletGetData();
         const int device = gl::qread(&isDown);
-        if (vn_handsOnQuit(device))
+        if (vn_requeuesQuit(device))
             return 0;
         if (isDown && device != VN_coordx && device != VN_coordy)
             return device;

@@ -80,7 +80,7 @@ static bool waitForAnswer()
             VN_tabletGetData();
         short isDown;
         const int device = gl::qread(&isDown);
-        if (vn_handsOnQuit(device))
+        if (vn_requeuesQuit(device))
             return true;
         if (isDown && (device == gl::MIDDLEMOUSE || device == gl::LEFTMOUSE))
             return device == gl::MIDDLEMOUSE;
@@ -124,7 +124,7 @@ void vn_waitForClick()
     short isDown = VN_tabletActive;
     while (!isDown) {
         const int device = gl::qread(&isDown);
-        if (vn_handsOnQuit(device))
+        if (vn_requeuesQuit(device))
             return;
         if (!ends(device))
             isDown = 0;

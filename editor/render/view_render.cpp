@@ -70,7 +70,7 @@ class PictureView
         VN_getWindowViewport(view);
         VN_dispModeToggle(view, former);
         view->altDisplayType = formerOther;
-        VN_redrawEverything(1);
+        VN_redrawEverything(/*restoreColourMap=*/1);
     }
     PictureView(const PictureView &) = delete;
 

@@ -41,7 +41,7 @@ void vn_schemSetWindowData(__VN_Grafport *view)
     std::copy(seen, seen + 4, settings.area);
 
     const VN_Irect &area = view->viewport;
-    const vn_SchematicBox box = vn_schematicBoxOf(-1);
+    const vn_SchematicBox box = vn_schematicBoxOf(/*chapter=*/-1);
     const auto pixels = [](int size, float part, float whole) {
         return whole > 0 ? int(std::clamp(float(size) * part / whole, 1.0f, 1e6f)) : 1;
     };
@@ -138,7 +138,7 @@ static void fill(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
 
 static float unitsPerPixel()
 {
-    return vn_schematicBoxOf(-1).width / float(std::max(VN_glbSchem.boxWidth, 1));
+    return vn_schematicBoxOf(/*chapter=*/-1).width / float(std::max(VN_glbSchem.boxWidth, 1));
 }
 
 // Shortens a long name at its start, as names mostly differ at their end. Returns "" if too little of it would be left.
@@ -162,7 +162,7 @@ static void drawCentred(const char *name, const vn_DrawnNode &drawn, float aside
     if (shown.empty())
         return;
 
-    const float height = vn_schematicBoxOf(-1).height / float(std::max(VN_glbSchem.boxHeight, 1));
+    const float height = vn_schematicBoxOf(/*chapter=*/-1).height / float(std::max(VN_glbSchem.boxHeight, 1));
     const int left = (int(drawn.size.width / unit) - gl::strwidth(shown.c_str())) / 2;
     gl::cmov2(drawn.elem->schemX + aside + float(left) * unit, drawn.elem->schemY + float(pixelsUp) * height);
     gl::charstr(shown.c_str());
@@ -197,7 +197,8 @@ static void drawNames(const __VN_GrafNode &node, const vn_DrawnNode &drawn, int 
 {
     const float aside = (leanOf(node).left + leanOf(node).right) / 4;
     const int letters = gl::getheight() - gl::getdescender(), gap = 2;
-    const int height = int(float(VN_glbSchem.boxHeight) * drawn.size.height / vn_schematicBoxOf(-1).height);
+    const int height =
+        int(float(VN_glbSchem.boxHeight) * drawn.size.height / vn_schematicBoxOf(/*chapter=*/-1).height);
     const char *name = drawn.elem->listNode ? drawn.elem->listNode->name : nullptr;
     const char *prefix = prefixToShow(drawn.elem);
     if (letters > height + gap) {

@@ -105,7 +105,7 @@ class ColumnsDialog
           chosen(std::clamp(query, 0, int(queries.size()) - 1))
     {
         for (const int item : {ATTRIBUTES, COLUMNS})
-            vn_dataOf<VN_TextView>(&dialog->items[item - 1])->multiSelect = 1;
+            vn_dataOf<VN_TextView>(&dialog->item(item))->multiSelect = 1;
         std::vector<std::string> texts;
         for (const vn_SprdQueryRow &row : queries)
             texts.push_back(vn_sprdQueryText(row));

@@ -69,7 +69,7 @@ class QueryDialog
         : setup(given), dialog(open), queryRows(open, QUERIES), clauseRows(open, CLAUSES),
           fieldRows(open, FIELDS), operatorRows(open, OPERATORS), valueRows(open, VALUES)
     {
-        vn_dataOf<VN_TextView>(&dialog->items[CLAUSES - 1])->multiSelect = 1;
+        vn_dataOf<VN_TextView>(&dialog->item(CLAUSES))->multiSelect = 1;
         std::vector<std::string> texts;
         for (const auto &each : operators)
             texts.push_back(vn_sprdOperator(each.oper));

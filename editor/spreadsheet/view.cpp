@@ -265,7 +265,7 @@ static std::string fileOf(const std::string &name)
                                                  : std::string(VN_resdir ? VN_resdir : ".") + "/" + file;
 }
 
-void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int isRedrawn)
+void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int redraw)
 {
     if (!view || setup < 0 || setup >= int(std::size(predefined)))
         return;
@@ -285,7 +285,7 @@ void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int isRedrawn)
     loaded->saved = loaded->predefined = 1;
     if (dict)
         VN_elemdictAddElem(dict, chapters::spreadsheets, vn_dbListNodeNamed(nullptr, name.c_str()), loaded);
-    VN_sprdExec(view, dict, isRedrawn);
+    VN_sprdExec(view, dict, redraw);
 }
 
 int VN_spdRestoreSprdsheetByName(VN_ElemDict *dict, __VN_Grafport *view, const char *fullName)

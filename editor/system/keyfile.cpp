@@ -44,7 +44,7 @@ static bool readKeyName(FILE *file, std::string *name)
 
 static int32_t readNumber(FILE *file)
 {
-    return vn_inSvalueNa(file) ? vn_svalue : 0;
+    return vn_readSvalue(file) ? vn_svalue : 0;
 }
 
 static void readText(FILE *file, int key, void (*set)(int key, const char *text))
@@ -71,7 +71,7 @@ static void vn_directKeyRead(FILE *file, int key)
 {
     int group = -1; // set at the end, as it depends on module and kind
 
-    while (vn_inToken(file) && !vn_isToken("DIRECT_KEY_END")) {
+    while (vn_readToken(file) && !vn_isToken("DIRECT_KEY_END")) {
         if (vn_isToken("DESCRIPTION")) {
             readText(file, key, VN_setQuickDescription);
         } else if (vn_isToken("KEY_DESCRIPTION")) {
@@ -139,7 +139,7 @@ static void vn_supraKeyRead(FILE *file, VN_SupraKey *modes)
     VN_SupraKey *mode = nullptr;
     int texts = 0, sequences = 0;
 
-    while (vn_inToken(file) && !vn_isToken("SUPRA_KEY_END")) {
+    while (vn_readToken(file) && !vn_isToken("SUPRA_KEY_END")) {
         if (vn_isToken("MODE")) {
             char *token = vn_stringAsciiRead(file);
             if (!mode)
@@ -168,8 +168,8 @@ static void vn_supraKeyRead(FILE *file, VN_SupraKey *modes)
 
 void VN_loadUserPref(FILE *file, float)
 {
-    while (vn_inToken(file) && !vn_isToken("EOF")) {
-        if (vn_chrToken[0] == '#')
+    while (vn_readToken(file) && !vn_isToken("EOF")) {
+        if (vn_token[0] == '#')
             return;
         if (vn_isToken("DIRECT_KEY_START"))
             vn_directKeyRead(file, VN_CreateNewUserQkey());
@@ -213,7 +213,7 @@ int VN_supraKeysLoadFromServer(const char *directory, const char *name)
 template <typename KeyAt>
 static void writeSequence(FILE *file, KeyAt keyAt)
 {
-    vn_outKeyword(file, "KEY_SEQUENCE");
+    vn_writeKeyword(file, "KEY_SEQUENCE");
     for (int index = 0; index < nbKeys; ++index)
         if (const char *name = VN_supraKey2SupraString(keyAt(index)))
             fprintf(file, "'%s' ", name);
@@ -224,31 +224,31 @@ static void writeText(FILE *file, const char *word, const char *text)
 {
     std::string written = text ? text : "";
     std::replace(written.begin(), written.end(), '\'', '`');
-    vn_outText(file, word, written.c_str());
+    vn_writeText(file, word, written.c_str());
 }
 
 static void writeNumber(FILE *file, const char *word, int value)
 {
-    vn_outKeyword(file, word);
-    vn_outIvalue(file, value);
+    vn_writeKeyword(file, word);
+    vn_writeInt(file, value);
 }
 
 static void vn_directKeysWrite(FILE *file, int count)
 {
     for (int key = 0; key < count; ++key) {
-        vn_outKeyword(file, "DIRECT_KEY_START");
-        VN_setIndent(1);
+        vn_writeKeyword(file, "DIRECT_KEY_START");
+        VN_setIndent(/*change=*/1);
         writeText(file, "DESCRIPTION", VN_getQuickDescription(key));
         writeText(file, "KEY_DESCRIPTION", VN_getKeyDescription(key));
         writeSequence(file, [key](int index) { return VN_getQuickKeySequence(key, index); });
         for (const auto &number : quickNumbers)
             writeNumber(file, number.word, number.get(key));
         writeNumber(file, "POSITION", VN_getX(key));
-        vn_outIvalue(file, VN_getY(key));
+        vn_writeInt(file, VN_getY(key));
         if (VN_getCustom(key))
-            vn_outKeyword(file, "CUSTOM");
-        VN_setIndent(-1);
-        vn_outKeyword(file, "DIRECT_KEY_END");
+            vn_writeKeyword(file, "CUSTOM");
+        VN_setIndent(/*change=*/-1);
+        vn_writeKeyword(file, "DIRECT_KEY_END");
         fputc('\n', file);
     }
 }
@@ -262,9 +262,9 @@ static void vn_supraKeysWrite(FILE *file)
         if (VN_getSupraKey(mode, /*sequence=*/0, /*index=*/0) == -1)
             continue;
 
-        vn_outKeyword(file, "SUPRA_KEY_START");
-        VN_setIndent(1);
-        vn_outText(file, "MODE", VN_getSupraModeToken(mode));
+        vn_writeKeyword(file, "SUPRA_KEY_START");
+        VN_setIndent(/*change=*/1);
+        vn_writeText(file, "MODE", VN_getSupraModeToken(mode));
         writeText(file, "DESCRIPTION", VN_getSupraDescription(mode));
         for (int sequence = 0; sequence < nbSequences; ++sequence) {
             if (VN_getSupraKey(mode, sequence, /*index=*/0) == -1)
@@ -274,8 +274,8 @@ static void vn_supraKeysWrite(FILE *file)
         }
         writeNumber(file, "IDKEY", VN_getSupraIdKey(mode));
         writeNumber(file, "SIDE", VN_getSupraSide(mode));
-        VN_setIndent(-1);
-        vn_outKeyword(file, "SUPRA_KEY_END");
+        VN_setIndent(/*change=*/-1);
+        vn_writeKeyword(file, "SUPRA_KEY_END");
         fputc('\n', file);
     }
 }
@@ -285,7 +285,7 @@ static void writeKeys(FILE *file, int directKeys)
     VN_dbfileWriteAscHeader(file, VN_versionOutput, keyTag);
     vn_directKeysWrite(file, directKeys);
     vn_supraKeysWrite(file);
-    vn_outKeyword(file, "EOF");
+    vn_writeKeyword(file, "EOF");
 }
 
 int VN_userPrefFileSavePath(const char *path, int directKeys)

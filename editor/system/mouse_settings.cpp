@@ -15,7 +15,7 @@ int VN_mouseWarpSet(float threshold, float factor)
 {
     const auto toShort = [](float value) { return short(std::clamp(value, -32768.0f, 32767.0f)); };
     const short values[] = {toShort(threshold), toShort(factor * 16)};
-    if (gl::qcontrol(gl::QC_SETMOUSEWARP, 2, values, /*outCount=*/0, nullptr) >= 0)
+    if (gl::qcontrol(gl::QC_SETMOUSEWARP, /*inCount=*/2, values, /*outCount=*/0, nullptr) >= 0)
         return 1;
     VN_displayStatusError("The window system refuses the speed of the mouse");
     return 0;
@@ -24,7 +24,7 @@ int VN_mouseWarpSet(float threshold, float factor)
 int VN_mouseWarpGet(float *threshold, float *factor)
 {
     short values[2];
-    if (gl::qcontrol(gl::QC_GETMOUSEWARP, /*inCount=*/0, nullptr, 2, values) < 0)
+    if (gl::qcontrol(gl::QC_GETMOUSEWARP, /*inCount=*/0, nullptr, /*outCount=*/2, values) < 0)
         return 0;
     *threshold = values[0];
     *factor = values[1] / 16.0f;
@@ -42,7 +42,7 @@ void vn_useMouseSettings(bool speedToo)
 
 static bool readWhole(FILE *file, int32_t *value, int least = INT16_MIN, int most = INT16_MAX)
 {
-    if (!vn_inFvalueNa(file))
+    if (!vn_readFvalue(file))
         return false;
     *value = int32_t(std::clamp(roundf(vn_fvalue), float(least), float(most)));
     return true;
@@ -52,7 +52,7 @@ static bool readWhole(FILE *file, int32_t *value, int least = INT16_MIN, int mos
 void vn_mouseSettingsRead(FILE *file)
 {
     bool hasThreshold = false, hasFactor = false;
-    while (vn_inToken(file)) {
+    while (vn_readToken(file)) {
         if (vn_isToken("DIAL_MOUSE_POS"))
             readWhole(file, &vn_mouse.dialogJump, VN_POINTER_STAYS, VN_POINTER_TO_CENTRE);
         else if (vn_isToken("DIAL_MOUSE_WARP"))
@@ -69,11 +69,11 @@ void vn_mouseSettingsRead(FILE *file)
 
 void vn_mouseSettingsWrite(FILE *file)
 {
-    vn_outKeyword(file, "PREFERENCE_MOUSE");
-    VN_setIndent(1);
+    vn_writeKeyword(file, "PREFERENCE_MOUSE");
+    VN_setIndent(/*change=*/1);
     vn_outNumber(file, "DIAL_MOUSE_POS", vn_mouse.dialogJump);
     vn_outNumber(file, "DIAL_MOUSE_WARP", vn_mouse.threshold);
     vn_outNumber(file, "DIAL_MOUSE_DISP", vn_mouse.factor);
     vn_outNumber(file, "DIAL_MOUSE_BELL", vn_mouse.bell);
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
 }

@@ -471,7 +471,7 @@ static void stopMain()
 
     alarm(LEAVE_LIMIT);
     if (gl::isFree())
-        VN_vantCleanup(1);
+        VN_vantCleanup(/*abnormal=*/1);
     ChildProcess::stopAll();
     if (vn_fatalSignal) {
         signal(vn_fatalSignal, SIG_DFL);

@@ -51,14 +51,14 @@ void vn_mouseInit()
     vn_recordStore(dialog, mouseFields);
     if (vn_mouse.threshold == 1 && vn_mouse.factor == 1 && VN_screenRes == VN_SCREEN_LARGE)
         vn_mouse.threshold = vn_mouse.factor = 3; // distances are longer on a large screen
-    vn_useMouseSettings(true);
+    vn_useMouseSettings(/*speedToo=*/true);
 }
 
 void vn_dialogMouseWarp()
 {
     if (!vn_runRecordDialog(dialogs::mouse_preferences::DIALOG, mouseFields))
         return;
-    vn_useMouseSettings(true);
+    vn_useMouseSettings(/*speedToo=*/true);
     VN_cursorChange(VN_CURSOR_NORMAL);
 }
 

@@ -225,7 +225,7 @@ static void openForm(int16_t *, VN_Event *, void *report)
 
 static int drawLogo(__VN_Dialog *dialog)
 {
-    const VN_Scroll &area = dialog->items[dialogs::system_information::LOGO - 1];
+    const VN_Scroll &area = dialog->item(dialogs::system_information::LOGO);
     char glyphs[13];
     for (int i = 0; i < 12; ++i)
         glyphs[i] = static_cast<char>(i + 1);

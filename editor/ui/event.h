@@ -35,7 +35,8 @@ struct __VN_Grafport;
 
 // Waits for the next event and returns it; null: no more events can come, since there is no screen
 VN_Event *VN_getEvent();
-VN_Event *VN_getMainEvent(int allowSwift); // allowSwift 1, as module clients pass: also replays quick keys
+VN_Event *
+VN_getMainEvent(int allowQuickKeys); // allowQuickKeys 1, as module clients pass: also replays quick keys
 
 // 1: a command has read VN_activeEvent without using it. The module's client then handles it, and clears this
 extern int32_t VN_gotcha;
@@ -49,11 +50,11 @@ void vn_pushQE(VN_EventType type, int value = 0, int code = 0, int x = 0, int y 
 void vn_dropTypedAhead();
 
 // Lets the user look at what was drawn over the views. The next press ends this, and counts like any other
-void vn_letSee(float seconds);
+void vn_letUserLook(float seconds);
 
 // For commands that read the queue themselves: returns true if the window is to be closed. Then the command has to end,
 // and the module's client reads the request again
-bool vn_handsOnQuit(int device);
+bool vn_requeuesQuit(int device);
 
 // ---- The pointer and its buttons
 
@@ -104,7 +105,7 @@ extern VN_ScreenZones vn_screenZones;
 void VN_eventInitPos(); // computes the zones for the present screen size
 
 // Reads one entry of the queue and returns its event, which may be NONE. Ignores pushed events, and doesn't filter
-VN_Event *vn_getNextEvent(int allowSwift);
+VN_Event *vn_getNextEvent(int allowQuickKeys);
 
 // The class of a queue entry. Releases have no position. INPUTCHANGE is handled at once, and counts as OTHER
 enum VN_QueueClass : int32_t {

@@ -139,18 +139,18 @@ static bool mayWrite(const string &path, const char *suffix)
         VN_dialogRequest("Cannot overwrite this file", file.c_str(), "", "Ok");
         return false;
     }
-    string news = vn_savedMeanwhile(file);
-    while (const uint64_t asked = vn_fileState(file)) {
+    string changeNote = vn_savedMeanwhile(file);
+    while (const uint64_t askedState = vn_fileState(file)) {
         const char *first = "This file exists already", *second = file.c_str();
-        if (!news.empty()) {
+        if (!changeNote.empty()) {
             first = second;
-            second = news.c_str();
+            second = changeNote.c_str();
         }
         if (vn_dialogAskLoss(first, second, "Do you want to overwrite it?", "Yes", "No") != 0)
             return false;
-        if (vn_fileState(file) == asked)
+        if (vn_fileState(file) == askedState)
             break;
-        news = vn_whoSaved(file) + ", while you were asked."; // the user's answer was about the former file
+        changeNote = vn_whoSaved(file) + ", while you were asked."; // the user's answer was about the former file
     }
     return true;
 }

@@ -54,7 +54,7 @@ void vn_statusRedraw()
         vn_statusDrawMessage(field.prompt.c_str(), VN_SEVERITY_MODE);
 }
 
-void vn_statusUserGoesOn()
+void vn_statusNoteInput()
 {
     if (field.told.empty())
         return;

@@ -16,7 +16,7 @@ void vn_statusNothingPicked(const char *what); // "joint"
 
 void vn_statusSaved(const char *path); // tells that the user's file has been written
 
-void vn_statusUserGoesOn(); // call this when a button or key press is read from the queue
+void vn_statusNoteInput();  // call this when a button or key press is read from the queue
 void vn_statusWorkDone();   // call this before the program waits for the user
 void vn_statusRedraw();     // draws the message field again
 

@@ -397,10 +397,10 @@ static void editAngle(__VN_Grafport *view)
     snprintf(text, sizeof text, "%1.1f", double(view->ctrlCam->angle));
     VN_setTexed(dialog, TEXT, text);
     const float shown = VN_getTexedFloat(dialog, TEXT);
-    dialog->x1 = dialog->items[TEXT - 1].x1 = readout.xmin;
-    dialog->x2 = dialog->items[TEXT - 1].x2 = readout.xmax;
-    dialog->y1 = dialog->items[TEXT - 1].y1 = readout.ymin;
-    dialog->y2 = dialog->items[TEXT - 1].y2 = readout.ymax;
+    dialog->x1 = dialog->item(TEXT).x1 = readout.xmin;
+    dialog->x2 = dialog->item(TEXT).x2 = readout.xmax;
+    dialog->y1 = dialog->item(TEXT).y1 = readout.ymin;
+    dialog->y2 = dialog->item(TEXT).y2 = readout.ymax;
     dialog->defined = {};
     dropPress();
     VN_setTextedSelectionCursor(dialog, TEXT, /*from=*/0, /*to=*/-1, /*redraw=*/0);

@@ -112,7 +112,7 @@ static void dropOutdated(__VN_Grafport &view)
     VN_FastPlay &cache = view.fastPlay;
     const vn_PlayCamera camera = cameraOf(view);
     const bool isMoved = memcmp(&camera, &cache.camera, sizeof camera) != 0 && !isEvaluated(view.camera);
-    const uint32_t edits = vn_edits();
+    const uint32_t edits = vn_nbEdits();
     if (isMoved || cache.edits != edits)
         releaseFrames(cache);
     cache.camera = camera;

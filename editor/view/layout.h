@@ -57,10 +57,10 @@ void VN_showSceneCamera();
 // ---- Sizes. Nothing is drawn unless a comment says so
 
 void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size); // shows the views that the former size hid
-void vn_windowSizeBack(__VN_Grafport *view);                  // back to normal size
+void vn_windowRestoreSize(__VN_Grafport *view);               // back to normal size
 // Stores the view's present height as the one for which the camera in a slot has its field of view. Call after the
 // camera was read, or after a change of height that is to change the scale.
-void vn_windowScaleHolds(const __VN_Grafport *view, int slot);
+void vn_windowNoteHeight(const __VN_Grafport *view, int slot);
 void vn_windowHideCovered(); // hides the views that enlarged views cover
 
 void VN_windowZoomWin(__VN_Grafport *view);    // enlarges the view to the whole area

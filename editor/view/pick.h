@@ -32,7 +32,7 @@ __VN_GrafNode *vn_pickForSelected(
 __VN_GrafNode *vn_pickCurve(__VN_Grafport *view, bool orFace = false);
 
 // Clicks on one spot take turns among the nodes there. This ends the turn: the next click takes the nearest node again.
-void vn_pickAnew();
+void vn_pickNearestNext();
 
 // Lets the user drag a rectangle, and selects the nodes in it. A click selects one node, which can also be a model that
 // was clicked in its middle.

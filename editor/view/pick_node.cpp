@@ -337,14 +337,14 @@ static struct {
     const __VN_GrafNode *node;
 } lastTaken = {};
 
-void vn_pickAnew()
+void vn_pickNearestNext()
 {
     lastTaken = {};
 }
 
 // When several nodes are equally near, each new press on the same spot takes the next one, unless it is for something
-// else: with another held key, or after vn_pickAnew(). Repeated calls for one press return the same node. Schematic
-// views always take the first, because a second click there opens the node.
+// else: with another held key, or after vn_pickNearestNext(). Repeated calls for one press return the same node.
+// Schematic views always take the first, because a second click there opens the node.
 static __VN_GrafNode *takeInTurn(const __VN_Grafport *view, const std::vector<__VN_GrafNode *> &equals, int x,
                                  int y)
 {

@@ -231,7 +231,7 @@ static void clicked(__VN_Dialog *dialog, int item, const VN_Irect &area)
     const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
     gl::winset(viewer.window);
     VN_txtReset(viewer.scene, &viewer.look);
-    VN_cleanUpGlist(0); // display lists contain textures
+    VN_cleanUpGlist(/*onlySelected=*/0); // display lists contain textures
     draw();
 }
 
@@ -239,7 +239,7 @@ static void clicked(__VN_Dialog *dialog, int item, const VN_Irect &area)
 static int drawPicture(__VN_Dialog *dialog)
 {
     if (viewer.window < 0) {
-        const VN_Scroll &area = dialog->items[PICTURE - 1];
+        const VN_Scroll &area = dialog->item(PICTURE);
         const int window = gl::winget();
         viewer.window = gl::swinopen(dialog->window);
         if (viewer.window < 0)
@@ -283,7 +283,7 @@ static void beginLook(VN_Camera *camera)
 // Handles events until a button closes the dialog.
 static void handleEvents(__VN_Dialog *dialog)
 {
-    const VN_Scroll &area = dialog->items[PICTURE - 1];
+    const VN_Scroll &area = dialog->item(PICTURE);
     for (int item = 0; item != OK && item != EXIT;) {
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
@@ -301,7 +301,7 @@ static bool runDialog(VN_Camera *camera)
     if (!dialog)
         return false;
 
-    const VN_Scroll &area = dialog->items[PICTURE - 1];
+    const VN_Scroll &area = dialog->item(PICTURE);
     camera->aspect = float(area.x2 - area.x1 + 1) / float(area.y2 - area.y1 + 1) * camera->aspectScale;
     showSettings(dialog);
     dialog->changeHook = drawPicture;

@@ -136,5 +136,5 @@ void VN_dialogHardShade(VN_GraphicProps *props)
         props->texture.active != hadTextures)
         VN_txtReset(vn_currentDict(), props);
     if (now.patch_lod != before.patch_lod)
-        VN_cleanUpTriangle(0);
+        VN_cleanUpTriangle(/*onlySelected=*/0);
 }

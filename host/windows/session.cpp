@@ -57,7 +57,7 @@ static class : public vn_User
   private:
     void tell(const vn_Message &message) override
     {
-        if (!isRendering && vn_tellsMissingPicture(message.text))
+        if (!isRendering && vn_isMissingPictureMessage(message.text))
             return; // an input can replace it; renders report missing pictures themselves
         if (message.kind == VN_SEVERITY_ERROR) {
             const std::lock_guard lock(heardGuard);

@@ -94,7 +94,7 @@ void samebuffers()
         const int grain = kind == NORMAL ? window->detail : 1, width = window->width * grain;
         planes.back.resize(planes.front.size());
         if (!planes.front.empty())
-            shareRows(low * grain, (high + 1) * grain - 1, width, [&](ptrdiff_t from, ptrdiff_t end) {
+            parallelForRows(low * grain, (high + 1) * grain - 1, width, [&](ptrdiff_t from, ptrdiff_t end) {
                 std::copy_n(planes.front.data() + from * width, (end - from) * width,
                             planes.back.data() + from * width);
             });
@@ -141,10 +141,12 @@ static void fillStored(const Window &window, std::vector<T> &buffer, T value)
     const int detail = window.detail;
     if (box.empty())
         return;
-    shareRows(box.bottom * detail, (box.top + 1) * detail - 1, box.width() * detail, [&](int from, int end) {
-        for (ptrdiff_t y = from; y < end; y++)
-            std::fill_n(buffer.begin() + (y * window.width + box.left) * detail, box.width() * detail, value);
-    });
+    parallelForRows(box.bottom * detail, (box.top + 1) * detail - 1, box.width() * detail,
+                    [&](int from, int end) {
+                        for (ptrdiff_t y = from; y < end; y++)
+                            std::fill_n(buffer.begin() + (y * window.width + box.left) * detail,
+                                        box.width() * detail, value);
+                    });
 }
 
 static void clearDepth(Window &window, int z)

@@ -563,7 +563,7 @@ static void send(const Columns &columns, int from, int end)
         const uint32_t *pixels = display.shown.data() + static_cast<size_t>(y) * stride + columns.left;
         if (width < stride) {
             block.resize(static_cast<size_t>(width) * static_cast<size_t>(rows));
-            shareRows(/*first=*/0, rows - 1, width, [&](int first, int last) {
+            parallelForRows(/*first=*/0, rows - 1, width, [&](int first, int last) {
                 for (ptrdiff_t i = first; i < last; i++)
                     std::copy_n(pixels + i * stride, width, block.data() + i * width);
             });
@@ -611,7 +611,7 @@ void showScreen()
     constexpr int STRIP = 32, FEW = 128;
     const int strip = end - top > FEW ? STRIP * detail : std::max(end - top, 1);
     std::vector<Columns> changed(static_cast<size_t>(std::max(end - top, 0)));
-    shareOut((changed.size() + strip - 1) / strip, [&](size_t number) {
+    parallelFor((changed.size() + strip - 1) / strip, [&](size_t number) {
         std::vector<uint32_t> row(static_cast<size_t>(width));
         const int from = top + static_cast<int>(number) * strip;
         for (int y = from; y < std::min(from + strip, end); y++)

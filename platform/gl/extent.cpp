@@ -78,7 +78,7 @@ void Extent::add(const Window &window, const Points &points, int margin)
     constexpr size_t PART = 1 << 13;
     const Matrix clip = clipMatrix(window);
     std::vector<Spread> parts((points.count + PART - 1) / PART);
-    shareOut(parts.size(), [&](size_t i) {
+    parallelFor(parts.size(), [&](size_t i) {
         parts[i] = spreadOf(points, clip, i * PART, std::min((i + 1) * PART, points.count));
     });
     Spread all;

@@ -141,15 +141,15 @@ void Keyboard::take(int code, bool down, uint16_t now)
     if (!state)
         return;
     uint32_t layout = now >> LAYOUT & 3;
-    if (isSimple && now & XCB_MOD_MASK_5 && !third) { // this modifier means AltGr or the second layout
+    if (isSimple && now & XCB_MOD_MASK_5 && !heldAltGr) { // this modifier means AltGr or the second layout
         now &= uint16_t(~XCB_MOD_MASK_5);
         layout = 1;
     }
     xkb_state_update_mask(state.get(), now & MODIFIERS, 0, 0, 0, 0, layout);
     if (down && xkb_state_key_get_one_sym(state.get(), xkb_keycode_t(code)) == XKB_KEY_ISO_Level3_Shift)
-        third = code;
-    if (!down && third == code)
-        third = 0;
+        heldAltGr = code;
+    if (!down && heldAltGr == code)
+        heldAltGr = 0;
 }
 
 // Letters that Latin-1 doesn't have lose their marks. Otherwise users who write Turkish or Polish couldn't type some

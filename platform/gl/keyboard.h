@@ -20,11 +20,11 @@ class Keyboard
 {
   public:
     void read(xcb_connection_t *display);
-    bool isChange(int event) const; // event: its type. True: the keyboard has to be read again
+    bool isChange(int event) const; // event: the event's type. True: the keyboard has to be read again
 
     // Call for each press and release, with the modifiers and the layout of the event
     void take(int code, bool down, uint16_t state);
-    void letGo() { third = 0; } // call when the releases of held keys won't be reported
+    void letGo() { heldAltGr = 0; } // call when the releases of held keys won't be reported
 
     // For a key that was pressed
     const Key *key(int code) const; // null: the key has no device
@@ -40,7 +40,7 @@ class Keyboard
 
     int changeEvent = -1;
     bool isSimple = false; // the display reports only key symbols, as through `ssh -X`
-    int third = 0;         // code of the key that is held as AltGr
+    int heldAltGr = 0;     // code of the key that is held as AltGr, or 0
     std::unique_ptr<xkb_keymap, Release> map;
     std::unique_ptr<xkb_state, Release> state;
     std::unique_ptr<xkb_compose_state, Release> marks; // dead keys and Compose

@@ -173,7 +173,7 @@ void ortho(float left, float right, float bottom, float top, float zNear, float 
         return;
     Matrix m = IDENTITY;
     if (fit(m, /*axis=*/0, left, right, /*sign=*/1) && fit(m, /*axis=*/1, bottom, top, /*sign=*/1))
-        fit(m, 2, zNear, zFar, /*sign=*/-1);
+        fit(m, /*axis=*/2, zNear, zFar, /*sign=*/-1);
     project(m);
 }
 

@@ -24,7 +24,7 @@ static Box write(const Target &to, int x1, int y1, int x2, int y2, const uint32_
         return {};
 
     if (zoomX == 1 && zoomY == 1) {
-        shareRows(box.bottom, box.top, box.width(), [&](int first, int last) {
+        parallelForRows(box.bottom, box.top, box.width(), [&](int first, int last) {
             for (ptrdiff_t y = first; y < last; y++)
                 span(to, box.left, int(y), box.width(),
                      pixels + (y - bottom) * ptrdiff_t(width) + (box.left - left), /*step=*/1, nullptr,
@@ -38,7 +38,7 @@ static Box write(const Target &to, int x1, int y1, int x2, int y2, const uint32_
     for (int x = box.left; x <= box.right; x++)
         columns[static_cast<size_t>(x - box.left)] =
             static_cast<size_t>(std::min<int64_t>(width - 1, static_cast<int64_t>((x - left + 0.5) / zoomX)));
-    shareRows(box.bottom, box.top, box.width(), [&](int first, int last) {
+    parallelForRows(box.bottom, box.top, box.width(), [&](int first, int last) {
         std::vector<uint32_t> row(columns.size());
         for (int y = first; y < last; y++) {
             const int64_t from =
@@ -89,7 +89,7 @@ int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
     const Planes &planes = window->current();
     const bool back = planes.twice && !window->readFront && window->buffers & BCKBUFFER;
     const std::vector<uint32_t> &from = back ? planes.back : planes.front;
-    shareRows(read.bottom, read.top, read.width(), [&](int first, int last) {
+    parallelForRows(read.bottom, read.top, read.width(), [&](int first, int last) {
         for (int y = first; y < last; y++) {
             uint32_t *row =
                 pixels + static_cast<size_t>(y - asked.bottom) * asked.width() + (read.left - asked.left);

@@ -264,7 +264,7 @@ void fill(const Target &t, const Box &box, uint32_t colour, int z)
         return;
     }
     const int32_t depth = z;
-    shareRows(inside.bottom, inside.top, inside.width(), [&](int from, int end) {
+    parallelForRows(inside.bottom, inside.top, inside.width(), [&](int from, int end) {
         for (int y = from; y < end; y++)
             span(t, inside.left, y, inside.width(), &colour, /*step=*/0, &depth, /*zStep=*/0);
     });

@@ -458,10 +458,10 @@ void placeArrays(Window &window);  // turns waiting arrays into runs
 int presentTarget(Window &window); // number of the target for triangles in the present state
 
 // Calls work(i) for all i below count, with all processors
-void shareOut(size_t count, const std::function<void(size_t)> &work);
+void parallelFor(size_t count, const std::function<void(size_t)> &work);
 
 // Calls work(from, end) for parts of these rows, with all processors if there are enough pixels
-void shareRows(int first, int last, int width, const std::function<void(int, int)> &work);
+void parallelForRows(int first, int last, int width, const std::function<void(int, int)> &work);
 
 // Packs colour components from 0 to 255 into a word. Both branches round and clamp in the same way.
 inline uint32_t pack(Float4 colour)

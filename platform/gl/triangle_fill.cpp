@@ -399,13 +399,13 @@ static constexpr int BAND = 32; // rows in a band
 static void fillTogether(PendingDraws &waiting, int height)
 {
     const size_t count = static_cast<size_t>(height + BAND - 1) / BAND;
-    shareOut(waiting.nbRuns, [&](size_t i) {
+    parallelFor(waiting.nbRuns, [&](size_t i) {
         const std::vector<Triangle> &triangles = waiting.runs[i].triangles;
         waiting.runs[i].bands.sort(static_cast<uint32_t>(triangles.size()), count, BAND, [&](uint32_t k) {
             return std::pair(triangles[k].from, triangles[k].end - 1);
         });
     });
-    shareOut(count, [&](size_t band) {
+    parallelFor(count, [&](size_t band) {
         const int bottom = static_cast<int>(band) * BAND;
         for (size_t i = 0; i < waiting.nbRuns; i++) {
             const Run &run = waiting.runs[i];

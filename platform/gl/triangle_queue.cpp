@@ -266,8 +266,8 @@ static void eachTriangle(const DrawRange &range, const Visit &visit)
 static void makeReaches(const Arrays &arrays)
 {
     const size_t count = arrays.corners.size() / 3;
-    std::vector<Reach> reaches((count + PIECE - 1) / PIECE, NOWHERE_YET);
-    shareOut(reaches.size(), [&](size_t i) {
+    std::vector<Reach> reaches((count + PIECE - 1) / PIECE, EMPTY_REACH);
+    parallelFor(reaches.size(), [&](size_t i) {
         for (const uint32_t number :
              arrays.corners.subspan(3 * i * PIECE, 3 * std::min(PIECE, count - i * PIECE)))
             addPoint(&reaches[i], arrays.vertices[number].place, number);
@@ -280,10 +280,10 @@ static void makeCells(const Arrays &arrays)
     const size_t count = arrays.corners.size() / 3;
     std::vector<Arrays::Cell> cells((count + CELL_SIZE - 1) / CELL_SIZE,
                                     {{1e38f, 1e38f, 1e38f}, {-1e38f, -1e38f, -1e38f}});
-    shareOut((count + PIECE - 1) / PIECE, [&](size_t piece) {
+    parallelFor((count + PIECE - 1) / PIECE, [&](size_t piece) {
         for (size_t i = piece * PIECE; i < std::min((piece + 1) * PIECE, count); i++)
             for (const uint32_t number : arrays.corners.subspan(3 * i, 3))
-                addPlace(&cells[i / CELL_SIZE], arrays.vertices[number].place);
+                extendTo(&cells[i / CELL_SIZE], arrays.vertices[number].place);
     });
     arrays.cells = std::move(cells);
 }
@@ -447,21 +447,21 @@ void placeArrays(Window &window)
             if (range.isSmall)
                 std::fill_n(waiting.codes.data() + range.first + range.from, range.end - range.from,
                             uint8_t{0});
-        shareOut(triangles.size(), [&](size_t i) {
+        parallelFor(triangles.size(), [&](size_t i) {
             if (triangles[i].isSmall)
                 findCells(triangles[i], waiting);
         });
     }
-    shareOut(vertices.size(), [&](size_t i) { placeVertices(vertices[i], waiting); });
+    parallelFor(vertices.size(), [&](size_t i) { placeVertices(vertices[i], waiting); });
 
     const size_t firstRun = waiting.nbRuns;
     waiting.addRuns(triangles.size());
-    shareOut(triangles.size(), [&](size_t i) {
+    parallelFor(triangles.size(), [&](size_t i) {
         Run &run = waiting.runs[firstRun + i];
         run.nbShared = static_cast<uint32_t>(end);
         collectTriangles(triangles[i], waiting, run);
     });
-    shareOut(vertices.size(), [&](size_t i) { colourVertices(vertices[i], waiting); });
+    parallelFor(vertices.size(), [&](size_t i) { colourVertices(vertices[i], waiting); });
     waiting.arrays.clear();
     waiting.nbInArrays = 0;
 }

@@ -309,7 +309,7 @@ static void restack(bool top)
 void winpop()
 {
     noted(__func__);
-    restack(true);
+    restack(/*top=*/true);
 }
 
 void winpush()

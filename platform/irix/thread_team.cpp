@@ -61,7 +61,7 @@ bool ThreadTeam::run(const std::function<void()> &work)
     {
         const std::lock_guard guard(lock);
         job = &work;
-        ++number;
+        ++jobNumber;
     }
     begin.notify_all();
     work();
@@ -77,10 +77,10 @@ void ThreadTeam::serve()
     size_t last = 0;
     std::unique_lock guard(lock);
     for (;;) {
-        begin.wait(guard, [&] { return isOver || (job && number != last); });
+        begin.wait(guard, [&] { return isOver || (job && jobNumber != last); });
         if (isOver)
             return;
-        last = number;
+        last = jobNumber;
         const std::function<void()> &work = *job;
         ++nbActive;
         guard.unlock();

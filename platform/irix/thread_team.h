@@ -40,7 +40,7 @@ class ThreadTeam
     std::mutex inUse, lock;
     std::condition_variable begin, end;
     const std::function<void()> *job = nullptr;
-    size_t number = 0; // of the job
+    size_t jobNumber = 0;
     int nbActive = 0;
     bool isOver = false;
     const pid_t process;

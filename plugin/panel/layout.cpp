@@ -73,7 +73,7 @@ void LumacastGUI::createImageSize()
     const Widget sizeForm = vk::form(rows, "subRegionForm");
     toggleSubRegion =
         vk::toggle(sizeForm, "toggleSubRegion", "Sub-Region",
-                   "Renders only a part of the frame, which is faster", [this] { askForPart(); });
+                   "Renders only a part of the frame, which is faster", [this] { requestPart(); });
     vk::layOutRow({toggleSubRegion, vk::button(sizeForm, "pBSubRegion", "Set",
                                                "Which part of the frame it is", [this] { setSubRegion(); })},
                   /*grows=*/0);

@@ -241,10 +241,10 @@ void LumacastGUI::setSubRegion()
     if (!subRegion.postAndWait(baseWidget()))
         page.percent = former;
     else if (vk::isOn(toggleSubRegion))
-        askForPart();
+        requestPart();
 }
 
-void LumacastGUI::askForPart()
+void LumacastGUI::requestPart()
 {
     const auto &percent = subRegion.getComponent()->percent;
     tool._subregionActive = vk::isOn(toggleSubRegion);
@@ -252,7 +252,7 @@ void LumacastGUI::askForPart()
     tool._sfoRight = percent[SubRegion::RIGHT] / 100;
     tool._sfoBottom = percent[SubRegion::BOTTOM] / 100;
     tool._sfoTop = percent[SubRegion::TOP] / 100;
-    tool.askForPart();
+    tool.requestPart();
     shownPart = tool.wantedPart;
     tool.setDirtyFlag();
 }

@@ -64,7 +64,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     bool takeSize(Widget field, void (Lumacast::*set)(int), int LumacastSettings::*custom);
     bool takePixelRatio();
     void setSubRegion();
-    void askForPart(); // asks the host for the part chosen by toggle and dialog
+    void requestPart(); // asks the host for the part chosen by toggle and dialog
     void displayPart();
     void toggleStretch();
     bool takeStretchScale();

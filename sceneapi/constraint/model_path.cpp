@@ -32,7 +32,7 @@ int qln_modelRelationCreatePath(const QLN_Scene *scene, const QLN_Elem *path, co
                 qln_relationCreatePath(path, curve, model, elem, &follower->path, VN_ATTR_MODEL_TRANSLATION,
                                        VN_REL_POSITION_CONSTRAINT, VN_REL_MODEL_PATH, VN_FCV_MODEL_PATH);
             if (!status)
-                vn_invKinTakeAlong(follower); // chains that the model holds move with it
+                vn_invKinInvalidateFollowers(follower); // chains that the model holds move with it
             return status;
         });
     });

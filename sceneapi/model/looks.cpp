@@ -35,8 +35,9 @@ int QLN_modelRelationCreateMat(const QLN_Scene *scene, const QLN_Elem *element, 
                 return call.refuse("Model type only supports one material");
 
             // The new material is for the selected polygons, or for those that the client chooses later
-            const bool done = VN_materialAssociate(model, attached, /*force=*/0, /*askProjection=*/0, 4) ||
-                              vn_modelAddMaterial(model, attached);
+            const bool done =
+                VN_materialAssociate(model, attached, /*force=*/0, /*askProjection=*/0, /*projection=*/4) ||
+                vn_modelAddMaterial(model, attached);
             return done ? 0 : VN_error(VN_ERR_ADD_RELATION_PAIR, call.function, VN_REL_MODEL_MATERIAL);
         });
 }
@@ -166,8 +167,8 @@ int QLN_modelIsDeformed(const QLN_Scene *scene, const QLN_Elem *element, int *na
 
     return qln_withModel(scene, element, [&](__VN_Elem *elem, __VN_Model *model) {
         *native = hasOwnDeformation(model);
-        *custom = VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_CUSTOM_EFFECT, /*chapter=*/-1, 0) !=
-                  nullptr;
+        *custom = VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_CUSTOM_EFFECT, /*chapter=*/-1,
+                                         /*n=*/0) != nullptr;
         return 0;
     });
 }

@@ -41,7 +41,7 @@ int qln_modelEditSubstituteExtended(__VN_Model *model, VN_GeomType which, int in
     // points by then.
     if (vn_modelHasNumberedData(model)) {
         const qln_PointMatch match = qln_matchPoints(model->type, old, geometry);
-        vn_renumberPoints(model, numbersOf(match.points, old, geometry), /*full=*/true);
+        vn_renumberPoints(model, numbersOf(match.points, old, geometry), /*withClusterElements=*/true);
         vn_renumberPolygons(model, numbersOf(match.polygons, old, geometry));
     }
     substitute(model, geometry);

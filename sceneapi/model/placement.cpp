@@ -78,10 +78,10 @@ int QLN_modelSetScaling(const QLN_Scene *scene, const QLN_Elem *element, int wit
 }
 
 int QLN_modelSetRotation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
-                         int coordSys, QLN_Vector given)
+                         int coordSys, QLN_Vector angles)
 {
     return changeBy({"QLN_modelSetRotation(): ", scene, element, withGeometry, branch}, rotation,
-                    VN_modelSafeSetRotation, coordSys, anglesOf(given));
+                    VN_modelSafeSetRotation, coordSys, anglesOf(angles));
 }
 
 int QLN_modelSetTranslation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
@@ -101,17 +101,17 @@ int QLN_modelAddScaling(const QLN_Scene *scene, const QLN_Elem *element, int wit
 }
 
 int QLN_modelAddRotation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
-                         int coordSys, QLN_Vector given)
+                         int coordSys, QLN_Vector angles)
 {
     return changeBy({"QLN_modelAddRotation(): ", scene, element, withGeometry, branch}, rotation,
-                    VN_modelSafeAddRotation, coordSys, anglesOf(given));
+                    VN_modelSafeAddRotation, coordSys, anglesOf(angles));
 }
 
 int QLN_modelAddTranslation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
-                            int coordSys, QLN_Vector given)
+                            int coordSys, QLN_Vector offset)
 {
     return changeBy({"QLN_modelAddTranslation(): ", scene, element, withGeometry, branch}, translation,
-                    VN_modelSafeAddTranslation, coordSys, {given.x, given.y, given.z});
+                    VN_modelSafeAddTranslation, coordSys, {offset.x, offset.y, offset.z});
 }
 
 static int applyMatrix(const Call &call, int coordSys, const float matrix[4][4], bool relative)

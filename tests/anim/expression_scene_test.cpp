@@ -289,7 +289,7 @@ TEST_F(ExpressionScene, AddsToTheValueThatTheUserGave)
             EXPECT_EQ(ball->trans.y, given + 3) << frame;
         }
         {
-            const vn_UsersValues users(dict);
+            const vn_WithUsersValues users(dict);
             EXPECT_EQ(ball->trans.y, given);
         }
         EXPECT_EQ(ball->trans.y, given + 3);

@@ -59,7 +59,7 @@ TEST_F(CurveText, ACurveStandsInPlaceOfAValue)
         read("CURVE_TYPE x POST_EXTRAPOLATION 2 INTERPOLATION LINEAR KEYS 2 TIME 0 VALUE 1 FLAG 3 "
              "SPLINE_INDEX 4 "
              "KEYTYPE KEYFRAME TIME 1 VALUE 2 LEFT_SLOPE 0.5 INTERPOLATION SPLINE KEYTYPE RAWDATA NEXT"));
-    EXPECT_STREQ("NEXT", vn_chrToken);
+    EXPECT_STREQ("NEXT", vn_token);
     ASSERT_TRUE(curve && curve->nbKeys == 2);
     EXPECT_TRUE(curve->owner == this && curve->postExtrap == VN_EXTRAP_CYCLE &&
                 curve->interp == VN_INTERP_LINEAR);
@@ -74,7 +74,7 @@ TEST_F(CurveText, ACurveStandsInPlaceOfAValue)
 TEST_F(CurveText, KeysOfOldFilesEndWithTheirFlag)
 {
     ASSERT_TRUE(read("CURVE_TYPE x KEYS 2 TIME 0 FLAG 0 TIME 1 FLAG 1 SPLINE_INDEX", 2.0f));
-    EXPECT_STREQ("SPLINE_INDEX", vn_chrToken);
+    EXPECT_STREQ("SPLINE_INDEX", vn_token);
     ASSERT_TRUE(curve && curve->nbKeys == 2);
     EXPECT_EQ(1, curve->keys[1].slopeFlags);
 }
@@ -90,14 +90,14 @@ TEST_F(CurveText, ADamagedCurveHasTheKeysThatAreThere)
         {"CURVE_TYPE x KEYS 2000000000 TIME 1 VALUE 2 KEYTYPE KEYFRAME NEXT", 1, "NEXT", "found"},
         {"CURVE_TYPE x KEYS 3 TIME 1 VALUE 2 KEYTYPE KEYFRAME TIME", 2, "", "found"},
         {"CURVE_TYPE x KEYS -5 NEXT", 0, "NEXT", ""},
-        {"CURVE_TYPE x INTERPOLATION CUBIC FLAGS 1 NEXT", -1, "NEXT", "unknown interp vn_chrToken 'CUBIC'"},
+        {"CURVE_TYPE x INTERPOLATION CUBIC FLAGS 1 NEXT", -1, "NEXT", "unknown interp vn_token 'CUBIC'"},
         {"CURVE_TYPE x FLAGS", -1, "", ""},
     };
     for (const auto &test : cases) {
         dispose();
         read(test.text);
         EXPECT_EQ(test.keys, curve ? curve->nbKeys : -1) << test.text;
-        EXPECT_STREQ(test.next, vn_chrToken) << test.text;
+        EXPECT_STREQ(test.next, vn_token) << test.text;
         EXPECT_NE(std::string::npos, said.find(test.said)) << test.text << ": " << said;
     }
 }
@@ -110,7 +110,7 @@ TEST_F(CurveText, ThreeCurvesFillTheirSlotsAndNoOthers)
     EXPECT_EQ(1, vn_value3AsciiRead(open(one + one + "FADE_END 9"), nullptr, nullptr, nullptr, &curve,
                                     &second, &third, nullptr));
     EXPECT_TRUE(curve && second && !third);
-    EXPECT_STREQ("FADE_END", vn_chrToken);
+    EXPECT_STREQ("FADE_END", vn_token);
     VN_fcurveDispose(&second);
 }
 

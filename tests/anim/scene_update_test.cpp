@@ -273,11 +273,11 @@ TEST_F(SceneUpdate, ExplicitPathsHaveAPointForEachFrame)
 
     // Only one path counts.
     __VN_Model *second = addPath("second", 4, 5);
-    vn_explicitPathTie(model, second, 10);
+    vn_explicitPathConnect(model, second, 10);
     at(12 / VN_frameRate);
     EXPECT_NEAR(10, model->gtrs.x, 1e-3f);
     EXPECT_EQ("160 second", relations(vn_elementOf(model)));
-    vn_explicitPathTie(model, path, 10);
+    vn_explicitPathConnect(model, path, 10);
     at(50 / VN_frameRate);
 
     // The relation may name a model that is no curve any more.

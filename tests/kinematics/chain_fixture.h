@@ -37,9 +37,9 @@ class Chain
     __VN_Model *root() const { return models.front(); }
     __VN_Model *effector() const { return models.back(); }
     __VN_Model *joint(size_t i) const { return models[i + 1]; }
-    VN_Vector place(size_t i) const { return vn_pointInto(root(), joint(i)->gtrs); }
+    VN_Vector place(size_t i) const { return vn_pointToModel(root(), joint(i)->gtrs); }
     size_t count() const { return models.size() - 2; }
-    VN_Vector end() const { return vn_pointInto(root(), effector()->gtrs); }
+    VN_Vector end() const { return vn_pointToModel(root(), effector()->gtrs); }
 
     // For tests that compare with places and directions of the world
     void standAtOrigin()
@@ -58,7 +58,7 @@ class Chain
     // Moves the effector towards the goal and returns the remaining distance
     float reach(VN_Vector goal)
     {
-        VN_modelSolveInvKin(effector(), vn_pointOutOf(root(), goal), 0);
+        VN_modelSolveInvKin(effector(), vn_pointToWorld(root(), goal), 0);
         return length(end() - goal);
     }
 

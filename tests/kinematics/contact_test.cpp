@@ -210,7 +210,7 @@ TEST_F(Contacts, ATipAtOneSideDoesntCarryABody)
             vn_dynaContactAddPoint(point, box, &record);
         record.depth = 0.0002f;
         entry->contactState = VN_CONTACT_COLLISION;
-        return vn_dynaStandsAmong(box, box, entry, weight);
+        return vn_dynaStandsOnSeveral(box, box, entry, weight);
     };
     EXPECT_EQ(1, stands({{-1, -1, -1}, {-1, -1, 1}, {1, -1, 1}, {1, -1, -1}}));
     EXPECT_EQ(

@@ -382,7 +382,7 @@ TEST_F(Simulation, SmallBoxesLieOnTheFloorToo)
             stopBy(box, ground, VN_OBSTACLE_PLANE);
             simulate(60);
             at(60);
-            EXPECT_NEAR(0.02f, vn_pointOutOf(box, middle).y, 0.001f) << middle.x << ", kind " << kind;
+            EXPECT_NEAR(0.02f, vn_pointToWorld(box, middle).y, 0.001f) << middle.x << ", kind " << kind;
             box->chnVars->freeze = 1;
         }
 }
@@ -423,7 +423,7 @@ TEST_F(Simulation, PlatesLandWhereverCentresAre)
     simulate(60);
     at(60);
     for (size_t i = 0; i < plates.size(); ++i)
-        EXPECT_NEAR(cases[i].height, vn_pointOutOf(plates[i], -cases[i].centre).y, 0.03f) << cases[i].name;
+        EXPECT_NEAR(cases[i].height, vn_pointToWorld(plates[i], -cases[i].centre).y, 0.03f) << cases[i].name;
 }
 
 // A card has no thickness, and boolean operations miss some flat boxes on wide ground.
@@ -495,10 +495,10 @@ TEST_F(Simulation, TallBlocksOnABoxStopRocking)
     simulate(150);
     for (const __VN_Model *block : blocks) {
         at(125);
-        const VN_Vector corner = vn_pointOutOf(block, {3, 5, 1.25f});
+        const VN_Vector corner = vn_pointToWorld(block, {3, 5, 1.25f});
         for (int frame = 126; frame <= 150; ++frame) {
             at(frame);
-            EXPECT_TRUE(near(corner, vn_pointOutOf(block, {3, 5, 1.25f}), 0.1f)) << frame;
+            EXPECT_TRUE(near(corner, vn_pointToWorld(block, {3, 5, 1.25f}), 0.1f)) << frame;
         }
     }
 }
@@ -1026,7 +1026,7 @@ TEST_F(Simulation, ChainsThatHangInEachOtherAreNotThrownApart)
     stop(other, one);
     simulate(1);
     at(1);
-    EXPECT_TRUE(near({0, 30, 0}, vn_pointOutOf(one->lastJnt, {10, 0, 0}), 0.5f));
+    EXPECT_TRUE(near({0, 30, 0}, vn_pointToWorld(one->lastJnt, {10, 0, 0}), 0.5f));
 }
 
 // Between two frames, a body has the rotation halfway between theirs, whatever the angles.
@@ -1201,7 +1201,7 @@ TEST_F(Simulation, BodiesThatMeetKeepTheirMomentum)
 
         simulate(40);
         const auto speedAt = [&](const __VN_Model *model, int frame) {
-            const auto positionNow = [=] { return vn_pointOutOf(model, model->chnVars->cdm); };
+            const auto positionNow = [=] { return vn_pointToWorld(model, model->chnVars->cdm); };
             at(frame);
             const VN_Vector before = positionNow();
             at(frame + 1);
@@ -2117,7 +2117,7 @@ TEST_F(Simulation, WhereTheOriginLiesMakesNoDifference)
             __VN_Model *box = solid("box", VN_MODELTYPE_MESH, VN_meshCube(middle + half, middle - half), {});
             box->vrot = {0.41f, 0.2f, 0.3f};
             VN_modelUpdateSonState(nullptr, box, 0);
-            box->trans = VN_Vector{0, 8, 0} - vn_pointOutOf(box, middle);
+            box->trans = VN_Vector{0, 8, 0} - vn_pointToWorld(box, middle);
             VN_modelUpdateSonState(nullptr, box, 0);
             boxes.push_back(body(box));
             box->phyProps->contactKind = kind;
@@ -2129,7 +2129,7 @@ TEST_F(Simulation, WhereTheOriginLiesMakesNoDifference)
         simulate(90);
         for (const int frame : {3, 6, 90}) {
             at(frame);
-            const VN_Vector own = vn_pointOutOf(boxes[0], {}), other = vn_pointOutOf(boxes[1], far);
+            const VN_Vector own = vn_pointToWorld(boxes[0], {}), other = vn_pointToWorld(boxes[1], far);
             EXPECT_TRUE(near(own, other, frame < 10 ? 0.02f : 1)) << kind << " " << frame;
             EXPECT_NEAR(own.y, other.y, 0.1f) << kind << " " << frame;
         }

@@ -244,14 +244,14 @@ TEST_F(TexturedTube, SupportIsMeasuredOnceAndKept)
     EXPECT_EQ(4, size.y);
     EXPECT_EQ(-2, bound.yMin);
     EXPECT_NEAR(2, size.x, 1e-5);
-    EXPECT_NEAR(0.5, vn_txtMovedCentre(&texture, centre).y, 1e-6);
+    EXPECT_NEAR(0.5, vn_txtTranslatedCentre(&texture, centre).y, 1e-6);
     EXPECT_EQ(4, texture.boundKey);
 
     // The vertices may move afterwards: the texture keeps its support and size until it is marked as changed.
     model->renVrt[0].refPosition = {50, 50, 50};
     VN_txtProjectionInfo(model, &texture, &bound, &size, &again);
     EXPECT_EQ(4, size.y);
-    EXPECT_NEAR(0.5, vn_txtMovedCentre(&texture, again).y, 1e-6);
+    EXPECT_NEAR(0.5, vn_txtTranslatedCentre(&texture, again).y, 1e-6);
 
     model->elem = texture.boundKey = -1;
     VN_txtProjectionInfo(model, &texture, &bound, &size, &centre);

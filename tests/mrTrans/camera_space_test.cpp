@@ -40,7 +40,7 @@ TEST(CameraSpace, NoDirectionLooksAlongZ)
                  {{3, 0, 4}, {0.6f, 0, 0.8f}},
                  {{0, 1e-8f, 0}, {0, 1, 0}}};
     for (const auto &test : cases) {
-        const VN_Vector unit = vn_unit(test.v);
+        const VN_Vector unit = vn_unitVector(test.v);
         EXPECT_NEAR(0, VN_vectorDistance(&test.unit, &unit), 1e-6f);
     }
 }

@@ -146,7 +146,7 @@ void Frame::file(tn &triangle)
     vn_SampleSpan span = {{{left, right + 1, 0, 0}}, row, int(std::max(bottom, 0.0f)), &triangle};
     if (VN_ren.antalias)
         span.pixels = vn_touchedPixels(left, right, bottom, top);
-    vn_fileSpan(span);
+    vn_binSpan(span);
 }
 
 void Frame::prepare()
@@ -167,14 +167,14 @@ void Frame::prepare()
     vn_initFade();
     vn_initDof();
     VN_camera();
-    vn_lights();
+    vn_prepareLights();
 
     runs.clear();
     frame.traced = nullptr;
-    frame.spans = vn_newFiledSpans();
+    frame.spans = vn_newBinnedSpans();
     for (tn &triangle : triangles)
         file(triangle);
-    vn_fileTracedTriangles();
+    vn_binTracedTriangles();
 }
 
 std::vector<VN_RGBAZO> Frame::render(bool adaptive)

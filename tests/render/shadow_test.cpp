@@ -57,14 +57,14 @@ TEST_P(Shadows, LetThroughWhatTheirSurfacesDo)
             frame.triangle({x, -4, -4}, {x, -3.9f, -4}, {x, -4, -3.9f}, frame.material(VN_SHADING_CONSTANT));
         }
         frame.prepare();
-        vn_fileInCells();
+        vn_binInCells();
         if (!withBoxes)
             VN_database.boxes = nullptr;
 
         VN_Ray ray = {};
         ray.direction = {1, 0, 0};
         ray.cell = vn_search(ray.origin, VN_database.bspRoot);
-        const VN_RGBA passed = vn_sTrace(&ray, nullptr, 10, &source);
+        const VN_RGBA passed = vn_traceShadow(&ray, nullptr, 10, &source);
         source.selectiveList = nullptr;
         EXPECT_NEAR(shadow.passed.red, passed.red, 1e-5) << withBoxes;
         EXPECT_NEAR(shadow.passed.green, passed.green, 1e-5) << withBoxes;

@@ -32,7 +32,7 @@ TEST(Cells, HoldEveryTriangleThatCrossesThem)
         frame.triangle(corner, corner + inside() * 0.3f, corner + inside() * 0.3f, material);
     }
     frame.prepare();
-    vn_fileInCells();
+    vn_binInCells();
 
     int cells = 0;
     const tree *last = nullptr;
@@ -77,7 +77,7 @@ TEST(Cells, CutAwayTheLargestEmptySideElseTheMiddle)
             frame.triangle({b.xMin, b.yMin, b.zMin}, {b.xMax, b.yMax, b.zMin}, {b.xMin, b.yMax, b.zMax},
                            material);
         frame.prepare();
-        vn_fileInCells();
+        vn_binInCells();
         struct link links[10];
         for (int i = 0; i < 10; ++i)
             links[i] = {cut.content, &frame.triangles[i], i < 9 ? &links[i + 1] : nullptr};
@@ -101,6 +101,6 @@ TEST(Cells, EndAtTheGivenDepth)
         frame.triangle({0, 0, 0}, {100, 100, 100}, {0, 100, 0}, material);
     VN_ren.maxtd = 8;
     frame.prepare();
-    vn_fileInCells();
+    vn_binInCells();
     EXPECT_EQ(10, deepest(VN_database.bspRoot));
 }

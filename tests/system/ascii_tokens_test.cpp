@@ -45,24 +45,24 @@ TEST(AsciiTokens, WordsEndAtBlanksTabsAndNewlinesOnly)
 {
     Text file("  \n\tKEY two\r\nlast");
     for (const char *expected : {"KEY", "two\r", "last"}) {
-        EXPECT_EQ(1, vn_inToken(file));
-        EXPECT_STREQ(expected, vn_chrToken);
+        EXPECT_EQ(1, vn_readToken(file));
+        EXPECT_STREQ(expected, vn_token);
     }
-    EXPECT_EQ(0, vn_inToken(file));
-    EXPECT_STREQ("", vn_chrToken);
+    EXPECT_EQ(0, vn_readToken(file));
+    EXPECT_STREQ("", vn_token);
 }
 
 TEST(AsciiTokens, ALongWordIsCutAndTheNextOneIsWhole)
 {
     Text file(std::string(5000, 'x') + " NEXT");
     testing::internal::CaptureStderr();
-    EXPECT_EQ(1, vn_inToken(file));
+    EXPECT_EQ(1, vn_readToken(file));
     const std::string said = testing::internal::GetCapturedStderr();
 
-    EXPECT_EQ(std::string(239, 'x'), vn_chrToken);
+    EXPECT_EQ(std::string(239, 'x'), vn_token);
     EXPECT_NE(std::string::npos, said.find("longer than 239"));
-    EXPECT_EQ(1, vn_inToken(file));
-    EXPECT_STREQ("NEXT", vn_chrToken);
+    EXPECT_EQ(1, vn_readToken(file));
+    EXPECT_STREQ("NEXT", vn_token);
 }
 
 TEST(AsciiTokens, NumbersKeepTheirWidthAndTheEndOfTheFileChangesNothing)
@@ -70,15 +70,15 @@ TEST(AsciiTokens, NumbersKeepTheirWidthAndTheEndOfTheFileChangesNothing)
     Text file("12abc abc 70000 -1.5e1 70000 3,5");
     int32_t number = -1;
     float value = -1.0f;
-    EXPECT_TRUE(vn_inIvalue(file, &number) && number == 12);
-    EXPECT_TRUE(vn_inIvalue(file, &number) && number == 0);
-    EXPECT_TRUE(vn_inSvalue(file, &number) && number == 4464);
-    EXPECT_TRUE(vn_inFvalue(file, &value) && value == -15.0f);
-    EXPECT_TRUE(vn_inSvalueNa(file) && vn_svalue == 4464);
-    EXPECT_TRUE(vn_inFvalueNa(file) && vn_fvalue == 3.0f);
+    EXPECT_TRUE(vn_readInt(file, &number) && number == 12);
+    EXPECT_TRUE(vn_readInt(file, &number) && number == 0);
+    EXPECT_TRUE(vn_readShort(file, &number) && number == 4464);
+    EXPECT_TRUE(vn_readFloat(file, &value) && value == -15.0f);
+    EXPECT_TRUE(vn_readSvalue(file) && vn_svalue == 4464);
+    EXPECT_TRUE(vn_readFvalue(file) && vn_fvalue == 3.0f);
 
-    EXPECT_FALSE(vn_inIvalue(file, &number));
-    EXPECT_FALSE(vn_inFvalue(file, &value));
+    EXPECT_FALSE(vn_readInt(file, &number));
+    EXPECT_FALSE(vn_readFloat(file, &value));
     EXPECT_EQ(4464, number);
     EXPECT_EQ(-15.0f, value);
 }
@@ -103,7 +103,7 @@ TEST(AsciiTokens, AHostsLocaleChangesNoNumber)
 
     const std::string text = written([](FILE *file) {
         for (float value : {0.1f, 1234567.8f, 1e-9f, -2.0f})
-            vn_outFvalue(file, value);
+            vn_writeFloat(file, value);
     });
     EXPECT_EQ("0.1 1234567.8 1e-09 -2 ", text);
     EXPECT_EQ(2.5f, vn_textToFloat("2.5"));
@@ -117,7 +117,7 @@ TEST(AsciiTokens, LinesAreIndentedByTheirLevel)
     EXPECT_STREQ("\n      ", VN_indentString);
     const VN_Vector vector = {1.0f, 2.5f, -3.0f};
     EXPECT_EQ("\n      KEY \n         1 2.5 -3 ", written([&](FILE *file) {
-                  vn_outKeyword(file, "KEY");
+                  vn_writeKeyword(file, "KEY");
                   VN_vectorAsciiWrite(file, &vector);
               }));
     VN_setIndent(-5);
@@ -128,9 +128,9 @@ TEST(AsciiTokens, ATextThatCouldNotBeReadBackIsLeftOut)
 {
     testing::internal::CaptureStderr();
     const std::string text = written([](FILE *file) {
-        EXPECT_FALSE(vn_outText(file, "POST_RENDERING", "echo 'EOF'"));
-        EXPECT_FALSE(vn_outText(file, "OUTPUT_FILE", std::string(238, 'a').c_str()));
-        EXPECT_TRUE(vn_outText(file, "OUTPUT_FILE", "a \"b\" c"));
+        EXPECT_FALSE(vn_writeText(file, "POST_RENDERING", "echo 'EOF'"));
+        EXPECT_FALSE(vn_writeText(file, "OUTPUT_FILE", std::string(238, 'a').c_str()));
+        EXPECT_TRUE(vn_writeText(file, "OUTPUT_FILE", "a \"b\" c"));
     });
     EXPECT_EQ("\nOUTPUT_FILE 'a \"b\" c' ", text);
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("POST_RENDERING"));
@@ -152,8 +152,8 @@ TEST(AsciiTokens, PositionsAreFixedOrConstrained)
               vn_newpositionAsciiRead(file, &read, nullptr, nullptr, nullptr, {}, nullptr, nullptr, nullptr));
     EXPECT_EQ(3.0f, read.z);
     // The word after a position is read, too; here it is the first word of the next position.
-    EXPECT_STREQ("CONSTRAINT", vn_chrToken);
-    EXPECT_EQ(1, vn_inSvalueNa(file));
+    EXPECT_STREQ("CONSTRAINT", vn_token);
+    EXPECT_EQ(1, vn_readSvalue(file));
     EXPECT_EQ(4, vn_svalue);
     EXPECT_EQ("NO_NAME", quoted(file));
 }
@@ -162,15 +162,15 @@ TEST(AsciiValues, TheWordBehindAValueIsCurrent)
 {
     Text file("2.5 7 1 2 3 LAST 4");
     float value = 0.0f;
-    ASSERT_EQ(1, vn_inToken(file));
+    ASSERT_EQ(1, vn_readToken(file));
     EXPECT_EQ(1, vn_valueAsciiRead(file, &value, nullptr, nullptr, 0));
     EXPECT_EQ(2.5f, value);
-    EXPECT_STREQ("7", vn_chrToken);
+    EXPECT_STREQ("7", vn_token);
 
     float a = 0.0f, c = 0.0f;
     EXPECT_EQ(1, vn_value3AsciiRead(file, &a, nullptr, &c, nullptr, nullptr, nullptr, nullptr));
     EXPECT_TRUE(a == 1.0f && c == 3.0f);
-    EXPECT_STREQ("LAST", vn_chrToken);
+    EXPECT_STREQ("LAST", vn_token);
 }
 
 } // namespace

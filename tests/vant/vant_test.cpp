@@ -289,7 +289,7 @@ TEST_F(Vant, TakesBackWhatIsLeftInTheMiddle)
                                                         vn_addNewModel(VN_modelAllocate("half"));
                                                         qenter(ESCKEY, 1);
                                                         const vn_LongWork work("Working");
-                                                        EXPECT_TRUE(vn_isGivenUp());
+                                                        EXPECT_TRUE(vn_isWorkStopped());
                                                     }}};
     static constexpr VN_ModuleCommand tooLarge[] = {{"delete all", [](VN_Event **) {
                                                          vn_addNewModel(VN_modelAllocate("half"));
@@ -311,7 +311,7 @@ TEST_F(Vant, TakesBackWhatIsLeftInTheMiddle)
         vn_clientRun(client, &event);
         EXPECT_EQ(objects(), before);
         EXPECT_EQ(vn_historySteps(), steps);
-        EXPECT_FALSE(vn_isGivenUp()) << "the next one has its own";
+        EXPECT_FALSE(vn_isWorkStopped()) << "the next one has its own";
     }
 }
 

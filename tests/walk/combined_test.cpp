@@ -156,7 +156,7 @@ void bentTrajectory(__VN_Model *column)
     vn_modelCutFromFather(nodeOf(column));
     __VN_Model *orbit = curve("orbit", {0, 1, 0}),
                *tent = show(newModel("tent", VN_MODELTYPE_NULL, nullptr, {}));
-    vn_explicitPathTie(column, orbit, 1);
+    vn_explicitPathConnect(column, orbit, 1);
     join(tent, orbit);
     lattice(tent, true);
 }

@@ -39,7 +39,7 @@ std::set<std::string> occurring()
                     result.insert("relation " + std::to_string(elem->forward.groups[group].rels[k]->id));
         }
 
-    const vn_UsersValues users(vn_currentDict());
+    const vn_WithUsersValues users(vn_currentDict());
     __VN_Model *made = VN_modelAllocate("made");
     const vn_ModelRecord plain = vn_modelRecordOf(made);
     VN_modelDispose(&made, 0);

@@ -344,7 +344,7 @@ std::map<std::string, std::string> writtenScene()
 {
     dropSignsOfZeros();
     VN_ElemDict *dict = vn_currentDict();
-    const vn_UsersValues users(dict);
+    const vn_WithUsersValues users(dict);
     const vn_WithoutMergedMaterials unmerged(dict);
     std::map<std::string, std::string> files;
     VN_edGetElementsGrafNodeInfo(dict);

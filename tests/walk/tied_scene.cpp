@@ -208,7 +208,7 @@ void addConstraints()
     for (const VN_GrafType end : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}) // constraints override the path
         VN_edElementSetConstraint(camera, end, a, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT, nullptr);
     VN_itemSetConstraint(camera, VN_GRAF_CAMERA, a, VN_GRAF_MODEL, VN_REL_UP_VECTOR_CONSTRAINT);
-    vn_explicitPathTie(cube("plotted", 12, 0), line("plot", points, {12, 0, 0}), 1);
+    vn_explicitPathConnect(cube("plotted", 12, 0), line("plot", points, {12, 0, 0}), 1);
 
     light *only = addLight("only", VN_LIGHT_POINT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
     VN_edModelSetLigSelection(only, a);

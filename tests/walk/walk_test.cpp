@@ -761,7 +761,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (!command.presses.empty())
         before = {present().written, before.shown, before.later};
     vn_noteAllSaved();
-    vn_statusUserGoesOn();
+    vn_statusNoteInput();
     const std::set<std::string> concerned = concernedBy(meantBy(trial));
     const Image window = checksPixels ? image(VN_sysid) : Image();
     const int frame = VN_frameCurrent;

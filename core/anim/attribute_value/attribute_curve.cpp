@@ -31,12 +31,12 @@ int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
         return 0;
 
     if (at.id == VN_FCV_FCURVE_PARAMETER)
-        return vn_attributeGiveText(at, VN_fcvGetNameFromType(fcv->type));
+        return vn_attributeStoreText(at, VN_fcvGetNameFromType(fcv->type));
     if (at.id == VN_FCV_FCURVE_MINIMUM || at.id == VN_FCV_FCURVE_MAXIMUM)
-        VN_fcvMinMaxValue(fcv); // loads and edits leave them behind
+        VN_fcvMinMaxValue(fcv); // loads and edits don't update them
     for (const auto &row : curveRows)
         if (row.id == at.id)
-            return vn_attributeGive(at, vn_fieldNumber(fcv, row.field, /*index=*/0));
+            return vn_attributeStoreNumber(at, vn_fieldNumber(fcv, row.field, /*index=*/0));
     return 0;
 }
 
@@ -61,7 +61,7 @@ int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
     if (!fcv || at.elem->hierLevel == 0 || at.id != VN_FCV_FCURVE_ACTIVE)
         return 0;
 
-    fcv->active = fcv->shown = int(vn_attributeTake(at));
+    fcv->active = fcv->shown = int(vn_attributeNumber(at));
     switchRelations(vn_currentDict(), at.elem, elem->chapter, fcv->active);
     vn_dopeRequest(VN_DOPE_ALL_NEW);
     vn_currentDict()->modified = 1;
@@ -81,25 +81,25 @@ static bool giveKeyAttribute(const vn_AttributeAccess &at, const VN_Fcvkey *key)
 {
     switch (at.id) {
     case VN_FCV_KEY_INDEX:
-        return vn_attributeGive(at, at.identity->sub);
+        return vn_attributeStoreNumber(at, at.identity->sub);
     case VN_FCV_KEY_TIME:
-        return vn_attributeGive(at, key->time);
+        return vn_attributeStoreNumber(at, key->time);
     case VN_FCV_KEY_FRAME:
-        return vn_attributeGive(at, VN_secAsFrame(key->time));
+        return vn_attributeStoreNumber(at, VN_secAsFrame(key->time));
     case VN_FCV_KEY_VALUE:
-        return vn_attributeGive(at, key->value);
+        return vn_attributeStoreNumber(at, key->value);
     case VN_FCV_KEY_SLOPES_LEFT:
-        return vn_attributeGive(at, key->leftSlope);
+        return vn_attributeStoreNumber(at, key->leftSlope);
     case VN_FCV_KEY_SLOPES_RIGHT:
-        return vn_attributeGive(at, key->rightSlope);
+        return vn_attributeStoreNumber(at, key->rightSlope);
     case VN_FCV_KEY_SLOPE_STATE:
-        return vn_attributeGive(at, key->slopeFlags & VN_SLOPE_SIDES_DIFFER);
+        return vn_attributeStoreNumber(at, key->slopeFlags & VN_SLOPE_SIDES_DIFFER);
     case VN_FCV_KEY_TAG:
-        return vn_attributeGive(at, key->tag);
+        return vn_attributeStoreNumber(at, key->tag);
     case VN_FCV_KEY_KIND:
-        return vn_attributeGive(at, vn_fkeyType(*key));
+        return vn_attributeStoreNumber(at, vn_fkeyType(*key));
     case VN_FCV_KEY_PATH_POINT:
-        return vn_attributeGive(at, key->pathPoint);
+        return vn_attributeStoreNumber(at, key->pathPoint);
     default:
         return true;
     }
@@ -127,7 +127,7 @@ int VN_fcvkeyAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
     if (!key)
         return 1;
 
-    const auto number = float(vn_attributeTake(at));
+    const auto number = float(vn_attributeNumber(at));
     switch (at.id) {
     case VN_FCV_KEY_TIME:
     case VN_FCV_KEY_FRAME:

@@ -39,24 +39,24 @@ int VN_generalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
     const __VN_GrafNode *node = at.elem->grafNode;
     switch (at.id) {
     case VN_FCV_CHAPTER:
-        return vn_attributeGive(at, elem->chapter);
+        return vn_attributeStoreNumber(at, elem->chapter);
     case VN_FCV_ELEMENT_PREFIX:
-        return vn_attributeGiveText(at, names ? names->prefix : nullptr);
+        return vn_attributeStoreText(at, names ? names->prefix : nullptr);
     case VN_FCV_ELEMENT_NAME:
-        return vn_attributeGiveText(at, names ? names->name : nullptr);
+        return vn_attributeStoreText(at, names ? names->name : nullptr);
     case VN_FCV_ELEMENT_REVISION:
-        return vn_attributeGive(at, names ? leadingNumber(names->vers) : 0);
+        return vn_attributeStoreNumber(at, names ? leadingNumber(names->vers) : 0);
     case VN_FCV_ELEMENT_PRECISION:
-        return vn_attributeGive(at, names ? leadingNumber(names->prec) : 0);
+        return vn_attributeStoreNumber(at, names ? leadingNumber(names->prec) : 0);
     case VN_FCV_ELEMENT_SELECTION:
-        return vn_attributeGive(at, node ? node->selected : at.elem->selected);
+        return vn_attributeStoreNumber(at, node ? node->selected : at.elem->selected);
     case VN_FCV_HIERARCHY_LEVEL:
-        return vn_attributeGive(at, at.elem->hierLevel);
+        return vn_attributeStoreNumber(at, at.elem->hierLevel);
     case VN_FCV_WIRE_COLOUR:
-        return vn_attributeGive(
+        return vn_attributeStoreNumber(
             at, VN_mapWireToIndexColour(node ? node->colour : at.elem->colour, /*givesIndex=*/1));
     case VN_FCV_WIRE_STATE:
-        return vn_attributeGive(at, node ? node->display : at.elem->dispState);
+        return vn_attributeStoreNumber(at, node ? node->display : at.elem->dispState);
     default:
         return 0;
     }
@@ -164,8 +164,9 @@ static int getParam(int (*get)(int, Record *, fcurve *, VN_AttributeValue *), VN
                     VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    return at && at.elem->data ? vn_attributeNameChoice(at, get(at.id, at.record<Record>(), nullptr, value))
-                               : 0;
+    return at && at.elem->data
+               ? vn_attributeSetEnumeration(at, get(at.id, at.record<Record>(), nullptr, value))
+               : 0;
 }
 
 template <class Record>
@@ -217,7 +218,7 @@ int VN_texture3DAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
 static int getStatic(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    return at ? vn_attributeNameChoice(at, vn_attributeStaticGet(at)) : 0;
+    return at ? vn_attributeSetEnumeration(at, vn_attributeStaticGet(at)) : 0;
 }
 
 int VN_wavesAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -247,7 +248,7 @@ int VN_camerasAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
 {
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
     return at && at.id == VN_FCV_CAMERA_VISIBLE && at.elem->grafNode
-               ? vn_attributeGive(at, isShown(at))
+               ? vn_attributeStoreNumber(at, isShown(at))
                : getParam(VN_camGetParam, elem, index, value);
 }
 
@@ -267,11 +268,11 @@ int VN_lightsAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
 
     switch (at.id) {
     case VN_FCV_LIGHT_VISIBLE:
-        return at.elem->grafNode ? vn_attributeGive(at, isShown(at)) : 0;
+        return at.elem->grafNode ? vn_attributeStoreNumber(at, isShown(at)) : 0;
     case VN_FCV_LIGHT_TYPE:
-        return vn_attributeGive(at, at.record<light>()->type);
+        return vn_attributeStoreNumber(at, at.record<light>()->type);
     default:
-        return vn_attributeNameChoice(at, vn_attributeStaticGet(at));
+        return vn_attributeSetEnumeration(at, vn_attributeStaticGet(at));
     }
 }
 
@@ -311,7 +312,8 @@ int VN_sunAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 int VN_scenesAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    return at ? vn_attributeNameChoice(at, VN_sceneGetParam(at.id, &VN_defaultControl, nullptr, value)) : 0;
+    return at ? vn_attributeSetEnumeration(at, VN_sceneGetParam(at.id, &VN_defaultControl, nullptr, value))
+              : 0;
 }
 
 int VN_scenesAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)

@@ -83,7 +83,8 @@ template <class Geometry, size_t N>
 static int get(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 {
     const Row *row = at ? find(rows, at.id) : nullptr;
-    return row ? vn_attributeGive(at, vn_fieldNumber(at.geometry, row->field, /*index=*/0) - row->less) : 0;
+    return row ? vn_attributeStoreNumber(at, vn_fieldNumber(at.geometry, row->field, /*index=*/0) - row->less)
+               : 0;
 }
 
 // Files store counts in 16 bits.
@@ -96,7 +97,7 @@ static bool set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 
     if (row->change == REBUILT)
         VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // other fields may change too
-    const double number = vn_attributeTake(at);
+    const double number = vn_attributeNumber(at);
     const bool count = at.attribute->type == VN_TYP_INTEGER;
     eachGeometry(at, [&](Geometry *geometry) {
         vn_fieldSetNumber(geometry, row->field, /*index=*/0,
@@ -112,7 +113,7 @@ static bool set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 template <class Geometry>
 static bool setClosed(const GeometryAccess<Geometry> &at, bool isClosed, bool inV = false)
 {
-    if ((vn_attributeTake(at) != 0) != isClosed)
+    if ((vn_attributeNumber(at) != 0) != isClosed)
         vn_changeDefinitions(at.elem->grafNode,
                              [&](void *geometry) { vn_toggleClosed(at.model, geometry, inV); });
     at.elem->dirty = 1;
@@ -194,9 +195,9 @@ int VN_faceAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
     switch (at.id) {
     case VN_FCV_FACE_HOLES: // NURBS faces include their outer contour in nbHoles
-        return vn_attributeGive(at, at.geometry->nbHoles - !at.geometry->isSpline);
+        return vn_attributeStoreNumber(at, at.geometry->nbHoles - !at.geometry->isSpline);
     case VN_FCV_FACE_OF_SPLINES:
-        return vn_attributeGive(at, at.geometry->isSpline);
+        return vn_attributeStoreNumber(at, at.geometry->isSpline);
     default:
         return 0;
     }
@@ -228,7 +229,7 @@ int VN_meshAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
     if (!at)
         return 0;
     if (const int flag = meshFlag(at.id))
-        return vn_attributeGive(at, (at.geometry->flags & flag) != 0);
+        return vn_attributeStoreNumber(at, (at.geometry->flags & flag) != 0);
     if (at.id == VN_FCV_MESH_EDGES)
         vn_meshNeedLinks(at.geometry);
     if (at.id != VN_FCV_MESH_VOLUME && at.id != VN_FCV_MESH_SURFACE)
@@ -236,7 +237,7 @@ int VN_meshAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
     float volume, surface;
     VN_meshComputesVolumeSurface(at.geometry, &volume, &surface);
-    return vn_attributeGive(at, at.id == VN_FCV_MESH_VOLUME ? volume : surface);
+    return vn_attributeStoreNumber(at, at.id == VN_FCV_MESH_VOLUME ? volume : surface);
 }
 
 static void creaseAnew(const GeometryAccess<VN_Mesh> &at)
@@ -261,7 +262,7 @@ int VN_meshAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
     if (const int flag = meshFlag(at.id)) {
         eachGeometry(at, [&](VN_Mesh *mesh) {
             const int others = mesh->flags & ~flag;
-            mesh->flags = uint16_t(vn_attributeTake(at) != 0 ? others | flag : others);
+            mesh->flags = uint16_t(vn_attributeNumber(at) != 0 ? others | flag : others);
         });
         at.elem->dirty = 1;
     } else if (!set(meshRows, at)) {
@@ -346,11 +347,11 @@ int VN_metaballAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
     const VN_Metaball *ball = at.geometry;
     switch (at.id) {
     case VN_FCV_METABALL_WEIGHT:
-        return vn_attributeGive(at, ball->weight);
+        return vn_attributeStoreNumber(at, ball->weight);
     case VN_FCV_METABALL_RATIO:
-        return vn_attributeGive(at, ball->ratio);
+        return vn_attributeStoreNumber(at, ball->ratio);
     case VN_FCV_METABALL_INVERSE:
-        return vn_attributeGive(at, ball->ratio < 0.0001 ? 999 : 1 / ball->ratio);
+        return vn_attributeStoreNumber(at, ball->ratio < 0.0001 ? 999 : 1 / ball->ratio);
     default:
         return vn_paramGet(exponents, at.id, ball, value);
     }
@@ -370,7 +371,7 @@ int VN_metaballAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
         return 0;
 
     VN_metaballTouch(at.geometry, nullptr);
-    const double number = vn_attributeTake(at);
+    const double number = vn_attributeNumber(at);
     switch (at.id) {
     case VN_FCV_METABALL_WEIGHT:
         at.geometry->weight = number;
@@ -408,13 +409,13 @@ int VN_metaElementAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_
     if (!at)
         return 0;
     if (at.id == VN_FCV_META_BALLS)
-        return vn_attributeGive(at, countBalls(at.model));
+        return vn_attributeStoreNumber(at, countBalls(at.model));
     if (at.id != VN_FCV_META_VOLUME && at.id != VN_FCV_META_SURFACE)
         return get(systemRows, at);
 
     float volume = 0, surface = 0;
     VN_metaSystemVolumeSurface(at.geometry, &volume, &surface);
-    return vn_attributeGive(at, at.id == VN_FCV_META_VOLUME ? volume : surface);
+    return vn_attributeStoreNumber(at, at.id == VN_FCV_META_VOLUME ? volume : surface);
 }
 
 int VN_metaElementAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)

@@ -146,7 +146,7 @@ vn_AttributeAccess vn_attributeToWriteSameType(const VN_ElemIdentity *elem, cons
     return at && value->type == at.attribute->type ? toWrite(at) : vn_AttributeAccess{};
 }
 
-int vn_attributeGive(const vn_AttributeAccess &at, double number)
+int vn_attributeStoreNumber(const vn_AttributeAccess &at, double number)
 {
     VN_AttributeValue *value = at.value;
     switch (at.attribute->type) {
@@ -173,14 +173,14 @@ int vn_attributeGive(const vn_AttributeAccess &at, double number)
     }
 }
 
-bool vn_attributeGiveText(const vn_AttributeAccess &at, const char *text)
+bool vn_attributeStoreText(const vn_AttributeAccess &at, const char *text)
 {
     at.value->type = VN_TYP_STRING;
     at.value->value.s = text;
     return true;
 }
 
-double vn_attributeTake(const vn_AttributeAccess &at)
+double vn_attributeNumber(const vn_AttributeAccess &at)
 {
     switch (at.attribute->type) {
     case VN_TYP_BOOLEAN:
@@ -212,7 +212,7 @@ int vn_attributeStaticSet(const vn_AttributeAccess &at, int coordSys)
     return done;
 }
 
-int vn_attributeNameChoice(const vn_AttributeAccess &at, int done)
+int vn_attributeSetEnumeration(const vn_AttributeAccess &at, int done)
 {
     if (done && at.attribute->type == VN_TYP_ENUMERATED) {
         at.value->type = VN_TYP_ENUMERATED;

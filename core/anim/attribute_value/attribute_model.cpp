@@ -17,10 +17,10 @@
 static bool giveVisible(const vn_AttributeAccess &at)
 {
     if (VN_useHiddenForMatte)
-        return vn_attributeGive(at, vn_elemFourStates(at.elem));
+        return vn_attributeStoreNumber(at, vn_elemFourStates(at.elem));
 
     const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), at.elem->data, VN_GRAF_MODEL);
-    return node && vn_attributeGive(at, node->display == VN_SHOW_VISIBLE);
+    return node && vn_attributeStoreNumber(at, node->display == VN_SHOW_VISIBLE);
 }
 
 int VN_modelAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -30,21 +30,21 @@ int VN_modelAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     if (!model)
         return 0;
 
-    // Reads the position itself; for an effector not that of its goal
+    // Reads the model's own position: an effector's goal may be elsewhere
     float placement;
     if (value->type == VN_TYP_COORD && vn_modelPlacement(model, at.id, value->value.coord.system, &placement))
-        return vn_attributeGive(at, placement);
+        return vn_attributeStoreNumber(at, placement);
 
     switch (at.id) {
     case VN_FCV_MODEL_TYPE:
-        return vn_attributeGive(at, model->type);
+        return vn_attributeStoreNumber(at, model->type);
     case VN_FCV_MODEL_ALGORITHM:
-        return vn_attributeGive(at, model->role);
+        return vn_attributeStoreNumber(at, model->role);
     case VN_FCV_NODE_MATTE:
     case VN_FCV_BRANCH_MATTE:
-        return vn_attributeGive(at, model->matte);
+        return vn_attributeStoreNumber(at, model->matte);
     case VN_FCV_RENDER_EXCLUDED:
-        return vn_attributeGive(at, model->matteMode);
+        return vn_attributeStoreNumber(at, model->matteMode);
     case VN_FCV_NODE_VISIBLE:
     case VN_FCV_BRANCH_VISIBLE:
         return giveVisible(at);
@@ -63,7 +63,7 @@ int VN_modelAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     return vn_attributeStaticSet(at, placed ? value->value.coord.system : QLN_COORDSYS_GLOBAL);
 }
 
-// --- what a body weighs and how it touches others
+// --- mass, friction and other properties of dynamic bodies
 
 int VN_physicalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
@@ -87,9 +87,9 @@ int VN_geomAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
     switch (at.id) {
     case VN_FCV_VERTEX_COUNT:
-        return vn_attributeGive(at, VN_elemGetNbVertices(at.elem, elem->chapter, /*shape=*/0));
+        return vn_attributeStoreNumber(at, VN_elemGetNbVertices(at.elem, elem->chapter, /*shape=*/0));
     case VN_FCV_TRIANGLE_COUNT:
-        return vn_attributeGive(at, at.elem->data ? VN_modelNbTriangles(at.record<__VN_Model>()) : 0);
+        return vn_attributeStoreNumber(at, at.elem->data ? VN_modelNbTriangles(at.record<__VN_Model>()) : 0);
     default:
         return vn_attributeStaticGet(at);
     }
@@ -172,15 +172,15 @@ int VN_ctrlVertxAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
 
     VN_CtrlVertex vertex = {};
     if (const double *number = coordinate(&vertex, at.id))
-        return readVertex(at, &vertex) ? vn_attributeGive(at, *number) : 0;
+        return readVertex(at, &vertex) ? vn_attributeStoreNumber(at, *number) : 0;
     if (at.id == VN_FCV_VERTEX_INDEX)
-        return vn_attributeGive(at, elem->sub);
+        return vn_attributeStoreNumber(at, elem->sub);
 
     int16_t tagged = 0;
     if (at.id == VN_FCV_VERTEX_TAGGED &&
-        !VN_ctrlVertexGetSetTagged(at.record<__VN_Model>(), elem->sub, 1, &tagged))
+        !VN_ctrlVertexGetSetTagged(at.record<__VN_Model>(), elem->sub, /*get=*/1, &tagged))
         return 0;
-    return vn_attributeGive(at, tagged);
+    return vn_attributeStoreNumber(at, tagged);
 }
 
 static bool moveVertex(const vn_AttributeAccess &at)
@@ -190,7 +190,7 @@ static bool moveVertex(const vn_AttributeAccess &at)
     if (!number || !readVertex(at, &vertex))
         return false;
 
-    *number = vn_attributeTake(at);
+    *number = vn_attributeNumber(at);
     vn_PointRun run;
     int index;
     if (findEdited(at, &run, &index)) {
@@ -218,9 +218,9 @@ int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
         return 0;
 
     auto *model = at.record<__VN_Model>();
-    auto tagged = int16_t(vn_attributeTake(at));
+    auto tagged = int16_t(vn_attributeNumber(at));
     const bool done = at.id == VN_FCV_VERTEX_TAGGED
-                          ? VN_ctrlVertexGetSetTagged(model, elem->sub, 0, &tagged) != 0
+                          ? VN_ctrlVertexGetSetTagged(model, elem->sub, /*get=*/0, &tagged) != 0
                           : moveVertex(at);
     if (done)
         VN_modelUpdateAll(model, /*surfaces=*/1, /*definitions=*/1);
@@ -247,11 +247,11 @@ int VN_chainAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
 
     if (at.id == VN_FCV_CHAIN_KIND) {
         const __VN_Model *root = vn_modelIsSkeletonPart(model) ? VN_skeChainRoot(model) : nullptr;
-        return root && root->invKin ? vn_attributeGive(at, root->invKin->chainType) : 0;
+        return root && root->invKin ? vn_attributeStoreNumber(at, root->invKin->chainType) : 0;
     }
     if (at.id == VN_FCV_EFFECTOR_ROTATION) {
         const VN_InvKin *father = fatherOfEffector(model);
-        return father ? vn_attributeGive(at, father->chainType) : 0;
+        return father ? vn_attributeStoreNumber(at, father->chainType) : 0;
     }
     return vn_paramGet(preferred, at.id, model->type == VN_MODELTYPE_JOINT ? model->invKin : nullptr, value);
 }
@@ -272,7 +272,7 @@ int VN_chainAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     case VN_FCV_PREFERRED_ROTATION_Z:
         return VN_invKinResetPrefAngle(model, VN_GROUPTYPE_Z, {0, 0, angle});
     case VN_FCV_EFFECTOR_ROTATION:
-        return VN_effectorSetRotationCns(model, int(vn_attributeTake(at)));
+        return VN_effectorSetRotationCns(model, int(vn_attributeNumber(at)));
     default:
         return 0;
     }

@@ -9,7 +9,7 @@
 //
 //     static const vn_CurveRows driven(params);             // the element's object is the record
 //     static const vn_CurveRows driven(bodyParams, bodyOf); // the record is a part of it; bodyOf gives null for none
-//     static const vn_CurveRows driven(params, seen);       // calls seen(record) instead of the rows' functions
+// static const vn_CurveRows driven(params, afterWrite); // calls afterWrite(record) instead of the rows' functions
 //
 // A new kind of element needs nothing else: the update list calls vn_curveTarget once for each of its curves, and
 // vn_writeCurves (updlist/update_node.h) writes to the result. Only a parameter that is more than a value in a record
@@ -80,8 +80,8 @@ class vn_CurveRows final : vn_CurveTable
 {
   public:
     template <size_t N>
-    explicit vn_CurveRows(const vn_Param<Record> (&params)[N], void (*changeSeen)(Record *) = nullptr)
-        : seen(changeSeen)
+    explicit vn_CurveRows(const vn_Param<Record> (&params)[N], void (*onWrite)(Record *) = nullptr)
+        : afterWrite(onWrite)
     {
         addAll(params, 0);
     }
@@ -113,12 +113,12 @@ class vn_CurveRows final : vn_CurveTable
     void changed(const void *row, void *record) const override
     {
         const vn_ParamWrite<Record> &write = static_cast<const vn_Param<Record> *>(row)->write;
-        if (seen)
-            seen(static_cast<Record *>(record));
-        else if (auto *hears = std::get_if<void (*)(Record *)>(&write))
-            (*hears)(static_cast<Record *>(record));
+        if (afterWrite)
+            afterWrite(static_cast<Record *>(record));
+        else if (auto *notify = std::get_if<void (*)(Record *)>(&write))
+            (*notify)(static_cast<Record *>(record));
     }
 
-    void (*seen)(Record *) = nullptr;
+    void (*afterWrite)(Record *) = nullptr;
     Record *(*part)(Object *) = nullptr;
 };

@@ -78,7 +78,8 @@ void vn_valueReset(VN_AttributeValue *value)
     value->value.f = 0;
 }
 
-void vn_valueGive(const void *record, vn_Field field, int index, vn_ParamForm form, VN_AttributeValue *value)
+void vn_valueFromField(const void *record, vn_Field field, int index, vn_ParamForm form,
+                       VN_AttributeValue *value)
 {
     const double number = vn_fieldNumber(record, field, index);
     switch (form) {
@@ -133,7 +134,8 @@ int vn_valueWhole(const VN_AttributeValue *value, vn_ParamForm form)
     return toInteger<int32_t>(vn_valueNumber(value, form));
 }
 
-void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *record, vn_Field field, int index)
+void vn_valueToField(const VN_AttributeValue *value, vn_ParamForm form, void *record, vn_Field field,
+                     int index)
 {
     if (form == VN_FORM_TEXT || form == VN_FORM_TEXT_OR_NONE) {
         const char *missing = form == VN_FORM_TEXT ? "" : nullptr;
@@ -146,7 +148,7 @@ void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *reco
 
 // --- values that a curve holds
 
-void vn_curveLetGo(fcurve *fcv)
+void vn_curveDropSetValue(fcurve *fcv)
 {
     if (fcv && fcv->held == 1 && std::fabs(VN_frameToSec(VN_frameCurrent) - fcv->lastTime) > 0.0001)
         fcv->held = 0;

@@ -137,11 +137,12 @@ struct vn_Param {
 // Steps that need no table: converting radians and degrees, and types of values. A number is taken from a value of any
 // number type, else from the member that its form uses.
 void vn_valueReset(VN_AttributeValue *value); // sets a FLOAT 0, with which all functions that read begin
-void vn_valueGive(const void *record, vn_Field field, int index, vn_ParamForm form, VN_AttributeValue *value);
+void vn_valueFromField(const void *record, vn_Field field, int index, vn_ParamForm form,
+                       VN_AttributeValue *value);
 double vn_valueNumber(const VN_AttributeValue *value, vn_ParamForm form);
 int vn_valueWhole(const VN_AttributeValue *value, vn_ParamForm form); // truncated
-void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *record, vn_Field field,
-                   int index);
+void vn_valueToField(const VN_AttributeValue *value, vn_ParamForm form, void *record, vn_Field field,
+                     int index);
 
 template <class Record, size_t N>
 const vn_Param<Record> *vn_findParam(const vn_Param<Record> (&params)[N], int type)
@@ -160,7 +161,7 @@ int vn_paramGet(const vn_Param<Record> (&params)[N], int type, const Record *rec
     if (!param)
         return 0;
 
-    vn_valueGive(record, param->field, type - param->type, param->form, value);
+    vn_valueFromField(record, param->field, type - param->type, param->form, value);
     return 1;
 }
 
@@ -173,7 +174,7 @@ int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, c
 
     const int index = type - param->type;
     auto *field = reinterpret_cast<float *>(reinterpret_cast<char *>(record) + param->field.offset) + index;
-    const auto store = [&] { vn_valueStore(value, param->form, record, param->field, index); };
+    const auto store = [&] { vn_valueToField(value, param->form, record, param->field, index); };
     const auto number = [&] { return vn_valueNumber(value, param->form); };
 
     return std::visit(
@@ -202,7 +203,8 @@ int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, c
 // --- Parameters that are stored only in their f-curve. A value that is set stays until the current frame changes; then
 // the curve's value counts again.
 
-void vn_curveLetGo(fcurve *fcv); // forgets a value that was set at another frame; every reader calls it first
+void vn_curveDropSetValue(
+    fcurve *fcv); // forgets a value that was set at another frame; every reader calls it first
 bool vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value);       // false without curve
 bool vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // false without curve
 

@@ -89,7 +89,7 @@ static bool getVisible(VN_Camera *camera, VN_AttributeValue *value)
 int VN_camGetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValue *value)
 {
     vn_valueReset(value);
-    vn_curveLetGo(fcv);
+    vn_curveDropSetValue(fcv);
     switch (fcvType) {
     case VN_FCV_CAMERA_PATH:
     case VN_FCV_INTEREST_PATH:

@@ -100,7 +100,7 @@ static bool getShader(const light *lit, VN_AttributeValue *value)
 int VN_lightGetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *value)
 {
     vn_valueReset(value);
-    vn_curveLetGo(fcv);
+    vn_curveDropSetValue(fcv);
     if (!lit)
         return 0;
 

@@ -94,9 +94,9 @@ static bool setPlacement(const Placement &placement, int type, __VN_Model *model
     if (coordSys == QLN_COORDSYS_GLOBAL) {
         if (placement.row.type == VN_FCV_MODEL_ROTATION_X)
             model->vrot = all; // the solution nearest to these angles becomes the local one
-        placement.setGlobal(model, &all, VN_SELECT_BRANCH, 0);
+        placement.setGlobal(model, &all, VN_SELECT_BRANCH, /*compensate=*/0);
     } else {
-        placement.setLocal(model, &all, VN_SELECT_BRANCH, 0);
+        placement.setLocal(model, &all, VN_SELECT_BRANCH, /*compensate=*/0);
     }
 
     if (placement.row.type == VN_FCV_MODEL_ROTATION_X && vn_isChainJoint(model))
@@ -353,7 +353,7 @@ static bool setHeldByCurve(int type, __VN_Model *model, fcurve *fcv, const VN_At
 int VN_modelGetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys)
 {
     vn_valueReset(value);
-    vn_curveLetGo(fcv);
+    vn_curveDropSetValue(fcv);
     if (!model)
         return 0;
 
@@ -431,7 +431,7 @@ static bool isRipple(int type)
 int VN_waveGetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value)
 {
     vn_valueReset(value);
-    vn_curveLetGo(fcv);
+    vn_curveDropSetValue(fcv);
     return fcvType == VN_FCV_WAVE_PATH || isRipple(fcvType)
                ? vn_curveParamGet(fcv, value)
                : vn_paramGet(iconParams, fcvType, iconOf(wave), value);

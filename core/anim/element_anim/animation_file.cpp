@@ -118,7 +118,7 @@ void VN_edChapterAnimElemChangeName(__VN_Elem *elem, int chapter, const char *ol
             setNames(curve, name, nullptr);
     });
     vn_anyCurve(dict, elem, [&](fcurve *curve) {
-        if (*curve->name) // the curve editor shows it, or did before
+        if (*curve->name) // curves only have a name since the curve editor has shown them
             VN_getFcurveDname(curve, name);
         return false;
     });
@@ -156,15 +156,15 @@ void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, 
             VN_edChapterAnimElemChangeName(part.elem, part.chapter, former.c_str(), prefix, now.c_str());
         });
 
-    light *lit = vn_lightOf(elem, chapter);
+    light *lamp = vn_lightOf(elem, chapter);
     const bool isInterest = elem->grafNode && elem->grafNode->type == VN_GRAF_SPOT_INTEREST;
-    if (!lit || lit->type != VN_LIGHT_SPOT || isInterest) {
+    if (!lamp || lamp->type != VN_LIGHT_SPOT || isInterest) {
         VN_edChapterAnimElemChangeName(elem, chapter, oldName, prefix, name);
         return;
     }
 
     // The curves of a spot light belong to the element of its interest.
-    if (__VN_Elem *interest = vn_elementOf(lit)) {
+    if (__VN_Elem *interest = vn_elementOf(lamp)) {
         const std::string former = textOf(interest->listNode ? interest->listNode->name : nullptr);
         VN_edChapterAnimElemChangeName(interest, chapter, former.c_str(), prefix,
                                        (textOf(name) + "_int").c_str());

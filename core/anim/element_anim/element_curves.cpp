@@ -314,7 +314,7 @@ void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv)
         VN_fcurveRemove(&unused);
 }
 
-void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter)
+void vn_edRemoveSwitchCurve(VN_ARelation *relation, void *owner, int chapter)
 {
     fcurve *fcv = VN_edGetFcvFromRelation(relation);
     relation->fcvElem = -1;
@@ -322,7 +322,7 @@ void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter)
         vn_edFcvRemoveCurve(owner, chapter, fcv);
 }
 
-void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
+void vn_edRemoveSwitchCurves(__VN_Elem *elem, int chapter)
 {
     struct SwitchedRelation {
         VN_ARelation *relation;
@@ -345,7 +345,7 @@ void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
 
     std::erase_if(switches, [](const SwitchedRelation &each) { return each.relation->fcvElem < 0; });
     for (const SwitchedRelation &each : switches)
-        vn_edRemoveSwitch(each.relation, each.owner, each.chapter);
+        vn_edRemoveSwitchCurve(each.relation, each.owner, each.chapter);
 }
 
 void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match)

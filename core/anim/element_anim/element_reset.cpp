@@ -129,7 +129,7 @@ struct Reset {
 
         if (count > 0)
             VN_edCheckAnimFileDispose(elem, chapter);
-        dropWhatCurvesKept();
+        cleanUpAfterCurves();
     }
 
     bool findsCurves() const
@@ -159,7 +159,7 @@ struct Reset {
             if (rel.fcvElem >= 0 && curveOf(rel))
                 switched.push_back(&rel);
         for (VN_ARelation *relation : switched)
-            vn_edRemoveSwitch(relation, elem->data, chapter);
+            vn_edRemoveSwitchCurve(relation, elem->data, chapter);
     }
 
     bool removeCurve(int group, int position)
@@ -212,7 +212,7 @@ struct Reset {
         hadSpread = hadSpread || relid == VN_ATTR_WAVE_SPREAD;
     }
 
-    void dropWhatCurvesKept()
+    void cleanUpAfterCurves()
     {
         if (hadShapes && chapter == chapters::shapes && elem->data) {
             __VN_Model *model = vn_modelOf(elem);

@@ -24,7 +24,7 @@
 
 // Calls visit(relation, data) for the relations to expressions that drive the element
 template <class Visit>
-static void eachDriven(const __VN_Elem *elem, Visit visit)
+static void eachDrivingRelation(const __VN_Elem *elem, Visit visit)
 {
     for (const VN_ARelation &rel : vn_relations(elem->forward)) {
         if (rel.id == VN_REL_EXPRESSION_LINK && rel.chapter == chapters::expressions && rel.data)
@@ -35,7 +35,7 @@ static void eachDriven(const __VN_Elem *elem, Visit visit)
 bool vn_isDrivenByFormula(const __VN_Elem *elem, int first, int last)
 {
     bool driven = false;
-    eachDriven(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
+    eachDrivingRelation(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
         int attribute = -1, rule, component;
         VN_fcvGetRelInfo(data.fcvType, &attribute, &rule, &component);
         driven |= attribute >= first && attribute <= last;
@@ -46,7 +46,7 @@ bool vn_isDrivenByFormula(const __VN_Elem *elem, int first, int last)
 bool vn_exprReplaces(const __VN_Elem *elem, int fcvType)
 {
     bool replaces = false;
-    eachDriven(elem, [&](const VN_ARelation &rel, const VN_ExprRelData &data) {
+    eachDrivingRelation(elem, [&](const VN_ARelation &rel, const VN_ExprRelData &data) {
         const __VN_Elem *formula = vn_elementAt(vn_currentDict(), rel);
         replaces |= data.fcvType == fcvType && formula && formula->data &&
                     !vn_expChangesItsValue(vn_expressionOf(formula));
@@ -59,7 +59,7 @@ int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char **
 {
     int wanted = 0;
     const auto eachWanted = [&](auto visit) {
-        eachDriven(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
+        eachDrivingRelation(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
             if (fcvType == -1 || data.fcvType == fcvType)
                 visit(data);
         });
@@ -87,8 +87,8 @@ int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char **
 
 // --- copying
 
-// Parses the formula again with another element as its target. Where the formula starts from the value that it drives,
-// the copy starts from its own: "ball.etrny += 2" is "ball.etrny = ball.etrny + ( 2 )" after a load
+// Parses the formula again with another element as its target. Where the formula reads the value that it drives, the
+// copy reads that of the new target: "ball.etrny += 2" is "ball.etrny = ball.etrny + ( 2 )" after a load
 static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem *target, int chapter)
 {
     const std::string driven =
@@ -107,23 +107,23 @@ static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem 
 
     VN_Expression *copy = nullptr;
     const int nbVars = expression->nbVars;
-    if (VN_validCustomExpress(text.c_str(), vars.data(), nbVars, nullptr, /*validate=*/1))
+    if (VN_validCustomExpress(text.c_str(), vars.data(), nbVars, nullptr, /*elementsMustExist=*/1))
         vn_printMessage(VN_SEVERITY_WARNING, "Expression invalide(%s)!", text.c_str());
     else
-        VN_genCusExprParsingTree(text.c_str(), vars.data(), nbVars, &copy, /*validate=*/1, nullptr);
+        VN_genCusExprParsingTree(text.c_str(), vars.data(), nbVars, &copy, /*elementsMustExist=*/1, nullptr);
     return copy;
 }
 
 static bool isDriven(const __VN_Elem *elem, const VN_ExpArgNode &arg)
 {
-    const bool several = arg.fcvType == VN_FCV_SHAPE_WEIGHTS || arg.fcvType == VN_FCV_CLUSTER_WEIGHTS ||
-                         arg.fcvType == VN_FCV_CLUSTER_INTERPOLATION;
+    const bool isIndexed = arg.fcvType == VN_FCV_SHAPE_WEIGHTS || arg.fcvType == VN_FCV_CLUSTER_WEIGHTS ||
+                           arg.fcvType == VN_FCV_CLUSTER_INTERPOLATION;
     bool driven = false;
-    eachDriven(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
+    eachDrivingRelation(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
         const bool sameAccess =
             data.access.first == arg.access.first && data.access.second == arg.access.second;
         const bool sameName = !arg.name || (data.customName && strcmp(data.customName, arg.name) == 0);
-        driven |= data.fcvType == arg.fcvType && (!several || sameAccess) && sameName;
+        driven |= data.fcvType == arg.fcvType && (!isIndexed || sameAccess) && sameName;
     });
     return driven;
 }
@@ -147,10 +147,10 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
 {
     VN_ElemDict *dict = vn_currentDict();
     std::vector<int> expressions;
-    eachDriven(source,
-               [&](const VN_ARelation &rel, const VN_ExprRelData &) { expressions.push_back(rel.elem); });
+    eachDrivingRelation(
+        source, [&](const VN_ARelation &rel, const VN_ExprRelData &) { expressions.push_back(rel.elem); });
 
-    std::vector<VN_Expression *> copies; // collected first, since several may add to the same parameter
+    std::vector<VN_Expression *> copies; // collected first, since isIndexed may add to the same parameter
     for (const int index : expressions) {
         const __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::expressions, index);
         VN_Expression *original = vn_expressionOf(elem);
@@ -164,7 +164,7 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
 
     if (!copies.empty() &&
         !VN_elemdictRelationCheck(dict, target, VN_FORWARD, VN_REL_EXPRESSION_LINK, /*chapter=*/-1))
-        vn_exprStartAlike(source, target);
+        vn_exprCopyUsersValues(source, target);
     bool hasCycles = false;
     for (VN_Expression *copy : copies)
         hasCycles |= !install(dict, copy, targetChapter, targetIndex);

@@ -133,7 +133,8 @@ class ParameterReader
   public:
     ParameterReader(const vn_ExpToken &parameter, VN_ChapKind chapterKind, const vn_ExpNames &names,
                     VN_ExpArgNode *argument, vn_ExpFault *told)
-        : token(parameter), kind(chapterKind), validate(names.validate), arg(argument), fault(told)
+        : token(parameter), kind(chapterKind), elementsMustExist(names.elementsMustExist), arg(argument),
+          fault(told)
     {
         arg->chapter = VN_cid.id[kind];
         arg->elemIndex = -2;
@@ -148,7 +149,7 @@ class ParameterReader
         if (VN_queryMode && token.element == "this") {
             arg->elemIndex = -1;
             arg->isThis = 1;
-        } else if (validate && !findElement())
+        } else if (elementsMustExist && !findElement())
             return refuse("Unknown element", token.element);
         if (!token.name.empty() && !findType())
             return false;
@@ -160,7 +161,8 @@ class ParameterReader
 
         if (kind == VN_CHAP_MODELS)
             return readAccess();
-        return !validate || token.name.empty() || VN_fcvGetChapidFromType(arg->fcvType) == arg->chapter ||
+        return !elementsMustExist || token.name.empty() ||
+               VN_fcvGetChapidFromType(arg->fcvType) == arg->chapter ||
                refuse("Fcurve doesn't correspond to element type", token.name);
     }
 
@@ -205,7 +207,7 @@ class ParameterReader
 
         arg->fcvType = VN_FCV_CUSTOM_VALUE;
         const std::string fullName(token.name), bare = marked ? fullName.substr(3) : fullName;
-        if (validate)
+        if (elementsMustExist)
             return findCustomValue(bare);
         VN_strSet(&arg->name, needsMark(bare) ? bare.c_str() : fullName.c_str());
         return true;
@@ -272,7 +274,7 @@ class ParameterReader
             return refuse(mismatch, token.name);
 
         const std::string word(name);
-        if (!validate) {
+        if (!elementsMustExist) {
             VN_strSet(&arg->clusterName, word.c_str());
             return true;
         }
@@ -309,7 +311,7 @@ class ParameterReader
 
     const vn_ExpToken &token;
     const VN_ChapKind kind;
-    const bool validate;
+    const bool elementsMustExist;
     VN_ExpArgNode *const arg;
     vn_ExpFault *const fault;
 };

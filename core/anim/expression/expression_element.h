@@ -12,7 +12,7 @@ struct kluster;
 // formulas from files are looked up later.
 
 struct vn_ExpNames {
-    bool validate;         // false: vn_expResolve looks the elements up when the whole scene is loaded
+    bool elementsMustExist; // false: vn_expResolve looks the elements up when the whole scene is loaded
     const char **argNames; // list of a file, whose entries stand for elements; or null
     int nextNumber;        // number for the next element that isn't in this list
 };

@@ -9,9 +9,9 @@ struct fcurve;
 
 // The functions in formulas, such as "ctr_dist( lamp. , ball. )". Trees refer to a function by its row in the table.
 
-// An argument that a function gets as a parameter instead of its value
+// An argument that names an element or its parameter, such as "ball." or "ball.etrnx", and isn't evaluated
 struct vn_ExpElement {
-    const VN_ExpArgNode *arg; // null: the argument is no parameter
+    const VN_ExpArgNode *arg; // null: the argument names no element
     __VN_Elem *elem;          // null: there is no such element
     fcurve *fcv;              // of the parameter, or null
     void *object;             // the object whose position is used, and its type
@@ -36,7 +36,7 @@ struct vn_ExpFunction {
     int nbArgs;                    // -1: any number except 0
     int elements = VN_NO_ARGUMENT; // vn_ExpElementArguments
     int nbOptional = 0;            // number of arguments at the end that may be left out
-    bool isOfFrames = false;       // the result changes with the current frame
+    bool dependsOnFrame = false;   // the result changes with the current frame
 
     bool takes(int count) const
     {

@@ -146,7 +146,7 @@ class Link
 };
 } // namespace
 
-VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index, bool isBack)
+VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index, bool isRestored)
 {
     VN_ElemDict *dict = vn_currentDict();
     VN_ExpArgNode *target = expression ? vn_expTargetOf(expression) : nullptr;
@@ -168,7 +168,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     }
     free(checked);
 
-    // Files tell by these numbers which relation is meant.
+    // Files name the relations of an expression by the numbers of its arguments.
     Link link(dict, target);
     link.addExpression(index, vn_exprInitRelData(expression, /*noTarget=*/0));
     int count = target->argNumber = 0;
@@ -179,9 +179,9 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     if (count == 0)
         link.addArgument(target);
     // Held chains below the target move with it
-    if (!isBack && target->chapter == chapterOf(VN_CHAP_MODELS) &&
+    if (!isRestored && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
-        vn_invKinTakeAlong(vn_modelOf(driven));
+        vn_invKinInvalidateFollowers(vn_modelOf(driven));
     return link.find();
 }
 
@@ -194,9 +194,9 @@ bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int inde
     VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, VN_FORWARD);
     const int expressionIndex = rel && rel->chapter == chapterOf(VN_CHAP_EXPRESSIONS) ? rel->elem : -1;
     if (expressionIndex >= 0 && rel->data && dict == vn_currentDict())
-        vn_exprTakeOff(target, *static_cast<const VN_ExprRelData *>(rel->data));
+        vn_exprRestoreUsersValue(target, *static_cast<const VN_ExprRelData *>(rel->data));
     if (rel && rel->fcvElem >= 0)
-        vn_edRemoveSwitch(rel, target->data, chapter);
+        vn_edRemoveSwitchCurve(rel, target->data, chapter);
     if (!VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, serial))
         return false;
     if (expressionIndex >= 0)
@@ -207,7 +207,7 @@ bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int inde
 void VN_edRemoveElemExpressions(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index)
 {
     // The user's values stay, so that the rest of a command can change them.
-    const vn_UsersValues users(dict, elem ? elem->data.object : nullptr);
+    const vn_WithUsersValues users(dict, elem ? elem->data.object : nullptr);
     for (const int group : groups)
         while (VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, group, VN_REL_EXPRESSION_LINK,
                                           /*chapter=*/-1, nullptr, nullptr) &&

@@ -21,11 +21,12 @@ enum vn_ExpTokenKind {
     VN_EXPTOKEN_WORD       // number: row of vn_expWords
 };
 
+// The coordinates in which a parameter is given: "ball.G.etrnx" is global, "ball.L.etrnx" local
 enum class vn_ExpScope : uint8_t { None, Local, Global };
 
 struct vn_ExpToken {
     vn_ExpTokenKind kind;
-    std::string_view text; // as written; at the end of the formula its last character
+    std::string_view text; // as written; VN_EXPTOKEN_END: the formula's last character
     int32_t number;
     float real;
     int32_t pair[2];

@@ -157,7 +157,7 @@ class Parser
     // "ball.etrnx-wheel.etrnx" and "5-ball.etrnx" are differences, unless an element has this name.
     void cutDifference(VN_ChapKind kind)
     {
-        if (token.kind != VN_EXPTOKEN_PARAMETER || !names->validate || exists(kind, token))
+        if (token.kind != VN_EXPTOKEN_PARAMETER || !names->elementsMustExist || exists(kind, token))
             return;
         for (size_t dash = token.text.rfind('-'); dash != token.text.npos && dash > 0;
              dash = token.text.rfind('-', dash - 1)) {
@@ -420,22 +420,23 @@ static const char *parse(const char *text, const VN_ExpVarDef *vars, int nbVars,
     return parser.fault().location.data();
 }
 
-const char *VN_validCustomExpress(const char *text, VN_ExpVarDef *vars, int nbVars, int *failed, int validate)
+const char *VN_validCustomExpress(const char *text, VN_ExpVarDef *vars, int nbVars, int *failed,
+                                  int elementsMustExist)
 {
     VN_Expression parsed = {};
     int variable;
     const char *location =
-        parse(text, vars, nbVars, {validate != 0, nullptr, 0}, &parsed, failed ? failed : &variable);
+        parse(text, vars, nbVars, {elementsMustExist != 0, nullptr, 0}, &parsed, failed ? failed : &variable);
     VN_expressDataDispose(&parsed);
     return location;
 }
 
 void VN_genCusExprParsingTree(const char *text, VN_ExpVarDef *vars, int nbVars, VN_Expression **expression,
-                              int validate, const char **argNames)
+                              int elementsMustExist, const char **argNames)
 {
     int variable;
     *expression = vn_expNew();
-    parse(text, vars, nbVars, {validate != 0, argNames, 0}, *expression, &variable);
+    parse(text, vars, nbVars, {elementsMustExist != 0, argNames, 0}, *expression, &variable);
 }
 
 const char *VN_expGetParsingErrorMsg()

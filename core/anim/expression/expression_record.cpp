@@ -102,9 +102,9 @@ class RecordReader
 
         const int count = int(vars.size());
         VN_Expression *expression = nullptr;
-        if (!VN_validCustomExpress(formula.c_str(), vars.data(), count, nullptr, /*validate=*/0))
-            VN_genCusExprParsingTree(formula.c_str(), vars.data(), count, &expression, /*validate=*/0,
-                                     names.data());
+        if (!VN_validCustomExpress(formula.c_str(), vars.data(), count, nullptr, /*elementsMustExist=*/0))
+            VN_genCusExprParsingTree(formula.c_str(), vars.data(), count, &expression,
+                                     /*elementsMustExist=*/0, names.data());
         return expression;
     }
 

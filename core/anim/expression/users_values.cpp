@@ -270,13 +270,13 @@ static void takeBack(vn_ChangedValue &value)
         VN_modelUpdateSonState(modelOf(value)->father, modelOf(value), VN_MODEL_ALONE);
 }
 
-void vn_exprTakeBack(VN_UpdList *list)
+void vn_exprSetUsersValues(VN_UpdList *list)
 {
     for (vn_ChangedValue *value : valuesOf(list, changedNowBy))
         takeBack(*value);
 }
 
-void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
+void vn_exprSetUsersValues(VN_UpdList *list, const std::vector<int32_t> &nodes)
 {
     for (const int32_t node : nodes) {
         if (node >= list->count)
@@ -288,7 +288,7 @@ void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
     }
 }
 
-void vn_exprNoteShown(VN_UpdList *list)
+void vn_exprRecordShown(VN_UpdList *list)
 {
     for (vn_ChangedValue *value : valuesOf(list, changedNowBy))
         if (value->state == vn_ChangedValue::SHOWN)
@@ -339,7 +339,7 @@ static vn_ChangedValue valueOf(__VN_Elem *elem, const vn_ChangedValues::value_ty
     return value;
 }
 
-void vn_exprForgetOthers(VN_ElemDict *dict)
+void vn_exprForgetUnused(VN_ElemDict *dict)
 {
     std::vector<vn_ChangedValue *> changed = valuesOf(&dict->updList, changedBy, dict);
     std::ranges::sort(changed);
@@ -429,7 +429,7 @@ static void switchStates(VN_ElemDict *dict, const void *record, int32_t from, in
                 switchState(value, to);
 }
 
-vn_UsersValues::vn_UsersValues(VN_ElemDict *dict, const void *ofRecord) : dict(dict), record(ofRecord)
+vn_WithUsersValues::vn_WithUsersValues(VN_ElemDict *dict, const void *ofRecord) : dict(dict), record(ofRecord)
 {
     // The undo history copies curves on several threads.
     static std::atomic<int32_t> last = vn_ChangedValue::SHOWN;
@@ -437,7 +437,7 @@ vn_UsersValues::vn_UsersValues(VN_ElemDict *dict, const void *ofRecord) : dict(d
     switchStates(dict, record, vn_ChangedValue::SHOWN, number);
 }
 
-vn_UsersValues::~vn_UsersValues()
+vn_WithUsersValues::~vn_WithUsersValues()
 {
     switchStates(dict, record, number, vn_ChangedValue::SHOWN);
 }
@@ -456,7 +456,7 @@ bool vn_hasUsersValues(const VN_ElemDict *dict, const void *record)
     return !isFound;
 }
 
-void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
+void vn_exprCopyUsersValues(const __VN_Elem *source, __VN_Elem *copy)
 {
     eachOf(source->data, isShown, [=](auto &known) {
         takeEdit(known.second);
@@ -469,7 +469,7 @@ void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
     });
 }
 
-void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven)
+void vn_exprRestoreUsersValue(const __VN_Elem *target, const VN_ExprRelData &driven)
 {
     if (history::commandIsOpen()) // it may keep other objects where they are seen
         return;

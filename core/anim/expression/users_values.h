@@ -33,12 +33,12 @@ struct vn_ExprAssignment {
 //                                         trans.y   own   shown
 //     after an evaluation                    5       2      5
 //     after a command has moved it to 9      9       6      9
-//     while a vn_UsersValues lives           6       6      9
+//     while a vn_WithUsersValues lives           6       6      9
 //     afterwards                             9       6      9
 //     after a program has set 4              4       6      9
 //     after the next evaluation              7       4      7
 struct vn_ChangedValue {
-    // Values of `state`. Any other number: a vn_UsersValues has set the user's value
+    // Values of `state`. Any other number: a vn_WithUsersValues has set the user's value
     static constexpr int32_t SHOWN = 0;      // the evaluated value is set
     static constexpr int32_t EVALUATED = -1; // an evaluation is under way
     static constexpr int32_t EDITED = -2;    // a vn_ShownPlacement lets a program change what is seen
@@ -63,4 +63,4 @@ vn_ChangedValue *vn_exprChangedValue(VN_ElemDict *dict, const VN_UpdNode &node, 
 void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error);
 
 // To be called after the whole scene was sorted: values that no formula changes any more keep the user's value
-void vn_exprForgetOthers(VN_ElemDict *dict);
+void vn_exprForgetUnused(VN_ElemDict *dict);

@@ -19,7 +19,7 @@ static const char *const keyTypes[] = {"FREEFORM", "KEYFRAME", "KEYPATH", "RAWDA
 template <size_t N>
 static bool readChoice(FILE *file, const char *const (&words)[N], const char *complaint, int16_t *value)
 {
-    if (!vn_inToken(file))
+    if (!vn_readToken(file))
         return false;
 
     for (size_t i = 0; i < N; ++i) {
@@ -28,7 +28,7 @@ static bool readChoice(FILE *file, const char *const (&words)[N], const char *co
             return true;
         }
     }
-    vn_printMessage(VN_SEVERITY_ERROR, complaint, vn_chrToken);
+    vn_printMessage(VN_SEVERITY_ERROR, complaint, vn_token);
     return true;
 }
 
@@ -58,16 +58,16 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key)
         const KeyWord word = currentKeyWord();
         switch (word) {
         case KeyWord::Time:
-            vn_inFvalue(file, &key->time);
+            vn_readFloat(file, &key->time);
             break;
         case KeyWord::Value:
-            vn_inFvalue(file, &key->value);
+            vn_readFloat(file, &key->value);
             break;
         case KeyWord::LeftSlope:
-            vn_inFvalue(file, &key->leftSlope);
+            vn_readFloat(file, &key->leftSlope);
             break;
         case KeyWord::RightSlope:
-            vn_inFvalue(file, &key->rightSlope);
+            vn_readFloat(file, &key->rightSlope);
             break;
         case KeyWord::Interpolation:
             if (!readChoice(file, interpolations, "FcvkeyAsciiRead: error, unknown interp vn_chrToken '%s'.",
@@ -75,11 +75,11 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key)
                 return 0;
             break;
         case KeyWord::Flag:
-            if (vn_inSvalueNa(file))
+            if (vn_readSvalue(file))
                 key->slopeFlags = static_cast<int16_t>(vn_svalue);
             break;
         case KeyWord::SplineIndex:
-            if (vn_inSvalueNa(file))
+            if (vn_readSvalue(file))
                 key->pathPoint = static_cast<int16_t>(vn_svalue);
             break;
         case KeyWord::KeyType:
@@ -91,7 +91,7 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key)
             return 1;
         }
 
-        const int more = vn_inToken(file);
+        const int more = vn_readToken(file);
         if (word == KeyWord::KeyType || (word == KeyWord::Flag && flagIsLast))
             return 1;
         if (!more)
@@ -131,13 +131,13 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
             if (!vn_isToken(number.word))
                 continue;
             known = true;
-            if (vn_inSvalueNa(file))
+            if (vn_readSvalue(file))
                 curve->*number.field = static_cast<int16_t>(vn_svalue);
         }
 
         if (known) {
         } else if (vn_isToken("CURVE_TYPE")) {
-            if (!vn_inToken(file))
+            if (!vn_readToken(file))
                 return CurveEnd::FileEnd;
         } else if (vn_isToken("INTERPOLATION")) {
             if (!readChoice(file, interpolations, "FcurveAsciiRead: error, unknown interp vn_chrToken '%s'.",
@@ -145,8 +145,8 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
                 return CurveEnd::FileEnd;
         } else if (vn_isToken("KEYS")) {
             int32_t count = 0;
-            vn_inIvalue(file, &count);
-            if (!vn_inToken(file))
+            vn_readInt(file, &count);
+            if (!vn_readToken(file))
                 return CurveEnd::FileEnd;
             const std::vector<VN_Fcvkey> keys = readKeys(file, count);
             if (!vn_fcurveSetKeys(curve, keys.data(), int(keys.size())))
@@ -154,11 +154,11 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
             return CurveEnd::Whole;
         } else {
             if (first)
-                vn_inToken(file);
+                vn_readToken(file);
             return CurveEnd::Unknown;
         }
 
-        if (!vn_inToken(file))
+        if (!vn_readToken(file))
             return CurveEnd::FileEnd;
     }
 }
@@ -252,7 +252,7 @@ int vn_rawfcurveWriteKeys(FILE *file, fcurve *curve)
         const char *gap = "\n";
         for (float value : {key.time, key.value, key.leftSlope, key.rightSlope}) {
             fputs(gap, file);
-            vn_outFvalue(file, value);
+            vn_writeFloat(file, value);
             gap = "    ";
         }
     }

@@ -62,7 +62,7 @@ int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last)
     return 1;
 }
 
-void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame)
+void vn_explicitPathConnect(__VN_Model *model, __VN_Model *path, int firstFrame)
 {
     const __VN_Elem *from = vn_elementOf(model), *to = vn_elementOf(path);
     auto *frame = from && to ? static_cast<int32_t *>(VN_malloc(sizeof(int32_t))) : nullptr;
@@ -105,7 +105,7 @@ static void setPoints(__VN_Model *path, const std::vector<VN_Vector> &points)
     VN_splineTouch(spline);
 }
 
-void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path)
+void vn_pathTakeFather(const __VN_Model *model, __VN_Model *path)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list || !model->father || vn_movesByGoal(model) || vn_modelIsEffector(model))
@@ -129,6 +129,6 @@ __VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector
     setPoints(path, points);
 
     if (model)
-        vn_pathCarryAlong(model, path);
+        vn_pathTakeFather(model, path);
     return path;
 }

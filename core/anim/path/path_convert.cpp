@@ -243,7 +243,7 @@ static bool curvesToPath(const __VN_GrafNode *node)
     // A model on a plane reaches it from the position that the user gave it. On explicit paths planes don't move a
     // model, so its position on the plane is kept.
     if (item.model && !vn_movesByGoal(item.model))
-        axes.own += vn_placeBeforePlane(vn_currentDict(), item.model) - item.model->trans;
+        axes.own += vn_usersTranslation(vn_currentDict(), item.model) - item.model->trans;
     int first = 0, last = 0;
     if (vn_pathItemCurve(item, item.kind->path) || !frameRange(axes, &first, &last) || last <= first)
         return false;

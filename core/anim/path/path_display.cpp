@@ -20,16 +20,16 @@ static bool showModel(VN_GrafList *list, void *model, int display)
     return true;
 }
 
-bool vn_itemShowPath(void *record, VN_GrafType type, int display)
+bool vn_itemShowPath(void *item, VN_GrafType type, int display)
 {
     VN_GrafList *list = vn_currentGrafList();
-    __VN_Model **path = vn_pathSlot(record, type);
+    __VN_Model **path = vn_pathSlot(item, type);
     if (!list || !path)
         return false;
 
     const bool hasPath = showModel(list, *path, display);
     return (vn_graftypeIsModel(type) &&
-            showModel(list, vn_explicitPath(vn_pathItem(record, type).elem), display)) ||
+            showModel(list, vn_explicitPath(vn_pathItem(item, type).elem), display)) ||
            hasPath;
 }
 

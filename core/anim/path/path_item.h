@@ -117,11 +117,11 @@ bool vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<V
 
 VN_ARelation *vn_explicitPathRelation(__VN_Elem *elem); // null: none
 __VN_Model *vn_explicitPath(__VN_Elem *elem);
-void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame); // replaces the former path
+void vn_explicitPathConnect(__VN_Model *model, __VN_Model *path, int firstFrame); // replaces the former path
 
 // Gives a new path the father of its model, so that it moves with what moves the model, and puts it into the father's
 // axes. Models that are moved by a goal have their path in the world
-void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path);
+void vn_pathTakeFather(const __VN_Model *model, __VN_Model *path);
 
 // Makes a new path through points in the axes of the model's translation; model null: in the world
 __VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector> &points);

@@ -51,7 +51,7 @@ static void toAxesOfPath(const __VN_Model *path, const void *followed, VN_Vector
     if (followed != path->definition || VN_matrixEqual(path->latdep->gmat, path->gmat))
         return;
     float intoPath[4][4];
-    vn_intoPlacement(path->gmat, intoPath);
+    vn_worldToPlacement(path->gmat, intoPath);
     VN_vectorMultiplyMatrix(point, path->latdep->gmat, point, 1);
     VN_vectorMultiplyMatrix(point, intoPath, point, 1);
 }

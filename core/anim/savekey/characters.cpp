@@ -46,7 +46,7 @@ static constexpr struct {
 // Not called by the program: the types that it switches off stay off, also for keys.
 void VN_setRelDictFromDopeMode()
 {
-    VN_reldictActiveSet(-1, /*on=*/0, /*dependent=*/0);
+    VN_reldictActiveSet(/*id=*/-1, /*on=*/0, /*dependent=*/0);
     for (const auto &kind : kinds)
         if (VN_dopeMode.*kind.setting)
             VN_reldictActiveSet(kind.relation, /*on=*/1, /*dependent=*/0);

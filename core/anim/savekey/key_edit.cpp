@@ -165,7 +165,7 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
         !VN_reldictIsRelActive(&VN_RD, attributes[transfo], /*dependent=*/0))
         return 0;
 
-    const vn_UsersValues users(vn_currentDict()); // expressions still add to the values of keys
+    const vn_WithUsersValues users(vn_currentDict()); // expressions still add to the values of keys
     bool changed = false, cycles = false;
     for (__VN_GrafNode *node : vn_nodes(list))
         if (vn_graftypeIsModel(node->type) && VN_grafNodeIsSelected(node)) {
@@ -211,7 +211,7 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
         return;
 
     if (start == -HUGE_VALF) // relations that hold their object as it was need a time at which they stop
-        start = vn_judgesItsInputs(relation->id) && fcv->nbKeys > 0
+        start = vn_checksItsInputs(relation->id) && fcv->nbKeys > 0
                     ? fcv->keys[0].time
                     : std::min(VN_frameToSec(VN_frameStart), end);
     vn_fcurveActiveRangeSet(fcv, start, end, active);

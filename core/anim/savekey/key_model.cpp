@@ -72,7 +72,7 @@ VN_Vector vn_placementInKeys(__VN_Model *model, int attribute)
 
 void vn_notePositionKeyed(__VN_Model *model)
 {
-    vn_restNoteKeyed(model);
+    vn_restRecordKeyed(model);
     if (vn_movesByGoal(model) && model->invKin && model->invKin->goalState == VN_IKGOAL_SOLVED)
         model->invKin->goal = model->gtrs;
 }
@@ -191,7 +191,7 @@ void vn_keyPlacement(__VN_Model *model, int attribute)
     if (!model || !vn_elementOf(model) || !mayKey(model, attribute))
         return;
 
-    const vn_UsersValues users(vn_currentDict(), model);
+    const vn_WithUsersValues users(vn_currentDict(), model);
     vn_modelMarkChanged(model, changeOf(attribute));
     VN_Vector position = vn_placementInKeys(model, attribute);
     for (int axis = 0; axis < 3; ++axis)

@@ -134,7 +134,7 @@ static VN_Vector positionOnPath(const VN_PathItem &item, __VN_Model *path, fcurv
     }
 
     float intoPath[4][4];
-    vn_intoPlacement(path->gmat, intoPath);
+    vn_worldToPlacement(path->gmat, intoPath);
     VN_vectorMultiplyMatrix(item.position, intoPath, &point, 1);
     return point - bend;
 }
@@ -145,14 +145,14 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
     if (!item)
         return nullptr;
 
-    const vn_UsersValues users(vn_currentDict(), record);
+    const vn_WithUsersValues users(vn_currentDict(), record);
     if (!*item.path) {
         __VN_Model *made = VN_pathNew(VN_SPLINETYPE_CARDINAL);
         if (!made)
             return nullptr;
         vn_itemSetPath(record, type, made);
         if (item.model)
-            vn_pathCarryAlong(item.model, made);
+            vn_pathTakeFather(item.model, made);
     }
 
     __VN_Model *path = *item.path;

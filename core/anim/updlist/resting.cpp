@@ -100,7 +100,7 @@ static bool isWhereLeft(const VN_Vector &position, const vn_Rest &rest)
     return isSame(&VN_Vector::x) && isSame(&VN_Vector::y) && isSame(&VN_Vector::z);
 }
 
-void vn_restTakeBack(VN_UpdList *list, float time)
+void vn_restSetUsersPositions(VN_UpdList *list, float time)
 {
     std::vector<int32_t> starts = vn_updlistIndex(list)->starts;
     // Models that aren't evaluated stay on their planes.
@@ -132,7 +132,7 @@ void vn_restTakeBack(VN_UpdList *list, float time)
     }
 }
 
-void vn_restForgetOthers(VN_ElemDict *dict)
+void vn_restForgetUnused(VN_ElemDict *dict)
 {
     std::erase_if(vn_savedState(dict).rests, [=](const auto &rest) {
         return std::ranges::none_of(holders, [&](int relation) {
@@ -157,7 +157,7 @@ static bool isMovedOffItsKeys(__VN_Model *model)
     return false;
 }
 
-void vn_restNote(const VN_UpdNode &node)
+void vn_restNotePosition(const VN_UpdNode &node)
 {
     const bool isFormula = node.relation == VN_REL_EXPRESSION_LINK;
     const bool isCurve = node.relation == VN_ATTR_MODEL_TRANSLATION || node.relation == VN_REL_MODEL_PATH;
@@ -184,7 +184,7 @@ void vn_restNote(const VN_UpdNode &node)
         rest->second.own = model->trans;
 }
 
-bool vn_restIsLeft(const VN_UpdNode &node)
+bool vn_restIsUnchanged(const VN_UpdNode &node)
 {
     const vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
     const __VN_Model *model = vn_modelOf(&node);
@@ -201,14 +201,14 @@ VN_Vector vn_positionInCurves(const __VN_Model *model)
                : model->trans;
 }
 
-void vn_restNoteKeyed(const __VN_Model *model)
+void vn_restRecordKeyed(const __VN_Model *model)
 {
     vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
     if (const auto rest = rests.find(model); rest != rests.end())
         rest->second.driven = model->trans;
 }
 
-VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
+VN_Vector vn_usersTranslation(VN_ElemDict *dict, __VN_Model *model)
 {
     const vn_Rests &rests = vn_savedState(dict).rests;
     const auto rest = rests.find(model);
@@ -230,7 +230,7 @@ bool vn_isPlacedByScene(const __VN_Elem *elem)
            }));
 }
 
-void vn_restNoteMoved(VN_ElemDict *dict)
+void vn_restRecordMoved(VN_ElemDict *dict)
 {
     vn_Rests &rests = vn_savedState(dict).rests;
     if (rests.empty())
@@ -245,7 +245,7 @@ void vn_restNoteMoved(VN_ElemDict *dict)
     }
 }
 
-void vn_restTakeAlong(const __VN_Model *model, VN_Vector formerTranslation, const float change[4][4])
+void vn_restChangeFather(const __VN_Model *model, VN_Vector formerTranslation, const float change[4][4])
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!dict)

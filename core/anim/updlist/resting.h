@@ -43,21 +43,22 @@ std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node);
 
 // A model is put on its plane, or within its limits, from the position that the user gave it, so that a frame doesn't
 // depend on the one before. Call the first function before a list is evaluated, and the second after each of its nodes
-void vn_restTakeBack(VN_UpdList *list, float time);
-void vn_restNote(const VN_UpdNode &node);
-bool vn_restIsLeft(const VN_UpdNode &node); // whether such a model is where the last evaluation has put it
+void vn_restSetUsersPositions(VN_UpdList *list, float time);
+void vn_restNotePosition(const VN_UpdNode &node);
+bool vn_restIsUnchanged(
+    const VN_UpdNode &node); // whether such a model is where the last evaluation has put it
 
 // To be called after the whole scene was sorted. Models that no longer have a plane or limits stay where they are. Their
 // records are dropped, since another model may get the same address
-void vn_restForgetOthers(VN_ElemDict *dict);
+void vn_restForgetUnused(VN_ElemDict *dict);
 
 // The translation that the user gave the model. It is saved with the scene, so that frames are the same after a load
-VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model);
+VN_Vector vn_usersTranslation(VN_ElemDict *dict, __VN_Model *model);
 
 // The translation that curves or a path gave the model before its plane or limits moved it. If the user has moved it
 // since, or if nothing holds it: its present one
 VN_Vector vn_positionInCurves(const __VN_Model *model);
-void vn_restNoteKeyed(const __VN_Model *model); // its curves now contain its present translation
+void vn_restRecordKeyed(const __VN_Model *model); // its curves now contain its present translation
 
 // Whether the scene file stores the model's position: for roots, and for models below them that rest on a plane or have
 // limits. The file of their hierarchy only has the position there. Hands and feet have goals instead
@@ -65,11 +66,11 @@ bool vn_isPlacedByScene(const __VN_Elem *elem);
 
 // Takes the present position of models that the user has moved since the last evaluation as the one that the user gave
 // them. Call it before undo saves the present state
-void vn_restNoteMoved(VN_ElemDict *dict);
+void vn_restRecordMoved(VN_ElemDict *dict);
 
 // To be called after a model got another father, and with it another translation. Converts the position that the user
 // gave it; `change`: from the former axes to the new ones
-void vn_restTakeAlong(const __VN_Model *model, VN_Vector formerTranslation, const float change[4][4]);
+void vn_restChangeFather(const __VN_Model *model, VN_Vector formerTranslation, const float change[4][4]);
 
 // For undo, after it has put models back on their planes: exchanges the positions that the user gave them
 void vn_restExchange(VN_ElemDict *dict, vn_Rests &others);

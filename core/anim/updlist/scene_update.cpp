@@ -86,7 +86,7 @@ static void runNodes(VN_UpdList *list, float time)
     for (VN_UpdModel &model : vn_updlistIndex(list)->models)
         model.post = VN_UPDPOST_NONE;
 
-    vn_exprTakeBack(list); // needed if all is evaluated again because an effect has failed
+    vn_exprSetUsersValues(list); // needed if all is evaluated again because an effect has failed
     switchChains(list, time);
 
     // The list may change while a handler runs.
@@ -99,10 +99,10 @@ static void runNodes(VN_UpdList *list, float time)
                          isGeometryOfModel(*node) ? &vn_updlistIndex(list)->model(node->element)->post
                                                   : nullptr);
         if (i < list->count)
-            vn_restNote(list->nodes[i]);
+            vn_restNotePosition(list->nodes[i]);
     };
     const auto repeat = [&](const std::vector<int32_t> &parts) {
-        vn_exprTakeBack(list, parts);
+        vn_exprSetUsersValues(list, parts);
         std::ranges::for_each(parts, run);
     };
     for (int i = 0; i < list->count; ++i) {
@@ -117,7 +117,7 @@ static void runNodes(VN_UpdList *list, float time)
             repeat(vn_partsLeftBehind(list, i));
     }
     goals.solve();
-    vn_exprNoteShown(list);
+    vn_exprRecordShown(list);
 }
 
 namespace
@@ -195,10 +195,10 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     std::optional<vn_PassingTime> passing;
     if (isOutermost) {
         vn_endEditedRelations(list);
-        vn_exprTakeBack(list);
+        vn_exprSetUsersValues(list);
         passing.emplace(time);
         if (list)
-            vn_restTakeBack(list, time);
+            vn_restSetUsersPositions(list, time);
     }
     evaluate(list, time);
     VN_sceneUpdateDynamics(VN_glbAnim.simulating);
@@ -206,7 +206,7 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     if (!VN_glbAnim.customLock && vn_cusHasInstances())
         VN_cusSceneUpdate(time);
     if (isOutermost)
-        vn_noteSurfaces(list);
+        vn_rememberSurfaces(list);
     if (VN_ElemDict *dict = vn_currentDict(); dict && list == &dict->updList)
         noteEvaluation(vn_savedState(dict), time);
 
@@ -321,7 +321,7 @@ static void updateAsInSequence(VN_UpdList *list, float time, bool isEdited = fal
         return VN_updListUpdate(list, time);
 
     if (!RunningList::isRunning())
-        vn_exprTakeBack(list);
+        vn_exprSetUsersValues(list);
     const vn_PassingTime passing(time); // the user hasn't gone to these frames
     forgetMotion(*list);
     const bool isWhole = time == VN_frameToSec(VN_frameCurrent);

@@ -32,7 +32,7 @@ static VN_ARelation *findSymmetry(const VN_Relations &side, int partner)
     return nullptr;
 }
 
-std::vector<VN_ARelation *> vn_turnSymmetries(VN_ElemDict *dict, vn_Leader rule)
+std::vector<VN_ARelation *> vn_addTurnedSymmetries(VN_ElemDict *dict, vn_Leader rule)
 {
     std::vector<VN_ARelation *> turned;
     for (__VN_Elem *leader : vn_liveElements(dict->chapters[chapters::models])) {

@@ -15,4 +15,4 @@ enum class vn_Leader { AS_STORED, ANIMATED, SELECTED };
 // For a sort, adds relations of symmetries from the follower to the leader, like those of all other constraints. So
 // sorting puts a follower after its leader and before all that depends on the follower. Returns the stored relations,
 // which are switched off until the caller makes them active again
-std::vector<VN_ARelation *> vn_turnSymmetries(VN_ElemDict *dict, vn_Leader rule);
+std::vector<VN_ARelation *> vn_addTurnedSymmetries(VN_ElemDict *dict, vn_Leader rule);

@@ -579,7 +579,7 @@ void vn_anim3PtsConstrUpdate(VN_UpdNode *node, float time)
     auto *face = model->type == VN_MODELTYPE_FACE && model->nbdef > 0 ? static_cast<VN_Face *>(model->data[0])
                                                                       : nullptr;
     float inverse[4][4];
-    vn_intoPlacement(model->gmat, inverse);
+    vn_worldToPlacement(model->gmat, inverse);
     VN_vectorMultiplyMatrix(points, inverse, points, 3);
     if (face && bendThrough(face, points))
         VN_modelTouchGeometry(model);

@@ -81,7 +81,7 @@ static bool isHiddenAndUnused(const VN_UpdNode *node)
            !VN_elemdictIsElemUsed(elem, node->relation == VN_REL_MODEL_ENVELOPE);
 }
 
-bool vn_judgesItsInputs(int relation)
+bool vn_checksItsInputs(int relation)
 {
     return isOneOf(relation,
                    {VN_REL_POSITION_LIMIT, VN_REL_ROTATION_LIMIT, VN_REL_POSITION_CONSTRAINT,
@@ -102,7 +102,7 @@ int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime)
     *localTime = time;
     if (vn_isLeftOut(*node) || isHiddenAndUnused(node) || !node->active)
         return 0;
-    if (vn_judgesItsInputs(node->relation))
+    if (vn_checksItsInputs(node->relation))
         return 1;
 
     int inactive = 0;

@@ -20,7 +20,7 @@ bool vn_isLeftOut(const VN_UpdNode &node);
 
 // Whether the handler of this relation checks the state of each input itself. While such a relation is off, its object
 // is free. The others hold theirs as it was when they were switched off
-bool vn_judgesItsInputs(int relation);
+bool vn_checksItsInputs(int relation);
 
 // Calls visit(curve) for the active curves among a node's inputs
 template <class Visit>

@@ -46,7 +46,7 @@ void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vect
         return;
 
     float inverse[4][4];
-    vn_intoPlacement(model->father->gmat, inverse);
+    vn_worldToPlacement(model->father->gmat, inverse);
     VN_vectorMultiplyMatrix(point, inverse, point, 1);
 }
 
@@ -65,7 +65,7 @@ VN_Vector vn_modelPositionOnPath(const __VN_Model *model, const __VN_Model *path
     VN_Vector position = vn_movesByGoal(model) ? model->gtrs : model->trans;
     if (model->father && !vn_movesByGoal(model))
         VN_vectorMultiplyMatrix(&position, model->father->gmat, &position, 1);
-    vn_intoPlacement(path->gmat, back);
+    vn_worldToPlacement(path->gmat, back);
     VN_vectorMultiplyMatrix(&position, back, &point, 1);
     return point;
 }

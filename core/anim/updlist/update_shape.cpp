@@ -114,7 +114,7 @@ struct ClusterPoints {
 
 static void inverseOf(const float matrix[4][4], float inverse[4][4])
 {
-    vn_intoPlacement(matrix, inverse);
+    vn_worldToPlacement(matrix, inverse);
 }
 
 static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
@@ -129,7 +129,7 @@ static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
 }
 
 // Moves the cluster's points as if they belonged to the reference. A point in several clusters gets a share from each.
-static void carry(const ClusterPoints &points, const __VN_Model *reference, const VN_ClusCtrData *data)
+static void moveWithReference(const ClusterPoints &points, const __VN_Model *reference, const VN_ClusCtrData *data)
 {
     using Matrix = const float(*)[4];
     const Matrix toWorld = points.model->latdep->gmat, referenceToWorld = reference->latdep->gmat;
@@ -180,7 +180,7 @@ void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int withMatrix, float time)
         if (!reference || !cluster)
             continue;
         if (withMatrix)
-            carry({model, cluster}, reference, static_cast<VN_ClusCtrData *>(node->data));
+            moveWithReference({model, cluster}, reference, static_cast<VN_ClusCtrData *>(node->data));
         else
             gatherAt({model, cluster}, reference);
         if (model->type == VN_MODELTYPE_PATCH)

@@ -29,6 +29,6 @@ void vn_animWaveParamUpdate(VN_UpdNode *node, float time)
 
 float vn_drivenValue(fcurve *fcv, float time)
 {
-    vn_curveLetGo(fcv);
+    vn_curveDropSetValue(fcv);
     return fcv->held ? fcv->lastValue : VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE);
 }

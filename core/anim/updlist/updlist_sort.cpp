@@ -374,7 +374,7 @@ static bool sortWithImplicit(VN_ElemDict *dict, vn_Leader rule, auto sort)
     auto state = std::tie(dict->updList.dirty, dict->localUpdList.dirty, dict->modified, dict->changes);
     const std::tuple<int, int, int, int> before = state;
     VN_dbCheckExtraUnToldRelation(dict, /*add=*/1);
-    const std::vector<VN_ARelation *> turned = vn_turnSymmetries(dict, rule);
+    const std::vector<VN_ARelation *> turned = vn_addTurnedSymmetries(dict, rule);
     const bool sorted = sort();
     for (VN_ARelation *stored : turned)
         stored->active = 1;
@@ -406,8 +406,8 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
     finish(dict, list, walkOnly);
     if (!walkOnly && !selectedOnly) {
         vn_updlistIndex(list)->visits = std::move(visits);
-        vn_restForgetOthers(dict);
-        vn_exprForgetOthers(dict);
+        vn_restForgetUnused(dict);
+        vn_exprForgetUnused(dict);
     }
     return 1;
 }

@@ -142,7 +142,7 @@ static vn_NurbsSrfPtr surfaceBetween(const Borders &borders, int uniformity)
 
     srf->noPoints = columns * rows;
     for (int j = 0; j < rows; ++j) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         for (int i = 0; i < columns; ++i) {
             const double u = double(i) / (columns - 1), v = double(j) / (rows - 1);
             const auto blend = [&](double VN_NurbsPoint::*c) {

@@ -65,7 +65,7 @@ static std::vector<Image> imagesOf(const std::vector<vn_TrimCutter> &cutters, co
                 images.back().pieces[0].push_back(curve.pieces[0][0]);
             for (std::vector<VN_Dpoint2D> &piece : images.back().pieces)
                 for (VN_Dpoint2D &point : piece)
-                    point = vn_inSquare(*surface, point);
+                    point = vn_toUnitSquare(*surface, point);
         }
     }
     return images;
@@ -77,7 +77,7 @@ static std::vector<Image> imagesAlong(const __VN_NurbsCrv &drawn, std::vector<Im
                                       const VN_NurbsSrf &surface)
 {
     constexpr double NEAR = 0.005, SAME = 1e-9, LEAST_SHARE = 0.02;
-    const auto at = [&](int i) { return vn_inSquare(surface, {drawn.points[i].x, drawn.points[i].y}); };
+    const auto at = [&](int i) { return vn_toUnitSquare(surface, {drawn.points[i].x, drawn.points[i].y}); };
     double total = 0;
     std::vector<double> distances(images.size());
     for (int i = 1; i < drawn.dir.noPoints && !images.empty(); ++i) {
@@ -126,7 +126,7 @@ static __VN_TrimmingData *copyOf(const __VN_TrimmingData &data)
     return copy;
 }
 
-VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN_NurbsCrv &drawn)
+VN_NurbsSrf *vn_trimRemoveCurve(__VN_Model *trimmed, surfaceOpType kind, const __VN_NurbsCrv &drawn)
 {
     __VN_Model *source;
     std::vector<vn_TrimCutter> cutters = vn_trimCuttersOf(trimmed, &source);

@@ -71,7 +71,7 @@ static std::vector<Ring> ringsOf(__VN_Model *const *sections, int count, int sub
         return rings;
     }
     for (int i = 0; i < count; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         rings.push_back(ringOf(sections[i], subdivision));
     }
     return rings;
@@ -126,7 +126,7 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, const vn_SkinMeshS
     }
     mesh->nbPolygons = caps;
     for (int strip = 0; strip < strips; ++strip) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         const int from = strip * size, to = (strip + 1) % count * size;
         for (int i = 0; i < across; ++i) {
             const int next = (i + 1) % size;

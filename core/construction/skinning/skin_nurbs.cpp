@@ -185,7 +185,7 @@ static vn_NurbsSrfPtr surfaceThrough(const std::vector<__VN_NurbsCrv *> &section
     const int columns = srf->uDir.noPoints;
     std::vector<VN_NurbsPoint> points(sections.size()), controls(size_t(through.controls()));
     for (int column = 0; column < columns; ++column) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         for (size_t i = 0; i < sections.size(); ++i)
             points[i] = sections[i]->points[column];
         through.solve(points.data(), controls.data());
@@ -250,9 +250,9 @@ static VN_NurbsSrf *finish(vn_NurbsSrfPtr srf, __VN_SkinningData *data)
     return srf.release();
 }
 
-VN_NurbsSrf *VN_skin2NurbsFarin(__VN_Model **models, int count, __VN_SkinningData *data, int close)
+VN_NurbsSrf *VN_skin2NurbsFarin(__VN_Model **sections, int count, __VN_SkinningData *data, int close)
 {
-    return count < 2 ? nullptr : finish(surfaceThrough(sectionsOf(models, count), data, close != 0), data);
+    return count < 2 ? nullptr : finish(surfaceThrough(sectionsOf(sections, count), data, close != 0), data);
 }
 
 // Smoother surfaces near the sections: quadratic curves are fitted to the columns of a surface that passes through
@@ -280,7 +280,7 @@ static vn_NurbsSrfPtr surfaceNear(const Sections &sections, const __VN_SkinningD
     const vn_NurbsSrfPtr base = surfaceThrough(sections, data, /*close=*/false);
     Sections columns;
     for (int i = 0; base && i < base->uDir.noPoints; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         columns.add(fittedColumn(*base, i, data->ANY_SIZE));
     }
     if (!makeAlike(columns.curves))

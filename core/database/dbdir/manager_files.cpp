@@ -46,7 +46,8 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
     if (!mayWrite(db, list))
         return outside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
     if (!outside && chapter == chapters::scenes) {
-        return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, /*copy=*/0, 1,
+        return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, /*copy=*/0,
+                                       /*del=*/1,
                                        /*pics=*/0, sceneOnly, /*remote=*/0, /*ask=*/0, /*force=*/0,
                                        /*rename=*/0, nullptr);
     }

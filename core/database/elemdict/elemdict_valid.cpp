@@ -225,8 +225,8 @@ bool DictCheck::checkNames(int chapter)
 // ---- Relations: each must have a copy at both ends ----
 
 // A hash of a relation that is the same for both copies.
-static uint64_t mark(int srcChapter, int source, int srcGroup, int dstChapter, int dest, int dstGroup,
-                     const VN_ARelation &rel)
+static uint64_t relationHash(int srcChapter, int source, int srcGroup, int dstChapter, int dest, int dstGroup,
+                             const VN_ARelation &rel)
 {
     uint64_t hash = 0;
     for (const int value : {srcChapter, source, srcGroup, dstChapter, dest, dstGroup, rel.id, rel.serial}) {
@@ -251,8 +251,9 @@ bool DictCheck::checkCopies()
                         for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
                             if (search && !hasCopy(chapter, i, fwd, group, rel))
                                 return false;
-                            sum += fwd ? mark(chapter, i, group, rel.chapter, rel.elem, rel.group, rel)
-                                       : -mark(rel.chapter, rel.elem, rel.group, chapter, i, group, rel);
+                            sum +=
+                                fwd ? relationHash(chapter, i, group, rel.chapter, rel.elem, rel.group, rel)
+                                    : -relationHash(rel.chapter, rel.elem, rel.group, chapter, i, group, rel);
                         }
                 }
             }

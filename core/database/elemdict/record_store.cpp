@@ -9,12 +9,12 @@
 
 #ifdef __SANITIZE_ADDRESS__ // detects the use of freed records only if each has its own block
 
-void *RecordStore::take()
+void *RecordStore::allocate()
 {
     return malloc(size);
 }
 
-void RecordStore::give(void *record)
+void RecordStore::release(void *record)
 {
     free(record);
 }
@@ -37,7 +37,7 @@ bool RecordStore::takeBlock()
     return true;
 }
 
-void *RecordStore::take()
+void *RecordStore::allocate()
 {
     const std::lock_guard guard(lock);
     if (freed)
@@ -47,7 +47,7 @@ void *RecordStore::take()
     return std::exchange(unused, unused + size);
 }
 
-void RecordStore::give(void *record)
+void RecordStore::release(void *record)
 {
     const std::lock_guard guard(lock);
     freed = new (record) FreeRecord{freed};

@@ -11,8 +11,8 @@ class RecordStore
   public:
     explicit RecordStore(size_t recordSize) : size(recordSize) {}
 
-    void *take(); // uninitialized; null: out of memory
-    void give(void *record);
+    void *allocate(); // uninitialized; null: out of memory
+    void release(void *record);
 
   private:
     struct FreeRecord {

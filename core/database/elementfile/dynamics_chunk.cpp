@@ -85,6 +85,6 @@ void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model)
         replace(model->jntVars, VN_dynajntvarAllocate());
     }
     if ((!isJoint || model->role == VN_ALGO_DYN_MODEL) && !model->chnVars)
-        model->chnVars = VN_dynachnvarAllocate(0);
+        model->chnVars = VN_dynachnvarAllocate(/*posLock=*/0);
     replace(model->kineInfo, VN_modelKineStateAllocate());
 }

@@ -6,8 +6,8 @@
 FileRows::FileRows(const BinaryReader &in, int64_t count, size_t size)
 {
     struct stat status;
-    const int number = fileno(in.file);
-    if (in.ended || count <= 0 || count > INT32_MAX || number < 0 || fstat(number, &status) != 0 ||
+    const int descriptor = fileno(in.file);
+    if (in.ended || count <= 0 || count > INT32_MAX || descriptor < 0 || fstat(descriptor, &status) != 0 ||
         !S_ISREG(status.st_mode))
         return;
 
@@ -15,7 +15,7 @@ FileRows::FileRows(const BinaryReader &in, int64_t count, size_t size)
     fileSize = status.st_size;
     if (start < 0 || start + count * int64_t(size) > fileSize)
         return;
-    file = number;
+    file = descriptor;
     this->count = count;
     this->size = size;
 }

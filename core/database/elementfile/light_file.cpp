@@ -163,23 +163,23 @@ static void writeField(RecordWriter &out, int code, const light &lig)
         sunField(out, code, lig.sun ? *lig.sun : noSun);
 }
 
-int VN_lightBinaryWrite(FILE *file, light *lig, __VN_GrafNode *)
+int VN_lightBinaryWrite(FILE *file, light *source, __VN_GrafNode *)
 {
-    if (!lig)
+    if (!source)
         return 0;
 
     RecordWriter out{{file, VN_versionOutput}};
     for (const LightFields &fields : fieldsWritten) {
-        if (fields.kind != 0 && fields.kind != lig->type)
+        if (fields.kind != 0 && fields.kind != source->type)
             continue;
         for (const uint16_t code : fields.codes) {
             out.write<uint16_t>(code);
-            writeField(out, code, *lig);
+            writeField(out, code, *source);
         }
     }
-    if (lig->userData) {
+    if (source->userData) {
         out.write<uint16_t>(userData);
-        vn_userDataBlockWrite(out, lig->userData);
+        vn_userDataBlockWrite(out, source->userData);
     }
     out.write<uint16_t>(0);
     return !out.refused;
@@ -305,11 +305,11 @@ int VN_lightBinaryRead(FILE *file, light **slot)
     return 1;
 }
 
-bool VN_lightWriteBinaryFile(const char *name, float version, light *lig)
+bool VN_lightWriteBinaryFile(const char *name, float version, light *source)
 {
     ElementOutput target(name, ".lig");
     return target.file() && vn_newheaderBinaryWrite(target.file(), lightMagic, version, nullptr) &&
-           VN_lightBinaryWrite(target.file(), lig) && target.keep();
+           VN_lightBinaryWrite(target.file(), source) && target.keep();
 }
 
 light *VN_lightReadBinaryFile(const char *name)

@@ -268,7 +268,7 @@ static void takeChainSettings(RecordReader &in, __VN_Model *model)
         return;
     }
     if (!model->chnVars)
-        model->chnVars = VN_dynachnvarAllocate(0);
+        model->chnVars = VN_dynachnvarAllocate(/*posLock=*/0);
     if (!model->chnVars)
         return;
     model->chnVars->freeze = in.next<int32_t>();
@@ -669,7 +669,7 @@ static void settleSkins(const std::unordered_set<__VN_Model *> &bound)
     }
     vn_envelopPointsChanged();
     for (__VN_Model *skin : skins) {
-        vn_skinFollows(skin);
+        vn_skinBegins(skin);
         VN_envelopCompUpdate(skin);
     }
 }

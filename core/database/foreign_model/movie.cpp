@@ -54,7 +54,7 @@ static const char *readFile(Words &words, File *file)
             !words.readNumber(&position.z))
             return invalid;
     for (; polygons > 0; --polygons) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         std::vector<int> corners;
         for (int corner = 1; corner > 0;) {
             if (!words.readNumber(&corner) || corner == 0 || corner > nbVertices || corner < -nbVertices)

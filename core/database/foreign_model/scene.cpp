@@ -170,7 +170,7 @@ bool vn_sceneWriteWavefront(const char *name, const char *path)
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         __VN_Model *model = vn_modelOf(node);
         if (model && node->display != VN_SHOW_HIDDEN && vn_hasSurfaceOrCurve(model) &&
-            model->role != VN_ALGO_CUS_ICON && !vn_isControl(model))
+            model->role != VN_ALGO_CUS_ICON && !vn_isControlVolume(model))
             writer.add(model, {.patchesAsMeshes = true});
     }
 

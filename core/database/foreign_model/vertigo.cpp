@@ -67,7 +67,7 @@ VN_Mesh *vn_readVertigoModel(const char *path)
 
     std::vector<std::vector<int>> faces; // corners of each face, with -1 before each hole
     while (!words.atEnd()) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         const std::string_view word = words.next();
         if (word == "#") {
             words.skipLine();
@@ -141,7 +141,7 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
             vn_decimals(model, mesh->nbVertices, [&](int i) { return mesh->vertices[i].position; });
         fputs("object polygon\n    vertices", file);
         for (int i = 0; i < mesh->nbVertices; ++i) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             const VN_Dvector position = vn_worldPosition(model, mesh->vertices[i].position);
             fprintf(file, " (%.*f %.*f %.*f)%s", decimals, position.x, decimals, position.y, decimals,
                     position.z, i % 2 ? "\n        " : "");
@@ -149,7 +149,7 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
         fputs("\n", file);
         const bool mirrored = vn_isMirrored(model);
         for (int k = 0; k < mesh->nbPolygons; ++k) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             fprintf(file, "# Face %d:\n    face", k);
             writeCorners(file, mesh->polygons[k], mirrored);
             fputs("\n", file);

@@ -610,7 +610,7 @@ bool Reader::readStatement(std::string_view keyword, std::string_view text)
 bool Reader::read()
 {
     while (!rest.empty()) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         std::string_view text = nextLine();
         text.remove_prefix(std::min(text.size(), text.find_first_not_of(blanks)));
         std::string joined; // positions and normals may continue in the next line, like corners

@@ -479,7 +479,7 @@ __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
     for (int i = 0; i < int(file.elements.size()); ++i) {
         if (isEmpty(file.elements[i]))
             continue;
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         __VN_Model *model = makeModel(file, file.elements[i], orderMeshes != 0);
         if (!model)
             return nullptr;

@@ -195,7 +195,7 @@ std::vector<int> WavefrontWriter::writeNormals(const __VN_Model *model, const VN
     const VN_Vector *last = nullptr;
     const int before = nbNormals;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
             const VN_Vector &normal = mesh->polygons[i].nodes[k].normal;
             if (!last || last->x != normal.x || last->y != normal.y || last->z != normal.z) {
@@ -274,7 +274,7 @@ void WavefrontWriter::writeFaces(const __VN_Model *model, const VN_Mesh *mesh,
     const bool mirrored = vn_isMirrored(model);
     int smooth = -1;
     for (int i = 0, corner = 0; i < mesh->nbPolygons; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         const VN_Polygon &polygon = mesh->polygons[i];
         const int index =
             owner == model && polygon.material > 0 && polygon.material < model->nbMtrl ? polygon.material : 0;
@@ -305,9 +305,10 @@ void WavefrontWriter::writeFaces(const __VN_Model *model, const VN_Mesh *mesh,
 void WavefrontWriter::writeMesh(const __VN_Model *model, const VN_Mesh *mesh)
 {
     writeVertices(model, mesh->nbVertices, [&](int i) { return mesh->vertices[i].position; });
-    const std::vector<int> normalOf = writeNormals(model, mesh), placeOf = writeTextureCoordinates(mesh);
+    const std::vector<int> normals = writeNormals(model, mesh),
+                           textureNumbers = writeTextureCoordinates(mesh);
     writeGroup(model);
-    writeFaces(model, mesh, placeOf, normalOf);
+    writeFaces(model, mesh, textureNumbers, normals);
     if (mesh->nbPolygons == 0 && mesh->nbVertices > 0) {
         statements += "p";
         for (int i = 0; i < mesh->nbVertices; ++i) {

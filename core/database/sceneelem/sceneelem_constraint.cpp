@@ -63,7 +63,7 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
     if (id == VN_REL_TANGENT_CONSTRAINT)
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, secondRule);
     if (__VN_Model *model = vn_modelOf(item, itemType))
-        vn_invKinTakeAlong(model);
+        vn_invKinInvalidateFollowers(model);
 
     return 1;
 }

@@ -87,7 +87,7 @@ void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmD
 {
     relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, /*rule=*/1, data);
     for (__VN_Model *each : {model, reference}) // either of them may depend on the other
-        vn_invKinTakeAlong(each);
+        vn_invKinInvalidateFollowers(each);
 }
 
 void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id)
@@ -95,7 +95,7 @@ void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN
     for (__VN_Model *point : {a, b, c})
         if (point)
             relate(vn_edModelIndex(model), vn_edModelIndex(point), id);
-    vn_invKinTakeAlong(model);
+    vn_invKinInvalidateFollowers(model);
 }
 
 static int vn_edFittingRelationId(int curve, int branch)
@@ -121,8 +121,8 @@ void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
     const int id = vn_edFittingRelationId(curve, branch);
     __VN_Elem *elem = vn_elementOf(model);
     if (VN_ARelation *relation =
-            elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, /*chapter=*/-1, 0) : nullptr)
-        vn_edRemoveSwitch(relation, model, chapters::models);
+            elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, /*chapter=*/-1, /*n=*/0) : nullptr)
+        vn_edRemoveSwitchCurve(relation, model, chapters::models);
     removeRelations(vn_edModelIndex(model), id);
 }
 

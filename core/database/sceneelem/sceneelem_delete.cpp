@@ -98,7 +98,7 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
         return;
 
     VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1);
-    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, /*freeSlot=*/1);
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, /*del=*/1, nullptr, nullptr, /*freeSlot=*/1);
 
     // If elements can't be deleted at the moment, the element stays, but loses its object.
     if (elem->deleteState != VN_ELEM_FREE)
@@ -129,7 +129,7 @@ static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root, __VN_Elem *
         if (!model)
             continue;
 
-        vn_edModelTakeBackAppearance(model);
+        vn_edModelRestoreAppearance(model);
         const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
         changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index,
                     /*del=*/false, model, node, /*freeSlot=*/false);
@@ -168,7 +168,7 @@ static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
         restoreSubModels(dict, node, VN_elemdictGetElem(dict, chapters::models, index));
         __VN_Model *model = vn_modelOf(node);
         if (model)
-            vn_edModelTakeBackAppearance(model);
+            vn_edModelRestoreAppearance(model);
         if (model && !model->father)
             VN_dbConvertModelInternals2DB(model, /*force=*/1);
     } else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS && node->type != VN_GRAF_SPOT) {

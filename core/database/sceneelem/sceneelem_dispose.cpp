@@ -131,12 +131,12 @@ int VN_edDisposeTexture2D(__VN_LclMap *texture)
         for (__VN_Elem *user : usersOf(elem, relation, VN_CHAP_MATERIALS))
             VN_texture2Dldisassociate(vn_materialOf(user), texture, VN_ACCEPT_MISSING);
 
-    vn_edTexture2DLeave(texture);
+    vn_edTexture2DRemoveElem(texture);
     VN_txt2dDispose(nullptr, &texture);
     return 1;
 }
 
-void vn_edTexture2DLeave(__VN_LclMap *texture)
+void vn_edTexture2DRemoveElem(__VN_LclMap *texture)
 {
     VN_global2dMapRemove(&texture->mapEntry);
     disposeTextureShader(texture->shader);
@@ -163,12 +163,12 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture)
     for (__VN_Elem *user : usersOf(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS))
         VN_texture3Dldisassociate(vn_materialOf(user), texture, VN_KEEP_RELATION);
 
-    vn_edTexture3DLeave(texture);
+    vn_edTexture3DRemoveElem(texture);
     VN_txt3dFree(nullptr, texture);
     return 1;
 }
 
-void vn_edTexture3DLeave(__VN_Texture3D *texture)
+void vn_edTexture3DRemoveElem(__VN_Texture3D *texture)
 {
     VN_edDisposeUDF(texture->udf, chapters::texture3DShaders);
     if (__VN_Elem *elem = vn_elementOf(texture))
@@ -203,7 +203,7 @@ void VN_edDisposeShape(__VN_Model *model)
 void VN_edDisposeLattice(__VN_Model *model, int branch)
 {
     if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr)) {
-        vn_edRemoveSwitches(elem, chapters::lattices);
+        vn_edRemoveSwitchCurves(elem, chapters::lattices);
         removeElementOf(VN_CHAP_LATTICES, elem->data);
     }
 }
@@ -292,7 +292,7 @@ void vn_edModelReleaseAppearance(__VN_GrafNode *node)
     }
 }
 
-void vn_edModelTakeBackAppearance(__VN_Model *model)
+void vn_edModelRestoreAppearance(__VN_Model *model)
 {
     if (!(model->flags & VN_MARK_RELEASED))
         return;

@@ -186,7 +186,7 @@ void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter)
 static void keepPlacement(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
     elem->hasSrt = 1;
-    const VN_Vector values[] = {model->scal, model->vrot, vn_placeBeforePlane(dict, model)};
+    const VN_Vector values[] = {model->scal, model->vrot, vn_usersTranslation(dict, model)};
     static_assert(sizeof values == sizeof elem->srt);
     memcpy(elem->srt, values, sizeof values);
 }

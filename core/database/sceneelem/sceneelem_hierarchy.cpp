@@ -54,7 +54,7 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, i
         if (!relation || VN_modelIsFather(head, vn_modelOf(plane)))
             continue;
         history::Switch activation(relation);
-        vn_edRemoveSwitch(relation, former->data, chapters::models);
+        vn_edRemoveSwitchCurve(relation, former->data, chapters::models);
         VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, plane->index, id);
         if (relationOf(headElem)) // the head had this constraint already
             continue;
@@ -97,14 +97,14 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
     }
 }
 
-void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
+void VN_edLinkModel(__VN_GrafNode *parent, __VN_GrafNode *child)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!dict || !parentNode || !childNode)
+    if (!dict || !parent || !child)
         return;
 
-    __VN_Model *parentModel = vn_modelOf(parentNode);
-    __VN_Elem *childElem = vn_elementOf(vn_modelOf(childNode));
+    __VN_Model *parentModel = vn_modelOf(parent);
+    __VN_Elem *childElem = vn_elementOf(vn_modelOf(child));
     const __VN_Elem *parentElem = vn_elementOf(parentModel),
                     *headElem = vn_elementOf(VN_modelRoot(parentModel));
     if (!childElem || !parentElem || !headElem || !headElem->listNode)

@@ -171,7 +171,7 @@ void vn_elemdictKeepCameras(VN_ElemDict *dict)
 
     for (__VN_Elem *elem : vn_liveElements(cameras))
         if (elem->isNew == VN_ELEM_ENTERED)
-            vn_relPassOn(dict, chapters::cameras, elem, kept[isCamera(elem)]);
+            vn_relRedirect(dict, chapters::cameras, elem, kept[isCamera(elem)]);
     removeCameras(dict, /*entered=*/true);
 }
 

@@ -397,21 +397,21 @@ void writeRelation(const Description &scene, int chapter, const RelationIndex &r
         fprintf(scene.file, "%s %s %s ", elem->listNode->fullName, end->listNode->fullName,
                 VN_reldictGetRelName(scene.rd, rel->id));
     } else {
-        vn_outIvalue(scene.file, elem->dscId);
-        vn_outIvalue(scene.file, end->dscId);
-        vn_outIvalue(scene.file, rel->id);
+        vn_writeInt(scene.file, elem->dscId);
+        vn_writeInt(scene.file, end->dscId);
+        vn_writeInt(scene.file, rel->id);
     }
 
     const int rule = ruleNumber(scene, chapter, elem, relationIndex.group, relationIndex.relation);
     if (!rel->active)
         put(scene.file, "NOTACT ");
     if (rule > 1)
-        vn_outIvalue(scene.file, rule);
+        vn_writeInt(scene.file, rule);
     if (rule == 1 || rel->id == VN_REL_CUSTOM_EFFECT)
         writeData(scene, chapter, elem, rel);
 
     if (rel->id == VN_REL_SHADER_REFERENCE)
-        vn_outIvalue(scene.file, rel->serial);
+        vn_writeInt(scene.file, rel->serial);
     else if (isCompound(rel->id))
         writeFollowing(scene, group, relationIndex.relation);
     else if (isCurve)
@@ -498,11 +498,11 @@ void keepGoal(__VN_Elem *elem, __VN_Model *model)
 void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
 {
     indent(file);
-    vn_outIvalue(file, elem->dscId);
+    vn_writeInt(file, elem->dscId);
     put(file, "SCHEM ");
-    vn_outFvalue(file, elem->schemX);
-    vn_outFvalue(file, elem->schemY);
-    vn_outIvalue(file, elem->schemHidden);
+    vn_writeFloat(file, elem->schemX);
+    vn_writeFloat(file, elem->schemY);
+    vn_writeInt(file, elem->schemHidden);
     if (elem->schemFlags & placedByUser)
         put(file, "USR ");
     VN_dbWriteElementWireColor(elem, file);
@@ -511,7 +511,7 @@ void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
     if (isGoal || (placed && elem->hasSrt)) {
         put(file, isGoal ? "GOAL " : "SRT ");
         for (const float value : std::span(elem->srt, isGoal ? 3 : 9))
-            vn_outFvalue(file, value + 0.0f); // makes zeros positive
+            vn_writeFloat(file, value + 0.0f); // makes zeros positive
     }
     if (isGoal && elem->sharedFile != 0)
         fprintf(file, "SHARED %" PRIx64 " ", elem->sharedFile);

@@ -70,13 +70,13 @@ int VN_elemdictWriteExpressions(const char *path, VN_ElemDict *dict)
     return output.keep();
 }
 
-int VN_writeAnExpression(const char *path, const char *name, VN_Expression *expression)
+int VN_writeAnExpression(const char *path, const char *name, VN_Expression *expr)
 {
     NewFile target(path);
     if (!target.file())
         return 0;
     VN_dbfileWriteAscHeader(target.file(), VN_versionOutput, expressionTag);
-    return writeExpression(target.file(), name, expression) && target.keep();
+    return writeExpression(target.file(), name, expr) && target.keep();
 }
 
 VN_Expression *VN_expressionLoad(const char *path)

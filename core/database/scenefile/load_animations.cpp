@@ -23,7 +23,7 @@ VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path)
         vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Cannot open file %s", path);
         return nullptr;
     }
-    VN_HierAnim *anim = VN_hieranimAllocate(0);
+    VN_HierAnim *anim = VN_hieranimAllocate(/*chapter=*/0);
     if (!anim)
         return nullptr;
 

@@ -432,7 +432,7 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     for (__VN_Elem *elem : vn_liveElements(list)) { // includes elements that a reader adds within the loop
         if (!needsReading(elem))
             continue;
-        if (load.kind == VN_CHAP_MODELS && vn_isGivenUp())
+        if (load.kind == VN_CHAP_MODELS && vn_isWorkStopped())
             return;
         showProgress(dict->chapters[chapter], elem, ++number, count);
         readElement(load, elem, ahead ? ahead->fileOf(elem->index) : nullptr);
@@ -464,7 +464,7 @@ void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool replacesScene)
     const VN_KeepThreads threads;
     VN_dialogInProgressOpen("Read Elements");
     readChapter(dict, db, chapters::models);
-    if (vn_isGivenUp())
+    if (vn_isWorkStopped())
         return VN_dialogInProgressClose();
     prepareViews();
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
@@ -483,7 +483,7 @@ void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
     readElements(dict, db, VN_glbSchem.loading);
 }
 
-void vn_elemdictReadBeside(VN_ElemDict *dict, VN_DbInfo *db)
+void vn_elemdictReadAddedScene(VN_ElemDict *dict, VN_DbInfo *db)
 {
     readElements(dict, db, /*replacesScene=*/false);
 }

@@ -10,7 +10,7 @@ struct __VN_Material;
 struct __VN_Model;
 
 // Does the work of VN_elemdictReadElements for a scene that is added to another one, whose views and shaders stay
-void vn_elemdictReadBeside(VN_ElemDict *dict, VN_DbInfo *db);
+void vn_elemdictReadAddedScene(VN_ElemDict *dict, VN_DbInfo *db);
 
 // --- Steps of VN_elemdictReadElements (load_steps.h), which reads the objects of all loaded elements
 
@@ -22,9 +22,10 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root);
 void vn_elemdictFollowModels(VN_ElemDict *dict);
 
 // The next model of a traversal of `start`, its descendants, and its later siblings with theirs. Null: end
-__VN_Model *vn_modelNextBeside(const __VN_Model *start, __VN_Model *model);
+__VN_Model *vn_modelNextWithSiblings(const __VN_Model *start, __VN_Model *model);
 
-// The first node with this name that has no element from this load yet, in the order of vn_modelNextBeside. Null: none
+// The first node with this name that has no element from this load yet, in the order of vn_modelNextWithSiblings.
+// Null: none
 __VN_Model *vn_modelFindNodeByName(VN_ElemDict *dict, __VN_Model *start, const char *name);
 
 // "The model vase (MODELS/vase.1-0)", for messages

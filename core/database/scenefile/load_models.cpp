@@ -31,7 +31,7 @@ static bool isFree(VN_ElemDict *dict, const __VN_Model *model)
     return !elem || elem->isNew != VN_ELEM_ENTERED || !elem->data;
 }
 
-__VN_Model *vn_modelNextBeside(const __VN_Model *start, __VN_Model *model)
+__VN_Model *vn_modelNextWithSiblings(const __VN_Model *start, __VN_Model *model)
 {
     if (model->son)
         return model->son;
@@ -44,7 +44,7 @@ __VN_Model *vn_modelNextBeside(const __VN_Model *start, __VN_Model *model)
 template <class Visit>
 static __VN_Model *eachNode(__VN_Model *start, Visit visit)
 {
-    for (__VN_Model *node = start; node; node = vn_modelNextBeside(start, node)) {
+    for (__VN_Model *node = start; node; node = vn_modelNextWithSiblings(start, node)) {
         if (!node->name)
             vn_printMessage(VN_SEVERITY_WARNING, "A model node has a NULL name!\n");
         else if (visit(node))

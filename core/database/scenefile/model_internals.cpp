@@ -81,7 +81,7 @@ static void convertAppearance(__VN_Model *model, bool force)
 
 void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy)
 {
-    for (__VN_Model *node = model; node; node = hierarchy ? vn_modelNextBeside(model, node) : nullptr)
+    for (__VN_Model *node = model; node; node = hierarchy ? vn_modelNextWithSiblings(model, node) : nullptr)
         convertAppearance(node, force != 0);
 }
 
@@ -129,6 +129,6 @@ static void convertInternals(__VN_Model *model, bool force)
 
 void VN_dbConvertModelInternals2DB(__VN_Model *model, int force)
 {
-    for (__VN_Model *node = model; node; node = vn_modelNextBeside(model, node))
+    for (__VN_Model *node = model; node; node = vn_modelNextWithSiblings(model, node))
         convertInternals(node, force != 0);
 }

@@ -608,7 +608,7 @@ static void addPlacesBeforePlanes(VN_ElemDict *dict, std::vector<uint64_t> &dige
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
 {
     const vn_WithoutMergedMaterials unmerged(dict);
-    const vn_UsersValues values(dict);
+    const vn_WithUsersValues values(dict);
     std::optional<vn_WithoutTime> asSaved(std::in_place, dict, vn_WithoutTime::SAVE);
     const WithoutAnimation withoutAnimation(dict);
     vn_SceneDigest scene;
@@ -658,7 +658,7 @@ std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_
     std::vector<uint64_t> digests(elems.size());
     if (elems.empty())
         return digests;
-    const vn_UsersValues values(dict);
+    const vn_WithUsersValues values(dict);
     const vn_WithoutTime asSaved(dict, vn_WithoutTime::SAVE);
     const WithoutAnimation withoutAnimation(dict);
     for (size_t i = 0; i < elems.size(); ++i) {

@@ -289,9 +289,9 @@ static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> 
         const bool hadFile = elem->isNew != VN_ELEM_MADE || vn_isFileOfScene(chapter);
         NextFile file = {elem, hadFile && elem->listNode->vers ? atoi(elem->listNode->vers) : 0};
         const VN_SaveAnswer answer =
-            vn_isGivenUp() ? VN_SAVE_CANCEL
-                           : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db, save.ask,
-                                               /*renameHierarchy=*/1, &versions, &file.superfluous);
+            vn_isWorkStopped() ? VN_SAVE_CANCEL
+                               : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db, save.ask,
+                                                   /*renameHierarchy=*/1, &versions, &file.superfluous);
         if (answer == VN_SAVE_CANCEL)
             return false;
         if (answer == VN_SAVE_ELEMENT)
@@ -456,7 +456,7 @@ static Outcome writeBatch(Save &save, const Batch &batch)
     VN_dialogInProgressSetTexts(isAnimation(batch.chapter) ? "Save Elements" : "Saving Elements", "");
     size_t done = 0;
     for (const NextFile &file : batch.files) {
-        if (vn_isGivenUp())
+        if (vn_isWorkStopped())
             return Outcome::cancelled;
         VN_dialogInProgressSet((label + file.elem->listNode->fullName).c_str(),
                                float(++done) * 100 / float(batch.files.size()));
@@ -564,7 +564,7 @@ void vn_tellSaveFailure(int reason)
 static bool saveElements(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, bool backup, int chapter,
                          int *ask, SceneSteps *scene)
 {
-    const vn_UsersValues users(dict);
+    const vn_WithUsersValues users(dict);
     Save save = {dict, db, selectedOnly, backup, chapter, ask, std::nullopt};
     save.scene = scene;
     const Outcome outcome = saveAll(save);

@@ -293,7 +293,7 @@ static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
     });
     for (__VN_Elem *setup : unread)
         setup->isNew = VN_ELEM_SETTLED;
-    vn_elemdictReadBeside(dict, db);
+    vn_elemdictReadAddedScene(dict, db);
     for (__VN_Elem *setup : unread)
         setup->isNew = VN_ELEM_ENTERED;
 }
@@ -306,7 +306,7 @@ static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, bool wholeScene, bool 
         vn_elemdictRemoveExtraCam(dict);
         VN_elemdictReadElements(dict, db);
     }
-    if (vn_isGivenUp())
+    if (vn_isWorkStopped())
         return;
     vn_elemdictFollowModels(dict);
     if (!wholeScene)
@@ -458,7 +458,7 @@ static void updateEditors(VN_ElemDict *dict, bool wholeScene, bool joinsScene)
         VN_schemComputeHierarchiesBBox(dict);
     }
     if (VN_chnGetChannelSetup())
-        VN_chnUpdateItems(1);
+        VN_chnUpdateItems(/*newOnly=*/1);
     if (!VN_standaloneRenderer && wholeScene)
         VN_sprdRemoveExtraSetups(dict);
 
@@ -536,7 +536,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
                 vn_waveFollowRate(vn_waveOf(elem), rate);
         });
     VN_glbSchem.loading = 0;
-    const bool isRead = rate > 0 && !vn_isGivenUp();
+    const bool isRead = rate > 0 && !vn_isWorkStopped();
     if (!isRead)
         dropNewElements(dict);
     VN_addInDictionary = 1;
@@ -571,7 +571,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     if (!joinsOthers && (!VN_standaloneRenderer || vn_savedState(dict).hasCutFiles))
         vn_noteAllSaved();
     vn_noteStandIns(dict);
-    vn_checkScene(true);
+    vn_checkScene(/*all=*/true);
     tellWhatIsWrong(troubles.texts);
     return 1;
 }

@@ -368,7 +368,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         takeAllFormulas(dict);
     if (dict == vn_currentDict())
         vn_endEditedRelations();
-    const vn_UsersValues values(dict);
+    const vn_WithUsersValues values(dict);
     int saved;
     SceneSteps steps;
     const UnderWay save;
@@ -411,7 +411,7 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
         return 0;
 
     const vn_WithoutMergedMaterials unmerged(dict);
-    const vn_UsersValues values(dict);
+    const vn_WithUsersValues values(dict);
     const TemporaryValue piped(VN_pipedFiles, 1);
     __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
     VN_edGetElementsGrafNodeInfo(dict);

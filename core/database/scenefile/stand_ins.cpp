@@ -70,7 +70,7 @@ void vn_noteStandIns(VN_ElemDict *dict)
         return;
 
     if (vn_KnownValues &values = vn_savedState(dict).values; !values.isInUse()) { // without an editor
-        const vn_UsersValues users(dict);
+        const vn_WithUsersValues users(dict);
         values.noteSaved(*dict);
     }
     const std::vector<int32_t> states = statesOf(dict, made);

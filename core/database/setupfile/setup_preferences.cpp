@@ -40,28 +40,28 @@ static const NumberKey *currentKey(const NumberKey (&keys)[N])
 template <size_t N>
 static void readNumbers(FILE *file, const NumberKey (&keys)[N])
 {
-    while (vn_inToken(file)) {
+    while (vn_readToken(file)) {
         const NumberKey *key = currentKey(keys);
         if (!key)
             return;
-        vn_inIvalue(file, key->field);
+        vn_readInt(file, key->field);
     }
 }
 
 void vn_outNumber(FILE *file, const char *word, int value)
 {
-    vn_outKeyword(file, word);
-    vn_outIvalue(file, value);
+    vn_writeKeyword(file, word);
+    vn_writeInt(file, value);
 }
 
 template <size_t N>
 static void writeNumbers(FILE *file, const char *section, const NumberKey (&keys)[N])
 {
-    vn_outKeyword(file, section);
-    VN_setIndent(1);
+    vn_writeKeyword(file, section);
+    VN_setIndent(/*change=*/1);
     for (const NumberKey &key : keys)
         vn_outNumber(file, key.word, *key.field);
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
 }
 
 // ---- Show flags ----
@@ -78,22 +78,22 @@ static const NumberKey showFlags[] = {
 
 void vn_showFlagsRead(FILE *file)
 {
-    while (vn_inToken(file)) {
+    while (vn_readToken(file)) {
         const NumberKey *key = currentKey(showFlags);
         if (!key)
             return;
-        if (vn_inSvalueNa(file))
+        if (vn_readSvalue(file))
             vn_showPart(VN_ShownPart(key - showFlags), vn_svalue);
     }
 }
 
 void vn_showFlagsWrite(FILE *file)
 {
-    vn_outKeyword(file, "SHOW_FLAG");
-    VN_setIndent(1);
+    vn_writeKeyword(file, "SHOW_FLAG");
+    VN_setIndent(/*change=*/1);
     for (const NumberKey &flag : showFlags)
         vn_outNumber(file, flag.word, vn_isShownByChoice(VN_ShownPart(&flag - showFlags)));
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
     fputs("\n\n", file);
 }
 
@@ -166,13 +166,13 @@ bool vn_setupScalesOtherwise(const char *path)
 void vn_preferencesRead(FILE *file)
 {
     saveTogether = keepVersions = 0;
-    while (vn_inToken(file)) {
+    while (vn_readToken(file)) {
         const NumberKey *key = currentKey(preferences);
         if (!key) {
             VN_elemdictSetSaveOptions(saveTogether, keepVersions);
             return;
         }
-        if (vn_inSvalueNa(file))
+        if (vn_readSvalue(file))
             applyPreference(key->field, vn_svalue);
     }
 }
@@ -184,18 +184,18 @@ void vn_preferencesWrite(FILE *file)
     saveTogether = together;
     keepVersions = keep;
 
-    vn_outKeyword(file, "PREFERENCE");
-    VN_setIndent(1);
+    vn_writeKeyword(file, "PREFERENCE");
+    VN_setIndent(/*change=*/1);
     for (const NumberKey &preference : preferences)
         vn_outNumber(file, preference.word, *preference.field);
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
 }
 
 // ---- Autosave ----
 
 void vn_autosaveRead(FILE *file)
 {
-    while (vn_inToken(file)) {
+    while (vn_readToken(file)) {
         const bool active = vn_isToken("AUTO_SAVE_ACTIVE");
         if (!active && !vn_isToken("AUTO_SAVE_PERIOD"))
             return;
@@ -203,15 +203,15 @@ void vn_autosaveRead(FILE *file)
         VN_autosavetime = time(nullptr);
         VN_autosaveperiode = 60;
         if (active) {
-            vn_inToken(file);
+            vn_readToken(file);
             VN_backupActive = vn_isToken("ACTIVE");
             if (!VN_backupActive && !vn_isToken("INACTIVE")) {
-                VN_statusDisplayMessage(vn_chrToken, VN_SEVERITY_ERROR);
+                VN_statusDisplayMessage(vn_token, VN_SEVERITY_ERROR);
                 VN_statusDisplayMessage("AutoSave : invalid token. AutoSave Deactivated.", VN_SEVERITY_ERROR);
             }
         } else {
             int32_t minutes = 0;
-            vn_inIvalue(file, &minutes);
+            vn_readInt(file, &minutes);
             if (minutes >= 1 && minutes <= 32767)
                 VN_autosaveperiode = minutes * 60;
             else
@@ -222,13 +222,13 @@ void vn_autosaveRead(FILE *file)
 
 void vn_autosaveWrite(FILE *file)
 {
-    vn_outKeyword(file, "PREFERENCE_AUTO_SAVE");
-    VN_setIndent(1);
-    vn_outKeyword(file, "AUTO_SAVE_ACTIVE");
+    vn_writeKeyword(file, "PREFERENCE_AUTO_SAVE");
+    VN_setIndent(/*change=*/1);
+    vn_writeKeyword(file, "AUTO_SAVE_ACTIVE");
     fputs(VN_backupActive == 1 ? "ACTIVE " : "INACTIVE ", file);
     // The reader ignores periods below a minute.
     vn_outNumber(file, "AUTO_SAVE_PERIOD", std::max(VN_autosaveperiode / 60, 1));
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
 }
 
 // ---- Increments ----
@@ -238,30 +238,30 @@ static const char *const increments[] = {"PREF_SCALING_INCREMENT", "PREF_ROTATIO
 
 void vn_incrementsRead(FILE *file)
 {
-    while (vn_inToken(file)) {
+    while (vn_readToken(file)) {
         size_t row = 0;
         while (row < std::size(increments) && !vn_isToken(increments[row]))
             ++row;
         if (row == std::size(increments))
             return;
         for (float &value : VN_glbIncrem[row])
-            vn_inFvalue(file, &value);
+            vn_readFloat(file, &value);
     }
 }
 
 void vn_incrementsWrite(FILE *file)
 {
-    vn_outKeyword(file, "PREFERENCE_INCREMENTATION");
-    VN_setIndent(1);
+    vn_writeKeyword(file, "PREFERENCE_INCREMENTATION");
+    VN_setIndent(/*change=*/1);
     for (size_t row = 0; row < std::size(increments); ++row) {
-        vn_outKeyword(file, increments[row]);
-        VN_setIndent(1);
+        vn_writeKeyword(file, increments[row]);
+        VN_setIndent(/*change=*/1);
         fputs(VN_indentString, file);
         for (float value : VN_glbIncrem[row])
-            vn_outFvalue(file, value);
-        VN_setIndent(-1);
+            vn_writeFloat(file, value);
+        VN_setIndent(/*change=*/-1);
     }
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
 }
 
 // ---- Duplication and schematic ----
@@ -290,8 +290,8 @@ void vn_duplicationRead(FILE *file)
 
 void vn_duplicationWrite(FILE *file)
 {
-    vn_outKeyword(file, "DUPLICATE_SETUP");
-    VN_setIndent(1);
+    vn_writeKeyword(file, "DUPLICATE_SETUP");
+    VN_setIndent(/*change=*/1);
     for (const NumberKey &key : duplicationKeys) {
         // The last two are on one line.
         if (key.field == &VN_glbDuplic.polyMerge)
@@ -299,7 +299,7 @@ void vn_duplicationWrite(FILE *file)
         else
             vn_outNumber(file, key.word, *key.field);
     }
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
 }
 
 static const NumberKey schematicKeys[] = {
@@ -342,15 +342,15 @@ static const NumberKey shadeKeys[] = {
 
 void vn_shadeSetupRead(FILE *file)
 {
-    while (vn_inToken(file)) {
+    while (vn_readToken(file)) {
         if (vn_isToken("BLENDING")) {
-            vn_inToken(file);
+            vn_readToken(file);
             VN_GPROPS.blending = !vn_isToken("NONE");
         } else if (vn_isToken("REPEAT")) {
-            vn_inToken(file);
+            vn_readToken(file);
             VN_GPROPS.tiling = vn_isToken("GRID");
         } else if (const NumberKey *key = currentKey(shadeKeys)) {
-            vn_inIvalue(file, key->field);
+            vn_readInt(file, key->field);
         } else {
             return;
         }
@@ -359,15 +359,15 @@ void vn_shadeSetupRead(FILE *file)
 
 void vn_shadeSetupWrite(FILE *file)
 {
-    vn_outKeyword(file, "SHADE_SETUP_GLB");
-    VN_setIndent(1);
-    vn_outKeyword(file, "BLENDING");
+    vn_writeKeyword(file, "SHADE_SETUP_GLB");
+    VN_setIndent(/*change=*/1);
+    vn_writeKeyword(file, "BLENDING");
     fputs(VN_GPROPS.blending ? "ALPHA " : "NONE ", file);
-    vn_outKeyword(file, "REPEAT");
+    vn_writeKeyword(file, "REPEAT");
     fputs(VN_GPROPS.tiling ? "GRID " : "NONE ", file);
     for (const NumberKey &key : shadeKeys)
         vn_outNumber(file, key.word, *key.field);
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
 }
 
 // ---- Settings that belong to one scene ----
@@ -394,9 +394,9 @@ VN_ScenePreferences VN_scenePreferencesGet()
     return kept;
 }
 
-void VN_scenePreferencesSet(const VN_ScenePreferences &kept)
+void VN_scenePreferencesSet(const VN_ScenePreferences &preferences)
 {
-    forEachOfScene([next = kept.values](int32_t &field) mutable { field = *next++; });
+    forEachOfScene([next = preferences.values](int32_t &field) mutable { field = *next++; });
 }
 
 // ---- Switches of what renders and previews include ----
@@ -425,19 +425,19 @@ static int16_t *switchOf(VN_RenControl *control, const SwitchKey &key, bool prev
 
 static void readSwitches(FILE *file, VN_RenControl *control, bool preview)
 {
-    while (vn_inToken(file)) {
+    while (vn_readToken(file)) {
         const SwitchKey *match = nullptr;
         for (const SwitchKey &key : switches)
-            if (!strncmp(vn_chrToken, preview ? "PRW_" : "GLG_", 4) && !strcmp(vn_chrToken + 4, key.kind))
+            if (!strncmp(vn_token, preview ? "PRW_" : "GLG_", 4) && !strcmp(vn_token + 4, key.kind))
                 match = &key;
         if (!match)
             return;
 
-        vn_inToken(file);
+        vn_readToken(file);
         if (vn_isToken("YES") || vn_isToken("NO"))
             *switchOf(control, *match, preview) = vn_isToken("YES");
         else
-            vn_printMessage(VN_SEVERITY_ERROR, "renderGlobalsAsciiRead: error, token '%s'.", vn_chrToken);
+            vn_printMessage(VN_SEVERITY_ERROR, "renderGlobalsAsciiRead: error, token '%s'.", vn_token);
     }
 }
 
@@ -463,21 +463,21 @@ void vn_globalSwitchesWrite(FILE *file, const VN_RenControl *control)
 void vn_previewRead(FILE *file, VN_RenControl *control)
 {
     for (int16_t *size : {&control->prv.xres, &control->prv.yres})
-        if (vn_inSvalueNa(file))
+        if (vn_readSvalue(file))
             *size = static_cast<int16_t>(vn_svalue);
 
-    vn_inToken(file);
+    vn_readToken(file);
     if (vn_isToken("PRW_GLOBALS"))
         readSwitches(file, control, PREVIEW);
 }
 
 void vn_previewWrite(FILE *file, const VN_RenControl *control)
 {
-    vn_outKeyword(file, "PREVIEW");
-    VN_setIndent(1);
+    vn_writeKeyword(file, "PREVIEW");
+    VN_setIndent(/*change=*/1);
     fprintf(file, "%s%d %d ", VN_indentString, control->prv.xres, control->prv.yres);
-    vn_outKeyword(file, "PRW_GLOBALS");
-    VN_setIndent(1);
+    vn_writeKeyword(file, "PRW_GLOBALS");
+    VN_setIndent(/*change=*/1);
     writeSwitches(file, control, PREVIEW);
     VN_setIndent(-2);
 }

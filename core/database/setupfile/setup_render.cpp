@@ -196,12 +196,12 @@ enum class AfterKey { ReadNext, TokenIsNext, EndOfSection };
 void complain(const Key &key)
 {
     if (key.complaint)
-        vn_printMessage(VN_SEVERITY_ERROR, key.complaint, vn_chrToken);
+        vn_printMessage(VN_SEVERITY_ERROR, key.complaint, vn_token);
 }
 
 void readSwitch(FILE *file, const Key &key, const char *on, const char *off, int16_t *field)
 {
-    vn_inToken(file);
+    vn_readToken(file);
     if (vn_isToken(on))
         *field = 1;
     else if (vn_isToken(off))
@@ -220,7 +220,7 @@ void readText(FILE *file, char **field)
 
 AfterKey readRenderType(FILE *file, VN_RenControl *control)
 {
-    vn_inToken(file);
+    vn_readToken(file);
     const auto type = std::find_if(std::begin(renderTypes), std::end(renderTypes), vn_isToken);
     if (type != std::end(renderTypes)) {
         control->output = static_cast<int16_t>(type - renderTypes);
@@ -229,8 +229,8 @@ AfterKey readRenderType(FILE *file, VN_RenControl *control)
         control->rndsbfrm = 1;
         control->rnddwsub = 1;
     } else {
-        vn_printMessage(VN_SEVERITY_ERROR, UNKNOWN("ren type"), vn_chrToken);
-        if (findKey(controlKeys, vn_chrToken)) // the value is missing, but the next key is valid
+        vn_printMessage(VN_SEVERITY_ERROR, UNKNOWN("ren type"), vn_token);
+        if (findKey(controlKeys, vn_token)) // the value is missing, but the next key is valid
             return AfterKey::TokenIsNext;
     }
     return AfterKey::ReadNext;
@@ -239,11 +239,11 @@ AfterKey readRenderType(FILE *file, VN_RenControl *control)
 void readAntialias(FILE *file, const Key &key, VN_RenControl *control)
 {
     readSwitch(file, key, "ADAPTIVE", "FIXED", &control->antalias);
-    if (vn_inSvalueNa(file))
+    if (vn_readSvalue(file))
         control->sampling = static_cast<int16_t>(vn_svalue);
-    if (vn_inSvalueNa(file))
+    if (vn_readSvalue(file))
         control->maxlevel = static_cast<int16_t>(vn_svalue);
-    vn_inFvalue(file, &control->divthres);
+    vn_readFloat(file, &control->divthres);
 }
 
 // Protects against damaged files: each shader takes some 60 characters, so real files never have as many.
@@ -251,7 +251,7 @@ const int mostShaders = 10000;
 
 void readShaderCount(FILE *file, int32_t *count, __VN_UDF ***slots)
 {
-    vn_inIvalueNa(file);
+    vn_readIvalue(file);
     if (vn_ivalue > mostShaders)
         vn_printMessage(VN_SEVERITY_ERROR, "SceneAsciiRead: error, %d shaders are too many.", vn_ivalue);
 
@@ -301,7 +301,7 @@ AfterKey readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
 {
     switch (key.kind) {
     case Kind::Faces: {
-        vn_inToken(file);
+        vn_readToken(file);
         const auto face = std::find_if(std::begin(faces) + 1, std::end(faces), vn_isToken);
         if (face != std::end(faces))
             tracer->mrface = static_cast<int32_t>(face - faces);
@@ -328,7 +328,7 @@ AfterKey readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
         break;
     }
 
-    if (!vn_inToken(file))
+    if (!vn_readToken(file))
         return AfterKey::TokenIsNext;
     if (key.kind == Kind::Atmosphere)
         vn_udfAsciiRead(file, &tracer->mratmshd);
@@ -347,22 +347,22 @@ AfterKey readControlKey(FILE *file, const Key &key, VN_RenControl *control)
     case Kind::SubRegion:
         control->rndsbfrm = 1;
         for (float *margin : {&control->lftsfo, &control->rgtsfo, &control->topsfo, &control->botsfo})
-            vn_inFvalue(file, margin);
+            vn_readFloat(file, margin);
         for (int16_t *size : {&control->sfoxres, &control->sfoyres})
-            if (vn_inSvalueNa(file))
+            if (vn_readSvalue(file))
                 *size = static_cast<int16_t>(vn_svalue);
         return AfterKey::ReadNext;
     case Kind::Picture:
-        vn_inToken(file);
+        vn_readToken(file);
         vn_pictureAsciiRead(file, control);
         return AfterKey::TokenIsNext;
     case Kind::Antialias:
         readAntialias(file, key, control);
         return AfterKey::ReadNext;
     default:
-        vn_inIvalue(file, &control->dither);
-        vn_inIvalue(file, &control->noise);
-        vn_inFvalue(file, &control->noiseamt);
+        vn_readInt(file, &control->dither);
+        vn_readInt(file, &control->noise);
+        vn_readFloat(file, &control->noiseamt);
         return AfterKey::EndOfSection;
     }
 }
@@ -373,14 +373,14 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
     *state = AfterKey::ReadNext;
     switch (key.kind) {
     case Kind::Shorts:
-        for (int i = 0; i < key.count && vn_inSvalueNa(file); ++i)
+        for (int i = 0; i < key.count && vn_readSvalue(file); ++i)
             fieldsOf<int16_t>(key, record)[i] = static_cast<int16_t>(vn_svalue);
         return true;
     case Kind::Ints:
-        vn_inIvalue(file, fieldsOf<int32_t>(key, record));
+        vn_readInt(file, fieldsOf<int32_t>(key, record));
         return true;
     case Kind::Floats:
-        vn_inFvalue(file, fieldsOf<float>(key, record));
+        vn_readFloat(file, fieldsOf<float>(key, record));
         return true;
     case Kind::Values: {
         float *values = fieldsOf<float>(key, record);
@@ -398,7 +398,7 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
         readSwitch(file, key, "ACTIVE", "INACTIVE", fieldsOf<int16_t>(key, record));
         return true;
     case Kind::Switch:
-        vn_inToken(file);
+        vn_readToken(file);
         *fieldsOf<int16_t>(key, record) = vn_isToken("ACTIVE");
         return true;
     case Kind::Text:
@@ -414,18 +414,18 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
 void writePlainKey(FILE *file, const Key &key, const void *record)
 {
     if (key.kind == Kind::Text) {
-        vn_outText(file, key.word, *fieldsOf<char *>(key, record));
+        vn_writeText(file, key.word, *fieldsOf<char *>(key, record));
         return;
     }
 
-    vn_outKeyword(file, key.word);
+    vn_writeKeyword(file, key.word);
     for (int i = 0; i < key.count; ++i) {
         switch (key.kind) {
         case Kind::Shorts:
-            vn_outIvalue(file, fieldsOf<int16_t>(key, record)[i]);
+            vn_writeInt(file, fieldsOf<int16_t>(key, record)[i]);
             break;
         case Kind::Ints:
-            vn_outIvalue(file, fieldsOf<int32_t>(key, record)[i]);
+            vn_writeInt(file, fieldsOf<int32_t>(key, record)[i]);
             break;
         case Kind::YesNo:
             fputs(*fieldsOf<int16_t>(key, record) ? "YES " : "NO ", file);
@@ -435,7 +435,7 @@ void writePlainKey(FILE *file, const Key &key, const void *record)
             fputs(*fieldsOf<int16_t>(key, record) ? "ACTIVE " : "INACTIVE ", file);
             break;
         default:
-            vn_outFvalue(file, fieldsOf<float>(key, record)[i]);
+            vn_writeFloat(file, fieldsOf<float>(key, record)[i]);
             break;
         }
     }
@@ -446,7 +446,7 @@ void writeShaders(FILE *file, const char *word, int32_t count, __VN_UDF *const *
     for (int i = 0; slots && i < count; ++i) {
         if (!slots[i])
             continue;
-        vn_outKeyword(file, word);
+        vn_writeKeyword(file, word);
         vn_udfAsciiWrite(file, slots[i]);
     }
 }
@@ -455,8 +455,8 @@ void writeCount(FILE *file, const char *word, int32_t count)
 {
     if (count <= 0)
         return;
-    vn_outKeyword(file, word);
-    vn_outIvalue(file, count);
+    vn_writeKeyword(file, word);
+    vn_writeInt(file, count);
 }
 
 void writeLinkText(FILE *file, const char *word, const char *text)
@@ -465,7 +465,7 @@ void writeLinkText(FILE *file, const char *word, const char *text)
     for (size_t start = 0; start < lines.size();) {
         const size_t end = std::min(lines.find('\n', start), lines.size());
         if (end > start)
-            vn_outText(file, word, lines.substr(start, end - start).c_str());
+            vn_writeText(file, word, lines.substr(start, end - start).c_str());
         start = end + 1;
     }
 }
@@ -474,12 +474,13 @@ void writeTracerKey(FILE *file, const Key &key, const VN_MentalRay *tracer)
 {
     switch (key.kind) {
     case Kind::Faces:
-        vn_outKeyword(file, key.word);
+        vn_writeKeyword(file, key.word);
         fprintf(file, "%s ",
                 faces[tracer->mrface == BOTH || tracer->mrface == FRONT ? tracer->mrface : int(BACK)]);
         break;
     case Kind::SceneFile:
-        vn_outText(file, key.word, tracer->mroutnam && *tracer->mroutnam ? tracer->mroutnam : sceneFileName);
+        vn_writeText(file, key.word,
+                     tracer->mroutnam && *tracer->mroutnam ? tracer->mroutnam : sceneFileName);
         break;
     case Kind::Atmosphere:
         writeShaders(file, key.word, 1, &tracer->mratmshd);
@@ -517,35 +518,35 @@ void writeControlKey(FILE *file, const Key &key, const VN_RenControl *control)
     case Kind::SubRegion:
         if (!control->rndsbfrm)
             break;
-        vn_outKeyword(file, key.word);
+        vn_writeKeyword(file, key.word);
         for (float margin : {control->lftsfo, control->rgtsfo, control->topsfo, control->botsfo})
-            vn_outFvalue(file, margin);
-        vn_outIvalue(file, control->sfoxres);
-        vn_outIvalue(file, control->sfoyres);
+            vn_writeFloat(file, margin);
+        vn_writeInt(file, control->sfoxres);
+        vn_writeInt(file, control->sfoyres);
         break;
     case Kind::Picture:
         if (!control->resautoy)
             break;
-        vn_outKeyword(file, key.word);
+        vn_writeKeyword(file, key.word);
         vn_pictureAsciiWrite(file);
         break;
     case Kind::Antialias:
         if (control->antalias != VN_ANTIALIAS_FIXED && control->antalias != VN_ANTIALIAS_ADAPTIVE)
             break;
-        vn_outKeyword(file, key.word);
+        vn_writeKeyword(file, key.word);
         fputs(control->antalias ? "ADAPTIVE " : "FIXED ", file);
-        vn_outIvalue(file, control->sampling);
-        vn_outIvalue(file, control->maxlevel);
-        vn_outFvalue(file, control->divthres);
+        vn_writeInt(file, control->sampling);
+        vn_writeInt(file, control->maxlevel);
+        vn_writeFloat(file, control->divthres);
         break;
     case Kind::Tracer:
         vn_mentalRayAsciiWrite(file, &control->tracer);
         break;
     case Kind::Dithering:
-        vn_outKeyword(file, key.word);
-        vn_outIvalue(file, control->dither);
-        vn_outIvalue(file, control->noise);
-        vn_outFvalue(file, control->noiseamt);
+        vn_writeKeyword(file, key.word);
+        vn_writeInt(file, control->dither);
+        vn_writeInt(file, control->noise);
+        vn_writeFloat(file, control->noiseamt);
         break;
     default:
         writePlainKey(file, key, control);
@@ -568,8 +569,8 @@ int vn_renderAsciiRead(FILE *file, VN_RenControl *control)
     control->tracer.mrlnkstr = nullptr;
 
     for (;;) {
-        const Key *controlKey = findKey(controlKeys, vn_chrToken);
-        const Key *key = controlKey ? controlKey : findKey(tracerKeys, vn_chrToken);
+        const Key *controlKey = findKey(controlKeys, vn_token);
+        const Key *key = controlKey ? controlKey : findKey(tracerKeys, vn_token);
         if (!key)
             return 0;
 
@@ -581,7 +582,7 @@ int vn_renderAsciiRead(FILE *file, VN_RenControl *control)
 
         if (state == AfterKey::EndOfSection)
             return 1;
-        if (state == AfterKey::ReadNext && !vn_inToken(file))
+        if (state == AfterKey::ReadNext && !vn_readToken(file))
             return 0;
     }
 }
@@ -597,11 +598,11 @@ int vn_renderAsciiWrite(FILE *file, const VN_RenControl *control)
     if (!control)
         return 0;
 
-    VN_setIndent(1);
+    VN_setIndent(/*change=*/1);
     for (const Key &key : controlKeys)
         writeControlKey(file, key, control);
     vn_globalSwitchesWrite(file, control);
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
     fputc('\n', file);
     return 1;
 }

@@ -55,14 +55,13 @@ struct FormatTarget {
 
 static void readFormatType(FILE *file, VN_Camera *camera)
 {
-    if (!vn_inToken(file))
+    if (!vn_readToken(file))
         return;
     const auto format = std::find_if(std::begin(formats), std::end(formats), vn_isToken);
     if (format != std::end(formats))
         camera->pictureFormat = static_cast<int32_t>(format - formats);
     else
-        vn_printMessage(VN_SEVERITY_ERROR, "PictureAsciiRead: error, unknown picture format '%s'.",
-                        vn_chrToken);
+        vn_printMessage(VN_SEVERITY_ERROR, "PictureAsciiRead: error, unknown picture format '%s'.", vn_token);
 }
 
 int vn_pictureAsciiRead(FILE *file, VN_RenControl *control)
@@ -74,23 +73,23 @@ int vn_pictureAsciiRead(FILE *file, VN_RenControl *control)
         if (vn_isToken("FORMAT_TYPE")) {
             readFormatType(file, target.camera);
         } else if (vn_isToken("ASPECT")) {
-            vn_inFvalue(file, &target.camera->customAspect);
+            vn_readFloat(file, &target.camera->customAspect);
             target.updateCustomAspect();
         } else if (vn_isToken("WIDTH")) {
-            vn_inFvalue(file, &target.camera->customWidth);
+            vn_readFloat(file, &target.camera->customWidth);
             target.updateCustomSize();
         } else if (vn_isToken("HEIGHT")) {
-            vn_inFvalue(file, &target.camera->customHeight);
+            vn_readFloat(file, &target.camera->customHeight);
             target.updateCustomSize();
         } else {
             // An unknown first word is skipped. But if the file was written without a camera, the next key or section
             // follows.
-            if (first && !vn_isRenderKey(vn_chrToken) && !vn_isSetupSection(vn_chrToken))
-                vn_inToken(file);
+            if (first && !vn_isRenderKey(vn_token) && !vn_isSetupSection(vn_token))
+                vn_readToken(file);
             target.apply();
             return 1;
         }
-        if (!vn_inToken(file))
+        if (!vn_readToken(file))
             return 0;
     }
 }
@@ -102,37 +101,37 @@ int vn_pictureAsciiWrite(FILE *file)
         return 0;
 
     const auto [format, width, height] = vn_chosenFormat(*camera);
-    VN_setIndent(1);
-    vn_outKeyword(file, "FORMAT_TYPE");
+    VN_setIndent(/*change=*/1);
+    vn_writeKeyword(file, "FORMAT_TYPE");
     if (format >= 0 && format < NB_FORMATS)
         fprintf(file, "%s ", formats[format]);
     if (format == FORMAT_CUSTOM_ASPECT) {
-        vn_outKeyword(file, "ASPECT");
-        vn_outFvalue(file, camera->customAspect);
+        vn_writeKeyword(file, "ASPECT");
+        vn_writeFloat(file, camera->customAspect);
     }
     if (format == FORMAT_CUSTOM_SIZE) {
-        vn_outKeyword(file, "WIDTH");
-        vn_outFvalue(file, width);
-        vn_outKeyword(file, "HEIGHT");
-        vn_outFvalue(file, height);
+        vn_writeKeyword(file, "WIDTH");
+        vn_writeFloat(file, width);
+        vn_writeKeyword(file, "HEIGHT");
+        vn_writeFloat(file, height);
     }
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
     return 1;
 }
 
 void vn_pictureFormatRead(FILE *file)
 {
     const FormatTarget target;
-    if (vn_inIvalueNa(file)) {
+    if (vn_readIvalue(file)) {
         if (vn_ivalue >= 0 && vn_ivalue < NB_FORMATS)
             target.camera->pictureFormat = vn_ivalue;
         else
             vn_printMessage(VN_SEVERITY_ERROR, "PictureAsciiRead: error, unknown picture format '%s'.",
-                            vn_chrToken);
+                            vn_token);
     }
     for (float *value :
          {&target.camera->customAspect, &target.camera->customWidth, &target.camera->customHeight})
-        vn_inFvalue(file, value);
+        vn_readFloat(file, value);
 
     target.updateCustomAspect();
     target.updateCustomSize();
@@ -146,23 +145,23 @@ void vn_pictureFormatWrite(FILE *file)
         return;
 
     const auto [format, width, height] = vn_chosenFormat(*camera);
-    vn_outKeyword(file, "PREFERENCE_PICT_FMT");
-    vn_outIvalue(file, format);
+    vn_writeKeyword(file, "PREFERENCE_PICT_FMT");
+    vn_writeInt(file, format);
     for (const float value : {camera->customAspect, width, height})
-        vn_outFvalue(file, value);
+        vn_writeFloat(file, value);
 }
 
 // ---- Shader instances ----
 
 static void readShaderFlag(FILE *file, const char *on, const char *off, const char *complaint, int16_t *flag)
 {
-    vn_inToken(file);
+    vn_readToken(file);
     if (vn_isToken(on))
         *flag = 1;
     else if (vn_isToken(off))
         *flag = 0;
     else
-        vn_printMessage(VN_SEVERITY_ERROR, complaint, vn_chrToken);
+        vn_printMessage(VN_SEVERITY_ERROR, complaint, vn_token);
 }
 
 int vn_udfAsciiRead(FILE *file, __VN_UDF **instance)
@@ -185,12 +184,12 @@ int vn_udfAsciiRead(FILE *file, __VN_UDF **instance)
             readShaderFlag(file, "INTERNAL", "NON_INTERNAL",
                            "SceneAsciiRead: error, unknown udf internal token '%s'.", &shader->internal);
         } else if (vn_isToken("UDF_ORDER")) {
-            if (vn_inSvalueNa(file))
+            if (vn_readSvalue(file))
                 shader->order = vn_svalue;
         } else {
             break;
         }
-    } while (vn_inToken(file));
+    } while (vn_readToken(file));
 
     free(dropped.name);
     return 0;
@@ -198,13 +197,13 @@ int vn_udfAsciiRead(FILE *file, __VN_UDF **instance)
 
 void vn_udfAsciiWrite(FILE *file, const __VN_UDF *instance)
 {
-    vn_outText(file, "UDF_NAME", instance->name);
-    vn_outKeyword(file, "UDF_ACTIVE");
+    vn_writeText(file, "UDF_NAME", instance->name);
+    vn_writeKeyword(file, "UDF_ACTIVE");
     fputs(instance->active ? "ACTIVE " : "INACTIVE ", file);
-    vn_outKeyword(file, "UDF_INTERNAL");
+    vn_writeKeyword(file, "UDF_INTERNAL");
     fputs(instance->internal ? "INTERNAL " : "NON_INTERNAL ", file);
     if (instance->shaderType == VN_SHADERTYPE_CAMERA || instance->shaderType == VN_SHADERTYPE_OUTPUT) {
-        vn_outKeyword(file, "UDF_ORDER");
-        vn_outIvalue(file, instance->order);
+        vn_writeKeyword(file, "UDF_ORDER");
+        vn_writeInt(file, instance->order);
     }
 }

@@ -19,7 +19,8 @@ bool vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *fil
 
 // ---- Render settings: setup_render.cpp ----
 
-int vn_renderAsciiRead(FILE *file, VN_RenControl *control);        // 1: up to its last key, not the next word
+// 1: ended by its last key; the next word hasn't been read
+int vn_renderAsciiRead(FILE *file, VN_RenControl *control);
 int vn_renderAsciiWrite(FILE *file, const VN_RenControl *control); // and GLOBAL_SWITCHES; 0: control null
 void vn_mentalRayAsciiWrite(FILE *file, const VN_MentalRay *tracer);
 bool vn_isRenderKey(const char *word);

@@ -109,12 +109,12 @@ void vn_sprdSetQuery(VN_SprdQuery *query, const std::string &text)
     const std::string formula = "= " + text;
     *query = {};
     query->text = text;
-    query->valid = !VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, /*validate=*/1);
+    query->valid = !VN_validCustomExpress(formula.c_str(), nullptr, /*nbVars=*/0, nullptr, /*validate=*/1);
     if (!query->valid)
         return;
 
     VN_Expression *expression = nullptr;
-    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, /*validate=*/1, nullptr);
+    VN_genCusExprParsingTree(formula.c_str(), nullptr, /*nbVars=*/0, &expression, /*validate=*/1, nullptr);
     if (!expression)
         return;
     query->condition = std::make_shared<vn_SprdCondition>(expression);
@@ -138,7 +138,8 @@ __VN_SprdSetupGroup *vn_sprdInvalidQuery(__VN_SprdSetupGroup *root, std::string 
     if (!root->query.valid) {
         const vn_QueryMode mode;
         const std::string formula = "= " + root->query.text;
-        const char *mistake = VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, /*validate=*/1);
+        const char *mistake =
+            VN_validCustomExpress(formula.c_str(), nullptr, /*nbVars=*/0, nullptr, /*validate=*/1);
         if (where)
             *where = mistake ? mistake : root->query.text;
         return root;

@@ -41,7 +41,7 @@ static void tagPoints(const kluster *cluster, VN_ModelType type, void *geometry)
     });
 }
 
-void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag, int clearArg)
+void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag, int saveHistory)
 {
     for (kluster *each = model ? model->klusters : nullptr; each; each = each->next)
         setActive(each, each == cluster);
@@ -49,7 +49,7 @@ void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag, int clearA
         return;
 
     if (!cluster) {
-        VN_tagClear(clearArg);
+        VN_tagClear(saveHistory);
         return;
     }
     for (int i = 0; i < model->nbdef; ++i)

@@ -27,11 +27,11 @@ void VN_klusterDisposeAll(__VN_Model *model)
         dispose(model, &model->klusters, /*withElement=*/true);
 }
 
-void vn_klusterDisposeEmpty(__VN_Model *model, bool full)
+void vn_klusterDisposeEmpty(__VN_Model *model, bool withElements)
 {
     for (kluster **link = &model->klusters; *link;)
         if ((*link)->nbPoints < 1)
-            dispose(model, link, full);
+            dispose(model, link, withElements);
         else
             link = &(*link)->next;
 }

@@ -72,7 +72,7 @@ void VN_envelopSkelSet(__VN_Model *model, int colour, int siblings)
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         if (!model->envInfo)
             model->envInfo = VN_envelopInfoAllocate();
-        vn_takeRest(model);
+        vn_saveRestPose(model);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         const int next = paint(model, colour);
         VN_envelopSkelSet(model->son, next, VN_WITH_SIBLINGS);
@@ -102,7 +102,7 @@ static void takeBoundsRest(__VN_Model *bone)
 {
     for (__VN_Model *son = bone->son; son; son = son->brother)
         if (vn_isAssignmentBound(son))
-            vn_takeRest(son);
+            vn_saveRestPose(son);
 }
 
 static void takeRole(__VN_Model *model, int level, bool local)
@@ -155,7 +155,7 @@ static void bind(const Binding &binding, __VN_Model *model, int level, int colou
         if (!model->envInfo->lists)
             for (__VN_Model *skin : binding.skins)
                 vn_envelopListAppend(model->envInfo, skin);
-        vn_takeRest(model);
+        vn_saveRestPose(model);
         takeBoundsRest(model);
         bind(binding, model->son, level + 1, next, VN_WITH_SIBLINGS);
     }
@@ -319,7 +319,8 @@ static void assignPoints(__VN_Model *skin, const std::vector<CandidateJoint> &ca
     VN_parallelFor(run.count, POINTS_AT_ONCE, [&](int64_t first, int64_t last) {
         std::vector<Share> shares;
         for (int64_t i = first; i < last; ++i) {
-            computeShares(vn_through(skin->gmat, vn_readPosition(run, int(i))), candidates, method, shares);
+            computeShares(vn_transformPoint(skin->gmat, vn_readPosition(run, int(i))), candidates, method,
+                          shares);
             for (const Share &share : shares)
                 pieces[first / POINTS_AT_ONCE].push_back({int(i), share});
         }
@@ -347,7 +348,7 @@ static void relateToItself(__VN_Model *skin)
                                /*position=*/-1);
 }
 
-void vn_skinFollows(__VN_Model *skin)
+void vn_skinBegins(__VN_Model *skin)
 {
     if (!vn_modelIsSkin(skin))
         return vn_skinEnds(skin);
@@ -372,7 +373,7 @@ static void assign(__VN_Model *skin, const std::vector<vn_Bone> &bones, VN_AssMt
     }
 
     assignPoints(skin, candidates, method);
-    vn_skinFollows(skin);
+    vn_skinBegins(skin);
 }
 
 // ---- Operations

@@ -21,7 +21,7 @@ int vn_jointColour(__VN_Model *joint); // colour of its graph node, VN_select1WM
 
 // Call these when a model becomes a deformed skin, or no longer is one. Both drop the present pose. The first one makes
 // a copy of the rest geometry, to deform it; rigid skins aren't deformed
-void vn_skinFollows(__VN_Model *skin);
+void vn_skinBegins(__VN_Model *skin);
 void vn_skinEnds(__VN_Model *former); // shows its own geometry again
 
 bool vn_canBeSkin(const __VN_Model *model, int role); // role: the VN_EnvRole that it would get

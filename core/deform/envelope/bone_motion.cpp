@@ -321,7 +321,7 @@ vn_BoneMotion::Grip vn_BoneMotion::grip(float along, const VN_Vector &rest) cons
     }
 
     const bool swells = (inner || outer) && along > 0 && along < 1;
-    const float up = swells ? swellingAt(along, vn_through(frame->in, rest)) : 0.0f;
+    const float up = swells ? swellingAt(along, vn_transformPoint(frame->in, rest)) : 0.0f;
     if (turn == 0 && up == 0)
         return {};
     return {frame, std::cos(turn * frame->angle), std::sin(turn * frame->angle), up, early};
@@ -330,18 +330,18 @@ vn_BoneMotion::Grip vn_BoneMotion::grip(float along, const VN_Vector &rest) cons
 VN_Vector vn_BoneMotion::move(const Grip &grip, const VN_Vector &rest) const
 {
     if (!grip.frame)
-        return vn_through(whole, rest);
+        return vn_transformPoint(whole, rest);
 
     const Frame &frame = *grip.frame;
-    VN_Vector p = vn_through(frame.in, rest);
+    VN_Vector p = vn_transformPoint(frame.in, rest);
     p.y += grip.lift;
     const VN_Vector scaled = vn_scaleTimes(p, frame.scaling);
-    p = grip.early > 0 ? scaled + (vn_through(frame.before, p) - scaled) * grip.early : scaled;
+    p = grip.early > 0 ? scaled + (vn_transformPoint(frame.before, p) - scaled) * grip.early : scaled;
 
     const VN_Vector &a = frame.axis;
     const VN_Vector across = {a.y * p.z - a.z * p.y, a.z * p.x - a.x * p.z, a.x * p.y - a.y * p.x};
     const float on = (a.x * p.x + a.y * p.y + a.z * p.z) * (1 - grip.cosine);
-    return vn_through(frame.out, p * grip.cosine + across * grip.sine + a * on);
+    return vn_transformPoint(frame.out, p * grip.cosine + across * grip.sine + a * on);
 }
 
 // ---- All bones

@@ -50,7 +50,7 @@ std::vector<vn_BoneMotion> vn_boneMotions(__VN_Model *skin, const std::vector<vn
 // The same from the world at rest to the present world, for models that move as a whole
 std::vector<vn_BoneMotion> vn_worldMotions(__VN_Model *skin, const std::vector<vn_Bone> &bones);
 
-inline VN_Vector vn_through(const float m[4][4], const VN_Vector &p)
+inline VN_Vector vn_transformPoint(const float m[4][4], const VN_Vector &p)
 {
     return {p.x * m[0][0] + p.y * m[1][0] + p.z * m[2][0] + m[3][0],
             p.x * m[0][1] + p.y * m[1][1] + p.z * m[2][1] + m[3][1],

@@ -54,7 +54,7 @@ vn_JointBounds::vn_JointBounds(const __VN_Model *joint)
 bool vn_JointBounds::contains(const Bound &bound, const VN_Vector &world)
 {
     // All shapes have a width of 1 in their own space.
-    const VN_Vector p = vn_through(bound.fromWorld, world);
+    const VN_Vector p = vn_transformPoint(bound.fromWorld, world);
     const bool alongBone = std::abs(p.x) <= 0.5f;
 
     switch (bound.model->role) {

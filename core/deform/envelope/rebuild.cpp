@@ -34,7 +34,7 @@ static void completeChain(__VN_Model *model, int level)
         for (const envlist *list = son->envInfo->lists; list; list = list->next)
             vn_envelopListAppend(model->envInfo, list->model);
         if (!model->envRest)
-            vn_takeRest(model);
+            vn_saveRestPose(model);
     } else if (!isRoot && model->envRole != VN_ENV_ROOT_CHAIN) {
         model->envRole = VN_ENV_SKEL;
     }
@@ -72,10 +72,10 @@ static void applyOldMatrices(__VN_Model *joint)
             if (vertex->vertex < 0 || vertex->vertex >= run.count)
                 continue;
             auto *point = reinterpret_cast<VN_Vector *>(vn_pointAt(run, vertex->vertex));
-            *point = vn_through(*matrix, *point);
+            *point = vn_transformPoint(*matrix, *point);
             if (list->model->type == VN_MODELTYPE_SPLINE)
                 for (VN_Vector *handle : {point - 1, point + 1})
-                    *handle = vn_through(*matrix, *handle);
+                    *handle = vn_transformPoint(*matrix, *handle);
         }
         if (list->model->type == VN_MODELTYPE_MESH)
             vn_meshChanged(static_cast<VN_Mesh *>(list->model->data[0]));
@@ -154,7 +154,7 @@ void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat)
         if (VN_envelopLevel(node) == 0 && vn_isEnvelopeSkeleton(node))
             reconnect(node, afterLoad && oldFormat);
         if (vn_isAssignmentBound(node) && !node->envRest && node->father && node->father->envInfo)
-            vn_takeRest(node);
+            vn_saveRestPose(node);
     }
 }
 

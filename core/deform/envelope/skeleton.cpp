@@ -123,7 +123,7 @@ envlist *vn_skinOfBone(const __VN_Model *bone, const __VN_Model *envelope)
     return list;
 }
 
-void vn_takeRest(__VN_Model *model)
+void vn_saveRestPose(__VN_Model *model)
 {
     if (!model->envRest)
         model->envRest = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)));
@@ -133,7 +133,7 @@ void vn_takeRest(__VN_Model *model)
 
 void vn_takeWorldRest(__VN_Model *model)
 {
-    vn_takeRest(model);
+    vn_saveRestPose(model);
     if (model->envRest)
         VN_modelGlobalState(model, &model->envRest->scaling, &model->envRest->rotation,
                             &model->envRest->translation);

@@ -40,5 +40,5 @@ std::vector<__VN_Model *> vn_skinsOfSkeleton(__VN_Model *root);
 envlist *vn_skinOfBone(const __VN_Model *bone, const __VN_Model *envelope);
 
 // Saves the model's present placement as its rest pose
-void vn_takeRest(__VN_Model *model);
+void vn_saveRestPose(__VN_Model *model);
 void vn_takeWorldRest(__VN_Model *model); // saves its placement in the world, for rigid envelopes

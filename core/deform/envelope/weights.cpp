@@ -115,7 +115,7 @@ static bool worldOf(__VN_Model *envelope, int point, VN_Vector *world)
     if (!envelope || envelope->nbdef == 0 ||
         vn_findPointRun(envelope->data[0], envelope->type, &point, &run) < 0)
         return false;
-    *world = vn_through(envelope->gmat, vn_readPosition(run, point));
+    *world = vn_transformPoint(envelope->gmat, vn_readPosition(run, point));
     return true;
 }
 

@@ -189,12 +189,12 @@ int VN_modelSwapLattice(__VN_Model *model, int branch, int count, void **lattice
     return 1;
 }
 
-static void copyLattice(__VN_Model *setup, __VN_Model *model, bool branch, bool withKeys)
+static void copyLattice(__VN_Model *source, __VN_Model *model, bool branch, bool withKeys)
 {
-    if (!model || !activeLattice(setup, branch))
+    if (!model || !activeLattice(source, branch))
         return;
 
-    const auto [lattices, count] = listOf(setup, branch);
+    const auto [lattices, count] = listOf(source, branch);
     for (int i = 0; i < (withKeys ? count : 1); ++i)
         if (VN_Lattice *copy = VN_latticeCopy(lattices[i]))
             VN_modelAddILattice(model, branch, i, copy);
@@ -202,25 +202,25 @@ static void copyLattice(__VN_Model *setup, __VN_Model *model, bool branch, bool 
     if (!withKeys)
         return;
 
-    model->curLat = setup->curLat;
-    __VN_Elem *source = VN_edGetElemFromLattice(setup, branch, nullptr);
-    __VN_Elem *target = VN_edGetElemFromLattice(model, branch, nullptr);
-    if (source && target) {
+    model->curLat = source->curLat;
+    __VN_Elem *sourceElem = VN_edGetElemFromLattice(source, branch, nullptr);
+    __VN_Elem *targetElem = VN_edGetElemFromLattice(model, branch, nullptr);
+    if (sourceElem && targetElem) {
         VN_setFcvTableEntriesFromChap(chapters::lattices);
-        VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::lattices, source->index,
-                                target->index);
+        VN_elemdictCopyElemAnim(vn_currentDict(), sourceElem, targetElem, chapters::lattices,
+                                sourceElem->index, targetElem->index);
     }
 }
 
-void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model)
+void VN_latticeCopyFromSetup(__VN_Model *source, __VN_Model *model)
 {
     for (const int branch : {0, 1})
-        copyLattice(setup, model, branch, VN_glbDuplic.latticeAnim);
+        copyLattice(source, model, branch, VN_glbDuplic.latticeAnim);
 }
 
-void vn_copyBranchLattice(__VN_Model *setup, __VN_Model *model)
+void vn_copyBranchLattice(__VN_Model *source, __VN_Model *model)
 {
-    copyLattice(setup, model, /*branch=*/true, /*withKeys=*/true);
+    copyLattice(source, model, /*branch=*/true, /*withKeys=*/true);
 }
 
 bool vn_modelHasLattice(__VN_Model *model)

@@ -83,7 +83,7 @@ VN_MetaSystem *VN_getActiveMetaSystem(int create)
     if (candidates.count == 1)
         return candidates.last;
     if (candidates.count == 0 && create)
-        return addSystem(false);
+        return addSystem(/*select=*/false);
 
     VN_statusDisplayMessage(selected.count ? "Too many metaball system selected"
                             : others.count ? "There are many metaball systems, select one"
@@ -95,7 +95,7 @@ VN_MetaSystem *VN_getActiveMetaSystem(int create)
 void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system)
 {
     if (!system)
-        system = VN_getActiveMetaSystem(1);
+        system = VN_getActiveMetaSystem(/*create=*/1);
     __VN_GrafNode *father =
         system ? VN_findGlData(vn_currentGrafList(), system->owner, VN_GRAF_MODEL) : nullptr;
     if (father)
@@ -115,7 +115,7 @@ void VN_addMetaball()
         return;
 
     // The selection tells which system gets the ball, so the system is found before the selection is cleared.
-    VN_MetaSystem *system = VN_getActiveMetaSystem(1);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/1);
     vn_unselectAll();
     __VN_Model *model = vn_newMetaballModel();
     __VN_GrafNode *node = model ? VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_SELECTED) : nullptr;

@@ -271,7 +271,7 @@ std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
 
     std::vector<std::vector<std::unique_ptr<Piece>>> piecesOf(blocks.size());
     VN_parallelFor(int64_t(blocks.size()), 4, [&](int64_t first, int64_t last) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         for (int64_t i = first; i < last; ++i)
             descend(blocks[i], size, piecesOf[i]);
     });

@@ -31,7 +31,7 @@
 static std::vector<vn_ShapeBall> ballsOf(const VN_MetaSystem *system)
 {
     float toSystem[4][4];
-    vn_intoPlacement(system->owner->gmat, toSystem);
+    vn_worldToPlacement(system->owner->gmat, toSystem);
 
     std::vector<vn_ShapeBall> balls;
     VN_Bound box = vn_emptyBound;

@@ -206,7 +206,7 @@ static double worldVolume(VN_MetaSystem *system)
 
 void VN_metaSystemPreserveVolume()
 {
-    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/0);
     if (!system)
         return;
 
@@ -242,7 +242,7 @@ void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame)
         return;
 
     __VN_Elem *elem = vn_elementOf(ball->owner);
-    const vn_UsersValues users(vn_currentDict(), ball->owner);
+    const vn_WithUsersValues users(vn_currentDict(), ball->owner);
     vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_WEIGHT, float(ball->weight), frame);
     for (int axis = 0; axis < 3; ++axis)
         vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_FIELD1 + axis, float(ball->exponents[axis]),
@@ -251,7 +251,7 @@ void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame)
 
 void VN_metaSystemSaveShape()
 {
-    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/0);
     if (!system)
         return;
 

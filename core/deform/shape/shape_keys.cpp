@@ -47,7 +47,8 @@ void vn_resetShapeWeightFcurve(__VN_Model *model)
     vn_seriesMakeWeights(series, model->nbdef - 1);
     for (fcurve *fcv = vn_seriesFirstWeight(series); fcv; fcv = vn_seriesNextWeight(series)) {
         VN_fcurveRemoveAllKeys(fcv);
-        VN_fcurveAddKeyAfter(fcv, VN_fkeyFrameCreate(0, 0, /*slope=*/0, VN_SLOPE_SET_BY_USER, fcv->interp));
+        VN_fcurveAddKeyAfter(
+            fcv, VN_fkeyFrameCreate(/*frame=*/0, 0, /*slope=*/0, VN_SLOPE_SET_BY_USER, fcv->interp));
     }
 }
 

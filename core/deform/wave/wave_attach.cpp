@@ -145,7 +145,7 @@ void VN_modelUnlinkAllWaves(__VN_Model *model)
 }
 
 // The deformer that changes the model's points before this wave, or an empty text
-static std::string actsBefore(__VN_Model *model, const wave_list_struct *wave)
+static std::string deformerBefore(__VN_Model *model, const wave_list_struct *wave)
 {
     for (const VN_WaveLink *link = model->waves; link && link->wave != wave; link = link->next)
         if (link->kind == VN_WAVE_FOR_MODEL)
@@ -165,7 +165,7 @@ void vn_waveFreezeWave(wave_list_struct *wave)
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     if (!kind || model->nbdef < 1)
         return VN_displayStatusError("Freezing this type of model is not supported.");
-    if (const std::string before = actsBefore(model, wave); !before.empty())
+    if (const std::string before = deformerBefore(model, wave); !before.empty())
         return vn_printMessage(VN_SEVERITY_ERROR, "Not frozen: %s acts on the model before this wave.",
                                before.c_str());
 

@@ -167,18 +167,18 @@ static void takeName(wave_list_struct *loadedWave, const std::string &name)
 // Reads the next word as a number. False: it is no number, and stays the current word; or the file ends
 static bool readNumber(FILE *file, float *value)
 {
-    if (!vn_inToken(file))
+    if (!vn_readToken(file))
         return false;
     const char *end;
-    *value = vn_finite(vn_textToFloat(vn_chrToken, &end));
-    return end != vn_chrToken;
+    *value = vn_finite(vn_textToFloat(vn_token, &end));
+    return end != vn_token;
 }
 
 // Reads pairs up to the announced number. False: the list ended early, and the current word doesn't belong to it
 static bool readAmplitude(FILE *file, VN_WaveGraph *graph)
 {
     int32_t count = 0;
-    vn_inIvalue(file, &count);
+    vn_readInt(file, &count);
     std::vector<VN_Fcoor2D> points;
     VN_Fcoor2D point;
     bool isWhole = true;
@@ -203,21 +203,21 @@ static const Field *find(const Field (&fields)[N])
 void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_Vector *rotation,
                      VN_Vector *translation)
 {
-    int more = vn_inToken(file);
-    while (more && *vn_chrToken && !vn_isToken("End")) {
+    int more = vn_readToken(file);
+    while (more && *vn_token && !vn_isToken("End")) {
         bool wordIsNext = false;
         if (vn_isToken("name")) {
             const std::string name = restOfLine(file);
             if (!name.empty())
                 takeName(wave, name);
         } else if (const IntegerField *integer = find(kinds)) {
-            vn_inIvalue(file, &(wave->*integer->field));
+            vn_readInt(file, &(wave->*integer->field));
         } else if (const Number *number = find(numbers)) {
-            vn_inFvalue(file, &(wave->*number->field));
+            vn_readFloat(file, &(wave->*number->field));
         } else if (vn_isToken("periodic")) {
-            vn_inIvalue(file, &wave->periodic);
+            vn_readInt(file, &wave->periodic);
         } else if (vn_isToken("amp_extrap")) {
-            vn_inIvalue(file, &wave->amplitude.extrapolation);
+            vn_readInt(file, &wave->amplitude.extrapolation);
         } else if (vn_isToken("amplitude")) {
             wordIsNext = !readAmplitude(file, &wave->amplitude);
         } else if (vn_isToken("scale")) {
@@ -227,10 +227,10 @@ void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_
         } else if (vn_isToken("translate")) {
             vn_vectorAsciiRead(file, translation);
         } else {
-            vn_printMessage(VN_SEVERITY_WARNING, "Warning: invalid keyword %s in wave file.", vn_chrToken);
+            vn_printMessage(VN_SEVERITY_WARNING, "Warning: invalid keyword %s in wave file.", vn_token);
         }
         if (!wordIsNext)
-            more = vn_inToken(file);
+            more = vn_readToken(file);
     }
 }
 
@@ -266,7 +266,7 @@ static wave_list_struct *readWave(FILE *file)
 static wave_list_struct *readWaves(const ElementInput &input)
 {
     wave_list_struct *last = nullptr;
-    while (input.file() && vn_inToken(input.file())) {
+    while (input.file() && vn_readToken(input.file())) {
         if (!vn_isToken("Wave"))
             continue;
         wave_list_struct *wave = readWave(input.file());
@@ -286,7 +286,7 @@ wave_list_struct *VN_dbwaveAsciiRead(const char *path)
         return readWaves(input);
 
     // Only reads one record and its empty line, since other elements follow in the pipe.
-    wave_list_struct *wave = vn_inToken(VN_pipe) && vn_isToken("Wave") ? readWave(VN_pipe) : nullptr;
+    wave_list_struct *wave = vn_readToken(VN_pipe) && vn_isToken("Wave") ? readWave(VN_pipe) : nullptr;
     const int c = getc(VN_pipe);
     if (c != '\n' && c != EOF)
         ungetc(c, VN_pipe);

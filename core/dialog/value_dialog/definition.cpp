@@ -43,7 +43,7 @@ bool nextWord(FILE *file, std::string *word)
 VN_Scroll *itemAt(__VN_Dialog *dialog, const std::string &number)
 {
     const int item = atoi(number.c_str());
-    return item >= 1 && item <= dialog->nitems ? &dialog->items[item - 1] : nullptr;
+    return item >= 1 && item <= dialog->nitems ? &dialog->item(item) : nullptr;
 }
 
 // Calls apply(first, second) for each pair of words up to _END.

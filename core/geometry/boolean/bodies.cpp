@@ -35,7 +35,7 @@ static std::vector<SolidBody> findBodies(csg_face *faces)
         first->status = VN_KEPT;
         open.push_back(first);
         while (!open.empty()) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             csg_face *face = open.back();
             open.pop_back();
             order.push_back(face);

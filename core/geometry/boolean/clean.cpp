@@ -122,7 +122,7 @@ static void joinAround(csg_face *face, csg_face *&list, csg_face *&next)
 void vn_cleanUpFaces(csg_face **faces)
 {
     for (csg_face *face = *faces, *next; face; face = next) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         next = face->next;
         joinAround(face, *faces, next);
         for (VN_BoolContour **at = &face->contours; *at;)
@@ -182,7 +182,7 @@ static std::vector<edge_list *> openNodes(csg_face *faces)
 {
     std::vector<edge_list *> nodes;
     for (csg_face *face = faces; face; face = face->next) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
             vn_eachNode(contour->edges, [&](edge_list *node) {
                 if (isOpen(node) && vn_startOf(node) != vn_endOf(node))
@@ -254,7 +254,7 @@ static void cutOpenSides(csg_face *faces)
     };
     std::vector<Stop> stops;
     for (edge_list *node : nodes) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         VN_BoolEdge *edge = node->edge;
         const double(&a)[3] = edge->vertex[0]->at, (&b)[3] = edge->vertex[1]->at;
         const VN_Dvector from = {a[0], a[1], a[2]}, along = VN_Dvector{b[0], b[1], b[2]} - from;
@@ -534,7 +534,7 @@ void vn_cleanUpEdges(csg_face **faces)
     for (bool isChanged = true; isChanged;) {
         isChanged = false;
         for (csg_face *face = *faces, *next; face; face = next) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             next = face->next;
             for (VN_BoolContour **at = &face->contours; *at;) {
                 while ((*at)->edges && cleanContour((*at)->edges))

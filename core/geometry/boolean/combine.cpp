@@ -127,7 +127,7 @@ class SolidCombiner
                 face->status = VN_UNCLASSIFIED;
             }
         while (!cells.empty()) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             const Cell cell = cells.back();
             cells.pop_back();
             if (!cell.faces[0] || !cell.faces[1] || !divide(cell))
@@ -136,7 +136,7 @@ class SolidCombiner
         spreadStatus();
         for (csg_face *list : alone)
             for (csg_face *face = list, *next; face; face = next) {
-                vn_leaveIfGivenUp();
+                vn_throwIfStopped();
                 next = face->next;
                 if (face->status == VN_UNCLASSIFIED) {
                     face->status = computeStatus(face);
@@ -153,7 +153,7 @@ class SolidCombiner
                     vn_dropFace(face);
             }
         for (csg_face *face = vn_bool.dropped; face; face = face->next) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             vn_discardFace(face);
         }
         vn_bool.dropped = nullptr;
@@ -228,7 +228,7 @@ class SolidCombiner
         }
         for (int i : {0, 1})
             for (const csg_face *face = cell.faces[i]; face; face = face->next) {
-                vn_leaveIfGivenUp();
+                vn_throwIfStopped();
                 for (Plane &candidate : planes)
                     candidate.add(i, face);
             }
@@ -381,7 +381,7 @@ class SolidCombiner
             for (csg_face *face = vn_bool.dropped; face != seen; face = face->next)
                 open.push_back(face);
         while (!open.empty()) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             const csg_face *face = open.back();
             open.pop_back();
             for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
@@ -440,7 +440,7 @@ csg_face *vn_outerFaces(csg_face *faces)
     const SolidTest test(all);
     int32_t number = 0;
     for (csg_face *face = faces, *next; face; face = next) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         next = face->next;
         if (!test.separates(number++)) {
             vn_takeFace(faces, face);

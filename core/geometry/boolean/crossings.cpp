@@ -66,7 +66,7 @@ static std::vector<csg_face *> findCrossing(csg_face *faces)
     };
     const vn_BoolBoxes boxes(extents);
     for (size_t i = 0; i < all.size(); ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         boxes.eachMeeting(extents[i], [&](int32_t number) {
             csg_face *other = all[size_t(number)];
             if (size_t(number) > i && areCrossing(all[i], other)) {

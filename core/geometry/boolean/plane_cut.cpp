@@ -22,10 +22,10 @@ static bsp_tree *makePlane(const VN_PlaneCoef &plane)
 }
 
 // Sorts faces into those behind the plane or in it, and those in front, and splits faces that it crosses. Keeps their
-// order. Returns by how many faces there are more now
+// order. Returns how many faces the splits have added
 static int sortFaces(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_face *&inFront)
 {
-    int more = 0;
+    int added = 0;
     csg_face *halves[2] = {};
     while (csg_face *face = faces) {
         vn_takeFace(faces, face);
@@ -34,10 +34,10 @@ static int sortFaces(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_fa
             vn_pushFace(halves[side == VN_IN_FRONT], face);
             continue;
         }
-        --more;
+        --added;
         vn_eachPiece(plane, face, [&](csg_face *piece, bool isInFront) {
             vn_pushFace(halves[isInFront], piece);
-            ++more;
+            ++added;
         });
     }
     for (const bool isInFront : {false, true})
@@ -45,7 +45,7 @@ static int sortFaces(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_fa
             vn_takeFace(halves[isInFront], face);
             vn_pushFace(isInFront ? inFront : behind, face);
         }
-    return more;
+    return added;
 }
 
 // Polygons that aren't flat are joined from their triangles again: to cut a polygon, it is enough to know on which side

@@ -22,7 +22,7 @@ class Pool
     {
         size = (size + 15) & ~size_t(15);
         if (used + size > room) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             room = std::max(size, std::min<size_t>(2 * room + (size_t(1) << 17), size_t(1) << 22));
             blocks.emplace_back(new char[room]);
             used = 0;
@@ -123,15 +123,15 @@ vn_BoolRun::~vn_BoolRun()
     records = own->outer;
 }
 
-double vn_farthestVertex(const VN_Mesh *mesh, const float m[4][4])
+double vn_farthestVertex(const VN_Mesh *mesh, const float matrix[4][4])
 {
     std::vector<double> distances;
     distances.reserve(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
         VN_Dvector p = toDouble(mesh->vertices[i].position);
-        if (m) {
+        if (matrix) {
             const auto coordinate = [&](int k) {
-                return p.x * m[0][k] + p.y * m[1][k] + p.z * m[2][k] + m[3][k];
+                return p.x * matrix[0][k] + p.y * matrix[1][k] + p.z * matrix[2][k] + matrix[3][k];
             };
             p = {coordinate(0), coordinate(1), coordinate(2)};
         }
@@ -150,7 +150,7 @@ double vn_farthestVertex(const VN_Mesh *mesh, const float m[4][4])
     return farthest;
 }
 
-void *vn_getMem(size_t size)
+void *vn_poolAllocate(size_t size)
 {
     return records->pool.take(size);
 }

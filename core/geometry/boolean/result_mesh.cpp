@@ -85,7 +85,7 @@ int vn_buildMesh(VN_Mesh **result, csg_face *faces, const VN_Mesh *like)
     for (const csg_face *face = faces; face; face = face->next)
         vn_eachNode(face, [](const edge_list *node) { vn_startOf(node)->mark = -1; });
     for (const csg_face *face = faces; face; face = face->next) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         surface.add(face);
     }
     for (const csg_face *face = faces; face; face = face->next)
@@ -93,7 +93,7 @@ int vn_buildMesh(VN_Mesh **result, csg_face *faces, const VN_Mesh *like)
     if (surface.polygons.empty())
         return 0;
     vn_separateTouchingBodies(surface, std::move(surface.isShared));
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
 
     vn_MeshPtr mesh(VN_meshAllocate());
     if (!mesh || !(mesh->polygons = VN_polygonAllocate(int(surface.polygons.size()))) ||

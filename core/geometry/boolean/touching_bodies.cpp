@@ -73,7 +73,7 @@ class BodySeparator
     {
         sides.clear();
         for (size_t i = 0; i < polygons.size(); ++i) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             vn_eachLoop(polygons[i], [&](int first, int last) {
                 for (int k = first; k <= last; ++k) {
                     VN_Node *from = &polygons[i].nodes[k], *to = &polygons[i].nodes[k < last ? k + 1 : first];

@@ -222,7 +222,7 @@ static void keepCapsWhole(BevelContours *contours)
     constexpr int mostTrials = 200, halvings = 12;
     bool isWhole = false;
     for (int trial = 0; trial < mostTrials && !isWhole; ++trial) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         isWhole = true;
         for (const auto &[a, b] : crossingsOf(points, edges)) {
             const std::array ends = {a.from, a.to, b.from, b.to};
@@ -380,7 +380,7 @@ static void makePolygons(const BevelContours &contours, const std::vector<Ring> 
     VN_Polygon *polygon = mesh->polygons;
     makeEnd(rings.front(), VN_CAP_REVERSED, polygon++);
     for (size_t i = 1; i < rings.size(); ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         for (const vn_Profile::Loop &loop : contours.wall.loops)
             vn_eachEdge(loop, [&](int from, int to) {
                 makeBandPolygon(contours, rings[i - 1], rings[i], from, to, polygon++);

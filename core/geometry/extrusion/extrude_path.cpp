@@ -61,20 +61,20 @@ static vn_SweepPath pathOf(const __VN_NurbsCrv &curve)
     return path;
 }
 
-VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *curve)
+VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *path)
 {
-    if (!vn_nurbsDirValid(&curve->dir))
+    if (!vn_nurbsDirValid(&path->dir))
         return nullptr;
 
     bool mirrored;
-    const std::vector<vn_PathFrame> frames = vn_pathFrames(pathOf(*curve), &mirrored);
+    const std::vector<vn_PathFrame> frames = vn_pathFrames(pathOf(*path), &mirrored);
     if (mirrored)
         vn_nurbsCrvReverse(contour, nullptr, VN_MOVE_SEAM);
-    VN_NurbsSrf *srf = vn_nurbsOfRows(*contour, curve->dir, curve->noStep);
+    VN_NurbsSrf *srf = vn_nurbsOfRows(*contour, path->dir, path->noStep);
     if (!srf)
         return nullptr;
 
-    srf->uniformity = contour->uniformity == VN_KNOTS_UNIFORM && curve->uniformity == VN_KNOTS_UNIFORM
+    srf->uniformity = contour->uniformity == VN_KNOTS_UNIFORM && path->uniformity == VN_KNOTS_UNIFORM
                           ? VN_KNOTS_UNIFORM
                           : VN_KNOTS_NON_UNIFORM;
     srf->rational = 1;

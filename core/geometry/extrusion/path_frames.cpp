@@ -117,7 +117,7 @@ static std::vector<VN_Coordsys> carriedAxes(const vn_SweepPath &path, int *step,
     }
     vn_framesMendTangents(axes.data(), last * *step);
     axes[0] = firstFrame(axes[0].yAxis, path.reference, mirrored);
-    vn_framesCarry(axes.data(), last * *step, path.closed);
+    vn_transportFrames(axes.data(), last * *step, path.closed);
     return axes;
 }
 

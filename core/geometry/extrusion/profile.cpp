@@ -131,7 +131,7 @@ VN_Mesh *vn_meshOfSections(const vn_Profile &profile, const std::vector<VN_Vecto
 
     VN_Polygon *polygon = mesh->polygons;
     for (int strip = 0; strip < strips; ++strip) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         const int here = strip * count, next = (strip + 1) % sections * count;
         for (const vn_Profile::Loop &loop : profile.loops)
             vn_eachEdge(loop, [&](int from, int to) {

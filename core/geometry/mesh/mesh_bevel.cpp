@@ -251,12 +251,12 @@ VN_Mesh *Bevel::make()
 {
     polygons.resize(size_t(mesh->nbPolygons));
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         takePolygon(i, polygons[size_t(i)]);
     }
 
     for (const Ends &edge : ends) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         if (!edge.isWhole())
             continue;
         std::vector<const VN_Node *> strip = {edge.start2, edge.end2};
@@ -267,7 +267,7 @@ VN_Mesh *Bevel::make()
         addPolygon(strip);
     }
     for (int i = 0; i < mesh->nbVertices; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         const VN_Vertex &vertex = mesh->vertices[i];
         std::vector<const VN_Node *> gap;
         for (int k = 0; kept[size_t(i)] < 0 && k < vertex.nbNeighbors; ++k)

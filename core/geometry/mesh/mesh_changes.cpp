@@ -286,8 +286,8 @@ static void eachCellOf(std::vector<gl::Reach> &cells, int64_t index, const Visit
 static void findLineReaches(const VN_Mesh *mesh, vn_MeshChanges *changes)
 {
     const auto nbOf = [mesh](size_t size) { return (size_t(mesh->nbDisplayIndices) + size - 1) / size; };
-    changes->lines.assign(nbOf(gl::REACH_SIZE), gl::NOWHERE_YET);
-    changes->lineCells.assign(nbOf(gl::CELL_SIZE), gl::NOWHERE_YET);
+    changes->lines.assign(nbOf(gl::REACH_SIZE), gl::EMPTY_REACH);
+    changes->lineCells.assign(nbOf(gl::CELL_SIZE), gl::EMPTY_REACH);
     VN_parallelFor(int64_t(changes->lines.size()), /*batchSize=*/1, [&](int64_t index, int64_t) {
         gl::Reach &reach = changes->lines[size_t(index)];
         eachCellOf(changes->lineCells, index, [&](gl::Reach &cell, int64_t first) {
@@ -295,8 +295,8 @@ static void findLineReaches(const VN_Mesh *mesh, vn_MeshChanges *changes)
             for (int64_t i = std::max<int64_t>(first - 1, 0); i < last; ++i)
                 if (const int32_t number = mesh->displayIndices[i]; number >= 0)
                     gl::addPoint(&cell, &mesh->vertices[number].position.x, uint32_t(number));
-            gl::addPlace(&reach, cell.min);
-            gl::addPlace(&reach, cell.max);
+            gl::extendTo(&reach, cell.min);
+            gl::extendTo(&reach, cell.max);
             reach.first = std::min(reach.first, cell.first);
             reach.end = std::max(reach.end, cell.end);
         });
@@ -313,8 +313,8 @@ static void moveLineReaches(const VN_Mesh *mesh, const std::vector<int32_t> &mov
                 auto vertex = std::ranges::lower_bound(moved, int32_t(cell.first));
                 for (; vertex != moved.end() && uint32_t(*vertex) < cell.end; ++vertex) {
                     const float *position = &mesh->vertices[*vertex].position.x;
-                    gl::addPlace(&cell, position);
-                    gl::addPlace(&changes->lines[size_t(index)], position);
+                    gl::extendTo(&cell, position);
+                    gl::extendTo(&changes->lines[size_t(index)], position);
                 }
             });
     });

@@ -100,7 +100,7 @@ static std::vector<int32_t> findNearest(const std::vector<VN_Vector> &positions,
     const PointCells cells(positions, distance);
     std::vector<int32_t> nearest(positions.size());
     VN_parallelFor(int64_t(positions.size()), batchSize, [&](int64_t first, int64_t last) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         for (int64_t i = first; i < last; ++i) {
             int32_t best = int32_t(i);
             float least = distance * distance;
@@ -233,7 +233,7 @@ static bool joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
     std::vector<JoinedVertex> made;
     std::vector<VN_Vector> normals(size_t(count), VN_Vector{0, 0, 0});
     for (const std::vector<int32_t> &group : groups) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         JoinedVertex joined = {{0, 0, 0}, {0, 0, 0}};
         for (const int32_t vertex : group) {
             becomes[size_t(vertex)] = count + int32_t(made.size());
@@ -351,7 +351,7 @@ class PolygonJoiner
             }
         }
         for (int e = 1; e <= mesh->nbEdges; ++e) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             const VN_Edge &edge = vn_meshEdge(mesh, e);
             if (edge.polygon1 == -1 || edge.polygon2 == -1)
                 continue;
@@ -627,12 +627,12 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     if (!mesh)
         return;
 
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
     const bool hasShrunk = mergeVertices && distance > 0 && joinVertices(mesh, distance, neighboursOnly);
     std::vector<vn_MarkedSide> marked = unlink(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         repairCorners(mesh->polygons[i]);
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
     VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
     dropPolygons(mesh, [&](int i) {
         return mesh->polygons[i].nbNodes < 3 ||
@@ -641,20 +641,20 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
 
     const float cosine = std::cos(angle);
     if (mergePolygons && cosine < 1) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         link(mesh, marked, hasShrunk);
         PolygonJoiner(mesh, cosine).join();
         vn_meshUnlink(mesh);
     }
     if (cosine < 1) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         link(mesh, marked, hasShrunk);
         dropStraightVertices(mesh, cosine);
         marked = unlink(mesh);
         dropPolygons(mesh, [&](int i) { return mesh->polygons[i].nbNodes < 3; });
     }
     dropUnusedVertices(mesh, marked);
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
     link(mesh, marked, hasShrunk);
 }
 
@@ -681,7 +681,7 @@ void vn_meshCloseSeams(VN_Mesh *mesh, bool neighboursOnly)
     const PointCells cells(positions, distance);
     std::vector<int32_t> first(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         int32_t &own = first[size_t(i)] = i;
         cells.eachBefore(i, [&](int32_t other, float away) {
             if (other < own && first[size_t(other)] == other && away < distance * distance)

@@ -316,13 +316,13 @@ static bool isBorder(const VN_Edge &edge)
 
 // Refuses if the joined polygon would have a hole outside of its contour. Polygons that bend sharply can overlap when
 // they are flattened, and a contour may already cross itself.
-bool vn_mayRemoveEdge(const VN_Mesh *mesh, int number)
+bool vn_mayRemoveEdge(const VN_Mesh *mesh, int edge)
 {
-    number = abs(number);
-    VN_CHECK(number >= 1 && number <= mesh->nbEdges);
-    if (isBorder(vn_meshEdge(mesh, number)))
+    edge = abs(edge);
+    VN_CHECK(edge >= 1 && edge <= mesh->nbEdges);
+    if (isBorder(vn_meshEdge(mesh, edge)))
         return true;
-    const Loops loops = loopsWithout(mesh, number);
+    const Loops loops = loopsWithout(mesh, edge);
     if (loops.size() < 2)
         return true;
 

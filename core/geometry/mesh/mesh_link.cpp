@@ -151,21 +151,21 @@ int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
     return linkEdge(mesh, polygon, c, vertex.neighbors[entries.b], AWAY_FROM_C);
 }
 
-int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
+int vn_meshInsertIPolygon(VN_Mesh *mesh, int polygon)
 {
-    if (!mesh || number < 0 || number >= mesh->nbPolygons)
+    if (!mesh || polygon < 0 || polygon >= mesh->nbPolygons)
         return 0;
 
     const vn_SumUpCollisions summary;
     vn_meshChanged(mesh);
-    VN_Node *nodes = mesh->polygons[number].nodes;
-    return vn_eachLoop(mesh->polygons[number], [&](int first, int last) {
+    VN_Node *nodes = mesh->polygons[polygon].nodes;
+    return vn_eachLoop(mesh->polygons[polygon], [&](int first, int last) {
         if (first == last)
             return false;
 
         const auto link = [&](int a, int c, int b) {
             nodes[c].edge =
-                vn_meshLinkCorner(mesh, number, nodes[a].vertex, nodes[c].vertex, nodes[b].vertex);
+                vn_meshLinkCorner(mesh, polygon, nodes[a].vertex, nodes[c].vertex, nodes[b].vertex);
             return nodes[c].edge != 0;
         };
 

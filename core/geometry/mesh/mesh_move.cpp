@@ -144,11 +144,11 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices,
                                       : std::ranges::any_of(recordedChange.change.vertices, isChanged));
 }
 
-int VN_meshMoveVertex(VN_Mesh *mesh, int number, const VN_Vector *position)
+int VN_meshMoveVertex(VN_Mesh *mesh, int vertex, const VN_Vector *position)
 {
-    if (!vn_meshHasVertex(mesh, number))
+    if (!vn_meshHasVertex(mesh, vertex))
         return 0;
-    vn_meshMoveVertices(mesh, {&number, 1}, {position, 1});
+    vn_meshMoveVertices(mesh, {&vertex, 1}, {position, 1});
     return 1;
 }
 

@@ -111,7 +111,7 @@ void Orderer::findEdges()
     std::unordered_map<uint64_t, int> known;
     known.reserve(vertex.size() / 2);
     for (size_t side = 0; side < vertex.size(); ++side) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         const int from = vertex[side], to = from == -1 ? -1 : vertex[size_t(next[side])];
         if (from == to)
             continue; // a separator, or a repeated corner
@@ -169,7 +169,7 @@ void Orderer::orient(bool byMost)
         connected.clear();
         enter(start);
         while (!path.empty()) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             const int side = path.back()++;
             const int polygon = owner[size_t(side)];
             if (path.back() == first[size_t(polygon) + 1])
@@ -216,7 +216,7 @@ void Orderer::assignVertices()
         join(end, opposite ? other : otherEnd);
     }
 
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
     resultVertex = vertex;
     copies.clear();
     std::vector<char> taken(size_t(mesh->nbVertices), 0);
@@ -242,7 +242,7 @@ bool Orderer::cutDoubleEdges()
     std::unordered_set<uint64_t> known;
     known.reserve(vertex.size());
     for (int side = 0; side < int(vertex.size()); ++side) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         if (edge[size_t(side)] == -1)
             continue;
         const int end = next[size_t(side)];
@@ -324,7 +324,7 @@ VN_Mesh *VN_orderMesh(VN_Mesh *mesh)
 
 VN_Mesh *vn_orderMeshByMost(VN_Mesh *mesh)
 {
-    return mesh ? Orderer(mesh, LIKE_MOST_POLYGONS).build(true) : nullptr;
+    return mesh ? Orderer(mesh, LIKE_MOST_POLYGONS).build(/*withNormals=*/true) : nullptr;
 }
 
 VN_Mesh *vn_orderMeshWithLook(VN_Mesh *mesh)

@@ -157,18 +157,18 @@ int meshRemoveIPolygon(VN_Mesh *mesh, int polygon, int compress)
 
 // ---- Numbers
 
-void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int number)
+void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int polygon)
 {
-    VN_CHECK(number >= 0 && number < mesh->nbPolygons);
+    VN_CHECK(polygon >= 0 && polygon < mesh->nbPolygons);
     vn_meshChanged(mesh);
     const int last = mesh->nbPolygons - 1;
-    vn_meshFreeCorners(mesh, mesh->polygons[number]);
-    mesh->polygons[number] = {};
+    vn_meshFreeCorners(mesh, mesh->polygons[polygon]);
+    mesh->polygons[polygon] = {};
     --mesh->nbPolygons;
-    if (number == last)
+    if (polygon == last)
         return;
 
-    const VN_Polygon &moved = mesh->polygons[number] = mesh->polygons[last];
+    const VN_Polygon &moved = mesh->polygons[polygon] = mesh->polygons[last];
     mesh->polygons[last] = {};
     for (int i = 0; i < moved.nbNodes; ++i) {
         const VN_Node &corner = moved.nodes[i];
@@ -177,10 +177,10 @@ void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int number)
         const VN_Vertex &vertex = mesh->vertices[corner.vertex];
         for (int k = 0; k < vertex.nbNeighbors; ++k)
             if (vertex.neighbors[k].polygon == last)
-                vertex.neighbors[k].polygon = number;
+                vertex.neighbors[k].polygon = polygon;
         if (corner.edge) {
             VN_Edge &edge = vn_meshEdge(mesh, corner.edge);
-            (corner.edge > 0 ? edge.polygon1 : edge.polygon2) = number;
+            (corner.edge > 0 ? edge.polygon1 : edge.polygon2) = polygon;
         }
     }
 }

@@ -21,13 +21,13 @@ enum TextNormals : bool { WITHOUT_NORMALS, WITH_NORMALS };
 static void readVertices(FILE *file, bool withNormals, VN_Mesh *mesh)
 {
     int32_t count = 0, number, flags = 0;
-    vn_inIvalue(file, &count);
+    vn_readInt(file, &count);
     std::vector<VN_Vertex> vertices;
     while (int(vertices.size()) < std::min(count, MOST)) {
         VN_Vertex vertex = {};
         VN_Vector normal;
-        if (!vn_inIvalue(file, &number) || !vn_vectorAsciiRead(file, &vertex.position) ||
-            (withNormals && (!vn_vectorAsciiRead(file, &normal) || !vn_inIvalue(file, &flags))))
+        if (!vn_readInt(file, &number) || !vn_vectorAsciiRead(file, &vertex.position) ||
+            (withNormals && (!vn_vectorAsciiRead(file, &normal) || !vn_readInt(file, &flags))))
             break;
         vertex.flags = uint16_t(flags);
         vertices.push_back(vertex);
@@ -61,7 +61,7 @@ static bool readNumbers(FILE *file, std::vector<int> &numbers)
 static void readPolygons(FILE *file, VN_Mesh *mesh)
 {
     int32_t count = 0;
-    vn_inIvalue(file, &count);
+    vn_readInt(file, &count);
     vn_meshDisposePolygons(mesh);
 
     std::vector<int> corners;
@@ -87,9 +87,9 @@ static void readPolygons(FILE *file, VN_Mesh *mesh)
 static std::vector<std::pair<int, int>> readPairs(FILE *file)
 {
     int32_t count = 0, from, to;
-    vn_inIvalue(file, &count);
+    vn_readInt(file, &count);
     std::vector<std::pair<int, int>> pairs;
-    while (int(pairs.size()) < std::min(count, MOST) && vn_inIvalue(file, &from) && vn_inIvalue(file, &to))
+    while (int(pairs.size()) < std::min(count, MOST) && vn_readInt(file, &from) && vn_readInt(file, &to))
         pairs.push_back({from, to});
     return pairs;
 }
@@ -103,14 +103,14 @@ VN_Mesh *meshRead(FILE *file)
     char *name = nullptr;
     VN_agetString(file, &name);
     free(name);
-    if (!vn_inToken(file) || !vn_isToken("{")) {
+    if (!vn_readToken(file) || !vn_isToken("{")) {
         vn_printMessage(VN_SEVERITY_ERROR, " { expected");
         return mesh;
     }
 
     bool computeNormals = true;
     std::vector<std::pair<int, int>> hardEdges;
-    while (vn_inToken(file) && !vn_isToken("}")) {
+    while (vn_readToken(file) && !vn_isToken("}")) {
         if (vn_isToken("VERTICES")) {
             computeNormals = false;
             readVertices(file, WITH_NORMALS, mesh);
@@ -212,19 +212,19 @@ void VN_meshDump(FILE *file, VN_Mesh *mesh, int, const char *title)
     fprintf(file, "DUMP mesh\n---------\n\n--- %s ---\n", title);
     fprintf(file, "vertices (%d)\n-----------------\n", mesh->nbVertices);
     for (int i = 0; i < mesh->nbVertices; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         dumpPosition(file, i, mesh->vertices[i]);
         fprintf(file, "  flag: 0x%x\n", mesh->vertices[i].flags);
         dumpFan(file, mesh->vertices[i]);
     }
     fprintf(file, "polygons (%d)\n-----------------\n", mesh->nbPolygons);
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         dumpPolygon(file, i, mesh->polygons[i], WITH_NORMALS);
     }
     fprintf(file, "edges (%d)\n--------------\n", mesh->nbEdges);
     for (int e = 1; e <= mesh->nbEdges; ++e) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         const VN_Edge &edge = vn_meshEdge(mesh, e);
         fprintf(file, "  %d) vrt (%d %d)  pol (%d %d) flg: 0x%x\n", e, edge.vertex1, edge.vertex2,
                 edge.polygon1, edge.polygon2, edge.flags);

@@ -65,7 +65,7 @@ static void markEdges(VN_Mesh *mesh, const std::vector<MarkedEdge> &former)
 
 int VN_meshTriangulate(VN_Mesh *mesh, int)
 {
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
     vn_meshNeedLinks(mesh);
     std::vector<MarkedEdge> former;
     former.reserve(size_t(mesh->nbEdges));
@@ -98,7 +98,7 @@ int VN_meshTriangulate(VN_Mesh *mesh, int)
     for (const auto &batch : made)
         triangles = std::copy(batch.begin(), batch.end(), triangles);
 
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
     vn_meshUnlink(mesh);
     VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
     markEdges(mesh, former);

@@ -153,7 +153,7 @@ static void makeCompatible(std::vector<Member> members)
     const std::vector<double> knots =
         haveSameKnots ? std::vector(first.knots, first.knots + first.noKnots) : unitedKnots(members);
     for (const Member &member : members) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         refine(member, knots);
     }
 }

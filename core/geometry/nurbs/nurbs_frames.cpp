@@ -36,7 +36,7 @@ static VN_Coordsys *makeFrames(const __VN_NurbsCrv *curve)
     }
     vn_framesMendTangents(frames, count - 1);
     setFirstXAxis(frames[0]);
-    vn_framesCarry(frames, count - 1, curve->dir.closed);
+    vn_transportFrames(frames, count - 1, curve->dir.closed);
     return frames;
 }
 

@@ -47,13 +47,13 @@ void VN_nurbsSrfMovePoint(VN_NurbsSrf *srf, int index, double x, double y, doubl
 
 // --- by a matrix
 
-void VN_nrbPtsMultiplyMatrix(const VN_NurbsPoint *in, const float m[4][4], VN_NurbsPoint *out, int count)
+void VN_nrbPtsMultiplyMatrix(const VN_NurbsPoint *in, const float matrix[4][4], VN_NurbsPoint *out, int count)
 {
     for (int i = 0; i < count; ++i) {
         const VN_NurbsPoint p = in[i];
         double *const result[] = {&out[i].x, &out[i].y, &out[i].z, &out[i].w};
         for (int k = 0; k < 4; ++k)
-            *result[k] = p.x * m[0][k] + p.y * m[1][k] + p.z * m[2][k] + p.w * m[3][k];
+            *result[k] = p.x * matrix[0][k] + p.y * matrix[1][k] + p.z * matrix[2][k] + p.w * matrix[3][k];
     }
 }
 

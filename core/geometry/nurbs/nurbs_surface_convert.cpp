@@ -30,7 +30,7 @@ template <class Take>
 static void samplePoints(const VN_NurbsSrf *srf, const Samples &u, const Samples &v, Take take)
 {
     for (int i = 0; i < u.count; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(srf, u.params[i], VN_NURBS_U);
         for (int j = 0; j < v.count; ++j)
             take(i, j, VN_nurbsCrvValue(curve, v.params[j]));
@@ -98,7 +98,7 @@ static bool makeQuads(const VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
     };
     VN_Polygon *polygon = mesh->polygons;
     for (int i = 0; i < rows; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         for (int j = 0; j < columns; ++j, ++polygon) {
             const int corners[4][2] = {{i, j}, {i + 1, j}, {i + 1, j + 1}, {i, j + 1}};
             const auto vertex = [&](int k) {

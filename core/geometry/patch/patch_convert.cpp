@@ -39,7 +39,7 @@ VN_Mesh *vn_patchMesh(VN_Patch *patch, bool textured)
         return nullptr;
 
     for (int i = 0; i < rows; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         for (int j = 0; j < columns; ++j) {
             VN_Polygon &polygon = mesh->polygons[mesh->nbPolygons++];
             const int row = i * nV, next = (i + 1) % nU * nV, right = (j + 1) % nV;

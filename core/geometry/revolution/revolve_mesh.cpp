@@ -98,7 +98,7 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
     }
     VN_Polygon *polygon = mesh->polygons;
     for (int ring = 0; ring < steps; ++ring) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         const int next = int((ring + 1) % count);
         for (const vn_Profile::Loop &loop : profile.loops)
             vn_eachEdge(loop, [&](int from, int to) {

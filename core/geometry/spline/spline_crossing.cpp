@@ -38,15 +38,15 @@ static int solveQuadratic(const float c[3], float *roots)
 }
 
 // Uses Cardano's formula, or the trigonometric solution if there are three roots
-int VN_solveCubic(float *c, float *roots, float value)
+int VN_solveCubic(float *coefficients, float *roots, float value)
 {
-    c[0] -= value;
-    const double lead = c[3];
+    coefficients[0] -= value;
+    const double lead = coefficients[3];
     if (std::abs(lead) < tolerance)
-        return solveQuadratic(c, roots);
+        return solveQuadratic(coefficients, roots);
 
     // The substitution x = y - shift gives y^3 + 3 p y + 2 q = 0.
-    const double a = c[2] / lead, b = c[1] / lead, e = c[0] / lead;
+    const double a = coefficients[2] / lead, b = coefficients[1] / lead, e = coefficients[0] / lead;
     const double shift = a / 3;
     const double p = (b - a * a / 3) / 3, q = (2 * a * a * a / 27 - a * b / 3 + e) / 2;
     const double d = q * q + p * p * p;

@@ -146,7 +146,7 @@ int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames)
     });
     vn_framesMendTangents(made, last);
     setFirstXAxis(made[0]);
-    vn_framesCarry(made, last, spline->closed);
+    vn_transportFrames(made, last, spline->closed);
 
     *frames = made;
     return 1;

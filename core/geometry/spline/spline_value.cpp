@@ -31,10 +31,12 @@ void vn_matrixBspline(float matrix[4][4])
     setMatrix(rows, matrix);
 }
 
-void vn_matrixCardinal(float matrix[4][4], float a)
+void vn_matrixCardinal(float matrix[4][4], float tension)
 {
-    const float rows[4][4] = {
-        {-a, 2 - a, a - 2, a}, {2 * a, a - 3, 3 - 2 * a, -a}, {-a, 0, a, 0}, {0, 1, 0, 0}};
+    const float rows[4][4] = {{-tension, 2 - tension, tension - 2, tension},
+                              {2 * tension, tension - 3, 3 - 2 * tension, -tension},
+                              {-tension, 0, tension, 0},
+                              {0, 1, 0, 0}};
     setMatrix(rows, matrix);
 }
 

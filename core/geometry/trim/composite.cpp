@@ -63,7 +63,7 @@ VN_NurbsCompCrv *VN_nurbsCompCopy(const VN_NurbsCompCrv *composite)
 
 VN_NurbsCompCrv *VN_nurbsCompFromCurve(const __VN_NurbsCrv *curve)
 {
-    return curve ? copyOf(/*boundary=*/0, &curve, 1) : nullptr;
+    return curve ? copyOf(/*boundary=*/0, &curve, /*count=*/1) : nullptr;
 }
 
 static void moveTrimLine(VN_trimLine *line, const std::function<VN_Dpoint2D(double u, double v)> &move)

@@ -141,7 +141,7 @@ static __VN_NurbsCrv *wholeCurve(const VN_NurbsSrf &srf, const std::vector<VN_Dp
     const auto isAt = [&](double parameter, const VN_Dpoint2D &point) {
         constexpr double SAME = 3e-6;
         const VN_Dvector on = VN_nurbsCrvValue(curve, parameter);
-        const VN_Dpoint2D a = vn_inSquare(srf, {on.x, on.y}), b = vn_inSquare(srf, point);
+        const VN_Dpoint2D a = vn_toUnitSquare(srf, {on.x, on.y}), b = vn_toUnitSquare(srf, point);
         return std::fabs(a.u - b.u) < SAME && std::fabs(a.v - b.v) < SAME;
     };
     const std::vector<double> samples = vn_nurbsSampleParams(curve->dir, curve->noStep);
@@ -162,7 +162,7 @@ VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
         const int before = (i + count - 1) % count;
         return loop.sources[i] != loop.sources[before] || partOf(i) != partOf(before);
     };
-    const auto pointAt = [&](int i) { return vn_fromSquare(srf, loop.points[i % count]); };
+    const auto pointAt = [&](int i) { return vn_fromUnitSquare(srf, loop.points[i % count]); };
     const auto styleOf = [&](int i) {
         vn_CurveStyle style = loop.sources[i] < 0 ? vn_linearStyle() : styles[loop.sources[i]];
         if (style.trim && partOf(i) >= 0) {

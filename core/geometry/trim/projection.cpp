@@ -244,8 +244,8 @@ void Projector::connect(int a, int b, double to)
     const double gap = to - from.param;
     std::vector<vn_SurfaceHit> surfaceHits;
     if (gap > 1e-7 * (curve.dir.end - curve.dir.start) && lines.size() < mostLines)
-        for (const double share : {0.5, 0.37, 0.66}) {
-            const double param = from.param + share * gap, beyond = param - curve.dir.end;
+        for (const double seamFraction : {0.5, 0.37, 0.66}) {
+            const double param = from.param + seamFraction * gap, beyond = param - curve.dir.end;
             if (!intersect(beyond > 0.0 ? curve.dir.start + beyond : param, &surfaceHits))
                 continue;
             const int between = addLine(param, surfaceHits);
@@ -337,11 +337,11 @@ void vn_addAcrossSeams(const VN_NurbsSrf &srf, VN_Dpoint2D to, std::vector<std::
     unwrap(at.v, &to.v, srf.vDir);
     for (;;) {
         // Finds the first seam on the way, since there may be one in each direction.
-        const auto share = [](double at, double to, const VN_NurbsDir &dir) {
+        const auto seamFraction = [](double at, double to, const VN_NurbsDir &dir) {
             const double seam = std::clamp(to, dir.start, dir.end);
             return seam == to || !dir.closed ? 2.0 : (seam - at) / (to - at);
         };
-        const double uShare = share(at.u, to.u, srf.uDir), vShare = share(at.v, to.v, srf.vDir);
+        const double uShare = seamFraction(at.u, to.u, srf.uDir), vShare = seamFraction(at.v, to.v, srf.vDir);
         if (std::min(uShare, vShare) > 1.0)
             break;
         const bool inU = uShare <= vShare;

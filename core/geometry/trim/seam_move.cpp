@@ -123,8 +123,8 @@ static bool cutAtSeam(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsCompC
     if (isLoop)
         points.push_back(points[0]);
     for (VN_Dpoint2D &point : points) {
-        const VN_Dpoint2D p = vn_inSquare(srf, point);
-        point = vn_fromSquare(srf, seam.moved(p, (seam.along(p) < seam.at ? 1.0 : 0.0) - seam.at));
+        const VN_Dpoint2D p = vn_toUnitSquare(srf, point);
+        point = vn_fromUnitSquare(srf, seam.moved(p, (seam.along(p) < seam.at ? 1.0 : 0.0) - seam.at));
     }
 
     std::vector<Points> pieces = {{points[0]}};
@@ -158,7 +158,7 @@ static bool moveProjected(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsC
     if (composite->count < 1)
         return true;
     const Points points = vn_compositePoints(*composite, VN_WITH_LAST_POINT);
-    const auto isBefore = [&](const VN_Dpoint2D &p) { return seam.along(vn_inSquare(srf, p)) < seam.at; };
+    const auto isBefore = [&](const VN_Dpoint2D &p) { return seam.along(vn_toUnitSquare(srf, p)) < seam.at; };
     const auto before = std::count_if(points.begin(), points.end(), isBefore);
     if (before != 0 && size_t(before) != points.size())
         return cutAtSeam(srf, seam, composite);

@@ -20,7 +20,7 @@ static std::vector<VN_Dpoint2D> withBends(const VN_NurbsSrf &srf, const std::vec
     const size_t count = points.size();
     for (size_t i = 0; i + !closed < count; ++i) {
         const VN_Dpoint2D &a = points[i], &b = points[(i + 1) % count];
-        const VN_Dpoint2D from = vn_inSquare(srf, a), to = vn_inSquare(srf, b);
+        const VN_Dpoint2D from = vn_toUnitSquare(srf, a), to = vn_toUnitSquare(srf, b);
         const int pieces = 1 + int(std::max(std::fabs(to.u - from.u), std::fabs(to.v - from.v)) / LONGEST);
         for (int k = 0; k < pieces; ++k)
             all.push_back({a.u + (b.u - a.u) * k / pieces, a.v + (b.v - a.v) * k / pieces});
@@ -173,7 +173,7 @@ static __VN_NurbsCrv *lineOf(const VN_NurbsSrf &srf, const Cut &cut)
     for (const Run &run : cut.runs) {
         std::vector<VN_Dpoint2D> onSurface;
         for (const VN_Dpoint2D &point : run.points)
-            onSurface.push_back(vn_fromSquare(srf, point));
+            onSurface.push_back(vn_fromUnitSquare(srf, point));
         onSurface = withBends(srf, onSurface, isWhole);
         // The first point is left out, since both sides of a seam are the same place.
         points.insert(points.end(), onSurface.begin() + (points.empty() ? 0 : 1), onSurface.end());

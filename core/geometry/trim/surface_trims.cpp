@@ -8,22 +8,22 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-VN_Dpoint2D vn_inSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
+VN_Dpoint2D vn_toUnitSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
 {
     return {(point.u - srf.uDir.start) / (srf.uDir.end - srf.uDir.start),
             (point.v - srf.vDir.start) / (srf.vDir.end - srf.vDir.start)};
 }
 
-VN_Dpoint2D vn_fromSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
+VN_Dpoint2D vn_fromUnitSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
 {
     return {srf.uDir.start + point.u * (srf.uDir.end - srf.uDir.start),
             srf.vDir.start + point.v * (srf.vDir.end - srf.vDir.start)};
 }
 
-bool vn_isOnBorder(const VN_Dpoint2D &p)
+bool vn_isOnBorder(const VN_Dpoint2D &point)
 {
     constexpr double SAME = 1e-6;
-    return std::min({p.u, p.v, 1.0 - p.u, 1.0 - p.v}) < SAME;
+    return std::min({point.u, point.v, 1.0 - point.u, 1.0 - point.v}) < SAME;
 }
 
 vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, int source)
@@ -31,7 +31,7 @@ vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, i
     vn_Outline outline = {{}, source};
     outline.points = vn_compositePoints(trim, VN_WITHOUT_LAST_POINT, &outline.parts);
     for (VN_Dpoint2D &point : outline.points)
-        point = vn_inSquare(srf, point);
+        point = vn_toUnitSquare(srf, point);
     if ((vn_areaOf(outline.points) > 0.0) != (trim.boundary != 0)) {
         std::reverse(outline.points.begin(), outline.points.end());
         std::reverse(outline.parts.begin(), outline.parts.end());

@@ -8,8 +8,8 @@
 
 // Conversion between the trims of a surface and regions of the unit square.
 
-VN_Dpoint2D vn_inSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point);
-VN_Dpoint2D vn_fromSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point);
+VN_Dpoint2D vn_toUnitSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point);
+VN_Dpoint2D vn_fromUnitSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point);
 bool vn_isOnBorder(const VN_Dpoint2D &point); // whether a point is on the border of the square
 
 // Returns the points of a trim, oriented so that the region is on their left

@@ -143,7 +143,7 @@ static bool hasArea(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &poin
 {
     VN_Dpoint2D low = {HUGE_VAL, HUGE_VAL}, high = {-HUGE_VAL, -HUGE_VAL};
     for (const VN_Dpoint2D &point : points) {
-        const VN_Dpoint2D p = vn_inSquare(srf, point);
+        const VN_Dpoint2D p = vn_toUnitSquare(srf, point);
         low = {std::min(low.u, p.u), std::min(low.v, p.v)};
         high = {std::max(high.u, p.u), std::max(high.v, p.v)};
     }
@@ -158,8 +158,8 @@ static std::vector<VN_Dpoint2D> withoutRepeats(const VN_NurbsSrf &srf, const std
     std::vector<VN_Dpoint2D> kept;
     for (const VN_Dpoint2D &point : points) {
         constexpr double SAME = 1e-6;
-        const VN_Dpoint2D p = vn_inSquare(srf, point),
-                          last = vn_inSquare(srf, kept.empty() ? point : kept.back());
+        const VN_Dpoint2D p = vn_toUnitSquare(srf, point),
+                          last = vn_toUnitSquare(srf, kept.empty() ? point : kept.back());
         if (kept.empty() || std::fabs(p.u - last.u) + std::fabs(p.v - last.v) > SAME)
             kept.push_back(point);
     }
@@ -183,7 +183,7 @@ static VN_NurbsCompCrv *projectedCurve(const Trim &trim, const CurveOrient &imag
         if (points.size() < 2)
             continue;
         // An image in one piece that doesn't start at the border is a loop.
-        const bool closed = image.pieces.size() == 1 && !vn_isOnBorder(vn_inSquare(*trim.srf, points[0]));
+        const bool closed = image.pieces.size() == 1 && !vn_isOnBorder(vn_toUnitSquare(*trim.srf, points[0]));
         if (__VN_NurbsCrv *curve = vn_trimCurve(points, closed, styleOf(trim), "projected curve"))
             composite->curves[composite->count++] = curve;
     }
@@ -229,7 +229,7 @@ static std::vector<vn_Outline> outlinesOf(const VN_NurbsSrf &srf, const CurveOri
     for (const std::vector<VN_Dpoint2D> &piece : image.pieces) {
         outlines.push_back({{}, source, !image.closed});
         for (const VN_Dpoint2D &point : piece)
-            outlines.back().points.push_back(vn_inSquare(srf, point));
+            outlines.back().points.push_back(vn_toUnitSquare(srf, point));
     }
     return outlines;
 }

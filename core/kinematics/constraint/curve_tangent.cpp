@@ -100,7 +100,7 @@ class Curve
 // Converts a direction to a unit vector in the world. False: it has no length
 static bool toWorldDirection(const __VN_Model *curve, VN_Vector direction, VN_Vector *tangent)
 {
-    const VN_Vector world = vn_alongRows(direction, vn_geometryPlacement(curve));
+    const VN_Vector world = vn_transformDirection(direction, vn_geometryPlacement(curve));
     const float size = length(world);
     if (!(size > 0.0f))
         return false;

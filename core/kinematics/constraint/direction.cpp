@@ -30,7 +30,7 @@ static VN_Vector underFather(const __VN_Model *model, VN_Vector direction)
     VN_matrixTranspose(model->father->grot, back);
     if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
         vn_placementInverse(model->father->gmat, back);
-    return vn_alongRows(direction, back);
+    return vn_transformDirection(direction, back);
 }
 
 // roll: a turn about the model's X axis before. Only that angle contains it, since a formula may replace the angle.

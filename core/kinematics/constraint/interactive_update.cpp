@@ -229,7 +229,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     vn_updListSetCurrent(&list);
     const TemporaryValue updating(VN_glbAnim.constraintUpdating, 1);
     vn_endEditedRelations(&list);
-    vn_exprTakeBack(&list);
+    vn_exprSetUsersValues(&list);
 
     // Users make a pose of several moves before they save its keys. It must not go back to its curves
     std::optional<history::HandValues::Override> kept;
@@ -241,16 +241,16 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         const __VN_Elem *elem = movedElem(node);
         if (!elem || mustBeSkipped(node, elem->selected, mode))
             continue;
-        const bool isUnmoved = !displacement && vn_restIsLeft(node);
+        const bool isUnmoved = !displacement && vn_restIsUnchanged(node);
         update(node, time, mode, displacement, &post);
         // Notes where a plane has placed the model, so that the next update can start again from where the user put it.
         // A model that the user moves starts from its new place.
         if (!isMovedItself(elem->selected) || isUnmoved)
-            vn_restNote(node);
+            vn_restNotePosition(node);
     }
-    vn_exprNoteShown(&list);
+    vn_exprRecordShown(&list);
 
-    vn_noteSurfaces(&list);
+    vn_rememberSurfaces(&list);
     if (VN_glbAnim.envOptim)
         VN_envSkelResetFlag(dict);
 }

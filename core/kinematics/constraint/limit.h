@@ -69,14 +69,14 @@ inline bool vn_isDragged(__VN_Model *model, int mode, VN_ConstraintMode kind)
 
 // Whether the value is the result of an earlier call. It must not be damped again, or a model at rest would creep away.
 template <class Limit> // VN_RelPosLimData or VN_RelRotLimData
-bool vn_isSettled(const Limit &limit, VN_Vector value)
+bool vn_isNotedResult(const Limit &limit, VN_Vector value)
 {
     return limit.isSettled && value.x == limit.settled[0] && value.y == limit.settled[1] &&
            value.z == limit.settled[2];
 }
 
 template <class Limit>
-void vn_limitSettle(Limit *limit, VN_Vector value)
+void vn_limitNoteResult(Limit *limit, VN_Vector value)
 {
     limit->isSettled = 1;
     limit->settled[0] = value.x;

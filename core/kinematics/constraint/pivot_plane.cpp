@@ -91,8 +91,8 @@ static void moveInPlane(__VN_Model *model, const vn_PlaneAxes &axes, VN_Vector o
 static void takePlane(VN_AnimPivotData *state, __VN_Model *plane)
 {
     const vn_PlaneAxes former = {state->plane}, axes = {plane};
-    state->prevPivot = axes.from(former.toWorld(state->prevPivot));
-    state->pivot = axes.from(former.toWorld(state->pivot));
+    state->prevPivot = axes.fromWorld(former.toWorld(state->prevPivot));
+    state->pivot = axes.fromWorld(former.toWorld(state->pivot));
     state->prevPlane = state->plane;
     state->plane = plane;
 }
@@ -132,14 +132,14 @@ int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int, VN_U
     VN_AnimPivotData *state = node->pivotData;
     VN_Vector touching;
     if (!state || !state->contactModel ||
-        !vn_tracedPoint(state->contactModel, state->contactIndex, &touching))
+        !vn_modelPointInWorld(state->contactModel, state->contactIndex, &touching))
         return 0;
 
     const float friction = frictionBetween(plane, state->contactModel);
     if (friction > FULL_FRICTION) {
         const vn_PlaneAxes former = {state->plane};
-        moveInPlane(model, former, state->pivot - former.from(touching));
-        vn_tracedPoint(state->contactModel, state->contactIndex, &touching);
+        moveInPlane(model, former, state->pivot - former.fromWorld(touching));
+        vn_modelPointInWorld(state->contactModel, state->contactIndex, &touching);
     }
     if (plane != state->plane)
         takePlane(state, plane);
@@ -149,7 +149,7 @@ int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int, VN_U
     if (!contact.model)
         return 0;
     if (contact.model != state->contactModel || contact.index != state->contactIndex)
-        movePivot(state, contact, axes.from(touching));
+        movePivot(state, contact, axes.fromWorld(touching));
 
     if (friction < 1.0f) {
         state->pivot.x = contact.position.x + (state->pivot.x - contact.position.x) * friction;
@@ -174,12 +174,12 @@ float vn_animPivotTime(VN_UpdNode *node, float time)
     const float step = float(VN_frameStep) / VN_frameRate;
     VN_Vector touching;
     if (!vn_animPivotCheckTransition(node) || node->nbInputs < 1 || !node->inputs[0].object ||
-        !vn_tracedPoint(node->pivotData->contactModel, node->pivotData->contactIndex, &touching))
+        !vn_modelPointInWorld(node->pivotData->contactModel, node->pivotData->contactIndex, &touching))
         return time + step;
 
     VN_AnimPivotData *state = node->pivotData;
     const vn_PlaneAxes axes = {vn_modelOf(node->inputs[0])};
-    state->prevAngle = std::fabs(elevation(state->prevPivot, axes.from(touching)));
+    state->prevAngle = std::fabs(elevation(state->prevPivot, axes.fromWorld(touching)));
     state->contactAngle = std::fabs(state->contactAngle);
     const float both = state->prevAngle + state->contactAngle;
     return time + step * (both > 0.0f ? state->prevAngle / both : 0.5f);

@@ -23,7 +23,7 @@ struct vn_PlaneAxes {
                 v.x * axes[0][1] + v.y * axes[1][1] + v.z * axes[2][1],
                 v.x * axes[0][2] + v.y * axes[1][2] + v.z * axes[2][2]};
     }
-    VN_Vector from(VN_Vector world) const { return turnedBack(world - plane->gtrs); }
+    VN_Vector fromWorld(VN_Vector world) const { return turnedBack(world - plane->gtrs); }
     VN_Vector toWorld(VN_Vector position) const { return turned(position) + plane->gtrs; }
 };
 
@@ -33,11 +33,11 @@ struct vn_Contact {
     VN_Vector position = {};     // in the axes of the plane
 };
 
-// The lowest point of a model and all models below it, within the rectangle of the plane and not above `ceiling`. For
+// The lowest point of a model and all its descendants, within the rectangle of the plane and not above `ceiling`. For
 // null models their centre counts
 constexpr float VN_NO_CEILING = 1e10f;
 vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float ceiling,
-                               bool ofSurfaces = false);
+                               bool surfacesOnly = false);
 
 // The position of a model's point in the world; false: the point no longer exists
-bool vn_tracedPoint(__VN_Model *model, int index, VN_Vector *world);
+bool vn_modelPointInWorld(__VN_Model *model, int index, VN_Vector *world);

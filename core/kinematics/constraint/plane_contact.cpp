@@ -23,7 +23,7 @@ struct Search {
 };
 } // namespace
 
-vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float ceiling, bool ofSurfaces)
+vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float ceiling, bool surfacesOnly)
 {
     const VN_Vector a = vn_scaleTimes(plane->bmin, plane->scal), b = vn_scaleTimes(plane->bmax, plane->scal);
     Search search = {{plane},
@@ -34,7 +34,7 @@ vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float
                      {}};
     const auto look = [](VN_Vector *world, int index, void **data) {
         Search &s = *static_cast<Search *>(*data);
-        const VN_Vector position = s.axes.from(*world);
+        const VN_Vector position = s.axes.fromWorld(*world);
         if (position.y <= s.height && position.x >= s.low.x && position.x <= s.high.x &&
             position.z >= s.low.z && position.z <= s.high.z) {
             s.height = position.y;
@@ -44,12 +44,12 @@ vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float
 
     void *data = &search;
     for (; search.visited; search.visited = VN_modelNextSon(model, search.visited))
-        if (!ofSurfaces || vn_modelHasSurface(search.visited))
+        if (!surfacesOnly || vn_modelHasSurface(search.visited))
             VN_modelTraversePnts(search.visited, look, &data, /*ownMatrix=*/0);
     return search.lowest;
 }
 
-bool vn_tracedPoint(__VN_Model *model, int index, VN_Vector *world)
+bool vn_modelPointInWorld(__VN_Model *model, int index, VN_Vector *world)
 {
     struct Wanted {
         int index;

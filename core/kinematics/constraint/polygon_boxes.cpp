@@ -52,9 +52,10 @@ void vn_PolygonBoxes::fill(int32_t box, Item *items, int32_t first, int32_t coun
     const VN_Vector size = high - low;
     const int axis = size.x > size.y ? (size.x > size.z ? 0 : 2) : (size.y > size.z ? 1 : 2);
     const int32_t half = count / 2;
-    std::nth_element(
-        items + first, items + first + half, items + first + count,
-        [=](const Item &a, const Item &b) { return vn_along(a.low, axis) < vn_along(b.low, axis); });
+    std::nth_element(items + first, items + first + half, items + first + count,
+                     [=](const Item &a, const Item &b) {
+                         return vn_componentOf(a.low, axis) < vn_componentOf(b.low, axis);
+                     });
 
     const auto inside = int32_t(boxes.size());
     boxes.resize(boxes.size() + 2);

@@ -68,7 +68,7 @@ void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int 
         const VN_RelPosLimData &limit = *each.data;
         const VN_Vector centre = centreOf(each);
         vn_LimitBand band;
-        const bool isDriven = hasGoal || (!goesByGoal && !vn_isSettled(limit, current - centre));
+        const bool isDriven = hasGoal || (!goesByGoal && !vn_isNotedResult(limit, current - centre));
         if (isDriven && !isDragged)
             band = {limit.dampingWidth, limit.dampingStrength};
         position = limit.isAreaBox ? keepInBox(position, centre, limit, band)
@@ -78,7 +78,7 @@ void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int 
     if (!goesByGoal) {
         VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         for (const vn_PositionLimit &each : std::span(limits, size_t(count)))
-            vn_limitSettle(each.data, model->gtrs - centreOf(each));
+            vn_limitNoteResult(each.data, model->gtrs - centreOf(each));
     } else if (hasGoal || length(position - current) > 0.0f) {
         VN_invKinSetGoal(model, position);
     }

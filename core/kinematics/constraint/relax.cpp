@@ -80,21 +80,21 @@ static void relaxTo(__VN_Elem *elem, int chapter, const VN_ARelation &rel)
                                            /*rule=*/1, /*unused=*/0, /*serial=*/-1);
 }
 
-void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int only)
+void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int wantedId)
 {
     int chapter, index, otherChapter, otherIndex;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     if (!elem || !VN_elemdictFindTrueElemFromGrafNode(reference, &otherChapter, &otherIndex))
         return;
 
-    for (const int id : only < 0 ? constraintsOf(node->type) : std::vector{only}) {
+    for (const int id : wantedId < 0 ? constraintsOf(node->type) : std::vector{wantedId}) {
         const VN_ARelation *rel = VN_elemdictGetRelationFromIds(vn_currentDict(), elem, id, otherChapter,
                                                                 otherIndex, /*serial=*/-1);
         if (!rel)
             continue;
         relaxTo(elem, chapter, VN_ARelation(*rel));
 
-        // The working copy was only needed for moving the clusters.
+        // The working copy was wantedId needed for moving the clusters.
         const bool movesClusters = id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX;
         __VN_Model *model = movesClusters ? vn_modelOf(node) : nullptr;
         if (model && !VN_isModelDeformed(model))
@@ -133,7 +133,7 @@ bool vn_isConstrained(__VN_GrafNode *node)
                        [elem](int id) { return countRelations(elem, id, /*withClusters=*/true) > 0; });
 }
 
-// Only for the first model that it constrains
+// Only from the first model that has this constraint to `model`
 static void releaseConstrained(__VN_Model *model, int id)
 {
     VN_ElemDict *dict = vn_currentDict();

@@ -142,7 +142,7 @@ void vn_rotlimConstraint(__VN_Model *model, int mode)
     tellDirectionConstraint(model, limit);
 
     vn_LimitBand band;
-    if (!vn_isDragged(model, mode, VN_CNSMODE_ROTATION) && !vn_isSettled(*limit, model->vrot))
+    if (!vn_isDragged(model, mode, VN_CNSMODE_ROTATION) && !vn_isNotedResult(*limit, model->vrot))
         band = bandOf(*limit);
     auto keep = [&](float angle, int axis) {
         return vn_keepWithin(angle,
@@ -155,5 +155,5 @@ void vn_rotlimConstraint(__VN_Model *model, int mode)
     const __VN_GrafNode *node = vn_elementOf(model)->grafNode;
     const bool alone = VN_interactive && node && node->selected == VN_SELECTED_NODE;
     VN_modelSetRotation(model, &rotation, alone ? VN_SELECT_NODE : VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    vn_limitSettle(limit, rotation);
+    vn_limitNoteResult(limit, rotation);
 }

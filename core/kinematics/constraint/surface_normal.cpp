@@ -50,7 +50,8 @@ static void eachSide(const VN_Mesh *mesh, const VN_Polygon &polygon, int across,
         }
         const bool last = i + 1 == polygon.nbNodes || polygon.nodes[i + 1].vertex < 0;
         const VN_Vector from = at(i), to = at(last ? first : i + 1);
-        visit(vn_along(from, across), vn_along(from, up), vn_along(to, across), vn_along(to, up));
+        visit(vn_componentOf(from, across), vn_componentOf(from, up), vn_componentOf(to, across),
+              vn_componentOf(to, up));
     }
 }
 
@@ -68,7 +69,7 @@ static bool coversPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vecto
     const int dropped = n[0] > n[1] ? (n[0] > n[2] ? 0 : 2) : (n[1] > n[2] ? 1 : 2);
     const int across = (dropped + 1) % 3, up = (dropped + 2) % 3;
 
-    const float x = vn_along(point, across), y = vn_along(point, up);
+    const float x = vn_componentOf(point, across), y = vn_componentOf(point, up);
     bool inside = false;
     eachSide(mesh, polygon, across, up, [&](float x1, float y1, float x2, float y2) {
         if ((y1 > y) != (y2 > y) && x < x1 + double(y - y1) * (x2 - x1) / (y2 - y1))
@@ -342,7 +343,7 @@ int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vect
     // Normals are transformed by the transposed inverse matrix.
     float carry[4][4];
     VN_matrixTranspose(inverse, carry);
-    const VN_Vector turned = vn_alongRows(localNormal, carry);
+    const VN_Vector turned = vn_transformDirection(localNormal, carry);
     const float size = length(turned);
     *normal = size > 0.0f ? turned * (length(localNormal) / size) : VN_origin;
     if (above < -BEHIND && above < -size * allowedDip(model))

@@ -6,13 +6,13 @@
 
 // Conversions between the world and the geometry of the surface or curve that constrains a model
 
-inline float vn_along(const VN_Vector &v, int axis)
+inline float vn_componentOf(const VN_Vector &v, int axis)
 {
     return axis == 0 ? v.x : axis == 1 ? v.y : v.z;
 }
 
 // Transforms a direction by a matrix, without the translation
-inline VN_Vector vn_alongRows(const VN_Vector &v, const float m[4][4])
+inline VN_Vector vn_transformDirection(const VN_Vector &v, const float m[4][4])
 {
     return {v.x * m[0][0] + v.y * m[1][0] + v.z * m[2][0], v.x * m[0][1] + v.y * m[1][1] + v.z * m[2][1],
             v.x * m[0][2] + v.y * m[1][2] + v.z * m[2][2]};

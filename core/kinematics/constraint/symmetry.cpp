@@ -69,18 +69,18 @@ __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **da
 // --- setting and removing
 
 // Multiply a rotation in place: by another one, or by its inverse
-static void into(float matrix[4][4], const float rotation[4][4])
+static void multiplyBy(float matrix[4][4], const float rotation[4][4])
 {
     float result[4][4];
     VN_matrixMultiplySub3(matrix, rotation, result);
     VN_matrixCopy(result, matrix);
 }
 
-static void outOf(float matrix[4][4], const float rotation[4][4])
+static void multiplyByInverse(float matrix[4][4], const float rotation[4][4])
 {
     float back[4][4];
     VN_matrixTranspose(rotation, back);
-    into(matrix, back);
+    multiplyBy(matrix, back);
 }
 
 static VN_Vector anglesOf(const float rotation[4][4])
@@ -110,7 +110,7 @@ static VN_Vector startOf(const float model[4][4], const float reference[4][4], c
     VN_matrixCopy(model, own);
     for (int i = 0; i < 3; ++i)
         own[i][across] = -own[i][across];
-    outOf(own, reference);
+    multiplyByInverse(own, reference);
 
     VN_Vector start = {};
     if (mirrorsAlong(across, own))
@@ -133,8 +133,8 @@ void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference)
         float turn[4][4], other[4][4];
         VN_matrixCopy(model->grot, turn);
         VN_matrixCopy(reference->grot, other);
-        outOf(turn, ancestor->grot);
-        outOf(other, ancestor->grot);
+        multiplyByInverse(turn, ancestor->grot);
+        multiplyByInverse(other, ancestor->grot);
         inAncestor = startOf(turn, other, anglesOf(turn));
     }
 
@@ -225,7 +225,7 @@ static VN_Vector mirroredRotation(const Mirror &mirror, __VN_Model *model, __VN_
     float turn[4][4], start[4][4], across[4][4], result[4][4];
     VN_matrixCopy(local && !mirror.axes ? reference->mrot : reference->grot, turn);
     if (mirror.axes)
-        outOf(turn, mirror.axes->grot);
+        multiplyByInverse(turn, mirror.axes->grot);
 
     const VN_Vector none = {};
     const VN_Vector &angles = !data         ? none
@@ -236,14 +236,14 @@ static VN_Vector mirroredRotation(const Mirror &mirror, __VN_Model *model, __VN_
     mirror.matrix(across);
 
     VN_matrixCopy(start, result);
-    into(result, across);
-    outOf(result, start);
-    into(result, turn);
-    into(result, across);
+    multiplyBy(result, across);
+    multiplyByInverse(result, start);
+    multiplyBy(result, turn);
+    multiplyBy(result, across);
     if (mirror.axes) {
-        into(result, mirror.axes->grot);
+        multiplyBy(result, mirror.axes->grot);
         if (local && model->father)
-            outOf(result, model->father->grot);
+            multiplyByInverse(result, model->father->grot);
     }
 
     // The solution nearest to these angles is returned.

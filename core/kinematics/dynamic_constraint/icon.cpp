@@ -74,5 +74,5 @@ VN_Vector vn_constraintDirection(const __VN_Model *icon, const __VN_Model *axes,
 {
     // Uses gmat, since gscl loses the sign of a scaling under classic scaling.
     const float *row = scaled ? icon->gmat[axis] : icon->grot[axis];
-    return vn_directionInto(axes, {row[0], row[1], row[2]});
+    return vn_directionToModel(axes, {row[0], row[1], row[2]});
 }

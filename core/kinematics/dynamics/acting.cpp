@@ -24,7 +24,7 @@ static void addPatchesOfBox(const __VN_Model *model, const __VN_Model *body, std
     const VN_Vector scaling = model->gscl * 0.5f;
     const VN_Vector middle = vn_scaleTimes(model->bmin + model->bmax, scaling),
                     side = vn_scaleTimes(model->bmax - model->bmin, scaling);
-    const VN_Dvector position = toDouble(vn_pointInto(body, vn_pointOutOf(model, middle)));
+    const VN_Dvector position = toDouble(vn_pointToModel(body, vn_pointToWorld(model, middle)));
     const vn_Matrix3 axes = transposed(turnBetween(model, body));
     const VN_Dvector out[3] = {axes.x, axes.y, axes.z};
     const double half[3] = {fabs(side.x), fabs(side.y), fabs(side.z)};
@@ -57,7 +57,8 @@ static bool addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::
         VN_Dvector corner[3];
         for (int k = 0; k < 3; ++k) {
             const VN_Vector point = mesh->vertices[polygon.nodes[k].vertex].position;
-            corner[k] = toDouble(vn_pointInto(body, vn_pointOutOf(model, vn_scaleTimes(point, model->gscl))));
+            corner[k] =
+                toDouble(vn_pointToModel(body, vn_pointToWorld(model, vn_scaleTimes(point, model->gscl))));
         }
         const VN_Dvector across = cross(corner[1] - corner[0], corner[2] - corner[0]);
         if (const double size = length(across); size > 0)
@@ -253,7 +254,7 @@ void vn_holdNails(vn_ActedBody &acted, double step)
         // Pulls a point on the bone towards the nail, so that it doesn't swing past the nail.
         vn_Body &body = acted.body();
         const __VN_Model *end = model->type == VN_MODELTYPE_JOINT ? model->son : nullptr;
-        const double along = end ? length(vn_pointInto(model, end->gtrs)) : 0;
+        const double along = end ? length(vn_pointToModel(model, end->gtrs)) : 0;
         const float share = entry->model->gscl.x > NO_SIZE ? std::min(entry->model->gscl.x, 1.0f) : 0;
         const VN_Dvector held = vn_pointOf(body, {share * along, 0, 0});
         const VN_Dvector offset = toDouble(entry->model->gtrs) - held;

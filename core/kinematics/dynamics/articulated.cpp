@@ -201,9 +201,9 @@ static void takeAnswer(vn_Chain &chain)
     }
 }
 
-void vn_chainPush(vn_Chain &chain, int hit, VN_Dvector point, VN_Dvector impulse)
+void vn_chainPush(vn_Chain &chain, int body, VN_Dvector point, VN_Dvector impulse)
 {
-    answerImpulse(chain, hit, point, impulse);
+    answerImpulse(chain, body, point, impulse);
     takeAnswer(chain);
 }
 

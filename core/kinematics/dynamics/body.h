@@ -24,19 +24,19 @@ VN_Vector vn_turnedBack(const float (*m)[N], VN_Vector v)
 }
 
 // Conversions between the world and a model's axes, without its scaling. model null: no conversion
-inline VN_Vector vn_directionInto(const __VN_Model *model, VN_Vector world)
+inline VN_Vector vn_directionToModel(const __VN_Model *model, VN_Vector world)
 {
     return model ? vn_turned<4>(model->grot, world) : world;
 }
-inline VN_Vector vn_directionOutOf(const __VN_Model *model, VN_Vector v)
+inline VN_Vector vn_directionToWorld(const __VN_Model *model, VN_Vector v)
 {
     return model ? vn_turnedBack<4>(model->grot, v) : v;
 }
-inline VN_Vector vn_pointInto(const __VN_Model *model, VN_Vector world)
+inline VN_Vector vn_pointToModel(const __VN_Model *model, VN_Vector world)
 {
     return model ? vn_turned<4>(model->grot, world - model->gtrs) : world;
 }
-inline VN_Vector vn_pointOutOf(const __VN_Model *model, VN_Vector point)
+inline VN_Vector vn_pointToWorld(const __VN_Model *model, VN_Vector point)
 {
     return model ? vn_turnedBack<4>(model->grot, point) + model->gtrs : point;
 }

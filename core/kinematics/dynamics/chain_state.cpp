@@ -89,7 +89,7 @@ vn_Chain vn_chainBegin(__VN_Model *model, double duration)
                 if (chain.bodies[i].model == parent)
                     body.parent = int(i);
             VN_CHECK(body.parent >= 0);
-            body.offset = toDouble(vn_pointInto(parent, each->gtrs));
+            body.offset = toDouble(vn_pointToModel(parent, each->gtrs));
         }
         chain.bodies.push_back(body);
         const float *friction = each->jntInfo->friction;
@@ -117,13 +117,13 @@ vn_Chain vn_chainBegin(__VN_Model *model, double duration)
 VN_Vector vn_speedInFather(const __VN_Model *model, VN_Vector world)
 {
     const __VN_Model *father = model->father;
-    return father ? vn_scaleOver(vn_directionInto(father, world), father->gscl, 1e-4f) : world;
+    return father ? vn_scaleOver(vn_directionToModel(father, world), father->gscl, 1e-4f) : world;
 }
 
 VN_Vector vn_speedOutOfFather(const __VN_Model *model, VN_Vector speed)
 {
     const __VN_Model *father = model->father;
-    return father ? vn_directionOutOf(father, vn_scaleTimes(speed, father->gscl)) : speed;
+    return father ? vn_directionToWorld(father, vn_scaleTimes(speed, father->gscl)) : speed;
 }
 
 static void turnModel(__VN_Model *model, const vn_Matrix3 &local, const bool locked[3])

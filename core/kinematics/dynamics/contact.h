@@ -79,12 +79,12 @@ int vn_dynaEvaluateContactStability(__VN_Model *body, VN_SurfOfContact *record, 
                                     VN_Vector *exitPoint);
 
 // The same for other contacts. All obstacles that the body touches count together, such as two bricks below a third one
-bool vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry,
-                        VN_Vector force);
+bool vn_dynaStandsOnSeveral(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry,
+                            VN_Vector force);
 
 // The point at which the ground acts in an impact, in the axes of the body, like `normal`: below the centre of mass, so
 // that the body doesn't turn; the mean of the contact points if they aren't around that point
-VN_Vector vn_dynaMiddleOfContact(const __VN_Model *body, const VN_SurfOfContact &record, VN_Vector normal);
+VN_Vector vn_dynaImpactPoint(const __VN_Model *body, const VN_SurfOfContact &record, VN_Vector normal);
 
 // ---- Response: computes force, point and moment of an entry
 

@@ -64,16 +64,19 @@ class vn_ContactAxes
     {
     }
 
-    VN_Vector worldToContact(VN_Vector v) const { return vn_turned<4>(frame, vn_directionInto(obstacle, v)); }
+    VN_Vector worldToContact(VN_Vector v) const
+    {
+        return vn_turned<4>(frame, vn_directionToModel(obstacle, v));
+    }
     VN_Vector toObstacle(VN_Vector contact) const { return vn_turnedBack<4>(frame, contact); }
     VN_Vector contactToWorld(VN_Vector contact) const
     {
-        return vn_directionOutOf(obstacle, toObstacle(contact));
+        return vn_directionToWorld(obstacle, toObstacle(contact));
     }
 
     // From the axes of the chain to those of the contact, and back
-    VN_Vector up(VN_Vector v) const { return worldToContact(vn_directionOutOf(chain, v)); }
-    VN_Vector down(VN_Vector v) const { return vn_directionInto(chain, contactToWorld(v)); }
+    VN_Vector chainToContact(VN_Vector v) const { return worldToContact(vn_directionOutOf(chain, v)); }
+    VN_Vector contactToChain(VN_Vector v) const { return vn_directionInto(chain, contactToWorld(v)); }
 
   private:
     const __VN_Model *chain, *obstacle;
@@ -99,7 +102,7 @@ inline vn_GroundMotion vn_motionOf(const __VN_Model *obstacle, VN_Vector point)
     const __VN_Model *carrier = vn_carrierOf(obstacle), *mover = carrier ? carrier : obstacle;
     if (!mover->kineInfo)
         return {};
-    const VN_Vector w = vn_directionOutOf(mover, mover->kineInfo->w);
+    const VN_Vector w = vn_directionToWorld(mover, mover->kineInfo->w);
     return {mover->kineInfo->v + cross(w, point - mover->gtrs), w};
 }
 
@@ -111,7 +114,7 @@ inline vn_GroundMotion vn_groundMotionOf(const __VN_Model *body, VN_Vector point
 }
 
 // Whether animation moves the obstacle, which then can't be stopped by bodies.
-inline bool vn_isCarriedOn(const __VN_DynaConstrInfo &entry)
+inline bool vn_isMovedByAnimation(const __VN_DynaConstrInfo &entry)
 {
     const __VN_KineInfo *state = entry.partner ? nullptr : entry.model->kineInfo;
     return state && (dot(state->v, state->v) > 0 || dot(state->w, state->w) > 0);
@@ -127,22 +130,22 @@ class vn_RelativeMotion
     {
         const VN_Vector centre = body->chnVars ? body->chnVars->cdm : VN_Vector{};
         // If two bodies rest on each other, neither carries the other, but something else may carry both.
-        const VN_Vector position = vn_pointOutOf(body, centre);
+        const VN_Vector position = vn_pointToWorld(body, centre);
         const vn_GroundMotion motion =
             entry.partner ? vn_groundMotionOf(entry.partner, position) : vn_motionOf(entry.model, position);
         ground = {axes.worldToContact(motion.v), axes.worldToContact(motion.w)};
         lever = vn_bodyToChain(body, centre);
         turning = vn_bodyToChain(body, body->kineInfo->w);
-        v = axes.up(body->kineInfo->v + cross(turning, lever)) - ground.v;
-        w = axes.up(turning) - ground.w;
+        v = axes.chainToContact(body->kineInfo->v + cross(turning, lever)) - ground.v;
+        w = axes.chainToContact(turning) - ground.w;
     }
     void setSpeed(VN_Vector speed)
     {
-        body->kineInfo->v = axes.down(speed + ground.v) - cross(turning, lever);
+        body->kineInfo->v = axes.contactToChain(speed + ground.v) - cross(turning, lever);
     }
-    void setBoth(VN_Vector speed, VN_Vector turn)
+    void setMotion(VN_Vector speed, VN_Vector turn)
     {
-        turning = axes.down(turn + ground.w);
+        turning = axes.contactToChain(turn + ground.w);
         body->kineInfo->w = vn_chainToBody(body, turning);
         setSpeed(speed);
     }
@@ -209,13 +212,13 @@ inline VN_Vector vn_partToJoint(const __VN_Model *joint, const __VN_Model *part,
 {
     const __VN_Model *first = vn_bodyOfJoint(joint);
     if (part != first)
-        point = vn_pointInto(first, vn_pointOutOf(part, point));
+        point = vn_pointToModel(first, vn_pointToWorld(part, point));
     return vn_turnedBack<4>(first->mrot, point) + first->trans;
 }
 
 inline VN_Vector vn_partToModel(const __VN_Model *model, const __VN_Model *part, VN_Vector point)
 {
-    return part == model ? point : vn_pointInto(model, vn_pointOutOf(part, point));
+    return part == model ? point : vn_pointToModel(model, vn_pointToWorld(part, point));
 }
 
 // Converts a point of a shape to the axes of the body. shape null: the point is already in these axes
@@ -232,7 +235,7 @@ inline VN_Vector vn_bodyToWorld(const __VN_Model *chain, const __VN_Model *body,
 {
     if (vn_isRootOfJoints(chain))
         point = vn_bodyToChain(body, point) + body->jntVars->chnpos;
-    return vn_pointOutOf(chain, point);
+    return vn_pointToWorld(chain, point);
 }
 
 // The corners of each face are in sequence, so that they form a polygon

@@ -9,17 +9,17 @@ int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Mode
 {
     // Converts the sphere's centre to the axes of the shape
     const vn_BoundingSphere sphere(obstacle);
-    VN_Vector centre = vn_pointInto(chain, vn_pointOutOf(obstacle, sphere.centre));
+    VN_Vector centre = vn_pointToModel(chain, vn_pointToWorld(obstacle, sphere.centre));
     if (vn_isRootOfJoints(chain)) {
         centre = vn_chainToBody(body, centre - body->jntVars->chnpos);
         if (shape) {
             const __VN_Model *first = vn_bodyOfJoint(body);
             centre = vn_turned<4>(first->mrot, centre - first->trans);
             if (shape != first)
-                centre = vn_pointInto(shape, vn_pointOutOf(first, centre));
+                centre = vn_pointToModel(shape, vn_pointToWorld(first, centre));
         }
     } else if (shape && shape != chain) {
-        centre = vn_pointInto(shape, vn_pointOutOf(chain, centre));
+        centre = vn_pointToModel(shape, vn_pointToWorld(chain, centre));
     }
 
     const __VN_Model *boxed = shape ? shape : body;
@@ -28,9 +28,9 @@ int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Mode
     if (!vn_sphereMeetsBox(centre, sphere.radius, box, &offset, &angles))
         return 0;
 
-    const VN_Vector direction = vn_directionInto(obstacle, vn_directionOutOf(boxed, offset));
+    const VN_Vector direction = vn_directionToModel(obstacle, vn_directionToWorld(boxed, offset));
     if (addPoint)
-        vn_dynaContactAddPoint(vn_pointInto(body, vn_pointOutOf(obstacle, sphere.centre + direction)),
+        vn_dynaContactAddPoint(vn_pointToModel(body, vn_pointToWorld(obstacle, sphere.centre + direction)),
                                shape && shape->phyProps ? shape : body, record);
     record->normal = record->obstacleAxis = direction;
     record->area = 0;
@@ -58,7 +58,7 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
     record->depth = 0;
     for (const auto &[x, y, z] : vn_boxCorners) {
         const VN_Vector point = vn_boxCorner(chain, shape, body, x, y, z),
-                        position = vn_pointInto(obstacle, vn_bodyToWorld(chain, body, point));
+                        position = vn_pointToModel(obstacle, vn_bodyToWorld(chain, body, point));
         if (!(double(position.y) <= height + tolerance))
             continue;
         VN_Vector speed;
@@ -66,8 +66,8 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
         // By rounding, the corners of a resting or sliding body move up and down a little, more so if it is fast or if
         // its origin is far away.
         const float rounding = 1e-3f + 1e-5f * length(speed) + 1e-6f * length(body->kineInfo->v) + shaking;
-        const VN_Vector ground = vn_motionOf(obstacle, vn_pointOutOf(obstacle, position)).v;
-        if (!(vn_directionInto(obstacle, vn_directionOutOf(axes, speed) - ground).y <= rounding))
+        const VN_Vector ground = vn_motionOf(obstacle, vn_pointToWorld(obstacle, position)).v;
+        if (!(vn_directionToModel(obstacle, vn_directionToWorld(axes, speed) - ground).y <= rounding))
             continue;
 
         ++count;
@@ -85,7 +85,7 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
     const float size = length(mean);
     record->normal = -(double(size) > 0.0001 ? mean * (1 / size) : mean);
     record->obstacleAxis =
-        vn_chainToBody(body, vn_directionInto(axes, vn_directionOutOf(obstacle, {0, 1, 0})));
+        vn_chainToBody(body, vn_directionToModel(axes, vn_directionToWorld(obstacle, {0, 1, 0})));
     record->area = vn_dynaContactPolygonArea(record);
     return 1;
 }

@@ -46,7 +46,7 @@ int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *
 {
     const vn_BoundingSphere sphere(shape ? shape : body), other(obstacle);
     const VN_Vector middle = vn_shapeToBody(chain, shape, body, sphere.centre);
-    const VN_Vector centre = vn_pointInto(obstacle, vn_bodyToWorld(chain, body, middle));
+    const VN_Vector centre = vn_pointToModel(obstacle, vn_bodyToWorld(chain, body, middle));
     const float radius = sphere.radius;
     const vn_ScaledBox box(obstacle);
     VN_Vector offset, angles;
@@ -74,7 +74,7 @@ int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *
 
     const __VN_Model *axes = vn_axesOfChain(chain);
     VN_Vector point =
-        middle + vn_chainToBody(body, vn_directionInto(axes, vn_directionOutOf(obstacle, offset)));
+        middle + vn_chainToBody(body, vn_directionToModel(axes, vn_directionToWorld(obstacle, offset)));
     vn_vectorClean(&point, VN_CLEAN_LEVER);
     if (addPoint)
         vn_dynaContactAddPoint(point, shape && shape->phyProps ? shape : body, record);

@@ -9,11 +9,13 @@
 // The matrix that gives the change of a point's velocity for an impulse at that point; `point` is in the world
 static vn_Matrix3 responseOf(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector point)
 {
-    const auto toBody = [&](VN_Vector v) { return toDouble(vn_directionInto(body, axes.contactToWorld(v))); };
+    const auto toBody = [&](VN_Vector v) {
+        return toDouble(vn_directionToModel(body, axes.contactToWorld(v)));
+    };
     const vn_Matrix3 turned = {toBody({1, 0, 0}), toBody({0, 1, 0}), toBody({0, 0, 1})};
     const vn_Matrix3 inertia =
         vn_matrixFrom<3>(body->chnVars ? body->chnVars->inertieCdm : body->phyProps->inertieCdm);
-    VN_Vector lever = axes.worldToContact(point - vn_pointOutOf(body, vn_centreOfMass(body)));
+    VN_Vector lever = axes.worldToContact(point - vn_pointToWorld(body, vn_centreOfMass(body)));
     vn_vectorClean(&lever, VN_CLEAN_LEVER);
     const vn_Matrix3 leverMatrix = vn_crossMatrix(toDouble(lever));
     return vn_diagonal(1 / double(vn_massOf(body))) -
@@ -39,7 +41,7 @@ static bool includePartner(ContactMotion &motion, const vn_ContactAxes &axes, co
 {
     const VN_Vector partnerSpeed = axes.worldToContact(vn_motionOf(partner, point).v),
                     groundSpeed = axes.worldToContact(vn_groundMotionOf(partner, point).v);
-    const float weight = axes.up(pull).y; // below 0: presses against the other body
+    const float weight = axes.chainToContact(pull).y; // below 0: presses against the other body
     const bool isBeside = fabsf(weight) < 0.7f * length(pull),
                stands = wasTouched && !isBeside &&
                         length(partnerSpeed - groundSpeed) <= slowSpeed; // allows for trembling
@@ -87,14 +89,14 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
     const vn_ContactAxes axes(chain, entry);
     const bool stays = entry->prevContactState != VN_CONTACT_NONE;
     const float slow = 10 * length(load.pull);
-    const VN_Vector point = vn_pointOutOf(body, entry->point),
+    const VN_Vector point = vn_pointToWorld(body, entry->point),
                     lever = vn_turned<3>(vars->absRot, entry->point),
                     toCentre = vn_turned<3>(vars->absRot, vn_centreOfMass(body));
     ContactMotion motion = {responseOf(axes, body, point), {}, {}};
     vn_dynaLinearSpeedCompute(body, lever, &motion.speed);
-    motion.speed = axes.up(motion.speed);
+    motion.speed = axes.chainToContact(motion.speed);
     const auto atPoint = [&](VN_Vector v, VN_Vector w) {
-        return axes.up(v + cross(vn_turned<3>(vars->absRot, w), lever - toCentre));
+        return axes.chainToContact(v + cross(vn_turned<3>(vars->absRot, w), lever - toCentre));
     };
     motion.driven = motion.speed + atPoint(load.v, load.w);
     if (!entry->partner) { // moved by animation, so an impact doesn't change its motion
@@ -114,7 +116,7 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
                      &impulse))
         return 0;
     if (impulse.y > 0) // contacts never pull
-        entry->force = axes.down(impulse) * float(1.0 / step);
+        entry->force = axes.contactToChain(impulse) * float(1.0 / step);
     return 1;
 }
 
@@ -135,8 +137,8 @@ void vn_resolveMultipleCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJ
 
     // For a body that lies flat, all corners are hit at once.
     if (count > 3) {
-        const VN_Vector normal = vn_ContactAxes(chain, entry).down({0, 1, 0});
-        entry->point = vn_dynaMiddleOfContact(body, record, vn_chainToBody(body, normal));
+        const VN_Vector normal = vn_ContactAxes(chain, entry).contactToChain({0, 1, 0});
+        entry->point = vn_dynaImpactPoint(body, record, vn_chainToBody(body, normal));
         resolveAt(chain, body, vars, entry, record.pointModels[0], step, load);
         force = entry->force;
         moment = momentOf();

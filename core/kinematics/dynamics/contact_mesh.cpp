@@ -43,7 +43,7 @@ static vn_PlacedShape surfaceOf(__VN_Model *model)
 // A matrix from the axes of the model. scaling: length of each axis, origin: in the model's axes
 static void placeIn(const __VN_Model *model, VN_Vector scaling, VN_Vector origin, float matrix[4][4])
 {
-    const VN_Vector at = vn_pointOutOf(model, origin);
+    const VN_Vector at = vn_pointToWorld(model, origin);
     VN_matrixCopy(model->grot, matrix);
     for (int i = 0; i < 3; ++i) {
         for (int j = 0; j < 3; ++j)
@@ -82,7 +82,7 @@ static vn_PlacedShape planeOf(const __VN_Model *model, const __VN_Model *part)
     static thread_local vn_ContactShape ground = {nullptr, std::vector<vn_Side>{{{}, VN_yAxis}}};
     vn_PlacedShape plane = {&ground, {}};
     const float top = fmaxf(model->bmin.y * model->gscl.y, model->bmax.y * model->gscl.y);
-    const VN_Vector below = vn_pointInto(model, part->gtrs);
+    const VN_Vector below = vn_pointToModel(model, part->gtrs);
     placeIn(model, {1, 1, 1}, {below.x, top, below.z}, plane.matrix);
     return plane;
 }
@@ -225,7 +225,7 @@ static int meetBoxes(const vn_PlacedShape &own, const vn_PlacedShape &other, __V
     VN_Vector out = {};
     if (!findWayOut(own, other, &out, &record->depth) || !vn_placeBetween(other, own, matrix))
         return 0;
-    vn_dynaFaceContact(vn_directionInto(obstacle, out), record);
+    vn_dynaFaceContact(vn_directionToModel(obstacle, out), record);
 
     vn_BoxMeeting &last = record->lastCut;
     if (last.part != part || !isSameMatrix(matrix, last.matrix)) {
@@ -236,7 +236,7 @@ static int meetBoxes(const vn_PlacedShape &own, const vn_PlacedShape &other, __V
             VN_Vector mean = vn_meanOf(corners);
             VN_vectorMultiplyMatrix(&mean, own.matrix, &mean, 1);
             last.touches = 1;
-            last.point = vn_pointInto(body, mean);
+            last.point = vn_pointToModel(body, mean);
         }
     }
     if (last.touches && addPoint)
@@ -278,7 +278,7 @@ static VN_Vector normalOnBox(const std::vector<VN_Vector> &corners, const __VN_M
     VN_Vector out;
     float depth;
     if (isThrough && findWayOut(boxOf(part), box, &out, &depth))
-        return vn_directionInto(obstacle, out);
+        return vn_directionToModel(obstacle, out);
 
     // Ignores faces that count little: a body that lies across an edge of the box isn't tilted by the face at the
     // side.
@@ -324,7 +324,7 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     if (kind == VN_OBSTACLE_GEOMETRY && length(overlap.area) > 0) {
         float turn[4][4];
         VN_matrixTransposeInverse(own.matrix, turn);
-        vn_dynaFaceContact(vn_directionInto(obstacle, vn_turnedBack<4>(turn, -overlap.area)), record);
+        vn_dynaFaceContact(vn_directionToModel(obstacle, vn_turnedBack<4>(turn, -overlap.area)), record);
     }
     for (VN_Vector &corner : overlap.corners)
         VN_vectorMultiplyMatrix(&corner, own.matrix, &corner, 1);
@@ -334,7 +334,7 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
         vn_dynaFaceContact(normalOnBall(vn_meanOf(overlap.corners), other), record);
 
     const auto heightOf = [&](VN_Vector position) { // along the normal of the contact
-        return vn_turned<4>(record->frame, vn_pointInto(obstacle, position)).y;
+        return vn_turned<4>(record->frame, vn_pointToModel(obstacle, position)).y;
     };
     std::vector<float> heights;
     for (const VN_Vector &corner : overlap.corners)
@@ -346,7 +346,7 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
 
     // The deepest points support the body. With a sphere, the contact is a single point in the middle.
     const auto add = [&](VN_Vector position) {
-        vn_dynaContactAddPoint(vn_pointInto(body, position), part->phyProps ? part : body, record);
+        vn_dynaContactAddPoint(vn_pointToModel(body, position), part->phyProps ? part : body, record);
     };
     if (kind == VN_OBSTACLE_SPHERE) {
         add(vn_meanOf(overlap.corners));

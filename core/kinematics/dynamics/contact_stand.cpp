@@ -94,7 +94,7 @@ static std::vector<VN_Vector> sharedFace(const __VN_Model *chain, const __VN_Mod
     std::vector<VN_Vector> polygon;
     for (const auto &[x, y, z] : vn_boxCorners) {
         const VN_Vector corner = vn_boxCorner(chain, shape, body, x, y, z);
-        const VN_Vector position = vn_pointInto(entry.model, vn_bodyToWorld(chain, body, corner));
+        const VN_Vector position = vn_pointToModel(entry.model, vn_bodyToWorld(chain, body, corner));
         if (normal[up] * (&position.x)[up] <= height + near)
             polygon.push_back(position);
     }
@@ -114,11 +114,11 @@ static Ground groundOf(const __VN_Model *chain, const __VN_Model *body, const __
         return {};
 
     const float *normal = record.frame[1];
-    Ground ground = {vn_directionOutOf(entry.model, {normal[0], normal[1], normal[2]}), {}};
+    Ground ground = {vn_directionToWorld(entry.model, {normal[0], normal[1], normal[2]}), {}};
     if (record.obstacleKind == VN_OBSTACLE_BOX &&
         vn_contactKindOf(vn_matterOf(record.pointModels[0], body), chain) != VN_CONTACTKIND_GEOMETRY)
         for (const VN_Vector &point : sharedFace(chain, body, entry))
-            ground.points.push_back(vn_pointOutOf(entry.model, point));
+            ground.points.push_back(vn_pointToWorld(entry.model, point));
     else
         for (int i = 0; i < record.nbPoints; ++i)
             ground.points.push_back(vn_bodyToWorld(chain, body, record.points[i]));
@@ -161,11 +161,11 @@ static bool areAllRound(const std::vector<VN_Vector> &directions, VN_Vector norm
     return gap < float(M_PI) + 0.05f;
 }
 
-bool vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry,
-                        VN_Vector force)
+bool vn_dynaStandsOnSeveral(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry,
+                            VN_Vector force)
 {
     const Ground ground = groundOf(chain, body, *entry);
-    const VN_Vector push = vn_directionOutOf(vn_axesOfChain(chain), force);
+    const VN_Vector push = vn_directionToWorld(vn_axesOfChain(chain), force);
     const float press = -dot(push, ground.normal);
     if (ground.points.empty() || !(press > 0.01f * length(push)))
         return false;
@@ -189,7 +189,7 @@ bool vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaCons
     return areAllRound(directions, ground.normal);
 }
 
-VN_Vector vn_dynaMiddleOfContact(const __VN_Model *body, const VN_SurfOfContact &record, VN_Vector normal)
+VN_Vector vn_dynaImpactPoint(const __VN_Model *body, const VN_SurfOfContact &record, VN_Vector normal)
 {
     const VN_Vector *first = record.points, *end = first + record.nbPoints;
     const VN_Vector mean = std::accumulate(first, end, VN_Vector{}) * float(1.0 / record.nbPoints),

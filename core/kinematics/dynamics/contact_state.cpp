@@ -73,7 +73,7 @@ static bool movesAgainst(const __VN_Model *chain, const __VN_Model *body, const 
     const VN_Vector point = entry.surfContact->points[0];
     VN_Vector speed;
     vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
-    const VN_Vector own = vn_directionOutOf(vn_axesOfChain(chain), speed + impactSpeed),
+    const VN_Vector own = vn_directionToWorld(vn_axesOfChain(chain), speed + impactSpeed),
                     its = vn_motionOf(entry.partner, vn_bodyToWorld(chain, body, point)).v;
     // Bodies that carry others always move a little in each step, because of the weight.
     return length(own - its) > 2 * length(force) / vn_massOf(body) * chain->chnVars->deltat;
@@ -85,7 +85,7 @@ static bool standsOn(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrI
     const __VN_Model *part = record.pointModels[0];
     if (record.obstacleKind != VN_OBSTACLE_PLANE ||
         vn_contactKindOf(vn_matterOf(part, body), chain) != VN_CONTACTKIND_BOX)
-        return vn_dynaStandsAmong(chain, body, &entry, force);
+        return vn_dynaStandsOnSeveral(chain, body, &entry, force);
 
     VN_Vector exit;
     return record.nbPoints >= 4 && vn_dynaEvaluateContactStability(body, &record, force, &exit);
@@ -136,7 +136,7 @@ static void findGround(__VN_DynaJntVars &vars, const __VN_Model *body)
         if (entry.contactState == VN_CONTACT_NONE)
             return;
         const __VN_DynaJntVars *below = entry.partner ? entry.partner->jntVars : nullptr;
-        const bool carries = entry.contactState >= VN_CONTACT_ROLLING && vn_isCarriedOn(entry);
+        const bool carries = entry.contactState >= VN_CONTACT_ROLLING && vn_isMovedByAnimation(entry);
         const __VN_Model *ground = below ? below->ground : carries ? entry.model : nullptr;
         const int bodies = below ? below->bodiesBelow + 1 : 0;
         if (ground && bodies < vars.bodiesBelow) {
@@ -179,7 +179,7 @@ void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
     const int kind = vn_contactKindOf(vn_matterOf(part, body), chain);
     if (kind == VN_CONTACTKIND_BOX || kind == VN_CONTACTKIND_GEOMETRY)
         w.x = w.z = 0;
-    motion.setBoth(motion.v, w);
+    motion.setMotion(motion.v, w);
 }
 
 // ---- Response
@@ -194,8 +194,8 @@ static vn_StepLoad loadOf(const __VN_Model *body, VN_Vector force, VN_Vector tor
         return {};
     const VN_Vector centre = chainVars ? chainVars->cdm : matter.cdm;
     const vn_Matrix3 inertia = vn_matrixFrom<3>(chainVars ? chainVars->inertieCdm : matter.inertieCdm);
-    const VN_Vector about = torque - cross(centre, vn_chainToBody(body, force));
-    return {force * (step / mass), toFloat(inverse(inertia) * toDouble(about) * step)};
+    const VN_Vector torqueAtCentre = torque - cross(centre, vn_chainToBody(body, force));
+    return {force * (step / mass), toFloat(inverse(inertia) * toDouble(torqueAtCentre) * step)};
 }
 
 // The speed at which the contact point slides along the ground, in the axes of the contact
@@ -203,7 +203,7 @@ static VN_Vector slipOf(const vn_ContactAxes &axes, __VN_Model *body, const __VN
 {
     const vn_RelativeMotion motion(axes, body, entry);
     const VN_Vector lever = entry.surfContact->points[0] - vn_centreOfMass(body);
-    const VN_Vector speed = motion.v + cross(motion.w, axes.up(vn_bodyToChain(body, lever)));
+    const VN_Vector speed = motion.v + cross(motion.w, axes.chainToContact(vn_bodyToChain(body, lever)));
     return {speed.x, 0, speed.z};
 }
 
@@ -217,24 +217,24 @@ static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
                     lever = vn_bodyToChain(body, point - vn_centreOfMass(body));
     const auto changeOf = [&](VN_Vector force, VN_Vector torque) { // change of the point's speed in this step
         const vn_StepLoad load = loadOf(body, force, torque, step);
-        return axes.up(load.v + cross(vn_bodyToChain(body, load.w), lever));
+        return axes.chainToContact(load.v + cross(vn_bodyToChain(body, load.w), lever));
     };
 
     // Keeps only the pressure of the support, which is never below 0, and the friction against spinning
-    const float press = fmaxf(axes.up(entry.force).y, 0),
-                spin = axes.up(vn_bodyToChain(body, entry.moment)).y;
-    entry.force = axes.down({0, press, 0});
-    entry.moment = vn_chainToBody(body, axes.down({0, spin, 0}));
+    const float press = fmaxf(axes.chainToContact(entry.force).y, 0),
+                spin = axes.chainToContact(vn_bodyToChain(body, entry.moment)).y;
+    entry.force = axes.contactToChain({0, press, 0});
+    entry.moment = vn_chainToBody(body, axes.contactToChain({0, spin, 0}));
     VN_Vector slip = slipOf(axes, body, entry) + changeOf(force, torque);
     slip.y = 0;
 
-    const VN_Vector direction = axes.down(slip);
+    const VN_Vector direction = axes.contactToChain(slip);
     const float speed = length(slip),
-                yielding = dot(slip, changeOf(direction, cross(point, vn_chainToBody(body, direction))));
-    if (!(yielding > 0 && press > 0))
+                speedPerForce = dot(slip, changeOf(direction, cross(point, vn_chainToBody(body, direction))));
+    if (!(speedPerForce > 0 && press > 0))
         return;
     const __VN_DynaMatterInfo &matter = *body->phyProps;
-    const float stop = speed * speed / yielding, most = press / speed;
+    const float stop = speed * speed / speedPerForce, most = press / speed;
     const VN_Vector friction =
         direction * -(stop <= matter.mu_s * most ? stop : fminf(stop, matter.mu_k * most));
     entry.force += friction;
@@ -259,11 +259,11 @@ static void takeHit(const __VN_Model *chain, const __VN_Model *body, __VN_DynaCo
         if (its.partner != body || its.contactState != VN_CONTACT_COLLISION ||
             its.prevContactState != VN_CONTACT_NONE)
             return;
-        const VN_Vector force = vn_directionOutOf(vn_axesOfChain(chainOf(partner)), its.force),
-                        lever = vn_directionOutOf(partner, its.point) + partner->gtrs - body->gtrs,
-                        torque = cross(lever, force) + vn_directionOutOf(partner, its.moment);
-        entry.force -= vn_directionInto(vn_axesOfChain(chain), force);
-        entry.moment -= vn_directionInto(body, torque);
+        const VN_Vector force = vn_directionToWorld(vn_axesOfChain(chainOf(partner)), its.force),
+                        lever = vn_directionToWorld(partner, its.point) + partner->gtrs - body->gtrs,
+                        torque = cross(lever, force) + vn_directionToWorld(partner, its.moment);
+        entry.force -= vn_directionToModel(vn_axesOfChain(chain), force);
+        entry.moment -= vn_directionToModel(body, torque);
     });
 }
 

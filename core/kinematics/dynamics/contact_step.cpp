@@ -19,7 +19,7 @@ static void copyToModel(const vn_Body &body, const __VN_Model *chain)
     const vn_Matrix3 turn = intoChain * body.turn;
     vn_matrixTo<3>(turn, vars.absRot);
     vn_matrixTo<3>(transposed(turn), vars.RIt);
-    vars.chnpos = vn_isRootOfJoints(chain) ? vn_pointInto(chain, toFloat(body.position)) : VN_Vector{};
+    vars.chnpos = vn_isRootOfJoints(chain) ? vn_pointToModel(chain, toFloat(body.position)) : VN_Vector{};
 
     __VN_KineInfo &state = *body.model->kineInfo;
     state.v = toFloat(intoChain * speedOfOrigin(body));
@@ -58,7 +58,7 @@ static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
             return;
         const VN_SurfOfContact &record = *entry.surfContact;
         const float *row = record.frame[1];
-        const VN_Dvector normal = toDouble(vn_directionOutOf(entry.model, {row[0], row[1], row[2]}));
+        const VN_Dvector normal = toDouble(vn_directionToWorld(entry.model, {row[0], row[1], row[2]}));
         const double lift = 0.02 * (record.depth - allowedDepth);
         if (lift <= 0 || dot(load, normal) > 0.01 * length(load) || isTwin(model, entry.partner))
             return;
@@ -94,7 +94,7 @@ static void layFlat(vn_Body &body, const __VN_Model *chain)
             return;
 
         const float *row = record.frame[1];
-        const VN_Dvector normal = toDouble(vn_directionOutOf(entry.model, {row[0], row[1], row[2]}));
+        const VN_Dvector normal = toDouble(vn_directionToWorld(entry.model, {row[0], row[1], row[2]}));
         VN_Dvector tilt = normal;
         for (const VN_Dvector axis : {VN_Dvector{1, 0, 0}, VN_Dvector{0, 1, 0}, VN_Dvector{0, 0, 1}}) {
             const VN_Dvector side = body.turn * axis, across = cross(side, normal);
@@ -131,14 +131,14 @@ void vn_addObstacleForces(vn_Chain &chain, double step)
         copyToModel(body, chain.model);
 
     const __VN_Model *axes = vn_axesOfChain(chain.model);
-    const auto toWorld = [=](VN_Vector v) { return toDouble(vn_directionOutOf(axes, v)); };
+    const auto toWorld = [=](VN_Vector v) { return toDouble(vn_directionToWorld(axes, v)); };
     const bool isAlone = chain.bodies.size() == 1 && !chain.held;
     for (size_t i = chain.bodies.size(); i-- > 0;) {
         vn_Body &body = chain.bodies[i];
         __VN_Model *model = body.model;
         const VN_Dvector load = body.force;
         const VN_Dvector origin = body.turn * body.origin; // contacts use torques about the model's origin
-        const VN_Vector force = vn_directionInto(axes, toFloat(load)),
+        const VN_Vector force = vn_directionToModel(axes, toFloat(load)),
                         torque = toFloat(transposed(body.turn) * (body.torque - cross(origin, load)));
         const VN_Vector v = model->kineInfo->v, w = model->kineInfo->w;
         vn_dynaUnsupported = !wasHeld; // reset for each body, or a rope would never stop sliding

@@ -16,14 +16,14 @@ static VN_Vector spinFriction(const vn_ContactAxes &axes, const __VN_Model *body
     // Converts the torque to the centre of mass, since a force there doesn't turn the body.
     if (body->chnVars)
         torque -= cross(body->chnVars->cdm, vn_chainToBody(body, force));
-    const float turning = axes.up(vn_bodyToChain(body, torque)).y;
+    const float turning = axes.chainToContact(vn_bodyToChain(body, torque)).y;
     const __VN_DynaMatterInfo &matter = *body->phyProps;
     float counter = 0;
     if (press > 0)
         counter = fabsf(turning) <= matter.mu_s * press ? -turning
                   : turning > 0                         ? -matter.mu_k * press
                                                         : matter.mu_k * press;
-    return vn_chainToBody(body, axes.down({0, atMost(counter, fabsf(turning)), 0}));
+    return vn_chainToBody(body, axes.contactToChain({0, atMost(counter, fabsf(turning)), 0}));
 }
 
 // Whether a force acts along the ground. Rounding can tilt forces by up to a thousandth.
@@ -42,7 +42,7 @@ static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, const __VN_Dy
 
     const float remaining = float(fmax(factor, 0));
     vn_RelativeMotion motion(axes, body, entry);
-    motion.setBoth({motion.v.x * remaining, motion.v.y, motion.v.z * remaining}, motion.w * remaining);
+    motion.setMotion({motion.v.x * remaining, motion.v.y, motion.v.z * remaining}, motion.w * remaining);
 }
 
 void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *vars,
@@ -50,9 +50,9 @@ void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_Dyna
 {
     const vn_ContactAxes axes(chain, entry);
     const __VN_DynaMatterInfo &matter = *body->phyProps;
-    const VN_Vector load = axes.up(*force);
+    const VN_Vector load = axes.chainToContact(*force);
     const VN_Vector reaction = {-matter.mu_k * load.x, -load.y, -matter.mu_k * load.z};
-    entry->force = axes.down(reaction);
+    entry->force = axes.contactToChain(reaction);
 
     // The rest of the force makes the body roll.
     VN_Vector rolling = {};
@@ -60,7 +60,7 @@ void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_Dyna
     if (mass > 0 && radius > 0) {
         const float k = matter.mu_s / radius;
         const float x = (load.x - matter.mu_k * load.x) / mass, z = (load.z - matter.mu_k * load.z) / mass;
-        const VN_Vector turning = vn_turned<3>(vars->RIt, axes.down({k * z, 0, -k * x}));
+        const VN_Vector turning = vn_turned<3>(vars->RIt, axes.contactToChain({k * z, 0, -k * x}));
         rolling =
             vn_turned<3>(vn_isRootOfJoints(chain) ? matter.inertie : body->chnVars->inertieCdm, turning);
     }
@@ -97,7 +97,7 @@ static void slide(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaC
         v = {v.x * remaining - reaction.x * spent, v.y, v.z * remaining - reaction.z * spent};
         w.y *= remaining;
     }
-    motion.setBoth(v, w);
+    motion.setMotion(v, w);
 }
 
 void vn_dynaEvaluateBboxSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *,
@@ -105,13 +105,13 @@ void vn_dynaEvaluateBboxSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJn
 {
     const vn_ContactAxes axes(chain, entry);
     const __VN_DynaMatterInfo &matter = *body->phyProps;
-    const VN_Vector load = axes.up(force);
+    const VN_Vector load = axes.chainToContact(force);
     const float press = -load.y;
     entry->point = vn_centreOfMass(body);
     VN_Vector reaction = {};
     if (press > 0) {
         reaction = {slideFriction(matter, load.x, press), press, slideFriction(matter, load.z, press)};
-        entry->force = axes.down(reaction);
+        entry->force = axes.contactToChain(reaction);
         entry->moment = spinFriction(axes, body, force, torque, press);
     }
     dampOnce(axes, body, *entry, reaction, 1 - 0.8 * matter.mu_k);

@@ -226,10 +226,10 @@ static void writeTensors(const Solid &body, const vn_Matrix3 &inertia, float atO
 // Raises small values, since small bodies would spin wildly at the least touch.
 static vn_Matrix3 raisedInertia(const vn_Matrix3 &inertia)
 {
-    const auto calm = [](double value) {
+    const auto raiseSmall = [](double value) {
         return value != 0 && fabs(value) < 0.5 ? copysign(0.5, value) : value;
     };
-    const auto row = [=](VN_Dvector r) { return VN_Dvector{calm(r.x), calm(r.y), calm(r.z)}; };
+    const auto row = [=](VN_Dvector r) { return VN_Dvector{raiseSmall(r.x), raiseSmall(r.y), raiseSmall(r.z)}; };
     return {row(inertia.x), row(inertia.y), row(inertia.z)};
 }
 
@@ -276,7 +276,7 @@ static void eachCornerIn(const __VN_Model *axes, const __VN_Model *model, Visit 
     for (int corner = 0; corner < 8; ++corner) {
         const VN_Dvector at = {corner & 1 ? own.max.x : own.min.x, corner & 2 ? own.max.y : own.min.y,
                                corner & 4 ? own.max.z : own.min.z};
-        visit(vn_pointInto(axes, vn_pointOutOf(model, toFloat(at))));
+        visit(vn_pointToModel(axes, vn_pointToWorld(model, toFloat(at))));
     }
 }
 
@@ -321,7 +321,7 @@ static vn_Matrix3 inertiaOfPart(const __VN_Model *first, const __VN_Model *part,
         return inertiaOfBox(boxIn(first, part), about) * density;
 
     const double radius = vn_BoundingSphere(part).radius;
-    const VN_Vector centre = vn_pointInto(first, vn_pointOutOf(part, matter.cdm));
+    const VN_Vector centre = vn_pointToModel(first, vn_pointToWorld(part, matter.cdm));
     return vn_diagonal(0.4 * matter.mass * radius * radius) +
            inertiaAt(matter.mass, toDouble(centre) - about);
 }
@@ -342,7 +342,8 @@ static MassProperties weighTogether(__VN_Model *first)
         const Solid part = weighByItself(model);
         parts.push_back(model);
         mass += part.amount;
-        centre += toDouble(vn_pointInto(first, vn_pointOutOf(model, toFloat(part.centre)))) * part.amount;
+        centre +=
+            toDouble(vn_pointToModel(first, vn_pointToWorld(model, toFloat(part.centre)))) * part.amount;
         total.volume += model->phyProps->volume;
         return true;
     });
@@ -392,7 +393,7 @@ void VN_dynaGeometryUpdate(__VN_Model *model)
     MassProperties bodyTotal = weighTogether(body);
     const vn_Matrix3 turn = vn_matrixFrom<4>(model->grot) * transposed(vn_matrixFrom<4>(body->grot));
     bodyTotal.solid.centre =
-        toDouble(vn_pointInto(model, vn_pointOutOf(body, toFloat(bodyTotal.solid.centre))));
+        toDouble(vn_pointToModel(model, vn_pointToWorld(body, toFloat(bodyTotal.solid.centre))));
     bodyTotal.inertia = turn * bodyTotal.inertia * transposed(turn);
 
     VN_dynamatterCopy(body->phyProps, model->phyProps);
@@ -415,11 +416,11 @@ void VN_dynachnGeometryUpdate(__VN_Model *chain)
     vn_eachBody(chain, [&](__VN_Model *body) {
         VN_dynaGeometryUpdate(body);
         mass += body->phyProps->mass;
-        centre += vn_pointOutOf(body, body->phyProps->cdm) * body->phyProps->mass;
+        centre += vn_pointToWorld(body, body->phyProps->cdm) * body->phyProps->mass;
     });
     if (vn_isRootOfJoints(chain) && mass > 0) {
         chain->chnVars->mass = mass;
-        chain->chnVars->cdm = vn_pointInto(chain, centre * (1 / mass));
+        chain->chnVars->cdm = vn_pointToModel(chain, centre * (1 / mass));
     }
 }
 

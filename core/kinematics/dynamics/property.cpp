@@ -174,7 +174,7 @@ int vn_dynaConfigurationCheck(__VN_Model *model)
 {
     if (vn_modelIsChainRoot(model)) {
         if (!model->chnVars) {
-            model->chnVars = VN_dynachnvarAllocate(1);
+            model->chnVars = VN_dynachnvarAllocate(/*posLock=*/1);
             model->kineInfo = model->kineInfo ? model->kineInfo : VN_modelKineStateAllocate();
             VN_dynachnSetChnListPtrs(model);
             VN_dynaLinkRootToGravity(model);

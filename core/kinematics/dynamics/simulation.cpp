@@ -114,7 +114,7 @@ void AnimatedObstacle::placeAt(double share) const
     vn_matrixTo<4>(vn_turnBy(turning * -share) * vn_matrixFrom<4>(turn), model->grot);
     for (int i = 0; i < 3; ++i) {
         const VN_Vector row = {matrix[i][0], matrix[i][1], matrix[i][2]},
-                        turned = vn_directionOutOf(model, vn_turned<4>(turn, row));
+                        turned = vn_directionToWorld(model, vn_turned<4>(turn, row));
         std::copy(&turned.x, &turned.x + 3, model->gmat[i]);
         model->gmat[3][i] = matrix[3][i] + (&model->gtrs.x)[i] - (&position.x)[i];
     }
@@ -178,7 +178,7 @@ bool Frame::areNear(const PossibleContact &contact, double distance, double time
         size += (length(motion.v) + length(motion.w) * size) * time;
     }
     if (contact.entry->surfContact->obstacleKind == VN_OBSTACLE_PLANE)
-        return vn_pointInto(obstacle, toFloat(position)).y - size <=
+        return vn_pointToModel(obstacle, toFloat(position)).y - size <=
                fmaxf(obstacle->bmin.y * obstacle->gscl.y, obstacle->bmax.y * obstacle->gscl.y);
 
     const VN_Dvector apart = toDouble(obstacle->gtrs) - position;

@@ -73,14 +73,14 @@ __VN_Model *VN_chainCreate(VN_Vector translation, VN_Vector rotation)
 
 // ---- Joints
 
-// Adds a null model beside the first joint, which holds the joint as up vector or preferred axis
-static void addHolder(__VN_Model *root, VN_IKCnsType constraint)
+// Adds a null model beside the first joint, and constrains the joint by it: as up vector or as preferred axis
+static void addConstrainingModel(__VN_Model *root, VN_IKCnsType constraint)
 {
     const bool up = constraint == VN_IKCNS_UP_VECTOR;
     __VN_Model *joint = root->son;
-    __VN_Model *holder = addPart("resplane", root, up ? VN_Vector{0, 2, 0} : VN_Vector{0, 0, 2});
-    if (holder)
-        VN_itemSetConstraint(joint, VN_GRAF_SUBMODEL, holder, VN_GRAF_SUBMODEL,
+    __VN_Model *model = addPart("resplane", root, up ? VN_Vector{0, 2, 0} : VN_Vector{0, 0, 2});
+    if (model)
+        VN_itemSetConstraint(joint, VN_GRAF_SUBMODEL, model, VN_GRAF_SUBMODEL,
                              up ? VN_REL_UP_VECTOR_CONSTRAINT : VN_REL_PREFERRED_AXIS);
 }
 
@@ -158,7 +158,7 @@ __VN_Model *vn_chainAddBone(__VN_Model *model, bool is3D, bool byPosition, VN_Ve
     VN_invKinResetPrefAngle(leaf, VN_GROUPTYPE_ALL, leaf->vrot);
 
     if (newRoot && constraint != VN_IKCNS_NONE)
-        addHolder(newRoot, constraint);
+        addConstrainingModel(newRoot, constraint);
     vn_checkScene();
     return effector;
 }

@@ -364,7 +364,7 @@ static __VN_Model *makeModels(const Flight &flight)
 
     std::vector<__VN_Model *> particles, paths;
     for (int i = 0; i < flight.path.count; ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         __VN_Model *path = makePath(setup.Shapes);
         __VN_Model *particle = path ? VN_modelCopyNode(setup.ParticleModel, /*single=*/1) : nullptr;
         if (!particle) {
@@ -380,7 +380,7 @@ static __VN_Model *makeModels(const Flight &flight)
     __VN_Model *flock = made.release();
     VN_graflistAddData(vn_currentGrafList(), flock, VN_GRAF_MODEL, VN_ADD_SELECTED);
     for (size_t i = 0; i < particles.size(); ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         vn_itemSetPath(particles[i], VN_GRAF_MODEL, paths[i]);
     }
     copyLooks(setup, particles);
@@ -398,7 +398,7 @@ static __VN_Model *makeModels(const Flight &flight)
             start = setup.ParticleModel->gtrs;
         motionSince(start, setup.ParticleModel, own);
         for (size_t i = 0; i < particles.size(); ++i) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             float matrix[4][4], jitter[4][4];
             flight.matrix(int(i), key, matrix);
             VN_matrixMultiply(matrix, own, matrix);
@@ -413,7 +413,7 @@ static __VN_Model *makeModels(const Flight &flight)
         keyMaterials(flight, key, particles);
     }
     for (__VN_Model *particle : particles) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         followPath(flight, particle);
     }
     return flock;
@@ -480,7 +480,7 @@ static __VN_Model *makeMesh(const Flight &flight)
     vn_ParticleTable shape;
     VN_Vector start = {};
     for (int key = 0; key < setup.Shapes; ++key) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         Frames::evaluate(setup.ParticleModel, flight.frame(key));
         VN_frameCurrent = flight.frame(key) + flight.shift();
 

@@ -246,8 +246,8 @@ void vn_particleJitterRotateMatrix(const VN_Vector &amplitude, float out[4][4])
 {
     VN_matrixCopy(VN_identite, out);
     turn(amplitude.z, /*first=*/0, /*second=*/1, out);
-    turn(amplitude.y, /*first=*/0, 2, out);
-    turn(amplitude.x, /*first=*/1, 2, out);
+    turn(amplitude.y, /*first=*/0, /*second=*/2, out);
+    turn(amplitude.x, /*first=*/1, /*second=*/2, out);
 }
 
 // --- points through a matrix

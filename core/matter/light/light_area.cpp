@@ -5,9 +5,9 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-bool vn_areaFollowsSpot(const light *lig)
+bool vn_areaFollowsSpot(const light *source)
 {
-    return lig->type == VN_LIGHT_SPOT && lig->areaRelative;
+    return source->type == VN_LIGHT_SPOT && source->areaRelative;
 }
 
 // Converts a point from the area's own plane into world coordinates.
@@ -23,22 +23,22 @@ static VN_Vector toWorld(const light *lig, VN_Vector point)
     return point;
 }
 
-void VN_setAreaRect(light *lig)
+void VN_setAreaRect(light *source)
 {
-    const float x = lig->areaScaling.x, y = lig->areaScaling.y;
-    float *to = lig->areaShape;
+    const float x = source->areaScaling.x, y = source->areaScaling.y;
+    float *to = source->areaShape;
     for (const VN_Vector &corner : {VN_Vector{-x, -y, 0}, {-x, y, 0}, {x, y, 0}, {x, -y, 0}}) {
-        const VN_Vector placed = toWorld(lig, corner);
+        const VN_Vector placed = toWorld(source, corner);
         *to++ = placed.x;
         *to++ = placed.y;
         *to++ = placed.z;
     }
 }
 
-void VN_setAreaDisk(light *lig)
+void VN_setAreaDisk(light *source)
 {
-    const VN_Vector axis = toWorld(lig, {0, 0, -1}) - toWorld(lig, {0, 0, 0});
-    lig->areaShape[0] = axis.x;
-    lig->areaShape[1] = axis.y;
-    lig->areaShape[2] = axis.z;
+    const VN_Vector axis = toWorld(source, {0, 0, -1}) - toWorld(source, {0, 0, 0});
+    source->areaShape[0] = axis.x;
+    source->areaShape[1] = axis.y;
+    source->areaShape[2] = axis.z;
 }

@@ -36,7 +36,7 @@ std::string vn_angleFormat(int32_t minutes, int isLatitude)
     return text;
 }
 
-static std::string nameOf(std::string text)
+static std::string shortenedName(std::string text)
 {
     text.resize(std::min(text.size(), NAME_LENGTH));
     text.resize(text.find_last_not_of(' ') + 1);
@@ -73,7 +73,7 @@ std::vector<vn_Location> vn_locationListRead()
         if (second != line.npos && first != line.npos &&
             vn_angleParse(line.c_str() + first + 1, VN_LATITUDE, &location.latitude) &&
             vn_angleParse(line.c_str() + second + 1, VN_LONGITUDE, &location.longitude)) {
-            location.name = nameOf(line.substr(0, first));
+            location.name = shortenedName(line.substr(0, first));
             list.push_back(location);
         }
     }
@@ -102,7 +102,7 @@ int vn_locationListWrite(const std::vector<vn_Location> &list)
 
 void vn_locationListPut(std::vector<vn_Location> *list, const vn_Location &location)
 {
-    const vn_Location shortened = {nameOf(location.name), location.latitude, location.longitude};
+    const vn_Location shortened = {shortenedName(location.name), location.latitude, location.longitude};
     const auto entry = std::lower_bound(list->begin(), list->end(), shortened, isBefore);
     if (entry != list->end() && entry->name == shortened.name)
         *entry = shortened;

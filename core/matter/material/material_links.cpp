@@ -111,7 +111,8 @@ static bool append(__VN_Model *model, __VN_Material *material)
     return true;
 }
 
-int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, int ask, int projection)
+int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, int askProjection,
+                         int projection)
 {
     if (!model || !material)
         return 0;
@@ -133,7 +134,7 @@ int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, 
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     if (known < 0)
         VN_edModelSetMaterial(model, material);
-    if (!ask)
+    if (!askProjection)
         vn_projectUvTexture(model, material, projection);
     return 1;
 }

@@ -50,7 +50,7 @@ static Pictures picturesOf(const vn_Look &look)
 void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *shown)
 {
     float into[4][4];
-    vn_intoPlacement(shown->gmat, into);
+    vn_worldToPlacement(shown->gmat, into);
     VN_matrixMultiply(model->gmat, into, into);
     const std::vector<vn_Look> looks = vn_looksOf(shown);
     for (size_t i = 0; i < looks.size(); ++i)
@@ -75,7 +75,7 @@ static void paintOver(__VN_Material *material, const vn_Look &look, __VN_Model *
 static bool moveSolid(__VN_Texture3D *solid, const __VN_Model &from, const __VN_Model &to)
 {
     float back[4][4];
-    vn_intoPlacement(from.gmat, back);
+    vn_worldToPlacement(from.gmat, back);
     VN_matrixMultiply(to.gmat, back, back);
     TexturePosition position;
     const bool follows = findPosition(solid, back, &position);

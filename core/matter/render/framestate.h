@@ -14,7 +14,7 @@ struct light;
 struct tree;
 struct vn_BoxTree;
 struct VN_ChunkBuffer;
-struct vn_FiledSpans;
+struct vn_BinnedSpans;
 struct VN_TagImage;
 struct vn_TriangleRun;
 
@@ -58,11 +58,11 @@ struct VN_FrameState {
     float normalMatrix[4][4], projMatrix[4][4], invView[4][4]; // the last column of normalMatrix is 0 0 0 1
 
     // Geometry
-    vn_FiledSpans *spans;   // triangles by scanline (ray/scanlines.h), made after vn_initDof
+    vn_BinnedSpans *spans;  // triangles by scanline (ray/scanlines.h), made after vn_initDof
     float screenBound[4];   // x min, x max, y min, y max of visible triangles
     vn_TriangleRun *traced; // triangles that traced rays can hit
 
-    // Acceleration structures for rays: vn_fileTracedTriangles makes both, VN_update clears them first
+    // Acceleration structures for rays: vn_binTracedTriangles makes both, VN_update clears them first
     const vn_BoxTree *boxes;
     tree *bspRoot;
     tree *outside;

@@ -50,7 +50,7 @@ VN_Camera *VN_getRenderCamera(int verbose)
 
 static VN_Camera *cameraOf(bool batch)
 {
-    return batch ? VN_procData->camera : VN_getRenderCamera(0);
+    return batch ? VN_procData->camera : VN_getRenderCamera(/*verbose=*/0);
 }
 
 void VN_clampMaxcoc(int batch, float *saved)

@@ -274,7 +274,7 @@ class SavedArrays
         vn_freeRenderArrays(model);
     }
 
-    bool give(uint64_t key, __VN_Model *model)
+    bool restore(uint64_t key, __VN_Model *model)
     {
         const std::lock_guard guard(lock);
         const auto entry = saved.find(key);
@@ -334,7 +334,7 @@ void vn_outdateRenderArrays(__VN_Model *model)
 
 void vn_disposeRenderArrays(__VN_Model *model)
 {
-    while (outdatedArrays.give(keyOf(model), model)) {
+    while (outdatedArrays.restore(keyOf(model), model)) {
     }
     vn_freeRenderArrays(model);
 }
@@ -436,9 +436,9 @@ static std::optional<uint64_t> renewShape(__VN_Model *model)
     const bool isSeen = model->matteMode != 1 && model->shown;
     const uint64_t source = isSeen ? vn_renderSource(model) : 0;
     if (source && source != model->renSource)
-        savedArrays.give(source, model);
+        savedArrays.restore(source, model);
     if (source != model->renSource)
-        outdatedArrays.give(keyOf(model), model);
+        outdatedArrays.restore(keyOf(model), model);
     if (source && (source == model->renSource || moveTriangles(model, source))) {
         VN_CHECK(isAsMadeAnew(model));
         return {};
@@ -494,7 +494,7 @@ static bool isSmall(const __VN_Model *model)
     }
 }
 
-std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models)
+std::vector<__VN_Model *> vn_collectSmallModels(std::span<__VN_Model *const> models)
 {
     // Models that share a mesh go to the same core, since meshes are marked during the work.
     std::vector<__VN_Model *> ahead;

@@ -19,7 +19,7 @@ void VN_collect(__VN_Model *model);
 
 // Makes the arrays of small models before VN_collect is called, in parallel on all cores, and doesn't count them in
 // VN_stats. Returns those models; VN_collect then finds their arrays up to date
-std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models);
+std::vector<__VN_Model *> vn_collectSmallModels(std::span<__VN_Model *const> models);
 
 // The first step of VN_collect: makes only vertices and triangles, which replace the model's. detail -1: the surface's
 // own detail. Without memory it throws std::bad_alloc, and the model has no arrays
@@ -38,7 +38,7 @@ void VN_textureVerts(__VN_Model *model);
 void vn_turnTriangles(const __VN_Model *model, std::span<tn> triangles);
 
 // The texture coordinates of a vertex in a texture that lies by the surface's own ones (VN_T2D_UV)
-__VN_Tcoord vn_ownPair(const VN_RVertex &vertex);
+__VN_Tcoord vn_uvOfVertex(const VN_RVertex &vertex);
 
 void VN_bounding2triangle(__VN_Model *model); // makes only the triangles of its bounding box
 

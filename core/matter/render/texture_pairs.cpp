@@ -29,7 +29,7 @@
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
-__VN_Tcoord vn_ownPair(const VN_RVertex &vertex)
+__VN_Tcoord vn_uvOfVertex(const VN_RVertex &vertex)
 {
     return {1 - vertex.u, 1 - vertex.v};
 }
@@ -77,7 +77,7 @@ void addProjections(__VN_Model *model, Projections *projections, __VN_LclMap *te
         if (texture) {
             texture->boundKey = -1; // measure again: the shape may change between frames
             VN_txtProjectionInfo(model, texture, &projection.bound, &projection.size, &projection.centre);
-            projection.centre = vn_txtMovedCentre(texture, projection.centre);
+            projection.centre = vn_txtTranslatedCentre(texture, projection.centre);
             projection.isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;
         }
         projections->push_back(projection);
@@ -219,7 +219,7 @@ void computePairs(PairMaker *maker)
             __VN_Tcoord *pair = vertex.tcoords;
             for (const Projection &projection : maker->projections[run.material]) {
                 if (projection.texture && projection.texture->method == VN_T2D_UV)
-                    *pair = vn_ownPair(vertex);
+                    *pair = vn_uvOfVertex(vertex);
                 else if (projection.texture)
                     VN_mapTcoordCompute(projection.texture, vertex.refPosition, pair, &projection.bound,
                                         &projection.size, &projection.centre);

@@ -80,7 +80,7 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
     VN_Bound bound;
     VN_Vector size, centre;
     VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
-    centre = vn_txtMovedCentre(texture, centre);
+    centre = vn_txtTranslatedCentre(texture, centre);
 
     const auto *rest = static_cast<const VN_Mesh *>(vn_restGeometry(model)); // undeformed, as in renders
     __VN_Tcoord *pair = pairs;
@@ -161,7 +161,7 @@ void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *textu
     VN_Vector size, centre;
     texture->boundKey = -1;
     VN_txtProjectionInfo(source, texture, &bound, &size, &centre);
-    centre = vn_txtMovedCentre(texture, centre);
+    centre = vn_txtTranslatedCentre(texture, centre);
 
     const auto *rest = source->type == VN_MODELTYPE_MESH && !into
                            ? static_cast<const VN_Mesh *>(vn_restGeometry(source))

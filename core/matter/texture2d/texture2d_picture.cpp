@@ -297,7 +297,7 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
         return VN_dbCheckFileExistence(texture->picName);
     if (!*texture->picName) {
         if (!copyMode)
-            vn_printMessage(VN_SEVERITY_ERROR, vn_namesNoPicture, vn_textureInWords(*texture));
+            vn_printMessage(VN_SEVERITY_ERROR, vn_noPictureNameMessage, vn_textureInWords(*texture));
         return 0;
     }
 

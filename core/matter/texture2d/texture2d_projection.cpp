@@ -151,14 +151,14 @@ void VN_txtProjectionInfo(__VN_Model *model, __VN_LclMap *texture, VN_Bound *bou
     *centre = (min + max) * 0.5f;
 }
 
-VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre)
+VN_Vector vn_txtTranslatedCentre(const __VN_LclMap *texture, VN_Vector centre)
 {
     return centre + toSupport(texture, scaled(texture->geo, texture->trans));
 }
 
 // A point in the picture
 
-static float share(float distance, float size)
+static float ratio(float distance, float size)
 {
     return size ? distance / size : 0;
 }
@@ -225,13 +225,13 @@ int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out,
     const VN_Vector p = toSupport(texture, point);
     switch (texture->method) {
     case VN_T2D_XY:
-        *out = {share(p.x - bound->xMin, size->x), downwards(share(p.y - bound->yMin, size->y))};
+        *out = {ratio(p.x - bound->xMin, size->x), downwards(ratio(p.y - bound->yMin, size->y))};
         return 0;
     case VN_T2D_XZ:
-        *out = {share(p.x - bound->xMin, size->x), downwards(share(p.z - bound->zMin, size->z))};
+        *out = {ratio(p.x - bound->xMin, size->x), downwards(ratio(p.z - bound->zMin, size->z))};
         return 0;
     case VN_T2D_YZ:
-        *out = {share(p.z - bound->zMin, size->z), downwards(share(p.y - bound->yMin, size->y))};
+        *out = {ratio(p.z - bound->zMin, size->z), downwards(ratio(p.y - bound->yMin, size->y))};
         return 0;
     case VN_T2D_CYLINDRICAL:
     case VN_T2D_SPHERICAL:
@@ -246,7 +246,7 @@ int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out,
         d = {d.x / distance, d.y / distance, d.z / distance};
     out->u = angleShare(d.x, d.z);
     if (texture->method == VN_T2D_CYLINDRICAL)
-        out->v = downwards(share(p.y - bound->yMin, size->y));
+        out->v = downwards(ratio(p.y - bound->yMin, size->y));
     else
         out->v = float(acos(std::clamp(double(d.y), -1.0, 1.0)) / M_PI);
     return seamBits(out->u);

@@ -226,7 +226,7 @@ static std::string rotationText(__VN_Model *model)
 static std::string inverseText(__VN_Model *model)
 {
     float inverse[4][4];
-    vn_intoPlacement(model->gmat, inverse);
+    vn_worldToPlacement(model->gmat, inverse);
     return matrixText(inverse);
 }
 

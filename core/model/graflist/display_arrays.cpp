@@ -132,13 +132,13 @@ void ArrayMaker::fillFlat(const Group &group, const vn_ShownTexture &look)
         }
         boxes[size_t(from / batchSize)] = box;
     });
-    reaches.assign(nbReaches(count), gl::NOWHERE_YET);
+    reaches.assign(nbReaches(count), gl::EMPTY_REACH);
     for (size_t i = 0; i < reaches.size(); ++i) {
         const size_t from = i * gl::REACH_SIZE, to = std::min(from + gl::REACH_SIZE, size_t(count));
         reaches[i].first = uint32_t(3 * from);
         reaches[i].end = uint32_t(3 * to);
-        gl::addPlace(&reaches[i], boxes[from / batchSize].min);
-        gl::addPlace(&reaches[i], boxes[from / batchSize].max);
+        gl::extendTo(&reaches[i], boxes[from / batchSize].min);
+        gl::extendTo(&reaches[i], boxes[from / batchSize].max);
     }
 }
 
@@ -161,7 +161,7 @@ std::pair<uint32_t, uint32_t> ArrayMaker::findCorners(const Group &group)
             }
         ranges[size_t(from / SIZE)] = {low, high + 1};
     });
-    reaches.assign(nbReaches(count), gl::NOWHERE_YET);
+    reaches.assign(nbReaches(count), gl::EMPTY_REACH);
     for (size_t i = 0; i < reaches.size(); ++i)
         std::tie(reaches[i].first, reaches[i].end) = ranges[i];
     return {std::ranges::min(ranges).first,
@@ -202,8 +202,8 @@ void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
     for (gl::Reach &reach : reaches) {
         const size_t low = reach.first - first, high = reach.end - 1 - first;
         for (size_t i = low / batchSize; i <= high / batchSize; ++i) {
-            gl::addPlace(&reach, boxes[i].min);
-            gl::addPlace(&reach, boxes[i].max);
+            gl::extendTo(&reach, boxes[i].min);
+            gl::extendTo(&reach, boxes[i].max);
         }
         if (!areAll) {
             reach.first = numbers[low];
@@ -402,7 +402,7 @@ class PartRenewer
             const VN_Vector &at = vertex.position,
                             &normal = isFlat ? triangle.vertex[0]->normal : vertex.normal;
             const __VN_Tcoord pair =
-                texture ? coordinatesInPicture(texture, vn_ownPair(vertex), isTiled) : __VN_Tcoord{0, 0};
+                texture ? coordinatesInPicture(texture, vn_uvOfVertex(vertex), isTiled) : __VN_Tcoord{0, 0};
             gl::Arrays::Vertex &shown = rows.vertices[number];
             shown = {{at.x, at.y, at.z},
                      {normal.x, normal.y, normal.z},
@@ -413,9 +413,9 @@ class PartRenewer
                 rows.arrays.max[k] = std::max(rows.arrays.max[k], shown.place[k]);
             }
             if (!rows.arrays.reaches.empty())
-                gl::addPlace(&rows.arrays.reaches[index / gl::REACH_SIZE], shown.place);
+                gl::extendTo(&rows.arrays.reaches[index / gl::REACH_SIZE], shown.place);
             if (!rows.arrays.cells.empty())
-                gl::addPlace(&rows.arrays.cells[index / gl::CELL_SIZE], shown.place);
+                gl::extendTo(&rows.arrays.cells[index / gl::CELL_SIZE], shown.place);
         }
     }
 

@@ -199,7 +199,7 @@ static void makeAhead(std::span<__VN_Model *const> models, const VN_GpropsGbl &s
             fresh.push_back(model);
         }
 
-    const std::vector<__VN_Model *> made = vn_collectAhead(fresh);
+    const std::vector<__VN_Model *> made = vn_collectSmallModels(fresh);
     const auto count = int64_t(made.size());
     std::vector<std::vector<VN_Tmesh::Part>> parts(made.size());
     VN_parallelFor(count, std::max<int64_t>(1, count / 128), [&](int64_t first, int64_t last) {

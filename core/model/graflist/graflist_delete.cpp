@@ -74,7 +74,7 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     if (elem && node->type != VN_GRAF_ANIMATION) {
-        vn_edRemoveSwitches(elem, chapter);
+        vn_edRemoveSwitchCurves(elem, chapter);
         VN_edRemoveElemAnim(dict, chapter, elem, index, 1);
         VN_edRemoveExpressionsFromArg(dict, elem);
         VN_edRemoveElemExpressions(dict, elem, chapter, index);
@@ -275,7 +275,7 @@ static bool canComeBack(const __VN_GrafNode *node, int32_t role)
 // Frees the icon of an effect that was deleted without undo. The node stays, since loops may be at it.
 static void disposeIcon(__VN_GrafNode *node)
 {
-    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, /*freeSlot=*/1);
+    VN_edGrafNodeSetDeleteFlag(node, /*del=*/1, nullptr, /*freeSlot=*/1);
     auto *icon = static_cast<__VN_Model *>(std::exchange(node->data, nullptr));
     VN_modelDispose(&icon, VN_WITHOUT_BROTHERS);
 }
@@ -341,7 +341,7 @@ static void makeNull(__VN_GrafNode *node, __VN_Model *model)
 static void cutFromHierarchy(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *model)
 {
     __VN_Model *father = model->father;
-    const vn_KeepFrames frames(model);
+    const vn_KeepSurfaceFrames frames(model);
     VN_modelSaveHistoryParenting(node, VN_findGlData(list, father, VN_GRAF_MODEL), VN_SAVE_CUT);
     vn_modelMarkHierarchyChanged(model);
     if (VN_hrchCpst)

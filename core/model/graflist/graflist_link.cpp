@@ -67,8 +67,8 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
 
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr);
     vn_schematicLeave(elem, /*slides=*/false); // while it is still a tree of its own
-    vn_schematicLetGo(elem);
-    vn_schematicLetGo(VN_elemdictFindElemFromGrafNode(parent, nullptr, nullptr));
+    vn_schematicRelease(elem);
+    vn_schematicRelease(VN_elemdictFindElemFromGrafNode(parent, nullptr, nullptr));
     moveBranch(list, child, lastOfBranch(child), parent);
     child->type = VN_GRAF_SUBMODEL;
     VN_edLinkModel(parent, child);

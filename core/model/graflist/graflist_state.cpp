@@ -264,7 +264,7 @@ bool vn_modelHasSurface(const __VN_Model *model)
 
 int vn_modelShowsLines(const __VN_Model *model)
 {
-    if (vn_isControl(model))
+    if (vn_isControlVolume(model))
         return VN_shwCtl;
     if (vn_modelIsSkeletonPart(model))
         return VN_shwSke;
@@ -275,7 +275,7 @@ int vn_modelShowsLines(const __VN_Model *model)
     return isPlain && (!list || list->nullDisplay);
 }
 
-bool vn_isControl(const __VN_Model *model)
+bool vn_isControlVolume(const __VN_Model *model)
 {
     return model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
 }

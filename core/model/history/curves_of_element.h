@@ -81,15 +81,17 @@ class Switch
 
 // An f-curve of an element, with the switch of its relation
 struct SwitchedCurve {
-    SwitchedCurve(const VN_ARelation &relation, const fcurve *curve) : copy(curve), acting(&relation) {}
+    SwitchedCurve(const VN_ARelation &relation, const fcurve *curve) : copy(curve), relationSwitch(&relation)
+    {
+    }
 
     bool isOf(const VN_ARelation &relation, const fcurve *curve) const
     {
-        return copy.isOf(curve) && acting.isOf(&relation);
+        return copy.isOf(curve) && relationSwitch.isOf(&relation);
     }
 
     CurveCopy copy;
-    Switch acting;
+    Switch relationSwitch;
 };
 
 inline int applyCurve(SwitchedCurve &curve, __VN_Elem *elem, int chapter)
@@ -101,7 +103,7 @@ inline int applyCurve(SwitchedCurve &curve, __VN_Elem *elem, int chapter)
             toCurve = &relation;
     });
     if (toCurve)
-        curve.acting.apply(toCurve, elem, chapter);
+        curve.relationSwitch.apply(toCurve, elem, chapter);
     return index;
 }
 

@@ -47,7 +47,7 @@ void giveCurves(std::vector<SwitchedCurve> &curves, __VN_Elem *elem, int chapter
 
 VN_ARelation *firstRelation(__VN_Elem *elem, int type)
 {
-    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, type, /*chapter=*/-1, 0) : nullptr;
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, type, /*chapter=*/-1, /*n=*/0) : nullptr;
 }
 
 bool areCurvesOf(const std::vector<SwitchedCurve> &curves, const __VN_Elem *elem, int relation)
@@ -68,19 +68,19 @@ std::optional<Switch> switchOf(__VN_Model *model, int type)
     return relation ? std::optional<Switch>(relation) : std::nullopt;
 }
 
-bool isSwitchOf(const std::optional<Switch> &acting, __VN_Model *model, int type)
+bool isSwitchOf(const std::optional<Switch> &relationSwitch, __VN_Model *model, int type)
 {
     const VN_ARelation *relation = firstRelation(vn_elementOf(model), type);
-    return acting ? relation && acting->isOf(relation) : !relation;
+    return relationSwitch ? relation && relationSwitch->isOf(relation) : !relation;
 }
 
-void giveSwitch(std::optional<Switch> &acting, __VN_Model *model, int type)
+void giveSwitch(std::optional<Switch> &relationSwitch, __VN_Model *model, int type)
 {
     __VN_Elem *elem = vn_elementOf(model);
     VN_ARelation *relation = firstRelation(elem, type);
-    if (acting && relation)
-        acting->apply(relation, elem, chapters::models);
-    acting.reset();
+    if (relationSwitch && relation)
+        relationSwitch->apply(relation, elem, chapters::models);
+    relationSwitch.reset();
 }
 
 VN_SplFitting *&fittingOf(__VN_Model *model, int branch, const VN_SplFitting *)
@@ -116,7 +116,7 @@ class SavedFitting
         saved = *own;
         carrier.emplace(node);
         curves = copyCurves(vn_elementOf(model), relationOf(branch));
-        acting = switchOf(model, relationOf(branch));
+        relationSwitch = switchOf(model, relationOf(branch));
     }
 
     bool isOf(__VN_Model *model, int branch) const
@@ -128,7 +128,7 @@ class SavedFitting
                 (carrierOf(*own) == carrier->model() && isSame(own->scaling, saved.scaling) &&
                  isSame(own->rotation, saved.rotation) && isSame(own->translation, saved.translation) &&
                  areCurvesOf(curves, vn_elementOf(model), relationOf(branch)) &&
-                 isSwitchOf(acting, model, relationOf(branch))));
+                 isSwitchOf(relationSwitch, model, relationOf(branch))));
     }
 
     void apply(__VN_Model *model, int branch)
@@ -147,7 +147,7 @@ class SavedFitting
         fittingOf(model, branch, fitting) = fitting;
         VN_edModelSetFitting(model, carrierModel, isCurve, branch);
         giveCurves(curves, vn_elementOf(model), chapters::models);
-        giveSwitch(acting, model, relationOf(branch));
+        giveSwitch(relationSwitch, model, relationOf(branch));
     }
 
   private:
@@ -168,7 +168,7 @@ class SavedFitting
     Fitting saved = {};
     std::optional<Object> carrier; // none: there was no deformation
     std::vector<SwitchedCurve> curves;
-    std::optional<Switch> acting;
+    std::optional<Switch> relationSwitch;
 };
 
 class SavedLattices
@@ -193,7 +193,7 @@ class SavedLattices
             curves = copyCurves(elem, /*relation=*/-1);
             origin = elem->isNew;
         }
-        acting = switchOf(model, relationOf(branch));
+        relationSwitch = switchOf(model, relationOf(branch));
         shown = model->curLat;
     }
 
@@ -206,7 +206,7 @@ class SavedLattices
                    [](const VN_Lattice *a, const VN_Lattice *b) { return vn_latticesEqual(*a, *b); }) &&
                (count == 0 ||
                 (areCurvesOf(curves, VN_edGetElemFromLattice(model, branch, nullptr), /*relation=*/-1) &&
-                 isSwitchOf(acting, model, relationOf(branch))));
+                 isSwitchOf(relationSwitch, model, relationOf(branch))));
     }
 
     void apply(__VN_Model *model, bool branch)
@@ -222,7 +222,7 @@ class SavedLattices
         if (elem)
             elem->isNew = origin; // a save asks for the names of new elements
         giveCurves(curves, elem, chapters::lattices);
-        giveSwitch(acting, model, relationOf(branch));
+        giveSwitch(relationSwitch, model, relationOf(branch));
         model->curLat = shown;
     }
 
@@ -231,7 +231,7 @@ class SavedLattices
 
     std::vector<VN_Lattice *> lattices; // the active lattice and its keys
     std::vector<SwitchedCurve> curves;
-    std::optional<Switch> acting;
+    std::optional<Switch> relationSwitch;
     int32_t origin = VN_ELEM_MADE;
     int shown = 0;
 };
@@ -272,7 +272,7 @@ class Deformers : public State
   public:
     explicit Deformers(const __VN_GrafNode *node) : object(node)
     {
-        const vn_UsersValues users(vn_currentDict(), node->data);
+        const vn_WithUsersValues users(vn_currentDict(), node->data);
         saved = std::make_unique<SavedDeformers>(vn_modelOf(node));
     }
 

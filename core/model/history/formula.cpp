@@ -37,13 +37,13 @@ Formula::Formula(const __VN_Elem *expression, const __VN_Elem *target, const VN_
       copy(VN_expDataCopy(vn_expressionOf(expression)), vn_expDispose)
 {
     for (const VN_ARelation *each : relationsOf(target, relation->serial))
-        acting.emplace_back(each);
+        switches.emplace_back(each);
     eachParameter(copy.get(), [&](const VN_ExpArgNode *arg) { objects.push_back(objectOf(arg)); });
 }
 
-bool Formula::actsAs(const __VN_Elem *target, const VN_ARelation *relation) const
+bool Formula::hasSwitchesOf(const __VN_Elem *target, const VN_ARelation *relation) const
 {
-    return std::ranges::equal(acting, relationsOf(target, relation->serial), &Switch::isOf);
+    return std::ranges::equal(switches, relationsOf(target, relation->serial), &Switch::isOf);
 }
 
 const __VN_Elem *Formula::target() const
@@ -66,12 +66,12 @@ void Formula::install() const
         ++object;
     });
     char *given = const_cast<char *>(name.c_str());
-    VN_ARelation *made = VN_edElementSetExpression(own, &given, /*index=*/-1, /*isBack=*/true);
+    VN_ARelation *made = VN_edElementSetExpression(own, &given, /*index=*/-1, /*isRestored=*/true);
     if (!made)
         return vn_expDispose(own);
     const VN_ExpArgNode *driven = vn_expTargetOf(own);
     __VN_Elem *target = VN_elemdictGetElem(vn_currentDict(), driven->chapter, driven->elemIndex);
     const std::vector<VN_ARelation *> relations = relationsOf(target, made->serial);
-    for (size_t i = 0; i < std::min(relations.size(), acting.size()); ++i)
-        Switch(acting[i]).apply(relations[i], target, driven->chapter);
+    for (size_t i = 0; i < std::min(relations.size(), switches.size()); ++i)
+        Switch(switches[i]).apply(relations[i], target, driven->chapter);
 }

@@ -25,8 +25,8 @@ class Formula
 
     const __VN_Elem *target() const; // null: it was deleted
 
-    bool actsAs(const Formula &other) const { return acting == other.acting; }
-    bool actsAs(const __VN_Elem *target, const VN_ARelation *relation) const;
+    bool hasSwitchesOf(const Formula &other) const { return switches == other.switches; }
+    bool hasSwitchesOf(const __VN_Elem *target, const VN_ARelation *relation) const;
 
     int elemIndex; // while it is in the scene; elements keep their indexes
 
@@ -34,7 +34,8 @@ class Formula
     std::string name;
     std::shared_ptr<VN_Expression> copy;
     std::vector<void *> objects; // that it drives and reads; they may come back with other indexes
-    std::vector<Switch> acting;  // switches of its relations: to the expression itself, then to what it reads
+    std::vector<Switch>
+        switches; // switches of its relations: to the expression itself, then to what it reads
 };
 
 } // namespace history

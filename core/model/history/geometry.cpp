@@ -499,7 +499,7 @@ class Ball : public State
   public:
     Ball(const __VN_GrafNode *node) : object(node)
     {
-        const vn_UsersValues users(vn_currentDict(), node->data);
+        const vn_WithUsersValues users(vn_currentDict(), node->data);
         saved = *ballOf(vn_modelOf(node));
     }
 

@@ -78,7 +78,7 @@ static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, i
 template <class Visit>
 static void eachShown(const Visit &visit)
 {
-    const vn_UsersValues users(vn_currentDict());
+    const vn_WithUsersValues users(vn_currentDict());
     for (const VN_ChapKind kind :
          {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES, VN_CHAP_MATERIALS,
           VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SCENES}) {
@@ -97,7 +97,7 @@ static void eachShown(const Visit &visit)
 template <class Visit>
 static void eachOnPath(const Visit &visit)
 {
-    const vn_UsersValues users(vn_currentDict());
+    const vn_WithUsersValues users(vn_currentDict());
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         __VN_Model **path = vn_pathSlot(node->data, node->type);
         const VN_PathItem item = path && *path ? vn_pathItem(node->data, node->type) : VN_PathItem{};
@@ -253,7 +253,7 @@ static void release(fcurve *curve)
 
 bool HandValues::Override::releaseMoved()
 {
-    const vn_UsersValues users(vn_currentDict());
+    const vn_WithUsersValues users(vn_currentDict());
     size_t moved = std::erase_if(curves, [](const auto &each) {
         const auto [curve, wanted] = each;
         const __VN_Elem *owner = wanted->owner.find();

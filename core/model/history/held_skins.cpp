@@ -85,7 +85,7 @@ void HeldSkins::bringBack()
             nameSkins(model->envInfo, joint.skins);
         }
         if (joint.rest) {
-            vn_takeRest(model);
+            vn_saveRestPose(model);
             *model->envRest = *joint.rest;
         }
         if (vn_isLocalEnvelope(model) || vn_isGlobalEnvelope(model))
@@ -94,7 +94,7 @@ void HeldSkins::bringBack()
     clear();
     vn_envelopPointsChanged();
     for (__VN_Model *skin : skins) {
-        vn_skinFollows(skin);
+        vn_skinBegins(skin);
         VN_envelopCompUpdate(skin);
     }
 }

@@ -161,7 +161,7 @@ static void giveSwitch(Switch wanted, VN_ARelation &relation, __VN_Elem *elem, i
 {
     if (wanted.isOf(&relation))
         return;
-    vn_edRemoveSwitch(&relation, elem->data, chapter);
+    vn_edRemoveSwitchCurve(&relation, elem->data, chapter);
     wanted.apply(&relation, elem, chapter);
 }
 
@@ -173,7 +173,7 @@ void KeptCurves::applySwitches(const KeptCurves *curves, __VN_Elem *elem, int ch
         Switch wanted;
         for (size_t i = 0; curves && i < curves->parts.size(); ++i)
             if (curves->parts[i].isTo(*relation))
-                wanted = curves->parts[i].acting;
+                wanted = curves->parts[i].relationSwitch;
         giveSwitch(wanted, *relation, elem, chapter);
     }
 }
@@ -208,13 +208,13 @@ void KeptCurves::apply(const KeptCurves *curves, __VN_Elem *elem, int chapter,
         const auto [relation, own] = *same;
         if (history::digestOf(wanted.copy.get(), /*sum=*/0) != history::digestOf(own, /*sum=*/0))
             wanted.copy.exchange(own);
-        giveSwitch(wanted.acting, *relation, elem, chapter);
+        giveSwitch(wanted.relationSwitch, *relation, elem, chapter);
         own->active = own->shown = relation->active;
         present.erase(same);
     }
     for (const auto &[relation, curve] : present)
         if (canGo(curve)) {
-            vn_edRemoveSwitch(relation, elem->data, chapter);
+            vn_edRemoveSwitchCurve(relation, elem->data, chapter);
             vn_edFcvRemoveCurve(elem->data, chapter, curve);
         }
     applySwitches(curves, elem, chapter);

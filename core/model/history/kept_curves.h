@@ -21,8 +21,8 @@ uint64_t digestOf(const fcurve *curve, uint64_t sum);
 class KeptCurves
 {
   public:
-    // 0: the element has no curves. Taking a snapshot of a curve is no change, but the copies that are kept for the next
-    // change need it
+    // 0: the element has no curves. withSnapshots: the snapshots of its curves count, too. Taking one is no change of
+    // the scene, but older copies of the curves lack it
     static uint64_t digestOf(const __VN_Elem *elem, bool withSnapshots = false);
     static std::shared_ptr<const KeptCurves> of(const __VN_Elem *elem); // null: the element has no curves
 
@@ -39,7 +39,7 @@ class KeptCurves
     struct SwitchedRelation {
         bool isTo(const VN_ARelation &relation) const;
         int id, chapter, elem, serial;
-        Switch acting;
+        Switch relationSwitch;
     };
     static void applySwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter);
 

@@ -100,7 +100,7 @@ std::shared_ptr<const KeptFormulas> KeptFormulas::ofScene(const KeptFormulas *fo
         const std::string text = textOf(one.expression);
         const size_t index = kept->all.size();
         const KeptFormula *same = former && index < former->all.size() ? &former->all[index] : nullptr;
-        if (same && same->text == text && same->formula->actsAs(one.target, one.relation))
+        if (same && same->text == text && same->formula->hasSwitchesOf(one.target, one.relation))
             kept->all.push_back(*same);
         else
             kept->all.push_back({text, std::make_shared<Formula>(one.expression, one.target, one.relation)});
@@ -143,7 +143,7 @@ void KeptFormulas::apply(const KeptFormulas *wanted)
     for (const InstalledFormula &one : allInstalled()) {
         const std::string text = textOf(one.expression);
         const auto same = std::ranges::find_if(missing, [&](const KeptFormula *each) {
-            return each->text == text && each->formula->actsAs(one.target, one.relation);
+            return each->text == text && each->formula->hasSwitchesOf(one.target, one.relation);
         });
         if (same != missing.end())
             missing.erase(same);

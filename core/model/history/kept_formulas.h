@@ -30,7 +30,7 @@ class KeptFormulas
         std::shared_ptr<const Formula> formula;
         bool operator==(const KeptFormula &other) const
         {
-            return text == other.text && formula->actsAs(*other.formula);
+            return text == other.text && formula->hasSwitchesOf(*other.formula);
         }
     };
     std::vector<KeptFormula> all;

@@ -65,7 +65,7 @@ class Parenting : public State
         __VN_Model *model = vn_modelOf(childNode);
         __VN_Model *parent = vn_modelOf(fatherNode);
         const Placement now(model);
-        HierarchyNames called = names.present();
+        HierarchyNames formerNames = names.present();
         if (model->father == parent) {
             behind = nodeOf(model->brother);
             held.keepIfTied(model);
@@ -83,8 +83,8 @@ class Parenting : public State
             vn_modelUpdateBranch(model->father, model);
         }
         placement = now;
-        std::swap(names, called);
-        called.apply();
+        std::swap(names, formerNames);
+        formerNames.apply();
         if (model->father && held.isAny()) {
             held.bringBack();
             changes.geometry = true;

@@ -26,7 +26,7 @@ using namespace history;
 
 Placement::Placement(const __VN_Model *model)
 {
-    const vn_UsersValues users(vn_currentDict(), model);
+    const vn_WithUsersValues users(vn_currentDict(), model);
     scaling = model->scal;
     angles = model->vrot;
     translation = model->trans;
@@ -163,7 +163,7 @@ class TextureTurns : public State
     {
         for (; texture; texture = texture->next)
             if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D)) {
-                const vn_UsersValues users(vn_currentDict(), texture);
+                const vn_WithUsersValues users(vn_currentDict(), texture);
                 turns.emplace_back(Object(node), texture->rot);
             }
     }
@@ -215,7 +215,7 @@ class Deformation : public State
   public:
     Deformation(const __VN_GrafNode *node, int ofBranch) : object(node), branch(ofBranch)
     {
-        const vn_UsersValues users(vn_currentDict(), node->data);
+        const vn_WithUsersValues users(vn_currentDict(), node->data);
         const auto *fitting = Settings::of(vn_modelOf(node), branch);
         saved.scaling = fitting->scaling;
         saved.rotation = fitting->rotation;

@@ -224,7 +224,7 @@ static void restoreOne(Relations::SavedRelation &one, __VN_Elem *from, const __V
     if (at < 0)
         return;
     VN_ARelation **rels = from->forward.groups[one.fromGroup].rels;
-    one.acting.apply(rels[at], from, one.from.chapter);
+    one.relationSwitch.apply(rels[at], from, one.from.chapter);
     for (; at > one.index && rels[at - 1]->id == one.id && !earlier.contains(rels[at - 1]); --at)
         std::swap(rels[at], rels[at - 1]);
     earlier.insert(rels[at]);
@@ -275,7 +275,7 @@ static std::string withoutMemory(const Relations::SavedRelation &relation)
 bool Relations::SavedRelation::joinsSame(const SavedRelation &other) const
 {
     return to.isSame(other.to) && id == other.id && serial == other.serial && toGroup == other.toGroup &&
-           acting == other.acting;
+           relationSwitch == other.relationSwitch;
 }
 
 bool Relations::SavedRelation::operator==(const SavedRelation &other) const
@@ -325,7 +325,7 @@ static void removeSwitches(__VN_Elem *elem, int chapter, const std::set<int> &id
             switched.push_back(&rel);
     }
     for (VN_ARelation *rel : switched)
-        vn_edRemoveSwitch(rel, elem->data, chapter);
+        vn_edRemoveSwitchCurve(rel, elem->data, chapter);
 }
 
 void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)

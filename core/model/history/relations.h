@@ -54,7 +54,7 @@ class Relations
         bool operator==(const SavedRelation &other) const; // same ends and same settings
         RelationEnd from, to;
         int fromGroup, toGroup, id, serial;
-        Switch acting;
+        Switch relationSwitch;
         std::string data; // settings as scene files store them
         int index;        // in its group at the source
     };

@@ -265,7 +265,7 @@ static Goals goalsNow()
         const int axes = end ? vn_invKinUsersAxes(end) : 0;
         if (!axes)
             continue;
-        const vn_UsersValues users(vn_currentDict(), end);
+        const vn_WithUsersValues users(vn_currentDict(), end);
         VN_Vector goal = vn_goalOf(end);
         for (int axis = 0; axis < 3; ++axis)
             if (!(axes & 1 << axis))
@@ -277,7 +277,7 @@ static Goals goalsNow()
 
 static void setGoal(__VN_Model *end, VN_Vector goal)
 {
-    const vn_UsersValues users(vn_currentDict(), end);
+    const vn_WithUsersValues users(vn_currentDict(), end);
     VN_Vector newGoal = vn_goalOf(end);
     for (int axis = 0, axes = vn_invKinUsersAxes(end); axis < 3; ++axis)
         if (axes & 1 << axis)

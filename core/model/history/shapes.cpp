@@ -134,7 +134,7 @@ class SkeletonParts : public State
         __VN_Model *root = vn_modelOf(node);
         for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
             if (const __VN_GrafNode *own = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL)) {
-                const vn_UsersValues users(vn_currentDict(), model);
+                const vn_WithUsersValues users(vn_currentDict(), model);
                 parts.push_back({Object(own), model->envRole, own->colour, chainOf(*model)});
             }
     }
@@ -204,7 +204,7 @@ class SkeletonParts : public State
         if (model->envRole == VN_ENV_SKEL) {
             if (!model->envInfo)
                 model->envInfo = VN_envelopInfoAllocate();
-            vn_takeRest(model);
+            vn_saveRestPose(model);
         } else {
             VN_envelopInfoDispose(&model->envInfo);
             free(std::exchange(model->envRest, nullptr));

@@ -175,7 +175,7 @@ struct Kind2D {
     static constexpr VN_GrafType graf = VN_GRAF_TEXTURE2D;
     static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE2D, onMaterial = VN_REL_LOCAL_TEXTURE2D;
     static __VN_Elem *elementOf(Texture *texture) { return vn_elementOf(texture); }
-    static void detach(Texture *texture) { vn_edTexture2DLeave(texture); }
+    static void detach(Texture *texture) { vn_edTexture2DRemoveElem(texture); }
     static void dispose(Texture *texture) { VN_txt2dDispose(nullptr, &texture); }
     static void enter(Texture *texture) { VN_copyT2DShader(texture, texture->shader); }
 
@@ -205,7 +205,7 @@ struct Kind3D {
     static constexpr VN_GrafType graf = VN_GRAF_TEXTURE3D;
     static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE3D, onMaterial = VN_REL_LOCAL_TEXTURE3D;
     static __VN_Elem *elementOf(Texture *texture) { return vn_elementOf(texture); }
-    static void detach(Texture *texture) { vn_edTexture3DLeave(texture); }
+    static void detach(Texture *texture) { vn_edTexture3DRemoveElem(texture); }
     static void dispose(Texture *texture) { VN_txt3dFree(nullptr, texture); }
     static void enter(Texture *texture) { VN_copyT3DShader(texture, texture->udf); }
 

@@ -254,7 +254,7 @@ void Ties::collectInside(__VN_GrafNode *node)
 
     for (const VN_WaveLink *link = model->waves; link; link = link->next)
         if (__VN_Model *icon = link->wave->icon) {
-            const vn_UsersValues users(vn_currentDict(), link->wave);
+            const vn_WithUsersValues users(vn_currentDict(), link->wave);
             WaveTransformation place = {link->wave, {}, {}, {}};
             VN_modelState(icon, &place.scaling, &place.rotation, &place.translation);
             waves.push_back(place);

@@ -47,7 +47,7 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
     if (overridden && overridden->releaseMoved())
         VN_sceneFrameUpdate(VN_frameCurrent);
     vn_user().showScene();
-    vn_noteSurfaces();
+    vn_rememberSurfaces();
 }
 
 static bool replay(const Step &step, bool forward, Changes &changes)
@@ -75,10 +75,10 @@ static bool exchange(Step &step, bool redo, Changes &changes)
     bool replayed;
     {
         const TemporaryValue atOnce(VN_schemSlideItem, 0); // all boxes are placed together below
-        const vn_UsersValues values(vn_currentDict());
+        const vn_WithUsersValues values(vn_currentDict());
         vn_Rests rests; // the present ones: changing a model's father also changes its entry
         if (step.rests) {
-            vn_restNoteMoved(vn_currentDict());
+            vn_restRecordMoved(vn_currentDict());
             rests = vn_savedState(vn_currentDict()).rests;
         }
         replayed = replay(step, redo, changes);
@@ -144,7 +144,7 @@ int VN_historyUndoRedo(int redo)
     vn_historyNextStep(); // an open command's changes so far become a step, which is undone first
     const bool replayed = replayNext(redo);
     if (commandIsOpen()) {
-        const vn_UsersValues users(vn_currentDict());
+        const vn_WithUsersValues users(vn_currentDict());
         copySettingsBefore();
     }
     return replayed;
@@ -169,7 +169,7 @@ static void replayAsCommand(bool redo)
 
 void vn_historyUndoCommand()
 {
-    replayAsCommand(false);
+    replayAsCommand(/*redo=*/false);
 }
 
 void vn_historyRedoCommand()

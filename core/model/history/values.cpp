@@ -34,7 +34,7 @@ CurveCopy::CurveCopy(const fcurve *curve) : copy(curve ? VN_fcurveAllocate(curve
     if (!copy)
         return;
     // Some values of models are only in curves, which may belong to a cluster or lattice of the model.
-    std::optional<vn_UsersValues> users;
+    std::optional<vn_WithUsersValues> users;
     if (curve->held)
         users.emplace(vn_currentDict());
     VN_fcurveTransfer(curve, copy);
@@ -152,7 +152,7 @@ class Settings : public State
   public:
     explicit Settings(const __VN_GrafNode *node) : object(node)
     {
-        const vn_UsersValues users(vn_currentDict(), node->data);
+        const vn_WithUsersValues users(vn_currentDict(), node->data);
         saved = *static_cast<Record *>(node->data);
     }
 
@@ -218,7 +218,7 @@ class LightSettings : public Settings<light>
   public:
     explicit LightSettings(const __VN_GrafNode *node) : Settings(node)
     {
-        const vn_UsersValues users(vn_currentDict(), node->data);
+        const vn_WithUsersValues users(vn_currentDict(), node->data);
         sun = sunOf(node);
     }
 
@@ -269,7 +269,7 @@ class TypedValue : public State
     bool read()
     {
         const __VN_Elem *foundElem = vn_elementAt(vn_currentDict(), elem);
-        const vn_UsersValues users(vn_currentDict(), foundElem ? foundElem->data.object : nullptr);
+        const vn_WithUsersValues users(vn_currentDict(), foundElem ? foundElem->data.object : nullptr);
         value = {};
         if (VN_edElementAttValueGet(&elem, &index, &value) != 1)
             return false;

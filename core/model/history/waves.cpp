@@ -93,7 +93,7 @@ class WavePlacement : public State
   public:
     WavePlacement(const __VN_GrafNode *node) : object(node)
     {
-        const vn_UsersValues users(vn_currentDict(), node->data);
+        const vn_WithUsersValues users(vn_currentDict(), node->data);
         VN_modelState(iconOf(node), &scaling, &rotation, &translation);
     }
 

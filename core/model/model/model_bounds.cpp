@@ -236,7 +236,7 @@ void VN_modelComputeBoundingCP(__VN_Model *model, VN_Vector *min, VN_Vector *max
 void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max)
 {
     float inverse[4][4], space[4][4];
-    vn_intoPlacement(root->gmat, inverse);
+    vn_worldToPlacement(root->gmat, inverse);
 
     // Models without points add nothing. If the whole branch has no points, its box is at the origin of `root`.
     BoundsBuilder box;

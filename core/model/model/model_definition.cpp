@@ -386,9 +386,9 @@ static void *wholeGeometry(const __VN_Model *model, void *geometry)
     return geometry;
 }
 
-void *vn_wholeShape(const __VN_Model *model, int index)
+void *vn_wholeShape(const __VN_Model *model, int shape)
 {
-    return wholeGeometry(model, model->data[index]);
+    return wholeGeometry(model, model->data[shape]);
 }
 
 void *VN_modelNextDefGet(__VN_Model *model, int *iterator)

@@ -167,7 +167,7 @@ void finishNormals(const __VN_Model *model)
 
 // A mirroring matrix reverses the order of the corners and with it the normals. Other records refer to the corners by
 // their places in the list, so these stay, and only the normals are turned back.
-void noteMirror(VN_ModelType type, void *copy, const float matrix[4][4])
+void turnMirroredNormals(VN_ModelType type, void *copy, const float matrix[4][4])
 {
     if (type != VN_MODELTYPE_MESH || !copy || VN_matrixDeterminant3(matrix) >= 0)
         return;
@@ -189,16 +189,16 @@ class DeformPass
   public:
     explicit DeformPass(__VN_Model *model) : model(model), time(vn_evaluatedTime()) {}
 
-    void node();
+    void applyOwnDeformers();
     void quickStretch();
     void clusterCentres();
-    void branchOf(__VN_Model *owner);
-    void carry(const float matrix[4][4])
+    void applyBranchDeformers(__VN_Model *owner);
+    void transformCopy(const float matrix[4][4])
     {
         finishNormals(model); // the matrix transforms the normals too
         void *copy = workingCopy();
         VN_modelMultiplyDef(matrix, model->type, copy);
-        noteMirror(model->type, copy, matrix);
+        turnMirroredNormals(model->type, copy, matrix);
     }
     bool touched() const { return applied; }
 
@@ -228,18 +228,18 @@ class DeformPass
 
     void wave(VN_WaveLink *waves, bool branch)
     {
-        if (waves && copyToDeform(true))
+        if (waves && copyToDeform(/*readsNormals=*/true))
             VN_waveTransform(waves, model, branch, time);
     }
 
-    void squeeze(VN_Lattice *lattice)
+    void applyLattice(VN_Lattice *lattice)
     {
         if (void *points = lattice ? copyToDeform(false) : nullptr)
             VN_latticeTransform(lattice, model->type, points, points);
     }
 
     template <class Fitting>
-    void lay(Fitting *fitting, const __VN_Model *owner,
+    void applyFitting(Fitting *fitting, const __VN_Model *owner,
              void (*fit)(Fitting *, const __VN_Model *, VN_ModelType, void *, void *))
     {
         if (void *points = fitting ? copyToDeform(false) : nullptr)
@@ -251,20 +251,20 @@ class DeformPass
     bool applied = false;
 };
 
-void DeformPass::node()
+void DeformPass::applyOwnDeformers()
 {
     wave(model->waves ? VN_modelNodeWave(model) : nullptr, /*branch=*/false);
-    squeeze(model->nodeLat ? VN_modelNodeLattice(model) : nullptr);
-    lay(VN_modelNodeSplineFitting(model), model, VN_splineFit);
-    lay(VN_modelNodePatchFitting(model), model, VN_patchFit);
+    applyLattice(model->nodeLat ? VN_modelNodeLattice(model) : nullptr);
+    applyFitting(VN_modelNodeSplineFitting(model), model, VN_splineFit);
+    applyFitting(VN_modelNodePatchFitting(model), model, VN_patchFit);
 }
 
-void DeformPass::branchOf(__VN_Model *owner)
+void DeformPass::applyBranchDeformers(__VN_Model *owner)
 {
     wave(owner->waves ? VN_modelBranchWave(owner) : nullptr, /*branch=*/true);
-    squeeze(owner->branchLat ? VN_modelTreeLattice(owner) : nullptr);
-    lay(VN_modelTreeSplineFitting(owner), owner, VN_splineFit);
-    lay(VN_modelBranchPatchFitting(owner), owner, VN_patchFit);
+    applyLattice(owner->branchLat ? VN_modelTreeLattice(owner) : nullptr);
+    applyFitting(VN_modelTreeSplineFitting(owner), owner, VN_splineFit);
+    applyFitting(VN_modelBranchPatchFitting(owner), owner, VN_patchFit);
 }
 
 // During an undo or a load the scene isn't complete, so its update list can't be sorted yet, and may refer to deleted
@@ -336,11 +336,11 @@ static void restart(__VN_Model *model, bool isSkin)
 static bool deform(__VN_Model *model, bool isSkin, bool stretched)
 {
     DeformPass pass(model);
-    pass.node();
+    pass.applyOwnDeformers();
     if (stretched)
         pass.quickStretch();
     pass.clusterCentres();
-    pass.branchOf(model);
+    pass.applyBranchDeformers(model);
     const bool isDeformed = pass.touched();
 
     // Goes up to the model on which this one depends; each father's branch deformers act in the father's space. A
@@ -348,8 +348,8 @@ static bool deform(__VN_Model *model, bool isSkin, bool stretched)
     const bool skinInMotion = isSkin && VN_interactive && (model->flags & VN_MARK_UPDATING);
     for (__VN_Model *node = model; node != model->latdep && node->father; node = node->father) {
         if (!skinInMotion)
-            pass.carry(node->lmat);
-        pass.branchOf(node->father);
+            pass.transformCopy(node->lmat);
+        pass.applyBranchDeformers(node->father);
     }
     return isDeformed;
 }
@@ -393,7 +393,7 @@ void *vn_modelUnstretched(__VN_Model *model)
     return std::exchange(model->definition, shown);
 }
 
-static bool carry(const __VN_Model *from, const __VN_Model *to, VN_ModelType type, void *copy,
+static bool transformBetween(const __VN_Model *from, const __VN_Model *to, VN_ModelType type, void *copy,
                   float matrix[4][4])
 {
     const vn_GeometryKind *kind = vn_geometryKind(type);
@@ -401,7 +401,7 @@ static bool carry(const __VN_Model *from, const __VN_Model *to, VN_ModelType typ
         return false;
 
     float normals[4][4];
-    vn_intoPlacement(to->gmat, matrix);
+    vn_worldToPlacement(to->gmat, matrix);
     VN_matrixMultiply(from->gmat, matrix, matrix);
     VN_matrixTransposeInverse(matrix, normals);
     kind->transform(copy, matrix, normals);
@@ -411,16 +411,16 @@ static bool carry(const __VN_Model *from, const __VN_Model *to, VN_ModelType typ
 void vn_modelToOwnSpace(const __VN_Model *model, VN_ModelType type, void *copy)
 {
     // For a mesh that was made from another kind of surface, the normals still follow from its corners.
-    if (float matrix[4][4]; copy && carry(model->latdep, model, type, copy, matrix) &&
+    if (float matrix[4][4]; copy && transformBetween(model->latdep, model, type, copy, matrix) &&
                             type == VN_MODELTYPE_MESH &&
                             static_cast<VN_Mesh *>(copy)->flags & VN_MESH_MIRRORED)
-        noteMirror(type, copy, matrix);
+        turnMirroredNormals(type, copy, matrix);
 }
 
 void vn_modelFromOwnSpace(const __VN_Model *model, VN_ModelType type, void *copy)
 {
-    if (float matrix[4][4]; copy && model->latdep && carry(model, model->latdep, type, copy, matrix))
-        noteMirror(type, copy, matrix);
+    if (float matrix[4][4]; copy && model->latdep && transformBetween(model, model->latdep, type, copy, matrix))
+        turnMirroredNormals(type, copy, matrix);
 }
 
 // Dependencies

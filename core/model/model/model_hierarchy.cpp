@@ -302,7 +302,7 @@ void vn_modelCutFromFather(__VN_GrafNode *node)
     __VN_Model *model = vn_modelOf(node);
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model *father = model->father;
-    const vn_KeepFrames frames(model);
+    const vn_KeepSurfaceFrames frames(model);
     VN_dynaPhyPropsSetNewRoot(model);
     vn_modelMarkHierarchyChanged(model);
     touchMetaSystems(father);
@@ -340,7 +340,7 @@ static void joinFather(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, int 
     if (child->father || wouldCloseCircle(father, child))
         return;
 
-    const vn_KeepFrames frames(child);
+    const vn_KeepSurfaceFrames frames(child);
     if (inPlace)
         VN_modelCompensateParentingMatrix(child, father);
     child->brother = nullptr; // roots that were read together may still be linked as brothers

@@ -35,7 +35,7 @@ void vn_geometryInverse(VN_ModelType type, void *geometry)
         VN_faceInverse(static_cast<VN_Face *>(geometry));
         break;
     case VN_MODELTYPE_PATCH:
-        vn_patchInverse(static_cast<VN_Patch *>(geometry), VN_gblIndex);
+        vn_patchReverseV(static_cast<VN_Patch *>(geometry), VN_gblIndex);
         break;
     case VN_MODELTYPE_SPLINE:
         VN_splineInverse(static_cast<VN_Spline *>(geometry));
@@ -44,7 +44,7 @@ void vn_geometryInverse(VN_ModelType type, void *geometry)
         VN_nurbsCrvInverse(static_cast<__VN_NurbsCrv *>(geometry));
         break;
     case VN_MODELTYPE_NURBS_SURFACE:
-        VN_nurbsSrfInverse(static_cast<VN_NurbsSrf *>(geometry), /*inU=*/1, 0);
+        VN_nurbsSrfInverse(static_cast<VN_NurbsSrf *>(geometry), /*inU=*/1, /*inV=*/0);
         break;
     default:
         break;
@@ -86,10 +86,10 @@ void VN_modelInverse(__VN_Model *model)
         inverse(model->definition);
 
     if (VN_gblIndex)
-        VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+        VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     if (hasNewNumbers) {
-        vn_clustersFollowTurn(model);
-        vn_zipsTurn(model, model->type == VN_MODELTYPE_NURBS_SURFACE);
+        vn_clustersFollowReversal(model);
+        vn_zipsFollowReversal(model, model->type == VN_MODELTYPE_NURBS_SURFACE);
     }
 }
 
@@ -108,7 +108,7 @@ void VN_inverseUpdate(VN_UpdNode *node, float)
     } else if (model->flags & VN_MARK_REBUILT) {
         VN_modelInverse(model);
         model->flags &= ~uint32_t(VN_MARK_REBUILT);
-        vn_surfaceIsNew(model);
+        vn_surfaceChanged(model);
     }
 }
 
@@ -121,10 +121,10 @@ static void keepInversion(__VN_GrafNode *node)
         const int index = vn_edModelIndex(model);
         VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL,
                                        /*rule=*/1, /*position=*/0, nullptr, /*active=*/1);
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL, 2,
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL, /*rule=*/2,
                                /*position=*/0);
     }
-    vn_noteSurface(model);
+    vn_rememberSurface(model);
 }
 
 void vn_inverseSelection()

@@ -450,7 +450,7 @@ VN_Vector *VN_elemConvertPos(__VN_Model *from, __VN_Model *to, const VN_Vector *
         VN_vectorMultiplyMatrix(&point, placementOf(from, /*ownMatrix=*/false), &point, 1);
     if (to) {
         float inverse[4][4];
-        vn_intoPlacement(placementOf(to, /*ownMatrix=*/false), inverse);
+        vn_worldToPlacement(placementOf(to, /*ownMatrix=*/false), inverse);
         VN_vectorMultiplyMatrix(&point, inverse, &point, 1);
     }
 

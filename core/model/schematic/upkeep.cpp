@@ -146,7 +146,7 @@ void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem)
     held = {view, elem};
 }
 
-void vn_schematicLetGo(const __VN_Elem *elem)
+void vn_schematicRelease(const __VN_Elem *elem)
 {
     if (held.elem == elem)
         held.elem = nullptr;

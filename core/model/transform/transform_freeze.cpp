@@ -17,7 +17,7 @@ static void carryTextures(__VN_Model *model)
     placed.latdep = &placed;
     VN_modelUpdateSonState(model->father, &placed, VN_MODEL_ALONE);
     float back[4][4], change[4][4];
-    vn_intoPlacement(placed.gmat, back);
+    vn_worldToPlacement(placed.gmat, back);
     VN_matrixMultiply(model->gmat, back, change);
     vn_carryLooks(model, change);
 }

@@ -143,8 +143,8 @@ static bool liesOnAnother(const __VN_Model *model)
     return lies;
 }
 
-// Whether the geometry has to be deformed again because it doesn't follow the model. A branch deformer of an ancestor
-// keeps it in the ancestor's space; only if the ancestor moves with all below it, nothing changes.
+// Whether the geometry has to be deformed again because it doesn't follow the model. If a branch deformer of an
+// ancestor keeps it in the ancestor's space, it is only still right if the ancestor moves with all its descendants.
 static bool geometryStaysBehind(const __VN_Model *model)
 {
     if (model->role == VN_ALGO_RESTORING || !model->latdep)
@@ -187,7 +187,8 @@ static void updateOne(__VN_Model *father, __VN_Model *model, const float (*fathe
         VN_modelReadjustDefinition(model);
 }
 
-// Updates a model and, if `brothers` is set, its later brothers, which share the inverse of their father's matrix.
+// Updates a model and, if `withBrothers` is set, its later brothers, which share the inverse of their father's
+// matrix.
 static void updateBrothers(__VN_Model *father, __VN_Model *model, bool withBrothers)
 {
     float inverse[4][4];
@@ -327,17 +328,17 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
     float before[4][4], inverse[4][4];
     VN_matrixCopy(model->gmat, before);
     const auto former = placeInWorld(model);
-    std::optional<vn_KeepFrames> frames;
+    std::optional<vn_KeepSurfaceFrames> frames;
     std::deque<vn_ShownPlacement> sons;
     if (mode == VN_SELECT_NODE) {
-        frames.emplace(model, vn_KeepFrames::STAY);
+        frames.emplace(model, vn_KeepSurfaceFrames::STAY);
         for (__VN_Model *son = model->son; son; son = son->brother)
             sons.emplace_back(son);
     }
     VN_modelUpdateSonState(model->father, model, VN_MODEL_ALONE);
     if (placeInWorld(model) == former)
         return; // nothing has moved, and computing would only add rounding errors
-    vn_intoPlacement(model->gmat, inverse);
+    vn_worldToPlacement(model->gmat, inverse);
 
     if (compensate) {
         float change[4][4];
@@ -347,7 +348,7 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
         if (model->klusters)
             VN_clustersApplyTransformation(model, change);
         if (VN_matrixDeterminant3(change) < 0)
-            vn_modelTurnBack(model);
+            vn_modelTurnOutwards(model);
         VN_modelComputeBounding(model);
     }
 
@@ -399,10 +400,10 @@ void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
     VN_matrixMultiplySub3(model->mrot, back, model->mrot);
     VN_matrixExtractXyzRotation(model->mrot, &model->vrot);
 
-    vn_intoPlacement(father->gmat, back);
+    vn_worldToPlacement(father->gmat, back);
     const VN_Vector former = model->trans;
     VN_vectorMultiplyMatrix(&model->trans, back, &model->trans, 1);
-    vn_restTakeAlong(model, former, back);
+    vn_restChangeFather(model, former, back);
 }
 
 void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
@@ -418,7 +419,7 @@ void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
         VN_matrixExtractXyzRotation(model->mrot, &model->vrot);
         VN_vectorMultiplyMatrix(&model->trans, father->gmat, &model->trans, 1);
     }
-    vn_restTakeAlong(model, former, father->gmat);
+    vn_restChangeFather(model, former, father->gmat);
 }
 
 // Setting all local values from a matrix
@@ -433,7 +434,7 @@ VN_Vector vn_classicScalingUnder(const __VN_Model *father, const VN_Vector &scal
 {
     float size[4][4], inverse[4][4];
     VN_matrixScaling(&scaling, size);
-    vn_intoPlacement(father->gmat, inverse);
+    vn_worldToPlacement(father->gmat, inverse);
     VN_matrixMultiply(size, inverse, size);
 
     VN_Vector result;
@@ -483,7 +484,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
         VN_matrixTranspose(father->grot, back);
         VN_matrixMultiplySub3(rotation, back, rotation);
 
-        vn_intoPlacement(father->gmat, back);
+        vn_worldToPlacement(father->gmat, back);
         VN_vectorMultiplyMatrix(&position, back, &translation, 1);
     }
 

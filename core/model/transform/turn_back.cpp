@@ -47,7 +47,7 @@ static bool othersGoByItsParameters(__VN_Model *model)
     return false;
 }
 
-void vn_modelTurnBack(__VN_Model *model)
+void vn_modelTurnOutwards(__VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_MESH) {
         int next = 0;

@@ -23,6 +23,6 @@ struct VN_FastPlay {
     int32_t on; // the option
     int32_t count, first, last;
     vn_fastPlayFrame *frames; // owned, null until the first recording
-    uint32_t edits;           // private: vn_edits() at the last check
+    uint32_t edits;           // private: vn_nbEdits() at the last check
     vn_PlayCamera camera;     // private: the view's camera at the last check
 };

@@ -10,7 +10,7 @@ VN_Vector vn_transformedPoint(VN_Vector point, const float m[4][4])
     return moved;
 }
 
-VN_Vector vn_unit(VN_Vector v)
+VN_Vector vn_unitVector(VN_Vector v)
 {
     const float size = length(v);
     if (!(size > 1e-9)) {

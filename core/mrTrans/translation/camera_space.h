@@ -10,7 +10,7 @@ VN_Vector vn_transformedPoint(VN_Vector point,
                               const float m[4][4]); // transforms a point by m, without its last column
 
 // Scales a vector to unit length, however short it is. A zero vector becomes the Z axis
-VN_Vector vn_unit(VN_Vector v);
+VN_Vector vn_unitVector(VN_Vector v);
 
 // The inverse of a transformation of any scale. False: the transformation flattens everything; `inverse` becomes the
 // identity, with a warning

@@ -85,7 +85,7 @@ vn_TracedProjection::vn_TracedProjection(const vn_TracedScene &scene, const vn_T
         Picture picture = {texture, {}, {}, {}};
         texture->boundKey = -1; // the shape may have changed since the previous frame
         VN_txtProjectionInfo(model, texture, &picture.bound, &picture.size, &picture.centre);
-        picture.centre = vn_txtMovedCentre(texture, picture.centre);
+        picture.centre = vn_txtTranslatedCentre(texture, picture.centre);
         pictures.push_back(picture);
     }
 }

@@ -47,7 +47,7 @@ static void writeArea(const light &source, const float toCamera[4][4])
     } else if (source.areaType == VN_AREA_SPHERE) {
         VN_mrpipeFPRINTF("\tsphere\t\t%f %d %d\n", shape[0], u, v);
     } else if (source.areaType == VN_AREA_DISK) {
-        const VN_Vector normal = vn_unit(corner(0) - vn_transformedPoint({0, 0, 0}, toCamera));
+        const VN_Vector normal = vn_unitVector(corner(0) - vn_transformedPoint({0, 0, 0}, toCamera));
         VN_mrpipeFPRINTF("\tdisc\t\t%f %f %f %f %d %d\n", normal.x, normal.y, normal.z, shape[3], u, v);
     }
 }
@@ -60,7 +60,7 @@ static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced
     const VN_Vector position = vn_transformedPoint(source.position, toCamera);
     VN_Vector direction{};
     if (source.type != VN_LIGHT_POINT)
-        direction = vn_unit(vn_transformedPoint(source.interest, toCamera) - position);
+        direction = vn_unitVector(vn_transformedPoint(source.interest, toCamera) - position);
 
     std::string function;
     __VN_UDF *shader =

@@ -359,27 +359,27 @@ static void writeDefaultMaterial(const vn_TracedScene &scene, const vn_TracedMat
     VN_mrpipeFPRINTF("\n\t)\nend material\n\n");
 }
 
-void vn_writeMaterial(const vn_TracedScene &scene, const vn_TracedMaterial &traced, const char *lights)
+void vn_writeMaterial(const vn_TracedScene &scene, const vn_TracedMaterial &material, const char *lights)
 {
-    if (!traced.elem)
-        return writeDefaultMaterial(scene, traced);
+    if (!material.elem)
+        return writeDefaultMaterial(scene, material);
 
     std::string function;
-    __VN_UDF *shader = vn_tracedShader(scene.dict, traced.elem, chapters::materialShaders, &function);
-    const bool opaque = !shader && isOpaque(scene, traced);
+    __VN_UDF *shader = vn_tracedShader(scene.dict, material.elem, chapters::materialShaders, &function);
+    const bool opaque = !shader && isOpaque(scene, material);
     if (!shader)
         function = std::string(vn_miText.vant_prefix) + "_material";
-    VN_mrpipeFPRINTF(shader ? "material \"%s\"%s %s (\n" : "material \"%s\" %s\n%s (\n", traced.name.c_str(),
-                     opaque ? " opaque" : "", vn_sceneQuoted(function).c_str());
-    vn_writeShaderParameters(scene.dict, shader, [&] { writeParameters(scene, traced, lights); });
+    VN_mrpipeFPRINTF(shader ? "material \"%s\"%s %s (\n" : "material \"%s\" %s\n%s (\n",
+                     material.name.c_str(), opaque ? " opaque" : "", vn_sceneQuoted(function).c_str());
+    vn_writeShaderParameters(scene.dict, shader, [&] { writeParameters(scene, material, lights); });
     VN_mrpipeFPRINTF(shader ? "\t)\n" : "\n\t)\n");
 
-    writeDisplacement(scene, traced);
-    if (VN_ren.doshadow && !writeShader(scene, traced.elem, "shadow", VN_CHAP_SHADOW_SHADERS) &&
+    writeDisplacement(scene, material);
+    if (VN_ren.doshadow && !writeShader(scene, material.elem, "shadow", VN_CHAP_SHADOW_SHADERS) &&
         (!opaque || hasSelectiveLight(scene)))
         VN_mrpipeFPRINTF("\tshadow %s ()\n", vn_sceneQuoted(function).c_str());
-    writeShader(scene, traced.elem, "volume", VN_CHAP_VOLUME_SHADERS);
-    if (const vn_TracedTexture *surroundings = reflectionMap(scene, traced))
+    writeShader(scene, material.elem, "volume", VN_CHAP_VOLUME_SHADERS);
+    if (const vn_TracedTexture *surroundings = reflectionMap(scene, material))
         writeEnvironment(scene, *surroundings);
     VN_mrpipeFPRINTF("end material\n\n");
 }

@@ -114,7 +114,8 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
 
             out << "# " << polygons[i].firstVector << '\n';
             forCorners(polygon, [&](const VN_Node &node, int index) {
-                out << vn_unit(vn_transformedPoint(isFaceted ? polygon.normal : node.normal, normalMatrix));
+                out << vn_unitVector(
+                    vn_transformedPoint(isFaceted ? polygon.normal : node.normal, normalMatrix));
                 const size_t count = look.projection.count();
                 for (size_t k = 0; k < count; ++k)
                     out << positions[size_t(index) * count + k];

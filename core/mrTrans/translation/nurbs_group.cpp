@@ -61,7 +61,7 @@ VN_NurbsSrf *NurbsGroup::reversedInU(const VN_NurbsSrf *surface, OwnSurface *cop
 {
     copy->reset(surface ? VN_nurbsSrfCopy(surface) : nullptr);
     if (*copy)
-        VN_nurbsSrfInverse(copy->get(), /*inU=*/1, 0);
+        VN_nurbsSrfInverse(copy->get(), /*inU=*/1, /*inV=*/0);
     return copy->get();
 }
 

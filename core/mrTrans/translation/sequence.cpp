@@ -462,7 +462,7 @@ void VN_cleanupTranslator(VN_renderExecuteParms *parms)
 
 int VN_checkHighlightedWindow()
 {
-    const VN_Camera *camera = VN_getRenderCamera(1);
+    const VN_Camera *camera = VN_getRenderCamera(/*verbose=*/1);
     if (!camera) {
         VN_statusDisplayMessage("No defined camera for selected or default view\n", VN_SEVERITY_ERROR);
         return 0;

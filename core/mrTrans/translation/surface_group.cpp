@@ -118,18 +118,21 @@ void vn_TracedSurface::writeTextures(vn_GroupText &out, const vn_TracedGrid &gri
     }
 }
 
-void vn_writeApproximation(const vn_TracedApproximation &how, double trimSteps, const char *surface)
+void vn_writeApproximation(const vn_TracedApproximation &approximation, double trimSteps, const char *surface)
 {
-    const char *const view = how.dependsOnView ? " view" : "";
-    if (how.method == how.PARAMETRIC)
-        VN_mrpipeFPRINTF("\n\t\tapproximate surface parametric %f %f", how.stepsU, how.stepsV);
-    else if (how.method == how.SPATIAL)
-        VN_mrpipeFPRINTF("\n\t\tapproximate surface spatial%s %f", view, how.length);
-    else if (how.method == how.CURVATURE)
-        VN_mrpipeFPRINTF("\n\t\tapproximate surface curvature%s %f %f", view, how.distance, how.angle);
-    if (how.isLimited && (how.method == how.SPATIAL || how.method == how.CURVATURE))
-        VN_mrpipeFPRINTF(" %d %d", how.least, how.most);
-    if (how.method >= how.PARAMETRIC && how.method <= how.CURVATURE)
+    const char *const view = approximation.dependsOnView ? " view" : "";
+    if (approximation.method == approximation.PARAMETRIC)
+        VN_mrpipeFPRINTF("\n\t\tapproximate surface parametric %f %f", approximation.stepsU,
+                         approximation.stepsV);
+    else if (approximation.method == approximation.SPATIAL)
+        VN_mrpipeFPRINTF("\n\t\tapproximate surface spatial%s %f", view, approximation.length);
+    else if (approximation.method == approximation.CURVATURE)
+        VN_mrpipeFPRINTF("\n\t\tapproximate surface curvature%s %f %f", view, approximation.distance,
+                         approximation.angle);
+    if (approximation.isLimited &&
+        (approximation.method == approximation.SPATIAL || approximation.method == approximation.CURVATURE))
+        VN_mrpipeFPRINTF(" %d %d", approximation.least, approximation.most);
+    if (approximation.method >= approximation.PARAMETRIC && approximation.method <= approximation.CURVATURE)
         VN_mrpipeFPRINTF(" %s\n", surface);
     VN_mrpipeFPRINTF("\t\tapproximate trim parametric %f %s\n", trimSteps, surface);
 }

@@ -87,7 +87,7 @@ void TriangleText::writeVectors() const
     VN_matrixTransposeInverse(group.toCamera, normalMatrix);
 
     vn_GroupText start;
-    start << vn_unit(vn_transformedPoint(shared, normalMatrix)) << "# 1\n";
+    start << vn_unitVector(vn_transformedPoint(shared, normalMatrix)) << "# 1\n";
     start.send();
     vn_writeBatches(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
         std::vector<vn_TracedProjection::Corner> corners(3);
@@ -103,7 +103,7 @@ void TriangleText::writeVectors() const
                 const VN_RVertex &vertex = *triangle.vertex[k];
                 out << vn_transformedPoint(vertex.position + vertex.normal * width, group.toCamera);
                 if (hasOwnNormal(vertex))
-                    out << vn_unit(vn_transformedPoint(vertex.normal, normalMatrix));
+                    out << vn_unitVector(vn_transformedPoint(vertex.normal, normalMatrix));
                 for (size_t t = 0; t < projection.count(); ++t)
                     out << positions[k * projection.count() + t];
                 if (moves)

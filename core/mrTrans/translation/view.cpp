@@ -27,9 +27,9 @@ static const char *onOff(bool on)
 
 void vn_tracedCameraMatrix(const VN_Camera *camera, float toCamera[4][4])
 {
-    const VN_Vector backward = vn_unit(camera->position - camera->interest);
+    const VN_Vector backward = vn_unitVector(camera->position - camera->interest);
     const VN_Vector side = cross({0, 1, 0}, backward);
-    const VN_Vector right = side.x != 0 || side.z != 0 ? vn_unit(side) : VN_Vector{1, 0, 0};
+    const VN_Vector right = side.x != 0 || side.z != 0 ? vn_unitVector(side) : VN_Vector{1, 0, 0};
     const VN_Vector up = cross(backward, right), position = -camera->position;
     const float lookAt[4][4] = {{right.x, up.x, backward.x, 0},
                                 {right.y, up.y, backward.y, 0},

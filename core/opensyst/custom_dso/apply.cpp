@@ -430,10 +430,10 @@ bool vn_cusRelateElements(custom_effect_list_struct *instance)
 // ---- Running the effect
 
 // Calls the init function, which can get the running effect by VN_cusGetCurrentDsoEffect.
-int vn_cusInitInstance(custom_effect_list_struct *instance, VN_CusCallState state)
+int vn_cusInitInstance(custom_effect_list_struct *effect, VN_CusCallState state)
 {
-    const TemporaryValue running(vn_cusRunningDso, instance);
-    return vn_cusCall(instance, VN_CUS_ENTRY_INIT, state);
+    const TemporaryValue running(vn_cusRunningDso, effect);
+    return vn_cusCall(effect, VN_CUS_ENTRY_INIT, state);
 }
 
 // From here on, the instance owns the elements and keeps the shared object open until its icon is deleted. removeIcon

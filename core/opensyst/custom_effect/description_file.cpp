@@ -424,7 +424,8 @@ class Description
             info.argFanout = 1;
             info.argScope = VN_SCOPE_NODE;
             VN_reldictAddRelation(&VN_RD, effect->name, VN_REL_CUSTOM_EFFECT, result.srcChapter,
-                                  chapters::models, result.srcGroup, VN_RELGR_OTHER, result.rank, 32767,
+                                  chapters::models, result.srcGroup, VN_RELGR_OTHER, result.rank,
+                                  /*fanout=*/32767,
                                   /*dope=*/0, /*attr1=*/0,
                                   /*attr2=*/0, /*copy=*/1, &info, /*render=*/0);
         }

@@ -31,6 +31,8 @@ enum { LINE = 40, MODEL_LINE = 160 };
 
 // ---- Blocks
 
+// Header, settings as a script, keys as older versions read them, curves, colours, whether the effect is detached,
+// and a mark that tells whether an older version has changed the keys
 static constexpr const char *allBlocks[] = {"CUSA", "CUSB", "CUSC", "CUSD", "CUSE", "CUSF", "CUSG"};
 
 static std::string_view block(const __VN_Model *icon, const char *tag)
@@ -422,11 +424,11 @@ static void readColours(std::string_view text, custom_value_struct *first)
 
 int vn_iconReadValues(const __VN_Model *icon, custom_effect_list_struct *instance)
 {
-    int strangers = 0;
+    int nbUnknown = 0;
     for (const std::string_view line : vn_IconScript(icon).values())
-        strangers += !setFromLine(instance->dialog.values.next, line);
+        nbUnknown += !setFromLine(instance->dialog.values.next, line);
     readColours(block(icon, "CUSE"), instance->dialog.values.next);
-    return strangers;
+    return nbUnknown;
 }
 
 // Calls work(in, size) for a block of binary data.
@@ -600,7 +602,7 @@ static constexpr std::span ownSettings = std::span(allBlocks).subspan(1);
 
 std::string vn_iconSettings(__VN_Model *icon)
 {
-    const vn_UsersValues users(vn_currentDict(), icon);
+    const vn_WithUsersValues users(vn_currentDict(), icon);
     VN_cusAddUserData(icon);
     std::string settings;
     for (const char *tag : ownSettings) {

@@ -43,7 +43,7 @@ bool decodeAlias(ByteReader &in, VN_Picture *picture)
 {
     const int width = in.big16(), height = in.big16();
     in.skip(6); // offsets and bits per pixel
-    if (in.ended || !makePlanes(picture, width, height, false))
+    if (in.ended || !makePlanes(picture, width, height, /*alpha=*/false))
         return false;
 
     const int64_t pixels = int64_t{width} * height;
@@ -94,7 +94,7 @@ bool decodeEverest(ByteReader &in, VN_Picture *picture)
     const int width = in.little16(), height = in.little16();
     in.moveTo(everestHeader);
     if (in.ended || (storage != EVEREST_PLAIN && storage != EVEREST_RUNS) ||
-        !makePlanes(picture, width, height, false))
+        !makePlanes(picture, width, height, /*alpha=*/false))
         return false;
 
     // A count of 0 fills the row with the last colour. A run that is longer than its row continues in the next one.

@@ -69,7 +69,7 @@ bool decodeAurora(ByteReader &in, VN_Picture *picture)
 {
     in.skip(4);
     const int width = in.little16(), height = in.little16();
-    if (in.ended || !makePlanes(picture, width, height, true))
+    if (in.ended || !makePlanes(picture, width, height, /*alpha=*/true))
         return false;
 
     for (int y = height - 1; y >= 0; --y) {

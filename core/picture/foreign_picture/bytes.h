@@ -43,9 +43,9 @@ class ByteReader
     }
     size_t copy(uint8_t *to, size_t count); // returns the number of bytes copied
 
-    uint8_t byte() { return uint8_t(big(1)); }
-    uint16_t big16() { return uint16_t(big(2)); }
-    uint32_t big32() { return big(4); }
+    uint8_t byte() { return uint8_t(bigEndian(1)); }
+    uint16_t big16() { return uint16_t(bigEndian(2)); }
+    uint32_t big32() { return bigEndian(4); }
     uint16_t little16()
     {
         const uint16_t value = big16();
@@ -53,7 +53,7 @@ class ByteReader
     }
 
   private:
-    uint32_t big(size_t count)
+    uint32_t bigEndian(size_t count)
     {
         const uint8_t *bytes = take(count);
         uint32_t value = 0;

@@ -201,7 +201,7 @@ static bool decode(ByteReader &in, VN_Picture *picture, int macBinary)
         VN_displayStatusError("This is not a PICT version 2 file.\n");
         return false;
     }
-    if (!makePlanes(picture, right - left, bottom - top, false))
+    if (!makePlanes(picture, right - left, bottom - top, /*alpha=*/false))
         return false;
 
     while (in.left() >= 2) {

@@ -313,12 +313,12 @@ static bool encode(ByteWriter &out, const VN_Picture &picture, bool isPacked)
     return true;
 }
 
-int VN_pictureReadTarga(const char *name, VN_Picture *picture, int verbose, int opaque, double ratio)
+int VN_pictureReadTarga(const char *name, VN_Picture *picture, int describe, int opaque, double ratio)
 {
     const bool isLowerCase = access((std::string(name) + ".tga").c_str(), R_OK) == 0;
     const int done =
         readForeign(name, isLowerCase ? ".tga" : ".TGA", picture,
-                    [=](ByteReader &in, VN_Picture *to) { return decode(in, to, verbose, opaque); });
+                    [=](ByteReader &in, VN_Picture *to) { return decode(in, to, describe, opaque); });
     if (done == 1)
         picture->ratio = float(ratio);
 

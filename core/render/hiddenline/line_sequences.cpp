@@ -35,7 +35,7 @@ int VN_sequenceHiddenLine(int allEdges)
 static const VN_Camera *chooseCamera(__VN_Grafport **view)
 {
     if (VN_standaloneRenderer)
-        return VN_getRenderCamera(0);
+        return VN_getRenderCamera(/*verbose=*/0);
     VN_windowViewGetHilite(view);
     if (!*view)
         *view = VN_mdlPers;

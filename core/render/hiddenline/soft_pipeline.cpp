@@ -244,7 +244,6 @@ void vn_softsetcam(__VN_Grafport *view, VN_Camera *camera)
 enum Outside : int { RIGHT = 1, LEFT = 2, ABOVE = 4, BELOW = 8, NEAR = 16, FAR = 32, NOWHERE = 64 };
 static constexpr int VERTICAL = ABOVE | BELOW, DEPTH = NEAR | FAR;
 
-// Returns a bit for each plane of the view that a point is beyond; a point on a plane is inside.
 static int outcode(const Point &p)
 {
     if (!std::isfinite(p.x + p.y + p.z + p.w))

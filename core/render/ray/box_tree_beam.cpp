@@ -28,7 +28,7 @@ VN_LANES_INLINE void keepMore(VN_Floats &greatest, const VN_Floats &other)
     greatest = vn_larger(greatest, other);
 }
 
-// Minimum and maximum of numbers, by lane; after spread() over all lanes
+// Minimum and maximum of numbers, by lane; after reduceLanes() over all lanes
 struct Range {
     VN_Floats low = VN_Floats{} + INFINITY, high = VN_Floats{} - INFINITY;
 
@@ -37,7 +37,7 @@ struct Range {
         keepLess(low, numbers);
         keepMore(high, numbers);
     }
-    VN_LANES_INLINE void spread()
+    VN_LANES_INLINE void reduceLanes()
     {
         keepLess(low, __builtin_shufflevector(low, low, 4, 5, 6, 7, 0, 1, 2, 3));
         keepMore(high, __builtin_shufflevector(high, high, 4, 5, 6, 7, 0, 1, 2, 3));
@@ -83,17 +83,17 @@ class Beam
             }
         }
 
-        ends.spread();
+        ends.reduceLanes();
         farthest = ends.high;
         for (int axis = 0; axis < 3; ++axis) {
             const bool isBackwards = components[axis] < 0;
             Limits &limit = limits[axis];
             limit.sides[0] = 2 * axis + isBackwards;
             limit.sides[1] = 2 * axis + !isBackwards;
-            origins[axis].spread();
+            origins[axis].reduceLanes();
             limit.foremost = isBackwards ? origins[axis].low : origins[axis].high;
             limit.hindmost = isBackwards ? origins[axis].high : origins[axis].low;
-            nearSides[axis].spread();
+            nearSides[axis].reduceLanes();
             limit.nearSide = nearSides[axis];
             limit.farSide.low = limit.nearSide.low * vn_boxSlack;
             limit.farSide.high = limit.nearSide.high * vn_boxSlack;
@@ -284,7 +284,7 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
                 if (!through)
                     continue;
                 wait(child, through);
-                vn_fetchChild(boxes, child);
+                vn_prefetchChild(boxes, child);
             }
             if (nbBlocks >= fewBlocks)
                 meetBlocks();

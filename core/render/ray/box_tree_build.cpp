@@ -80,7 +80,7 @@ class BuildMemory
     {
         Array<Item> items(static_cast<Item *>(VN_malloc(sizeof(Item) * size_t(count))), free);
         if (!items)
-            vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+            vn_fatal(" ", "SYSALLOC failed, not enough system memory", /*seconds=*/6);
         return items;
     }
 

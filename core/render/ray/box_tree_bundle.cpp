@@ -143,7 +143,7 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const VN_Ray *rays, int cou
             }
             distances[index - first] = nearest[child];
             waiting[index] = {node.child[child], meetings.raysOf(child)};
-            vn_fetchChild(boxes, node.child[child]);
+            vn_prefetchChild(boxes, node.child[child]);
         }
     }
 }

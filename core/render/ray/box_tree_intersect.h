@@ -91,12 +91,12 @@ VN_LANES_INLINE void vn_intersectBoxes(const vn_BoxNode &node, const vn_BoxRay &
 }
 
 // Loads a child that is visited later into the cache.
-inline void vn_fetchChild(const vn_BoxTree &boxes, int32_t child)
+inline void vn_prefetchChild(const vn_BoxTree &boxes, int32_t child)
 {
     if (child >= 0)
-        vn_fetchAll(&boxes.nodes[child]);
+        vn_prefetchRecord(&boxes.nodes[child]);
     else
-        vn_fetchAll(&boxes.blocks[~child]);
+        vn_prefetchRecord(&boxes.blocks[~child]);
 }
 
 struct vn_BlockHits {

@@ -21,7 +21,7 @@ void vn_KeptBoxTree::makeRoom(int64_t size)
     memory.reset(static_cast<char *>(VN_malloc(size_t(size))));
     room = memory ? size : 0;
     if (!memory)
-        vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+        vn_fatal(" ", "SYSALLOC failed, not enough system memory", /*seconds=*/6);
 }
 
 void *vn_KeptBoxTree::allocateForBuild(int64_t size)
@@ -137,11 +137,11 @@ static void forTriangles(const vn_BoxTree &boxes, const vn_BoxNode &node, const 
 // several steps, since each step finds the addresses for the next one.
 static void fetchAhead(const vn_BoxTree &boxes, const vn_BoxNode *next, int32_t count)
 {
-    vn_fetchAll(next - 5);
+    vn_prefetchRecord(next - 5);
     if (count > 2)
         for (const int32_t child : next[-3].child)
             if (child < 0)
-                vn_fetchAll(&boxes.blocks[~child]);
+                vn_prefetchRecord(&boxes.blocks[~child]);
     if (count > 1)
         forTriangles(boxes, next[-2], [](const tn &triangle) { vn_prefetch(&triangle); });
     if (count > 0)

@@ -55,7 +55,7 @@ static std::vector<Corner> cut(const std::vector<Corner> &polygon, float z, floa
     return kept;
 }
 
-void vn_fileClipped(const tn &triangle)
+void vn_binClipped(const tn &triangle)
 {
     const auto &vertex = triangle.vertex;
     std::vector<Corner> polygon = {{vertex[0], {1, 0, 0}}, {vertex[1], {0, 1, 0}}, {vertex[2], {0, 0, 1}}};
@@ -73,7 +73,7 @@ void vn_fileClipped(const tn &triangle)
         part->renderFlags &= ~uint32_t{VN_RENDER_HIDDEN_FROM_EYE};
         part->renderFlags |= VN_RENDER_CUT;
         vn_trianglePlane(part);
-        vn_fileByScanline(part, 1);
+        vn_binByScanline(part, 1);
         ++VN_stats.triangles;
     }
 }

@@ -3,7 +3,7 @@
 #include "core/geometry/render_triangle.h"
 #include "core/render/render_flags.h"
 
-// Parts of triangles in front of the near plane or behind the far plane are cut off, and the remaining parts are filed
+// Parts of triangles in front of the near plane or behind the far plane are cut off, and the remaining parts are binned
 // by scanline instead. Traced rays hit the whole triangle. It is also the one that is shaded and that rays leave, so
 // that it never casts a shadow on itself.
 struct vn_TrianglePart : tn {
@@ -11,7 +11,7 @@ struct vn_TrianglePart : tn {
     float corners[3][3]; // for each vertex of the part, its weights in the whole triangle
 };
 
-void vn_fileClipped(const tn &triangle);
+void vn_binClipped(const tn &triangle);
 
 inline const tn &vn_unclipped(const tn &triangle)
 {

@@ -105,7 +105,7 @@ static void coverBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
 
 // Calls emit for each span of a triangle; there are at most two
 template <class Emit>
-static void cover(const tn &triangle, vn_FiledTriangles *seen, Emit emit)
+static void cover(const tn &triangle, vn_BinnedTriangles *seen, Emit emit)
 {
     if (triangle.renderFlags & (VN_RENDER_HIDDEN_FROM_EYE | VN_RENDER_DEGENERATE))
         return;
@@ -131,7 +131,7 @@ static void cover(const tn &triangle, vn_FiledTriangles *seen, Emit emit)
     emit(box);
 }
 
-void vn_FiledTriangles::add(float left, float right, float low, float high)
+void vn_BinnedTriangles::add(float left, float right, float low, float high)
 {
     extent[0] = std::min(extent[0], left);
     extent[1] = std::max(extent[1], right);
@@ -140,7 +140,7 @@ void vn_FiledTriangles::add(float left, float right, float low, float high)
     ++triangles;
 }
 
-void vn_FiledTriangles::report() const
+void vn_BinnedTriangles::report() const
 {
     float *bound = VN_database.screenBound;
     for (int i = 0; i < 4; i += 2) {
@@ -189,7 +189,7 @@ static vn_SpanPiece *makePiece(const vn_SampleSpan *spans, int64_t count)
     return piece;
 }
 
-void vn_SpanGatherer::add(const tn &triangle, vn_FiledTriangles *seen)
+void vn_SpanGatherer::add(const tn &triangle, vn_BinnedTriangles *seen)
 {
     cover(triangle, seen, [&](const vn_SampleSpan &span) {
         spans.push_back(span);
@@ -212,45 +212,45 @@ static void append(vn_SpanPiece *piece)
     VN_database.spans->last = piece;
 }
 
-// ---- Filing
+// ---- Binning
 
 static constexpr int32_t mostWaiting = 4096;
 
-vn_FiledSpans *vn_newFiledSpans()
+vn_BinnedSpans *vn_newBinnedSpans()
 {
-    auto *spans = vn_fromArena<vn_FiledSpans>(1);
+    auto *spans = vn_fromArena<vn_BinnedSpans>(1);
     *spans = {nullptr, vn_fromArena<vn_SampleSpan>(mostWaiting), 0};
     return spans;
 }
 
 const vn_SpanPiece *vn_allSpans()
 {
-    vn_FiledSpans &filed = *VN_database.spans;
-    append(makePiece(filed.waiting, filed.nbWaiting));
-    filed.nbWaiting = 0;
-    return filed.last;
+    vn_BinnedSpans &binned = *VN_database.spans;
+    append(makePiece(binned.waiting, binned.nbWaiting));
+    binned.nbWaiting = 0;
+    return binned.last;
 }
 
-void vn_fileSpan(const vn_SampleSpan &span)
+void vn_binSpan(const vn_SampleSpan &span)
 {
-    vn_FiledSpans &filed = *VN_database.spans;
-    if (filed.nbWaiting == mostWaiting)
+    vn_BinnedSpans &binned = *VN_database.spans;
+    if (binned.nbWaiting == mostWaiting)
         vn_allSpans();
-    filed.waiting[filed.nbWaiting++] = span;
+    binned.waiting[binned.nbWaiting++] = span;
 }
 
-void vn_fileByScanline(const tn *triangles, int64_t count)
+void vn_binByScanline(const tn *triangles, int64_t count)
 {
-    vn_FiledTriangles seen;
+    vn_BinnedTriangles seen;
     for (const tn *triangle = triangles; triangle < triangles + count; ++triangle)
         cover(*triangle, &seen, [&](const vn_SampleSpan &span) {
-            vn_fileSpan(span);
+            vn_binSpan(span);
             ++seen.spans;
         });
     seen.report();
 }
 
-void vn_fileSpanPiece(vn_SpanPiece *piece)
+void vn_binSpanPiece(vn_SpanPiece *piece)
 {
     vn_allSpans(); // ends the piece of single spans, which comes before
     append(piece);

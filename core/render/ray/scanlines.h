@@ -32,32 +32,32 @@ struct vn_SampleSpan {
 // The pixels that a box touches
 vn_SampleWindow vn_touchedPixels(float left, float right, float low, float high);
 
-// The spans that begin on one scanline; the one filed last comes first
+// The spans that begin on one scanline; the one binned last comes first
 struct vn_SpanRun {
     const vn_SampleSpan *spans;
     int32_t count, scanline;
 };
 
-// Spans that were filed together, as runs from the highest scanline down
+// Spans that were binned together, as runs from the highest scanline down
 struct vn_SpanPiece {
     const vn_SpanRun *runs;
     int32_t nbRuns;
-    const vn_SpanPiece *before; // the piece that was filed before
+    const vn_SpanPiece *before; // the piece that was binned before
 };
 
 // All spans of a frame (VN_database.spans), in the frame's memory
-struct vn_FiledSpans {
+struct vn_BinnedSpans {
     const vn_SpanPiece *last;
-    vn_SampleSpan *waiting; // spans that were filed one by one and aren't in a piece yet
+    vn_SampleSpan *waiting; // spans that were binned one by one and aren't in a piece yet
     int32_t nbWaiting;
 };
-vn_FiledSpans *vn_newFiledSpans();
+vn_BinnedSpans *vn_newBinnedSpans();
 
-void vn_fileByScanline(const tn *triangles, int64_t count);
-void vn_fileSpan(const vn_SampleSpan &span);
-const vn_SpanPiece *vn_allSpans(); // the piece that was filed last; null: no triangle is visible
+void vn_binByScanline(const tn *triangles, int64_t count);
+void vn_binSpan(const vn_SampleSpan &span);
+const vn_SpanPiece *vn_allSpans(); // the piece that was binned last; null: no triangle is visible
 
-// Numbers and extent of the filed triangles
+// Numbers and extent of the binned triangles
 struct vn_FiledTriangles {
     float extent[4] = {INFINITY, -INFINITY, INFINITY, -INFINITY}; // columns, rows
     int64_t triangles = 0, spans = 0;
@@ -66,14 +66,14 @@ struct vn_FiledTriangles {
     void report() const; // adds them to VN_database and VN_stats
 };
 
-// Files many triangles: each thread gathers a piece, and all pieces are filed in order when they are complete
+// Bins many triangles: each thread gathers a piece, and all pieces are binned in order when they are complete
 class vn_SpanGatherer
 {
   public:
-    void add(const tn &triangle, vn_FiledTriangles *seen);
+    void add(const tn &triangle, vn_BinnedTriangles *seen);
     vn_SpanPiece *finish(); // ends the piece and begins the next one; null if no triangle is visible
 
   private:
     std::vector<vn_SampleSpan> spans;
 };
-void vn_fileSpanPiece(vn_SpanPiece *piece); // null is ignored
+void vn_binSpanPiece(vn_SpanPiece *piece); // null is ignored

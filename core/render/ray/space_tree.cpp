@@ -323,7 +323,7 @@ static VN_Bound boxOf(const tn &triangle)
     return box;
 }
 
-void vn_fileInCells()
+void vn_binInCells()
 {
     VN_Bound &scene = VN_database.tracedBound;
     scene = VN_database.emptyBound;

@@ -53,9 +53,9 @@ struct tree {
     VN_Ancestors ancestors;
 };
 
-// Files the triangles of VN_database.traced. VN_update calls it last, if `rtflags` asks for traced rays and a triangle
+// Bins the triangles of VN_database.traced. VN_update calls it last, if `rtflags` asks for traced rays and a triangle
 // is visible. Sets `boxes`, and if cells are needed `bspRoot`
-void vn_fileTracedTriangles();
+void vn_binTracedTriangles();
 
 // Rays to lights begin at this distance, so that they don't hit the surface that they leave, nor one that lies on it
 constexpr float vn_rayMargin = 0.0001f;
@@ -73,7 +73,7 @@ bool vn_traceThrough(const VN_Ray &before, VN_Ray *ray);
 
 // ---- Cells
 
-void vn_fileInCells();           // files VN_database.traced; sets `tracedBound`, `outside` and `bspRoot`
+void vn_binInCells();            // bins VN_database.traced; sets `tracedBound`, `outside` and `bspRoot`
 VN_Ancestors *vn_initAncestry(); // the six faces of the scene's box, VN_database.tracedBound
 
 // Builds the tree for a box with these links. The links are moved into its cells, and their boxes are cut at splits.

@@ -31,11 +31,11 @@ static bool needsCells()
     return VN_ren.treestat || VN_ren.memstat;
 }
 
-void vn_fileTracedTriangles()
+void vn_binTracedTriangles()
 {
     VN_database.boxes = vn_boxTreeOf(VN_database.traced);
     if (needsCells())
-        vn_fileInCells();
+        vn_binInCells();
 }
 
 static void setInverse(VN_Ray &ray)
@@ -291,7 +291,7 @@ static VN_RGBA passThrough(VN_Ray &ray, const std::vector<vn_PassedTriangle> &tr
     return light;
 }
 
-VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known)
+VN_RGBA vn_traceShadow(VN_Ray *ray, const tn *from, float distance, const light *source, int known)
 {
     const vn_BoxTree *boxes = VN_database.boxes;
     if (boxes) { // fast for most points, which are fully lit or in plain shadow

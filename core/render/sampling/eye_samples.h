@@ -19,7 +19,7 @@ struct vn_SampleTile {
 };
 
 // Samples of the picture: the directions of their eye rays, the surfaces that these hit, and the colours. Triangles are
-// tested against the samples one after the other, in the order in which they are filed.
+// tested against the samples one after the other, in the order in which they are binned.
 class vn_EyeSamples
 {
   public:

@@ -38,7 +38,7 @@ std::string vn_framePath(const char *suffix)
                             VN_WITHOUT_SUFFIX),
         free);
     if (!base)
-        vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+        vn_fatal(" ", "SYSALLOC failed, not enough system memory", /*seconds=*/6);
     return VN_diskPath(std::string(base.get()) + "." + suffix);
 }
 
@@ -47,9 +47,9 @@ static void checkDirectory(const std::string &path)
     const size_t slash = path.rfind('/');
     const std::string directory = slash == std::string::npos ? "." : slash == 0 ? "/" : path.substr(0, slash);
     if (access(directory.c_str(), F_OK) != 0)
-        vn_fatal("Directory not found or invalid :", directory.c_str(), 2);
+        vn_fatal("Directory not found or invalid :", directory.c_str(), /*seconds=*/2);
     if (access(directory.c_str(), W_OK) != 0)
-        vn_fatal("Access refused. Check permission on directory :", directory.c_str(), 2);
+        vn_fatal("Access refused. Check permission on directory :", directory.c_str(), /*seconds=*/2);
 }
 
 // ---- Opening
@@ -124,7 +124,7 @@ int vn_rleInit(int jump)
         writeHeader();
     } else {
         if (access(picture.path.c_str(), F_OK) == 0 && access(picture.path.c_str(), W_OK) != 0)
-            vn_fatal("Access refused. Check permission on file : ", picture.path.c_str(), 2);
+            vn_fatal("Access refused. Check permission on file : ", picture.path.c_str(), /*seconds=*/2);
         if (!VN_pictureLine)
             openFile();
     }

@@ -72,7 +72,7 @@ float vn_FocusBlur::blurOf(const vn_SampleRows &samples, int column, int row) co
     return most > fabsf(own) ? most : own;
 }
 
-float vn_FocusBlur::leftOf(int radius)
+float vn_FocusBlur::radiusForLater(int radius)
 {
     const auto gaps = float(radius) / float(VN_database.dofApart);
     return VN_database.dofApart > 1 && gaps < 1.5f ? gaps : 0;
@@ -98,14 +98,14 @@ void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, const std::vector<Ru
                                     [](const Run &each, int first) { return each.last < first; });
         for (; run != runs.end() && run->first <= column + half; ++run) {
             const int first = std::max(run->first - column, -half), last = std::min(run->last - column, half);
-            const float left = leftOf(run->radius), r2 = reach(run->radius) - rest;
+            const float later = radiusForLater(run->radius), r2 = reach(run->radius) - rest;
             const float all = own + r2 * float(M_PI / 2); // sum of the weights of a sample
             const VN_RGBAZO *sample = samples.at(column + first, row + y);
             for (int x = first; x <= last; ++x, ++sample) {
                 const auto d2 = float(x * x + y * y);
-                if (left > 0) { // this blur reaches only adjacent samples
+                if (later > 0) { // this blur reaches only adjacent samples
                     if (d2 <= 2)
-                        ground.o = std::max(ground.o, left);
+                        ground.o = std::max(ground.o, later);
                     continue;
                 }
                 if (d2 >= r2)
@@ -209,7 +209,7 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
             }
 
             const int r = radiusOf(blurOf(samples, column, row));
-            result.o = leftOf(r);
+            result.o = radiusForLater(r);
             if (r >= 1 && result.o <= 0)
                 blurSample(samples, column, row, r, result);
         }

@@ -27,7 +27,7 @@ class vn_FocusBlur
         int first, last, radius;
     };
 
-    static float leftOf(int radius); // the radius to apply later, in gaps; 0: the blur is applied now
+    static float radiusForLater(int radius); // the radius to apply later, in gaps; 0: the blur is applied now
     float reach(int radius) const;
     float blurOf(const vn_SampleRows &samples, int column, int row) const;
     int radiusOf(float blur) const;

@@ -106,7 +106,7 @@ class Candidates
     }
 
     // Adds a pixel; the pixels are numbered from 0 on in this order.
-    void want(int column, int row)
+    void addPixel(int column, int row)
     {
         const size_t at = size_t(row - low) * words * 64 + size_t(column - left);
         wanted[at / 64] |= uint64_t{1} << at % 64;
@@ -440,7 +440,7 @@ void vn_PixelRefiner::refine(vn_RowWork &work, const vn_SampleRows &corners, con
         return;
     candidates.begin(pixels, low, high);
     for (const CoarsePixel &pixel : coarse)
-        candidates.want(pixel.column, pixel.row);
+        candidates.addPixel(pixel.column, pixel.row);
     candidates.gather(spans);
     refinement.refine(work, candidates, corners, coarse, pixels);
 }

@@ -38,7 +38,7 @@ void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, c
     }
 }
 
-// An index of all spans that are filed when it is constructed
+// An index of all spans that are binned when it is constructed
 class vn_SpanIndex
 {
   public:
@@ -47,7 +47,7 @@ class vn_SpanIndex
     int highest() const { return nbRows - 1; }
 
     // Calls visit(span) for all spans that cover a scanline between `high` and `low`, in the order in which they were
-    // filed
+    // binned
     template <class Visit>
     void visit(int high, int low, const Visit &visit) const
     {

@@ -44,9 +44,9 @@ static bool hasMaterials(const __VN_Model *model)
     return model->mtrl && model->nbMtrl > 0;
 }
 
-// ---- Lending
+// ---- Passing the appearance on
 
-static void lend(const __VN_Model *from, __VN_Model *to)
+static void passAppearance(const __VN_Model *from, __VN_Model *to)
 {
     bool warns = false;
     if (!hasMaterials(to) && hasMaterials(from)) {
@@ -77,40 +77,40 @@ static __VN_Model *fatherOf(const __VN_Model *model, const __VN_Model *ofScene)
     return isTop ? ofScene->father : model->father;
 }
 
-// Models can lend only after they have borrowed, whatever their order in the scene.
-class Lending
+// A model can pass on its appearance only after it has inherited its own, whatever the order in the scene.
+class AppearanceInheritance
 {
   public:
-    void serve(__VN_Model *model)
+    void resolve(__VN_Model *model)
     {
-        if (!served.insert(model).second)
+        if (!resolved.insert(model).second)
             return;
         __VN_Model *ofScene = vn_sceneModel(model);
         const bool isInstance = ofScene->role == VN_ALGO_INSTANCE;
         if (isInstance)
-            borrow(VN_modelMasterFromInstance(ofScene), model);
+            inheritFrom(VN_modelMasterFromInstance(ofScene), model);
         if (!isInstance || !hasMaterials(model))
-            borrow(fatherOf(model, ofScene), model);
+            inheritFrom(fatherOf(model, ofScene), model);
     }
 
-    void serveAll(__VN_Model *first)
+    void resolveAll(__VN_Model *first)
     {
         for (__VN_Model *model = first; model; model = model->brother) {
-            serve(model);
-            serveAll(model->son);
+            resolve(model);
+            resolveAll(model->son);
         }
     }
 
   private:
-    void borrow(__VN_Model *from, __VN_Model *to)
+    void inheritFrom(__VN_Model *from, __VN_Model *to)
     {
         if (!from)
             return;
-        serve(from);
-        lend(from, to);
+        resolve(from);
+        passAppearance(from, to);
     }
 
-    std::unordered_set<const __VN_Model *> served;
+    std::unordered_set<const __VN_Model *> resolved;
 };
 
 void VN_propagate(VN_ElemDict *dict)
@@ -118,16 +118,16 @@ void VN_propagate(VN_ElemDict *dict)
     if (!dict)
         return;
 
-    Lending lending;
+    AppearanceInheritance inheritance;
     vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&](__VN_Elem *, __VN_Model *model) {
         if (!model->father)
-            lending.serveAll(model);
+            inheritance.resolveAll(model);
     });
 
     // Expansions aren't in the dictionary.
     for (__VN_Model *wrapper = VN_database.root; wrapper; wrapper = wrapper->brother)
         if (wrapper->role == VN_ALGO_INSTANCE)
-            lending.serveAll(wrapper->son);
+            inheritance.resolveAll(wrapper->son);
 }
 
 // ---- Taking back
@@ -171,7 +171,7 @@ void VN_renExit(__VN_Model *chain, int freeCoords)
         vn_dropSavedArrays();
     dropGeometry(chain, freeCoords);
 
-    // Models that aren't shown have borrowed, too.
+    // Models that aren't shown have inherited, too.
     if (VN_ElemDict *dict = vn_currentDict())
         vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
             if (!model->father)

@@ -32,7 +32,7 @@ inline bool vn_isGlossy(const __VN_Material &material)
 template <class Vector>
 VN_LANES_INLINE Vector vn_smoothNormal(const Vector (&normals)[3], const VN_NumberOf<Vector> (&weights)[3])
 {
-    return vn_unit(weights[0] * normals[0] + weights[1] * normals[1] + weights[2] * normals[2]);
+    return vn_unitVector(weights[0] * normals[0] + weights[1] * normals[1] + weights[2] * normals[2]);
 }
 
 // Whether the ray hits the back of a triangle, even a very small one. `facing` is the triangle's own normal, of any
@@ -74,7 +74,7 @@ VN_LANES_INLINE Vector vn_mirrored(const Vector &direction, const Vector &normal
     const Number along = dot(facing, mirrored), likeness = dot(facing, normal), square = dot(facing, facing);
     const VN_MaskOf<Vector> isRound = (likeness * likeness > 0.93f * square) | (cosine > 0.0f),
                             leadsInto = (along < 0.0f) & (dot(facing, direction) < 0.0f);
-    return vn_unit(vn_choose(isRound & leadsInto, mirrored - 2.0f * along / square * facing, mirrored));
+    return vn_unitVector(vn_choose(isRound & leadsInto, mirrored - 2.0f * along / square * facing, mirrored));
 }
 
 // ---- Light that arrives
@@ -176,12 +176,12 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_grazes(const Vector &up, const Vector &towa
 // Lifts a ray to a grazing light, so that it runs along the triangle and finds what stands there. The lower the light
 // is, the shorter is the ray: so no shadow vanishes at once while the light sinks
 template <class Vector>
-VN_LANES_INLINE void vn_layDown(const Vector &up, const Vector &bulge, Vector &towards,
-                                VN_NumberOf<Vector> &length)
+VN_LANES_INLINE void vn_layAlongTriangle(const Vector &up, const Vector &bulge, Vector &towards,
+                                         VN_NumberOf<Vector> &length)
 {
-    const Vector unit = vn_unit(up);
+    const Vector unit = vn_unitVector(up);
     const VN_NumberOf<Vector> lift = vn_grazing - dot(unit, towards);
-    towards = vn_unit(towards + lift * unit);
+    towards = vn_unitVector(towards + lift * unit);
     length = vn_smaller(length, vn_squareRoot(dot(bulge, bulge)) / lift) / 2.0f;
 }
 
@@ -228,7 +228,7 @@ VN_LANES_INLINE void vn_addHighlight(const __VN_Material &material, const auto &
 {
     using Number = VN_NumberOf<Vector>;
     const float least = 0.0001f;
-    const Vector half = vn_unit(shine.towards - direction);
+    const Vector half = vn_unitVector(shine.towards - direction);
     const Number cosine = dot(normal, half), strength = vn_power(material.specularTable, cosine);
     VN_MaskOf<Vector> isSeen = where & (cosine >= least) & (strength >= 0.000001f);
     if (material.shadingModel == VN_SHADING_PHONG) {

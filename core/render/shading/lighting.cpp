@@ -19,9 +19,9 @@
 
 // ---- Light that arrives
 
-vn_LitPoint::vn_LitPoint(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own)
+vn_LitPoint::vn_LitPoint(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &surfaceNormal)
     : surface(surface), ray(ray), isBack(vn_isBack(surface.facing, ray.direction)),
-      normal(isBack ? -own : own)
+      normal(isBack ? -surfaceNormal : surfaceNormal)
 {
 }
 
@@ -95,52 +95,55 @@ VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &shadowOrigin, const vn_Shine &sh
 {
     VN_Ray ray = rayFrom(shadowOrigin.point, shine);
     if (vn_grazes(shadowOrigin.up, shine.towards))
-        vn_layDown(shadowOrigin.up, shadowOrigin.bulge, ray.direction, ray.t);
+        vn_layAlongTriangle(shadowOrigin.up, shadowOrigin.bulge, ray.direction, ray.t);
     return ray;
 }
 
-static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin &shadowOrigin, int known)
+static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin &shadowOrigin,
+                          int firstObstacle)
 {
     ray.cell = vn_search(ray.origin, VN_database.bspRoot);
     if (!ray.cell) // the round surface may bulge out of the scene's box
         ray.cell = vn_search(shadowOrigin.point, VN_database.bspRoot);
-    return vn_sTrace(&ray, shadowOrigin.triangle, ray.t, &source, known);
+    return vn_traceShadow(&ray, shadowOrigin.triangle, ray.t, &source, known);
 }
 
 // Computes how much of the light passes. The flat triangles of a round surface would shade each other in steps: so if
 // only triangles that touch this one are in the way, the ray begins on the round surface. All others shade the triangle
 // itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
 static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &shadowOrigin, const vn_Shine &shine,
-                           int known)
+                           int firstObstacle)
 {
     const VN_Ray ray = vn_firstShadowRay(shadowOrigin, shine);
     const bool isGrazing = vn_grazes(shadowOrigin.up, shine.towards);
 
     // In smoke and glass, most rays meet transparent surfaces alone: one search is enough for them.
-    if (!known && !isGrazing && !source.selective &&
+    if (!firstObstacle && !isGrazing && !source.selective &&
         shadowOrigin.triangle->renderFlags & VN_RENDER_SEE_THROUGH) {
-        const VN_RGBA passed = lightAlong(ray, source, shadowOrigin, /*known=*/0);
+        const VN_RGBA passed = lightAlong(ray, source, shadowOrigin, /*firstObstacle=*/0);
         if (std::max({passed.red, passed.green, passed.blue}) > source.umbra)
             return passed;
     }
 
-    bool isShaded = known == 1 + VN_OPAQUE;
-    if (!known) { // this search also finds models that the light does not light
-        known = 1 + vn_boxTreeObstacle(VN_database.boxes, &ray, shadowOrigin.triangle, vn_rayMargin);
-        isShaded =
-            known == 1 + VN_OPAQUE && (!source.selective || vn_isBlocked(ray, shadowOrigin.triangle, source));
+    bool isShaded = firstObstacle == 1 + VN_OPAQUE;
+    if (!firstObstacle) { // this search also finds models that the light does not light
+        firstObstacle = 1 + vn_boxTreeObstacle(VN_database.boxes, &ray, shadowOrigin.triangle, vn_rayMargin);
+        isShaded = firstObstacle == 1 + VN_OPAQUE &&
+                   (!source.selective || vn_isBlocked(ray, shadowOrigin.triangle, source));
     }
-    const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
+    const bool isPassable = firstObstacle == 1 + VN_CLEAR || firstObstacle == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !isGrazing))
-        return lightAlong(ray, source, shadowOrigin, known);
-    return lightAlong(rayFrom(shadowOrigin.onRoundSurface(), shine), source, shadowOrigin, /*known=*/0);
+        return lightAlong(ray, source, shadowOrigin, firstObstacle);
+    return lightAlong(rayFrom(shadowOrigin.onRoundSurface(), shine), source, shadowOrigin,
+                      /*firstObstacle=*/0);
 }
 
-void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &shadowOrigin, int known, vn_Shine &shine)
+void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &shadowOrigin, int firstObstacle,
+                         vn_Shine &shine)
 {
     if (!VN_database.boxes)
         return;
-    const VN_RGBA passed = passedLight(source, shadowOrigin, shine, known);
+    const VN_RGBA passed = passedLight(source, shadowOrigin, shine, firstObstacle);
     shine.arriving.red *= passed.red;
     shine.arriving.green *= passed.green;
     shine.arriving.blue *= passed.blue;
@@ -159,16 +162,16 @@ static void castShadow(const light &source, int number, const vn_LitPoint &lit, 
         return vn_castMappedShadow(source, lit.surface.point, shine.arriving);
 
     const vn_SecondaryHits *secondaryHits = lit.ray.secondaryHits;
-    const int known =
+    const int firstObstacle =
         secondaryHits && number < vn_SecondaryHits::mostLights ? secondaryHits->obstacles[number] : 0;
-    vn_castTracedShadow(source, vn_shadowOriginOf(lit), known, shine);
+    vn_castTracedShadow(source, vn_shadowOriginOf(lit), firstObstacle, shine);
 }
 
 void vn_addLights(vn_LitPoint &lit, float &alpha)
 {
     const vn_Surface &surface = lit.surface;
-    const bool isBent = surface.triangle->renderFlags & VN_RENDER_TEXTURED;
-    const vn_SecondaryHits *known = isBent ? nullptr : lit.ray.secondaryHits;
+    const bool hasTexture = surface.triangle->renderFlags & VN_RENDER_TEXTURED;
+    const vn_SecondaryHits *known = hasTexture ? nullptr : lit.ray.secondaryHits;
     int number = 0;
     for (const light *source = VN_database.lights; source; source = source->next, ++number) {
         vn_Shine shine;

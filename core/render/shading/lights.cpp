@@ -20,25 +20,25 @@ static void placeDirectional(light &source)
 {
     float inverse[4][4];
     if (!VN_invert(VN_database.viewMatrix, inverse))
-        vn_fatal("noninvertable matrix found in lights", " ", 2);
+        vn_fatal("noninvertable matrix found in lights", " ", /*seconds=*/2);
     VN_transpose(inverse, VN_database.normalMatrix);
     for (int i = 0; i < 3; ++i) // directions have no translation, which could even reverse them
         VN_database.normalMatrix[i][3] = 0;
 
     VN_rawToWorldVect(&source.position, &source.renPosition);
-    source.direction = vn_unit(source.renPosition);
+    source.direction = vn_unitVector(source.renPosition);
 }
 
 static void placeInScene(light &source)
 {
     VN_rawToWorld(&source.position, &source.renPosition);
-    source.direction = vn_unit(source.renPosition);
+    source.direction = vn_unitVector(source.renPosition);
     if (source.type != VN_LIGHT_SPOT)
         return;
 
     VN_Vector interest;
     VN_rawToWorld(&source.interest, &interest);
-    source.spotDir = vn_unit(interest - source.renPosition);
+    source.spotDir = vn_unitVector(interest - source.renPosition);
     source.innerCos = cosf(source.cone / 2);
     source.outerCos = cosf((source.cone + source.spread) / 2);
     source.cosSpan = source.outerCos - source.innerCos;
@@ -55,7 +55,7 @@ static void prepareShadows(light &source)
     source.filterFactor = 4 * source.penumbra;
 }
 
-void vn_lights()
+void vn_prepareLights()
 {
     const float endless = 10000;
     for (light *source = VN_database.lights; source; source = source->next) {

@@ -43,12 +43,12 @@ VN_RGBAZO vn_surroundings(const __VN_Material &material, const VN_Vector &direct
     __VN_LclMap &map = *material.reflectionMap;
     VN_Vector d;
     vn_worldToRaw(&direction, &d);
-    d = vn_unit(d);
+    d = vn_unitVector(d);
     const double u = ((atan2(double(d.z), double(d.x)) + map.rotation) / M_PI + 1) * 0.5;
     const double v = acos(fmin(fmax(double(d.y), -1), 1)) / M_PI;
 
     VN_RGBAI colour = {};
-    vn_BlookUp(float(u), float(v), &map, map.interpolate, &colour);
+    vn_lookUpTexture(float(u), float(v), &map, map.interpolate, &colour);
     const float amount = map.renderAmount[VN_EFFECT_SURROUNDINGS];
     return {colour.r * amount, colour.g * amount, colour.b * amount, 1, vn_noDistance, vn_noDistance};
 }
@@ -130,7 +130,7 @@ VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float ind
     if (!(q > 0))
         return vn_reflect(ray, material, point, normal, vn_background(), fraction, nested);
 
-    const VN_Vector bent = vn_unit(float(1 / sqrt(double(q))) * across - normal);
+    const VN_Vector bent = vn_unitVector(float(1 / sqrt(double(q))) * across - normal);
     VN_Ray child = childOf(*ray, point, bent, depth);
     child.share = ray->share * fraction;
     if (!vn_traceThrough(*ray, &child))

@@ -153,7 +153,7 @@ static void addPicture(SurfaceTraits *traits, __VN_LclMap *texture)
 static void choosePicture(__VN_LclMap *texture)
 {
     if (!vn_global2dMapUpdate(texture, VN_ren.rcurfrm))
-        vn_fatal("Invalid 2D texture file name: ", texture->name ? texture->name : "", 2);
+        vn_fatal("Invalid 2D texture file name: ", texture->name ? texture->name : "", /*seconds=*/2);
 }
 
 static uint32_t flagsOf(const SurfaceTraits &traits)

@@ -158,7 +158,7 @@ static float opacityOf(const vn_Surface &surface, const VN_Ray &ray, const VN_Ve
     const float opacity = surface.work.opacity * surface.work.blurFraction;
     if (!surface.material->staticBlur)
         return opacity;
-    return opacity * vn_power(surface.material->decayTable, fabsf(dot(vn_unit(ray.direction), normal)));
+    return opacity * vn_power(surface.material->decayTable, fabsf(dot(vn_unitVector(ray.direction), normal)));
 }
 
 float vn_leastOpacity(const tn &triangle)

@@ -105,8 +105,8 @@ vn_ShadowOrigin vn_shadowOriginOf(const vn_LitPoint &lit);
 VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &shadowOrigin, const vn_Shine &shine);
 
 // Reduce the light that arrives by its shadow: by obstacles on the way, or by the light's shadow map at a point.
-// `known` is 1 + vn_Obstacle if the obstacle of the first ray has been found already, else 0
-void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &shadowOrigin, int known,
+// `firstObstacle` is 1 + vn_Obstacle if the obstacle of the first ray has been found already, else 0
+void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &shadowOrigin, int firstObstacle,
                          vn_Shine &shine);
 void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf<VN_Vector> &arriving);
 

@@ -232,7 +232,7 @@ static uint64_t stateOf(const light &source, const std::vector<__VN_Model *> &mo
 
 static void makeMap(const light &source, const std::vector<__VN_Model *> &models)
 {
-    vn_fileModels(models);
+    vn_binModels(models);
     vn_setBounds();
     fillMap(source);
 }
@@ -281,7 +281,7 @@ void vn_lightDepthMap(light *source)
 
     int mark;
     VN_chunkSaveCurrent(VN_renChunk, &mark);
-    VN_database.spans = vn_newFiledSpans();
+    VN_database.spans = vn_newBinnedSpans();
     vn_traverseExpandedInstance(VN_database.root);
     makeOrTakeMap(*source, vn_gatherModels(VN_database.root));
     VN_chunkReclaim(VN_renChunk, mark);

@@ -209,7 +209,7 @@ VN_EIGHT_LANES unsigned vn_SurfaceBundle::Eight::aimAtLight()
     if (grazing) {
         VN_Vectors along = wayTo;
         VN_Floats reach = wayLength;
-        vn_layDown(up, bulge, along, reach);
+        vn_layAlongTriangle(up, bulge, along, reach);
         wayTo = vn_choose(isGrazing, along, wayTo);
         wayLength = isGrazing ? reach : wayLength;
     }

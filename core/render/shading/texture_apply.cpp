@@ -32,7 +32,7 @@ struct TriangleBasis {
 };
 
 // Converts a direction from one space into the other
-static VN_Vector carry(const VN_Vector &d, const TriangleBasis &from, const TriangleBasis &to)
+static VN_Vector changeBasis(const VN_Vector &d, const TriangleBasis &from, const TriangleBasis &to)
 {
     const float square = dot(from.n, from.n);
     if (!(square > 0))
@@ -246,7 +246,9 @@ static bool aroundSupport(const vn_Surface &surface, const Corners &corners, con
         return false;
 
     const float sign = turn < 0 ? -1 : 1;
-    const auto along = [&](const VN_Vector &d) { return vn_unit(sign * (d - dot(d, normal) * normal)); };
+    const auto along = [&](const VN_Vector &d) {
+        return vn_unitVector(sign * (d - dot(d, normal) * normal));
+    };
     tangents = {along(vb * sides.a - va * sides.b), along(ua * sides.b - ub * sides.a)};
     return true;
 }
@@ -256,7 +258,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
 {
     const TriangleBasis own(*surface.triangle, &VN_RVertex::position),
         seen(*surface.triangle, &VN_RVertex::camPosition);
-    const auto toCamera = [&](const VN_Vector &d) { return vn_unit(carry(d, own, seen)); };
+    const auto toCamera = [&](const VN_Vector &d) { return vn_unitVector(carry(d, own, seen)); };
     const VN_Vector x = {1, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1};
     switch (method) {
     case VN_T2D_XY:
@@ -269,7 +271,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
         tangents = {toCamera(y), toCamera(z)};
         return true;
     case VN_T2D_UV:
-        tangents.v = toCamera(vn_unit(alongSurface(surface, corners)));
+        tangents.v = toCamera(vn_unitVector(alongSurface(surface, corners)));
         tangents.u = cross(normal, tangents.v);
         if (dot(cross(own.a, own.b), surface.triangle->vertex[0]->normal) < 0) // the model is mirrored
             tangents.u = -1 * tangents.u;
@@ -281,7 +283,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
 
 static void bend(VN_Vector &normal, const Tangents &tangents, float u, float v)
 {
-    normal = vn_unit((1 - u - v) * normal + u * tangents.u + v * tangents.v);
+    normal = vn_unitVector((1 - u - v) * normal + u * tangents.u + v * tangents.v);
 }
 
 // ---- 2D textures
@@ -298,7 +300,7 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
 
     VN_RGBAI colour = {}, uNext = {}, vNext = {};
     const int hasBumps = texture.effectOn[VN_EFFECT_BUMP_SWITCH] != 0;
-    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, hasBumps, &uNext, &vNext);
+    vn_lookUpTexture(u, v, &texture, texture.interpolate, &colour, hasBumps, &uNext, &vNext);
     blend(surface.work, texture, colour);
     if (!hasBumps)
         return;
@@ -323,7 +325,7 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
         return;
 
     VN_RGBAI colour = {};
-    vn_BlookUp(u, v, &texture, texture.interpolate, &colour);
+    vn_lookUpTexture(u, v, &texture, texture.interpolate, &colour);
     blend(surface.work, texture, colour);
 }
 
@@ -379,7 +381,7 @@ void vn_shade3dTexture(vn_Surface &surface, const __VN_Texture3D &texture, VN_Ve
     if (normal && texture.effectFlags[VN_EFFECT_BUMP_SWITCH]) {
         const TriangleBasis own(triangle, &VN_RVertex::position), seen(triangle, &VN_RVertex::camPosition);
         for (int i = 0; i < 3; ++i)
-            axes[i] = carry(plainAxes[i], seen, own);
+            axes[i] = changeBasis(plainAxes[i], seen, own);
     }
     blendSolid(surface.work, texture, point, axes, normal);
 }

@@ -291,7 +291,8 @@ static PictureFile openPicture(glb_map *map)
     PictureFile picture(map);
     if (name.empty()) {
         const __VN_LclMap *texture = textureOf(map);
-        vn_printMessage(VN_SEVERITY_ERROR, vn_namesNoPicture, texture ? vn_textureInWords(*texture) : "");
+        vn_printMessage(VN_SEVERITY_ERROR, vn_noPictureNameMessage,
+                        texture ? vn_textureInWords(*texture) : "");
     } else if (name != vn_noPicture) {
         const std::string path = pathOf(name.c_str());
         tellChange(map, path);
@@ -304,7 +305,7 @@ static PictureFile openPicture(glb_map *map)
                         name.c_str());
     }
     if (!picture.openDefault())
-        vn_fatal("Cannot open default texture file in ressource directory: ", "noIcon.pic", 2);
+        vn_fatal("Cannot open default texture file in ressource directory: ", "noIcon.pic", /*seconds=*/2);
     return picture;
 }
 
@@ -327,7 +328,7 @@ static void readPictures(const std::vector<glb_map *> &maps)
             VN_parallelFor(int64_t(count), /*batchSize=*/1, read);
         for (size_t i = 0; i < count; ++i) {
             if (!isRead[i])
-                vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+                vn_fatal(" ", "SYSALLOC failed, not enough system memory", /*seconds=*/6);
             if (files[i].isDamaged())
                 vn_printMessage(VN_SEVERITY_ERROR, "The picture %s is damaged: what it lacks is black",
                                 maps[first + i]->name);

@@ -209,12 +209,12 @@ void KeyList::run()
     vn_showCurves();
 }
 
-void VN_dialogFcvInfo(fcurve *fcv)
+void VN_dialogFcvInfo(fcurve *curve)
 {
-    if (!fcv || fcv->nbKeys <= 0)
+    if (!curve || curve->nbKeys <= 0)
         return VN_displayStatusError("No fcurve or empty fcurve.");
     if (__VN_Dialog *dialog = VN_dialogOpen(DIALOG))
-        KeyList(dialog, fcv).run();
+        KeyList(dialog, curve).run();
 }
 
 void VN_selFcvInfo()

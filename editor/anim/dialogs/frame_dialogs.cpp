@@ -54,7 +54,7 @@ static bool isDrivenByTime(const expr_node *tree, bool inSeconds)
     if (leaf && leaf->kind == VN_EXPNOP_CALL) {
         const VN_ExpFctNode &call = *leaf->data.call;
         const auto isTimed = [=](const expr_node *argument) { return isDrivenByTime(argument, inSeconds); };
-        return (vn_expFunctions[call.function].isOfFrames && !inSeconds) ||
+        return (vn_expFunctions[call.function].dependsOnFrame && !inSeconds) ||
                std::any_of(call.args, call.args + call.nbArgs, isTimed);
     }
     return isDrivenByTime(tree->left, inSeconds) || isDrivenByTime(tree->right, inSeconds);
@@ -148,7 +148,7 @@ static void adaptToNewRate(float formerRate)
         return;
     }
     vn_dictFcurvesScale(vn_currentDict(), factor);
-    if (isAnyDrivenByTime(true))
+    if (isAnyDrivenByTime(/*inSeconds=*/true))
         VN_displayStatusMessage("Expressions of time keep their seconds.");
 }
 

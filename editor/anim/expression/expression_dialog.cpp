@@ -345,7 +345,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
     if (made && !VN_elemdictCheckCycle(&VN_RD, dict)) {
         if (fcvElem >= 0 && !keepsSwitch) {
             made->fcvElem = fcvElem;
-            vn_edRemoveSwitch(made, elem->data, chapter);
+            vn_edRemoveSwitchCurve(made, elem->data, chapter);
         }
         vn_expDispose(kept);
         if (!replaces)
@@ -440,7 +440,8 @@ VN_Expression *ExpressionDialog::parse(bool validate)
         variables[i] = {names[i], texts.variables[i].data()};
     int failed = -1;
     // A name with a minus sign can also be a difference. Only validation can tell, which needs all elements to exist.
-    validate = validate || !VN_validCustomExpress(text.c_str(), variables, 4, &failed, /*validate=*/true);
+    validate =
+        validate || !VN_validCustomExpress(text.c_str(), variables, /*nbVars=*/4, &failed, /*validate=*/true);
     if (const char *where = VN_validCustomExpress(text.c_str(), variables, 4, &failed, validate)) {
         showFault(texts, text, where, failed);
         return nullptr;
@@ -467,7 +468,7 @@ bool ExpressionDialog::apply()
     if (mode == VN_EXPRDIALOG_ELEMENT && texts == shown &&
         (shownIndex < expressions.size() ? textOf(dialog, NAME) == shownName : texts.formula.empty()))
         return true;
-    VN_Expression *expression = parse(true);
+    VN_Expression *expression = parse(/*validate=*/true);
     if (!expression)
         return false;
     if (vn_expIsAssignment(expression->root))
@@ -557,7 +558,7 @@ static std::string wordOf(__VN_Dialog *dialog, int list)
 void ExpressionDialog::clickList(int list, int other, bool isDouble)
 {
     if (const int row = VN_getTexviewSel(dialog, other); row >= 0)
-        VN_setTexviewSel(dialog, other, row, 0, /*redraw=*/1);
+        VN_setTexviewSel(dialog, other, row, /*value=*/0, /*redraw=*/1);
     const std::string word = wordOf(dialog, list);
     VN_setItemTitle(dialog, HELP, word.c_str());
     VN_setStateGhost(dialog, INSERT, word.empty());

@@ -137,12 +137,13 @@ int Exchange::transferFiles(bool copies, VN_ElemList *users)
     };
     // VN_dbMSceneFilesMoveDel gets 0 for del, pics, scn, remote and force; both functions ask before they replace a
     // file
-    return isScenes ? VN_dbMSceneFilesMoveDel(left.db, right.db, left.dict, right.dict, left.list(),
-                                              right.list(), left.rows, copies, 0, /*pics=*/0, /*scn=*/0,
-                                              /*remote=*/0, /*ask=*/1, /*force=*/0, renames, nullptr)
-                    : VN_dbMFilesMove(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
-                                      chapterOf(left), chapterOf(right), left.rows, copies, /*remote=*/0,
-                                      /*ask=*/1, /*keep=*/0, renames, nullptr, users);
+    return isScenes
+               ? VN_dbMSceneFilesMoveDel(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
+                                         left.rows, copies, /*del=*/0, /*pics=*/0, /*scn=*/0,
+                                         /*remote=*/0, /*ask=*/1, /*force=*/0, renames, nullptr)
+               : VN_dbMFilesMove(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
+                                 chapterOf(left), chapterOf(right), left.rows, copies, /*remote=*/0,
+                                 /*ask=*/1, /*keep=*/0, renames, nullptr, users);
 }
 
 void Exchange::transfer(bool copies)

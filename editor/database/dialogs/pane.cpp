@@ -180,7 +180,7 @@ void VN_DbPane::show(bool readsAgain, bool keepsTop)
         vn_dbListDirectory(dict, list(), level == VN_DBLEVEL_FILES, mode, &rows);
     }
     if (showsIcons()) {
-        VN_setTexView(dialog, items.list, 0, nullptr, /*topRow=*/0);
+        VN_setTexView(dialog, items.list, /*count=*/0, nullptr, /*topRow=*/0);
         VN_dbListPrepareChapterIcons(dict);
         VN_dbListPrepareIcons(isListing() ? db : nullptr, list(), showsFiles() ? -1 : chapter, rows, dialog,
                               items.list, VN_ICONS_OF_ELEMENTS);
@@ -498,7 +498,7 @@ VN_DbStep VN_DbPane::find(const string &text)
         tell(VN_DBM_NO_MATCH);
         return VN_DbStep::stays;
     }
-    selectRows(false);
+    selectRows(/*selected=*/false);
     rows->entries[similar.row].selected = 1;
     redraw(std::max(similar.row - 2, 0));
     return VN_DbStep::stays;

@@ -105,7 +105,8 @@ void vn_dbListDirectory(VN_ElemDict *dict, VN_ElemList *files, bool withShortcut
     }
 
     vn_dbFoldSequences(dict, files, /*chapter=*/-1);
-    VN_elemlistSortChapterElements(files, -1, dict->list.listSortKey, dict->list.listSortAscending,
+    VN_elemlistSortChapterElements(files, /*chapter=*/-1, dict->list.listSortKey,
+                                   dict->list.listSortAscending,
                                    /*hierarchical=*/0);
     for (int i = 0; i < files->nbElems; ++i) {
         __VN_Elem *elem = files->elems[files->order ? files->order[i] : i];

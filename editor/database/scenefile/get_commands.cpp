@@ -84,7 +84,7 @@ static void loadChosen(VN_ElemDict *dict, int chapter, bool latestVersions, bool
     const std::set<const __VN_GrafNode *> selectedBefore = selectedNodes();
     const int isScene = !entered(dict, VN_CHAP_SCENES).empty(),
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
     if (loaded && isScene && !isOpen)
         VN_pDbiout = VN_pDbiin;            // save it where it came from, not where the last scene went
     if (!loaded && troubles.texts.empty()) // otherwise the user has seen the reason
@@ -115,7 +115,7 @@ void VN_dialogGetFromDatabase(int chapter, int mode)
     const bool latest = mode == VN_DBMODE_LOAD_LATEST, filtered = mode == VN_DBMODE_LOAD_FILTERED;
     const int browsed = latest || filtered ? int(VN_DBMODE_LOAD) : mode,
               level = chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, keys = chapter;
-    if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, 0, nullptr, keys < 0,
+    if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, /*nbSuffixes=*/0, nullptr, keys < 0,
                            /*canBeViewed=*/0, nullptr, nullptr, nullptr) &&
         (browsed == VN_DBMODE_LOAD || browsed == VN_DBMODE_LOAD_ELEMENT))
         loadChosen(dict, keys, latest, filtered);
@@ -182,7 +182,7 @@ int VN_dbGetElement(int chapter, char **name, const char *suffix, int level)
     const int nbSuffixes = suffix && strcmp(suffix, "all") == 0;
     char *chosen = nullptr;
     const int confirmed = VN_dbGetFiles(chapter, nbSuffixes, &suffix, /*multiple=*/0, /*canBeViewed=*/0,
-                                        level, -1, name ? &chosen : nullptr, nullptr, nullptr);
+                                        level, /*mode=*/-1, name ? &chosen : nullptr, nullptr, nullptr);
     if (confirmed && name)
         VN_strSet(name, chosen);
     free(chosen);
@@ -212,7 +212,8 @@ void VN_dialogInfoElemInDatabase()
         return;
     int chapter = dict->list.listLastChapter;
     VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INFORMATION,
-                       chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, 0, nullptr, /*multiple=*/1,
+                       chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, /*nbSuffixes=*/0, nullptr,
+                       /*multiple=*/1,
                        /*canBeViewed=*/0, nullptr, nullptr, nullptr);
 }
 
@@ -220,7 +221,8 @@ void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedInde
 {
     vn_selected_chapid = vn_selected_elemid = -1;
     if (VN_ElemDict *dict = gatherElements())
-        VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INSERT, VN_DBLEVEL_ELEMENTS, 0, nullptr,
+        VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INSERT, VN_DBLEVEL_ELEMENTS, /*nbSuffixes=*/0,
+                           nullptr,
                            /*multiple=*/0, /*canBeViewed=*/0, nullptr, nullptr, nullptr);
     *pickedChapter = vn_selected_chapid;
     *pickedIndex = vn_selected_elemid;

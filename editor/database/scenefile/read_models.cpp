@@ -48,7 +48,7 @@ int VN_modelRead()
         VN_dialogGetMultiIconFileNamePath(".hrc", "objects", "Filename :", folder.c_str(), /*multiple=*/1,
                                           /*unused=*/0, /*checkWrite=*/0, "Read Models");
     const vn_LongWork work("Reading the models");
-    for (int i = 0; files && i < files->count && !vn_isGivenUp(); ++i) {
+    for (int i = 0; files && i < files->count && !vn_isWorkStopped(); ++i) {
         const char *name = files->entries[i].text;
         const TemporaryValue noElements(VN_addInDictionary, 0);
         if (__VN_Model *model = VN_omodelBinaryRead(name, nullptr, 0)) {

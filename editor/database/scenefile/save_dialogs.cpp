@@ -64,8 +64,9 @@ struct SaveDialog {
 bool browse(VN_DbInfo *db, int chapter, int level)
 {
     char *name = nullptr, *directory = nullptr;
-    const int accepted = VN_dialogDatabases(db, &VN_dbed, &chapter, VN_DBMODE_PLACE, level, 0, nullptr,
-                                            /*multiple=*/0, /*canBeViewed=*/0, nullptr, &name, &directory);
+    const int accepted =
+        VN_dialogDatabases(db, &VN_dbed, &chapter, VN_DBMODE_PLACE, level, /*nbSuffixes=*/0, nullptr,
+                           /*multiple=*/0, /*canBeViewed=*/0, nullptr, &name, &directory);
     free(name);
     free(directory);
     return accepted;

@@ -168,18 +168,18 @@ void readKey(FILE *file, const Key &key, View *view)
     float *floats = view && key.floats ? key.floats(view) : nullptr;
 
     if (key.words) {
-        vn_inToken(file);
+        vn_readToken(file);
         const char *const *end = key.words->words + key.words->count;
         const char *const *word = std::find_if(key.words->words, end, vn_isToken);
         if (number)
             *number = word == end ? key.words->other : static_cast<int32_t>(word - key.words->words);
     } else if (key.number) {
-        const int isPresent = vn_inSvalueNa(file);
+        const int isPresent = vn_readSvalue(file);
         if (number && isPresent)
             *number = vn_svalue;
     } else {
         for (int i = 0; i < key.count; ++i)
-            if (vn_inFvalueNa(file) && floats)
+            if (vn_readFvalue(file) && floats)
                 floats[i] = vn_fvalue;
     }
 
@@ -194,20 +194,20 @@ void writeKey(FILE *file, const Key &key, View *view)
     if (!number && !floats)
         return;
 
-    vn_outKeyword(file, key.word);
+    vn_writeKeyword(file, key.word);
     if (key.words)
         fprintf(file, "%s ",
                 key.words->words[*number >= 0 && *number < key.words->count ? *number : key.words->outside]);
     else if (number)
-        vn_outIvalue(file, *number);
+        vn_writeInt(file, *number);
     else
-        std::for_each(floats, floats + key.count, [file](float value) { vn_outFvalue(file, value); });
+        std::for_each(floats, floats + key.count, [file](float value) { vn_writeFloat(file, value); });
 }
 
 void readNumbers(FILE *file, std::initializer_list<int32_t *> numbers)
 {
     for (int32_t *number : numbers)
-        vn_inIvalue(file, number);
+        vn_readInt(file, number);
 }
 
 // ---- Views and their cameras ----
@@ -259,8 +259,8 @@ void setSchematicMode(View *view, const char *word)
 
 void readWindowType(FILE *file, View **view)
 {
-    vn_inToken(file);
-    if (!strncmp(vn_chrToken, "L1_", 3)) {
+    vn_readToken(file);
+    if (!strncmp(vn_token, "L1_", 3)) {
         // A view of an older layout
         *view = nullptr;
         return;
@@ -292,7 +292,7 @@ void showCamera(View *view)
     VN_setCurrentCam(view, kind->slot);
     if (kind->viewType == VN_VIEW_SCHEMATIC && view->camera) {
         view->camera->schematicFlags = 0;
-        if (const char *mode = strchr(vn_chrToken, '_'))
+        if (const char *mode = strchr(vn_token, '_'))
             setSchematicMode(view, mode + 1);
     }
 }
@@ -301,15 +301,15 @@ void readSchematicModes(FILE *file, View *view)
 {
     if (view && view->camera)
         view->camera->schematicFlags = 0;
-    while (vn_inToken(file) && !vn_isToken("PLAIN"))
+    while (vn_readToken(file) && !vn_isToken("PLAIN"))
         if (view && view->camera)
-            setSchematicMode(view, vn_chrToken);
+            setSchematicMode(view, vn_token);
 }
 
 void readSpreadsheet(FILE *file, View *view)
 {
-    if (vn_inToken(file) && view && VN_elemDicts)
-        VN_spdRestoreSprdsheetByName(VN_elemDicts[VN_procData->dictIndex], view, vn_chrToken);
+    if (vn_readToken(file) && view && VN_elemDicts)
+        VN_spdRestoreSprdsheetByName(VN_elemDicts[VN_procData->dictIndex], view, vn_token);
 }
 
 void readCameraBox(FILE *file, View *view, VN_Vector *minimum)
@@ -343,7 +343,7 @@ void readSequence(FILE *file, View *view, bool numbered)
         readNumbers(file, {&roto.dovSequence, &roto.dovFirst, &roto.dovLast, &roto.dovShown, &roto.dovStep,
                            &roto.dovStart});
     } else {
-        vn_inToken(file);
+        vn_readToken(file);
         if (vn_isToken("YES") || vn_isToken("NO"))
             roto.dovSequence = vn_isToken("YES");
         readNumbers(file, {&roto.dovFirst, &roto.dovLast, &roto.dovStep, &roto.dovStart});
@@ -355,15 +355,15 @@ void readSequence(FILE *file, View *view, bool numbered)
 void writeDrawOver(FILE *file, const View *view)
 {
     const VN_RotoSettings &roto = view->rotoSettings;
-    if (!roto.dovName || !*roto.dovName || !vn_outText(file, "DO_DRAW_OVER", roto.dovName))
+    if (!roto.dovName || !*roto.dovName || !vn_writeText(file, "DO_DRAW_OVER", roto.dovName))
         return;
 
-    VN_setIndent(1);
-    vn_outKeyword(file, "DO_SEQUENCE");
+    VN_setIndent(/*change=*/1);
+    vn_writeKeyword(file, "DO_SEQUENCE");
     fputs(roto.dovSequence ? "YES " : "NO ", file);
     fprintf(file, "%s%d %d %d %d ", VN_indentString, roto.dovFirst, roto.dovLast, roto.dovStep,
             roto.dovStart);
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
 }
 
 // DC_DEPTHCUE on near far red green blue, and DEPTH_CUE near far on red green blue, with near and far as floats
@@ -374,7 +374,7 @@ void readDepthCue(FILE *file, View *view, bool floats)
 
     if (floats) {
         for (int32_t *limit : {&cue.dcNear, &cue.dcFar})
-            if (vn_inFvalueNa(file) && fabsf(vn_fvalue) < 2e9f)
+            if (vn_readFvalue(file) && fabsf(vn_fvalue) < 2e9f)
                 *limit = static_cast<int32_t>(lroundf(vn_fvalue));
         readNumbers(file, {&cue.dcAntialias});
     } else {
@@ -386,13 +386,13 @@ void readDepthCue(FILE *file, View *view, bool floats)
 void writeDepthCue(FILE *file, const View *view)
 {
     const VN_DepthCue &cue = view->depthCue;
-    vn_outKeyword(file, "DC_DEPTHCUE");
-    VN_setIndent(1);
+    vn_writeKeyword(file, "DC_DEPTHCUE");
+    VN_setIndent(/*change=*/1);
     fprintf(file, "%s%d %d %d %d %d %d ", VN_indentString, cue.dcAntialias, cue.dcNear, cue.dcFar, cue.dcRed,
             cue.dcGreen, cue.dcBlue);
-    vn_outKeyword(file, "DC_RANGE");
-    vn_outIvalue(file, cue.dcReference);
-    VN_setIndent(-1);
+    vn_writeKeyword(file, "DC_RANGE");
+    vn_writeInt(file, cue.dcReference);
+    VN_setIndent(/*change=*/-1);
 }
 
 // ---- Memo cameras: four in each camera slot ----
@@ -427,28 +427,28 @@ const struct MemoLine {
 // have no clipping distances: the word read in their place is the number of the next entry, or what follows the set.
 bool readMemoCameras(FILE *file, VN_Memocam *memos)
 {
-    vn_inSvalueNa(file);
+    vn_readSvalue(file);
     const int count = vn_svalue;
     if (count > memosOfSlot)
         vn_printMessage(VN_SEVERITY_ERROR, "MemoCameraRead: error, %d memo cameras, %d have a place.", count,
                         memosOfSlot);
 
     bool numberRead = false;
-    for (int i = 0; i < count && *vn_chrToken; ++i) {
+    for (int i = 0; i < count && *vn_token; ++i) {
         VN_Memocam unused = {};
         VN_Memocam *memo = memos && i < memosOfSlot ? &memos[i] : &unused;
 
         if (!numberRead)
-            vn_inToken(file);
-        vn_inToken(file);
+            vn_readToken(file);
+        vn_readToken(file);
         memo->used = vn_isToken("ACTIVE");
 
         // If another word was found than expected, it has no values to read.
         for (const MemoLine &line : memoLines) {
-            vn_inToken(file);
+            vn_readToken(file);
             numberRead = !vn_isToken(line.word);
             for (int value = 0; value < line.count && !numberRead; ++value)
-                vn_inFvalue(file, line.values(memo) + value);
+                vn_readFloat(file, line.values(memo) + value);
         }
     }
     return numberRead;
@@ -465,22 +465,22 @@ void writeMemoCameras(FILE *file, const View *view)
             std::none_of(memos, memos + memosOfSlot, [](const VN_Memocam &memo) { return memo.used; }))
             continue;
         if (first)
-            vn_outKeyword(file, "MEMO_CAMERA");
+            vn_writeKeyword(file, "MEMO_CAMERA");
         first = false;
 
-        VN_setIndent(1);
-        vn_outKeyword(file, slot.word);
-        vn_outIvalue(file, memosOfSlot);
+        VN_setIndent(/*change=*/1);
+        vn_writeKeyword(file, slot.word);
+        vn_writeInt(file, memosOfSlot);
         for (int i = 0; i < memosOfSlot; ++i) {
             fprintf(file, "%s%d %s%s ", VN_indentString, i, VN_indentString,
                     memos[i].used ? "ACTIVE" : "INACTIVE");
             for (const MemoLine &line : memoLines) {
-                vn_outKeyword(file, line.word);
+                vn_writeKeyword(file, line.word);
                 for (int value = 0; value < line.count; ++value)
-                    vn_outFvalue(file, line.values(&memos[i])[value]);
+                    vn_writeFloat(file, line.values(&memos[i])[value]);
             }
         }
-        VN_setIndent(-1);
+        VN_setIndent(/*change=*/-1);
     }
 }
 
@@ -491,7 +491,7 @@ bool readLargeKey(FILE *file, View **view, VN_Vector *minimum)
 {
     if (vn_isToken("WINDOW_TYPE"))
         readWindowType(file, view);
-    else if (vn_isToken("ORTHO") || (vn_isToken("CAMERA_TYPE") && vn_inToken(file)))
+    else if (vn_isToken("ORTHO") || (vn_isToken("CAMERA_TYPE") && vn_readToken(file)))
         showCamera(*view);
     else if (vn_isToken("SCHEMATIC_MODES"))
         readSchematicModes(file, *view);
@@ -533,9 +533,9 @@ std::string spreadsheetName(const char *name)
 
 void beginView(FILE *file, const char *word)
 {
-    vn_outKeyword(file, "WINDOW_LAYOUT");
-    VN_setIndent(1);
-    vn_outKeyword(file, "WINDOW_TYPE");
+    vn_writeKeyword(file, "WINDOW_LAYOUT");
+    VN_setIndent(/*change=*/1);
+    vn_writeKeyword(file, "WINDOW_TYPE");
     fprintf(file, "%s ", word);
 }
 
@@ -550,7 +550,7 @@ void writeCamera(FILE *file, View *view, const char *word)
     // Older versions of the program don't know this kind of camera, and would give its values to the camera that the
     // view shows. At an unknown key they leave the block, so the other values are in a block of their own.
     const bool isNewer = camera->viewType == VN_VIEW_ORTHOGRAPHIC;
-    vn_outKeyword(file, isNewer ? kind->word : "CAMERA_TYPE");
+    vn_writeKeyword(file, isNewer ? kind->word : "CAMERA_TYPE");
     if (!isNewer)
         fprintf(file, "%s ", kind->word);
 
@@ -561,7 +561,7 @@ void writeCamera(FILE *file, View *view, const char *word)
         fprintf(file, "SPD_UPDATE_SCENE %d SPD_UPDATE_SPREADSHEET %d ", view->sprdSetup->refreshScene,
                 view->sprdSetup->updateMode);
     } else if (camera->viewType == VN_VIEW_SCHEMATIC) {
-        vn_outKeyword(file, "SCHEMATIC_MODES");
+        vn_writeKeyword(file, "SCHEMATIC_MODES");
         for (const SchematicMode &mode : schematicModes)
             if (camera->schematicFlags & mode.bit)
                 fprintf(file, "%s ", mode.word);
@@ -570,13 +570,13 @@ void writeCamera(FILE *file, View *view, const char *word)
 
     // The position and interest of the scene's own camera are stored with the scene.
     const int first = camera == VN_procData->camera ? 2 : 0;
-    VN_setIndent(1);
+    VN_setIndent(/*change=*/1);
     for (size_t i = first; i < std::size(cameraKeys); ++i)
         writeKey(file, cameraKeys[i], view);
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
 
     if (isNewer) {
-        VN_setIndent(-1);
+        VN_setIndent(/*change=*/-1);
         beginView(file, word);
     }
 }
@@ -599,7 +599,7 @@ void writeView(FILE *file, View *view)
     for (const Key &key : textureKeys)
         writeKey(file, key, view);
     writeMemoCameras(file, view);
-    VN_setIndent(-1);
+    VN_setIndent(/*change=*/-1);
 }
 
 } // namespace
@@ -610,8 +610,8 @@ static void vn_windowLayoutRead(FILE *file)
     VN_Vector minimum = {0.0f, 0.0f, 0.0f};
     bool inMemos = false;
 
-    vn_inToken(file);
-    for (bool first = true; *vn_chrToken; first = false) {
+    vn_readToken(file);
+    for (bool first = true; *vn_token; first = false) {
         const MemoSlot *memoSlot = inMemos ? currentMemoSlot() : nullptr;
         inMemos = memoSlot || vn_isToken("MEMO_CAMERA");
 
@@ -622,18 +622,18 @@ static void vn_windowLayoutRead(FILE *file)
             readKey(file, *key, view);
         } else if (!inMemos && !readLargeKey(file, &view, &minimum)) {
             // Skip an unknown first word, but never a section.
-            if (first && !vn_isSetupSection(vn_chrToken))
-                vn_inToken(file);
+            if (first && !vn_isSetupSection(vn_token))
+                vn_readToken(file);
             return;
         }
-        vn_inToken(file);
+        vn_readToken(file);
     }
 }
 
 static void vn_windowLayoutWrite(FILE *file)
 {
-    vn_outKeyword(file, "ACTIVE_MODULE");
-    vn_outIvalue(file, VN_active);
+    vn_writeKeyword(file, "ACTIVE_MODULE");
+    vn_writeInt(file, VN_active);
     for (View *view = nullptr; VN_windowGetNext(&view);)
         writeView(file, view);
 }

@@ -121,7 +121,7 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
         const __VN_Model *model = vn_modelOf(picked);
         if (!model || model->type != VN_MODELTYPE_SPLINE || !model->data)
             return displayStatusWarning(noCurve);
-        VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/1, 2, picked);
+        VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/1, /*planes=*/2, picked);
         if (const char *why = setFromSpline(&curve, static_cast<VN_Spline *>(model->data[model->curdef]))) {
             vn_refreshAll();
             return displayStatusWarning(why);
@@ -166,7 +166,7 @@ static void drawLabel(int x, int y, const char *text)
 // Draws the range on the bone and above it the picked curve, at the height that it will have.
 static int drawGraph(__VN_Dialog *dialog)
 {
-    const VN_Scroll &item = dialog->items[GRAPH - 1];
+    const VN_Scroll &item = dialog->item(GRAPH);
     const int width = item.x2 - item.x1, height = item.y2 - item.y1;
     const GraphArea area = {item.x1 + width / 10, item.y1 + height / 10, width - width / 5,
                             height - height / 5};
@@ -267,11 +267,11 @@ static bool askCurve(envdefcrv *curve)
 
     dialog->changeHook = drawGraph;
     for (const auto &field : fields)
-        dialog->items[field.item - 1].refresh = field.changed;
+        dialog->item(field.item).refresh = field.changed;
     const bool isAccepted = vn_askDialog(dialog, OK, CANCEL, chooseProfile, &profile);
     dialog->changeHook = nullptr;
     for (const auto &field : fields)
-        dialog->items[field.item - 1].refresh = nullptr;
+        dialog->item(field.item).refresh = nullptr;
     drawnTable = nullptr;
     if (isAccepted)
         *curve = typedCurve(dialog, profile.chosen);

@@ -243,7 +243,7 @@ void AreaDialog::run()
     VN_dialogDraw(dialog);
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
-        if (item == LIMIT ? vn_isEntered() : item > LIMIT && item <= LIMIT_SLIDER)
+        if (item == LIMIT ? vn_isEndedByReturn() : item > LIMIT && item <= LIMIT_SLIDER)
             applyLimit();
         if (item == AT_ONCE) {
             VN_setStateItem(dialog, AT_ONCE, atOnce = !atOnce);

@@ -195,7 +195,7 @@ void WeightEditor::showJoints()
         }
     }
     if (std::find(joints.begin(), joints.end(), joint) == joints.end())
-        chooseJoint(-1);
+        chooseJoint(/*row=*/-1);
     jointRows.set(rows);
     jointRows.mark([this](int row) { return joints[size_t(row)] == joint; });
 }
@@ -279,7 +279,7 @@ void WeightEditor::handle(int item)
         choosePoint(marked.empty() ? 0 : marked[0]);
     } else if (item == JOINTS) {
         chooseJoint(jointRows.clicked());
-    } else if (item == WEIGHT ? vn_isEntered() : item > WEIGHT && item <= WEIGHT_SLIDER) {
+    } else if (item == WEIGHT ? vn_isEndedByReturn() : item > WEIGHT && item <= WEIGHT_SLIDER) {
         apply();
     } else if (item == BY_DISTANCE) {
         VN_setStateItem(dialog, BY_DISTANCE, byDistance = !byDistance);
@@ -298,7 +298,7 @@ bool WeightEditor::run()
     VN_dialogDraw(dialog);
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
-        isTyped |= vn_dialogTyped(dialog) == WEIGHT;
+        isTyped |= vn_dialogTypedItem(dialog) == WEIGHT;
         handle(item);
     }
     if (item == OK && isTyped)

@@ -83,7 +83,7 @@ void GroupingDialog::handle(int item)
     if (item == GROUPS) {
         grouping.current = groups.clicked();
         showCurrent();
-    } else if (item == ADD || (item == NAME && vn_isEntered())) {
+    } else if (item == ADD || (item == NAME && vn_isEndedByReturn())) {
         if (grouping.add(typedName()))
             listGroups();
         else
@@ -127,7 +127,7 @@ bool GroupingDialog::run()
 
 void VN_metaSystemGrouping()
 {
-    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/0);
     if (!system)
         return;
     vn_MetaGrouping grouping(system);

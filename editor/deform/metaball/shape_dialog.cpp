@@ -138,7 +138,7 @@ static VN_MetaSystem *systemOf(__VN_Model *model)
 
 void VN_doPickShape()
 {
-    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/0);
     VN_displayMouse("Pick System", "Pick System / User Setup", "Cancel");
     VN_Event *event = nullptr;
     const __VN_GrafNode *node = VN_pickGrafNode(&event, /*abortButtons=*/1);

@@ -25,7 +25,7 @@ static bool isNeeded(VN_ElemDict *dict)
 {
     const int count = dict->chapters[chapters::textures2D].nbElems;
     for (int i = 0; i < count; ++i)
-        if (vn_elemIsSirius(dict, i))
+        if (vn_elemIsLiveTexture(dict, i))
             return true;
     return false;
 }
@@ -56,7 +56,8 @@ void vn_siriusRefresh(VN_ElemDict *dict, VN_GraphicProps *props)
 
     const float properties[] = {
         gl::TX_MINFILTER, gl::TX_BILINEAR, gl::TX_MAGFILTER, gl::TX_BILINEAR, gl::TX_WRAP, gl::TX_CLAMP, 0};
-    gl::texdef2d(VN_LIVE_PICTURE, 4, video.input.width(), video.input.height(), video.pixels.data(),
+    gl::texdef2d(VN_LIVE_PICTURE, /*components=*/4, video.input.width(), video.input.height(),
+                 video.pixels.data(),
                  /*unused=*/0, properties);
     props->texture.video = 1;
 }

@@ -18,7 +18,7 @@ bool vn_cusFlattenCurves(VN_CustomDialog *dialog, int frame);
 
 // ---- Trying values before the dialog is accepted
 
-void vn_cusTryValues(VN_CustomDialog *dialog, bool apply); // in the scene, at its frame; false: at that of the dialog
+void vn_cusTryValues(VN_CustomDialog *dialog, bool apply); // apply: at the scene's frame, else at the dialog's
 bool vn_cusSaveShader(VN_CustomDialog *dialog, __VN_UDF *shader);
 void vn_cusBeginPreview(VN_CustomDialog *dialog, __VN_UDF *shader);
 void VN_customShaderballRefresh(); // does nothing without a preview

@@ -86,7 +86,7 @@ void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
         present.reset();
     else // the views aren't drawn again afterwards, so they still show the tried values
         VN_sceneFrameUpdate(VN_frameCurrent);
-    VN_redrawEverything(1);
+    VN_redrawEverything(/*restoreColourMap=*/1);
 }
 
 // ---- Shaders

@@ -181,7 +181,7 @@ class EffectDialog
         const VN_Scroll *scroll = vn_dialogItem(items, item);
         if (isDso && !tellEffect(item, scroll))
             return end(vn_cusDialogRun.answer == VN_CUS_STOP ? VN_CUSDIALOG_STOPPED : VN_CUSDIALOG_FAILED);
-        if (const int typed = vn_dialogTyped(items); typed && typed != item)
+        if (const int typed = vn_dialogTypedItem(items); typed && typed != item)
             valueChanged(typed);
         if (!scroll) {
             VN_shdbUINeedRefresh();

@@ -219,14 +219,14 @@ void vn_dialogCurveControls()
         asked.show();
         running = &asked;
         for (const int shift : {SHIFT_U, SHIFT_V})
-            dialog->items[shift - 1].refresh = showRunning;
+            dialog->item(shift).refresh = showRunning;
         dialog->ownWindow = 1;
         VN_dialogDraw(dialog);
         while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
             asked.click(item);
         asked.readShifts();
         for (const int shift : {SHIFT_U, SHIFT_V})
-            dialog->items[shift - 1].refresh = nullptr;
+            dialog->item(shift).refresh = nullptr;
         running = nullptr;
         VN_dialogClose(dialog);
     }

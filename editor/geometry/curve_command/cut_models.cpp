@@ -68,7 +68,7 @@ struct Piece {
             vn_showPart(model, cutsV, from, to);
         VN_klusterListAssignToModel(
             model, VN_modelklusterListDuplicate(cutModel, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
-        VN_indexModifPropagate(model, &map, /*full=*/1);
+        VN_indexModifPropagate(model, &map, /*withClusterElements=*/1);
         VN_clusterModelUpdate(model);
     }
 };
@@ -123,7 +123,7 @@ static void cutSpline(__VN_Model *model, const VN_Event *event, int key)
     if (VN_screenToWorld(view, event->x, event->y, &position) != 0)
         return;
     float toModel[4][4];
-    vn_intoPlacement(model->gmat, toModel);
+    vn_worldToPlacement(model->gmat, toModel);
     VN_vectorMultiplyMatrix(&position, toModel, &position, 1);
 
     Piece first(model, VN_splineAllocate()), second(model, VN_splineAllocate());

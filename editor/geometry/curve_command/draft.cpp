@@ -128,7 +128,7 @@ static void append(VN_Spline *curve, const __VN_Model *model, const Values &valu
     const vn_SplinePtr world(VN_splineCopy(curve));
     VN_splineTransform(world.get(), model->gmat);
     float toModel[4][4];
-    vn_intoPlacement(model->gmat, toModel);
+    vn_worldToPlacement(model->gmat, toModel);
 
     const bool isBezier = curve->type == VN_SPLINETYPE_BEZIER;
     // Sets how a bezier curve goes on from its present end.
@@ -319,13 +319,13 @@ static void runDialog(__VN_GrafNode *node)
     VN_dialogDraw(dialog);
     running = &drafting;
     for (const int item : live)
-        dialog->items[item - 1].refresh = [](__VN_Dialog *) -> int { return running->updateLast(); };
+        dialog->item(item).refresh = [](__VN_Dialog *) -> int { return running->updateLast(); };
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
         drafting.click(item);
     for (const int changed : live)
-        dialog->items[changed - 1].refresh = nullptr;
+        dialog->item(changed).refresh = nullptr;
     running = nullptr;
     if (item == OK) {
         drafting.readValues();

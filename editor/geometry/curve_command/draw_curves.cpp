@@ -113,7 +113,7 @@ void vn_addSpline(int type)
         VN_allDummy(spline);
         model = VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "spline");
     }
-    VN_superModeOff(1);
+    VN_superModeOff(/*refresh=*/1);
     vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_SELECTED);
 }

@@ -73,7 +73,7 @@ static void becomeFace(__VN_GrafNode *node)
     for (int i = 0; i < model->nbdef; ++i) {
         VN_Face *face = faceOf(model->data[i], type);
         if (i == 0)
-            VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+            VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
         if (!isCopy && model->definition == model->data[i])
             model->definition = face;
         former->dispose(model->data[i]);
@@ -114,7 +114,7 @@ static void addFaceBeside(__VN_Model *curve)
     if (numbers)
         vn_renumberPoints(model,
                           {numbers, vn_geometryKind(curve->type)->nbPoints(curve->data[0]), face, face},
-                          /*full=*/true);
+                          /*withClusterElements=*/true);
     VN_indexModifFree(&numbers);
 }
 
@@ -187,7 +187,7 @@ void vn_attachHole(VN_Event *event)
         return vn_warnUser("A closed curve must be selected.");
 
     float inverse[4][4], toFace[4][4];
-    vn_intoPlacement(model->gmat, inverse);
+    vn_worldToPlacement(model->gmat, inverse);
     VN_matrixMultiply(curve->latdep->gmat, inverse, toFace);
     vn_changeDefinitions(node,
                          [&](void *geometry) { addHole(static_cast<VN_Face *>(geometry), curve, toFace); });

@@ -38,41 +38,41 @@ using SplinePtr = std::unique_ptr<VN_Spline, SplineDelete>;
 struct Half {
     __VN_Model *model;
     SplinePtr own, bezier;
-    int *map;
+    int *newIndexes;
 
     explicit Half(__VN_Model *model)
         : model(model), own(VN_splineCopy(static_cast<VN_Spline *>(model->definition))),
-          map(VN_indexModifAllocate(model, VN_IMODIF_IDENTITY))
+          newIndexes(VN_indexModifAllocate(model, VN_IMODIF_IDENTITY))
     {
         VN_splineMultiplyDefinition(own.get(), model->latdep->gmat);
         bezier.reset(VN_splineConvertToBezier(own.get()));
     }
     Half(const Half &) = delete;
-    ~Half() { VN_indexModifFree(&map); }
+    ~Half() { VN_indexModifFree(&newIndexes); }
 
-    // Returns whether the Bezier curve lacks the keys beyond the ends, which don't lie on the curve.
-    bool lostEnds() const
+    // Whether the Bezier curve lacks the first and last key, which don't lie on the curve
+    bool dropsEndKeys() const
     {
         return own->type == VN_SPLINETYPE_BSPLINE || own->type == VN_SPLINETYPE_CARDINAL;
     }
-    void forgetEnds()
+    void unmapEndKeys()
     {
-        if (!map || !lostEnds())
+        if (!newIndexes || !lostEnds())
             return;
         const int count = own->nbKey;
-        std::copy_backward(map, map + count - 1, map + count);
-        map[0] = map[count - 1] = -1;
+        std::copy_backward(newIndexes, newIndexes + count - 1, newIndexes + count);
+        newIndexes[0] = newIndexes[count - 1] = -1;
     }
     kluster *clusters(const char *warning, bool isConverted)
     {
         bool animates = model->klusters && model->klusters->anim;
-        if (animates && isConverted && lostEnds()) {
+        if (animates && isConverted && dropsEndKeys()) {
             vn_warnUser(warning);
             animates = false;
         }
         kluster *copies = VN_modelklusterListDuplicate(model, /*applyMatrix=*/1, /*enlist=*/1, animates);
         std::swap(model->klusters, copies); // point numbers can only be changed in a model
-        vn_indexClustersPropagate(model, &map);
+        vn_indexClustersPropagate(model, &newIndexes);
         std::swap(model->klusters, copies);
         return copies;
     }
@@ -117,8 +117,8 @@ static __VN_Model *pickSpline(VN_Event **event)
 
 static VN_Spline *join(Half &first, Half &second, VN_Vector *moved)
 {
-    VN_gblIndex = first.map;
-    VN_gblIndex2 = second.map;
+    VN_gblIndex = first.newIndexes;
+    VN_gblIndex2 = second.newIndexes;
     VN_Spline *joined =
         method == BLEND
             ? VN_splineMerge(first.own.get(), second.own.get(), std::clamp(std::fabs(blend), 0.f, 1.f))
@@ -163,17 +163,17 @@ void vn_dialogSplineMerge(VN_Event **event)
     if (!joined)
         return;
     if (method != BLEND) {
-        first.forgetEnds();
-        second.forgetEnds();
+        first.unmapEndKeys();
+        second.unmapEndKeys();
     }
     __VN_Model *model = VN_modelGetNode(joined, VN_MODELTYPE_SPLINE, "smerge");
     vn_addNewModel(model);
     kluster *own = first.clusters("Cannot copy cluster animation of the first curve.", method != BLEND),
             *others = second.clusters("Cannot copy cluster animation of the second curve.", method != BLEND);
-    if (method == MOVE && !second.lostEnds())
+    if (method == MOVE && !second.dropsEndKeys())
         VN_klustersAddVector(others, moved);
     VN_klusterListAssignToModel(model, VN_klusterListMerge(own, others));
     VN_clusterModelUpdate(model);
-    VN_klusterActivate(model, VN_klusterGetActive(model), /*tag=*/1, /*clearArg=*/0);
+    VN_klusterActivate(model, VN_klusterGetActive(model), /*tag=*/1, /*saveHistory=*/0);
     vn_checkScene();
 }

@@ -33,7 +33,7 @@ static void order(__VN_GrafNode *node)
     vn_MeshPtr ordered(model->nbdef > 0 ? vn_orderedMesh(static_cast<VN_Mesh *>(model->data[0])) : nullptr);
     if (!ordered)
         return;
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     if (model->orgdef) // the undeformed copy must have the same points
         VN_modelCopyOrgDef(model, ordered.get());

@@ -171,7 +171,7 @@ int vn_newPolygonIndex(int openEditor)
         return 1; // the caller sets the material
 
     if (vn_materialDialog()) {
-        VN_cleanUpTriangle(1);
+        VN_cleanUpTriangle(/*onlySelected=*/1);
         showCurrent(model);
         return 1;
     }
@@ -193,7 +193,7 @@ void vn_selectPolygonByIndex()
 
     assignToSelected(model, model->curMtrl);
     vn_selectPolygons(model, [&](const VN_Polygon &polygon) { return polygon.material == model->curMtrl; });
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
 }
 
 // ---- A map of many colours
@@ -259,5 +259,5 @@ void vn_materialAutomaticColour()
     }
     if (!isMesh)
         return displayStatusWarning("A mesh must be selected.");
-    VN_cleanUpTriangle(0);
+    VN_cleanUpTriangle(/*onlySelected=*/0);
 }

@@ -254,8 +254,8 @@ static void separateMaterial(__VN_Model *model)
                                        (mesh->polygons[i].material == material);
 
     if (!isSeparate) {
-        if (vn_newPolygonIndex(0) && VN_mdlAddDefaultMaterial(model)) {
-            VN_cleanUpTriangle(1);
+        if (vn_newPolygonIndex(/*openEditor=*/0) && VN_mdlAddDefaultMaterial(model)) {
+            VN_cleanUpTriangle(/*onlySelected=*/1);
             vn_currentPolygonIndex();
         }
     } else if (material < 0 || material >= model->nbMtrl) {

@@ -166,7 +166,7 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
         return;
 
     float inverse[4][4];
-    vn_intoPlacement(first->gmat, inverse);
+    vn_worldToPlacement(first->gmat, inverse);
     VN_matrixMultiply(second->gmat, inverse, setup->matrix);
     VN_matrixTransposeInverse(setup->matrix, setup->normalMatrix);
     const std::vector<vn_Look> looks = vn_booleanLooks(first, second, setup->materialMode);

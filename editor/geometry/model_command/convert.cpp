@@ -105,7 +105,7 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     if (model->klusters)
         vn_warnUser("The clusters are being deleted.");
-    vn_renumberClusters(model, {nullptr, 0}, /*full=*/true);
+    vn_renumberClusters(model, {nullptr, 0}, /*withClusterElements=*/true);
     VN_patchRemoveFitting(model);
     for (const int relation : madeOfSurfaces) // their lines are elsewhere on another kind of surface
         vn_surfaceForgetCurve(model, relation);
@@ -317,7 +317,7 @@ static void changeBasis(__VN_GrafNode *node, VN_SplineType basis)
         while (void *spline = VN_modelNextDefGet(model, &next))
             setBasis(static_cast<VN_Spline *>(spline), basis);
     }
-    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     vn_modelIsEdited(model);
 }
 
@@ -463,7 +463,7 @@ void vn_convert()
 void vn_convertMeta2Mesh()
 {
     const vn_LongWork work("Converting");
-    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/0);
     VN_Mesh *mesh = system ? VN_meta2Mesh(system) : nullptr;
     if (!mesh)
         return;

@@ -48,7 +48,7 @@ static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
     if (model->orgdef) // the undeformed copy must have the same points
         VN_modelCopyOrgDef(model, mesh);
     vn_warnOfClusters(model);
-    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     vn_renumberPolygons(model, {nullptr, 0}); // no polygon is unchanged
     vn_modelIsEdited(model);
 }
@@ -332,7 +332,7 @@ void vn_clipSelection()
             if (model->type == VN_MODELTYPE_SPLINE) {
                 isDone = true;
                 if (!list->multiSelect)
-                    VN_intersectionInfo(1);
+                    VN_intersectionInfo(/*insert=*/1);
                 else if (!isTold)
                     VN_systemNotice("To make intersection of a curve,",
                                     "you must be in single selection mode.", "");

@@ -232,7 +232,7 @@ static void cleanUp(__VN_GrafNode *node)
     vn_meshChanged(mesh);
     if (model->orgdef)
         VN_modelCopyOrgDef(model, mesh);
-    VN_indexModifPropagate(model, &VN_gblIndex, /*full=*/1);
+    VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     vn_renumberPolygons(model, {nullptr, 0});
     vn_modelIsEdited(model);
 }
@@ -281,7 +281,7 @@ void vn_recomputeNormal()
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-            vn_leaveIfGivenUp();
+            vn_throwIfStopped();
             __VN_Model *model = vn_modelOf(node);
             if (VN_modelHasRegenModellingRel(model))
                 continue; // it gets new normals each time it is computed

@@ -178,12 +178,12 @@ static vn_MeshPtr join(std::vector<vn_MeshPtr> &parts)
     noteEdges(parts[0].get(), /*firstPolygon=*/0, &edges);
     vn_MeshPtr merged = std::move(parts[0]);
     for (size_t i = 1; i < parts.size(); ++i) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         noteEdges(parts[i].get(), merged->nbPolygons, &edges);
         if (!append(merged.get(), parts[i].get()))
             return nullptr;
     }
-    vn_leaveIfGivenUp();
+    vn_throwIfStopped();
     vn_meshUnlink(merged.get());
     VN_meshUpdateNodes(merged.get(), VN_KEEP_CORNER_NORMALS);
     for (const MergedEdge &edge : edges)
@@ -211,7 +211,7 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
     std::vector<vn_MeshPtr> parts;
     uint16_t allFlags = VN_MESH_FACETED, anyFlags = 0;
     for (__VN_Model *model : models) {
-        vn_leaveIfGivenUp();
+        vn_throwIfStopped();
         if (vn_exceedsPolygonLimit(model)) {
             VN_maxNbPolWarning();
             return nullptr;

@@ -60,14 +60,14 @@ static std::optional<Border> nurbsBorder(__VN_Model *model, int sample)
     auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
     int kind = VN_LINE_NONE, curve;
     double parameter = 0;
-    VN_nurbsSrfIndHit(srf, sample, /*along=*/0, &kind, &curve, &parameter);
+    VN_nurbsSrfIndHit(srf, sample, /*alongLine=*/0, &kind, &curve, &parameter);
     bool inV = kind == VN_LINE_CONSTANT_V;
     if (!inV && kind != VN_LINE_CONSTANT_U) {
         complain("You did not pick a grid line.");
         return {};
     }
     if ((inV ? srf->vDir : srf->uDir).closed) { // a tube only has borders at its ends
-        VN_nurbsSrfIndHit(srf, sample, /*along=*/1, &kind, &curve, &parameter);
+        VN_nurbsSrfIndHit(srf, sample, /*alongLine=*/1, &kind, &curve, &parameter);
         inV = !inV;
     }
     const VN_NurbsDir &dir = inV ? srf->vDir : srf->uDir;

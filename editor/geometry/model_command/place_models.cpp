@@ -160,7 +160,7 @@ int vn_symmetrySelection()
     std::vector<std::pair<__VN_GrafNode *, VN_SelectState>> mirrored;
     std::vector<__VN_Model *> images;
     for (__VN_GrafNode *node : nodes) {
-        if (vn_isGivenUp())
+        if (vn_isWorkStopped())
             break;
         const VN_SelectState state = node->selected;
         if (__VN_Model *image = mirror(node, plane)) {
@@ -345,7 +345,7 @@ int vn_dialogAlignment()
     const bool isPicked = pickReference(&reference);
     if (isPicked) {
         const vn_HistoryStep step;
-        vn_MoveFrames frames(vn_MoveFrames::STAY);
+        vn_MoveSurfaceFrames frames(vn_MoveSurfaceFrames::STAY);
         for (__VN_GrafNode *node : nodes)
             align(node, reference);
         frames.follow();

@@ -118,15 +118,15 @@ int vn_randomizeSelection()
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!vn_askDialog(dialog, OK, CANCEL))
         return 1;
-    const auto twice = [=](int item) { return 2 * VN_getTexedFloat(dialog, item); };
-    shake = {{twice(X), twice(Y), twice(Z)},
+    const auto doubled = [=](int item) { return 2 * VN_getTexedFloat(dialog, item); };
+    shake = {{doubled(X), doubled(Y), doubled(Z)},
              abs(std::clamp(VN_getTexedLong(dialog, STEPS), -INT16_MAX, INT16_MAX)),
              taggedOnly};
     const vn_LongWork work("Randomizing the selection");
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-            if (vn_isGivenUp())
+            if (vn_isWorkStopped())
                 break;
             shakeModel(node);
         }

@@ -80,13 +80,13 @@ static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &s
     // Knots can only be extended in u, so v is swapped with u.
     constexpr double shortest = 0.0001;
     if (direction == V)
-        vn_nurbsSrfSwapFollowed(model, srf);
+        vn_nurbsSrfSwapUV(model, srf);
     vn_nurbsSrfExtendKnot(srf, srf, srf->uDir.order - 1, std::max(settings.first, shortest),
                           std::max(settings.middle, shortest), std::max(settings.last, shortest));
     joinKnots(srf->uDir);
     vn_clustersFollow(model);
     if (direction == V)
-        vn_nurbsSrfSwapFollowed(model, srf);
+        vn_nurbsSrfSwapUV(model, srf);
 }
 
 static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &settings)
@@ -240,7 +240,7 @@ static bool askAndClose(__VN_Model *model, int number)
         running = &asked;
         asked.begin();
         for (const int text : {LAST, MIDDLE, FIRST})
-            dialog->items[text - 1].refresh = showRunning;
+            dialog->item(text).refresh = showRunning;
         dialog->ownWindow = 1;
         VN_dialogDraw(dialog);
         asked.show();
@@ -249,7 +249,7 @@ static bool askAndClose(__VN_Model *model, int number)
             if (asked.choose(item))
                 asked.show();
         for (const int text : {LAST, MIDDLE, FIRST})
-            dialog->items[text - 1].refresh = nullptr;
+            dialog->item(text).refresh = nullptr;
         VN_dialogClose(dialog);
         running = nullptr;
     }

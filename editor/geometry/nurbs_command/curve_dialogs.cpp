@@ -68,13 +68,13 @@ static void showCurve(__VN_Dialog *dialog, __VN_NurbsCrv *curve, double u)
     current = curve;
     current->highlighted = 1;
     vn_parameterSliderSet(dialog, curve->dir, u, PARAMETER);
-    dialog->items[PARAMETER - 1].refresh = showCut;
+    dialog->item(PARAMETER).refresh = showCut;
     showCut(dialog);
 }
 
 static void hideCurve(__VN_Dialog *dialog)
 {
-    dialog->items[PARAMETER - 1].refresh = nullptr;
+    dialog->item(PARAMETER).refresh = nullptr;
     current->highlighted = 0;
     current->pickParam = 0;
     current = nullptr;

@@ -305,7 +305,7 @@ static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
     };
     constexpr double clearlyShorter = 0.9999; // if both ways are about equally good, nothing is reversed
     if (distance(true) < clearlyShorter * distance(false))
-        VN_nurbsSrfInverse(second, /*inU=*/0, 1);
+        VN_nurbsSrfInverse(second, /*inU=*/0, /*inV=*/1);
 }
 
 static vn_NurbsSrfPtr worldSurface(const __VN_Model *model)

@@ -59,12 +59,12 @@ static void showContinuity(__VN_Dialog *dialog)
     VN_setItemTitle(dialog, CONTINUITY_LABEL, text);
 }
 
-// Starts with the parameter of the clicked line.
+// Starts at the place of the click: the new row or column crosses the clicked line there.
 static void startAtPick(__VN_Dialog *dialog, int hit)
 {
     int kind = VN_LINE_NONE, curve;
     double parameter = shown->uDir.start;
-    VN_nurbsSrfIndHit(shown, hit, /*along=*/1, &kind, &curve, &parameter);
+    VN_nurbsSrfIndHit(shown, hit, /*alongLine=*/1, &kind, &curve, &parameter);
     if (kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED) {
         displayStatusWarning(kind == VN_LINE_TRIM ? "No adding of rows on a trim curve."
                                                   : "No adding of rows on a projected curve.");
@@ -94,13 +94,13 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
     if (atPick)
         startAtPick(dialog, hit);
     chooseDirection(dialog, direction);
-    constexpr int smoothest = 1000; // inserts one knot
+    constexpr int smoothest = 1000; // more than any order allows, so that one knot is inserted
     if (!atPick) {
         VN_setTexed(dialog, CONTINUITY, "1000");
         showContinuity(dialog);
     }
     for (const int text : {U, V})
-        dialog->items[text - 1].refresh = showLines;
+        dialog->item(text).refresh = showLines;
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
     showLines(dialog);
@@ -127,7 +127,7 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
         }
     }
     for (const int text : {U, V})
-        dialog->items[text - 1].refresh = nullptr;
+        dialog->item(text).refresh = nullptr;
     shown->highlighted = 0;
     shown = nullptr;
     VN_dialogClose(dialog);

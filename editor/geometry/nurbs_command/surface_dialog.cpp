@@ -146,7 +146,7 @@ void SurfaceDialog::run(int sample)
 
     int kind = VN_LINE_NONE;
     double t = srf->uDir.start;
-    VN_nurbsSrfIndHit(srf, sample, /*along=*/0, &kind, &chosen, &t);
+    VN_nurbsSrfIndHit(srf, sample, /*alongLine=*/0, &kind, &chosen, &t);
     const bool pickedDrawn = kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED;
     if (pickedDrawn && !extracts)
         displayStatusWarning("Trimmed surfaces are cut without their curves.");
@@ -160,7 +160,7 @@ void SurfaceDialog::run(int sample)
     if (extracts)
         chooseKind(pickedDrawn);
     if (chosen >= 0)
-        VN_setTexviewSel(dialog, LIST, chosen, 1, /*redraw=*/0);
+        VN_setTexviewSel(dialog, LIST, chosen, /*value=*/1, /*redraw=*/0);
     dialog->items[PARAMETER - 1].refresh = showRunning;
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
@@ -182,7 +182,7 @@ void SurfaceDialog::run(int sample)
     }
 
     dialog->changeHook = nullptr;
-    dialog->items[PARAMETER - 1].refresh = nullptr;
+    dialog->item(PARAMETER).refresh = nullptr;
     if (extracts)
         names.clear(dialog, LIST);
     VN_dialogClose(dialog);

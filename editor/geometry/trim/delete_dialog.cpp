@@ -91,7 +91,7 @@ void DeleteDialog::remove()
     vn_NurbsSrfPtr changed;
     const bool isLive = vn_trimIsLive(model);
     if (isLive) {
-        changed.reset(vn_trimTakeAway(model, kind, *curves[size_t(index)]));
+        changed.reset(vn_trimRemoveCurve(model, kind, *curves[size_t(index)]));
         if (!changed)
             return displayStatusWarning("The source surface has this curve: delete it there.");
     } else {
@@ -106,9 +106,9 @@ void DeleteDialog::remove()
     vn_showDrawnCurves(surface(), {});
     deleted += saved;
     undone = 0;
-    vn_giveDrawnCurves(model, *changed, kind);
+    vn_copyDrawnCurves(model, *changed, kind);
     if (isLive)
-        vn_noteSurface(model);
+        vn_rememberSurface(model);
     list(-1);
 }
 
@@ -152,8 +152,8 @@ void DeleteDialog::run(int chosen)
     if (item == CANCEL) {
         while (deleted > 0 && VN_historyUndoRedo(VN_UNDO)) // also restores removed relations
             --deleted;
-        vn_giveDrawnCurves(model, *initial, kind);
-        vn_noteSurface(model);
+        vn_copyDrawnCurves(model, *initial, kind);
+        vn_rememberSurface(model);
     }
     VN_dialogClose(dialog);
     if (item == OK)
@@ -183,7 +183,7 @@ void VN_nurbsDelTrimOrProj(VN_Event *event, surfaceOpType kind)
 
     int line = VN_LINE_NONE, curve = -1;
     double unused = 0;
-    VN_nurbsSrfIndHit(srf, hit, /*along=*/0, &line, &curve, &unused);
+    VN_nurbsSrfIndHit(srf, hit, /*alongLine=*/0, &line, &curve, &unused);
     DeleteDialog(node, kind).run(line == (trims ? VN_LINE_TRIM : VN_LINE_PROJECTED) ? curve : -1);
     vn_checkScene();
 }

@@ -57,7 +57,7 @@ void vn_showDrawnCurves(VN_NurbsSrf *srf, const std::vector<__VN_NurbsCrv *> &cu
         VN_genListInsertE(srf->curveList2, curve);
 }
 
-void vn_giveDrawnCurves(__VN_Model *model, const VN_NurbsSrf &from, surfaceOpType kind)
+void vn_copyDrawnCurves(__VN_Model *model, const VN_NurbsSrf &from, surfaceOpType kind)
 {
     const auto give = [&](VN_NurbsSrf *to) {
         if (kind == surfaceOpTrim) {
@@ -73,5 +73,5 @@ void vn_giveDrawnCurves(__VN_Model *model, const VN_NurbsSrf &from, surfaceOpTyp
     int next = 0;
     while (void *shape = VN_modelNextDefGet(model, &next))
         give(static_cast<VN_NurbsSrf *>(shape));
-    vn_surfaceIsNew(model);
+    vn_surfaceChanged(model);
 }

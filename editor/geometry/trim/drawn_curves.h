@@ -34,4 +34,4 @@ void vn_showDrawnCurves(VN_NurbsSrf *srf, const std::vector<__VN_NurbsCrv *> &cu
 void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve);
 
 // Copies the trim curves or the projected curves of `from` to all shapes of the model
-void vn_giveDrawnCurves(__VN_Model *model, const VN_NurbsSrf &from, surfaceOpType kind);
+void vn_copyDrawnCurves(__VN_Model *model, const VN_NurbsSrf &from, surfaceOpType kind);

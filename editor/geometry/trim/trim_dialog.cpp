@@ -108,6 +108,7 @@ class TrimDialog
     Settings settings;
     __VN_Dialog *dialog = nullptr;
 
+    // The result is a model of its own, which follows the source and the curve; false: the source itself is changed
     bool isLive = false;
     __VN_Model *follower = nullptr; // trimmed model that follows the source; null: there is none yet
     __VN_Model *screen = nullptr;   // the model that shows the preview
@@ -436,7 +437,7 @@ void TrimDialog::run()
     writeFields(dialog, DIRECTION_X, settings.customDirection);
     writeFields(dialog, CENTRE_X, settings.customCentre);
     settings.show(dialog);
-    static_cast<VN_TextView *>(dialog->items[LIST - 1].data)->multiSelect = 1;
+    static_cast<VN_TextView *>(dialog->item(LIST).data)->multiSelect = 1;
     running = this;
     make();
     dialog->ownWindow = 1;
@@ -481,11 +482,11 @@ void TrimDialog::apply()
         data->projCurve[data->nbProjCurve++] = all[i]->excluded;
 
     hidePreview();
-    const bool any =
+    const bool isMet =
         std::any_of(all.begin(), all.end(), [](const CurveOrient *image) { return !image->excluded; });
-    const bool isRefused = any && !VN_nurbsTrimTrim(trim); // the user was told why
-    if (!isRefused && (any || isLive))
-        return keep(data, any);
+    const bool isRefused = isMet && !VN_nurbsTrimTrim(trim); // the user was told why
+    if (!isRefused && (isMet || isLive))
+        return keep(data, isMet);
     VN_trimmingDataDispose(&data);
 }
 
@@ -495,7 +496,7 @@ void TrimDialog::keep(__VN_TrimmingData *data, bool isMet)
     if (!isLive) {
         VN_trimmingDataDispose(&data);
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
-        return vn_giveDrawnCurves(source, *result, operation);
+        return vn_copyDrawnCurves(source, *result, operation);
     }
 
     VN_nurbsTrimDestroy(&trim); // must be destroyed before its surface
@@ -513,8 +514,8 @@ void TrimDialog::keep(__VN_TrimmingData *data, bool isMet)
     if (vn_modelOf(node) == source)
         showInPlaceOfSource(isMet);
     vn_trimAddRelation(follower, source, curve, data);
-    vn_surfaceIsNew(follower);
-    vn_noteSurface(follower);
+    vn_surfaceChanged(follower);
+    vn_rememberSurface(follower);
 }
 
 // Hides the source, which would fill the hole, and selects the follower, which the user may have hidden.

@@ -257,7 +257,7 @@ void VN_camAndScnToOrigin()
     const VN_Vector delta = -camera->position;
     const FormerPositions places(list);
     const FormerGoals goals(list);
-    vn_MoveFrames frames(vn_MoveFrames::MOVE);
+    vn_MoveSurfaceFrames frames(vn_MoveSurfaceFrames::MOVE);
     for (__VN_GrafNode *node : vn_nodes(list))
         if (const __VN_Model *model = vn_modelOf(node); model && !model->father)
             VN_modelSaveHistoryTransform(node, VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);

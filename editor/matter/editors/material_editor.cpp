@@ -242,7 +242,7 @@ void MaterialEditor::showShaders()
                       &VN_cid.id[slots[i].chapter],
                       vn_elementOf(own)};
     }
-    VN_udfUiHandleAction(dialog, shaders, 3, /*item=*/-1);
+    VN_udfUiHandleAction(dialog, shaders, /*count=*/3, /*item=*/-1);
 }
 
 void MaterialEditor::draw()
@@ -376,7 +376,7 @@ bool MaterialEditor::apply()
     vn_tellEqualMaterials(int(applied.size()));
     showShaders();
     vn_checkScene();
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
     return true;
 }
 
@@ -398,7 +398,7 @@ bool MaterialEditor::remove()
         VN_materialSetCurrent(model, vn_modelCurrentMaterial(model));
     }
     vn_checkScene();
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
     return count > 0;
 }
 

@@ -358,7 +358,7 @@ static bool run(const char *title, const TextureOwner &owner, const __VN_Materia
     const bool isAccepted = Texture2DEditor(dialog, owner, shownOn, edited, sample).run();
     VN_dialogClose(dialog);
     vn_checkScene();
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
     return isAccepted;
 }
 

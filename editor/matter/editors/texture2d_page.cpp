@@ -170,7 +170,7 @@ void vn_Texture2DPage::load(__VN_LclMap *texture)
     VN_setTexed(dialog, NAME, work->name);
     VN_setTexed(dialog, PICTURE, work->picName);
     show();
-    showPicture(true);
+    showPicture(/*again=*/true);
     for (const vn_RecordField &field : fields)
         follower.follow(field.item);
 }
@@ -252,7 +252,7 @@ void vn_Texture2DPage::showShader()
               .udfSlot = &work->shader,
               .chapter = &VN_cid.id[chapter],
               .element = vn_elementOf(own)};
-    VN_udfUiHandleAction(dialog, &shader, 1, /*item=*/-1);
+    VN_udfUiHandleAction(dialog, &shader, /*count=*/1, /*item=*/-1);
 }
 
 // Updates the crop box in the view from the typed numbers.
@@ -384,7 +384,7 @@ void vn_Texture2DPage::choosePicture(const std::string &chosen)
     work->cropOn = 0;
     isChosen = true;
     VN_setTexed(dialog, PICTURE, work->picName);
-    showPicture(true);
+    showPicture(/*again=*/true);
 }
 
 // The user chooses a picture. Those in the texture directory are stored without their path. Scripts and pictures in

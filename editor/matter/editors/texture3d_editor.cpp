@@ -233,7 +233,7 @@ void Texture3DEditor::showShader()
               .udfSlot = &work->udf,
               .chapter = &chapters::texture3DShaders,
               .element = vn_elementOf(own)};
-    VN_udfUiHandleAction(dialog, &shader, 1, /*item=*/-1);
+    VN_udfUiHandleAction(dialog, &shader, /*count=*/1, /*item=*/-1);
 }
 
 void Texture3DEditor::grey()
@@ -473,7 +473,7 @@ static bool run(const char *title, const TextureOwner &owner, const __VN_Materia
     const bool isAccepted = Texture3DEditor(dialog, owner, shownOn, edited, sample).run(made);
     VN_dialogClose(dialog);
     vn_checkScene();
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
     return isAccepted;
 }
 
@@ -486,11 +486,11 @@ int VN_smallt3dEditor(__VN_GrafNode *node)
     return run("Info 3D Texture", {}, nullptr, texture);
 }
 
-void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out)
+void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **current)
 {
     VN_displayStatus("");
-    if (texture && out) {
-        run("3D Solid Texture", {}, nullptr, nullptr, texture, out);
+    if (texture && current) {
+        run("3D Solid Texture", {}, nullptr, nullptr, texture, current);
         return;
     }
     const vn_TextureTarget target =

@@ -235,7 +235,7 @@ void LightDialog::showShader()
     __VN_Elem *elem = edited && edited->shader ? vn_elementOf(edited->shader) : nullptr;
     shader = {SHADER, SHADER_NAME,   SELECT_SHADER,           EDIT_SHADER,
               -1,     &work->shader, &chapters::lightShaders, elem};
-    VN_udfUiHandleAction(dialog, &shader, 1, /*item=*/-1);
+    VN_udfUiHandleAction(dialog, &shader, /*count=*/1, /*item=*/-1);
 }
 
 void LightDialog::store()
@@ -303,7 +303,7 @@ void LightDialog::handle(int item)
     } else if (item == PALETTE) {
         vn_colourFieldsPick(dialog, colourFields, colourModel);
     } else if (item == SUN_POSITION) {
-        VN_displaySunPositionDialog(work, /*location=*/1);
+        VN_displaySunPositionDialog(work, /*canChangeLocation=*/1);
     }
 }
 

@@ -50,7 +50,7 @@ int VN_setSelSelection()
         return 0;
     }
 
-    VN_superModeOff(1);
+    VN_superModeOff(/*refresh=*/1);
     VN_statusDisplayMessage("Selective light: Object selection.", VN_SEVERITY_MODE);
     VN_statusDisplayMouse("Pick node", "Pick branch", "End mode");
 
@@ -120,7 +120,7 @@ static void flash(__VN_GrafNode *lightNode)
         return;
 
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, 2, nullptr); // shows the models
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/2, nullptr); // shows the models
     vn_flashNodes({lightNode});
 }
 

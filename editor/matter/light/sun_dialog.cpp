@@ -224,12 +224,12 @@ static void store(__VN_Dialog *dialog, light *lig, const vn_Location &location)
     VN_lightSunValidateDateTime(lig);
 }
 
-void VN_displaySunPositionDialog(light *lig, int mayMove)
+void VN_displaySunPositionDialog(light *lig, int canChangeLocation)
 {
-    vn_askSunPosition(lig, mayMove);
+    vn_askSunPosition(lig, canChangeLocation);
 }
 
-bool vn_askSunPosition(light *lig, bool mayMove)
+bool vn_askSunPosition(light *lig, bool canChangeLocation)
 {
     __VN_Dialog *dialog = lig ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
@@ -249,7 +249,7 @@ bool vn_askSunPosition(light *lig, bool mayMove)
         showDate(dialog, first);
     }
     for (const int item : {NAME, LATITUDE, LONGITUDE, CHOOSE_LOCATION, SAVE_LOCATION})
-        VN_setStateGhost(dialog, item, !mayMove);
+        VN_setStateGhost(dialog, item, !canChangeLocation);
     VN_dialogDraw(dialog);
 
     std::vector<vn_Location> list = vn_locationListRead();
@@ -257,7 +257,7 @@ bool vn_askSunPosition(light *lig, bool mayMove)
     std::optional<vn_Location> accepted;
     for (int item = 0; item != CANCEL && !accepted;) {
         item = VN_dialogGetEvent(dialog);
-        correctNumber(dialog, vn_dialogTyped(dialog));
+        correctNumber(dialog, vn_dialogTypedItem(dialog));
         if (item == OK) {
             accepted = typedLocation(dialog);
         } else if (item == CHOOSE_LOCATION) {

@@ -253,7 +253,7 @@ void vn_dialogDuplicationOptions()
                     // The flags for copies come first
                     memset(&options, 0, offsetof(VN_DuplicSettings, connectionTo));
                 else
-                    VN_duplicationInfoInit(0);
+                    VN_duplicationInfoInit(/*full=*/0);
                 show(dialog);
             } else if (vn_recordClick(dialog, fields, item)) {
                 greyOptions(dialog);

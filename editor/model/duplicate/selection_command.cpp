@@ -430,7 +430,7 @@ static void duplicateObjects(VN_GrafList *list, bool instance, const __VN_Repeti
             vn_copyObject(node);
             continue;
         }
-        for (int i = 0; i < copies && !vn_isGivenUp(); ++i) {
+        for (int i = 0; i < copies && !vn_isWorkStopped(); ++i) {
             __VN_GrafNode *copy = vn_copyModel({.node = node,
                                                 .model = model,
                                                 .state = state,
@@ -493,7 +493,7 @@ void vn_duplicateRepeatedly(int instance)
     if (polygons && std::none_of(models.begin(), models.end(), hasSelectedPolygon))
         return displayStatusWarning("There are no tagged polygons...");
     if (!polygons && models.empty())
-        return sayNothingIsSelected(true);
+        return sayNothingIsSelected(/*onlyModels=*/true);
 
     __VN_RepetitionData *steps = nullptr;
     const char *title = instance ? "Repetitive Instantiation" : "Repetitive Duplication";

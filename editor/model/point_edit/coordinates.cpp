@@ -131,7 +131,7 @@ void Editor::apply()
             (&position.x)[axis] = (&wanted.x)[axis];
     if (inWorld) {
         float toModel[4][4];
-        vn_intoPlacement(point.model->gmat, toModel);
+        vn_worldToPlacement(point.model->gmat, toModel);
         VN_vectorMultiplyMatrix(&position, toModel, &position, 1);
     }
     if (VN_NurbsPoint *control = weighted(point)) {

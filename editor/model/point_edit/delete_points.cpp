@@ -235,7 +235,7 @@ static int deleteFrom(__VN_GrafNode *node, bool tagged)
 void VN_mdlDeleteSelection(int target, int expected)
 {
     if (target != expected) {
-        VN_deleteSelection(0);
+        VN_deleteSelection(/*noQuestions=*/0);
         return;
     }
     const bool tagged = target == VN_MANIP_TAG;

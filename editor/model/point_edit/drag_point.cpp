@@ -51,7 +51,7 @@ VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *mo
         if (VN_screenToWorld(view, x, y, &point) != 0)
             return position - height * normal;
     float toModel[4][4];
-    vn_intoPlacement(model->gmat, toModel);
+    vn_worldToPlacement(model->gmat, toModel);
     VN_vectorMultiplyMatrix(seen, toModel, seen, 2);
 
     const VN_Vector sight = seen[1] - seen[0], nearest = position - height * normal;
@@ -122,7 +122,7 @@ class Drag
         : view(view), point(picked), start(vn_pickedPosition(picked)), edit(picked, start), plane(picked),
           magnet(view->grid && view->grid->magnet), isNew(isNew)
     {
-        vn_intoPlacement(point.model->gmat, toModel);
+        vn_worldToPlacement(point.model->gmat, toModel);
         VN_vectorMultiplyMatrix(&start, point.model->gmat, &startInWorld, 1);
     }
     void run();
@@ -251,12 +251,12 @@ void Drag::run()
     vn_checkScene();
 }
 
-void VN_dragPoint(VN_Event *event, __VN_GrafNode *node, int index)
+void VN_dragPoint(VN_Event *event, __VN_GrafNode *node, int point)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     vn_PickedPoint picked;
-    const bool isGiven = node && index != -1;
-    if (!(isGiven ? vn_pickedPoint(node, index, &picked)
+    const bool isGiven = node && point != -1;
+    if (!(isGiven ? vn_pickedPoint(node, point, &picked)
                   : vn_pickPoint(view, event->x, event->y, VN_editTag, &picked)))
         return;
     if (!isGiven || picked.lattice) // otherwise the caller has saved the points for undo

@@ -76,7 +76,7 @@ static VN_Vector asDeepAs(const VN_Vector &neighbour, const VN_Vector &position,
                           int axis)
 {
     float toModel[4][4];
-    vn_intoPlacement(model->gmat, toModel);
+    vn_worldToPlacement(model->gmat, toModel);
     const VN_Dvector sight = {toModel[axis][0], toModel[axis][1], toModel[axis][2]},
                      depth = {model->gmat[0][axis], model->gmat[1][axis], model->gmat[2][axis]};
     const double perStep = dot(sight, depth); // 0: the model is flat
@@ -289,7 +289,7 @@ void vn_insertPoint(VN_Event *event)
     if (VN_screenToWorld(view, event->x, event->y, &click.position) != 0)
         return;
     float toModel[4][4];
-    vn_intoPlacement(model->gmat, toModel);
+    vn_worldToPlacement(model->gmat, toModel);
     VN_vectorMultiplyMatrix(&click.position, toModel, &click.position, 1);
 
     switch (model->type) {
@@ -317,7 +317,7 @@ void vn_insertPoint(VN_Event *event)
 
 void vn_addMesh()
 {
-    VN_superModeOff(1);
+    VN_superModeOff(/*refresh=*/1);
     vn_unselectAll();
     __VN_Model *model = VN_modelAllocate("poly");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshAllocate());

@@ -76,31 +76,31 @@ VN_Vector vn_pickedPosition(const vn_PickedPoint &point)
     return vn_readPosition(run, point.index);
 }
 
-void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &newPosition)
+void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &position)
 {
     if (point.lattice) {
-        point.lattice->points[point.number] = newPosition;
+        point.lattice->points[point.number] = position;
         point.lattice->flags[point.number] |= VN_POINT_SET;
         VN_latticeTouch(point.model, point.branch);
         return;
     }
     if (point.spline && point.spline->type == VN_SPLINETYPE_BEZIER) {
-        VN_bezierMovePoint(point.spline, 3 * point.index + point.handle, &newPosition);
+        VN_bezierMovePoint(point.spline, 3 * point.index + point.handle, &position);
     } else if (point.spline) {
-        VN_splineChangePoint(point.spline, point.index, &newPosition);
+        VN_splineChangePoint(point.spline, point.index, &position);
     } else if (point.curve) {
-        VN_nurbsCrvMovePoint(point.curve, point.index, newPosition.x, newPosition.y, newPosition.z);
+        VN_nurbsCrvMovePoint(point.curve, point.index, position.x, position.y, position.z);
     } else if (point.type == VN_MODELTYPE_MESH) {
-        VN_meshMoveVertex(static_cast<VN_Mesh *>(point.geometry), point.index, &newPosition);
+        VN_meshMoveVertex(static_cast<VN_Mesh *>(point.geometry), point.index, &position);
     } else if (point.type == VN_MODELTYPE_NURBS_SURFACE) {
         auto *surface = static_cast<VN_NurbsSrf *>(point.geometry);
-        VN_nurbsSrfMovePoint(surface, point.index, newPosition.x, newPosition.y, newPosition.z,
+        VN_nurbsSrfMovePoint(surface, point.index, position.x, position.y, position.z,
                              surface->points[point.index].w);
     } else {
         auto *patch = static_cast<VN_Patch *>(point.geometry);
         vn_PointRun run;
         vn_pointRun(patch, point.type, /*runIndex=*/0, &run);
-        vn_writePosition(run, point.index, newPosition);
+        vn_writePosition(run, point.index, position);
         patch->curPoint = point.index;
         VN_patchComputeSurface(patch, 1);
     }

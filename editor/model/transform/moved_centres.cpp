@@ -72,11 +72,11 @@ static void moveKeys(fcurve *curve, float offset)
 static VN_Vector offsetBelow(const __VN_Model *to, const __VN_Model *from, VN_Vector offset)
 {
     if (from != to && from)
-        offset = vn_alongRows(offset, from->gmat);
+        offset = vn_transformDirection(offset, from->gmat);
     if (from != to && to) {
         float into[4][4];
         vn_intoPlacement(to->gmat, into);
-        offset = vn_alongRows(offset, into);
+        offset = vn_transformDirection(offset, into);
     }
     return offset;
 }

@@ -519,7 +519,7 @@ static void noteHeldSons(const VN_GrafList *list)
     }
 }
 
-bool vn_takeHeldSons(const __VN_Model *father)
+bool vn_forgetHeldSons(const __VN_Model *father)
 {
     const auto entry = heldSons.find(father);
     const __VN_Model *son = entry == heldSons.end() ? nullptr : unkeyedSon(father);
@@ -540,7 +540,7 @@ static void transformObjects(ObjectTransform pass)
     pass.redrawsAll = VN_glbManip.hierarchyManip || (pass.kind == TRANSLATION && VN_shwLnk) ||
                       (pass.constrains && VN_anyVisibleCameraConstraints());
     const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
-    vn_MoveFrames frames(vn_MoveFrames::STAY);
+    vn_MoveSurfaceFrames frames(vn_MoveSurfaceFrames::STAY);
     vn_MovedCentres centres;
     {
         const BallsWithoutSurface balls(list);

@@ -85,7 +85,7 @@ void vn_typeTransformation(int kind)
 void VN_numericSrtHandle(int kind)
 {
     vn_typeTransformation(kind);
-    VN_superModeOff(1);
+    VN_superModeOff(/*refresh=*/1);
     VN_modeBoxRefresh();
 }
 

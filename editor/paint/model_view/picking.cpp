@@ -74,7 +74,7 @@ class PixelRays
         gl::getsize(&width, &height);
         VN_camMat(&vn_modelView.camera, axes);
         std::copy_n(vn_modelView.camera.frustum, 5, frustum);
-        vn_intoPlacement(vn_paintedModelMatrix(model), toModel);
+        vn_worldToPlacement(vn_paintedModelMatrix(model), toModel);
     }
 
     bool holds(int x, int y) const

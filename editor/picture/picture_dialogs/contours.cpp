@@ -75,11 +75,11 @@ static bool extract(const std::string &file, float threshold, int fewestPoints, 
     const vn_LongWork work(
         ("Converting the " + std::to_string(outlines.size()) + " contours into curves").c_str());
     for (const std::vector<VN_Vector> &outline : outlines)
-        if (!vn_isGivenUp() && int(outline.size()) > fewestPoints)
+        if (!vn_isWorkStopped() && int(outline.size()) > fewestPoints)
             addSpline(outline, picture);
     vn_checkScene();
     VN_pictureDispose(&picture);
-    return !vn_isGivenUp();
+    return !vn_isWorkStopped();
 }
 
 // Asks for the settings once for all files.

@@ -473,9 +473,10 @@ void vn_dialogPictureExportTiff()
     static constexpr Toggle toggles[] = {{MAC_BINARY, 0}, {INTERLEAVED, 0}, {PACKED, 0}};
     exportTo({"Tiff", ".pic", DIALOG, NAME_SUFFIX, toggles, false, "Cannot write TIFF file: %s\n",
               [](Job *job) {
-                  return VN_pictureWriteTiff(job->to.c_str(), &job->picture,
-                                             job->toggles[0] ? macBinarySize : 0, job->toggles[1] ? 1 : 2,
-                                             !job->toggles[2]) == 1;
+                  return VN_pictureWriteTiff(
+                             job->to.c_str(), &job->picture, job->toggles[0] ? macBinarySize : 0,
+                             job->toggles[1] ? VN_TIFF_INTERLEAVED : VN_TIFF_PLANE_AFTER_PLANE,
+                             !job->toggles[2]) == 1;
               },
               [](const Job &job) { return job.from + job.comment; }, // appends the typed text
               "tif tiff"});

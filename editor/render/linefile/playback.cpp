@@ -283,7 +283,7 @@ class LinePlayer
                 continue;
             short isDown = 0;
             gl::qread(&isDown);
-            if (vn_handsOnQuit(next))
+            if (vn_requeuesQuit(next))
                 return true;
             if (isDown && (next == gl::LEFTMOUSE || next == gl::MIDDLEMOUSE || next == gl::RIGHTMOUSE ||
                            next == gl::ESCKEY))

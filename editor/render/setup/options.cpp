@@ -167,7 +167,7 @@ int vn_dialogSubregion(int width, int height)
     const bool accepted = vn_runDialog(
         DIALOG, [=](__VN_Dialog *dialog) { vn_subregionFieldsShow(dialog, items, width, height); },
         [=](__VN_Dialog *dialog, int item) {
-            if (item != vn_dialogTyped(dialog)) // otherwise only the cursor has moved
+            if (item != vn_dialogTypedItem(dialog)) // otherwise only the cursor has moved
                 return;
             if (vn_isSubregionPixels(items, item))
                 vn_subregionPixFieldsUpdate(dialog, items, width, height);

@@ -277,7 +277,7 @@ void Setup::show()
     VN_setStateItem(dialog, OWN_HEIGHT, !control.resautoy);
     showNumber(dialog, WIDTH, control.xres);
     showNumber(dialog, HEIGHT, control.yres);
-    showSize(0);
+    showSize(/*typed=*/0);
 
     const int on = control.do2dtxt + control.do3dtxt + control.doreflct + control.dorefrct + control.doshadow;
     VN_setStateItem(dialog, ALL_ON, on == 5);
@@ -351,8 +351,8 @@ void Setup::browse()
     const TemporaryValue output(VN_pDbiout), library(VN_pDbLib);
     char *name = nullptr, *folder = nullptr, *chosen = nullptr;
     int level = 0;
-    if (VN_dbSaveFile(chapters::renderPictures, 1, suffixes, &level, /*keepDb=*/0, 2, &name, &folder,
-                      &chosen) == 1 &&
+    if (VN_dbSaveFile(chapters::renderPictures, /*nbSuffixes=*/1, suffixes, &level, /*keepDb=*/0, /*mode=*/2,
+                      &name, &folder, &chosen) == 1 &&
         name) {
         const std::string file = VN_strStripDigit(name);
         VN_setTexed(dialog, OUTPUT,
@@ -388,9 +388,9 @@ void Setup::chooseDatabase()
 {
     const TemporaryValue output(VN_pDbiout); // the dialog sets it
     int chapter = -1;
-    const int isChosen =
-        VN_dialogDatabases(VN_pDbiout, &VN_dbed, &chapter, VN_DBMODE_PLACE, VN_DBLEVEL_DATABASES, 0, nullptr,
-                           /*multiple=*/0, /*canBeViewed=*/0, nullptr, nullptr, nullptr);
+    const int isChosen = VN_dialogDatabases(VN_pDbiout, &VN_dbed, &chapter, VN_DBMODE_PLACE,
+                                            VN_DBLEVEL_DATABASES, /*nbSuffixes=*/0, nullptr,
+                                            /*multiple=*/0, /*canBeViewed=*/0, nullptr, nullptr, nullptr);
     VN_DbInfo *const chosen = VN_pDbiout;
     if (!isChosen || !chosen)
         return;
@@ -634,7 +634,7 @@ void Setup::start()
         break;
     case VN_RENDER_TRACER:
         if (VN_checkHighlightedWindow() && askForRegion())
-            VN_sequenceRenderMental(0);
+            VN_sequenceRenderMental(/*batch=*/0);
         break;
     default:
         if (askForRegion())

@@ -134,7 +134,7 @@ void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control)
 
     const bool on = staysOn(canvas, group, control);
     if (canvas->transformOn)
-        VN_superModeOff(1);
+        VN_superModeOff(/*refresh=*/1);
     if (!on)
         return;
     canvas->transformOn = 1;

@@ -141,7 +141,7 @@ bool vn_followDisplay()
     VN_eventInitPos();
     followPages();
     followDialogs(widthGrowth, heightGrowth, isFontChanged);
-    VN_redrawEverything(1);
+    VN_redrawEverything(/*restoreColourMap=*/1);
     VN_dialogRefresh();
     return true;
 }

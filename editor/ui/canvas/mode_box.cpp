@@ -197,7 +197,7 @@ static void setReference(__VN_GrafNode *node)
     VN_glbManip.refNode = node;
     VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/1, node);
     swapbuffers();
-    vn_letSee(0.4f);
+    vn_letUserLook(0.4f);
     VN_refreshSystem(nullptr, nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
 }

@@ -41,7 +41,7 @@ bool vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &area)
     gl::qenter(VN_coordx, x);
     gl::qenter(VN_coordy, y);
 
-    VN_Scroll &item = dialog->items[TEXT - 1];
+    VN_Scroll &item = dialog->item(TEXT);
     dialog->x1 = item.x1 = area.xmin;
     dialog->x2 = item.x2 = area.xmax;
     dialog->y1 = item.y1 = area.ymin;
@@ -69,11 +69,11 @@ bool vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &area)
 void vn_typePanelValue(VN_Group *group, VN_Control *control)
 {
     __VN_Dialog *dialog = VN_dialogGet(DIALOG);
-    if (!dialog || dialog->nitems < TEXT || dialog->items[TEXT - 1].type != VN_ITEM_TEXTEDIT)
+    if (!dialog || dialog->nitems < TEXT || dialog->item(TEXT).type != VN_ITEM_TEXTEDIT)
         return;
 
     // The field must not calculate the sum, since vn_typedSum does.
-    auto *edit = static_cast<VN_TextEdit *>(dialog->items[TEXT - 1].data);
+    auto *edit = static_cast<VN_TextEdit *>(dialog->item(TEXT).data);
     const VN_FieldType type = edit->fieldType;
     edit->fieldType = VN_FIELD_TEXT;
     char text[64];

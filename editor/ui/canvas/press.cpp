@@ -103,7 +103,7 @@ static void setEvent(VN_EventType type, int value = 0, int code = 0, void *data 
     VN_activeEvent->data = data;
 }
 
-bool vn_exitAgreed()
+bool vn_confirmExit()
 {
     return !VN_sceneDirty() || vn_dialogAskLoss("The scene has changes that aren't saved.", "",
                                                 "Leave Lumacast without them?", "Ok", "Cancel") == 0;
@@ -117,7 +117,7 @@ static bool chooseExit()
         setEvent(VN_EVENT_NONE);
         return false;
     }
-    if (vn_exitAgreed()) {
+    if (vn_confirmExit()) {
         vn_deviceMouse();
         setEvent(VN_EVENT_CLEAN);
     } else {
@@ -189,7 +189,7 @@ static void pressColourBox(int x, int y)
 static void showLog()
 {
     vn_dialogShowMessages();
-    vn_statusFlagSet(0);
+    vn_statusFlagSet(/*unread=*/0);
     VN_displayStatus("");
 }
 
@@ -213,7 +213,7 @@ int vn_mouseButtonDown(int device, int value, int x, int y)
         VN_Group *group;
         VN_Control *control;
         int controlPart;
-        vn_groupFindIt(canvas, part == VN_CANVAS_PANEL1, x, y, &group, &control, &controlPart);
+        vn_groupFindAt(canvas, part == VN_CANVAS_PANEL1, x, y, &group, &control, &controlPart);
         if (!group)
             break;
         vn_setMnemonicMode(VN_MNEMONIC_NONE);

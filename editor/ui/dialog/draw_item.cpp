@@ -304,7 +304,7 @@ static void drawPopup(const VN_Scroll *item)
 static void showItems(__VN_Dialog *dialog, int from, int to, int visible)
 {
     for (int i = from; i <= to; ++i)
-        dialog->items[i - 1].visible = visible;
+        dialog->item(i).visible = visible;
 }
 
 // Colour sliders are a small dialog inside the item. It has the sliders, texts and swatch, and is moved to the item's

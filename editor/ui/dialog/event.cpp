@@ -173,7 +173,8 @@ static void pressList(__VN_Dialog *dialog, int item, VN_Event *event)
 
     const int row = vn_scrollHandleTextView(list, /*inDialog=*/1, event->x, event->y);
     if (row >= 0 && event->type == VN_EVENT_DIALOG_DOUBLE && !view->entries[row].selected)
-        VN_setTexviewSel(dialog, item, row, 1, /*redraw=*/1); // the second click had deselected the row
+        VN_setTexviewSel(dialog, item, row, /*value=*/1,
+                         /*redraw=*/1); // the second click had deselected the row
     event->x = row;
 }
 
@@ -286,7 +287,7 @@ static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
     // The dialog's loop has to handle a typed text first. So the press goes back into the queue and is handled
     // afterwards.
     vn_dialogCommit(dialog);
-    if (vn_dialogTyped(dialog)) {
+    if (vn_dialogTypedItem(dialog)) {
         gl::qenter(device, 1);
         gl::qenter(VN_coordx, event->x);
         gl::qenter(VN_coordy, event->y);
@@ -421,7 +422,7 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
     switch (VN_fndEvent(device, value)) {
     case VN_QUEUE_BUTTON_DOWN:
     case VN_QUEUE_TABLET_DOWN:
-        vn_statusUserGoesOn();
+        vn_statusNoteInput();
         buttonDown(dialog, event, device, value);
         break;
     case VN_QUEUE_BUTTON_UP:
@@ -429,7 +430,7 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
         buttonUp(dialog, event, device, value);
         break;
     case VN_QUEUE_KEY_DOWN:
-        vn_statusUserGoesOn();
+        vn_statusNoteInput();
         VN_keyLog(device, value);
         event->code = -1;
         if (device == gl::ESCKEY)
@@ -446,7 +447,7 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
     case VN_QUEUE_REDRAW:
         if (vn_followDisplay())
             break;
-        VN_redrawEverything(0);
+        VN_redrawEverything(/*restoreColourMap=*/0);
         VN_dialogRefresh();
         break;
     case VN_QUEUE_FREEZE:
@@ -521,19 +522,19 @@ int VN_getDialogEvent(__VN_Dialog *dialog)
 int vn_dialogGetItem(__VN_Dialog *dialog)
 {
     static int waiting = 0;
-    if (const int item = std::exchange(waiting, 0); item && vn_dialogTyped(dialog)) {
+    if (const int item = std::exchange(waiting, 0); item && vn_dialogTypedItem(dialog)) {
         vn_dialogForgetTyped();
         return item;
     }
 
-    const int item = VN_dialogGetEvent(dialog), typed = vn_dialogTyped(dialog);
+    const int item = VN_dialogGetEvent(dialog), typed = vn_dialogTypedItem(dialog);
     if (!typed || typed == item)
         return item;
     waiting = std::max(item, 0);
     return typed;
 }
 
-bool vn_isEntered()
+bool vn_isEndedByReturn()
 {
     return VN_activeDialEvent->device == gl::KEYBD;
 }

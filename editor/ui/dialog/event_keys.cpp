@@ -58,7 +58,7 @@ void vn_dialogForgetTyping(const __VN_Dialog *dialog)
         typing = {};
 }
 
-int vn_dialogTyped(const __VN_Dialog *dialog)
+int vn_dialogTypedItem(const __VN_Dialog *dialog)
 {
     return changed.dialog == dialog ? changed.item : 0;
 }
@@ -79,7 +79,7 @@ static int nextText(const __VN_Dialog *dialog, int active, int step)
         std::reverse(order.begin(), order.end());
     const auto current = std::find(order.begin(), order.end(), active + 1);
     for (auto next = current == order.end() ? order.begin() : current + 1; next != order.end(); ++next) {
-        const VN_Scroll &item = dialog->items[*next - 1];
+        const VN_Scroll &item = dialog->item(*next);
         const auto *group = vn_dataOf<VN_StructColSliders>(&item);
         if (item.state != VN_STATE_GHOSTED &&
             (vn_dataOf<VN_TextEdit>(&item) ||

@@ -23,7 +23,7 @@ bool vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Ac
     while (item != OK && item != CANCEL && item != otherOk) {
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
-        if (const int typed = vn_dialogTyped(dialog); typed && typed != item)
+        if (const int typed = vn_dialogTypedItem(dialog); typed && typed != item)
             clicked(dialog, typed);
         if (item > CANCEL)
             clicked(dialog, item);

@@ -364,7 +364,7 @@ static void movePointer(const __VN_Dialog *dialog)
     int x = (dialog->x1 + dialog->x2) / 2, y = (dialog->y1 + dialog->y2) / 2;
     if (vn_mouse.dialogJump == VN_POINTER_TO_BUTTON && dialog->defaultItem > 0 &&
         dialog->defaultItem <= dialog->nitems) {
-        const VN_Scroll &button = dialog->items[dialog->defaultItem - 1];
+        const VN_Scroll &button = dialog->item(dialog->defaultItem);
         x = (button.x1 + button.x2) / 2;
         y = (button.y1 + button.y2) / 2;
     }

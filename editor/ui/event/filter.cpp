@@ -133,11 +133,11 @@ static bool handled(VN_Event *event)
         return true;
     case VN_EVENT_REDRAW:
         vn_disableRepeat();
-        VN_redrawEverything(1);
+        VN_redrawEverything(/*restoreColourMap=*/1);
         VN_dialogRefresh();
         return true;
     case VN_EVENT_QUIT:
-        if (!vn_exitAgreed())
+        if (!vn_confirmExit())
             return true;
         VN_serverClean();
         VN_serverExit(0);
@@ -152,7 +152,7 @@ static bool handled(VN_Event *event)
         if (view)
             VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/1);
         else
-            vn_windowGadjetAll(1);
+            vn_windowGadjetAll(/*frontBuffer=*/1);
         return true;
     default:
         return false;

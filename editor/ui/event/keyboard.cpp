@@ -141,15 +141,15 @@ static bool userRepeatKnown = false;
 void vn_disableRepeat()
 {
     if (!userRepeatKnown)
-        userRepeatKnown = qcontrol(QC_GETKEYWARP, /*inCount=*/0, nullptr, 2, userRepeat) >= 0;
+        userRepeatKnown = qcontrol(QC_GETKEYWARP, /*inCount=*/0, nullptr, /*outCount=*/2, userRepeat) >= 0;
     const short off[2] = {0, 0};
-    qcontrol(QC_SETKEYWARP, 2, off, /*outCount=*/0, nullptr);
+    qcontrol(QC_SETKEYWARP, /*inCount=*/2, off, /*outCount=*/0, nullptr);
 }
 
 void vn_restoreRepeat()
 {
     if (userRepeatKnown)
-        qcontrol(QC_SETKEYWARP, 2, userRepeat, /*outCount=*/0, nullptr);
+        qcontrol(QC_SETKEYWARP, /*inCount=*/2, userRepeat, /*outCount=*/0, nullptr);
 }
 
 void vn_resetKeyboard()
@@ -238,7 +238,7 @@ static bool chooseByLetter(int device)
     VN_Group *group = nullptr;
     VN_Control *control = nullptr;
     int part = 0;
-    if (!vn_groupMnemonicFindIt(VN_activeCanvas, device, mnemonicType, &group, &control, &part) || !group)
+    if (!vn_groupFindMnemonic(VN_activeCanvas, device, mnemonicType, &group, &control, &part) || !group)
         return true;
     VN_log(VN_LOGTYPE_USER, "[%d,%d] Mnemonic", group->id, control ? control->id : -1);
     return vn_controlChoose(group, control, part, device);
@@ -247,7 +247,7 @@ static bool chooseByLetter(int device)
 int vn_keyDown(int device)
 {
     if (device == ESCKEY) {
-        vn_statusUserGoesOn();
+        vn_statusNoteInput();
         return 0;
     }
     waitForOtherKeys();
@@ -259,7 +259,7 @@ int vn_keyDown(int device)
     // Auto-repeat of a held key: messages of clicks stay
     const bool isRepeated = mode && mode == VN_supraMode;
     if (!isRepeated)
-        vn_statusUserGoesOn();
+        vn_statusNoteInput();
     if (mode != VN_supraMode)
         vn_leaveSupraMode(VN_supraMode);
 

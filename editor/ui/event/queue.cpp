@@ -80,7 +80,7 @@ static bool isWindowEvent(int device)
            (device >= gl::WINFREEZE && device <= gl::WINQUIT);
 }
 
-bool vn_handsOnQuit(int device)
+bool vn_requeuesQuit(int device)
 {
     if (device == gl::WINQUIT)
         gl::qenter(gl::WINQUIT, VN_sysid);
@@ -110,6 +110,7 @@ static void inputChanged(int window)
         gl::drawmode(gl::NORMALDRAW);
 }
 
+// By the device numbers of keys; without Break and Caps Lock
 static bool isKey(int device)
 {
     static constexpr int ranges[][2] = {{3, 3},   {5, 12},    {14, 59},   {61, 70},   {73, 76},
@@ -228,14 +229,14 @@ static void waitForEntry()
     }
 }
 
-static bool hasSeenViews = false; // the user pressed a button while vn_letSee waited, and means it
+static bool hasSeenViews = false; // the user pressed a button while vn_letUserLook waited, and means it
 
-VN_Event *vn_getNextEvent(int allowSwift)
+VN_Event *vn_getNextEvent(int allowQuickKeys)
 {
     VN_Event &event = *VN_activeEvent;
     if (VN_supraMode)
         vn_deactivateSupraMode(VN_supraMode);
-    if (allowSwift && vn_quickKeyWaits() && !commandUnderWay()) {
+    if (allowQuickKeys && vn_quickKeyWaits() && !commandUnderWay()) {
         vn_quickKeyNext();
         return &event;
     }
@@ -253,7 +254,7 @@ VN_Event *vn_getNextEvent(int allowSwift)
         VN_keyLog(event.device, value);
     if (kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN) {
         hasSeenViews = false;
-        vn_statusUserGoesOn(); // for keys, vn_keyDown decides this
+        vn_statusNoteInput(); // for keys, vn_keyDown decides this
     }
     if (kind == VN_QUEUE_KEY_DOWN && vn_schematicHolds())
         vn_schematicPointerAt(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
@@ -322,7 +323,7 @@ static void dropClicksAhead()
         gl::qread(nullptr);
 }
 
-void vn_letSee(float seconds)
+void vn_letUserLook(float seconds)
 {
     if (VN_standaloneRenderer)
         return;
@@ -341,7 +342,7 @@ static void readPrintingKeys()
                        areHeld(gl::LEFTALTKEY, gl::LEFTCTRLKEY)};
 }
 
-VN_Event *VN_getMainEvent(int allowSwift)
+VN_Event *VN_getMainEvent(int allowQuickKeys)
 {
     VN_gotcha = 0; // an event that was left for the client is lost now
     VN_stopActivity();
@@ -359,15 +360,15 @@ VN_Event *VN_getMainEvent(int allowSwift)
         return nullptr;
 
     vn_followDisplay();
-    if (allowSwift) // 0: a command waits for input
+    if (allowQuickKeys) // 0: a command waits for input
         vn_autosaveWhileIdle();
     vn_refreshChanged();
     if (hasSeenViews) // the press is read without waiting, and its menu may cover the views
         vn_refreshNow();
     vn_dialogsShowChanges();
-    VN_Event *event = vn_getNextEvent(allowSwift);
+    VN_Event *event = vn_getNextEvent(allowQuickKeys);
     while (event->device == gl::INPUTCHANGE && gl::qtest())
-        event = vn_getNextEvent(allowSwift); // or the click that follows would count as typed ahead
+        event = vn_getNextEvent(allowQuickKeys); // or the click that follows would count as typed ahead
     if ((event->type == VN_EVENT_REDRAW && vn_followDisplay()) || vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
     readPrintingKeys();
@@ -376,7 +377,7 @@ VN_Event *VN_getMainEvent(int allowSwift)
 
 VN_Event *VN_getEvent()
 {
-    return VN_getMainEvent(0);
+    return VN_getMainEvent(/*allowQuickKeys=*/0);
 }
 
 // ---- Checks during long operations ----

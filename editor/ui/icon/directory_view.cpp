@@ -76,7 +76,7 @@ VN_DirView *VN_dirViewMake(__VN_Dialog *dialog, int item, const char *filter, VN
     auto *view = static_cast<VN_DirView *>(VN_calloc(1, sizeof(VN_DirView)));
     if (!view)
         return nullptr;
-    const VN_Scroll &box = dialog->items[item - 1];
+    const VN_Scroll &box = dialog->item(item);
     *view = {nullptr, stringCopy(filter), nullptr, table, userData};
     view->env = vn_iconEnvMake("", {box.x1, box.x2, box.y1, box.y2}, background, foreground, highlight, view);
     return view;

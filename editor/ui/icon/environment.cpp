@@ -142,7 +142,7 @@ int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env)
     if (!env || !dialog || item < 1 || item > dialog->nitems || dialog->window <= 0)
         return -1;
 
-    const VN_Scroll &box = dialog->items[item - 1];
+    const VN_Scroll &box = dialog->item(item);
     vn_iconEnvClose(env);
     env->window = openIn(dialog->window, {box.x1, box.x2, box.y1, box.y2}, env->background);
     if (env->window != -1) {

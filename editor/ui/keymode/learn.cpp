@@ -99,7 +99,7 @@ static bool canBeRepeated(const VN_Event &event)
 // Returns null if the user gives up
 static const VN_Event *waitForAction()
 {
-    while (VN_Event *event = vn_getNextEvent(0)) {
+    while (VN_Event *event = vn_getNextEvent(/*allowQuickKeys=*/0)) {
         if (event->type == VN_EVENT_QUIT) {
             gl::qenter(gl::WINQUIT, VN_sysid); // the module's client reads it next
             return nullptr;

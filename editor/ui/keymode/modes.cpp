@@ -182,7 +182,7 @@ static void refreshAll(const VN_Event &)
 {
     VN_sprdSetSprdDirty(nullptr);
     forgetPlayback();
-    VN_redrawEverything(1);
+    VN_redrawEverything(/*restoreColourMap=*/1);
 }
 
 static void selectByName(const VN_Event &)
@@ -496,12 +496,12 @@ void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated)
         row.enter(mode);
 }
 
-VN_TSupraMode vn_startsHeldMode(int pressed, const int held[4])
+VN_TSupraMode vn_startsHeldMode(int pressed, const int keys[4])
 {
     int length = 0, quickLength = 0;
-    const VN_TSupraMode mode = vn_findCurrentMode(pressed, held, &length);
+    const VN_TSupraMode mode = vn_findCurrentMode(pressed, keys, &length);
     const bool isQuickKey =
-        vn_findDirectKey(pressed, held, &quickLength, /*first=*/0) >= 0 && quickLength >= length;
+        vn_findDirectKey(pressed, keys, &quickLength, /*first=*/0) >= 0 && quickLength >= length;
     return isQuickKey || !lasts(modeOf(mode)) ? VN_KEYMODE_NIL : mode;
 }
 

@@ -202,7 +202,7 @@ static void redrawBelow(__VN_Menu *menu)
 {
     if (!menu) {
         vn_disableRepeat();
-        VN_redrawEverything(1);
+        VN_redrawEverything(/*restoreColourMap=*/1);
         VN_dialogRefresh();
         return;
     }

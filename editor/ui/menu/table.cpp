@@ -110,7 +110,7 @@ int VN_menuCreateItem(int module, int menuId, const char *label, VN_MenuItemType
 
 int VN_menuCreateSubmenu(int module, int id, const char *title, int count, const char *const *labels,
                          const VN_MenuItemType *kinds, void **data, int *dataIds, int custom,
-                         VN_MenuReleaseFunc release, int *newIdOut)
+                         VN_MenuReleaseFunc release, int *newId)
 {
     __VN_Menu *parent = vn_menuWithId(module, id);
     if (!parent)
@@ -143,8 +143,8 @@ int VN_menuCreateSubmenu(int module, int id, const char *title, int count, const
     holder.submenu = menu;
     const int newMenu = menu->id;
     answer = append(parent, holder, nullptr);
-    if (answer == VN_MENU_DONE && newIdOut)
-        *newIdOut = newMenu;
+    if (answer == VN_MENU_DONE && newId)
+        *newId = newMenu;
     return answer;
 }
 

@@ -134,35 +134,35 @@ static constexpr VN_ModuleMode running(int mode, const char *text, const char *r
 
 static constexpr VN_ModuleMode modes[] = {
     {CONTROL, "Control Select", "Pick Control", "Pick Control", "End Mode",
-     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_NAIL), 0>, vn_justEnd},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_NAIL), 0>, vn_noCleanup},
     running(SIMULATE, "Simulation", "Interrupt Simulation"),
     running(SIMULATE_ON, "Continue Simulation", "Interrupt Simulation"),
     running(STABILIZE, "Stabilize", "Interrupt Stabilize"),
     {SPHERE_OBSTACLE, "Bounding Sphere Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
-     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), SPHERE>, vn_justEnd},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), SPHERE>, vn_noCleanup},
     {PLANE_OBSTACLE, "Bounding Plane Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
-     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), PLANE>, vn_justEnd},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), PLANE>, vn_noCleanup},
     {BOX_OBSTACLE, "Bounding Box Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
-     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), BOX>, vn_justEnd},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), BOX>, vn_noCleanup},
 
     {ENVELOPE, "Select Flexible Envelope", "Pick Object", "Pick Object", "End Mode",
-     vn_call<vn_envelopeAttach>, vn_justEnd},
+     vn_call<vn_envelopeAttach>, vn_noCleanup},
     {ENVELOPE_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain", "End Mode",
-     vn_call<vn_chainAttach, GLOBAL>, vn_justEnd},
+     vn_call<vn_chainAttach, GLOBAL>, vn_noCleanup},
     {RIGID_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain", "End Mode",
-     vn_call<vn_chainAttach, RIGID>, vn_justEnd},
+     vn_call<vn_chainAttach, RIGID>, vn_noCleanup},
     {REASSIGN, "Reassign Vertices Manually", "Pick Joint", "Assign to NO Joint", "End Mode",
-     vn_call<vn_envelopReassignMan>, vn_justEnd},
+     vn_call<vn_envelopReassignMan>, vn_noCleanup},
     {SKELETON_COLOUR, "Set Skeleton Colour", "Set Colour", "Reset Colour", "End Mode", skeletonColourClick,
-     vn_justEnd},
+     vn_noCleanup},
     {JOINT_COLOUR, "Select Joint Colour", "Change Colour", "Change Colour", "End Mode",
-     vn_call<vn_envelopJntColour>, vn_justEnd},
+     vn_call<vn_envelopJntColour>, vn_noCleanup},
     {AUTO_ENVELOPE, "Set Automatic Flexible Envelope", "Pick Curve", "Default Circle", "End Mode",
-     vn_call<vn_autoEnvelopSet>, vn_justEnd},
+     vn_call<vn_autoEnvelopSet>, vn_noCleanup},
     {INNER_CURVE, "Inner Deformation Curve", "Pick Curve", "Remove Curve", "End Mode",
-     vn_call<vn_envelopGetDefCrv, INNER>, vn_justEnd},
+     vn_call<vn_envelopGetDefCrv, INNER>, vn_noCleanup},
     {OUTER_CURVE, "Outer Deformation Curve", "Pick Curve", "Remove Curve", "End Mode",
-     vn_call<vn_envelopGetDefCrv, OUTER>, vn_justEnd},
+     vn_call<vn_envelopGetDefCrv, OUTER>, vn_noCleanup},
     boundMode<VN_ENVBND_FORCING>(FORCING_BOUND),
     boundMode<VN_ENVBND_EXCLUDING>(EXCLUDING_BOUND),
     boundMode<VN_ENVBND_LIMITING>(LIMITING_BOUND),
@@ -170,15 +170,15 @@ static constexpr VN_ModuleMode modes[] = {
     {CHAIN_2D, "Draw 2D Articulated Chain", "Add Joint", "End Chain", "End Mode", chainClick<0>, chainsDone},
     {CHAIN_3D, "Draw 3D Articulated Chain", "Add Joint", "End Chain", "End Mode", chainClick<1>, chainsDone},
     {MOVE_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode",
-     vn_call<vn_jointBranchMove, ONLY_JOINT>, vn_justEnd},
+     vn_call<vn_jointBranchMove, ONLY_JOINT>, vn_noCleanup},
     {MOVE_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode",
-     vn_call<vn_jointBranchMove, WITH_BRANCH>, vn_justEnd},
+     vn_call<vn_jointBranchMove, WITH_BRANCH>, vn_noCleanup},
     {MOVE_CHOSEN_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode",
-     chosenJointClick<ONLY_JOINT>, vn_justEnd},
+     chosenJointClick<ONLY_JOINT>, vn_noCleanup},
     {MOVE_CHOSEN_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode",
-     chosenJointClick<WITH_BRANCH>, vn_justEnd},
+     chosenJointClick<WITH_BRANCH>, vn_noCleanup},
     {SKELETON_DATA, "Set/Reset Skeleton Data", "Set Skeleton", "Reset Skeleton", "End Mode",
-     vn_call<vn_envelopSkeletonSet>, vn_justEnd},
+     vn_call<vn_envelopSkeletonSet>, vn_noCleanup},
 
 };
 
@@ -203,12 +203,12 @@ static void simulate(VN_Event **)
 
 static void fromStart()
 {
-    vn_simulateSegmentLaunch(1);
+    vn_simulateSegmentLaunch(/*fromStart=*/1);
 }
 
 static void continueSimulation()
 {
-    vn_simulateSegmentLaunch(0);
+    vn_simulateSegmentLaunch(/*fromStart=*/0);
 }
 
 template <vn_DynaOperation Operation>

@@ -212,7 +212,7 @@ bool vn_anySelected()
 
 static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, VN_Event **event)
 {
-    vn_pickAnew();
+    vn_pickNearestNext();
     if (!command.run)
         return vn_clientSetMode(client, command.mode);
     try {
@@ -282,7 +282,7 @@ static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
     vn_refreshSelected();
     if (VN_getNbWindows() != windows)
         VN_sceneStepFrame(/*next=*/0, /*previous=*/0, /*first=*/0, /*last=*/0);
-    VN_superModeOff(1);
+    VN_superModeOff(/*refresh=*/1);
     vn_clientSetMode(client, VN_NO_MODE);
 }
 
@@ -369,7 +369,7 @@ bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
             client.markSelection();
         // With VN_gotcha, a command has read an event without using it, which is handled now.
         if (!VN_gotcha || !*event)
-            *event = VN_getMainEvent(1);
+            *event = VN_getMainEvent(/*allowQuickKeys=*/1);
         VN_gotcha = 0;
         if (!*event)
             return false;

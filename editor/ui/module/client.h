@@ -62,7 +62,7 @@ struct VN_ModuleMode {
     int button = 0;                        // panel group that is lit while the mode is on
 };
 
-inline void vn_justEnd() {} // for modes that need no cleaning up
+inline void vn_noCleanup() {} // for modes that need no cleaning up
 
 struct VN_ModuleClient {
     VN_ModuleKind module;

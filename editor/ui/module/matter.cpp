@@ -63,7 +63,7 @@ enum MatterMode : int {
 template <auto Pick, int Operation>
 static constexpr VN_ModuleMode picks(int mode, const char *text, const char *what)
 {
-    return {mode, text, what, "", "End Mode", vn_call<Pick, Operation>, vn_justEnd};
+    return {mode, text, what, "", "End Mode", vn_call<Pick, Operation>, vn_noCleanup};
 }
 
 template <auto Select>
@@ -75,7 +75,7 @@ static constexpr VN_ModuleMode polygons(int mode)
 
 static constexpr VN_ModuleMode modes[] = {
     {COPY_MATERIAL, "Copy Material", "Pick Item with Material", "", "End Mode",
-     vn_call<vn_mtrCopyMaterialPick>, vn_justEnd},
+     vn_call<vn_mtrCopyMaterialPick>, vn_noCleanup},
     picks<vn_materialDialAssociate, VN_PICK_ADD>(ADD_MATERIAL, "Associate Material", "Pick Material"),
     picks<vn_materialDialAssociate, VN_PICK_REMOVE>(REMOVE_MATERIAL, "Disassociate Material",
                                                     "Pick Material"),

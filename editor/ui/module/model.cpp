@@ -259,7 +259,7 @@ static constexpr VN_ModuleMode polygons(const char *text)
 static constexpr VN_ModuleMode modes[] = {
     {DRAG_POINT, "Drag Point", "Pick Point", "Pick Point", "Pick Point", dragPointClick},
     {EXTRACT_CURVE, "Extract Curve", "Pick Curve", "Pick Curve", "End Mode", vn_call<vn_extractSpline>,
-     vn_justEnd},
+     vn_noCleanup},
     {DRAW_CURVE, "Add Point", "Add Point After", "Add Point Between", "Add Point Before", drawCurveClick},
     {INSERT_POINT, "Add Point", "Add Point After", "Add Point Between", "Add Point Before",
      pointClick<vn_insertPoint>, nullptr, drawingEnds},
@@ -274,24 +274,24 @@ static constexpr VN_ModuleMode modes[] = {
      vn_call<vn_tagRectangle>},
     {TAG_POINT, "Tag Point", "Tag Point", "Untag Point", "Toggle Tag Point", tagPointClick},
     {ATTACH_HOLE, "Attach Hole", "Define Hole", "Define Hole", "End Mode", pointClick<vn_attachHole, true>,
-     vn_justEnd},
+     vn_noCleanup},
     {DETACH_HOLE, "Detach/Delete hole", "Detach Hole", "Delete Hole", "End Mode",
-     pointClick<vn_detachDeleteHole>, vn_justEnd},
+     pointClick<vn_detachDeleteHole>, vn_noCleanup},
     {MESH_VERTICES, "Vertex Functions", "Add Vertex", "Add Middle Vertex", "Remove Vertex",
      showing<VN_SHOWN_POINTS, VN_doAddVrtToMesh>},
     {MESH_EDGES, "Edge Functions", "Add ONE Edge", "Add LINKED Edges", "Remove Edge",
      showing<VN_SHOWN_POINTS, VN_doAddEdgToMesh>},
     {ADD_POLYGON, "Add Polygon", "Pick Vertex", "Accept Current Polygon", "End Mode", addPolygonClick,
-     vn_justEnd},
-    {CUT, "Cut Curve/Surface", "Cut", "Cut", "End Mode", vn_call<vn_modelCut>, vn_justEnd},
+     vn_noCleanup},
+    {CUT, "Cut Curve/Surface", "Cut", "Cut", "End Mode", vn_call<vn_modelCut>, vn_noCleanup},
     {DRAW_FREE_SPLINE, "Free form draw", "Draw", "Draw", "Draw", vn_call<vn_freeFormDraw>},
     {DRAW_FREE_NURBS, "Free form draw", "Draw", "Draw", "Draw", vn_call<vn_freeFormNurbsDraw>},
     {DELETE_TRIM_CURVE, "Delete Trim Curve", "Pick Trim Curve", "Pick Trim Curve", "End Mode",
-     vn_call<VN_nurbsDelTrimOrProj, surfaceOpTrim>, vn_justEnd},
+     vn_call<VN_nurbsDelTrimOrProj, surfaceOpTrim>, vn_noCleanup},
     {DELETE_PROJECTED_CURVE, "Delete projection curve", "Pick Projected Curve", "Pick Projected Curve",
-     "End Mode", vn_call<VN_nurbsDelTrimOrProj, surfaceOpProject>, vn_justEnd},
+     "End Mode", vn_call<VN_nurbsDelTrimOrProj, surfaceOpProject>, vn_noCleanup},
     {DRAW_MESH, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon", drawMeshClick,
-     vn_justEnd},
+     vn_noCleanup},
     {CONTINUE_MESH, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon",
      continueMeshClick},
     polygons<VN_tagSelectPolygonMode, SELECT_POLYGONS_BY_TAGS>("Polygon Selection"),
@@ -331,7 +331,7 @@ static void tagRectangle(VN_Event **)
 
 static void clearTags(VN_Event **)
 {
-    VN_tagClear(1);
+    VN_tagClear(/*saveHistory=*/1);
 }
 
 static void skin(VN_Event **event)
@@ -392,7 +392,7 @@ static void readMetaballs(VN_Event **)
 
 static void editMetaballs(VN_Event **)
 {
-    VN_dialogMetaballSettings(VN_getActiveMetaSystem(0));
+    VN_dialogMetaballSettings(VN_getActiveMetaSystem(/*create=*/0));
 }
 
 // Removes a deformation at once if it would finally deform its own curve or surface.
@@ -488,9 +488,9 @@ static constexpr VN_ModuleCommand commands[] = {
     {"select polygons in rectangle", SELECT_POLYGONS_IN_RECTANGLE},
     {"select polygons", SELECT_POLYGONS},
     {"create reference frame", vn_onSelected<VN_meshRefFrameCreate>},
-    {"dump NURBS", vn_call<nurbsDump, 0>},
-    {"dump mesh", vn_call<nurbsDump, 1>},
-    {"check mesh", vn_call<nurbsDump, 2>},
+    {"dump NURBS", vn_call<nurbsDump, VN_DUMP_NURBS>},
+    {"dump mesh", vn_call<nurbsDump, VN_DUMP_MESH>},
+    {"check mesh", vn_call<nurbsDump, VN_DUMP_MESH_FAULTS>},
 
     // Deformations of a model, and of a branch
     {"create curve deformation", deform<vn_splineFittingCreate, vn_removeSplineFitting, 0>},

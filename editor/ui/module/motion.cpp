@@ -229,13 +229,13 @@ static void shiftSelected(VN_Event **)
 {
     if (!VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_ANY, VN_GRAF_ANY, nullptr))
         return VN_displayStatusError("An item must be selected.");
-    vn_sequenceDialogBox(0);
+    vn_sequenceDialogBox(/*wholeScene=*/0);
     VN_sceneRefresh();
 }
 
 static void shiftAll(VN_Event **)
 {
-    vn_sequenceDialogBox(1);
+    vn_sequenceDialogBox(/*wholeScene=*/1);
     VN_sceneRefresh();
 }
 
@@ -441,7 +441,7 @@ static constexpr VN_ModuleCommand commands[] = {
 
 static constexpr VN_ModuleMode picks(int mode, VN_ClientFunc click, const char *text, const char *what)
 {
-    return {mode, text, what, what, "End Mode", click, vn_justEnd};
+    return {mode, text, what, what, "End Mode", click, vn_noCleanup};
 }
 
 static constexpr VN_ModuleMode modes[] = {
@@ -455,16 +455,16 @@ static constexpr VN_ModuleMode modes[] = {
     {LOCK_KEY, nullptr, "Lock Key", "Unlock Key", "Toggle Lock Key", markClick<vn_fcurveSetKeyLocks>},
     {LOCK_RECTANGLE, nullptr, "Lock Rectangle", "Unlock Rectangle", "Toggle Lock Rectangle",
      markRectangle<vn_fcurveRectSetKeyLocks>},
-    {COPY_CURVES, "Copy F-curves", "Pick Item with Fcvs", "", "End Mode", copyClick, vn_justEnd},
+    {COPY_CURVES, "Copy F-curves", "Pick Item with Fcvs", "", "End Mode", copyClick, vn_noCleanup},
     picks(COPY_EXPRESSIONS, vn_call<vn_copyExpressions>, "Copy Expression", "Pick Item"),
     picks(PICK_PATH, vn_call<vn_pickPath>, "Path", "Pick Curve"),
     picks(PICK_TRAJECTORY, vn_call<vn_pickTrajectory>, "Trajectory", "Pick Curve"),
     picks(REPLACE_PATH, vn_call<vn_replacePath>, "Replace Path", "Pick Curve"),
     picks(SHAPE_KEY, vn_call<vn_shapeKeyClick>, "Shape Key", "Pick Item"),
     {ASSOCIATE, "Associate Animation", "Pick Anim (Set Subnodes)", "Pick Anim (Selected Only)", "End Mode",
-     vn_call<vn_animDialAssociate, 1>, vn_justEnd},
+     vn_call<vn_animDialAssociate, 1>, vn_noCleanup},
     {DISSOCIATE, "Disassociate Animation", "Pick Anim File", "", "End Mode", vn_call<vn_animDialAssociate, 0>,
-     vn_justEnd},
+     vn_noCleanup},
 };
 
 // ---- The module

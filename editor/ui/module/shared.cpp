@@ -148,7 +148,7 @@ static void refreshSheets()
 
 static void selectionChanged()
 {
-    VN_superModeOff(1);
+    VN_superModeOff(/*refresh=*/1);
     vn_showSelectionButtons();
 }
 
@@ -209,7 +209,7 @@ static constexpr VN_ModuleMode modes[] = {
      .middle = "Pick Parent",
      .right = "End Mode",
      .click = vn_call<VN_doFather>,
-     .end = vn_justEnd,
+     .end = vn_noCleanup,
      .button = VN_GROUP_PARENT},
     {VN_SHARED_DISTANCE, "Distance Between Two Points; Use shift to pick centre.", "Pick Vertex",
      "Pick Position", "End Mode", distanceClick, clearDistance, nullptr, nullptr, "Pick Centre"},
@@ -218,18 +218,18 @@ static constexpr VN_ModuleMode modes[] = {
     {VN_SHARED_DOLLY, "Dolly Camera", "Slow", "Medium", "Fast", vn_call<VN_dolly>},
     {VN_SHARED_ROLL, "Roll Camera", "Slow", "Medium", "Fast", vn_call<VN_cameraRoll>},
     {VN_SHARED_LIGHT_ADD, "", "Select Light", "Select Light", "End Mode",
-     vn_call<VN_selLightHandler, VN_SELECTIVE_ADD>, vn_justEnd},
+     vn_call<VN_selLightHandler, VN_SELECTIVE_ADD>, vn_noCleanup},
     {VN_SHARED_LIGHT_REMOVE, "", "Select Light", "Select Light", "End Mode",
-     vn_call<VN_selLightHandler, VN_SELECTIVE_REMOVE>, vn_justEnd},
+     vn_call<VN_selLightHandler, VN_SELECTIVE_REMOVE>, vn_noCleanup},
 
     {VN_SHARED_CONSTRAIN, "Constraint", "Pick Reference", "Pick Reference", "End Mode",
-     vn_call<vn_constraintClick>, vn_justEnd},
+     vn_call<vn_constraintClick>, vn_noCleanup},
     {VN_SHARED_TWO_POINTS, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
-     vn_call<vn_constraintClick>, vn_justEnd},
+     vn_call<vn_constraintClick>, vn_noCleanup},
     {VN_SHARED_THREE_POINTS, "Please pick THREE models. First model defines X-axis.", "Pick Reference",
-     "Re-Select", "End Mode", vn_call<vn_constraintClick>, vn_justEnd},
+     "Re-Select", "End Mode", vn_call<vn_constraintClick>, vn_noCleanup},
     {VN_SHARED_RELAX, "Relax Constraint", "Pick Item", "Relax All", "End Mode",
-     vn_call<VN_relaxConstraintByMouse>, vn_justEnd},
+     vn_call<VN_relaxConstraintByMouse>, vn_noCleanup},
 
     {VN_SHARED_COPY_KEYS, nullptr, "Copy Tagged Keys", "Cut Tagged Keys", "Paste Tagged Keys",
      vn_call<VN_fcurveCopyCutPasteTag>},
@@ -238,7 +238,7 @@ static constexpr VN_ModuleMode modes[] = {
      vn_call<VN_fcurveSlopeManagement, -1>},
     {VN_SHARED_INTERPOLATION, nullptr, "Spline", "Linear", "Constant", vn_call<VN_fcurveInterpPoint, -1>},
     {VN_SHARED_SET_KEY, nullptr, "Set Key", "Set Slope 0", "End Mode", vn_call<VN_editFcurvePoint>,
-     vn_justEnd},
+     vn_noCleanup},
     {VN_SHARED_EDIT_CURVES, nullptr, "Translate Fcurve", "ScaleX Fcurve", "ScaleY Fcurve",
      vn_call<VN_fcurveTransScl>},
     {VN_SHARED_EDIT_TAGGED, nullptr, "Translate Tag Key Points", "ScaleX Tag Key Points",
@@ -289,7 +289,7 @@ static void deleteSelection(VN_Event **)
     if (target == VN_MANIP_TAG || target == VN_MANIP_POL)
         VN_mdlDeleteSelection(target, target); // points and polygons
     else
-        VN_deleteSelection(0);
+        VN_deleteSelection(/*noQuestions=*/0);
     if (VN_rgbActive)
         VN_rgbRefresh();
 }

@@ -140,7 +140,7 @@ void VN_clientActivate(int module, int views)
 
     VN_buttonBackHilite1 = VN_buttonBackHilite2 = VN_serverBack;
     if (views)
-        VN_redrawEverything(0);
+        VN_redrawEverything(/*restoreColourMap=*/0);
     else
         VN_canvasDraw(slot.canvas, /*full=*/0);
 
@@ -184,8 +184,8 @@ void VN_serverExit(int signal)
 {
     static bool saving = false;
     if (!signal) {
-        VN_emergencyCleanup(1);
-        VN_vantCleanup(0);
+        VN_emergencyCleanup(/*abnormal=*/1);
+        VN_vantCleanup(/*abnormal=*/0);
         exit(0);
     }
 
@@ -195,6 +195,6 @@ void VN_serverExit(int signal)
             saving = true;
             save();
         }
-    VN_vantCleanup(1);
+    VN_vantCleanup(/*abnormal=*/1);
     _exit(1);
 }

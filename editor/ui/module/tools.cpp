@@ -52,7 +52,7 @@ static void scan(VN_Event **)
 
     const char *const arguments[] = {program, "-T", "-p", VN_resdir, nullptr};
     VN_runProgram(arguments);
-    VN_redrawEverything(1);
+    VN_redrawEverything(/*restoreColourMap=*/1);
 }
 
 static constexpr VN_ModuleCommand commands[] = {

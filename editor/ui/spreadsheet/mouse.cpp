@@ -213,17 +213,17 @@ vn_TypedSum vn_typedSum(std::string text, const std::string &shown)
     return isRelative ? sum : vn_TypedSum{vn_applySum(sum, left), 0, true};
 }
 
-double vn_applySum(const vn_TypedSum &sum, double value)
+double vn_applySum(const vn_TypedSum &sum, double number)
 {
     switch (sum.operation) {
     case '+':
-        return value + sum.value;
+        return number + sum.value;
     case '-':
-        return value - sum.value;
+        return number - sum.value;
     case '*':
-        return value * sum.value;
+        return number * sum.value;
     case '/':
-        return sum.value == 0 ? value : value / sum.value;
+        return sum.value == 0 ? number : number / sum.value;
     default:
         return sum.value;
     }
@@ -251,11 +251,11 @@ void vn_Sheet::typeValue(vn_CellPosition position)
 {
     using dialogs::transform_value::TEXT; // this item is the same in the dialog for the frame
     __VN_Dialog *dialog = VN_dialogGet(dialogs::current_frame::DIALOG);
-    if (!dialog || dialog->nitems < TEXT || dialog->items[TEXT - 1].type != VN_ITEM_TEXTEDIT)
+    if (!dialog || dialog->nitems < TEXT || dialog->item(TEXT).type != VN_ITEM_TEXTEDIT)
         return;
 
     // The field must not calculate the sum, since vn_typedSum does.
-    auto *field = static_cast<VN_TextEdit *>(dialog->items[TEXT - 1].data);
+    auto *field = static_cast<VN_TextEdit *>(dialog->item(TEXT).data);
     const VN_FieldType type = field->fieldType;
     const vn_CellKind kind = columns[size_t(position.column)].kind;
     const std::string shown = editText(cell(position), kind);
@@ -268,7 +268,7 @@ void vn_Sheet::typeValue(vn_CellPosition position)
     const std::string typed = accepted ? typedText(dialog, TEXT) : "";
     field->fieldType = type;
     // The same value may be typed for the other selected cells.
-    if (!accepted || (typed == shown && (selected.size() < 2 || !vn_dialogTyped(dialog))))
+    if (!accepted || (typed == shown && (selected.size() < 2 || !vn_dialogTypedItem(dialog))))
         return draw(true);
 
     const bool isText = kind == vn_CellKind::TEXT;

@@ -245,7 +245,7 @@ void vn_clickOpenClose(VN_ViewClick *click)
 {
     VN_schematicMode = VN_schematicMode <= 0;
     if (VN_schematicMode)
-        VN_superModeOff(1);
+        VN_superModeOff(/*refresh=*/1);
     flash(click);
     if (VN_schematicMode) {
         vn_schemShowButtons();

@@ -331,7 +331,7 @@ static void makeViews(LayoutFile *layout)
     vn_layoutFrame = {views[0].frame.xmin, views[3].frame.xmax, views[0].frame.ymin, views[3].frame.ymax};
     for (int i = 0; i < NB_VIEWS; ++i)
         for (int slot = 0; slot < NB_VIEW_KINDS; ++slot)
-            vn_windowScaleHolds(&views[i], slot);
+            vn_windowNoteHeight(&views[i], slot);
 }
 
 // The template shares the area of the views and the zones with the pages of all modules.

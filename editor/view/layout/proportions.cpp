@@ -56,7 +56,7 @@ static void moveCorner(int dx, int dy)
         (i < 2 ? view.frame.xmax : view.frame.xmin) += dx;
         (i % 2 ? view.frame.ymin : view.frame.ymax) += dy;
         VN_getWindowViewport(&view);
-        vn_windowScaleHolds(&view, VN_camIdConvert(view.camera->viewType));
+        vn_windowNoteHeight(&view, VN_camIdConvert(view.camera->viewType));
     }
 }
 

@@ -21,13 +21,13 @@ void VN_windowResetAll()
     for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);) {
         if (view->zoomed)
             VN_unZoomWindow(view);
-        vn_windowSizeBack(view);
+        vn_windowRestoreSize(view);
     }
     for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);) {
         view->visible = 1;
         VN_dispModeToggle(view, VN_DISPLAY_WIRE);
     }
-    VN_cleanUpTriangle(0);
+    VN_cleanUpTriangle(/*onlySelected=*/0);
     vn_resetToggleFlag();
 }
 
@@ -65,7 +65,7 @@ void VN_windowRestoreAll()
         return;
 
     for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
-        vn_windowScaleHolds(view, VN_camIdConvert(view->camera->viewType));
+        vn_windowNoteHeight(view, VN_camIdConvert(view->camera->viewType));
     vn_windowHideCovered();
     for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
         restore(view);

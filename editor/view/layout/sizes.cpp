@@ -284,7 +284,7 @@ static int heightOf(const __VN_Grafport *view)
     return frame.ymax - frame.ymin - VN_titleHeight;
 }
 
-void vn_windowScaleHolds(const __VN_Grafport *view, int slot)
+void vn_windowNoteHeight(const __VN_Grafport *view, int slot)
 {
     scaledFor[indexOf(view)][slot] = heightOf(view);
 }
@@ -295,13 +295,13 @@ static void keepScale(__VN_Grafport *view)
     VN_Camera *camera = view->camera;
     const int slot = VN_camIdConvert(camera->viewType);
     const int before = scaledFor[indexOf(view)][slot], now = heightOf(view);
-    vn_windowScaleHolds(view, slot);
+    vn_windowNoteHeight(view, slot);
     const bool followsPicture = vn_isOverPicture(*view) && !camera->pictureFit;
     if (camera->viewType != VN_VIEW_PERSPECTIVE && !followsPicture && before > 0 && now > 0)
         camera->fov *= float(now) / float(before);
 }
 
-void vn_windowSizeBack(__VN_Grafport *view)
+void vn_windowRestoreSize(__VN_Grafport *view)
 {
     noteSize(view, VN_SIZE_NORMAL);
     auto &[applied, before] = enlarged[indexOf(view)];
@@ -327,7 +327,7 @@ static void makeRoom(__VN_Grafport *view, VN_Grafsize size)
         if (other != view && other->zoomed)
             VN_unZoomWindow(other);
         if (enlarged[indexOf(other)].size == crossing || other == covered(view, size))
-            vn_windowSizeBack(other);
+            vn_windowRestoreSize(other);
     }
 }
 
@@ -361,7 +361,7 @@ static void enlarge(__VN_Grafport *view, VN_Grafsize size)
 static void applySize(__VN_Grafport *view, VN_Grafsize size)
 {
     if (size == VN_SIZE_NORMAL)
-        vn_windowSizeBack(view);
+        vn_windowRestoreSize(view);
     else
         enlarge(view, size);
     keepScale(view); // also if only the camera has changed

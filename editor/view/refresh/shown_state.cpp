@@ -419,7 +419,7 @@ static vn_ShownView shownView(const __VN_Grafport &view)
     if (view.camera->viewType == VN_VIEW_FCURVES)
         addCurves(looks);
     if (showsOtherFrames(view))
-        looks.add(vn_edits());
+        looks.add(vn_nbEdits());
     if (showsFrame(view))
         looks.add(VN_frameCurrent);
     looks.add(view.displayType, view.camera, view.viewport, view.grafList);

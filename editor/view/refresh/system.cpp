@@ -160,7 +160,7 @@ static void updateDopeSheet(__VN_Grafport *view)
 static void refreshSpreadsheet(__VN_Grafport *view, int flags)
 {
     if (!view->sprdSetup)
-        VN_sprdLoadPreDefSetup(view, 0, /*redraw=*/0);
+        VN_sprdLoadPreDefSetup(view, /*setup=*/0, /*redraw=*/0);
     else if (flags & VN_REFRESH_SWAP)
         VN_sprdUpdateViewContent(view);
     vn_spdViewDraw(view, flags & VN_REFRESH_CLEAR, flags & VN_REFRESH_BOTH);

@@ -184,6 +184,6 @@ void VN_flashSelected(int planes)
         const InMainWindow current;
         gl::swapbuffers();
     }
-    vn_letSee(0.5f);
+    vn_letUserLook(0.5f);
     vn_refreshSelected();
 }

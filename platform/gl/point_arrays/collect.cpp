@@ -145,7 +145,7 @@ static std::vector<int32_t> courseInView(const Window &window, const Points &poi
     const float reach = 1 + 2 * static_cast<float>(margin) / static_cast<float>(std::max(size, 1));
     const Matrix clip = clipMatrix(window);
     std::vector<uint8_t> beyond(points.count);
-    shareOut((points.count + PART - 1) / PART, [&](size_t part) {
+    parallelFor((points.count + PART - 1) / PART, [&](size_t part) {
         for (size_t i = part * PART; i < std::min((part + 1) * PART, points.count); i++) {
             Point at = clipPosition(points, clip, i);
             at.w *= reach;

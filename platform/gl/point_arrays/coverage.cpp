@@ -25,7 +25,7 @@ static Coverage makeCoverage(const PointDraw &draw, PendingDraws &waiting)
     lines.to.box = view;
     drawLarge({&lines}, waiting.placed);
 
-    shareRows(view.bottom, view.top, view.width(), [&](int from, int end) {
+    parallelForRows(view.bottom, view.top, view.width(), [&](int from, int end) {
         for (int y = from; y < end; y++) {
             const uint32_t *row = &pixels[stride * static_cast<size_t>(y) + static_cast<size_t>(view.left)];
             uint64_t *words = &made.bits[made.rowWords() * static_cast<size_t>(y - view.bottom)];
@@ -85,7 +85,7 @@ bool drawCoverage(const PointDraw &draw, PendingDraws &waiting)
 
     const Coverage &coverage = coverageOf(draw, waiting);
     const uint32_t kept = ~draw.to.mask, added = draw.colour & draw.to.mask;
-    shareRows(seen.bottom, seen.top, seen.width(), [&](int from, int end) {
+    parallelForRows(seen.bottom, seen.top, seen.width(), [&](int from, int end) {
         for (int y = from; y < end; y++) {
             const uint64_t *words =
                 &coverage.bits[coverage.rowWords() * static_cast<size_t>(y - view.bottom)];

@@ -147,7 +147,7 @@ bool pickLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws
         return cells.empty() ||
                reachesInto(draw.to.box, draw.frame.viewport, cells[step / CELL_SIZE], spare, place);
     };
-    shareOut(near.size(), [&](size_t i) {
+    parallelFor(near.size(), [&](size_t i) {
         const size_t last = std::min((near[i] + 1) * PART, draw.length);
         for (size_t from = near[i] * PART, end; from < last; from = end) {
             const bool isSeen = isNear(from);
@@ -176,7 +176,7 @@ std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw)
     const int size = draw.size;
     VisitedPixels taken({box.left - size, box.right + size, box.bottom - size, box.top + size});
     std::vector<std::vector<std::array<float, 3>>> picked((draw.points.count + PART - 1) / PART);
-    shareOut(picked.size(), [&](size_t part) {
+    parallelFor(picked.size(), [&](size_t part) {
         for (size_t i = part * PART; i < std::min((part + 1) * PART, draw.points.count); i++) {
             Spot spot;
             if (!place(draw.frame, clipPosition(draw, i), spot) ||

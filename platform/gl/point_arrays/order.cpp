@@ -50,10 +50,10 @@ static size_t workOf(const PointDraw &draw)
     return draw.points.count + draw.length;
 }
 
-static void share(size_t work, size_t times, const std::function<void(size_t)> &act)
+static void parallelIfLarge(size_t work, size_t times, const std::function<void(size_t)> &act)
 {
     if (work >= WORTH_SHARING)
-        return shareOut(times, act);
+        return parallelFor(times, act);
     for (size_t i = 0; i < times; i++)
         act(i);
 }
@@ -69,7 +69,7 @@ static void placeAll(const std::vector<PointDraw *> &draws, size_t work, PlacedP
         addParts(parts, *draw, draw->points.count, draw->seenPoints);
     }
     placed.resize(count);
-    share(work, parts.size(), [&](size_t i) {
+    parallelIfLarge(work, parts.size(), [&](size_t i) {
         placePoints(*parts[i].draw, parts[i].from, parts[i].end, placed.data() + parts[i].draw->firstPlace);
     });
 }
@@ -89,7 +89,7 @@ static std::vector<Part> partsOf(const std::vector<PointDraw *> &draws, size_t w
                  draw->course ? draw->seenSteps : draw->seenPoints);
     if (std::ranges::all_of(draws, [](const PointDraw *draw) { return draw->dashes == SOLID_LINE; }))
         return parts;
-    share(work, parts.size(), [&](size_t i) {
+    parallelIfLarge(work, parts.size(), [&](size_t i) {
         if (parts[i].draw->dashes != SOLID_LINE)
             addLengths(parts[i], placedPointsOf(parts[i], placed));
     });
@@ -101,7 +101,7 @@ void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &placed)
 {
     placeAll(draws, WORTH_SHARING, placed);
     const std::vector<Part> parts = partsOf(draws, WORTH_SHARING, placed);
-    shareOut(parts.size(), [&](size_t i) { drawAll(parts[i], placedPointsOf(parts[i], placed)); });
+    parallelFor(parts.size(), [&](size_t i) { drawAll(parts[i], placedPointsOf(parts[i], placed)); });
 }
 
 static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, PendingDraws &waiting)
@@ -128,7 +128,7 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
     }
     if (together)
         ends.push_back(small.size());
-    share(work, ends.size(), [&](size_t i) {
+    parallelIfLarge(work, ends.size(), [&](size_t i) {
         PlacedPoints own;
         for (size_t k = i ? ends[i - 1] : 0; k < ends[i]; k++) {
             Part complete = {small[k], 0, small[k]->length};
@@ -174,10 +174,10 @@ static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, Plac
     placeAll(draws, work, placed);
     std::vector<Part> parts = partsOf(draws, work, placed);
     const int rows = work >= WORTH_SHARING ? BAND : height;
-    share(work, parts.size(),
+    parallelIfLarge(work, parts.size(),
           [&](size_t i) { sortIntoBands(parts[i], placedPointsOf(parts[i], placed), height, rows); });
 
-    share(work, static_cast<size_t>((height + rows - 1) / rows), [&](size_t band) {
+    parallelIfLarge(work, static_cast<size_t>((height + rows - 1) / rows), [&](size_t band) {
         const int bottom = static_cast<int>(band) * rows, top = bottom + rows - 1;
         const PointDraw *present = nullptr;
         Target to;

@@ -420,7 +420,7 @@ TEST_F(MotionCommands, AnotherRateTellsThatTrajectoriesDontFollowTheKeys)
     };
     __VN_Model *ball = shown("ball");
     EXPECT_FALSE(isTold("60"));
-    vn_explicitPathTie(ball, vn_pathOfPoints(ball, {{0, 0, 0}, {1, 0, 0}}), 1);
+    vn_explicitPathConnect(ball, vn_pathOfPoints(ball, {{0, 0, 0}, {1, 0, 0}}), 1);
     EXPECT_TRUE(isTold("30"));
     EXPECT_FALSE(isTold("30"));
 }

@@ -1097,7 +1097,7 @@ TEST_F(Colleagues, SaveWhileOneReadsThatHisPictureCannotBeWritten)
     vn_PaintSession session;
     vn_paintSession = &session;
     vn_paintClipDummy();
-    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintTaken(VN_PictureRGBAAllocate(2, 2)), "wall");
+    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintPictureFrom(VN_PictureRGBAAllocate(2, 2)), "wall");
     clip->picture.pixels[0] = 0xFF123456;
     std::filesystem::create_directories(folder / "db/PICTURES/wall.pic/inside");
     int questions = 0;
@@ -1112,7 +1112,7 @@ TEST_F(Colleagues, KeepPicturesThatCameAfterTheAnswer)
     vn_PaintSession session;
     vn_paintSession = &session;
     vn_paintClipDummy();
-    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintTaken(VN_PictureRGBAAllocate(2, 2)), "wall");
+    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintPictureFrom(VN_PictureRGBAAllocate(2, 2)), "wall");
     clip->picture.pixels[0] = 0xFF123456;
     std::ofstream(folder / "db/PICTURES/wall.pic") << "older";
     int questions = 0;
@@ -1380,7 +1380,7 @@ TEST_F(Team, ReplacesPicturesOfEachOther)
     const std::filesystem::path ball = makeTeamFolder("pictures") / "ball";
     const auto paint = [&] {
         vn_PaintClip clip;
-        clip.picture = vn_paintTaken(VN_PictureRGBAAllocate(2, 2));
+        clip.picture = vn_paintPictureFrom(VN_PictureRGBAAllocate(2, 2));
         return vn_paintClipWrite(clip, ball);
     };
     EXPECT_TRUE(does(anna, 022, paint));

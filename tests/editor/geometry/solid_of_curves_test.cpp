@@ -552,7 +552,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     EXPECT_EQ(distanceFollowed(), 3);
 
     const auto moveByHand = [&] {
-        vn_MoveFrames frames(vn_MoveFrames::STAY);
+        vn_MoveSurfaceFrames frames(vn_MoveSurfaceFrames::STAY);
         lift(group, 1);
         frames.follow();
     };
@@ -577,7 +577,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     relate(ends[0], ends[1], VN_REL_POSITION_CONSTRAINT);
     relate(ends[1], ends[0], VN_REL_POSITION_CONSTRAINT);
     at(++time);
-    vn_noteSurfaces();
+    vn_rememberSurfaces();
     VN_elemdictRemoveRelationId(dict, &VN_RD, ends[1]->elem, VN_REL_POSITION_CONSTRAINT);
     EXPECT_EQ(distanceFollowed(), 6);
 }
@@ -617,7 +617,7 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
                     VN_savekeyModel(curve, axis, 0, 0);
             at(++time);
             {
-                vn_MoveFrames frames(vn_MoveFrames::STAY);
+                vn_MoveSurfaceFrames frames(vn_MoveSurfaceFrames::STAY);
                 for (const VN_Vector to : {VN_Vector{3, 1, 1}, {0.5f, 2, 1.5f}}) {
                     setter(top, &to, moved, 0);
                     frames.follow();

@@ -279,7 +279,7 @@ TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
             EXPECT_TRUE(near(first, dog->gtrs)) << time << jumps;
             EXPECT_LE(std::hypot(dog->gtrs.x - owner->gtrs.x, dog->gtrs.z), 5.0001f) << time << jumps;
         }
-        EXPECT_TRUE(near({0, 0, 4}, vn_placeBeforePlane(dict, dog)));
+        EXPECT_TRUE(near({0, 0, 4}, vn_usersTranslation(dict, dog)));
     }
 }
 

@@ -119,12 +119,12 @@ TEST_F(MouseTransform, SonsThatStayedBehindAreKnownUntilTheirFatherIsKeyed)
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, node, mode);
         move(gl::LEFTMOUSE, 4, -2);
-        EXPECT_EQ(vn_takeHeldSons(body), mode == VN_SELECT_NODE);
-        EXPECT_FALSE(vn_takeHeldSons(body));
+        EXPECT_EQ(vn_forgetHeldSons(body), mode == VN_SELECT_NODE);
+        EXPECT_FALSE(vn_forgetHeldSons(body));
     }
     move(gl::LEFTMOUSE, 4, -2);
     ASSERT_EQ(VN_historyUndoRedo(0), 1);
-    EXPECT_FALSE(vn_takeHeldSons(body));
+    EXPECT_FALSE(vn_forgetHeldSons(body));
 }
 
 TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
@@ -966,7 +966,7 @@ TEST_F(MouseTransform, APoseWithoutKeysStaysWhileItsPartsMove)
 // The trajectory takes the model back at once, so its son must not make room for the move.
 TEST_F(MouseTransform, AModelOnATrajectoryStaysThereWithItsSons)
 {
-    vn_explicitPathTie(body, vn_pathOfPoints(nullptr, {{1, 0, 0}, {2, 0, 0}}), 1);
+    vn_explicitPathConnect(body, vn_pathOfPoints(nullptr, {{1, 0, 0}, {2, 0, 0}}), 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
     const VN_Vector position = body->gtrs, ofArm = arm->gtrs;
     VN_selectGrafnode(list, node, VN_SELECT_NODE);

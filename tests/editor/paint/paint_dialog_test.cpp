@@ -240,7 +240,7 @@ TEST_F(PaintDialog, WhatWentWrongIsNotWrittenOverBeforeTheNextPress)
     session.tool = VN_PAINT_BLUR;
     vn_paintShowToolHelp(true);
     EXPECT_STREQ("Pen", VN_currentMsg);
-    vn_statusUserGoesOn();
+    vn_statusNoteInput();
     EXPECT_STREQ("Blur", VN_currentMsg);
     vn_paintSession = nullptr;
 }

@@ -301,7 +301,7 @@ TEST_F(RenderWindow, PreviewsAFrameInADialog)
     gl::gconfig();
 
     __VN_Dialog dialog = {};
-    vn_statusUserGoesOn(); // by a click
+    vn_statusNoteInput(); // by a click
     vn_frameRender(0, &dialog);
     EXPECT_STREQ("A model must be selected.", VN_currentMsg);
 

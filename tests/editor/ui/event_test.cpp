@@ -88,13 +88,13 @@ TEST_F(Events, AClickEndsWhatIsShownForAMomentAndCounts)
                         passed += seconds;
                     }});
     qenter(MIDDLEMOUSE, 1); // before it was shown
-    vn_letSee(0.4f);
+    vn_letUserLook(0.4f);
     EXPECT_LT(passed, 0.2);
     for (const char *entry : {"the release of the former click", "the click"})
         EXPECT_TRUE(read(LEFTMOUSE)) << entry;
 
     passed = 1;
-    vn_letSee(0.4f);
+    vn_letUserLook(0.4f);
     EXPECT_NEAR(passed, 1.4, 0.02);
 }
 

@@ -87,14 +87,14 @@ TEST_F(StatusArea, WhatWasToldStaysUntilTheUserGoesOn)
         {WAIT, "", 0, ""},
     };
     vn_statusWorkDone();
-    vn_statusUserGoesOn();
+    vn_statusNoteInput();
     for (const auto &step : steps) {
         if (step.act == TELL)
             VN_statusDisplayMessage(step.text, step.kind);
         if (step.act == WORK)
             vn_statusWork(step.text);
         if (step.act == PRESS)
-            vn_statusUserGoesOn();
+            vn_statusNoteInput();
         if (step.act == WAIT)
             vn_statusWorkDone();
         EXPECT_TRUE(drew(gl::record([] { vn_statusRedraw(); }), std::string("\"") + step.shown))

@@ -195,7 +195,7 @@ struct PictureBehind : Display {
     }
     void TearDown() override
     {
-        vn_statusUserGoesOn(); // ends messages, which name a temporary folder
+        vn_statusNoteInput(); // ends messages, which name a temporary folder
         toggle(0, VN_DISPLAY_WIRE);
         free(view(0).rotoSettings.dovName);
         vn_dropDrawOver(&view(0));

@@ -105,7 +105,7 @@ TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
     EXPECT_EQ(pickAt(104, 101), picked);
 
     VN_timeClk = 4;
-    vn_pickAnew();
+    vn_pickNearestNext();
     EXPECT_EQ(pickAt(104, 101), picked) << "the first one for another command";
     VN_timeClk = 5;
     VN_supraMode = VN_KEYMODE_DELETE;
@@ -140,7 +140,7 @@ TEST_F(NodePick, TheOrderOfTheListDoesNotMatterWhereLinesCross)
                 VN_modelSetState(vn_modelOf(node), &scaling, &none, &position);
             }
             first->selected = VN_SELECTED_MEMBER;
-            vn_pickAnew();
+            vn_pickNearestNext();
             EXPECT_EQ(pickAt(each.x, each.y), first) << each.taken;
             for (__VN_GrafNode *node : nodes)
                 node->display = VN_SHOW_HIDDEN;

@@ -331,7 +331,7 @@ TEST_F(Refresh, ComesBeforeAClickThatEndsWhatWasShown)
     gl::play({});
     const irix::Clock former =
         irix::setClock({[] { return 0.0; }, [](double) { gl::qenter(gl::LEFTMOUSE, 1); }});
-    vn_letSee(1);
+    vn_letUserLook(1);
     irix::setClock(former);
     vn_refreshViews();
     const VN_Event *event = VN_getEvent();

@@ -95,7 +95,7 @@ struct FourViews {
             VN_template.views[i].displayType = VN_DISPLAY_WIRE;
             for (int slot = 0; slot < NB_VIEW_KINDS; ++slot) {
                 VN_cameraTransfer(&vn_camDefaults[slot], VN_template.views[i].slots[slot].camera);
-                vn_windowScaleHolds(&VN_template.views[i], slot);
+                vn_windowNoteHeight(&VN_template.views[i], slot);
             }
         }
     }

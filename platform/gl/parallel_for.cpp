@@ -7,7 +7,7 @@
 namespace gl
 {
 
-void shareOut(size_t count, const std::function<void(size_t)> &work)
+void parallelFor(size_t count, const std::function<void(size_t)> &work)
 {
     std::atomic<size_t> next = 0;
     const auto take = [&] {
@@ -24,13 +24,13 @@ void shareOut(size_t count, const std::function<void(size_t)> &work)
         take();
 }
 
-void shareRows(int first, int last, int width, const std::function<void(int, int)> &work)
+void parallelForRows(int first, int last, int width, const std::function<void(int, int)> &work)
 {
     constexpr int PART = 1 << 16; // pixels in each part
     const int rows = std::max(PART / std::max(width, 1), 1), count = (last - first) / rows + 1;
     if (count < 4)
         return work(first, last + 1);
-    shareOut(static_cast<size_t>(count), [&](size_t i) {
+    parallelFor(static_cast<size_t>(count), [&](size_t i) {
         const int from = first + static_cast<int>(i) * rows;
         work(from, std::min(from + rows, last + 1));
     });
