@@ -72,7 +72,7 @@ class BoundMaterial
   private:
     bool isLive(const __VN_LclMap *texture) const
     {
-        return texture && props->texture.video && vn_elemIsLiveTexture(dict, texture->glTexId);
+        return texture && props->texture.video && vn_elemIsSirius(dict, texture->glTexId);
     }
 
     // The length of one turn round the model, in pictures, across and upwards; behind the seam a picture begins anew.

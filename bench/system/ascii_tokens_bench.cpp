@@ -23,7 +23,7 @@ static void readWords(benchmark::State &state)
     for (auto _ : state) {
         rewind(file);
         int words = 0;
-        while (vn_readToken(file))
+        while (vn_inToken(file))
             ++words;
         benchmark::DoNotOptimize(words);
     }

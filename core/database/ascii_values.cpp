@@ -12,11 +12,11 @@
 int vn_newpositionAsciiRead(FILE *file, VN_Vector *position, fcurve **, __VN_Model **, void *, VN_GrafType,
                             fcurve **, fcurve **, fcurve **)
 {
-    if (!vn_readToken(file))
+    if (!vn_inToken(file))
         return 0;
 
     if (vn_isToken("CONSTRAINT")) {
-        vn_readSvalue(file);
+        vn_inSvalueNa(file);
         free(vn_stringAsciiRead(file));
     } else if (vn_isToken("STATIC")) {
         vn_vectorAsciiRead(file, position);
@@ -24,7 +24,7 @@ int vn_newpositionAsciiRead(FILE *file, VN_Vector *position, fcurve **, __VN_Mod
         vn_printMessage(VN_SEVERITY_ERROR, "PositionAsciiRead: error, unknown token '%s'.", vn_token);
     }
 
-    vn_readToken(file);
+    vn_inToken(file);
     return 1;
 }
 
@@ -57,21 +57,21 @@ int VN_value3AsciiWrite(FILE *file, float a, float b, float c, const fcurve *, c
 
 int vn_valueAsciiRead(FILE *file, float *value, fcurve **slot, void *owner, int readFirst)
 {
-    if (readFirst && !vn_readToken(file))
+    if (readFirst && !vn_inToken(file))
         return 0;
     if (vn_isToken("CURVE_TYPE"))
         return vn_fcurveAsciiRead(file, slot, owner);
 
     if (value)
         *value = vn_finite(vn_textToFloat(vn_token));
-    vn_readToken(file);
+    vn_inToken(file);
     return 1;
 }
 
 int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA, fcurve **slotB,
                        fcurve **slotC, void *owner)
 {
-    if (!vn_readToken(file))
+    if (!vn_inToken(file))
         return 0;
 
     if (vn_isToken("CURVE_TYPE")) {
@@ -88,11 +88,11 @@ int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA,
     float *const values[3] = {a, b, c};
     float number = vn_finite(vn_textToFloat(vn_token));
     for (int i = 0; i < 3; ++i) {
-        if (i > 0 && !vn_readFloat(file, &number))
+        if (i > 0 && !vn_inFvalue(file, &number))
             return 1;
         if (values[i])
             *values[i] = number;
     }
-    vn_readToken(file);
+    vn_inToken(file);
     return 1;
 }

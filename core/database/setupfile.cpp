@@ -34,7 +34,7 @@ static const int setupTag = 0x53534554; // "SSET"
 
 static void skipWord(FILE *file)
 {
-    vn_readToken(file);
+    vn_inToken(file);
 }
 
 static void writeNothing(FILE *) {}
@@ -47,20 +47,20 @@ constinit vn_ScreenSetup vn_screenSetup = {skipWord,     writeNothing, skipWord,
 static void readActiveModule(FILE *file)
 {
     int32_t module = VN_active;
-    if (vn_readShort(file, &module)) {
+    if (vn_inSvalue(file, &module)) {
         // These versions had one more module.
         if (vn_fileVersion > 2.64f && vn_fileVersion < 2.99907f && module >= VN_MODULE_TOOLS)
             --module;
         if (module >= VN_MODULE_MODEL && module <= VN_MODULE_TOOLS)
             VN_active = module;
     }
-    vn_readToken(file);
+    vn_inToken(file);
 }
 
 static void readRenderSettings(FILE *file)
 {
     if (vn_renderAsciiRead(file, &VN_defaultControl))
-        vn_readToken(file);
+        vn_inToken(file);
 }
 
 namespace
@@ -144,13 +144,13 @@ void VN_asceneLoadSetup(FILE *file, float version)
     if (VN_standaloneRenderer && !VN_pipedFiles && vn_currentDict())
         vn_savedState(vn_currentDict()).editorSetup = editorSections(file);
 
-    vn_readToken(file);
+    vn_inToken(file);
     while (*vn_token && !vn_isToken("EOF")) {
         const Section *section = findSection(vn_token);
         if (section && !(section->use == EDITOR_ONLY && VN_standaloneRenderer))
             section->read(file);
         else
-            vn_readToken(file);
+            vn_inToken(file);
     }
     vn_fileWasCut |= !vn_isToken("EOF");
 

@@ -103,7 +103,7 @@ void VN_patchRandomize(VN_Patch *patch, const VN_Vector *amplitude, int passes, 
 // Reverses a direction, or exchanges both. operation: a VN_PatchControl
 enum VN_PatchControl : int32_t { VN_PATCH_REVERSE_U, VN_PATCH_REVERSE_V, VN_PATCH_SWAP_UV };
 void VN_patchPerformControls(VN_Patch *patch, int operation, int *map);
-void vn_patchReverseV(VN_Patch *patch, int *map); // reverses V
+void vn_patchInverse(VN_Patch *patch, int *map); // reverses V
 
 // Inserts a row halfway between its neighbours, at the picked sample of a line (VN_patchHitAll). A bezier patch gets
 // three rows, which split the segment. direction: a VN_PatchLine, in which the picked line runs; the new row crosses

@@ -358,4 +358,4 @@ void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, fl
 
 void vn_adjustTxtSupportCoords(__VN_LclMap *texture); // limits `trans` by the method
 
-int vn_elemIsLiveTexture(VN_ElemDict *dict, int index); // 1: the 2D texture with this index shows live video
+int vn_elemIsSirius(VN_ElemDict *dict, int index); // 1: the 2D texture with this index shows live video

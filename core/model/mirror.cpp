@@ -171,7 +171,7 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
         kind.dispose(scratch);
     }
     VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
-    vn_clustersFollowTurn(model);
+    vn_clustersFollowReversal(model);
 }
 
 // ---- Instances

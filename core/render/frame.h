@@ -35,15 +35,15 @@ void VN_processTextures(VN_ElemDict *dict, int load); // texture windows; load 1
 void vn_initJitter(int count, VN_Jitter *jitter);
 
 // Computes render fields and shadow maps of the lights. Maps are renders, so VN_database is saved and restored
-void vn_prepareLights();
+void vn_lights();
 
-// Updates the transformations of expanded instances; call it before vn_prepareModels
+// Updates the transformations of expanded instances; call it before vn_traverse
 void vn_traverseExpandedInstance(__VN_Model *root);
 
 // Turns the geometry of root, its siblings and descendants into triangles, and bins them for samples and rays
-void vn_prepareModels(__VN_Model *root);
+void vn_traverse(__VN_Model *root);
 
-// Computes the visible part of the picture; call it after vn_prepareModels. Depth of field widens it by dofRadius on
+// Computes the visible part of the picture; call it after vn_traverse. Depth of field widens it by dofRadius on
 // all sides
 void vn_setBounds();
 void vn_setWholeBounds(); // the whole rendered part, even where it shows nothing

@@ -506,7 +506,7 @@ void vn_binModels(std::span<__VN_Model *const> models)
     processModels(models);
 }
 
-void vn_prepareModels(__VN_Model *root)
+void vn_traverse(__VN_Model *root)
 {
     vn_binModels(vn_gatherModels(root));
 }

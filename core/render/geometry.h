@@ -6,10 +6,10 @@
 struct __VN_Model;
 struct tn;
 
-// Converts models into triangles in camera space, for samples and rays. vn_prepareModels (frame.h) does all steps for a
+// Converts models into triangles in camera space, for samples and rays. vn_traverse (frame.h) does all steps for a
 // hierarchy.
 
-// While an object of this type lives, vn_prepareModels makes the triangles of each model only once: the scene doesn't
+// While an object of this type lives, vn_traverse makes the triangles of each model only once: the scene doesn't
 // change between the renders of shadow maps and that of the picture
 struct vn_CollectOnce {
     vn_CollectOnce();
@@ -18,7 +18,7 @@ struct vn_CollectOnce {
     vn_CollectOnce &operator=(const vn_CollectOnce &) = delete;
 };
 
-// The first half of vn_prepareModels: makes the render arrays of all models, and returns those with visible triangles
+// The first half of vn_traverse: makes the render arrays of all models, and returns those with visible triangles
 std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root);
 // The second half: converts vertices into camera space and picture coordinates, and bins triangles by scanline and for
 // traced rays, until the frame's memory is freed. Triangles that cross the near or far plane are cut

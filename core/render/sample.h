@@ -14,8 +14,8 @@ struct VN_RGBAI {
 
 // Looks up the texture's colour at u, v: a single texel, or bilinear between four. With neighbours 1 it also returns a
 // and i of the next texel in each direction; else uNext and vNext may be null
-void vn_lookUpTexture(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *colour,
-                      int neighbours = 0, VN_RGBAI *uNext = nullptr, VN_RGBAI *vNext = nullptr);
+void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *colour, int neighbours = 0,
+                VN_RGBAI *uNext = nullptr, VN_RGBAI *vNext = nullptr);
 
 // For use outside a render: finds the texel that a render shows for these coordinates (VN_RVertex::tcoords), in a
 // picture of that size within the texture's crop window. Rows count from the top. False: the picture doesn't cover the

@@ -115,8 +115,8 @@ void vn_prepareFrame()
         VN_textures(/*load=*/1);
 
     const vn_CollectOnce once;
-    vn_prepareLights();
-    fileGeometry();
+    vn_lights();
+    addGeometry();
     vn_setBounds();
 
     const vn_Moment &moment = VN_database.moment;

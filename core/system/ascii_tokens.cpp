@@ -45,7 +45,7 @@ static void complainOfLength(const char *what, size_t kept)
     VN_statusDisplayMessage(message, VN_SEVERITY_ERROR);
 }
 
-int vn_readToken(FILE *file)
+int vn_inToken(FILE *file)
 {
     currentToken[0] = 0;
     int c = skipBlanks(file);
@@ -119,50 +119,49 @@ float vn_textToFloat(const char *text, const char **end)
     return static_cast<float>(value);
 }
 
-int vn_readInt(FILE *file, int32_t *value)
+int vn_inIvalue(FILE *file, int32_t *value)
 {
-    if (!vn_readToken(file))
+    if (!vn_inToken(file))
         return 0;
     *value = tokenToInt();
     return 1;
 }
 
-int vn_readShort(FILE *file, int32_t *value)
+int vn_inSvalue(FILE *file, int32_t *value)
 {
-    if (!vn_readToken(file))
+    if (!vn_inToken(file))
         return 0;
     *value = static_cast<int16_t>(tokenToInt());
     return 1;
 }
 
-int vn_readFloat(FILE *file, float *value)
+int vn_inFvalue(FILE *file, float *value)
 {
-    if (!vn_readToken(file))
+    if (!vn_inToken(file))
         return 0;
     *value = vn_finite(vn_textToFloat(currentToken));
     return 1;
 }
 
-int vn_readIvalue(FILE *file)
+int vn_inIvalueNa(FILE *file)
 {
-    return vn_readInt(file, &vn_ivalue);
+    return vn_inIvalue(file, &vn_ivalue);
 }
 
-int vn_readSvalue(FILE *file)
+int vn_inSvalueNa(FILE *file)
 {
-    return vn_readShort(file, &vn_svalue);
+    return vn_inSvalue(file, &vn_svalue);
 }
 
-int vn_readFvalue(FILE *file)
+int vn_inFvalueNa(FILE *file)
 {
-    return vn_readFloat(file, &vn_fvalue);
+    return vn_inFvalue(file, &vn_fvalue);
 }
 
 int vn_vectorAsciiRead(FILE *file, VN_Vector *vector)
 {
     VN_Vector read;
-    if (!vn_readFloat(file, &read.x) || !vn_readFloat(file, &read.y) || !vn_readFloat(file, &read.z) ||
-        !vector)
+    if (!vn_inFvalue(file, &read.x) || !vn_inFvalue(file, &read.y) || !vn_inFvalue(file, &read.z) || !vector)
         return 0;
 
     *vector = read;

@@ -44,14 +44,14 @@ extern float vn_fvalue;
 extern float vn_fileVersion;
 
 // These return 0 at the end of the file and don't change their destination then. Text that is no number counts as 0.
-int vn_readToken(FILE *file);      // reads the next word
+int vn_inToken(FILE *file);        // reads the next word
 bool vn_isToken(const char *word); // whether this is the current word
-int vn_readInt(FILE *file, int32_t *value);
-int vn_readIvalue(FILE *file);                // into vn_ivalue
-int vn_readShort(FILE *file, int32_t *value); // low 16 bits, with their sign
-int vn_readSvalue(FILE *file);                // into vn_svalue
-int vn_readFloat(FILE *file, float *value);
-int vn_readFvalue(FILE *file);                         // into vn_fvalue
+int vn_inIvalue(FILE *file, int32_t *value);
+int vn_inIvalueNa(FILE *file);               // into vn_ivalue
+int vn_inSvalue(FILE *file, int32_t *value); // low 16 bits, with their sign
+int vn_inSvalueNa(FILE *file);               // into vn_svalue
+int vn_inFvalue(FILE *file, float *value);
+int vn_inFvalueNa(FILE *file);                         // into vn_fvalue
 int vn_vectorAsciiRead(FILE *file, VN_Vector *vector); // three numbers; 1 stored, 0 also for null
 
 // A new copy of the text between quotes, of at most 237 characters; null if it is empty, or at the end

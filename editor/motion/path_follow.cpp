@@ -45,7 +45,7 @@ static void stretch(fcurve *fcv, int start, int end)
                             (VN_frameToSec(end) - to) / (last - first));
 }
 
-void vn_itemPutOnPath(void *item, VN_GrafType type, __VN_Model *path)
+void vn_itemPutOnPath(void *record, VN_GrafType type, __VN_Model *path)
 {
     vn_itemSetPath(record, type, path);
     if (__VN_Model *model = vn_modelOf(record, type))

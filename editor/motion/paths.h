@@ -11,7 +11,7 @@ struct VN_Spline;
 // a trajectory, the path has a point for each frame.
 
 // Held chains below the object follow it to its place on the path.
-void vn_itemPutOnPath(void *item, VN_GrafType type, __VN_Model *path);
+void vn_itemPutOnPath(void *record, VN_GrafType type, __VN_Model *path);
 
 // path null: keeps the path and only changes its times. newTiming false: existing keys are scaled to the new range.
 // Returns false if the object has no path or both frames are the same.

@@ -196,7 +196,7 @@ void vn_paintStroke(const vn_StrokeKind &kind, const std::function<void(int, int
 {
     VN_UndoList &history = vn_paintSession->clip->history;
     const int radius = vn_paintSession->radius;
-    vn_paintBeginUndoStep(history);
+    vn_paintStartRemember(history);
     auto [x, y] = vn_paintSnapPointer();
     dab(x, y);
     showPass(vn_PaintArea{x, y, x, y}.widened(radius));
@@ -219,7 +219,7 @@ void vn_paintStroke(const vn_StrokeKind &kind, const std::function<void(int, int
         x = nextX;
         y = nextY;
     }
-    vn_paintEndUndoStep(history);
+    vn_paintStopRemember(history);
 }
 
 void vn_paintPenStroke()

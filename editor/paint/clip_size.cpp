@@ -200,7 +200,7 @@ void vn_paintClipResize(vn_PaintClip &clip)
         vn_IndexedPicture indexes = clip.colours.picture;
         if (!indexes.pixels.empty())
             indexes = {width, height, nearest(indexes.pixels, indexes.width, indexes.height, width, height)};
-        vn_paintBeginUndoStep(clip.history);
+        vn_paintStartRemember(clip.history);
         vn_undoClipChangeSave();
         if (clip.unreduced)
             clip.unreduced = vn_paintPictureResample(clip.unreduced, width, height, filters);
@@ -208,7 +208,7 @@ void vn_paintClipResize(vn_PaintClip &clip)
         clip.colours.picture = std::move(indexes);
         clip.colours.count();
         vn_paintClipCrop(clip, vn_paintAreaScaled(area, oldWidth, oldHeight, width, height));
-        vn_paintEndUndoStep(clip.history);
+        vn_paintStopRemember(clip.history);
     } catch (const std::bad_alloc &) {
         VN_dialogRequest("Error: not enough memory to make clip", "", "", "Ok");
     }

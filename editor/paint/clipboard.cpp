@@ -70,13 +70,13 @@ static void clear(vn_PaintClip &clip, const vn_PaintArea &area)
     vn_PaintSession &session = *vn_paintSession;
     const auto colour = session.colour;
     const int entry = session.colourEntry;
-    vn_paintBeginUndoStep(clip.history);
+    vn_paintStartRemember(clip.history);
     vn_undoAreaSave(area);
     vn_paintCurColSet(VN_buttonMiddle);
     for (int y = area.y0; y <= area.y1; ++y)
         for (int x = area.x0; x <= area.x1; ++x)
             vn_paintPlotPixel(x, y, /*coverage=*/1);
-    vn_paintEndUndoStep(clip.history);
+    vn_paintStopRemember(clip.history);
     session.colour = colour;
     session.colourEntry = entry;
 }

@@ -60,9 +60,9 @@ static void changeMode(vn_PaintMode mode, vn_PaintPicture picture, vn_PaintPictu
                        vn_IndexedPicture indexes)
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
-    vn_paintBeginUndoStep(clip.history);
+    vn_paintStartRemember(clip.history);
     vn_undoClipChangeSave();
-    vn_paintEndUndoStep(clip.history);
+    vn_paintStopRemember(clip.history);
     clip.mode = mode;
     clip.picture = std::move(picture);
     clip.unreduced = std::move(unreduced);
@@ -137,13 +137,13 @@ void vn_paintEffects()
         !vn_paintReduce(picture, clip.colours.palette, /*dithers=*/false, &indexes))
         return;
 
-    vn_paintBeginUndoStep(clip.history);
+    vn_paintStartRemember(clip.history);
     vn_undoAreaSave(clip.mode == VN_PAINT_INDEXES ? clip.picture.area() : area);
     clip.picture = std::move(picture);
     if (clip.mode == VN_PAINT_INDEXES) {
         clip.colours.picture = std::move(indexes);
         clip.colours.count();
     }
-    vn_paintEndUndoStep(clip.history);
+    vn_paintStopRemember(clip.history);
     showMode(clip);
 }

@@ -113,9 +113,9 @@ void vn_paintFloodFillTool(bool toBackground)
     if (!vn_paintAllowed().holds(x, y) || Fillable(x, y, toBackground).isFilled(x, y))
         return;
     VN_UndoList &history = vn_paintSession->clip->history;
-    vn_paintBeginUndoStep(history);
+    vn_paintStartRemember(history);
     vn_paintFloodFill(x, y, toBackground);
-    vn_paintEndUndoStep(history);
+    vn_paintStopRemember(history);
     vn_paintViewRedraw();
 }
 
@@ -146,7 +146,7 @@ void vn_paintLineFillTool(bool isRow, bool toBackground)
 {
     VN_UndoList &history = vn_paintSession->clip->history;
     vn_paintCurColSet(VN_buttonLeft);
-    vn_paintBeginUndoStep(history);
+    vn_paintStartRemember(history);
     auto [lastX, lastY] = vn_paintPixel();
     fillLine(lastX, lastY, isRow, toBackground);
     while (vn_stillHeld()) {
@@ -158,5 +158,5 @@ void vn_paintLineFillTool(bool isRow, bool toBackground)
         lastX = x;
         lastY = y;
     }
-    vn_paintEndUndoStep(history);
+    vn_paintStopRemember(history);
 }

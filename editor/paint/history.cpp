@@ -31,7 +31,7 @@ static void forgetCells()
         }
 }
 
-void vn_paintBeginUndoStep(VN_UndoList &list)
+void vn_paintStartRemember(VN_UndoList &list)
 {
     VN_startRemember(&list);
     const vn_PaintPicture &picture = vn_paintSession->clip->picture;
@@ -42,7 +42,7 @@ void vn_paintBeginUndoStep(VN_UndoList &list)
         vn_paintSession->covered.assign(picture.pixels.size(), 0);
 }
 
-void vn_paintEndUndoStep(VN_UndoList &list)
+void vn_paintStopRemember(VN_UndoList &list)
 {
     VN_stopRemember(&list);
     forgetCells();

@@ -5,8 +5,8 @@
 // Saves parts of a picture for undo. Each function saves what is about to change, in the open step of an undo list (see
 // core/picture/undo_list.h).
 
-void vn_paintBeginUndoStep(VN_UndoList &list);
-void vn_paintEndUndoStep(VN_UndoList &list); // drops the step if it is empty
+void vn_paintStartRemember(VN_UndoList &list);
+void vn_paintStopRemember(VN_UndoList &list); // drops the step if it is empty
 
 // ---- The current clip's picture, in the open step of its history. With colour indexes, these are saved
 

@@ -188,7 +188,7 @@ static void pasteIntoView(int button)
     remove();
 
     clip.colours.palette = former;
-    vn_paintBeginUndoStep(clip.history);
+    vn_paintStartRemember(clip.history);
     if (palette == former)
         vn_undoAreaSave(area);
     else
@@ -196,7 +196,7 @@ static void pasteIntoView(int button)
     clip.colours.palette = palette;
     blend(area.x0, area.y0, button, indexes);
     clip.colours.count();
-    vn_paintEndUndoStep(clip.history);
+    vn_paintStopRemember(clip.history);
     vn_paintViewRedrawRect(area);
     if (palette != former)
         vn_paintNotifyForegroundChanged(/*isDragged=*/false);
@@ -207,7 +207,7 @@ static void replacePicture()
 {
     const vn_PaintSession &session = *vn_paintSession;
     vn_PaintClip &clip = *session.clip;
-    vn_paintBeginUndoStep(clip.history);
+    vn_paintStartRemember(clip.history);
     vn_undoClipChangeSave();
     if (clip.mode == VN_PAINT_INDEXES) {
         const std::vector<uint16_t> indexes = translated(&clip.colours.palette);
@@ -223,7 +223,7 @@ static void replacePicture()
             clip.picture.pixels[i] = clip.colours.palette.shown(clip.colours.picture.pixels[i]);
     vn_paintClipCrop(clip,
                      vn_paintAreaScaled(cropped, width, height, clip.picture.width, clip.picture.height));
-    vn_paintEndUndoStep(clip.history);
+    vn_paintStopRemember(clip.history);
     vn_paintClipActivate(&clip);
 }
 

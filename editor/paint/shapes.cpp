@@ -72,9 +72,9 @@ static void paintStep(const vn_PaintArea &area, Paint paint)
 {
     const vn_PaintSession &session = *vn_paintSession;
     VN_UndoList &history = session.clip->history;
-    vn_paintBeginUndoStep(history);
+    vn_paintStartRemember(history);
     paint();
-    vn_paintEndUndoStep(history);
+    vn_paintStopRemember(history);
     vn_paintViewRedrawRect(area.widened(session.radius));
     vn_paintShowToolHelp(/*isForced=*/false);
 }

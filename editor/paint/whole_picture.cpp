@@ -149,14 +149,14 @@ static void changeWhole(WholeChange operation)
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
     VN_cursorChange(VN_CURSOR_BUSY);
-    vn_paintBeginUndoStep(clip.history);
+    vn_paintStartRemember(clip.history);
     VN_insertUndoNode(&clip.history, {sizeof operation, [&clip, done = operation]() mutable {
                                           done = opposite(done);
                                           changePictures(clip, done);
                                           vn_paintViewNewPicture();
                                       }});
     changePictures(clip, operation);
-    vn_paintEndUndoStep(clip.history);
+    vn_paintStopRemember(clip.history);
     showAll();
     VN_cursorChange(VN_CURSOR_NORMAL);
 }
@@ -207,7 +207,7 @@ static void turnSelection(bool isLeft)
               y = std::clamp((box.y0 + box.y1 - up) / 2, 0, picture.height - 1 - up);
     const vn_PaintArea target = {x, y, x + across, y + up};
 
-    vn_paintBeginUndoStep(clip.history);
+    vn_paintStartRemember(clip.history);
     vn_undoAreaSave(insideOf(target));
     if (!insideOf(box).isEmpty()) {
         turnPart(&clip.picture.pixels, picture.width, insideOf(box), insideOf(target), isLeft);
@@ -215,7 +215,7 @@ static void turnSelection(bool isLeft)
             turnPart(&clip.colours.picture.pixels, picture.width, insideOf(box), insideOf(target), isLeft);
         clip.colours.count();
     }
-    vn_paintEndUndoStep(clip.history);
+    vn_paintStopRemember(clip.history);
     session.selection = target;
     showAll();
 }
@@ -236,11 +236,11 @@ void vn_paintMirrorCommand(bool leftRight)
     const vn_PaintArea area = insideOf(vn_paintSession->selection);
     if (area.isEmpty())
         return;
-    vn_paintBeginUndoStep(clip.history);
+    vn_paintStartRemember(clip.history);
     vn_undoAreaSave(area);
     mirror(&clip.picture.pixels, clip.picture.width, area, leftRight);
     if (clip.mode == VN_PAINT_INDEXES)
         mirror(&clip.colours.picture.pixels, clip.picture.width, area, leftRight);
-    vn_paintEndUndoStep(clip.history);
+    vn_paintStopRemember(clip.history);
     showAll();
 }

@@ -44,7 +44,7 @@ static bool readKeyName(FILE *file, std::string *name)
 
 static int32_t readNumber(FILE *file)
 {
-    return vn_readSvalue(file) ? vn_svalue : 0;
+    return vn_inSvalueNa(file) ? vn_svalue : 0;
 }
 
 static void readText(FILE *file, int key, void (*set)(int key, const char *text))
@@ -71,7 +71,7 @@ static void vn_directKeyRead(FILE *file, int key)
 {
     int group = -1; // set at the end, as it depends on module and kind
 
-    while (vn_readToken(file) && !vn_isToken("DIRECT_KEY_END")) {
+    while (vn_inToken(file) && !vn_isToken("DIRECT_KEY_END")) {
         if (vn_isToken("DESCRIPTION")) {
             readText(file, key, VN_setQuickDescription);
         } else if (vn_isToken("KEY_DESCRIPTION")) {
@@ -139,7 +139,7 @@ static void vn_supraKeyRead(FILE *file, VN_SupraKey *modes)
     VN_SupraKey *mode = nullptr;
     int texts = 0, sequences = 0;
 
-    while (vn_readToken(file) && !vn_isToken("SUPRA_KEY_END")) {
+    while (vn_inToken(file) && !vn_isToken("SUPRA_KEY_END")) {
         if (vn_isToken("MODE")) {
             char *token = vn_stringAsciiRead(file);
             if (!mode)
@@ -168,7 +168,7 @@ static void vn_supraKeyRead(FILE *file, VN_SupraKey *modes)
 
 void VN_loadUserPref(FILE *file, float)
 {
-    while (vn_readToken(file) && !vn_isToken("EOF")) {
+    while (vn_inToken(file) && !vn_isToken("EOF")) {
         if (vn_token[0] == '#')
             return;
         if (vn_isToken("DIRECT_KEY_START"))

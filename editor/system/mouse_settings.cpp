@@ -42,7 +42,7 @@ void vn_useMouseSettings(bool speedToo)
 
 static bool readWhole(FILE *file, int32_t *value, int least = INT16_MIN, int most = INT16_MAX)
 {
-    if (!vn_readFvalue(file))
+    if (!vn_inFvalueNa(file))
         return false;
     *value = int32_t(std::clamp(roundf(vn_fvalue), float(least), float(most)));
     return true;
@@ -52,7 +52,7 @@ static bool readWhole(FILE *file, int32_t *value, int least = INT16_MIN, int mos
 void vn_mouseSettingsRead(FILE *file)
 {
     bool hasThreshold = false, hasFactor = false;
-    while (vn_readToken(file)) {
+    while (vn_inToken(file)) {
         if (vn_isToken("DIAL_MOUSE_POS"))
             readWhole(file, &vn_mouse.dialogJump, VN_POINTER_STAYS, VN_POINTER_TO_CENTRE);
         else if (vn_isToken("DIAL_MOUSE_WARP"))

@@ -123,14 +123,14 @@ enum : int { VN_CORNER_CODE = 4 }; // the `code` of events for a corner
 
 // Finds the group and the control at a position, and the control's VN_ControlPart; null: none. zone 0: searches the
 // second panel, otherwise the first
-void vn_groupFindAt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,
+void vn_groupFindIt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,
                     int *part);
 
 // Finds a control by its mnemonic letter; 1: found
-int vn_groupFindMnemonic(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, VN_Group **group,
-                         VN_Control **control, int *part);
+int vn_groupMnemonicFindIt(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, VN_Group **group,
+                           VN_Control **control, int *part);
 
-// Handles a press on a control, or on the group if `control` is null. part: from vn_groupFindAt. Returns 1 if the
+// Handles a press on a control, or on the group if `control` is null. part: from vn_groupFindIt. Returns 1 if the
 // caller has to act on the event
 int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device);
 

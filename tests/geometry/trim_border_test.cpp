@@ -212,15 +212,14 @@ TEST(TrimBorder, PointsMeetAcrossSeams)
     const SurfacePtr square = makeSquare();
     for (const bool closed : {false, true}) {
         square->uDir.closed = closed;
-        EXPECT_EQ(closed ? VN_POINT_ACROSS_U : VN_POINT_OTHER,
-                  vn_compareSurfacePoints(square.get(), 0, .3, 1, .3));
-        EXPECT_EQ(VN_POINT_OTHER, vn_compareSurfacePoints(square.get(), .3, 0, .3, 1));
-        EXPECT_EQ(VN_POINT_SAME, vn_compareSurfacePoints(square.get(), .3, .3, .300005, .300005));
+        EXPECT_EQ(closed ? VN_POINT_ACROSS_U : VN_POINT_OTHER, vn_uniqueD(square.get(), 0, .3, 1, .3));
+        EXPECT_EQ(VN_POINT_OTHER, vn_uniqueD(square.get(), .3, 0, .3, 1));
+        EXPECT_EQ(VN_POINT_SAME, vn_uniqueD(square.get(), .3, .3, .300005, .300005));
     }
     square->uDir.closed = 0;
 
     const double knots[] = {0, 0, 0, 1, 3, 3, 3};
-    EXPECT_EQ(.5, vn_borderStep(knots, 6, 4));
+    EXPECT_EQ(.5, vn_getEdgeSteps(knots, 6, 4));
     for (const double start : {0.0, 3.0}) {
         const vn_BorderRange range = borderOf(true, false, start).u;
         EXPECT_NEAR(.3, vn_seamCrossValue(range, start + .1, .2, start + .7, .6), 1e-9);

@@ -274,7 +274,7 @@ TEST(RenderLights, AskForRaysAndFallOffOnlyWhenTheySaySo)
 
     source.shadowType = VN_SHADOW_TRACED;
     source.start = 9999;
-    vn_prepareLights();
+    vn_lights();
     EXPECT_EQ(1, VN_ren.rtflags & 1);
     EXPECT_TRUE(source.falloffOn);
 }

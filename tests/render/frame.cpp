@@ -167,7 +167,7 @@ void Frame::prepare()
     vn_initFade();
     vn_initDof();
     VN_camera();
-    vn_prepareLights();
+    vn_lights();
 
     runs.clear();
     frame.traced = nullptr;

@@ -64,7 +64,7 @@ TEST_P(Shadows, LetThroughWhatTheirSurfacesDo)
         VN_Ray ray = {};
         ray.direction = {1, 0, 0};
         ray.cell = vn_search(ray.origin, VN_database.bspRoot);
-        const VN_RGBA passed = vn_traceShadow(&ray, nullptr, 10, &source);
+        const VN_RGBA passed = vn_sTrace(&ray, nullptr, 10, &source);
         source.selectiveList = nullptr;
         EXPECT_NEAR(shadow.passed.red, passed.red, 1e-5) << withBoxes;
         EXPECT_NEAR(shadow.passed.green, passed.green, 1e-5) << withBoxes;

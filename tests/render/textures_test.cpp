@@ -16,7 +16,7 @@ class RenderTextures : public RenderScene
     static VN_RGBAI at(__VN_LclMap *texture, float u, float v, bool bilinear = false)
     {
         VN_RGBAI colour;
-        vn_lookUpTexture(u, v, texture, bilinear, &colour, 0, nullptr, nullptr);
+        vn_BlookUp(u, v, texture, bilinear, &colour, 0, nullptr, nullptr);
         return colour;
     }
 };
@@ -138,7 +138,7 @@ TEST_F(RenderTextures, BlendBetweenTheMiddlesOfTexels)
     vn_setTextureWindow(texture);
 
     VN_RGBAI colour, right, down;
-    vn_lookUpTexture(1.5f / 4, 0.25f, texture, 1, &colour, 1, &right, &down);
+    vn_BlookUp(1.5f / 4, 0.25f, texture, 1, &colour, 1, &right, &down);
     EXPECT_FLOAT_EQ(50, colour.i) << "half of the least and the most";
     EXPECT_FLOAT_EQ(173, right.a);
     EXPECT_FLOAT_EQ(55, down.i);

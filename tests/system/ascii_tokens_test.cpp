@@ -45,10 +45,10 @@ TEST(AsciiTokens, WordsEndAtBlanksTabsAndNewlinesOnly)
 {
     Text file("  \n\tKEY two\r\nlast");
     for (const char *expected : {"KEY", "two\r", "last"}) {
-        EXPECT_EQ(1, vn_readToken(file));
+        EXPECT_EQ(1, vn_inToken(file));
         EXPECT_STREQ(expected, vn_token);
     }
-    EXPECT_EQ(0, vn_readToken(file));
+    EXPECT_EQ(0, vn_inToken(file));
     EXPECT_STREQ("", vn_token);
 }
 
@@ -56,12 +56,12 @@ TEST(AsciiTokens, ALongWordIsCutAndTheNextOneIsWhole)
 {
     Text file(std::string(5000, 'x') + " NEXT");
     testing::internal::CaptureStderr();
-    EXPECT_EQ(1, vn_readToken(file));
+    EXPECT_EQ(1, vn_inToken(file));
     const std::string said = testing::internal::GetCapturedStderr();
 
     EXPECT_EQ(std::string(239, 'x'), vn_token);
     EXPECT_NE(std::string::npos, said.find("longer than 239"));
-    EXPECT_EQ(1, vn_readToken(file));
+    EXPECT_EQ(1, vn_inToken(file));
     EXPECT_STREQ("NEXT", vn_token);
 }
 
@@ -70,15 +70,15 @@ TEST(AsciiTokens, NumbersKeepTheirWidthAndTheEndOfTheFileChangesNothing)
     Text file("12abc abc 70000 -1.5e1 70000 3,5");
     int32_t number = -1;
     float value = -1.0f;
-    EXPECT_TRUE(vn_readInt(file, &number) && number == 12);
-    EXPECT_TRUE(vn_readInt(file, &number) && number == 0);
-    EXPECT_TRUE(vn_readShort(file, &number) && number == 4464);
-    EXPECT_TRUE(vn_readFloat(file, &value) && value == -15.0f);
-    EXPECT_TRUE(vn_readSvalue(file) && vn_svalue == 4464);
-    EXPECT_TRUE(vn_readFvalue(file) && vn_fvalue == 3.0f);
+    EXPECT_TRUE(vn_inIvalue(file, &number) && number == 12);
+    EXPECT_TRUE(vn_inIvalue(file, &number) && number == 0);
+    EXPECT_TRUE(vn_inSvalue(file, &number) && number == 4464);
+    EXPECT_TRUE(vn_inFvalue(file, &value) && value == -15.0f);
+    EXPECT_TRUE(vn_inSvalueNa(file) && vn_svalue == 4464);
+    EXPECT_TRUE(vn_inFvalueNa(file) && vn_fvalue == 3.0f);
 
-    EXPECT_FALSE(vn_readInt(file, &number));
-    EXPECT_FALSE(vn_readFloat(file, &value));
+    EXPECT_FALSE(vn_inIvalue(file, &number));
+    EXPECT_FALSE(vn_inFvalue(file, &value));
     EXPECT_EQ(4464, number);
     EXPECT_EQ(-15.0f, value);
 }
@@ -153,7 +153,7 @@ TEST(AsciiTokens, PositionsAreFixedOrConstrained)
     EXPECT_EQ(3.0f, read.z);
     // The word after a position is read, too; here it is the first word of the next position.
     EXPECT_STREQ("CONSTRAINT", vn_token);
-    EXPECT_EQ(1, vn_readSvalue(file));
+    EXPECT_EQ(1, vn_inSvalueNa(file));
     EXPECT_EQ(4, vn_svalue);
     EXPECT_EQ("NO_NAME", quoted(file));
 }
@@ -162,7 +162,7 @@ TEST(AsciiValues, TheWordBehindAValueIsCurrent)
 {
     Text file("2.5 7 1 2 3 LAST 4");
     float value = 0.0f;
-    ASSERT_EQ(1, vn_readToken(file));
+    ASSERT_EQ(1, vn_inToken(file));
     EXPECT_EQ(1, vn_valueAsciiRead(file, &value, nullptr, nullptr, 0));
     EXPECT_EQ(2.5f, value);
     EXPECT_STREQ("7", vn_token);

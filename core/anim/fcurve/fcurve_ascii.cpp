@@ -19,7 +19,7 @@ static const char *const keyTypes[] = {"FREEFORM", "KEYFRAME", "KEYPATH", "RAWDA
 template <size_t N>
 static bool readChoice(FILE *file, const char *const (&words)[N], const char *complaint, int16_t *value)
 {
-    if (!vn_readToken(file))
+    if (!vn_inToken(file))
         return false;
 
     for (size_t i = 0; i < N; ++i) {
@@ -58,16 +58,16 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key)
         const KeyWord word = currentKeyWord();
         switch (word) {
         case KeyWord::Time:
-            vn_readFloat(file, &key->time);
+            vn_inFvalue(file, &key->time);
             break;
         case KeyWord::Value:
-            vn_readFloat(file, &key->value);
+            vn_inFvalue(file, &key->value);
             break;
         case KeyWord::LeftSlope:
-            vn_readFloat(file, &key->leftSlope);
+            vn_inFvalue(file, &key->leftSlope);
             break;
         case KeyWord::RightSlope:
-            vn_readFloat(file, &key->rightSlope);
+            vn_inFvalue(file, &key->rightSlope);
             break;
         case KeyWord::Interpolation:
             if (!readChoice(file, interpolations, "FcvkeyAsciiRead: error, unknown interp vn_chrToken '%s'.",
@@ -75,11 +75,11 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key)
                 return 0;
             break;
         case KeyWord::Flag:
-            if (vn_readSvalue(file))
+            if (vn_inSvalueNa(file))
                 key->slopeFlags = static_cast<int16_t>(vn_svalue);
             break;
         case KeyWord::SplineIndex:
-            if (vn_readSvalue(file))
+            if (vn_inSvalueNa(file))
                 key->pathPoint = static_cast<int16_t>(vn_svalue);
             break;
         case KeyWord::KeyType:
@@ -91,7 +91,7 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key)
             return 1;
         }
 
-        const int more = vn_readToken(file);
+        const int more = vn_inToken(file);
         if (word == KeyWord::KeyType || (word == KeyWord::Flag && flagIsLast))
             return 1;
         if (!more)
@@ -131,13 +131,13 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
             if (!vn_isToken(number.word))
                 continue;
             known = true;
-            if (vn_readSvalue(file))
+            if (vn_inSvalueNa(file))
                 curve->*number.field = static_cast<int16_t>(vn_svalue);
         }
 
         if (known) {
         } else if (vn_isToken("CURVE_TYPE")) {
-            if (!vn_readToken(file))
+            if (!vn_inToken(file))
                 return CurveEnd::FileEnd;
         } else if (vn_isToken("INTERPOLATION")) {
             if (!readChoice(file, interpolations, "FcurveAsciiRead: error, unknown interp vn_chrToken '%s'.",
@@ -145,8 +145,8 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
                 return CurveEnd::FileEnd;
         } else if (vn_isToken("KEYS")) {
             int32_t count = 0;
-            vn_readInt(file, &count);
-            if (!vn_readToken(file))
+            vn_inIvalue(file, &count);
+            if (!vn_inToken(file))
                 return CurveEnd::FileEnd;
             const std::vector<VN_Fcvkey> keys = readKeys(file, count);
             if (!vn_fcurveSetKeys(curve, keys.data(), int(keys.size())))
@@ -154,11 +154,11 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
             return CurveEnd::Whole;
         } else {
             if (first)
-                vn_readToken(file);
+                vn_inToken(file);
             return CurveEnd::Unknown;
         }
 
-        if (!vn_readToken(file))
+        if (!vn_inToken(file))
             return CurveEnd::FileEnd;
     }
 }

@@ -40,11 +40,11 @@ static const NumberKey *currentKey(const NumberKey (&keys)[N])
 template <size_t N>
 static void readNumbers(FILE *file, const NumberKey (&keys)[N])
 {
-    while (vn_readToken(file)) {
+    while (vn_inToken(file)) {
         const NumberKey *key = currentKey(keys);
         if (!key)
             return;
-        vn_readInt(file, key->field);
+        vn_inIvalue(file, key->field);
     }
 }
 
@@ -78,11 +78,11 @@ static const NumberKey showFlags[] = {
 
 void vn_showFlagsRead(FILE *file)
 {
-    while (vn_readToken(file)) {
+    while (vn_inToken(file)) {
         const NumberKey *key = currentKey(showFlags);
         if (!key)
             return;
-        if (vn_readSvalue(file))
+        if (vn_inSvalueNa(file))
             vn_showPart(VN_ShownPart(key - showFlags), vn_svalue);
     }
 }
@@ -166,13 +166,13 @@ bool vn_setupScalesOtherwise(const char *path)
 void vn_preferencesRead(FILE *file)
 {
     saveTogether = keepVersions = 0;
-    while (vn_readToken(file)) {
+    while (vn_inToken(file)) {
         const NumberKey *key = currentKey(preferences);
         if (!key) {
             VN_elemdictSetSaveOptions(saveTogether, keepVersions);
             return;
         }
-        if (vn_readSvalue(file))
+        if (vn_inSvalueNa(file))
             applyPreference(key->field, vn_svalue);
     }
 }
@@ -195,7 +195,7 @@ void vn_preferencesWrite(FILE *file)
 
 void vn_autosaveRead(FILE *file)
 {
-    while (vn_readToken(file)) {
+    while (vn_inToken(file)) {
         const bool active = vn_isToken("AUTO_SAVE_ACTIVE");
         if (!active && !vn_isToken("AUTO_SAVE_PERIOD"))
             return;
@@ -203,7 +203,7 @@ void vn_autosaveRead(FILE *file)
         VN_autosavetime = time(nullptr);
         VN_autosaveperiode = 60;
         if (active) {
-            vn_readToken(file);
+            vn_inToken(file);
             VN_backupActive = vn_isToken("ACTIVE");
             if (!VN_backupActive && !vn_isToken("INACTIVE")) {
                 VN_statusDisplayMessage(vn_token, VN_SEVERITY_ERROR);
@@ -211,7 +211,7 @@ void vn_autosaveRead(FILE *file)
             }
         } else {
             int32_t minutes = 0;
-            vn_readInt(file, &minutes);
+            vn_inIvalue(file, &minutes);
             if (minutes >= 1 && minutes <= 32767)
                 VN_autosaveperiode = minutes * 60;
             else
@@ -238,14 +238,14 @@ static const char *const increments[] = {"PREF_SCALING_INCREMENT", "PREF_ROTATIO
 
 void vn_incrementsRead(FILE *file)
 {
-    while (vn_readToken(file)) {
+    while (vn_inToken(file)) {
         size_t row = 0;
         while (row < std::size(increments) && !vn_isToken(increments[row]))
             ++row;
         if (row == std::size(increments))
             return;
         for (float &value : VN_glbIncrem[row])
-            vn_readFloat(file, &value);
+            vn_inFvalue(file, &value);
     }
 }
 
@@ -342,15 +342,15 @@ static const NumberKey shadeKeys[] = {
 
 void vn_shadeSetupRead(FILE *file)
 {
-    while (vn_readToken(file)) {
+    while (vn_inToken(file)) {
         if (vn_isToken("BLENDING")) {
-            vn_readToken(file);
+            vn_inToken(file);
             VN_GPROPS.blending = !vn_isToken("NONE");
         } else if (vn_isToken("REPEAT")) {
-            vn_readToken(file);
+            vn_inToken(file);
             VN_GPROPS.tiling = vn_isToken("GRID");
         } else if (const NumberKey *key = currentKey(shadeKeys)) {
-            vn_readInt(file, key->field);
+            vn_inIvalue(file, key->field);
         } else {
             return;
         }
@@ -425,7 +425,7 @@ static int16_t *switchOf(VN_RenControl *control, const SwitchKey &key, bool prev
 
 static void readSwitches(FILE *file, VN_RenControl *control, bool preview)
 {
-    while (vn_readToken(file)) {
+    while (vn_inToken(file)) {
         const SwitchKey *match = nullptr;
         for (const SwitchKey &key : switches)
             if (!strncmp(vn_token, preview ? "PRW_" : "GLG_", 4) && !strcmp(vn_token + 4, key.kind))
@@ -433,7 +433,7 @@ static void readSwitches(FILE *file, VN_RenControl *control, bool preview)
         if (!match)
             return;
 
-        vn_readToken(file);
+        vn_inToken(file);
         if (vn_isToken("YES") || vn_isToken("NO"))
             *switchOf(control, *match, preview) = vn_isToken("YES");
         else
@@ -463,10 +463,10 @@ void vn_globalSwitchesWrite(FILE *file, const VN_RenControl *control)
 void vn_previewRead(FILE *file, VN_RenControl *control)
 {
     for (int16_t *size : {&control->prv.xres, &control->prv.yres})
-        if (vn_readSvalue(file))
+        if (vn_inSvalueNa(file))
             *size = static_cast<int16_t>(vn_svalue);
 
-    vn_readToken(file);
+    vn_inToken(file);
     if (vn_isToken("PRW_GLOBALS"))
         readSwitches(file, control, PREVIEW);
 }

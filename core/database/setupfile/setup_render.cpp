@@ -201,7 +201,7 @@ void complain(const Key &key)
 
 void readSwitch(FILE *file, const Key &key, const char *on, const char *off, int16_t *field)
 {
-    vn_readToken(file);
+    vn_inToken(file);
     if (vn_isToken(on))
         *field = 1;
     else if (vn_isToken(off))
@@ -220,7 +220,7 @@ void readText(FILE *file, char **field)
 
 AfterKey readRenderType(FILE *file, VN_RenControl *control)
 {
-    vn_readToken(file);
+    vn_inToken(file);
     const auto type = std::find_if(std::begin(renderTypes), std::end(renderTypes), vn_isToken);
     if (type != std::end(renderTypes)) {
         control->output = static_cast<int16_t>(type - renderTypes);
@@ -239,11 +239,11 @@ AfterKey readRenderType(FILE *file, VN_RenControl *control)
 void readAntialias(FILE *file, const Key &key, VN_RenControl *control)
 {
     readSwitch(file, key, "ADAPTIVE", "FIXED", &control->antalias);
-    if (vn_readSvalue(file))
+    if (vn_inSvalueNa(file))
         control->sampling = static_cast<int16_t>(vn_svalue);
-    if (vn_readSvalue(file))
+    if (vn_inSvalueNa(file))
         control->maxlevel = static_cast<int16_t>(vn_svalue);
-    vn_readFloat(file, &control->divthres);
+    vn_inFvalue(file, &control->divthres);
 }
 
 // Protects against damaged files: each shader takes some 60 characters, so real files never have as many.
@@ -251,7 +251,7 @@ const int mostShaders = 10000;
 
 void readShaderCount(FILE *file, int32_t *count, __VN_UDF ***slots)
 {
-    vn_readIvalue(file);
+    vn_inIvalueNa(file);
     if (vn_ivalue > mostShaders)
         vn_printMessage(VN_SEVERITY_ERROR, "SceneAsciiRead: error, %d shaders are too many.", vn_ivalue);
 
@@ -301,7 +301,7 @@ AfterKey readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
 {
     switch (key.kind) {
     case Kind::Faces: {
-        vn_readToken(file);
+        vn_inToken(file);
         const auto face = std::find_if(std::begin(faces) + 1, std::end(faces), vn_isToken);
         if (face != std::end(faces))
             tracer->mrface = static_cast<int32_t>(face - faces);
@@ -328,7 +328,7 @@ AfterKey readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
         break;
     }
 
-    if (!vn_readToken(file))
+    if (!vn_inToken(file))
         return AfterKey::TokenIsNext;
     if (key.kind == Kind::Atmosphere)
         vn_udfAsciiRead(file, &tracer->mratmshd);
@@ -347,22 +347,22 @@ AfterKey readControlKey(FILE *file, const Key &key, VN_RenControl *control)
     case Kind::SubRegion:
         control->rndsbfrm = 1;
         for (float *margin : {&control->lftsfo, &control->rgtsfo, &control->topsfo, &control->botsfo})
-            vn_readFloat(file, margin);
+            vn_inFvalue(file, margin);
         for (int16_t *size : {&control->sfoxres, &control->sfoyres})
-            if (vn_readSvalue(file))
+            if (vn_inSvalueNa(file))
                 *size = static_cast<int16_t>(vn_svalue);
         return AfterKey::ReadNext;
     case Kind::Picture:
-        vn_readToken(file);
+        vn_inToken(file);
         vn_pictureAsciiRead(file, control);
         return AfterKey::TokenIsNext;
     case Kind::Antialias:
         readAntialias(file, key, control);
         return AfterKey::ReadNext;
     default:
-        vn_readInt(file, &control->dither);
-        vn_readInt(file, &control->noise);
-        vn_readFloat(file, &control->noiseamt);
+        vn_inIvalue(file, &control->dither);
+        vn_inIvalue(file, &control->noise);
+        vn_inFvalue(file, &control->noiseamt);
         return AfterKey::EndOfSection;
     }
 }
@@ -373,14 +373,14 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
     *state = AfterKey::ReadNext;
     switch (key.kind) {
     case Kind::Shorts:
-        for (int i = 0; i < key.count && vn_readSvalue(file); ++i)
+        for (int i = 0; i < key.count && vn_inSvalueNa(file); ++i)
             fieldsOf<int16_t>(key, record)[i] = static_cast<int16_t>(vn_svalue);
         return true;
     case Kind::Ints:
-        vn_readInt(file, fieldsOf<int32_t>(key, record));
+        vn_inIvalue(file, fieldsOf<int32_t>(key, record));
         return true;
     case Kind::Floats:
-        vn_readFloat(file, fieldsOf<float>(key, record));
+        vn_inFvalue(file, fieldsOf<float>(key, record));
         return true;
     case Kind::Values: {
         float *values = fieldsOf<float>(key, record);
@@ -398,7 +398,7 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
         readSwitch(file, key, "ACTIVE", "INACTIVE", fieldsOf<int16_t>(key, record));
         return true;
     case Kind::Switch:
-        vn_readToken(file);
+        vn_inToken(file);
         *fieldsOf<int16_t>(key, record) = vn_isToken("ACTIVE");
         return true;
     case Kind::Text:
@@ -582,7 +582,7 @@ int vn_renderAsciiRead(FILE *file, VN_RenControl *control)
 
         if (state == AfterKey::EndOfSection)
             return 1;
-        if (state == AfterKey::ReadNext && !vn_readToken(file))
+        if (state == AfterKey::ReadNext && !vn_inToken(file))
             return 0;
     }
 }

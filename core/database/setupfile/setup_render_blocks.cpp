@@ -55,7 +55,7 @@ struct FormatTarget {
 
 static void readFormatType(FILE *file, VN_Camera *camera)
 {
-    if (!vn_readToken(file))
+    if (!vn_inToken(file))
         return;
     const auto format = std::find_if(std::begin(formats), std::end(formats), vn_isToken);
     if (format != std::end(formats))
@@ -73,23 +73,23 @@ int vn_pictureAsciiRead(FILE *file, VN_RenControl *control)
         if (vn_isToken("FORMAT_TYPE")) {
             readFormatType(file, target.camera);
         } else if (vn_isToken("ASPECT")) {
-            vn_readFloat(file, &target.camera->customAspect);
+            vn_inFvalue(file, &target.camera->customAspect);
             target.updateCustomAspect();
         } else if (vn_isToken("WIDTH")) {
-            vn_readFloat(file, &target.camera->customWidth);
+            vn_inFvalue(file, &target.camera->customWidth);
             target.updateCustomSize();
         } else if (vn_isToken("HEIGHT")) {
-            vn_readFloat(file, &target.camera->customHeight);
+            vn_inFvalue(file, &target.camera->customHeight);
             target.updateCustomSize();
         } else {
             // An unknown first word is skipped. But if the file was written without a camera, the next key or section
             // follows.
             if (first && !vn_isRenderKey(vn_token) && !vn_isSetupSection(vn_token))
-                vn_readToken(file);
+                vn_inToken(file);
             target.apply();
             return 1;
         }
-        if (!vn_readToken(file))
+        if (!vn_inToken(file))
             return 0;
     }
 }
@@ -122,7 +122,7 @@ int vn_pictureAsciiWrite(FILE *file)
 void vn_pictureFormatRead(FILE *file)
 {
     const FormatTarget target;
-    if (vn_readIvalue(file)) {
+    if (vn_inIvalueNa(file)) {
         if (vn_ivalue >= 0 && vn_ivalue < NB_FORMATS)
             target.camera->pictureFormat = vn_ivalue;
         else
@@ -131,7 +131,7 @@ void vn_pictureFormatRead(FILE *file)
     }
     for (float *value :
          {&target.camera->customAspect, &target.camera->customWidth, &target.camera->customHeight})
-        vn_readFloat(file, value);
+        vn_inFvalue(file, value);
 
     target.updateCustomAspect();
     target.updateCustomSize();
@@ -155,7 +155,7 @@ void vn_pictureFormatWrite(FILE *file)
 
 static void readShaderFlag(FILE *file, const char *on, const char *off, const char *complaint, int16_t *flag)
 {
-    vn_readToken(file);
+    vn_inToken(file);
     if (vn_isToken(on))
         *flag = 1;
     else if (vn_isToken(off))
@@ -184,12 +184,12 @@ int vn_udfAsciiRead(FILE *file, __VN_UDF **instance)
             readShaderFlag(file, "INTERNAL", "NON_INTERNAL",
                            "SceneAsciiRead: error, unknown udf internal token '%s'.", &shader->internal);
         } else if (vn_isToken("UDF_ORDER")) {
-            if (vn_readSvalue(file))
+            if (vn_inSvalueNa(file))
                 shader->order = vn_svalue;
         } else {
             break;
         }
-    } while (vn_readToken(file));
+    } while (vn_inToken(file));
 
     free(dropped.name);
     return 0;

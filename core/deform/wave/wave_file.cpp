@@ -167,7 +167,7 @@ static void takeName(wave_list_struct *loadedWave, const std::string &name)
 // Reads the next word as a number. False: it is no number, and stays the current word; or the file ends
 static bool readNumber(FILE *file, float *value)
 {
-    if (!vn_readToken(file))
+    if (!vn_inToken(file))
         return false;
     const char *end;
     *value = vn_finite(vn_textToFloat(vn_token, &end));
@@ -178,7 +178,7 @@ static bool readNumber(FILE *file, float *value)
 static bool readAmplitude(FILE *file, VN_WaveGraph *graph)
 {
     int32_t count = 0;
-    vn_readInt(file, &count);
+    vn_inIvalue(file, &count);
     std::vector<VN_Fcoor2D> points;
     VN_Fcoor2D point;
     bool isWhole = true;
@@ -203,7 +203,7 @@ static const Field *find(const Field (&fields)[N])
 void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_Vector *rotation,
                      VN_Vector *translation)
 {
-    int more = vn_readToken(file);
+    int more = vn_inToken(file);
     while (more && *vn_token && !vn_isToken("End")) {
         bool wordIsNext = false;
         if (vn_isToken("name")) {
@@ -211,13 +211,13 @@ void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_
             if (!name.empty())
                 takeName(wave, name);
         } else if (const IntegerField *integer = find(kinds)) {
-            vn_readInt(file, &(wave->*integer->field));
+            vn_inIvalue(file, &(wave->*integer->field));
         } else if (const Number *number = find(numbers)) {
-            vn_readFloat(file, &(wave->*number->field));
+            vn_inFvalue(file, &(wave->*number->field));
         } else if (vn_isToken("periodic")) {
-            vn_readInt(file, &wave->periodic);
+            vn_inIvalue(file, &wave->periodic);
         } else if (vn_isToken("amp_extrap")) {
-            vn_readInt(file, &wave->amplitude.extrapolation);
+            vn_inIvalue(file, &wave->amplitude.extrapolation);
         } else if (vn_isToken("amplitude")) {
             wordIsNext = !readAmplitude(file, &wave->amplitude);
         } else if (vn_isToken("scale")) {
@@ -230,7 +230,7 @@ void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_
             vn_printMessage(VN_SEVERITY_WARNING, "Warning: invalid keyword %s in wave file.", vn_token);
         }
         if (!wordIsNext)
-            more = vn_readToken(file);
+            more = vn_inToken(file);
     }
 }
 
@@ -266,7 +266,7 @@ static wave_list_struct *readWave(FILE *file)
 static wave_list_struct *readWaves(const ElementInput &input)
 {
     wave_list_struct *last = nullptr;
-    while (input.file() && vn_readToken(input.file())) {
+    while (input.file() && vn_inToken(input.file())) {
         if (!vn_isToken("Wave"))
             continue;
         wave_list_struct *wave = readWave(input.file());
@@ -286,7 +286,7 @@ wave_list_struct *VN_dbwaveAsciiRead(const char *path)
         return readWaves(input);
 
     // Only reads one record and its empty line, since other elements follow in the pipe.
-    wave_list_struct *wave = vn_readToken(VN_pipe) && vn_isToken("Wave") ? readWave(VN_pipe) : nullptr;
+    wave_list_struct *wave = vn_inToken(VN_pipe) && vn_isToken("Wave") ? readWave(VN_pipe) : nullptr;
     const int c = getc(VN_pipe);
     if (c != '\n' && c != EOF)
         ungetc(c, VN_pipe);

@@ -150,7 +150,7 @@ double vn_farthestVertex(const VN_Mesh *mesh, const float matrix[4][4])
     return farthest;
 }
 
-void *vn_poolAllocate(size_t size)
+void *vn_getMem(size_t size)
 {
     return records->pool.take(size);
 }

@@ -144,11 +144,11 @@ class vn_BoolRun
 // beside them all others would coincide. The matrix may be null
 double vn_farthestVertex(const VN_Mesh *mesh, const float matrix[4][4]);
 
-void *vn_poolAllocate(size_t size); // zeroed memory of the pool; throws std::bad_alloc
+void *vn_getMem(size_t size); // zeroed memory of the pool; throws std::bad_alloc
 template <class Record>
 Record *vn_newRecord()
 {
-    return static_cast<Record *>(vn_poolAllocate(sizeof(Record)));
+    return static_cast<Record *>(vn_getMem(sizeof(Record)));
 }
 
 edge_list *vn_createEdgeNode(VN_BoolEdge *edge, int side);

@@ -21,13 +21,13 @@ enum TextNormals : bool { WITHOUT_NORMALS, WITH_NORMALS };
 static void readVertices(FILE *file, bool withNormals, VN_Mesh *mesh)
 {
     int32_t count = 0, number, flags = 0;
-    vn_readInt(file, &count);
+    vn_inIvalue(file, &count);
     std::vector<VN_Vertex> vertices;
     while (int(vertices.size()) < std::min(count, MOST)) {
         VN_Vertex vertex = {};
         VN_Vector normal;
-        if (!vn_readInt(file, &number) || !vn_vectorAsciiRead(file, &vertex.position) ||
-            (withNormals && (!vn_vectorAsciiRead(file, &normal) || !vn_readInt(file, &flags))))
+        if (!vn_inIvalue(file, &number) || !vn_vectorAsciiRead(file, &vertex.position) ||
+            (withNormals && (!vn_vectorAsciiRead(file, &normal) || !vn_inIvalue(file, &flags))))
             break;
         vertex.flags = uint16_t(flags);
         vertices.push_back(vertex);
@@ -61,7 +61,7 @@ static bool readNumbers(FILE *file, std::vector<int> &numbers)
 static void readPolygons(FILE *file, VN_Mesh *mesh)
 {
     int32_t count = 0;
-    vn_readInt(file, &count);
+    vn_inIvalue(file, &count);
     vn_meshDisposePolygons(mesh);
 
     std::vector<int> corners;
@@ -87,9 +87,9 @@ static void readPolygons(FILE *file, VN_Mesh *mesh)
 static std::vector<std::pair<int, int>> readPairs(FILE *file)
 {
     int32_t count = 0, from, to;
-    vn_readInt(file, &count);
+    vn_inIvalue(file, &count);
     std::vector<std::pair<int, int>> pairs;
-    while (int(pairs.size()) < std::min(count, MOST) && vn_readInt(file, &from) && vn_readInt(file, &to))
+    while (int(pairs.size()) < std::min(count, MOST) && vn_inIvalue(file, &from) && vn_inIvalue(file, &to))
         pairs.push_back({from, to});
     return pairs;
 }
@@ -103,14 +103,14 @@ VN_Mesh *meshRead(FILE *file)
     char *name = nullptr;
     VN_agetString(file, &name);
     free(name);
-    if (!vn_readToken(file) || !vn_isToken("{")) {
+    if (!vn_inToken(file) || !vn_isToken("{")) {
         vn_printMessage(VN_SEVERITY_ERROR, " { expected");
         return mesh;
     }
 
     bool computeNormals = true;
     std::vector<std::pair<int, int>> hardEdges;
-    while (vn_readToken(file) && !vn_isToken("}")) {
+    while (vn_inToken(file) && !vn_isToken("}")) {
         if (vn_isToken("VERTICES")) {
             computeNormals = false;
             readVertices(file, WITH_NORMALS, mesh);

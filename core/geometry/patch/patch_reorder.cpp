@@ -44,7 +44,7 @@ static void reverseU(VN_Patch *patch, int *map)
     VN_patchComputeSurface(patch);
 }
 
-void vn_patchReverseV(VN_Patch *patch, int *map)
+void vn_patchInverse(VN_Patch *patch, int *map)
 {
     const vn_PatchDirection v = patchDirection(patch, VN_PATCH_ALONG_V);
     std::swap(patch->capVStart, patch->capVEnd);
@@ -74,7 +74,7 @@ void VN_patchPerformControls(VN_Patch *patch, int operation, int *map)
     if (operation == VN_PATCH_REVERSE_U)
         reverseU(patch, map);
     else if (operation == VN_PATCH_REVERSE_V)
-        vn_patchReverseV(patch, map);
+        vn_patchInverse(patch, map);
     else
         exchangeUV(patch, map);
 }

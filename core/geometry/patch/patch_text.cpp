@@ -23,18 +23,18 @@ struct TextDirection {
 
     void readWord(FILE *file, const char *word)
     {
-        if (!strcmp(word, "type") && vn_readToken(file))
+        if (!strcmp(word, "type") && vn_inToken(file))
             readType(vn_token);
         else if (!strcmp(word, "point"))
-            vn_readInt(file, &count);
+            vn_inIvalue(file, &count);
         else if (!strcmp(word, "closed"))
             closed = 1;
         else if (!strcmp(word, "tens"))
-            vn_readFloat(file, &tension);
+            vn_inFvalue(file, &tension);
         else if (!strcmp(word, "step"))
-            vn_readInt(file, &steps);
+            vn_inIvalue(file, &steps);
         else if (!strcmp(word, "curve"))
-            vn_readInt(file, &lines);
+            vn_inIvalue(file, &lines);
     }
 
     void readType(const char *name)
@@ -59,8 +59,8 @@ static void readPoints(FILE *file, int uCount, int vCount, VN_Patch *patch)
     while (int64_t(points.size()) < int64_t(uCount) * vCount) {
         int32_t number;
         VN_Hvector p;
-        if (!vn_readInt(file, &number) || !vn_readFloat(file, &p.x) || !vn_readFloat(file, &p.y) ||
-            !vn_readFloat(file, &p.z) || !vn_readFloat(file, &p.w))
+        if (!vn_inIvalue(file, &number) || !vn_inFvalue(file, &p.x) || !vn_inFvalue(file, &p.y) ||
+            !vn_inFvalue(file, &p.z) || !vn_inFvalue(file, &p.w))
             return;
         points.push_back(p);
     }
@@ -78,10 +78,10 @@ VN_Patch *patchRead(FILE *file)
     VN_agetString(file, &patch->name);
     TextDirection u = {patch->uType, patch->uClosed, patch->uTension, patch->uStep, patch->uCurve};
     TextDirection v = {patch->vType, patch->vClosed, patch->vTension, patch->vStep, patch->vCurve};
-    if (!vn_readToken(file) || !vn_isToken("{"))
+    if (!vn_inToken(file) || !vn_isToken("{"))
         vn_printMessage(VN_SEVERITY_ERROR, "{ expected");
     else
-        while (vn_readToken(file) && !vn_isToken("}")) {
+        while (vn_inToken(file) && !vn_isToken("}")) {
             const std::string word = vn_token;
             if (word == "point")
                 readPoints(file, u.count, v.count, patch);

@@ -75,8 +75,8 @@ class vn_ContactAxes
     }
 
     // From the axes of the chain to those of the contact, and back
-    VN_Vector chainToContact(VN_Vector v) const { return worldToContact(vn_directionOutOf(chain, v)); }
-    VN_Vector contactToChain(VN_Vector v) const { return vn_directionInto(chain, contactToWorld(v)); }
+    VN_Vector chainToContact(VN_Vector v) const { return worldToContact(vn_directionToWorld(chain, v)); }
+    VN_Vector contactToChain(VN_Vector v) const { return vn_directionToModel(chain, contactToWorld(v)); }
 
   private:
     const __VN_Model *chain, *obstacle;

@@ -210,7 +210,7 @@ void vn_adjustTxtSupportCoords(__VN_LclMap *texture)
     }
 }
 
-int vn_elemIsLiveTexture(VN_ElemDict *dict, int index)
+int vn_elemIsSirius(VN_ElemDict *dict, int index)
 {
     const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapters::textures2D, index);
     return elem && elem->data && vn_texture2DOf(elem)->glFlagB == 1;

@@ -35,7 +35,7 @@ void vn_geometryInverse(VN_ModelType type, void *geometry)
         VN_faceInverse(static_cast<VN_Face *>(geometry));
         break;
     case VN_MODELTYPE_PATCH:
-        vn_patchReverseV(static_cast<VN_Patch *>(geometry), VN_gblIndex);
+        vn_patchInverse(static_cast<VN_Patch *>(geometry), VN_gblIndex);
         break;
     case VN_MODELTYPE_SPLINE:
         VN_splineInverse(static_cast<VN_Spline *>(geometry));

@@ -58,7 +58,7 @@ void vn_binSpan(const vn_SampleSpan &span);
 const vn_SpanPiece *vn_allSpans(); // the piece that was binned last; null: no triangle is visible
 
 // Numbers and extent of the binned triangles
-struct vn_FiledTriangles {
+struct vn_BinnedTriangles {
     float extent[4] = {INFINITY, -INFINITY, INFINITY, -INFINITY}; // columns, rows
     int64_t triangles = 0, spans = 0;
 

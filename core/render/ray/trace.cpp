@@ -291,7 +291,7 @@ static VN_RGBA passThrough(VN_Ray &ray, const std::vector<vn_PassedTriangle> &tr
     return light;
 }
 
-VN_RGBA vn_traceShadow(VN_Ray *ray, const tn *from, float distance, const light *source, int known)
+VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known)
 {
     const vn_BoxTree *boxes = VN_database.boxes;
     if (boxes) { // fast for most points, which are fully lit or in plain shadow

@@ -105,7 +105,7 @@ static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin
     ray.cell = vn_search(ray.origin, VN_database.bspRoot);
     if (!ray.cell) // the round surface may bulge out of the scene's box
         ray.cell = vn_search(shadowOrigin.point, VN_database.bspRoot);
-    return vn_traceShadow(&ray, shadowOrigin.triangle, ray.t, &source, known);
+    return vn_sTrace(&ray, shadowOrigin.triangle, ray.t, &source, firstObstacle);
 }
 
 // Computes how much of the light passes. The flat triangles of a round surface would shade each other in steps: so if

@@ -55,7 +55,7 @@ static void prepareShadows(light &source)
     source.filterFactor = 4 * source.penumbra;
 }
 
-void vn_prepareLights()
+void vn_lights()
 {
     const float endless = 10000;
     for (light *source = VN_database.lights; source; source = source->next) {

@@ -48,7 +48,7 @@ VN_RGBAZO vn_surroundings(const __VN_Material &material, const VN_Vector &direct
     const double v = acos(fmin(fmax(double(d.y), -1), 1)) / M_PI;
 
     VN_RGBAI colour = {};
-    vn_lookUpTexture(float(u), float(v), &map, map.interpolate, &colour);
+    vn_BlookUp(float(u), float(v), &map, map.interpolate, &colour);
     const float amount = map.renderAmount[VN_EFFECT_SURROUNDINGS];
     return {colour.r * amount, colour.g * amount, colour.b * amount, 1, vn_noDistance, vn_noDistance};
 }

@@ -185,8 +185,8 @@ static void lookUpBetween(const Picture &picture, TexelPosition position, const 
     }
 }
 
-void vn_lookUpTexture(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *colour, int neighbours,
-                      VN_RGBAI *uNext, VN_RGBAI *vNext)
+void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *colour, int neighbours,
+                VN_RGBAI *uNext, VN_RGBAI *vNext)
 {
     if (!texture->mapEntry || !texture->mapEntry->texels) {
         *colour = {};

@@ -258,7 +258,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
 {
     const TriangleBasis own(*surface.triangle, &VN_RVertex::position),
         seen(*surface.triangle, &VN_RVertex::camPosition);
-    const auto toCamera = [&](const VN_Vector &d) { return vn_unitVector(carry(d, own, seen)); };
+    const auto toCamera = [&](const VN_Vector &d) { return vn_unitVector(changeBasis(d, own, seen)); };
     const VN_Vector x = {1, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1};
     switch (method) {
     case VN_T2D_XY:
@@ -300,7 +300,7 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
 
     VN_RGBAI colour = {}, uNext = {}, vNext = {};
     const int hasBumps = texture.effectOn[VN_EFFECT_BUMP_SWITCH] != 0;
-    vn_lookUpTexture(u, v, &texture, texture.interpolate, &colour, hasBumps, &uNext, &vNext);
+    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, hasBumps, &uNext, &vNext);
     blend(surface.work, texture, colour);
     if (!hasBumps)
         return;
@@ -325,7 +325,7 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
         return;
 
     VN_RGBAI colour = {};
-    vn_lookUpTexture(u, v, &texture, texture.interpolate, &colour);
+    vn_BlookUp(u, v, &texture, texture.interpolate, &colour);
     blend(surface.work, texture, colour);
 }
 

@@ -168,18 +168,18 @@ void readKey(FILE *file, const Key &key, View *view)
     float *floats = view && key.floats ? key.floats(view) : nullptr;
 
     if (key.words) {
-        vn_readToken(file);
+        vn_inToken(file);
         const char *const *end = key.words->words + key.words->count;
         const char *const *word = std::find_if(key.words->words, end, vn_isToken);
         if (number)
             *number = word == end ? key.words->other : static_cast<int32_t>(word - key.words->words);
     } else if (key.number) {
-        const int isPresent = vn_readSvalue(file);
+        const int isPresent = vn_inSvalueNa(file);
         if (number && isPresent)
             *number = vn_svalue;
     } else {
         for (int i = 0; i < key.count; ++i)
-            if (vn_readFvalue(file) && floats)
+            if (vn_inFvalueNa(file) && floats)
                 floats[i] = vn_fvalue;
     }
 
@@ -207,7 +207,7 @@ void writeKey(FILE *file, const Key &key, View *view)
 void readNumbers(FILE *file, std::initializer_list<int32_t *> numbers)
 {
     for (int32_t *number : numbers)
-        vn_readInt(file, number);
+        vn_inIvalue(file, number);
 }
 
 // ---- Views and their cameras ----
@@ -259,7 +259,7 @@ void setSchematicMode(View *view, const char *word)
 
 void readWindowType(FILE *file, View **view)
 {
-    vn_readToken(file);
+    vn_inToken(file);
     if (!strncmp(vn_token, "L1_", 3)) {
         // A view of an older layout
         *view = nullptr;
@@ -301,14 +301,14 @@ void readSchematicModes(FILE *file, View *view)
 {
     if (view && view->camera)
         view->camera->schematicFlags = 0;
-    while (vn_readToken(file) && !vn_isToken("PLAIN"))
+    while (vn_inToken(file) && !vn_isToken("PLAIN"))
         if (view && view->camera)
             setSchematicMode(view, vn_token);
 }
 
 void readSpreadsheet(FILE *file, View *view)
 {
-    if (vn_readToken(file) && view && VN_elemDicts)
+    if (vn_inToken(file) && view && VN_elemDicts)
         VN_spdRestoreSprdsheetByName(VN_elemDicts[VN_procData->dictIndex], view, vn_token);
 }
 
@@ -343,7 +343,7 @@ void readSequence(FILE *file, View *view, bool numbered)
         readNumbers(file, {&roto.dovSequence, &roto.dovFirst, &roto.dovLast, &roto.dovShown, &roto.dovStep,
                            &roto.dovStart});
     } else {
-        vn_readToken(file);
+        vn_inToken(file);
         if (vn_isToken("YES") || vn_isToken("NO"))
             roto.dovSequence = vn_isToken("YES");
         readNumbers(file, {&roto.dovFirst, &roto.dovLast, &roto.dovStep, &roto.dovStart});
@@ -374,7 +374,7 @@ void readDepthCue(FILE *file, View *view, bool floats)
 
     if (floats) {
         for (int32_t *limit : {&cue.dcNear, &cue.dcFar})
-            if (vn_readFvalue(file) && fabsf(vn_fvalue) < 2e9f)
+            if (vn_inFvalueNa(file) && fabsf(vn_fvalue) < 2e9f)
                 *limit = static_cast<int32_t>(lroundf(vn_fvalue));
         readNumbers(file, {&cue.dcAntialias});
     } else {
@@ -427,7 +427,7 @@ const struct MemoLine {
 // have no clipping distances: the word read in their place is the number of the next entry, or what follows the set.
 bool readMemoCameras(FILE *file, VN_Memocam *memos)
 {
-    vn_readSvalue(file);
+    vn_inSvalueNa(file);
     const int count = vn_svalue;
     if (count > memosOfSlot)
         vn_printMessage(VN_SEVERITY_ERROR, "MemoCameraRead: error, %d memo cameras, %d have a place.", count,
@@ -439,16 +439,16 @@ bool readMemoCameras(FILE *file, VN_Memocam *memos)
         VN_Memocam *memo = memos && i < memosOfSlot ? &memos[i] : &unused;
 
         if (!numberRead)
-            vn_readToken(file);
-        vn_readToken(file);
+            vn_inToken(file);
+        vn_inToken(file);
         memo->used = vn_isToken("ACTIVE");
 
         // If another word was found than expected, it has no values to read.
         for (const MemoLine &line : memoLines) {
-            vn_readToken(file);
+            vn_inToken(file);
             numberRead = !vn_isToken(line.word);
             for (int value = 0; value < line.count && !numberRead; ++value)
-                vn_readFloat(file, line.values(memo) + value);
+                vn_inFvalue(file, line.values(memo) + value);
         }
     }
     return numberRead;
@@ -491,7 +491,7 @@ bool readLargeKey(FILE *file, View **view, VN_Vector *minimum)
 {
     if (vn_isToken("WINDOW_TYPE"))
         readWindowType(file, view);
-    else if (vn_isToken("ORTHO") || (vn_isToken("CAMERA_TYPE") && vn_readToken(file)))
+    else if (vn_isToken("ORTHO") || (vn_isToken("CAMERA_TYPE") && vn_inToken(file)))
         showCamera(*view);
     else if (vn_isToken("SCHEMATIC_MODES"))
         readSchematicModes(file, *view);
@@ -610,7 +610,7 @@ static void vn_windowLayoutRead(FILE *file)
     VN_Vector minimum = {0.0f, 0.0f, 0.0f};
     bool inMemos = false;
 
-    vn_readToken(file);
+    vn_inToken(file);
     for (bool first = true; *vn_token; first = false) {
         const MemoSlot *memoSlot = inMemos ? currentMemoSlot() : nullptr;
         inMemos = memoSlot || vn_isToken("MEMO_CAMERA");
@@ -623,10 +623,10 @@ static void vn_windowLayoutRead(FILE *file)
         } else if (!inMemos && !readLargeKey(file, &view, &minimum)) {
             // Skip an unknown first word, but never a section.
             if (first && !vn_isSetupSection(vn_token))
-                vn_readToken(file);
+                vn_inToken(file);
             return;
         }
-        vn_readToken(file);
+        vn_inToken(file);
     }
 }
 

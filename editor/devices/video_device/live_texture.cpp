@@ -25,7 +25,7 @@ static bool isNeeded(VN_ElemDict *dict)
 {
     const int count = dict->chapters[chapters::textures2D].nbElems;
     for (int i = 0; i < count; ++i)
-        if (vn_elemIsLiveTexture(dict, i))
+        if (vn_elemIsSirius(dict, i))
             return true;
     return false;
 }

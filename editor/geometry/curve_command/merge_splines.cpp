@@ -57,7 +57,7 @@ struct Half {
     }
     void unmapEndKeys()
     {
-        if (!newIndexes || !lostEnds())
+        if (!newIndexes || !dropsEndKeys())
             return;
         const int count = own->nbKey;
         std::copy_backward(newIndexes, newIndexes + count - 1, newIndexes + count);

@@ -75,7 +75,7 @@ static VN_Vector offsetBelow(const __VN_Model *to, const __VN_Model *from, VN_Ve
         offset = vn_transformDirection(offset, from->gmat);
     if (from != to && to) {
         float into[4][4];
-        vn_intoPlacement(to->gmat, into);
+        vn_worldToPlacement(to->gmat, into);
         offset = vn_transformDirection(offset, into);
     }
     return offset;

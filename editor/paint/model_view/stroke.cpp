@@ -155,7 +155,7 @@ void vn_paint3DStroke()
 
     vn_paintLuminanceWeights(button == VN_buttonMiddle);
     vn_paintStartSmear();
-    vn_paintBeginUndoStep(session.clip->history);
+    vn_paintStartRemember(session.clip->history);
     Stroke stroke(*brush);
     PointerHit last(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
     stroke.dab(last);
@@ -173,7 +173,7 @@ void vn_paint3DStroke()
         }
         last = now;
     } while (vn_stillHeld(button));
-    vn_paintEndUndoStep(session.clip->history);
+    vn_paintStopRemember(session.clip->history);
     vn_paintCurColSet(VN_buttonLeft);
     showModel();
 }

@@ -104,7 +104,7 @@ static int partOf(const VN_Control &control, int x, int y)
     return inBox ? VN_PART_VALUE_BOX : VN_PART_LABEL;
 }
 
-void vn_groupFindAt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,
+void vn_groupFindIt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,
                     int *part)
 {
     *group = nullptr;
@@ -127,8 +127,8 @@ void vn_groupFindAt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group,
         }
 }
 
-int vn_groupFindMnemonic(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, VN_Group **group,
-                         VN_Control **control, int *part)
+int vn_groupMnemonicFindIt(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, VN_Group **group,
+                           VN_Control **control, int *part)
 {
     char letter = '?';
     VN_keyboardToCar(key, /*shift=*/0, /*caps=*/0, &letter);

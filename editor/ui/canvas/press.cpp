@@ -213,7 +213,7 @@ int vn_mouseButtonDown(int device, int value, int x, int y)
         VN_Group *group;
         VN_Control *control;
         int controlPart;
-        vn_groupFindAt(canvas, part == VN_CANVAS_PANEL1, x, y, &group, &control, &controlPart);
+        vn_groupFindIt(canvas, part == VN_CANVAS_PANEL1, x, y, &group, &control, &controlPart);
         if (!group)
             break;
         vn_setMnemonicMode(VN_MNEMONIC_NONE);

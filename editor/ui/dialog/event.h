@@ -69,8 +69,8 @@ char *vn_textedPerformCalc(const char *text, int fieldType, const char *format);
 // Return the operator at `position`, which points into `text`, and the numbers on both sides
 int vn_textedExtractI(const char *text, const char *position, int *left, int *right);
 int vn_textedExtractF(const char *text, const char *position, float *left, float *right);
-int vn_calculateInt(int left, int right, int oper); // '+', '-', '*', '/'; a divisor 0 counts as 1
-float vn_calculateFloat(float left, float right, int oper);
+int vn_doCalcI(int left, int right, int oper); // '+', '-', '*', '/'; a divisor 0 counts as 1
+float vn_doCalcF(float left, float right, int oper);
 
 // ---- Colour sliders, which are in a dialog of their own
 

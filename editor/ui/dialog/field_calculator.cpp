@@ -90,12 +90,12 @@ static Number sum(Number left, Number right, int oper)
 }
 
 // Results too large for an int wrap around.
-int vn_calculateInt(int left, int right, int oper)
+int vn_doCalcI(int left, int right, int oper)
 {
     return int(sum<int64_t>(left, right, oper));
 }
 
-float vn_calculateFloat(float left, float right, int oper)
+float vn_doCalcF(float left, float right, int oper)
 {
     return sum(left, right, oper);
 }
@@ -132,7 +132,7 @@ static float realSum(const char *text, const char *oper)
         return vn_textToFloat(text);
     float left, right;
     const int operation = vn_textedExtractF(text, oper, &left, &right);
-    return vn_calculateFloat(left, right, operation);
+    return vn_doCalcF(left, right, operation);
 }
 
 bool vn_textedIsFinite(const VN_TextEdit *edit)
@@ -159,7 +159,7 @@ char *vn_textedPerformCalc(const char *text, int fieldType, const char *format)
     int left = integerIn(text), right = 0;
     if (oper) {
         const int operation = vn_textedExtractI(text, oper, &left, &right);
-        left = vn_calculateInt(left, right, operation);
+        left = vn_doCalcI(left, right, operation);
     }
     if (fieldType == VN_FIELD_INT_FROM0)
         left = atLeast(0, left, "Value of text edit has been rounded to 0");

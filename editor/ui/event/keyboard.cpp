@@ -238,7 +238,7 @@ static bool chooseByLetter(int device)
     VN_Group *group = nullptr;
     VN_Control *control = nullptr;
     int part = 0;
-    if (!vn_groupFindMnemonic(VN_activeCanvas, device, mnemonicType, &group, &control, &part) || !group)
+    if (!vn_groupMnemonicFindIt(VN_activeCanvas, device, mnemonicType, &group, &control, &part) || !group)
         return true;
     VN_log(VN_LOGTYPE_USER, "[%d,%d] Mnemonic", group->id, control ? control->id : -1);
     return vn_controlChoose(group, control, part, device);

@@ -696,7 +696,7 @@ TEST_F(VideoBoards, ShowTheirPictureInViews)
         vn_siriusRefresh(dict, &props);
         EXPECT_EQ(1, props.texture.video);
     }
-    EXPECT_TRUE(vn_elemIsLiveTexture(dict, index));
+    EXPECT_TRUE(vn_elemIsSirius(dict, index));
 
     // The board is unplugged and comes back.
     isGone = true;

@@ -280,7 +280,7 @@ void Binding::bindAndUndo(bool global)
         VN_Event event = clickOn(global ? root : bar);
         __VN_Model *bone = clicks.size() == 1 ? root : root->son;
         Pointer::alsoUnder = nodeOf(global ? bar : bone); // bones lie inside their skin
-        vn_pickAnew();                                    // as each command from a menu
+        vn_pickNearestNext();                             // as each command from a menu
         inOneCommand([&] { global ? vn_chainAttach(&event, 1) : vn_envelopeAttach(&event); });
         user.end();
     }

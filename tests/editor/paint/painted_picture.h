@@ -53,9 +53,9 @@ class PaintPicture : public testing::Test
     template <class Work>
     void step(Work work)
     {
-        vn_paintBeginUndoStep(session.clip->history);
+        vn_paintStartRemember(session.clip->history);
         work();
-        vn_paintEndUndoStep(session.clip->history);
+        vn_paintStopRemember(session.clip->history);
     }
     void undo() { VN_gamesUndo(&session.clip->history); }
     void redo() { VN_gamesRedo(&session.clip->history); }

@@ -116,11 +116,11 @@ TEST_F(Page, SaysWhatLiesUnderThePointer)
         VN_Group *group;
         VN_Control *control;
         int part;
-        vn_groupFindAt(canvas, 0, position.x, position.y, &group, &control, &part);
+        vn_groupFindIt(canvas, 0, position.x, position.y, &group, &control, &part);
         ASSERT_EQ(&canvas->groups2[0], group);
         EXPECT_EQ(position.control, control ? control->id : -1);
         EXPECT_EQ(position.part, part);
-        vn_groupFindAt(canvas, 1, position.x, position.y, &group, &control, &part);
+        vn_groupFindIt(canvas, 1, position.x, position.y, &group, &control, &part);
         EXPECT_EQ(nullptr, group);
     }
 }

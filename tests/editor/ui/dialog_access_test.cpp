@@ -225,7 +225,7 @@ TEST(DialogCalculator, NumbersAreWorkedOutWhenTheyAreLeft)
         {VN_FIELD_TEXT, "1+1", "(null)", ""},
         {VN_FIELD_INT_PLAIN, "1+1", "(null)", ""},
     };
-    EXPECT_EQ(INT_MIN, vn_calculateInt(INT_MIN, -1, '/'));
+    EXPECT_EQ(INT_MIN, vn_doCalcI(INT_MIN, -1, '/'));
 
     std::string said;
     VN_standaloneRenderer = 1;

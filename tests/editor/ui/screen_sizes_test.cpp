@@ -146,7 +146,7 @@ void ScreenOf::expectSound()
             VN_Group *group;
             VN_Control *control;
             int corner;
-            vn_groupFindAt(page, part.answers == VN_CANVAS_PANEL1, x, y, &group, &control, &corner);
+            vn_groupFindIt(page, part.answers == VN_CANVAS_PANEL1, x, y, &group, &control, &corner);
             EXPECT_TRUE(control && control->label == part.name) << what;
         }
     }

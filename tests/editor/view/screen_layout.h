@@ -118,7 +118,7 @@ struct FourViews {
     // of temporary folders.
     static void look()
     {
-        vn_statusUserGoesOn();
+        vn_statusNoteInput();
         VN_displayStatus("");
         vn_refreshChanged();
         vn_refreshNow();

@@ -5,7 +5,7 @@
 
 #include "core/geometry/nurbs.h"
 
-double vn_borderStep(const double *knots, int count, int divisions)
+double vn_getEdgeSteps(const double *knots, int count, int divisions)
 {
     double longest = 0;
     for (int i = 0; i < count; ++i)
@@ -15,7 +15,7 @@ double vn_borderStep(const double *knots, int count, int divisions)
 
 static vn_BorderRange rangeOf(const VN_NurbsDir &dir, int divisions)
 {
-    const double size = dir.end - dir.start, step = vn_borderStep(dir.knots, dir.noKnots - 1, divisions);
+    const double size = dir.end - dir.start, step = vn_getEdgeSteps(dir.knots, dir.noKnots - 1, divisions);
     return {dir.start, dir.end, dir.closed != 0, step > 0 ? std::min(step, size) : size};
 }
 
@@ -169,7 +169,7 @@ static bool isAcross(const VN_NurbsDir &dir, double a, double b)
     return dir.closed && isNear(std::min(a, b), dir.start) && isNear(std::max(a, b), dir.end);
 }
 
-vn_SamePoint vn_compareSurfacePoints(const VN_NurbsSrf *srf, double uA, double vA, double uB, double vB)
+vn_SamePoint vn_uniqueD(const VN_NurbsSrf *srf, double uA, double vA, double uB, double vB)
 {
     const bool sameU = isNear(uA, uB), sameV = isNear(vA, vB);
     if (sameU && sameV)

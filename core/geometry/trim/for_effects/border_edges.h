@@ -27,7 +27,7 @@ struct vn_Border {
 vn_Border vn_borderOf(const VN_NurbsSrf &srf);
 
 // Returns the longest of `count` knot intervals, divided by `divisions`.
-double vn_borderStep(const double *knots, int count, int divisions);
+double vn_getEdgeSteps(const double *knots, int count, int divisions);
 
 vn_BorderEdge vn_nearestEdge(const vn_Border &border, double u, double v);
 vn_BorderEdge vn_edgeBand(const vn_Border &border, double u, double v); // VN_NO_EDGE: far from all edges
@@ -49,7 +49,7 @@ void vn_pushInside(const vn_Border &border, VN_trimData *point, vn_BorderEdge ed
 
 // Whether two (u, v) are the same point of the surface, directly or across a seam
 enum vn_SamePoint { VN_POINT_SAME, VN_POINT_OTHER, VN_POINT_ACROSS_U, VN_POINT_ACROSS_V };
-vn_SamePoint vn_compareSurfacePoints(const VN_NurbsSrf *srf, double uA, double vA, double uB, double vB);
+vn_SamePoint vn_uniqueD(const VN_NurbsSrf *srf, double uA, double vA, double uB, double vB);
 
 // Returns the y at which the line from (x1, y1) to (x2, y2) crosses the seam of x.
 double vn_seamCrossValue(const vn_BorderRange &x, double x1, double y1, double x2, double y2);

@@ -20,7 +20,7 @@ static void close(const VN_NurbsSrf *srf, VN_trimLine *line)
     VN_trimData *&end = line->last;
     while (end->next)
         end = end->next;
-    if (vn_compareSurfacePoints(srf, end->u, end->v, first.u, first.v) == VN_POINT_OTHER)
+    if (vn_uniqueD(srf, end->u, end->v, first.u, first.v) == VN_POINT_OTHER)
         vn_trmDataIns(line, first.u, first.v);
     end->u = first.u;
     end->v = first.v;
