@@ -90,7 +90,7 @@ TEST_F(CurveText, ADamagedCurveHasTheKeysThatAreThere)
         {"CURVE_TYPE x KEYS 2000000000 TIME 1 VALUE 2 KEYTYPE KEYFRAME NEXT", 1, "NEXT", "found"},
         {"CURVE_TYPE x KEYS 3 TIME 1 VALUE 2 KEYTYPE KEYFRAME TIME", 2, "", "found"},
         {"CURVE_TYPE x KEYS -5 NEXT", 0, "NEXT", ""},
-        {"CURVE_TYPE x INTERPOLATION CUBIC FLAGS 1 NEXT", -1, "NEXT", "unknown interp vn_token 'CUBIC'"},
+        {"CURVE_TYPE x INTERPOLATION CUBIC FLAGS 1 NEXT", -1, "NEXT", "unknown interp vn_chrToken 'CUBIC'"},
         {"CURVE_TYPE x FLAGS", -1, "", ""},
     };
     for (const auto &test : cases) {
