@@ -63,7 +63,7 @@ struct vn_SavedState {
     vn_UnreadParts unread;
 
     std::optional<float> evaluatedAt;  // in seconds: when the whole scene was last evaluated
-    vn_AnimatedValues evaluatedValues; // what that gave, sorted; without values that the user has set
+    vn_AnimatedValues evaluatedValues; // what that gave, without values that the user has set
     bool hasNewValues = false;         // evaluatedValues is outdated, and the user has set no values since
     vn_Rests rests;
     std::unordered_map<const __VN_Model *, std::pair<float, std::vector<float>>>

@@ -143,7 +143,6 @@ static void noteValues(vn_AnimatedValues values)
 {
     vn_SavedState &state = vn_savedState(vn_currentDict());
     state.evaluatedValues = std::move(values);
-    std::ranges::sort(state.evaluatedValues);
     state.hasNewValues = false;
 }
 
@@ -160,11 +159,17 @@ HandValues::HandValues() : frame(VN_frameCurrent)
         noteValues(animatedValues()); // the user has set none of them
         return;
     }
-    const vn_AnimatedValues &evaluated = vn_savedState(vn_currentDict()).evaluatedValues;
-    auto next = evaluated.begin(); // objects made one after the other mostly lie in this order, too
+    // The values come in the order in which they were noted, so they are only sorted and searched if one has changed.
+    vn_AnimatedValues &evaluated = vn_savedState(vn_currentDict()).evaluatedValues;
+    auto next = evaluated.begin();
+    bool isSorted = false;
     const auto isEvaluated = [&](const vn_AnimatedValue &value) {
-        if (next == evaluated.end() || *next != value)
+        if (next == evaluated.end() || *next != value) {
+            if (!isSorted && !std::ranges::is_sorted(evaluated))
+                std::ranges::sort(evaluated);
+            isSorted = true;
             next = std::ranges::lower_bound(evaluated, value);
+        }
         const bool isKnown = next != evaluated.end() && *next == value;
         next += isKnown;
         return isKnown;
