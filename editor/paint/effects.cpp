@@ -196,7 +196,8 @@ class Progress
 
 static QLN_PaintControls controlsOf(const vn_PainterlyEffect &effect)
 {
-    QLN_PaintControls controls = {.common = {2, 100, 4, 0, 5}, .white = 255};
+    QLN_PaintControls controls = {
+        .values = {}, .common = {2, 100, 4, 0, 5}, .unused = {}, .white = 255, .spare = {}};
     for (size_t i = 0; i < effect.controls.size(); ++i)
         controls.values[i] = int16_t(effect.controls[i].value);
     return controls;

@@ -57,8 +57,8 @@ TEST_F(ParameterList, TellsTheKeysOfClustersApart)
     char name[] = "a cluster with a long name", other[] = "tip";
     VN_ClusterData weighted = {1, nullptr, VN_SHAPES_WEIGHTED, 2, nullptr},
                    clusterData = {1, nullptr, VN_SHAPES_LINEAR, 2, nullptr};
-    kluster second = {other, 0, nullptr, 0, &clusterData, nullptr},
-            first = {name, 0, nullptr, 0, &weighted, &second};
+    kluster second = {other, 0, nullptr, 0, &clusterData, nullptr, 0},
+            first = {name, 0, nullptr, 0, &weighted, &second, 0};
     __VN_Model *model = addModel("hand");
     model->klusters = &first;
     VN_fcvBuildList(VN_GRAF_MODEL, model, parameters);

@@ -366,8 +366,9 @@ TEST_F(ForeignModels, OfVertigoMayHaveManyCorners)
         write("plate.pol", text + "\nendobject\n");
         VN_Mesh *plate = vn_readVertigoModel((folder + "/plate").c_str());
         ASSERT_EQ(isRead, plate != nullptr) << corners;
-        if (plate)
+        if (plate) {
             EXPECT_EQ(2 * corners + 1, plate->polygons[0].nbNodes);
+        }
         VN_meshDispose(&plate);
     }
 }

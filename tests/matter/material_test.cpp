@@ -191,7 +191,8 @@ TEST_F(MaterialTest, GlobalMaterialWithLocalsMayNotBeDeleted)
 {
     __VN_Model *model = addModel("cube");
     __VN_Material *global = addMaterial("global"), *local = addMaterial("local");
-    __VN_GrafNode node{VN_GRAF_MATERIAL};
+    __VN_GrafNode node{};
+    node.type = VN_GRAF_MATERIAL;
     node.data = global;
     VN_materialAssociate(model, global, 1, 0, 4);
     EXPECT_EQ(1, VN_materialDeleteCheck(&node));

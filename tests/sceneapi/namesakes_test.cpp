@@ -151,14 +151,16 @@ TEST_F(Namesakes, StayWholeWhateverIsDoneToOne)
             }
 
             const bool isGone = action == DELETE || action == MOVE;
-            if (isGone) // with the files that no other scene uses
+            if (isGone) { // with the files that no other scene uses
                 for (const auto &file : std::filesystem::directory_iterator(path(folder) + "/MODELS"))
                     EXPECT_EQ(file.path().filename().string().find("-" + own(folders[chosen]) + "."),
                               std::string::npos)
                         << file.path();
+            }
             for (size_t i = 0; i < folders.size(); ++i)
-                if (i != chosen)
+                if (i != chosen) {
                     EXPECT_EQ(load(shots, folders[i] + "shot"), before[i]) << folders[i];
+                }
         }
 }
 

@@ -83,13 +83,15 @@ TEST(WalkedScenes, HaveAllThatModelsAndRelationsCanBe)
 
     for (int i = 0; i < VN_RD.count; ++i)
         if (const VN_RelRule &rule = VN_RD.rules[i];
-            rule.id > 0 && !isOfAttribute(rule.id) && !elsewhere.count(rule.id))
+            rule.id > 0 && !isOfAttribute(rule.id) && !elsewhere.count(rule.id)) {
             EXPECT_TRUE(occurrences.count("relation " + std::to_string(rule.id)))
                 << rule.id << " " << rule.name;
+        }
     // Geometry has tests of its own, and father and brother have no record. Fields that are written twice are checked
     // once.
     const std::set<int> others = {0x02, 0x03, 0x0A, 0x0B, 0x1C, 0x1E, 0x20};
     for (const uint16_t code : recordCodes(recordLayout(RECORD_MODEL), 1000))
-        if (const int field = code & 0xFF; !others.count(field))
+        if (const int field = code & 0xFF; !others.count(field)) {
             EXPECT_TRUE(occurrences.count("field " + std::to_string(field))) << field;
+        }
 }

@@ -16,10 +16,10 @@ const char *vn_whyNotCopied(const __VN_GrafNode *model);
 
 // How copies are joined, as VN_glbDuplic says: below a new null, to the parents of their models, or not at all
 struct vn_CopyGroup {
-    int hasParents; // 0: copies have no parents
-    int isForAll;   // 1: all copies are joined to the null, not to the parents of their models
-    int isForRoots; // 1: copies of models without a parent are joined to the null
-    __VN_GrafNode *null;
+    int hasParents = 0; // 0: copies have no parents
+    int isForAll = 0;   // 1: all copies are joined to the null, not to the parents of their models
+    int isForRoots = 0; // 1: copies of models without a parent are joined to the null
+    __VN_GrafNode *null = nullptr;
 };
 vn_CopyGroup vn_groupCopies(VN_GrafList *list, int copies);
 

@@ -247,8 +247,9 @@ TEST_F(Plots, LeavingAPathKeepsEachFrame)
         void *item = how == CARRIED ? static_cast<void *>(camera) : son;
         const VN_GrafType type = how == CARRIED ? VN_GRAF_CAMERA : VN_GRAF_MODEL;
         ASSERT_TRUE(vn_itemFollowPath(item, type, path, 21, 61, true));
-        if (how == SHARED)
+        if (how == SHARED) {
             ASSERT_TRUE(vn_itemFollowPath(other, VN_GRAF_MODEL, path, 1, 50, true));
+        }
         selectOnly(nodeOf(item, type));
         if (how == TRAJECTORY) {
             ASSERT_TRUE(vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 70));

@@ -777,7 +777,7 @@ struct Warnings : OwnLooks {
     }
 
     // Returns the messages in the log and the questions, which are answered with "yes".
-    std::string toldBy(const char *name, const std::function<void()> &command)
+    std::string toldBy(const std::function<void()> &command)
     {
         const size_t logged = vn_statusOfRun().size();
         person.asked.clear();
@@ -836,7 +836,7 @@ TEST_F(Warnings, TellThatAMergeDistanceLeavesNothing)
     using enum dialogs::merge_options::Item;
     select({shown(box("brick")), shown(box("stone"))});
     person.dialogs = {{DialogUser::typed(DISTANCE, "1000"), {OK}}};
-    const std::string told = toldBy("Merge", [] { VN_mergePerform(); });
+    const std::string told = toldBy([] { VN_mergePerform(); });
     EXPECT_NE(told.find("the merge distance is too large"), told.npos) << told;
 }
 
@@ -947,7 +947,7 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
                 test.join(model);
             VN_sceneFrameUpdate(VN_frameCurrent);
             select({model});
-            const std::string told = toldBy(test.command, test.act);
+            const std::string told = toldBy(test.act);
             if (isThere) {
                 EXPECT_NE(told.find(test.told), told.npos) << told;
                 EXPECT_NE(told.find(test.name), told.npos) << told;
@@ -972,7 +972,7 @@ TEST_F(Warnings, TellWhichExpandedInstanceIsCovered)
                     head, std::vector{vn_textureCopyInScene(textures[PLANAR], head, VN_WITHOUT_ANIMATION)});
             vn_modelJoinInPlace(nodeOf(head), nodeOf(instance));
             select({instance});
-            const std::string told = toldBy("expand", [] { VN_expandInstance(0); });
+            const std::string told = toldBy([] { VN_expandInstance(0); });
             EXPECT_EQ(told.find("shows the textures of \"head") != told.npos, isCovered) << told;
         }
 }
@@ -1001,7 +1001,7 @@ TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
         __VN_Model *ball = newModel("ball");
         VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
         select({shown(ball)});
-        const std::string told = toldBy("order", VN_orderPerform);
+        const std::string told = toldBy(VN_orderPerform);
         EXPECT_EQ(isTold, told.find("own normals") != told.npos) << told;
         const VN_Vector now = static_cast<VN_Mesh *>(ball->data[0])->polygons[5].nodes[1].normal;
         EXPECT_EQ(hasOwn && isInOrder, length(now - up) < 0.001f);
@@ -1019,7 +1019,7 @@ TEST_F(Warnings, TellWhichInstanceHasNoMirrorImage)
         if (turn.x == 0)
             VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
         person.dialogs = {{{dialogs::symmetry_plane::OK}}};
-        const std::string told = toldBy("symmetry", [] { vn_symmetrySelection(); });
+        const std::string told = toldBy([] { vn_symmetrySelection(); });
         VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
         EXPECT_NE(told.find("\"twin"), told.npos) << told;
         EXPECT_EQ(list->byData.size(), before);
@@ -1051,7 +1051,7 @@ TEST_F(Warnings, AreLeftOutWhereReorderedMeshesKeepTheirMarkedEdges)
             __VN_Model *ball = newModel("ball");
             VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
             select({shown(ball)});
-            EXPECT_EQ("", toldBy("order", VN_orderPerform));
+            EXPECT_EQ("", toldBy(VN_orderPerform));
             EXPECT_EQ(isInOrder, ball->data[0] == mesh);
             collect(static_cast<VN_Mesh *>(ball->data[0]), kept);
             EXPECT_EQ(marked, kept) << mark << isInOrder;
@@ -1079,7 +1079,7 @@ TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)
         __VN_Model *model = make();
         VN_sceneFrameUpdate(VN_frameCurrent);
         select({model});
-        EXPECT_EQ(toldBy(what, [] { vn_freezeSelection(VN_FREEZE_ALL); }), "") << what;
+        EXPECT_EQ(toldBy([] { vn_freezeSelection(VN_FREEZE_ALL); }), "") << what;
         EXPECT_EQ(model->vrot.z, 0);
     }
 }
@@ -1101,7 +1101,7 @@ TEST_F(Warnings, TellWhatLeansAfterAFreeze)
             VN_updTxt2dEffects(picture);
         }
         select({model});
-        const std::string told = toldBy("freeze", [] { vn_freezeSelection(VN_FREEZE_ALL); });
+        const std::string told = toldBy([] { vn_freezeSelection(VN_FREEZE_ALL); });
         EXPECT_NE(told.find("look different"), told.npos) << isSolid << told;
     }
 }
@@ -1122,7 +1122,7 @@ TEST_F(Warnings, AreLeftOutWhereAClosedSurfaceIsOnlyOpened)
         if (paper == OWN)
             bowl->mtrl[0]->texture2D->uOffset = 0.4f;
         const Film before = film();
-        const std::string told = toldBy("cut", [&] {
+        const std::string told = toldBy([&] {
             vn_cutNurbsSurface(bowl, srf, srf->uDir.start + cut * (srf->uDir.end - srf->uDir.start), 0);
         });
         nodeOf(bowl)->display = VN_SHOW_HIDDEN;
@@ -1151,7 +1151,7 @@ TEST_F(Warnings, TellWhereRoundPicturesChangeByCorners)
         select({model});
         const Film before = film();
         model->mtrl[0]->texture2D->uScale = scale; // renders limit it
-        const std::string told = toldBy(what, [this] { layByCorners(); });
+        const std::string told = toldBy([this] { layByCorners(); });
         EXPECT_EQ(told.find("look different") != told.npos, changes) << told;
         EXPECT_EQ(differing(before, film()) > 0, changes);
         nodeOf(model)->display = VN_SHOW_HIDDEN;

@@ -185,7 +185,11 @@ TEST_F(ActorCommand, SmallChainsAreDrawnInCloseViews)
     EXPECT_NEAR(parts[3]->trans.x, 20 * pixel, 1e-6f);
 
     // Nor does a click that snaps to the end of the chain.
-    VN_GridDef grid = {.snap = {1, 1, 1}, .snapStep = {40 * pixel, 40 * pixel, 40 * pixel}};
+    VN_GridDef grid{};
+    for (int axis = 0; axis < 3; ++axis) {
+        grid.snap[axis] = 1;
+        grid.snapStep[axis] = 40 * pixel;
+    }
     view.grid = &grid;
     EXPECT_EQ(partsOf(drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {52.5f, .5f, 0}})).size(), 3u);
 }
