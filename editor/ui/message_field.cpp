@@ -104,9 +104,9 @@ static void setPrompt(const char *text)
 static void tell(const char *text, int kind)
 {
     field.work.clear();
-    const bool isWarned =
+    const bool showsWarning =
         !field.told.empty() && (field.kind == VN_SEVERITY_WARNING || field.kind == VN_SEVERITY_ERROR);
-    if (kind == VN_SEVERITY_STATUS && isWarned) // the help of a held key, which is repeated after each click
+    if (kind == VN_SEVERITY_STATUS && showsWarning) // the help of a held key, which is repeated after each click
         return;
     field.told = text;
     field.kind = kind;
