@@ -159,7 +159,7 @@ static __VN_Icon *newIcon(int kind, void *data, VN_IconActionFunc action, VN_Ico
 }
 
 // Takes the file's own icon or the icon of its kind. Without any, it leaves room for the drawing of paper sheets.
-static void takePicture(__VN_Icon *icon, const char *path)
+static void setPicture(__VN_Icon *icon, const char *path)
 {
     VN_PictureRGBA *picture = VN_getVantIcon(path);
     if (picture && picture->pixels) {
@@ -208,7 +208,7 @@ __VN_Icon *vn_fileIconMake(const char *path, int kind, VN_IconActionFunc action,
         free(data);
         free(made->image);
     });
-    takePicture(icon, path);
+    setPicture(icon, path);
     return icon;
 }
 
@@ -240,7 +240,7 @@ __VN_Icon *vn_pictIconMake(const char *path, VN_IconActionFunc action, VN_IconVa
         free(data);
         free(made->image);
     });
-    takePicture(icon, path);
+    setPicture(icon, path);
     return icon;
 }
 
