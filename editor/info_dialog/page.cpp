@@ -97,7 +97,7 @@ void vn_InfoPage::greyMatte()
         VN_setStateGhost(dialog, item, vn_itemIsOn(dialog, items.holdOut));
 }
 
-void vn_InfoPage::takeMatte()
+void vn_InfoPage::applyMatte()
 {
     const float matte = VN_getTexedFloat(dialog, items.matte);
     const int holdOut = vn_itemIsOn(dialog, items.holdOut);
@@ -171,7 +171,7 @@ int vn_InfoPage::next()
             return item;
     }
     if (accepted && items.matte)
-        takeMatte();
+        applyMatte();
     VN_dialogClose(dialog);
     if (isRenamed)
         vn_refreshAll(); // schematics and spreadsheets show the name

@@ -85,7 +85,7 @@ class vn_InfoPage
     void fill(int triangles);
     void fillTriangles(int own);
     void greyMatte();
-    void takeMatte();
+    void applyMatte();
     bool rename();
     bool isHandled(int item);
 };

@@ -124,9 +124,9 @@ static void restore(const KeptMesh &copy)
             polygon.nodes[k].color = copy.corners[next].colour;
         }
     }
-    constexpr int placesAndColours = 3;
+    constexpr int coordinatesAndColours = 3;
     vn_meshChanged(mesh);
-    VN_meshUpdateDefinitions(copy.model, mesh, placesAndColours);
+    VN_meshUpdateDefinitions(copy.model, mesh, coordinatesAndColours);
     vn_modelMarkChanged(copy.model, VN_CHANGED_TEXTURES);
 }
 

@@ -109,7 +109,7 @@ static bool isShown(const Link &link, int shownKinds)
 
 // ---- Geometry of the lines
 
-static Point at(const vn_DrawnNode &node, float across, float up)
+static Point pointOn(const vn_DrawnNode &node, float across, float up)
 {
     return {node.elem->schemX + across * node.size.width, node.elem->schemY + up * node.size.height};
 }
@@ -132,8 +132,8 @@ static bool isBesideView(Point a, Point b)
 // Draws the line from a child to its parent.
 static void drawHierarchy(const vn_DrawnNode &child, const vn_DrawnNode &parent)
 {
-    const Point from = growsToTheRight() ? at(child, /*across=*/0, 0.5f) : at(child, 0.5f, /*up=*/1);
-    const Point to = growsToTheRight() ? at(parent, /*across=*/1, 0.5f) : at(parent, 0.5f, /*up=*/0);
+    const Point from = growsToTheRight() ? pointOn(child, /*across=*/0, 0.5f) : pointOn(child, 0.5f, /*up=*/1);
+    const Point to = growsToTheRight() ? pointOn(parent, /*across=*/1, 0.5f) : pointOn(parent, 0.5f, /*up=*/0);
     if (isBesideView(from, to))
         return;
 
@@ -212,7 +212,7 @@ static void drawOwn(const Link &link, int line)
 {
     constexpr int openArc = 1450; // tenths of degrees to both sides; the rest is behind the box
     const float radius = link.from.size.height / 2;
-    const Point side = at(link.from, /*across=*/1, 0.5f);
+    const Point side = pointOn(link.from, /*across=*/1, 0.5f);
     gl::pushmatrix();
     gl::translate(side.x, side.y, 0);
     gl::scale(1, 2, 1);
@@ -228,10 +228,10 @@ static void drawRelation(const Link &link, int line)
 
     // An instance is placed below its master, like a child.
     const bool toMaster = link.rel.id == VN_REL_INSTANCE_MASTER;
-    const Point from = growsToTheRight() ? at(link.from, toMaster ? 0.0f : 1.0f, 0.5f)
-                                         : at(link.from, 0.5f, toMaster ? 1.0f : 0.0f);
-    const Point to = growsToTheRight() ? at(link.to, toMaster ? 1.0f : 0.0f, 0.5f)
-                                       : at(link.to, 0.5f, toMaster ? 0.0f : 1.0f);
+    const Point from = growsToTheRight() ? pointOn(link.from, toMaster ? 0.0f : 1.0f, 0.5f)
+                                         : pointOn(link.from, 0.5f, toMaster ? 1.0f : 0.0f);
+    const Point to = growsToTheRight() ? pointOn(link.to, toMaster ? 1.0f : 0.0f, 0.5f)
+                                       : pointOn(link.to, 0.5f, toMaster ? 0.0f : 1.0f);
     if (isBesideView(from, to))
         return;
     drawLine({from, to});

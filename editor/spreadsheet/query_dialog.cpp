@@ -316,13 +316,13 @@ class QueryDialog
     {
         const vn_SprdQueryRow row = queries[size_t(chosen)];
         const bool hasSubs = !row.group->subs.empty();
-        if (!confirm(row.above ? "You are about to remove a subquery"
+        if (!confirm(row.parent ? "You are about to remove a subquery"
                                : "You are about to remove the Main Query",
                      hasSubs ? "and all its subqueries." : ""))
             return;
         change();
-        if (row.above) {
-            row.above->subs.erase(row.above->subs.begin() + (row.group - row.above->subs.data()));
+        if (row.parent) {
+            row.parent->subs.erase(row.parent->subs.begin() + (row.group - row.parent->subs.data()));
             return showQueries();
         }
         setup.root = {};

@@ -26,10 +26,10 @@ void vn_paintTempMaterialMake()
     if (!model || model->type != VN_MODELTYPE_MESH || model->nbMtrl > 0)
         return;
 
-    constexpr int KEEPS_PLACES = 4; // texture coordinates of the corners
+    constexpr int KEEPS_COORDINATES = 4; // texture coordinates of the corners
     __VN_Material *above = materialAbove(model);
     __VN_Material *copy = vn_materialCopyInScene(above);
-    if (copy && VN_materialAssociate(model, copy, /*force=*/0, /*askProjection=*/0, KEEPS_PLACES))
+    if (copy && VN_materialAssociate(model, copy, /*force=*/0, /*askProjection=*/0, KEEPS_COORDINATES))
         inherited = above;
 }
 
@@ -44,7 +44,7 @@ static void deleteMaterial(__VN_Model *model)
 
 // Sons without a material inherit the father's. They get the material that they have inherited so far, so that they
 // don't change.
-static void giveToSons(const __VN_Model *father, __VN_Material *material)
+static void assignToSons(const __VN_Model *father, __VN_Material *material)
 {
     for (__VN_Model *son = father->son; son && material; son = son->brother)
         if (son->type != VN_MODELTYPE_METABALL && son->nbMtrl == 0)
@@ -74,7 +74,7 @@ void vn_paintTempMaterialEnd(bool keeps)
             return deleteMaterial(model);
         VN_statusDisplayMessage("A new material has been added to the node. ", VN_SEVERITY_WARNING);
         if (hasBareSons(model))
-            giveToSons(model, above == &VN_defaultMaterial ? vn_materialCopyInScene(above) : above);
+            assignToSons(model, above == &VN_defaultMaterial ? vn_materialCopyInScene(above) : above);
         return;
     }
 
@@ -83,6 +83,6 @@ void vn_paintTempMaterialEnd(bool keeps)
         return;
     if (__VN_Material *copy = vn_materialCopyInScene(own)) {
         copy->shadingModel = int16_t(former);
-        giveToSons(model, copy);
+        assignToSons(model, copy);
     }
 }
