@@ -196,7 +196,7 @@ class Exposures
                 free(std::exchange(picture.*vn_pictureChannels[i], nullptr));
         const bool done = prepare(&picture);
         for (size_t i = first; done && i < first + count; ++i)
-            keep(picture.*vn_pictureChannels[i], &colours[i]);
+            storeColour(picture.*vn_pictureChannels[i], &colours[i]);
         if (done && job.isVerbose && first == 0)
             describe();
         if (done && job.isShown)
@@ -259,7 +259,7 @@ class Exposures
     }
 
     // Adds the byte that the recorder expects before the picture.
-    void keep(const uint8_t *plane, std::vector<uint8_t> *bytes) const
+    void storeColour(const uint8_t *plane, std::vector<uint8_t> *bytes) const
     {
         const size_t size = size_t(area.width) * size_t(area.height);
         bytes->assign(size + 1, 0);

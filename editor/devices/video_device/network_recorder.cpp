@@ -87,12 +87,12 @@ class NetworkRecorder : public DiskRecorder
     {
         if (isLost)
             return false;
-        Temporary said;
+        Temporary output;
         const int nothing = open("/dev/null", O_RDONLY | O_CLOEXEC);
         const char *const arguments[] = {"rcp", from.c_str(), to.c_str(), nullptr};
         ChildProcess program;
-        const bool started = nothing != -1 && said.makeFile(VN_temporaryDirectory()) &&
-                             program.start(arguments, {{nothing, 0}, {said.file(), 1}, {said.file(), 2}});
+        const bool started = nothing != -1 && output.makeFile(VN_temporaryDirectory()) &&
+                             program.start(arguments, {{nothing, 0}, {output.file(), 1}, {output.file(), 2}});
         const int reason = errno;
         if (nothing != -1)
             close(nothing);
@@ -105,7 +105,7 @@ class NetworkRecorder : public DiskRecorder
             irix::pause(0.02);
         }
         const bool done = program.wait() == 0;
-        tell(said.file());
+        tell(output.file());
         if (!done)
             vn_printMessage(VN_SEVERITY_ERROR, "%s couldn't be copied to %s", from.c_str(), to.c_str());
         return done;

@@ -56,9 +56,9 @@ void showText(const char *text, const char *title)
 class EffectDialog
 {
   public:
-    EffectDialog(VN_CustomDialog *custom, bool edits, __VN_UDF *tied, const char *text)
+    EffectDialog(VN_CustomDialog *custom, bool edits, __VN_UDF *shownShader, const char *text)
         : dialog(custom), items(custom->dialog), edit(edits),
-          shader(custom->kind == VN_SHADER_DIALOG ? tied : nullptr), effect(vn_cusDialogEffect),
+          shader(custom->kind == VN_SHADER_DIALOG ? shownShader : nullptr), effect(vn_cusDialogEffect),
           isDso(vn_cusIsDso(effect)),
           canKey(custom->kind == VN_SHADER_DIALOG || (effect && effect->kind == VN_CUS_WITH_ICON)),
           description(text)
@@ -153,7 +153,7 @@ class EffectDialog
     void handleEvents()
     {
         try {
-            while (!isOver)
+            while (!isFinished)
                 handle(VN_dialogHandleEvent(items));
         } catch (const gl::NoInput &) {
             end(VN_CUSDIALOG_CANCELLED); // the display was closed
@@ -163,7 +163,7 @@ class EffectDialog
     void end(int answer)
     {
         result = answer;
-        isOver = true;
+        isFinished = true;
     }
 
     // Returns whether the user leaves the dialog without one of its buttons, as not all dialogs have one for it.
@@ -194,7 +194,7 @@ class EffectDialog
             refreshes = vn_dataOf<VN_CheckData>(scroll)->state;
         if (scroll->type == VN_ITEM_BUTTON) {
             press(item, scroll);
-            if (!isOver)
+            if (!isFinished)
                 pressStandard(item);
         } else {
             valueChanged(item);
@@ -383,7 +383,7 @@ class EffectDialog
     int typedInto = 0;
     std::string before; // text of the item `typedInto` before the user changed it
     int result = VN_CUSDIALOG_CANCELLED;
-    bool isOver = false;
+    bool isFinished = false;
 };
 
 } // namespace
