@@ -320,7 +320,9 @@ class ConnectionDialog
         for (size_t i = 0; i < to.size(); ++i) {
             const bool inPairs = to.size() > 1 && from.size() > 1;
             const int index = connect(
-                setup, formulaOf(targets[size_t(to[i])], inPairs ? std::vector{chosenSources[i]} : chosenSources), &replaced);
+                setup,
+                formulaOf(targets[size_t(to[i])], inPairs ? std::vector{chosenSources[i]} : chosenSources),
+                &replaced);
             if (index < 0)
                 break;
             made.push_back(index);

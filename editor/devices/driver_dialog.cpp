@@ -348,7 +348,8 @@ class DriverDialog
     {
         if (replaces && !vn_chnMayReplace(setup, driver, chosen))
             return vn_printMessage(VN_SEVERITY_ERROR, "Not replaced: connections need the former driver.");
-        warnUnlessFitting(replaces ? vn_chnReplaceDriver(setup, driver, chosen) : vn_chnAddDriver(setup, chosen));
+        warnUnlessFitting(replaces ? vn_chnReplaceDriver(setup, driver, chosen)
+                                   : vn_chnAddDriver(setup, chosen));
     }
 
     __VN_Dialog *const dialog;

@@ -185,7 +185,7 @@ class KeyEditor
             for (float *value : {&position.x, &position.y, &position.z}) {
                 const float typedValue = VN_getTexedFloat(dialog, item++);
                 if (typedValue > *value - 0.0006f && typedValue < *value + 0.0006f)
-                continue;
+                    continue;
                 *value = typedValue;
                 typed = true;
             }

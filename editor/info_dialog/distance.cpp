@@ -132,7 +132,7 @@ static bool pick(const VN_Event &press, VN_Vector *points, int known)
             }
         }
         VN_Vector position = view->camera->interest;
-        found = isFree             ? VN_screenToWorld(view, x, y, &position) == 0
+        found = isFree           ? VN_screenToWorld(view, x, y, &position) == 0
                 : vn_shiftHeld() ? centreUnder(view, x, y, &position)
                                  : vertexUnder(view, x, y, &position);
         if (!found) {

@@ -149,7 +149,9 @@ static constexpr int methods[] = {PARAMETRIC, SPATIAL, CURVATURE},
 static void greyByMethod(__VN_Dialog *dialog)
 {
     const bool parametric = vn_itemIsOn(dialog, ofOneModel::PARAMETRIC);
-    grey(dialog, {ofOneModel::LIMITS, ofOneModel::VIEW_NO, ofOneModel::VIEW_YES, ofOneModel::VIEW_LABEL, ofOneModel::SUBDIVISION_LABEL},
+    grey(dialog,
+         {ofOneModel::LIMITS, ofOneModel::VIEW_NO, ofOneModel::VIEW_YES, ofOneModel::VIEW_LABEL,
+          ofOneModel::SUBDIVISION_LABEL},
          parametric);
     grey(dialog, {ofOneModel::MIN, ofOneModel::MAX, ofOneModel::MIN_LABEL, ofOneModel::MAX_LABEL},
          parametric || !vn_itemIsOn(dialog, ofOneModel::LIMITS));
@@ -165,15 +167,18 @@ static void fillOne(__VN_Dialog *dialog, const __VN_Model &model)
 {
     const bool isSurface = hasApproximation(model);
     for (int item = ofOneModel::PARAMETRIC; item <= ofOneModel::SUBDIVISION_LABEL; ++item)
-        if (item <= ofOneModel::MAX_LABEL || (item >= ofOneModel::U_STEPS_LABEL && item <= ofOneModel::DISTANCE_LABEL) ||
+        if (item <= ofOneModel::MAX_LABEL ||
+            (item >= ofOneModel::U_STEPS_LABEL && item <= ofOneModel::DISTANCE_LABEL) ||
             item >= ofOneModel::ANGLE_LABEL)
             VN_setStateGhost(dialog, item, !isSurface);
     if (isSurface) {
         const Approximation a = approximationOf(model);
-        vn_chooseRadio(dialog, ofOneModel::methods,
-                       ofOneModel::methods[std::clamp(a.method, int(METHOD_PARAMETRIC), int(METHOD_CURVATURE)) -
-                                    METHOD_PARAMETRIC]);
-        vn_chooseRadio(dialog, ofOneModel::views, a.viewDependent ? ofOneModel::VIEW_YES : ofOneModel::VIEW_NO);
+        vn_chooseRadio(
+            dialog, ofOneModel::methods,
+            ofOneModel::methods[std::clamp(a.method, int(METHOD_PARAMETRIC), int(METHOD_CURVATURE)) -
+                                METHOD_PARAMETRIC]);
+        vn_chooseRadio(dialog, ofOneModel::views,
+                       a.viewDependent ? ofOneModel::VIEW_YES : ofOneModel::VIEW_NO);
         VN_setStateItem(dialog, ofOneModel::LIMITS, a.hasLimits != 0);
         show(dialog, ofOneModel::LENGTH, a.length);
         show(dialog, ofOneModel::DISTANCE, a.distance);
@@ -215,16 +220,19 @@ static void acceptOne(__VN_Dialog *dialog, __VN_Model *model)
 {
     if (hasApproximation(*model))
         setApproximation(
-            model, {METHOD_PARAMETRIC + chosenOf(dialog, {ofOneModel::PARAMETRIC, ofOneModel::SPATIAL, ofOneModel::CURVATURE}),
-                    vn_itemIsOn(dialog, ofOneModel::VIEW_YES),
-                    vn_itemIsOn(dialog, ofOneModel::LIMITS),
-                    VN_getTexedFloat(dialog, ofOneModel::LENGTH),
-                    VN_getTexedFloat(dialog, ofOneModel::DISTANCE),
-                    VN_getTexedFloat(dialog, ofOneModel::ANGLE),
-                    VN_getTexedLong(dialog, ofOneModel::MIN),
-                    VN_getTexedLong(dialog, ofOneModel::MAX),
-                    {VN_getTexedLong(dialog, ofOneModel::STEPS), VN_getTexedLong(dialog, ofOneModel::STEPS + 1)}});
-    model->renderMode = chosenOf(dialog, {ofOneModel::NO_BLUR, ofOneModel::WHOLE_BLUR, ofOneModel::POINT_BLUR});
+            model,
+            {METHOD_PARAMETRIC +
+                 chosenOf(dialog, {ofOneModel::PARAMETRIC, ofOneModel::SPATIAL, ofOneModel::CURVATURE}),
+             vn_itemIsOn(dialog, ofOneModel::VIEW_YES),
+             vn_itemIsOn(dialog, ofOneModel::LIMITS),
+             VN_getTexedFloat(dialog, ofOneModel::LENGTH),
+             VN_getTexedFloat(dialog, ofOneModel::DISTANCE),
+             VN_getTexedFloat(dialog, ofOneModel::ANGLE),
+             VN_getTexedLong(dialog, ofOneModel::MIN),
+             VN_getTexedLong(dialog, ofOneModel::MAX),
+             {VN_getTexedLong(dialog, ofOneModel::STEPS), VN_getTexedLong(dialog, ofOneModel::STEPS + 1)}});
+    model->renderMode =
+        chosenOf(dialog, {ofOneModel::NO_BLUR, ofOneModel::WHOLE_BLUR, ofOneModel::POINT_BLUR});
     for (int i = onlyShowsShadows(*model) ? 1 : 0; i < 3; ++i)
         applyRenderFlag(dialog, ofOneModel::PRIMARY + i, model, 1 << i);
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
@@ -317,7 +325,8 @@ static void clickAll(__VN_Dialog *dialog, int item)
         }
         if (item == ofAllModels::LIMITS)
             markLimits(dialog);
-        else if (item == ofAllModels::PARAMETRIC || item == ofAllModels::SPATIAL || item == ofAllModels::CURVATURE)
+        else if (item == ofAllModels::PARAMETRIC || item == ofAllModels::SPATIAL ||
+                 item == ofAllModels::CURVATURE)
             markByMethod(dialog);
     }
 }
@@ -370,7 +379,8 @@ void VN_dialPropDoModal()
     });
     for (int item = ofAllModels::PRIMARY; item <= ofAllModels::LAST; ++item)
         VN_setStateControl(dialog, item,
-                           item < ofAllModels::PARAMETRIC || anySurface ? VN_STATE_STIPPLED : VN_STATE_GHOSTED);
+                           item < ofAllModels::PARAMETRIC || anySurface ? VN_STATE_STIPPLED
+                                                                        : VN_STATE_GHOSTED);
     markByMethod(dialog);
     VN_setItemTitle(dialog, ofAllModels::COUNT, std::to_string(models.size()).c_str());
     VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);

@@ -69,10 +69,11 @@ static Target askForFrame(const __VN_LclMap &texture)
     const std::string path = vn_picturePath(shownName(texture));
     const std::string name = path.substr(path.rfind('/') + 1);
     const std::string changeNote = vn_savedMeanwhile(path + ".pic");
-    const int answer = changeNote.empty() ? VN_dialogRequest3("This picture is one of a sequence:", name.c_str(),
-                                                        "Write it there?", "Write", "Next", "Stop")
-                                    : vn_dialogAskLoss(name.c_str(), changeNote.c_str(), "Write yours there?",
-                                                       "Write", "Next", "Stop");
+    const int answer = changeNote.empty()
+                           ? VN_dialogRequest3("This picture is one of a sequence:", name.c_str(),
+                                               "Write it there?", "Write", "Next", "Stop")
+                           : vn_dialogAskLoss(name.c_str(), changeNote.c_str(), "Write yours there?", "Write",
+                                              "Next", "Stop");
     return {answer == 0 ? SAVE : answer == 1 ? NEXT : STOP, path};
 }
 

@@ -31,7 +31,7 @@ vn_PaintPicture vn_paintPictureFrom(VN_PictureRGBA *picture)
     if (picture && picture->pixels && picture->width > 0 && picture->height > 0) {
         result = {picture->width, picture->height, {}, picture->ratio};
         result.pixels.assign(picture->pixels,
-                            picture->pixels + size_t(picture->width) * size_t(picture->height));
+                             picture->pixels + size_t(picture->width) * size_t(picture->height));
     }
     VN_pictureDisposeRGBA(&picture);
     return result;

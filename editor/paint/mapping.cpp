@@ -102,8 +102,9 @@ void vn_paintMappingSnapshot(__VN_Elem *element)
     for (const vn_PaintClip &clip : vn_paintSession->clips)
         if (const __VN_LclMap *texture = clip.texture)
             kept.textures.push_back({clip.texture, texture->picName ? texture->picName : "",
-                                     texture->fileName ? texture->fileName : "", texture->method, texture->uvSwap, texture->uRepeat,
-                                     texture->uAlternate, texture->uScale, texture->vScale, texture->uOffset, texture->vOffset});
+                                     texture->fileName ? texture->fileName : "", texture->method,
+                                     texture->uvSwap, texture->uRepeat, texture->uAlternate, texture->uScale,
+                                     texture->vScale, texture->uOffset, texture->vOffset});
 }
 
 static void restore(const KeptMesh &copy)

@@ -133,7 +133,7 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
         looks.markChanges();
     else
         discardChanges(element, looks);
-        scope.reset();
+    scope.reset();
     vn_paintTempMaterialEnd(isSaved);
     vn_paintMappingSnapshotFree();
     vn_3Drelease();

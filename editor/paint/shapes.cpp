@@ -108,7 +108,7 @@ template <class Visit>
 static void forEllipse(int rx, int ry, Visit visit)
 {
     const auto reach = [](int distance, int along, int across) {
-    const double fraction = along > 0 ? double(distance) / along : 0;
+        const double fraction = along > 0 ? double(distance) / along : 0;
         return int(across * sqrt(1 - fraction * fraction) + 0.5);
     };
     for (int x = 0; x <= rx; ++x)

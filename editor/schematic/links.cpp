@@ -132,8 +132,10 @@ static bool isBesideView(Point a, Point b)
 // Draws the line from a child to its parent.
 static void drawHierarchy(const vn_DrawnNode &child, const vn_DrawnNode &parent)
 {
-    const Point from = growsToTheRight() ? pointOn(child, /*across=*/0, 0.5f) : pointOn(child, 0.5f, /*up=*/1);
-    const Point to = growsToTheRight() ? pointOn(parent, /*across=*/1, 0.5f) : pointOn(parent, 0.5f, /*up=*/0);
+    const Point from =
+        growsToTheRight() ? pointOn(child, /*across=*/0, 0.5f) : pointOn(child, 0.5f, /*up=*/1);
+    const Point to =
+        growsToTheRight() ? pointOn(parent, /*across=*/1, 0.5f) : pointOn(parent, 0.5f, /*up=*/0);
     if (isBesideView(from, to))
         return;
 

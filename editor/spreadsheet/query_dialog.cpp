@@ -317,7 +317,7 @@ class QueryDialog
         const vn_SprdQueryRow row = queries[size_t(chosen)];
         const bool hasSubs = !row.group->subs.empty();
         if (!confirm(row.parent ? "You are about to remove a subquery"
-                               : "You are about to remove the Main Query",
+                                : "You are about to remove the Main Query",
                      hasSubs ? "and all its subqueries." : ""))
             return;
         change();

@@ -106,7 +106,8 @@ static int cancelButtonOf(Texts buttons)
 // several files in a row, "No" is for this file only, so it is less harmful than "Cancel All"
 static int harmlessButtonOf(Texts buttons)
 {
-    const int refuseButton = firstButtonNamed(buttons, {"Cancel All"}) >= 0 ? firstButtonNamed(buttons, {"No"}) : -1;
+    const int refuseButton =
+        firstButtonNamed(buttons, {"Cancel All"}) >= 0 ? firstButtonNamed(buttons, {"No"}) : -1;
     return refuseButton >= 0 ? refuseButton : cancelButtonOf(buttons);
 }
 
@@ -145,7 +146,7 @@ static int ask(int dialogNumber, Texts buttons, Texts lines, bool returnCancels 
 int vn_askInDialog(const vn_Question &question)
 {
     constexpr int dialogNumbers[] = {dialogs::notice::DIALOG, dialogs::question_of_two::DIALOG,
-                               dialogs::question_of_three::DIALOG, dialogs::question_of_four::DIALOG};
+                                     dialogs::question_of_three::DIALOG, dialogs::question_of_four::DIALOG};
     const bool isLong = question.lines.size() > 3;
     return ask(isLong ? int(dialogs::long_notice::DIALOG) : dialogNumbers[question.buttons.size() - 1],
                question.buttons, question.lines, question.returnCancels);

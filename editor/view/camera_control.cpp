@@ -63,7 +63,8 @@ struct Layout {
         x = box.xmin + reach;
         y = box.ymin + reach;
         const int readoutBottom = y - (VN_texheight + 3) / 2 + VN_texdescend - 2;
-        readout = {x - VN_ctrlCamBigRay + 5, x + VN_ctrlCamBigRay - 5, readoutBottom, readoutBottom + VN_texheight + 3};
+        readout = {x - VN_ctrlCamBigRay + 5, x + VN_ctrlCamBigRay - 5, readoutBottom,
+                   readoutBottom + VN_texheight + 3};
         const int left = x + reach + 5, right = box.xmax - 5, height = VN_ctrlResetHeight;
         buttons[0] = {left, right, box.ymin + 5, box.ymin + 5 + height};
         buttons[1] = {left, right, top - 5 - 2 * height, top - 5 - height};

@@ -85,8 +85,8 @@ static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
             const VN_Vector *lamp = vn_placeOfNode(node->data, node->type);
             if (!lamp || vn_lightOf(node)->area)
                 return eachPoint(node, reach, visitPoint);
-                visitPoint(*lamp - VN_Vector{room, room, room});
-                visitPoint(*lamp + VN_Vector{room, room, room});
+            visitPoint(*lamp - VN_Vector{room, room, room});
+            visitPoint(*lamp + VN_Vector{room, room, room});
         });
     };
     const auto largestSide = [&](int withUnselected) {
@@ -232,8 +232,8 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     camera->interest =
         camera->position - direction * std::max(dot(camera->position - camera->interest, direction), enough);
     const float nearestDistance = dot(camera->position - row(matrix, 3), row(matrix, 2)) - nearestZ;
-    if (nearestDistance > 0 && nearestDistance / 2 < camera->nearPlane) // leaves room for the user to move the camera nearer
-        camera->nearPlane = nearestDistance / 10;
+    if (nearestDistance > 0 && nearestDistance / 2 < camera->nearPlane)
+        camera->nearPlane = nearestDistance / 10; // leaves room for the user to move the camera nearer
     widenDepthRange(camera, camera->nearPlane, 2 * (nearestDistance + nearestZ - farthestZ));
     camera->pictureFit = 0;
     camera->zoom = 1;

@@ -287,7 +287,8 @@ static void putSmallestFirst(__VN_Grafport *view, std::vector<__VN_GrafNode *> &
 static bool holdsOthers(__VN_Grafport *view, const __VN_GrafNode *node, const gl::Box &box)
 {
     const VN_Irect &viewport = view->viewport;
-    if (3 * box.width() < 2 * (viewport.xmax - viewport.xmin) && 3 * box.height() < 2 * (viewport.ymax - viewport.ymin))
+    if (3 * box.width() < 2 * (viewport.xmax - viewport.xmin) &&
+        3 * box.height() < 2 * (viewport.ymax - viewport.ymin))
         return false;
     const __VN_Model *root = VN_modelRoot(vn_modelOf(node));
     return std::ranges::any_of(candidates(vn_viewGrafList(view), anyNode), [&](__VN_GrafNode *other) {
@@ -310,8 +311,10 @@ static __VN_GrafNode *modelAround(__VN_Grafport *view, const std::vector<__VN_Gr
     const VN_Irect &viewport = view->viewport;
     std::vector<__VN_GrafNode *> models;
     std::ranges::copy_if(nodes, std::back_inserter(models), vn_modelOf);
-    for (const VN_Irect &side :
-         {VN_Irect{viewport.xmin, x, y, y}, {x, viewport.xmax, y, y}, {x, x, viewport.ymin, y}, {x, x, y, viewport.ymax}})
+    for (const VN_Irect &side : {VN_Irect{viewport.xmin, x, y, y},
+                                 {x, viewport.xmax, y, y},
+                                 {x, x, viewport.ymin, y},
+                                 {x, x, y, viewport.ymax}})
         models = nodesWithin(view, models, side);
     if (models.empty())
         return nullptr;

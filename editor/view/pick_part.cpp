@@ -150,7 +150,7 @@ int VN_splineHitSub(__VN_Grafport *view)
             return -1;
         const int nbULineSamples = patch->uLinePoints * patch->nbULines;
         return sample < nbULineSamples ? sample / patch->uLinePoints
-                                 : patch->nbULines + (sample - nbULineSamples) / patch->vLinePoints;
+                                       : patch->nbULines + (sample - nbULineSamples) / patch->vLinePoints;
     }
     if (model->type != VN_MODELTYPE_FACE)
         return -1;

@@ -334,8 +334,8 @@ static bool isSearched(const __VN_GrafNode *node, const __VN_GrafNode *given, in
     }
 }
 
-// Considers the keys of a curve, and the handles beside segments of type spline. A key has its index as number, its handles
-// have the index plus one.
+// Considers the keys of a curve, and the handles beside segments of type spline. A key has its index as number, its
+// handles have the index plus one.
 static void considerCurve(NearestPoint &nearest, __VN_GrafNode *node, float matrix[4][4])
 {
     const auto &curve = *vn_curveOf(node);

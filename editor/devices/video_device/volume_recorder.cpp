@@ -115,7 +115,8 @@ class VolumeRecorder : public DiskRecorder
             return standard.window;
         const std::string answer(block.get(), block.get() + blockSize);
         const size_t position = answer.find("Frame #");
-        const int reported = position == answer.npos ? 0 : atoi(answer.c_str() + position + strlen("Frame #"));
+        const int reported =
+            position == answer.npos ? 0 : atoi(answer.c_str() + position + strlen("Frame #"));
         if (reported > 0)
             return reported;
         refuse("Failed to find number of frames (using default value).");

@@ -32,8 +32,7 @@ class ShownValues
 {
   public:
     explicit ShownValues(VN_CustomDialog *owner)
-        : dialog(owner),
-          former(std::exchange(owner->values.next, vn_customValueListCopy(owner->values.next)))
+        : dialog(owner), former(std::exchange(owner->values.next, vn_customValueListCopy(owner->values.next)))
     {
         vn_cusTakeValues(dialog);
     }

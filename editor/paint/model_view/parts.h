@@ -45,7 +45,7 @@ void vn_paintShowPolygon(const vn_ViewPoly &polygon); // material
 void vn_paintSetShading(int material, int model);     // VN_ShadingModel
 
 void vn_refreshCoordinates();                     // reads coordinates again after another clip is shown
-void vn_useOwnCoordinates(vn_ViewPoly *polygon); // the mesh's coordinates, not those of a projection
+void vn_useOwnCoordinates(vn_ViewPoly *polygon);  // the mesh's coordinates, not those of a projection
 bool vn_showsVertexColours(int material);         // number of a material of the model
 int vn_formerShading(int material);               // of a material, before the session
 

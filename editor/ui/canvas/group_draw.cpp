@@ -15,9 +15,9 @@ using namespace gl;
 
 static int backOf(const VN_Group &group)
 {
-    return group.state == VN_CONTROL_OFF      ? VN_buttonBack
-                    : group.state < VN_CONTROL_BY_KEY ? VN_buttonBackHilite1
-                                    : VN_buttonBackHilite2;
+    return group.state == VN_CONTROL_OFF     ? VN_buttonBack
+           : group.state < VN_CONTROL_BY_KEY ? VN_buttonBackHilite1
+                                             : VN_buttonBackHilite2;
 }
 
 static bool isLit(const VN_Group &group, const VN_Control &control)

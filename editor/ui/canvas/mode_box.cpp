@@ -256,7 +256,7 @@ static void chooseMode(int row, int mode)
     picksReference = row != VN_MODES_SCALE && setting == VN_MANIP_REF;
     // While the user picks, a click on another mode ends with picksReference false. That mode must stay.
     if (picksReference && !pickReference() && picksReference)
-    setting = before;
+        setting = before;
     picksReference = false;
     if (row == VN_MODES_TRANSLATE)
         VN_glbManip.inputKind = setting == VN_MANIP_DRG ? VN_INPUT_DRAG : VN_INPUT_MOUSE;

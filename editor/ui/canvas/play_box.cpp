@@ -274,10 +274,10 @@ static void toggle(int button)
 static VN_Playback playbackFor(bool forward)
 {
     static constexpr VN_Playback playbacks[][2] = {{VN_PLAY_BACK, VN_PLAY_FORWARD},
-                                              {VN_PLAY_BACK_LOOP, VN_PLAY_FORWARD_LOOP},
-                                              {VN_PLAY_STEP_BACK, VN_PLAY_STEP_FORWARD},
-                                              {VN_PLAY_PREVIOUS_KEY, VN_PLAY_NEXT_KEY},
-                                              {VN_PLAY_PREVIOUS_KEY_ROUND, VN_PLAY_NEXT_KEY_ROUND}};
+                                                   {VN_PLAY_BACK_LOOP, VN_PLAY_FORWARD_LOOP},
+                                                   {VN_PLAY_STEP_BACK, VN_PLAY_STEP_FORWARD},
+                                                   {VN_PLAY_PREVIOUS_KEY, VN_PLAY_NEXT_KEY},
+                                                   {VN_PLAY_PREVIOUS_KEY_ROUND, VN_PLAY_NEXT_KEY_ROUND}};
     const int kind = VN_actKeyfrm ? (VN_actLoop ? 4 : 3) : VN_actLoop ? 1 : VN_actFrame ? 2 : 0;
     return playbacks[kind][forward];
 }

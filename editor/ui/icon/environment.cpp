@@ -90,7 +90,8 @@ void vn_iconEnvLayOut(__VN_IconEnv *env)
     getsize(&width, &height);
     const int textHeight = getheight() + TEXT_MARGIN;
     env->windowRect = {x, x + width - 1, y, y + height - 1};
-    env->frameRect = {MARGIN, std::max(width - MARGIN, MARGIN + 1), textHeight, std::max(height - textHeight, textHeight + 1)};
+    env->frameRect = {MARGIN, std::max(width - MARGIN, MARGIN + 1), textHeight,
+                      std::max(height - textHeight, textHeight + 1)};
     env->frameSize = {float(env->frameRect.xmax - env->frameRect.xmin),
                       float(env->frameRect.ymax - env->frameRect.ymin)};
     vn_uiscrollPairModView(env->scrollPair, &env->visibleSize, &env->viewRect);

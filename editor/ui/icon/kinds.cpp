@@ -37,7 +37,8 @@ static std::string framesOf(const VN_PictIcon *sequence)
 static VN_Irect extentOf(__VN_Icon *icon)
 {
     const VN_PictIcon *sequence = sequenceOf(icon);
-    const int textWidth = std::max(strwidth(labelOf(icon)), sequence ? strwidth(framesOf(sequence).c_str()) : 0);
+    const int textWidth =
+        std::max(strwidth(labelOf(icon)), sequence ? strwidth(framesOf(sequence).c_str()) : 0);
     const int left = textWidth > icon->width ? (icon->width - textWidth) / 2 : 0;
     return {left, left + std::max(textWidth, icon->width), sequence ? -1 - getheight() : 0,
             icon->height + getheight() + 1};

@@ -23,7 +23,7 @@ VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count)
             const bool hasPressed = length > 0 && pressed != 0 && vn_hasKey(sequence.keys, pressed);
             const bool isBetter = hasPressed == bestHasPressed ? length > bestLength : hasPressed;
             if (!isBetter)
-            continue;
+                continue;
             best = &sequence;
             bestMode = static_cast<VN_TSupraMode>(mode);
             bestLength = length;

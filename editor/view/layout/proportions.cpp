@@ -77,7 +77,8 @@ static void drawHandle()
     const Corner corner = sharedCorner();
     gl::drawmode(gl::PUPDRAW);
     gl::color(VN_dialogDark);
-    gl::sboxi(corner.x - HANDLE_BEFORE, corner.y - HANDLE_BEFORE, corner.x + HANDLE_BEHIND, corner.y + HANDLE_BEHIND);
+    gl::sboxi(corner.x - HANDLE_BEFORE, corner.y - HANDLE_BEFORE, corner.x + HANDLE_BEHIND,
+              corner.y + HANDLE_BEHIND);
     gl::color(VN_dialogGray);
     VN_sboxfi(corner.x - HANDLE_BEFORE + 1, corner.y - HANDLE_BEFORE + 1, corner.x + HANDLE_BEHIND - 1,
               corner.y + HANDLE_BEHIND - 1);

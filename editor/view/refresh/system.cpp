@@ -352,8 +352,8 @@ static void draw(std::vector<DueView> views)
         const QuickLook look(view->gprops);
         if (isInParts || (programWaits && flags & VN_REFRESH_GHOSTED) || vn_isShaded(view))
             vn_keepPicture(view, seen);
-        else if (isAsked || programWaits) // otherwise the picture from before the drag is kept for drawing in parts
-            vn_keepPicture(view, nullptr);
+        else if (isAsked || programWaits)
+            vn_keepPicture(view, nullptr); // else that from before the drag stays, for drawing in parts
     }
 }
 

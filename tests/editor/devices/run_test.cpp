@@ -471,8 +471,8 @@ TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
          "-VN_RUN -mode LOCAL_SERVER localhost 1125 _DATA speed 3 _END tcp there/ told"},
     };
     writeFile("told",
-        "#!/bin/sh\n[ -f \"$6\" ] && p=$(cat \"$6\") && set -- $1 $2 $3 $4 $5 $p $7 $8 $9\necho $* > " +
-            (folder / "arguments").string() + "\nexec " + (folder / "recorded_motion").string() + "\n");
+              "#!/bin/sh\n[ -f \"$6\" ] && p=$(cat \"$6\") && set -- $1 $2 $3 $4 $5 $p $7 $8 $9\necho $* > " +
+                  (folder / "arguments").string() + "\nexec " + (folder / "recorded_motion").string() + "\n");
     VN_frameEnd = 3;
     for (const auto &row : rows) {
         std::filesystem::remove(folder / "told.brd");

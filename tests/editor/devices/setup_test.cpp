@@ -123,7 +123,8 @@ TEST_F(ChannelSetupTest, MergesWithTheSceneBefore)
 TEST_F(ChannelSetupTest, DescriptionsMayBeginWithComments)
 {
     writeFile("lever", "");
-    writeFile("lever.drv",
+    writeFile(
+        "lever.drv",
         "# A lever\n#of our own\n\nCHANNEL_DRIVER 1.0\nDOF_NUM 1\n# which way\nDOF_NAME 0 turn\n_END\n");
     _vn_ChnDrv lever = driver("lever", {});
     ASSERT_TRUE(vn_chnDescribe(&lever)) << said();
@@ -275,7 +276,8 @@ TEST_F(ChannelSetupTest, OnlyTheHeadOfASelectedBranchIsConnected)
 // Older programs left out empty names.
 TEST_F(ChannelSetupTest, ReadsChannelsWithAndWithoutNames)
 {
-    writeFile("old.chn",
+    writeFile(
+        "old.chn",
         "CHANNELS 3.51\nDRIVER ON glove 3\nREMOTE 0 DRIVER_EMPTY_STRING\n DEFAULT_DRIVER_LOCATION\n"
         "RUNMODE SYNCED DEFAULT\n_DATA\n_END\n"
         "CHANNEL 0 0 1 -9 9 ON I NO\nCHANNEL 1 0 2 9 -9 OFF O NO left thumb \nCHANNEL 2 0 3 0 9 ON I NO c\n");

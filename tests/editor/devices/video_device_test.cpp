@@ -337,7 +337,8 @@ TEST_F(FilmRecorders, PicturesLieWhereTheyAreWanted)
             bytes += used;
         }
         for (int i = 0; i < 4; ++i)
-            area[i] = numbers[4 * i] << 24 | numbers[4 * i + 1] << 16 | numbers[4 * i + 2] << 8 | numbers[4 * i + 3];
+            area[i] = numbers[4 * i] << 24 | numbers[4 * i + 1] << 16 | numbers[4 * i + 2] << 8 |
+                      numbers[4 * i + 3];
         EXPECT_EQ(row.area, std::vector<int>(area, area + 4));
     }
 }
@@ -383,14 +384,14 @@ class NetworkRecorders : public VideoDevices
         writeFile("Abekas.rsrc", "# HOSTNAME old\nHOSTNAME deck\n");
         std::filesystem::create_directory(path("deck"));
         writeFile("rcp", "#!/bin/sh\n"
-                   "echo \"$#\" >> " +
-                       path("count") +
-                       "\n"
-                       "case $2 in deck:*) exec cp \"$1\" " +
-                       path("deck") +
-                       "/\"${2#deck:}\";; esac\n"
-                       "exec cp " +
-                       path("deck") + "/\"${1#deck:}\" \"$2\"\n");
+                         "echo \"$#\" >> " +
+                             path("count") +
+                             "\n"
+                             "case $2 in deck:*) exec cp \"$1\" " +
+                             path("deck") +
+                             "/\"${2#deck:}\";; esac\n"
+                             "exec cp " +
+                             path("deck") + "/\"${1#deck:}\" \"$2\"\n");
         std::filesystem::permissions(path("rcp"), std::filesystem::perms::owner_all);
         search = getenv("PATH");
         setenv("PATH", (folder.string() + ":" + search).c_str(), 1);

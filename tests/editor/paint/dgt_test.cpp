@@ -41,8 +41,9 @@ class DgtFiles : public FolderTest
     static std::string image(int width, int height, const std::vector<uint16_t> &records,
                              const std::vector<uint16_t> &pixels)
     {
-        std::string bytes = bigEndian(uint32_t(32 + 2 * records.size()), 4) + bigEndian(0, 4) + bigEndian(uint32_t(width), 2) +
-                            bigEndian(uint32_t(height), 2) + bigEndian(0, 4) + "Scan            ";
+        std::string bytes = bigEndian(uint32_t(32 + 2 * records.size()), 4) + bigEndian(0, 4) +
+                            bigEndian(uint32_t(width), 2) + bigEndian(uint32_t(height), 2) + bigEndian(0, 4) +
+                            "Scan            ";
         for (const std::vector<uint16_t> *part : {&records, &pixels})
             for (const uint16_t number : *part)
                 bytes += bigEndian(number, 2);
@@ -60,7 +61,8 @@ TEST_F(DgtFiles, KeepColoursAndPixels)
     const std::string bytes = bytesOf(file);
     ASSERT_EQ(256 + 32 + 16 * 4 + 8, bytes.size()) << "records are padded to 16";
     EXPECT_EQ(bigEndian(0x1009, 2), bytes.substr(290, 2));
-    EXPECT_EQ(bigEndian(2, 2) + bigEndian(1, 2), bytes.substr(bytes.size() - 8, 4)) << "the highest row comes first";
+    EXPECT_EQ(bigEndian(2, 2) + bigEndian(1, 2), bytes.substr(bytes.size() - 8, 4))
+        << "the highest row comes first";
     EXPECT_EQ((std::vector{palette.shown(0), palette.shown(1), palette.shown(2), palette.shown(1)}),
               pixelsOf(file));
 

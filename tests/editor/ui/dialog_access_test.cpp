@@ -233,7 +233,8 @@ TEST(DialogCalculator, NumbersAreWorkedOutWhenTheyAreLeft)
     for (const auto &c : cases) {
         messages.clear();
         const bool isReal = c.type == VN_FIELD_FLOAT || c.type == VN_FIELD_FLOAT_FROM0;
-        EXPECT_EQ(c.result, copyAndFree(vn_textedPerformCalc(c.typed, c.type, isReal ? "%3.4f" : "%d"))) << c.typed;
+        EXPECT_EQ(c.result, copyAndFree(vn_textedPerformCalc(c.typed, c.type, isReal ? "%3.4f" : "%d")))
+            << c.typed;
         EXPECT_NE(messages.npos, messages.find(c.warning)) << messages;
         EXPECT_EQ(messages.empty(), !*c.warning) << messages;
     }

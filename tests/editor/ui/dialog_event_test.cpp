@@ -80,7 +80,8 @@ struct DialogEvents : DialogScreen {
     Steps clickOn(int number, int button = gl::LEFTMOUSE)
     {
         passed += 1; // prevents a double click
-        return clickAt((item(number).x1 + item(number).x2) / 2, (item(number).y1 + item(number).y2) / 2, button);
+        return clickAt((item(number).x1 + item(number).x2) / 2, (item(number).y1 + item(number).y2) / 2,
+                       button);
     }
     Steps drag(int x1, int y1, std::initializer_list<std::pair<int, int>> positions)
     {
@@ -526,7 +527,7 @@ TEST_F(DialogEvents, ColourSlidersKeepTheirColourInEachModel)
     const auto onPart = [&](int number) {
         passed += 1;
         return clickAt((itemOf(number)->x1 + itemOf(number)->x2) / 2,
-                  (itemOf(number)->y1 + itemOf(number)->y2) / 2);
+                       (itemOf(number)->y1 + itemOf(number)->y2) / 2);
     };
     const auto expectColour = [&](float red, float green, float blue) {
         const VN_RGBA colour = VN_getColor(dialog, 2);

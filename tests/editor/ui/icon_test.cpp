@@ -177,7 +177,8 @@ TEST_F(Icons, AreSelectedAndDragged)
 
     // With Shift, the rectangle adds the icons that it touches to the selection.
     VN_iconEnvSetMultiSelection(view->env);
-    use({gl::press(gl::LEFTSHIFTKEY), pointerOn("."), down, pointerOn(".."), up, gl::release(gl::LEFTSHIFTKEY)});
+    use({gl::press(gl::LEFTSHIFTKEY), pointerOn("."), down, pointerOn(".."), up,
+         gl::release(gl::LEFTSHIFTKEY)});
     EXPECT_EQ("noise . .. ", labels(true));
     use({gl::press(gl::LEFTSHIFTKEY), pointerOn("noise"), down, up, gl::release(gl::LEFTSHIFTKEY)});
     EXPECT_EQ(". .. ", labels(true));

@@ -122,7 +122,8 @@ struct NodeDraw : CurrentScene {
     bool isDrawnAt(float x, float y) const
     {
         for (const float aside : {-0.025f, 0.0f, 0.025f})
-            if (int(pixelAt(x + aside, y)) != VN_windowViewport || int(pixelAt(x, y + aside)) != VN_windowViewport)
+            if (int(pixelAt(x + aside, y)) != VN_windowViewport ||
+                int(pixelAt(x, y + aside)) != VN_windowViewport)
                 return true;
         return false;
     }

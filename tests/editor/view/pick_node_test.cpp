@@ -326,7 +326,8 @@ TEST_F(NodePick, TellsNodesApartInLongLists)
 
 TEST_F(NodePick, ARectangleTakesWhatItHolds)
 {
-    __VN_GrafNode *right = crossAt(150, 50), *left = crossAt(50, 50), *hidden = crossAt(52, 52), *above = crossAt(50, 150);
+    __VN_GrafNode *right = crossAt(150, 50), *left = crossAt(50, 50), *hidden = crossAt(52, 52),
+                  *above = crossAt(50, 150);
     hidden->display = VN_SHOW_HIDDEN;
     const auto selected = [&] {
         std::string text;
