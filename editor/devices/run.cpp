@@ -183,14 +183,14 @@ class ChannelRun
             connections.keep();
         if (!drivers.lost().empty())
             vn_printMessage(VN_SEVERITY_WARNING, "Channel run is over (%s died)", drivers.lost().c_str());
-        else if (!keeps || !tellsSilence())
+        else if (!keeps || !warnOfSilence())
             VN_displayStatus("");
         VN_statusDisplayMouse("", "", "");
     }
 
-    bool tellsSilence() const
+    bool warnOfSilence() const
     {
-        const std::string silent = connections.silent();
+        const std::string silent = connections.silentChannels();
         if (!silent.empty())
             vn_printMessage(VN_SEVERITY_WARNING, "Nothing came from %s: its objects are unchanged.",
                             silent.c_str());
@@ -302,7 +302,7 @@ class ChannelRun
     void setKeys()
     {
         connections.setKeys(time);
-        if (!tellsSilence())
+        if (!warnOfSilence())
             VN_displayStatus("Keys are set");
     }
 

@@ -112,14 +112,13 @@ class Picking
     vn_PaletteEntry &entry;
 };
 
-// Tells when the pointer has moved.
-class NewPlace
+class PointerPosition
 {
   public:
-    bool look()
+    bool hasMoved() // since the last call
     {
-        const std::pair now = {int(gl::getvaluator(VN_coordx)), int(gl::getvaluator(VN_coordy))};
-        return std::exchange(position, now) != now;
+        const std::pair current = {int(gl::getvaluator(VN_coordx)), int(gl::getvaluator(VN_coordy))};
+        return std::exchange(position, current) != current;
     }
     std::pair<int, int> position = {-1, -1};
 };
@@ -155,10 +154,10 @@ static void pickWhileHeld(int button, Lookup lookup)
     Picking picking(button);
     if (picking.isLocked())
         return;
-    NewPlace pointer;
+    PointerPosition pointer;
     do {
         uint32_t colour = 0;
-        if (pointer.look() && lookup(pointer.position.first, pointer.position.second, &colour))
+        if (pointer.hasMoved() && lookup(pointer.position.first, pointer.position.second, &colour))
             picking.setColour(colour);
     } while (vn_stillHeld(button));
 }

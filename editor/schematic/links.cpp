@@ -38,7 +38,7 @@ struct Link {
     const vn_DrawnNode &from;
     vn_DrawnNode to;
 
-    bool isOwn() const { return from.elem == to.elem; }
+    bool isLoop() const { return from.elem == to.elem; }
 };
 } // namespace
 
@@ -73,7 +73,7 @@ static bool isOfShownKind(const Link &link, int shownKinds)
            ((shownKinds & VN_SCHEM_SHOW_ANIMATION) && isAnimation);
 }
 
-static bool mayBeOwn(int id)
+static bool mayBeLoop(int id)
 {
     return id == VN_REL_SYMMETRY_CONSTRAINT || id == VN_REL_POSITION_LIMIT || id == VN_REL_ROTATION_LIMIT ||
            id == VN_REL_QUICK_STRETCH || id == VN_REL_INVERTED_MODEL;
@@ -102,7 +102,7 @@ static bool isAskedFor(const Link &link)
 static bool isShown(const Link &link, int shownKinds)
 {
     const int id = link.rel.id;
-    if (link.isOwn() ? !mayBeOwn(id) : id == VN_REL_QUICK_STRETCH)
+    if (link.isLoop() ? !mayBeLoop(id) : id == VN_REL_QUICK_STRETCH)
         return false;
     return isHierarchy(id) || (isOfShownKind(link, shownKinds) && isAskedFor(link));
 }
@@ -210,7 +210,7 @@ static bool isCurrent(const Link &link)
     }
 }
 
-static void drawOwn(const Link &link, int line)
+static void drawLoop(const Link &link, int line)
 {
     constexpr int openArc = 1450; // tenths of degrees to both sides; the rest is behind the box
     const float radius = link.from.size.height / 2;
@@ -225,8 +225,8 @@ static void drawOwn(const Link &link, int line)
 
 static void drawRelation(const Link &link, int line)
 {
-    if (link.isOwn())
-        return drawOwn(link, line);
+    if (link.isLoop())
+        return drawLoop(link, line);
 
     // An instance is placed below its master, like a child.
     const bool toMaster = link.rel.id == VN_REL_INSTANCE_MASTER;

@@ -109,7 +109,7 @@ class VolumeRecorder : public DiskRecorder
                refuse("Failed to read WSD status.");
     }
 
-    int count()
+    int frameCount()
     {
         if (!command("length"))
             return standard.window;
@@ -126,7 +126,7 @@ class VolumeRecorder : public DiskRecorder
     bool goTo(int location)
     {
         if (locations == 0)
-            locations = count();
+            locations = frameCount();
         if (location < 0 || location > locations) {
             vn_printMessage(VN_SEVERITY_ERROR, "Invalid location... Maximum location = %d", locations);
             return false;

@@ -251,7 +251,7 @@ class EffectDialog
     }
 
     // Tells the effect that an item has changed. Returns false if the effect ends the dialog.
-    bool tell(int item)
+    bool reportChange(int item)
     {
         if (vn_cusIsRefusal(vn_cusItemChanged(effect, item)))
             return false;
@@ -269,14 +269,14 @@ class EffectDialog
             return false;
         if (!scroll || (item == CANCEL && scroll->type == VN_ITEM_BUTTON))
             return true;
-        if (hasNewText() && !tell(typedInto))
+        if (hasNewText() && !reportChange(typedInto))
             return false;
         const auto *slider = vn_dataOf<VN_SliderData>(scroll);
         if (slider && vn_dialogItem(items, slider->textItem) && slider->textItem != typedInto &&
-            !tell(slider->textItem))
+            !reportChange(slider->textItem))
             return false;
         toggle(item);
-        if (scroll->type != VN_ITEM_TEXTEDIT && !tell(item))
+        if (scroll->type != VN_ITEM_TEXTEDIT && !reportChange(item))
             return false;
         watchText();
         return true;
@@ -323,7 +323,7 @@ class EffectDialog
         if (path.empty())
             return;
         VN_setTexed(items, field, path.c_str());
-        if (isDso && !tell(field))
+        if (isDso && !reportChange(field))
             end(vn_cusDialogRun.answer == VN_CUS_STOP ? VN_CUSDIALOG_STOPPED : VN_CUSDIALOG_FAILED);
         watchText();
     }

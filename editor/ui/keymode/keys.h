@@ -62,7 +62,7 @@ int vn_getKeyDialog(const std::string &title, _VN_supraKeysequence *keys, std::s
 void vn_supraSetMenuShortcuts(); // shows the keys of modes beside the menu entries, then those of quick keys
 int vn_userKeysLoad();           // asks for the file; 0: cancelled or failed
 int vn_userKeysSave();
-bool vn_userKeysKeep(); // saves to the file in the home directory that is read at the next start
+bool vn_userKeysSaveAtHome(); // saves to the file in the home directory that is read at the next start
 
 // ---- Actions of the modes (modes.cpp has the table) ----
 

@@ -173,7 +173,7 @@ bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAc
     VN_setKeyDescription(key, text.c_str());
 
     if (answer == dialogs::key_entry::OK_AND_SAVE)
-        vn_userKeysKeep();
+        vn_userKeysSaveAtHome();
     VN_setKbShortcuts(nullptr, 0);
     return true;
 }

@@ -255,13 +255,13 @@ static void setMultiNode(VN_Event **)
 }
 
 template <VN_ChapKind Kind, int Mode>
-static void getOf(VN_Event **)
+static void loadElement(VN_Event **)
 {
     VN_dialogGetFromDatabase(VN_dbcid.id[Kind], Mode);
 }
 
 template <VN_ChapKind Kind>
-static void saveOf(VN_Event **)
+static void saveElements(VN_Event **)
 {
     VN_dialogSaveInDatabase(/*wholeScene=*/0, VN_cid.id[Kind]);
 }
@@ -335,12 +335,12 @@ static constexpr VN_ModuleCommand commands[] = {
     {"select several", vn_call<VN_setMultiSelection, vn_showSelectionButtons>},
 
     // Get
-    {"get scene", getOf<VN_CHAP_SCENES, VN_DBMODE_LOAD>},
+    {"get scene", loadElement<VN_CHAP_SCENES, VN_DBMODE_LOAD>},
     {"get element", vn_call<VN_dialogGetFromDatabase, -1, VN_DBMODE_LOAD>},
     {"database manager", vn_call<VN_dialogGetFromDatabase, -1, VN_DBMODE_MANAGER>},
     {"exchange", vn_call<VN_dialogGetFromDatabase, -1, VN_DBMODE_EXCHANGE>},
     {"create text", vn_call<VN_dialogGetText>},
-    {"latest scene", getOf<VN_CHAP_SCENES, VN_DBMODE_LOAD_LATEST>},
+    {"latest scene", loadElement<VN_CHAP_SCENES, VN_DBMODE_LOAD_LATEST>},
     {"create circle", vn_call<VN_dialogGetCircle>},
     {"create arc", vn_call<VN_dialogGetArc>},
     {"create spiral", vn_call<VN_dialogGetSpiral>},
@@ -361,17 +361,17 @@ static constexpr VN_ModuleCommand commands[] = {
 
     // Save
     {"save scene", vn_call<VN_dialogSaveInDatabase, 1, -1>},
-    {"save models", saveOf<VN_CHAP_MODELS>},
-    {"save animation", saveOf<VN_CHAP_ANIMATION>},
-    {"save cameras", saveOf<VN_CHAP_CAMERAS>},
-    {"save clusters", saveOf<VN_CHAP_CLUSTERS>},
-    {"save lattices", saveOf<VN_CHAP_LATTICES>},
-    {"save lights", saveOf<VN_CHAP_LIGHTS>},
-    {"save materials", saveOf<VN_CHAP_MATERIALS>},
-    {"save shapes", saveOf<VN_CHAP_SHAPES>},
-    {"save 2D textures", saveOf<VN_CHAP_TEXTURES2D>},
-    {"save 3D textures", saveOf<VN_CHAP_TEXTURES3D>},
-    {"save waves", saveOf<VN_CHAP_WAVES>},
+    {"save models", saveElements<VN_CHAP_MODELS>},
+    {"save animation", saveElements<VN_CHAP_ANIMATION>},
+    {"save cameras", saveElements<VN_CHAP_CAMERAS>},
+    {"save clusters", saveElements<VN_CHAP_CLUSTERS>},
+    {"save lattices", saveElements<VN_CHAP_LATTICES>},
+    {"save lights", saveElements<VN_CHAP_LIGHTS>},
+    {"save materials", saveElements<VN_CHAP_MATERIALS>},
+    {"save shapes", saveElements<VN_CHAP_SHAPES>},
+    {"save 2D textures", saveElements<VN_CHAP_TEXTURES2D>},
+    {"save 3D textures", saveElements<VN_CHAP_TEXTURES3D>},
+    {"save waves", saveElements<VN_CHAP_WAVES>},
 
     // Duplicate, delete, undo
     {"duplicate", vn_call<vn_duplicate>},
