@@ -46,7 +46,7 @@ class LiveConnections
     void refine(float time);
     void endRefining(size_t passes, bool isWhole);
 
-    void keep();                // turns the passes into keys. Former curves become snapshots
+    void keep();                        // turns the passes into keys. Former curves become snapshots
     std::string silentChannels() const; // that never sent a value, as "glove.thumb and 2 more"; "": none
 
   private:

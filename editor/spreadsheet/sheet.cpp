@@ -374,7 +374,7 @@ bool __VN_StructSpdsheet::setKeyTime(const vn_CellEdit &edit)
 void __VN_StructSpdsheet::apply(const std::vector<vn_CellEdit> &edits)
 {
     std::set<std::array<int, 4>> edited; // an element can be in several rows
-    std::set<fcurve *> curves;         // with changed keys
+    std::set<fcurve *> curves;           // with changed keys
     const int opened = VN_historyOpenCluster();
     for (const vn_CellEdit &edit : edits) {
         const VN_ElemIdentity &id = elemOf(edit.position);

@@ -73,8 +73,8 @@ void vn_transformAlong(VN_Event *press);         // along the axis that belongs 
 // What a press picks depends on the button: left the model, middle its branch, right the whole tree, or the whole chain
 // if the model belongs to one
 struct vn_PickedModel {
-    __VN_Model *part;  // the model, or the root of its chain for the right button
-    __VN_Model *root;  // the model to be copied or deleted
+    __VN_Model *part; // the model, or the root of its chain for the right button
+    __VN_Model *root; // the model to be copied or deleted
     VN_SelectState state;
     bool isTree;
 };

@@ -143,7 +143,8 @@ TEST_F(KeyDialogs, TeachWhatTheUserDoesNext)
 
     __VN_Menu *menu = vn_menuFindMenu(0, 125);
     menu->current = 4;
-    EXPECT_EQ(std::string("/") + menu->entries[4].label, teach(220, MIDDLEMOUSE, 'd')); // the last choice of the menu
+    // The middle button repeats the last choice of the menu.
+    EXPECT_EQ(std::string("/") + menu->entries[4].label, teach(220, MIDDLEMOUSE, 'd'));
     EXPECT_EQ(VN_EVENT_MENU, VN_getQuickType(1));
     EXPECT_EQ(125, VN_getQuickMenuId(1));
     EXPECT_EQ(4, VN_getQuickMenuSelection(1));

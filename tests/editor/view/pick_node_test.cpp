@@ -82,7 +82,8 @@ TEST_F(NodePick, FindsWhatIsShownNearThePointer)
     behind->selected = VN_SELECTED_MEMBER;
     EXPECT_EQ(pickAt(101, 101, true), behind);
 
-    view.viewport = {0, 99, 0, 199}; // The whole scene is shown in half the width, and nothing can be picked outside.
+    // The whole scene is shown in half the width, and nothing can be picked outside.
+    view.viewport = {0, 99, 0, 199};
     EXPECT_EQ(pickAt(50, 101), behind);
     EXPECT_EQ(pickAt(101, 101), nullptr);
 
@@ -207,7 +208,8 @@ TEST_F(NodePick, AModelIsAlsoClickedInItsMiddle)
         {"the interest alone", ASIDE, 100, 100, interest, interest},
     };
     for (const auto &[what, shown, x, y, selected, taken] : cases) {
-        for (const auto &[node, bit] : {std::pair(small, SMALL), {outer, OUTER}, {room, ROOM}, {aside, ASIDE}})
+        for (const auto &[node, bit] :
+             {std::pair(small, SMALL), {outer, OUTER}, {room, ROOM}, {aside, ASIDE}})
             node->display = shown & bit ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
         ++VN_timeClk;
         pickIn(x, y, x, y, VN_SELECT_NODE, VN_SELECT_TOGGLE);
