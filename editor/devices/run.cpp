@@ -441,10 +441,11 @@ class ChannelRun
             VN_displayStatus("Channel I/O Refine");
             return VN_statusDisplayMouse("", "Refine", "End");
         }
-        const std::string what = std::string(setup.capture ? "In" : "") +
-                                 (setup.capture && setup.control ? "/" : "") + (setup.control ? "Out" : "");
+        const std::string directions = std::string(setup.capture ? "In" : "") +
+                                       (setup.capture && setup.control ? "/" : "") +
+                                       (setup.control ? "Out" : "");
         const bool waits = isPaused || (kind == VN_CHN_RUN_RECORD && !isRecording);
-        vn_printMessage(VN_SEVERITY_STATUS, "Channel %s %s", what.c_str(),
+        vn_printMessage(VN_SEVERITY_STATUS, "Channel %s %s", directions.c_str(),
                         isRecording ? "Recording"
                         : take      ? "Recording a take"
                         : waits     ? "Paused"

@@ -80,10 +80,10 @@ void vn_InfoPage::fill(int triangles)
         VN_setStateGhost(dialog, items.shapes, model->nbdef < 2);
 }
 
-void vn_InfoPage::fillTriangles(int own)
+void vn_InfoPage::fillTriangles(int ofNode)
 {
     const bool isBranch = node->selected == VN_SELECTED_HEAD;
-    const int count = isBranch ? VN_modelNbTrianglesBranch(model) : own;
+    const int count = isBranch ? VN_modelNbTrianglesBranch(model) : ofNode;
     VN_setItemTitle(dialog, items.selectedAs, isBranch ? "BRANCH" : "NODE");
     VN_setItemTitle(dialog, items.triangles, count < 0 ? "-" : std::to_string(count).c_str());
     if (items.trianglesLabel)

@@ -83,7 +83,7 @@ class vn_InfoPage
     bool isDrawn = false, isRenamed = false;
 
     void fill(int triangles);
-    void fillTriangles(int own);
+    void fillTriangles(int ofNode);
     void greyMatte();
     void applyMatte();
     bool rename();

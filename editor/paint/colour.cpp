@@ -201,9 +201,9 @@ void vn_paintPickVertexColor(int button)
         const int material = hit.polygon->material;
         if (model && material >= 0 && material < model->nbMtrl &&
             model->mtrl[material]->shadingModel != VN_SHADING_VERTEX_COLOUR) {
-            const VN_RGBA &own = model->mtrl[material]->diffuse;
+            const VN_RGBA &diffuse = model->mtrl[material]->diffuse;
             const auto level = [](float value) { return uint32_t(std::clamp(value, 0.0f, 1.0f) * 255); };
-            shown = level(own.red) | level(own.green) << 8 | level(own.blue) << 16;
+            shown = level(diffuse.red) | level(diffuse.green) << 8 | level(diffuse.blue) << 16;
         }
         *colour = shown | uint32_t(vn_paintSession->colour[3]) << 24;
         return true;

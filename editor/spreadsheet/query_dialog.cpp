@@ -204,10 +204,10 @@ class QueryDialog
         if (type == VN_TYP_BOOLEAN)
             values = {"TRUE", "FALSE"};
         if (type == VN_TYP_ENUMERATED && attribute->enumType >= 0 && attribute->enumType < VN_EVD.nbTypes) {
-            const VN_EnumValType &all = VN_EVD.types[attribute->enumType];
+            const VN_EnumValType &enumeration = VN_EVD.types[attribute->enumType];
             values = {"ALL"};
-            for (int i = 0; i < all.nbValues; ++i)
-                values.push_back(all.values[i].code);
+            for (int i = 0; i < enumeration.nbValues; ++i)
+                values.push_back(enumeration.values[i].code);
         }
         valueRows.set(values);
     }

@@ -166,7 +166,7 @@ static VN_Fcoor2D halfAngles(const VN_Camera &camera)
 
 // The near planes of cameras as the last framing has found and left them
 struct NearPlane {
-    float own, moved;
+    float former, moved;
 };
 static std::unordered_map<const VN_Camera *, NearPlane> nearPlanes;
 
@@ -174,14 +174,14 @@ static std::unordered_map<const VN_Camera *, NearPlane> nearPlanes;
 // plane, or depths would stay too coarse to tell which surfaces hide others.
 static void restoreNearPlane(VN_Camera *camera)
 {
-    auto &[own, moved] = nearPlanes[camera];
+    auto &[former, moved] = nearPlanes[camera];
     if (camera->nearPlane != moved) // the user has set it since, or has loaded a scene
-        own = camera->nearPlane;
+        former = camera->nearPlane;
 
     constexpr float nearest = 0.001f; // in the camera's dialog; scenes can be saved with a plane moved nearer
-    if (VN_Camera usual; own < nearest && VN_camGetDefaultFromId(VN_VIEW_PERSPECTIVE, &usual))
-        own = usual.nearPlane;
-    camera->nearPlane = own;
+    if (VN_Camera usual; former < nearest && VN_camGetDefaultFromId(VN_VIEW_PERSPECTIVE, &usual))
+        former = usual.nearPlane;
+    camera->nearPlane = former;
 }
 
 void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes)

@@ -194,15 +194,15 @@ class Exposures
         for (size_t i = 0; i < 4; ++i)
             if (i < first || i >= first + count)
                 free(std::exchange(picture.*vn_pictureChannels[i], nullptr));
-        const bool done = prepare(&picture);
-        for (size_t i = first; done && i < first + count; ++i)
+        const bool isPrepared = prepare(&picture);
+        for (size_t i = first; isPrepared && i < first + count; ++i)
             storeColour(picture.*vn_pictureChannels[i], &colours[i]);
-        if (done && job.isVerbose && first == 0)
+        if (isPrepared && job.isVerbose && first == 0)
             describe();
-        if (done && job.isShown)
+        if (isPrepared && job.isShown)
             show(&picture);
         VN_pictureDispose(&picture);
-        return done;
+        return isPrepared;
     }
 
     // Computes the size of the picture and its place on the raster.

@@ -207,9 +207,9 @@ static void findPolygon(vn_PaintHit *hit, const VN_Mesh &mesh, const tn &triangl
 {
     const auto cornerAt = [&mesh](const vn_ViewPoly &polygon, const VN_Vector &position) {
         return std::ranges::find_if(polygon.vertices, [&](const vn_ViewVertex &vertex) {
-            const VN_Vector &own =
+            const VN_Vector &corner =
                 mesh.vertices[mesh.polygons[polygon.index].nodes[vertex.corner].vertex].position;
-            return own.x == position.x && own.y == position.y && own.z == position.z;
+            return corner.x == position.x && corner.y == position.y && corner.z == position.z;
         });
     };
     const size_t nearest = size_t(std::ranges::max_element(weights.at) - weights.at);

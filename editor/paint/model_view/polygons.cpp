@@ -166,8 +166,9 @@ static __VN_LclMap *textureOn(const vn_ViewPoly &polygon)
     const __VN_Model &model = *vn_paintSession->model;
     if (vn_paintPolygonShowsClip(polygon))
         return vn_paintSession->clip->texture;
-    __VN_LclMap *own = polygon.material < model.nbMtrl ? model.mtrl[polygon.material]->texture2D : nullptr;
-    return own ? own : model.txt;
+    __VN_LclMap *ofMaterial =
+        polygon.material < model.nbMtrl ? model.mtrl[polygon.material]->texture2D : nullptr;
+    return ofMaterial ? ofMaterial : model.txt;
 }
 
 static void readCoordinates(const VN_Mesh &mesh)

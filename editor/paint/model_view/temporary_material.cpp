@@ -67,8 +67,8 @@ void vn_paintTempMaterialEnd(bool keeps)
     if (!model || model->type != VN_MODELTYPE_MESH || model->nbMtrl == 0)
         return;
 
-    __VN_Material *own = model->mtrl[0];
-    const bool isPainted = own->shadingModel == VN_SHADING_VERTEX_COLOUR;
+    __VN_Material *material = model->mtrl[0];
+    const bool isPainted = material->shadingModel == VN_SHADING_VERTEX_COLOUR;
     if (above) {
         if (!keeps || !isPainted || above->shadingModel == VN_SHADING_VERTEX_COLOUR)
             return deleteMaterial(model);
@@ -79,9 +79,9 @@ void vn_paintTempMaterialEnd(bool keeps)
     }
 
     const int former = vn_formerShading(0);
-    if (!keeps || !former || own->shadingModel == former || !hasBareSons(model))
+    if (!keeps || !former || material->shadingModel == former || !hasBareSons(model))
         return;
-    if (__VN_Material *copy = vn_materialCopyInScene(own)) {
+    if (__VN_Material *copy = vn_materialCopyInScene(material)) {
         copy->shadingModel = int16_t(former);
         assignToSons(model, copy);
     }

@@ -138,8 +138,8 @@ static VN_Irect areaBefore;
 static Corner formerCorner()
 {
     const VN_Irect frame = {0, cornerBefore->x, 0, cornerBefore->y};
-    const VN_Irect now = vn_inOtherArea(frame, areaBefore, VN_template.viewArea);
-    return {now.xmax, now.ymax};
+    const VN_Irect fitted = vn_inOtherArea(frame, areaBefore, VN_template.viewArea);
+    return {fitted.xmax, fitted.ymax};
 }
 
 void vn_windowCustomLayout(VN_Event *event, int x, int y)
