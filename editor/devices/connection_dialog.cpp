@@ -314,13 +314,15 @@ class ConnectionDialog
         VN_displayStatus("");
         bool replaced = false;
         std::vector<int> made;
-        std::vector<std::string> all;
+        std::vector<std::string> chosenSources;
         for (const int row : from)
-            all.push_back(sources[size_t(row)]);
+            chosenSources.push_back(sources[size_t(row)]);
         for (size_t i = 0; i < to.size(); ++i) {
             const bool inPairs = to.size() > 1 && from.size() > 1;
             const int index = connect(
-                setup, formulaOf(targets[size_t(to[i])], inPairs ? std::vector{all[i]} : all), &replaced);
+                setup,
+                formulaOf(targets[size_t(to[i])], inPairs ? std::vector{chosenSources[i]} : chosenSources),
+                &replaced);
             if (index < 0)
                 break;
             made.push_back(index);

@@ -279,8 +279,8 @@ class DriverDialog
         case CHANNELS:
             channel = channels.clicked();
             if (isDouble && channel >= 0) {
-                const auto [of, dof] = shownChannels[size_t(channel)];
-                calibrate(&setup.drivers[size_t(of)].dofs[size_t(dof)]);
+                const auto [driverIndex, dofIndex] = shownChannels[size_t(channel)];
+                calibrate(&setup.drivers[size_t(driverIndex)].dofs[size_t(dofIndex)]);
             }
             break;
         case CONNECTIONS:
@@ -303,7 +303,7 @@ class DriverDialog
         }
         _vn_ChnDrv changed = edited;
         if (VN_cusEffect(&VN_cusChns, effect, /*time=*/0, /*update=*/0, /*dialog=*/1, &changed) > 0)
-            tellUnless(vn_chnReplaceDriver(setup, driver, changed));
+            warnUnlessFitting(vn_chnReplaceDriver(setup, driver, changed));
     }
 
     // Selects the object and opens the dialog of its connections.
@@ -320,7 +320,7 @@ class DriverDialog
         vn_chnEditConnections(node, index);
     }
 
-    static void tellUnless(bool fits)
+    static void warnUnlessFitting(bool fits)
     {
         if (!fits)
             vn_printMessage(VN_SEVERITY_ERROR, "Driver not added since it exceeds the %d channel limit",
@@ -348,7 +348,8 @@ class DriverDialog
     {
         if (replaces && !vn_chnMayReplace(setup, driver, chosen))
             return vn_printMessage(VN_SEVERITY_ERROR, "Not replaced: connections need the former driver.");
-        tellUnless(replaces ? vn_chnReplaceDriver(setup, driver, chosen) : vn_chnAddDriver(setup, chosen));
+        warnUnlessFitting(replaces ? vn_chnReplaceDriver(setup, driver, chosen)
+                                   : vn_chnAddDriver(setup, chosen));
     }
 
     __VN_Dialog *const dialog;

@@ -67,7 +67,7 @@ void LiveConnections::addDrivers()
 
 // Replaces a channel by a parameter of its driver's element. Any type of parameter will do, as it only decides where
 // the relations are stored.
-static void toParameter(VN_ExpNopNode *leaf)
+static void replaceByParameter(VN_ExpNopNode *leaf)
 {
     const vn_ExpTree fresh = vn_expNewLeaf(VN_EXPNOP_ARG);
     VN_ExpArgNode &arg = *fresh->leaf->data.arg;
@@ -120,7 +120,7 @@ void LiveConnections::install(const channel_item_strct &connection)
     vn_ChnFormula formula(connection.formula);
     vn_expEachLeaf(formula.get()->root, [](VN_ExpNopNode *leaf) {
         if (leaf->kind == VN_EXPNOP_CHANNEL)
-            toParameter(leaf);
+            replaceByParameter(leaf);
     });
     const VN_ExpArgNode &target = *vn_expTargetOf(formula.get());
     __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), target.chapter, target.elemIndex);
@@ -288,7 +288,7 @@ bool LiveConnections::isSilent(const Live &live) const
            std::ranges::all_of(live.inputs, [this](vn_ChnRef channel) { return dof(channel).silent; });
 }
 
-std::string LiveConnections::silent() const
+std::string LiveConnections::silentChannels() const
 {
     std::vector<std::string> names;
     for (const Live &live : connections)
@@ -337,14 +337,14 @@ void LiveConnections::record(float time, float start)
             sample(live, std::min(start + sampled, time));
         else
             continue;
-        live.hasSpoken = true;
+        live.hasNewValues = true;
     }
 }
 
 void LiveConnections::endPass(float time, bool isAnyLost)
 {
     for (Live &live : connections)
-        if (!isSilent(live) && (live.hasSpoken || !isAnyLost))
+        if (!isSilent(live) && (live.hasNewValues || !isAnyLost))
             sample(live, time);
         else
             live.passes.back().clear();
@@ -387,7 +387,7 @@ void LiveConnections::endPass()
 {
     for (Live &live : connections) {
         live.passes.emplace_back();
-        live.hasSpoken = false;
+        live.hasNewValues = false;
     }
 }
 

@@ -46,8 +46,8 @@ class LiveConnections
     void refine(float time);
     void endRefining(size_t passes, bool isWhole);
 
-    void keep();                // turns the passes into keys. Former curves become snapshots
-    std::string silent() const; // channels that never sent a value, as "glove.thumb and 2 more"; "": none
+    void keep();                        // turns the passes into keys. Former curves become snapshots
+    std::string silentChannels() const; // that never sent a value, as "glove.thumb and 2 more"; "": none
 
   private:
     struct Sample {
@@ -62,7 +62,7 @@ class LiveConnections
         float startValue;
         std::vector<vn_ChnRef> inputs; // channels that the connection reads
         std::vector<std::vector<Sample>> passes;
-        bool hasSpoken = false; // had new values in this pass
+        bool hasNewValues = false; // in this pass
     };
 
     bool canRun(const channel_item_strct &connection) const;

@@ -183,14 +183,14 @@ class ChannelRun
             connections.keep();
         if (!drivers.lost().empty())
             vn_printMessage(VN_SEVERITY_WARNING, "Channel run is over (%s died)", drivers.lost().c_str());
-        else if (!keeps || !tellsSilence())
+        else if (!keeps || !warnOfSilence())
             VN_displayStatus("");
         VN_statusDisplayMouse("", "", "");
     }
 
-    bool tellsSilence() const
+    bool warnOfSilence() const
     {
-        const std::string silent = connections.silent();
+        const std::string silent = connections.silentChannels();
         if (!silent.empty())
             vn_printMessage(VN_SEVERITY_WARNING, "Nothing came from %s: its objects are unchanged.",
                             silent.c_str());
@@ -302,7 +302,7 @@ class ChannelRun
     void setKeys()
     {
         connections.setKeys(time);
-        if (!tellsSilence())
+        if (!warnOfSilence())
             VN_displayStatus("Keys are set");
     }
 
@@ -441,10 +441,11 @@ class ChannelRun
             VN_displayStatus("Channel I/O Refine");
             return VN_statusDisplayMouse("", "Refine", "End");
         }
-        const std::string what = std::string(setup.capture ? "In" : "") +
-                                 (setup.capture && setup.control ? "/" : "") + (setup.control ? "Out" : "");
+        const std::string directions = std::string(setup.capture ? "In" : "") +
+                                       (setup.capture && setup.control ? "/" : "") +
+                                       (setup.control ? "Out" : "");
         const bool waits = isPaused || (kind == VN_CHN_RUN_RECORD && !isRecording);
-        vn_printMessage(VN_SEVERITY_STATUS, "Channel %s %s", what.c_str(),
+        vn_printMessage(VN_SEVERITY_STATUS, "Channel %s %s", directions.c_str(),
                         isRecording ? "Recording"
                         : take      ? "Recording a take"
                         : waits     ? "Paused"

@@ -333,10 +333,10 @@ void VN_tabletGetData()
     uint8_t bytes[128];
     const size_t begun = tablet.begun.size();
     std::ranges::copy(tablet.begun, bytes);
-    const ssize_t got = VN_tabletActive ? read(VN_tabletActive, bytes + begun, sizeof bytes - begun) : 0;
-    if (got <= 0)
+    const ssize_t received = VN_tabletActive ? read(VN_tabletActive, bytes + begun, sizeof bytes - begun) : 0;
+    if (received <= 0)
         return;
-    const int count = int(begun) + int(got);
+    const int count = int(begun) + int(received);
     tablet.begun.assign(bytes + decodeAll(bytes, count), bytes + count);
 }
 

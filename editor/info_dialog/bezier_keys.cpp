@@ -88,8 +88,8 @@ class KeyEditor
         }
     }
 
-    // Takes the typed number of steps for each segment, also when the dialog is closed.
-    void takeSteps()
+    // Applies the typed number of steps for each segment, also after the dialog was closed.
+    void applySteps()
     {
         const int typed = vn_typedCount(dialog, STEPS);
         if (typed == spline()->step)
@@ -183,10 +183,10 @@ class KeyEditor
             bool typed = false;
             int item = points[i];
             for (float *value : {&position.x, &position.y, &position.z}) {
-                const float now = VN_getTexedFloat(dialog, item++);
-                if (now > *value - 0.0006f && now < *value + 0.0006f)
+                const float typedValue = VN_getTexedFloat(dialog, item++);
+                if (typedValue > *value - 0.0006f && typedValue < *value + 0.0006f)
                     continue;
-                *value = now;
+                *value = typedValue;
                 typed = true;
             }
             if (!typed)
@@ -196,7 +196,7 @@ class KeyEditor
             else
                 *positions[i] = position;
         }
-        takeSteps();
+        applySteps();
         updateShape();
     }
 
@@ -258,7 +258,7 @@ void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
         while (const int item = page.next())
             editor.click(item);
         if (page.accepted)
-            editor.takeSteps();
+            editor.applySteps();
         page.accepted &= editor.changed;
     }
     finishEdit(node, before, page.accepted);

@@ -117,7 +117,7 @@ static void drawLine(const VN_Vector *points, int count)
 static bool pick(const VN_Event &press, VN_Vector *points, int known)
 {
     auto *view = static_cast<__VN_Grafport *>(press.data);
-    const bool free = press.code == gl::MIDDLEMOUSE;
+    const bool isFree = press.code == gl::MIDDLEMOUSE;
     bool found = false;
     int x = press.x, y = press.y;
     for (bool first = true, down = true; down; first = false) {
@@ -132,7 +132,7 @@ static bool pick(const VN_Event &press, VN_Vector *points, int known)
             }
         }
         VN_Vector position = view->camera->interest;
-        found = free             ? VN_screenToWorld(view, x, y, &position) == 0
+        found = isFree           ? VN_screenToWorld(view, x, y, &position) == 0
                 : vn_shiftHeld() ? centreUnder(view, x, y, &position)
                                  : vertexUnder(view, x, y, &position);
         if (!found) {

@@ -65,7 +65,7 @@ static void setNormals(VN_Mesh *mesh, int choice, float angle)
 }
 
 // Volume and surface are marked by (*), since the model's scaling isn't in them.
-static void tellScaling(const __VN_Model *model)
+static void showScalingNote(const __VN_Model *model)
 {
     for (int axis = 0; axis < 3; ++axis) {
         const float *row = model->gmat[axis];
@@ -89,7 +89,7 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
                                                        : EXACT;
     const int processed = (mesh->flags & VN_MESH_KEEPS_NORMALS) != 0;
     showSize(dialog, mesh);
-    tellScaling(model);
+    showScalingNote(model);
     char text[64];
     snprintf(text, sizeof text, "%5f", double(mesh->creaseAngle));
     VN_setTexed(dialog, ANGLE, text);

@@ -80,10 +80,10 @@ void vn_InfoPage::fill(int triangles)
         VN_setStateGhost(dialog, items.shapes, model->nbdef < 2);
 }
 
-void vn_InfoPage::fillTriangles(int own)
+void vn_InfoPage::fillTriangles(int ofNode)
 {
     const bool isBranch = node->selected == VN_SELECTED_HEAD;
-    const int count = isBranch ? VN_modelNbTrianglesBranch(model) : own;
+    const int count = isBranch ? VN_modelNbTrianglesBranch(model) : ofNode;
     VN_setItemTitle(dialog, items.selectedAs, isBranch ? "BRANCH" : "NODE");
     VN_setItemTitle(dialog, items.triangles, count < 0 ? "-" : std::to_string(count).c_str());
     if (items.trianglesLabel)
@@ -97,7 +97,7 @@ void vn_InfoPage::greyMatte()
         VN_setStateGhost(dialog, item, vn_itemIsOn(dialog, items.holdOut));
 }
 
-void vn_InfoPage::takeMatte()
+void vn_InfoPage::applyMatte()
 {
     const float matte = VN_getTexedFloat(dialog, items.matte);
     const int holdOut = vn_itemIsOn(dialog, items.holdOut);
@@ -171,7 +171,7 @@ int vn_InfoPage::next()
             return item;
     }
     if (accepted && items.matte)
-        takeMatte();
+        applyMatte();
     VN_dialogClose(dialog);
     if (isRenamed)
         vn_refreshAll(); // schematics and spreadsheets show the name

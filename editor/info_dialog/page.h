@@ -83,9 +83,9 @@ class vn_InfoPage
     bool isDrawn = false, isRenamed = false;
 
     void fill(int triangles);
-    void fillTriangles(int own);
+    void fillTriangles(int ofNode);
     void greyMatte();
-    void takeMatte();
+    void applyMatte();
     bool rename();
     bool isHandled(int item);
 };

@@ -64,10 +64,10 @@ void vn_PointList::apply(__VN_Dialog *dialog)
     vn_PointRow shown = shownRow(current);
     bool typed = false;
     for (int i = 0; i < (weighted ? 4 : 3); ++i) {
-        const auto now = double(VN_getTexedFloat(dialog, VALUES + i));
-        if (fabs(now - shown.values[i]) <= 0.000006 * (1 + fabs(now)))
+        const auto typedValue = double(VN_getTexedFloat(dialog, VALUES + i));
+        if (fabs(typedValue - shown.values[i]) <= 0.000006 * (1 + fabs(typedValue)))
             continue;
-        shown.values[i] = now;
+        shown.values[i] = typedValue;
         typed = true;
     }
     if (!typed)

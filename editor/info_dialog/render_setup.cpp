@@ -132,27 +132,29 @@ static int chosenOf(__VN_Dialog *dialog, std::initializer_list<int> group)
     return 0;
 }
 
-static void takeRenderFlag(__VN_Dialog *dialog, int item, __VN_Model *model, int flag)
+static void applyRenderFlag(__VN_Dialog *dialog, int item, __VN_Model *model, int flag)
 {
     model->renderFlags = (model->renderFlags & ~flag) | (vn_itemIsOn(dialog, item) ? flag : 0);
 }
 
 // ---- One model
 
-namespace one
+namespace ofOneModel
 {
 using enum dialogs::render_setup_of_model::Item;
 static constexpr int methods[] = {PARAMETRIC, SPATIAL, CURVATURE},
                      blurs[] = {NO_BLUR, WHOLE_BLUR, POINT_BLUR}, views[] = {VIEW_NO, VIEW_YES};
-} // namespace one
+} // namespace ofOneModel
 
 static void greyByMethod(__VN_Dialog *dialog)
 {
-    const bool parametric = vn_itemIsOn(dialog, one::PARAMETRIC);
-    grey(dialog, {one::LIMITS, one::VIEW_NO, one::VIEW_YES, one::VIEW_LABEL, one::SUBDIVISION_LABEL},
+    const bool parametric = vn_itemIsOn(dialog, ofOneModel::PARAMETRIC);
+    grey(dialog,
+         {ofOneModel::LIMITS, ofOneModel::VIEW_NO, ofOneModel::VIEW_YES, ofOneModel::VIEW_LABEL,
+          ofOneModel::SUBDIVISION_LABEL},
          parametric);
-    grey(dialog, {one::MIN, one::MAX, one::MIN_LABEL, one::MAX_LABEL},
-         parametric || !vn_itemIsOn(dialog, one::LIMITS));
+    grey(dialog, {ofOneModel::MIN, ofOneModel::MAX, ofOneModel::MIN_LABEL, ofOneModel::MAX_LABEL},
+         parametric || !vn_itemIsOn(dialog, ofOneModel::LIMITS));
 }
 
 // Returns whether the first material only shows received shadows. Then the model's own setting isn't changed.
@@ -164,34 +166,37 @@ static bool onlyShowsShadows(const __VN_Model &model)
 static void fillOne(__VN_Dialog *dialog, const __VN_Model &model)
 {
     const bool isSurface = hasApproximation(model);
-    for (int item = one::PARAMETRIC; item <= one::SUBDIVISION_LABEL; ++item)
-        if (item <= one::MAX_LABEL || (item >= one::U_STEPS_LABEL && item <= one::DISTANCE_LABEL) ||
-            item >= one::ANGLE_LABEL)
+    for (int item = ofOneModel::PARAMETRIC; item <= ofOneModel::SUBDIVISION_LABEL; ++item)
+        if (item <= ofOneModel::MAX_LABEL ||
+            (item >= ofOneModel::U_STEPS_LABEL && item <= ofOneModel::DISTANCE_LABEL) ||
+            item >= ofOneModel::ANGLE_LABEL)
             VN_setStateGhost(dialog, item, !isSurface);
     if (isSurface) {
         const Approximation a = approximationOf(model);
-        vn_chooseRadio(dialog, one::methods,
-                       one::methods[std::clamp(a.method, int(METHOD_PARAMETRIC), int(METHOD_CURVATURE)) -
-                                    METHOD_PARAMETRIC]);
-        vn_chooseRadio(dialog, one::views, a.viewDependent ? one::VIEW_YES : one::VIEW_NO);
-        VN_setStateItem(dialog, one::LIMITS, a.hasLimits != 0);
-        show(dialog, one::LENGTH, a.length);
-        show(dialog, one::DISTANCE, a.distance);
-        show(dialog, one::ANGLE, a.angle);
-        show(dialog, one::MIN, a.min);
-        show(dialog, one::MAX, a.max);
-        show(dialog, one::STEPS, a.steps[0]);
-        show(dialog, one::STEPS + 1, a.steps[1]);
+        vn_chooseRadio(
+            dialog, ofOneModel::methods,
+            ofOneModel::methods[std::clamp(a.method, int(METHOD_PARAMETRIC), int(METHOD_CURVATURE)) -
+                                METHOD_PARAMETRIC]);
+        vn_chooseRadio(dialog, ofOneModel::views,
+                       a.viewDependent ? ofOneModel::VIEW_YES : ofOneModel::VIEW_NO);
+        VN_setStateItem(dialog, ofOneModel::LIMITS, a.hasLimits != 0);
+        show(dialog, ofOneModel::LENGTH, a.length);
+        show(dialog, ofOneModel::DISTANCE, a.distance);
+        show(dialog, ofOneModel::ANGLE, a.angle);
+        show(dialog, ofOneModel::MIN, a.min);
+        show(dialog, ofOneModel::MAX, a.max);
+        show(dialog, ofOneModel::STEPS, a.steps[0]);
+        show(dialog, ofOneModel::STEPS + 1, a.steps[1]);
         greyByMethod(dialog);
     }
 
-    vn_chooseRadio(dialog, one::blurs, one::blurs[std::clamp(model.renderMode, 0, 2)]);
+    vn_chooseRadio(dialog, ofOneModel::blurs, ofOneModel::blurs[std::clamp(model.renderMode, 0, 2)]);
     for (int i = 0; i < 3; ++i)
-        VN_setStateItem(dialog, one::PRIMARY + i, (model.renderFlags >> i & 1) != 0);
+        VN_setStateItem(dialog, ofOneModel::PRIMARY + i, (model.renderFlags >> i & 1) != 0);
     const bool fixed = onlyShowsShadows(model);
-    VN_setStateGhost(dialog, one::PRIMARY, fixed);
+    VN_setStateGhost(dialog, ofOneModel::PRIMARY, fixed);
     if (fixed)
-        VN_setStateItem(dialog, one::PRIMARY, 0);
+        VN_setStateItem(dialog, ofOneModel::PRIMARY, 0);
 }
 
 static void clickOne(__VN_Dialog *dialog, int item)
@@ -199,15 +204,15 @@ static void clickOne(__VN_Dialog *dialog, int item)
     const auto isIn = [item](const auto &group) {
         return std::find(std::begin(group), std::end(group), item) != std::end(group);
     };
-    if (isIn(one::methods))
-        vn_chooseRadio(dialog, one::methods, item);
-    else if (isIn(one::views))
-        vn_chooseRadio(dialog, one::views, item);
-    else if (isIn(one::blurs))
-        vn_chooseRadio(dialog, one::blurs, item);
-    else if (item == one::LIMITS || (item >= one::PRIMARY && item <= one::SHADOWS))
+    if (isIn(ofOneModel::methods))
+        vn_chooseRadio(dialog, ofOneModel::methods, item);
+    else if (isIn(ofOneModel::views))
+        vn_chooseRadio(dialog, ofOneModel::views, item);
+    else if (isIn(ofOneModel::blurs))
+        vn_chooseRadio(dialog, ofOneModel::blurs, item);
+    else if (item == ofOneModel::LIMITS || (item >= ofOneModel::PRIMARY && item <= ofOneModel::SHADOWS))
         vn_flipItem(dialog, item);
-    if (isIn(one::methods) || item == one::LIMITS)
+    if (isIn(ofOneModel::methods) || item == ofOneModel::LIMITS)
         greyByMethod(dialog);
 }
 
@@ -215,18 +220,21 @@ static void acceptOne(__VN_Dialog *dialog, __VN_Model *model)
 {
     if (hasApproximation(*model))
         setApproximation(
-            model, {METHOD_PARAMETRIC + chosenOf(dialog, {one::PARAMETRIC, one::SPATIAL, one::CURVATURE}),
-                    vn_itemIsOn(dialog, one::VIEW_YES),
-                    vn_itemIsOn(dialog, one::LIMITS),
-                    VN_getTexedFloat(dialog, one::LENGTH),
-                    VN_getTexedFloat(dialog, one::DISTANCE),
-                    VN_getTexedFloat(dialog, one::ANGLE),
-                    VN_getTexedLong(dialog, one::MIN),
-                    VN_getTexedLong(dialog, one::MAX),
-                    {VN_getTexedLong(dialog, one::STEPS), VN_getTexedLong(dialog, one::STEPS + 1)}});
-    model->renderMode = chosenOf(dialog, {one::NO_BLUR, one::WHOLE_BLUR, one::POINT_BLUR});
+            model,
+            {METHOD_PARAMETRIC +
+                 chosenOf(dialog, {ofOneModel::PARAMETRIC, ofOneModel::SPATIAL, ofOneModel::CURVATURE}),
+             vn_itemIsOn(dialog, ofOneModel::VIEW_YES),
+             vn_itemIsOn(dialog, ofOneModel::LIMITS),
+             VN_getTexedFloat(dialog, ofOneModel::LENGTH),
+             VN_getTexedFloat(dialog, ofOneModel::DISTANCE),
+             VN_getTexedFloat(dialog, ofOneModel::ANGLE),
+             VN_getTexedLong(dialog, ofOneModel::MIN),
+             VN_getTexedLong(dialog, ofOneModel::MAX),
+             {VN_getTexedLong(dialog, ofOneModel::STEPS), VN_getTexedLong(dialog, ofOneModel::STEPS + 1)}});
+    model->renderMode =
+        chosenOf(dialog, {ofOneModel::NO_BLUR, ofOneModel::WHOLE_BLUR, ofOneModel::POINT_BLUR});
     for (int i = onlyShowsShadows(*model) ? 1 : 0; i < 3; ++i)
-        takeRenderFlag(dialog, one::PRIMARY + i, model, 1 << i);
+        applyRenderFlag(dialog, ofOneModel::PRIMARY + i, model, 1 << i);
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
 }
 
@@ -235,28 +243,28 @@ void VN_dialogRenderSetup(__VN_Model *model)
     if (!model)
         return;
     vn_runDialog(
-        one::DIALOG, [=](__VN_Dialog *dialog) { fillOne(dialog, *model); }, clickOne,
+        ofOneModel::DIALOG, [=](__VN_Dialog *dialog) { fillOne(dialog, *model); }, clickOne,
         [=](__VN_Dialog *dialog) { acceptOne(dialog, model); });
 }
 
 // ---- All selected models
 
-namespace all
+namespace ofAllModels
 {
 using enum dialogs::render_properties::Item;
-} // namespace all
+} // namespace ofAllModels
 
 // Settings that the user can choose to apply, each with all items of its group
 static constexpr struct {
     int items[3]; // 0: unused
     bool isRadio;
-} groups[] = {{{all::PRIMARY}, false},
-              {{all::PRIMARY + 1}, false},
-              {{all::SHADOWS}, false},
-              {{all::NO_BLUR, all::WHOLE_BLUR, all::POINT_BLUR}, true},
-              {{all::PARAMETRIC, all::SPATIAL, all::CURVATURE}, true},
-              {{all::VIEW_NO, all::VIEW_YES}, true},
-              {{all::LIMITS}, false}};
+} groups[] = {{{ofAllModels::PRIMARY}, false},
+              {{ofAllModels::PRIMARY + 1}, false},
+              {{ofAllModels::SHADOWS}, false},
+              {{ofAllModels::NO_BLUR, ofAllModels::WHOLE_BLUR, ofAllModels::POINT_BLUR}, true},
+              {{ofAllModels::PARAMETRIC, ofAllModels::SPATIAL, ofAllModels::CURVATURE}, true},
+              {{ofAllModels::VIEW_NO, ofAllModels::VIEW_YES}, true},
+              {{ofAllModels::LIMITS}, false}};
 
 static void setMark(__VN_Dialog *dialog, std::initializer_list<int> items, VN_StateControl mark)
 {
@@ -271,7 +279,7 @@ static bool isApplied(__VN_Dialog *dialog, int item)
 
 static void markLimits(__VN_Dialog *dialog)
 {
-    using namespace all;
+    using namespace ofAllModels;
     setMark(dialog, {MIN, MAX, MIN_LABEL, MAX_LABEL},
             isApplied(dialog, LIMITS) && vn_itemIsOn(dialog, LIMITS) ? VN_STATE_ACTIVE : VN_STATE_GHOSTED);
 }
@@ -279,7 +287,7 @@ static void markLimits(__VN_Dialog *dialog)
 // The settings of the chosen method are applied together with it.
 static void markByMethod(__VN_Dialog *dialog)
 {
-    using namespace all;
+    using namespace ofAllModels;
     const bool chosen = isApplied(dialog, PARAMETRIC);
     const auto mark = [&](int method, std::initializer_list<int> items) {
         setMark(dialog, items, chosen && vn_itemIsOn(dialog, method) ? VN_STATE_ACTIVE : VN_STATE_GHOSTED);
@@ -303,7 +311,7 @@ static void clickAll(__VN_Dialog *dialog, int item)
         const VN_StateControl mark = VN_getStateControl(dialog, item);
         if (mark == VN_STATE_GHOSTED)
             return;
-        if (vn_itemIsOn(dialog, all::CHOICE)) {
+        if (vn_itemIsOn(dialog, ofAllModels::CHOICE)) {
             for (const int each : group.items)
                 if (each)
                     VN_setStateControl(dialog, each,
@@ -315,21 +323,22 @@ static void clickAll(__VN_Dialog *dialog, int item)
             if (!group.isRadio)
                 vn_flipItem(dialog, item);
         }
-        if (item == all::LIMITS)
+        if (item == ofAllModels::LIMITS)
             markLimits(dialog);
-        else if (item == all::PARAMETRIC || item == all::SPATIAL || item == all::CURVATURE)
+        else if (item == ofAllModels::PARAMETRIC || item == ofAllModels::SPATIAL ||
+                 item == ofAllModels::CURVATURE)
             markByMethod(dialog);
     }
 }
 
 static void applyTo(__VN_Dialog *dialog, __VN_Model *model)
 {
-    using namespace all;
+    using namespace ofAllModels;
     if (isApplied(dialog, NO_BLUR))
         model->renderMode = chosenOf(dialog, {NO_BLUR, WHOLE_BLUR, POINT_BLUR});
     for (int i = 0; i < 3; ++i)
         if (isApplied(dialog, PRIMARY + i))
-            takeRenderFlag(dialog, PRIMARY + i, model, 1 << i);
+            applyRenderFlag(dialog, PRIMARY + i, model, 1 << i);
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     if (!hasApproximation(*model))
         return;
@@ -359,31 +368,32 @@ void VN_dialPropDoModal()
     const std::vector<__VN_GrafNode *> models = vn_selectedModels(VN_WALK_ALL);
     if (models.empty())
         return VN_displayStatusError("No selected model");
-    __VN_Dialog *dialog = VN_dialogOpen(all::DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(ofAllModels::DIALOG);
     if (!dialog)
         return;
 
-    VN_setStateItem(dialog, all::VALUES, 0);
-    VN_setStateItem(dialog, all::CHOICE, 1);
+    VN_setStateItem(dialog, ofAllModels::VALUES, 0);
+    VN_setStateItem(dialog, ofAllModels::CHOICE, 1);
     const bool anySurface = std::any_of(models.begin(), models.end(), [](const __VN_GrafNode *node) {
         return hasApproximation(*vn_modelOf(node));
     });
-    for (int item = all::PRIMARY; item <= all::LAST; ++item)
+    for (int item = ofAllModels::PRIMARY; item <= ofAllModels::LAST; ++item)
         VN_setStateControl(dialog, item,
-                           item < all::PARAMETRIC || anySurface ? VN_STATE_STIPPLED : VN_STATE_GHOSTED);
+                           item < ofAllModels::PARAMETRIC || anySurface ? VN_STATE_STIPPLED
+                                                                        : VN_STATE_GHOSTED);
     markByMethod(dialog);
-    VN_setItemTitle(dialog, all::COUNT, std::to_string(models.size()).c_str());
+    VN_setItemTitle(dialog, ofAllModels::COUNT, std::to_string(models.size()).c_str());
     VN_dialDraw(dialog, VN_DIALOG_FIRST_DRAWING);
-    for (int item = 0; item != all::EXIT && item != all::CANCEL;) {
+    for (int item = 0; item != ofAllModels::EXIT && item != ofAllModels::CANCEL;) {
         item = VN_dialogGetEvent(dialog);
-        if (item == all::VALUES || item == all::CHOICE) {
-            VN_setStateItem(dialog, all::VALUES, item == all::VALUES);
-            VN_setStateItem(dialog, all::CHOICE, item == all::CHOICE);
-        } else if (item == all::APPLY) {
+        if (item == ofAllModels::VALUES || item == ofAllModels::CHOICE) {
+            VN_setStateItem(dialog, ofAllModels::VALUES, item == ofAllModels::VALUES);
+            VN_setStateItem(dialog, ofAllModels::CHOICE, item == ofAllModels::CHOICE);
+        } else if (item == ofAllModels::APPLY) {
             for (const __VN_GrafNode *node : models)
                 applyTo(dialog, vn_modelOf(node));
             vn_checkScene();
-        } else if (item > all::CHOICE) {
+        } else if (item > ofAllModels::CHOICE) {
             clickAll(dialog, item);
         }
     }

@@ -241,7 +241,7 @@ void vn_paintSprayStroke()
 
 // ---- The size of the brush
 
-void vn_paintTakeBrushSize()
+void vn_paintReadBrushSize()
 {
     __VN_Dialog *dialog = vn_paintSession->dialog;
     const int typed = VN_getTexedLong(dialog, BRUSH), size = std::clamp(typed, 1, 31);
@@ -255,7 +255,7 @@ void vn_paintBrushPreview()
     if (!vn_paintSession || !vn_paintSession->dialog)
         return;
     __VN_Dialog *dialog = vn_paintSession->dialog;
-    vn_paintTakeBrushSize();
+    vn_paintReadBrushSize();
     const VN_Scroll *item = vn_dialogItem(dialog, BRUSH_PREVIEW);
     if (!item || !vn_isOpen(dialog))
         return;

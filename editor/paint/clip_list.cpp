@@ -217,7 +217,7 @@ void vn_paintPictureSave()
     vn_notePainted(path);
     vn_statusSaved(path.c_str());
     if (!clip.texture) // a texture needs a file that it can show
-        vn_paintClipTakeFile(clip, std::move(clip.picture));
+        vn_paintClipSetSavedPicture(clip, std::move(clip.picture));
 }
 
 void vn_paintPictureLoad()

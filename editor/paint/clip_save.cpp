@@ -68,11 +68,12 @@ static Target askForFrame(const __VN_LclMap &texture)
 {
     const std::string path = vn_picturePath(shownName(texture));
     const std::string name = path.substr(path.rfind('/') + 1);
-    const std::string news = vn_savedMeanwhile(path + ".pic");
-    const int answer = news.empty() ? VN_dialogRequest3("This picture is one of a sequence:", name.c_str(),
-                                                        "Write it there?", "Write", "Next", "Stop")
-                                    : vn_dialogAskLoss(name.c_str(), news.c_str(), "Write yours there?",
-                                                       "Write", "Next", "Stop");
+    const std::string changeNote = vn_savedMeanwhile(path + ".pic");
+    const int answer = changeNote.empty()
+                           ? VN_dialogRequest3("This picture is one of a sequence:", name.c_str(),
+                                               "Write it there?", "Write", "Next", "Stop")
+                           : vn_dialogAskLoss(name.c_str(), changeNote.c_str(), "Write yours there?", "Write",
+                                              "Next", "Stop");
     return {answer == 0 ? SAVE : answer == 1 ? NEXT : STOP, path};
 }
 
@@ -88,8 +89,8 @@ static Target askForPicture(const vn_PaintClip &clip)
 
 // ---- Updating textures
 
-// The picture in a file has changed: all textures that show it read it again.
-static void tellUsers(const std::string &path)
+// Call when the picture in a file has changed: all textures that show it read it again.
+static void updateTexturesWith(const std::string &path)
 {
     const VN_ElemList &textures = vn_currentDict()->chapters[chapters::textures2D];
     // Includes deleted textures, as undo can bring them back.
@@ -107,23 +108,23 @@ bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path)
     VN_cursorChange(VN_CURSOR_BUSY);
     VN_PictureRGBA picture = vn_paintPixels(clip.picture);
     const std::string name = path.substr(path.rfind('/') + 1);
-    const ReplaceColleagues also; // the user has agreed
-    const vn_CollectedErrors troubles;
+    const ReplaceColleagues replacing; // the user has agreed
+    const vn_CollectedErrors errors;
     const bool isWritten = VN_pictureRGBAWrite(path.c_str(), &picture, name.c_str()) != 0;
     VN_cursorChange(VN_CURSOR_NORMAL);
     if (!isWritten) { // shown in a notice, as the paint dialog hides the status line
         LockWhenWriting::giveBack();
-        const std::string why = troubles.texts.empty() ? path : troubles.texts[0];
+        const std::string why = errors.texts.empty() ? path : errors.texts[0];
         VN_statusNotice(VN_SEVERITY_ERROR, "Cannot save file", why.c_str(), "");
         return false;
     }
     vn_notePainted(path + ".pic");
-    vn_paintClipTakeFile(clip, std::move(clip.picture));
+    vn_paintClipSetSavedPicture(clip, std::move(clip.picture));
     if (__VN_LclMap *texture = clip.texture; texture && texture->anim == VN_T2D_STILL) {
         VN_strSet(&texture->picName, path.c_str());
         VN_strSet(&texture->fileName, path.c_str());
     }
-    tellUsers(path);
+    updateTexturesWith(path);
     return true;
 }
 

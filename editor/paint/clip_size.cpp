@@ -55,27 +55,27 @@ template <class Pixel>
 static std::vector<Pixel> nearest(const std::vector<Pixel> &pixels, int width, int height, int newWidth,
                                   int newHeight)
 {
-    std::vector<Pixel> made;
-    made.reserve(size_t(newWidth) * size_t(newHeight));
+    std::vector<Pixel> resampled;
+    resampled.reserve(size_t(newWidth) * size_t(newHeight));
     for (int64_t y = 0; y < newHeight; ++y) {
         const Pixel *row = pixels.data() + (2 * y + 1) * height / (2 * newHeight) * width;
         for (int64_t x = 0; x < newWidth; ++x)
-            made.push_back(row[(2 * x + 1) * width / (2 * newWidth)]);
+            resampled.push_back(row[(2 * x + 1) * width / (2 * newWidth)]);
     }
-    return made;
+    return resampled;
 }
 
 vn_PaintPicture vn_paintPictureResample(const vn_PaintPicture &picture, int width, int height, bool filters)
 {
     if (!picture || width < 1 || height < 1)
         return {};
-    vn_PaintPicture made = {width, height, {}, picture.ratio};
+    vn_PaintPicture resampled = {width, height, {}, picture.ratio};
     if (!filters || (width == picture.width && height == picture.height)) {
-        made.pixels = nearest(picture.pixels, picture.width, picture.height, width, height);
-        return made;
+        resampled.pixels = nearest(picture.pixels, picture.width, picture.height, width, height);
+        return resampled;
     }
     const float sx = float(picture.width) / float(width), sy = float(picture.height) / float(height);
-    made.pixels.reserve(size_t(width) * size_t(height));
+    resampled.pixels.reserve(size_t(width) * size_t(height));
     for (int y = 0; y < height; ++y) {
         const Between rows((float(y) + 0.5f) * sy, picture.height);
         for (int x = 0; x < width; ++x) {
@@ -84,10 +84,10 @@ vn_PaintPicture vn_paintPictureResample(const vn_PaintPicture &picture, int widt
                 return mixed(picture.at(columns.first, row), picture.at(columns.second, row),
                              columns.secondWeight);
             };
-            made.pixels.push_back(mixed(along(rows.first), along(rows.second), rows.secondWeight));
+            resampled.pixels.push_back(mixed(along(rows.first), along(rows.second), rows.secondWeight));
         }
     }
-    return made;
+    return resampled;
 }
 
 // ---- Allowed sizes
@@ -196,7 +196,7 @@ void vn_paintClipResize(vn_PaintClip &clip)
     const int oldWidth = clip.picture.width, oldHeight = clip.picture.height;
     const vn_PaintArea area = vn_paintClipCropped(clip);
     try {
-        vn_PaintPicture made = vn_paintPictureResample(clip.picture, width, height, filters);
+        vn_PaintPicture resampled = vn_paintPictureResample(clip.picture, width, height, filters);
         vn_IndexedPicture indexes = clip.colours.picture;
         if (!indexes.pixels.empty())
             indexes = {width, height, nearest(indexes.pixels, indexes.width, indexes.height, width, height)};
@@ -204,7 +204,7 @@ void vn_paintClipResize(vn_PaintClip &clip)
         vn_undoClipChangeSave();
         if (clip.unreduced)
             clip.unreduced = vn_paintPictureResample(clip.unreduced, width, height, filters);
-        clip.picture = std::move(made);
+        clip.picture = std::move(resampled);
         clip.colours.picture = std::move(indexes);
         clip.colours.count();
         vn_paintClipCrop(clip, vn_paintAreaScaled(area, oldWidth, oldHeight, width, height));

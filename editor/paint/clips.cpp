@@ -27,14 +27,14 @@
 
 vn_PaintPicture vn_paintPictureFrom(VN_PictureRGBA *picture)
 {
-    vn_PaintPicture taken;
+    vn_PaintPicture result;
     if (picture && picture->pixels && picture->width > 0 && picture->height > 0) {
-        taken = {picture->width, picture->height, {}, picture->ratio};
-        taken.pixels.assign(picture->pixels,
-                            picture->pixels + size_t(picture->width) * size_t(picture->height));
+        result = {picture->width, picture->height, {}, picture->ratio};
+        result.pixels.assign(picture->pixels,
+                             picture->pixels + size_t(picture->width) * size_t(picture->height));
     }
     VN_pictureDisposeRGBA(&picture);
-    return taken;
+    return result;
 }
 
 VN_PictureRGBA vn_paintPixels(const vn_PaintPicture &picture)
@@ -61,7 +61,7 @@ static uint64_t hashOf(const vn_PaintPicture &picture)
     return std::max<uint64_t>(hash, 1);
 }
 
-void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture)
+void vn_paintClipSetSavedPicture(vn_PaintClip &clip, vn_PaintPicture picture)
 {
     clip.saved = {hashOf(picture), picture.width, picture.height};
     clip.picture = std::move(picture);
@@ -107,7 +107,7 @@ vn_PaintClip *vn_paintClipFromPicture(vn_PaintPicture picture, const std::string
         return nullptr;
     vn_PaintClip *clip = add();
     clip->name = name;
-    vn_paintClipTakeFile(*clip, std::move(picture));
+    vn_paintClipSetSavedPicture(*clip, std::move(picture));
     return clip;
 }
 
@@ -179,7 +179,7 @@ vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture, int material)
     }
     vn_PaintClip *clip = add(texture, material < 0);
     clip->material = material;
-    vn_paintClipTakeFile(*clip, std::move(picture));
+    vn_paintClipSetSavedPicture(*clip, std::move(picture));
     return clip;
 }
 

@@ -30,8 +30,8 @@ bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture); // 
 vn_PaintPicture
 vn_paintPictureFrom(VN_PictureRGBA *picture); // disposes of `picture`; null: returns an empty one
 VN_PictureRGBA vn_paintPixels(const vn_PaintPicture &picture); // shares the pixels: don't write or free them
-// The picture is that of a file, so it counts as saved
-void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture);
+// For a picture that is the same as in a file: it counts as saved
+void vn_paintClipSetSavedPicture(vn_PaintClip &clip, vn_PaintPicture picture);
 
 // ---- The clipboard
 void vn_paintClipboardCopy(const vn_PaintArea &area);

@@ -112,14 +112,13 @@ class Picking
     vn_PaletteEntry &entry;
 };
 
-// Tells when the pointer has moved.
-class NewPlace
+class PointerPosition
 {
   public:
-    bool look()
+    bool hasMoved() // since the last call
     {
-        const std::pair now = {int(gl::getvaluator(VN_coordx)), int(gl::getvaluator(VN_coordy))};
-        return std::exchange(position, now) != now;
+        const std::pair current = {int(gl::getvaluator(VN_coordx)), int(gl::getvaluator(VN_coordy))};
+        return std::exchange(position, current) != current;
     }
     std::pair<int, int> position = {-1, -1};
 };
@@ -155,10 +154,10 @@ static void pickWhileHeld(int button, Lookup lookup)
     Picking picking(button);
     if (picking.isLocked())
         return;
-    NewPlace pointer;
+    PointerPosition pointer;
     do {
         uint32_t colour = 0;
-        if (pointer.look() && lookup(pointer.position.first, pointer.position.second, &colour))
+        if (pointer.hasMoved() && lookup(pointer.position.first, pointer.position.second, &colour))
             picking.setColour(colour);
     } while (vn_stillHeld(button));
 }
@@ -202,9 +201,9 @@ void vn_paintPickVertexColor(int button)
         const int material = hit.polygon->material;
         if (model && material >= 0 && material < model->nbMtrl &&
             model->mtrl[material]->shadingModel != VN_SHADING_VERTEX_COLOUR) {
-            const VN_RGBA &own = model->mtrl[material]->diffuse;
+            const VN_RGBA &diffuse = model->mtrl[material]->diffuse;
             const auto level = [](float value) { return uint32_t(std::clamp(value, 0.0f, 1.0f) * 255); };
-            shown = level(own.red) | level(own.green) << 8 | level(own.blue) << 16;
+            shown = level(diffuse.red) | level(diffuse.green) << 8 | level(diffuse.blue) << 16;
         }
         *colour = shown | uint32_t(vn_paintSession->colour[3]) << 24;
         return true;

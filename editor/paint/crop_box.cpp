@@ -69,7 +69,8 @@ namespace
 struct Grip {
     bool low, high;
 
-    Grip(int at, int from, int to, int reach) : low(at - from <= reach), high(to - at <= reach)
+    Grip(int position, int from, int to, int reach)
+        : low(position - from <= reach), high(to - position <= reach)
     {
         low = low && !high; // if the box is narrow, only one side moves
     }

@@ -120,7 +120,7 @@ static void pasteAttributes(const VN_Event &)
     vn_paintPolygonAttribPaste(session().pastesCoordinates, session().pastesColours);
 }
 
-static void exchangeList(const VN_Event &)
+static void toggleList(const VN_Event &)
 {
     session().showsPicture ? vn_paintClipListShow() : vn_paintShowPicture();
 }
@@ -261,7 +261,7 @@ static constexpr Command commands[] = {
     {NEW_CLIP, NEW_CLIP, newClip},
     {UNDO, UNDO, undoCommand<false, false>},
     {REDO, REDO, undoCommand<true, false>},
-    {CLIP_LIST, CLIP_LIST, exchangeList},
+    {CLIP_LIST, CLIP_LIST, toggleList},
     {SHADING, SHADING, call<vn_paintShadingDialog>},
     {CHANNELS, LAST_CHANNEL, flipChannel},
     {COINCIDENT, COINCIDENT, flip<&Session::takesCoincident>},
@@ -389,7 +389,7 @@ class PaintDialog
 
     void handle(const VN_Event &click)
     {
-        vn_paintTakeBrushSize(); // a new size may have been typed, and the click may start a stroke
+        vn_paintReadBrushSize(); // a new size may have been typed, and the click may start a stroke
         for (const Command &command : commands)
             if (click.code >= command.first && click.code <= command.last)
                 command.run(click);

@@ -62,18 +62,18 @@ class Chunk
     {
         area = isEmpty(part) ? QLN_PaintRect{} : part;
         bytes.resize(3 * size_t(area.bottom - area.top) * size_t(area.right - area.left));
-        forPixels(picture.height, [&](size_t at, int x, int y) {
+        forPixels(picture.height, [&](size_t byte, int x, int y) {
             const uint32_t pixel = picture.at(x, y);
             for (size_t i = 0; i < 3; ++i)
-                bytes[at + i] = uint8_t(pixel >> 8 * i);
+                bytes[byte + i] = uint8_t(pixel >> 8 * i);
         });
     }
     void putBack(vn_PaintPicture *picture) const
     {
-        forPixels(picture->height, [&](size_t at, int x, int y) {
+        forPixels(picture->height, [&](size_t byte, int x, int y) {
             uint32_t &pixel = picture->at(x, y);
-            pixel = (pixel & 0xFF000000) | bytes[at] | uint32_t(bytes[at + 1]) << 8 |
-                    uint32_t(bytes[at + 2]) << 16;
+            pixel = (pixel & 0xFF000000) | bytes[byte] | uint32_t(bytes[byte + 1]) << 8 |
+                    uint32_t(bytes[byte + 2]) << 16;
         });
     }
     uint8_t *data() { return bytes.empty() ? nullptr : bytes.data(); }

@@ -77,31 +77,31 @@ void vn_paintFloodFill(int x, int y, bool toBackground)
         return;
     const Fillable isFillable(x, y, toBackground);
     std::vector<uint8_t> isWaiting(size_t(area.width()) * size_t(area.height()));
-    const auto mark = [&](int column, int row) -> uint8_t & {
+    const auto waitsAt = [&](int column, int row) -> uint8_t & {
         return isWaiting[size_t(row - area.y0) * size_t(area.width()) + size_t(column - area.x0)];
     };
     for (int row = area.y0; row <= area.y1; ++row)
         for (int column = area.x0; column <= area.x1; ++column)
-            mark(column, row) = isFillable(column, row);
+            waitsAt(column, row) = isFillable(column, row);
 
     std::vector<std::pair<int, int>> seeds = {{x, y}};
     while (!seeds.empty()) {
         const auto [column, row] = seeds.back();
         seeds.pop_back();
-        if (!mark(column, row))
+        if (!waitsAt(column, row))
             continue;
         int first = column, last = column;
-        while (first > area.x0 && mark(first - 1, row))
+        while (first > area.x0 && waitsAt(first - 1, row))
             --first;
-        while (last < area.x1 && mark(last + 1, row))
+        while (last < area.x1 && waitsAt(last + 1, row))
             ++last;
         for (int column = first; column <= last; ++column) {
-            mark(column, row) = 0;
+            waitsAt(column, row) = 0;
             vn_paintPlotPixel(column, row, /*coverage=*/1);
         }
         for (const int other : {row - 1, row + 1})
             for (int column = first; other >= area.y0 && other <= area.y1 && column <= last; ++column)
-                if (mark(column, other) && (column == first || !mark(column - 1, other)))
+                if (waitsAt(column, other) && (column == first || !waitsAt(column - 1, other)))
                     seeds.emplace_back(column, other);
     }
 }

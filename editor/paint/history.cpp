@@ -100,16 +100,16 @@ class PixelRecord
         kept->insert(kept->end(), row + area.x0, row + area.x1 + 1);
     }
 
-    void exchange(size_t pixelIndex, size_t at)
+    void exchange(size_t pixelIndex, size_t savedIndex)
     {
         if (indexes.empty()) {
-            std::swap(clip.picture.pixels[pixelIndex], pixels[at]);
+            std::swap(clip.picture.pixels[pixelIndex], pixels[savedIndex]);
             return;
         }
         vn_Palette &palette = clip.colours.palette;
         uint16_t &index = clip.colours.picture.pixels[pixelIndex];
         --palette.entries[index].useCount;
-        std::swap(index, indexes[at]);
+        std::swap(index, indexes[savedIndex]);
         ++palette.entries[index].useCount;
         clip.picture.pixels[pixelIndex] = palette.shown(index);
     }

@@ -100,13 +100,14 @@ void vn_paintMappingSnapshot(__VN_Elem *element)
         return;
     keepMesh(model);
     for (const vn_PaintClip &clip : vn_paintSession->clips)
-        if (const __VN_LclMap *t = clip.texture)
-            kept.textures.push_back({clip.texture, t->picName ? t->picName : "",
-                                     t->fileName ? t->fileName : "", t->method, t->uvSwap, t->uRepeat,
-                                     t->uAlternate, t->uScale, t->vScale, t->uOffset, t->vOffset});
+        if (const __VN_LclMap *texture = clip.texture)
+            kept.textures.push_back({clip.texture, texture->picName ? texture->picName : "",
+                                     texture->fileName ? texture->fileName : "", texture->method,
+                                     texture->uvSwap, texture->uRepeat, texture->uAlternate, texture->uScale,
+                                     texture->vScale, texture->uOffset, texture->vOffset});
 }
 
-static void giveBack(const KeptMesh &copy)
+static void restore(const KeptMesh &copy)
 {
     VN_Mesh *mesh = meshOf(copy.model);
     if (!mesh || size_t(mesh->nbPolygons) != copy.materials.size())
@@ -124,13 +125,13 @@ static void giveBack(const KeptMesh &copy)
             polygon.nodes[k].color = copy.corners[next].colour;
         }
     }
-    constexpr int placesAndColours = 3;
+    constexpr int coordinatesAndColours = 3;
     vn_meshChanged(mesh);
-    VN_meshUpdateDefinitions(copy.model, mesh, placesAndColours);
+    VN_meshUpdateDefinitions(copy.model, mesh, coordinatesAndColours);
     vn_modelMarkChanged(copy.model, VN_CHANGED_TEXTURES);
 }
 
-static void giveBack(const KeptMaterials &copy)
+static void restore(const KeptMaterials &copy)
 {
     const std::vector<__VN_Material *> now = materialsOf(copy.model);
     if (now == copy.materials)
@@ -161,9 +162,9 @@ void vn_paintMappingRestore(__VN_Elem *element)
         VN_texture2DSetDirty(&texture);
     }
     for (const KeptMaterials &copy : kept.materials)
-        giveBack(copy);
+        restore(copy);
     for (const KeptMesh &copy : kept.meshes)
-        giveBack(copy);
+        restore(copy);
 }
 
 void vn_paintMappingSnapshotFree()

@@ -99,9 +99,9 @@ void vn_paintUVHandleDrag(int button);
 void vn_paintUVConvertCommand();
 
 // ---- Commands for the selected polygons
-bool vn_paintPolygonAttribCanPaste(bool places, bool colours);
+bool vn_paintPolygonAttribCanPaste(bool coordinates, bool colours);
 void vn_paintPolygonAttribCopy();
-void vn_paintPolygonAttribPaste(bool places, bool colours);
+void vn_paintPolygonAttribPaste(bool coordinates, bool colours);
 void vn_paintPolygonAttribRotate(int button);
 void vn_paintPolygonAttribMirror(int button);
 

@@ -17,7 +17,7 @@
 
 // Converts the clipboard's indexes to the clip's palette. An entry keeps its number if the colours match; otherwise
 // another entry with the colour is used, or one is added at the end.
-static std::vector<uint16_t> translated(vn_Palette *palette)
+static std::vector<uint16_t> indexesFor(vn_Palette *palette)
 {
     const vn_PaintSession &session = *vn_paintSession;
     const vn_Palette &source = session.clipboardPalette;
@@ -160,7 +160,7 @@ static void pasteIntoView(int button)
     vn_PaintClip &clip = *vn_paintSession->clip;
     vn_Palette palette = clip.colours.palette;
     const std::vector<uint16_t> indexes =
-        clip.mode == VN_PAINT_INDEXES ? translated(&palette) : std::vector<uint16_t>();
+        clip.mode == VN_PAINT_INDEXES ? indexesFor(&palette) : std::vector<uint16_t>();
     const vn_Palette former = std::exchange(clip.colours.palette, palette);
 
     vn_PaintArea area = areaOfClipboard();
@@ -210,7 +210,7 @@ static void replacePicture()
     vn_paintStartRemember(clip.history);
     vn_undoClipChangeSave();
     if (clip.mode == VN_PAINT_INDEXES) {
-        const std::vector<uint16_t> indexes = translated(&clip.colours.palette);
+        const std::vector<uint16_t> indexes = indexesFor(&clip.colours.palette);
         clip.colours.picture = {session.clipboard.width, session.clipboard.height, indexes};
         clip.unreduced = session.clipboard;
         clip.colours.count();

@@ -22,7 +22,7 @@ static constexpr int invertedPlane = 0x40, overlayPlane = 0x80;
 
 static constexpr int REPLACE = 3, INVERT = 6; // for gl::logicop
 
-static vn_PaintDrawing present = VN_PAINT_DRAW_PICTURE;
+static vn_PaintDrawing currentMode = VN_PAINT_DRAW_PICTURE;
 static std::optional<vn_DialogDrawing> inDialog;
 
 static void clipTo(const VN_Irect &area)
@@ -34,7 +34,7 @@ static void clipTo(const VN_Irect &area)
 
 void vn_paintDrawMode(vn_PaintDrawing mode)
 {
-    if (mode == std::exchange(present, mode))
+    if (mode == std::exchange(currentMode, mode))
         return;
     if (inDialog) {
         gl::logicop(REPLACE);

@@ -23,7 +23,7 @@ using enum dialogs::texture_paint::Item;
 vn_PaintView vn_paintView;
 
 static constexpr int mostZoom = 32;
-static constexpr uint32_t beside = 0x808080; // colour outside the picture
+static constexpr uint32_t outsideColour = 0x808080; // colour outside the picture
 
 static int floorDivided(int a, int b)
 {
@@ -101,7 +101,7 @@ void vn_paintViewRedraw()
         return;
     const vn_DialogDrawing drawing(vn_paintSession->dialog);
     const VN_Irect view = vn_paintViewArea();
-    gl::cpack(beside);
+    gl::cpack(outsideColour);
     gl::rectf(float(view.xmin), float(view.ymin), float(view.xmax), float(view.ymax));
     drawPixels(vn_paintSession->clip->picture.area());
 }

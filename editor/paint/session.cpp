@@ -40,7 +40,7 @@ class LookBackup
                 {model->mtrl[i], model->mtrl[i]->lastTexture2D, model->mtrl[i]->shadingModel});
     }
 
-    void giveBack() const
+    void restore() const
     {
         if (!model)
             return;
@@ -53,7 +53,7 @@ class LookBackup
     }
 
     // Marks what has changed for the next save of the scene.
-    void tellChanges() const
+    void markChanges() const
     {
         if (!model)
             return;
@@ -88,11 +88,11 @@ static vn_PaintClip *firstClip(__VN_Elem *element, __VN_LclMap *texture)
     return clip ? clip : dummy;
 }
 
-static void takeBack(__VN_Elem *element, const LookBackup &looks)
+static void discardChanges(__VN_Elem *element, const LookBackup &looks)
 {
     if (element)
         vn_paintMappingRestore(element);
-    looks.giveBack();
+    looks.restore();
     vn_paintClipCropsRestore();
 }
 
@@ -130,9 +130,9 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     if (session.previewsVertices)
         vn_paintVertexPreviewOff();
     if (isSaved)
-        looks.tellChanges();
+        looks.markChanges();
     else
-        takeBack(element, looks);
+        discardChanges(element, looks);
     scope.reset();
     vn_paintTempMaterialEnd(isSaved);
     vn_paintMappingSnapshotFree();

@@ -107,8 +107,8 @@ void vn_paintLineTool()
 template <class Visit>
 static void forEllipse(int rx, int ry, Visit visit)
 {
-    const auto reach = [](int at, int along, int across) {
-        const double fraction = along > 0 ? double(at) / along : 0;
+    const auto reach = [](int distance, int along, int across) {
+        const double fraction = along > 0 ? double(distance) / along : 0;
         return int(across * sqrt(1 - fraction * fraction) + 0.5);
     };
     for (int x = 0; x <= rx; ++x)

@@ -59,7 +59,7 @@ void vn_paintPenStroke(); // also for luminance
 void vn_paintSprayStroke();
 void vn_paintBlurStroke();
 void vn_paintSmearStroke();
-void vn_paintTakeBrushSize(); // reads it from the dialog
+void vn_paintReadBrushSize(); // reads it from the dialog
 void vn_paintBrushPreview();  // draws the brush in the dialog, at the typed size
 
 // ---- Shapes, fills, paste

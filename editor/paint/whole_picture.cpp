@@ -150,9 +150,9 @@ static void changeWhole(WholeChange operation)
     vn_PaintClip &clip = *vn_paintSession->clip;
     VN_cursorChange(VN_CURSOR_BUSY);
     vn_paintStartRemember(clip.history);
-    VN_insertUndoNode(&clip.history, {sizeof operation, [&clip, done = operation]() mutable {
-                                          done = opposite(done);
-                                          changePictures(clip, done);
+    VN_insertUndoNode(&clip.history, {sizeof operation, [&clip, lastChange = operation]() mutable {
+                                          lastChange = opposite(lastChange);
+                                          changePictures(clip, lastChange);
                                           vn_paintViewNewPicture();
                                       }});
     changePictures(clip, operation);

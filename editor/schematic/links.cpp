@@ -38,7 +38,7 @@ struct Link {
     const vn_DrawnNode &from;
     vn_DrawnNode to;
 
-    bool isOwn() const { return from.elem == to.elem; }
+    bool isLoop() const { return from.elem == to.elem; }
 };
 } // namespace
 
@@ -73,7 +73,7 @@ static bool isOfShownKind(const Link &link, int shownKinds)
            ((shownKinds & VN_SCHEM_SHOW_ANIMATION) && isAnimation);
 }
 
-static bool mayBeOwn(int id)
+static bool mayBeLoop(int id)
 {
     return id == VN_REL_SYMMETRY_CONSTRAINT || id == VN_REL_POSITION_LIMIT || id == VN_REL_ROTATION_LIMIT ||
            id == VN_REL_QUICK_STRETCH || id == VN_REL_INVERTED_MODEL;
@@ -102,14 +102,14 @@ static bool isAskedFor(const Link &link)
 static bool isShown(const Link &link, int shownKinds)
 {
     const int id = link.rel.id;
-    if (link.isOwn() ? !mayBeOwn(id) : id == VN_REL_QUICK_STRETCH)
+    if (link.isLoop() ? !mayBeLoop(id) : id == VN_REL_QUICK_STRETCH)
         return false;
     return isHierarchy(id) || (isOfShownKind(link, shownKinds) && isAskedFor(link));
 }
 
 // ---- Geometry of the lines
 
-static Point at(const vn_DrawnNode &node, float across, float up)
+static Point pointOn(const vn_DrawnNode &node, float across, float up)
 {
     return {node.elem->schemX + across * node.size.width, node.elem->schemY + up * node.size.height};
 }
@@ -132,8 +132,10 @@ static bool isBesideView(Point a, Point b)
 // Draws the line from a child to its parent.
 static void drawHierarchy(const vn_DrawnNode &child, const vn_DrawnNode &parent)
 {
-    const Point from = growsToTheRight() ? at(child, /*across=*/0, 0.5f) : at(child, 0.5f, /*up=*/1);
-    const Point to = growsToTheRight() ? at(parent, /*across=*/1, 0.5f) : at(parent, 0.5f, /*up=*/0);
+    const Point from =
+        growsToTheRight() ? pointOn(child, /*across=*/0, 0.5f) : pointOn(child, 0.5f, /*up=*/1);
+    const Point to =
+        growsToTheRight() ? pointOn(parent, /*across=*/1, 0.5f) : pointOn(parent, 0.5f, /*up=*/0);
     if (isBesideView(from, to))
         return;
 
@@ -208,11 +210,11 @@ static bool isCurrent(const Link &link)
     }
 }
 
-static void drawOwn(const Link &link, int line)
+static void drawLoop(const Link &link, int line)
 {
     constexpr int openArc = 1450; // tenths of degrees to both sides; the rest is behind the box
     const float radius = link.from.size.height / 2;
-    const Point side = at(link.from, /*across=*/1, 0.5f);
+    const Point side = pointOn(link.from, /*across=*/1, 0.5f);
     gl::pushmatrix();
     gl::translate(side.x, side.y, 0);
     gl::scale(1, 2, 1);
@@ -223,15 +225,15 @@ static void drawOwn(const Link &link, int line)
 
 static void drawRelation(const Link &link, int line)
 {
-    if (link.isOwn())
-        return drawOwn(link, line);
+    if (link.isLoop())
+        return drawLoop(link, line);
 
     // An instance is placed below its master, like a child.
     const bool toMaster = link.rel.id == VN_REL_INSTANCE_MASTER;
-    const Point from = growsToTheRight() ? at(link.from, toMaster ? 0.0f : 1.0f, 0.5f)
-                                         : at(link.from, 0.5f, toMaster ? 1.0f : 0.0f);
-    const Point to = growsToTheRight() ? at(link.to, toMaster ? 1.0f : 0.0f, 0.5f)
-                                       : at(link.to, 0.5f, toMaster ? 0.0f : 1.0f);
+    const Point from = growsToTheRight() ? pointOn(link.from, toMaster ? 0.0f : 1.0f, 0.5f)
+                                         : pointOn(link.from, 0.5f, toMaster ? 1.0f : 0.0f);
+    const Point to = growsToTheRight() ? pointOn(link.to, toMaster ? 1.0f : 0.0f, 0.5f)
+                                       : pointOn(link.to, 0.5f, toMaster ? 0.0f : 1.0f);
     if (isBesideView(from, to))
         return;
     drawLine({from, to});

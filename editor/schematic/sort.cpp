@@ -25,8 +25,8 @@ static void sortTrees(std::vector<vn_SchematicTree> &trees)
         return VN_glbSchem.sortType == HIGHEST_FIRST ? std::pair(height, width) : std::pair(width, height);
     };
     const auto positionOf = [](const vn_SchematicTree &tree) {
-        const float at = VN_glbSchem.organisation ? -tree[0].elem->schemY : tree[0].elem->schemX;
-        return isfinite(at) ? at : 0;
+        const float position = VN_glbSchem.organisation ? -tree[0].elem->schemY : tree[0].elem->schemX;
+        return isfinite(position) ? position : 0;
     };
     const auto isModel = [](const vn_SchematicTree &tree) { return tree[0].chapter == chapters::models; };
 

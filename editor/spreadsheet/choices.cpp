@@ -11,10 +11,10 @@
 
 // ---- Queries
 
-static void addQueries(__VN_SprdSetupGroup *group, __VN_SprdSetupGroup *above, const std::string &path,
+static void addQueries(__VN_SprdSetupGroup *group, __VN_SprdSetupGroup *parent, const std::string &path,
                        std::vector<vn_SprdQueryRow> *rows)
 {
-    rows->push_back({group, above, path});
+    rows->push_back({group, parent, path});
     for (size_t i = 0; i < group->subs.size(); ++i)
         addQueries(&group->subs[i], group, path + std::to_string(i + 1) + ".", rows);
 }
@@ -29,7 +29,7 @@ std::vector<vn_SprdQueryRow> vn_sprdQueries(VN_SprdSetup *setup)
 std::string vn_sprdQueryText(const vn_SprdQueryRow &row)
 {
     const __VN_SprdSetupGroup &group = *row.group;
-    if (!row.above)
+    if (!row.parent)
         return group.name + ": " + group.query.text;
     return row.path + " " + group.name + " (" + VN_reldictGetRelName(&VN_RD, group.relation) +
            (group.forward ? " F): " : " B): ") + group.query.text;

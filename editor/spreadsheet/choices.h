@@ -14,8 +14,8 @@ struct VN_SprdSetup;
 
 // The queries of a setup: each subquery follows its parent query
 struct vn_SprdQueryRow {
-    __VN_SprdSetupGroup *group, *above; // above: null for the main query
-    std::string path;                   // "1.2."
+    __VN_SprdSetupGroup *group, *parent; // parent: null for the main query
+    std::string path;                    // "1.2."
 };
 std::vector<vn_SprdQueryRow> vn_sprdQueries(VN_SprdSetup *setup);
 std::string vn_sprdQueryText(const vn_SprdQueryRow &row);

@@ -204,10 +204,10 @@ class QueryDialog
         if (type == VN_TYP_BOOLEAN)
             values = {"TRUE", "FALSE"};
         if (type == VN_TYP_ENUMERATED && attribute->enumType >= 0 && attribute->enumType < VN_EVD.nbTypes) {
-            const VN_EnumValType &all = VN_EVD.types[attribute->enumType];
+            const VN_EnumValType &enumeration = VN_EVD.types[attribute->enumType];
             values = {"ALL"};
-            for (int i = 0; i < all.nbValues; ++i)
-                values.push_back(all.values[i].code);
+            for (int i = 0; i < enumeration.nbValues; ++i)
+                values.push_back(enumeration.values[i].code);
         }
         valueRows.set(values);
     }
@@ -316,13 +316,13 @@ class QueryDialog
     {
         const vn_SprdQueryRow row = queries[size_t(chosen)];
         const bool hasSubs = !row.group->subs.empty();
-        if (!confirm(row.above ? "You are about to remove a subquery"
-                               : "You are about to remove the Main Query",
+        if (!confirm(row.parent ? "You are about to remove a subquery"
+                                : "You are about to remove the Main Query",
                      hasSubs ? "and all its subqueries." : ""))
             return;
         change();
-        if (row.above) {
-            row.above->subs.erase(row.above->subs.begin() + (row.group - row.above->subs.data()));
+        if (row.parent) {
+            row.parent->subs.erase(row.parent->subs.begin() + (row.group - row.parent->subs.data()));
             return showQueries();
         }
         setup.root = {};

@@ -373,12 +373,12 @@ bool __VN_StructSpdsheet::setKeyTime(const vn_CellEdit &edit)
 
 void __VN_StructSpdsheet::apply(const std::vector<vn_CellEdit> &edits)
 {
-    std::set<std::array<int, 4>> done; // an element can be in several rows
-    std::set<fcurve *> curves;         // with changed keys
+    std::set<std::array<int, 4>> edited; // an element can be in several rows
+    std::set<fcurve *> curves;           // with changed keys
     const int opened = VN_historyOpenCluster();
     for (const vn_CellEdit &edit : edits) {
         const VN_ElemIdentity &id = elemOf(edit.position);
-        if (!done.insert({id.chapter, id.elem, id.sub, fields[size_t(edit.position.column)].first}).second)
+        if (!edited.insert({id.chapter, id.elem, id.sub, fields[size_t(edit.position.column)].first}).second)
             continue;
         if (fcurve *curve = curveOfKey(id))
             curves.insert(curve);

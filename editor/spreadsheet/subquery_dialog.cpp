@@ -36,9 +36,9 @@ static bool canFollow(const __VN_SprdSetupGroup &group, const VN_RelRule &rule)
     if (group.relation < 0)
         return true;
     for (int i = 0; i < VN_RD.count; ++i) {
-        const VN_RelRule &own = VN_RD.rules[i];
-        const int reached = group.forward ? own.dstChapter : own.srcChapter;
-        if (own.id == group.relation &&
+        const VN_RelRule &groupRule = VN_RD.rules[i];
+        const int reached = group.forward ? groupRule.dstChapter : groupRule.srcChapter;
+        if (groupRule.id == group.relation &&
             (fitsChapter(reached, rule.srcChapter) || fitsChapter(reached, rule.dstChapter)))
             return true;
     }

@@ -85,10 +85,10 @@ struct TransformDialog {
     }
     void showDifferences() const
     {
-        const VN_Vector own = valuesOf(models.front(), kind, wanted->local);
+        const VN_Vector first = valuesOf(models.front(), kind, wanted->local);
         for (int i = 0; i < 3; ++i) {
             const bool differ = std::any_of(models.begin(), models.end(), [&](__VN_Model *model) {
-                return fabsf(valuesOf(model, kind, wanted->local).*axes[i] - own.*axes[i]) >= 1e-6f;
+                return fabsf(valuesOf(model, kind, wanted->local).*axes[i] - first.*axes[i]) >= 1e-6f;
             });
             VN_setItemTitle(dialog, DIFFERENCES + i, differ ? "d" : "");
         }

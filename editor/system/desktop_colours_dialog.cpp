@@ -232,7 +232,7 @@ static void saveFile(__VN_Dialog *dialog)
         VN_setTexed(dialog, FILE_NAME, path.c_str());
 }
 
-static void takeDefaults(__VN_Dialog *dialog)
+static void loadDefaults(__VN_Dialog *dialog)
 {
     gl::winset(VN_sysid);
     if (!VN_canvasReadColor((std::string(VN_resdir) + "/Colours.rsrc").c_str(), /*verbose=*/1))
@@ -275,7 +275,7 @@ void vn_dialogBackgroundColor()
         } else if (item == SAVE) {
             saveFile(dialog);
         } else if (item == DEFAULT) {
-            takeDefaults(dialog);
+            loadDefaults(dialog);
         } else if (item == MODEL) {
             vn_deskColorModel(dialog);
         } else if (item == PALETTE) {

@@ -190,8 +190,8 @@ int VN_userPrefFileLoadPath(const char *path)
 int VN_supraKeysLoadFromServer(const char *directory, const char *name)
 {
     // The file only exists if the user has changed keys.
-    const std::string own = std::string(directory ? directory : ".") + "/" + name;
-    const bool isThere = access(name, F_OK) == 0 || access(own.c_str(), F_OK) == 0;
+    const std::string expectedPath = std::string(directory ? directory : ".") + "/" + name;
+    const bool isThere = access(name, F_OK) == 0 || access(expectedPath.c_str(), F_OK) == 0;
     char *path = isThere ? VN_findFile(directory, name) : nullptr;
     if (!path) {
         VN_defaultSupraKeys();

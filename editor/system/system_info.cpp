@@ -132,7 +132,7 @@ static std::string writeReport(const std::vector<Fact> &facts)
 // ---- Printing and mailing ----
 
 // Passes the text to a program as its input. An anonymous file is used, so that other users can't read it.
-static void handTo(const char *const *program, const std::string &text)
+static void pipeTo(const char *const *program, const std::string &text)
 {
     FILE *file = tmpfile();
     ChildProcess process;
@@ -199,7 +199,7 @@ static void sendReport(int16_t *done, VN_Event *, void *)
     for (size_t i = 0; i < std::size(formFields); ++i)
         letter += std::string(formFields[i].title) + ":\t" + form.fields[i] + "\n";
     const char *const program[] = {"mail", "-s", "Problem Report", "--", recipient, nullptr};
-    handTo(program, letter + "\n" + *form.report);
+    pipeTo(program, letter + "\n" + *form.report);
 }
 
 static void endDialog(int16_t *done, VN_Event *, void *)
@@ -212,7 +212,7 @@ static void endDialog(int16_t *done, VN_Event *, void *)
 static void printReport(int16_t *, VN_Event *, void *report)
 {
     static const char *const program[] = {"lp", nullptr};
-    handTo(program, *static_cast<std::string *>(report));
+    pipeTo(program, *static_cast<std::string *>(report));
 }
 
 static void openForm(int16_t *, VN_Event *, void *report)

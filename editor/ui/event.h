@@ -35,8 +35,8 @@ struct __VN_Grafport;
 
 // Waits for the next event and returns it; null: no more events can come, since there is no screen
 VN_Event *VN_getEvent();
-VN_Event *
-VN_getMainEvent(int allowQuickKeys); // allowQuickKeys 1, as module clients pass: also replays quick keys
+// allowQuickKeys 1, as module clients pass: also replays quick keys
+VN_Event *VN_getMainEvent(int allowQuickKeys);
 
 // 1: a command has read VN_activeEvent without using it. The module's client then handles it, and clears this
 extern int32_t VN_gotcha;

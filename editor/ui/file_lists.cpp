@@ -29,9 +29,9 @@ int VN_directoryFillScroll(__VN_Dialog *dialog, int item, const char *directory,
         return 0;
     }
     if (suffix && *suffix) {
-        VN_Textlist *all = *list;
-        *list = VN_suffixMatch(all, suffix);
-        VN_textListDispose(&all);
+        VN_Textlist *unfiltered = *list;
+        *list = VN_suffixMatch(unfiltered, suffix);
+        VN_textListDispose(&unfiltered);
     }
     VN_setTexview(dialog, item, (*list)->count, (*list)->entries);
     return 1;
@@ -77,17 +77,17 @@ VN_Textlist *openDir(__VN_Dialog *dialog, const char *path, const std::vector<st
         return nullptr;
     }
 
-    VN_Textlist *all = VN_directoryGet(path);
+    VN_Textlist *allEntries = VN_directoryGet(path);
     std::vector<__VN_Textnode> entries;
     for (const std::string &suffix : suffixes) {
-        VN_Textlist *matching = VN_suffixMatch(all, suffix.c_str());
+        VN_Textlist *matching = VN_suffixMatch(allEntries, suffix.c_str());
         if (!entries.empty())
             VN_removeDirItem(matching);
         entries.insert(entries.end(), matching->entries, matching->entries + matching->count);
         matching->count = 0; // `entries` owns the texts now
         VN_textListDispose(&matching);
     }
-    VN_textListDispose(&all);
+    VN_textListDispose(&allEntries);
 
     VN_Textlist *list = vn_textListOfEntries(entries);
     VN_setTexview(dialog, listItem, list->count, list->entries);

@@ -32,8 +32,8 @@ class vn_FileView
     // typed since
     bool openSelectedFolder();
 
-    std::string directory() const;    // whole path of the name in the item NAME, without suffix; "": no name
-    std::string path() const;         // whole path of the name in item 4, without suffix; "": no name
+    std::string directory() const;    // the directory that the user sees
+    std::string path() const;         // whole path of the name in the item NAME, without suffix; "": no name
     VN_Textlist *chosenFiles() const; // a new list of the selected files, or the named file; null: none
     const char *suffix() const;       // "": any
 

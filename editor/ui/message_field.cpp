@@ -104,10 +104,10 @@ static void setPrompt(const char *text)
 static void tell(const char *text, int kind)
 {
     field.work.clear();
-    const bool isWarned =
+    const bool showsWarning =
         !field.told.empty() && (field.kind == VN_SEVERITY_WARNING || field.kind == VN_SEVERITY_ERROR);
-    if (kind == VN_SEVERITY_STATUS && isWarned) // the help of a held key, which is repeated after each click
-        return;
+    if (kind == VN_SEVERITY_STATUS && showsWarning)
+        return; // the help of a held key, which is repeated after each click
     field.told = text;
     field.kind = kind;
     if (kind == VN_SEVERITY_STATUS)

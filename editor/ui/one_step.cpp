@@ -8,17 +8,17 @@
 
 void vn_asOneStep(const std::string &name, const std::function<void()> &act)
 {
-    const bool begun = vn_historyBeginCommand(name.c_str());
+    const bool isOutermost = vn_historyBeginCommand(name.c_str());
     bool lacksMemory = false;
     try {
         act();
     } catch (const vn_WorkStopped &) { // thrown by long work when the user stops it
     } catch (const std::bad_alloc &) {
-        if (!begun)
+        if (!isOutermost)
             throw; // the enclosing step handles it
         lacksMemory = true;
     }
-    if (!begun)
+    if (!isOutermost)
         return;
     if (!vn_wasStopped() && !lacksMemory)
         return vn_historyEndCommand();

@@ -81,7 +81,7 @@ static void layOut(__VN_Dialog *dialog, Texts buttons, Texts lines)
     }
 }
 
-static int firstOf(Texts buttons, Texts words)
+static int firstButtonNamed(Texts buttons, Texts words)
 {
     int number = 0;
     for (const char *title : buttons) {
@@ -94,34 +94,35 @@ static int firstOf(Texts buttons, Texts words)
 }
 
 // Returns the number of the button that changes nothing, from 0; -1: none
-static int cancelAmong(Texts buttons)
+static int cancelButtonOf(Texts buttons)
 {
     if (buttons.size() == 1)
         return 0; // the only button of a notice
-    const int cancelButton = firstOf(buttons, {"Cancel", "Exit", "Cancel All"});
-    return cancelButton >= 0 ? cancelButton : firstOf(buttons, {"No", "Stop"});
+    const int cancelButton = firstButtonNamed(buttons, {"Cancel", "Exit", "Cancel All"});
+    return cancelButton >= 0 ? cancelButton : firstButtonNamed(buttons, {"No", "Stop"});
 }
 
-// Returns the button for Return if something may be lost. When the user is asked about several files in a row, "No" is
-// for this file only, so it is less harmful than "Cancel All"
-static int harmlessAmong(Texts buttons)
+// Returns the number of the button that the Return key presses if something may be lost. When the user is asked about
+// several files in a row, "No" is for this file only, so it is less harmful than "Cancel All"
+static int harmlessButtonOf(Texts buttons)
 {
-    const int refuseButton = firstOf(buttons, {"Cancel All"}) >= 0 ? firstOf(buttons, {"No"}) : -1;
-    return refuseButton >= 0 ? refuseButton : cancelAmong(buttons);
+    const int refuseButton =
+        firstButtonNamed(buttons, {"Cancel All"}) >= 0 ? firstButtonNamed(buttons, {"No"}) : -1;
+    return refuseButton >= 0 ? refuseButton : cancelButtonOf(buttons);
 }
 
 // In these dialogs the buttons are the first items, then come the lines; the last line may be a text field. Returns the
 // number of the pressed button, from 0; -1: the dialog wasn't shown
-static int ask(int number, Texts buttons, Texts lines, bool returnCancels = false)
+static int ask(int dialogNumber, Texts buttons, Texts lines, bool returnCancels = false)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(number);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogNumber);
     if (!dialog || dialog->nitems < int(buttons.size() + lines.size()))
         return -1;
 
     VN_setTitle(dialog, buttons.size() == 1 ? "Notice" : "Question");
     layOut(dialog, buttons, lines);
-    dialog->cancelItem = cancelAmong(buttons);
-    dialog->defaultItem = returnCancels ? harmlessAmong(buttons) + 1 : 1;
+    dialog->cancelItem = cancelButtonOf(buttons);
+    dialog->defaultItem = returnCancels ? harmlessButtonOf(buttons) + 1 : 1;
     int item = 0;
     for (const char *title : buttons)
         VN_setItemTitle(dialog, ++item, title ? title : "");
@@ -131,23 +132,23 @@ static int ask(int number, Texts buttons, Texts lines, bool returnCancels = fals
     }
 
     VN_dialogDraw(dialog);
-    int chosen = 0;
+    int pressed = 0;
     try {
-        while (chosen < 1 || chosen > int(buttons.size()))
-            chosen = VN_dialogGetEvent(dialog);
+        while (pressed < 1 || pressed > int(buttons.size()))
+            pressed = VN_dialogGetEvent(dialog);
     } catch (const gl::NoInput &) {
-        chosen = 0; // the display is gone, so there won't be an answer
+        pressed = 0; // the display is gone, so there won't be an answer
     }
     VN_dialogClose(dialog);
-    return chosen - 1;
+    return pressed - 1;
 }
 
 int vn_askInDialog(const vn_Question &question)
 {
-    constexpr int numbers[] = {dialogs::notice::DIALOG, dialogs::question_of_two::DIALOG,
-                               dialogs::question_of_three::DIALOG, dialogs::question_of_four::DIALOG};
+    constexpr int dialogNumbers[] = {dialogs::notice::DIALOG, dialogs::question_of_two::DIALOG,
+                                     dialogs::question_of_three::DIALOG, dialogs::question_of_four::DIALOG};
     const bool isLong = question.lines.size() > 3;
-    return ask(isLong ? int(dialogs::long_notice::DIALOG) : numbers[question.buttons.size() - 1],
+    return ask(isLong ? int(dialogs::long_notice::DIALOG) : dialogNumbers[question.buttons.size() - 1],
                question.buttons, question.lines, question.returnCancels);
 }
 

@@ -268,7 +268,7 @@ static void moveByPressedPart(__VN_Scrollbar *bar, int button)
 }
 
 // Moves the slider with the pointer, which may leave the trough by a few pixels.
-static void drag(__VN_Scrollbar *bar, int from, uint32_t start)
+static void drag(__VN_Scrollbar *bar, int pressedAlong, uint32_t startPosition)
 {
     const int trough = bar->length - ARROWS;
     if (trough <= 0)
@@ -276,25 +276,25 @@ static void drag(__VN_Scrollbar *bar, int from, uint32_t start)
     int x, y;
     VN_getMouse(&x, &y);
     const int along = std::clamp(alongBar(bar, x, y), -BEYOND, trough + BEYOND);
-    moveTo(bar, start + int64_t(along - from) * bar->total / trough, /*notify=*/true);
+    moveTo(bar, startPosition + int64_t(along - pressedAlong) * bar->total / trough, /*notify=*/true);
 }
 
 void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event)
 {
     const double tick = 1.0 / double(sysconf(_SC_CLK_TCK));
-    const int from = alongBar(bar, event->x, event->y);
-    const uint32_t start = bar->position;
-    bar->pressedPart = partAt(bar, from);
+    const int pressedAlong = alongBar(bar, event->x, event->y);
+    const uint32_t startPosition = bar->position;
+    bar->pressedPart = partAt(bar, pressedAlong);
     moveByPressedPart(bar, event->code);
     VN_scrollbarDraw(bar, /*front=*/1);
 
-    double due = irix::now() + bar->firstDelay * tick;
+    double nextStep = irix::now() + bar->firstDelay * tick;
     while (vn_buttonHeld()) {
         if (bar->pressedPart == SLIDER) {
-            drag(bar, from, start);
-        } else if (irix::now() >= due) {
+            drag(bar, pressedAlong, startPosition);
+        } else if (irix::now() >= nextStep) {
             moveByPressedPart(bar, event->code);
-            due = irix::now() + bar->repeatDelay * tick;
+            nextStep = irix::now() + bar->repeatDelay * tick;
         }
         irix::pause(0.001);
     }

@@ -36,8 +36,8 @@ vn_Sheet::~vn_Sheet()
 
 VN_Irect vn_Sheet::area() const
 {
-    const VN_Irect &all = view->viewport;
-    return {all.xmin, all.xmax - BAR, all.ymin + BAR, all.ymax};
+    const VN_Irect &viewport = view->viewport;
+    return {viewport.xmin, viewport.xmax - BAR, viewport.ymin + BAR, viewport.ymax};
 }
 
 // ---- Sizes
@@ -115,8 +115,8 @@ VN_Irect vn_Sheet::boxOf(vn_CellPosition position) const
 vn_SheetPart vn_Sheet::partAt(int x, int y) const
 {
     const VN_Irect table = area();
-    const VN_Irect &all = view->viewport;
-    if (x < all.xmin || x > all.xmax || y < all.ymin || y > all.ymax)
+    const VN_Irect &viewport = view->viewport;
+    if (x < viewport.xmin || x > viewport.xmax || y < viewport.ymin || y > viewport.ymax)
         return vn_SheetPart::NONE;
     if (x > table.xmax)
         return y >= table.ymin ? vn_SheetPart::VERTICAL_BAR : vn_SheetPart::NONE;
@@ -137,9 +137,11 @@ vn_CellPosition vn_Sheet::positionAt(int x, int y) const
 
     int right = table.xmin + rowNumberWidth;
     if (x >= right)
-        for (int c = firstColumn; c < int(columns.size()); ++c)
-            if (x < (right += columns[size_t(c)].width))
+        for (int c = firstColumn; c < int(columns.size()); ++c) {
+            right += columns[size_t(c)].width;
+            if (x < right)
                 return {row, c};
+        }
     return {row, -1};
 }
 

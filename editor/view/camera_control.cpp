@@ -62,8 +62,9 @@ struct Layout {
         box = {frame.xmax - VN_ctrlWidth, frame.xmax, top - VN_ctrlHeight, top};
         x = box.xmin + reach;
         y = box.ymin + reach;
-        const int text = y - (VN_texheight + 3) / 2 + VN_texdescend - 2;
-        readout = {x - VN_ctrlCamBigRay + 5, x + VN_ctrlCamBigRay - 5, text, text + VN_texheight + 3};
+        const int readoutBottom = y - (VN_texheight + 3) / 2 + VN_texdescend - 2;
+        readout = {x - VN_ctrlCamBigRay + 5, x + VN_ctrlCamBigRay - 5, readoutBottom,
+                   readoutBottom + VN_texheight + 3};
         const int left = x + reach + 5, right = box.xmax - 5, height = VN_ctrlResetHeight;
         buttons[0] = {left, right, box.ymin + 5, box.ymin + 5 + height};
         buttons[1] = {left, right, top - 5 - 2 * height, top - 5 - height};
@@ -314,7 +315,7 @@ static void dragRing(__VN_Grafport *view, int x, int y)
     int optimize = 0;
     VN_GpropsGbl *shared = view->gprops ? view->gprops->glbVar : nullptr;
     if (shared)
-        std::swap(optimize, shared->do_optimize), shared->do_optimize = 1;
+        optimize = std::exchange(shared->do_optimize, 1);
 
     for (int lastX = x - 1, lastY = y; const int button = heldButton();) {
         if (x != lastX || y != lastY) {

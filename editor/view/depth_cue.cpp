@@ -45,8 +45,8 @@ struct Picture {
         };
         return {along(0), along(1), -along(2)};
     }
-    // Is positive on the inner side
-    float inside(const Point &point, int side) const
+    // Positive on the inner side
+    float distanceInside(const Point &point, int side) const
     {
         const float growth = isParallel() ? 1 : point.depth;
         switch (side) {
@@ -68,7 +68,7 @@ struct Picture {
         Polygon inner;
         for (size_t i = 0; i < polygon.size(); ++i) {
             const Point &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
-            const float insideA = inside(a, side), insideB = inside(b, side);
+            const float insideA = distanceInside(a, side), insideB = distanceInside(b, side);
             if (insideA >= 0)
                 inner.push_back(a);
             if ((insideA >= 0) == (insideB >= 0))

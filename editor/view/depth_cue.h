@@ -16,7 +16,8 @@ struct VN_DepthRange {
 
 enum VN_DepthReference { VN_DEPTH_SELECTED, VN_DEPTH_ALL, VN_DEPTH_CAMERA };
 
-// Returns the distances of the nearest and the farthest model, or of the camera's clipping planes. reference: VN_DEPTH_
+// Returns the distances of the nearest and the farthest model, or of the camera's clipping planes.
+// reference: a VN_DepthReference
 VN_DepthRange vn_depthRange(const VN_Camera &camera, int reference);
 
 // Returns reference if it has a valid range, else the next VN_DepthReference that has one. VN_DEPTH_CAMERA is the last.

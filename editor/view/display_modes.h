@@ -8,13 +8,12 @@ struct VN_Event;
 
 // How a view shows the scene: as lines in the main window, or in a window of its own
 
-int VN_dispModeToggle(__VN_Grafport *view,
-                      int mode); // `mode` is a VN_DisplayType; 0: view inactive, or refused
+int VN_dispModeToggle(__VN_Grafport *view, int mode); // mode: a VN_DisplayType; 0: view inactive, or refused
 
 int VN_displayModeHandle(__VN_Grafport *view, VN_Event *event); // the display menu; 1: changed
 int VN_displayModeSetup(__VN_Grafport *view, VN_Event *event);  // the settings of its display; 1: changed
 
-extern int32_t VN_optionRotoscopy;                                // = 1: displays over pictures exist
+extern int32_t VN_optionRotoscopy; // = 1: displays over pictures exist
 
 // Returns `type`, or VN_DISPLAY_WIRE and prints a message if it is unknown
 int VN_dispModeConvert(__VN_Grafport *view, VN_DisplayType type);

@@ -40,8 +40,8 @@ void vn_doRestoreFormat(__VN_Grafport *view);  // restores the scene's picture f
 void VN_dovCrop(__VN_Grafport *view, int x1, int x2, int y1, int y2, int button);
 void VN_dovViewReset(__VN_Grafport *view); // resets zoom and pan, and redraws
 void vn_dovCamReset(VN_Camera *camera);    // resets zoom and pan
-void VN_dovSetCamOrtho(__VN_Grafport *view, int unused1 = 0,
-                       int unused2 = 0); // for front, top and right views
+// Makes the camera of a front, top or right view follow the zoom and pan of the picture
+void VN_dovSetCamOrtho(__VN_Grafport *view, int unused1 = 0, int unused2 = 0);
 
 // VN_doSaveCamPos keeps the camera for its kind of view, separately with and without zoom. VN_dovGetDefaultFovCam
 // returns the kept field of view without zoom of a front, top or right view; *fov is unchanged if there is none.

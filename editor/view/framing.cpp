@@ -77,29 +77,29 @@ template <class Visit>
 static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
 {
     float reach = 0;
-    const auto visitAll = [&](int all, const auto &each) {
+    const auto visitPoints = [&](int withUnselected, const auto &visitPoint) {
         const float room = std::min(reach, 1.0f);
-        eachFramed(list, all, [&](__VN_GrafNode *node) {
+        eachFramed(list, withUnselected, [&](__VN_GrafNode *node) {
             if (isCamera(node) || node->type == VN_GRAF_FCURVE)
                 return;
             const VN_Vector *lamp = vn_placeOfNode(node->data, node->type);
             if (!lamp || vn_lightOf(node)->area)
-                return eachPoint(node, reach, each);
-            each(*lamp - VN_Vector{room, room, room});
-            each(*lamp + VN_Vector{room, room, room});
+                return eachPoint(node, reach, visitPoint);
+            visitPoint(*lamp - VN_Vector{room, room, room});
+            visitPoint(*lamp + VN_Vector{room, room, room});
         });
     };
-    const auto largestSide = [&](int all) {
+    const auto largestSide = [&](int withUnselected) {
         VN_Bound bound = vn_emptyBound;
-        visitAll(all, [&](const VN_Vector &point) { vn_include(&bound, point); });
+        visitPoints(withUnselected, [&](const VN_Vector &point) { vn_include(&bound, point); });
         const VN_Vector size = vn_highOf(bound) - vn_lowOf(bound);
         return std::max({size.x, size.y, size.z});
     };
     float largest = largestSide(allNodes);
     if (!(largest > 0.0001f)) // a single symbol takes as much room as among all models
-        largest = largestSide(1);
+        largest = largestSide(/*withUnselected=*/1);
     reach = largest > 0.0001f && largest < 5 ? largest / 5 : INFINITY;
-    visitAll(allNodes, visit);
+    visitPoints(allNodes, visit);
 }
 
 // ---- Cameras ----
@@ -166,7 +166,7 @@ static VN_Fcoor2D halfAngles(const VN_Camera &camera)
 
 // The near planes of cameras as the last framing has found and left them
 struct NearPlane {
-    float own, moved;
+    float former, moved;
 };
 static std::unordered_map<const VN_Camera *, NearPlane> nearPlanes;
 
@@ -174,14 +174,14 @@ static std::unordered_map<const VN_Camera *, NearPlane> nearPlanes;
 // plane, or depths would stay too coarse to tell which surfaces hide others.
 static void restoreNearPlane(VN_Camera *camera)
 {
-    auto &[own, moved] = nearPlanes[camera];
+    auto &[former, moved] = nearPlanes[camera];
     if (camera->nearPlane != moved) // the user has set it since, or has loaded a scene
-        own = camera->nearPlane;
+        former = camera->nearPlane;
 
     constexpr float nearest = 0.001f; // in the camera's dialog; scenes can be saved with a plane moved nearer
-    if (VN_Camera usual; own < nearest && VN_camGetDefaultFromId(VN_VIEW_PERSPECTIVE, &usual))
-        own = usual.nearPlane;
-    camera->nearPlane = own;
+    if (VN_Camera usual; former < nearest && VN_camGetDefaultFromId(VN_VIEW_PERSPECTIVE, &usual))
+        former = usual.nearPlane;
+    camera->nearPlane = former;
 }
 
 void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes)
@@ -209,13 +209,13 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     VN_camMat(camera, matrix);
     VN_matrixInverse(matrix, toCamera);
     const VN_Fcoor2D half = halfAngles(*camera);
-    float back = -INFINITY, front = -INFINITY, end = INFINITY;
+    float back = -INFINITY, nearestZ = -INFINITY, farthestZ = INFINITY;
     eachFramedPoint(list, allNodes, [&](const VN_Vector &point) {
         VN_Vector seen;
         VN_vectorMultiplyMatrix(&point, toCamera, &seen, 1);
         back = std::max(back, std::max(std::fabs(seen.x) / half.x, std::fabs(seen.y) / half.y) + seen.z);
-        front = std::max(front, seen.z);
-        end = std::min(end, seen.z);
+        nearestZ = std::max(nearestZ, seen.z);
+        farthestZ = std::min(farthestZ, seen.z);
     });
     if (!std::isfinite(back)) { // the nodes have no points
         *camera = former;
@@ -231,10 +231,10 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     constexpr float enough = 0.02f; // VN_camMat finds no direction to a nearer interest
     camera->interest =
         camera->position - direction * std::max(dot(camera->position - camera->interest, direction), enough);
-    const float room = dot(camera->position - row(matrix, 3), row(matrix, 2)) - front;
-    if (room > 0 && room / 2 < camera->nearPlane) // leaves room for the user to move the camera nearer
-        camera->nearPlane = room / 10;
-    widenDepthRange(camera, camera->nearPlane, 2 * (room + front - end));
+    const float nearestDistance = dot(camera->position - row(matrix, 3), row(matrix, 2)) - nearestZ;
+    if (nearestDistance > 0 && nearestDistance / 2 < camera->nearPlane)
+        camera->nearPlane = nearestDistance / 10; // leaves room for the user to move the camera nearer
+    widenDepthRange(camera, camera->nearPlane, 2 * (nearestDistance + nearestZ - farthestZ));
     camera->pictureFit = 0;
     camera->zoom = 1;
     camera->pan[0] = camera->pan[1] = 0;
@@ -425,12 +425,12 @@ void VN_autozoom(VN_GrafList *list, __VN_Grafport *only, int schematic, int allN
 
     const FramedBounds scene = collect(list, allNodes),
                        curves = VN_scngl && VN_scngl != list ? collect(VN_scngl, allNodes) : scene;
-    const bool found = scene.anything || curves.anything;
+    const bool hasNodes = scene.anything || curves.anything;
     for (__VN_Grafport *view : views) {
         const bool isCurves = VN_scngl && view->camera->viewType == VN_VIEW_FCURVES;
         if (isCurves)
             frameView(view, VN_scngl, curves, schematic, allNodes, !everywhere);
-        else if (found && vn_viewGrafList(view) == list)
+        else if (hasNodes && vn_viewGrafList(view) == list)
             frameView(view, list, scene, schematic, allNodes, !everywhere);
     }
 

@@ -40,8 +40,10 @@ static bool isShownByItsSystem(const __VN_Model *model, const __VN_GrafNode &nod
     if (model->type != VN_MODELTYPE_METABALL || node.selected)
         return false;
 
-    const __VN_Model *above = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(model->definition));
-    return above && above->definition && static_cast<const VN_MetaSystem *>(above->definition)->shown;
+    const __VN_Model *parentSystem =
+        VN_metaballGetParentSystem(static_cast<VN_Metaball *>(model->definition));
+    return parentSystem && parentSystem->definition &&
+           static_cast<const VN_MetaSystem *>(parentSystem->definition)->shown;
 }
 
 static void drawModelNode(__VN_Grafport *view, __VN_GrafNode *node, const __VN_GrafNode &state,

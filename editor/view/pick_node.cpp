@@ -286,8 +286,9 @@ static void putSmallestFirst(__VN_Grafport *view, std::vector<__VN_GrafNode *> &
 // Returns whether a model is the floor or the room of others: it fills most of the view, and they are seen in it.
 static bool holdsOthers(__VN_Grafport *view, const __VN_GrafNode *node, const gl::Box &box)
 {
-    const VN_Irect &all = view->viewport;
-    if (3 * box.width() < 2 * (all.xmax - all.xmin) && 3 * box.height() < 2 * (all.ymax - all.ymin))
+    const VN_Irect &viewport = view->viewport;
+    if (3 * box.width() < 2 * (viewport.xmax - viewport.xmin) &&
+        3 * box.height() < 2 * (viewport.ymax - viewport.ymin))
         return false;
     const __VN_Model *root = VN_modelRoot(vn_modelOf(node));
     return std::ranges::any_of(candidates(vn_viewGrafList(view), anyNode), [&](__VN_GrafNode *other) {
@@ -307,11 +308,13 @@ static __VN_GrafNode *modelAround(__VN_Grafport *view, const std::vector<__VN_Gr
 {
     if (!vn_showsScene(view))
         return nullptr;
-    const VN_Irect &all = view->viewport;
+    const VN_Irect &viewport = view->viewport;
     std::vector<__VN_GrafNode *> models;
     std::ranges::copy_if(nodes, std::back_inserter(models), vn_modelOf);
-    for (const VN_Irect &side :
-         {VN_Irect{all.xmin, x, y, y}, {x, all.xmax, y, y}, {x, x, all.ymin, y}, {x, x, y, all.ymax}})
+    for (const VN_Irect &side : {VN_Irect{viewport.xmin, x, y, y},
+                                 {x, viewport.xmax, y, y},
+                                 {x, x, viewport.ymin, y},
+                                 {x, x, y, viewport.ymax}})
         models = nodesWithin(view, models, side);
     if (models.empty())
         return nullptr;
@@ -320,7 +323,7 @@ static __VN_GrafNode *modelAround(__VN_Grafport *view, const std::vector<__VN_Gr
     __VN_GrafNode *node = models.front();
     if (canUse && !(canUse(node) && isUnselected(node)))
         return nullptr;
-    const PartOfView wholeView(view, all);
+    const PartOfView wholeView(view, viewport);
     const std::optional<gl::Box> box = boxInView(view, node);
     if (!box || holdsOthers(view, node, *box))
         return nullptr;

@@ -148,9 +148,9 @@ int VN_splineHitSub(__VN_Grafport *view)
         int sample;
         if (!VN_patchHitAll(view, patch, model->gmat, &sample))
             return -1;
-        const int ofULines = patch->uLinePoints * patch->nbULines;
-        return sample < ofULines ? sample / patch->uLinePoints
-                                 : patch->nbULines + (sample - ofULines) / patch->vLinePoints;
+        const int nbULineSamples = patch->uLinePoints * patch->nbULines;
+        return sample < nbULineSamples ? sample / patch->uLinePoints
+                                       : patch->nbULines + (sample - nbULineSamples) / patch->vLinePoints;
     }
     if (model->type != VN_MODELTYPE_FACE)
         return -1;

@@ -81,7 +81,7 @@ static void eachPoint(__VN_Model *model, Visit visit)
 
 // Returns whether a deformation or another model moves the points, so that they can't be dragged. Lattice points can be
 // dragged.
-static bool isCarried(__VN_Model *model)
+static bool isMovedByOthers(__VN_Model *model)
 {
     return model->latdep != model || VN_modelSplineFitting(model, nullptr) ||
            VN_modelPatchFitting(model, nullptr) || VN_modelNodeWave(model) || VN_modelBranchWave(model) ||
@@ -170,7 +170,7 @@ int VN_grafnodeInitProjection(__VN_Grafport *view, __VN_GrafNode *node, int, int
         return 0;
 
     if (__VN_Model *model = vn_modelOf(node)) {
-        if (checkFitting && isCarried(model))
+        if (checkFitting && isMovedByOthers(model))
             return 0;
         projectModel(*view->camera, table, model, selectedOnly);
     } else if (node->type == VN_GRAF_FCURVE) {
@@ -202,20 +202,20 @@ int VN_hitProjDst(__VN_Grafport *view, int x, int y, int *distance)
         return NONE;
 
     int hit = NONE;
-    const auto take = [&](int number, int pointX, int pointY) {
+    const auto consider = [&](int number, int pointX, int pointY) {
         if (const int64_t squared = squaredDistance(pointX, pointY, x, y); squared < *distance) {
             *distance = int(squared);
             hit = number;
         }
     };
     for (int i = 0; i < table->count; ++i)
-        take(table->entries[i].index, table->entries[i].x, table->entries[i].y);
+        consider(table->entries[i].index, table->entries[i].x, table->entries[i].y);
 
     float toScreen[4][4];
     int centreX, centreY;
     VN_matrixMultiply(table->matrix, view->camera->screenMatrix, toScreen);
     if (VN_pointProjection(&VN_origin, toScreen, &centreX, &centreY))
-        take(CENTRE, centreX, centreY);
+        consider(CENTRE, centreX, centreY);
     return hit;
 }
 
@@ -259,13 +259,13 @@ struct NearestPoint {
     __VN_GrafNode *node = nullptr;
     int number = -1;
 
-    // placement: matrix from the space of the next points to the world. take() returns it with the point.
+    // placement: matrix from the space of the next points to the world. consider() returns it with the point.
     void start(const float placement[4][4])
     {
         VN_matrixCopy(placement, matrix);
         VN_matrixMultiply(placement, camera.screenMatrix, toScreen);
     }
-    void take(__VN_GrafNode *from, int pointNumber, const VN_Vector &point, float out[4][4])
+    void consider(__VN_GrafNode *from, int pointNumber, const VN_Vector &point, float out[4][4])
     {
         int pointX, pointY;
         if (!VN_pointProjection(&point, toScreen, &pointX, &pointY))
@@ -309,7 +309,7 @@ void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, fl
         if (!centre)
             continue;
         nearest.start(model ? model->gmat : VN_identite);
-        nearest.take(each, /*pointNumber=*/0, *centre, matrix);
+        nearest.consider(each, /*pointNumber=*/0, *centre, matrix);
     }
     *node = nearest.node;
 }
@@ -334,19 +334,19 @@ static bool isSearched(const __VN_GrafNode *node, const __VN_GrafNode *given, in
     }
 }
 
-// Takes the keys of a curve, and the handles beside segments of type spline. A key has its index as number, its handles
-// have the index plus one.
-static void takeCurve(NearestPoint &nearest, __VN_GrafNode *node, float matrix[4][4])
+// Considers the keys of a curve, and the handles beside segments of type spline. A key has its index as number, its
+// handles have the index plus one.
+static void considerCurve(NearestPoint &nearest, __VN_GrafNode *node, float matrix[4][4])
 {
     const auto &curve = *vn_curveOf(node);
     nearest.start(VN_identite);
     for (int i = 0; i < curve.nbKeys; ++i) {
         const VN_Fcvkey &key = curve.keys[i];
-        nearest.take(node, i, {VN_secAsFrame(key.time), key.value, 0}, matrix);
+        nearest.consider(node, i, {VN_secAsFrame(key.time), key.value, 0}, matrix);
         if (i > 0 && curve.keys[i - 1].interp == VN_INTERP_SPLINE)
-            nearest.take(node, i + 1, handleOf(key, &nearest.camera, /*isOut=*/false), matrix);
+            nearest.consider(node, i + 1, handleOf(key, &nearest.camera, /*isOut=*/false), matrix);
         if (i + 1 < curve.nbKeys && key.interp == VN_INTERP_SPLINE)
-            nearest.take(node, i + 1, handleOf(key, &nearest.camera, /*isOut=*/true), matrix);
+            nearest.consider(node, i + 1, handleOf(key, &nearest.camera, /*isOut=*/true), matrix);
     }
 }
 
@@ -362,16 +362,16 @@ int VN_getNearestPointProjection(__VN_Grafport *view, __VN_GrafNode **node, int 
         if (!each->data || !isSearched(each, *node, filter))
             continue;
         if (each->type == VN_GRAF_FCURVE) {
-            takeCurve(nearest, each, matrix);
+            considerCurve(nearest, each, matrix);
             continue;
         }
         __VN_Model *model = vn_modelOf(each);
-        if (!model || (checkFitting && isCarried(model)))
+        if (!model || (checkFitting && isMovedByOthers(model)))
             continue;
         nearest.start(matrixOf(model));
         eachPoint(model, [&](int number, const VN_Vector &point, bool tagged) {
             if (tagged || !selectedOnly)
-                nearest.take(each, number, point, matrix);
+                nearest.consider(each, number, point, matrix);
         });
     }
     *node = nearest.node;

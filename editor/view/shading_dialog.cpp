@@ -131,10 +131,10 @@ void VN_dialogHardShade(VN_GraphicProps *props)
     accept(dialog, props);
     VN_dialogClose(dialog);
 
-    const VN_GpropsGbl &now = *props->glbVar;
-    if (now.blending != before.blending || now.tiling != before.tiling ||
+    const VN_GpropsGbl &shared = *props->glbVar;
+    if (shared.blending != before.blending || shared.tiling != before.tiling ||
         props->texture.active != hadTextures)
         VN_txtReset(vn_currentDict(), props);
-    if (now.patch_lod != before.patch_lod)
+    if (shared.patch_lod != before.patch_lod)
         VN_cleanUpTriangle(/*onlySelected=*/0);
 }

@@ -158,8 +158,9 @@ class DialogUser
         for (int i = 0; i < dialog.nitems; ++i)
             seen.back()[i + 1] = textOf(dialog.items[i]);
         transcriptShow(dialog, isNew);
-        if (const std::string now = inViews ? inViews() : ""; std::exchange(seenInViews, now) != now)
-            addToAccepted("in the views: " + now + "\n");
+        if (const std::string current = inViews ? inViews() : "";
+            std::exchange(seenInViews, current) != current)
+            addToAccepted("in the views: " + current + "\n");
         if (actions.empty())
             return {};
 

@@ -63,10 +63,10 @@ static bool isPossible(const vn_RecorderJob &job, const DiskRecorder &recorder, 
     return false;
 }
 
-// Calls carry(name of the picture, place on the recorder) for each picture.
+// Calls transfer(name of the picture, place on the recorder) for each picture.
 static bool eachPicture(const vn_RecorderJob &job, DiskRecorder &recorder, const char *message,
                         int placesEach,
-                        const std::function<bool(const std::string &name, int location)> &carry)
+                        const std::function<bool(const std::string &name, int location)> &transfer)
 {
     bool allDone = true;
     int location = job.location;
@@ -74,7 +74,7 @@ static bool eachPicture(const vn_RecorderJob &job, DiskRecorder &recorder, const
         const std::string name = frameName(job, frame);
         vn_printMessage(VN_SEVERITY_STATUS, message, name.c_str(), job.host.c_str(),
                         job.hasLongNumbers ? 8 : 4, location);
-        const bool done = carry(name, location);
+        const bool done = transfer(name, location);
         allDone = allDone && done;
         if (recorder.isStopped()) {
             VN_displayStatusError("Voluntary exit...");

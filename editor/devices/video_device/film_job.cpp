@@ -194,15 +194,15 @@ class Exposures
         for (size_t i = 0; i < 4; ++i)
             if (i < first || i >= first + count)
                 free(std::exchange(picture.*vn_pictureChannels[i], nullptr));
-        const bool done = prepare(&picture);
-        for (size_t i = first; done && i < first + count; ++i)
-            keep(picture.*vn_pictureChannels[i], &colours[i]);
-        if (done && job.isVerbose && first == 0)
+        const bool isPrepared = prepare(&picture);
+        for (size_t i = first; isPrepared && i < first + count; ++i)
+            storeColour(picture.*vn_pictureChannels[i], &colours[i]);
+        if (isPrepared && job.isVerbose && first == 0)
             describe();
-        if (done && job.isShown)
+        if (isPrepared && job.isShown)
             show(&picture);
         VN_pictureDispose(&picture);
-        return done;
+        return isPrepared;
     }
 
     // Computes the size of the picture and its place on the raster.
@@ -259,7 +259,7 @@ class Exposures
     }
 
     // Adds the byte that the recorder expects before the picture.
-    void keep(const uint8_t *plane, std::vector<uint8_t> *bytes) const
+    void storeColour(const uint8_t *plane, std::vector<uint8_t> *bytes) const
     {
         const size_t size = size_t(area.width) * size_t(area.height);
         bytes->assign(size + 1, 0);

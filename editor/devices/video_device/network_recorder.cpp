@@ -27,9 +27,9 @@ class NetworkRecorder : public DiskRecorder
     explicit NetworkRecorder(const vn_RecorderJob &job) : host(job.host), digits(job.hasLongNumbers ? 8 : 4)
     {
         if (!folder.makeFolder(VN_temporaryDirectory()))
-            lose("No temporary file can be made");
-        else if (!isName(host))
-            lose("This can't be the name of a host");
+            giveUp("No temporary file can be made");
+        else if (!isHostName(host))
+            giveUp("This can't be the name of a host");
     }
 
     bool prepare(VN_Picture *picture, bool alphaKey) override
@@ -60,14 +60,14 @@ class NetworkRecorder : public DiskRecorder
 
   private:
     // Returns whether the text is a valid host name, and not an option of rcp or a path.
-    static bool isName(const std::string &text)
+    static bool isHostName(const std::string &text)
     {
         return !text.empty() && text[0] != '-' && std::ranges::all_of(text, [](char c) {
             return isalnum(static_cast<unsigned char>(c)) || strchr("-._@", c);
         });
     }
 
-    bool lose(const char *reason)
+    bool giveUp(const char *reason)
     {
         VN_displayStatusError(reason);
         isLost = true;
@@ -87,32 +87,32 @@ class NetworkRecorder : public DiskRecorder
     {
         if (isLost)
             return false;
-        Temporary said;
-        const int nothing = open("/dev/null", O_RDONLY | O_CLOEXEC);
+        Temporary output;
+        const int noInput = open("/dev/null", O_RDONLY | O_CLOEXEC);
         const char *const arguments[] = {"rcp", from.c_str(), to.c_str(), nullptr};
         ChildProcess program;
-        const bool started = nothing != -1 && said.makeFile(VN_temporaryDirectory()) &&
-                             program.start(arguments, {{nothing, 0}, {said.file(), 1}, {said.file(), 2}});
+        const bool started = noInput != -1 && output.makeFile(VN_temporaryDirectory()) &&
+                             program.start(arguments, {{noInput, 0}, {output.file(), 1}, {output.file(), 2}});
         const int reason = errno;
-        if (nothing != -1)
-            close(nothing);
+        if (noInput != -1)
+            close(noInput);
         if (!started)
-            return lose((std::string("The program rcp can't be started: ") + strerror(reason)).c_str());
+            return giveUp((std::string("The program rcp can't be started: ") + strerror(reason)).c_str());
 
         while (program.isRunning()) {
             if (isStopped())
                 return false; // the program is ended with its object
             irix::pause(0.02);
         }
-        const bool done = program.wait() == 0;
-        tell(said.file());
-        if (!done)
+        const bool copied = program.wait() == 0;
+        showOutput(output.file());
+        if (!copied)
             vn_printMessage(VN_SEVERITY_ERROR, "%s couldn't be copied to %s", from.c_str(), to.c_str());
-        return done;
+        return copied;
     }
 
     // Shows the user what the program has written.
-    static void tell(int file)
+    static void showOutput(int file)
     {
         char text[2000];
         const ssize_t size = pread(file, text, sizeof text - 1, 0);

@@ -109,15 +109,16 @@ class VolumeRecorder : public DiskRecorder
                refuse("Failed to read WSD status.");
     }
 
-    int count()
+    int frameCount()
     {
         if (!command("length"))
             return standard.window;
         const std::string answer(block.get(), block.get() + blockSize);
         const size_t position = answer.find("Frame #");
-        const int told = position == answer.npos ? 0 : atoi(answer.c_str() + position + strlen("Frame #"));
-        if (told > 0)
-            return told;
+        const int reported =
+            position == answer.npos ? 0 : atoi(answer.c_str() + position + strlen("Frame #"));
+        if (reported > 0)
+            return reported;
         refuse("Failed to find number of frames (using default value).");
         return standard.window;
     }
@@ -125,7 +126,7 @@ class VolumeRecorder : public DiskRecorder
     bool goTo(int location)
     {
         if (locations == 0)
-            locations = count();
+            locations = frameCount();
         if (location < 0 || location > locations) {
             vn_printMessage(VN_SEVERITY_ERROR, "Invalid location... Maximum location = %d", locations);
             return false;

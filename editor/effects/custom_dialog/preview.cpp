@@ -31,9 +31,8 @@ namespace
 class ShownValues
 {
   public:
-    explicit ShownValues(VN_CustomDialog *lender)
-        : dialog(lender),
-          former(std::exchange(lender->values.next, vn_customValueListCopy(lender->values.next)))
+    explicit ShownValues(VN_CustomDialog *owner)
+        : dialog(owner), former(std::exchange(owner->values.next, vn_customValueListCopy(owner->values.next)))
     {
         vn_cusTakeValues(dialog);
     }
@@ -50,8 +49,8 @@ class ShownValues
 class ShownShader
 {
   public:
-    ShownShader(VN_CustomDialog *dialog, __VN_UDF *lender)
-        : values(dialog), shader(lender), former(std::exchange(lender->values, dialog->values.next))
+    ShownShader(VN_CustomDialog *dialog, __VN_UDF *owner)
+        : values(dialog), shader(owner), former(std::exchange(owner->values, dialog->values.next))
     {
         VN_strSet(&shader->valuesText, nullptr);
     }

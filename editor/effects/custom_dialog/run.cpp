@@ -56,9 +56,9 @@ void showText(const char *text, const char *title)
 class EffectDialog
 {
   public:
-    EffectDialog(VN_CustomDialog *custom, bool edits, __VN_UDF *tied, const char *text)
+    EffectDialog(VN_CustomDialog *custom, bool edits, __VN_UDF *shownShader, const char *text)
         : dialog(custom), items(custom->dialog), edit(edits),
-          shader(custom->kind == VN_SHADER_DIALOG ? tied : nullptr), effect(vn_cusDialogEffect),
+          shader(custom->kind == VN_SHADER_DIALOG ? shownShader : nullptr), effect(vn_cusDialogEffect),
           isDso(vn_cusIsDso(effect)),
           canKey(custom->kind == VN_SHADER_DIALOG || (effect && effect->kind == VN_CUS_WITH_ICON)),
           description(text)
@@ -153,7 +153,7 @@ class EffectDialog
     void handleEvents()
     {
         try {
-            while (!isOver)
+            while (!isFinished)
                 handle(VN_dialogHandleEvent(items));
         } catch (const gl::NoInput &) {
             end(VN_CUSDIALOG_CANCELLED); // the display was closed
@@ -163,7 +163,7 @@ class EffectDialog
     void end(int answer)
     {
         result = answer;
-        isOver = true;
+        isFinished = true;
     }
 
     // Returns whether the user leaves the dialog without one of its buttons, as not all dialogs have one for it.
@@ -194,7 +194,7 @@ class EffectDialog
             refreshes = vn_dataOf<VN_CheckData>(scroll)->state;
         if (scroll->type == VN_ITEM_BUTTON) {
             press(item, scroll);
-            if (!isOver)
+            if (!isFinished)
                 pressStandard(item);
         } else {
             valueChanged(item);
@@ -251,7 +251,7 @@ class EffectDialog
     }
 
     // Tells the effect that an item has changed. Returns false if the effect ends the dialog.
-    bool tell(int item)
+    bool reportChange(int item)
     {
         if (vn_cusIsRefusal(vn_cusItemChanged(effect, item)))
             return false;
@@ -269,14 +269,14 @@ class EffectDialog
             return false;
         if (!scroll || (item == CANCEL && scroll->type == VN_ITEM_BUTTON))
             return true;
-        if (hasNewText() && !tell(typedInto))
+        if (hasNewText() && !reportChange(typedInto))
             return false;
         const auto *slider = vn_dataOf<VN_SliderData>(scroll);
         if (slider && vn_dialogItem(items, slider->textItem) && slider->textItem != typedInto &&
-            !tell(slider->textItem))
+            !reportChange(slider->textItem))
             return false;
         toggle(item);
-        if (scroll->type != VN_ITEM_TEXTEDIT && !tell(item))
+        if (scroll->type != VN_ITEM_TEXTEDIT && !reportChange(item))
             return false;
         watchText();
         return true;
@@ -323,7 +323,7 @@ class EffectDialog
         if (path.empty())
             return;
         VN_setTexed(items, field, path.c_str());
-        if (isDso && !tell(field))
+        if (isDso && !reportChange(field))
             end(vn_cusDialogRun.answer == VN_CUS_STOP ? VN_CUSDIALOG_STOPPED : VN_CUSDIALOG_FAILED);
         watchText();
     }
@@ -383,7 +383,7 @@ class EffectDialog
     int typedInto = 0;
     std::string before; // text of the item `typedInto` before the user changed it
     int result = VN_CUSDIALOG_CANCELLED;
-    bool isOver = false;
+    bool isFinished = false;
 };
 
 } // namespace

@@ -29,17 +29,17 @@ static bool canChangeColours()
 
 // Changes of texture coordinates are undone with the clip's picture, those of colours with the polygons.
 template <class Change>
-static void forSelected(bool places, bool colours, const Change &change)
+static void forSelected(bool coordinates, bool colours, const Change &change)
 {
     VN_UndoList *ofCoordinates = &vn_paintSession->clip->history, *ofColours = &vn_paintSession->modelHistory;
-    if (places)
+    if (coordinates)
         VN_startRemember(ofCoordinates);
     if (colours)
         VN_startRemember(ofColours);
     for (vn_ViewPoly &polygon : vn_viewpolys)
         if (polygon.isSelected && !polygon.vertices.empty())
             change(polygon);
-    if (places)
+    if (coordinates)
         VN_stopRemember(ofCoordinates);
     if (colours)
         VN_stopRemember(ofColours);
@@ -71,9 +71,9 @@ void vn_paintPolygonAttribCopy()
         copied = {*selected, vn_showsVertexColours(selected->material)};
 }
 
-bool vn_paintPolygonAttribCanPaste(bool places, bool colours)
+bool vn_paintPolygonAttribCanPaste(bool coordinates, bool colours)
 {
-    return !copied.polygon.vertices.empty() && ((places && copied.polygon.ownsCoordinates) ||
+    return !copied.polygon.vertices.empty() && ((coordinates && copied.polygon.ownsCoordinates) ||
                                                 (colours && copied.hasColours && canChangeColours()));
 }
 
@@ -89,35 +89,35 @@ static std::pair<float, float> meanCoordinates()
     return {u / count, v / count};
 }
 
-static void takeMaterial(vn_ViewPoly *polygon)
+static void copyMaterialTo(vn_ViewPoly *polygon)
 {
     if (polygon->material == copied.polygon.material)
         return;
     vn_rememberMaterial(*polygon);
     if (!polygon->ownsCoordinates)
-        vn_takeOwnCoordinates(polygon);
+        vn_useOwnCoordinates(polygon);
     polygon->material = copied.polygon.material;
     vn_paintShowPolygon(*polygon);
 }
 
-void vn_paintPolygonAttribPaste(bool places, bool colours)
+void vn_paintPolygonAttribPaste(bool coordinates, bool colours)
 {
-    if (!vn_paintPolygonAttribCanPaste(places, colours))
+    if (!vn_paintPolygonAttribCanPaste(coordinates, colours))
         return;
-    places = places && copied.polygon.ownsCoordinates;
+    coordinates = coordinates && copied.polygon.ownsCoordinates;
     colours = colours && copied.hasColours && canChangeColours();
     const std::vector<vn_ViewVertex> &from = copied.polygon.vertices;
     const auto [u, v] = meanCoordinates();
-    forSelected(places, colours, [&](vn_ViewPoly &polygon) {
-        if (places)
-            takeMaterial(&polygon);
+    forSelected(coordinates, colours, [&](vn_ViewPoly &polygon) {
+        if (coordinates)
+            copyMaterialTo(&polygon);
         if (colours && !vn_showsVertexColours(polygon.material)) {
             vn_rememberShading(polygon.material);
             vn_paintSetShading(polygon.material, VN_SHADING_VERTEX_COLOUR);
         }
         for (size_t i = 0; i < polygon.vertices.size(); ++i) {
             vn_ViewVertex *vertex = &polygon.vertices[i];
-            if (places)
+            if (coordinates)
                 i < from.size() ? setVertex(vertex, from[i].u, from[i].v) : setVertex(vertex, u, v);
             if (colours)
                 setVertex(vertex, from[i % from.size()].colour);
@@ -131,13 +131,13 @@ void vn_paintPolygonAttribPaste(bool places, bool colours)
 template <class Source>
 static void exchangeCorners(const Source &source)
 {
-    const bool places = vn_paintSession->pastesCoordinates,
+    const bool coordinates = vn_paintSession->pastesCoordinates,
                colours = vn_paintSession->pastesColours && canChangeColours();
-    forSelected(places, colours, [&](vn_ViewPoly &polygon) {
+    forSelected(coordinates, colours, [&](vn_ViewPoly &polygon) {
         const std::vector<vn_ViewVertex> before = polygon.vertices;
         for (vn_ViewVertex &vertex : polygon.vertices) {
             const vn_ViewVertex &from = before[source(size_t(vertex.index), polygon) % before.size()];
-            if (places && polygon.ownsCoordinates)
+            if (coordinates && polygon.ownsCoordinates)
                 setVertex(&vertex, from.u, from.v);
             if (colours && vn_showsVertexColours(polygon.material))
                 setVertex(&vertex, from.colour);

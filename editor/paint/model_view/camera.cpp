@@ -9,7 +9,7 @@
 #include "editor/ui/keymode.h"
 #include "platform/gl/gl.h"
 
-static __VN_Elem element()
+static __VN_Elem cameraElement()
 {
     __VN_Elem elem = {};
     elem.data = &vn_modelView.camera;
@@ -18,7 +18,7 @@ static __VN_Elem element()
 
 static void fit()
 {
-    __VN_Elem camera = element();
+    __VN_Elem camera = cameraElement();
     VN_camFit(vn_currentDict(), &camera, vn_paintSession->element, /*chapter=*/0, /*selectedOnly=*/0);
 }
 
@@ -56,7 +56,7 @@ static void move(int button, int x, int y)
 {
     constexpr float PI = std::numbers::pi_v<float>, WIDTH = 500;
     const float across = float(x) / WIDTH, up = float(y) / WIDTH;
-    __VN_Elem camera = element();
+    __VN_Elem camera = cameraElement();
     VN_ElemDict *dict = vn_currentDict();
     switch (vn_paintSession->heldMode) {
     case VN_KEYMODE_ORBIT:
@@ -83,7 +83,7 @@ static void followPointer()
         gl::gsync();
         const bool zooms = vn_paintSession->heldMode == VN_KEYMODE_ZOOM && button != gl::LEFTMOUSE;
         if (zooms) {
-            __VN_Elem camera = element();
+            __VN_Elem camera = cameraElement();
             VN_camZoom(vn_currentDict(), &camera, button == gl::MIDDLEMOUSE);
             vn_repeatPause();
         } else if (nowX == x && nowY == y) {

@@ -73,7 +73,7 @@ class Frame
 };
 } // namespace
 
-static bool takesHandles(const vn_ViewPoly &polygon)
+static bool hasHandles(const vn_ViewPoly &polygon)
 {
     return polygon.isSelected && polygon.ownsCoordinates && vn_paintPolygonShowsClip(polygon);
 }
@@ -82,7 +82,7 @@ template <class Visit>
 static void eachHandle(const Visit &visit)
 {
     for (vn_ViewPoly &polygon : vn_viewpolys)
-        if (takesHandles(polygon))
+        if (hasHandles(polygon))
             for (vn_ViewVertex &vertex : polygon.vertices)
                 visit(vertex);
 }
@@ -180,7 +180,7 @@ void vn_paintUVOutlinesDraw()
             corners.push_back(onScreen(polygon.ownsCoordinates ? frame.toPicture({vertex.u, vertex.v})
                                                                : frame.ofProjection({vertex.u, vertex.v})));
         drawLoops(polygon, corners);
-        if (takesHandles(polygon))
+        if (hasHandles(polygon))
             for (size_t i = 0; i < corners.size(); ++i)
                 drawHandle(corners[i], polygon.vertices[i].isTagged);
     }

@@ -44,10 +44,10 @@ void vn_paintShowVertex(const vn_ViewVertex &vertex); // texture coordinates and
 void vn_paintShowPolygon(const vn_ViewPoly &polygon); // material
 void vn_paintSetShading(int material, int model);     // VN_ShadingModel
 
-void vn_refreshCoordinates();                     // reads coordinates again after another clip is shown
-void vn_takeOwnCoordinates(vn_ViewPoly *polygon); // the mesh's coordinates, not those of a projection
-bool vn_showsVertexColours(int material);         // number of a material of the model
-int vn_formerShading(int material);               // of a material, before the session
+void vn_refreshCoordinates();                    // reads coordinates again after another clip is shown
+void vn_useOwnCoordinates(vn_ViewPoly *polygon); // the mesh's coordinates, not those of a projection
+bool vn_showsVertexColours(int material);        // number of a material of the model
+int vn_formerShading(int material);              // of a material, before the session
 
 // Finds what the pointer passes over, without gaps between two of its positions.
 class vn_PointerTrail

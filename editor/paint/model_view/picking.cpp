@@ -146,15 +146,15 @@ static const tn *nearestTriangle(const __VN_Model &model, const Ray &ray, float 
 
 // ---- The surface that was hit
 
-static __VN_Tcoord pairAt(const tn &triangle, int pair, const Weights &weights)
+static __VN_Tcoord coordinatesAt(const tn &triangle, int pair, const Weights &weights)
 {
-    __VN_Tcoord at = {0, 0};
+    __VN_Tcoord result = {0, 0};
     for (int i = 0; i < 3; ++i) {
         const __VN_Tcoord &corner = triangle.vertex[i]->tcoords[pair];
-        at.u += weights.at[i] * corner.u;
-        at.v += weights.at[i] * corner.v;
+        result.u += weights.at[i] * corner.u;
+        result.v += weights.at[i] * corner.v;
     }
-    return at;
+    return result;
 }
 
 // Returns the largest distance, in pixels of the picture, between this screen pixel and the next one to the right or
@@ -169,7 +169,7 @@ static float stepOf(const PixelRays &rays, int x, int y, const tn &triangle, int
         Weights weights;
         if (intersect(rays.at(x + dx, y + dy), triangle, &weights) <= 0)
             continue;
-        const __VN_Tcoord next = pairAt(triangle, pair, weights);
+        const __VN_Tcoord next = coordinatesAt(triangle, pair, weights);
         step = std::max(step, std::hypot((next.u - here.u) * columns, (next.v - here.v) * rows));
     }
     return step;
@@ -192,7 +192,7 @@ static void findPixel(vn_PaintHit *hit, const PixelRays &rays, int x, int y, con
 
     const vn_PaintArea cropped = vn_paintClipCropped(*clip);
     const int width = cropped.width(), height = cropped.height();
-    const __VN_Tcoord position = pairAt(triangle, pair, weights);
+    const __VN_Tcoord position = coordinatesAt(triangle, pair, weights);
     int column, row;
     if (!vn_texelAt(*texture, position, width, height, &column, &row))
         return;
@@ -207,9 +207,9 @@ static void findPolygon(vn_PaintHit *hit, const VN_Mesh &mesh, const tn &triangl
 {
     const auto cornerAt = [&mesh](const vn_ViewPoly &polygon, const VN_Vector &position) {
         return std::ranges::find_if(polygon.vertices, [&](const vn_ViewVertex &vertex) {
-            const VN_Vector &own =
+            const VN_Vector &corner =
                 mesh.vertices[mesh.polygons[polygon.index].nodes[vertex.corner].vertex].position;
-            return own.x == position.x && own.y == position.y && own.z == position.z;
+            return corner.x == position.x && corner.y == position.y && corner.z == position.z;
         });
     };
     const size_t nearest = size_t(std::ranges::max_element(weights.at) - weights.at);

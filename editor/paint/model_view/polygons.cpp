@@ -138,7 +138,7 @@ static vn_ViewPoly viewOf(const VN_Mesh &mesh, int index, const float (*matrix)[
 }
 
 // Until a material shows vertex colours, its diffuse colour stands in for them.
-static void takeDiffuse(const __VN_Model &model)
+static void useDiffuseColours(const __VN_Model &model)
 {
     for (vn_ViewPoly &polygon : vn_viewpolys) {
         const __VN_Material *material =
@@ -166,11 +166,12 @@ static __VN_LclMap *textureOn(const vn_ViewPoly &polygon)
     const __VN_Model &model = *vn_paintSession->model;
     if (vn_paintPolygonShowsClip(polygon))
         return vn_paintSession->clip->texture;
-    __VN_LclMap *own = polygon.material < model.nbMtrl ? model.mtrl[polygon.material]->texture2D : nullptr;
-    return own ? own : model.txt;
+    __VN_LclMap *ofMaterial =
+        polygon.material < model.nbMtrl ? model.mtrl[polygon.material]->texture2D : nullptr;
+    return ofMaterial ? ofMaterial : model.txt;
 }
 
-static void readPlaces(const VN_Mesh &mesh)
+static void readCoordinates(const VN_Mesh &mesh)
 {
     std::map<__VN_LclMap *, std::unique_ptr<float, decltype(&free)>> projections;
     size_t first = 0;
@@ -207,7 +208,7 @@ void vn_refreshCoordinates()
     if (vn_viewpolys.empty() || shownNow() == shown)
         return;
     shown = shownNow();
-    readPlaces(*static_cast<const VN_Mesh *>(vn_paintSession->model->definition));
+    readCoordinates(*static_cast<const VN_Mesh *>(vn_paintSession->model->definition));
 }
 
 void vn_3Dmodel()
@@ -230,12 +231,12 @@ void vn_3Dmodel()
     vn_viewpolys.reserve(size_t(mesh->nbPolygons));
     for (int i = 0; i < mesh->nbPolygons; ++i)
         vn_viewpolys.push_back(viewOf(*mesh, i, matrix, normals));
-    takeDiffuse(*model);
+    useDiffuseColours(*model);
     shown = shownNow();
-    readPlaces(*mesh);
+    readCoordinates(*mesh);
 }
 
-void vn_takeOwnCoordinates(vn_ViewPoly *polygon)
+void vn_useOwnCoordinates(vn_ViewPoly *polygon)
 {
     const VN_Mesh &mesh = *static_cast<const VN_Mesh *>(vn_paintSession->model->definition);
     polygon->ownsCoordinates = true;

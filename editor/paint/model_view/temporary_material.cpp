@@ -26,10 +26,10 @@ void vn_paintTempMaterialMake()
     if (!model || model->type != VN_MODELTYPE_MESH || model->nbMtrl > 0)
         return;
 
-    constexpr int KEEPS_PLACES = 4; // texture coordinates of the corners
+    constexpr int KEEPS_COORDINATES = 4; // texture coordinates of the corners
     __VN_Material *above = materialAbove(model);
     __VN_Material *copy = vn_materialCopyInScene(above);
-    if (copy && VN_materialAssociate(model, copy, /*force=*/0, /*askProjection=*/0, KEEPS_PLACES))
+    if (copy && VN_materialAssociate(model, copy, /*force=*/0, /*askProjection=*/0, KEEPS_COORDINATES))
         inherited = above;
 }
 
@@ -44,7 +44,7 @@ static void deleteMaterial(__VN_Model *model)
 
 // Sons without a material inherit the father's. They get the material that they have inherited so far, so that they
 // don't change.
-static void giveToSons(const __VN_Model *father, __VN_Material *material)
+static void assignToSons(const __VN_Model *father, __VN_Material *material)
 {
     for (__VN_Model *son = father->son; son && material; son = son->brother)
         if (son->type != VN_MODELTYPE_METABALL && son->nbMtrl == 0)
@@ -67,22 +67,22 @@ void vn_paintTempMaterialEnd(bool keeps)
     if (!model || model->type != VN_MODELTYPE_MESH || model->nbMtrl == 0)
         return;
 
-    __VN_Material *own = model->mtrl[0];
-    const bool isPainted = own->shadingModel == VN_SHADING_VERTEX_COLOUR;
+    __VN_Material *material = model->mtrl[0];
+    const bool isPainted = material->shadingModel == VN_SHADING_VERTEX_COLOUR;
     if (above) {
         if (!keeps || !isPainted || above->shadingModel == VN_SHADING_VERTEX_COLOUR)
             return deleteMaterial(model);
         VN_statusDisplayMessage("A new material has been added to the node. ", VN_SEVERITY_WARNING);
         if (hasBareSons(model))
-            giveToSons(model, above == &VN_defaultMaterial ? vn_materialCopyInScene(above) : above);
+            assignToSons(model, above == &VN_defaultMaterial ? vn_materialCopyInScene(above) : above);
         return;
     }
 
     const int former = vn_formerShading(0);
-    if (!keeps || !former || own->shadingModel == former || !hasBareSons(model))
+    if (!keeps || !former || material->shadingModel == former || !hasBareSons(model))
         return;
-    if (__VN_Material *copy = vn_materialCopyInScene(own)) {
+    if (__VN_Material *copy = vn_materialCopyInScene(material)) {
         copy->shadingModel = int16_t(former);
-        giveToSons(model, copy);
+        assignToSons(model, copy);
     }
 }

@@ -45,7 +45,7 @@ std::vector<vn_ViewVertex *> vn_verticesWith(vn_ViewVertex &hit, bool withCoinci
 }
 
 // The vertex's material then shows vertex colours.
-static void giveColour(vn_ViewVertex *vertex, uint32_t colour)
+static void setColour(vn_ViewVertex *vertex, uint32_t colour)
 {
     const int material = polygonOf(*vertex).material;
     if (!vn_showsVertexColours(material)) {
@@ -90,7 +90,7 @@ class VertexBrush
                 isAveraging ? vn_paintFilterColorPick(vertex->colour, mean) : painted(*vertex);
             if (colour == vertex->colour)
                 continue;
-            giveColour(vertex, colour);
+            setColour(vertex, colour);
             isAny = true;
         }
         return isAny;
@@ -244,7 +244,7 @@ void vn_paintVertexPreviewApply()
     VN_UndoList &history = vn_paintSession->modelHistory;
     VN_startRemember(&history);
     for (vn_ViewVertex *vertex : vertices)
-        giveColour(vertex, drawn(vertex->colour));
+        setColour(vertex, drawn(vertex->colour));
     VN_stopRemember(&history);
     startPreview();
 }

@@ -23,8 +23,8 @@ struct Swatch {
 // Swatches are numbered column by column, from the bottom
 static Swatch swatchAt(int index)
 {
-    const bool small = VN_screenRes == 1;
-    const int width = small ? 15 : 19, height = small ? 16 : 21;
+    const bool isSmall = VN_screenRes == 1;
+    const int width = isSmall ? 15 : 19, height = isSmall ? 16 : 21;
     const int column = index / ROWS, row = index % ROWS;
     const int x = colourBox().xmin + colourBoxBar() + 3 + column * (width + 3);
     const int y = row == 0 ? 7 : 5 + row * (height + 3);

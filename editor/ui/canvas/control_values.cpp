@@ -81,7 +81,7 @@ void VN_controlSet(int cell, float value)
         VN_controlSetStr(cell / 3 + 1, cell % 3, formatted(value).c_str());
 }
 
-// ---- Of the selection ----
+// ---- The values of the selection ----
 
 namespace
 {

@@ -147,7 +147,7 @@ void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control)
 
 // ---- Held keys ----
 
-static VN_Group *groupOfList(int id, int side)
+static VN_Group *groupInPanel(int id, int side)
 {
     VN_Canvas *canvas = VN_activeCanvas;
     if (!canvas)
@@ -174,17 +174,17 @@ static void showHeld(VN_Group *group, bool held)
 
 void VN_activeSupraMode(int group, int side)
 {
-    if (VN_Group *listGroup = groupOfList(group, side)) {
-        showHeld(listGroup, true);
-        redraw(listGroup);
+    if (VN_Group *panelGroup = groupInPanel(group, side)) {
+        showHeld(panelGroup, true);
+        redraw(panelGroup);
     }
 }
 
 void VN_deactiveSupraMode(int group, int side)
 {
-    if (VN_Group *listGroup = groupOfList(group, side)) {
-        showHeld(listGroup, false);
-        redraw(listGroup);
+    if (VN_Group *panelGroup = groupInPanel(group, side)) {
+        showHeld(panelGroup, false);
+        redraw(panelGroup);
     }
     VN_supraMode = VN_KEYMODE_NIL;
 }

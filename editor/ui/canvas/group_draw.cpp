@@ -15,17 +15,19 @@ using namespace gl;
 
 static int backOf(const VN_Group &group)
 {
-    return group.state == 0 ? VN_buttonBack : group.state < 99 ? VN_buttonBackHilite1 : VN_buttonBackHilite2;
+    return group.state == VN_CONTROL_OFF     ? VN_buttonBack
+           : group.state < VN_CONTROL_BY_KEY ? VN_buttonBackHilite1
+                                             : VN_buttonBackHilite2;
 }
 
 static bool isLit(const VN_Group &group, const VN_Control &control)
 {
-    return group.state != 0 || control.state != 0;
+    return group.state != VN_CONTROL_OFF || control.state != VN_CONTROL_OFF;
 }
 
 static int textColour(const VN_Control &control)
 {
-    return control.state == 0 ? VN_controlText : VN_controlTextHilite;
+    return control.state == VN_CONTROL_OFF ? VN_controlText : VN_controlTextHilite;
 }
 
 static void write(int x, int y, const std::string &text)

@@ -254,6 +254,7 @@ static void chooseMode(int row, int mode)
     setting = mode;
     drawBox();
     picksReference = row != VN_MODES_SCALE && setting == VN_MANIP_REF;
+    // While the user picks, a click on another mode ends with picksReference false. That mode must stay.
     if (picksReference && !pickReference() && picksReference)
         setting = before;
     picksReference = false;

@@ -93,7 +93,7 @@ VN_Canvas *VN_canvasRead(const char *path, int verbose, __VN_CustomStatus **list
 
     skipRemarks(file);
     canvas->number = nextNumber(file);
-    nextNumber(file);
+    nextNumber(file); // unused, like the number and the text after the title zone
     canvas->name = vn_stringReading(file);
     readZone(file, canvas, TITLE);
     nextNumber(file);

@@ -145,14 +145,14 @@ void VN_playBoxHilight(int button, int on)
 
 static std::array<int, 6> shown;
 
-static std::array<int, 6> present()
+static std::array<int, 6> presentState()
 {
     return {VN_frameStart, VN_frameEnd, VN_actLoop, VN_actFrame, VN_actKeyfrm, VN_fastPlayBackActive};
 }
 
 void VN_playboxUpdate()
 {
-    if (shown != present())
+    if (shown != presentState())
         VN_playBoxDisplay();
 }
 
@@ -160,7 +160,7 @@ void VN_playBoxDisplay()
 {
     if (!hasMainWindow())
         return;
-    shown = present();
+    shown = presentState();
     const OnMainWindow window;
     VN_Irect box = playBox();
     fill({box.xmin - 2, box.xmax, box.ymin - 2, box.ymax + 1}, VN_statusBack);
@@ -216,12 +216,12 @@ void VN_playBoxHandle(int first)
         VN_dialogGet(first ? int(dialogs::first_frame::DIALOG) : dialogs::last_frame::DIALOG);
     if (vn_replaceInPlace(dialog, numberArea(button))) {
         const int typed = VN_getTexedLong(dialog, TEXT);
-        const bool isRange = first ? typed <= VN_frameEnd : typed >= VN_frameStart;
-        if (isRange) {
+        const bool isValid = first ? typed <= VN_frameEnd : typed >= VN_frameStart;
+        if (isValid) {
             frame = typed;
-            const int shown =
+            const int formerFrame =
                 std::exchange(VN_frameCurrent, std::clamp(VN_frameCurrent, VN_frameStart, VN_frameEnd));
-            if (shown != VN_frameCurrent)
+            if (formerFrame != VN_frameCurrent)
                 showFrame();
             VN_displayStatus("");
         } else {
@@ -271,15 +271,15 @@ static void toggle(int button)
     VN_playBoxDisplay();
 }
 
-static VN_Playback runOf(bool forward)
+static VN_Playback playbackFor(bool forward)
 {
-    static constexpr VN_Playback runs[][2] = {{VN_PLAY_BACK, VN_PLAY_FORWARD},
-                                              {VN_PLAY_BACK_LOOP, VN_PLAY_FORWARD_LOOP},
-                                              {VN_PLAY_STEP_BACK, VN_PLAY_STEP_FORWARD},
-                                              {VN_PLAY_PREVIOUS_KEY, VN_PLAY_NEXT_KEY},
-                                              {VN_PLAY_PREVIOUS_KEY_ROUND, VN_PLAY_NEXT_KEY_ROUND}};
+    static constexpr VN_Playback playbacks[][2] = {{VN_PLAY_BACK, VN_PLAY_FORWARD},
+                                                   {VN_PLAY_BACK_LOOP, VN_PLAY_FORWARD_LOOP},
+                                                   {VN_PLAY_STEP_BACK, VN_PLAY_STEP_FORWARD},
+                                                   {VN_PLAY_PREVIOUS_KEY, VN_PLAY_NEXT_KEY},
+                                                   {VN_PLAY_PREVIOUS_KEY_ROUND, VN_PLAY_NEXT_KEY_ROUND}};
     const int kind = VN_actKeyfrm ? (VN_actLoop ? 4 : 3) : VN_actLoop ? 1 : VN_actFrame ? 2 : 0;
-    return runs[kind][forward];
+    return playbacks[kind][forward];
 }
 
 void VN_playBox(int device, int x, int y)
@@ -296,7 +296,7 @@ void VN_playBox(int device, int x, int y)
     case VN_PLAYBOX_BACK:
     case VN_PLAYBOX_FORWARD:
         VN_playBoxHilight(button, /*on=*/1);
-        VN_playbackRun(runOf(button == VN_PLAYBOX_FORWARD), device == VN_buttonRight,
+        VN_playbackRun(playbackFor(button == VN_PLAYBOX_FORWARD), device == VN_buttonRight,
                        device == VN_buttonMiddle);
         VN_playBoxHilight(button, /*on=*/0);
         break;

@@ -48,6 +48,7 @@ void vn_dialogColour(int colour)
     if (colour == VN_dialogClear)
         return RGBcolor(0, 0, 0);
 
+    // Any other colour looks like the last one.
     const auto *role = std::find_if(std::begin(roles), std::end(roles) - 1,
                                     [colour](const auto &r) { return *r.index == colour; });
     RGBcolor(*role->red, *role->green, *role->blue);

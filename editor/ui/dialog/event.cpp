@@ -47,7 +47,7 @@ static constexpr int TITLE_HEIGHT = 20, SCROLL_BAR = 20;
 
 static struct {
     int x = -1, y = -1;
-    bool underWay = false; // it is being handled, by the dialog's loop, too
+    bool underWay = false; // true until the dialog's loop asks for the next event
 } lastPress;
 
 // The button that was pressed; it is chosen if the release is on it too
@@ -263,7 +263,7 @@ static bool isFieldOverValue(const __VN_Dialog *dialog)
     return std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
 }
 
-// As if no dialog was open, but nothing where one covers the screen
+// Returns the part of the screen page at the press; VN_CANVAS_NONE where a dialog covers it
 static int partBelow(const VN_Event *event)
 {
     const TemporaryValue noDialog(VN_dialogActive, 0);
@@ -495,7 +495,7 @@ VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
     *event = {VN_EVENT_DIALOG_NONE, device, 0, 0, 0, nullptr, 0, device};
     vn_dialogMoved = 0;
     vn_dialogQuits = vn_dialogEscaped = false;
-    vn_dialogForgetTyped();
+    vn_dialogForgetTypedItem();
 
     const int window = gl::winget();
     vn_uiDisableRedraw();
@@ -523,7 +523,7 @@ int vn_dialogGetItem(__VN_Dialog *dialog)
 {
     static int waiting = 0;
     if (const int item = std::exchange(waiting, 0); item && vn_dialogTypedItem(dialog)) {
-        vn_dialogForgetTyped();
+        vn_dialogForgetTypedItem();
         return item;
     }
 

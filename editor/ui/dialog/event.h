@@ -55,7 +55,7 @@ int vn_textedAcceptChar(int character, const VN_Scroll *item);     // 1: the fie
 bool vn_dialogReturnConfirms(const __VN_Dialog *dialog);
 // the text was typed into and isn't committed yet, so its slider doesn't follow
 bool vn_isBeingTyped(const VN_Scroll *item);
-void vn_dialogForgetTyped();                           // call when the next event begins
+void vn_dialogForgetTypedItem();                       // call when the next event begins
 void vn_dialogForgetTyping(const __VN_Dialog *dialog); // call when the dialog closes: it may be shown again
 
 // Number fields accept sums such as 2+3. vn_dialogCommit calculates the active field

@@ -35,9 +35,9 @@ static float stepHeld(const VN_ArrowData *arrows)
 {
     const bool left = vn_isPressed(gl::LEFTMOUSE), middle = vn_isPressed(gl::MIDDLEMOUSE),
                right = vn_isPressed(gl::RIGHTMOUSE);
-    const float both = arrows->steps[0] + arrows->steps[1];
+    const float leftAndMiddle = arrows->steps[0] + arrows->steps[1];
     if (left && middle)
-        return right ? both + arrows->steps[2] : both;
+        return right ? leftAndMiddle + arrows->steps[2] : leftAndMiddle;
     return left ? arrows->steps[0] : middle ? arrows->steps[1] : right ? arrows->steps[2] : 0;
 }
 

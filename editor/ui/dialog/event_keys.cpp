@@ -63,7 +63,7 @@ int vn_dialogTypedItem(const __VN_Dialog *dialog)
     return changed.dialog == dialog ? changed.item : 0;
 }
 
-void vn_dialogForgetTyped()
+void vn_dialogForgetTypedItem()
 {
     changed = {};
 }

@@ -88,7 +88,7 @@ void VN_unqueueKeyboard()
 // Finds the keys that were held when the next entry of the queue came: if the program was busy, many entries may wait.
 // The keys of a combination go down, and up, one after the other, so further keys that follow at once in the same
 // direction count too. `direction`: 1 down, 0 up.
-static void keysHeld(int keys[4], int pressed, int direction)
+static void findHeldKeys(int keys[4], int pressed, int direction)
 {
     std::set<int> held; // the present state; the entries are undone below
     for (int key : modeKeys)
@@ -119,7 +119,7 @@ static void keysHeld(int keys[4], int pressed, int direction)
 
 void vn_getKeySequence(int keys[4])
 {
-    keysHeld(keys, /*pressed=*/-1, /*direction=*/0);
+    findHeldKeys(keys, /*pressed=*/-1, /*direction=*/0);
 }
 
 bool vn_heldModeWaits()
@@ -129,7 +129,7 @@ bool vn_heldModeWaits()
         std::ranges::find(modeKeys, entries[0].device) == std::end(modeKeys))
         return false;
     int keys[4];
-    keysHeld(keys, entries[0].device, /*direction=*/1);
+    findHeldKeys(keys, entries[0].device, /*direction=*/1);
     return vn_startsHeldMode(entries[0].device, keys) != VN_KEYMODE_NIL;
 }
 
@@ -253,7 +253,7 @@ int vn_keyDown(int device)
     waitForOtherKeys();
 
     int keys[4], modeLength = 0, quickLength = 0;
-    keysHeld(keys, device, /*direction=*/1);
+    findHeldKeys(keys, device, /*direction=*/1);
     const VN_TSupraMode mode = vn_findCurrentMode(device, keys, &modeLength);
     currentQuickKey = vn_findDirectKey(device, keys, &quickLength, /*first=*/0);
     // Auto-repeat of a held key: messages of clicks stay

@@ -88,9 +88,10 @@ void vn_iconEnvLayOut(__VN_IconEnv *env)
     int x, y, width, height;
     getorigin(&x, &y);
     getsize(&width, &height);
-    const int text = getheight() + TEXT_MARGIN;
+    const int textHeight = getheight() + TEXT_MARGIN;
     env->windowRect = {x, x + width - 1, y, y + height - 1};
-    env->frameRect = {MARGIN, std::max(width - MARGIN, MARGIN + 1), text, std::max(height - text, text + 1)};
+    env->frameRect = {MARGIN, std::max(width - MARGIN, MARGIN + 1), textHeight,
+                      std::max(height - textHeight, textHeight + 1)};
     env->frameSize = {float(env->frameRect.xmax - env->frameRect.xmin),
                       float(env->frameRect.ymax - env->frameRect.ymin)};
     vn_uiscrollPairModView(env->scrollPair, &env->visibleSize, &env->viewRect);
@@ -211,10 +212,10 @@ void VN_iconEnvDraw(__VN_IconEnv *env)
     pushmatrix();
     const vn_IconOffset offset = vn_iconEnvOffset(env);
     translate(float(offset.x - view.xmin), float(offset.y - view.ymin), 0);
-    const int texts = 2 * getheight();
+    const int textsHeight = 2 * getheight();
     for (__VN_Icon *icon = env->tail; icon; icon = icon->prev) {
         const int y = icon->y + offset.y;
-        if (y - texts <= view.ymax && y + icon->height + texts >= view.ymin)
+        if (y - textsHeight <= view.ymax && y + icon->height + textsHeight >= view.ymin)
             icon->draw(icon);
     }
     popmatrix();

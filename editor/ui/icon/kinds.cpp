@@ -37,9 +37,10 @@ static std::string framesOf(const VN_PictIcon *sequence)
 static VN_Irect extentOf(__VN_Icon *icon)
 {
     const VN_PictIcon *sequence = sequenceOf(icon);
-    const int text = std::max(strwidth(labelOf(icon)), sequence ? strwidth(framesOf(sequence).c_str()) : 0);
-    const int left = text > icon->width ? (icon->width - text) / 2 : 0;
-    return {left, left + std::max(text, icon->width), sequence ? -1 - getheight() : 0,
+    const int textWidth =
+        std::max(strwidth(labelOf(icon)), sequence ? strwidth(framesOf(sequence).c_str()) : 0);
+    const int left = textWidth > icon->width ? (icon->width - textWidth) / 2 : 0;
+    return {left, left + std::max(textWidth, icon->width), sequence ? -1 - getheight() : 0,
             icon->height + getheight() + 1};
 }
 
@@ -159,7 +160,7 @@ static __VN_Icon *newIcon(int kind, void *data, VN_IconActionFunc action, VN_Ico
 }
 
 // Takes the file's own icon or the icon of its kind. Without any, it leaves room for the drawing of paper sheets.
-static void takePicture(__VN_Icon *icon, const char *path)
+static void setPicture(__VN_Icon *icon, const char *path)
 {
     VN_PictureRGBA *picture = VN_getVantIcon(path);
     if (picture && picture->pixels) {
@@ -208,7 +209,7 @@ __VN_Icon *vn_fileIconMake(const char *path, int kind, VN_IconActionFunc action,
         free(data);
         free(made->image);
     });
-    takePicture(icon, path);
+    setPicture(icon, path);
     return icon;
 }
 
@@ -240,7 +241,7 @@ __VN_Icon *vn_pictIconMake(const char *path, VN_IconActionFunc action, VN_IconVa
         free(data);
         free(made->image);
     });
-    takePicture(icon, path);
+    setPicture(icon, path);
     return icon;
 }
 

@@ -73,14 +73,14 @@ void vn_iconListBox(__VN_Icon *head, VN_Box *box)
     *box = {};
     for (__VN_Icon *icon = head; icon; icon = icon->next) {
         const VN_Irect extent = icon->extent(icon);
-        const VN_Box own = {float(icon->x + extent.xmin), float(icon->y + extent.ymin), 0,
-                            float(icon->x + extent.xmax), float(icon->y + extent.ymax), 0};
+        const VN_Box iconBox = {float(icon->x + extent.xmin), float(icon->y + extent.ymin), 0,
+                                float(icon->x + extent.xmax), float(icon->y + extent.ymax), 0};
         if (icon == head)
-            *box = own;
-        box->xmin = std::min(box->xmin, own.xmin);
-        box->ymin = std::min(box->ymin, own.ymin);
-        box->xmax = std::max(box->xmax, own.xmax);
-        box->ymax = std::max(box->ymax, own.ymax);
+            *box = iconBox;
+        box->xmin = std::min(box->xmin, iconBox.xmin);
+        box->ymin = std::min(box->ymin, iconBox.ymin);
+        box->xmax = std::max(box->xmax, iconBox.xmax);
+        box->ymax = std::max(box->ymax, iconBox.ymax);
     }
 }
 

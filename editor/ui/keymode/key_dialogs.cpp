@@ -75,7 +75,7 @@ static void changeHeldKey(VN_SupraKey *mode, int sequence)
     mode->sequences[sequence] = keys;
     snprintf(mode->keyTexts[sequence], sizeof mode->keyTexts[sequence], "%s", text.c_str());
     if (answer == dialogs::key_entry::OK_AND_SAVE)
-        vn_userKeysKeep();
+        vn_userKeysSaveAtHome();
 }
 
 void VN_supraDialog()

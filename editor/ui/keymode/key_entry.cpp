@@ -120,14 +120,14 @@ _VN_supraKeysequence KeyEntry::keys() const
 
 std::string KeyEntry::text() const
 {
-    std::string all;
+    std::string labels;
     for (const int item : pressedItems) {
         char *label = nullptr;
         VN_getItemTitle(dialog, item, &label);
-        all += (all.empty() ? "" : " + ") + std::string(label ? label : "");
+        labels += (labels.empty() ? "" : " + ") + std::string(label ? label : "");
         free(label);
     }
-    return all;
+    return labels;
 }
 
 // The desktop uses Alt with function keys, so they can't be combined.

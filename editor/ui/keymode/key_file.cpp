@@ -29,7 +29,7 @@ static bool write(const std::string &path)
     return false;
 }
 
-bool vn_userKeysKeep()
+bool vn_userKeysSaveAtHome()
 {
     return write(std::string(VN_homedir) + "/" + VN_userPrefKeysRsrc);
 }

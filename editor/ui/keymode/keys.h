@@ -62,7 +62,7 @@ int vn_getKeyDialog(const std::string &title, _VN_supraKeysequence *keys, std::s
 void vn_supraSetMenuShortcuts(); // shows the keys of modes beside the menu entries, then those of quick keys
 int vn_userKeysLoad();           // asks for the file; 0: cancelled or failed
 int vn_userKeysSave();
-bool vn_userKeysKeep(); // saves to the file in the home directory that is read at the next start
+bool vn_userKeysSaveAtHome(); // saves to the file in the home directory that is read at the next start
 
 // ---- Actions of the modes (modes.cpp has the table) ----
 
@@ -73,8 +73,8 @@ void vn_transformAlong(VN_Event *press);         // along the axis that belongs 
 // What a press picks depends on the button: left the model, middle its branch, right the whole tree, or the whole chain
 // if the model belongs to one
 struct vn_PickedModel {
-    __VN_Model *part;  // the model, or the root of its chain for the right button
-    __VN_Model *root;  // the model to be copied or deleted
+    __VN_Model *part; // the model, or the root of its chain for the right button
+    __VN_Model *root; // the model to be copied or deleted
     VN_SelectState state;
     bool isTree;
 };

@@ -121,17 +121,17 @@ void vn_learnDirectKey()
     VN_cursorChange(LEARNING_CURSOR);
     VN_statusDisplayMessage(message, VN_SEVERITY_STATUS);
 
-    if (const VN_Event *done = waitForAction()) {
+    if (const VN_Event *event = waitForAction()) {
         VN_statusDisplayMessage(message, VN_SEVERITY_STATUS);
-        const bool isOfView = done->type == VN_EVENT_LEARNED;
-        const VN_LearnedAction action = {.type = done->type,
-                                         .menuId = done->value,
-                                         .menuSelection = done->code,
-                                         .x = isOfView ? done->x : -1,
-                                         .y = isOfView ? done->y : -1,
-                                         .custom = isOfView ? 0 : done->subCode,
-                                         .group = done->data};
-        const std::string description = isOfView ? viewDescription(*done) : panelDescription(*done);
+        const bool isOfView = event->type == VN_EVENT_LEARNED;
+        const VN_LearnedAction action = {.type = event->type,
+                                         .menuId = event->value,
+                                         .menuSelection = event->code,
+                                         .x = isOfView ? event->x : -1,
+                                         .y = isOfView ? event->y : -1,
+                                         .custom = isOfView ? 0 : event->subCode,
+                                         .group = event->data};
+        const std::string description = isOfView ? viewDescription(*event) : panelDescription(*event);
         if (!description.empty())
             vn_quickKeyEdit(-1, description, action);
     }
@@ -173,7 +173,7 @@ bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAc
     VN_setKeyDescription(key, text.c_str());
 
     if (answer == dialogs::key_entry::OK_AND_SAVE)
-        vn_userKeysKeep();
+        vn_userKeysSaveAtHome();
     VN_setKbShortcuts(nullptr, 0);
     return true;
 }

@@ -299,12 +299,12 @@ static void selectPolygons(VN_Event *press)
 
 static void changeSlope(VN_Event *press)
 {
-    VN_fcurveSlopeManagement(press, /*pick=*/-1);
+    VN_fcurveSlopeManagement(press, VN_KEY_AT_POINTER);
 }
 
 static void changeInterpolation(VN_Event *press)
 {
-    VN_fcurveInterpPoint(press, /*pick=*/-1);
+    VN_fcurveInterpPoint(press, VN_KEY_AT_POINTER);
 }
 
 static void undo(VN_Event *press)
@@ -364,13 +364,19 @@ static constexpr Mode modes[] = {
     {.mode = VN_KEYMODE_NEXTFRAME,
      .help = {"Next Frame"},
      .enter = sendStep<VN_KEYMODE_NEXTKEY>,
-     .command = step<1, 0, 0, 0>},
+     .command = step</*Next=*/1, 0, 0, 0>},
     {.mode = VN_KEYMODE_PREVIOUSFRAME,
      .help = {"Previous Frame"},
      .enter = sendStep<VN_KEYMODE_PREVIOUSKEY>,
-     .command = step<0, 1, 0, 0>},
-    {.mode = VN_KEYMODE_FIRSTFRAME, .help = {"First Frame"}, .enter = send, .command = step<0, 0, 1, 0>},
-    {.mode = VN_KEYMODE_LASTFRAME, .help = {"Last Frame"}, .enter = send, .command = step<0, 0, 0, 1>},
+     .command = step<0, /*Previous=*/1, 0, 0>},
+    {.mode = VN_KEYMODE_FIRSTFRAME,
+     .help = {"First Frame"},
+     .enter = send,
+     .command = step<0, 0, /*First=*/1, 0>},
+    {.mode = VN_KEYMODE_LASTFRAME,
+     .help = {"Last Frame"},
+     .enter = send,
+     .command = step<0, 0, 0, /*Last=*/1>},
     {.mode = VN_KEYMODE_HISTORY, .help = {"History", "Undo", "", "Redo"}, .click = {VN_KEYS_HISTORY, undo}},
     {.mode = VN_KEYMODE_ORBIT,
      .help = {"Orbit Camera", "All", "Longitude", "Latitude"},
@@ -478,7 +484,7 @@ void VN_displayMessages(VN_TSupraMode mode)
 }
 
 // Whether the mode changes clicks or moves of the mouse while it is on. Other modes act when their keys go down
-static bool lasts(const Mode &row)
+static bool actsWhileHeld(const Mode &row)
 {
     return row.click.act || row.enter == flipUpdate;
 }
@@ -492,7 +498,7 @@ void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated)
     }
     if (!isRepeated)
         VN_displayMessages(mode);
-    if (const Mode &row = modeOf(mode); row.enter && !(isRepeated && lasts(row)))
+    if (const Mode &row = modeOf(mode); row.enter && !(isRepeated && actsWhileHeld(row)))
         row.enter(mode);
 }
 
@@ -502,7 +508,7 @@ VN_TSupraMode vn_startsHeldMode(int pressed, const int keys[4])
     const VN_TSupraMode mode = vn_findCurrentMode(pressed, keys, &length);
     const bool isQuickKey =
         vn_findDirectKey(pressed, keys, &quickLength, /*first=*/0) >= 0 && quickLength >= length;
-    return isQuickKey || !lasts(modeOf(mode)) ? VN_KEYMODE_NIL : mode;
+    return isQuickKey || !actsWhileHeld(modeOf(mode)) ? VN_KEYMODE_NIL : mode;
 }
 
 void vn_enterHeldMode()

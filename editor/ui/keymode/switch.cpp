@@ -21,7 +21,8 @@ VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count)
         for (const _VN_supraKeysequence &sequence : modes[mode].sequences) {
             const int length = vn_lengthIfHeld(sequence, keys);
             const bool hasPressed = length > 0 && pressed != 0 && vn_hasKey(sequence.keys, pressed);
-            if (hasPressed == bestHasPressed ? length <= bestLength : !hasPressed)
+            const bool isBetter = hasPressed == bestHasPressed ? length > bestLength : hasPressed;
+            if (!isBetter)
                 continue;
             best = &sequence;
             bestMode = static_cast<VN_TSupraMode>(mode);

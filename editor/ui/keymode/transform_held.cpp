@@ -57,7 +57,8 @@ static bool asksNumbers(const VN_Event &press)
 {
     bool left = false, middle = false;
     waitWhile([&] {
-        left = vn_isPressed(gl::LEFTMOUSE), middle = vn_isPressed(gl::MIDDLEMOUSE);
+        left = vn_isPressed(gl::LEFTMOUSE);
+        middle = vn_isPressed(gl::MIDDLEMOUSE);
         int x, y;
         VN_getMouse(&x, &y);
         return left != middle && x == press.x && y == press.y;

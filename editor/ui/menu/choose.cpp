@@ -50,7 +50,7 @@ struct Selection {
     bool opening = true;     // nothing was pressed yet, and the pointer is where the menu has put it
     bool wasPressed = false; // a button was pressed since the menu opened
     double opened = irix::now();
-    bool over = false;
+    bool isFinished = false;
 };
 
 } // namespace
@@ -147,7 +147,7 @@ static void giveUp(Selection &selection)
     for (__VN_Menu *open = selection.menu; open; open = open->parent)
         open->current = open->savedCurrent;
     selection.event->type = VN_EVENT_NONE;
-    selection.over = true;
+    selection.isFinished = true;
 }
 
 // Calls the function that fills the menu. The last choice is kept if its entry still exists.
@@ -171,7 +171,7 @@ static void fill(__VN_Menu *menu)
 }
 
 // Places the menu again, since its size may change.
-static void build(__VN_Menu *menu)
+static void fillAndPlace(__VN_Menu *menu)
 {
     if (menu->build)
         fill(menu);
@@ -183,7 +183,7 @@ static void enterSubmenu(Selection &selection)
     __VN_Menu *menu = selection.menu->entries[selection.row].submenu;
     selection.menu->current = selection.row;
     if (menu->build)
-        build(menu);
+        fillAndPlace(menu);
     if (menu->id == CHANNEL_MENU || menu->id == TAKE_MENU)
         VN_channelMenuInit();
     VN_log(VN_LOGTYPE_USER, "[%d] %s", menu->id, menu->title ? menu->title : "");
@@ -234,7 +234,7 @@ static void choose(Selection &selection)
     if (entry.kind == VN_MENU_TOGGLE && atOnce && !vn_learnMode())
         return toggleAtOnce(selection.menu, selection.row);
     setChoice(selection.event, choiceType(entry), selection.menu, selection.row);
-    selection.over = true;
+    selection.isFinished = true;
 }
 
 void VN_popupFindLastSelect(__VN_Menu *menu, VN_EventType *type, int *menuId, int *entry, int *custom)
@@ -263,7 +263,7 @@ static void clickedBeside(Selection &selection, int x, int y)
 {
     do
         leaveMenu(selection);
-    while (!selection.over && !isInside(selection.menu, x, y));
+    while (!selection.isFinished && !isInside(selection.menu, x, y));
 }
 
 // Handles the release of a button or of Return over the row.
@@ -283,7 +283,7 @@ static void released(Selection &selection, int device)
                            &selection.event->code, &selection.event->subCode);
     if (selection.event->type == VN_EVENT_NONE)
         return giveUp(selection);
-    selection.over = true;
+    selection.isFinished = true;
 }
 
 // ---- Keys ----
@@ -346,7 +346,7 @@ static void pressed(Selection &selection, int key)
         typed(selection, key);
 }
 
-static void buttonMoved(Selection &selection, int device, bool isDown)
+static void buttonChanged(Selection &selection, int device, bool isDown)
 {
     const int x = vn_tiedPosition(VN_coordx), y = vn_tiedPosition(VN_coordy);
     if (isDown) {
@@ -410,7 +410,7 @@ static void handleEntry(Selection &selection, int device, int value)
         return drawAnew(selection, vn_popupDraw);
     }
     if (device == LEFTMOUSE || device == MIDDLEMOUSE || device == RIGHTMOUSE || device == BPAD3)
-        return buttonMoved(selection, device, value != 0);
+        return buttonChanged(selection, device, value != 0);
     if (device == VN_coordx || device == VN_coordy)
         return;
     if (value)
@@ -431,7 +431,7 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
     if (VN_standaloneRenderer || !inputPossible())
         return;
 
-    build(menu);
+    fillAndPlace(menu);
     menu->savedCurrent = menu->current;
     Selection selection = {menu, menu->current, event};
     selection.byLetter = vn_menuLettersShow();
@@ -443,7 +443,7 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
     if (!VN_supraMode)
         vn_dropTypedAhead();
 
-    while (!selection.over) {
+    while (!selection.isFinished) {
         followPointer(selection);
         short value;
         if (!inputPossible())

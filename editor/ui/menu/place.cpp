@@ -18,13 +18,13 @@ void vn_menuFit(__VN_Menu *menu)
 {
     const int font = gl::getfont();
     gl::font(VN_irisf);
-    int text = 0, keys = 0;
+    int labelWidth = 0, keysWidth = 0;
     for (int i = 0; i < menu->count; ++i) {
-        text = std::max(text, textWidth(vn_menuEntryText(&menu->entries[i])));
-        keys = std::max(keys, textWidth(menu->entries[i].shortcut));
+        labelWidth = std::max(labelWidth, textWidth(vn_menuEntryText(&menu->entries[i])));
+        keysWidth = std::max(keysWidth, textWidth(menu->entries[i].shortcut));
     }
-    menu->shortcutColumn = text + VN_margin;
-    menu->width = text + 2 * VN_margin + (keys > 0 ? 3 * textWidth("W") + keys : 0);
+    menu->shortcutColumn = labelWidth + VN_margin;
+    menu->width = labelWidth + 2 * VN_margin + (keysWidth > 0 ? 3 * textWidth("W") + keysWidth : 0);
     menu->height = menu->count * VN_baseline;
     gl::font(font);
 }
@@ -32,13 +32,13 @@ void vn_menuFit(__VN_Menu *menu)
 // A menu outside the screen could not be closed by the user.
 static void keepOnScreen(__VN_Menu *menu)
 {
-    const int right = std::min(VN_xmaxscreen + 1 - menu->x2, 0);
-    const int across = menu->x1 + right < 0 ? -menu->x1 : right;
-    const int up = std::max(-menu->y1, 0);
-    menu->x1 += across;
-    menu->x2 += across;
-    menu->y1 += up;
-    menu->y2 += up;
+    const int fromRightEdge = std::min(VN_xmaxscreen + 1 - menu->x2, 0);
+    const int moveX = menu->x1 + fromRightEdge < 0 ? -menu->x1 : fromRightEdge;
+    const int moveY = std::max(-menu->y1, 0);
+    menu->x1 += moveX;
+    menu->x2 += moveX;
+    menu->y1 += moveY;
+    menu->y2 += moveY;
 }
 
 static void placeSubmenus(const __VN_Menu *parent)

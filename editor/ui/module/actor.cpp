@@ -201,7 +201,7 @@ static void simulate(VN_Event **)
     setMode(VN_NO_MODE);
 }
 
-static void fromStart()
+static void simulateFromStart()
 {
     vn_simulateSegmentLaunch(/*fromStart=*/1);
 }
@@ -286,24 +286,24 @@ static void toggleAssignment(VN_Event **)
 
 // For commands that don't wait for a pick
 template <auto Function, auto... Arguments>
-static void endingMode(VN_Event **event)
+static void endModeAndCall(VN_Event **event)
 {
     setMode(VN_NO_MODE);
     vn_call<Function, Arguments...>(event);
 }
 
 static constexpr VN_ModuleCommand commands[] = {
-    {"show directions", endingMode<vn_toggleDirections>},
-    {"limit position", endingMode<vn_limitPosition>},
-    {"relax symmetry", endingMode<vn_relaxSymmetry>},
-    {"symmetry setup", endingMode<VN_dialogSymmetrySetup, nullptr>},
+    {"show directions", endModeAndCall<vn_toggleDirections>},
+    {"limit position", endModeAndCall<vn_limitPosition>},
+    {"relax symmetry", endModeAndCall<vn_relaxSymmetry>},
+    {"symmetry setup", endModeAndCall<VN_dialogSymmetrySetup, nullptr>},
 
     {"chain properties", physics<dialogs::chain_settings::DIALOG>},
     {"matter properties", physics<dialogs::matter::DIALOG>},
     {"joint properties", physics<dialogs::joint::DIALOG>},
     {"remove physical properties", vn_call<vn_dodynamicInfoRemove>},
     {"key transition", vn_call<vn_simulateSaveKey>},
-    {"simulate", simulate<SIMULATE, fromStart>},
+    {"simulate", simulate<SIMULATE, simulateFromStart>},
     {"continue simulation", simulate<SIMULATE_ON, continueSimulation>},
     {"stabilize", simulate<STABILIZE, vn_stabilizeLaunch>},
     {"deactivate simulation", changeSimulation<VN_DYNA_SWITCH_OFF>},

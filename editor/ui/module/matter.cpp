@@ -111,7 +111,7 @@ static constexpr VN_ModuleMode modes[] = {
 // ---- Materials, edges and polygons ----
 
 template <int Mode, VN_GrafType A, VN_GrafType B>
-static void pickFor(VN_Event **)
+static void startPicking(VN_Event **)
 {
     if (vn_materialOpCheck(A, B))
         vn_clientSetMode(vn_matterModule, Mode);
@@ -127,7 +127,7 @@ static void mergeMaterials(VN_Event **)
 }
 
 template <VN_ShownPart Part, int Mode>
-static void showAndSet(VN_Event **)
+static void showAndSetMode(VN_Event **)
 {
     vn_showPart(Part, /*on=*/1);
     vn_clientSetMode(vn_matterModule, Mode);
@@ -135,7 +135,7 @@ static void showAndSet(VN_Event **)
 
 // Shows the polygons before the command, which works on edges or polygons
 template <auto Function, auto... Arguments>
-static void onPolygons(VN_Event **event)
+static void showPolygonsAndCall(VN_Event **event)
 {
     vn_showPart(VN_SHOWN_POLYGONS, /*on=*/1);
     vn_call<Function, Arguments...>(event);
@@ -217,35 +217,35 @@ static void renderSettings(VN_Event **)
 
 static constexpr VN_ModuleCommand commands[] = {
     {"edit materials", vn_call<vn_materialDialog>},
-    {"associate material", pickFor<ADD_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
-    {"dissociate material", pickFor<REMOVE_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
-    {"set current material", pickFor<SET_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
-    {"copy material", pickFor<COPY_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
+    {"associate material", startPicking<ADD_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
+    {"dissociate material", startPicking<REMOVE_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
+    {"set current material", startPicking<SET_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
+    {"copy material", startPicking<COPY_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
     {"merge materials", mergeMaterials<0>},
     {"merge selected materials", mergeMaterials<1>},
 
-    {"select edge", showAndSet<VN_SHOWN_EDGES, SELECT_EDGE>},
-    {"select edges in rectangle", showAndSet<VN_SHOWN_EDGES, SELECT_EDGES_IN_RECTANGLE>},
-    {"hide edge", showAndSet<VN_SHOWN_EDGES, HIDE_EDGE>},
-    {"hide edges in rectangle", showAndSet<VN_SHOWN_EDGES, HIDE_EDGES_IN_RECTANGLE>},
-    {"show edge", showAndSet<VN_SHOWN_EDGES, SHOW_EDGE>},
-    {"show edges in rectangle", showAndSet<VN_SHOWN_EDGES, SHOW_EDGES_IN_RECTANGLE>},
-    {"harden edge", showAndSet<VN_SHOWN_EDGES, HARDEN_EDGE>},
-    {"harden edges in rectangle", showAndSet<VN_SHOWN_EDGES, HARDEN_EDGES_IN_RECTANGLE>},
+    {"select edge", showAndSetMode<VN_SHOWN_EDGES, SELECT_EDGE>},
+    {"select edges in rectangle", showAndSetMode<VN_SHOWN_EDGES, SELECT_EDGES_IN_RECTANGLE>},
+    {"hide edge", showAndSetMode<VN_SHOWN_EDGES, HIDE_EDGE>},
+    {"hide edges in rectangle", showAndSetMode<VN_SHOWN_EDGES, HIDE_EDGES_IN_RECTANGLE>},
+    {"show edge", showAndSetMode<VN_SHOWN_EDGES, SHOW_EDGE>},
+    {"show edges in rectangle", showAndSetMode<VN_SHOWN_EDGES, SHOW_EDGES_IN_RECTANGLE>},
+    {"harden edge", showAndSetMode<VN_SHOWN_EDGES, HARDEN_EDGE>},
+    {"harden edges in rectangle", showAndSetMode<VN_SHOWN_EDGES, HARDEN_EDGES_IN_RECTANGLE>},
 
-    {"select polygons by tags", showAndSet<VN_SHOWN_POLYGONS, SELECT_POLYGONS_BY_TAGS>},
-    {"select polygons in rectangle", showAndSet<VN_SHOWN_POLYGONS, SELECT_POLYGONS_IN_RECTANGLE>},
-    {"select polygons", showAndSet<VN_SHOWN_POLYGONS, SELECT_POLYGONS>},
-    {"select all polygons", onPolygons<vn_selectPolygonAll>},
-    {"unselect all polygons", onPolygons<vn_unselectPolygonAll>},
-    {"invert polygon selection", onPolygons<vn_togglePolygonAll>},
-    {"current polygon material", onPolygons<vn_currentPolygonIndex>},
-    {"previous polygon material", onPolygons<vn_previousPolygonIndex>},
-    {"next polygon material", onPolygons<vn_nextPolygonIndex>},
-    {"new polygon material", onPolygons<vn_newPolygonIndex, 1>},
-    {"give polygons current material", onPolygons<vn_selectPolygonByIndex>},
-    {"colour materials", vn_onSelected<onPolygons<vn_materialAutomaticColour>>},
-    {"assign 2D texture to polygons", vn_onSelected<onPolygons<TARN_t2dAutoAssign>>},
+    {"select polygons by tags", showAndSetMode<VN_SHOWN_POLYGONS, SELECT_POLYGONS_BY_TAGS>},
+    {"select polygons in rectangle", showAndSetMode<VN_SHOWN_POLYGONS, SELECT_POLYGONS_IN_RECTANGLE>},
+    {"select polygons", showAndSetMode<VN_SHOWN_POLYGONS, SELECT_POLYGONS>},
+    {"select all polygons", showPolygonsAndCall<vn_selectPolygonAll>},
+    {"unselect all polygons", showPolygonsAndCall<vn_unselectPolygonAll>},
+    {"invert polygon selection", showPolygonsAndCall<vn_togglePolygonAll>},
+    {"current polygon material", showPolygonsAndCall<vn_currentPolygonIndex>},
+    {"previous polygon material", showPolygonsAndCall<vn_previousPolygonIndex>},
+    {"next polygon material", showPolygonsAndCall<vn_nextPolygonIndex>},
+    {"new polygon material", showPolygonsAndCall<vn_newPolygonIndex, 1>},
+    {"give polygons current material", showPolygonsAndCall<vn_selectPolygonByIndex>},
+    {"colour materials", vn_onSelected<showPolygonsAndCall<vn_materialAutomaticColour>>},
+    {"assign 2D texture to polygons", vn_onSelected<showPolygonsAndCall<TARN_t2dAutoAssign>>},
 
     {"edit global 2D textures", editTexture<1>},
     {"edit local 2D textures", editTexture<0>},
@@ -258,9 +258,9 @@ static constexpr VN_ModuleCommand commands[] = {
     {"show texture support", toggleShown<&VN_shwSup>},
     {"show texture projection", toggleShown<&VN_shwPrj>},
     {"align texture on polygons", vn_onSelected<vn_txtAlignOnPolygons>},
-    {"set current 2D texture", pickFor<SET_TEXTURE, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
-    {"associate 3D texture", pickFor<ADD_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
-    {"dissociate 3D texture", pickFor<REMOVE_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
+    {"set current 2D texture", startPicking<SET_TEXTURE, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
+    {"associate 3D texture", startPicking<ADD_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
+    {"dissociate 3D texture", startPicking<REMOVE_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
     {"copy textures", vn_call<vn_txtCopyFromSource>},
     {"add textures", vn_call<vn_txtAddFromSource>},
     {"global UV", vn_call<DIALOGMeshUVTxtCoord, 1>},

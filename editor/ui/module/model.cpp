@@ -214,7 +214,7 @@ static void continueMeshClick(VN_Event **event)
 }
 
 template <VN_ShownPart Part, auto Function>
-static void showing(VN_Event **event)
+static void showAndCall(VN_Event **event)
 {
     vn_showPart(Part, /*on=*/1);
     vn_call<Function>(event);
@@ -253,7 +253,7 @@ static constexpr VN_ModuleMode polygons(const char *text)
             "Select Polygon",
             "Unselect Polygon",
             "Toggle Polygon",
-            showing<VN_SHOWN_POLYGONS, Function>};
+            showAndCall<VN_SHOWN_POLYGONS, Function>};
 }
 
 static constexpr VN_ModuleMode modes[] = {
@@ -278,9 +278,9 @@ static constexpr VN_ModuleMode modes[] = {
     {DETACH_HOLE, "Detach/Delete hole", "Detach Hole", "Delete Hole", "End Mode",
      pointClick<vn_detachDeleteHole>, vn_noCleanup},
     {MESH_VERTICES, "Vertex Functions", "Add Vertex", "Add Middle Vertex", "Remove Vertex",
-     showing<VN_SHOWN_POINTS, VN_doAddVrtToMesh>},
+     showAndCall<VN_SHOWN_POINTS, VN_doAddVrtToMesh>},
     {MESH_EDGES, "Edge Functions", "Add ONE Edge", "Add LINKED Edges", "Remove Edge",
-     showing<VN_SHOWN_POINTS, VN_doAddEdgToMesh>},
+     showAndCall<VN_SHOWN_POINTS, VN_doAddEdgToMesh>},
     {ADD_POLYGON, "Add Polygon", "Pick Vertex", "Accept Current Polygon", "End Mode", addPolygonClick,
      vn_noCleanup},
     {CUT, "Cut Curve/Surface", "Cut", "Cut", "End Mode", vn_call<vn_modelCut>, vn_noCleanup},

@@ -240,7 +240,7 @@ static void shiftAll(VN_Event **)
 }
 
 template <int Next>
-static void toKey(VN_Event **)
+static void goToKey(VN_Event **)
 {
     VN_playbackRun(Next         ? VN_actLoop ? VN_PLAY_NEXT_KEY_ROUND : VN_PLAY_NEXT_KEY
                    : VN_actLoop ? VN_PLAY_PREVIOUS_KEY_ROUND
@@ -339,8 +339,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"lock keys to frames", vn_call<vn_setKeyTypes, VN_KEY_LOCKED>},
     {"tie keys to path", vn_call<vn_setKeyTypes, VN_KEY_PATH>},
     {"make keys at this frame free-form", vn_call<vn_freeKeysAtFrame>},
-    {"go to next key", toKey<1>},
-    {"go to previous key", toKey<0>},
+    {"go to next key", goToKey<1>},
+    {"go to previous key", goToKey<0>},
     {"f-curve manager", vn_call<vn_dialogFcurveManager>, vn_showCurves},
 
     // Timing, update, playing

@@ -89,31 +89,31 @@ static std::vector<__VN_GrafNode *> hiddenModels()
 // saved as keys yet.
 static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
 {
-    // The frames in which commands have hidden the models that still are. Those of a loaded scene have none
-    static std::unordered_map<const __VN_GrafNode *, int> frames;
-    std::vector<__VN_GrafNode *> shown, moved;
+    // The frames in which commands have hidden models. Models that were hidden when the scene was loaded have none
+    static std::unordered_map<const __VN_GrafNode *, int> hideFrames;
+    std::vector<__VN_GrafNode *> shown, outdated;
     for (__VN_GrafNode *node : hiddenBefore)
         if (node->display != VN_SHOW_HIDDEN) {
             shown.push_back(node);
-            if (const auto hidden = frames.find(node);
-                hidden == frames.end() || hidden->second != VN_frameCurrent)
-                moved.push_back(node);
+            if (const auto hidden = hideFrames.find(node);
+                hidden == hideFrames.end() || hidden->second != VN_frameCurrent)
+                outdated.push_back(node);
         }
-    const std::unordered_set<const __VN_GrafNode *> former(hiddenBefore.begin(), hiddenBefore.end());
-    std::unordered_map<const __VN_GrafNode *, int> present;
+    const std::unordered_set<const __VN_GrafNode *> wereHidden(hiddenBefore.begin(), hiddenBefore.end());
+    std::unordered_map<const __VN_GrafNode *, int> newHideFrames;
     for (const __VN_GrafNode *node : hiddenModels())
-        if (!former.contains(node))
-            present[node] = VN_frameCurrent;
-        else if (const auto hidden = frames.find(node); hidden != frames.end())
-            present.insert(*hidden);
-    frames.swap(present);
+        if (!wereHidden.contains(node))
+            newHideFrames[node] = VN_frameCurrent;
+        else if (const auto hidden = hideFrames.find(node); hidden != hideFrames.end())
+            newHideFrames.insert(*hidden);
+    hideFrames.swap(newHideFrames);
 
-    if (!moved.empty()) {
+    if (!outdated.empty()) {
         const vn_FormerSelection selection;
         for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
             node->selected = VN_SELECTED_NOT;
         std::vector<int32_t> displays;
-        for (__VN_GrafNode *node : moved) {
+        for (__VN_GrafNode *node : outdated) {
             node->selected = VN_SELECTED_NODE;
             displays.push_back(node->display);
         }
@@ -121,9 +121,9 @@ static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
             const TemporaryValue onlySelected(VN_updateSelection, 1);
             VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), /*unused=*/0);
         }
-        for (size_t i = 0; i < moved.size(); ++i) // keys may hide them again in this frame
-            if (std::exchange(moved[i]->display, displays[i]) != displays[i])
-                vn_metaHiddenOrShown(vn_modelOf(moved[i]));
+        for (size_t i = 0; i < outdated.size(); ++i) // keys may hide them again in this frame
+            if (std::exchange(outdated[i]->display, displays[i]) != displays[i])
+                vn_metaHiddenOrShown(vn_modelOf(outdated[i]));
         selection.restore();
     }
     for (const __VN_GrafNode *node : shown)
@@ -235,8 +235,9 @@ static constexpr VN_ModuleMode modes[] = {
      vn_call<VN_fcurveCopyCutPasteTag>},
     {VN_SHARED_EDIT_KEYS, nullptr, "Move Key", "Insert Key", "Remove Key", vn_call<VN_fcurveMoveKey>},
     {VN_SHARED_SLOPES, nullptr, "Unify Key Slope", "Break Key Slope", "Release Key Slope",
-     vn_call<VN_fcurveSlopeManagement, -1>},
-    {VN_SHARED_INTERPOLATION, nullptr, "Spline", "Linear", "Constant", vn_call<VN_fcurveInterpPoint, -1>},
+     vn_call<VN_fcurveSlopeManagement, VN_KEY_AT_POINTER>},
+    {VN_SHARED_INTERPOLATION, nullptr, "Spline", "Linear", "Constant",
+     vn_call<VN_fcurveInterpPoint, VN_KEY_AT_POINTER>},
     {VN_SHARED_SET_KEY, nullptr, "Set Key", "Set Slope 0", "End Mode", vn_call<VN_editFcurvePoint>,
      vn_noCleanup},
     {VN_SHARED_EDIT_CURVES, nullptr, "Translate Fcurve", "ScaleX Fcurve", "ScaleY Fcurve",
@@ -254,13 +255,13 @@ static void setMultiNode(VN_Event **)
 }
 
 template <VN_ChapKind Kind, int Mode>
-static void getOf(VN_Event **)
+static void loadElement(VN_Event **)
 {
     VN_dialogGetFromDatabase(VN_dbcid.id[Kind], Mode);
 }
 
 template <VN_ChapKind Kind>
-static void saveOf(VN_Event **)
+static void saveElements(VN_Event **)
 {
     VN_dialogSaveInDatabase(/*wholeScene=*/0, VN_cid.id[Kind]);
 }
@@ -334,12 +335,12 @@ static constexpr VN_ModuleCommand commands[] = {
     {"select several", vn_call<VN_setMultiSelection, vn_showSelectionButtons>},
 
     // Get
-    {"get scene", getOf<VN_CHAP_SCENES, VN_DBMODE_LOAD>},
+    {"get scene", loadElement<VN_CHAP_SCENES, VN_DBMODE_LOAD>},
     {"get element", vn_call<VN_dialogGetFromDatabase, -1, VN_DBMODE_LOAD>},
     {"database manager", vn_call<VN_dialogGetFromDatabase, -1, VN_DBMODE_MANAGER>},
     {"exchange", vn_call<VN_dialogGetFromDatabase, -1, VN_DBMODE_EXCHANGE>},
     {"create text", vn_call<VN_dialogGetText>},
-    {"latest scene", getOf<VN_CHAP_SCENES, VN_DBMODE_LOAD_LATEST>},
+    {"latest scene", loadElement<VN_CHAP_SCENES, VN_DBMODE_LOAD_LATEST>},
     {"create circle", vn_call<VN_dialogGetCircle>},
     {"create arc", vn_call<VN_dialogGetArc>},
     {"create spiral", vn_call<VN_dialogGetSpiral>},
@@ -360,17 +361,17 @@ static constexpr VN_ModuleCommand commands[] = {
 
     // Save
     {"save scene", vn_call<VN_dialogSaveInDatabase, 1, -1>},
-    {"save models", saveOf<VN_CHAP_MODELS>},
-    {"save animation", saveOf<VN_CHAP_ANIMATION>},
-    {"save cameras", saveOf<VN_CHAP_CAMERAS>},
-    {"save clusters", saveOf<VN_CHAP_CLUSTERS>},
-    {"save lattices", saveOf<VN_CHAP_LATTICES>},
-    {"save lights", saveOf<VN_CHAP_LIGHTS>},
-    {"save materials", saveOf<VN_CHAP_MATERIALS>},
-    {"save shapes", saveOf<VN_CHAP_SHAPES>},
-    {"save 2D textures", saveOf<VN_CHAP_TEXTURES2D>},
-    {"save 3D textures", saveOf<VN_CHAP_TEXTURES3D>},
-    {"save waves", saveOf<VN_CHAP_WAVES>},
+    {"save models", saveElements<VN_CHAP_MODELS>},
+    {"save animation", saveElements<VN_CHAP_ANIMATION>},
+    {"save cameras", saveElements<VN_CHAP_CAMERAS>},
+    {"save clusters", saveElements<VN_CHAP_CLUSTERS>},
+    {"save lattices", saveElements<VN_CHAP_LATTICES>},
+    {"save lights", saveElements<VN_CHAP_LIGHTS>},
+    {"save materials", saveElements<VN_CHAP_MATERIALS>},
+    {"save shapes", saveElements<VN_CHAP_SHAPES>},
+    {"save 2D textures", saveElements<VN_CHAP_TEXTURES2D>},
+    {"save 3D textures", saveElements<VN_CHAP_TEXTURES3D>},
+    {"save waves", saveElements<VN_CHAP_WAVES>},
 
     // Duplicate, delete, undo
     {"duplicate", vn_call<vn_duplicate>},

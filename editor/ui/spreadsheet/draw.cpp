@@ -155,13 +155,13 @@ void vn_Sheet::draw(bool front)
     if (!hasMainWindow() || !view->visible)
         return;
     followSelection();
-    const VN_Irect table = area(), &all = view->viewport;
+    const VN_Irect table = area(), &viewport = view->viewport;
     {
         const OnMainWindow window(front ? OnMainWindow::BOTH : OnMainWindow::BACK);
         gl::font(VN_appf);
         gl::writemask(VN_wholeSystemWM); // the former content of the view may be in any plane
         gl::color(VN_windowViewport);
-        VN_sboxfi(all.xmin, all.ymin, all.xmax, all.ymax);
+        VN_sboxfi(viewport.xmin, viewport.ymin, viewport.xmax, viewport.ymax);
         if (!fits())
             return;
 

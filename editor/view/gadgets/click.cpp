@@ -80,7 +80,7 @@ VN_ViewPart vn_viewPartAt(const __VN_Grafport *view, int x, int y)
     const int fromLeft = x - frame.xmin, fromRight = frame.xmax - x, gap = VN_memoSpacing;
     const bool isPlane = kind >= VN_VIEW_FRONT && kind <= VN_VIEW_RIGHT;
     const auto within = [](int value, int low, int high) { return value >= low && value <= high; };
-    const auto on = [&](VN_ViewPart part, int reach) {
+    const auto isOn = [&](VN_ViewPart part, int reach) {
         const VN_GadgetExtent extent = vn_gadgetExtent(part);
         return within(fromLeft, extent.x - reach, extent.x + extent.width + reach);
     };
@@ -101,9 +101,9 @@ VN_ViewPart vn_viewPartAt(const __VN_Grafport *view, int x, int y)
         within(fromLeft, VN_memoLeftOffset, VN_memoLeftOffset + 4 * VN_memoWidth + 3 * gap))
         return VN_PART_MEMO_CAM;
     const bool isTable = kind == VN_VIEW_DOPESHEET || kind == VN_VIEW_SPREADSHEET;
-    if (!isTable && on(VN_PART_LAYOUT, 0))
+    if (!isTable && isOn(VN_PART_LAYOUT, 0))
         return VN_PART_LAYOUT;
-    if ((isPlane || kind == VN_VIEW_PERSPECTIVE) && on(VN_PART_ONE_TO_ONE, 1))
+    if ((isPlane || kind == VN_VIEW_PERSPECTIVE) && isOn(VN_PART_ONE_TO_ONE, 1))
         return VN_PART_ONE_TO_ONE;
     return partOfRow(kind, fromLeft);
 }

@@ -335,7 +335,7 @@ static void makeViews(LayoutFile *layout)
 }
 
 // The template shares the area of the views and the zones with the pages of all modules.
-static void takePageFromModules()
+static void copyPageFromModules()
 {
     VN_template.viewArea = vn_layoutFrame;
     VN_template.currentWindow = -1;
@@ -363,7 +363,7 @@ int VN_windowReadInit(const char *path)
         return -1;
 
     makeViews(layout.get());
-    takePageFromModules();
+    copyPageFromModules();
     VN_initCamDefault();
     return 0;
 }

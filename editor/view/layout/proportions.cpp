@@ -74,13 +74,14 @@ void vn_winCusLayClear()
 static void drawHandle()
 {
     const InMainWindow current;
-    const Corner at = sharedCorner();
+    const Corner corner = sharedCorner();
     gl::drawmode(gl::PUPDRAW);
     gl::color(VN_dialogDark);
-    gl::sboxi(at.x - HANDLE_BEFORE, at.y - HANDLE_BEFORE, at.x + HANDLE_BEHIND, at.y + HANDLE_BEHIND);
+    gl::sboxi(corner.x - HANDLE_BEFORE, corner.y - HANDLE_BEFORE, corner.x + HANDLE_BEHIND,
+              corner.y + HANDLE_BEHIND);
     gl::color(VN_dialogGray);
-    VN_sboxfi(at.x - HANDLE_BEFORE + 1, at.y - HANDLE_BEFORE + 1, at.x + HANDLE_BEHIND - 1,
-              at.y + HANDLE_BEHIND - 1);
+    VN_sboxfi(corner.x - HANDLE_BEFORE + 1, corner.y - HANDLE_BEFORE + 1, corner.x + HANDLE_BEHIND - 1,
+              corner.y + HANDLE_BEHIND - 1);
     gl::drawmode(gl::NORMALDRAW);
 }
 
@@ -137,8 +138,8 @@ static VN_Irect areaBefore;
 static Corner formerCorner()
 {
     const VN_Irect frame = {0, cornerBefore->x, 0, cornerBefore->y};
-    const VN_Irect now = vn_inOtherArea(frame, areaBefore, VN_template.viewArea);
-    return {now.xmax, now.ymax};
+    const VN_Irect fitted = vn_inOtherArea(frame, areaBefore, VN_template.viewArea);
+    return {fitted.xmax, fitted.ymax};
 }
 
 void vn_windowCustomLayout(VN_Event *event, int x, int y)
@@ -146,15 +147,15 @@ void vn_windowCustomLayout(VN_Event *event, int x, int y)
     if (!allVisible())
         return;
 
-    const Corner at = sharedCorner();
+    const Corner corner = sharedCorner();
     if (event->code == gl::LEFTMOUSE) {
-        if (x < at.x - HANDLE_BEFORE || x > at.x + HANDLE_BEHIND || y < at.y - HANDLE_BEFORE ||
-            y > at.y + HANDLE_BEHIND) {
+        if (x < corner.x - HANDLE_BEFORE || x > corner.x + HANDLE_BEHIND || y < corner.y - HANDLE_BEFORE ||
+            y > corner.y + HANDLE_BEHIND) {
             event->type = VN_EVENT_NONE;
             return;
         }
         if (!cornerBefore) {
-            cornerBefore = at;
+            cornerBefore = corner;
             areaBefore = VN_template.viewArea;
         }
         vn_windowCloseDisplayAll();
@@ -162,7 +163,7 @@ void vn_windowCustomLayout(VN_Event *event, int x, int y)
     } else if ((event->code == gl::MIDDLEMOUSE || event->code == gl::RIGHTMOUSE) && cornerBefore) {
         vn_windowCloseDisplayAll();
         const Corner former = formerCorner();
-        moveCorner(former.x - at.x, former.y - at.y);
+        moveCorner(former.x - corner.x, former.y - corner.y);
         vn_winCusLayClear();
     } else {
         return;

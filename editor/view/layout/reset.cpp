@@ -84,7 +84,7 @@ void VN_windowRestoreAll()
     if (!VN_network || !VN_activeCanvas)
         return;
     vn_groupDeactivateCanvas(VN_activeCanvas, /*refresh=*/1);
-    for (int i = 0; i < 5 && VN_network[VN_active].disabled; ++i)
+    for (int i = 0; i < VN_MODULE_COUNT && VN_network[VN_active].disabled; ++i)
         if (!VN_network[i].disabled)
             VN_active = i;
     VN_activeCanvas = VN_network[VN_active].canvas;

@@ -264,7 +264,7 @@ static void noteSize(__VN_Grafport *view, VN_Grafsize size)
         view->slots[VN_camIdConvert(view->camera->viewType)].sizeMode = size;
 }
 
-static __VN_Grafport *covered(__VN_Grafport *view, VN_Grafsize size)
+static __VN_Grafport *coveredView(__VN_Grafport *view, VN_Grafsize size)
 {
     const int index = size == VN_SIZE_WIDE ? vn_viewBeside(indexOf(view)) : vn_viewAbove(indexOf(view));
     return index < VN_template.nbViews ? &VN_template.views[index] : nullptr;
@@ -313,7 +313,7 @@ void vn_windowRestoreSize(__VN_Grafport *view)
     if (view->zoomed)
         return;
     frameChanged(view);
-    if (__VN_Grafport *other = covered(view, size)) {
+    if (__VN_Grafport *other = coveredView(view, size)) {
         other->visible = 1;
         vn_windowRestoreDisplay(other);
     }
@@ -326,7 +326,7 @@ static void makeRoom(__VN_Grafport *view, VN_Grafsize size)
     for (__VN_Grafport *other = nullptr; VN_windowGetNext(&other);) {
         if (other != view && other->zoomed)
             VN_unZoomWindow(other);
-        if (enlarged[indexOf(other)].size == crossing || other == covered(view, size))
+        if (enlarged[indexOf(other)].size == crossing || other == coveredView(view, size))
             vn_windowRestoreSize(other);
     }
 }
@@ -338,7 +338,7 @@ static void enlarge(__VN_Grafport *view, VN_Grafsize size)
 
     makeRoom(view, size);
     noteSize(view, size);
-    if (__VN_Grafport *other = covered(view, size)) {
+    if (__VN_Grafport *other = coveredView(view, size)) {
         vn_windowCloseDisplay(other);
         hide(other);
     }
@@ -417,7 +417,7 @@ void vn_windowHideCovered()
                 if (other != view)
                     other->visible = 0;
         } else if (view->sizeMode != VN_SIZE_NORMAL) {
-            if (__VN_Grafport *other = covered(view, view->sizeMode))
+            if (__VN_Grafport *other = coveredView(view, view->sizeMode))
                 other->visible = 0;
         }
     }

@@ -195,7 +195,7 @@ void vn_drawAxis(__VN_Grafport *view)
                int(camera->rotation.z * toTenthsOfDegrees));
     drawArrow(/*axis=*/0, "X");
     drawArrow(/*axis=*/1, "Y");
-    drawArrow(2, "Z");
+    drawArrow(/*axis=*/2, "Z");
 
     gl::popmatrix();
     gl::popviewport();

@@ -345,7 +345,7 @@ static std::optional<ChangedNode> changedNode(__VN_Grafport *view, const Picture
 
 // ---- Points of a mesh
 
-static gl::Box boxRound(const gl::Box &a, const gl::Box &b)
+static gl::Box boxAround(const gl::Box &a, const gl::Box &b)
 {
     if (a.empty() || b.empty())
         return a.empty() ? b : a;
@@ -433,7 +433,7 @@ static std::optional<ChangedNode> changedMesh(const __VN_Grafport *view, const P
 
     constexpr int WIDEST = 9; // width of a point's mark in pixels
     std::vector<std::array<float, 3>> points;
-    const auto add = [&points](const VN_Vector &at) { points.push_back({at.x, at.y, at.z}); };
+    const auto add = [&points](const VN_Vector &point) { points.push_back({point.x, point.y, point.z}); };
     std::ranges::for_each(change->formerPositions, add);
     for (const int32_t vertex : change->vertices) {
         add(mesh->vertices[vertex].position);
@@ -448,7 +448,7 @@ static std::optional<ChangedNode> changedMesh(const __VN_Grafport *view, const P
     if (!extent.isKnown)
         return {};
     const gl::Box box = widened(extent.box, reachOf(view));
-    return ChangedNode{{}, box, {true, before.isKnown, true, boxRound(before.box, box), distance}};
+    return ChangedNode{{}, box, {true, before.isKnown, true, boxAround(before.box, box), distance}};
 }
 
 // Adds a part. Parts that overlap are joined.
@@ -458,7 +458,7 @@ static void addPart(std::vector<gl::Box> &parts, gl::Box part)
         if (common(parts[i], part).empty()) {
             ++i;
         } else {
-            part = boxRound(part, parts[i]);
+            part = boxAround(part, parts[i]);
             parts.erase(parts.begin() + ptrdiff_t(i));
             i = 0;
         }

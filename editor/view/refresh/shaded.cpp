@@ -65,7 +65,7 @@ static void defineChanged(VN_ElemDict *dict, __VN_Grafport *drawn)
     gl::winset(drawn->glWindow);
 }
 
-static void takeSettings(const __VN_Grafport *view, VN_GraphicProps *props)
+static void copySettings(const __VN_Grafport *view, VN_GraphicProps *props)
 {
     const bool isPerspective = view->camera->viewType == VN_VIEW_PERSPECTIVE;
     props->material.matte = view->displayType == VN_DISPLAY_MATTE;
@@ -134,7 +134,7 @@ static void prepare(__VN_Grafport *view, VN_ElemDict *dict)
     followCamera(view);
     VN_glDefineLighting(); // with the current ambience
     defineChanged(dict, view);
-    takeSettings(view, view->gprops);
+    copySettings(view, view->gprops);
     vn_siriusRefresh(dict, view->gprops);
 }
 

@@ -60,16 +60,16 @@ class Hash
   public:
     void addBytes(const void *bytes, size_t count)
     {
-        const char *at = static_cast<const char *>(bytes);
-        for (; count >= sizeof value; count -= sizeof value, at += sizeof value) {
+        const char *next = static_cast<const char *>(bytes);
+        for (; count >= sizeof value; count -= sizeof value, next += sizeof value) {
             uint64_t word;
-            memcpy(&word, at, sizeof word);
+            memcpy(&word, next, sizeof word);
             mix(word);
         }
         if (count == 0) // the pointer may be null
             return;
         uint64_t rest = 0;
-        memcpy(&rest, at, count);
+        memcpy(&rest, next, count);
         mix(rest);
     }
     // Adds up the small values, each multiplied by a factor of its own. The processor does that side by side, while each
@@ -78,7 +78,7 @@ class Hash
     void add(const Values &...values)
     {
         uint64_t total = 0, factor = FACTOR;
-        const auto take = [&](const auto &one) {
+        const auto addValue = [&](const auto &one) {
             if constexpr (sizeof one > sizeof total) {
                 addBytes(&one, sizeof one);
             } else {
@@ -88,7 +88,7 @@ class Hash
                 factor *= FACTOR;
             }
         };
-        (take(values), ...);
+        (addValue(values), ...);
         mix(total);
     }
     void addText(const char *text)
@@ -175,7 +175,7 @@ uint64_t vn_shownTags(const __VN_GrafNode &node)
 
 // Adds symbols of bones and bodies, signs in schematics, what a running command marks on curves and surfaces, and the
 // fields of metaballs.
-static void addFurther(Hash &sum, const __VN_Model *model)
+static void addMarksAndSymbols(Hash &sum, const __VN_Model *model)
 {
     sum.add(model->klusters, model->nbdef, model->nbBranchLat, model->nbNodeLat, model->envRole,
             model->branchSplFit, model->nodeSplFit, model->branchPtchFit, model->nodePtchFit);
@@ -225,7 +225,7 @@ static void addModel(Hash &sum, __VN_Model *model, bool withLooks, uint64_t mesh
         const bool isCurve = model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE;
         isCurve ? addCurve(sum, model) : sum.add(vn_shapeState(model, meshState));
     }
-    addFurther(sum, model);
+    addMarksAndSymbols(sum, model);
     if (!withLooks)
         return;
     __VN_Material **materials;
@@ -317,9 +317,9 @@ static void addNode(Hash &sum, const __VN_GrafNode &node, bool withLooks, uint64
 
 static vn_ShownNode shownNode(__VN_GrafNode *node, bool withLooks)
 {
-    constexpr uint64_t ANY = 1;
+    constexpr uint64_t SAME_FOR_ALL_MESHES = 1;
     Hash looks;
-    addNode(looks, *node, withLooks, ANY);
+    addNode(looks, *node, withLooks, SAME_FOR_ALL_MESHES);
     VN_Mesh *mesh = meshOf(*node);
     return {node, node->selected, looks.value, node->selected && !mesh ? vn_shownTags(*node) : 0,
             mesh ? vn_meshState(mesh) : 0};

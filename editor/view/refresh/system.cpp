@@ -319,21 +319,21 @@ static void draw(std::vector<DueView> views)
     if (VN_fastPlayBackActive)
         for (const DueView &each : views)
             fromRecords |= !isKind(each.view, VN_VIEW_FCURVES) && drawRecorded(each.view, each.flags);
-    const bool waits = std::exchange(isAboutToWait, false),
-               isTold = waits || !std::ranges::all_of(views, &DueView::isAsked);
+    const bool programWaits = std::exchange(isAboutToWait, false),
+               needsState = programWaits || !std::ranges::all_of(views, &DueView::isAsked);
     std::shared_ptr<const vn_ShownState> seen;
-    if (isTold && !VN_fastPlayBackActive)
+    if (needsState && !VN_fastPlayBackActive)
         seen = std::make_shared<const vn_ShownState>(vn_shownState());
     // A drag that begins with another selection would erase the former one if it drew the selected nodes alone.
     if (seen && !seenBefore.nodes.empty() && !haveSameSelection(*seen, seenBefore))
         for (DueView &each : views)
             each.flags |= VN_REFRESH_ALL;
-    if (!waits || (seen && *seen != seenBefore)) // a command draws while it runs
+    if (!programWaits || (seen && *seen != seenBefore)) // a command draws while it runs
         seenBefore = {};
     for (auto &[view, flags, isAsked, isInParts] : views) {
         const QuickLook look(view->gprops);
         // During a drag, a complete drawing of lines is faster than a drawing in parts.
-        const bool isWorthParts = waits || flags & VN_REFRESH_ALL || vn_isShaded(view);
+        const bool isWorthParts = programWaits || flags & VN_REFRESH_ALL || vn_isShaded(view);
         isInParts = !isAsked && seen && vn_redrawParts(view, seen, !isWorthParts);
         if (!isInParts && (!fromRecords || isKind(view, VN_VIEW_FCURVES)))
             refreshOne(view, flags);
@@ -350,10 +350,10 @@ static void draw(std::vector<DueView> views)
         }
     for (const auto &[view, flags, isAsked, isInParts] : views) {
         const QuickLook look(view->gprops);
-        if (isInParts || (waits && flags & VN_REFRESH_GHOSTED) || vn_isShaded(view))
+        if (isInParts || (programWaits && flags & VN_REFRESH_GHOSTED) || vn_isShaded(view))
             vn_keepPicture(view, seen);
-        else if (isAsked || waits) // otherwise the picture from before the drag is kept for drawing in parts
-            vn_keepPicture(view, nullptr);
+        else if (isAsked || programWaits)
+            vn_keepPicture(view, nullptr); // else that from before the drag stays, for drawing in parts
     }
 }
 

@@ -78,7 +78,7 @@ struct Editor {
     {
         rows->mark([=](int row) { return row == chosen; });
     }
-    void takeColour();
+    void readColour();
     void addFrame();
     void paint() const;
 };
@@ -92,9 +92,9 @@ void Editor::paint() const
         vn_swatchDraw(dialog, FIRST_SWATCH + i, swatches[i]);
 }
 
-static int takeColour(__VN_Dialog *)
+static int readColour(__VN_Dialog *)
 {
-    openEditor->takeColour();
+    openEditor->readColour();
     return 1;
 }
 
@@ -117,7 +117,7 @@ void Editor::edit(int swatchOrFrame)
     paint();
 }
 
-void Editor::takeColour()
+void Editor::readColour()
 {
     if (VN_RGBA *colour = editedColour()) {
         for (const int item : fields.values)
@@ -186,7 +186,7 @@ static void fill(Editor *editor, const VN_Ghost &ghost)
     ghostKeyCounts(dialog, ghost.ghAllKeys);
     editor->rows.emplace(dialog, FIXED);
     editor->listFixed(-1);
-    editor->follower.emplace(dialog, takeColour);
+    editor->follower.emplace(dialog, readColour);
     for (const int colour : {RED, GREEN, BLUE})
         editor->follower->follow(colour);
 }

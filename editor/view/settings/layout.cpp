@@ -141,34 +141,34 @@ static void clicked(__VN_Dialog *dialog, const __VN_Grafport *view, int item)
 
 // ---- Applying the settings ----
 
-static void takeToggle(__VN_Dialog *dialog, int item, int32_t *state)
+static void applyToggle(__VN_Dialog *dialog, int item, int32_t *state)
 {
     if (!isGreyed(dialog, item))
         *state = vn_itemIsOn(dialog, item);
 }
 
-static void takeLength(__VN_Dialog *dialog, int item, float *length)
+static void applyLength(__VN_Dialog *dialog, int item, float *length)
 {
     const float typed = VN_getTexedFloat(dialog, item);
     if (typed > 0 && !isGreyed(dialog, item))
         *length = typed;
 }
 
-static void takeFastPlay(__VN_Dialog *dialog, __VN_Grafport *view)
+static void applyFastPlay(__VN_Dialog *dialog, __VN_Grafport *view)
 {
     const int kind = view->camera->viewType, before = view->fastPlay.on;
     if (kind < VN_VIEW_FRONT || kind > VN_VIEW_PERSPECTIVE)
         return;
-    takeToggle(dialog, FAST_PLAY, &view->fastPlay.on);
+    applyToggle(dialog, FAST_PLAY, &view->fastPlay.on);
     if (before && !view->fastPlay.on)
         VN_fastPlayDeleteAll(view);
     VN_fastPlaySet(view->fastPlay.on);
 }
 
-static void takeRulers(__VN_Dialog *dialog, __VN_Grafport *view)
+static void applyRulers(__VN_Dialog *dialog, __VN_Grafport *view)
 {
     const int before = view->grid->showRulers;
-    takeToggle(dialog, RULERS, &view->grid->showRulers);
+    applyToggle(dialog, RULERS, &view->grid->showRulers);
     if (view->grid->showRulers == before)
         return;
 
@@ -183,7 +183,7 @@ static void takeRulers(__VN_Dialog *dialog, __VN_Grafport *view)
     view->altDisplayType = other;
 }
 
-static void takeClipPlanes(__VN_Dialog *dialog, VN_Camera *camera)
+static void applyClipPlanes(__VN_Dialog *dialog, VN_Camera *camera)
 {
     float VN_Vector::*const axis = depthAxis(camera->viewType);
     if (!axis || isGreyed(dialog, CLIP_FROM))
@@ -201,26 +201,26 @@ static void takeClipPlanes(__VN_Dialog *dialog, VN_Camera *camera)
 static void accept(__VN_Dialog *dialog, __VN_Grafport *view, bool isOwn)
 {
     VN_GridDef *grid = view->grid;
-    takeFastPlay(dialog, view);
+    applyFastPlay(dialog, view);
     for (int i = 0; i < 3; ++i) {
-        takeToggle(dialog, FIRST_SNAP + i, &grid->snap[i]);
-        takeLength(dialog, FIRST_STEP + i, &grid->snapStep[i]);
-        takeLength(dialog, FIRST_SPACING + i, &grid->spacing[i]);
+        applyToggle(dialog, FIRST_SNAP + i, &grid->snap[i]);
+        applyLength(dialog, FIRST_STEP + i, &grid->snapStep[i]);
+        applyLength(dialog, FIRST_SPACING + i, &grid->spacing[i]);
     }
     for (const int item : magnets)
         if (vn_itemIsOn(dialog, item) && !isGreyed(dialog, item))
             grid->magnet = item - FIRST_MAGNET;
-    takeToggle(dialog, magnetTypes.back(), &grid->magnetType);
-    takeToggle(dialog, GRID, &grid->showGrid);
-    takeToggle(dialog, AXES, &grid->showAxis);
-    takeToggle(dialog, FIELD, &grid->showField);
+    applyToggle(dialog, magnetTypes.back(), &grid->magnetType);
+    applyToggle(dialog, GRID, &grid->showGrid);
+    applyToggle(dialog, AXES, &grid->showAxis);
+    applyToggle(dialog, FIELD, &grid->showField);
 
     if (!isGreyed(dialog, CONTROL))
         VN_ctrlCamToggle(view, vn_itemIsOn(dialog, CONTROL));
-    takeLength(dialog, CONTROL_STEP, &view->ctrlCam->step);
+    applyLength(dialog, CONTROL_STEP, &view->ctrlCam->step);
     if (canHaveRulers(view) && (isOwn || vn_showsScene(view))) // dope sheets have names there
-        takeRulers(dialog, view);
-    takeClipPlanes(dialog, view->camera);
+        applyRulers(dialog, view);
+    applyClipPlanes(dialog, view->camera);
     VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/1);
 }
 

@@ -293,7 +293,7 @@ TEST_F(Spreadsheet, EachSetupOfTheMenuIsWholeAndNamesWhatThereIs)
         size_t nbFields = 0, nbListed = 0;
         for (const vn_SprdQueryRow &row : vn_sprdQueries(setup.get())) {
             EXPECT_TRUE(row.group->query.valid) << file.path() << ": " << row.group->query.text;
-            EXPECT_EQ(row.group->relation < 0, row.above == nullptr) << file.path();
+            EXPECT_EQ(row.group->relation < 0, row.parent == nullptr) << file.path();
             nbFields += row.group->fields.size() + row.group->sortKeys.size();
         }
         std::ifstream text(file.path());

@@ -54,7 +54,7 @@ class ChannelScene : public ItemScene
         return text;
     }
 
-    void put(const std::string &name, const std::string &text) const
+    void writeFile(const std::string &name, const std::string &text) const
     {
         std::ofstream(folder / name) << text;
         std::filesystem::permissions(folder / name, std::filesystem::perms::owner_all);

@@ -80,7 +80,7 @@ TEST_F(ChannelRunTest, StartsEachDriverWhereItWasChosen)
     for (const char *end : {"", ".drv"})
         std::filesystem::create_symlink(folder / (std::string("recorded_motion") + end),
                                         other / (std::string("lever") + end));
-    put("other/recorded_motion", "#!/bin/sh\nexit 1\n");
+    writeFile("other/recorded_motion", "#!/bin/sh\nexit 1\n");
     addInstalled("recorded_motion");
     vn_chnSetFolder(other);
     addInstalled("lever");
@@ -116,7 +116,7 @@ TEST_F(ChannelRunTest, GoesOnWithoutDriversThatFail)
     };
     for (const auto &row : drivers) {
         if (row.text)
-            put(row.name, row.text);
+            writeFile(row.name, row.text);
         *vn_vantChn = {};
         said().clear();
         add(driver(row.name, {"x"}));
@@ -141,7 +141,7 @@ TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
     };
     VN_frameEnd = 1000; // none lives as long
     for (const auto &row : drivers) {
-        put(row.name, "#!/bin/sh\nexec " + built("failing_driver") + " " + row.name + "\n");
+        writeFile(row.name, "#!/bin/sh\nexec " + built("failing_driver") + " " + row.name + "\n");
         *vn_vantChn = {};
         said().clear();
         add(driver(row.name, {"turn"}));
@@ -164,7 +164,7 @@ TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
 TEST_F(ChannelRunTest, GoesOnWithADriverThatWasHeldUp)
 {
     VN_frameEnd = 100;
-    put("held", "#!/bin/sh\nexec " + built("failing_driver") + " held\n");
+    writeFile("held", "#!/bin/sh\nexec " + built("failing_driver") + " held\n");
     add(driver("held", {"turn"}));
     vn_vantChn->drivers[0].runMode = VN_CHN_SYNCED;
     ASSERT_TRUE(connect("ball.rotz = CHN held.turn"));
@@ -177,7 +177,7 @@ TEST_F(ChannelRunTest, GoesOnWithADriverThatWasHeldUp)
 
 TEST_F(ChannelRunTest, MovesDevicesByTheScene)
 {
-    put("mirrors", "#!/bin/sh\nexec " + built("failing_driver") + " mirrors\n");
+    writeFile("mirrors", "#!/bin/sh\nexec " + built("failing_driver") + " mirrors\n");
     _vn_ChnDrv mirror = driver("mirrors", {"back", "there", "take"});
     mirror.dofs[1].type = VN_CHN_OUTPUT;
     mirror.runMode = VN_CHN_SYNCED;
@@ -235,7 +235,7 @@ TEST_F(ChannelRunTest, RecordsWhatIsShownWhileTheDeviceIsSilent)
     const float first = VN_frameToSec(1), last = VN_frameToSec(16);
     for (const auto &[name, target, type] : rows) {
         SCOPED_TRACE(name);
-        put(name, "#!/bin/sh\nexec " + built("failing_driver") + " " + name + "\n");
+        writeFile(name, "#!/bin/sh\nexec " + built("failing_driver") + " " + name + "\n");
         *vn_vantChn = {};
         add(driver(name, {"way"}));
         vn_vantChn->drivers[0].runMode = VN_CHN_SYNCED;
@@ -255,7 +255,7 @@ TEST_F(ChannelRunTest, RecordsWhatIsShownWhileTheDeviceIsSilent)
 // A device that sends nothing must not set anything to 0.
 TEST_F(ChannelRunTest, LeavesAloneWhatASilentDeviceWouldDrive)
 {
-    put("mute", "#!/bin/sh\nexec " + built("failing_driver") + " mute\n");
+    writeFile("mute", "#!/bin/sh\nexec " + built("failing_driver") + " mute\n");
     add(driver("mute", {"way"}));
     vn_vantChn->drivers[0].runMode = VN_CHN_SYNCED;
     ASSERT_TRUE(connect("ball.etrnx = CHN mute.way"));
@@ -402,7 +402,7 @@ TEST_F(ChannelRunTest, ReadsWhatDriversKeptUpToWhereItIsDamaged)
     };
     std::vector<_vn_ChnDof> dofs = driver("", {"a", "b"}).dofs;
     for (const auto &file : files) {
-        put("kept", file.text);
+        writeFile("kept", file.text);
         std::vector<KeptChannel> kept;
         EXPECT_EQ(file.isWhole, vn_chnReadKept(folder / "kept", &dofs, &kept)) << file.text;
         std::ostringstream read;
@@ -470,14 +470,14 @@ TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
         {VN_CHN_OTHER_MACHINE, nullptr,
          "-VN_RUN -mode LOCAL_SERVER localhost 1125 _DATA speed 3 _END tcp there/ told"},
     };
-    put("told",
-        "#!/bin/sh\n[ -f \"$6\" ] && p=$(cat \"$6\") && set -- $1 $2 $3 $4 $5 $p $7 $8 $9\necho $* > " +
-            (folder / "arguments").string() + "\nexec " + (folder / "recorded_motion").string() + "\n");
+    writeFile("told",
+              "#!/bin/sh\n[ -f \"$6\" ] && p=$(cat \"$6\") && set -- $1 $2 $3 $4 $5 $p $7 $8 $9\necho $* > " +
+                  (folder / "arguments").string() + "\nexec " + (folder / "recorded_motion").string() + "\n");
     VN_frameEnd = 3;
     for (const auto &row : rows) {
         std::filesystem::remove(folder / "told.brd");
         if (row.registry)
-            put("told.brd", row.registry);
+            writeFile("told.brd", row.registry);
         *vn_vantChn = {};
         _vn_ChnDrv told = driver("told", {"turn"});
         told.remote = row.remote;
@@ -540,7 +540,7 @@ TEST_F(ChannelRunTest, RestsWhileTheSceneIsPlayed)
 }
 
 // As when the user ends the run with Escape
-TEST_F(ChannelRunTest, PutsThingsBackWhenNothingIsKept)
+TEST_F(ChannelRunTest, RestoresTheSceneWhenNothingIsKept)
 {
     ball->trans.x = 2;
     add(driver("dial", {"a"}));

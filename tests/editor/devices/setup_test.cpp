@@ -84,7 +84,7 @@ TEST_F(ChannelSetupTest, KeepsWhatAFileCannotReplace)
           start + "ITEM ON \"CHN nobody.x = 1", start + "ITEM ON \"ball.etrnx = CHN nobody.x\"\n",
           start + "CHANNEL 7 0 1 0 1 ON I NO x\nCALIBRATE\n_DATA"}) {
         said().clear();
-        put("bad.chn", text);
+        writeFile("bad.chn", text);
         VN_chnSetupGet((folder / "bad.chn").c_str());
         VN_chnUpdateItems(1);
         EXPECT_EQ(text.starts_with(start) ? 0u : 1u, vn_vantChn->drivers.size())
@@ -122,8 +122,9 @@ TEST_F(ChannelSetupTest, MergesWithTheSceneBefore)
 
 TEST_F(ChannelSetupTest, DescriptionsMayBeginWithComments)
 {
-    put("lever", "");
-    put("lever.drv",
+    writeFile("lever", "");
+    writeFile(
+        "lever.drv",
         "# A lever\n#of our own\n\nCHANNEL_DRIVER 1.0\nDOF_NUM 1\n# which way\nDOF_NAME 0 turn\n_END\n");
     _vn_ChnDrv lever = driver("lever", {});
     ASSERT_TRUE(vn_chnDescribe(&lever)) << said();
@@ -134,8 +135,8 @@ TEST_F(ChannelSetupTest, DescriptionsMayBeginWithComments)
 // The folder wasn't searched at the start.
 TEST_F(ChannelSetupTest, ADriverWithADialogIsChosenInAnyFolder)
 {
-    put("crank", "#!/bin/sh\nprintf 'DOF_NUM 1\\nDOF_NAME 0 turn\\n_END\\n'\ncat >/dev/null\n");
-    put("crank.cus", "Menu -100\nProcess crank crank\nChannels crank\n");
+    writeFile("crank", "#!/bin/sh\nprintf 'DOF_NUM 1\\nDOF_NAME 0 turn\\n_END\\n'\ncat >/dev/null\n");
+    writeFile("crank.cus", "Menu -100\nProcess crank crank\nChannels crank\n");
     _vn_ChnDrv crank = driver("crank", {});
     ASSERT_TRUE(vn_chnDescribe(&crank)) << said();
     ASSERT_EQ(1u, crank.dofs.size()) << said();
@@ -275,7 +276,8 @@ TEST_F(ChannelSetupTest, OnlyTheHeadOfASelectedBranchIsConnected)
 // Older programs left out empty names.
 TEST_F(ChannelSetupTest, ReadsChannelsWithAndWithoutNames)
 {
-    put("old.chn",
+    writeFile(
+        "old.chn",
         "CHANNELS 3.51\nDRIVER ON glove 3\nREMOTE 0 DRIVER_EMPTY_STRING\n DEFAULT_DRIVER_LOCATION\n"
         "RUNMODE SYNCED DEFAULT\n_DATA\n_END\n"
         "CHANNEL 0 0 1 -9 9 ON I NO\nCHANNEL 1 0 2 9 -9 OFF O NO left thumb \nCHANNEL 2 0 3 0 9 ON I NO c\n");

@@ -58,7 +58,7 @@ class VideoDevices : public SceneUser
     }
 
     std::string path(const std::string &name) const { return folder / name; }
-    std::string put(const std::string &name, const std::string &text) const
+    std::string writeFile(const std::string &name, const std::string &text) const
     {
         std::ofstream(path(name), std::ios::binary) << text;
         return path(name);
@@ -68,7 +68,7 @@ class VideoDevices : public SceneUser
         std::ifstream stream(file, std::ios::binary);
         return {std::istreambuf_iterator<char>(stream), {}};
     }
-    void putPicture(const std::string &name, const std::string &rows, const std::string &alpha = "") const
+    void writePicture(const std::string &name, const std::string &rows, const std::string &alpha = "") const
     {
         GreyPicture picture(rows, alpha);
         ASSERT_TRUE(VN_pictureWrite(path(name).c_str(), &*picture, ""));
@@ -92,6 +92,16 @@ class VideoDevices : public SceneUser
 
 // ---- Film
 
+// SCSI commands, by their first byte, and the status that answers them
+enum : uint8_t {
+    SET_UP = 0x04,
+    IDENTIFY = 0x12,
+    RECEIVE_SETTINGS = 0x1C,
+    READ_CAPACITY = 0x25,
+    WRITE = 0x2A
+};
+enum : uint8_t { DONE, REFUSED = 2, BUSY = 8 };
+
 // Stores what it receives: "block ..." for settings, "write FLAG ..." for colours and film movement, as hexadecimal
 // bytes
 class FilmRecorders : public VideoDevices
@@ -100,7 +110,7 @@ class FilmRecorders : public VideoDevices
     void SetUp() override
     {
         VideoDevices::SetUp();
-        device.path = put("bus", "");
+        device.path = writeFile("bus", "");
         device.control = [this](unsigned long request, void *data) {
             return request == SG_IO ? answer(static_cast<sg_io_hdr_t *>(data)) : -1;
         };
@@ -117,31 +127,31 @@ class FilmRecorders : public VideoDevices
         const std::vector<uint8_t> command(request->cmdp, request->cmdp + request->cmd_len);
         auto *data = static_cast<uint8_t *>(request->dxferp);
         const size_t size = request->dxfer_len;
-        request->status = 0;
-        if (isReset && command[0] != 0x12) { // this command is always answered
+        request->status = DONE;
+        if (isReset && command[0] != IDENTIFY) { // this command is always answered
             isReset = false;
-            request->status = 2;
+            request->status = REFUSED;
             request->sbp[0] = 0x70;
             request->sbp[2] = 6;
-        } else if (command[0] == 0x25 && !isDisk) {
-            request->status = 2;
+        } else if (command[0] == READ_CAPACITY && !isDisk) {
+            request->status = REFUSED;
         } else if (busyFor > 0) {
             --busyFor;
-            request->status = 8;
-        } else if (command[0] == 0x04 || command[0] == 0x2A) {
-            const bool isBlock = command[0] == 0x04;
-            const size_t told =
+            request->status = BUSY;
+        } else if (command[0] == SET_UP || command[0] == WRITE) {
+            const bool isBlock = command[0] == SET_UP;
+            const size_t announced =
                 isBlock ? size_t(command[2] << 16 | command[3] << 8 | command[4])
                         : size_t(command[5] << 24 | command[6] << 16 | command[7] << 8 | command[8]);
-            EXPECT_EQ(size, told);
+            EXPECT_EQ(size, announced);
             received.push_back(isBlock ? "block" : "write " + std::to_string(command[9]));
             for (size_t i = 0; i < std::min<size_t>(size, 40); ++i) {
                 char byte[4];
                 snprintf(byte, sizeof byte, " %02x", data[i]);
                 received.back() += byte;
             }
-            request->status = received.size() == refuses ? 2 : 0;
-        } else if (command[0] == 0x1C) {
+            request->status = received.size() == refuses ? REFUSED : DONE;
+        } else if (command[0] == RECEIVE_SETTINGS) {
             memset(data, 0xFF, size); // nonsense
             request->resid = isShort ? 3 : 0;
         }
@@ -161,8 +171,8 @@ static const std::string place2x2 =
 
 TEST_F(FilmRecorders, ExposeASequence)
 {
-    putPicture("shot.1", "ab|cd");
-    putPicture("shot.2", "zz|zz");
+    writePicture("shot.1", "ab|cd");
+    writePicture("shot.2", "zz|zz");
     user.dialogs = {{user.typed(NAME, path("shot.1.pic")),
                      user.typed(LAST, "2"),
                      user.typed(COPIES, "2"),
@@ -195,8 +205,8 @@ TEST_F(FilmRecorders, ExposeASequence)
 TEST_F(FilmRecorders, TakeTheUsersSettings)
 {
     const std::string table(1536, '\x21');
-    put("own.lut", table);
-    putPicture("still", "a");
+    writeFile("own.lut", table);
+    writePicture("still", "a");
     user.dialogs = {{user.typed(NAME, "still"),
                      user.typed(FIRST, "1"),
                      user.typed(LAST, "1"),
@@ -214,13 +224,13 @@ TEST_F(FilmRecorders, TakeTheUsersSettings)
 
     // With a table that is too short, nothing may be sent.
     received.clear();
-    put("own.lut", "short");
+    writeFile("own.lut", "short");
     user.dialogs = {{{RECORD}}};
     vn_dialogSolitaire();
     EXPECT_TRUE(received.empty());
 }
 
-TEST_F(FilmRecorders, MoveTheFilmInPlaceOfExposingIt)
+TEST_F(FilmRecorders, MoveTheFilmInsteadOfExposingIt)
 {
     user.dialogs = {{{DEFAULT_TABLE},
                      {WITHOUT_SETS},
@@ -243,7 +253,7 @@ TEST_F(FilmRecorders, MoveTheFilmInPlaceOfExposingIt)
 TEST_F(FilmRecorders, RefusalsEndTheJob)
 {
     VN_standaloneRenderer = 1;
-    putPicture("still", "ab|cd");
+    writePicture("still", "ab|cd");
     vn_FilmJob job;
     job.name = "still";
     static constexpr const char *reasons[] = {"Can't select table 0",
@@ -274,7 +284,7 @@ TEST_F(FilmRecorders, RefusalsEndTheJob)
     EXPECT_FALSE(vn_filmExpose(job));
 }
 
-TEST_F(FilmRecorders, SaysWhatItIsEvenInNonsense)
+TEST_F(FilmRecorders, ShowTheirSettingsEvenIfTheseMakeNoSense)
 {
     FilmRecorder recorder;
     ASSERT_TRUE(recorder.open(device.path.c_str()));
@@ -287,7 +297,7 @@ TEST_F(FilmRecorders, SaysWhatItIsEvenInNonsense)
 
 TEST_F(FilmRecorders, PicturesLieWhereTheyAreWanted)
 {
-    putPicture("wide", "abcd|abcd");
+    writePicture("wide", "abcd|abcd");
     const auto job = [](auto... changes) {
         vn_FilmJob made;
         made.name = "wide";
@@ -319,15 +329,16 @@ TEST_F(FilmRecorders, PicturesLieWhereTheyAreWanted)
         EXPECT_EQ(!row.area.empty(), done) << VN_currentMsg;
         if (!done || received.size() < 3)
             continue;
-        unsigned area[4], b[16];
+        unsigned area[4], numbers[16];
         const char *bytes = received[2].c_str() + strlen("block 10 01 00 00 08 00 20 01");
         int used = 0;
-        for (unsigned &byte : b) {
+        for (unsigned &byte : numbers) {
             sscanf(bytes, "%x%n", &byte, &used);
             bytes += used;
         }
         for (int i = 0; i < 4; ++i)
-            area[i] = b[4 * i] << 24 | b[4 * i + 1] << 16 | b[4 * i + 2] << 8 | b[4 * i + 3];
+            area[i] = numbers[4 * i] << 24 | numbers[4 * i + 1] << 16 | numbers[4 * i + 2] << 8 |
+                      numbers[4 * i + 3];
         EXPECT_EQ(row.area, std::vector<int>(area, area + 4));
     }
 }
@@ -370,17 +381,17 @@ class NetworkRecorders : public VideoDevices
     void SetUp() override
     {
         VideoDevices::SetUp();
-        put("Abekas.rsrc", "# HOSTNAME old\nHOSTNAME deck\n");
+        writeFile("Abekas.rsrc", "# HOSTNAME old\nHOSTNAME deck\n");
         std::filesystem::create_directory(path("deck"));
-        put("rcp", "#!/bin/sh\n"
-                   "echo \"$#\" >> " +
-                       path("count") +
-                       "\n"
-                       "case $2 in deck:*) exec cp \"$1\" " +
-                       path("deck") +
-                       "/\"${2#deck:}\";; esac\n"
-                       "exec cp " +
-                       path("deck") + "/\"${1#deck:}\" \"$2\"\n");
+        writeFile("rcp", "#!/bin/sh\n"
+                         "echo \"$#\" >> " +
+                             path("count") +
+                             "\n"
+                             "case $2 in deck:*) exec cp \"$1\" " +
+                             path("deck") +
+                             "/\"${2#deck:}\";; esac\n"
+                             "exec cp " +
+                             path("deck") + "/\"${1#deck:}\" \"$2\"\n");
         std::filesystem::permissions(path("rcp"), std::filesystem::perms::owner_all);
         search = getenv("PATH");
         setenv("PATH", (folder.string() + ":" + search).c_str(), 1);
@@ -408,7 +419,7 @@ TEST_F(NetworkRecorders, KeepASequenceAndGiveItBack)
 {
     using enum dialogs::record_to_abekas::Item; // the other dialog has the same items
     for (const char *name : {"shot.1", "shot.2", "shot.4"})
-        putPicture(name, std::string(720, name[5] == '2' ? 'z' : 'n'), std::string(720, 'a'));
+        writePicture(name, std::string(720, name[5] == '2' ? 'z' : 'n'), std::string(720, 'a'));
     user.dialogs = {{user.typed(NAME, path("shot.1")),
                      {SEQUENCE},
                      user.typed(LAST, "4"),
@@ -437,9 +448,9 @@ TEST_F(NetworkRecorders, KeepASequenceAndGiveItBack)
     EXPECT_TRUE(frames().starts_with("00000007 00000008 ")) << frames();
 }
 
-TEST_F(NetworkRecorders, FailuresAreToldAndNamesAreNoOptions)
+TEST_F(NetworkRecorders, FailuresAreReportedAndHostNamesAreNotTakenForOptions)
 {
-    putPicture("shot", "ab");
+    writePicture("shot", "ab");
     vn_RecorderJob job;
     job.name = "shot";
     VN_standaloneRenderer = 1;
@@ -451,7 +462,7 @@ TEST_F(NetworkRecorders, FailuresAreToldAndNamesAreNoOptions)
     EXPECT_EQ("This can't be the name of a host", said());
 
     job.host = "deck";
-    put("deck/0001.yuv", "no whole frame");
+    writeFile("deck/0001.yuv", "no whole frame");
     EXPECT_FALSE(vn_grabPictures(job, *vn_networkRecorder(job)));
     EXPECT_EQ("a", GreyPicture::rowsOf("shot").substr(0, 1)) << "what was there stays";
     std::filesystem::remove_all(path("deck"));
@@ -460,7 +471,7 @@ TEST_F(NetworkRecorders, FailuresAreToldAndNamesAreNoOptions)
     job.isSequence = true;
     job.step = 0;
     EXPECT_FALSE(vn_recordPictures(job, *vn_networkRecorder(job)));
-    put("Abekas.rsrc", "# HOSTNAME deck\n");
+    writeFile("Abekas.rsrc", "# HOSTNAME deck\n");
     vn_dialogRecordAbekas(); // opens no dialog, as it would be useless
     EXPECT_EQ("Resource file Abekas.rsrc names no recorder: HOSTNAME and its name.", said());
 }
@@ -475,26 +486,26 @@ class VolumeRecorders : public VideoDevices
     void SetUp() override
     {
         VideoDevices::SetUp();
-        device.path = put("volume", "");
-        put("scsidev", "scsi 1\n" + device.path + "\n");
-        put("tvstd", "lines\n525 NTSC\n");
+        device.path = writeFile("volume", "");
+        writeFile("scsidev", "scsi 1\n" + device.path + "\n");
+        writeFile("tvstd", "lines\n525 NTSC\n");
         device.write = [this](const void *data, size_t size, int64_t offset) {
             const std::string bytes(static_cast<const char *>(data), size);
             if (offset == 0) {
                 EXPECT_EQ(512u, size);
                 commands.push_back(bytes.c_str());
-                sscanf(bytes.c_str(), "goto %d", &at);
+                sscanf(bytes.c_str(), "goto %d", &currentFrame);
             } else {
                 EXPECT_EQ(window, offset);
                 EXPECT_EQ(frameSize, int64_t(size));
-                frames[at] = bytes;
+                frames[currentFrame] = bytes;
             }
             return isFull && offset ? 5 : ssize_t(size);
         };
         device.read = [this](void *data, size_t size, int64_t offset) {
             const bool isStatus = offset == window + 4 * frameSize;
             EXPECT_TRUE(isStatus || offset == window);
-            const std::string &bytes = isStatus ? status : frames[at];
+            const std::string &bytes = isStatus ? status : frames[currentFrame];
             memset(data, 0x20, size);
             memcpy(data, bytes.data(), std::min(size, bytes.size()));
             return ssize_t(size);
@@ -505,14 +516,14 @@ class VolumeRecorders : public VideoDevices
     std::vector<std::string> commands;
     std::string status = "Last Frame #12 of disk";
     std::map<int, std::string> frames;
-    int at = -1;
+    int currentFrame = -1;
     bool isFull = false;
 };
 
 TEST_F(VolumeRecorders, KeepASequenceAndGiveItBack)
 {
-    putPicture("shot.1", std::string(720, 'n'));
-    putPicture("shot.2", std::string(720, 'z'));
+    writePicture("shot.1", std::string(720, 'n'));
+    writePicture("shot.2", std::string(720, 'z'));
     vn_RecorderJob job;
     job.name = "shot";
     job.isSequence = true;
@@ -556,14 +567,14 @@ TEST_F(VolumeRecorders, RefuseWhatTheyCantKeep)
     std::string rows;
     for (int i = 0; i < 487; ++i)
         rows += i ? "|a" : "a";
-    putPicture("high", rows);
+    writePicture("high", rows);
     vn_RecorderJob job;
     job.name = "high";
     status = std::string(512, 'x'); // without an end
     EXPECT_FALSE(vn_recordPictures(job, *vn_volumeRecorder(folder)));
     EXPECT_TRUE(frames.empty());
 
-    putPicture("low", "a");
+    writePicture("low", "a");
     job.name = "low";
     for (const int location : {960, 961}) {
         job.location = location;
@@ -571,10 +582,10 @@ TEST_F(VolumeRecorders, RefuseWhatTheyCantKeep)
     }
 
     job.name = "none";
-    put("tvstd", "lines\n819\n");
+    writeFile("tvstd", "lines\n819\n");
     EXPECT_EQ(nullptr, vn_volumeRecorder(folder));
-    put("tvstd", "lines\n625\n");
-    put("scsidev", "\n/no/such/device\n");
+    writeFile("tvstd", "lines\n625\n");
+    writeFile("scsidev", "\n/no/such/device\n");
     EXPECT_EQ(nullptr, vn_volumeRecorder(folder));
 }
 
@@ -588,7 +599,7 @@ class VideoBoards : public VideoDevices
     void SetUp() override
     {
         VideoDevices::SetUp();
-        device.path = put("board", std::string(4 * bufferSize, '\0'));
+        device.path = writeFile("board", std::string(4 * bufferSize, '\0'));
         device.control = [this](unsigned long request, void *data) { return answer(request, data); };
     }
 

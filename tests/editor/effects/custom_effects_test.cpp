@@ -397,12 +397,13 @@ TEST_F(CustomEffects, OfRankPostDefFollowTheDeformationsOfTheirModel)
 }
 
 // The user changes effects, and each frame must show the result.
-TEST_F(CustomEffects, FollowTheirUser)
+TEST_F(CustomEffects, ChangeWhenTheUserEditsThem)
 {
     PresentUser user;
     const auto edit = [&](const char *icon, const char *number) {
         vn_currentGrafList()->lastSelected = VN_findGlData(vn_currentGrafList(), find(icon), VN_GRAF_MODEL);
-        user.dialogs = {{user.typed(9, number), {1}}};
+        enum { OK = 1, ANGLE = 9 }; // in the dialogs of both effects
+        user.dialogs = {{user.typed(ANGLE, number), {OK}}};
         VN_cusEditParameters();
     };
     const auto swing = [] { return find("bob")->vrot.z * 180 / M_PI; };
@@ -609,7 +610,7 @@ TEST_F(CustomEffects, CopiedWithAModelThatHasShapesWorkOnce)
 }
 
 // A copy stands still if the effect's icon isn't copied, too.
-TEST_F(CustomEffects, AreMissedByCopiesWithAWord)
+TEST_F(CustomEffects, AreNotCopiedWithoutTheirIconAndAMessageTellsIt)
 {
     after([] {
         VN_GrafList *list = vn_currentGrafList();

@@ -29,7 +29,7 @@ class DgtFiles : public FolderTest
         VN_pictureDisposeRGBA(&picture);
         return pixels;
     }
-    static std::string big(uint32_t value, int bytes)
+    static std::string bigEndian(uint32_t value, int bytes)
     {
         std::string text;
         for (int i = bytes; i-- > 0;)
@@ -41,11 +41,12 @@ class DgtFiles : public FolderTest
     static std::string image(int width, int height, const std::vector<uint16_t> &records,
                              const std::vector<uint16_t> &pixels)
     {
-        std::string bytes = big(uint32_t(32 + 2 * records.size()), 4) + big(0, 4) + big(uint32_t(width), 2) +
-                            big(uint32_t(height), 2) + big(0, 4) + "Scan            ";
+        std::string bytes = bigEndian(uint32_t(32 + 2 * records.size()), 4) + bigEndian(0, 4) +
+                            bigEndian(uint32_t(width), 2) + bigEndian(uint32_t(height), 2) + bigEndian(0, 4) +
+                            "Scan            ";
         for (const std::vector<uint16_t> *part : {&records, &pixels})
             for (const uint16_t number : *part)
-                bytes += big(number, 2);
+                bytes += bigEndian(number, 2);
         return bytes;
     }
 };
@@ -59,8 +60,9 @@ TEST_F(DgtFiles, KeepColoursAndPixels)
 
     const std::string bytes = bytesOf(file);
     ASSERT_EQ(256 + 32 + 16 * 4 + 8, bytes.size()) << "records are padded to 16";
-    EXPECT_EQ(big(0x1009, 2), bytes.substr(290, 2));
-    EXPECT_EQ(big(2, 2) + big(1, 2), bytes.substr(bytes.size() - 8, 4)) << "the highest row comes first";
+    EXPECT_EQ(bigEndian(0x1009, 2), bytes.substr(290, 2));
+    EXPECT_EQ(bigEndian(2, 2) + bigEndian(1, 2), bytes.substr(bytes.size() - 8, 4))
+        << "the highest row comes first";
     EXPECT_EQ((std::vector{palette.shown(0), palette.shown(1), palette.shown(2), palette.shown(1)}),
               pixelsOf(file));
 
@@ -119,7 +121,7 @@ TEST_F(DgtFiles, HoldSeveralPictures)
 {
     const std::string first = image(3, 1, {7, 0x000f, 5, 0x1001}, {5, 7, 9}),
                       second = image(1, 2, {0, 0x7fff}, {0, 0}),
-                      start = big(40, 4) + big(2, 4) + std::string(32, '\0');
+                      start = bigEndian(40, 4) + bigEndian(2, 4) + std::string(32, '\0');
     const std::string file = write("scan.dgt", start + first + second);
     const std::vector<uint32_t> ofFirst = pixelsOf(file);
     ASSERT_EQ(3u, ofFirst.size());
@@ -132,7 +134,7 @@ TEST_F(DgtFiles, HoldSeveralPictures)
 
 TEST_F(DgtFiles, AreNoPicturesWhenTheyAreDamaged)
 {
-    const std::string start = big(40, 4) + big(0xffffffff, 4) + std::string(32, '\0'),
+    const std::string start = bigEndian(40, 4) + bigEndian(0xffffffff, 4) + std::string(32, '\0'),
                       content = start + image(2, 2, {0, 1}, {0, 0, 0, 0});
     EXPECT_EQ(4u, pixelsOf(write("count.dgt", content)).size())
         << "of four thousand million pictures one is there";
@@ -141,9 +143,9 @@ TEST_F(DgtFiles, AreNoPicturesWhenTheyAreDamaged)
         std::string bytes;
     } cases[] = {{"cut.dgt", content.substr(0, content.size() - 1)},
                  {"short.dgt", "DGT"},
-                 {"far.dgt", big(0x7fffffff, 4) + content.substr(4)},
-                 {"small_header.dgt", start + big(31, 4) + content.substr(44)},
-                 {"large_header.dgt", start + big(0xffffffff, 4) + content.substr(44)},
+                 {"far.dgt", bigEndian(0x7fffffff, 4) + content.substr(4)},
+                 {"small_header.dgt", start + bigEndian(31, 4) + content.substr(44)},
+                 {"large_header.dgt", start + bigEndian(0xffffffff, 4) + content.substr(44)},
                  {"no_colours.dgt", start + image(1, 1, {}, {0})},
                  {"large.dgt", start + image(0x7fff, 0x7fff, {0, 1}, {0})}};
     for (const auto &[what, bytes] : cases)

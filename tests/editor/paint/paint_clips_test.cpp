@@ -66,7 +66,7 @@ TEST_F(PaintClips, OfAModelWithoutPicturesAreNone)
     EXPECT_EQ(nullptr, vn_paintClipsFromModel(vn_elementOf(model)));
 }
 
-TEST_F(PaintClips, ThatGoLeaveAnotherOneCurrent)
+TEST_F(PaintClips, AnotherOneBecomesCurrentWhenOneIsDeleted)
 {
     vn_PaintClip *blank = vn_paintClipBlank(40, 8);
     EXPECT_EQ(blank, session.clip);
@@ -232,8 +232,8 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     clip->picture.pixels[0] = 0xFF123456;
     vn_PaintPicture theirs = session.clip->picture;
     theirs.pixels[0] = 0xFF111111;
-    VN_PictureRGBA lent = vn_paintPixels(theirs);
-    ASSERT_TRUE(VN_pictureRGBAWrite(other.c_str(), &lent, "bricks"));
+    VN_PictureRGBA pixels = vn_paintPixels(theirs);
+    ASSERT_TRUE(VN_pictureRGBAWrite(other.c_str(), &pixels, "bricks"));
     for (const char *typed : {"bricks", "bricks.pic"}) {
         user.dialogs = {{{CANCEL}}, {{SAVE, -1, typed, NAME}}};
         user.answers = {3};
@@ -340,7 +340,7 @@ static VN_Mesh *tent()
 }
 
 // Pictures around a model have a seam, where the coordinates must continue beyond the end of the picture.
-TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
+TEST_F(PaintClips, ConvertingAPictureRoundTheModelCanBeRestored)
 {
     __VN_Model *model = addModel("house");
     VN_Mesh *mesh = tent();

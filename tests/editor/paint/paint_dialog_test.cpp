@@ -215,7 +215,7 @@ TEST_F(PaintDialog, ATextureThatIsEditedIsPaintedAsItIsThere)
     VN_txt2dDispose(nullptr, &edited);
 }
 
-TEST_F(PaintDialog, ANewTextureIsOnTheModelForTheTimeAlone)
+TEST_F(PaintDialog, ANewTextureIsOnTheModelOnlyWhileItIsPainted)
 {
     __VN_LclMap *made = VN_textureAllocate();
     VN_strSet(&made->picName, bricks.c_str());

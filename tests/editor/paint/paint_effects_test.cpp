@@ -54,7 +54,7 @@ TEST_F(PaintEffects, AMosaicHasTilesFromTheUpperLeftCorner)
     EXPECT_EQ(0u, picture.at(3, 0) & 255) << "below it";
 }
 
-TEST_F(PaintEffects, GoThroughThePictureAsTheyLike)
+TEST_F(PaintEffects, ProcessThePictureInStripsOfTheirChoice)
 {
     useFolder("3D/painterly_tests");
     vn_PaintPicture picture = {

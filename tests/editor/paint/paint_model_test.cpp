@@ -106,7 +106,7 @@ class PaintedModel : public WorkedOut
     }
     static VN_Mesh &meshOf(const __VN_Model *model) { return *static_cast<VN_Mesh *>(model->data[0]); }
 
-    void look(VN_Vector from)
+    void lookFrom(VN_Vector from)
     {
         camera.position = from;
         vn_modelView.camera = camera;
@@ -119,7 +119,7 @@ class PaintedModel : public WorkedOut
     }
 
     // Sets the colour of the left button.
-    void draw(uint32_t colour) const
+    void setColour(uint32_t colour) const
     {
         vn_Palette &palette = session->clip->colours.palette;
         palette = {};
@@ -344,11 +344,11 @@ TEST_F(PaintedModel, AStrokeIsWhereARenderShowsIt)
     VN_txt2dSetWrap(ball, texture);
     open(ball, texture);
     growPicture(256, 128);
-    draw(RED);
+    setColour(RED);
     session->radius = 3;
 
     // The ends of the picture meet on the +X side, and the stroke crosses this seam.
-    look({6, 1, 1});
+    lookFrom({6, 1, 1});
     press(gl::LEFTMOUSE, {{18, 32}, {46, 32}});
     vn_paint3DStroke();
     const ptrdiff_t painted = count(RED);
@@ -379,7 +379,7 @@ class PaintedPair : public PaintedModel
         __VN_Material *material = paint("pair", 1, 1, 1);
         pair = addPair(material);
         open(pair, addColours(material, "leaf", VN_T2D_UV));
-        look({0, 0, 6});
+        lookFrom({0, 0, 6});
     }
 
     // Returns "s" for selected, "h" for highlighted, and the number of tagged vertices.
@@ -520,7 +520,7 @@ TEST_F(PaintedPair, VerticesTakeTheColour)
             }
         return text;
     };
-    draw(GREEN);
+    setColour(GREEN);
     press(gl::LEFTMOUSE, {{33, 40}}); // near the upper corner of both polygons
     vn_paintVertexBrush();
     EXPECT_EQ("ddgddddg", colours());
@@ -550,7 +550,7 @@ TEST_F(PaintedPair, VerticesTakeTheColour)
 
 TEST_F(PaintedModel, BareMeshesKeepAMaterialOnceTheyArePainted)
 {
-    const auto wears = [](const __VN_Model *model) {
+    const auto materialNameOf = [](const __VN_Model *model) {
         return model->nbMtrl > 0 ? model->mtrl[0]->name : "nothing";
     };
     for (const bool isPainted : {false, true}) {
@@ -559,10 +559,10 @@ TEST_F(PaintedModel, BareMeshesKeepAMaterialOnceTheyArePainted)
         const std::vector<VN_Vector> corners = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}};
         __VN_Model *bare = addSurface("bare", nullptr, corners, {{0, 1, 2}}, father),
                    *son = addSurface("son", nullptr, corners, {{0, 1, 2}}, bare);
-        vn_PaintSession begun;
-        begun.model = bare;
-        begun.element = vn_elementOf(bare);
-        vn_paintSession = &begun;
+        vn_PaintSession bareSession;
+        bareSession.model = bare;
+        bareSession.element = vn_elementOf(bare);
+        vn_paintSession = &bareSession;
         const int before = dict->chapters[chapter(VN_CHAP_MATERIALS)].nbElems;
         vn_paintTempMaterialMake();
         ASSERT_EQ(1, bare->nbMtrl);
@@ -574,7 +574,7 @@ TEST_F(PaintedModel, BareMeshesKeepAMaterialOnceTheyArePainted)
         vn_3Drelease();
         vn_paintSession = nullptr;
         EXPECT_EQ(isPainted ? 1 : 0, bare->nbMtrl);
-        EXPECT_STREQ(isPainted ? "red" : "nothing", wears(son)) << "it looks as before";
+        EXPECT_STREQ(isPainted ? "red" : "nothing", materialNameOf(son)) << "it looks as before";
         EXPECT_LE(dict->chapters[chapter(VN_CHAP_MATERIALS)].nbElems, before + 1);
         if (bare->nbMtrl > 0)
             materials.push_back(bare->mtrl[0]);

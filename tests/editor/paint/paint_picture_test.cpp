@@ -266,7 +266,7 @@ TEST_F(PaintPictureView, PlacesStayWhereTheUserZooms)
     EXPECT_NEAR(width / 2, vn_paintView.panX, 1) << "what is too large is seen in its middle";
 }
 
-TEST_F(PaintPictureView, WhatLiesOverThePictureGoesAgain)
+TEST_F(PaintPictureView, ARubberBoxLeavesNoTrace)
 {
     const vn_PaintArea box = {1, 0, 3, 2};
     vn_paintRubberBox(box);
@@ -278,7 +278,7 @@ TEST_F(PaintPictureView, WhatLiesOverThePictureGoesAgain)
         EXPECT_EQ(0u, seen(x, 0));
 }
 
-TEST_F(PaintPictureView, TheColoursOfAPaletteAndTheWayBack)
+TEST_F(PaintPictureView, APictureIsReducedToAPaletteAndRestored)
 {
     using enum dialogs::dithering::Item;
     const vn_PaintClip &clip = *session.clip;
@@ -332,7 +332,7 @@ TEST_F(PaintPictureView, AnotherModeDrawsNothingBesideTheDialog)
     EXPECT_EQ(before, below());
 }
 
-TEST_F(PaintPictureView, WhatIsMadeOfIndexesHasColoursToGoBackTo)
+TEST_F(PaintPictureView, CopiesMadeOfIndexesCanReturnToFullColour)
 {
     vn_PaintClip &clip = *session.clip;
     set("bt");

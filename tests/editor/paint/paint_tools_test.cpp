@@ -52,7 +52,7 @@ TEST_F(PaintTools, FloodsGoAsFarAsTheirColourOrTheBackground)
         const char *what, *before;
         int x, y;
         bool toBackground;
-        const char *behind;
+        const char *expected;
     } cases[] = {
         {"from inside a ring", "ccccc|cdddc|cdcdc|cdddc|ccccc", 2, 2, false, "ccccc|cdddc|cdzdc|cdddc|ccccc"},
         {"round corners", "cdcdc|cdcdc|ccccc", 0, 2, false, "zdzdz|zdzdz|zzzzz"},
@@ -60,8 +60,8 @@ TEST_F(PaintTools, FloodsGoAsFarAsTheirColourOrTheBackground)
         {"up to the background", "cdb|eab|bbc", 0, 2, true, "zzb|zzb|bbc"},
         {"not on the background", "cdb|eab|bbc", 2, 2, true, "cdb|eab|bbc"},
     };
-    for (const auto &[what, before, x, y, toBackground, behind] : cases)
-        EXPECT_EQ(behind, after(before, [x = x, y = y, to = toBackground] { vn_paintFloodFill(x, y, to); }))
+    for (const auto &[what, before, x, y, toBackground, expected] : cases)
+        EXPECT_EQ(expected, after(before, [x = x, y = y, to = toBackground] { vn_paintFloodFill(x, y, to); }))
             << what;
 }
 

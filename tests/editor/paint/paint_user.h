@@ -46,8 +46,8 @@ class PaintUser : public SceneUser
     {
         const std::string path = folder / "elsewhere" / name;
         const vn_PaintPicture picture = sample(width, height);
-        VN_PictureRGBA lent = vn_paintPixels(picture);
-        EXPECT_EQ(1, VN_pictureRGBAWrite(path.c_str(), &lent, nullptr));
+        VN_PictureRGBA pixels = vn_paintPixels(picture);
+        EXPECT_EQ(1, VN_pictureRGBAWrite(path.c_str(), &pixels, nullptr));
         return path;
     }
 

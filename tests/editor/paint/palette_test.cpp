@@ -31,7 +31,7 @@ class PaletteCommands : public testing::Test
     }
 
     // Returns the entries and the colours of the pixels.
-    std::string now() const
+    std::string state() const
     {
         std::string text;
         for (const vn_PaletteEntry &entry : work.palette.entries)
@@ -51,27 +51,27 @@ TEST_F(PaletteCommands, PixelsFollowOrKeepTheirNumbers)
     for (const bool follows : {true, false}) {
         set("abcd", "0123");
         EXPECT_TRUE(vn_paletteReverse(work, follows));
-        EXPECT_EQ(follows ? "dcba abcd" : "dcba dcba", now());
+        EXPECT_EQ(follows ? "dcba abcd" : "dcba dcba", state());
         VN_gamesUndo(work.steps());
-        EXPECT_EQ("abcd abcd", now());
+        EXPECT_EQ("abcd abcd", state());
         VN_gamesRedo(work.steps());
-        EXPECT_EQ(follows ? "dcba abcd" : "dcba dcba", now());
+        EXPECT_EQ(follows ? "dcba abcd" : "dcba dcba", state());
     }
     set("aBcDe", "01234");
     EXPECT_TRUE(vn_paletteCut(work, &clipboard, true));
-    EXPECT_EQ("ace aacce", now()) << "those of missing entries show the one before";
+    EXPECT_EQ("ace aacce", state()) << "those of missing entries show the one before";
     EXPECT_EQ(2, clipboard.size());
     EXPECT_TRUE(vn_palettePaste(work, clipboard, false, true));
-    EXPECT_EQ("aBDce aacce", now());
+    EXPECT_EQ("aBDce aacce", state());
 }
 
 TEST_F(PaletteCommands, LeaveLockedEntriesAlone)
 {
     set("ac!bd");
     EXPECT_TRUE(vn_paletteReverse(work, false));
-    EXPECT_EQ("dcba ", now());
+    EXPECT_EQ("dcba ", state());
     EXPECT_TRUE(vn_paletteSort(work, VN_BY_RGB, false));
-    EXPECT_EQ("acbd ", now());
+    EXPECT_EQ("acbd ", state());
     set("ab!C!");
     EXPECT_FALSE(vn_paletteCut(work, &clipboard, false));
     set("ABc");
@@ -84,24 +84,24 @@ TEST_F(PaletteCommands, SwapGroupsAndGradate)
     EXPECT_TRUE(vn_paletteHold(work.palette));
     work.palette.entries[3].isSelected = work.palette.entries[4].isSelected = true;
     EXPECT_TRUE(vn_paletteSwap(work, true));
-    EXPECT_EQ("DEcab ae", now());
+    EXPECT_EQ("DEcab ae", state());
 
     set("aBCDe");
     EXPECT_TRUE(vn_paletteGradate(work, {10, 10, 10, 255}, {20, 20, 20, 255}));
-    EXPECT_EQ("aKPUe ", now());
+    EXPECT_EQ("aKPUe ", state());
 }
 
 TEST_F(PaletteCommands, CleanUp)
 {
     set("abab", "0123");
     EXPECT_TRUE(vn_paletteMerge(work));
-    EXPECT_EQ("abab abab", now());
+    EXPECT_EQ("abab abab", state());
     EXPECT_TRUE(vn_paletteRemoveUnused(work));
-    EXPECT_EQ("ab abab", now());
+    EXPECT_EQ("ab abab", state());
     EXPECT_TRUE(vn_paletteResize(work, 5));
     EXPECT_EQ(5, work.palette.size());
     EXPECT_TRUE(vn_paletteResize(work, 2));
-    EXPECT_EQ("ab abab", now());
+    EXPECT_EQ("ab abab", state());
     EXPECT_FALSE(vn_paletteResize(work, 1));
 }
 
@@ -119,14 +119,14 @@ TEST_F(PaletteCommands, AreUndoneAmongTheStepsOfTheirHost)
     VN_stopRemember(&steps);
     work.picture.pixels[0] = 2;
     vn_paletteReverse(work, true);
-    EXPECT_EQ("acba cbca", now());
+    EXPECT_EQ("acba cbca", state());
 
     VN_gamesUndo(&steps);
-    EXPECT_EQ("abca cbca", now());
+    EXPECT_EQ("abca cbca", state());
     VN_gamesUndo(&steps);
-    EXPECT_EQ("abca abca", now());
+    EXPECT_EQ("abca abca", state());
     VN_gamesUndo(&steps);
-    EXPECT_EQ("abca abca", now()) << "an entry stays that pixels use since";
+    EXPECT_EQ("abca abca", state()) << "an entry stays that pixels use since";
     work.sharedSteps = nullptr;
 }
 

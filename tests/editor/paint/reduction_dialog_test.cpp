@@ -13,7 +13,7 @@ using enum dialogs::colour_reduction::Item;
 class ReductionDialog : public SceneUser
 {
   protected:
-    void put(const std::string &name, const std::string &rows) const
+    void writePicture(const std::string &name, const std::string &rows) const
     {
         GreyPicture picture(rows);
         ASSERT_TRUE(VN_pictureWrite((folder / name).c_str(), &*picture, ""));
@@ -29,7 +29,7 @@ class ReductionDialog : public SceneUser
 
 TEST_F(ReductionDialog, GivesPicturesFewColours)
 {
-    put("leaf", "abyz|abyz");
+    writePicture("leaf", "abyz|abyz");
     user.dialogs = {{{LOAD}},
                     browse("leaf.pic"),
                     {{OPERATIONS, MAKE_PALETTE}},
@@ -45,8 +45,8 @@ TEST_F(ReductionDialog, GivesPicturesFewColours)
 
 TEST_F(ReductionDialog, GoesThroughSequences)
 {
-    put("leaf.1", "abyz");
-    put("leaf.0002", "bbxx"); // named as by the command-line host
+    writePicture("leaf.1", "abyz");
+    writePicture("leaf.0002", "bbxx"); // named as by the command-line host
     const auto reduce = [this](std::deque<int> answers) {
         user.dialogs = {{{LOAD}},
                         browse("leaf.1.pic"),
@@ -64,8 +64,8 @@ TEST_F(ReductionDialog, GoesThroughSequences)
     EXPECT_EQ("aayy", rows("few.v2.1"));
     EXPECT_EQ("bbxx", rows("few.v2.2"));
 
-    put("few.v2.1", "mmmm");
-    put("few.v2.2", "nnnn");
+    writePicture("few.v2.1", "mmmm");
+    writePicture("few.v2.2", "nnnn");
     EXPECT_EQ("There are 1 unreadable file(s) in the sequence.|They will be skipped.|Do you still want to "
               "proceed ?",
               reduce({NO}));
@@ -78,8 +78,8 @@ TEST_F(ReductionDialog, GoesThroughSequences)
 
 TEST_F(ReductionDialog, KeepsEditsOfThePaletteWithAnotherPicture)
 {
-    put("leaf", "abyz");
-    put("stone", "mmnnoo");
+    writePicture("leaf", "abyz");
+    writePicture("stone", "mmnnoo");
     user.dialogs = {{{LOAD}},
                     browse("leaf.pic"),
                     {user.typed(SIZE, "16"), {OPERATIONS, APPLY}, {LOAD}},

@@ -540,8 +540,8 @@ TEST_F(SetupFile, AnOrthographicViewComesBackWhereItIsKnown)
     }
     const std::string text = save();
     std::string unknown = text;
-    for (size_t at; (at = unknown.find("ORTHO")) != std::string::npos;)
-        unknown.replace(at, 5, "LATER");
+    for (size_t place; (place = unknown.find("ORTHO")) != std::string::npos;)
+        unknown.replace(place, 5, "LATER");
 
     for (const bool isKnown : {true, false}) {
         VN_setCurrentCam(&views[3], 0);
@@ -565,7 +565,7 @@ TEST_F(SetupFile, AnOrthographicViewComesBackWhereItIsKnown)
 // Curve views must show the same range of time again, though the shape of the view is only known when it is drawn.
 TEST_F(SetupFile, AViewOfCurvesKeepsItsStretch)
 {
-    VN_setCurrentCam(&views[3], 5);
+    VN_setCurrentCam(&views[3], VN_SLOT_FCURVES);
     views[3].camera->fov = 2;
     views[3].camera->aspect = 20;
     views[3].camera->farPlane = 1;
@@ -642,9 +642,9 @@ TEST_F(SetupFile, ADamagedFileIsNoDanger)
                                      "CURVE_TYPE x KEYS 2000000000 TIME 1 ",
                                      std::string(1, '\0')};
     std::string said;
-    for (size_t at = 0; at < content.size(); at += 211)
+    for (size_t place = 0; place < content.size(); place += 211)
         for (const std::string &intruder : intruders)
-            said += load(content.substr(0, content.find(' ', at) + 1) + intruder + content.substr(at));
+            said += load(content.substr(0, content.find(' ', place) + 1) + intruder + content.substr(place));
     EXPECT_NE(std::string::npos, said.find("error"));
 }
 

@@ -38,7 +38,7 @@ static std::vector<ColourDialog> colourDialogs()
             colourDialog<dialogs::ambience::Item>(vn_dialogAmbiance, c.ambiencr, c.ambiencg, c.ambiencb)};
 }
 
-TEST(AtmosphereDialogs, KeepAColourInEachModelAndTakeItBack)
+TEST(AtmosphereDialogs, KeepAColourInEachModelAndRestoreItWhenCancelled)
 {
     VN_matterInit();
     for (const ColourDialog &dialog : colourDialogs()) {

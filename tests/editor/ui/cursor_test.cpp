@@ -19,7 +19,7 @@ std::string shown(const std::function<void()> &work)
     return shapes;
 }
 
-TEST_F(Cursor, ShowsWhatTheSystemDoesAndElseWhatTheUserLikes)
+TEST_F(Cursor, ShowsThatTheSystemIsBusyAndElseTheArrowOfTheUser)
 {
     EXPECT_EQ("5 0 ", shown([] {
                   VN_cursorChange(VN_CURSOR_BUSY);

@@ -19,7 +19,7 @@
 namespace
 {
 
-std::string taken(char *text)
+std::string copyAndFree(char *text)
 {
     const std::string copy = text ? text : "(null)";
     free(text);
@@ -53,7 +53,7 @@ struct DialogAccess : testing::Test {
     {
         char *text = nullptr;
         VN_getTexed(&dialog, item, &text);
-        return taken(text);
+        return copyAndFree(text);
     }
     std::pair<int, int> selection(int item)
     {
@@ -108,7 +108,7 @@ TEST_F(DialogAccess, SelectionsRunForwardsAndStayInTheText)
     VN_setTextedSelectionCursor(&dialog, NAME, 9, 4, 0);
     char *selected = nullptr;
     VN_getTexedSelection(&dialog, NAME, &selected);
-    EXPECT_EQ("words", taken(selected));
+    EXPECT_EQ("words", copyAndFree(selected));
     VN_insertTexedWord(&dialog, NAME, "or three");
     EXPECT_EQ("two or three", textOf(NAME));
     EXPECT_EQ(Range(12, 12), selection(NAME));
@@ -163,7 +163,7 @@ TEST_F(DialogAccess, ListsTellWhatIsSelected)
     EXPECT_EQ(5, kind);
     char *text = nullptr;
     VN_getTexviewEntry(&dialog, LIST, &text);
-    EXPECT_EQ("row 2", taken(text));
+    EXPECT_EQ("row 2", copyAndFree(text));
 }
 
 TEST_F(DialogAccess, RangesOfANumberAndItsSliderAreSetTogether)
@@ -192,7 +192,7 @@ TEST_F(DialogAccess, StatesAndTitlesArePlacedAndReadBack)
     char *title = nullptr;
     VN_setItemTitleGhost(&dialog, LABEL, "Other", 1);
     VN_getItemTitle(&dialog, LABEL, &title);
-    EXPECT_EQ("Other", taken(title));
+    EXPECT_EQ("Other", copyAndFree(title));
     EXPECT_EQ(1, VN_getStateGhost(&dialog, LABEL));
 
     // Missing items and items of another kind are ignored.
@@ -227,15 +227,16 @@ TEST(DialogCalculator, NumbersAreWorkedOutWhenTheyAreLeft)
     };
     EXPECT_EQ(INT_MIN, vn_doCalcI(INT_MIN, -1, '/'));
 
-    std::string said;
+    std::string messages;
     VN_standaloneRenderer = 1;
-    const Heard heard([&said](const vn_Message &message) { said += message.text; });
+    const Heard heard([&messages](const vn_Message &message) { messages += message.text; });
     for (const auto &c : cases) {
-        said.clear();
+        messages.clear();
         const bool isReal = c.type == VN_FIELD_FLOAT || c.type == VN_FIELD_FLOAT_FROM0;
-        EXPECT_EQ(c.result, taken(vn_textedPerformCalc(c.typed, c.type, isReal ? "%3.4f" : "%d"))) << c.typed;
-        EXPECT_NE(said.npos, said.find(c.warning)) << said;
-        EXPECT_EQ(said.empty(), !*c.warning) << said;
+        EXPECT_EQ(c.result, copyAndFree(vn_textedPerformCalc(c.typed, c.type, isReal ? "%3.4f" : "%d")))
+            << c.typed;
+        EXPECT_NE(messages.npos, messages.find(c.warning)) << messages;
+        EXPECT_EQ(messages.empty(), !*c.warning) << messages;
     }
     VN_standaloneRenderer = 0;
 }

@@ -33,7 +33,7 @@ Steps operator+(Steps a, const Steps &b)
     return a;
 }
 
-Steps at(int x, int y, int button = gl::LEFTMOUSE)
+Steps clickAt(int x, int y, int button = gl::LEFTMOUSE)
 {
     return {gl::pointer(x, y), gl::press(button), gl::release(button)};
 }
@@ -77,10 +77,11 @@ struct DialogEvents : DialogScreen {
     }
 
     VN_Scroll &item(int number) { return dialog->items[number - 1]; }
-    Steps on(int number, int button = gl::LEFTMOUSE)
+    Steps clickOn(int number, int button = gl::LEFTMOUSE)
     {
         passed += 1; // prevents a double click
-        return at((item(number).x1 + item(number).x2) / 2, (item(number).y1 + item(number).y2) / 2, button);
+        return clickAt((item(number).x1 + item(number).x2) / 2, (item(number).y1 + item(number).y2) / 2,
+                       button);
     }
     Steps drag(int x1, int y1, std::initializer_list<std::pair<int, int>> positions)
     {
@@ -133,9 +134,9 @@ TEST_F(DialogEvents, AButtonIsChosenWhereItIsReleased)
         Steps steps;
         const char *answer;
     } cases[] = {
-        {"a click", on(1), "1"},
-        {"a box", on(3), "3"},
-        {"a label", on(4), ""},
+        {"a click", clickOn(1), "1"},
+        {"a box", clickOn(3), "3"},
+        {"a label", clickOn(4), ""},
         {"released beside it", drag(x, y, {{x, y + 30}}), ""},
         {"released on another", drag(x, y, {{other, y}}), ""},
         {"left and come back to", drag(x, y, {{x, y + 30}, {x + 1, y}}), "1"},
@@ -146,7 +147,7 @@ TEST_F(DialogEvents, AButtonIsChosenWhereItIsReleased)
     for (const auto &c : cases)
         EXPECT_EQ(c.answer, answers(c.steps)) << c.what;
     VN_setStateGhost(dialog, 1, 1);
-    EXPECT_EQ("", answers(on(1)));
+    EXPECT_EQ("", answers(clickOn(1)));
 }
 
 TEST_F(DialogEvents, EscapeClosesADialogThatCanOnlyBeAccepted)
@@ -175,7 +176,7 @@ TEST_F(DialogEvents, TheWindowCanBeClosedUnderADialog)
 
     // The program couldn't be closed, and the user has gone on working with it.
     EXPECT_EQ("2", answers({gl::post(gl::WINQUIT, VN_sysid)}));
-    EXPECT_EQ("1", answers(on(1)));
+    EXPECT_EQ("1", answers(clickOn(1)));
     VN_dialogEnd();
     EXPECT_EQ(0, gl::qtest());
 }
@@ -203,17 +204,17 @@ TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
     EXPECT_EQ("48", text(2));
     EXPECT_EQ(1, refreshed);
     EXPECT_EQ(3, dialog->active + 1);
-    EXPECT_EQ("1", answers(on(1)));
+    EXPECT_EQ("1", answers(clickOn(1)));
     EXPECT_EQ("0.123456", text(3)) << "nobody typed there";
 
     EXPECT_EQ("", answers(typed("\t")));
     EXPECT_EQ("1", answers(typed("two, words\b!\r")));
     EXPECT_EQ("two, word!", text(4));
     Steps back = {gl::press(gl::LEFTSHIFTKEY), gl::type('\t'), gl::release(gl::LEFTSHIFTKEY)};
-    EXPECT_EQ("1", answers(back + typed("2,5/8") + on(1)));
+    EXPECT_EQ("1", answers(back + typed("2,5/8") + clickOn(1)));
     EXPECT_EQ("0.3125", text(3)) << "a comma is a point";
     EXPECT_EQ("1", answers(typed("\t\t") + back + typed(std::string(30, '9') + "*" + std::string(30, '9')) +
-                           on(1)));
+                           clickOn(1)));
     EXPECT_EQ("0.3125", text(3)) << "an infinite product is no number";
 }
 
@@ -222,8 +223,8 @@ TEST_F(DialogEvents, ADoubleClickCountsAlsoIfItsFirstClickTakesLong)
     open({"2,\"Ok\",10,10,90,34,0", "5,\"7\",10,110,190,136,2,MIN,MAX,0",
           "5,\"0.123456\",10,80,190,106,1,MIN,MAX,0"});
     item(2).refresh = [](__VN_Dialog *) { return int(passed += 1); };
-    const Steps click = on(3);
-    answers(typed("5") + click + click + typed("8") + on(1));
+    const Steps click = clickOn(3);
+    answers(typed("5") + click + click + typed("8") + clickOn(1));
     EXPECT_EQ("8.0000", text(3));
 }
 
@@ -238,7 +239,7 @@ TEST_F(DialogEvents, TheBellRingsForLettersInNumbers)
 }
 
 // The same record is shown again later and must not contain the abandoned text.
-TEST_F(DialogEvents, WhatWasTypedGoesWithItsDialog)
+TEST_F(DialogEvents, TypedTextIsForgottenWhenItsDialogIsCancelled)
 {
     open({"2,\"Ok\",10,10,90,34,0", "5,\"1\",10,110,190,136,1,MIN,MAX,0"});
     answers(typed("5") + key(gl::ESCKEY));
@@ -276,7 +277,7 @@ TEST_F(DialogEvents, OnlyWhereReturnConfirmsTheButtonIsMarked)
     EXPECT_NE(plain, marked);
     answers({gl::press(gl::LEFTSHIFTKEY), gl::type('\t'), gl::release(gl::LEFTSHIFTKEY)});
     EXPECT_EQ(plain, button());
-    answers(on(3));
+    answers(clickOn(3));
     EXPECT_EQ(marked, button());
 }
 
@@ -310,15 +311,15 @@ TEST_F(DialogEvents, TheMouseAndTheArrowsSelectInTexts)
         Steps steps;
         const char *selected;
     } cases[] = {
-        {"a word by the middle button", at(columnAt(5), y, gl::MIDDLEMOUSE), "two"},
-        {"all by the right one", at(columnAt(5), y, gl::RIGHTMOUSE), "one two three"},
+        {"a word by the middle button", clickAt(columnAt(5), y, gl::MIDDLEMOUSE), "two"},
+        {"all by the right one", clickAt(columnAt(5), y, gl::RIGHTMOUSE), "one two three"},
         {"dragged", drag(columnAt(4), y, {{columnAt(6), y}, {columnAt(9), y}}), "two t"},
         {"dragged backwards", drag(columnAt(7), y, {{columnAt(2), y}}), "e two"},
         {"by Shift and an arrow",
-         at(columnAt(3), y) + shifted(key(gl::RIGHTARROWKEY) + key(gl::RIGHTARROWKEY)), " t"},
+         clickAt(columnAt(3), y) + shifted(key(gl::RIGHTARROWKEY) + key(gl::RIGHTARROWKEY)), " t"},
         {"back again", shifted(key(gl::LEFTARROWKEY)), " "},
         {"the cursor alone", key(gl::LEFTARROWKEY), "(null)"},
-        {"to the end", at(columnAt(8), y) + shifted(key(gl::ENDKEY)), "three"},
+        {"to the end", clickAt(columnAt(8), y) + shifted(key(gl::ENDKEY)), "three"},
         {"from the start", key(gl::HOMEKEY) + shifted(key(gl::RIGHTARROWKEY)), "o"},
     };
     for (const auto &c : cases) {
@@ -356,7 +357,7 @@ struct DialogLists : DialogEvents {
     }
     Steps row(int number) // of the visible rows
     {
-        return at(item(LIST).x1 + 50, item(LIST).y2 - 10 - 20 * number);
+        return clickAt(item(LIST).x1 + 50, item(LIST).y2 - 10 - 20 * number);
     }
     std::string selected()
     {
@@ -405,12 +406,12 @@ TEST_F(DialogLists, TheBarScrollsThem)
         Steps steps;
         int topRow;
     } cases[] = {
-        {"below the thumb", at(x, low + 25), 5},
-        {"again", at(x, low + 25), 10},
-        {"at the end", at(x, low + 22), 10},
-        {"above the thumb", at(x, top - 25), 5},
-        {"the upper arrow", at(x, top - 5), 4},
-        {"the lower arrow", at(x, low + 5), 5},
+        {"below the thumb", clickAt(x, low + 25), 5},
+        {"again", clickAt(x, low + 25), 10},
+        {"at the end", clickAt(x, low + 22), 10},
+        {"above the thumb", clickAt(x, top - 25), 5},
+        {"the upper arrow", clickAt(x, top - 5), 4},
+        {"the lower arrow", clickAt(x, low + 5), 5},
         {"the thumb, dragged to the end", drag(x, top - 45, {{x, low + 22}}), 10},
         {"and back", drag(x, low + 25, {{x, low + 40}, {x, top}}), 0},
         {"the wheel of the mouse", {gl::pointer(x - 50, low + 25), gl::post(gl::WHEELDOWN, 1)}, 3},
@@ -428,7 +429,7 @@ TEST_F(DialogEvents, TuningArrowsStepTheirNumber)
     open({"5,\"3\",10,50,90,76,4,0,20,0", "11,\"\",100,50,120,76,1,0,0.5,2,5",
           "5,\"1\",10,80,90,106,1,-2,2,0", "11,\"\",100,80,120,106,3,0,0.5,1,5"});
     const auto half = [&](int number, bool upper, int button) {
-        return at(item(number).x1 + 10, upper ? item(number).y2 - 4 : item(number).y1 + 4, button);
+        return clickAt(item(number).x1 + 10, upper ? item(number).y2 - 4 : item(number).y1 + 4, button);
     };
     EXPECT_EQ("2", answers(half(2, false, gl::LEFTMOUSE)));
     EXPECT_EQ("2", text(1)) << "2.5, without what stands behind the point";
@@ -450,9 +451,9 @@ TEST_F(DialogEvents, SlidersWriteTheirNumber)
           "10,\"\",320,10,340,190,3,0,10,20", "9,\"\",100,120,300,146,1,0,0,0",
           "5,\"0\",10,150,90,176,7,-2147483648,2147483647,2", "9,\"\",100,150,300,176,6,-10,10,10"});
     const int x = item(2).x1, y = item(2).y1 + 5;
-    EXPECT_EQ("2", answers(at(x + 150, y)));
+    EXPECT_EQ("2", answers(clickAt(x + 150, y)));
     EXPECT_EQ("8", text(1)) << "7.5, rounded";
-    answers(at(item(4).x1 + 5, item(4).y1 + 135));
+    answers(clickAt(item(4).x1 + 5, item(4).y1 + 135));
     EXPECT_EQ("7", text(3)) << "up and down it is cut";
 
     // Beyond the end the value stays at the limit, and it follows the pointer back.
@@ -487,7 +488,7 @@ TEST_F(DialogEvents, PopupsAnswerWithTheChosenEntry)
     const auto before = seen();
     const auto chosen = [&](const Steps &steps) {
         passed += 1;
-        gl::play(on(2) + steps);
+        gl::play(clickOn(2) + steps);
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         while (event->device == gl::INPUTCHANGE)
             event = VN_dialogHandleEvent(dialog);
@@ -525,8 +526,8 @@ TEST_F(DialogEvents, ColourSlidersKeepTheirColourInEachModel)
     const auto itemOf = [&](int number) { return &group->subDialog->items[number - 1]; };
     const auto onPart = [&](int number) {
         passed += 1;
-        return at((itemOf(number)->x1 + itemOf(number)->x2) / 2,
-                  (itemOf(number)->y1 + itemOf(number)->y2) / 2);
+        return clickAt((itemOf(number)->x1 + itemOf(number)->x2) / 2,
+                       (itemOf(number)->y1 + itemOf(number)->y2) / 2);
     };
     const auto expectColour = [&](float red, float green, float blue) {
         const VN_RGBA colour = VN_getColor(dialog, 2);
@@ -582,7 +583,7 @@ TEST_F(DialogEvents, DialogsAreDraggedByTheirTitle)
         EXPECT_EQ(button - 300, item(1).x1);
         EXPECT_EQ(before, looks());
         EXPECT_EQ(beside, gl::image(0).at(x + 250, y - 100)) << "nothing stays behind";
-        EXPECT_EQ("1", answers(on(1)));
+        EXPECT_EQ("1", answers(clickOn(1)));
         VN_dialogClose(dialog);
     }
 }
@@ -592,7 +593,7 @@ TEST_F(DialogEvents, EditsOverAValueEndWithAClickBesideThem)
     open({"5,\"1\",10,50,90,76,2,MIN,MAX,0", "1", "1"});
     dialog->number = 1525;
     dialog->defaultItem = 2;
-    EXPECT_EQ("2", answers(typed("2+3") + at(5, 500)));
+    EXPECT_EQ("2", answers(typed("2+3") + clickAt(5, 500)));
     EXPECT_EQ("5", text(1));
     EXPECT_EQ("3", answers(key(gl::ESCKEY)));
 }
@@ -611,7 +612,7 @@ TEST_F(DialogEvents, TablesOfHandlersRunDialogs)
                                    {1, [](int16_t *done, VN_Event *, void *) { *done = 1; }, nullptr},
                                    {0, nullptr, nullptr}};
     dialog = VN_dialogGet(dialogs::cylinder::DIALOG);
-    gl::play(on(3) + on(4) + on(1));
+    gl::play(clickOn(3) + clickOn(4) + clickOn(1));
     EXPECT_EQ(1, VN_manageDialog(
                      dialogs::cylinder::DIALOG, rows, [](__VN_Dialog *, void *) { told += "draw "; },
                      [](__VN_Dialog *, void *) { told += "drawn "; }, nullptr,

@@ -32,7 +32,7 @@ class DirectoryInADialog : public SceneUser
     {
         return openDir(dialog, path.c_str(), {".pic", ".rla"}, &shown, ROWS, PLACE, MESSAGE, isQuiet);
     }
-    std::string now(int item) const { return DialogUser::textOf(dialog->items[item - 1]); }
+    std::string textOf(int item) const { return DialogUser::textOf(dialog->items[item - 1]); }
 
     __VN_Dialog *dialog = nullptr;
     VN_Textlist *shown = nullptr;
@@ -44,14 +44,14 @@ TEST_F(DirectoryInADialog, ListsEachFolderOnceAndFilesByTheirSuffixes)
         std::ofstream(folder / name);
     std::filesystem::create_directory(folder / "sub");
     ASSERT_TRUE(open(folder));
-    EXPECT_EQ("-., -.., b, -sub, a", now(ROWS));
-    EXPECT_EQ(folder, now(PLACE));
+    EXPECT_EQ("-., -.., b, -sub, a", textOf(ROWS));
+    EXPECT_EQ(folder, textOf(PLACE));
     ASSERT_TRUE(open(folder / "sub"));
-    EXPECT_EQ("-., -..", now(ROWS));
+    EXPECT_EQ("-., -..", textOf(ROWS));
 
     EXPECT_FALSE(open(folder / "a.rla"));
-    EXPECT_EQ("Not a directory", now(MESSAGE));
-    EXPECT_EQ(folder / "sub", now(PLACE)) << "what was shown stays";
+    EXPECT_EQ("Not a directory", textOf(MESSAGE));
+    EXPECT_EQ(folder / "sub", textOf(PLACE)) << "what was shown stays";
     EXPECT_EQ(2, shown->count);
 }
 
@@ -64,14 +64,14 @@ TEST_F(DirectoryInADialog, CanBeMade)
     enum { OK, CANCEL };
     user.answers = {CANCEL};
     EXPECT_FALSE(open(missing));
-    EXPECT_EQ("No such file or directory", now(MESSAGE));
+    EXPECT_EQ("No such file or directory", textOf(MESSAGE));
     user.answers = {OK};
     ASSERT_TRUE(open(missing));
     EXPECT_EQ("Do you want to create the directory :|" + missing + "|", user.asked.back());
-    EXPECT_EQ("Directory created.", now(MESSAGE));
-    EXPECT_EQ("-., -..", now(ROWS));
+    EXPECT_EQ("Directory created.", textOf(MESSAGE));
+    EXPECT_EQ("-., -..", textOf(ROWS));
 
     user.answers = {OK};
     EXPECT_FALSE(open(missing + "/far/away"));
-    EXPECT_EQ("No such file or directory", now(MESSAGE));
+    EXPECT_EQ("No such file or directory", textOf(MESSAGE));
 }

@@ -32,7 +32,7 @@ struct Events : MainWindow {
     }
 };
 
-TEST_F(Events, WhatTheProgramPushesIsReadFirstAndTheNewestBefore)
+TEST_F(Events, ThoseThatTheProgramPushesComeFirstBeginningWithTheNewest)
 {
     play({press(ESCKEY), release(ESCKEY)});
     for (int i = 0; i < 10; ++i)
@@ -47,7 +47,7 @@ TEST_F(Events, WhatTheProgramPushesIsReadFirstAndTheNewestBefore)
     EXPECT_EQ(readAll(), "0/1 26/31 ");
 }
 
-TEST_F(Events, WithoutAnybodyToAskTheAnswerIsNone)
+TEST_F(Events, DoNotComeWithoutAUser)
 {
     EXPECT_EQ(VN_getEvent(), nullptr);
     play({press(AKEY)});
@@ -57,7 +57,7 @@ TEST_F(Events, WithoutAnybodyToAskTheAnswerIsNone)
     VN_standaloneRenderer = 0;
 }
 
-TEST_F(Events, ClicksTypedAheadAreForgottenButNotWhatTheWindowsSay)
+TEST_F(Events, ClicksMadeTooEarlyAreForgottenButNotEventsOfWindows)
 {
     play({press(LEFTMOUSE), release(LEFTMOUSE), press(ESCKEY), release(ESCKEY), post(WINFREEZE, 1)});
     short value;
@@ -165,7 +165,7 @@ TEST_F(Events, AShortPressStopsLongWork)
     EXPECT_FALSE(vn_wasPressed(ESCKEY));
 }
 
-TEST_F(Events, KeysAreToldFromButtonsAndWindows)
+TEST_F(Events, KeysButtonsAndWindowsAreToldApart)
 {
     const struct {
         int device, value, kind;

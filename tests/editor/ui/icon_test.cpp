@@ -84,7 +84,7 @@ struct Icons : MainWindow {
     }
 
     // Moves the pointer to the middle of this icon.
-    gl::Step on(const std::string &label) const
+    gl::Step pointerOn(const std::string &label) const
     {
         const __VN_Icon *icon = find(label);
         vn_iconEnvLayOut(view->env);
@@ -117,7 +117,7 @@ struct Icons : MainWindow {
 
 const gl::Step down = gl::press(gl::LEFTMOUSE), up = gl::release(gl::LEFTMOUSE);
 
-TEST_F(Icons, AreFoldersFilesAndWithAFilterSequences)
+TEST_F(Icons, ShowFoldersAndFilesAndWithAFilterSequences)
 {
     char resources[] = "rsrc";
     char *const former = std::exchange(VN_resdir, resources);
@@ -142,26 +142,26 @@ TEST_F(Icons, AreFoldersFilesAndWithAFilterSequences)
     auto *shot = static_cast<VN_PictIcon *>(find("shot")->data);
     EXPECT_TRUE(VN_pictIconFrameInSeq(shot, 2) && !VN_pictIconFrameInSeq(shot, 3) && shot->last == 5);
 
-    const int32_t now = VN_frameCurrent;
+    const int32_t formerFrame = VN_frameCurrent;
     for (const auto &[frame, file] : std::map<int, const char *>{{2, "2"}, {3, "1"}, {12, "5"}}) {
         VN_frameCurrent = frame;
         char *value = vn_pictIconStdValue(find("shot"));
         EXPECT_EQ(folder / ("shot." + std::string(file) + ".pic"), value) << frame;
         free(value);
     }
-    VN_frameCurrent = now;
+    VN_frameCurrent = formerFrame;
 }
 
 TEST_F(Icons, AFolderOpensByADoubleClick)
 {
     show(nullptr);
-    EXPECT_EQ(find("old"), use({on("old"), down, up})) << "one click only selects";
-    EXPECT_EQ(nullptr, use({on("old"), down, up, down, up}));
+    EXPECT_EQ(find("old"), use({pointerOn("old"), down, up})) << "one click only selects";
+    EXPECT_EQ(nullptr, use({pointerOn("old"), down, up, down, up}));
     EXPECT_EQ(". .. older ", labels());
     EXPECT_EQ(folder / "old", view->currentDir);
-    use({on(".."), down, up, down, up});
+    use({pointerOn(".."), down, up, down, up});
     EXPECT_EQ(folder, view->currentDir);
-    EXPECT_EQ(find("notes.txt"), use({on("notes.txt"), down, up, down, up}));
+    EXPECT_EQ(find("notes.txt"), use({pointerOn("notes.txt"), down, up, down, up}));
 
     EXPECT_EQ(-1, VN_dirViewOpenDir(view, (folder / "notes.txt").c_str()));
     EXPECT_EQ(folder, view->currentDir);
@@ -171,21 +171,22 @@ TEST_F(Icons, AFolderOpensByADoubleClick)
 TEST_F(Icons, AreSelectedAndDragged)
 {
     show(nullptr);
-    use({on("old"), down, up});
-    use({on("noise"), down, up});
+    use({pointerOn("old"), down, up});
+    use({pointerOn("noise"), down, up});
     EXPECT_EQ("noise ", labels(true));
 
     // With Shift, the rectangle adds the icons that it touches to the selection.
     VN_iconEnvSetMultiSelection(view->env);
-    use({gl::press(gl::LEFTSHIFTKEY), on("."), down, on(".."), up, gl::release(gl::LEFTSHIFTKEY)});
+    use({gl::press(gl::LEFTSHIFTKEY), pointerOn("."), down, pointerOn(".."), up,
+         gl::release(gl::LEFTSHIFTKEY)});
     EXPECT_EQ("noise . .. ", labels(true));
-    use({gl::press(gl::LEFTSHIFTKEY), on("noise"), down, up, gl::release(gl::LEFTSHIFTKEY)});
+    use({gl::press(gl::LEFTSHIFTKEY), pointerOn("noise"), down, up, gl::release(gl::LEFTSHIFTKEY)});
     EXPECT_EQ(". .. ", labels(true));
 
     const int x = dialog->x1 + 50, y = dialog->y2 + 10;
     use({gl::pointer(x, y), down, gl::pointer(x - 200, y + 100), up});
 
-    const gl::Step from = on(".");
+    const gl::Step from = pointerOn(".");
     const __VN_Icon moved = *find(".."), still = *find("old");
     use({from, down, gl::pointer(from.a + 30, from.b - 20), up});
     EXPECT_EQ(". .. ", labels(true)) << "all that are selected go along";

@@ -284,8 +284,8 @@ TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
     using enum dialogs::bezier_keys::Item;
     VN_Spline *spline = VN_splineAllocate();
     spline->type = VN_SPLINETYPE_BEZIER;
-    for (const VN_Vector at : {VN_Vector{0, 0, 0}, VN_Vector{4, 0, 0}})
-        VN_splineAddPoint(spline, spline->nbKey, &at);
+    for (const VN_Vector position : {VN_Vector{0, 0, 0}, VN_Vector{4, 0, 0}})
+        VN_splineAddPoint(spline, spline->nbKey, &position);
     __VN_Model *model = newModel("curve");
     VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
     __VN_GrafNode *node = show(model);

@@ -5,6 +5,9 @@
 #include "core/model/active_module.h"
 #include "core/model/view.h"
 #include "core/system/process.h"
+#include "dialogs/held_keys.h"
+#include "dialogs/key_entry.h"
+#include "dialogs/quick_keys.h"
 #include "editor/database/setupfile.h"
 #include "editor/ui/keymode/keys.h"
 #include "editor/ui/menu.h"
@@ -14,9 +17,12 @@
 #include "tests/editor/ui/main_window.h"
 
 using namespace gl;
+using namespace dialogs;
 
 namespace
 {
+
+enum { EDIT = 3, FACTORY_KEYS }; // buttons of the dialog "Held keys"
 
 // The installed dialogs, with a simulated user
 struct KeyDialogs : MainWindow {
@@ -40,7 +46,8 @@ struct KeyDialogs : MainWindow {
     }
 
     void click(int dialog, int item) { clickAt(dialog, item, -1); }
-    void clickRow(int dialog, int row) { clickAt(dialog, 2, row); }
+    // The list is the same item in both dialogs.
+    void clickRow(int dialog, int row) { clickAt(dialog, quick_keys::LIST, row); }
     void clickAt(int dialog, int number, int row)
     {
         const VN_Scroll &item = VN_dialogGet(dialog)->items[number - 1];
@@ -60,12 +67,12 @@ TEST_F(KeyDialogs, GiveAModeOtherKeysForThisAndTheNextStart)
 {
     std::string location = testing::TempDir();
     char *const home = std::exchange(VN_homedir, location.data());
-    clickRow(7180, 1); // DELETE
-    click(7180, 3);
-    click(1009, 49); // F6
-    click(1009, 7);  // left shift
-    click(1009, 63);
-    click(7180, 1);
+    clickRow(held_keys::DIALOG, 1); // of VN_KEYMODE_DELETE
+    click(held_keys::DIALOG, EDIT);
+    click(key_entry::DIALOG, 49); // F6
+    click(key_entry::DIALOG, 7);  // left Shift
+    click(key_entry::DIALOG, key_entry::OK_AND_SAVE);
+    click(held_keys::DIALOG, held_keys::EXIT);
     play(steps);
     VN_supraDialog();
 
@@ -81,9 +88,9 @@ TEST_F(KeyDialogs, GiveAModeOtherKeysForThisAndTheNextStart)
 TEST_F(KeyDialogs, AskBeforeTheFactorysKeysComeBack)
 {
     VN_getSupraKeyStruct()[VN_KEYMODE_DELETE].sequences[0] = {{BKEY, -1, -1, -1}};
-    click(7180, 4);
+    click(held_keys::DIALOG, FACTORY_KEYS);
     steps.push_back(type('\r'));
-    click(7180, 1);
+    click(held_keys::DIALOG, held_keys::EXIT);
     play(steps);
     VN_supraDialog();
     EXPECT_EQ(BACKSPACEKEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 0));
@@ -96,21 +103,21 @@ TEST_F(KeyDialogs, ChangeAndRemoveQuickKeys)
 
     const int key = VN_CreateNewUserQkey();
     *vn_quickKey(key) = {125, 4, 0, {{BKEY, -1, -1, -1}}, "View/Orbit", "b", nullptr, VN_EVENT_MENU, 0, 0, 0};
-    clickRow(1008, 0);
-    clickRow(1008, 0);
+    clickRow(quick_keys::DIALOG, 0);
+    clickRow(quick_keys::DIALOG, 0);
     steps.push_back(type('c'));
-    click(1009, 1);
-    click(1008, 1);
+    click(key_entry::DIALOG, key_entry::OK);
+    click(quick_keys::DIALOG, quick_keys::EXIT);
     play(steps);
     VN_QuickDialog();
     EXPECT_EQ("b+c", shownKeys());
     EXPECT_EQ(CKEY, VN_getQuickKeySequence(0, 1));
 
     steps.clear();
-    clickRow(1008, 0);
-    click(1008, 4);
+    clickRow(quick_keys::DIALOG, 0);
+    click(quick_keys::DIALOG, quick_keys::LAST);
     steps.push_back(type('\r'));
-    click(1008, 1);
+    click(quick_keys::DIALOG, quick_keys::EXIT);
     play(steps);
     VN_QuickDialog();
     EXPECT_EQ(0, vn_quickKeyCount());
@@ -123,7 +130,7 @@ TEST_F(KeyDialogs, TeachWhatTheUserDoesNext)
         const VN_Control &control = vn_groupFind(group)->controls[0];
         steps = {pointer((control.x1 + control.x2) / 2, (control.y1 + control.y2) / 2), press(mouseButton),
                  release(mouseButton), type(key)};
-        click(1009, 1);
+        click(key_entry::DIALOG, key_entry::OK);
         play(steps);
         vn_learnDirectKey();
         EXPECT_EQ(0, vn_learnMode());
@@ -136,7 +143,8 @@ TEST_F(KeyDialogs, TeachWhatTheUserDoesNext)
 
     __VN_Menu *menu = vn_menuFindMenu(0, 125);
     menu->current = 4;
-    EXPECT_EQ(std::string("/") + menu->entries[4].label, teach(220, MIDDLEMOUSE, 'd')); // the last choice of the menu
+    // The middle button repeats the last choice of the menu.
+    EXPECT_EQ(std::string("/") + menu->entries[4].label, teach(220, MIDDLEMOUSE, 'd'));
     EXPECT_EQ(VN_EVENT_MENU, VN_getQuickType(1));
     EXPECT_EQ(125, VN_getQuickMenuId(1));
     EXPECT_EQ(4, VN_getQuickMenuSelection(1));
@@ -154,7 +162,7 @@ TEST_F(KeyDialogs, TeachWhatIsClickedInAView)
     ASSERT_EQ(1003, view->position);
     steps = {pointer(view->frame.xmax - 8, view->frame.ymax - 8), press(LEFTMOUSE), release(LEFTMOUSE),
              type('k')};
-    click(1009, 1);
+    click(key_entry::DIALOG, key_entry::OK);
     play(steps);
     vn_learnDirectKey();
     ASSERT_EQ(1, vn_quickKeyCount());

@@ -47,7 +47,7 @@ struct Held {
 TEST_F(HeldKeys, SelectTheModeOfTheLongestSequenceWithTheKeyJustPressed)
 {
     const struct {
-        const char *guards;
+        const char *what;
         int pressed;
         Held held;
         int mode, count;
@@ -67,8 +67,8 @@ TEST_F(HeldKeys, SelectTheModeOfTheLongestSequenceWithTheKeyJustPressed)
     };
     for (const auto &each : cases) {
         int count = -7;
-        EXPECT_EQ(each.mode, vn_findCurrentMode(each.pressed, each.held.keys, &count)) << each.guards;
-        EXPECT_EQ(each.count, count) << each.guards;
+        EXPECT_EQ(each.mode, vn_findCurrentMode(each.pressed, each.held.keys, &count)) << each.what;
+        EXPECT_EQ(each.count, count) << each.what;
     }
 
     // While a command has an event loop of its own, each key ends it.
@@ -86,7 +86,7 @@ TEST_F(HeldKeys, FindTheLongestQuickKey)
     addQuickKey(vn_noKeys);
 
     const struct {
-        const char *guards;
+        const char *what;
         Held held;
         int first, key;
     } cases[] = {
@@ -98,7 +98,7 @@ TEST_F(HeldKeys, FindTheLongestQuickKey)
     };
     for (const auto &each : cases) {
         int count = 0;
-        EXPECT_EQ(each.key, vn_findDirectKey(0, each.held.keys, &count, each.first)) << each.guards;
+        EXPECT_EQ(each.key, vn_findDirectKey(0, each.held.keys, &count, each.first)) << each.what;
     }
 }
 
@@ -294,7 +294,7 @@ TEST_F(HeldKeysTyped, MeanWhatTheyMeantWhenTheMouseWasPressed)
 
 // If a menu, a dialog or a long command has read the press of a key, the held key still counts. Only keys that act when
 // they go down, such as Return, don't.
-TEST_F(HeldKeysTyped, CountWhoeverHasReadTheirPress)
+TEST_F(HeldKeysTyped, CountAlsoIfAMenuOrDialogHasReadTheirPress)
 {
     for (const auto &[key, mode] : {std::pair<int, int>{ZKEY, VN_KEYMODE_ZOOM}, {RETKEY, VN_KEYMODE_NIL}}) {
         play({press(key), post(INPUTCHANGE, VN_sysid)});

@@ -35,9 +35,9 @@ struct MenuChoice : MainWindow {
         MainWindow::TearDown();
     }
 
-    static Step over(const __VN_Menu *of, int entry)
+    static Step over(const __VN_Menu *shown, int entry)
     {
-        return pointer((of->x1 + of->x2) / 2, of->y2 - entry * VN_baseline - VN_baseline / 2);
+        return pointer((shown->x1 + shown->x2) / 2, shown->y2 - entry * VN_baseline - VN_baseline / 2);
     }
 
     // The press that opens the menu was read before.

@@ -277,8 +277,8 @@ TEST_F(Modules, LeaveAModeWithTheRightButton)
     const struct {
         bool hasStoppedWork, transforms, counts;
     } cases[] = {{true, false, false}, {false, true, false}, {false, false, true}};
-    for (const auto &[hasStoppedWork, transforms, counts] :
-         cases) { // while the last click was still being handled
+    // The button is pressed while the last click is still being handled.
+    for (const auto &[hasStoppedWork, transforms, counts] : cases) {
         VN_activeCanvas->transformOn = transforms;
         for (const int button : {LEFTMOUSE, RIGHTMOUSE})
             for (const auto &[device, value] : {std::pair(button, 1), {MOUSEX, 700}, {MOUSEY, 500}})
@@ -341,7 +341,7 @@ TEST_F(Modules, KeepTheHelpOfAHeldKeyBehindAClick)
 TEST_F(Modules, SayThatNothingIsSelected)
 {
     const auto window = std::exchange(VN_sysid, 0); // messages go to stderr
-    int told = 0;
+    int count = 0;
     for (const auto &commands : {vn_modelModule.commands, vn_matterModule.commands, vn_sharedCommands})
         for (const VN_ModuleCommand &command : commands)
             if (std::set<std::string>{"convert", "delete selection", "assign 2D texture to polygons"}
@@ -351,9 +351,9 @@ TEST_F(Modules, SayThatNothingIsSelected)
                 command.run(&event);
                 EXPECT_EQ(testing::internal::GetCapturedStderr(), "An item must be selected.\n")
                     << command.name;
-                ++told;
+                ++count;
             }
-    EXPECT_EQ(told, 3);
+    EXPECT_EQ(count, 3);
     VN_sysid = window;
 }
 

@@ -127,7 +127,7 @@ TEST_F(Panel, ChoosesWhatTheMouseTransforms)
 }
 
 // Textures can only be moved in one mode. Afterwards the mode for objects must return.
-TEST_F(Panel, ChoosesNoOtherWayForObjectsWhileTexturesAreMoved)
+TEST_F(Panel, KeepsTheModesForObjectsWhileTexturesAreMoved)
 {
     const VN_Manipulation former = VN_glbManip;
     enum { TARGET, ROTATE = 2, TRANSLATE };
@@ -298,8 +298,8 @@ TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
         slots[i].canvas = modulePages()[i];
 
     for (int part = 0; part < VN_SHOWN_PARTS; ++part) {
-        const int was = vn_isShown(VN_ShownPart(part));
-        for (const int on : {int(!was), was}) {
+        const int former = vn_isShown(VN_ShownPart(part));
+        for (const int on : {int(!former), former}) {
             vn_showPart(VN_ShownPart(part), on);
             for (int module = 0; module < 4; ++module) {
                 EXPECT_EQ(on, VN_menuStateGet(module, 240, 150, part, 0)) << module << " " << part;
@@ -319,8 +319,8 @@ TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
                  {&VN_shwDircns, 723, 723, 5, 1, 2},
                  {&VN_shwCZone, 6300, 6300, 10, 2, 2}};
     for (const auto &mark : marks) {
-        const int was = *mark.setting;
-        for (const int on : {int(!was), was}) {
+        const int former = *mark.setting;
+        for (const int on : {int(!former), former}) {
             *mark.setting = on;
             for (int module = mark.first; module <= mark.last; ++module)
                 EXPECT_EQ(on, VN_menuStateGet(module, mark.group, mark.menu, mark.entry, 0))
@@ -480,14 +480,14 @@ TEST_F(Panel, FramesArePlayedInTheirTime)
         int step, pressedAt, shown;
         double seconds;
     } cases[] = {{1, 0, 100, 100 / 30.0}, {2, 0, 50, 100 / 30.0}, {1, 10, 10, 9 / 30.0}};
-    for (const auto &[step, at, shown, seconds] : cases) {
+    for (const auto &[step, pressAt, shown, seconds] : cases) {
         VN_frameStep = step;
         count = 0;
-        pressedAt = at;
+        pressedAt = pressAt;
         gl::play({gl::polls(1000000), gl::pointer(0, 0)}); // as if a user were there
         const double before = passed;
         VN_playbackRun(VN_PLAY_FORWARD, 0, 0);
-        EXPECT_NEAR(seconds, passed - before, 0.01) << step << ", " << at;
+        EXPECT_NEAR(seconds, passed - before, 0.01) << step << ", " << pressAt;
         EXPECT_EQ(shown + 1, count) << "with the one that is shown at the end";
     }
     vn_showFrameInstead = nullptr;
@@ -540,7 +540,7 @@ TEST_F(TypedNumbers, SetTheRangeOfFrames)
     }
 }
 
-TEST_F(TypedNumbers, ShowTheFrameThatARangeLeaves)
+TEST_F(TypedNumbers, GoToAnotherFrameIfTheRangeExcludesTheCurrentOne)
 {
     static std::vector<int> shown;
     vn_showFrameInstead = [](int frame) { shown.push_back(frame); };
@@ -563,7 +563,7 @@ TEST_F(TypedNumbers, WaitUntilAQuestionIsAnswered)
     EXPECT_EQ(5, VN_frameCurrent);
 }
 
-TEST_F(TypedNumbers, OfFramesLeaveTheDialogBelowItsKeys)
+TEST_F(TypedNumbers, OfFramesLeaveTheNextKeysToTheDialogBelow)
 {
     std::vector<gl::Step> steps;
     for (const char frame : {'8', '9'})
@@ -586,7 +586,7 @@ TEST_F(TypedNumbers, OfFramesLeaveTheDialogBelowItsKeys)
 
 // The frame can be changed beside an open dialog. A number typed there must be taken before, at the frame for which it
 // was typed.
-TEST_F(TypedNumbers, CountBeforeWhatIsPressedBesideTheirDialog)
+TEST_F(TypedNumbers, AreTakenBeforeAPressBesideTheirDialogChangesTheFrame)
 {
     int firstX = 1279; // the place of the first frame's number
     while (VN_playBoxButton(firstX, 60) != 1 && firstX > 0)
@@ -622,7 +622,7 @@ TEST_F(TypedNumbers, CountBeforeWhatIsPressedBesideTheirDialog)
 }
 
 // There the timeline is covered by the dialog.
-TEST_F(TypedNumbers, StayWhereAnotherDialogIsPressed)
+TEST_F(TypedNumbers, AreNotChangedByAPressOnADialogOverTheTimeline)
 {
     gl::play({gl::pointer(620, 60), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
     __VN_Dialog *below = VN_dialogOpen(dialogs::play_control::DIALOG);
@@ -641,7 +641,7 @@ TEST_F(TypedNumbers, StayWhereAnotherDialogIsPressed)
 }
 
 // When the program starts, it takes the frames from the dialog with the play settings, as far as they are valid.
-TEST_F(TypedNumbers, OfTheDialogAreTheFramesAtTheStart)
+TEST_F(TypedNumbers, OfThePlaySettingsAreTheFramesAtTheStart)
 {
     using enum dialogs::play_control::Item;
     __VN_Dialog *dialog = VN_dialogGet(DIALOG);
@@ -698,8 +698,8 @@ TEST_F(Panel, HasAModeForEachTransformation)
         VN_modeBoxHandle(931 + 23 + column * 43, upper ? 35 : 10);
     };
     click(3, true); // nothing is on
-    for (const bool isChosen :
-         {false, true}) { // tags are shown while they are the target, or if the user wants them
+    // Tags are shown while they are the target, or if the user wants them.
+    for (const bool isChosen : {false, true}) {
         click(1, false);
         EXPECT_EQ(VN_MANIP_TAG, VN_glbManip.target);
         EXPECT_TRUE(VN_shwTag);

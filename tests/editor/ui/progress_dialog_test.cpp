@@ -8,14 +8,14 @@
 namespace
 {
 
-std::string said(void (*work)())
+std::string errorOutputOf(void (*work)())
 {
     testing::internal::CaptureStderr();
     work();
     return testing::internal::GetCapturedStderr();
 }
 
-TEST(ProgressDialog, HostsThatShowProgressHearOnlyWhatIsMore)
+TEST(ProgressDialog, OnlyWarningsAreWrittenForHostsThatShowProgressThemselves)
 {
     VN_standaloneRenderer = 1;
     const auto work = [] {
@@ -29,10 +29,10 @@ TEST(ProgressDialog, HostsThatShowProgressHearOnlyWhatIsMore)
     const std::string blanks(70, ' ');
     EXPECT_EQ("begin to render\n\nRead Elements \n" + blanks + "\rhalf: 50.00% \r" + blanks +
                   "\rall: 100.00% \r\n" + blanks + "\nno light\n",
-              said(work));
+              errorOutputOf(work));
 
     VN_tellsProgress = 0;
-    EXPECT_EQ("no light\n", said(work));
+    EXPECT_EQ("no light\n", errorOutputOf(work));
     VN_tellsProgress = 1;
     VN_standaloneRenderer = 0;
 }

@@ -85,7 +85,7 @@ class ScreenOf : public testing::TestWithParam<Size>
     struct Part {
         std::string name;
         VN_Irect area;
-        VN_CanvasPart answers;
+        VN_CanvasPart canvasPart;
     };
 
     // Returns all parts of a page that react to presses.
@@ -131,22 +131,22 @@ void ScreenOf::expectSound()
     for (VN_Canvas *page : pages) {
         const std::vector<Part> parts = partsOf(*page);
         for (const Part &part : parts) {
-            const VN_Irect &at = part.area;
+            const VN_Irect &area = part.area;
             const std::string what = std::string(page->name) + ": " + part.name;
-            EXPECT_TRUE(at.xmin >= 0 && at.xmax <= VN_xmaxscreen && at.ymin >= 0 &&
-                        at.ymax <= VN_ymaxscreen && at.xmin < at.xmax && at.ymin < at.ymax)
+            EXPECT_TRUE(area.xmin >= 0 && area.xmax <= VN_xmaxscreen && area.ymin >= 0 &&
+                        area.ymax <= VN_ymaxscreen && area.xmin < area.xmax && area.ymin < area.ymax)
                 << what;
             for (const Part &other : parts)
-                EXPECT_TRUE(&other == &part || !overlap(at, other.area)) << what << " over " << other.name;
+                EXPECT_TRUE(&other == &part || !overlap(area, other.area)) << what << " over " << other.name;
 
-            const int x = (at.xmin + at.xmax) / 2, y = (at.ymin + at.ymax) / 2;
-            EXPECT_EQ(part.answers, VN_fndCanvasPart(page, x, y)) << what;
-            if (part.answers != VN_CANVAS_PANEL1 && part.answers != VN_CANVAS_PANEL2)
+            const int x = (area.xmin + area.xmax) / 2, y = (area.ymin + area.ymax) / 2;
+            EXPECT_EQ(part.canvasPart, VN_fndCanvasPart(page, x, y)) << what;
+            if (part.canvasPart != VN_CANVAS_PANEL1 && part.canvasPart != VN_CANVAS_PANEL2)
                 continue;
             VN_Group *group;
             VN_Control *control;
             int corner;
-            vn_groupFindIt(page, part.answers == VN_CANVAS_PANEL1, x, y, &group, &control, &corner);
+            vn_groupFindIt(page, part.canvasPart == VN_CANVAS_PANEL1, x, y, &group, &control, &corner);
             EXPECT_TRUE(control && control->label == part.name) << what;
         }
     }
@@ -260,7 +260,7 @@ TEST_P(ScreenOf, HoldsAllDialogsWhoseItemsKeepApartAndHaveRoomForTheirTexts)
 
 // The program can move to another display or into a part of this one. Letters and boxes must then get the matching
 // size.
-TEST_P(ScreenOf, BecomesAnyOtherAndItselfAgain)
+TEST_P(ScreenOf, ChangesToOtherSizesAndBack)
 {
     for (int i = 0; i < VN_MODULE_COUNT; ++i)
         VN_network[i].canvas = pages[size_t(i)];
@@ -269,7 +269,7 @@ TEST_P(ScreenOf, BecomesAnyOtherAndItselfAgain)
         std::string all;
         for (VN_Canvas *page : pages)
             for (const Part &part : partsOf(*page))
-                if (part.answers != VN_CANVAS_VIEWS) // areas may differ by a pixel
+                if (part.canvasPart != VN_CANVAS_VIEWS) // areas may differ by a pixel
                     all += part.name + " " + std::to_string(part.area.xmin) + " " +
                            std::to_string(part.area.ymin) + " " + std::to_string(part.area.xmax) + " " +
                            std::to_string(part.area.ymax) + "\n";

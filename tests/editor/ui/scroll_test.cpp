@@ -19,7 +19,7 @@ struct Scrollbar : DialogScreen {
         view.visible = 1;
         time = 0;
         former = irix::setClock({[] { return time; }, [](double seconds) { time += seconds; }});
-        bar = VN_scrollbarCreate(&view, 100, 500, 200, 1, 1000, 10, 0, 9, 1, 2, 3, &told,
+        bar = VN_scrollbarCreate(&view, 100, 500, 200, 1, 1000, 10, 0, 9, 1, 2, 3, &reported,
                                  [](__VN_Scrollbar *, void *data, int position) {
                                      static_cast<std::vector<int> *>(data)->push_back(position);
                                  });
@@ -33,7 +33,7 @@ struct Scrollbar : DialogScreen {
 
     void press(int y, int button, std::vector<gl::Step> held)
     {
-        told.clear();
+        reported.clear();
         held.insert(held.begin(), gl::press(button));
         held.push_back(gl::release(button));
         gl::qreset();
@@ -50,7 +50,7 @@ struct Scrollbar : DialogScreen {
     }
 
     __VN_Grafport view = {};
-    std::vector<int> told;
+    std::vector<int> reported;
     __VN_Scrollbar *bar = nullptr;
     irix::Clock former = {};
     static double time;
@@ -64,16 +64,16 @@ TEST_F(Scrollbar, StaysWithinItsUnits)
         VN_scrollbarSetSlider(bar, asked, 1);
         EXPECT_EQ(got, int(bar->position));
     }
-    EXPECT_EQ((std::vector<int>{990, 7}), told) << "only of changes";
+    EXPECT_EQ((std::vector<int>{990, 7}), reported) << "only of changes";
     VN_scrollbarPageDown(bar, 1);
     VN_scrollbarPageUp(bar, 1);
     VN_scrollbarPageUp(bar, 0);
     EXPECT_EQ(0u, bar->position);
-    EXPECT_EQ((std::vector<int>{990, 7, 16, 7}), told);
+    EXPECT_EQ((std::vector<int>{990, 7, 16, 7}), reported);
     VN_scrollbarSetUnits(bar, 0, 0, 3, 1, 0);
     EXPECT_EQ(0u, bar->position) << "an empty table";
     press(450, gl::LEFTMOUSE, {});
-    EXPECT_TRUE(told.empty());
+    EXPECT_TRUE(reported.empty());
 }
 
 TEST_F(Scrollbar, APressDoesWhatItsPlaceSays)
@@ -89,23 +89,23 @@ TEST_F(Scrollbar, APressDoesWhatItsPlaceSays)
     for (const auto &test : cases) {
         VN_scrollbarSetSlider(bar, test.from, 0);
         press(test.y, test.button, {});
-        EXPECT_EQ(std::vector<int>{test.to}, told) << test.what;
+        EXPECT_EQ(std::vector<int>{test.to}, reported) << test.what;
     }
 }
 
 TEST_F(Scrollbar, AHeldArrowRepeatsAfterAWhile)
 {
     press(305, gl::LEFTMOUSE, {gl::polls(420)}); // one per millisecond
-    EXPECT_EQ((std::vector<int>{1, 2, 3, 4, 5}), told) << "after 250, 300, 350 and 400 milliseconds";
+    EXPECT_EQ((std::vector<int>{1, 2, 3, 4, 5}), reported) << "after 250, 300, 350 and 400 milliseconds";
     VN_scrollbarSetDelays(bar, 100, 200);
     press(305, gl::LEFTMOUSE, {gl::polls(420)});
-    EXPECT_EQ((std::vector<int>{6, 7, 8}), told) << "after 100 and 300 milliseconds";
+    EXPECT_EQ((std::vector<int>{6, 7, 8}), reported) << "after 100 and 300 milliseconds";
 }
 
 TEST_F(Scrollbar, TheSliderFollowsThePointerToItsEndAndNotFurther)
 {
     press(498, gl::LEFTMOUSE, {gl::pointer(110, 418), gl::pointer(110, 200), gl::pointer(110, 498)});
-    EXPECT_EQ((std::vector<int>{80 * 1000 / 161, 990, 0}), told);
+    EXPECT_EQ((std::vector<int>{80 * 1000 / 161, 990, 0}), reported);
 }
 
 // 1,000 x 3,000 units of content in a window of 200 x 200 pixels

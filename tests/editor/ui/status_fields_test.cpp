@@ -63,7 +63,7 @@ TEST_F(StatusArea, SeveralLinesAreShownAsOne)
 }
 
 // Each step reports a message and checks what the field shows afterwards.
-TEST_F(StatusArea, WhatWasToldStaysUntilTheUserGoesOn)
+TEST_F(StatusArea, AMessageStaysUntilTheNextInput)
 {
     enum Act { TELL, WORK, PRESS, WAIT };
     const struct {
@@ -137,7 +137,7 @@ TEST_F(StatusArea, TheHelpOfTheMouseIsRemembered)
     VN_standaloneRenderer = 0;
 }
 
-TEST(Hardware, TheScreenClassFollowsTheLayer)
+TEST(Hardware, IsDescribedAsTheGraphicsLayerProvidesIt)
 {
     EXPECT_EQ(1, VN_checkHardware());
     EXPECT_TRUE(VN_screenRes == 0 && VN_xmaxscreen == 1279 && VN_ymaxscreen == 1023);

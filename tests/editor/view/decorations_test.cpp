@@ -78,7 +78,7 @@ TEST_F(Decorations, StayInATurnedView)
     VN_drawGrid(&front, 0);
 }
 
-TEST_F(Decorations, HaveAsManyLinesAsCanBeTold)
+TEST_F(Decorations, HaveOnlyAsManyLinesAsCanBeToldApart)
 {
     const struct {
         const char *what;

@@ -55,7 +55,7 @@ TEST_F(Gadgets, AreHitWhereTheyAreDrawn)
     wide.frame.xmax = 399;
 }
 
-TEST_F(Gadgets, LeaveWhatHasNoRoom)
+TEST_F(Gadgets, AreLeftOutWhereTheyHaveNoRoom)
 {
     show(0, VN_SLOT_FCURVES);
     view(0).frame.xmax = view(0).frame.xmin + 320;

@@ -136,8 +136,8 @@ TEST_F(Layout, KeepsTheScaleOfAViewThatGrows)
     const float before =
         view(0).camera->fov / float(view(0).frame.ymax - view(0).frame.ymin - VN_titleHeight);
     size(0, VN_SIZE_TALL);
-    const float now = view(0).camera->fov / float(view(0).frame.ymax - view(0).frame.ymin - VN_titleHeight);
-    EXPECT_NEAR(before, now, 1e-5f);
+    const float after = view(0).camera->fov / float(view(0).frame.ymax - view(0).frame.ymin - VN_titleHeight);
+    EXPECT_NEAR(before, after, 1e-5f);
 }
 
 // Scenes and setups store what a view showed, and the size of the view. Loading them repeatedly must not change the

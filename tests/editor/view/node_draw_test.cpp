@@ -110,7 +110,7 @@ struct NodeDraw : CurrentScene {
     }
 
     // Returns the colour of the selection planes at a place in units of the scene, 0 if there is none.
-    int selectionAt(float x, float y) const { return int(at(x, y)) & VN_select7WM; }
+    int selectionAt(float x, float y) const { return int(pixelAt(x, y)) & VN_select7WM; }
     int selectionNear(const VN_Vector &position) const
     {
         for (const float x : {-0.025f, 0.0f, 0.025f})
@@ -122,11 +122,12 @@ struct NodeDraw : CurrentScene {
     bool isDrawnAt(float x, float y) const
     {
         for (const float aside : {-0.025f, 0.0f, 0.025f})
-            if (int(at(x + aside, y)) != VN_windowViewport || int(at(x, y + aside)) != VN_windowViewport)
+            if (int(pixelAt(x + aside, y)) != VN_windowViewport ||
+                int(pixelAt(x, y + aside)) != VN_windowViewport)
                 return true;
         return false;
     }
-    uint32_t at(float x, float y) const
+    uint32_t pixelAt(float x, float y) const
     {
         return pixels[size_t(int(200 + 40 * y)) * 400 + size_t(int(200 + 40 * x))];
     }
@@ -379,7 +380,7 @@ TEST_F(NodeDraw, HighlightsComeAndGoWithoutARefresh)
         return selectionNear({-2, 0, 0});
     };
     draw();
-    const int colour = int(at(-2, 0)) | int(at(-2.025f, 0));
+    const int colour = int(pixelAt(-2, 0)) | int(pixelAt(-2.025f, 0));
     EXPECT_EQ(look(), 0);
 
     node->display = VN_SHOW_HIDDEN;
@@ -390,7 +391,7 @@ TEST_F(NodeDraw, HighlightsComeAndGoWithoutARefresh)
     EXPECT_EQ(look(), VN_select7WM);
     VN_myclearSelect();
     EXPECT_EQ(look(), 0);
-    EXPECT_EQ(int(at(-2, 0)) | int(at(-2.025f, 0)), colour);
+    EXPECT_EQ(int(pixelAt(-2, 0)) | int(pixelAt(-2.025f, 0)), colour);
     VN_template = former;
 }
 

@@ -39,7 +39,7 @@ struct NodePick : ViewOfCurves {
         ViewOfCurves::TearDown();
     }
 
-    __VN_GrafNode *at(float x, float y)
+    __VN_GrafNode *crossAt(float x, float y)
     {
         models.push_back(VN_modelAllocate("cross"));
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, position = {x, y, 0};
@@ -68,7 +68,7 @@ struct NodePick : ViewOfCurves {
 
 TEST_F(NodePick, FindsWhatIsShownNearThePointer)
 {
-    __VN_GrafNode *behind = at(100, 100), *other = at(180, 20), *front = at(102, 102);
+    __VN_GrafNode *behind = crossAt(100, 100), *other = crossAt(180, 20), *front = crossAt(102, 102);
     EXPECT_EQ(pickAt(102, 102), front);
     EXPECT_EQ(pickAt(183, 17), other);
     EXPECT_EQ(pickAt(188, 20), nullptr);
@@ -82,7 +82,8 @@ TEST_F(NodePick, FindsWhatIsShownNearThePointer)
     behind->selected = VN_SELECTED_MEMBER;
     EXPECT_EQ(pickAt(101, 101, true), behind);
 
-    view.viewport = {0, 99, 0, 199}; // The whole scene is shown in half the width, and nothing can be picked outside.
+    // The whole scene is shown in half the width, and nothing can be picked outside.
+    view.viewport = {0, 99, 0, 199};
     EXPECT_EQ(pickAt(50, 101), behind);
     EXPECT_EQ(pickAt(101, 101), nullptr);
 
@@ -94,7 +95,7 @@ TEST_F(NodePick, FindsWhatIsShownNearThePointer)
 
 TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
 {
-    __VN_GrafNode *first = at(100, 100), *nearest = at(104, 100), *same = at(104, 100);
+    __VN_GrafNode *first = crossAt(100, 100), *nearest = crossAt(104, 100), *same = crossAt(104, 100);
     VN_timeClk = 1;
     __VN_GrafNode *picked = pickAt(104, 101);
     EXPECT_NE(picked, first) << "within reach, but farther";
@@ -132,7 +133,7 @@ TEST_F(NodePick, TheOrderOfTheListDoesNotMatterWhereLinesCross)
     for (const auto &each : cases)
         for (const bool isReversed : {false, true}) {
             camera.viewType = each.kind;
-            __VN_GrafNode *const nodes[] = {at(100, 100), at(100, 100)};
+            __VN_GrafNode *const nodes[] = {crossAt(100, 100), crossAt(100, 100)};
             __VN_GrafNode *const first = nodes[isReversed], *const next = nodes[!isReversed];
             for (const auto &[node, cross] : {std::pair(first, each.first), std::pair(next, each.next)}) {
                 const VN_Vector scaling = {cross.size, cross.size, cross.size}, none = {0, 0, 0},
@@ -154,7 +155,7 @@ TEST_F(NodePick, AModelComesBeforeAnInterestInItsMiddle)
     VN_Camera filming = {};
     filming.interest = {100, 100, 0};
     __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, 0);
-    __VN_GrafNode *model = at(100, 100); // an upright line
+    __VN_GrafNode *model = crossAt(100, 100); // an upright line
     const VN_Vector upright = {0, 5, 0}, none = {0, 0, 0}, position = {100, 100, 0};
     VN_modelSetState(models.back(), &upright, &none, &position);
 
@@ -181,7 +182,7 @@ TEST_F(NodePick, AModelIsAlsoClickedInItsMiddle)
     filming.interest = {100, 100, 0};
     __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, 0);
     const auto square = [&](float x, float y, float size) {
-        __VN_GrafNode *node = at(x, y);
+        __VN_GrafNode *node = crossAt(x, y);
         VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(size));
         return node;
     };
@@ -207,7 +208,8 @@ TEST_F(NodePick, AModelIsAlsoClickedInItsMiddle)
         {"the interest alone", ASIDE, 100, 100, interest, interest},
     };
     for (const auto &[what, shown, x, y, selected, taken] : cases) {
-        for (const auto &[node, bit] : {std::pair(small, SMALL), {outer, OUTER}, {room, ROOM}, {aside, ASIDE}})
+        for (const auto &[node, bit] :
+             {std::pair(small, SMALL), {outer, OUTER}, {room, ROOM}, {aside, ASIDE}})
             node->display = shown & bit ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
         ++VN_timeClk;
         pickIn(x, y, x, y, VN_SELECT_NODE, VN_SELECT_TOGGLE);
@@ -232,7 +234,7 @@ TEST_F(NodePick, AClickTakesAnInterestOutOfSeveralSelected)
     VN_Camera filming = {};
     filming.interest = {100, 100, 0};
     __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, 0),
-                  *model = at(100, 100);
+                  *model = crossAt(100, 100);
     VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(80));
     list->multiSelect = 1;
     pickIn(20, 20, 180, 180, VN_SELECT_NODE, VN_SELECT_ON);
@@ -246,7 +248,7 @@ TEST_F(NodePick, AClickTakesAnInterestOutOfSeveralSelected)
     interest->selected = VN_SELECTED_NODE;
     EXPECT_EQ(click(VN_SELECT_ON), std::pair(true, true)) << "the model can still be added";
 
-    __VN_GrafNode *beside = at(104, 104);
+    __VN_GrafNode *beside = crossAt(104, 104);
     beside->selected = VN_SELECTED_NODE;
     ++VN_timeClk;
     pickIn(104, 104, 104, 104, VN_SELECT_NODE, VN_SELECT_TOGGLE);
@@ -256,7 +258,7 @@ TEST_F(NodePick, AClickTakesAnInterestOutOfSeveralSelected)
 
 TEST_F(NodePick, CommandsTakeWhatTheyCanUse)
 {
-    __VN_GrafNode *selected = at(100, 100), *other = at(101, 100), *curve = at(100, 104);
+    __VN_GrafNode *selected = crossAt(100, 100), *other = crossAt(101, 100), *curve = crossAt(100, 104);
     VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(2));
     selected->selected = VN_SELECTED_NODE;
     pointAt(100, 100);
@@ -274,9 +276,9 @@ TEST_F(NodePick, CommandsTakeWhatTheyCanUse)
 
 TEST_F(NodePick, ACurveComesBeforeWhatIsNearer)
 {
-    const __VN_GrafNode *curve = at(100, 100);
+    const __VN_GrafNode *curve = crossAt(100, 100);
     VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(2));
-    const __VN_GrafNode *nearer = at(104, 100);
+    const __VN_GrafNode *nearer = crossAt(104, 100);
     pointAt(104, 101);
     EXPECT_EQ(vn_pickCurve(&view), curve);
     pointAt(108, 101);
@@ -286,7 +288,7 @@ TEST_F(NodePick, ACurveComesBeforeWhatIsNearer)
     VN_Spline *square = VN_splineSquare(2);
     std::swap(shape->contour, *square);
     VN_splineDispose(&square);
-    const __VN_GrafNode *face = at(104, 100);
+    const __VN_GrafNode *face = crossAt(104, 100);
     VN_modelAddDefinition(models.back(), VN_MODELTYPE_FACE, shape);
     pointAt(105, 101);
     EXPECT_EQ(vn_pickCurve(&view), curve);
@@ -296,7 +298,7 @@ TEST_F(NodePick, ACurveComesBeforeWhatIsNearer)
 // The arrow of a gravity icon is as long as gravity is strong.
 TEST_F(NodePick, IconsOfForcesArePickedByWhatTheyShow)
 {
-    __VN_GrafNode *icon = at(100, 100);
+    __VN_GrafNode *icon = crossAt(100, 100);
     __VN_Model *model = models.back();
     const VN_Vector none = {0, 0, 0}, position = {100, 100, 0};
     const struct {
@@ -318,15 +320,16 @@ TEST_F(NodePick, IconsOfForcesArePickedByWhatTheyShow)
 
 TEST_F(NodePick, TellsNodesApartInLongLists)
 {
-    __VN_GrafNode *last = at(5, 5);
+    __VN_GrafNode *last = crossAt(5, 5);
     for (int i = 0; i < 70000; ++i)
-        at(500, 500);
+        crossAt(500, 500);
     EXPECT_EQ(pickAt(5, 5), last);
 }
 
 TEST_F(NodePick, ARectangleTakesWhatItHolds)
 {
-    __VN_GrafNode *right = at(150, 50), *left = at(50, 50), *hidden = at(52, 52), *above = at(50, 150);
+    __VN_GrafNode *right = crossAt(150, 50), *left = crossAt(50, 50), *hidden = crossAt(52, 52),
+                  *above = crossAt(50, 150);
     hidden->display = VN_SHOW_HIDDEN;
     const auto selected = [&] {
         std::string text;

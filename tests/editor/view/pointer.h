@@ -34,7 +34,7 @@ struct Pointer {
         view.grafList = VN_procData->grafIndex;
         view.viewport = {0, 19, 0, 19};
         event.type = VN_EVENT_VIEW;
-        event.code = 103; // left; 102 is the middle button, 101 the right one
+        event.code = gl::LEFTMOUSE;
         event.data = &view;
     }
 

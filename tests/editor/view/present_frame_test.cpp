@@ -157,7 +157,7 @@ void undo()
 }
 } // namespace
 
-TEST_F(PresentFrame, StandsAfterOthersWereLookedAt)
+TEST_F(PresentFrame, IsRestoredAfterOthersWereEvaluated)
 {
     const struct {
         const char *what;
@@ -175,7 +175,7 @@ TEST_F(PresentFrame, StandsAfterOthersWereLookedAt)
     }
 }
 
-TEST_F(PresentFrame, KeepsWhatHasNoKey)
+TEST_F(PresentFrame, KeepsValuesWithoutKeys)
 {
     const struct {
         const char *what;
@@ -230,9 +230,9 @@ TEST_F(PresentFrame, AnEditedCurveMovesItsObjectAndNoOther)
             VN_sceneRefresh();
         });
     };
-    for (const float place : {14.0f, 19.0f}) {
+    for (const float x : {14.0f, 19.0f}) {
         raise(model);
-        EXPECT_NEAR(place, model->trans.x, 1e-3);
+        EXPECT_NEAR(x, model->trans.x, 1e-3);
         EXPECT_NEAR(33, posed->trans.x, 1e-3);
     }
     raise(posed);

@@ -165,7 +165,7 @@ TEST_F(Refresh, DrawsTheGridAgainWhenCurvesOpen)
 }
 
 // Changes of the scene must be noticed without a request to refresh the views.
-TEST_F(Refresh, ShowsWhatNobodyAskedFor)
+TEST_F(Refresh, ShowsChangesWithoutARequest)
 {
     wave_list_struct *wave = vn_waveAllocate();
     wave->type = VN_WAVE_PLANAR;
@@ -877,7 +877,7 @@ TEST_F(Refresh, ZoomsToTheRectangleThatIsDragged)
 {
     __VN_Grafport &view = VN_template.views[0];
     const VN_Camera before = *view.camera;
-    const VN_Frect was = shownAt(view);
+    const VN_Frect formerPlace = shownAt(view);
     const VN_Irect &area = view.viewport;
     const int width = area.xmax - area.xmin, height = area.ymax - area.ymin;
     VN_Event event = {};
@@ -892,8 +892,8 @@ TEST_F(Refresh, ZoomsToTheRectangleThatIsDragged)
         gl::qread(&value);
         event.code = button;
         VN_mdlrectzoom(&event);
-        const VN_Frect now = shownAt(view);
-        const float larger = (now.right - now.left) / (was.right - was.left);
+        const VN_Frect place = shownAt(view);
+        const float larger = (place.right - place.left) / (formerPlace.right - formerPlace.left);
         EXPECT_NEAR(button == gl::LEFTMOUSE ? 2 : 1, larger, 0.1) << "in, and out again";
     }
     VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);

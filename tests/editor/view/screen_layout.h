@@ -39,8 +39,8 @@ struct LayoutText {
             text += menuText(menu + 3, {"Light", "Model", "Motion", "Matter"});
             text += menuText(menu + 4, {"First"}) + "\n";
         }
-        for (size_t at = 0; at < kinds.size(); at += 5)
-            text += kindText(std::stoi(kinds.substr(at, 4)));
+        for (size_t start = 0; start < kinds.size(); start += 5)
+            text += kindText(std::stoi(kinds.substr(start, 4)));
         return text;
     }
 
@@ -102,7 +102,7 @@ struct FourViews {
     ~FourViews()
     {
         if (VN_sysid > 0) // else the test had a user, who has closed the window
-            look();
+            compareScreen();
         for (int i = 0; i < 4; ++i) {
             VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_WIRE);
             VN_setCurrentCam(&VN_template.views[i], i);
@@ -116,7 +116,7 @@ struct FourViews {
 
     // Compares what the user sees when the program waits. Messages are compared as texts, since they may contain names
     // of temporary folders.
-    static void look()
+    static void compareScreen()
     {
         vn_statusNoteInput();
         VN_displayStatus("");

@@ -173,12 +173,12 @@ TEST_F(ViewSequence, WritesPicturesBehindTheScene)
             const VN_PictureRGBA picture = read(frame);
             ASSERT_TRUE(picture.pixels);
             const uint32_t ground = 0x10101u * uint32_t(40 * frame);
-            const auto free =
+            const auto uncovered =
                 std::count_if(picture.pixels, picture.pixels + 64 * 48,
                               [ground](uint32_t pixel) { return (pixel & 0xffffff) == ground; });
-            EXPECT_GT(free, 1000);
-            EXPECT_LT(free, 64 * 48 - 20);
-            ::free(picture.pixels);
+            EXPECT_GT(uncovered, 1000);
+            EXPECT_LT(uncovered, 64 * 48 - 20);
+            free(picture.pixels);
         }
     }
     free(view.rotoSettings.dovName);

@@ -53,7 +53,7 @@ struct ViewSettings : CurrentScene {
 
     void TearDown() override
     {
-        FourViews::look();
+        FourViews::compareScreen();
         CurrentScene::TearDown();
     }
     static __VN_Grafport &view(int i) { return VN_template.views[i]; }
@@ -64,7 +64,7 @@ struct ViewSettings : CurrentScene {
     }
 };
 
-TEST_F(ViewSettings, AreOfTheViewOrOfAll)
+TEST_F(ViewSettings, ApplyToOneViewOrToAll)
 {
     using enum dialogs::layout::Item;
     const int before = view(1).grid->showGrid;
@@ -263,7 +263,7 @@ TEST_F(ViewSettings, PicturesOfOtherProgramsLieBehindAView)
     std::filesystem::remove_all(folder);
 }
 
-TEST_F(ViewSettings, TellHowItIsShaded)
+TEST_F(ViewSettings, ChangeHowItIsShaded)
 {
     using enum dialogs::hardware_render_setup::Item;
     VN_GpropsGbl shared = VN_gpropsGblDef;
@@ -312,10 +312,10 @@ TEST_F(ViewSettings, AllOutlinesOfAFaceAreWritten)
     VN_packageDump();
 
     std::ifstream page(name + ".ps");
-    int begun = 0;
+    int outlines = 0;
     for (std::string line; getline(page, line);)
-        begun += line.ends_with(" m");
-    EXPECT_EQ(3, begun) << "the page's frame, the border and the hole";
+        outlines += line.ends_with(" m");
+    EXPECT_EQ(3, outlines) << "the page's frame, the border and the hole";
 }
 
 } // namespace
