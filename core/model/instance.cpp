@@ -171,25 +171,25 @@ __VN_Model *VN_instanceSetMasterDependency(__VN_Model *model, __VN_Model *master
 namespace
 {
 struct Walk {
-    explicit Walk(__VN_Model *root, bool siblings) : top(siblings ? nullptr : root), open{root} {}
+    explicit Walk(__VN_Model *root, bool siblings) : top(siblings ? nullptr : root), pending{root} {}
 
     __VN_Model *next()
     {
-        while (!open.empty()) {
-            __VN_Model *model = open.back();
-            open.pop_back();
+        while (!pending.empty()) {
+            __VN_Model *model = pending.back();
+            pending.pop_back();
             if (!model)
                 continue;
-            open.push_back(model->son);
+            pending.push_back(model->son);
             if (model != top)
-                open.push_back(model->brother);
+                pending.push_back(model->brother);
             return model;
         }
         return nullptr;
     }
 
     const __VN_Model *top;
-    std::vector<__VN_Model *> open;
+    std::vector<__VN_Model *> pending;
 };
 } // namespace
 

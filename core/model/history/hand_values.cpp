@@ -43,8 +43,8 @@ struct ShownValue {
 };
 } // namespace
 
-// As translation curves have it: for effectors it is their goal. Joints also move with their chain, and then still have
-// the goal of their keys
+// The position that the model's translation curves would set: for an effector, its goal. Joints also move with their
+// chain, and then still have the position of their keys
 static VN_Vector positionInCurves(__VN_Model *model)
 {
     if (vn_isChainJoint(model))
@@ -124,7 +124,7 @@ static bool isOnPath(const VN_PathItem &item, float percentage)
     return !vn_placeOnPath(item, percentage, &position) || vn_isSamePosition(position, positionOf(item));
 }
 
-// The present ones
+// All values that curves set, as they are now
 static vn_AnimatedValues animatedValues()
 {
     vn_AnimatedValues values;
@@ -190,7 +190,7 @@ HandValues::HandValues() : frame(VN_frameCurrent)
 
 void HandValues::keepOnly(const HandValues &former)
 {
-    const auto choose = [](auto &all, const auto &before, const auto &isSame) {
+    const auto keepKnown = [](auto &present, const auto &before, const auto &isSame) {
         const auto parameterOf = [](const auto &each) {
             return std::pair(each.owner.object, int(each.type));
         };
@@ -198,15 +198,15 @@ void HandValues::keepOnly(const HandValues &former)
         std::map<std::pair<void *, int>, decltype(before.data())> known;
         for (const auto &each : before)
             known.emplace(parameterOf(each), &each);
-        std::erase_if(all, [&](auto &each) {
+        std::erase_if(present, [&](auto &each) {
             const auto same = known.find(parameterOf(each));
             if (same != known.end() && isSame(*same->second, each))
                 each.keyed = same->second->keyed;
             return same == known.end();
         });
     };
-    choose(values, former.values, [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
-    choose(positions, former.positions, [](const HandPosition &a, const HandPosition &b) {
+    keepKnown(values, former.values, [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
+    keepKnown(positions, former.positions, [](const HandPosition &a, const HandPosition &b) {
         return vn_isSamePosition(a.position, b.position);
     });
 }
@@ -237,7 +237,7 @@ HandValues::Override::Override(const HandValues &values)
             if (relation.id != each.relation || curve->type != each.type || curve->held ||
                 differ(keyedValue(curve), each.keyed))
                 return;
-            curve->held = 2; // speeds are measured between this frame and those before
+            curve->held = 2; // at all times, since speeds are measured between this frame and earlier ones
             curve->lastTime = VN_frameToSec(VN_frameCurrent);
             curve->lastValue = each.value;
             curves.emplace_back(curve, &each);
@@ -278,9 +278,9 @@ vn_AnimatedValues HandValues::Override::withoutHeld(vn_AnimatedValues all) const
     std::set<std::pair<const void *, int>> held; // records, and types of curves
     for (const auto &[curve, wanted] : curves)
         held.emplace(wanted->owner.object, curve->type);
-    for (const auto &[timing, where] : positions)
+    for (const auto &[timing, place] : positions)
         for (int axis = 0; timing->heldPosition && axis < 3; ++axis)
-            held.emplace(where.item.record, where.item.kind->firstAxis + axis);
+            held.emplace(place.item.record, place.item.kind->firstAxis + axis);
     std::erase_if(all, [&](const vn_AnimatedValue &value) {
         return held.contains({std::get<0>(value), std::get<1>(value)});
     });
