@@ -79,7 +79,7 @@ bool vn_dopeIsPart(int relation)
 }
 
 // An expression or effect has a relation to each argument, but gets a single row.
-static bool isOneBySerial(int relation)
+static bool hasOneRowPerSerial(int relation)
 {
     return relation == VN_REL_EXPRESSION_LINK || relation == VN_REL_CLUSTER_CENTRE ||
            relation == VN_REL_CLUSTER_CENTRE_MATRIX;
@@ -102,13 +102,15 @@ static int indexInType(const vn_DopeRelation &relation, size_t curve, int type)
     return index;
 }
 
-bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeRelation &chosen, size_t like)
+bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeRelation &chosen,
+                   size_t chosenCurve)
 {
-    const fcurve *one = vn_dopeFcurve(relation.curves[curve]), *other = vn_dopeFcurve(chosen.curves[like]);
+    const fcurve *one = vn_dopeFcurve(relation.curves[curve]),
+                 *other = vn_dopeFcurve(chosen.curves[chosenCurve]);
     if (!one || !other)
-        return !one && !other && curve == like;
+        return !one && !other && curve == chosenCurve;
     return one->type == other->type &&
-           indexInType(relation, curve, one->type) == indexInType(chosen, like, one->type);
+           indexInType(relation, curve, one->type) == indexInType(chosen, chosenCurve, one->type);
 }
 
 // ---- Items
@@ -127,7 +129,7 @@ static vn_DopeRelation *relationOf(vn_DopeItem *item, int id, int chapter, int e
 static void addCurve(vn_DopeRelation *relation, const VN_ARelation &rel)
 {
     const auto isSame = [&](const vn_DopeCurve &curve) { return curve.serial == rel.serial; };
-    if (isOneBySerial(rel.id) && std::any_of(relation->curves.begin(), relation->curves.end(), isSame))
+    if (hasOneRowPerSerial(rel.id) && std::any_of(relation->curves.begin(), relation->curves.end(), isSame))
         return;
     relation->curves.push_back({rel.id, rel.chapter, rel.elem, rel.serial});
     const __VN_Elem *elem = vn_dopeElem(rel.chapter, rel.elem);

@@ -76,7 +76,7 @@ const VN_PathKind *vn_pathKindOfRelation(int relid)
     return kindBy(&VN_PathKind::path, relid);
 }
 
-const VN_PathKind *vn_pathKindOfTiming(int fcvType)
+const VN_PathKind *vn_pathKindOfPathCurve(int fcvType)
 {
     return kindBy(&VN_PathKind::percents, fcvType);
 }
@@ -302,17 +302,17 @@ static fcurve *percentsAlong(const void *curve, void *record, VN_GrafType type)
     return isOnCurve ? percentsOf(record, type) : nullptr;
 }
 
-// Calls look(record, type) for everything in the scene that can follow a path
-template <class Look>
-static void lookAtAll(const Look &look)
+// Calls visit(record, type) for everything in the scene that can follow a path
+template <class Visit>
+static void eachPossibleItem(const Visit &visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
     if (!list || !vn_currentDict())
         return;
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
-        look(VN_procData->camera, type);
+        visit(VN_procData->camera, type);
     for (const __VN_GrafNode *node : vn_nodes(list))
-        look(node->data, node->type);
+        visit(node->data, node->type);
 }
 
 std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
@@ -320,7 +320,7 @@ std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
     std::vector<fcurve *> result;
     if (!curve)
         return result;
-    lookAtAll([&](void *record, VN_GrafType type) {
+    eachPossibleItem([&](void *record, VN_GrafType type) {
         fcurve *fcv = percentsAlong(curve, record, type);
         if (fcv && std::find(result.begin(), result.end(), fcv) == result.end())
             result.push_back(fcv);
@@ -328,7 +328,7 @@ std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
     return result;
 }
 
-std::vector<fcurve *> vn_pathTimings(__VN_Model *path)
+std::vector<fcurve *> vn_pathCurvesOfItems(__VN_Model *path)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = path && dict ? vn_elementOf(path) : nullptr;
@@ -350,7 +350,7 @@ std::vector<fcurve *> vn_pathTimings(__VN_Model *path)
 std::set<const __VN_Model *> vn_keyedPaths()
 {
     std::set<const __VN_Model *> result;
-    lookAtAll([&](void *record, VN_GrafType type) {
+    eachPossibleItem([&](void *record, VN_GrafType type) {
         __VN_Model **path = vn_pathSlot(record, type);
         if (path && *path && vn_hasPathKeys(percentsOf(record, type)))
             result.insert(*path);

@@ -204,8 +204,8 @@ void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, f
     }
     const VN_Vector size = high - low;
     const auto longestAxis = size.x >= std::max(size.y, size.z) ? &VN_Vector::x
-                       : size.y >= size.z                 ? &VN_Vector::y
-                                                          : &VN_Vector::z;
+                             : size.y >= size.z                 ? &VN_Vector::y
+                                                                : &VN_Vector::z;
     std::vector<int32_t> order(size_t(mesh->nbVertices));
     std::iota(order.begin(), order.end(), 0);
     const auto alongAxis = [&](int32_t i) { return mesh->vertices[i].position.*longestAxis; };
@@ -217,7 +217,7 @@ void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, f
         float nearest = reach;
         int32_t &newIndex = VN_gblIndex[i] = -1;
         for (auto candidate = std::lower_bound(order.begin(), order.end(), old[i].*longestAxis - reach,
-                                        [&](int32_t a, float limit) { return alongAxis(a) < limit; });
+                                               [&](int32_t a, float limit) { return alongAxis(a) < limit; });
              candidate != order.end() && alongAxis(*candidate) <= old[i].*longestAxis + reach; ++candidate) {
             const float distance = length(mesh->vertices[*candidate].position - old[i]);
             if (!isTaken[size_t(*candidate)] && (newIndex < 0 ? distance <= nearest : distance < nearest)) {

@@ -92,7 +92,7 @@ static bool changeAnything(const Changes &changes, __VN_Elem *texture)
     });
 }
 
-static void apply(const Changes &changes, __VN_Elem *texture)
+static void applyChanges(const Changes &changes, __VN_Elem *texture)
 {
     for (const Change &change : changes) {
         // A formula that drives the attribute will overwrite the mirrored value
@@ -105,14 +105,14 @@ static void apply(const Changes &changes, __VN_Elem *texture)
 static void mirror(__VN_LclMap *picture, VN_ModelType shownOn)
 {
     for (; picture; picture = picture->next) {
-        apply(changesOf(picture, shownOn), vn_elementOf(picture));
+        applyChanges(changesOf(picture, shownOn), vn_elementOf(picture));
         VN_texture2DSetDirty(picture);
     }
 }
 
 static void mirror(__VN_Texture3D *solid)
 {
-    apply(changesOf(solid), vn_elementOf(solid));
+    applyChanges(changesOf(solid), vn_elementOf(solid));
     VN_updTxt3dTurb(solid);
     VN_texture3DSetDirty(solid);
 }

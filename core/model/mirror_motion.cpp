@@ -125,8 +125,8 @@ static void sample(__VN_Model *image, Curves curves, int firstType, Frames frame
         }
         const auto value = [&](int frame) { return (&values[size_t(frame - frames.first)].x)[i]; };
         if (fcv)
-            vn_fcurveTakeKeys(fcv,
-                              vn_frameKeys(frames.first, frames.last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
+            vn_fcurveReplaceKeys(
+                fcv, vn_frameKeys(frames.first, frames.last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
     }
 }
 

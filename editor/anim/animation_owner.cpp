@@ -67,7 +67,7 @@ static std::string nameOfPathFollower(VN_ElemDict *dict, const std::vector<VN_Tr
 {
     for (const VN_TreeElem &node : tree)
         if (node.elem->listNode && vn_anyCurve(dict, node.elem, [](const fcurve *curve) {
-                return vn_pathKindOfTiming(curve->type) != nullptr;
+                return vn_pathKindOfPathCurve(curve->type) != nullptr;
             }))
             return node.elem->listNode->name;
     return "";

@@ -122,7 +122,7 @@ static void writeAxis(fcurve *fcv, int first, const std::vector<VN_Vector> &valu
     const bool hadKeys = fcv->nbKeys > 0;
     if (hadKeys)
         VN_fcvSnapshot(fcv);
-    vn_fcurveTakeKeys(fcv, keys);
+    vn_fcurveReplaceKeys(fcv, keys);
     if (!hadKeys)
         VN_fcvSnapshot(fcv);
 }

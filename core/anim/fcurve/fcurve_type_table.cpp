@@ -17,7 +17,7 @@ void VN_fcvTableSet(int flag)
         VN_ATD.fcvIndex[i].flag = flag;
 }
 
-static constexpr VN_ChapKind looks[] = {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D};
+static constexpr VN_ChapKind appearanceKinds[] = {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D};
 
 std::vector<int> vn_curvesOfEntry(int menu, int entry)
 {
@@ -25,7 +25,7 @@ std::vector<int> vn_curvesOfEntry(int menu, int entry)
     for (const VN_MenuCurves &row : vn_menuCurves)
         for (int type = row.first; row.menu == menu && row.entry == entry && type <= row.last; ++type)
             types.push_back(type);
-    for (const VN_ChapKind look : looks)
+    for (const VN_ChapKind look : appearanceKinds)
         if (entry == 0 && !types.empty() && VN_fcvGetChapidFromType(types[0]) == VN_cid.id[look])
             return vn_curveTypesOf(look);
     return types;
@@ -44,7 +44,7 @@ static std::map<int, std::set<int>> curvesByChapter()
     for (const VN_MenuCurves &row : vn_menuCurves)
         for (int type = row.first; type <= row.last; ++type)
             result[VN_fcvGetChapidFromType(type)].insert(type);
-    for (const VN_ChapKind look : looks)
+    for (const VN_ChapKind look : appearanceKinds)
         for (const int type : vn_curveTypesOf(look))
             result[VN_cid.id[look]].insert(type);
 

@@ -105,7 +105,7 @@ static void setPoints(__VN_Model *path, const std::vector<VN_Vector> &points)
     VN_splineTouch(spline);
 }
 
-void vn_pathTakeFather(const __VN_Model *model, __VN_Model *path)
+void vn_pathCopyFather(const __VN_Model *model, __VN_Model *path)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list || !model->father || vn_movesByGoal(model) || vn_modelIsEffector(model))
@@ -129,6 +129,6 @@ __VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector
     setPoints(path, points);
 
     if (model)
-        vn_pathTakeFather(model, path);
+        vn_pathCopyFather(model, path);
     return path;
 }

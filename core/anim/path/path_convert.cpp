@@ -54,7 +54,7 @@ bool vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<V
     for (float VN_Vector::*field : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
         fcurve *fcv = points.empty() ? nullptr : vn_pathItemAddCurve(item, item.kind->firstAxis + axis++);
         const auto value = [&](int frame) { return points[size_t(frame - firstFrame)].*field; };
-        if (!fcv || !vn_fcurveTakeKeys(
+        if (!fcv || !vn_fcurveReplaceKeys(
                         fcv, vn_frameKeys(firstFrame, lastFrame, VN_KEY_FREE, VN_INTERP_LINEAR, value))) {
             vn_pathItemRemoveCurves(item, item.kind->translation);
             return false;
@@ -267,7 +267,7 @@ static bool curvesToPath(const __VN_GrafNode *node)
         const double distance = VN_splineFactorToDistance(spline, float(frame - first));
         return total > 0.0 ? float(distance / total * 100.0) : 0.0f;
     };
-    vn_fcurveTakeKeys(percents, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, percent));
+    vn_fcurveReplaceKeys(percents, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, percent));
     showInEditor(item, {percents});
     return true;
 }

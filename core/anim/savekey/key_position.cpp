@@ -152,7 +152,7 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
             return nullptr;
         vn_itemSetPath(record, type, made);
         if (item.model)
-            vn_pathTakeFather(item.model, made);
+            vn_pathCopyFather(item.model, made);
     }
 
     __VN_Model *path = *item.path;

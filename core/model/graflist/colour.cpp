@@ -62,5 +62,6 @@ int vn_mapLineColour(int colour)
 
     if (colour <= VN_select7WM + 1)
         return colour == 15 ? VN_select7WM : colour;
-    return ifInRange(int16_t(colour + VN_color1 + VN_select7WM - 490), VN_select1WM, VN_select7WM, VN_select7WM);
+    return ifInRange(int16_t(colour + VN_color1 + VN_select7WM - 490), VN_select1WM, VN_select7WM,
+                     VN_select7WM);
 }

@@ -144,7 +144,8 @@ static bool areAsMadeAnew(__VN_Model *model, const std::vector<VN_Tmesh::Part> &
     const auto isSame = [](const VN_Tmesh::Part &a, const VN_Tmesh::Part &b) {
         const auto &arraysA = a.rows->arrays, &arraysB = b.rows->arrays;
         for (size_t i = 0; i < std::min(arraysA.corners.size(), arraysB.corners.size()); ++i)
-            if (memcmp(&arraysA.vertices[arraysA.corners[i]], &arraysB.vertices[arraysB.corners[i]], sizeof arraysA.vertices[0]) != 0)
+            if (memcmp(&arraysA.vertices[arraysA.corners[i]], &arraysB.vertices[arraysB.corners[i]],
+                       sizeof arraysA.vertices[0]) != 0)
                 return false;
         return a.material == b.material && arraysA.corners.size() == arraysB.corners.size();
     };

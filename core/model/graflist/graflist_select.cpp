@@ -129,7 +129,8 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
             part.selected = selectsNodeByNode ? VN_SELECTED_NODE : VN_SELECTED_MEMBER;
         });
         head->selected = selectsNodeByNode ? VN_SELECTED_NODE : VN_SELECTED_HEAD;
-        replaceSingleSelection(list, mode == VN_SELECT_TREE ? head : node, before == VN_SELECTED_NOT && !hadMember);
+        replaceSingleSelection(list, mode == VN_SELECT_TREE ? head : node,
+                               before == VN_SELECTED_NOT && !hadMember);
     }
     noteSelection(head);
     vn_dopeRequest(VN_DOPE_NEW_SELECTION);

@@ -176,8 +176,9 @@ void VN_graflistGhostUnselected(VN_GrafList *list)
 
 void VN_hideGlUnselected(VN_GrafList *list)
 {
-    setDisplay(list,
-         [](const __VN_GrafNode *node) { return node->selected ? node->display : int32_t(VN_SHOW_HIDDEN); });
+    setDisplay(list, [](const __VN_GrafNode *node) {
+        return node->selected ? node->display : int32_t(VN_SHOW_HIDDEN);
+    });
 }
 
 void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection)

@@ -265,7 +265,7 @@ class Clusters : public State
     }
 
     static void restoreName(__VN_Model *model, const SavedCluster &wanted,
-                             const std::vector<SavedCluster> &saved)
+                            const std::vector<SavedCluster> &saved)
     {
         kluster *cluster = model->klusters;
         while (cluster && cluster->serial != wanted.serial)

@@ -66,7 +66,8 @@ void Formula::install() const
         ++object;
     });
     char *wantedName = const_cast<char *>(name.c_str());
-    VN_ARelation *link = VN_edElementSetExpression(expression, &wantedName, /*index=*/-1, /*isRestored=*/true);
+    VN_ARelation *link =
+        VN_edElementSetExpression(expression, &wantedName, /*index=*/-1, /*isRestored=*/true);
     if (!link)
         return vn_expDispose(expression);
     const VN_ExpArgNode *driven = vn_expTargetOf(expression);

@@ -429,7 +429,8 @@ class MovedPoints : public State
                 return;
             uint32_t vector = 0, mark = 0;
             size_t nextVector = 0, nextMark = 0;
-            vn_MeshChange *const change = meshChange->isEverywhere ? nullptr : &changed[size_t(first / PIECE)];
+            vn_MeshChange *const change =
+                meshChange->isEverywhere ? nullptr : &changed[size_t(first / PIECE)];
             eachValue(
                 mesh, first,
                 [&](VN_Vector &value, int vertex) {
@@ -452,9 +453,10 @@ class MovedPoints : public State
                 });
         });
         for (const auto &[vertices, positions] : changed) {
-            meshChange->change.vertices.insert(meshChange->change.vertices.end(), vertices.begin(), vertices.end());
-            meshChange->change.formerPositions.insert(meshChange->change.formerPositions.end(), positions.begin(),
-                                                 positions.end());
+            meshChange->change.vertices.insert(meshChange->change.vertices.end(), vertices.begin(),
+                                               vertices.end());
+            meshChange->change.formerPositions.insert(meshChange->change.formerPositions.end(),
+                                                      positions.begin(), positions.end());
         }
     }
 

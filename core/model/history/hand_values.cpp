@@ -93,7 +93,7 @@ static void eachShown(const Visit &visit)
     }
 }
 
-// Calls visit(node, item, timing) for each item on a path
+// Calls visit(node, item, pathCurve) for each item on a path
 template <class Visit>
 static void eachOnPath(const Visit &visit)
 {
@@ -101,9 +101,9 @@ static void eachOnPath(const Visit &visit)
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         __VN_Model **path = vn_pathSlot(node->data, node->type);
         const VN_PathItem item = path && *path ? vn_pathItem(node->data, node->type) : VN_PathItem{};
-        const fcurve *timing = item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
-        if (timing && timing->nbKeys > 0)
-            visit(*node, item, timing);
+        const fcurve *pathCurve = item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+        if (pathCurve && pathCurve->nbKeys > 0)
+            visit(*node, item, pathCurve);
     }
 }
 
@@ -169,11 +169,11 @@ HandValues::HandValues() : frame(VN_frameCurrent)
         next += isKnown;
         return isKnown;
     };
-    eachOnPath([&](const __VN_GrafNode &node, const VN_PathItem &item, const fcurve *timing) {
+    eachOnPath([&](const __VN_GrafNode &node, const VN_PathItem &item, const fcurve *pathCurve) {
         if (isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
             isEvaluated(shownAxis(item, 2)))
             return;
-        if (const float keyed = keyedValue(timing); !isOnPath(item, keyed))
+        if (const float keyed = keyedValue(pathCurve); !isOnPath(item, keyed))
             positions.push_back(
                 {{item.chapter, item.index, item.record}, node.type, positionOf(item), keyed});
     });
@@ -205,7 +205,8 @@ void HandValues::keepOnly(const HandValues &former)
             return same == known.end();
         });
     };
-    keepKnown(values, former.values, [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
+    keepKnown(values, former.values,
+              [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
     keepKnown(positions, former.positions, [](const HandPosition &a, const HandPosition &b) {
         return vn_isSamePosition(a.position, b.position);
     });
@@ -227,10 +228,10 @@ HandValues::Override::Override(const HandValues &values)
     for (const HandPosition &each : values.positions) {
         const __VN_Elem *owner = each.owner.find();
         const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
-        fcurve *timing = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
-        if (timing && !timing->heldPosition && !differ(keyedValue(timing), each.keyed))
-            timing->heldPosition =
-                &positions.emplace_back(timing, vn_HeldPosition{item, each.position}).second;
+        fcurve *pathCurve = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+        if (pathCurve && !pathCurve->heldPosition && !differ(keyedValue(pathCurve), each.keyed))
+            pathCurve->heldPosition =
+                &positions.emplace_back(pathCurve, vn_HeldPosition{item, each.position}).second;
     }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
@@ -264,9 +265,9 @@ bool HandValues::Override::releaseMoved()
             release(curve);
         return isMoved;
     });
-    for (const auto &[timing, held] : positions)
-        if (timing->heldPosition && !vn_isSamePosition(positionOf(held.item), held.position)) {
-            timing->heldPosition = nullptr;
+    for (const auto &[pathCurve, held] : positions)
+        if (pathCurve->heldPosition && !vn_isSamePosition(positionOf(held.item), held.position)) {
+            pathCurve->heldPosition = nullptr;
             ++moved;
         }
     return moved > 0;
@@ -278,8 +279,8 @@ vn_AnimatedValues HandValues::Override::withoutHeld(vn_AnimatedValues all) const
     std::set<std::pair<const void *, int>> held; // records, and types of curves
     for (const auto &[curve, wanted] : curves)
         held.emplace(wanted->owner.object, curve->type);
-    for (const auto &[timing, place] : positions)
-        for (int axis = 0; timing->heldPosition && axis < 3; ++axis)
+    for (const auto &[pathCurve, place] : positions)
+        for (int axis = 0; pathCurve->heldPosition && axis < 3; ++axis)
             held.emplace(place.item.record, place.item.kind->firstAxis + axis);
     std::erase_if(all, [&](const vn_AnimatedValue &value) {
         return held.contains({std::get<0>(value), std::get<1>(value)});
@@ -291,8 +292,8 @@ HandValues::Override::~Override()
 {
     if (hasNewValues())
         noteValues(withoutHeld(animatedValues()));
-    for (const auto &[timing, held] : positions)
-        timing->heldPosition = nullptr;
+    for (const auto &[pathCurve, held] : positions)
+        pathCurve->heldPosition = nullptr;
     for (const auto &[curve, wanted] : curves)
         release(curve);
 }

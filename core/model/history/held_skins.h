@@ -20,8 +20,8 @@ class HeldSkins
 
     void keep(__VN_Model *root);
     void keepIfTied(__VN_Model *branch); // only if joints hold skins across the branch's border
-    bool hasSkins() const;                  // true: a joint holds a skin
-    void restore();                    // skips models that were deleted since
+    bool hasSkins() const;               // true: a joint holds a skin
+    void restore();                      // skips models that were deleted since
     void clear();
 
   private:

@@ -128,27 +128,27 @@ static bool standsAlone(const fcurve *curve)
     return rule <= 1 || (relation >= VN_REL_NODE_CURVE_FITTING && relation <= VN_REL_QUICK_STRETCH);
 }
 
-// The path relation whose timing the curve is; -1: the curve is no timing
-static int pathRelation(const fcurve *curve)
+// The relation to the path if the curve is a path curve, which tells how far along the path an item is; else -1
+static int pathRelationOf(const fcurve *curve)
 {
-    const VN_PathKind *kind = vn_pathKindOfTiming(curve->type);
+    const VN_PathKind *kind = vn_pathKindOfPathCurve(curve->type);
     return kind ? kind->path : -1;
 }
 
-// The timing of a path can only be restored while the path exists.
+// A path curve can only be restored while the path exists.
 static bool canBeRestored(const fcurve *curve, const __VN_Elem *elem)
 {
-    const int relation = pathRelation(curve);
+    const int relation = pathRelationOf(curve);
     return standsAlone(curve) ||
            (relation >= 0 &&
             !vn_relationTargets(vn_currentDict(), elem, VN_RELGR_TRANSFO, relation, chapters::models)
                  .empty());
 }
 
-// The timing of a path may be removed, since it has no use without the path.
+// A path curve may be removed, since it has no use without the path.
 static bool canBeRemoved(const fcurve *curve)
 {
-    return standsAlone(curve) || pathRelation(curve) >= 0;
+    return standsAlone(curve) || pathRelationOf(curve) >= 0;
 }
 
 bool KeptCurves::SwitchedRelation::isTo(const VN_ARelation &relation) const

@@ -99,11 +99,13 @@ std::shared_ptr<const KeptFormulas> KeptFormulas::ofScene(const KeptFormulas *fo
     for (const InstalledFormula &entry : present) {
         const std::string text = textOf(entry.expression);
         const size_t index = kept->formulas.size();
-        const KeptFormula *same = former && index < former->formulas.size() ? &former->formulas[index] : nullptr;
+        const KeptFormula *same =
+            former && index < former->formulas.size() ? &former->formulas[index] : nullptr;
         if (same && same->text == text && same->formula->hasSwitchesOf(entry.target, entry.relation))
             kept->formulas.push_back(*same);
         else
-            kept->formulas.push_back({text, std::make_shared<Formula>(entry.expression, entry.target, entry.relation)});
+            kept->formulas.push_back(
+                {text, std::make_shared<Formula>(entry.expression, entry.target, entry.relation)});
     }
     if (const __VN_Elem *file = fileElement()) {
         kept->file = vn_FileName(file->listNode);

@@ -139,7 +139,8 @@ bool LooseAnimations::operator==(const LooseAnimations &other) const
 
 bool LooseAnimations::has(const LooseAnimations *animations, uint64_t digest)
 {
-    return animations && std::ranges::find(animations->files, digest, &File::digest) != animations->files.end();
+    return animations &&
+           std::ranges::find(animations->files, digest, &File::digest) != animations->files.end();
 }
 
 void LooseAnimations::removeOthers(const LooseAnimations *wanted)

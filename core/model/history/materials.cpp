@@ -52,7 +52,8 @@ class MaterialUser
         __VN_Model *model = vn_modelOf(node);
         index = int(std::find(model->mtrl, model->mtrl + model->nbMtrl, material) - model->mtrl);
         isCurrent = model->curMtrl == index;
-        eachPolygon(model, [this](const VN_Polygon &polygon) { usesMaterial.push_back(polygon.material == index); });
+        eachPolygon(model,
+                    [this](const VN_Polygon &polygon) { usesMaterial.push_back(polygon.material == index); });
     }
 
     // Reverses VN_materialDisassociate. If the number of polygons has changed since, polygons don't get the material

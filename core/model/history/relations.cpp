@@ -178,7 +178,8 @@ void Relations::addAll(__VN_Elem *source, int chapter, int id, int serial)
 
 // The index of the n-th equal relation between two elements, since one curve may cut a surface several times. -1: there
 // is none
-static int indexOf(const Relations::SavedRelation &relation, const __VN_Elem *from, const __VN_Elem *to, int n)
+static int indexOf(const Relations::SavedRelation &relation, const __VN_Elem *from, const __VN_Elem *to,
+                   int n)
 {
     if (relation.fromGroup >= from->forward.nbGroups)
         return -1;
@@ -216,7 +217,8 @@ static void restoreOne(Relations::SavedRelation &relation, __VN_Elem *from, cons
 
     void *data = readData(relation);
     if (!VN_elemdictAddSerialRelation(vn_currentDict(), &VN_RD, relation.from.chapter, relation.to.chapter,
-                                      relation.fromGroup, relation.toGroup, from->index, to->index, relation.id, relation.serial,
+                                      relation.fromGroup, relation.toGroup, from->index, to->index,
+                                      relation.id, relation.serial,
                                       /*rule=*/1, /*position=*/0, data, /*active=*/1, /*checkFanout=*/0))
         return vn_relFreeData(relation.id, relation.to.chapter, to->index, data);
 
@@ -225,7 +227,8 @@ static void restoreOne(Relations::SavedRelation &relation, __VN_Elem *from, cons
         return;
     VN_ARelation **rels = from->forward.groups[relation.fromGroup].rels;
     relation.relationSwitch.apply(rels[index], from, relation.from.chapter);
-    for (; index > relation.index && rels[index - 1]->id == relation.id && !earlier.contains(rels[index - 1]); --index)
+    for (; index > relation.index && rels[index - 1]->id == relation.id && !earlier.contains(rels[index - 1]);
+         --index)
         std::swap(rels[index], rels[index - 1]);
     earlier.insert(rels[index]);
 }
@@ -249,8 +252,10 @@ void Relations::restore()
     for (SavedRelation &relation : relations) {
         __VN_Elem *from = relation.from.find(), *to = relation.to.find();
         if (from && to)
-            restoreOne(relation, from, to, counts[{from, to, relation.fromGroup, relation.toGroup, relation.id, relation.serial}]++,
-                       restored);
+            restoreOne(
+                relation, from, to,
+                counts[{from, to, relation.fromGroup, relation.toGroup, relation.id, relation.serial}]++,
+                restored);
     }
     markZips(relations);
     vn_elemdictSetChanged(vn_currentDict());
@@ -280,7 +285,8 @@ bool Relations::SavedRelation::joinsSame(const SavedRelation &other) const
 
 bool Relations::SavedRelation::operator==(const SavedRelation &other) const
 {
-    return joinsSame(other) && (data == other.data || withoutSettledPlace(*this) == withoutSettledPlace(other));
+    return joinsSame(other) &&
+           (data == other.data || withoutSettledPlace(*this) == withoutSettledPlace(other));
 }
 
 bool history::isKnownToObject(int id)

@@ -189,7 +189,7 @@ static VN_Mesh *ownMesh(const __VN_Elem *elem, const __VN_Model *model)
 
 // A mesh may have a new state without any change, so its shape is compared by a digest.
 static void noteShape(const __VN_Elem *elem, const __VN_Model *model, const KnownElement &former,
-                        KnownElement *now)
+                      KnownElement *now)
 {
     VN_Mesh *mesh = ownMesh(elem, model);
     now->state = mesh ? vn_meshState(mesh) : 0;
@@ -495,7 +495,8 @@ static void readWithoutTime(int chapter, const VN_ElemList &list, std::vector<Ch
 }
 
 // Compares all elements of a chapter with the last comparison, and adds the differences to `changes`, which may be null
-static void compareChapter(VN_ChapKind kind, std::vector<KnownElement> *all, std::vector<SceneChanges::Change> *changes)
+static void compareChapter(VN_ChapKind kind, std::vector<KnownElement> *all,
+                           std::vector<SceneChanges::Change> *changes)
 {
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
     if (!list)

@@ -117,7 +117,7 @@ static bool replayNext(bool redo)
     const std::optional<int> &from = redo ? step->frameBefore : step->frameAfter,
                              &to = redo ? step->frameAfter : step->frameBefore;
     const bool isOtherFrame = from && vn_evaluationIsEnabled() &&
-                             vn_savedState(vn_currentDict()).evaluatedAt != VN_frameToSec(*from);
+                              vn_savedState(vn_currentDict()).evaluatedAt != VN_frameToSec(*from);
     std::optional<vn_IgnoreDopeZone> wholeScene;
     if (isOtherFrame || from != to)
         wholeScene.emplace();

@@ -65,7 +65,7 @@ struct Pending {
     VN_ElemDict *dict = nullptr;                   // null: nothing to do
     std::unordered_set<const __VN_Elem *> changed; // elements whose trees are laid out again
     std::unordered_set<const __VN_Elem *> cut; // roots that were cut off, still placed below their fathers
-    std::multimap<float, Growth> removed;         // removed trees, by the start of their strip
+    std::multimap<float, Growth> removed;      // removed trees, by the start of their strip
     double longest = 0;                        // longest strip in `gone`
 };
 } // namespace
@@ -160,7 +160,8 @@ bool vn_schematicHolds()
 void vn_schematicPointerAt(int x, int y)
 {
     const VN_Irect *area = clickedBox.view ? &clickedBox.view->viewport : nullptr;
-    if (!clickedBox.elem || (area && x >= area->xmin && x <= area->xmax && y >= area->ymin && y <= area->ymax))
+    if (!clickedBox.elem ||
+        (area && x >= area->xmin && x <= area->xmax && y >= area->ymin && y <= area->ymax))
         return;
     vn_schematicUpdate(); // earlier changes still belong to that box
     clickedBox = {};
@@ -168,7 +169,8 @@ void vn_schematicPointerAt(int x, int y)
 
 static void follow(float x, float y)
 {
-    if (!clickedBox.view || !clickedBox.view->camera || clickedBox.view->camera->viewType != VN_VIEW_SCHEMATIC)
+    if (!clickedBox.view || !clickedBox.view->camera ||
+        clickedBox.view->camera->viewType != VN_VIEW_SCHEMATIC)
         return;
     for (VN_Vector *point : {&clickedBox.view->camera->position, &clickedBox.view->camera->interest}) {
         point->x += x;

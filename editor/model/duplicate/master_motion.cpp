@@ -116,7 +116,7 @@ static void setKeys(__VN_Model *model, int firstType, int first, const std::vect
         if (curve && VN_edFcvAdd(curve, elem, chapters::models, elem->index) < 0)
             VN_fcurveDispose(&curve);
         if (curve)
-            vn_fcurveTakeKeys(curve, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
+            vn_fcurveReplaceKeys(curve, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
     }
 }
 
