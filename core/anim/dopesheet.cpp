@@ -115,9 +115,6 @@ bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeR
 
 // ---- Items
 
-// Flags of elements that keep items and relations open until they are listed again.
-enum { ITEM_OPEN = 3, RELATION_OPEN = 4 };
-
 static vn_DopeRelation *relationOf(vn_DopeItem *item, int id, int chapter, int elem)
 {
     for (vn_DopeRelation &relation : item->relations)
@@ -133,7 +130,7 @@ static void addCurve(vn_DopeRelation *relation, const VN_ARelation &rel)
         return;
     relation->curves.push_back({rel.id, rel.chapter, rel.elem, rel.serial});
     const __VN_Elem *elem = vn_dopeElem(rel.chapter, rel.elem);
-    if (elem && rel.chapter == chapters::animation && elem->dopeState == RELATION_OPEN)
+    if (elem && rel.chapter == chapters::animation && elem->dopeState == VN_DOPE_RELATION_OPEN)
         relation->open = true;
 }
 
@@ -228,7 +225,7 @@ class Builder
         const auto [entry, isNew] = indexes.emplace(keyOf(chapter, index), int(items.size()));
         if (isNew) {
             items.push_back({vn_DopeKind::OBJECT, chapter, index, false, false, false, {}, {entry->second}});
-            items.back().open = elem->dopeState == ITEM_OPEN;
+            items.back().open = elem->dopeState == VN_DOPE_ITEM_OPEN;
             findRelations(&items.back(), elem);
         }
         items[size_t(entry->second)].listed |= listed;

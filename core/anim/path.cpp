@@ -78,7 +78,7 @@ const VN_PathKind *vn_pathKindOfRelation(int relid)
 
 const VN_PathKind *vn_pathKindOfPathCurve(int fcvType)
 {
-    return kindBy(&VN_PathKind::percents, fcvType);
+    return kindBy(&VN_PathKind::curveType, fcvType);
 }
 
 int vn_pathRelationId(VN_GrafType type)
@@ -377,7 +377,7 @@ fcurve *VN_findNURBSPathFcurveOwner(__VN_NurbsCrv *curve)
 
 __VN_Model *vn_findPathSplineOwner(fcurve *pathFcv)
 {
-    const VN_PathKind *kind = pathFcv ? kindBy(&VN_PathKind::percents, pathFcv->type) : nullptr;
+    const VN_PathKind *kind = pathFcv ? kindBy(&VN_PathKind::curveType, pathFcv->type) : nullptr;
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *curve =
         kind && dict ? VN_elemdictGetElemFromData(dict, chapters::animation, pathFcv, nullptr) : nullptr;

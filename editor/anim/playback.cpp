@@ -247,7 +247,7 @@ int VN_nextKeyDisplay(int next, int wrap, int refresh)
 
     KeySearch search = {next != 0, wrap != 0, VN_frameStart, VN_frameEnd, next ? INT_MAX : INT_MIN + 2};
     {
-        const TemporaryValue from(VN_frameCurrent);
+        const TemporaryValue formerFrame(VN_frameCurrent);
         if (zoneIsShown()) {
             search.low = VN_dopeSh.startFrame;
             search.high = VN_dopeSh.endFrame - 1;

@@ -166,12 +166,12 @@ static void addKey(const VN_Event *event)
 
     const float time = position.x / VN_frameRate;
     const bool onCurve = vn_shiftHeld() && fcv->nbKeys > 0;
-    const VN_Fcvkey there = vn_keyOnCurve(fcv, time);
+    const VN_Fcvkey curveKey = vn_keyOnCurve(fcv, time);
     vn_curvesWillChange({fcv});
     if (onCurve)
         holdNeighbours(fcv, time);
     const int slot =
-        VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&there) : vn_newKey(time, position.y, fcv->interp));
+        VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&curveKey) : vn_newKey(time, position.y, fcv->interp));
     if (slot < 0)
         return;
     vn_refreshFcurves();

@@ -191,7 +191,7 @@ static bool closesCycle(__VN_GrafNode *node, const vn_ManyFollowers *followers)
     return elem && vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem, followers);
 }
 
-static void takeBack(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
+static void removeCyclicConstraint(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
 {
     // Before the dialog draws the views
     vn_relaxConstraintTo(node, reference, vn_modelOf(node) ? relation : -1);
@@ -203,7 +203,7 @@ bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relat
 {
     const bool refuses = closesCycle(node, followers);
     if (refuses)
-        takeBack(node, reference, relation);
+        removeCyclicConstraint(node, reference, relation);
     return refuses;
 }
 
@@ -213,7 +213,7 @@ static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relatio
 {
     if (VN_itemSetConstraint(node->data, node->type, reference->data, reference->type, relation, followers))
         return !vn_refusesNewCycle(node, reference, relation, followers);
-    takeBack(node, reference, relation);
+    removeCyclicConstraint(node, reference, relation);
     return false;
 }
 
@@ -261,8 +261,8 @@ static std::vector<const __VN_Elem *> followedElems(const std::vector<__VN_GrafN
         add(VN_elemdictFindElemFromGrafNode(reference, nullptr, nullptr));
         add(VN_elemdictFindTrueElemFromGrafNode(reference, nullptr, nullptr));
     }
-    for (const auto *some : {&references, &nodes})
-        for (const __VN_GrafNode *node : *some)
+    for (const auto *list : {&references, &nodes})
+        for (const __VN_GrafNode *node : *list)
             if (kluster *active = vn_modelOf(node) ? VN_klusterGetActive(vn_modelOf(node)) : nullptr)
                 add(vn_elementOf(active));
     return elems;

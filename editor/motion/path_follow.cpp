@@ -66,7 +66,7 @@ bool vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int sta
         vn_itemPutOnPath(record, type, path);
 
     if (!fcv && path)
-        fcv = vn_pathItemAddCurve(item, item.kind->percents);
+        fcv = vn_pathItemAddCurve(item, item.kind->curveType);
     if (!fcv)
         return false;
     if (newTiming || fcv->nbKeys < 2)

@@ -90,7 +90,7 @@ static bool setPlacement(const Placement &placement, int type, __VN_Model *model
     VN_Vector values = valueOf(placement, model, coordSys);
     vn_axis(values, index) = placement.row.type == VN_FCV_MODEL_ROTATION_X ? vn_radians(value) : value;
 
-    const vn_OwnSubtreeOnly others; // the model's brothers aren't updated
+    const vn_OwnSubtreeOnly ownSubtree; // the model's brothers aren't updated
     if (coordSys == QLN_COORDSYS_GLOBAL) {
         if (placement.row.type == VN_FCV_MODEL_ROTATION_X)
             model->vrot = values; // the solution nearest to these angles becomes the local one

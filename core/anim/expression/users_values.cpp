@@ -397,9 +397,9 @@ static bool findAnew(vn_ChangedValues::value_type &known, __VN_Elem *elem)
 template <class Test, class Visit>
 static void eachValueOf(const void *record, Test isWanted, Visit visit)
 {
-    vn_ChangedValues &all = changedValues();
-    for (auto known = all.lower_bound({record, 0, 0, 0, ""});
-         known != all.end() && std::get<0>(known->first) == record; ++known)
+    vn_ChangedValues &values = changedValues();
+    for (auto known = values.lower_bound({record, 0, 0, 0, ""});
+         known != values.end() && std::get<0>(known->first) == record; ++known)
         if (isWanted(known->second))
             if (__VN_Elem *elem = drivenElement(known->second, record); elem && findAnew(*known, elem))
                 visit(*known);

@@ -25,9 +25,9 @@ std::vector<int> vn_curvesOfEntry(int menu, int entry)
     for (const VN_MenuCurves &row : vn_menuCurves)
         for (int type = row.first; row.menu == menu && row.entry == entry && type <= row.last; ++type)
             types.push_back(type);
-    for (const VN_ChapKind look : appearanceKinds)
-        if (entry == 0 && !types.empty() && VN_fcvGetChapidFromType(types[0]) == VN_cid.id[look])
-            return vn_curveTypesOf(look);
+    for (const VN_ChapKind appearance : appearanceKinds)
+        if (entry == 0 && !types.empty() && VN_fcvGetChapidFromType(types[0]) == VN_cid.id[appearance])
+            return vn_curveTypesOf(appearance);
     return types;
 }
 
@@ -44,9 +44,9 @@ static std::map<int, std::set<int>> curvesByChapter()
     for (const VN_MenuCurves &row : vn_menuCurves)
         for (int type = row.first; type <= row.last; ++type)
             result[VN_fcvGetChapidFromType(type)].insert(type);
-    for (const VN_ChapKind look : appearanceKinds)
-        for (const int type : vn_curveTypesOf(look))
-            result[VN_cid.id[look]].insert(type);
+    for (const VN_ChapKind appearance : appearanceKinds)
+        for (const int type : vn_curveTypesOf(appearance))
+            result[VN_cid.id[appearance]].insert(type);
 
     std::set<int> &ofModels = result[chapters::models]; // includes all parts of a model
     for (const VN_ChapKind kind : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES, VN_CHAP_MATERIALS,

@@ -23,7 +23,7 @@ void vn_itemResetPath(__VN_GrafNode *node)
         return;
 
     VN_fcvTableSet(VN_NO_TYPES);
-    VN_attdictSetFcurveFlag(&VN_ATD, item.kind->percents, 1);
+    VN_attdictSetFcurveFlag(&VN_ATD, item.kind->curveType, 1);
     VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, VN_FREE_CURVES);
 }
 

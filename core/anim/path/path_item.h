@@ -20,7 +20,7 @@ struct VN_Spline;
 struct VN_PathKind {
     VN_ChapKind chapter;
     int path;        // relation to the path, and to the path curve
-    int percents;    // type of the path curve
+    int curveType;   // type of the path curve
     int translation; // relation to the curves of the translation
     int firstAxis;   // type of the curve for x, which is followed by y and z
     int constraint;

@@ -85,20 +85,20 @@ void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float a, float b,
 static void keyAt(__VN_Model *model, int frame, bool remove)
 {
     const TemporaryValue now(VN_frameCurrent, frame);
-    bool any = false;
+    bool hasActiveRelation = false;
     for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION}) {
         if (!VN_reldictIsRelActive(&VN_RD, attribute, /*dependent=*/0) ||
             (VN_dopeSh.zoneShown && !VN_dopeIsRelActive(attribute)))
             continue;
 
-        any = true;
+        hasActiveRelation = true;
         if (remove)
             VN_fcurveCheckRemoveKeys(vn_elementOf(model), attribute, VN_frameToSec(frame));
         else
             vn_keyPlacement(model, attribute);
     }
 
-    if (!any)
+    if (!hasActiveRelation)
         VN_displayStatusMessage("No active relation. Nothing keyed.");
 }
 
@@ -114,8 +114,8 @@ void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove)
         return;
     }
 
-    cycle.eachFrame([&](int each, bool byPartner) {
-        const TemporaryValue isCopy(VN_keyTypePropagMode, each != frame);
-        keyAt(byPartner ? cycle.partner : model, each, remove);
+    cycle.eachFrame([&](int cycleFrame, bool byPartner) {
+        const TemporaryValue isCopy(VN_keyTypePropagMode, cycleFrame != frame);
+        keyAt(byPartner ? cycle.partner : model, cycleFrame, remove);
     });
 }

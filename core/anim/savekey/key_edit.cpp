@@ -149,11 +149,11 @@ static bool editCycles(__VN_Model *model, int transfo, int frame)
         return false;
 
     bool mirrored = false;
-    cycle.eachFrame([&](int each, bool byPartner) {
+    cycle.eachFrame([&](int cycleFrame, bool byPartner) {
         if (byPartner && !mirrored)
             mirrorBranch(cycle.partner, model, transfo, cycle.data);
         mirrored |= byPartner;
-        editKeysOfBranch(byPartner ? cycle.partner : model, transfo, VN_frameToSec(each));
+        editKeysOfBranch(byPartner ? cycle.partner : model, transfo, VN_frameToSec(cycleFrame));
     });
     return true;
 }

@@ -551,7 +551,7 @@ static void transformObjects(ObjectTransform pass)
                 for (__VN_GrafNode *node : vn_nodes(list))
                     if (takesPart(node) && !obstacle(pass, node))
                         transformNode(pass, list, node);
-                centres.takeKeysAlong();
+                centres.moveKeysAlong();
                 frames.follow();
                 if (pass.constrains)
                     updateConstrained(pass);
