@@ -120,7 +120,7 @@ static vn_DopeRelation *relationOf(vn_DopeItem *item, int id, int chapter, int e
     for (vn_DopeRelation &relation : item->relations)
         if (relation.id == id && relation.chapter == chapter && relation.elem == elem)
             return &relation;
-    return &item->relations.emplace_back(vn_DopeRelation{id, chapter, elem, false, {}});
+    return &item->relations.emplace_back(vn_DopeRelation{id, chapter, elem, /*open=*/false, {}});
 }
 
 static void addCurve(vn_DopeRelation *relation, const VN_ARelation &rel)
@@ -191,7 +191,14 @@ class Builder
         const __VN_Elem *scene = VN_edGetElemFromScene(nullptr);
         if (!scene)
             return;
-        items.push_back({vn_DopeKind::SCENE, chapters::scenes, scene->index, true, false, false, {}, {}});
+        items.push_back({vn_DopeKind::SCENE,
+                         chapters::scenes,
+                         scene->index,
+                         /*listed=*/true,
+                         /*isBranch=*/false,
+                         /*open=*/false,
+                         {},
+                         {}});
         for (__VN_GrafNode *node : vn_nodes(&list))
             if (isObject(node))
                 addObject(node, /*listed=*/false);
@@ -224,7 +231,14 @@ class Builder
     {
         const auto [entry, isNew] = indexes.emplace(keyOf(chapter, index), int(items.size()));
         if (isNew) {
-            items.push_back({vn_DopeKind::OBJECT, chapter, index, false, false, false, {}, {entry->second}});
+            items.push_back({vn_DopeKind::OBJECT,
+                             chapter,
+                             index,
+                             /*listed=*/false,
+                             /*isBranch=*/false,
+                             /*open=*/false,
+                             {},
+                             {entry->second}});
             items.back().open = elem->dopeState == VN_DOPE_ITEM_OPEN;
             findRelations(&items.back(), elem);
         }
@@ -286,9 +300,9 @@ class Builder
         items.push_back({vn_DopeKind::SELECTION,
                          chapter,
                          index,
-                         true,
-                         false,
-                         false,
+                         /*listed=*/true,
+                         /*isBranch=*/false,
+                         /*open=*/false,
                          {},
                          {members.begin(), members.end()}});
     }

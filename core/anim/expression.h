@@ -220,8 +220,8 @@ void vn_exprCopyUsersValues(const __VN_Elem *source, __VN_Elem *copy);
 void vn_exprRestoreUsersValue(const __VN_Elem *target, const VN_ExprRelData &driven);
 // To be called before expressions are removed for good: what they have set stays
 void vn_exprKeepShown();
-// What such assignments added in the last evaluation to the parameter `firstType` and the two after it. Keys that are
-// made from the evaluated values subtract this, since the expressions go on adding it
+// What "+=" and similar assignments added in the last evaluation to the parameter `firstType` and the two after it.
+// Keys that are made from the evaluated values subtract this, since the expressions go on adding it
 VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessInfo &access = {},
                        const char *customName = nullptr);
 void vn_exprSetUsersValues(VN_UpdList *list); // before the list is evaluated

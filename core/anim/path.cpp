@@ -287,7 +287,7 @@ __VN_Model *VN_pathNew(VN_SplineType type)
 
 // --- the items on a curve
 
-static fcurve *percentsOf(void *record, VN_GrafType type)
+static fcurve *pathCurveOf(void *record, VN_GrafType type)
 {
     const VN_PathItem item = vn_pathItem(record, type);
     return item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
@@ -295,11 +295,11 @@ static fcurve *percentsOf(void *record, VN_GrafType type)
 
 // Only searches the dictionary for items whose path has this geometry, since each edit of a path calls it for all
 // items.
-static fcurve *percentsAlong(const void *curve, void *record, VN_GrafType type)
+static fcurve *pathCurveIfAlong(const void *curve, void *record, VN_GrafType type)
 {
     __VN_Model **path = vn_pathSlot(record, type);
     const bool isOnCurve = path && (vn_pathSpline(*path) == curve || vn_pathNurbs(*path) == curve);
-    return isOnCurve ? percentsOf(record, type) : nullptr;
+    return isOnCurve ? pathCurveOf(record, type) : nullptr;
 }
 
 // Calls visit(record, type) for everything in the scene that can follow a path
@@ -321,7 +321,7 @@ std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
     if (!curve)
         return result;
     eachPossibleItem([&](void *record, VN_GrafType type) {
-        fcurve *fcv = percentsAlong(curve, record, type);
+        fcurve *fcv = pathCurveIfAlong(curve, record, type);
         if (fcv && std::find(result.begin(), result.end(), fcv) == result.end())
             result.push_back(fcv);
     });
@@ -352,7 +352,7 @@ std::set<const __VN_Model *> vn_keyedPaths()
     std::set<const __VN_Model *> result;
     eachPossibleItem([&](void *record, VN_GrafType type) {
         __VN_Model **path = vn_pathSlot(record, type);
-        if (path && *path && vn_hasPathKeys(percentsOf(record, type)))
+        if (path && *path && vn_hasPathKeys(pathCurveOf(record, type)))
             result.insert(*path);
     });
     return result;

@@ -92,7 +92,7 @@ void vn_selectMade(const std::vector<__VN_GrafNode *> &made)
         return;
     if (!list->multiSelect) {
         VN_graflistUnselectAll(list);
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
     }
     for (__VN_GrafNode *node : made)
         if (node->selected == VN_SELECTED_NOT)

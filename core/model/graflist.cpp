@@ -202,7 +202,7 @@ void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node)
         return;
 
     unlinkNode(list, node);
-    VN_edGrafNodeSetDeleteFlag(node, 1);
+    VN_edGrafNodeSetDeleteFlag(node, /*del=*/1);
 }
 
 void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node)

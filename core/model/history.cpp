@@ -123,9 +123,9 @@ bool vn_historyClusterIsOpen()
     return isGroupOpen;
 }
 
-static void dropOldest(size_t kept)
+static void keepNewest(size_t count)
 {
-    while (steps.size() > kept) {
+    while (steps.size() > count) {
         const Step oldest = std::move(steps.front());
         steps.pop_front();
         nbUndoable -= nbUndoable > 0;
@@ -144,17 +144,17 @@ static size_t fewestReported = SIZE_MAX; // the smallest number of kept steps of
 // Called when the newest step is complete.
 static void limitSteps()
 {
-    dropOldest(size_t(maxSteps));
+    keepNewest(size_t(maxSteps));
     if (steps.empty())
         return;
     steps.back().bytes = steps.back().sceneChanges ? steps.back().sceneChanges->bytes() : 0;
-    for (const auto *states : {&steps.back().made, &steps.back().states})
+    for (const auto *states : {&steps.back().newObjects, &steps.back().states})
         for (const auto &state : *states)
             steps.back().bytes += state->bytes();
     size_t sum = 0, kept = 0;
     for (auto step = steps.rbegin(); step != steps.rend(); ++step, ++kept)
         if ((sum += step->bytes) > maxBytes() && kept > 0) {
-            dropOldest(kept);
+            keepNewest(kept);
             if (kept < fewestReported)
                 vn_printMessage(VN_SEVERITY_MESSAGE, "Memory is short: only the last %s be undone.",
                                 kept == 1 ? "one can" : (std::to_string(kept) + " can").c_str());
@@ -247,7 +247,7 @@ void history::saveFirst(std::unique_ptr<State> state)
     VN_CHECK(holdsUsersValues(*state));
     Step &step = openStep();
     savedObjects.add(*state);
-    step.made.push_back(std::move(state));
+    step.newObjects.push_back(std::move(state));
     if (!isGroupOpen)
         limitSteps();
 }
@@ -351,8 +351,9 @@ static void completeStep()
         Step &step = steps.back();
         Subjects later;
         dropUnchanged(step.states, later);
-        dropUnchanged(step.made, later);
-        if (step.made.empty() && step.states.empty() && (!step.sceneChanges || step.sceneChanges->isIdle())) {
+        dropUnchanged(step.newObjects, later);
+        if (step.newObjects.empty() && step.states.empty() &&
+            (!step.sceneChanges || step.sceneChanges->isIdle())) {
             if (!step.layout.boxes.empty())
                 vn_schematicSetLayout(step.layout); // objects that came and went have moved other boxes
             steps.pop_back();
@@ -383,7 +384,7 @@ void VN_historyDispose()
 {
     atHome([] {
         forgetUndone();
-        dropOldest(0);
+        keepNewest(0);
     });
     settingsBefore.clear();
     forgetNewObjects();
@@ -411,7 +412,7 @@ int vn_historySteps()
 void vn_historySetLevels(int levels)
 {
     maxSteps = std::max(levels, 1);
-    atHome([] { dropOldest(size_t(maxSteps)); });
+    atHome([] { keepNewest(size_t(maxSteps)); });
 }
 
 Step *history::stepToReplay(bool redo)

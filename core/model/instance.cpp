@@ -78,7 +78,7 @@ static bool isCutter(__VN_Model *model)
     if (!elem)
         return false;
     for (__VN_Elem *result : vn_relationSources(dict, elem, VN_RELGR_GEOM, boolean, chapters::models)) {
-        const VN_ARelation *body = VN_elemdictGetRelation(dict, result, boolean, chapters::models, 0);
+        const VN_ARelation *body = VN_elemdictGetRelation(dict, result, boolean, chapters::models, /*n=*/0);
         const auto *data = body ? static_cast<const VN_RelAnimBoolData *>(body->data) : nullptr;
         if (data && data->operation == VN_BOOLEAN_DIFFERENCE && body->elem != elem->index)
             return true;
@@ -234,7 +234,7 @@ int vn_instanceCheckCycle(__VN_Model *target, __VN_Model *model, __VN_Model *con
         if (above.count(master))
             return 1;
         if (master && checked.insert(master).second)
-            walks.emplace_back(master, false);
+            walks.emplace_back(master, /*siblings=*/false);
     }
     return 0;
 }

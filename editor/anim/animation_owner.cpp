@@ -53,7 +53,7 @@ static const VN_ARelation *ownerOf(const __VN_Elem *file)
 
 static const VN_ARelation *fileRelation(VN_ElemDict *dict, __VN_Elem *elem, int relid)
 {
-    return VN_elemdictGetRelation(dict, elem, relid, animationChapter(), 0);
+    return VN_elemdictGetRelation(dict, elem, relid, animationChapter(), /*n=*/0);
 }
 
 static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem *elem)

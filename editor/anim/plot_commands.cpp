@@ -58,14 +58,15 @@ static VN_Vector addedByFormulas(__VN_Model *model, int firstType)
 
 static VN_Vector worldPosition(__VN_Model *model)
 {
-    VN_Vector position = {}, offset[] = {{}, addedByFormulas(model, VN_FCV_MODEL_TRANSLATION_X)};
+    VN_Vector position = {};
+    VN_Vector added[] = {{}, addedByFormulas(model, VN_FCV_MODEL_TRANSLATION_X)}; // a line: its start and end
     if (model->role == VN_ALGO_EFFECTOR &&
-        length(offset[1]) > 0) // with the added part, the goal may be out of reach
-        return vn_goalOf(model) - offset[1];
+        length(added[1]) > 0) // with the added part, the goal may be out of reach
+        return vn_goalOf(model) - added[1];
     VN_constrLocation(model, VN_GRAF_MODEL, &position);
     if (model->father)
-        VN_vectorMultiplyMatrix(offset, model->father->gmat, offset, 2);
-    return position - (offset[1] - offset[0]);
+        VN_vectorMultiplyMatrix(added, model->father->gmat, added, 2);
+    return position - (added[1] - added[0]);
 }
 
 static VN_Vector localPosition(__VN_Model *model)
@@ -265,7 +266,7 @@ bool vn_plotShapes(float start, float end, float step, int copies)
     const VN_PlotSteps steps(start, end, step, copies);
     VN_PlotRun run(VN_PLOT_SHAPES, "Generating shapes... Please wait");
 
-    // The first keys would change the frames that follow, so all shapes are taken before.
+    // The first keys would change the frames that follow, so all shapes are copied before.
     std::vector<Shape> shapes;
     for (int i = 0; i < steps.count && run.evaluate(steps.at(i), start, steps.last()); ++i)
         for (const VN_PathItem &item : items) {

@@ -182,7 +182,7 @@ static bool drawZone(__VN_Grafport *view, const VN_Event &press)
     const vn_DopeRow row = *pointedRow;
     const int frame = area.frameAt(press.x);
     const vn_DopeBox box = followPointer(view, {frame, frame, float(row.bottom), float(row.top)},
-                                         {vn_DopePart::RIGHT_EDGE, false}, press);
+                                         {vn_DopePart::RIGHT_EDGE, /*movesKeys=*/false}, press);
     vn_dopeShowZone(row, box.start, box.end);
     // This holds in all modules, until the box is removed
     VN_displayStatusMessage("Only the objects in the box are animated.");

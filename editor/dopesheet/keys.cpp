@@ -171,7 +171,14 @@ static bool retime(fcurve *fcv, const TimeChange &change, bool onlyLinked)
 
 void vn_dopeMoveLaterKeys(fcurve *fcv, int first, float offset)
 {
-    const TimeChange change = {first, first, 0, 0, offset, false, false, true};
+    const TimeChange change = {first,
+                               first,
+                               /*pivot=*/0,
+                               /*scale=*/0,
+                               offset,
+                               /*scales=*/false,
+                               /*pushesBefore=*/false,
+                               /*pushesAfter=*/true};
     retime(fcv, change, /*onlyLinked=*/false);
 }
 

@@ -33,7 +33,7 @@ void VN_fcurveDraw(fcurve *fcv, __VN_Grafport *view)
     constexpr int SAMPLES = 200;
     constexpr double SHORTEST_STEP = 1e-6;
     const double rate = VN_frameRate;
-    VN_Vector seen = {float(VN_frameStart), float(VN_frameEnd), 0};
+    VN_Vector seen = {float(VN_frameStart), float(VN_frameEnd), 0}; // x and y: the first and last frame
     if (view)
         VN_windowLimitsHoriz(view, &seen);
     const double firstKey = fcv->keys[0].time, lastKey = fcv->keys[fcv->nbKeys - 1].time;

@@ -98,7 +98,7 @@ void VN_dialogSetNamedSelection()
         case USER_TAG:
             type = item == USER_TAG ? VN_NSEL_USERTAG : VN_NSEL_SELECTION;
             if (type == VN_NSEL_USERTAG)
-                kinds = {true, false, false};
+                kinds = {/*nodes=*/true, /*clusters=*/false, /*curves=*/false};
             offerName(dialog, type);
             showKind(dialog, type, kinds);
             break;

@@ -193,7 +193,7 @@ static bool closesCycle(__VN_GrafNode *node, const vn_ManyFollowers *followers)
 
 static void removeCyclicConstraint(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
 {
-    // Before the dialog draws the views
+    // Removed before the dialog, which draws the views
     vn_relaxConstraintTo(node, reference, vn_modelOf(node) ? relation : -1);
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
 }
@@ -471,7 +471,7 @@ static void constrainToPoints(__VN_Model *model, const std::vector<__VN_GrafNode
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
 }
 
-static std::vector<__VN_Model *> selectedBeside(const std::vector<__VN_GrafNode *> &points)
+static std::vector<__VN_Model *> selectedExcept(const std::vector<__VN_GrafNode *> &points)
 {
     std::vector<__VN_Model *> models;
     for (__VN_GrafNode *node : vn_selectedNodes())
@@ -497,7 +497,7 @@ void VN_motionSelect2PntsConstr(VN_Event *event, int)
     const std::vector<__VN_GrafNode *> points = pickModels(event, 2);
     if (points.empty())
         return;
-    const std::vector<__VN_Model *> models = selectedBeside(points);
+    const std::vector<__VN_Model *> models = selectedExcept(points);
     if (models.empty())
         return displayStatusWarning("Select the model that shall follow them first.");
     constrainAll(models, points, VN_REL_TWO_POINT_CONSTRAINT, "No 2Pnts constraint for chain.");
@@ -509,7 +509,7 @@ void VN_motionSelect3PntsConstr(VN_Event *event, int)
     const std::vector<__VN_GrafNode *> points = pickModels(event, 3);
     if (points.empty())
         return;
-    if (const std::vector<__VN_Model *> models = selectedBeside(points); !models.empty())
+    if (const std::vector<__VN_Model *> models = selectedExcept(points); !models.empty())
         constrainAll(models, points, VN_REL_THREE_POINT_CONSTRAINT, "No 3Pnts constraint for chain.");
     else if (__VN_Model *face = vn_constr3PntsFormFace())
         constrainToPoints(face, points, VN_REL_THREE_POINT_CONSTRAINT);

@@ -29,8 +29,8 @@ void vn_pathFcurveFrameRange(const fcurve *pathFcv, int *start, int *end)
 static void keyFromStartToEnd(fcurve *fcv, int start, int end)
 {
     VN_fcurveRemoveAllKeys(fcv);
-    VN_fcurveAddKey(fcv, vn_newFrameKey(start, 0, fcv->interp));
-    VN_fcurveAddKey(fcv, vn_newFrameKey(end, 100, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newFrameKey(start, /*value=*/0, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newFrameKey(end, /*value=*/100, fcv->interp));
 }
 
 static void stretch(fcurve *fcv, int start, int end)

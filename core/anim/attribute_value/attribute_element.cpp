@@ -16,6 +16,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/model.h"
 #include "core/model/schematic.h"
+#include "core/model/schematic/tree.h"
 #include "core/system/text.h"
 
 // --- every element
@@ -76,9 +77,9 @@ static bool setPrefix(const vn_AttributeAccess &access, const char *prefix)
         return false;
 
     char *name = stringCopy(access.elem->listNode->name);
-    const bool done = VN_edElementChangeName(access.elem, elem.chapter, prefix, &name);
+    const bool isRenamed = VN_edElementChangeName(access.elem, elem.chapter, prefix, &name);
     free(name);
-    return done;
+    return isRenamed;
 }
 
 static bool setName(const vn_AttributeAccess &access, const char *wanted)
@@ -130,7 +131,6 @@ int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
 
 int VN_schemAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    enum { COLLAPSED = 2 };
     const vn_AttributeAccess access = vn_attributeToRead(elem, index, value);
     if (!access)
         return 0;
@@ -146,7 +146,7 @@ int VN_schemAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
         return 1;
     case VN_FCV_SCHEMATIC_CLOSED:
         value->type = VN_TYP_INTEGER;
-        value->value.i = (access.elem->schemFlags & COLLAPSED) != 0;
+        value->value.i = (access.elem->schemFlags & VN_SCHEM_COLLAPSED) != 0;
         return 1;
     default:
         return 0;

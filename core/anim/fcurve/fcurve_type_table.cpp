@@ -34,7 +34,7 @@ std::vector<int> vn_curvesOfEntry(int menu, int entry)
 void vn_setFcvTableFromMenu(int command, int choice)
 {
     for (const int type : vn_curvesOfEntry(command, choice))
-        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+        VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
 }
 
 // For each chapter the types that menus contain and, for materials and textures, all that can be animated
@@ -63,5 +63,5 @@ void VN_setFcvTableEntriesFromChap(int chapter)
     VN_fcvTableSet(VN_NO_TYPES);
     if (const auto entry = curves.find(chapter); entry != curves.end())
         for (const int type : entry->second)
-            VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+            VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
 }

@@ -155,7 +155,7 @@ static void addShapes(Choices &choices, __VN_Model *model)
         return;
     }
     for (int i = 0; i + 1 < model->nbdef; ++i)
-        choices.push_back({VN_FCV_SHAPE_WEIGHTS, {}, i, true});
+        choices.push_back({VN_FCV_SHAPE_WEIGHTS, {}, i, /*isOneOfMany=*/true});
 }
 
 static void addClusters(Choices &choices, const __VN_Model *model)
@@ -165,9 +165,9 @@ static void addClusters(Choices &choices, const __VN_Model *model)
         if (!cluster->anim)
             continue;
         if (cluster->anim->kind != VN_SHAPES_WEIGHTED)
-            choices.push_back({VN_FCV_CLUSTER_INTERPOLATION, name, -1, true});
+            choices.push_back({VN_FCV_CLUSTER_INTERPOLATION, name, /*index=*/-1, /*isOneOfMany=*/true});
         for (int i = 0; cluster->anim->kind == VN_SHAPES_WEIGHTED && i < cluster->anim->nbKeys; ++i)
-            choices.push_back({VN_FCV_CLUSTER_WEIGHTS, name, i, true});
+            choices.push_back({VN_FCV_CLUSTER_WEIGHTS, name, i, /*isOneOfMany=*/true});
     }
 }
 

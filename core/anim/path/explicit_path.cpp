@@ -24,7 +24,8 @@
 
 VN_ARelation *vn_explicitPathRelation(__VN_Elem *elem)
 {
-    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_EXPLICIT_PATH, chapters::models, 0)
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_EXPLICIT_PATH, chapters::models,
+                                         /*n=*/0)
                 : nullptr;
 }
 

@@ -154,7 +154,7 @@ class NurbsPath
     {
         const double end = curve->dir.end;
         VN_nurbsCrvAddPoint(curve, index, u, position.x, position.y, position.z, 1.0);
-        VN_nurbsCurveUpdateLength(curve, 100, /*notify=*/1);
+        VN_nurbsCurveUpdateLength(curve, /*density=*/100, /*notify=*/1);
         return curve->dir.end - end;
     }
 

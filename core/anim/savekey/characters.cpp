@@ -65,7 +65,7 @@ void VN_setDopFcvTableFromDopeMode()
         const int first = VN_dopeMode.*kind.setting ? VN_relGetFcvType(kind.relation) : -1;
         for (int type = first; first >= 0 && type < first + 3; ++type) {
             VN_dopeFcvTable[type] = 1;
-            VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+            VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
         }
     }
 }

@@ -191,7 +191,7 @@ static fcurve *addSwitch(VN_ARelation *relation, __VN_Elem *owner, int chapter)
     if (!fcv)
         return nullptr;
 
-    VN_fcurveAddKey(fcv, vn_newKey(BEFORE_ALL, 1, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newKey(BEFORE_ALL, /*value=*/1, fcv->interp));
     relation->fcvElem = VN_edFcvAdd(fcv, owner, chapter, owner->index);
     if (relation->fcvElem < 0)
         VN_fcurveDispose(&fcv);

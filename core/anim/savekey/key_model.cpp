@@ -203,7 +203,7 @@ void vn_keyPosition(__VN_Model *model)
     if (vn_isKeyedByTranslation(model, VN_GRAF_MODEL))
         vn_keyPlacement(model, VN_ATTR_MODEL_TRANSLATION);
     else
-        VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, /*link=*/0);
+        VN_savekeyModel(model, VN_FCV_MODEL_PATH, /*value=*/0, /*link=*/0);
 }
 
 void VN_savekeyObjectAll(__VN_Model *model)

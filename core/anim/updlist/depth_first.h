@@ -53,7 +53,7 @@ class vn_DepthFirst
     bool visit(const Task &task)
     {
         if (task.mark() == NOT_VISITED)
-            begin(task, 1, false);
+            begin(task, /*depth=*/1, /*mayLeadBack=*/false);
         bool sound = true;
         while (!open.empty()) {
             Visit &last = open.back();

@@ -253,8 +253,8 @@ static void followTangent(VN_UpdNode *node, __VN_Model *model, __VN_Model *curve
     // A path may have made the data after the list was sorted.
     if (!node->data) {
         VN_ElemDict *dict = vn_currentDict();
-        const VN_ARelation *rel = VN_elemdictGetRelation(dict, vn_elementAt(dict, *node),
-                                                         VN_REL_TANGENT_CONSTRAINT, chapters::models, 0);
+        const VN_ARelation *rel = VN_elemdictGetRelation(
+            dict, vn_elementAt(dict, *node), VN_REL_TANGENT_CONSTRAINT, chapters::models, /*n=*/0);
         node->data = rel ? rel->data : nullptr;
     }
 
@@ -458,8 +458,8 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
 static bool followsRecord(VN_UpdNode *node, float time)
 {
     VN_ElemDict *dict = vn_currentDict();
-    VN_ARelation *rel =
-        VN_elemdictGetRelation(dict, vn_elementAt(dict, *node), VN_REL_EXPLICIT_PATH, chapters::models, 0);
+    VN_ARelation *rel = VN_elemdictGetRelation(dict, vn_elementAt(dict, *node), VN_REL_EXPLICIT_PATH,
+                                               chapters::models, /*n=*/0);
     const __VN_Elem *elem = rel ? VN_elemdictGetElem(dict, chapters::models, rel->elem) : nullptr;
     const __VN_Model *path = vn_modelOf(elem);
     const auto *curve = path && path->type == VN_MODELTYPE_SPLINE

@@ -197,12 +197,12 @@ static void pictureList(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 
 static void constraint(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
-    vn_animModelConstraintUpdate(node, time, -1);
+    vn_animModelConstraintUpdate(node, time, /*mode=*/-1);
 }
 
 static void symmetry(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
-    vn_animModelSymConstrUpdate(node, time, -1);
+    vn_animModelSymConstrUpdate(node, time, /*mode=*/-1);
 }
 
 static void plane(VN_UpdNode *node, float time, VN_UpdPostInfo *)

@@ -468,8 +468,8 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
 
 bool vn_needsOwnPosition(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *model)
 {
-    return !Sort{reldict, dict, &dict->localUpdList, true}.visitElement(chapters::models, model,
-                                                                        VN_RELGR_TRANSFO);
+    return !Sort{reldict, dict, &dict->localUpdList, /*walkOnly=*/true}.visitElement(chapters::models, model,
+                                                                                     VN_RELGR_TRANSFO);
 }
 
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict)

@@ -357,7 +357,7 @@ class TriangleIndexes
     {
         const size_t nbParts = parts.size(), nbPieces = size_t((mesh->nbPolygons + PIECE - 1) / PIECE);
         starts.resize((nbPieces + 1) * nbParts);
-        VN_parallelFor(int64_t(nbPieces), 8, [&](int64_t from, int64_t to) {
+        VN_parallelFor(int64_t(nbPieces), /*batchSize=*/8, [&](int64_t from, int64_t to) {
             for (; from < to; ++from)
                 count(int(from) * PIECE, std::min(int(from + 1) * PIECE, mesh->nbPolygons),
                       &starts[size_t(from + 1) * nbParts]);

@@ -54,7 +54,7 @@
 static void removeFromCurveEditor(__VN_GrafNode *node)
 {
     if (__VN_Model *model = vn_modelOf(node)) {
-        VN_modelAFunction(VN_fcvScnglBDelete, model, 0);
+        VN_modelAFunction(VN_fcvScnglBDelete, model, /*value=*/0);
         return;
     }
     if (!vn_graftypeIsLight(node->type) || !node->data)
@@ -75,7 +75,7 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     if (elem && node->type != VN_GRAF_ANIMATION) {
         vn_edRemoveSwitchCurves(elem, chapter);
-        VN_edRemoveElemAnim(dict, chapter, elem, index, 1);
+        VN_edRemoveElemAnim(dict, chapter, elem, index, /*remove=*/1);
         VN_edRemoveExpressionsFromArg(dict, elem);
         VN_edRemoveElemExpressions(dict, elem, chapter, index);
     }

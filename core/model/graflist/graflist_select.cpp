@@ -292,7 +292,7 @@ void VN_allSelect(VN_Event *)
     if (!list)
         return;
 
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     const bool withMaterials = materialsAreSeen();
     int left = -1; // remaining nodes of the tree for which `mode` was chosen
     VN_SelectMode mode = VN_SELECT_TREE;
@@ -320,7 +320,7 @@ void VN_toggleSelect(VN_Event *)
     if (!list)
         return;
 
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     const bool withMaterials = materialsAreSeen();
     for (__VN_GrafNode *node : vn_nodes(list))
         node->selected =

@@ -203,7 +203,7 @@ class MaterialNode : public State
             vn_materialRemoveNode(elem);
         } else if (elem) {
             __VN_GrafNode *node = newNodeOf(material, VN_GRAF_MATERIAL, /*isSelected=*/false);
-            VN_edElementSetDeleteFlag(elem, chapters::materials, index, 0, material, node);
+            VN_edElementSetDeleteFlag(elem, chapters::materials, index, /*del=*/0, material, node);
             elem->grafNode = node; // also for an element that was never deleted
             if (node)
                 node->colour = colour;
@@ -300,11 +300,11 @@ bool vn_materialSaveHistoryDelete(__VN_Material *material)
     // The models are saved first, so that undo brings the material back before they use it.
     for (__VN_Model *model : vn_usersOf<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
         vn_modelSaveHistoryMaterials(model);
-    save(std::make_unique<MaterialExistence>(material, true));
+    save(std::make_unique<MaterialExistence>(material, /*deleted=*/true));
     return true;
 }
 
 void history::saveNewMaterial(__VN_GrafNode *node)
 {
-    saveFirst(std::make_unique<MaterialExistence>(vn_materialOf(node), false));
+    saveFirst(std::make_unique<MaterialExistence>(vn_materialOf(node), /*deleted=*/false));
 }

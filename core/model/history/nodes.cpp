@@ -78,7 +78,7 @@ class Existence : public State
             ties->restoreLooks(node);
         {
             const TemporaryValue keepNames(VN_uniqueNameFlag, 0); // of materials and textures
-            VN_edGrafNodeSetDeleteFlag(held, 0, node);
+            VN_edGrafNodeSetDeleteFlag(held, /*del=*/0, node);
         }
         free(std::exchange(held, nullptr));
         if (__VN_Model *root = vn_modelOf(node))
@@ -92,7 +92,7 @@ class Existence : public State
     Object object;
     __VN_GrafNode *held; // the node of a deleted object; null: the object is in the scene
     std::unique_ptr<Ties> ties;
-    bool wasMade, isTemporary; // isPassing: made and deleted by the same command
+    bool wasMade, isTemporary; // isTemporary: made and deleted by the same command
 };
 
 } // namespace
@@ -125,7 +125,7 @@ int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
         VN_grafnodeDispose(&node);
         return 0;
     }
-    save(std::make_unique<Existence>(node, std::move(ties), true));
+    save(std::make_unique<Existence>(node, std::move(ties), /*deleted=*/true));
     return 1;
 }
 
@@ -133,7 +133,7 @@ bool vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node)
 {
     if (!records() || !node)
         return false;
-    save(std::make_unique<Existence>(node, nullptr, false));
+    save(std::make_unique<Existence>(node, /*deletedTies=*/nullptr, /*deleted=*/false));
     return true;
 }
 
@@ -145,5 +145,5 @@ __VN_GrafNode *history::newNodeOf(void *object, VN_GrafType type, bool isSelecte
 
 void history::saveExistence(__VN_GrafNode *node)
 {
-    saveFirst(std::make_unique<Existence>(node, nullptr, false));
+    saveFirst(std::make_unique<Existence>(node, /*deletedTies=*/nullptr, /*deleted=*/false));
 }

@@ -182,7 +182,8 @@ static VN_Mesh *ownMesh(const __VN_Elem *elem, const __VN_Model *model)
     if (!model || model->type != VN_MODELTYPE_MESH || model->nbdef != 1 || model->nbCus > 0)
         return nullptr;
     for (const int id : vn_madeFromOthers)
-        if (VN_elemdictRelationCheck(vn_currentDict(), const_cast<__VN_Elem *>(elem), 1, id, -1))
+        if (VN_elemdictRelationCheck(vn_currentDict(), const_cast<__VN_Elem *>(elem), VN_FORWARD, id,
+                                     /*chapter=*/-1))
             return nullptr;
     return static_cast<VN_Mesh *>(model->orgdef ? model->orgdef : model->data[0]);
 }
@@ -328,15 +329,20 @@ static void compare(VN_ChapKind kind, int index, const KnownElement &before, con
             changes->push_back({before.part ? *before.part : endOf(kind, index, before.object),
                                 before.content,
                                 {},
-                                true,
-                                true,
-                                true,
+                                /*relationsDiffer=*/true,
+                                /*curvesDiffer=*/true,
+                                /*settingsDiffer=*/true,
                                 vn_allFields});
             changes->back().wasDeleted = true;
         }
         if (after.object && !after.content.isEmpty()) {
-            changes->push_back(
-                {endOf(kind, index, after.object), {}, after.content, true, true, true, vn_allFields});
+            changes->push_back({endOf(kind, index, after.object),
+                                {},
+                                after.content,
+                                /*relationsDiffer=*/true,
+                                /*curvesDiffer=*/true,
+                                /*settingsDiffer=*/true,
+                                vn_allFields});
             changes->back().wasAdded = true;
         }
         return;
@@ -393,7 +399,8 @@ static void addMovedWith(std::vector<SceneChanges::Change> *changes)
                 other && size_t(other->elem) < all.size() ? &all[size_t(other->elem)] : nullptr;
             if (kept && kept->content.record && own.insert(other).second)
                 added.push_back({endOf(VN_CHAP_MODELS, other->elem, other), kept->content, kept->content,
-                                 false, false, false, vn_placeFields, vn_placeFields});
+                                 /*relationsDiffer=*/false, /*curvesDiffer=*/false, /*settingsDiffer=*/false,
+                                 vn_placeFields, /*fromTime=*/vn_placeFields});
         }
     }
     std::ranges::move(added, std::back_inserter(*changes));
@@ -586,8 +593,8 @@ std::unique_ptr<SceneChanges> history::findSceneChanges()
 
     const std::shared_ptr<const _vn_Chns> devices = knownScene.devices;
     noteDevices();
-    const bool isOnlyBegun = !devices && VN_chnSetupDefault();
-    if (devices != knownScene.devices && !isOnlyBegun)
+    const bool isNewAndEmpty = !devices && VN_chnSetupDefault();
+    if (devices != knownScene.devices && !isNewAndEmpty)
         sceneChanges->devices.emplace(devices, knownScene.devices);
     if (const PlayTimes times; !times.playsAs(timesBefore))
         sceneChanges->times.emplace(timesBefore, times);

@@ -77,10 +77,8 @@ class Object
     __VN_GrafNode *node() const; // null: the object isn't in the scene now
     __VN_Model *model() const;   // null: not in the scene, or no model
     const void *record() const { return data; }
-    bool isRecreatedByUndo() const
-    {
-        return names != nullptr;
-    } // true: undo brings it back at another address
+    // Whether undo brings the object back at another address
+    bool isRecreatedByUndo() const { return names != nullptr; }
     bool operator==(const Object &other) const;
 
   private:

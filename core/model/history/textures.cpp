@@ -488,7 +488,7 @@ bool saveDelete(typename Kind::Texture *texture)
         return false;
     for (const TextureOwner &owner : ownersOf<Kind>(Kind::elementOf(texture)))
         saveTextureSet(owner);
-    save(std::make_unique<TextureExistence<Kind>>(texture, true));
+    save(std::make_unique<TextureExistence<Kind>>(texture, /*deleted=*/true));
     return true;
 }
 
@@ -522,9 +522,9 @@ std::vector<Setting> history::copySettings()
         });
     }
     settings.push_back({std::make_unique<Atmosphere>(), isOfEffect(VN_edGetElemFromScene(nullptr))});
-    settings.push_back({std::make_unique<ParticleUses>(), false});
-    settings.push_back({copyColours(), false});
-    settings.push_back({copyRenderSettings(), false});
+    settings.push_back({std::make_unique<ParticleUses>(), /*isOfEffect=*/false});
+    settings.push_back({copyColours(), /*isOfEffect=*/false});
+    settings.push_back({copyRenderSettings(), /*isOfEffect=*/false});
     return settings;
 }
 
@@ -551,7 +551,7 @@ bool vn_textureSaveHistoryDelete(__VN_Texture3D *texture)
 void history::saveNewTexture(__VN_GrafNode *node)
 {
     if (node->type == VN_GRAF_TEXTURE2D)
-        saveFirst(std::make_unique<TextureExistence<Kind2D>>(vn_texture2DOf(node), false));
+        saveFirst(std::make_unique<TextureExistence<Kind2D>>(vn_texture2DOf(node), /*deleted=*/false));
     else
-        saveFirst(std::make_unique<TextureExistence<Kind3D>>(vn_texture3DOf(node), false));
+        saveFirst(std::make_unique<TextureExistence<Kind3D>>(vn_texture3DOf(node), /*deleted=*/false));
 }

@@ -53,7 +53,7 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
 static bool replay(const Step &step, bool forward, Changes &changes)
 {
     std::vector<State *> states;
-    for (const auto *stepStates : {&step.made, &step.states})
+    for (const auto *stepStates : {&step.newObjects, &step.states})
         for (const auto &state : *stepStates)
             states.push_back(state.get());
     if (!forward)
@@ -174,5 +174,5 @@ void vn_historyUndoCommand()
 
 void vn_historyRedoCommand()
 {
-    replayAsCommand(true);
+    replayAsCommand(/*redo=*/true);
 }

@@ -171,7 +171,7 @@ int VN_modelDeleteIDefinition(__VN_Model *model, int index)
     disposeRecord(model->type, model->data[index]);
     std::copy(model->data + index + 1, model->data + model->nbdef, model->data + index);
     model->data[--model->nbdef] = nullptr;
-    vn_wholeShape(model, 0); // shape 0 is shown, and may have been a folded key until now
+    vn_wholeShape(model, /*shape=*/0); // shape 0 is shown, and may have been a folded key until now
     if (!wasSeparate)
         setShownGeometry(model, model->data[0]);
     if (model->curdef >= model->nbdef)
@@ -365,7 +365,7 @@ int VN_modelValidateShape(__VN_Model *model)
     if (!kind || kind->nbPoints(model->data[0]) == kind->nbPoints(model->data[1]))
         return 0;
 
-    void *copy = kind->copy(vn_wholeShape(model, 1));
+    void *copy = kind->copy(vn_wholeShape(model, /*shape=*/1));
     return copy ? VN_modelSubstituteIDefinition(model, /*index=*/0, copy) : 0;
 }
 

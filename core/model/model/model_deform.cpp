@@ -234,7 +234,7 @@ class DeformPass
 
     void applyLattice(VN_Lattice *lattice)
     {
-        if (void *points = lattice ? copyToDeform(false) : nullptr)
+        if (void *points = lattice ? copyToDeform(/*readsNormals=*/false) : nullptr)
             VN_latticeTransform(lattice, model->type, points, points);
     }
 
@@ -242,7 +242,7 @@ class DeformPass
     void applyFitting(Fitting *fitting, const __VN_Model *owner,
              void (*fit)(Fitting *, const __VN_Model *, VN_ModelType, void *, void *))
     {
-        if (void *points = fitting ? copyToDeform(false) : nullptr)
+        if (void *points = fitting ? copyToDeform(/*readsNormals=*/false) : nullptr)
             fit(fitting, owner, model->type, points, points);
     }
 
@@ -282,7 +282,7 @@ void DeformPass::applyQuickStretch()
     float localTime = time;
     VN_UpdNode *node = VN_edFindUpdateNode(&vn_currentDict()->updList, model, VN_REL_QUICK_STRETCH, nullptr);
     if (node && node->active && node->nbInputs > 0 && node->inputs[0].active &&
-        VN_checkActiveTime(node, time, &localTime) && copyToDeform(false))
+        VN_checkActiveTime(node, time, &localTime) && copyToDeform(/*readsNormals=*/false))
         VN_animQuickStretchUpdate(node, localTime);
 }
 
@@ -298,7 +298,7 @@ void DeformPass::applyClusterConstraints()
         if (list->dirty && !vn_isEvaluating()) // it may refer to clusters that a command has deleted
             VN_elemdictTopoSort(&VN_RD, vn_currentDict(), list, VN_MAKE_LIST, VN_SORT_SCENE);
         while (VN_UpdNode *node = VN_edFindUpdateNode(list, model, relation, &cursor))
-            if (VN_checkActiveTime(node, time, &localTime) && copyToDeform(false))
+            if (VN_checkActiveTime(node, time, &localTime) && copyToDeform(/*readsNormals=*/false))
                 VN_animMdlClusterCnsUpdate(node, relation == VN_REL_CLUSTER_CENTRE_MATRIX, time);
     }
 }

@@ -66,7 +66,7 @@ struct Pending {
     std::unordered_set<const __VN_Elem *> changed; // elements whose trees are laid out again
     std::unordered_set<const __VN_Elem *> cut; // roots that were cut off, still placed below their fathers
     std::multimap<float, Growth> removed;      // removed trees, by the start of their strip
-    double longest = 0;                        // longest strip in `gone`
+    double longest = 0;                        // longest strip in `removed`
 };
 } // namespace
 

@@ -193,7 +193,7 @@ void ExpressionDialog::enable()
     set(PREVIOUS, NEXT, ofElement);
     set(DELETE, DELETE, ofElement || forChannel);
     set(VARIABLES, VARIABLES + 3, ofElement || samples);
-    set(INSERT, INSERT, false);
+    set(INSERT, INSERT, /*on=*/false);
 }
 
 Texts ExpressionDialog::typed() const
@@ -378,7 +378,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
                             targetIndex, serial);
     }
     if (formerExpression)
-        addExpression(formerExpression, formerName, true);
+        addExpression(formerExpression, formerName, /*takesSwitch=*/true);
     return false;
 }
 
@@ -445,12 +445,12 @@ VN_Expression *ExpressionDialog::parse(bool validate)
     // A name with a minus sign can also be a difference. Only validation can tell, which needs all elements to exist.
     validate =
         validate || !VN_validCustomExpress(text.c_str(), variables, /*nbVars=*/4, &failed, /*validate=*/true);
-    if (const char *where = VN_validCustomExpress(text.c_str(), variables, 4, &failed, validate)) {
+    if (const char *where = VN_validCustomExpress(text.c_str(), variables, /*nbVars=*/4, &failed, validate)) {
         showFault(texts, text, where, failed);
         return nullptr;
     }
     VN_Expression *expression = nullptr;
-    VN_genCusExprParsingTree(text.c_str(), variables, 4, &expression, validate, nullptr);
+    VN_genCusExprParsingTree(text.c_str(), variables, /*nbVars=*/4, &expression, validate, nullptr);
     if (expression && !expression->root) {
         vn_expDispose(expression);
         expression = nullptr;
@@ -525,7 +525,7 @@ void ExpressionDialog::load()
 
 void ExpressionDialog::save()
 {
-    VN_Expression *expression = parse(false);
+    VN_Expression *expression = parse(/*validate=*/false);
     if (!expression)
         return;
     if (const auto chosen = vn_placeElementFile(
@@ -573,14 +573,16 @@ void ExpressionDialog::handle(int item, bool isDouble)
 {
     switch (item) {
     case CHECK:
-        if (VN_Expression *expression = parse(true)) {
+        if (VN_Expression *expression = parse(/*validate=*/true)) {
             tell("Valid Expression.");
             vn_expDispose(expression);
         }
         return;
     case PREVIOUS:
     case NEXT:
-        return apply() ? step(item == NEXT ? 1 : -1) : void();
+        if (apply())
+            step(item == NEXT ? 1 : -1);
+        return;
     case DELETE:
         return remove();
     case LOAD:
@@ -655,7 +657,7 @@ bool ExpressionDialog::run()
     }
     VN_dialogClose(dialog);
     for (const int list : {FUNCTIONS, TOKENS})
-        VN_setTexview(dialog, list, 0, nullptr);
+        VN_setTexview(dialog, list, /*count=*/0, nullptr);
     return item == OK;
 }
 

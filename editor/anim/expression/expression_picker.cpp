@@ -95,7 +95,7 @@ static std::string choose(const std::string &title, std::vector<Choice> choices)
             break;
     }
     VN_dialogClose(dialog);
-    VN_setTexview(dialog, LIST, 0, nullptr);
+    VN_setTexview(dialog, LIST, /*count=*/0, nullptr);
     return chosen;
 }
 

@@ -201,7 +201,7 @@ __VN_GrafNode *vn_copyModel(const vn_ModelCopy &wanted, const vn_CopyGroup &grou
         VN_copyInstanceRelation(source, copy, /*siblings=*/0);
     VN_modelCopyFromSetup(source, copy, branch, together);
     if (vn_branchHasLattice(source))
-        VN_modelUpdateDependency(VN_modelRoot(copy), 0);
+        VN_modelUpdateDependency(VN_modelRoot(copy), /*dep=*/nullptr);
 
     if (source->type == VN_MODELTYPE_METABALL && !instance)
         joinSystem(source, added);

@@ -266,9 +266,9 @@ static std::vector<const char *> whatIsNotCopied(__VN_GrafNode *node, const Copi
         missing.push_back("formulas");
     if (model->waves)
         missing.push_back("waves");
-    if (isLinkedTo(true))
+    if (isLinkedTo(/*obstacles=*/true))
         missing.push_back("obstacles");
-    if (isLinkedTo(false))
+    if (isLinkedTo(/*obstacles=*/false))
         missing.push_back("controls"); // wind, nails...
     if (VN_quickStretchActive(model))
         missing.push_back("quick stretch");

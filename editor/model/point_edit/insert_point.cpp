@@ -93,7 +93,7 @@ static VN_Vector withDepth(const Click &click, const VN_Vector &position, const 
         return position; // in a rotated view no axis is hidden
     switch (click.view->camera->viewType) {
     case VN_VIEW_FRONT:
-        return asDeepAs(neighbour, position, click.model, 2);
+        return asDeepAs(neighbour, position, click.model, /*axis=*/2);
     case VN_VIEW_TOP:
         return asDeepAs(neighbour, position, click.model, /*axis=*/1);
     case VN_VIEW_RIGHT:
