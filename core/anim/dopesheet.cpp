@@ -79,7 +79,7 @@ bool vn_dopeIsPart(int relation)
 }
 
 // An expression or effect has a relation to each argument, but gets a single row.
-static bool isOneBySerial(int relation)
+static bool hasOneRowPerSerial(int relation)
 {
     return relation == VN_REL_EXPRESSION_LINK || relation == VN_REL_CLUSTER_CENTRE ||
            relation == VN_REL_CLUSTER_CENTRE_MATRIX;
@@ -102,36 +102,35 @@ static int indexInType(const vn_DopeRelation &relation, size_t curve, int type)
     return index;
 }
 
-bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeRelation &chosen, size_t like)
+bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeRelation &chosen,
+                   size_t chosenCurve)
 {
-    const fcurve *one = vn_dopeFcurve(relation.curves[curve]), *other = vn_dopeFcurve(chosen.curves[like]);
+    const fcurve *one = vn_dopeFcurve(relation.curves[curve]),
+                 *other = vn_dopeFcurve(chosen.curves[chosenCurve]);
     if (!one || !other)
-        return !one && !other && curve == like;
+        return !one && !other && curve == chosenCurve;
     return one->type == other->type &&
-           indexInType(relation, curve, one->type) == indexInType(chosen, like, one->type);
+           indexInType(relation, curve, one->type) == indexInType(chosen, chosenCurve, one->type);
 }
 
 // ---- Items
-
-// Flags of elements that keep items and relations open until they are listed again.
-enum { ITEM_OPEN = 3, RELATION_OPEN = 4 };
 
 static vn_DopeRelation *relationOf(vn_DopeItem *item, int id, int chapter, int elem)
 {
     for (vn_DopeRelation &relation : item->relations)
         if (relation.id == id && relation.chapter == chapter && relation.elem == elem)
             return &relation;
-    return &item->relations.emplace_back(vn_DopeRelation{id, chapter, elem, false, {}});
+    return &item->relations.emplace_back(vn_DopeRelation{id, chapter, elem, /*open=*/false, {}});
 }
 
 static void addCurve(vn_DopeRelation *relation, const VN_ARelation &rel)
 {
     const auto isSame = [&](const vn_DopeCurve &curve) { return curve.serial == rel.serial; };
-    if (isOneBySerial(rel.id) && std::any_of(relation->curves.begin(), relation->curves.end(), isSame))
+    if (hasOneRowPerSerial(rel.id) && std::any_of(relation->curves.begin(), relation->curves.end(), isSame))
         return;
     relation->curves.push_back({rel.id, rel.chapter, rel.elem, rel.serial});
     const __VN_Elem *elem = vn_dopeElem(rel.chapter, rel.elem);
-    if (elem && rel.chapter == chapters::animation && elem->dopeState == RELATION_OPEN)
+    if (elem && rel.chapter == chapters::animation && elem->dopeState == VN_DOPE_RELATION_OPEN)
         relation->open = true;
 }
 
@@ -192,7 +191,14 @@ class Builder
         const __VN_Elem *scene = VN_edGetElemFromScene(nullptr);
         if (!scene)
             return;
-        items.push_back({vn_DopeKind::SCENE, chapters::scenes, scene->index, true, false, false, {}, {}});
+        items.push_back({vn_DopeKind::SCENE,
+                         chapters::scenes,
+                         scene->index,
+                         /*listed=*/true,
+                         /*isBranch=*/false,
+                         /*open=*/false,
+                         {},
+                         {}});
         for (__VN_GrafNode *node : vn_nodes(&list))
             if (isObject(node))
                 addObject(node, /*listed=*/false);
@@ -225,8 +231,15 @@ class Builder
     {
         const auto [entry, isNew] = indexes.emplace(keyOf(chapter, index), int(items.size()));
         if (isNew) {
-            items.push_back({vn_DopeKind::OBJECT, chapter, index, false, false, false, {}, {entry->second}});
-            items.back().open = elem->dopeState == ITEM_OPEN;
+            items.push_back({vn_DopeKind::OBJECT,
+                             chapter,
+                             index,
+                             /*listed=*/false,
+                             /*isBranch=*/false,
+                             /*open=*/false,
+                             {},
+                             {entry->second}});
+            items.back().open = elem->dopeState == VN_DOPE_ITEM_OPEN;
             findRelations(&items.back(), elem);
         }
         items[size_t(entry->second)].listed |= listed;
@@ -287,9 +300,9 @@ class Builder
         items.push_back({vn_DopeKind::SELECTION,
                          chapter,
                          index,
-                         true,
-                         false,
-                         false,
+                         /*listed=*/true,
+                         /*isBranch=*/false,
+                         /*open=*/false,
                          {},
                          {members.begin(), members.end()}});
     }

@@ -240,13 +240,13 @@ bool vn_expChangesItsValue(const VN_Expression *expression)
     if (!vn_expTargetOf(expression))
         return false;
     bool changes = VN_expGetOper(expression->root) != VN_EXPNODE_ASSIGN;
-    const auto look = [&](const VN_ExpNopNode *leaf) {
+    const auto checkLeaf = [&](const VN_ExpNopNode *leaf) {
         const bool isParameter = leaf->kind == VN_EXPNOP_ARG || leaf->kind == VN_EXPNOP_NAMED_ARG;
         changes |= isParameter && vn_expDrives(expression, leaf->data.arg);
     };
-    vn_expEachLeaf(expression->root->right, look);
+    vn_expEachLeaf(expression->root->right, checkLeaf);
     for (int i = 0; i < expression->nbVars; ++i)
-        vn_expEachLeaf(expression->vars[i].tree, look);
+        vn_expEachLeaf(expression->vars[i].tree, checkLeaf);
     return changes;
 }
 
@@ -321,18 +321,18 @@ int VN_checkExprScalingOffsetOnly(VN_Expression *expression, float *scale, float
         return 0;
 
     expr_node *node = expression->root->right;
-    bool constantFirst, negative = false;
+    bool constantFirst, isSubtracted = false;
     const int sum = VN_expGetOper(node);
     if (sum == VN_EXPNODE_ADD || sum == VN_EXPNODE_SUB) {
         if (!splitConstant(&node, offset, &constantFirst))
             return 0;
-        negative = sum == VN_EXPNODE_SUB && constantFirst;
+        isSubtracted = sum == VN_EXPNODE_SUB && constantFirst;
         if (sum == VN_EXPNODE_SUB && !constantFirst)
             *offset = -*offset;
     }
     if (VN_expGetOper(node) == VN_EXPNODE_MUL && !splitConstant(&node, scale, &constantFirst))
         return 0;
-    if (negative)
+    if (isSubtracted)
         *scale = -*scale;
 
     *source = node;

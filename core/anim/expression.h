@@ -145,10 +145,10 @@ struct VN_ExpArgNode {
 };
 
 enum VN_ExpRandomKind : int32_t {
-    VN_EXPRANDOM_RANGE,
-    VN_EXPRANDOM_BOOL,
-    VN_EXPRANDOM_UNIT
-}; // RAND, randBool, rand_0_1
+    VN_EXPRANDOM_RANGE, // RAND
+    VN_EXPRANDOM_BOOL,  // randBool
+    VN_EXPRANDOM_UNIT   // rand_0_1
+};
 
 struct VN_ExpRandFctNode {
     int32_t kind;  // VN_ExpRandomKind
@@ -182,8 +182,7 @@ struct VN_ExprRelData {
 class vn_WithUsersValues
 {
   public:
-    explicit vn_WithUsersValues(VN_ElemDict *dict,
-                                const void *record = nullptr); // of one object; null: of all
+    explicit vn_WithUsersValues(VN_ElemDict *dict, const void *record = nullptr); // null: for all objects
     ~vn_WithUsersValues(); // values that weren't changed meanwhile get their former state
     vn_WithUsersValues(const vn_WithUsersValues &) = delete;
 
@@ -221,8 +220,8 @@ void vn_exprCopyUsersValues(const __VN_Elem *source, __VN_Elem *copy);
 void vn_exprRestoreUsersValue(const __VN_Elem *target, const VN_ExprRelData &driven);
 // To be called before expressions are removed for good: what they have set stays
 void vn_exprKeepShown();
-// What such assignments added in the last evaluation to the parameter `firstType` and the two after it. Keys that are
-// made from the evaluated values subtract this, since the expressions go on adding it
+// What "+=" and similar assignments added in the last evaluation to the parameter `firstType` and the two after it.
+// Keys that are made from the evaluated values subtract this, since the expressions go on adding it
 VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessInfo &access = {},
                        const char *customName = nullptr);
 void vn_exprSetUsersValues(VN_UpdList *list); // before the list is evaluated

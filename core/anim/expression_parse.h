@@ -7,7 +7,8 @@ struct VN_Expression;
 // or with "=" if there is no target. A single name is a variable.
 
 // Returns null if the text is valid, else the place of the fault. The place is in `text` if *failed is -1, otherwise
-// in the text of variable *failed; `failed` may be null. elementsMustExist 0: elements and their parameters needn't exist
+// in the text of variable *failed; `failed` may be null. elementsMustExist 0: elements and their parameters needn't
+// exist
 const char *VN_validCustomExpress(const char *text, VN_ExpVarDef *vars, int nbVars, int *failed,
                                   int elementsMustExist);
 const char *VN_expGetParsingErrorMsg(); // for the last text that was parsed, or ""

@@ -76,9 +76,9 @@ const VN_PathKind *vn_pathKindOfRelation(int relid)
     return kindBy(&VN_PathKind::path, relid);
 }
 
-const VN_PathKind *vn_pathKindOfTiming(int fcvType)
+const VN_PathKind *vn_pathKindOfPathCurve(int fcvType)
 {
-    return kindBy(&VN_PathKind::percents, fcvType);
+    return kindBy(&VN_PathKind::curveType, fcvType);
 }
 
 int vn_pathRelationId(VN_GrafType type)
@@ -287,7 +287,7 @@ __VN_Model *VN_pathNew(VN_SplineType type)
 
 // --- the items on a curve
 
-static fcurve *percentsOf(void *record, VN_GrafType type)
+static fcurve *pathCurveOf(void *record, VN_GrafType type)
 {
     const VN_PathItem item = vn_pathItem(record, type);
     return item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
@@ -295,24 +295,24 @@ static fcurve *percentsOf(void *record, VN_GrafType type)
 
 // Only searches the dictionary for items whose path has this geometry, since each edit of a path calls it for all
 // items.
-static fcurve *percentsAlong(const void *curve, void *record, VN_GrafType type)
+static fcurve *pathCurveIfAlong(const void *curve, void *record, VN_GrafType type)
 {
     __VN_Model **path = vn_pathSlot(record, type);
     const bool isOnCurve = path && (vn_pathSpline(*path) == curve || vn_pathNurbs(*path) == curve);
-    return isOnCurve ? percentsOf(record, type) : nullptr;
+    return isOnCurve ? pathCurveOf(record, type) : nullptr;
 }
 
-// Calls look(record, type) for everything in the scene that can follow a path
-template <class Look>
-static void lookAtAll(const Look &look)
+// Calls visit(record, type) for everything in the scene that can follow a path
+template <class Visit>
+static void eachPossibleItem(const Visit &visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
     if (!list || !vn_currentDict())
         return;
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
-        look(VN_procData->camera, type);
+        visit(VN_procData->camera, type);
     for (const __VN_GrafNode *node : vn_nodes(list))
-        look(node->data, node->type);
+        visit(node->data, node->type);
 }
 
 std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
@@ -320,15 +320,15 @@ std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
     std::vector<fcurve *> result;
     if (!curve)
         return result;
-    lookAtAll([&](void *record, VN_GrafType type) {
-        fcurve *fcv = percentsAlong(curve, record, type);
+    eachPossibleItem([&](void *record, VN_GrafType type) {
+        fcurve *fcv = pathCurveIfAlong(curve, record, type);
         if (fcv && std::find(result.begin(), result.end(), fcv) == result.end())
             result.push_back(fcv);
     });
     return result;
 }
 
-std::vector<fcurve *> vn_pathTimings(__VN_Model *path)
+std::vector<fcurve *> vn_pathCurvesOfItems(__VN_Model *path)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = path && dict ? vn_elementOf(path) : nullptr;
@@ -350,9 +350,9 @@ std::vector<fcurve *> vn_pathTimings(__VN_Model *path)
 std::set<const __VN_Model *> vn_keyedPaths()
 {
     std::set<const __VN_Model *> result;
-    lookAtAll([&](void *record, VN_GrafType type) {
+    eachPossibleItem([&](void *record, VN_GrafType type) {
         __VN_Model **path = vn_pathSlot(record, type);
-        if (path && *path && vn_hasPathKeys(percentsOf(record, type)))
+        if (path && *path && vn_hasPathKeys(pathCurveOf(record, type)))
             result.insert(*path);
     });
     return result;
@@ -377,7 +377,7 @@ fcurve *VN_findNURBSPathFcurveOwner(__VN_NurbsCrv *curve)
 
 __VN_Model *vn_findPathSplineOwner(fcurve *pathFcv)
 {
-    const VN_PathKind *kind = pathFcv ? kindBy(&VN_PathKind::percents, pathFcv->type) : nullptr;
+    const VN_PathKind *kind = pathFcv ? kindBy(&VN_PathKind::curveType, pathFcv->type) : nullptr;
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *curve =
         kind && dict ? VN_elemdictGetElemFromData(dict, chapters::animation, pathFcv, nullptr) : nullptr;

@@ -104,8 +104,8 @@ extern int32_t VN_updateSelection; // 1: evaluates only selected elements; resto
 
 // camera: that of the render, or null. copyBack 1: it becomes a copy of the animated scene camera
 void VN_sceneUpdateItems(float time, int unused = 1, VN_Camera *camera = nullptr, int copyBack = 0);
-void VN_sceneUpdate(
-    float time); // moves the frame slider, then evaluates unless vn_evaluationIsEnabled() is 0
+// Moves the frame slider, then evaluates unless vn_evaluationIsEnabled() is 0
+void VN_sceneUpdate(float time);
 void VN_sceneFrameUpdate(int frame); // doesn't change VN_frameCurrent
 int vn_evaluationIsEnabled();        // = 1; 0: new frames aren't evaluated
 void vn_enableEvaluation(int on);

@@ -132,7 +132,7 @@ struct __VN_Elem {
     int32_t dispState;
     // Copy of the node's selection, a VN_SelectState; previews write it
     int32_t selState;
-    int32_t dopeState;  // 0, or the expand state, 2 to 4
+    int32_t dopeState;  // vn_DopeExpansion (core/anim/dopesheet_rows.h)
     int32_t schemFlags; // 1: placed by the user ("USR"), 2: collapsed
     float schemBox[4];  // xmin, ymin, xmax, ymax
     int32_t hasSrt;

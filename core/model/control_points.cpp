@@ -20,7 +20,8 @@ static vn_PointRun keysOf(const VN_Spline &spline)
     if (!keys || spline.nbKey <= 0)
         return {};
 
-    return {bytes(&keys->position), sizeof *keys, spline.nbKey, false, bytes(&keys->flags), sizeof *keys};
+    return {bytes(&keys->position), sizeof *keys,        spline.nbKey,
+            /*rational=*/false,     bytes(&keys->flags), sizeof *keys};
 }
 
 static vn_PointRun nurbsPoints(VN_NurbsPoint *points, int count)
@@ -28,7 +29,7 @@ static vn_PointRun nurbsPoints(VN_NurbsPoint *points, int count)
     if (!points || count <= 0)
         return {};
 
-    return {bytes(points), sizeof *points, count, true, bytes(&points->flags), sizeof *points};
+    return {bytes(points), sizeof *points, count, /*rational=*/true, bytes(&points->flags), sizeof *points};
 }
 
 static vn_PointRun verticesOf(const VN_Mesh &mesh)
@@ -38,8 +39,8 @@ static vn_PointRun verticesOf(const VN_Mesh &mesh)
     if (!vertices || mesh.nbVertices <= 0)
         return {};
 
-    return {bytes(&vertices->position), sizeof *vertices, mesh.nbVertices, false,
-            bytes(&vertices->flags),    sizeof *vertices};
+    return {bytes(&vertices->position), sizeof *vertices,        mesh.nbVertices,
+            /*rational=*/false,         bytes(&vertices->flags), sizeof *vertices};
 }
 
 static vn_PointRun patchPoints(const VN_Patch &patch)
@@ -48,8 +49,8 @@ static vn_PointRun patchPoints(const VN_Patch &patch)
         return {};
 
     const int count = patch.uNbPoints * patch.vNbPoints;
-    return {bytes(patch.points),     sizeof *patch.points,    count, false,
-            bytes(patch.pointFlags), sizeof *patch.pointFlags};
+    return {bytes(patch.points), sizeof *patch.points,    count,
+            /*rational=*/false,  bytes(patch.pointFlags), sizeof *patch.pointFlags};
 }
 
 bool vn_pointRun(void *geometry, VN_ModelType type, int runIndex, vn_PointRun *out)

@@ -96,7 +96,7 @@ static bool hasFitting(__VN_Model *model)
 
 static Deformers deformersOf(__VN_Model *model)
 {
-    return {vn_modelHasLattice(model), hasFitting(model), false, false};
+    return {vn_modelHasLattice(model), hasFitting(model), /*areOutside=*/false, /*reachCopy=*/false};
 }
 
 static Deformers deformersAbove(const __VN_Model *model, const vn_CopiedBranch &branch)
@@ -132,18 +132,22 @@ static Choice chooseGeometry(__VN_Model *model, bool single, const vn_CopiedBran
     const bool actAgain = above.any() && !above.stayBehind();
 
     if (isSkin && (single || !isPosedAgain(model, branch))) {
-        const Source present = keepsForm(model, branch) || own.stayBehind()
-                                   ? (actAgain ? Source::OWN : Source::WORKING)
-                               : own.any() || actAgain ? Source::POSED
-                                                       : Source::WORKING;
-        return {copiesShapes ? Source::BASE : isEvaluated ? present : Source::ORIGINAL, false};
+        Source present = Source::WORKING;
+        if (keepsForm(model, branch) || own.stayBehind())
+            present = actAgain ? Source::OWN : Source::WORKING;
+        else if (own.any() || actAgain)
+            present = Source::POSED;
+        return {copiesShapes  ? Source::BASE
+                : isEvaluated ? present
+                              : Source::ORIGINAL,
+                /*updatesDependency=*/false};
     }
     if (keepsForm(model, branch))
-        return {actAgain ? Source::OWN : Source::WORKING, true};
+        return {actAgain ? Source::OWN : Source::WORKING, /*updatesDependency=*/true};
     if (hasManyShapes && !copiesShapes && !isEvaluated)
         return {Source::ORIGINAL, !isSkin};
     if (isEvaluated && !copiesShapes && !own.any() && !above.any() && !isSkin)
-        return {Source::WORKING, true};
+        return {Source::WORKING, /*updatesDependency=*/true};
     return {Source::BASE, !isSkin};
 }
 
@@ -401,7 +405,7 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to, const vn_CopiedTo
          {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z, VN_FCV_MODEL_ROTATION_X,
           VN_FCV_MODEL_ROTATION_Y, VN_FCV_MODEL_ROTATION_Z, VN_FCV_MODEL_TRANSLATION_X,
           VN_FCV_MODEL_TRANSLATION_Y, VN_FCV_MODEL_TRANSLATION_Z, VN_FCV_MODEL_PATH})
-        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+        VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
 
     if (from->path) {
         to->path = together.usedByCopy(from->path);
@@ -415,8 +419,8 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to, const vn_CopiedTo
     if (to->path && toElem) // a copied path doesn't know yet that keys are linked to its points
         vn_pathNoteKeys(VN_edFindFcv(toElem, VN_RELGR_TRANSFO, VN_REL_MODEL_PATH), to->path);
 
-    // If only some axes of a hand have keys, the others are those of its goal. At this frame the goal may be out
-    // of reach. The copy has the pose already, and edits drop only solved goals, so that the hand comes along.
+    // An effector's axes without keys are only stored in its goal, so the copy gets the goal, too. It counts as solved,
+    // since the copy already has the pose, and since edits of the chain only drop solved goals.
     if (from->invKin && from->invKin->goalState != VN_IKGOAL_NONE && vn_invKinUsersAxes(to)) {
         to->invKin->goal = from->invKin->goal;
         to->invKin->goalState = VN_IKGOAL_SOLVED;
@@ -515,8 +519,8 @@ static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model, const vn_Cop
     if (model->role == VN_ALGO_INSTANCE)
         return; // all else comes from the master
 
-    const bool isBent = keepsForm(setup, branch);
-    if (options.latticeDup && !isBent && vn_modelHasLattice(setup))
+    const bool formIsKept = keepsForm(setup, branch);
+    if (options.latticeDup && !formIsKept && vn_modelHasLattice(setup))
         VN_latticeCopyFromSetup(setup, model);
     if (vn_modelIsSkin(model))
         relateSkinToItself(model);
@@ -524,7 +528,7 @@ static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model, const vn_Cop
         VN_userDataCopyFromSetup(setup->userData, &model->userData);
         VN_vrtPolUserDataCopyFromSetup(setup, model);
     }
-    if (options.deformAnim && !isBent && hasFitting(setup))
+    if (options.deformAnim && !formIsKept && hasFitting(setup))
         vn_deformationCopyFromSetup(setup, model, together);
 }
 

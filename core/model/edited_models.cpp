@@ -92,7 +92,7 @@ void vn_selectMade(const std::vector<__VN_GrafNode *> &made)
         return;
     if (!list->multiSelect) {
         VN_graflistUnselectAll(list);
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
     }
     for (__VN_GrafNode *node : made)
         if (node->selected == VN_SELECTED_NOT)
@@ -198,34 +198,34 @@ void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, f
     // Sorted along the longest side of the mesh, so that only a slice has to be searched
     VN_Vector low = VN_origin, high = VN_origin;
     for (int i = 0; i < mesh->nbVertices; ++i) {
-        const VN_Vector &at = mesh->vertices[i].position;
-        low = i ? VN_Vector{std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)} : at;
-        high = i ? VN_Vector{std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)} : at;
+        const VN_Vector &p = mesh->vertices[i].position;
+        low = i ? VN_Vector{std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)} : p;
+        high = i ? VN_Vector{std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)} : p;
     }
     const VN_Vector size = high - low;
-    const auto along = size.x >= std::max(size.y, size.z) ? &VN_Vector::x
-                       : size.y >= size.z                 ? &VN_Vector::y
-                                                          : &VN_Vector::z;
+    const auto longestAxis = size.x >= std::max(size.y, size.z) ? &VN_Vector::x
+                             : size.y >= size.z                 ? &VN_Vector::y
+                                                                : &VN_Vector::z;
     std::vector<int32_t> order(size_t(mesh->nbVertices));
     std::iota(order.begin(), order.end(), 0);
-    const auto positionOf = [&](int32_t i) { return mesh->vertices[i].position.*along; };
+    const auto alongAxis = [&](int32_t i) { return mesh->vertices[i].position.*longestAxis; };
     std::stable_sort(order.begin(), order.end(),
-                     [&](int32_t a, int32_t b) { return positionOf(a) < positionOf(b); });
+                     [&](int32_t a, int32_t b) { return alongAxis(a) < alongAxis(b); });
     std::vector<char> isTaken(size_t(mesh->nbVertices));
     for (size_t i = 0; i < old.size(); ++i) {
         vn_throwIfStopped();
         float nearest = reach;
-        int32_t &now = VN_gblIndex[i] = -1;
-        for (auto it = std::lower_bound(order.begin(), order.end(), old[i].*along - reach,
-                                        [&](int32_t a, float at) { return positionOf(a) < at; });
-             it != order.end() && positionOf(*it) <= old[i].*along + reach; ++it) {
-            const float distance = length(mesh->vertices[*it].position - old[i]);
-            if (!isTaken[size_t(*it)] && (now < 0 ? distance <= nearest : distance < nearest)) {
+        int32_t &newIndex = VN_gblIndex[i] = -1;
+        for (auto candidate = std::lower_bound(order.begin(), order.end(), old[i].*longestAxis - reach,
+                                               [&](int32_t a, float limit) { return alongAxis(a) < limit; });
+             candidate != order.end() && alongAxis(*candidate) <= old[i].*longestAxis + reach; ++candidate) {
+            const float distance = length(mesh->vertices[*candidate].position - old[i]);
+            if (!isTaken[size_t(*candidate)] && (newIndex < 0 ? distance <= nearest : distance < nearest)) {
                 nearest = distance;
-                now = *it;
+                newIndex = *candidate;
             }
         }
-        if (now >= 0)
-            isTaken[size_t(now)] = 1;
+        if (newIndex >= 0)
+            isTaken[size_t(newIndex)] = 1;
     }
 }

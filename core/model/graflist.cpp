@@ -202,7 +202,7 @@ void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node)
         return;
 
     unlinkNode(list, node);
-    VN_edGrafNodeSetDeleteFlag(node, 1);
+    VN_edGrafNodeSetDeleteFlag(node, /*del=*/1);
 }
 
 void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node)
@@ -312,11 +312,11 @@ __VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node)
 // Checks that each branch lies behind its top, whatever the order of brothers is.
 static const char *hierarchyFault(const __VN_GrafNode *root)
 {
-    struct Open {
+    struct OpenBranch {
         const __VN_GrafNode *node;
         int end;
     };
-    std::vector<Open> open{{root, root->nbSub}};
+    std::vector<OpenBranch> open{{root, root->nbSub}};
     const __VN_GrafNode *node = root->next;
     for (int index = 0; index < root->nbSub; ++index, node = node->next) {
         while (index >= open.back().end)
@@ -328,11 +328,11 @@ static const char *hierarchyFault(const __VN_GrafNode *root)
         open.push_back({node, index + 1 + node->nbSub});
     }
 
-    int below = 0;
+    int nbDescendants = 0;
     __VN_Model *model = vn_modelOf(root);
     for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
-        ++below;
-    return below == root->nbSub ? nullptr : "a root counts another number of sub-models than it has";
+        ++nbDescendants;
+    return nbDescendants == root->nbSub ? nullptr : "a root counts another number of sub-models than it has";
 }
 
 const char *VN_graflistFault(const VN_GrafList *list)
@@ -382,7 +382,7 @@ void VN_schematicNoRefresh(int on)
     vn_schematicNoRefreshFlag = on;
 }
 
-static void takeBack(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *last)
+static void removeNewNodes(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *last)
 {
     while (last) {
         __VN_GrafNode *previous = last == first ? nullptr : last->prev;
@@ -396,11 +396,11 @@ static void takeBack(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *las
 // known when the loop leaves its branch, so one pass is enough.
 static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, bool select)
 {
-    struct Open {
+    struct OpenBranch {
         __VN_GrafNode *node;
         int index;
     };
-    std::vector<Open> open{{root, 0}};
+    std::vector<OpenBranch> open{{root, 0}};
     __VN_Model *rootModel = vn_modelOf(root);
     __VN_GrafNode *last = root;
     int index = 0;
@@ -414,7 +414,7 @@ static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, bool select)
          model = VN_modelNextSon(rootModel, model)) {
         __VN_GrafNode *node = insertNode(list, last, model, VN_GRAF_SUBMODEL, root->colour);
         if (!node) {
-            takeBack(list, root, last);
+            removeNewNodes(list, root, last);
             return false;
         }
         last = node;
@@ -454,7 +454,7 @@ static __VN_GrafNode *splitInterest(VN_GrafList *list, __VN_GrafNode *node, VN_G
 {
     __VN_GrafNode *object = insertNode(list, node, node->data, node->type, node->colour);
     if (!object) {
-        takeBack(list, node, node);
+        removeNewNodes(list, node, node);
         return nullptr;
     }
 
@@ -463,7 +463,7 @@ static __VN_GrafNode *splitInterest(VN_GrafList *list, __VN_GrafNode *node, VN_G
     return object;
 }
 
-static void selectOnly(VN_GrafList *list, __VN_GrafNode *node)
+static void replaceSingleSelection(VN_GrafList *list, __VN_GrafNode *node)
 {
     if (list->multiSelect)
         return;
@@ -495,7 +495,7 @@ static bool addObject(VN_GrafList *list, __VN_GrafNode *node, bool select)
         if (select) {
             node->selected = list->multiSelect ? VN_SELECTED_NODE : VN_SELECTED_NOT;
             spot->selected = VN_SELECTED_NODE;
-            selectOnly(list, spot);
+            replaceSingleSelection(list, spot);
         }
         return true;
     }
@@ -548,7 +548,7 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
     if (!vn_schematicNoRefreshFlag && node->type != VN_GRAF_CAMERA_INTEREST)
         VN_schematicAdjustNewNode(list, node);
     if (select && node->type != VN_GRAF_SPOT_INTEREST)
-        selectOnly(list, node);
+        replaceSingleSelection(list, node);
 
     VN_adjustGnFunc(node);
     vn_dopeRequest(VN_DOPE_NEW_SELECTION);

@@ -40,7 +40,8 @@ struct VN_GrafList {
 // node has to free it later (the undo history keeps nodes of deleted objects). `data` isn't owned
 struct __VN_GrafNode {
     VN_GrafType type;
-    // By type, below. vn_modelOf(node) and the like read it; on a node in a list only VN_grafnodeSetData changes it
+    // The object: VN_GrafType lists the record for each type. Read it by vn_modelOf(node), vn_lightOf(node) ...; while
+    // the node is in a list, only VN_grafnodeSetData may change it
     void *data;
     VN_SelectState selected;
     int32_t display;   // = 2; VN_ShowState; a hidden light is switched off

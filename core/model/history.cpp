@@ -45,8 +45,8 @@ int32_t VN_historyActive = 0;
 
 // Never destroyed: at the end of the process, the scene to which the steps belong has already been deleted.
 static std::deque<Step> &steps = *new std::deque<Step>;
-static size_t done = 0; // number of steps that can be undone; the steps behind them can be redone
-static int mostSteps = 50;
+static size_t nbUndoable = 0; // number of steps that can be undone; the steps behind them can be redone
+static int maxSteps = 50;
 static bool isRecording = true;
 static bool isGroupOpen = false, groupHasStep = false;
 static std::optional<std::string> command;  // name of the user's command; none: no command is open
@@ -101,7 +101,7 @@ bool history::records()
     return isRecording && !VN_historyActive && isAtHome();
 }
 
-void history::keepPlaces()
+void history::keepSchematicLayout()
 {
     if (records() && !isGroupOpen)
         formerLayout = vn_schematicLayout();
@@ -112,7 +112,7 @@ int VN_historyOpenCluster()
     if (isGroupOpen)
         return 0;
 
-    keepPlaces();
+    keepSchematicLayout();
     isGroupOpen = true;
     groupHasStep = false;
     return 1;
@@ -123,17 +123,17 @@ bool vn_historyClusterIsOpen()
     return isGroupOpen;
 }
 
-static void dropOldest(size_t kept)
+static void keepNewest(size_t count)
 {
-    while (steps.size() > kept) {
+    while (steps.size() > count) {
         const Step oldest = std::move(steps.front());
         steps.pop_front();
-        done -= done > 0;
+        nbUndoable -= nbUndoable > 0;
     }
 }
 
 // Largest memory for all steps together. The newest step is always kept
-static size_t mostBytes()
+static size_t maxBytes()
 {
     static const size_t most = std::max(size_t(256) << 20, size_t(vn_usableMemory()) / 4);
     return most;
@@ -144,17 +144,17 @@ static size_t fewestReported = SIZE_MAX; // the smallest number of kept steps of
 // Called when the newest step is complete.
 static void limitSteps()
 {
-    dropOldest(size_t(mostSteps));
+    keepNewest(size_t(maxSteps));
     if (steps.empty())
         return;
     steps.back().bytes = steps.back().sceneChanges ? steps.back().sceneChanges->bytes() : 0;
-    for (const auto *states : {&steps.back().made, &steps.back().states})
+    for (const auto *states : {&steps.back().newObjects, &steps.back().states})
         for (const auto &state : *states)
             steps.back().bytes += state->bytes();
     size_t sum = 0, kept = 0;
     for (auto step = steps.rbegin(); step != steps.rend(); ++step, ++kept)
-        if ((sum += step->bytes) > mostBytes() && kept > 0) {
-            dropOldest(kept);
+        if ((sum += step->bytes) > maxBytes() && kept > 0) {
+            keepNewest(kept);
             if (kept < fewestReported)
                 vn_printMessage(VN_SEVERITY_MESSAGE, "Memory is short: only the last %s be undone.",
                                 kept == 1 ? "one can" : (std::to_string(kept) + " can").c_str());
@@ -199,7 +199,7 @@ static Step &openStep()
 {
     // After a new change, undone steps can't be redone. The newest is dropped first, since it may need objects of older
     // steps.
-    while (steps.size() > done) {
+    while (steps.size() > nbUndoable) {
         Step undone = std::move(steps.back());
         steps.pop_back();
         if (command)
@@ -218,7 +218,7 @@ static Step &openStep()
         formerLayout.reset();
     }
     groupHasStep = true;
-    done = steps.size();
+    nbUndoable = steps.size();
     return steps.back();
 }
 
@@ -247,7 +247,7 @@ void history::saveFirst(std::unique_ptr<State> state)
     VN_CHECK(holdsUsersValues(*state));
     Step &step = openStep();
     savedObjects.add(*state);
-    step.made.push_back(std::move(state));
+    step.newObjects.push_back(std::move(state));
     if (!isGroupOpen)
         limitSteps();
 }
@@ -351,12 +351,13 @@ static void completeStep()
         Step &step = steps.back();
         Subjects later;
         dropUnchanged(step.states, later);
-        dropUnchanged(step.made, later);
-        if (step.made.empty() && step.states.empty() && (!step.sceneChanges || step.sceneChanges->isIdle())) {
+        dropUnchanged(step.newObjects, later);
+        if (step.newObjects.empty() && step.states.empty() &&
+            (!step.sceneChanges || step.sceneChanges->isIdle())) {
             if (!step.layout.boxes.empty())
                 vn_schematicSetLayout(step.layout); // objects that came and went have moved other boxes
             steps.pop_back();
-            done = steps.size();
+            nbUndoable = steps.size();
             groupHasStep = false;
         }
     }
@@ -383,7 +384,7 @@ void VN_historyDispose()
 {
     atHome([] {
         forgetUndone();
-        dropOldest(0);
+        keepNewest(0);
     });
     settingsBefore.clear();
     forgetNewObjects();
@@ -400,30 +401,30 @@ void vn_historyEndOfScene(int dictIndex)
 
 int vn_historyLevels()
 {
-    return mostSteps;
+    return maxSteps;
 }
 
 int vn_historySteps()
 {
-    return int(done);
+    return int(nbUndoable);
 }
 
 void vn_historySetLevels(int levels)
 {
-    mostSteps = std::max(levels, 1);
-    atHome([] { dropOldest(size_t(mostSteps)); });
+    maxSteps = std::max(levels, 1);
+    atHome([] { keepNewest(size_t(maxSteps)); });
 }
 
 Step *history::stepToReplay(bool redo)
 {
     if (redo)
-        return done < steps.size() ? &steps[done] : nullptr;
-    return done > 0 ? &steps[done - 1] : nullptr;
+        return nbUndoable < steps.size() ? &steps[nbUndoable] : nullptr;
+    return nbUndoable > 0 ? &steps[nbUndoable - 1] : nullptr;
 }
 
 void history::countReplayed(bool redo)
 {
-    done += redo ? 1 : -1;
+    nbUndoable += redo ? 1 : -1;
 }
 
 // ---- Commands of the user
@@ -459,14 +460,15 @@ void history::dropSettingsBefore()
     stopWatching();
 }
 
-// Saves changed settings in front of the step's other states. They are older than these, so undo restores them last.
+// Saves changed settings in front of the step's other states: they were copied before the command began, so undo has to
+// restore them last.
 static void saveSettings()
 {
-    const bool isElsewhere = frameBefore != VN_frameCurrent;
+    const bool isOtherFrame = frameBefore != VN_frameCurrent;
     {
-        const vn_WithoutTime still(isElsewhere ? vn_currentDict() : nullptr, vn_WithoutTime::COMMAND);
+        const vn_WithoutTime still(isOtherFrame ? vn_currentDict() : nullptr, vn_WithoutTime::COMMAND);
         std::erase_if(settingsBefore, [&](const Setting &each) {
-            return (isElsewhere && each.isOfEffect) || each.state->isIdle();
+            return (isOtherFrame && each.isOfEffect) || each.state->isIdle();
         });
     }
     if (records() && !settingsBefore.empty()) {
@@ -536,7 +538,7 @@ bool vn_historyTakeBackCommand()
 
 void vn_historyForgetUndone()
 {
-    while (steps.size() > done) { // the newest first, as in openStep()
+    while (steps.size() > nbUndoable) { // the newest first, as in openStep()
         const Step undone = std::move(steps.back());
         steps.pop_back();
     }
@@ -551,7 +553,7 @@ void vn_historyNextStep()
     if (groupHasStep)
         limitSteps();
     groupHasStep = false;
-    keepPlaces();
+    keepSchematicLayout();
     copySettingsBefore();
 }
 
@@ -566,7 +568,7 @@ void vn_historyForgetChanges()
 void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count)
 {
     const bool isToCome = command && !groupHasStep; // the command has no step yet
-    if (!records() || (!isToCome && (steps.empty() || done != steps.size())))
+    if (!records() || (!isToCome && (steps.empty() || nbUndoable != steps.size())))
         return;
     std::string &name = isToCome ? *command : steps.back().name;
     const char *own = node ? VN_grafnodeGetName(const_cast<__VN_GrafNode *>(node)) : nullptr;

@@ -78,7 +78,7 @@ static bool isCutter(__VN_Model *model)
     if (!elem)
         return false;
     for (__VN_Elem *result : vn_relationSources(dict, elem, VN_RELGR_GEOM, boolean, chapters::models)) {
-        const VN_ARelation *body = VN_elemdictGetRelation(dict, result, boolean, chapters::models, 0);
+        const VN_ARelation *body = VN_elemdictGetRelation(dict, result, boolean, chapters::models, /*n=*/0);
         const auto *data = body ? static_cast<const VN_RelAnimBoolData *>(body->data) : nullptr;
         if (data && data->operation == VN_BOOLEAN_DIFFERENCE && body->elem != elem->index)
             return true;
@@ -171,25 +171,25 @@ __VN_Model *VN_instanceSetMasterDependency(__VN_Model *model, __VN_Model *master
 namespace
 {
 struct Walk {
-    explicit Walk(__VN_Model *root, bool siblings) : top(siblings ? nullptr : root), open{root} {}
+    explicit Walk(__VN_Model *root, bool siblings) : top(siblings ? nullptr : root), pending{root} {}
 
     __VN_Model *next()
     {
-        while (!open.empty()) {
-            __VN_Model *model = open.back();
-            open.pop_back();
+        while (!pending.empty()) {
+            __VN_Model *model = pending.back();
+            pending.pop_back();
             if (!model)
                 continue;
-            open.push_back(model->son);
+            pending.push_back(model->son);
             if (model != top)
-                open.push_back(model->brother);
+                pending.push_back(model->brother);
             return model;
         }
         return nullptr;
     }
 
     const __VN_Model *top;
-    std::vector<__VN_Model *> open;
+    std::vector<__VN_Model *> pending;
 };
 } // namespace
 
@@ -234,7 +234,7 @@ int vn_instanceCheckCycle(__VN_Model *target, __VN_Model *model, __VN_Model *con
         if (above.count(master))
             return 1;
         if (master && checked.insert(master).second)
-            walks.emplace_back(master, false);
+            walks.emplace_back(master, /*siblings=*/false);
     }
     return 0;
 }

@@ -61,7 +61,7 @@ void VN_instanceDispose(__VN_Model **expansion, int siblings); // frees both kin
 void VN_instanceCopyTransformation(__VN_Model *instance, __VN_Model *expansion);
 void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion);
 
-// Copies them if `from` has any. The array of materials is new, and is freed with the expansion
+// Do nothing if `from` has no materials or textures. The array of materials is new, and is freed with the expansion
 void VN_instanceMaterialShare(__VN_Model *from, __VN_Model *to);
 void VN_instanceTextureShare(__VN_Model *from, __VN_Model *to);
 

@@ -85,7 +85,7 @@ void VN_instanceTextureShare(__VN_Model *from, __VN_Model *to)
         to->txt3D = from->txt3D;
 }
 
-static void takeAppearance(__VN_Model *from, __VN_Model *to)
+static void shareAppearance(__VN_Model *from, __VN_Model *to)
 {
     VN_instanceMaterialShare(from, to);
     VN_instanceTextureShare(from, to);
@@ -129,7 +129,7 @@ void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion)
         return;
 
     expansion->elem = instance->elem;
-    takeAppearance(instance, expansion);
+    shareAppearance(instance, expansion);
 
     expansion->scal = instance->gscl;
     expansion->vrot = anglesOf(instance->grot);
@@ -181,7 +181,7 @@ static __VN_Model *copyNode(__VN_Model *model)
         VN_modelAlgoTypeCopy(model, node);
     node->envRole = envelopeRole(model);
     node->invKin = model->invKin ? VN_invKinCopy(model->invKin) : nullptr;
-    takeAppearance(model, node);
+    shareAppearance(model, node);
     return node;
 }
 
@@ -318,7 +318,7 @@ __VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, vn_InstanceSig
     // An instance's own materials and textures replace those of its master.
     for (size_t i = chain.size() - 1; i-- > 0;) {
         node->elem = chain[i].model->elem;
-        takeAppearance(chain[i].model, node);
+        shareAppearance(chain[i].model, node);
     }
     if (replaced)
         place(model, node);

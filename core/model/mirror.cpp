@@ -162,8 +162,8 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
         for (VN_ClusterKey *key = vn_firstClusterKey(cluster); key; key = key->next)
             mirrorKey(key, vn_clusterKeyFloats(model->type));
 
-    // The geometry was inverted, which has given the points new numbers. Clusters get them here; the joints of a skin
-    // have them.
+    // The geometry was inverted, which has given the points new numbers. Clusters get these numbers here; the joints of
+    // a skin already have them.
     const TemporaryValue role(model->envRole, VN_ENV_NONE);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
     if (void *scratch = VN_gblIndex ? kind.copy(model->data[0]) : nullptr) {
@@ -228,9 +228,9 @@ static void mirrorInstance(__VN_Model *instance)
 
 void vn_modelMirrorCopied(__VN_Model *original, __VN_Model *image, const VN_Plane *plane)
 {
-    for (__VN_Model *part = image, *of = original; part && of;
-         part = VN_modelNextSon(image, part), of = VN_modelNextSon(original, of)) {
-        vn_mirrorMotion(of, part, plane, !part->father);
+    for (__VN_Model *part = image, *source = original; part && source;
+         part = VN_modelNextSon(image, part), source = VN_modelNextSon(original, source)) {
+        vn_mirrorMotion(source, part, plane, !part->father);
         if (part->role == VN_ALGO_INSTANCE)
             mirrorInstance(part);
     }

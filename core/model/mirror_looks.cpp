@@ -81,7 +81,7 @@ static Changes changesOf(__VN_Texture3D *solid)
     return {{VN_ATTR_TEXTURE3D_SCALING, &solid->scale.x, {AS_IT_IS, AS_IT_IS, OTHER_WAY}}};
 }
 
-static bool acts(const Changes &changes, __VN_Elem *texture)
+static bool changeAnything(const Changes &changes, __VN_Elem *texture)
 {
     return std::ranges::any_of(changes, [=](const Change &change) {
         const std::array<fcurve *, 3> curves = change.curvesOf(texture);
@@ -92,7 +92,7 @@ static bool acts(const Changes &changes, __VN_Elem *texture)
     });
 }
 
-static void carryOut(const Changes &changes, __VN_Elem *texture)
+static void applyChanges(const Changes &changes, __VN_Elem *texture)
 {
     for (const Change &change : changes) {
         // A formula that drives the attribute will overwrite the mirrored value
@@ -105,22 +105,22 @@ static void carryOut(const Changes &changes, __VN_Elem *texture)
 static void mirror(__VN_LclMap *picture, VN_ModelType shownOn)
 {
     for (; picture; picture = picture->next) {
-        carryOut(changesOf(picture, shownOn), vn_elementOf(picture));
+        applyChanges(changesOf(picture, shownOn), vn_elementOf(picture));
         VN_texture2DSetDirty(picture);
     }
 }
 
 static void mirror(__VN_Texture3D *solid)
 {
-    carryOut(changesOf(solid), vn_elementOf(solid));
+    applyChanges(changesOf(solid), vn_elementOf(solid));
     VN_updTxt3dTurb(solid);
     VN_texture3DSetDirty(solid);
 }
 
-static bool looksOther(const __VN_Material *material, VN_ModelType shownOn)
+static bool changesInMirror(const __VN_Material *material, VN_ModelType shownOn)
 {
     for (__VN_LclMap *picture = material->texture2D; picture; picture = picture->next)
-        if (acts(changesOf(picture, shownOn), vn_elementOf(picture)))
+        if (changeAnything(changesOf(picture, shownOn), vn_elementOf(picture)))
             return true;
     return material->texture3D != nullptr;
 }
@@ -158,7 +158,7 @@ class MirroredLooks
                     parts.insert(part);
     }
 
-    void take()
+    void mirrorAll()
     {
         for (__VN_Model *part : parts) {
             std::vector<__VN_Material *> materials(part->mtrl, part->mtrl + part->nbMtrl);
@@ -190,7 +190,7 @@ class MirroredLooks
         const VN_ModelType kind = kindFor(material, owner);
         const auto [known, isNew] = materialImages.try_emplace({material, kind}, material);
         __VN_Material *&image = known->second;
-        if (!isNew || !looksOther(material, shownOn(owner)))
+        if (!isNew || !changesInMirror(material, shownOn(owner)))
             return image;
         if (isUsedByOthers(material, kind))
             image = vn_materialCopyWithTextures(material, owner, owner, VN_WITH_ANIMATION);
@@ -223,5 +223,5 @@ class MirroredLooks
 
 void vn_mirrorLooks(std::span<__VN_Model *const> images)
 {
-    MirroredLooks(images).take();
+    MirroredLooks(images).mirrorAll();
 }

@@ -125,8 +125,8 @@ static void sample(__VN_Model *image, Curves curves, int firstType, Frames frame
         }
         const auto value = [&](int frame) { return (&values[size_t(frame - frames.first)].x)[i]; };
         if (fcv)
-            vn_fcurveTakeKeys(fcv,
-                              vn_frameKeys(frames.first, frames.last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
+            vn_fcurveReplaceKeys(
+                fcv, vn_frameKeys(frames.first, frames.last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
     }
 }
 
@@ -174,13 +174,13 @@ static Lines linesOfRoot(const __VN_Model *father, int axis, float distance)
 // ---- All
 
 // The position of an object on its path, in the space of its father
-static Placement placementOnPath(__VN_Model *original, const fcurve *percents)
+static Placement placementOnPath(__VN_Model *original, const fcurve *pathCurve)
 {
     return [=](int frame) {
         VN_Vector point = original->trans;
         float distance;
         if (vn_pathPointAt(original->path, original,
-                           VN_fcurveFrameValue(const_cast<fcurve *>(percents), frame), &distance, &point))
+                           VN_fcurveFrameValue(const_cast<fcurve *>(pathCurve), frame), &distance, &point))
             vn_modelComputePathTranslation(original, original->path, &point);
         return point;
     };
@@ -193,16 +193,16 @@ static void mirrorPositions(__VN_Model *original, __VN_Model *image, const __VN_
     const Curves translations = curvesOf(image, VN_ATTR_MODEL_TRANSLATION,
                                          vn_movesByGoal(original) ? vn_goalOf(original) : original->trans);
     const VN_PathItem item = vn_pathItem(original, VN_GRAF_MODEL);
-    const fcurve *percents = image->path && item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+    const fcurve *pathCurve = image->path && item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
     const VN_Vector normal = plane ? plane->normal * (1 / length(plane->normal)) : VN_Vector{};
     const int axis = plane ? alignedAxis(father, normal) : -1;
 
     // The image of an object on a path follows no path itself
     Frames frames;
-    frames.add(percents);
+    frames.add(pathCurve);
     Placement positionAt = [&](int frame) { return translations.at(frame); };
-    if (percents)
-        positionAt = placementOnPath(original, percents);
+    if (pathCurve)
+        positionAt = placementOnPath(original, pathCurve);
     else
         for (const fcurve *fcv : translations.axes)
             frames.add(fcv);
@@ -214,7 +214,7 @@ static void mirrorPositions(__VN_Model *original, __VN_Model *image, const __VN_
             VN_vectorMultiplyMatrix(&point, father->gmat, &point, 1);
         return point - normal * (2 * dot(point - plane->point, normal));
     };
-    if (!percents && (!plane || axis >= 0))
+    if (!pathCurve && (!plane || axis >= 0))
         change(translations, plane ? linesOfRoot(father, axis, dot(plane->point, normal) * (&normal.x)[axis])
                                    : PLACE_ALONG_Z);
     else

@@ -185,8 +185,7 @@ static void disposeKinematics(__VN_Model *model)
 {
     if (model->kineInfo || model->phyProps || model->jntInfo || model->jntVars || model->chnVars ||
         model->consList)
-        VN_modelDynaInfoDispose(
-            model, VN_LEAVE_SIMULATED_KEYS); // the keys of the simulation were freed with the curves
+        VN_modelDynaInfoDispose(model, VN_LEAVE_SIMULATED_KEYS); // they were freed with the curves
     vn_dynaConstraintForget(model);
     if (model->invKin)
         VN_invKinDispose(&model->invKin);

@@ -219,7 +219,7 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
     if (curves > 1 || objects > 1)
         for (VN_GrafList *each : {list, VN_scngl})
             if (each && !each->multiSelect)
-                VN_graflistSetMultiSelection(each, 1);
+                VN_graflistSetMultiSelection(each, /*on=*/1);
     if (curves > 0 && VN_clearSelectedFcv)
         VN_fcvScnglClear();
 

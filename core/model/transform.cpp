@@ -98,7 +98,7 @@ void VN_modelSetMasterTransfoFromInstance(__VN_Model *master, const VN_Vector *s
 
 // One component
 
-static void finish(__VN_Model *model, uint32_t change, VN_SelectMode mode, int compensate)
+static void endEdit(__VN_Model *model, uint32_t change, VN_SelectMode mode, int compensate)
 {
     vn_modelMarkChanged(model, change);
     // The children of a joint are its chain, which follows every rotation.
@@ -109,26 +109,26 @@ static void finish(__VN_Model *model, uint32_t change, VN_SelectMode mode, int c
 void VN_modelSetScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
 {
     model->scal = *v;
-    finish(model, VN_CHANGED_SCALING, mode, compensate);
+    endEdit(model, VN_CHANGED_SCALING, mode, compensate);
 }
 
 void VN_modelAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
 {
     model->scal = vn_scaleTimes(model->scal, *v);
-    finish(model, VN_CHANGED_SCALING, mode, compensate);
+    endEdit(model, VN_CHANGED_SCALING, mode, compensate);
 }
 
 void VN_modelSetRotation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
 {
     model->vrot = *v;
     VN_matrixXyzRotation(v, model->mrot);
-    finish(model, VN_CHANGED_ROTATION, mode, compensate);
+    endEdit(model, VN_CHANGED_ROTATION, mode, compensate);
 }
 
 void VN_modelSetTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
 {
     model->trans = *v;
-    finish(model, VN_CHANGED_TRANSLATION, mode, compensate);
+    endEdit(model, VN_CHANGED_TRANSLATION, mode, compensate);
 }
 
 void VN_modelSetGlobalScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
@@ -140,7 +140,7 @@ void VN_modelSetGlobalScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMo
     else
         model->scal = vn_scaleOver(*v, model->father->gscl, 1e-5f); // hscl is updated later
 
-    finish(model, VN_CHANGED_SCALING, mode, compensate);
+    endEdit(model, VN_CHANGED_SCALING, mode, compensate);
 }
 
 // Converts a rotation in the world into one in the father's space.
@@ -185,7 +185,7 @@ static VN_Vector pointUnderFather(const __VN_Model *model, const VN_Vector &worl
 void VN_modelSetGlobalTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
 {
     model->trans = pointUnderFather(model, *v);
-    finish(model, VN_CHANGED_TRANSLATION, mode, compensate);
+    endEdit(model, VN_CHANGED_TRANSLATION, mode, compensate);
 }
 
 // Transforming along the axes that the user chose
@@ -274,7 +274,7 @@ void VN_modelAddRotation(__VN_Grafport *view, __VN_Model *model, const VN_Vector
         VN_matrixExtractXyzRotation(rotation, &model->vrot);
     }
 
-    finish(model, VN_CHANGED_ROTATION, mode, compensate);
+    endEdit(model, VN_CHANGED_ROTATION, mode, compensate);
 }
 
 void VN_modelAddTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
@@ -295,7 +295,7 @@ void VN_modelAddTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode
         model->trans = pointUnderFather(model, point);
     }
 
-    finish(model, VN_CHANGED_TRANSLATION, mode, compensate);
+    endEdit(model, VN_CHANGED_TRANSLATION, mode, compensate);
 }
 
 void VN_modelRotationRefMatrixSet(__VN_Grafport *view, __VN_Model *model, const VN_Vector *angles,

@@ -53,7 +53,7 @@ static const VN_ARelation *ownerOf(const __VN_Elem *file)
 
 static const VN_ARelation *fileRelation(VN_ElemDict *dict, __VN_Elem *elem, int relid)
 {
-    return VN_elemdictGetRelation(dict, elem, relid, animationChapter(), 0);
+    return VN_elemdictGetRelation(dict, elem, relid, animationChapter(), /*n=*/0);
 }
 
 static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
@@ -67,7 +67,7 @@ static std::string nameOfPathFollower(VN_ElemDict *dict, const std::vector<VN_Tr
 {
     for (const VN_TreeElem &node : tree)
         if (node.elem->listNode && vn_anyCurve(dict, node.elem, [](const fcurve *curve) {
-                return vn_pathKindOfTiming(curve->type) != nullptr;
+                return vn_pathKindOfPathCurve(curve->type) != nullptr;
             }))
             return node.elem->listNode->name;
     return "";

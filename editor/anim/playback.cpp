@@ -247,7 +247,7 @@ int VN_nextKeyDisplay(int next, int wrap, int refresh)
 
     KeySearch search = {next != 0, wrap != 0, VN_frameStart, VN_frameEnd, next ? INT_MAX : INT_MIN + 2};
     {
-        const TemporaryValue from(VN_frameCurrent);
+        const TemporaryValue formerFrame(VN_frameCurrent);
         if (zoneIsShown()) {
             search.low = VN_dopeSh.startFrame;
             search.high = VN_dopeSh.endFrame - 1;
@@ -322,7 +322,7 @@ void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
     const bool evaluates = !rightButton || !(steps || jumps);
     const bool isTold = vn_onPlayback && !steps && !jumps;
     if (isTold)
-        vn_onPlayback(true);
+        vn_onPlayback(/*begins=*/true);
     int from = VN_frameStart, to = VN_frameEnd;
     if (zoneIsShown() && VN_dopeSh.endFrame - VN_dopeSh.startFrame >= 2) {
         from = std::max(from, VN_dopeSh.startFrame);
@@ -353,5 +353,5 @@ void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
     VN_reversePlayF = VN_displayKeyF = 0;
     VN_statusDisplayMouse("", "", "");
     if (isTold)
-        vn_onPlayback(false);
+        vn_onPlayback(/*begins=*/false);
 }

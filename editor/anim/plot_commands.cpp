@@ -51,39 +51,41 @@ struct Track {
 };
 
 // Returns what formulas add to the vector. This part isn't plotted, as the formulas will add it to the keys again.
-static VN_Vector added(__VN_Model *model, int firstType)
+static VN_Vector addedByFormulas(__VN_Model *model, int firstType)
 {
     return vn_exprAdded(vn_elementOf(model), firstType);
 }
 
-static VN_Vector inWorld(__VN_Model *model)
+static VN_Vector worldPosition(__VN_Model *model)
 {
-    VN_Vector position = {}, offset[] = {{}, added(model, VN_FCV_MODEL_TRANSLATION_X)};
+    VN_Vector position = {};
+    VN_Vector added[] = {{}, addedByFormulas(model, VN_FCV_MODEL_TRANSLATION_X)}; // a line: its start and end
     if (model->role == VN_ALGO_EFFECTOR &&
-        length(offset[1]) > 0) // with the added part, the goal may be out of reach
-        return vn_goalOf(model) - offset[1];
+        length(added[1]) > 0) // with the added part, the goal may be out of reach
+        return vn_goalOf(model) - added[1];
     VN_constrLocation(model, VN_GRAF_MODEL, &position);
     if (model->father)
-        VN_vectorMultiplyMatrix(offset, model->father->gmat, offset, 2);
-    return position - (offset[1] - offset[0]);
+        VN_vectorMultiplyMatrix(added, model->father->gmat, added, 2);
+    return position - (added[1] - added[0]);
 }
 
-static VN_Vector belowFather(__VN_Model *model)
+static VN_Vector localPosition(__VN_Model *model)
 {
-    return model->role == VN_ALGO_EFFECTOR ? inWorld(model)
-                                           : model->trans - added(model, VN_FCV_MODEL_TRANSLATION_X);
+    return model->role == VN_ALGO_EFFECTOR
+               ? worldPosition(model)
+               : model->trans - addedByFormulas(model, VN_FCV_MODEL_TRANSLATION_X);
 }
 
-static VN_Vector degrees(__VN_Model *model)
+static VN_Vector rotationInDegrees(__VN_Model *model)
 {
-    return float(57.29577951308232) * model->vrot - added(model, VN_FCV_MODEL_ROTATION_X);
+    return float(57.29577951308232) * model->vrot - addedByFormulas(model, VN_FCV_MODEL_ROTATION_X);
 }
 
 static const std::vector<Track> &tracksOf(VN_PlotMode mode)
 {
-    static const std::vector<Track> trajectory = {{VN_REL_EXPLICIT_PATH, inWorld}};
-    static const std::vector<Track> translation = {{VN_ATTR_MODEL_TRANSLATION, belowFather}};
-    static const std::vector<Track> rotation = {{VN_ATTR_MODEL_ROTATION, degrees}};
+    static const std::vector<Track> trajectory = {{VN_REL_EXPLICIT_PATH, worldPosition}};
+    static const std::vector<Track> translation = {{VN_ATTR_MODEL_TRANSLATION, localPosition}};
+    static const std::vector<Track> rotation = {{VN_ATTR_MODEL_ROTATION, rotationInDegrees}};
     static const std::vector<Track> velocity = {
         {VN_ATTR_LINEAR_VELOCITY, [](__VN_Model *model) { return model->kineInfo->v; }},
         {VN_ATTR_LINEAR_ACCEL, [](__VN_Model *model) { return model->kineInfo->a; }},
@@ -122,7 +124,7 @@ static void writeAxis(fcurve *fcv, int first, const std::vector<VN_Vector> &valu
     const bool hadKeys = fcv->nbKeys > 0;
     if (hadKeys)
         VN_fcvSnapshot(fcv);
-    vn_fcurveTakeKeys(fcv, keys);
+    vn_fcurveReplaceKeys(fcv, keys);
     if (!hadKeys)
         VN_fcvSnapshot(fcv);
 }
@@ -232,7 +234,7 @@ struct Shape {
 } // namespace
 
 // Meshes are folded, since there may be hundreds. former: the shape of the frame before, or null
-static void *shapeNow(const __VN_Model *model, const void *former)
+static void *copyShownShape(const __VN_Model *model, const void *former)
 {
     void *const shown = vn_modelShownCopy(model);
     if (!shown || model->type != VN_MODELTYPE_MESH)
@@ -264,12 +266,12 @@ bool vn_plotShapes(float start, float end, float step, int copies)
     const VN_PlotSteps steps(start, end, step, copies);
     VN_PlotRun run(VN_PLOT_SHAPES, "Generating shapes... Please wait");
 
-    // The first keys would change the frames that follow, so all shapes are taken before.
+    // The first keys would change the frames that follow, so all shapes are copied before.
     std::vector<Shape> shapes;
     for (int i = 0; i < steps.count && run.evaluate(steps.at(i), start, steps.last()); ++i)
         for (const VN_PathItem &item : items) {
             const void *former = i > 0 ? shapes.end()[-std::ssize(items)].geometry : nullptr;
-            shapes.push_back({item.model, VN_frameCurrent, shapeNow(item.model, former)});
+            shapes.push_back({item.model, VN_frameCurrent, copyShownShape(item.model, former)});
         }
     std::ranges::for_each(shapes, addShape);
     if (std::ranges::any_of(shapes, [](const Shape &shape) { return VN_isModelDeformed(shape.model); }))

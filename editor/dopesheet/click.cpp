@@ -36,15 +36,15 @@
 // Stores which rows are open, so that they are open again when the rows are listed anew.
 static void rememberOpen(const vn_DopeItem &item, const vn_DopeRelation *relation)
 {
-    enum { CLOSED = 0, ITEM_OPEN = 3, RELATION_OPEN = 4 };
     if (!relation) {
         if (__VN_Elem *elem = vn_dopeElem(item.chapter, item.elem))
-            elem->dopeState = item.open ? ITEM_OPEN : CLOSED;
+            elem->dopeState = item.open ? VN_DOPE_ITEM_OPEN : VN_DOPE_CLOSED;
         return;
     }
     for (const vn_DopeCurve &curve : relation->curves)
         if (vn_dopeFcurve(curve))
-            vn_dopeElem(curve.chapter, curve.elem)->dopeState = relation->open ? RELATION_OPEN : CLOSED;
+            vn_dopeElem(curve.chapter, curve.elem)->dopeState =
+                relation->open ? VN_DOPE_RELATION_OPEN : VN_DOPE_CLOSED;
 }
 
 // The left button opens an item, then a relation. The middle button closes them.
@@ -122,21 +122,21 @@ static vn_DopePart partAt(const vn_DopeArea &area, int x, float height)
 // of keys can't be reversed.
 static vn_DopeBox resized(const vn_DopeBox &box, const Drag &drag, int frames)
 {
-    vn_DopeBox now = box;
+    vn_DopeBox result = box;
     if (drag.part == vn_DopePart::RIGHT_EDGE) {
-        now.end += frames;
-        if (now.end <= box.start && drag.movesKeys)
-            now.end = box.start + 1;
-        else if (now.end <= box.start && frames)
-            now = {now.end, box.start + 1, box.bottom, box.top};
+        result.end += frames;
+        if (result.end <= box.start && drag.movesKeys)
+            result.end = box.start + 1;
+        else if (result.end <= box.start && frames)
+            result = {result.end, box.start + 1, box.bottom, box.top};
     } else {
-        now.start += frames;
-        if (now.start >= box.end && drag.movesKeys)
-            now.start = box.end - 1;
-        else if (now.start >= box.end && frames)
-            now = {box.end - 1, std::max(now.start, box.end), box.bottom, box.top};
+        result.start += frames;
+        if (result.start >= box.end && drag.movesKeys)
+            result.start = box.end - 1;
+        else if (result.start >= box.end && frames)
+            result = {box.end - 1, std::max(result.start, box.end), box.bottom, box.top};
     }
-    return now;
+    return result;
 }
 
 static vn_DopeBox moved(const vn_DopeBox &box, const Drag &drag, int frames, float height)
@@ -151,8 +151,8 @@ static vn_DopeBox followPointer(__VN_Grafport *view, const vn_DopeBox &box, cons
                                 const VN_Event &press)
 {
     const vn_DopeArea area(view);
-    vn_DopeBox now = box;
-    vn_dopeDragDraw(view, now, drag.movesKeys);
+    vn_DopeBox newBox = box;
+    vn_dopeDragDraw(view, newBox, drag.movesKeys);
     int lastX = press.x, lastY = press.y;
     while (vn_buttonHeld()) {
         const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
@@ -163,12 +163,12 @@ static vn_DopeBox followPointer(__VN_Grafport *view, const vn_DopeBox &box, cons
         lastX = x;
         lastY = y;
         const int frames = area.frameAt(x) - area.frameAt(press.x);
-        now = drag.part == vn_DopePart::INSIDE
-                  ? moved(box, drag, frames, area.heightAt(y) - area.heightAt(press.y))
-                  : resized(box, drag, frames);
-        vn_dopeDragDraw(view, now, drag.movesKeys);
+        newBox = drag.part == vn_DopePart::INSIDE
+                     ? moved(box, drag, frames, area.heightAt(y) - area.heightAt(press.y))
+                     : resized(box, drag, frames);
+        vn_dopeDragDraw(view, newBox, drag.movesKeys);
     }
-    return now;
+    return newBox;
 }
 
 static bool drawZone(__VN_Grafport *view, const VN_Event &press)
@@ -182,7 +182,7 @@ static bool drawZone(__VN_Grafport *view, const VN_Event &press)
     const vn_DopeRow row = *pointedRow;
     const int frame = area.frameAt(press.x);
     const vn_DopeBox box = followPointer(view, {frame, frame, float(row.bottom), float(row.top)},
-                                         {vn_DopePart::RIGHT_EDGE, false}, press);
+                                         {vn_DopePart::RIGHT_EDGE, /*movesKeys=*/false}, press);
     vn_dopeShowZone(row, box.start, box.end);
     // This holds in all modules, until the box is removed
     VN_displayStatusMessage("Only the objects in the box are animated.");

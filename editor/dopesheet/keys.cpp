@@ -32,11 +32,11 @@
 template <class Work>
 static void eachFcurve(Work work)
 {
-    std::set<const fcurve *> done;
+    std::set<const fcurve *> visited;
     vn_dopeEachCurve(vn_dopeZoneRow,
                      [&](const vn_DopeItem &, const vn_DopeRelation &, const vn_DopeCurve &curve) {
                          fcurve *fcv = vn_dopeFcurve(curve);
-                         if (fcv && done.insert(fcv).second)
+                         if (fcv && visited.insert(fcv).second)
                              work(fcv);
                      });
 }
@@ -50,12 +50,12 @@ static void eachLinkedFcurve(Work work)
     if (shown.chapter != chapters::models || !elem)
         return;
 
-    std::set<const fcurve *> done;
+    std::set<const fcurve *> visited;
     std::set<std::pair<int, int>> kinds; // relation and type of curve
     vn_dopeEachCurve(vn_dopeZoneRow,
                      [&](const vn_DopeItem &, const vn_DopeRelation &, const vn_DopeCurve &curve) {
                          if (const fcurve *fcv = vn_dopeFcurve(curve)) {
-                             done.insert(fcv);
+                             visited.insert(fcv);
                              kinds.insert({curve.relation, fcv->type});
                          }
                      });
@@ -66,7 +66,7 @@ static void eachLinkedFcurve(Work work)
         for (const VN_ARelation &rel : vn_relations(other->forward)) {
             fcurve *fcv = vn_dopeFcurve({rel.id, rel.chapter, rel.elem, rel.serial});
             if (!fcv || vn_isAnimFileRelation(rel.id) || !kinds.count({rel.id, fcv->type}) ||
-                !done.insert(fcv).second)
+                !visited.insert(fcv).second)
                 continue;
             work(fcv);
         }
@@ -171,7 +171,14 @@ static bool retime(fcurve *fcv, const TimeChange &change, bool onlyLinked)
 
 void vn_dopeMoveLaterKeys(fcurve *fcv, int first, float offset)
 {
-    const TimeChange change = {first, first, 0, 0, offset, false, false, true};
+    const TimeChange change = {first,
+                               first,
+                               /*pivot=*/0,
+                               /*scale=*/0,
+                               offset,
+                               /*scales=*/false,
+                               /*pushesBefore=*/false,
+                               /*pushesAfter=*/true};
     retime(fcv, change, /*onlyLinked=*/false);
 }
 

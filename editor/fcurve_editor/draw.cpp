@@ -33,7 +33,7 @@ void VN_fcurveDraw(fcurve *fcv, __VN_Grafport *view)
     constexpr int SAMPLES = 200;
     constexpr double SHORTEST_STEP = 1e-6;
     const double rate = VN_frameRate;
-    VN_Vector seen = {float(VN_frameStart), float(VN_frameEnd), 0};
+    VN_Vector seen = {float(VN_frameStart), float(VN_frameEnd), 0}; // x and y: the first and last frame
     if (view)
         VN_windowLimitsHoriz(view, &seen);
     const double firstKey = fcv->keys[0].time, lastKey = fcv->keys[fcv->nbKeys - 1].time;
@@ -98,33 +98,33 @@ static void line(const VN_PickPoint &from, const VN_PickPoint &to)
 
 // Handles with different slopes on both sides have their own colours. The slopes of dashed handles follow from the
 // neighbouring keys.
-static void drawHandles(const VN_Fcvkey &key, const KeyPoints &at)
+static void drawHandles(const VN_Fcvkey &key, const KeyPoints &points)
 {
     const vn_KeepPlanes kept;
     const int style = gl::getlstyle();
     const bool isBroken = key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
     if (!isBroken && !(key.slopeFlags & VN_SLOPE_SET_BY_USER))
         gl::setlinestyle(1);
-    if (at.hasIn) {
+    if (points.hasIn) {
         if (isBroken)
             vn_drawIntoPlanes(VN_select4WM);
-        line(at.in, at.key);
+        line(points.in, points.key);
     }
-    if (at.hasOut) {
+    if (points.hasOut) {
         if (isBroken)
             vn_drawIntoPlanes(VN_select1WM);
-        line(at.key, at.out);
+        line(points.key, points.out);
     }
     gl::setlinestyle(style);
 }
 
-static void drawSquare(const __VN_Grafport &view, const VN_PickPoint &at, int half, bool filled)
+static void drawSquare(const __VN_Grafport &view, const VN_PickPoint &centre, int half, bool filled)
 {
     const VN_Irect &area = view.viewport;
-    if (at.x < area.xmin || at.x > area.xmax || at.y < area.ymin || at.y > area.ymax)
+    if (centre.x < area.xmin || centre.x > area.xmax || centre.y < area.ymin || centre.y > area.ymax)
         return;
-    (filled ? gl::rectf : gl::rect)(float(at.x - half), float(at.y - half), float(at.x + half),
-                                    float(at.y + half));
+    (filled ? gl::rectf : gl::rect)(float(centre.x - half), float(centre.y - half), float(centre.x + half),
+                                    float(centre.y + half));
 }
 
 static int planesOfKey(const VN_Fcvkey &key)
@@ -145,18 +145,18 @@ static int planesOfKey(const VN_Fcvkey &key)
     }
 }
 
-static void drawMarks(const __VN_Grafport &view, const VN_Fcvkey &key, const KeyPoints &at)
+static void drawMarks(const __VN_Grafport &view, const VN_Fcvkey &key, const KeyPoints &points)
 {
     constexpr int LARGE = 4, SMALL = 2;
     const vn_KeepPlanes kept;
     const bool isLarge = key.tag || key.keyType & (VN_KEY_STRUCTURE | VN_KEY_HIGHLIGHT);
     vn_drawIntoPlanes(planesOfKey(key));
-    drawSquare(view, at.key, isLarge ? LARGE : SMALL, /*filled=*/true);
+    drawSquare(view, points.key, isLarge ? LARGE : SMALL, /*filled=*/true);
     vn_drawIntoPlanes(VN_select1WM);
-    if (at.hasIn)
-        drawSquare(view, at.in, SMALL, vn_slopePick);
-    if (at.hasOut)
-        drawSquare(view, at.out, SMALL, vn_slopePick);
+    if (points.hasIn)
+        drawSquare(view, points.in, SMALL, vn_slopePick);
+    if (points.hasOut)
+        drawSquare(view, points.out, SMALL, vn_slopePick);
 }
 
 static void drawKeys(__VN_Grafport *view, const fcurve &fcv, __VN_GrafNode *node)
@@ -171,10 +171,11 @@ static void drawKeys(__VN_Grafport *view, const fcurve &fcv, __VN_GrafNode *node
     gl::ortho2(float(area.xmin) - 0.5f, float(area.xmax) + 0.5f, float(area.ymin) - 0.5f,
                float(area.ymax) + 0.5f);
     for (int i = 0; i < fcv.nbKeys; ++i, points += 3) {
-        const KeyPoints at = {points[0], points[1], points[2], vn_hasSlopeHandle(&fcv, i, /*out=*/false),
-                              vn_hasSlopeHandle(&fcv, i, /*out=*/true)};
-        drawHandles(fcv.keys[i], at);
-        drawMarks(*view, fcv.keys[i], at);
+        const KeyPoints keyPoints = {points[0], points[1], points[2],
+                                     vn_hasSlopeHandle(&fcv, i, /*out=*/false),
+                                     vn_hasSlopeHandle(&fcv, i, /*out=*/true)};
+        drawHandles(fcv.keys[i], keyPoints);
+        drawMarks(*view, fcv.keys[i], keyPoints);
     }
     gl::popmatrix();
 }

@@ -45,7 +45,7 @@ std::vector<fcurve *> vn_editedCurves()
 
 std::vector<fcurve *> vn_selectedCurves()
 {
-    return curvesOfEditor(true);
+    return curvesOfEditor(/*onlySelected=*/true);
 }
 
 std::vector<fcurve *> vn_curvesToChange()

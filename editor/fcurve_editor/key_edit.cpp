@@ -103,10 +103,10 @@ static void setSlope(VN_Fcvkey &key, const VN_Vector &handle, bool out)
     constexpr float leastMove = 0.001f; // frames
     const float distance = handle.x - VN_secAsFrame(key.time);
     const float slope = (handle.y - key.value) / (distance != 0 ? distance : leastMove) * VN_frameRate;
-    const bool differ = key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
-    if (out || !differ)
+    const bool sidesDiffer = key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
+    if (out || !sidesDiffer)
         key.rightSlope = slope;
-    if (!out || !differ)
+    if (!out || !sidesDiffer)
         key.leftSlope = slope;
     key.slopeFlags |= VN_SLOPE_SET_BY_USER;
 }
@@ -144,7 +144,7 @@ void VN_cdragVector(VN_Event *event, int, int freely)
 // ---- Adding and deleting
 
 // Fixes the slopes of the keys beside this time, so that a new key doesn't change them.
-static void holdNeighbours(fcurve *fcv, float time)
+static void fixNeighbourSlopes(fcurve *fcv, float time)
 {
     const int next = VN_fcvKeyTimeGreaterThan(fcv, /*start=*/0, time);
     for (const int i : {next - 1, next})
@@ -166,12 +166,12 @@ static void addKey(const VN_Event *event)
 
     const float time = position.x / VN_frameRate;
     const bool onCurve = vn_shiftHeld() && fcv->nbKeys > 0;
-    const VN_Fcvkey there = vn_keyOnCurve(fcv, time);
+    const VN_Fcvkey curveKey = vn_keyOnCurve(fcv, time);
     vn_curvesWillChange({fcv});
     if (onCurve)
-        holdNeighbours(fcv, time);
+        fixNeighbourSlopes(fcv, time);
     const int slot =
-        VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&there) : vn_newKey(time, position.y, fcv->interp));
+        VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&curveKey) : vn_newKey(time, position.y, fcv->interp));
     if (slot < 0)
         return;
     vn_refreshFcurves();

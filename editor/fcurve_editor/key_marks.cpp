@@ -40,16 +40,16 @@ static fcurve *selectedCurve(const __VN_GrafNode *node)
 template <class Edit>
 static void editAllKeys(Edit edit)
 {
-    bool isAny = false;
+    bool hasCurve = false;
     for (const __VN_GrafNode *node : vn_nodes(VN_scngl)) {
         fcurve *fcv = selectedCurve(node);
         if (!fcv)
             continue;
-        isAny = true;
+        hasCurve = true;
         for (int i = 0; i < fcv->nbKeys; ++i)
             edit(fcv->keys[i]);
     }
-    if (!isAny)
+    if (!hasCurve)
         displayStatusWarning("An f-curve must be selected.");
 }
 

@@ -50,8 +50,8 @@ static void holdSlope(VN_Fcvkey &key)
 static SplitCurve divide(fcurve *fcv, float from, float to)
 {
     const auto endKey = [fcv](float time) {
-        const VN_Fcvkey *there = VN_fcvGetKeyFrame(fcv, time);
-        return there ? *there : vn_keyOnCurve(fcv, time);
+        const VN_Fcvkey *existingKey = VN_fcvGetKeyFrame(fcv, time);
+        return existingKey ? *existingKey : vn_keyOnCurve(fcv, time);
     };
     const VN_Fcvkey first = endKey(from), last = endKey(to);
     SplitCurve parts = {{}, {first}, {}, first.time, last.time};
@@ -84,8 +84,8 @@ static void shift(Keys &keys, float seconds)
 static bool replace(fcurve *fcv, const SplitCurve &parts)
 {
     Keys keys = parts.before;
-    for (const Keys *more : {&parts.section, &parts.after})
-        keys.insert(keys.end(), more->begin(), more->end());
+    for (const Keys *part : {&parts.section, &parts.after})
+        keys.insert(keys.end(), part->begin(), part->end());
     return vn_replaceKeys(fcv, keys);
 }
 

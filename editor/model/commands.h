@@ -16,8 +16,8 @@ struct VN_Event;
 // right button, or if another kind of event comes: that one is left to the module, with VN_gotcha set to 1.
 VN_Event *vn_nextPick();
 
-// Call this after a command has changed a model's points: brings deformers, bounds and envelope up to date, and marks the
-// model as changed for its file. The user decides how the points of a skin are assigned to its joints.
+// Call this after a command has changed a model's points: brings deformers, bounds and envelope up to date, and marks
+// the model as changed for its file. The user decides how the points of a skin are assigned to its joints.
 void vn_modelIsEdited(__VN_Model *model);
 
 // ---- Hierarchies

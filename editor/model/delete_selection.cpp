@@ -80,8 +80,8 @@ static const char *whyNotDeleted(const __VN_GrafNode *node)
 }
 
 // Returns whether a model has changes that no file has. The changed flag alone isn't enough: it can be set right after
-// a load. now: the digest of the current scene, made when it is first needed.
-static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *now)
+// a load. present: the digest of the current scene, made when it is first needed.
+static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *present)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Model *model = vn_modelOf(node);
@@ -94,18 +94,18 @@ static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *
         const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
         if (!elem || !saved || elem->isNew == VN_ELEM_MADE)
             return true;
-        if (!*now)
-            *now = vn_sceneDigest(dict);
-        if ((*now)->of(chapters::models, elem->index) != saved->of(chapters::models, elem->index))
+        if (!*present)
+            *present = vn_sceneDigest(dict);
+        if ((*present)->of(chapters::models, elem->index) != saved->of(chapters::models, elem->index))
             return true;
     }
     return false;
 }
 
 // Highlights the nodes that will be deleted.
-static void show(std::span<const SelectedNode> selected)
+static void highlight(std::span<const SelectedNode> selected)
 {
-    constexpr int highlight = 3;
+    constexpr int planes = 3;
     std::vector<__VN_GrafNode *> nodes;
     for (const SelectedNode &each : selected) {
         __VN_GrafNode *node = each.node();
@@ -114,7 +114,7 @@ static void show(std::span<const SelectedNode> selected)
             nodes.push_back(node);
     }
     VN_myclearSelect();
-    vn_showNodes(highlight, nodes);
+    vn_showNodes(planes, nodes);
     gl::swapbuffers();
 }
 
@@ -154,7 +154,7 @@ static Answer ask(const SelectedNode &selected)
     if (!question)
         return Answer::YES;
 
-    show({&selected, 1});
+    highlight({&selected, 1});
     const int answer = vn_dialogAskLoss(question, "", "", "Yes", "Delete All", "No", "Cancel");
     return answer < 0 ? Answer::YES : Answer(answer);
 }
@@ -248,7 +248,7 @@ static std::optional<Manner> howToDelete(std::vector<SelectedNode> &selected)
     if (!anyUnsaved)
         return Manner::ONE_BY_ONE;
 
-    show(selected);
+    highlight(selected);
     return confirm(selected.size() > 1);
 }
 

@@ -232,13 +232,13 @@ static void tellOfShear()
 
 static bool isSheared(const float wanted[4][4], const float reached[4][4])
 {
-    float most = 0, off = 0;
+    float largest = 0, difference = 0;
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
-            most = std::max(most, fabsf(wanted[i][j]));
-            off = std::max(off, fabsf(wanted[i][j] - reached[i][j]));
+            largest = std::max(largest, fabsf(wanted[i][j]));
+            difference = std::max(difference, fabsf(wanted[i][j] - reached[i][j]));
         }
-    return off > 0.001f * most;
+    return difference > 0.001f * largest;
 }
 
 static VN_Vector signsOf(const VN_Vector &size)
@@ -288,13 +288,13 @@ static bool mayFreeze(__VN_Model *model, int kind, void (*freeze)(__VN_Model *))
 
 static bool isElsewhere(const float before[4][4], const float after[4][4])
 {
-    float most = 1, off = 0;
+    float largest = 1, difference = 0;
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 4; ++j) {
-            most = std::max(most, fabsf(before[i][j]));
-            off = std::max(off, fabsf(before[i][j] - after[i][j]));
+            largest = std::max(largest, fabsf(before[i][j]));
+            difference = std::max(difference, fabsf(before[i][j] - after[i][j]));
         }
-    return off > 0.001f * most;
+    return difference > 0.001f * largest;
 }
 
 // Returns the part of `master` with the transformation in which `instance` shows it.
@@ -381,11 +381,11 @@ static void refreshAndTellWhatJumps()
     }
     VN_sceneRefresh();
     for (const NodeMatrix &before : matrices) {
-        float now[4][4];
-        matrixOf(before.node, now);
+        float after[4][4];
+        matrixOf(before.node, after);
         __VN_Model *model = vn_modelOf(before.node);
         const bool isMadeAnew = model && VN_modelHasRegenModellingRel(model); // its points stay in place
-        if (isElsewhere(before.matrix, now) && !isMadeAnew)
+        if (isElsewhere(before.matrix, after) && !isMadeAnew)
             return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" jumps: keys or constraints place it.",
                                    VN_grafnodeGetName(before.node));
     }
@@ -480,12 +480,12 @@ static bool askForConstruction()
 static void freezeConstruction(const std::vector<__VN_GrafNode *> &models)
 {
     // Deleting the first generator can delete other selected ones.
-    std::vector<__VN_Model *> made;
+    std::vector<__VN_Model *> constructed;
     for (const __VN_GrafNode *node : models)
-        made.push_back(vn_modelOf(node));
+        constructed.push_back(vn_modelOf(node));
 
     bool shapesChanged = false;
-    for (__VN_Model *model : made) {
+    for (__VN_Model *model : constructed) {
         if (!VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
             continue;
         for (const int id : vn_madeFromOthers)
@@ -505,11 +505,11 @@ void vn_freezeSelection(int kind)
 
     const std::vector<__VN_GrafNode *> models = vn_selectedModels(VN_WALK_ALL);
     if (kind == VN_FREEZE_CONSTRUCTION) {
-        bool made = false;
+        bool isConstructed = false;
         for (const __VN_GrafNode *node : models)
-            made |=
+            isConstructed |=
                 VN_modelHasModellingRel(vn_modelOf(node)) || VN_modelHasSelfModellingRel(vn_modelOf(node));
-        if (!made)
+        if (!isConstructed)
             return VN_statusDisplayMessage("An object with a modelling relation must be selected.",
                                            VN_SEVERITY_ERROR);
         if (!askForConstruction())

@@ -110,7 +110,7 @@ class ShowInstanceLook
 };
 } // namespace
 
-static void takeLattices(__VN_Model *instance, __VN_Model *copy)
+static void copyLattices(__VN_Model *instance, __VN_Model *copy)
 {
     if (!VN_modelTreeLattice(instance))
         return;
@@ -120,7 +120,7 @@ static void takeLattices(__VN_Model *instance, __VN_Model *copy)
 }
 
 // Takes over a colour only if the user has chosen it: the default colour of instances isn't for copies.
-static void takeColour(const __VN_GrafNode *from, __VN_GrafNode *to)
+static void copyColour(const __VN_GrafNode *from, __VN_GrafNode *to)
 {
     if (vn_hasDefaultColour(from))
         return;
@@ -211,12 +211,12 @@ static __VN_GrafNode *addExpandedCopy(__VN_Model *master, __VN_Model *instance, 
     if (copy->nbMtrl < master->nbMtrl) // polygons with a missing material use the first one
         vn_modelSetMaterials(copy, std::vector(copy->mtrl, copy->mtrl + copy->nbMtrl));
 
-    takeLattices(instance, copy);
-    motion.give(instance, master, copy);
+    copyLattices(instance, copy);
+    motion.animate(instance, master, copy);
     if (!node || !copyNode)
         return copyNode;
 
-    takeColour(node, copyNode);
+    copyColour(node, copyNode);
     hideUnseenParts(instance, master, copy);
     if (instance->father)
         vn_modelJoinInPlace(nodeOf(instance->father), copyNode);
@@ -242,7 +242,7 @@ static void collectInstances(__VN_Model *root, std::vector<__VN_Model *> &instan
 static __VN_GrafNode *expand(__VN_Model *instance, bool all, vn_MasterMotion &motion)
 {
     __VN_Model *root = nullptr;
-    __VN_GrafNode *made = nullptr;
+    __VN_GrafNode *newNode = nullptr;
     std::vector<__VN_Model *> open{instance};
     while (!open.empty()) {
         instance = open.back();
@@ -264,13 +264,13 @@ static __VN_GrafNode *expand(__VN_Model *instance, bool all, vn_MasterMotion &mo
         __VN_GrafNode *node = addExpandedCopy(master, instance, copy, motion);
         if (isRoot) {
             root = copy;
-            made = node;
+            newNode = node;
         }
     }
 
     if (root && vn_branchHasLattice(root))
         VN_modelUpdateDependency(root, nullptr);
-    return made;
+    return newNode;
 }
 
 __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
@@ -321,7 +321,7 @@ void VN_expandInstance(int all)
         if (isModel && node->selected && vn_modelOf(node)->role == VN_ALGO_INSTANCE)
             instances.push_back(vn_modelOf(node));
     }
-    std::vector<__VN_GrafNode *> made;
+    std::vector<__VN_GrafNode *> copies;
     std::vector<__VN_Model *> masters;
     std::string leftBehind, covered;
     vn_MasterMotion motion;
@@ -333,7 +333,7 @@ void VN_expandInstance(int all)
         const std::string follower = followerOf(instance, instances);
         const vn_Look former = vn_looksOf(instance)[0];
         if (__VN_GrafNode *node = expand(instance, all, motion)) {
-            made.push_back(node);
+            copies.push_back(node);
             masters.push_back(master);
             leftBehind = leftBehind.empty() ? follower : leftBehind;
             const vn_Look newLook = vn_looksOf(vn_modelOf(node))[0];
@@ -345,7 +345,7 @@ void VN_expandInstance(int all)
                           owner->name + "\".";
         }
     }
-    vn_selectMade(made);
+    vn_selectMade(copies);
     vn_checkScene();
 
     if (instances.empty())

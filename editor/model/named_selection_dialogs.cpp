@@ -63,7 +63,7 @@ static int state(__VN_Dialog *dialog, int item)
 }
 
 // A save makes names unique anyway, but undo can't give back a name that two selections have.
-static void takeFreeName(VN_NamedSelection *selection)
+static void makeNameUnique(VN_NamedSelection *selection)
 {
     const std::string wanted = vn_textIsEmpty(selection->name) ? "select" : selection->name;
     vn_edNameElement(vn_elementOf(selection), chapters::selections, wanted.c_str());
@@ -98,7 +98,7 @@ void VN_dialogSetNamedSelection()
         case USER_TAG:
             type = item == USER_TAG ? VN_NSEL_USERTAG : VN_NSEL_SELECTION;
             if (type == VN_NSEL_USERTAG)
-                kinds = {true, false, false};
+                kinds = {/*nodes=*/true, /*clusters=*/false, /*curves=*/false};
             offerName(dialog, type);
             showKind(dialog, type, kinds);
             break;
@@ -110,7 +110,7 @@ void VN_dialogSetNamedSelection()
             char *name = nullptr;
             VN_getTexed(dialog, NAME, &name);
             if (__VN_GrafNode *node = vn_nselectionCreate(name, type)) {
-                takeFreeName(vn_selectionOf(node));
+                makeNameUnique(vn_selectionOf(node));
                 vn_nselectionSetContent(node, kinds, /*isNew=*/1);
             }
             break;

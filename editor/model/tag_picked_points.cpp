@@ -115,7 +115,7 @@ static int rowLength(__VN_Model *model)
     return 0;
 }
 
-static std::vector<bool> line(__VN_Model *model, int number, VN_TagType type)
+static std::vector<bool> pointsToTag(__VN_Model *model, int number, VN_TagType type)
 {
     std::vector<bool> chosen(vn_nbTaggable(model));
     const int row = rowLength(model), count = int(chosen.size());
@@ -149,7 +149,7 @@ void VN_mdltag(VN_Event *event, VN_TagType type)
         return;
 
     vn_modelSaveHistoryTags(node);
-    vn_tagPoints(node, line(model, number, type), operOf(event));
+    vn_tagPoints(node, pointsToTag(model, number, type), operOf(event));
     char text[64];
     snprintf(text, sizeof text, "Tagging point # %d", number);
     VN_statusDisplayMessage(text, VN_SEVERITY_STATUS);

@@ -191,9 +191,9 @@ static bool closesCycle(__VN_GrafNode *node, const vn_ManyFollowers *followers)
     return elem && vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem, followers);
 }
 
-static void takeBack(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
+static void removeCyclicConstraint(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
 {
-    // Before the dialog draws the views
+    // Removed before the dialog, which draws the views
     vn_relaxConstraintTo(node, reference, vn_modelOf(node) ? relation : -1);
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
 }
@@ -203,7 +203,7 @@ bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relat
 {
     const bool refuses = closesCycle(node, followers);
     if (refuses)
-        takeBack(node, reference, relation);
+        removeCyclicConstraint(node, reference, relation);
     return refuses;
 }
 
@@ -213,7 +213,7 @@ static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relatio
 {
     if (VN_itemSetConstraint(node->data, node->type, reference->data, reference->type, relation, followers))
         return !vn_refusesNewCycle(node, reference, relation, followers);
-    takeBack(node, reference, relation);
+    removeCyclicConstraint(node, reference, relation);
     return false;
 }
 
@@ -261,8 +261,8 @@ static std::vector<const __VN_Elem *> followedElems(const std::vector<__VN_GrafN
         add(VN_elemdictFindElemFromGrafNode(reference, nullptr, nullptr));
         add(VN_elemdictFindTrueElemFromGrafNode(reference, nullptr, nullptr));
     }
-    for (const auto *some : {&references, &nodes})
-        for (const __VN_GrafNode *node : *some)
+    for (const auto *list : {&references, &nodes})
+        for (const __VN_GrafNode *node : *list)
             if (kluster *active = vn_modelOf(node) ? VN_klusterGetActive(vn_modelOf(node)) : nullptr)
                 add(vn_elementOf(active));
     return elems;
@@ -471,7 +471,7 @@ static void constrainToPoints(__VN_Model *model, const std::vector<__VN_GrafNode
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
 }
 
-static std::vector<__VN_Model *> selectedBeside(const std::vector<__VN_GrafNode *> &points)
+static std::vector<__VN_Model *> selectedExcept(const std::vector<__VN_GrafNode *> &points)
 {
     std::vector<__VN_Model *> models;
     for (__VN_GrafNode *node : vn_selectedNodes())
@@ -497,7 +497,7 @@ void VN_motionSelect2PntsConstr(VN_Event *event, int)
     const std::vector<__VN_GrafNode *> points = pickModels(event, 2);
     if (points.empty())
         return;
-    const std::vector<__VN_Model *> models = selectedBeside(points);
+    const std::vector<__VN_Model *> models = selectedExcept(points);
     if (models.empty())
         return displayStatusWarning("Select the model that shall follow them first.");
     constrainAll(models, points, VN_REL_TWO_POINT_CONSTRAINT, "No 2Pnts constraint for chain.");
@@ -509,7 +509,7 @@ void VN_motionSelect3PntsConstr(VN_Event *event, int)
     const std::vector<__VN_GrafNode *> points = pickModels(event, 3);
     if (points.empty())
         return;
-    if (const std::vector<__VN_Model *> models = selectedBeside(points); !models.empty())
+    if (const std::vector<__VN_Model *> models = selectedExcept(points); !models.empty())
         constrainAll(models, points, VN_REL_THREE_POINT_CONSTRAINT, "No 3Pnts constraint for chain.");
     else if (__VN_Model *face = vn_constr3PntsFormFace())
         constrainToPoints(face, points, VN_REL_THREE_POINT_CONSTRAINT);

@@ -23,8 +23,8 @@ static void resetTranslation(const VN_PathItem &item)
 {
     VN_fcvTableSet(VN_NO_TYPES);
     for (int type :
-         {item.kind->percents, item.kind->firstAxis, item.kind->firstAxis + 1, item.kind->firstAxis + 2})
-        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+         {item.kind->curveType, item.kind->firstAxis, item.kind->firstAxis + 1, item.kind->firstAxis + 2})
+        VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
     VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, VN_FREE_CURVES);
     VN_fcvTableSet(VN_NO_TYPES);
 }

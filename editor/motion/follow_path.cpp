@@ -111,8 +111,8 @@ void vn_pickTrajectory(VN_Event *event)
 static bool replacePath(__VN_GrafNode *node, __VN_Model *curve)
 {
     const VN_PathItem item = vn_pathItem(node->data, node->type);
-    fcurve *percents = item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
-    if (!percents || item.model == curve)
+    fcurve *pathCurve = item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+    if (!pathCurve || item.model == curve)
         return false;
 
     __VN_Model *former = *item.path;
@@ -121,8 +121,8 @@ static bool replacePath(__VN_GrafNode *node, __VN_Model *curve)
         vn_itemSetPath(node->data, node->type, former);
         return true; // refusesCycle() has told the user
     }
-    if (vn_hasPathKeys(percents) && former != curve)
-        vn_fcurveSetKeyType(percents, VN_KEY_FREE); // linked keys refer to points of the former path
+    if (vn_hasPathKeys(pathCurve) && former != curve)
+        vn_fcurveSetKeyType(pathCurve, VN_KEY_FREE); // linked keys refer to points of the former path
     VN_schemSetDefaultColor(node);
     return true;
 }

@@ -29,8 +29,8 @@ void vn_pathFcurveFrameRange(const fcurve *pathFcv, int *start, int *end)
 static void keyFromStartToEnd(fcurve *fcv, int start, int end)
 {
     VN_fcurveRemoveAllKeys(fcv);
-    VN_fcurveAddKey(fcv, vn_newFrameKey(start, 0, fcv->interp));
-    VN_fcurveAddKey(fcv, vn_newFrameKey(end, 100, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newFrameKey(start, /*value=*/0, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newFrameKey(end, /*value=*/100, fcv->interp));
 }
 
 static void stretch(fcurve *fcv, int start, int end)
@@ -66,7 +66,7 @@ bool vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int sta
         vn_itemPutOnPath(record, type, path);
 
     if (!fcv && path)
-        fcv = vn_pathItemAddCurve(item, item.kind->percents);
+        fcv = vn_pathItemAddCurve(item, item.kind->curveType);
     if (!fcv)
         return false;
     if (newTiming || fcv->nbKeys < 2)

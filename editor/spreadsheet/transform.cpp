@@ -238,7 +238,7 @@ void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const v
         if (kind == VN_ATTR_MODEL_ROTATION)
             turnUnderConstraint(model, wanted);
     }
-    centres.takeKeysAlong();
+    centres.moveKeysAlong();
     if (opened)
         VN_historyCloseCluster();
 }

@@ -50,7 +50,7 @@ class AnimatedScene : public CurrentScene
     static fcurve *fill(fcurve *fcv, std::vector<std::pair<float, float>> keys)
     {
         for (auto [time, value] : keys)
-            VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, 0, VN_INTERP_LINEAR), 0, 0, 1);
+            VN_fcurveAddKeyAfter(fcv, vn_newKey(time, value, VN_INTERP_LINEAR));
         return fcv;
     }
 
@@ -68,8 +68,8 @@ class AnimatedScene : public CurrentScene
                          void *data = nullptr, bool active = true)
     {
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(kind), chapter(otherKind), from, to, id, rule,
-                                         0, data, active);
-        return VN_elemdictGetRelationFromIds(dict, elem(kind, from), id, chapter(otherKind), to, -1);
+                                         /*position=*/0, data, active);
+        return VN_elemdictGetRelationFromIds(dict, elem(kind, from), id, chapter(otherKind), to);
     }
 
     VN_ARelation *relate(__VN_Model *from, __VN_Model *to, int id, int rule = 1)
@@ -89,7 +89,7 @@ class AnimatedScene : public CurrentScene
     void link(__VN_Model *son, __VN_Model *father)
     {
         VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(son)->index, vn_elementOf(father)->index,
-                               VN_REL_PARENT_LINK, 1, 0);
+                               VN_REL_PARENT_LINK);
         VN_elemdictUpdateModelHierarchy(dict);
     }
 

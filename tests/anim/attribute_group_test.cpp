@@ -156,7 +156,7 @@ TEST_F(Attributes, OfGeometryReachIt)
         angle->vertices[i].position = corners[i];
     VN_polygonInitialize(&angle->polygons[0], 4, 0, 1, 2, 3);
     VN_polygonInitialize(&angle->polygons[1], 4, 1, 4, 5, 2);
-    angle->flags |= 8;
+    angle->flags |= VN_MESH_CREASED;
     VN_meshUpdate(angle);
     VN_modelAddDefinition(mesh, VN_MODELTYPE_MESH, angle);
     EXPECT_NEAR(2, get(identity(mesh), "MeshSurface"), 1e-5);
@@ -169,7 +169,7 @@ TEST_F(Attributes, OfGeometryReachIt)
     EXPECT_EQ(1, set(identity(mesh), "MeshCreaseAngle", 100));
     EXPECT_NEAR(std::sqrt(0.5), normalAtCrease(), 1e-5); // the crease is smooth now
     EXPECT_EQ(1, set(identity(mesh), "MeshNormals", 0));
-    EXPECT_EQ(0, angle->flags & 4);
+    EXPECT_EQ(0, angle->flags & VN_MESH_KEEPS_NORMALS);
 
     EXPECT_EQ(1, set(identity(mesh, 4), "VertexPosition", -3, 2));
     EXPECT_EQ(-3, angle->vertices[4].position.z);
@@ -233,7 +233,7 @@ TEST_F(Attributes, AVertexOfADeformedModelStaysWhereItIsTyped)
                                                VN_LATINTERP_LINEAR, {-2, -2, -2}, {2, 2, 2});
     for (int i = 0; i < 8; ++i)
         lattice->points[i].x += 5;
-    VN_modelAddILattice(model, 0, 0, lattice);
+    VN_modelAddILattice(model, /*branch=*/0, 0, lattice);
     VN_modelReadjustDefinition(model);
 
     const VN_ElemIdentity vertex = identity(model, 2);
@@ -256,19 +256,21 @@ TEST_F(Attributes, ExpressionsAreFoundByWhatTheyDrive)
         const int expression = add(VN_CHAP_EXPRESSIONS, i == 0 ? "first" : "second", nullptr);
         VN_elemdictAddSerialRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_EXPRESSIONS),
                                      VN_RELGR_TRANSFO, VN_RELGR_PARAM, driven->index, expression,
-                                     VN_REL_EXPRESSION_LINK, 70 + i, 1, i, data, 1, 0);
+                                     VN_REL_EXPRESSION_LINK, 70 + i, /*rule=*/1, i, data, /*active=*/1,
+                                     /*checkFanout=*/0);
         rels[i] = VN_elemdictGetRelationFromIds(dict, driven, VN_REL_EXPRESSION_LINK,
-                                                chapter(VN_CHAP_EXPRESSIONS), expression, -1);
+                                                chapter(VN_CHAP_EXPRESSIONS), expression);
         ASSERT_NE(nullptr, rels[i]);
     }
 
     // The search by type must not disturb a walk over the relations.
-    const VN_ARelation *current = VN_elemdictSetRelToSerialid(dict, driven, VN_REL_EXPRESSION_LINK, 71, 1);
+    const VN_ARelation *current =
+        VN_elemdictSetRelToSerialid(dict, driven, VN_REL_EXPRESSION_LINK, 71, VN_FORWARD);
     EXPECT_EQ(rels[0], VN_edExprRelGetFromFcvID(dict, driven, VN_FCV_MODEL_TRANSLATION_X));
     EXPECT_EQ(rels[1], VN_edExprRelGetFromFcvID(dict, driven, VN_FCV_MODEL_ROTATION_X));
     EXPECT_EQ(nullptr, VN_edExprRelGetFromFcvID(dict, driven, VN_FCV_MODEL_ROTATION_Y));
     int group;
     ASSERT_EQ(1, VN_elemdictSetCurrRelPointer(dict, driven, VN_REL_EXPRESSION_LINK, &group));
-    EXPECT_EQ(current, VN_elemdictGetCurRelation(dict, driven, 1, group));
+    EXPECT_EQ(current, VN_elemdictGetCurRelation(dict, driven, VN_FORWARD, group));
     EXPECT_EQ(3, VN_relGetFcvNumber(VN_ATTR_MODEL_TRANSLATION));
 }

@@ -33,7 +33,7 @@ class CurveTest : public testing::Test
 
     int add(float time, float value, int interp)
     {
-        return VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, 0, interp), 0, 0, 1);
+        return VN_fcurveAddKeyAfter(fcv, vn_newKey(time, value, interp));
     }
 
     int addFrame(float frame, float value) { return add(frame / 30, value, VN_INTERP_SPLINE); }

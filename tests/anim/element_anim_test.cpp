@@ -25,9 +25,9 @@ class Operations : public AnimatedScene
 
     void key(fcurve *fcv, int frame, int keyType = VN_KEY_FREE)
     {
-        VN_Fcvkey *entered = VN_fkeyFrameCreate(frame, 0, 0, 0, VN_INTERP_LINEAR);
+        VN_Fcvkey *entered = vn_newFrameKey(frame, 0, VN_INTERP_LINEAR);
         entered->keyType = int16_t(keyType);
-        VN_fcurveAddKeyAfter(fcv, entered, 0, 0, 1);
+        VN_fcurveAddKeyAfter(fcv, entered);
     }
 
     __VN_GrafNode *addNode(void *data, VN_GrafType type, __VN_Elem *elem)
@@ -66,7 +66,7 @@ TEST_F(Operations, TheTypeTableIsFilledByChapterAndByCommand)
         {702, 1, {}, {VN_FCV_CAMERA_PATH, VN_FCV_CAMERA_ROLL, VN_FCV_CAMERA_POSITION_X}},
     };
     for (const auto &c : cases) {
-        VN_fcvTableSet(0);
+        VN_fcvTableSet(VN_NO_TYPES);
         vn_setFcvTableFromMenu(c.command, c.choice);
         for (int type : c.on)
             EXPECT_TRUE(isOn(type)) << c.command << " " << type;
@@ -118,21 +118,21 @@ TEST_F(Operations, TheWholeSceneIsStretchedOnce)
     key(fade, 15);
 
     // Curves of elements without a node also move, here those of the camera and of the scene
-    vn_sequenceOffsetAndScale(1, 10, 10, 20, 0, 2);
+    vn_sequenceOffsetAndScale(/*all=*/1, 10, 10, 20, 0, 2);
     for (fcurve *fcv : moved)
         EXPECT_EQ(frames(fcv), (std::vector<int>{5, 17, 20, 35})) << fcv->type;
     EXPECT_EQ(frames(fade), (std::vector<int>{20}));
 
     // An offset moves all keys by a number of seconds, whatever the range.
     addNode(&camera, VN_GRAF_CAMERA, elem(VN_CHAP_CAMERAS, 0));
-    vn_sequenceOffsetAndScale(1, 10, 10, 20, 1, 1);
+    vn_sequenceOffsetAndScale(/*all=*/1, 10, 10, 20, 1, 1);
     for (fcurve *fcv : moved)
         EXPECT_EQ(frames(fcv), (std::vector<int>{17, 35, 50, 65})) << fcv->type;
     EXPECT_EQ(frames(fade), (std::vector<int>{50}));
 
     // Only the selected element moves
     list->first->selected = VN_SELECTED_NODE;
-    vn_sequenceOffsetAndScale(0, 0, 0, 0, 1, 1);
+    vn_sequenceOffsetAndScale(/*all=*/0, 0, 0, 0, 1, 1);
     for (fcurve *fcv : {roll, off})
         EXPECT_EQ(frames(fcv), (std::vector<int>{17, 65, 80, 95}));
     EXPECT_EQ(frames(moved[0]), (std::vector<int>{17, 35, 50, 65}));
@@ -149,13 +149,13 @@ TEST_F(Operations, OneElementIsWorkedOnByTheTypesSwitchedOn)
     __VN_Model *model = addModel("box");
     fcurve *x = animate(model, VN_FCV_MODEL_TRANSLATION_X), *y = animate(model, VN_FCV_MODEL_TRANSLATION_Y);
     for (fcurve *fcv : {x, y})
-        VN_fcurveAddKey(fcv, VN_fkeyCreate(10.3f / 30, 0, 0, 0, 1));
+        VN_fcurveAddKey(fcv, vn_newKey(10.3f / 30, 0, VN_INTERP_LINEAR));
     const auto run = [&](int oper, VN_FcurveOper function, float v1, float v2) {
         return VN_elemdictActiveFcvOper(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), 0, oper, function,
-                                        v1, v2, 0, 0, 0);
+                                        v1, v2);
     };
 
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     EXPECT_EQ(run(22, nullptr, 0, 9), 0);
     vn_setFcvTableFromMenu(787, 1);
     EXPECT_EQ(run(22, nullptr, 0, 9), 1);
@@ -176,7 +176,7 @@ TEST_F(Operations, AnElementIsKeyedWhenSomethingOfItIs)
     __VN_Model *model = addModel("box");
     int cluster = 0;
     add(VN_CHAP_CLUSTERS, "boxc", &cluster);
-    VN_elemdictAddRelation(dict, &VN_RD, 0, 0, VN_REL_MODEL_CLUSTER, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, 0, 0, VN_REL_MODEL_CLUSTER);
     fcurve *own = animate(model, VN_FCV_MODEL_TRANSLATION_X),
            *weight = animate(VN_CHAP_CLUSTERS, 0, VN_FCV_CLUSTER_INTERPOLATION);
     const auto isKeyed = [&] {
@@ -198,12 +198,12 @@ TEST_F(Operations, TheEditorGetsTheCurvesOfAModelAndItsParts)
 {
     __VN_Model *model = addModel("box");
     add(VN_CHAP_SHAPES, "boxShp", model);
-    VN_elemdictAddRelation(dict, &VN_RD, 0, 0, VN_REL_SHAPE_ANIMATION, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, 0, 0, VN_REL_SHAPE_ANIMATION);
     for (int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Y})
         animate(model, type);
     animate(VN_CHAP_SHAPES, 0, VN_FCV_SHAPE_INTERPOLATION);
 
-    VN_fcvTableSet(1);
+    VN_fcvTableSet(VN_ALL_TYPES);
     VN_GrafList *former = VN_scngl;
     VN_scngl = &VN_grafLists[size_t(VN_grafListAdd())];
     EXPECT_EQ(vn_elemdictSelectElemAnim(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), 0), 3);
@@ -217,7 +217,7 @@ TEST_F(Operations, TheEditorGetsTheCurvesOfAModelAndItsParts)
     EXPECT_EQ(listed, "box 140 box 139 boxShp 8 ");
     VN_graflistClear(VN_scngl);
     VN_scngl = former;
-    VN_fcvTableSet(0);
+    VN_fcvTableSet(VN_NO_TYPES);
     EXPECT_EQ(vn_elemdictSelectElemAnim(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), 0), 0);
 }
 
@@ -250,7 +250,7 @@ TEST_F(Operations, TheNearestKeyIsAheadOrElseAtTheOtherEnd)
         int best = c.forward ? INT_MAX : INT_MIN + 2;
         const int start = best;
         const int found = VN_edNextKeyElemAnim(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), 0,
-                                               c.forward, c.wrap, 0, &best);
+                                               c.forward, c.wrap, /*dope=*/0, &best);
         EXPECT_EQ(best, c.best == INT_MAX ? start : c.best);
         EXPECT_EQ(found, c.best != INT_MAX);
     }
@@ -267,7 +267,7 @@ TEST_F(Operations, ObjectsWithAKeyNowAreMarked)
     std::vector<__VN_GrafNode *> nodes;
     for (const auto &c : cases) {
         __VN_Model *model = addModel("box");
-        VN_Fcvkey *entered = VN_fkeyCreate(c.frame / 30, 0, 0, 0, 1);
+        VN_Fcvkey *entered = vn_newKey(c.frame / 30, 0, VN_INTERP_LINEAR);
         entered->keyType = int16_t(c.keyType);
         VN_fcurveAddKey(animate(model, VN_FCV_MODEL_SCALING_X), entered);
         nodes.push_back(addNode(model, VN_GRAF_MODEL, vn_elementOf(model)));

@@ -80,7 +80,8 @@ TEST_F(Curves, AHierarchyIsAnimatedWhenAnyOfItsModelsIs)
 {
     __VN_Model *root = addModel("root"), *son = addModel("son", root), *last = addModel("last", son);
     const auto isAnimated = [&](__VN_Model *model, bool related) {
-        return VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), related, 0);
+        return VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), related,
+                                      VN_WITH_INTEREST);
     };
     EXPECT_FALSE(isAnimated(root, true));
     animate(last, VN_FCV_MODEL_SCALING_X);
@@ -99,7 +100,8 @@ TEST_F(Curves, ManyBrothersAndDeepHierarchiesAreSearchedWithoutRecursion)
         deep = father;
     }
     VN_modelCreateParentship(root, deep);
-    EXPECT_FALSE(VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), vn_elementOf(root), 1, 0));
+    EXPECT_FALSE(VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), vn_elementOf(root),
+                                        VN_ELEMENT_WITH_OTHERS, VN_WITH_INTEREST));
 }
 
 // The curves of a camera and of its interest all belong to the element of the interest, but each is asked for by
@@ -113,11 +115,12 @@ TEST_F(Curves, ACameraAndItsInterestAreAnimatedApart)
     interest.data = body.data = &camera;
     add(VN_CHAP_CAMERAS, "cam", &camera, &body);
     add(VN_CHAP_CAMERAS, "cam_int", &camera, &interest);
-    VN_elemdictAddRelation(dict, &VN_RD, 0, 1, VN_REL_CAMERA_PAIR, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, 0, 1, VN_REL_CAMERA_PAIR);
     animate(VN_CHAP_CAMERAS, 1, VN_FCV_CAMERA_INTEREST_X);
 
     const auto isAnimated = [&](int index, int apart) {
-        return VN_edIsElementAnimated(dict, chapter(VN_CHAP_CAMERAS), elem(VN_CHAP_CAMERAS, index), 0, apart);
+        return VN_edIsElementAnimated(dict, chapter(VN_CHAP_CAMERAS), elem(VN_CHAP_CAMERAS, index),
+                                      VN_ELEMENT_ALONE, apart);
     };
     EXPECT_FALSE(isAnimated(0, 1));
     EXPECT_TRUE(isAnimated(1, 1));
@@ -163,8 +166,8 @@ TEST_F(Curves, TheFileGoesWithItsLastCurve)
     animate(other, VN_FCV_MODEL_SCALING_X);
 
     // When a shared curve is removed from one model, only the relation goes.
-    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(other)->index, 1, relationOf(VN_FCV_MODEL_SCALING_X), 1,
-                           2);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(other)->index, 1, relationOf(VN_FCV_MODEL_SCALING_X),
+                           /*rule=*/1, 2);
     vn_edFcvRemove(model, chapter(VN_CHAP_MODELS), VN_fcvGetRelGrpFromType(VN_FCV_MODEL_SCALING_X), 0, 14999);
     EXPECT_EQ(elem(VN_CHAP_ANIMATION, 1)->deleteState, 0);
     EXPECT_FALSE(relations(vn_elementOf(model)).empty());
@@ -199,8 +202,8 @@ TEST_F(Curves, FilesAndCurvesFollowTheNamesOfTheirOwners)
     cluster.name = c1;
     add(VN_CHAP_SHAPES, "armShp", arm);
     add(VN_CHAP_CLUSTERS, "armc1", &cluster);
-    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(arm)->index, 0, VN_REL_SHAPE_ANIMATION, 1, 0);
-    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(arm)->index, 0, VN_REL_MODEL_CLUSTER, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(arm)->index, 0, VN_REL_SHAPE_ANIMATION);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(arm)->index, 0, VN_REL_MODEL_CLUSTER);
     animate(VN_CHAP_CLUSTERS, 0, VN_FCV_CLUSTER_INTERPOLATION);
 
     vn_edAnimElemChangeName(vn_elementOf(arm), models, "arm", nullptr, "leg");
@@ -233,7 +236,7 @@ TEST_F(Curves, FilesJoinAndPartWithTheirHierarchies)
     EXPECT_EQ(vn_edMergeAnimFiles(models, armIndex, handIndex), 0) << "nothing left to merge";
 
     VN_modelCutFather(hand);
-    VN_elemdictRemoveRelationPair(dict, &VN_RD, handIndex, armIndex, VN_REL_PARENT_LINK, 1, 0);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, handIndex, armIndex, VN_REL_PARENT_LINK);
     VN_elemdictUpdateModelHierarchy(dict);
     __VN_GrafNode node = {};
     node.data = hand;
@@ -269,7 +272,7 @@ TEST_F(Curves, AFileInUseIsNotDeletedByItself)
     EXPECT_EQ(file->deleteState, 0);
 
     // A file without an owner is deleted with its curves.
-    VN_elemdictRemoveRelationPair(dict, &VN_RD, 0, 0, VN_REL_MOD_ANIMATION, 1, 0);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, 0, 0, VN_REL_MOD_ANIMATION);
     EXPECT_EQ(VN_edDisposeAnimFile(node), 1);
     EXPECT_EQ(names(VN_CHAP_ANIMATION), "- -");
     VN_grafnodeSetData(list, node, nullptr);

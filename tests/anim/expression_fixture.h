@@ -61,7 +61,7 @@ class ExpressionTest : public AnimatedScene
         VN_Expression *expression = parse("= " + formula, std::move(vars));
         if (!expression)
             return NAN;
-        VN_ExprRelData *data = vn_exprInitRelData(expression, 1);
+        VN_ExprRelData *data = vn_exprInitRelData(expression, /*noTarget=*/1);
         float result = NAN;
         VN_exprErrors errors;
         VN_expressionEvaluate(expression, data, VN_frameCurrent - VN_frameStart, VN_frameCurrent,
@@ -84,7 +84,7 @@ class ExpressionTest : public AnimatedScene
     void showFrame(int frame)
     {
         VN_frameCurrent = frame;
-        VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
+        VN_sceneUpdateItems(VN_frameToSec(frame));
     }
 
     __VN_Model *ball = nullptr, *wheel = nullptr;

@@ -1,5 +1,6 @@
 #include "core/deform/cluster.h"
 #include "core/deform/shape.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/matter/light_types.h"
 #include "core/model/history.h"
@@ -89,7 +90,7 @@ TEST_F(ExpressionScene, AddsOnceToAPlaceInTheWorldBesideOthers)
     link(hub, wheel);
     wheel->vrot.z = 0.3f;
     hub->trans = {1, 2, 3};
-    VN_modelUpdateSonState(nullptr, wheel, 1);
+    VN_modelUpdateSonState(nullptr, wheel, VN_WITH_SUBTREE);
     const float height = hub->gtrs.y;
     for (__VN_Model *model : {wheel, ball})
         animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 30}});
@@ -145,8 +146,8 @@ TEST_F(ExpressionScene, MixesShapesAndMovesClusters)
         EXPECT_NEAR(20 - frame, seen->keys[0].position.x, 1e-4);
     }
 
-    kluster *tip = VN_klusterAddToList(ball, strdup("tip"), 1);
-    seen->keys[1].flags |= 1;
+    kluster *tip = VN_klusterAddToList(ball, strdup("tip"), /*enlist=*/1);
+    seen->keys[1].flags |= VN_POINT_TAGGED;
     vn_klusterSetFromTagged(ball, tip);
     for (int frame : {1, 11}) {
         seen->keys[1].position.y = float(frame);
@@ -186,7 +187,7 @@ TEST_F(ExpressionScene, CompoundAssignmentsStartFromWhatTheParameterIs)
 TEST_F(ExpressionScene, DrivesAllKindsOfElements)
 {
     camera = VN_procData->camera = VN_newCamera("main", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     lamp = VN_newLight(VN_LIGHT_SPOT);
     drive("CAM Camera1.cmfov = 40");
     drive("LIG default1.lgetnx = CAM Camera1.cmfov - 33");
@@ -302,13 +303,13 @@ TEST_F(ExpressionScene, KeepsTheUsersValuesWhileAnotherSceneIsSorted)
     drive("ball.etrny += 3");
     showFrame(1);
     VN_ElemDict *other = VN_elemDicts[VN_elemdictAdd()];
-    VN_elemdictLoadChapters(other, &VN_cid, 1);
+    VN_elemdictLoadChapters(other, &VN_cid, /*isScene=*/1);
     VN_elemdictUpdListSetDirty(other);
-    EXPECT_TRUE(VN_elemdictTopoSort(&VN_RD, other, &other->updList, 0, 0));
+    EXPECT_TRUE(VN_elemdictTopoSort(&VN_RD, other, &other->updList, VN_MAKE_LIST, VN_SORT_SCENE));
     EXPECT_EQ(8, ball->trans.y);
     showFrame(2);
     EXPECT_EQ(8, ball->trans.y);
-    VN_elemdictDispose(other, 0);
+    VN_elemdictDispose(other, /*keepSelectedNodes=*/0);
     other->live = 0;
 }
 
@@ -352,9 +353,9 @@ TEST_F(ExpressionScene, UndoneClustersDontContainWhatFormulasAdd)
     }
     VN_modelAddDefinition(rope, VN_MODELTYPE_SPLINE, spline);
     rope->definition = rope->data[0];
-    VN_graflistAddData(list, rope, VN_GRAF_MODEL, 0);
-    kluster *tip = VN_klusterAddToList(rope, strdup("tip"), 1);
-    spline->keys[1].flags |= 1;
+    VN_graflistAddData(list, rope, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    kluster *tip = VN_klusterAddToList(rope, strdup("tip"), /*enlist=*/1);
+    spline->keys[1].flags |= VN_POINT_TAGGED;
     vn_klusterSetFromTagged(rope, tip);
     for (const int frame : {1, 11}) {
         spline->keys[1].position.y = float(frame);
@@ -370,7 +371,7 @@ TEST_F(ExpressionScene, UndoneClustersDontContainWhatFormulasAdd)
         vn_modelSaveHistoryClusters(rope);
         free(std::exchange(tip->name, strdup(name)));
         vn_historyEndCommand();
-        VN_historyUndoRedo(0);
+        VN_historyUndoRedo(VN_UNDO);
         showFrame(4);
         EXPECT_EQ(height, spline->keys[1].position.y) << name;
     }

@@ -43,7 +43,7 @@ TEST_F(ExpressionText, IsRefusedWithAReasonAndAPlace)
         {"= sinus(10)", "The number of arguments doesn't match.", "sinus(10)"},
     };
     for (const auto &c : cases) {
-        const char *location = VN_validCustomExpress(c.formula, nullptr, 0, nullptr, 1);
+        const char *location = VN_validCustomExpress(c.formula, nullptr, 0, nullptr, /*elementsMustExist=*/1);
         EXPECT_STREQ(c.location, location) << c.formula;
         EXPECT_STREQ(c.message, VN_expGetParsingErrorMsg()) << c.formula;
     }
@@ -67,7 +67,7 @@ TEST_F(ExpressionText, TellsWhichVariableIsWrong)
     for (const auto &c : cases) {
         int failed = -2;
         const char *location = VN_validCustomExpress("= A", const_cast<VN_ExpVarDef *>(c.vars.data()),
-                                                     int(c.vars.size()), &failed, 1);
+                                                     int(c.vars.size()), &failed, /*elementsMustExist=*/1);
         const char *text = c.failed < 0 ? location : c.vars[c.failed].text;
         EXPECT_TRUE(location && location >= text && location <= text + strlen(text));
         EXPECT_EQ(c.failed, failed);
@@ -85,8 +85,8 @@ TEST_F(ExpressionText, HasADepthThatIsSafe)
         return text;
     };
     for (const char *piece : {"(", "-", "1+", "sin(", "(1+", "!"}) {
-        EXPECT_TRUE(
-            VN_validCustomExpress(("= " + repeated(piece, 200000) + "1").c_str(), nullptr, 0, nullptr, 1));
+        EXPECT_TRUE(VN_validCustomExpress(("= " + repeated(piece, 200000) + "1").c_str(), nullptr, 0, nullptr,
+                                          /*elementsMustExist=*/1));
         EXPECT_STREQ("yacc stack overflow", VN_expGetParsingErrorMsg()) << piece;
     }
 
@@ -94,10 +94,11 @@ TEST_F(ExpressionText, HasADepthThatIsSafe)
     std::string nested = repeated("(", 400) + "1";
     for (int i = 0; i < 400; ++i)
         nested += repeated("+1", 400) + ")";
-    EXPECT_TRUE(VN_validCustomExpress(("= " + nested).c_str(), nullptr, 0, nullptr, 1));
+    EXPECT_TRUE(VN_validCustomExpress(("= " + nested).c_str(), nullptr, 0, nullptr, /*elementsMustExist=*/1));
 
     EXPECT_EQ(901, value(repeated("1+", 900) + "1"));
-    EXPECT_TRUE(VN_validCustomExpress(("= " + std::string(200, 'a') + ".x").c_str(), nullptr, 0, nullptr, 1));
+    EXPECT_TRUE(VN_validCustomExpress(("= " + std::string(200, 'a') + ".x").c_str(), nullptr, 0, nullptr,
+                                      /*elementsMustExist=*/1));
     EXPECT_STREQ("syntax error", VN_expGetParsingErrorMsg());
 }
 

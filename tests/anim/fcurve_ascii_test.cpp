@@ -37,7 +37,7 @@ struct CurveText : testing::Test {
     {
         vn_fileVersion = version;
         testing::internal::CaptureStderr();
-        const int result = vn_valueAsciiRead(open(text), nullptr, &curve, this, 1);
+        const int result = vn_valueAsciiRead(open(text), nullptr, &curve, this, /*readFirst=*/1);
         said = testing::internal::GetCapturedStderr();
         return result;
     }
@@ -108,7 +108,7 @@ TEST_F(CurveText, ThreeCurvesFillTheirSlotsAndNoOthers)
     const std::string one = "CURVE_TYPE x KEYS 1 TIME 1 VALUE 2 KEYTYPE KEYFRAME ";
     vn_fileVersion = 3.7f;
     EXPECT_EQ(1, vn_value3AsciiRead(open(one + one + "FADE_END 9"), nullptr, nullptr, nullptr, &curve,
-                                    &second, &third, nullptr));
+                                    &second, &third));
     EXPECT_TRUE(curve && second && !third);
     EXPECT_STREQ("FADE_END", vn_token);
     VN_fcurveDispose(&second);

@@ -27,7 +27,7 @@ class Resampling : public CurveTest
     {
         std::vector<float> result;
         for (int frame = 1; frame <= 30; frame += step)
-            result.push_back(VN_fcurveValue(fcv, float(frame) / 30, 0));
+            result.push_back(VN_fcurveValue(fcv, float(frame) / 30, VN_READ_ANY_TIME));
         return result;
     }
 
@@ -104,8 +104,8 @@ TEST_F(Resampling, ManyRemovedKeysChangeACurveNoMoreThanOne)
         vn_cleanEFcurveKeys(fcv, tolerance);
         EXPECT_LT(fcv->nbKeys, 30);
         for (int frame = 1; frame <= 300; ++frame)
-            EXPECT_NEAR(10 * std::sin(float(frame) / 10), VN_fcurveValue(fcv, float(frame) / 30, 0),
-                        1.2f * tolerance)
+            EXPECT_NEAR(10 * std::sin(float(frame) / 10),
+                        VN_fcurveValue(fcv, float(frame) / 30, VN_READ_ANY_TIME), 1.2f * tolerance)
                 << frame;
     }
 }
@@ -146,7 +146,7 @@ TEST_F(Resampling, AFitStaysOnTheCurve)
         for (const bool isRaw : {false, true}) {
             reset(VN_FCV_FOG_COLOUR_RED);
             for (const auto &[frame, value] : one.keys)
-                VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value, 0, 0, one.interpolation));
+                VN_fcurveAddKey(fcv, vn_newFrameKey(frame, value, one.interpolation));
             const std::vector<float> before = each(1);
             if (isRaw)
                 vn_convertToRawFcurve(fcv);
@@ -156,7 +156,7 @@ TEST_F(Resampling, AFitStaysOnTheCurve)
             const auto [lowest, highest] = std::ranges::minmax(before);
             const float margin = 0.02f * (highest - lowest);
             for (float frame = 1.5f; frame < 30; ++frame) {
-                const float between = VN_fcurveValue(fcv, frame / 30, 0);
+                const float between = VN_fcurveValue(fcv, frame / 30, VN_READ_ANY_TIME);
                 EXPECT_TRUE(between > lowest - margin && between < highest + margin) << one.name << frame;
             }
             EXPECT_LT(fcv->nbKeys, 20) << one.name << isRaw;
@@ -167,11 +167,11 @@ TEST_F(Resampling, TaggedKeysAreCopiedToAnotherTime)
 {
     for (int i = 0; i < 4; ++i)
         add(float(i), float(10 * i), VN_INTERP_LINEAR);
-    EXPECT_EQ(4, vn_copyFkeyToBuffer(fcv, 0));
-    EXPECT_EQ(0, vn_copyFkeyToBuffer(fcv, 1)) << "none is tagged: the buffer stays";
+    EXPECT_EQ(4, vn_copyFkeyToBuffer(fcv, /*taggedOnly=*/0));
+    EXPECT_EQ(0, vn_copyFkeyToBuffer(fcv, /*taggedOnly=*/1)) << "none is tagged: the buffer stays";
     fcv->keys[2].tag = fcv->keys[3].tag = 1;
     fcv->keys[2].keyType = VN_KEY_LOCKED;
-    EXPECT_EQ(2, vn_copyFkeyToBuffer(fcv, 1));
+    EXPECT_EQ(2, vn_copyFkeyToBuffer(fcv, /*taggedOnly=*/1));
 
     reset(VN_FCV_FOG_COLOUR_GREEN);
     EXPECT_EQ(2, vn_pasteFkeyToBuffer(fcv, 10));

@@ -15,7 +15,7 @@ class ItemScene : public AnimatedScene
     {
         AnimatedScene::SetUp();
         VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     }
 
     void TearDown() override
@@ -41,9 +41,9 @@ class ItemScene : public AnimatedScene
     __VN_Model *shown(const char *name, __VN_Model *father = nullptr)
     {
         __VN_Model *model = VN_modelAllocate(name);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         if (father)
-            VN_modelCreateParent(nodeOf(father), nodeOf(model), 0);
+            VN_modelCreateParent(nodeOf(father), nodeOf(model), VN_LEAVE_FATHER);
         return model;
     }
 
@@ -69,5 +69,6 @@ class ItemScene : public AnimatedScene
         return VN_elemdictFindElemFromGrafNode(nodeOf(item, type), &chapter, &index);
     }
 
-    static void at(float frame) { VN_sceneUpdateItems(frame / VN_frameRate, 1, nullptr, 0); }
+    // Evaluates the scene at this frame
+    static void at(float frame) { VN_sceneUpdateItems(frame / VN_frameRate); }
 };

@@ -23,7 +23,7 @@ class KeyEdit : public ItemScene
   protected:
     void TearDown() override
     {
-        VN_reldictActiveSet(-1, 1, 0);
+        VN_reldictActiveSet(/*id=*/-1, /*on=*/1, /*dependent=*/0);
         VN_dopeMode = {0, 1, 0, 0, 0};
         ItemScene::TearDown();
     }
@@ -71,14 +71,14 @@ TEST_F(KeyEdit, GivesTheKeysOfTheFrameTheNewValues)
     model->vrot.x = float(M_PI / 2);
     model->scal.x = 4;
 
-    EXPECT_EQ(1, VN_sceneKeyEdit(VN_CNSMODE_ROTATION, 20, 0));
+    EXPECT_EQ(1, VN_sceneKeyEdit(VN_CNSMODE_ROTATION, 20, /*update=*/0));
     EXPECT_EQ("10:1 20:90 30:3", keys(model, VN_FCV_MODEL_ROTATION_X));
     EXPECT_EQ("20:1", keys(model, VN_FCV_MODEL_SCALING_X)) << "another transformation";
     EXPECT_EQ("10:1 20:2 30:3", keys(other, VN_FCV_MODEL_ROTATION_X)) << "not selected";
-    EXPECT_EQ(0, VN_sceneKeyEdit(VN_CNSMODE_ROTATION, 21, 0)) << "no key there";
+    EXPECT_EQ(0, VN_sceneKeyEdit(VN_CNSMODE_ROTATION, 21, /*update=*/0)) << "no key there";
 
-    VN_reldictActiveSet(VN_ATTR_MODEL_SCALING, 0, 0);
-    EXPECT_EQ(0, VN_sceneKeyEdit(VN_CNSMODE_SCALING, 20, 0)) << "switched off";
+    VN_reldictActiveSet(VN_ATTR_MODEL_SCALING, /*on=*/0, /*dependent=*/0);
+    EXPECT_EQ(0, VN_sceneKeyEdit(VN_CNSMODE_SCALING, 20, /*update=*/0)) << "switched off";
 }
 
 TEST_F(KeyEdit, ReachesAllHalfCyclesOfAWalk)
@@ -91,7 +91,7 @@ TEST_F(KeyEdit, ReachesAllHalfCyclesOfAWalk)
 
     selectOnly(nodeOf(right));
     right->trans = {5, 0, 0};
-    EXPECT_EQ(1, VN_sceneKeyEdit(VN_CNSMODE_TRANSLATION, 12, 0));
+    EXPECT_EQ(1, VN_sceneKeyEdit(VN_CNSMODE_TRANSLATION, 12, /*update=*/0));
     EXPECT_EQ("2:1 12:5 22:1 32:5 42:1", keys(right, VN_FCV_MODEL_TRANSLATION_X));
     EXPECT_EQ("2:-5 12:1 22:-5 32:1 42:1", keys(left, VN_FCV_MODEL_TRANSLATION_X));
 }
@@ -101,14 +101,14 @@ TEST_F(KeyEdit, CharactersAreKeyedWithTheirPartners)
     __VN_Model *right = shown("right"), *left = shown("left");
     walkWith(right, left);
     VN_setRelDictFromDopeMode();
-    VN_mdlCharDefineKey(right, 12, 0);
+    VN_mdlCharDefineKey(right, 12, VN_SET_KEYS);
     EXPECT_EQ("12:0 32:0*", keys(right, VN_FCV_MODEL_ROTATION_X));
     EXPECT_EQ("2:0* 22:0*", keys(left, VN_FCV_MODEL_ROTATION_Z));
     EXPECT_EQ("", keys(right, VN_FCV_MODEL_SCALING_X)) << "only rotations are switched on";
 
-    VN_mdlCharDefineKey(right, 45, 0);
+    VN_mdlCharDefineKey(right, 45, VN_SET_KEYS);
     EXPECT_EQ("12:0 32:0* 45:0", keys(right, VN_FCV_MODEL_ROTATION_X)) << "behind the walk: alone";
-    VN_mdlCharDefineKey(left, 2, 1);
+    VN_mdlCharDefineKey(left, 2, VN_REMOVE_KEYS);
     EXPECT_EQ("45:0", keys(right, VN_FCV_MODEL_ROTATION_X));
     EXPECT_EQ(nullptr, curve(left, VN_FCV_MODEL_ROTATION_Z)) << "curves without keys go";
 
@@ -126,14 +126,14 @@ TEST_F(KeyEdit, RelationsAreSwitchedOffForAWhile)
     VN_ARelation *relation = relate(model, target, VN_REL_POSITION_CONSTRAINT);
     const int models = chapter(VN_CHAP_MODELS);
     const auto actsAt = [&](float time) {
-        return VN_edIsItemConstrained(dict, model, models, VN_REL_POSITION_CONSTRAINT, 1, time);
+        return VN_edIsItemConstrained(dict, model, models, VN_REL_POSITION_CONSTRAINT, /*atTime=*/1, time);
     };
 
-    vn_relationActiveRangeSetKey(relation, vn_elementOf(model), models, 2, 4, 1);
+    vn_relationActiveRangeSetKey(relation, vn_elementOf(model), models, 2, 4, /*active=*/1);
     EXPECT_EQ(-1, relation->fcvElem) << "it acts already";
-    vn_relationActiveRangeSetKey(relation, vn_elementOf(model), models, 2, 4, 0);
+    vn_relationActiveRangeSetKey(relation, vn_elementOf(model), models, 2, 4, /*active=*/0);
     EXPECT_TRUE(actsAt(-5) && actsAt(1.9f) && !actsAt(2.1f) && !actsAt(3.9f) && actsAt(4.1f));
-    vn_relationActiveRangeSetKey(relation, vn_elementOf(model), models, 2, 4, 1);
+    vn_relationActiveRangeSetKey(relation, vn_elementOf(model), models, 2, 4, /*active=*/1);
     EXPECT_EQ(-1, relation->fcvElem);
     EXPECT_TRUE(actsAt(3));
     EXPECT_EQ(nullptr, curve(model, VN_FCV_ACTIVATION_CURVE));
@@ -201,7 +201,7 @@ TEST_F(KeyEdit, SymmetricLimbsAreMirroredInPairs)
     right->trans = {5, 0, 0};
     rightFoot->trans = {7, 0, 0};
     VN_glbManip.hierarchyManip = 1;
-    EXPECT_EQ(1, VN_sceneKeyEdit(VN_CNSMODE_TRANSLATION, 2, 0));
+    EXPECT_EQ(1, VN_sceneKeyEdit(VN_CNSMODE_TRANSLATION, 2, /*update=*/0));
     VN_glbManip.hierarchyManip = 0;
     EXPECT_EQ("2:1 12:-5", keys(left, VN_FCV_MODEL_TRANSLATION_X));
     EXPECT_EQ("2:1 12:-7", keys(leftFoot, VN_FCV_MODEL_TRANSLATION_X));

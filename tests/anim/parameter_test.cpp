@@ -29,15 +29,15 @@ class Parameters : public AnimatedScene
     {
         AnimatedScene::SetUp();
         model = newModel("model", nullptr);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         model->phyProps = VN_dynamatterAllocate();
-        model->chnVars = VN_dynachnvarAllocate(0);
+        model->chnVars = VN_dynachnvarAllocate(/*posLock=*/0);
 
         VN_procData->camera = camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-        VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+        VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
         for (auto [kind, lit] : {std::pair(VN_LIGHT_SPOT, &spot), std::pair(VN_LIGHT_SUN, &sun)}) {
             *lit = VN_lightAllocate(kind);
-            VN_graflistAddData(list, *lit, VN_lightGetGrafType(*lit), 0);
+            VN_graflistAddData(list, *lit, VN_lightGetGrafType(*lit), VN_ADD_UNSELECTED);
         }
         spot->area = 1;
         spot->areaType = VN_AREA_RECTANGLE;
@@ -175,7 +175,7 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
                                                      : low + 0.2f;
         fcurve *fcv = fill(animate(chapter, owner.elem, type), {{0, low}, {isSwitch ? 1.0f : 2.0f, high}});
         const auto at = [&](float time) {
-            VN_sceneUpdateItems(time, 1, nullptr, 0);
+            VN_sceneUpdateItems(time);
             const double value = read(type);
             return type >= VN_FCV_AREA_ROTATION_X && type <= VN_FCV_AREA_ROTATION_Z
                        ? value * 0.0174532925
@@ -190,7 +190,7 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
         ++animated;
 
         int curve = VN_elemdictFindElemByData(dict, chapters::animation, fcv);
-        VN_elemdictSetDeleteElem(dict, chapters::animation, elem(VN_CHAP_ANIMATION, curve), curve, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, elem(VN_CHAP_ANIMATION, curve), curve);
         VN_fcurveDispose(&fcv);
     }
     EXPECT_GT(animated, 130);
@@ -200,7 +200,7 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
 TEST_F(Parameters, AreTheSameAtATimeWhateverCameBefore)
 {
     __VN_Model *son = newModel("son", model);
-    VN_edAddModel(son, nullptr, 0);
+    VN_edAddModel(son, nullptr, /*rename=*/0);
     link(son, model);
     animate(son, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {3, 9}});
 
@@ -219,7 +219,7 @@ TEST_F(Parameters, AreTheSameAtATimeWhateverCameBefore)
     ASSERT_GT(types.size(), 130u);
 
     const auto at = [&](float time) {
-        VN_sceneUpdateItems(time, 1, nullptr, 0);
+        VN_sceneUpdateItems(time);
         std::vector<double> all = {son->gtrs.x, son->gtrs.y, son->gtrs.z};
         for (int type : types)
             all.push_back(read(type));
@@ -286,18 +286,18 @@ TEST_F(Parameters, OfACurveAloneHoldUntilTheFrameMoves)
     fcurve *path = fill(animate(model, VN_FCV_MODEL_PATH), {{0, 10}, {10, 10}});
     VN_AttributeValue value = number(40);
     VN_frameCurrent = 30;
-    EXPECT_EQ(1, VN_modelSetParam(VN_FCV_MODEL_PATH, model, path, &value, 0));
+    EXPECT_EQ(1, VN_modelSetParam(VN_FCV_MODEL_PATH, model, path, &value, /*coordSys=*/0));
 
     value = {};
-    EXPECT_EQ(1, VN_modelGetParam(VN_FCV_MODEL_PATH, model, path, &value, 0));
+    EXPECT_EQ(1, VN_modelGetParam(VN_FCV_MODEL_PATH, model, path, &value, /*coordSys=*/0));
     EXPECT_EQ(40, value.value.f);
     VN_frameCurrent = 31;
-    EXPECT_EQ(1, VN_modelGetParam(VN_FCV_MODEL_PATH, model, path, &value, 0));
+    EXPECT_EQ(1, VN_modelGetParam(VN_FCV_MODEL_PATH, model, path, &value, /*coordSys=*/0));
     EXPECT_EQ(10, value.value.f);
     EXPECT_EQ(0, path->held);
 
-    EXPECT_EQ(0, VN_modelGetParam(VN_FCV_MODEL_PATH, model, nullptr, &value, 0));
-    EXPECT_EQ(0, VN_modelSetParam(VN_FCV_MODEL_PATH, model, nullptr, &value, 0));
+    EXPECT_EQ(0, VN_modelGetParam(VN_FCV_MODEL_PATH, model, nullptr, &value, /*coordSys=*/0));
+    EXPECT_EQ(0, VN_modelSetParam(VN_FCV_MODEL_PATH, model, nullptr, &value, /*coordSys=*/0));
     EXPECT_EQ(0, VN_camSetParam(VN_FCV_CAMERA_PATH, camera, nullptr, &value));
 }
 
@@ -306,7 +306,7 @@ TEST_F(Parameters, PlaceAModelLocallyOrInTheWorld)
     __VN_Model *father = addModel("father"), *son = addModel("son", father),
                *brother = addModel("brother", father);
     VN_AttributeValue ten = number(10);
-    VN_modelSetParam(VN_FCV_MODEL_TRANSLATION_X, father, nullptr, &ten, 0);
+    VN_modelSetParam(VN_FCV_MODEL_TRANSLATION_X, father, nullptr, &ten, /*coordSys=*/0);
     EXPECT_EQ(10, son->gtrs.x); // without an evaluation of the scene
 
     const VN_ElemIdentity elem = {chapter(VN_CHAP_MODELS), vn_elementOf(son)->index, -1, nullptr};
@@ -316,7 +316,7 @@ TEST_F(Parameters, PlaceAModelLocallyOrInTheWorld)
     EXPECT_EQ(12, read(elem, VN_FCV_MODEL_TRANSLATION_X, QLN_COORDSYS_GLOBAL));
 
     VN_AttributeValue quarter = number(90);
-    VN_modelSetParam(VN_FCV_MODEL_ROTATION_Z, father, nullptr, &quarter, 0);
+    VN_modelSetParam(VN_FCV_MODEL_ROTATION_Z, father, nullptr, &quarter, /*coordSys=*/0);
     EXPECT_NEAR(90, read(elem, VN_FCV_MODEL_ROTATION_Z, QLN_COORDSYS_GLOBAL), 1e-4);
     EXPECT_EQ(0, read(elem, VN_FCV_MODEL_ROTATION_Z, QLN_COORDSYS_LOCAL));
     EXPECT_EQ(1, write(elem, VN_FCV_MODEL_ROTATION_Z, 30, QLN_COORDSYS_GLOBAL));
@@ -330,12 +330,12 @@ TEST_F(Parameters, AnEffectorIsSentToAGoal)
     __VN_Model *root = addModel("root"), *effector = addModel("effector", root);
     root->trans = {5, 0, 0};
     effector->trans = {1, 0, 0};
-    VN_modelUpdateSonState(nullptr, root, 1);
+    VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
     effector->role = VN_ALGO_EFFECTOR;
     effector->invKin = VN_invKinAllocate();
 
     VN_AttributeValue value = number(3);
-    EXPECT_EQ(1, VN_modelSetParam(VN_FCV_MODEL_TRANSLATION_Y, effector, nullptr, &value, 0));
+    EXPECT_EQ(1, VN_modelSetParam(VN_FCV_MODEL_TRANSLATION_Y, effector, nullptr, &value, /*coordSys=*/0));
     EXPECT_EQ(1, effector->trans.x);
     EXPECT_EQ(6, effector->invKin->goal.x);
     EXPECT_EQ(3, effector->invKin->goal.y);
@@ -349,12 +349,12 @@ TEST_F(Parameters, BranchesAreShownAndHiddenWithAllBelow)
 {
     __VN_Model *father = newModel("father"), *son = newModel("son", father),
                *grandson = newModel("grandson", son);
-    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const int formerMatte = VN_useHiddenForMatte;
     const auto set = [&](int type, float to) {
         VN_AttributeValue value = number(to);
-        EXPECT_EQ(1, VN_modelSetParam(type, father, nullptr, &value, 0));
-        EXPECT_EQ(1, VN_modelGetParam(type, father, nullptr, &value, 0));
+        EXPECT_EQ(1, VN_modelSetParam(type, father, nullptr, &value, /*coordSys=*/0));
+        EXPECT_EQ(1, VN_modelGetParam(type, father, nullptr, &value, /*coordSys=*/0));
         return value.value.f;
     };
 
@@ -368,7 +368,7 @@ TEST_F(Parameters, BranchesAreShownAndHiddenWithAllBelow)
     VN_useHiddenForMatte = 1;
     for (auto [to, expected] : {std::pair(0.4f, 0), {1.0f, 1}, {2.0f, 2}, {3.0f, 3}, {0.0f, 0}})
         EXPECT_EQ(expected, set(VN_FCV_NODE_VISIBLE, to));
-    EXPECT_EQ(0, vn_elementOf(father)->dispState & 0x180);
+    EXPECT_EQ(0, vn_elementOf(father)->dispState & 0x180) << "no bits for mattes";
     VN_useHiddenForMatte = formerMatte;
 
     set(VN_FCV_BRANCH_MATTE, 0.25f);
@@ -504,8 +504,9 @@ TEST_F(Parameters, NameOneOfSeveralWeights)
     EXPECT_EQ(0, VN_edElementStaticValueGet(owner, chapter(VN_CHAP_MODELS), VN_FCV_CLUSTER_WEIGHTS, &any,
                                             &value, nullptr));
     EXPECT_EQ(0, VN_edElementStaticValueSet(owner, chapter(VN_CHAP_MODELS), VN_FCV_CLUSTER_WEIGHTS, &any,
-                                            &value, -1, nullptr));
+                                            &value, /*unused=*/-1, nullptr));
     EXPECT_EQ(0, VN_edElementStaticValueGet(owner, chapter(VN_CHAP_MODELS), VN_FCV_SHAPE_INTERPOLATION, &any,
                                             &value, nullptr));
-    EXPECT_EQ(1, VN_edElementStaticValueSet(owner, chapter(VN_CHAP_MODELS), 999, &any, &value, -1, nullptr));
+    EXPECT_EQ(1, VN_edElementStaticValueSet(owner, chapter(VN_CHAP_MODELS), 999, &any, &value, /*unused=*/-1,
+                                            nullptr));
 }

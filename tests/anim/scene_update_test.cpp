@@ -26,7 +26,8 @@
 class SceneUpdate : public AnimatedScene
 {
   protected:
-    static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
+    // Evaluates the scene at this time, in seconds
+    static void at(float time) { VN_sceneUpdateItems(time); }
 
     // A straight spline along X
     __VN_Model *addPath(const char *name, int nbPoints, float spacing, __VN_Model *father = nullptr)
@@ -45,7 +46,7 @@ class SceneUpdate : public AnimatedScene
     static void place(__VN_Model *model, VN_Vector translation)
     {
         model->trans = translation;
-        VN_modelUpdateSonState(model->father, model, 1);
+        VN_modelUpdateSonState(model->father, model, VN_WITH_SUBTREE);
     }
 };
 
@@ -79,7 +80,7 @@ TEST_F(SceneUpdate, ModelsWithoutATurnFollowTheirFather)
 {
     __VN_Model *father = newModel("father"), *shown = newModel("shown", father),
                *hidden = newModel("hidden", father);
-    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     animate(father, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 10}});
     for (__VN_Model *son : {shown, hidden})
         animate(son, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
@@ -124,7 +125,7 @@ TEST_F(SceneUpdate, OneModelIsEvaluatedWithWhatItNeeds)
     animate(other, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 10}});
     relate(a, b, VN_REL_POSITION_CONSTRAINT);
 
-    VN_modelUpdate(a, 1, nullptr);
+    VN_modelUpdate(a, 1);
     EXPECT_TRUE(near(a->gtrs, {10, 0, 0}));
     EXPECT_TRUE(near(other->gtrs, {0, 0, 0}));
 
@@ -158,9 +159,9 @@ TEST(ActivationCurve, StandsStillSinceItWasSwitched)
     for (const auto &c : cases) {
         fcurve *fcv = VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr);
         for (auto [time, value] : c.keys)
-            VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, 0, 0), 0, 0, 1);
+            VN_fcurveAddKeyAfter(fcv, vn_newKey(time, value, VN_INTERP_CONSTANT));
         float switched;
-        EXPECT_EQ(c.on, VN_activationFcvCheckTime(fcv, c.time, &switched, 0)) << c.what;
+        EXPECT_EQ(c.on, VN_activationFcvCheckTime(fcv, c.time, &switched)) << c.what;
         EXPECT_EQ(c.switched, switched) << c.what;
         VN_fcurveDispose(&fcv);
     }
@@ -343,7 +344,7 @@ class NodeOf
     NodeOf &with(int type, float value)
     {
         curves.push_back(VN_fcurveAllocate(type, nullptr));
-        VN_fcurveAddKeyAfter(curves.back(), VN_fkeyCreate(0, value, 0, 0, 0), 0, 0, 1);
+        VN_fcurveAddKeyAfter(curves.back(), vn_newKey(0, value, VN_INTERP_CONSTANT));
         inputs.push_back(
             {chapters::animation, 0, 0, 1, curves.back(), nullptr, vn_curveTarget(node.relation, type)});
         node.chapter = VN_fcvGetChapidFromType(type);
@@ -383,8 +384,8 @@ TEST_F(SceneUpdate, CameraSettingsStayUsable)
 
 TEST_F(SceneUpdate, CamerasAreHeldAndHiddenWithTheirInterest)
 {
-    VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", 1);
-    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     const int interest = vn_elementOf(camera)->index;
     __VN_Model *a = addModel("a"), *b = addModel("b");
     place(b, {0, 4, 0});
@@ -405,7 +406,7 @@ TEST_F(SceneUpdate, CamerasAreHeldAndHiddenWithTheirInterest)
 
     // VN_sceneUpdateItems copies the animated camera into that of the renderer.
     VN_Camera render = {};
-    VN_sceneUpdateItems(0, 1, &render, 1);
+    VN_sceneUpdateItems(0, /*unused=*/1, &render, /*copyBack=*/1);
     EXPECT_TRUE(near(render.position, {0, 2, 0}));
     VN_graflistClear(list);
     free(camera->name);
@@ -482,7 +483,7 @@ TEST_F(SceneUpdate, AppearanceStaysInItsRange)
     map.rot = {1, 2, 3};
     NodeOf(VN_ATTR_TEXTURE2D_SUPPORT_ROTATION, &map).with(VN_FCV_TEXTURE2D_SUPPORT_ROTATION_Y, 90).run();
     EXPECT_TRUE(near(map.rot, {1, 1.5707963f, 3}));
-    EXPECT_TRUE(map.glUpdate & 2);
+    EXPECT_TRUE(map.glUpdate & VN_UPDATE_COORDINATES);
 }
 
 TEST_F(SceneUpdate, CurvesWriteTheParameterOfTheirRelation)
@@ -535,7 +536,7 @@ TEST_F(SceneUpdate, TexturesGoThroughTheirPictureList)
 
     at(2 / VN_frameRate);
     EXPECT_STREQ("two", texture.frameName);
-    EXPECT_EQ(5, texture.glUpdate & 5);
+    EXPECT_TRUE(texture.glUpdate & VN_UPDATE_PICTURE && texture.glUpdate & VN_UPDATE_DEFINITION);
     free(texture.frameName);
     remove(path.c_str());
 }

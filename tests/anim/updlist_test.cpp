@@ -27,11 +27,11 @@ class UpdateList : public AnimatedScene
         // Like AnimatedScene::relate, but with a serial number for the relation
         const int models = chapter(VN_CHAP_MODELS);
         VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO,
-                                     vn_elementOf(from)->index, vn_elementOf(to)->index, id, serial, 1, 0,
-                                     data, active, 0);
+                                     vn_elementOf(from)->index, vn_elementOf(to)->index, id, serial,
+                                     /*rule=*/1, /*position=*/0, data, active, /*checkFanout=*/0);
     }
 
-    bool sort() { return VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0); }
+    bool sort() { return VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE); }
 
     // The nodes of an update list as text: relation and element, then the inputs behind a slash: "111 b/a, -100 b"
     std::string listed(const VN_UpdList &nodes)
@@ -133,15 +133,17 @@ TEST_F(UpdateList, WhatFollowsPartsOfAModelOnAPlaneMayBeListedFirst)
                               ", 111 before/" + name + ", -100 before, 111 behind/" + name + ", -100 behind";
         for (const auto &[model, own] : {std::pair(foot, ""), {before, ", 111 before/"}}) {
             EXPECT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS),
-                                                    vn_elementOf(model)->index, -1, 0));
+                                                    vn_elementOf(model)->index, VN_ALL_GROUPS, VN_MAKE_LIST));
             EXPECT_TRUE(listed(dict->localUpdList).starts_with(atRest + own)) << listed(dict->localUpdList);
         }
         ASSERT_EQ(1, sort()) << name;
         EXPECT_TRUE(listed().starts_with(atRest) && listed().ends_with(followers)) << listed();
 
-        VN_elemdictSetSelection(dict, 0);
+        VN_elemdictSetSelection(dict, VN_SELECTED_NOT);
         vn_elementOf(table)->selected = 1;
-        EXPECT_EQ(1, VN_elemdictTopoSortSelectedElements(&VN_RD, dict, -1, 1, 0)) << name;
+        EXPECT_EQ(
+            1, VN_elemdictTopoSortSelectedElements(&VN_RD, dict, /*group=*/-1, /*implicit=*/1, VN_MAKE_LIST))
+            << name;
         EXPECT_EQ(atRest + followers, listed(dict->localUpdList));
     }
 }
@@ -189,8 +191,8 @@ TEST_F(UpdateList, NobodyTurnsByASurfaceThatIsMadeOfHim)
     }
 }
 
-// A quick look at what may depend on what clears most new relations. It may not overlook a cycle that a sort of the whole
-// scene finds, although chains and bent branches have dependencies that aren't stored.
+// A quick look at what may depend on what clears most new relations. It may not overlook a cycle that a sort of the
+// whole scene finds, although chains and bent branches have dependencies that aren't stored.
 TEST_F(UpdateList, NoRelationClosesACycleUnseen)
 {
     constexpr int ids[] = {VN_REL_POSITION_CONSTRAINT, VN_REL_BOUND_PLANE, VN_REL_EXTRUDED_SURFACE,
@@ -232,7 +234,7 @@ TEST_F(UpdateList, NoRelationClosesACycleUnseen)
             EXPECT_TRUE(found || !closes) << added << " after " << before;
             circles += closes;
             if (found)
-                VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, models, models, from, to, id, 1, 0, -1);
+                VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, models, models, from, to, id);
             else
                 before += added + ", ";
         }
@@ -312,7 +314,7 @@ TEST_F(UpdateList, LongWaysThroughTheScene)
 
     const int models = chapter(VN_CHAP_MODELS);
     VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, models, models, vn_elementOf(chain[100])->index,
-                                       vn_elementOf(chain[101])->index, VN_REL_POSITION_CONSTRAINT, 1, 0, -1);
+                                       vn_elementOf(chain[101])->index, VN_REL_POSITION_CONSTRAINT);
     EXPECT_EQ(1, sort());
 }
 
@@ -324,7 +326,7 @@ TEST_F(UpdateList, DeepHierarchiesMayBeListedFromBelow)
     for (__VN_Model &record : records)
         record.elem = add(VN_CHAP_MODELS, "m", &record);
     for (int i = 0; i + 1 < depth; ++i)
-        VN_elemdictAddRelation(dict, &VN_RD, i, i + 1, VN_REL_PARENT_LINK, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, i, i + 1, VN_REL_PARENT_LINK);
     animate(VN_CHAP_MODELS, 0, VN_FCV_MODEL_TRANSLATION_X);
     animate(VN_CHAP_MODELS, depth - 1, VN_FCV_MODEL_TRANSLATION_X);
 
@@ -363,13 +365,14 @@ TEST_F(UpdateList, OneElementOrASelectionHasAListOfItsOwn)
     ASSERT_EQ(1, sort());
     dict->modified = 0;
 
-    ASSERT_EQ(
-        1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS), vn_elementOf(b)->index, -1, 0));
+    ASSERT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS), vn_elementOf(b)->index,
+                                            VN_ALL_GROUPS, VN_MAKE_LIST));
     EXPECT_EQ("111 b/c, -100 b", listed(dict->localUpdList));
 
-    VN_elemdictSetSelection(dict, 0);
+    VN_elemdictSetSelection(dict, VN_SELECTED_NOT);
     vn_elementOf(b)->selected = 1;
-    ASSERT_EQ(1, VN_elemdictTopoSortSelectedElements(&VN_RD, dict, -1, 1, 0));
+    ASSERT_EQ(1,
+              VN_elemdictTopoSortSelectedElements(&VN_RD, dict, /*group=*/-1, /*implicit=*/1, VN_MAKE_LIST));
     EXPECT_EQ("111 b/c, -100 b, 111 a/b, -100 a", listed(dict->localUpdList));
     EXPECT_EQ(1, vn_elementOf(a)->selected) << "it depends on the selection";
     EXPECT_EQ(0, vn_elementOf(other)->selected);
@@ -403,7 +406,7 @@ TEST_F(UpdateList, BothWaysToThePartOfAnElementGiveTheSame)
     for (__VN_Model *model : {father, son, held, bent, other}) {
         const auto sortPart = [&] {
             EXPECT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS),
-                                                    vn_elementOf(model)->index, -1, 0));
+                                                    vn_elementOf(model)->index, VN_ALL_GROUPS, VN_MAKE_LIST));
             EXPECT_EQ(0, dict->localUpdList.dirty);
             const VN_UpdNode *nodes = dict->localUpdList.nodes;
             std::multiset<std::pair<int, int>> result;
@@ -472,7 +475,7 @@ TEST_F(UpdateList, IsPrintedWithNames)
     ASSERT_EQ(1, sort());
 
     testing::internal::CaptureStdout();
-    VN_updlistDump(dict, &VN_RD, &dict->updList, 1);
+    VN_updlistDump(dict, &VN_RD, &dict->updList, /*verbose=*/1);
     EXPECT_EQ(" \n\n UPDATE LIST: \n"
               "0) MODELS a.1-0 (grp 1) = PositionConstraint (MODELS b (g 1),MODELS c (g 1)-> INACTIVE,)\n"
               "1) MODELS a.1-0 (grp 1) = unknown ()\n"

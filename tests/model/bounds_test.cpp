@@ -27,7 +27,7 @@ struct Bounds : testing::Test {
             model->data = nullptr;
             model->definition = nullptr;
         }
-        VN_modelDispose(&models[0], 0);
+        VN_modelDispose(&models[0], VN_WITHOUT_BROTHERS);
     }
 
     __VN_Model *show(VN_ModelType type, void *geometry)
@@ -143,7 +143,7 @@ TEST_F(Bounds, OfABranchLieInTheSpaceOfItsRoot)
     show(VN_MODELTYPE_MESH, &empty); // has no points: the box stays as it is
     son->trans = {10, 0, 0};
     root->trans = {100, 100, 100};
-    VN_modelUpdateSonState(nullptr, root, 1);
+    VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
 
     VN_Vector min, max;
     VN_modelHierarchyBounding(root, &min, &max);

@@ -66,7 +66,7 @@ TEST(Definitions, AreAddedInsertedAndWalked)
     EXPECT_EQ(walked, (std::vector<float>{0, 1, 2, 7}));
     EXPECT_EQ(VN_modelDefCount(curve), 4);
 
-    VN_modelDispose(&curve, 0);
+    VN_modelDispose(&curve, VN_WITHOUT_BROTHERS);
 }
 
 TEST(Definitions, GoOneByOne)
@@ -83,7 +83,7 @@ TEST(Definitions, GoOneByOne)
     int iterator = 0;
     EXPECT_EQ(VN_modelNextDefGet(curve, &iterator), nullptr);
 
-    VN_modelDispose(&curve, 0);
+    VN_modelDispose(&curve, VN_WITHOUT_BROTHERS);
 }
 
 TEST(Definitions, AreExchangedWithAHeldSet)
@@ -98,19 +98,19 @@ TEST(Definitions, AreExchangedWithAHeldSet)
     __VN_Model *empty = VN_modelAllocate("empty");
     EXPECT_EQ(VN_modelSwapGeometry(empty, &held->type, &held->nbdef, &held->data, &orgdef), 0);
 
-    VN_modelDispose(&curve, 0);
-    VN_modelDispose(&held, 0);
-    VN_modelDispose(&empty, 0);
+    VN_modelDispose(&curve, VN_WITHOUT_BROTHERS);
+    VN_modelDispose(&held, VN_WITHOUT_BROTHERS);
+    VN_modelDispose(&empty, VN_WITHOUT_BROTHERS);
 }
 
 TEST(Lattices, AreInsertedWhereTheirKeyBelongs)
 {
     VN_Lattice lattices[4] = {};
     __VN_Model *curve = VN_modelAllocate("curve");
-    VN_modelAddILattice(curve, 0, 7, &lattices[1]);
-    VN_modelAddILattice(curve, 0, 99, &lattices[3]);
-    VN_modelAddILattice(curve, 0, -1, &lattices[0]);
-    VN_modelAddILattice(curve, 0, 2, &lattices[2]);
+    VN_modelAddILattice(curve, /*branch=*/0, 7, &lattices[1]);
+    VN_modelAddILattice(curve, /*branch=*/0, 99, &lattices[3]);
+    VN_modelAddILattice(curve, /*branch=*/0, -1, &lattices[0]);
+    VN_modelAddILattice(curve, /*branch=*/0, 2, &lattices[2]);
 
     ASSERT_EQ(curve->nbNodeLat, 4);
     EXPECT_EQ(curve->nbBranchLat, 0);
@@ -118,7 +118,7 @@ TEST(Lattices, AreInsertedWhereTheirKeyBelongs)
         EXPECT_EQ(curve->nodeLat[i], &lattices[i]);
 
     std::fill_n(curve->nodeLat, 4, nullptr);
-    VN_modelDispose(&curve, 0);
+    VN_modelDispose(&curve, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Copies, AShapeIsAppliedToTheBaseWhenItFits)
@@ -140,7 +140,7 @@ TEST_F(Copies, AShapeIsAppliedToTheBaseWhenItFits)
     EXPECT_EQ(positionOf(curve->definition, 1), 4);
     EXPECT_NE(curve->data[0], curve->data[1]);
 
-    VN_modelDispose(&curve, 0);
+    VN_modelDispose(&curve, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Copies, ABranchDeformerReachesAllBelowAndSparesTheBase)
@@ -149,7 +149,7 @@ TEST_F(Copies, ABranchDeformerReachesAllBelowAndSparesTheBase)
                *grandson = model(spline({2}), son);
     son->trans = {10, 0, 0};
     grandson->trans = {20, 0, 0};
-    VN_modelUpdateSonState(nullptr, root, 1);
+    VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
 
     VN_SplFitting bend = {};
     bend.active = 1;
@@ -167,9 +167,9 @@ TEST_F(Copies, ABranchDeformerReachesAllBelowAndSparesTheBase)
 
     // Moving a model below the deformer changes its deformed shape; moving the deformer itself doesn't.
     const VN_Vector there = {11, 0, 0};
-    VN_modelSetTranslation(son, &there, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(son, &there, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_EQ(positionOf(grandson->definition), 33);
-    VN_modelSetTranslation(root, &there, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(root, &there, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_EQ(positionOf(grandson->definition), 33);
 
     bend.active = 0;
@@ -179,7 +179,7 @@ TEST_F(Copies, ABranchDeformerReachesAllBelowAndSparesTheBase)
     EXPECT_FALSE(VN_isModelDeformed(root));
 
     root->branchSplFit = nullptr;
-    VN_modelDispose(&root, 0);
+    VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Copies, AWorkingCopyFollowsABaseOfAnotherSize)
@@ -199,19 +199,19 @@ TEST_F(Copies, AWorkingCopyFollowsABaseOfAnotherSize)
     EXPECT_EQ(static_cast<VN_Spline *>(curve->definition)->nbKey, 3);
 
     curve->nodeSplFit = nullptr;
-    VN_modelDispose(&curve, 0);
+    VN_modelDispose(&curve, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Copies, TheCentreMovesUnderTheGeometry)
 {
     __VN_Model *curve = model(spline({1}));
     const VN_Vector there = {5, 0, 0}, twice = {2, 2, 2};
-    VN_modelSetTranslation(curve, &there, VN_SELECT_BRANCH, 1);
-    VN_modelSetScaling(curve, &twice, VN_SELECT_BRANCH, 1);
+    VN_modelSetTranslation(curve, &there, VN_SELECT_BRANCH, VN_POINTS_STAY);
+    VN_modelSetScaling(curve, &twice, VN_SELECT_BRANCH, VN_POINTS_STAY);
 
     EXPECT_FLOAT_EQ(positionOf(curve->definition), -2);
     EXPECT_FLOAT_EQ(positionOf(curve->definition) * curve->gmat[0][0] + curve->gmat[3][0], 1);
-    VN_modelDispose(&curve, 0);
+    VN_modelDispose(&curve, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Copies, TakeTheGeometryThatTheOptionsLeave)
@@ -236,7 +236,7 @@ TEST_F(Copies, TakeTheGeometryThatTheOptionsLeave)
         EXPECT_EQ(positionOf(copy->data[0]), given.expected)
             << given.shapes << given.copyShapes << given.copyEvaluated;
         EXPECT_EQ(positionOf(copy->orgdef), 7);
-        VN_modelDispose(&copy, 0);
+        VN_modelDispose(&copy, VN_WITHOUT_BROTHERS);
     }
-    VN_modelDispose(&curve, 0);
+    VN_modelDispose(&curve, VN_WITHOUT_BROTHERS);
 }

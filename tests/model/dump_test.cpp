@@ -42,7 +42,7 @@ TEST(ModelDump, HasABlockForEachModelBelow)
         "trans       : \\(1.000000 2.000000 3.000000\\)\n[^]*data\\[ 0 \\]    : 0x[^0][^]*"
         "\"below\"[^]*\"last\"[^]*\n\n$");
     EXPECT_TRUE(std::regex_search(text, order)) << text;
-    VN_modelDispose(&root, 0);
+    VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
 }
 
 TEST(ModelDump, CountsTheTexturesOfMaterials)
@@ -61,5 +61,5 @@ TEST(ModelDump, CountsTheTexturesOfMaterials)
         << text;
     model->mtrl = nullptr;
     model->nbMtrl = 0;
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }

@@ -61,7 +61,7 @@ TEST(Duplicate, ARootGoesAloneAndAChildTakesItsLaterBrothersAlong)
     EXPECT_EQ(VN_modelHierarchyFault(father), nullptr);
 
     for (__VN_Model *gone : {root, copy, father})
-        VN_modelDispose(&gone, 1);
+        VN_modelDispose(&gone, VN_WITH_BROTHERS);
 }
 
 TEST(Duplicate, ATransformationKeepsItsPlaceUnderAnyFather)
@@ -83,7 +83,7 @@ TEST(Duplicate, ATransformationKeepsItsPlaceUnderAnyFather)
     EXPECT_NEAR(free->scal.x, 4, 1e-4f);
 
     for (__VN_Model *gone : {root, stranger, free})
-        VN_modelDispose(&gone, 0);
+        VN_modelDispose(&gone, VN_WITHOUT_BROTHERS);
 }
 
 TEST(Duplicate, UserDataIsCopiedNodeByNode)
@@ -101,7 +101,7 @@ TEST(Duplicate, UserDataIsCopiedNodeByNode)
 
     VN_userDataCopyFromSetup(from->userData, &to->userData);
     VN_vrtPolUserDataCopyFromSetup(from, to);
-    VN_modelDispose(&from, 0); // the copy shares nothing with the source
+    VN_modelDispose(&from, VN_WITHOUT_BROTHERS); // the copy shares nothing with the source
 
     EXPECT_STREQ(to->userData->tag, "colour");
     EXPECT_STREQ(static_cast<char *>(to->userData->next->data), "10");
@@ -112,5 +112,5 @@ TEST(Duplicate, UserDataIsCopiedNodeByNode)
     EXPECT_EQ(to->vrtUserData[0], nullptr);
     EXPECT_STREQ(static_cast<char *>(to->vrtUserData[1]->data), "heavy");
     EXPECT_EQ(to->polUserKl, nullptr);
-    VN_modelDispose(&to, 0);
+    VN_modelDispose(&to, VN_WITHOUT_BROTHERS);
 }

@@ -28,7 +28,7 @@ TEST(DisplayProperties, ModesSetWhatTheyImply)
 TEST(DisplayProperties, KeepTheirBackgroundWithoutAPalette)
 {
     const VN_RGBA background = VN_GPROPS.wireBg;
-    VN_gpropsSetPaletteEntries(nullptr, 1);
+    VN_gpropsSetPaletteEntries(nullptr, /*on=*/1);
     EXPECT_EQ(VN_GPROPS.wireBg.red, background.red);
     EXPECT_EQ(VN_GPROPS.palette, nullptr);
 }

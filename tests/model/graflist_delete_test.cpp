@@ -35,7 +35,10 @@ struct Deletion : CurrentScene {
             VN_modelCreateParentship(father, model);
         return model;
     }
-    __VN_GrafNode *show(__VN_Model *root) { return VN_graflistAddData(list, root, VN_GRAF_MODEL, 0); }
+    __VN_GrafNode *show(__VN_Model *root)
+    {
+        return VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    }
     __VN_GrafNode *nodeOf(void *object, VN_GrafType type = VN_GRAF_ANY)
     {
         return VN_findGlData(list, object, type);
@@ -85,8 +88,8 @@ TEST_F(Deletion, TakesALightWithItsInterest)
     for (const bool throughInterest : {false, true}) {
         light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
         strcpy(spot->name, "spot");
-        __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
-        VN_graflistDeleteNode(list, throughInterest ? interest : interest->next, 0);
+        __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
+        VN_graflistDeleteNode(list, throughInterest ? interest : interest->next, /*deleteBranch=*/0);
         EXPECT_EQ(order(), "");
         EXPECT_EQ(names(VN_CHAP_LIGHTS), "(spot1) (spot1_int1)");
         VN_historyDispose(); // frees each object once
@@ -99,7 +102,7 @@ TEST_F(Deletion, RecordsNothingWhileAStepIsReplayed)
     __VN_Model *model = make("model");
     __VN_GrafNode *node = show(model);
     VN_historyActive = 1;
-    VN_graflistDeleteNode(list, node, 1);
+    VN_graflistDeleteNode(list, node, /*deleteBranch=*/1);
     VN_historyActive = 0;
     VN_historyDispose();
     EXPECT_EQ(names(VN_CHAP_MODELS), "(model)");
@@ -115,13 +118,13 @@ TEST_F(Deletion, EndsWhatAModelDidForOthers)
     models = {control, second};
     for (__VN_Model *each : {model, control, second})
         show(each);
-    VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
-    VN_modelCreateParent(nodeOf(control), nodeOf(second), 0);
+    VN_graflistAddData(list, lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED);
+    VN_modelCreateParent(nodeOf(control), nodeOf(second), VN_LEAVE_FATHER);
     models = {control};
 
     const int index = vn_elementOf(model)->index;
     for (__VN_Model *each : {second})
-        VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(each)->index, index, VN_REL_VELOCITY_CONTROL, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(each)->index, index, VN_REL_VELOCITY_CONTROL);
     lamp->selective = 1;
     lamp->selectiveCount = index + 1;
     lamp->selectiveList = static_cast<int32_t *>(calloc(size_t(index) + 1, sizeof(int32_t)));
@@ -131,7 +134,7 @@ TEST_F(Deletion, EndsWhatAModelDidForOthers)
     const VN_Manipulation former = VN_glbManip;
     VN_glbManip.refNode = nodeOf(model);
     VN_glbManip.rotateMode = VN_glbManip.translateMode = VN_MANIP_REF;
-    VN_graflistDeleteNode(list, nodeOf(model), 1);
+    VN_graflistDeleteNode(list, nodeOf(model), /*deleteBranch=*/1);
 
     EXPECT_EQ(VN_glbManip.refNode, nullptr);
     EXPECT_EQ(VN_glbManip.rotateMode, VN_MANIP_ADD);
@@ -140,7 +143,7 @@ TEST_F(Deletion, EndsWhatAModelDidForOthers)
     EXPECT_EQ(lamp->selectiveList[index], 0);
     EXPECT_EQ(nodeOf(control)->nbSub, 0);
     EXPECT_EQ(names(VN_CHAP_MODELS), "(model) control (second)");
-    VN_graflistDeleteNode(list, nodeOf(lamp), 1);
+    VN_graflistDeleteNode(list, nodeOf(lamp), /*deleteBranch=*/1);
 }
 
 TEST_F(Deletion, OfASceneLeavesTheCamera)
@@ -149,15 +152,15 @@ TEST_F(Deletion, OfASceneLeavesTheCamera)
     char name[] = "camera";
     camera.name = name;
     VN_procData->camera = &camera;
-    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
 
     __VN_Model *root = make("root"), *path = make("path", root), *other = make("other");
     camera.positionPath = path;
     show(root);
     show(other);
     __VN_Material *material = VN_materialAllocate();
-    VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
-    VN_graflistAddData(list, VN_lightAllocate(VN_LIGHT_SPOT), VN_GRAF_SPOT, 0);
+    VN_graflistAddData(list, material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, VN_lightAllocate(VN_LIGHT_SPOT), VN_GRAF_SPOT, VN_ADD_UNSELECTED);
 
     VN_schematicNoRefresh(1); // a pause begun by the caller must last
     VN_sceneDeleteAllNotInHistory();

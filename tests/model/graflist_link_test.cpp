@@ -16,7 +16,10 @@ struct Links : CurrentScene {
         VN_uniqueNameFlag = 1;
     }
 
-    __VN_GrafNode *show(__VN_Model *model) { return VN_graflistAddData(list, model, VN_GRAF_MODEL, 0); }
+    __VN_GrafNode *show(__VN_Model *model)
+    {
+        return VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    }
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_ANY); }
 
     // Call this when a model is no longer a root, so that it isn't freed twice.
@@ -36,14 +39,14 @@ TEST_F(Links, ABranchMovesWithItsModel)
         show(model);
     ASSERT_EQ(order(), "branch2 twig0 last0 root3 group1 leaf0 other0 ");
 
-    VN_modelCreateParent(nodeOf(group), nodeOf(branch), 0);
+    VN_modelCreateParent(nodeOf(group), nodeOf(branch), VN_LEAVE_FATHER);
     linked(branch);
     EXPECT_EQ(order(), "root6 group4 branch2 twig0 last0 leaf0 other0 ");
     EXPECT_EQ(nodeOf(branch)->type, VN_GRAF_SUBMODEL);
     EXPECT_STREQ(VN_graflistFault(list), nullptr);
 
     // A descendant can't become the father of its ancestor.
-    VN_modelCreateParent(nodeOf(twig), nodeOf(root), 0);
+    VN_modelCreateParent(nodeOf(twig), nodeOf(root), VN_LEAVE_FATHER);
     EXPECT_EQ(root->father, nullptr);
 
     VN_modelCutFather(branch);
@@ -61,7 +64,7 @@ TEST_F(Links, ParentingKeepsThePlaceInTheWorld)
     show(father);
     show(child);
 
-    VN_modelCreateParent(nodeOf(father), nodeOf(child), 0);
+    VN_modelCreateParent(nodeOf(father), nodeOf(child), VN_LEAVE_FATHER);
     linked(child);
     EXPECT_NEAR(child->gscl.x, 1, 1e-5f);
     EXPECT_NEAR(child->gtrs.x, 0, 1e-5f);
@@ -78,7 +81,7 @@ TEST_F(Links, ObjectsAreFoundByKindAndName)
     strcpy(lamp.name, "lamp");
     __VN_Model *root = newModel("box"), *part = newModel("part", root);
     show(root);
-    VN_graflistAddData(list, &lamp, VN_GRAF_POINT, 0);
+    VN_graflistAddData(list, &lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED);
     strcpy(lamp.name, "lamp");
 
     EXPECT_EQ(VN_itemGetByName(list, "part", VN_GRAF_MODEL), part);

@@ -24,14 +24,14 @@ struct Selection : testing::Test {
         VN_modelCreateParentship(root, a);
         VN_modelCreateParentship(a, VN_modelAllocate("b"));
         VN_modelCreateParentship(root, VN_modelAllocate("c"));
-        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
-        VN_graflistAddData(list, lone, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_graflistAddData(list, lone, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     ~Selection() override
     {
         VN_graflistClear(list);
-        VN_modelDispose(&lone, 0);
-        VN_modelDispose(&root, 0);
+        VN_modelDispose(&lone, VN_WITHOUT_BROTHERS);
+        VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
     }
 
     __VN_GrafNode *node(char name)
@@ -54,11 +54,11 @@ TEST_F(Selection, OfAllLeavesOutWhatNobodySees)
 {
     const int32_t former = std::exchange(VN_procData->grafIndex, int32_t(VN_grafLists.size()) - 1);
     node('b')->display = VN_SHOW_HIDDEN;
-    VN_allSelect(nullptr);
+    VN_allSelect();
     EXPECT_EQ(selected(), "31101"); // some are hidden: each node is toggled alone
-    VN_toggleSelect(nullptr);
+    VN_toggleSelect();
     EXPECT_EQ(selected(), "00000");
-    VN_toggleSelect(nullptr);
+    VN_toggleSelect();
     EXPECT_EQ(selected(), "11101");
     VN_procData->grafIndex = former;
 }
@@ -107,7 +107,7 @@ TEST_F(Selection, ReachesAsFarAsItsModeSays)
 TEST_F(Selection, OfAJointTakesItsWholeChain)
 {
     const Chain chain({1, 1}, false);
-    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *part : {chain.joint(1), chain.effector()}) {
         VN_graflistSelectData(list, part, VN_SELECT_BRANCH);
         EXPECT_EQ(VN_stateGlData(list, chain.root()), VN_SELECTED_HEAD);
@@ -118,7 +118,7 @@ TEST_F(Selection, OfAJointTakesItsWholeChain)
         EXPECT_EQ(VN_graflistTypeCount(list, VN_GRAF_ANY, VN_GRAF_ANY, nullptr), 1);
     }
     VN_graflistClear(list); // while the chain still exists
-    VN_graflistAddData(list, lone, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, lone, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 }
 
 TEST_F(Selection, TogglesWhatWasPicked)
@@ -152,7 +152,7 @@ TEST_F(Selection, OfAnAreaLightLeavesOthersAlone)
 {
     light *source = VN_lightAllocate(VN_LIGHT_POINT);
     source->area = 1;
-    __VN_GrafNode *lamp = VN_graflistAddData(list, source, VN_GRAF_POINT, 0);
+    __VN_GrafNode *lamp = VN_graflistAddData(list, source, VN_GRAF_POINT, VN_ADD_UNSELECTED);
     for (const VN_SelectMode mode : {VN_SELECT_NODE, VN_SELECT_BRANCH, VN_SELECT_TREE}) {
         VN_graflistUnselectAll(list);
         VN_toggleGrafnode(list, lamp, mode);
@@ -169,14 +169,14 @@ TEST_F(Selection, CommandsTakeTheWholeScene)
     VN_procData->grafIndex = int(std::find_if(VN_grafLists.begin(), VN_grafLists.end(),
                                               [&](const VN_GrafList &each) { return &each == list; }) -
                                  VN_grafLists.begin());
-    auto *material = VN_graflistAddData(list, &VN_defaultMaterial, VN_GRAF_MATERIAL, 0);
+    auto *material = VN_graflistAddData(list, &VN_defaultMaterial, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
     VN_selectGrafnode(list, node('l'), VN_SELECT_NODE);
-    VN_toggleSelect(nullptr);
+    VN_toggleSelect();
     EXPECT_EQ(selected(), "01111");
-    VN_allSelect(nullptr);
+    VN_allSelect();
     EXPECT_EQ(selected(), "31111");
     EXPECT_EQ(material->selected, VN_SELECTED_NOT); // materials aren't shown in views
-    VN_clearSelection(nullptr);
+    VN_clearSelection();
     EXPECT_EQ(selected(), "00000");
 
     // With a single selected node left, the next selection replaces it again.
@@ -194,7 +194,8 @@ struct StatusText : CurrentScene {
 TEST_F(StatusText, NamesWhatWasSelectedSinceTheLastOne)
 {
     const auto select = [&](const char *name, VN_SelectMode mode) {
-        VN_selectGrafnode(list, VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, 0), mode);
+        VN_selectGrafnode(list, VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, VN_ADD_UNSELECTED),
+                          mode);
     };
     select("ball", VN_SELECT_NODE);
     EXPECT_STREQ(VN_selectedString("Select Object"), "Select Object: ball1");

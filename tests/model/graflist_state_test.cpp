@@ -22,7 +22,7 @@ struct States : testing::Test {
         nodes.clear();
         for (size_t i = 0; i < states.size(); i += 3) {
             models.push_back(VN_modelAllocate("m"));
-            nodes.push_back(VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, 0));
+            nodes.push_back(VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, VN_ADD_UNSELECTED));
             nodes.back()->display = states[i] - '0';
             nodes.back()->selected = VN_SelectState(states[i + 1] - '0');
         }
@@ -40,7 +40,7 @@ struct States : testing::Test {
     {
         VN_graflistClear(list);
         for (__VN_Model *model : models)
-            VN_modelDispose(&model, 0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
 };
 
@@ -60,8 +60,10 @@ TEST_F(States, ChangeForTheNodesThatAnOperationMeans)
         {VN_unhideGlAll, "unhide", "20 21 12 10 23 20"},
         {VN_hideGlUnselected, "hide unselected", "00 01 12 00 23 00"},
         {VN_hideGlGhosted, "hide ghosted", "00 00 02 00 20 20"}, // also unselects everything
-        {[](VN_GrafList *l) { VN_toggleHideGlSelected(l, 1); }, "toggle", "00 21 02 10 03 20"},
-        {[](VN_GrafList *l) { VN_toggleHideGlSelected(l, 0); }, "toggle and unselect", "00 21 02 10 00 20"},
+        {[](VN_GrafList *l) { VN_toggleHideGlSelected(l, /*keepSelection=*/1); }, "toggle",
+         "00 21 02 10 03 20"},
+        {[](VN_GrafList *l) { VN_toggleHideGlSelected(l, /*keepSelection=*/0); }, "toggle and unselect",
+         "00 21 02 10 00 20"},
     };
     for (const auto &entry : operations) {
         fill("00 01 12 10 23 20");
@@ -88,7 +90,7 @@ TEST_F(States, SelectedNodesAreCounted)
     __VN_Model *root = VN_modelAllocate("root");
     VN_modelCreateParentship(root, VN_modelAllocate("son"));
     models.push_back(root);
-    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0)->next->selected = VN_SELECTED_NODE;
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED)->next->selected = VN_SELECTED_NODE;
     EXPECT_EQ(VN_graflistCountSelHierarchies(list), 4);
 }
 

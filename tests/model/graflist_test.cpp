@@ -32,7 +32,7 @@ struct List : testing::Test {
         EXPECT_STREQ(VN_graflistFault(list), nullptr);
         VN_graflistClear(list);
         for (__VN_Model *model : models)
-            VN_modelDispose(&model, 0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
 
     // root -- left -- leaf
@@ -54,8 +54,8 @@ TEST_F(List, WrapsAHierarchyInItsOwnOrder)
 {
     __VN_Model *root = hierarchy(), *alone = VN_modelAllocate("alone");
     models.push_back(alone);
-    __VN_GrafNode *first = VN_graflistAddData(list, root, VN_GRAF_MODEL, 1);
-    __VN_GrafNode *last = VN_graflistAddData(list, alone, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *first = VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_SELECTED);
+    __VN_GrafNode *last = VN_graflistAddData(list, alone, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 
     const struct {
         const char *name;
@@ -91,8 +91,8 @@ TEST_F(List, FindsTheFirstNodeOfAnObject)
     char name[] = "eye";
     camera.name = name;
     __VN_Model *root = hierarchy();
-    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
-    __VN_GrafNode *interest = VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    __VN_GrafNode *interest = VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
 
     EXPECT_EQ(interest->type, VN_GRAF_CAMERA_INTEREST);
     EXPECT_EQ(VN_findGlData(list, &camera, VN_GRAF_ANY), interest);
@@ -115,9 +115,9 @@ TEST_F(List, ForgetsWhatLeavesIt)
 {
     __VN_Model *a = VN_modelAllocate("a"), *b = VN_modelAllocate("b"), *c = VN_modelAllocate("c");
     models = {a, b, c};
-    __VN_GrafNode *nodeC = VN_graflistAddData(list, c, VN_GRAF_MODEL, 0);
-    __VN_GrafNode *nodeB = VN_graflistAddData(list, b, VN_GRAF_MODEL, 0);
-    __VN_GrafNode *nodeA = VN_graflistAddData(list, a, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *nodeC = VN_graflistAddData(list, c, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    __VN_GrafNode *nodeB = VN_graflistAddData(list, b, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    __VN_GrafNode *nodeA = VN_graflistAddData(list, a, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     list->lastSelected = nodeB;
 
     VN_graflistRemoveGrafnode(list, nodeB);
@@ -139,7 +139,7 @@ TEST_F(List, ForgetsWhatLeavesIt)
 TEST_F(List, FollowsANodeToItsNewData)
 {
     VN_NamedSelection before = {}, after = {};
-    __VN_GrafNode *node = VN_graflistAddData(list, &before, VN_GRAF_SELECTION, 0);
+    __VN_GrafNode *node = VN_graflistAddData(list, &before, VN_GRAF_SELECTION, VN_ADD_UNSELECTED);
     VN_grafnodeSetData(list, node, &after);
     EXPECT_EQ(VN_findGlData(list, &after, VN_GRAF_ANY), node);
     EXPECT_EQ(VN_findGlData(list, &before, VN_GRAF_ANY), nullptr);
@@ -151,8 +151,9 @@ TEST_F(List, LeavesNoElementWithAFreedNode)
     VN_ElemDict *dict = VN_elemDicts[number];
     const int chapter = VN_elemdictAddList(dict, "MODELS");
     __VN_Model *model = hierarchy();
-    __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-    const int element = VN_elemdictAddElem(dict, chapter, VN_dbListNodeAllocate(), model, node, 0, 0);
+    __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    const int element =
+        VN_elemdictAddElem(dict, chapter, VN_dbListNodeAllocate(), model, node, /*sceneId=*/0, /*dscId=*/0);
 
     VN_graflistClear(list);
     EXPECT_EQ(VN_elemdictGetElem(dict, chapter, element)->grafNode, nullptr);

@@ -35,7 +35,7 @@ struct Tree : testing::Test {
     ~Tree() override
     {
         for (__VN_Model *root : roots)
-            VN_modelDispose(&root, 0);
+            VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
     }
 
     static std::string below(__VN_Model *root)
@@ -65,8 +65,8 @@ TEST(Model, StartsAsItsOwnRootWithItsDefaults)
     EXPECT_EQ(plain->gmat[3][3], 1.0f);
     EXPECT_EQ(plain->gscl.y, 1.0f);
 
-    VN_modelDispose(&named, 0);
-    VN_modelDispose(&plain, 0);
+    VN_modelDispose(&named, VN_WITHOUT_BROTHERS);
+    VN_modelDispose(&plain, VN_WITHOUT_BROTHERS);
     EXPECT_EQ(named, nullptr);
 }
 
@@ -78,7 +78,7 @@ TEST(Model, NumbersBeyondSixteenBitsLeaveNoSignInNames)
 
     EXPECT_STREQ(model->name, "obj32768"); // a "-" would end a prefix
 
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     vn_modelCounter = before;
 }
 
@@ -134,7 +134,7 @@ TEST_F(Tree, LosesAndFindsItsLastSonAgain)
     add("ag", a);
     EXPECT_EQ(below(a), "ab abc abd ag ");
 
-    VN_modelDispose(&a->son->brother, 0);
+    VN_modelDispose(&a->son->brother, VN_WITHOUT_BROTHERS);
     add("ah", a);
     EXPECT_EQ(below(a), "ab abc abd ah ");
 
@@ -153,13 +153,13 @@ TEST_F(Tree, LosesAndFindsItsLastSonAgain)
 TEST_F(Tree, DisposesOfABranchOrOfTheLaterBrothersToo)
 {
     __VN_Model *gone = ab;
-    VN_modelDispose(&gone, 0);
+    VN_modelDispose(&gone, VN_WITHOUT_BROTHERS);
     EXPECT_EQ(gone, nullptr);
     EXPECT_EQ(below(a), "ae aef ");
 
     add("ag", a);
     gone = ae;
-    VN_modelDispose(&gone, 1);
+    VN_modelDispose(&gone, VN_WITH_BROTHERS);
     EXPECT_EQ(a->son, nullptr);
 }
 
@@ -191,8 +191,8 @@ TEST(Hierarchy, MayBeAsWideAndAsDeepAsItLikes)
 
     EXPECT_EQ(VN_modelNbSubModels(wide), 100000);
     EXPECT_EQ(VN_modelRoot(bottom), deep);
-    VN_modelDispose(&wide, 1);
-    VN_modelDispose(&deep, 1);
+    VN_modelDispose(&wide, VN_WITH_BROTHERS);
+    VN_modelDispose(&deep, VN_WITH_BROTHERS);
 }
 
 TEST_F(Tree, KeepsItsPlaceWhenCut)
@@ -200,10 +200,10 @@ TEST_F(Tree, KeepsItsPlaceWhenCut)
     VN_GrafList *list = &VN_grafLists[VN_grafListAdd()];
     const int current = VN_procData->grafIndex;
     VN_procData->grafIndex = VN_nbGrafLists - 1;
-    VN_graflistAddData(list, a, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, a, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector there = {1, 2, 3};
-    VN_modelSetTranslation(a, &there, VN_SELECT_BRANCH, 0);
-    VN_modelSetTranslation(ab, &there, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(a, &there, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(ab, &there, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
 
     char reason[256] = "";
     abc->type = VN_MODELTYPE_JOINT;
@@ -230,7 +230,7 @@ TEST_F(Tree, NamesTheNearestAncestorThatIsNotSelected)
     VN_GrafList *list = &VN_grafLists[VN_grafListAdd()];
     const int current = VN_procData->grafIndex;
     VN_procData->grafIndex = VN_nbGrafLists - 1;
-    VN_graflistAddData(list, a, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, a, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_GrafNode *top = VN_findGlData(list, a, VN_GRAF_MODEL),
                   *middle = VN_findGlData(list, ab, VN_GRAF_MODEL);
     __VN_GrafNode *node = VN_findGlData(list, abc, VN_GRAF_MODEL), *ancestor = nullptr;

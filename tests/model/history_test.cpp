@@ -17,7 +17,8 @@ struct History : CurrentScene {
         CurrentScene::SetUp();
         VN_uniqueNameFlag = 0;
         for (const char *name : {"a", "b", "c", "d", "e", "f", "g"})
-            nodes.push_back(VN_graflistAddData(list, VN_modelAllocate(name), VN_GRAF_MODEL, 0));
+            nodes.push_back(
+                VN_graflistAddData(list, VN_modelAllocate(name), VN_GRAF_MODEL, VN_ADD_UNSELECTED));
     }
     void TearDown() override
     {
@@ -61,7 +62,9 @@ TEST_F(History, KeepsTheNewestCommands)
         ++VN_frameEnd;
     }
     EXPECT_EQ(vn_historySteps(), 5);
-    inOneCommand([&] { VN_modelSaveHistoryTransform(nodes[0], 1, 0, VN_TRSFTARGET_MODEL); });
+    inOneCommand([&] {
+        VN_modelSaveHistoryTransform(nodes[0], VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
+    });
     EXPECT_EQ(vn_historySteps(), 5);
     VN_frameEnd = last;
 }
@@ -90,20 +93,21 @@ TEST_F(History, KeepsWhatACommandDid)
 {
     ASSERT_TRUE(vn_historyBeginCommand("Get, Cube"));
     EXPECT_FALSE(vn_historyBeginCommand("inside"));
-    VN_graflistAddData(list, VN_modelAllocate("new"), VN_GRAF_MODEL, 0);
-    __VN_GrafNode *passing = VN_graflistAddData(list, VN_modelAllocate("passing"), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, VN_modelAllocate("new"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    __VN_GrafNode *passing =
+        VN_graflistAddData(list, VN_modelAllocate("passing"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_graflistDeleteGrafnode(list, passing);
     vn_historyEndCommand();
     EXPECT_EQ(names(VN_CHAP_MODELS), "a b c d e f g new -");
     EXPECT_EQ(vn_historySteps(), 1);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(names(VN_CHAP_MODELS), "a b c d e f g (new) -");
 
     vn_historyBeginCommand("Info");
-    VN_modelSaveHistoryTransform(nodes[0], 1, 0, VN_TRSFTARGET_MODEL);
+    VN_modelSaveHistoryTransform(nodes[0], VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
     vn_historyEndCommand();
     EXPECT_EQ(vn_historySteps(), 0);
-    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
     EXPECT_EQ(names(VN_CHAP_MODELS), "a b c d e f g new -");
 }
 
@@ -125,9 +129,9 @@ TEST_F(History, KeepsTheAtmosphereThatACommandChanged)
     vn_historyBeginCommand("Atmosphere, Fog");
     VN_defaultControl.fog.fodens = before.fodens + 0.25f;
     vn_historyEndCommand();
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(before.fodens, VN_defaultControl.fog.fodens);
-    EXPECT_EQ(1, VN_historyUndoRedo(1));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_REDO));
     EXPECT_EQ(before.fodens + 0.25f, VN_defaultControl.fog.fodens);
     VN_defaultControl.fog = before;
 }
@@ -140,7 +144,7 @@ TEST_F(History, LeavesWhatWasTypedForParticles)
     vn_particleStatus.Number = 1234;
     ++vn_particleStatus.UseCount;
     vn_historyEndCommand();
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(1234, vn_particleStatus.Number);
     EXPECT_EQ(before.UseCount, vn_particleStatus.UseCount) << "the scene isn't saved with it";
     vn_particleStatus = before;
@@ -158,7 +162,7 @@ TEST_F(History, BringsBackWhatWasSelected)
     };
     VN_selectGrafnode(list, nodes[0], VN_SELECT_NODE);
     vn_historyBeginCommand("Duplicate");
-    VN_graflistAddData(list, VN_modelAllocate("new"), VN_GRAF_MODEL, 1);
+    VN_graflistAddData(list, VN_modelAllocate("new"), VN_GRAF_MODEL, VN_ADD_SELECTED);
     vn_historyEndCommand();
     EXPECT_EQ("new", selected());
     vn_historyBeginCommand("Delete");

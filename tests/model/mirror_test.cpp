@@ -75,13 +75,13 @@ TEST(Mirror, ABranchHasItsImageBehindThePlane)
                 ASSERT_EQ(branch, image->son != nullptr);
                 if (branch)
                     expectImage(son, image->son, plane);
-                VN_modelDispose(&image, 0);
+                VN_modelDispose(&image, VN_WITHOUT_BROTHERS);
             }
     }
 
     const VN_Plane none = {};
     EXPECT_EQ(nullptr, VN_modelSymmetry(model, &none, 1));
-    VN_modelDispose(&father, 0);
+    VN_modelDispose(&father, VN_WITHOUT_BROTHERS);
     VN_glbManip = settings;
 }
 
@@ -109,5 +109,5 @@ TEST(Mirror, TheImageOfAChainBendsTheOtherWay)
         end = end->son;
     VN_modelSolveInvKin(end, reflect(goal, plane), 0);
     EXPECT_LE(length(end->gtrs - reflect(goal, plane)), 0.004f);
-    VN_modelDispose(&image, 0);
+    VN_modelDispose(&image, VN_WITHOUT_BROTHERS);
 }

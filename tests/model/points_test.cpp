@@ -6,6 +6,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/model/transform.h"
 #include "core/model/transform/edited_points.h"
@@ -137,20 +138,22 @@ TEST_F(Points, AreDividedByTheirWeights)
     EXPECT_FLOAT_EQ(visited[2].x, 2);
 
     VN_CtrlVertex vertex = {};
-    EXPECT_EQ(VN_edGetCtrlVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1,
-                                 &vertex),
+    EXPECT_EQ(VN_edGetCtrlVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL,
+                                 /*shape=*/0, 1, &vertex),
               0);
     EXPECT_EQ(vertex.w, 2);
     EXPECT_EQ(vertex.x, 1);
 
     const VN_Vector there = {5, 0, 0};
     const auto *points = static_cast<__VN_NurbsCrv *>(model->data[0])->points;
-    VN_elemSetVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &there);
+    VN_elemSetVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, /*shape=*/0, 1,
+                     &there);
     EXPECT_EQ(points[1].x, 10); // the weight is kept
     vn_pointsMoved(model->data[0], VN_MODELTYPE_NURBS_CURVE);
     EXPECT_EQ(points[0].x, 0) << "the others stay";
     vertex = {5, 0, 0, 3, 0};
-    VN_edSetCtrlVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &vertex);
+    VN_edSetCtrlVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, /*shape=*/0, 1,
+                       &vertex);
     EXPECT_EQ(points[1].w, 3);
     EXPECT_EQ(points[1].x, 15);
 }
@@ -164,7 +167,7 @@ TEST_F(Points, OfAFaceRunOnOverItsContours)
     VN_splineInit(face->holes);
     VN_splineTransfer(inner, face->holes);
     face->nbHoles = 1;
-    face->holes[0].keys[1].flags |= 1;
+    face->holes[0].keys[1].flags |= VN_POINT_TAGGED;
     VN_splineDispose(&outer);
     VN_splineDispose(&inner);
 
@@ -182,11 +185,11 @@ TEST_F(Points, OfAFaceRunOnOverItsContours)
     cluster.nbPoints = 2;
     cluster.indexes = pairs;
     const int index = add(VN_CHAP_CLUSTERS, "cluster", &cluster);
-    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(model)->index, index, VN_REL_MODEL_CLUSTER, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(model)->index, index, VN_REL_MODEL_CLUSTER);
     VN_Vector out;
     for (int i = 0; i < 2; ++i) {
         ASSERT_NE(VN_elemGetVertex(dict, elem(VN_CHAP_CLUSTERS, index), chapter(VN_CHAP_CLUSTERS),
-                                   QLN_GEOM_ORIGINAL, 0, i, &out, &tagged),
+                                   QLN_GEOM_ORIGINAL, /*shape=*/0, i, &out, &tagged),
                   nullptr);
         EXPECT_EQ(out.x, 2 + i);
     }
@@ -201,8 +204,7 @@ TEST_F(Points, AreReachedThroughElements)
     cluster.indexes = orphan.indexes = indexes;
     const int clusterIndex = add(VN_CHAP_CLUSTERS, "cluster", &cluster);
     const int orphanIndex = add(VN_CHAP_CLUSTERS, "orphan", &orphan);
-    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(model)->index, clusterIndex, VN_REL_MODEL_CLUSTER, 1,
-                           0);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(model)->index, clusterIndex, VN_REL_MODEL_CLUSTER);
     VN_Vector grid[8] = {};
     VN_Lattice lattice = {};
     lattice.nx = lattice.ny = lattice.nz = 2;
@@ -214,10 +216,10 @@ TEST_F(Points, AreReachedThroughElements)
     __VN_Elem *ofModel = vn_elementOf(model), *ofCluster = elem(VN_CHAP_CLUSTERS, clusterIndex);
     __VN_Elem *ofOrphan = elem(VN_CHAP_CLUSTERS, orphanIndex),
               *ofLattice = elem(VN_CHAP_LATTICES, latticeIndex);
-    EXPECT_EQ(VN_elemGetNbVertices(ofModel, models, -1), 3);
-    EXPECT_EQ(VN_elemGetNbVertices(ofCluster, clusters, 0), 2);
-    EXPECT_EQ(VN_elemGetNbVertices(ofLattice, lattices, 0), 8);
-    EXPECT_EQ(VN_elemGetNbVertices(vn_elementOf(addModel("null")), models, 0), 0);
+    EXPECT_EQ(VN_elemGetNbVertices(ofModel, models, /*shape=*/-1), 3);
+    EXPECT_EQ(VN_elemGetNbVertices(ofCluster, clusters, /*shape=*/0), 2);
+    EXPECT_EQ(VN_elemGetNbVertices(ofLattice, lattices, /*shape=*/0), 8);
+    EXPECT_EQ(VN_elemGetNbVertices(vn_elementOf(addModel("null")), models, /*shape=*/0), 0);
 
     VN_errorSetFilter(5);
     const VN_Vector point = {9, 8, 7};
@@ -248,7 +250,7 @@ TEST_F(Points, AreReachedThroughElements)
     EXPECT_EQ(static_cast<VN_Mesh *>(model->data[0])->vertices[2].position.y, 8);
 
     // The call fails as no model owns the lattice, but the point is moved.
-    EXPECT_EQ(VN_elemSetVertex(dict, ofLattice, lattices, QLN_GEOM_CURRENT, 0, 5, &point),
+    EXPECT_EQ(VN_elemSetVertex(dict, ofLattice, lattices, QLN_GEOM_CURRENT, /*shape=*/0, 5, &point),
               VN_ERR_NO_LATTICE_MODEL);
     EXPECT_EQ(grid[5].z, 7);
     VN_errorSetFilter(0);
@@ -313,9 +315,9 @@ TEST(Tags, AreLookedForWhereTheModelIsEdited)
 
     VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                VN_LATINTERP_LINEAR, {0, 0, 0}, {1, 1, 1});
-    VN_modelAddILattice(model, 0, 0, lattice);
+    VN_modelAddILattice(model, /*branch=*/0, 0, lattice);
     EXPECT_EQ(VN_objectIsTagged(model), 0); // now only the tags of the lattice count
     lattice->flags[7] = 0x1;
     EXPECT_EQ(VN_objectIsTagged(model), 1);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }

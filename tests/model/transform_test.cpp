@@ -39,7 +39,7 @@ struct Family : testing::Test {
     }
     ~Family() override
     {
-        VN_modelDispose(&father, 0);
+        VN_modelDispose(&father, VN_WITHOUT_BROTHERS);
         VN_glbManip = settings;
         VN_viewerUpdOpt = options;
     }
@@ -94,11 +94,11 @@ TEST_F(Family, UpdatesLaterBrothersUnlessToldNotTo)
 
     brother->trans = {0, 5, 0};
     VN_viewerUpdOpt = 2;
-    VN_modelUpdateSonState(father, son, 1);
+    VN_modelUpdateSonState(father, son, VN_WITH_SUBTREE);
     EXPECT_TRUE(near(brother->gtrs, {0, 0, 0}));
 
     VN_viewerUpdOpt = 0;
-    VN_modelUpdateSonState(father, son, 1);
+    VN_modelUpdateSonState(father, son, VN_WITH_SUBTREE);
     EXPECT_TRUE(near(brother->gtrs, {0, 0, 0}));
     EXPECT_EQ(brother->flags & VN_MARK_UPDATING, 0u);
     EXPECT_EQ(grandson->flags & VN_MARK_UPDATING, 0u);
@@ -107,14 +107,14 @@ TEST_F(Family, UpdatesLaterBrothersUnlessToldNotTo)
 TEST_F(Family, GlobalSettersFindTheLocalValues)
 {
     const VN_Vector position = {10, 4, 0}, size = {1, 4, 2}, angles = {0, 0, QUARTER};
-    VN_modelSetGlobalTranslation(son, &position, VN_SELECT_BRANCH, 0);
+    VN_modelSetGlobalTranslation(son, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_TRUE(near(son->trans, {2, 0, 0}));
     EXPECT_TRUE(near(son->gtrs, position));
 
-    VN_modelSetGlobalScaling(son, &size, VN_SELECT_BRANCH, 0);
+    VN_modelSetGlobalScaling(son, &size, VN_SELECT_BRANCH, /*compensate=*/0);
     EXPECT_TRUE(near(son->scal, {0.5f, 2, 1}));
 
-    VN_modelSetGlobalRotation(son, &angles, VN_SELECT_BRANCH, 0);
+    VN_modelSetGlobalRotation(son, &angles, VN_SELECT_BRANCH, /*compensate=*/0);
     EXPECT_TRUE(near(son->vrot, {0, 0, 0}));
 
     VN_Vector scaling, rotation, translation;
@@ -132,9 +132,9 @@ TEST_F(Family, MovedAloneLeavesItsChildrenWhereTheyAre)
         const VN_Vector sonAt = son->gtrs, grandsonAt = grandson->gtrs, sonSize = son->gscl;
         const VN_Vector there = {-3, 5, 1}, turn = {0.3f, -0.2f, 1.1f}, size = {3, 3, 3};
 
-        VN_modelSetTranslation(father, &there, VN_SELECT_NODE, 0);
-        VN_modelSetRotation(father, &turn, VN_SELECT_NODE, 0);
-        VN_modelSetScaling(father, &size, VN_SELECT_NODE, 0);
+        VN_modelSetTranslation(father, &there, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(father, &turn, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetScaling(father, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
 
         EXPECT_TRUE(near(father->gtrs, there)) << method;
         EXPECT_TRUE(near(son->gtrs, sonAt, 1e-3f)) << method;
@@ -149,7 +149,7 @@ TEST_F(Family, KeepsItsRelationsHoweverSmall)
         place(son, {size, size, size}, {0.4f, 1.2f, 0.3f}, {1, 0, 0});
         place(father, {size, size, size}, {0, 0, QUARTER}, {10, 0, 0});
         const VN_Vector there = {-3, 5, 1};
-        VN_modelSetGlobalTranslation(grandson, &there, VN_SELECT_BRANCH, 0);
+        VN_modelSetGlobalTranslation(grandson, &there, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         EXPECT_TRUE(near(grandson->gtrs, there)) << size;
 
         for (int i = 0; i < 3; ++i) {
@@ -164,7 +164,7 @@ TEST_F(Family, KeepsTheOtherMarksOfCompensatedChildren)
 {
     son->flags = VN_MARK_SKELETON_MOVED;
     const VN_Vector there = {1, 2, 3};
-    VN_modelSetTranslation(father, &there, VN_SELECT_NODE, 0);
+    VN_modelSetTranslation(father, &there, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     EXPECT_TRUE(son->flags & VN_MARK_SKELETON_MOVED);
 }
 
@@ -176,37 +176,40 @@ TEST_F(Family, ChangingTheFatherKeepsThePlace)
 
     VN_modelCompensateCuttingMatrix(son, father);
     VN_modelCutFather(son);
-    VN_modelUpdateSonState(nullptr, son, 1);
+    VN_modelUpdateSonState(nullptr, son, VN_WITH_SUBTREE);
     EXPECT_TRUE(near(son->gtrs, at));
     EXPECT_TRUE(near(grandson->gtrs, below));
     EXPECT_TRUE(near(son->scal, {2, 2, 2}));
 
     VN_modelCompensateParentingMatrix(son, stranger);
     VN_modelCreateParentship(stranger, son);
-    VN_modelUpdateSonState(stranger, son, 1);
+    VN_modelUpdateSonState(stranger, son, VN_WITH_SUBTREE);
     EXPECT_TRUE(near(son->gtrs, at));
     EXPECT_TRUE(near(grandson->gtrs, below));
     EXPECT_TRUE(near(son->gscl, {2, 2, 2}));
 
-    VN_modelDispose(&stranger, 0);
+    VN_modelDispose(&stranger, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Family, AMatrixSetsOrChangesThePlacement)
 {
     // Applying the identity changes nothing and marks nothing as changed.
     son->changed = 0;
-    VN_modelTransformationMatrix(son, VN_identite, 0, VN_SELECT_BRANCH, 0, 1);
+    VN_modelTransformationMatrix(son, VN_identite, VN_IN_WORLD, VN_SELECT_BRANCH, VN_POINTS_FOLLOW,
+                                 VN_CHANGE_PLACEMENT);
     EXPECT_EQ(son->changed, 0u);
     EXPECT_TRUE(near(son->trans, {1, 0, 0}));
 
     float up[4][4];
     const VN_Vector offset = {0, 0, 4};
     VN_matrixTranslation(&offset, up);
-    VN_modelTransformationMatrix(son, up, 0, VN_SELECT_BRANCH, 0, 1);
+    VN_modelTransformationMatrix(son, up, VN_IN_WORLD, VN_SELECT_BRANCH, VN_POINTS_FOLLOW,
+                                 VN_CHANGE_PLACEMENT);
     EXPECT_TRUE(near(son->gtrs, {10, 2, 4}));
     EXPECT_EQ(son->changed, uint32_t(VN_CHANGED_TRANSLATION));
 
-    VN_modelTransformationMatrix(son, up, 1, VN_SELECT_BRANCH, 0, 0);
+    VN_modelTransformationMatrix(son, up, VN_IN_FATHER, VN_SELECT_BRANCH, VN_POINTS_FOLLOW,
+                                 VN_REPLACE_PLACEMENT);
     EXPECT_TRUE(near(son->trans, offset));
 }
 
@@ -215,15 +218,15 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     const VN_Vector turn = {0, 0, 7}, step = {1, 0, 0}, aboutX = {1, 0, 0};
 
     VN_glbManip.rotateMode = VN_MANIP_ADD;
-    VN_modelAddRotation(nullptr, son, &turn, VN_SELECT_BRANCH, 0);
-    VN_modelAddRotation(nullptr, son, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelAddRotation(nullptr, son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelAddRotation(nullptr, son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_TRUE(near(son->vrot, {0, 0, 14})); // whole turns are kept
 
     const VN_Vector straight = {0, 0, 0};
-    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_glbManip.rotateMode = VN_MANIP_GBL;
     son->changed = 0;
-    VN_modelAddRotation(nullptr, son, &aboutX, VN_SELECT_BRANCH, 0);
+    VN_modelAddRotation(nullptr, son, &aboutX, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_TRUE(son->changed & VN_CHANGED_ROTATION);
     // A turn about the world's X axis, which is the father's -Y axis
     EXPECT_TRUE(near(son->vrot, {0, -1, 0}));
@@ -234,16 +237,16 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     } moves[] = {{VN_MANIP_PAR, {10, 4, 0}}, {VN_MANIP_GBL, {11, 4, 0}}, {VN_MANIP_DRG, {12, 4, 0}}};
     for (const auto &move : moves) {
         VN_glbManip.translateMode = move.mode;
-        VN_modelAddTranslation(son, &step, VN_SELECT_BRANCH, 0);
+        VN_modelAddTranslation(son, &step, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         EXPECT_TRUE(near(son->gtrs, move.world)) << move.mode;
     }
 
     // With a reference that was never picked, or a mode meant for other targets, the model's own axes are used.
-    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     for (int mode : {int(VN_MANIP_REF), 5, -1}) {
         const VN_Vector from = son->gtrs;
         VN_glbManip.translateMode = mode;
-        VN_modelAddTranslation(son, &step, VN_SELECT_BRANCH, 0);
+        VN_modelAddTranslation(son, &step, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         EXPECT_TRUE(near(son->gtrs, {from.x, from.y + 1, from.z})) << mode;
     }
 }
@@ -254,7 +257,7 @@ TEST_F(Family, AMasterStandsWhereItsInstanceDoes)
     son->role = VN_ALGO_DYN_MODEL;
     __VN_Model *brother = VN_modelAllocate("brother");
     VN_modelCreateParentship(son->father, brother);
-    VN_modelUpdateSonState(son->father, brother, 0);
+    VN_modelUpdateSonState(son->father, brother, VN_MODEL_ALONE);
     const VN_Vector before = brother->gtrs;
     VN_modelSetMasterTransfoFromInstance(son, &one, &none, &there);
     EXPECT_TRUE(near(brother->gtrs, before));
@@ -288,11 +291,11 @@ TEST_F(Family, ChainPartsAreRefusedWhatWouldTearThem)
     for (const auto &given : cases) {
         model->type = given.type;
         model->role = given.role;
-        EXPECT_EQ(VN_modelIsTransformable(model, given.kind, given.mode, 0), given.refusal)
+        EXPECT_EQ(VN_modelIsTransformable(model, given.kind, given.mode, /*centre=*/0), given.refusal)
             << given.type << " " << given.role << " " << given.kind;
     }
     model->type = VN_MODELTYPE_NULL;
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Family, AnEffectorTakesAGoalInPlaceOfAMove)
@@ -302,7 +305,7 @@ TEST_F(Family, AnEffectorTakesAGoalInPlaceOfAMove)
     son->invKin = &kinematics;
     const VN_Vector goal = {7, 8, 9}, twice = {2, 2, 2};
 
-    VN_modelSafeSetTranslation(son, &goal, 1, VN_SELECT_NODE, 0);
+    VN_modelSafeSetTranslation(son, &goal, VN_IN_FATHER, VN_SELECT_NODE, /*centre=*/0);
     EXPECT_TRUE(near(son->trans, {1, 0, 0}));
     EXPECT_TRUE(near(kinematics.goal, goal));
     EXPECT_EQ(kinematics.goalState, 1);
@@ -310,9 +313,9 @@ TEST_F(Family, AnEffectorTakesAGoalInPlaceOfAMove)
     son->role = VN_ALGO_NONE;
 
     son->scal = {1, 3, 1};
-    VN_modelSafeAddScaling(son, &twice, VN_SELECT_BRANCH, 0);
+    VN_modelSafeAddScaling(son, &twice, VN_SELECT_BRANCH, /*centre=*/0);
     EXPECT_TRUE(near(son->scal, {2, 6, 2}));
-    VN_modelSafeSetScaling(son, nullptr, 1, VN_SELECT_BRANCH, 0);
+    VN_modelSafeSetScaling(son, nullptr, VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0);
     EXPECT_TRUE(near(son->scal, {2, 6, 2}));
 }
 
@@ -346,7 +349,7 @@ TEST_F(Family, FrozenTurnsGoIntoTheTexturesToo)
     EXPECT_TRUE(near(texture.rot, {0, 0, 0}));
 
     const VN_Vector turn = {0, 0, 0.5f};
-    VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_modelFreezeRotation(son);
     EXPECT_TRUE(near(texture.rot, {0, 0, -0.5f})); // turned like the points, without the father's turn
     son->txt = nullptr;
@@ -367,5 +370,5 @@ TEST(Transformation, ReachesTheEndOfADeepHierarchy)
     VN_modelSetState(root, &one, &none, &there);
     EXPECT_TRUE(near(bottom->gtrs, {5, 10000, 0}));
     EXPECT_EQ(root->flags & VN_MARK_UPDATING, 0u);
-    VN_modelDispose(&root, 0);
+    VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
 }

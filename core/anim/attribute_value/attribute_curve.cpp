@@ -23,20 +23,20 @@ static constexpr struct {
 
 int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    fcurve *fcv = at ? at.record<fcurve>() : nullptr;
+    const vn_AttributeAccess access = vn_attributeToRead(elem, index, value);
+    fcurve *fcv = access ? access.record<fcurve>() : nullptr;
 
     // The animation files of hierarchies are elements of the same chapter, but have no fcurve as record.
-    if (!fcv || at.elem->hierLevel == 0)
+    if (!fcv || access.elem->hierLevel == 0)
         return 0;
 
-    if (at.id == VN_FCV_FCURVE_PARAMETER)
-        return vn_attributeStoreText(at, VN_fcvGetNameFromType(fcv->type));
-    if (at.id == VN_FCV_FCURVE_MINIMUM || at.id == VN_FCV_FCURVE_MAXIMUM)
+    if (access.id == VN_FCV_FCURVE_PARAMETER)
+        return vn_attributeStoreText(access, VN_fcvGetNameFromType(fcv->type));
+    if (access.id == VN_FCV_FCURVE_MINIMUM || access.id == VN_FCV_FCURVE_MAXIMUM)
         VN_fcvMinMaxValue(fcv); // loads and edits don't update them
     for (const auto &row : curveRows)
-        if (row.id == at.id)
-            return vn_attributeStoreNumber(at, vn_fieldNumber(fcv, row.field, /*index=*/0));
+        if (row.id == access.id)
+            return vn_attributeStoreNumber(access, vn_fieldNumber(fcv, row.field, /*index=*/0));
     return 0;
 }
 
@@ -56,13 +56,13 @@ static void switchRelations(VN_ElemDict *dict, __VN_Elem *curve, int chapter, bo
 
 int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWriteSameType(elem, index, value);
-    fcurve *fcv = at ? at.record<fcurve>() : nullptr;
-    if (!fcv || at.elem->hierLevel == 0 || at.id != VN_FCV_FCURVE_ACTIVE)
+    const vn_AttributeAccess access = vn_attributeToWriteSameType(elem, index, value);
+    fcurve *fcv = access ? access.record<fcurve>() : nullptr;
+    if (!fcv || access.elem->hierLevel == 0 || access.id != VN_FCV_FCURVE_ACTIVE)
         return 0;
 
-    fcv->active = fcv->shown = int(vn_attributeNumber(at));
-    switchRelations(vn_currentDict(), at.elem, elem->chapter, fcv->active);
+    fcv->active = fcv->shown = int(vn_attributeNumber(access));
+    switchRelations(vn_currentDict(), access.elem, elem->chapter, fcv->active);
     vn_dopeRequest(VN_DOPE_ALL_NEW);
     vn_currentDict()->modified = 1;
     return 1;
@@ -70,36 +70,36 @@ int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
 // --- One key. If there is no key at the index, reading and writing succeed without doing anything
 
-static VN_Fcvkey *keyOf(const vn_AttributeAccess &at)
+static VN_Fcvkey *keyOf(const vn_AttributeAccess &access)
 {
-    const fcurve *fcv = at.record<fcurve>();
-    const int key = at.identity->sub;
-    return at.elem->hierLevel != 0 && key >= 0 && key < fcv->nbKeys ? &fcv->keys[key] : nullptr;
+    const fcurve *fcv = access.record<fcurve>();
+    const int key = access.identity->sub;
+    return access.elem->hierLevel != 0 && key >= 0 && key < fcv->nbKeys ? &fcv->keys[key] : nullptr;
 }
 
-static bool giveKeyAttribute(const vn_AttributeAccess &at, const VN_Fcvkey *key)
+static bool readKeyAttribute(const vn_AttributeAccess &access, const VN_Fcvkey *key)
 {
-    switch (at.id) {
+    switch (access.id) {
     case VN_FCV_KEY_INDEX:
-        return vn_attributeStoreNumber(at, at.identity->sub);
+        return vn_attributeStoreNumber(access, access.identity->sub);
     case VN_FCV_KEY_TIME:
-        return vn_attributeStoreNumber(at, key->time);
+        return vn_attributeStoreNumber(access, key->time);
     case VN_FCV_KEY_FRAME:
-        return vn_attributeStoreNumber(at, VN_secAsFrame(key->time));
+        return vn_attributeStoreNumber(access, VN_secAsFrame(key->time));
     case VN_FCV_KEY_VALUE:
-        return vn_attributeStoreNumber(at, key->value);
+        return vn_attributeStoreNumber(access, key->value);
     case VN_FCV_KEY_SLOPES_LEFT:
-        return vn_attributeStoreNumber(at, key->leftSlope);
+        return vn_attributeStoreNumber(access, key->leftSlope);
     case VN_FCV_KEY_SLOPES_RIGHT:
-        return vn_attributeStoreNumber(at, key->rightSlope);
+        return vn_attributeStoreNumber(access, key->rightSlope);
     case VN_FCV_KEY_SLOPE_STATE:
-        return vn_attributeStoreNumber(at, key->slopeFlags & VN_SLOPE_SIDES_DIFFER);
+        return vn_attributeStoreNumber(access, key->slopeFlags & VN_SLOPE_SIDES_DIFFER);
     case VN_FCV_KEY_TAG:
-        return vn_attributeStoreNumber(at, key->tag);
+        return vn_attributeStoreNumber(access, key->tag);
     case VN_FCV_KEY_KIND:
-        return vn_attributeStoreNumber(at, vn_fkeyType(*key));
+        return vn_attributeStoreNumber(access, vn_fkeyType(*key));
     case VN_FCV_KEY_PATH_POINT:
-        return vn_attributeStoreNumber(at, key->pathPoint);
+        return vn_attributeStoreNumber(access, key->pathPoint);
     default:
         return true;
     }
@@ -108,11 +108,11 @@ static bool giveKeyAttribute(const vn_AttributeAccess &at, const VN_Fcvkey *key)
 int VN_fcvkeyAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const int formerType = value ? value->type : 0;
-    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    if (!at || !at.elem->data)
+    const vn_AttributeAccess access = vn_attributeToRead(elem, index, value);
+    if (!access || !access.elem->data)
         return 0;
-    if (const VN_Fcvkey *key = keyOf(at))
-        return giveKeyAttribute(at, key);
+    if (const VN_Fcvkey *key = keyOf(access))
+        return readKeyAttribute(access, key);
 
     value->type = formerType;
     return 1;
@@ -120,19 +120,20 @@ int VN_fcvkeyAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
 
 int VN_fcvkeyAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWriteSameType(elem, index, value);
-    if (!at || !at.elem->data)
+    const vn_AttributeAccess access = vn_attributeToWriteSameType(elem, index, value);
+    if (!access || !access.elem->data)
         return 0;
-    VN_Fcvkey *key = keyOf(at);
+    VN_Fcvkey *key = keyOf(access);
     if (!key)
         return 1;
 
-    const auto number = float(vn_attributeNumber(at));
-    switch (at.id) {
+    const auto number = float(vn_attributeNumber(access));
+    switch (access.id) {
     case VN_FCV_KEY_TIME:
     case VN_FCV_KEY_FRAME:
-        key->time = at.id == VN_FCV_KEY_TIME ? number : VN_frameToSec(vn_valueWhole(value, VN_FORM_FLOAT));
-        VN_fcurveSortKeys(at.record<fcurve>());
+        key->time =
+            access.id == VN_FCV_KEY_TIME ? number : VN_frameToSec(vn_valueWhole(value, VN_FORM_FLOAT));
+        VN_fcurveSortKeys(access.record<fcurve>());
         return 1;
     case VN_FCV_KEY_VALUE:
         VN_fkeySetValue(key, number);

@@ -16,6 +16,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/model.h"
 #include "core/model/schematic.h"
+#include "core/model/schematic/tree.h"
 #include "core/system/text.h"
 
 // --- every element
@@ -31,32 +32,32 @@ static int leadingNumber(const char *text)
 
 int VN_generalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    if (!at)
+    const vn_AttributeAccess access = vn_attributeToRead(elem, index, value);
+    if (!access)
         return 0;
 
-    const VN_DbListNode *names = at.elem->listNode;
-    const __VN_GrafNode *node = at.elem->grafNode;
-    switch (at.id) {
+    const VN_DbListNode *names = access.elem->listNode;
+    const __VN_GrafNode *node = access.elem->grafNode;
+    switch (access.id) {
     case VN_FCV_CHAPTER:
-        return vn_attributeStoreNumber(at, elem->chapter);
+        return vn_attributeStoreNumber(access, elem->chapter);
     case VN_FCV_ELEMENT_PREFIX:
-        return vn_attributeStoreText(at, names ? names->prefix : nullptr);
+        return vn_attributeStoreText(access, names ? names->prefix : nullptr);
     case VN_FCV_ELEMENT_NAME:
-        return vn_attributeStoreText(at, names ? names->name : nullptr);
+        return vn_attributeStoreText(access, names ? names->name : nullptr);
     case VN_FCV_ELEMENT_REVISION:
-        return vn_attributeStoreNumber(at, names ? leadingNumber(names->vers) : 0);
+        return vn_attributeStoreNumber(access, names ? leadingNumber(names->vers) : 0);
     case VN_FCV_ELEMENT_PRECISION:
-        return vn_attributeStoreNumber(at, names ? leadingNumber(names->prec) : 0);
+        return vn_attributeStoreNumber(access, names ? leadingNumber(names->prec) : 0);
     case VN_FCV_ELEMENT_SELECTION:
-        return vn_attributeStoreNumber(at, node ? node->selected : at.elem->selected);
+        return vn_attributeStoreNumber(access, node ? node->selected : access.elem->selected);
     case VN_FCV_HIERARCHY_LEVEL:
-        return vn_attributeStoreNumber(at, at.elem->hierLevel);
+        return vn_attributeStoreNumber(access, access.elem->hierLevel);
     case VN_FCV_WIRE_COLOUR:
         return vn_attributeStoreNumber(
-            at, VN_mapWireToIndexColour(node ? node->colour : at.elem->colour, /*givesIndex=*/1));
+            access, VN_mapWireToIndexColour(node ? node->colour : access.elem->colour, /*givesIndex=*/1));
     case VN_FCV_WIRE_STATE:
-        return vn_attributeStoreNumber(at, node ? node->display : at.elem->dispState);
+        return vn_attributeStoreNumber(access, node ? node->display : access.elem->dispState);
     default:
         return 0;
     }
@@ -69,24 +70,25 @@ int VN_edCheckPrefixEditable(VN_ElemIdentity *elem)
            !foundElem->shared;
 }
 
-static bool setPrefix(const vn_AttributeAccess &at, const char *prefix)
+static bool setPrefix(const vn_AttributeAccess &access, const char *prefix)
 {
-    VN_ElemIdentity elem = *at.identity;
+    VN_ElemIdentity elem = *access.identity;
     if (!*prefix || !VN_edCheckPrefixEditable(&elem))
         return false;
 
-    char *name = stringCopy(at.elem->listNode->name);
-    const bool done = VN_edElementChangeName(at.elem, elem.chapter, prefix, &name);
+    char *name = stringCopy(access.elem->listNode->name);
+    const bool isRenamed = VN_edElementChangeName(access.elem, elem.chapter, prefix, &name);
     free(name);
-    return done;
+    return isRenamed;
 }
 
-static bool setName(const vn_AttributeAccess &at, const char *wanted)
+static bool setName(const vn_AttributeAccess &access, const char *wanted)
 {
-    const char *former = at.elem->listNode->name;
-    if (!*wanted || at.elem->shared)
+    const char *former = access.elem->listNode->name;
+    if (!*wanted || access.elem->shared)
         return false;
-    return (former && strcmp(former, wanted) == 0) || vn_edNameElement(at.elem, at.identity->chapter, wanted);
+    return (former && strcmp(former, wanted) == 0) ||
+           vn_edNameElement(access.elem, access.identity->chapter, wanted);
 }
 
 // The index selects a colour of the present palette.
@@ -98,26 +100,26 @@ static int recoloured(int colour, int index)
 // Attributes that can't be changed here aren't an error.
 int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
-    if (!at)
+    const vn_AttributeAccess access = vn_attributeToWrite(elem, index, value);
+    if (!access)
         return 0;
-    if (value->type != at.attribute->type)
+    if (value->type != access.attribute->type)
         return 1;
 
-    __VN_GrafNode *node = at.elem->grafNode;
-    const char *text = at.elem->listNode && value->type == VN_TYP_STRING ? value->value.s : nullptr;
-    switch (at.id) {
+    __VN_GrafNode *node = access.elem->grafNode;
+    const char *text = access.elem->listNode && value->type == VN_TYP_STRING ? value->value.s : nullptr;
+    switch (access.id) {
     case VN_FCV_ELEMENT_PREFIX:
-        return text ? setPrefix(at, text) : 1;
+        return text ? setPrefix(access, text) : 1;
     case VN_FCV_ELEMENT_NAME:
-        return text ? setName(at, text) : 1;
+        return text ? setName(access, text) : 1;
     case VN_FCV_WIRE_COLOUR:
-        at.elem->colour = recoloured(at.elem->colour, value->value.i);
+        access.elem->colour = recoloured(access.elem->colour, value->value.i);
         if (node)
             node->colour = recoloured(node->colour, value->value.i);
         return 1;
     case VN_FCV_WIRE_STATE:
-        at.elem->dispState = value->value.pair[1];
+        access.elem->dispState = value->value.pair[1];
         if (node)
             node->display = value->value.pair[1];
         vn_metaHiddenOrShown(vn_modelOf(node));
@@ -129,23 +131,22 @@ int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
 
 int VN_schemAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    enum { COLLAPSED = 2 };
-    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    if (!at)
+    const vn_AttributeAccess access = vn_attributeToRead(elem, index, value);
+    if (!access)
         return 0;
 
     vn_schematicUpdate();
     vn_valueReset(value);
-    switch (at.id) {
+    switch (access.id) {
     case VN_FCV_SCHEMATIC_X:
-        value->value.f = at.elem->schemX;
+        value->value.f = access.elem->schemX;
         return 1;
     case VN_FCV_SCHEMATIC_Y:
-        value->value.f = at.elem->schemY;
+        value->value.f = access.elem->schemY;
         return 1;
     case VN_FCV_SCHEMATIC_CLOSED:
         value->type = VN_TYP_INTEGER;
-        value->value.i = (at.elem->schemFlags & COLLAPSED) != 0;
+        value->value.i = (access.elem->schemFlags & VN_SCHEM_COLLAPSED) != 0;
         return 1;
     default:
         return 0;
@@ -163,9 +164,9 @@ template <class Record>
 static int getParam(int (*get)(int, Record *, fcurve *, VN_AttributeValue *), VN_ElemIdentity *elem,
                     VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    return at && at.elem->data
-               ? vn_attributeSetEnumeration(at, get(at.id, at.record<Record>(), nullptr, value))
+    const vn_AttributeAccess access = vn_attributeToRead(elem, index, value);
+    return access && access.elem->data
+               ? vn_attributeSetEnumeration(access, get(access.id, access.record<Record>(), nullptr, value))
                : 0;
 }
 
@@ -173,16 +174,16 @@ template <class Record>
 static int setParam(int (*set)(int, Record *, VN_AttributeValue *), VN_ElemIdentity *elem,
                     VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
-    return at && at.elem->data ? set(at.id, at.record<Record>(), value) : 0;
+    const vn_AttributeAccess access = vn_attributeToWrite(elem, index, value);
+    return access && access.elem->data ? set(access.id, access.record<Record>(), value) : 0;
 }
 
 template <class Record>
 static int setParam(int (*set)(int, Record *, fcurve *, VN_AttributeValue *), VN_ElemIdentity *elem,
                     VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
-    return at && at.elem->data ? set(at.id, at.record<Record>(), nullptr, value) : 0;
+    const vn_AttributeAccess access = vn_attributeToWrite(elem, index, value);
+    return access && access.elem->data ? set(access.id, access.record<Record>(), nullptr, value) : 0;
 }
 
 int VN_materialsAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -217,8 +218,8 @@ int VN_texture3DAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
 
 static int getStatic(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    return at ? vn_attributeSetEnumeration(at, vn_attributeStaticGet(at)) : 0;
+    const vn_AttributeAccess access = vn_attributeToRead(elem, index, value);
+    return access ? vn_attributeSetEnumeration(access, vn_attributeStaticGet(access)) : 0;
 }
 
 int VN_wavesAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -233,58 +234,58 @@ int VN_wavesAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
 
 // --- cameras and lights: their interests are elements with the same object, but are seen apart
 
-static bool isShown(const vn_AttributeAccess &at)
+static bool isShown(const vn_AttributeAccess &access)
 {
-    return at.elem->grafNode->display == VN_SHOW_VISIBLE;
+    return access.elem->grafNode->display == VN_SHOW_VISIBLE;
 }
 
-static bool show(const vn_AttributeAccess &at, bool shown)
+static bool setShown(const vn_AttributeAccess &access, bool shown)
 {
-    at.elem->grafNode->display = shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
+    access.elem->grafNode->display = shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
     return true;
 }
 
 int VN_camerasAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    return at && at.id == VN_FCV_CAMERA_VISIBLE && at.elem->grafNode
-               ? vn_attributeStoreNumber(at, isShown(at))
+    const vn_AttributeAccess access = vn_attributeToRead(elem, index, value);
+    return access && access.id == VN_FCV_CAMERA_VISIBLE && access.elem->grafNode
+               ? vn_attributeStoreNumber(access, isShown(access))
                : getParam(VN_camGetParam, elem, index, value);
 }
 
 int VN_camerasAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
-    return at && at.id == VN_FCV_CAMERA_VISIBLE && at.elem->grafNode
-               ? show(at, VN_getAttrValInFloat(value) == 1.0f)
+    const vn_AttributeAccess access = vn_attributeToWrite(elem, index, value);
+    return access && access.id == VN_FCV_CAMERA_VISIBLE && access.elem->grafNode
+               ? setShown(access, VN_getAttrValInFloat(value) == 1.0f)
                : setParam(VN_camSetParam, elem, index, value);
 }
 
 int VN_lightsAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    if (!at || !at.elem->data)
+    const vn_AttributeAccess access = vn_attributeToRead(elem, index, value);
+    if (!access || !access.elem->data)
         return 0;
 
-    switch (at.id) {
+    switch (access.id) {
     case VN_FCV_LIGHT_VISIBLE:
-        return at.elem->grafNode ? vn_attributeStoreNumber(at, isShown(at)) : 0;
+        return access.elem->grafNode ? vn_attributeStoreNumber(access, isShown(access)) : 0;
     case VN_FCV_LIGHT_TYPE:
-        return vn_attributeStoreNumber(at, at.record<light>()->type);
+        return vn_attributeStoreNumber(access, access.record<light>()->type);
     default:
-        return vn_attributeSetEnumeration(at, vn_attributeStaticGet(at));
+        return vn_attributeSetEnumeration(access, vn_attributeStaticGet(access));
     }
 }
 
 int VN_lightsAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
-    light *lit = at ? at.record<light>() : nullptr;
-    if (!lit || at.id != VN_FCV_LIGHT_VISIBLE || !at.elem->grafNode)
+    const vn_AttributeAccess access = vn_attributeToWrite(elem, index, value);
+    light *lit = access ? access.record<light>() : nullptr;
+    if (!lit || access.id != VN_FCV_LIGHT_VISIBLE || !access.elem->grafNode)
         return setParam(VN_lightSetParam, elem, index, value);
 
     lit->visible = vn_valueNumber(value, VN_FORM_SWITCH) != 0;
-    return show(at, lit->visible);
+    return setShown(access, lit->visible);
 }
 
 int VN_spotAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -311,13 +312,14 @@ int VN_sunAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 
 int VN_scenesAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    return at ? vn_attributeSetEnumeration(at, VN_sceneGetParam(at.id, &VN_defaultControl, nullptr, value))
-              : 0;
+    const vn_AttributeAccess access = vn_attributeToRead(elem, index, value);
+    return access ? vn_attributeSetEnumeration(
+                        access, VN_sceneGetParam(access.id, &VN_defaultControl, nullptr, value))
+                  : 0;
 }
 
 int VN_scenesAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWriteSameType(elem, index, value);
-    return at ? VN_sceneSetParam(at.id, &VN_defaultControl, nullptr, value) : 0;
+    const vn_AttributeAccess access = vn_attributeToWriteSameType(elem, index, value);
+    return access ? VN_sceneSetParam(access.id, &VN_defaultControl, nullptr, value) : 0;
 }

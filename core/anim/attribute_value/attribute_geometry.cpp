@@ -39,13 +39,13 @@ struct GeometryAccess : vn_AttributeAccess {
 
 // The model's working geometry if it is of this type
 template <class Geometry>
-static GeometryAccess<Geometry> geometryOf(const vn_AttributeAccess &at, VN_ModelType type)
+static GeometryAccess<Geometry> geometryOf(const vn_AttributeAccess &access, VN_ModelType type)
 {
-    auto *model = at ? at.record<__VN_Model>() : nullptr;
+    auto *model = access ? access.record<__VN_Model>() : nullptr;
     if (!model || model->type != type || !model->definition)
         return {};
 
-    return {at, model, static_cast<Geometry *>(model->definition)};
+    return {access, model, static_cast<Geometry *>(model->definition)};
 }
 
 template <class Geometry>
@@ -65,10 +65,10 @@ static GeometryAccess<Geometry> toWrite(VN_ModelType type, const VN_ElemIdentity
 // Changes a setting in all definitions of the model: the original, all shapes and the working copy, since it belongs to
 // the model as a whole. Files don't store the working copy.
 template <class Geometry, class Change>
-static void eachGeometry(const GeometryAccess<Geometry> &at, Change change)
+static void eachGeometry(const GeometryAccess<Geometry> &access, Change change)
 {
     int next = 0;
-    while (void *geometry = VN_modelNextDefGet(at.model, &next))
+    while (void *geometry = VN_modelNextDefGet(access.model, &next))
         change(static_cast<Geometry *>(geometry));
 }
 
@@ -80,43 +80,45 @@ static const Row *find(const Row (&rows)[N], int id)
 }
 
 template <class Geometry, size_t N>
-static int get(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
+static int get(const Row (&rows)[N], const GeometryAccess<Geometry> &access)
 {
-    const Row *row = at ? find(rows, at.id) : nullptr;
-    return row ? vn_attributeStoreNumber(at, vn_fieldNumber(at.geometry, row->field, /*index=*/0) - row->less)
+    const Row *row = access ? find(rows, access.id) : nullptr;
+    return row ? vn_attributeStoreNumber(access,
+                                         vn_fieldNumber(access.geometry, row->field, /*index=*/0) - row->less)
                : 0;
 }
 
 // Files store counts in 16 bits.
 template <class Geometry, size_t N>
-static bool set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
+static bool set(const Row (&rows)[N], const GeometryAccess<Geometry> &access)
 {
-    const Row *row = at ? find(rows, at.id) : nullptr;
+    const Row *row = access ? find(rows, access.id) : nullptr;
     if (!row || row->change == FIXED)
         return false;
 
     if (row->change == REBUILT)
-        VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // other fields may change too
-    const double number = vn_attributeNumber(at);
-    const bool count = at.attribute->type == VN_TYP_INTEGER;
-    eachGeometry(at, [&](Geometry *geometry) {
+        VN_modelSaveHistoryGeometry(access.elem->grafNode,
+                                    VN_GEOTARGET_GEOMETRY); // other fields may change too
+    const double number = vn_attributeNumber(access);
+    const bool count = access.attribute->type == VN_TYP_INTEGER;
+    eachGeometry(access, [&](Geometry *geometry) {
         vn_fieldSetNumber(geometry, row->field, /*index=*/0,
                           count ? std::clamp(number, 1.0, 32767.0) : number);
     });
     if (row->change == REBUILT)
-        VN_modelUpdateAll(at.model, /*surfaces=*/1, /*definitions=*/1);
-    at.elem->dirty = 1;
+        VN_modelUpdateAll(access.model, /*surfaces=*/1, /*definitions=*/1);
+    access.elem->dirty = 1;
     return true;
 }
 
 // Opening or closing a curve or surface also changes its keys or knots.
 template <class Geometry>
-static bool setClosed(const GeometryAccess<Geometry> &at, bool isClosed, bool inV = false)
+static bool setClosed(const GeometryAccess<Geometry> &access, bool isClosed, bool inV = false)
 {
-    if ((vn_attributeNumber(at) != 0) != isClosed)
-        vn_changeDefinitions(at.elem->grafNode,
-                             [&](void *geometry) { vn_toggleClosed(at.model, geometry, inV); });
-    at.elem->dirty = 1;
+    if ((vn_attributeNumber(access) != 0) != isClosed)
+        vn_changeDefinitions(access.elem->grafNode,
+                             [&](void *geometry) { vn_toggleClosed(access.model, geometry, inV); });
+    access.elem->dirty = 1;
     return true;
 }
 
@@ -169,19 +171,20 @@ int VN_splAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 
 int VN_splAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const auto at = toWrite<VN_Spline>(VN_MODELTYPE_SPLINE, elem, index, value);
-    if (at && at.id == VN_FCV_SPLINE_CLOSED)
-        return setClosed(at, at.geometry->closed);
-    if (at)
-        VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // keys at both ends may change
-    if (!set(splineRows, at))
+    const auto access = toWrite<VN_Spline>(VN_MODELTYPE_SPLINE, elem, index, value);
+    if (access && access.id == VN_FCV_SPLINE_CLOSED)
+        return setClosed(access, access.geometry->closed);
+    if (access)
+        VN_modelSaveHistoryGeometry(access.elem->grafNode,
+                                    VN_GEOTARGET_GEOMETRY); // keys at both ends may change
+    if (!set(splineRows, access))
         return 0;
 
-    eachGeometry(at, [](VN_Spline *spline) {
+    eachGeometry(access, [](VN_Spline *spline) {
         VN_splineUpdateMatrix(spline);
         VN_splineTouch(spline);
     });
-    vn_modelMarkChanged(at.model, VN_CHANGED_GEOMETRY);
+    vn_modelMarkChanged(access.model, VN_CHANGED_GEOMETRY);
     return 1;
 }
 
@@ -189,15 +192,15 @@ int VN_splAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 
 int VN_faceAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const auto at = toRead<VN_Face>(VN_MODELTYPE_FACE, elem, index, value);
-    if (!at)
+    const auto access = toRead<VN_Face>(VN_MODELTYPE_FACE, elem, index, value);
+    if (!access)
         return 0;
 
-    switch (at.id) {
+    switch (access.id) {
     case VN_FCV_FACE_HOLES: // NURBS faces include their outer contour in nbHoles
-        return vn_attributeStoreNumber(at, at.geometry->nbHoles - !at.geometry->isSpline);
+        return vn_attributeStoreNumber(access, access.geometry->nbHoles - !access.geometry->isSpline);
     case VN_FCV_FACE_OF_SPLINES:
-        return vn_attributeStoreNumber(at, at.geometry->isSpline);
+        return vn_attributeStoreNumber(access, access.geometry->isSpline);
     default:
         return 0;
     }
@@ -225,50 +228,50 @@ static int meshFlag(int id)
 
 int VN_meshAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const auto at = toRead<VN_Mesh>(VN_MODELTYPE_MESH, elem, index, value);
-    if (!at)
+    const auto access = toRead<VN_Mesh>(VN_MODELTYPE_MESH, elem, index, value);
+    if (!access)
         return 0;
-    if (const int flag = meshFlag(at.id))
-        return vn_attributeStoreNumber(at, (at.geometry->flags & flag) != 0);
-    if (at.id == VN_FCV_MESH_EDGES)
-        vn_meshNeedLinks(at.geometry);
-    if (at.id != VN_FCV_MESH_VOLUME && at.id != VN_FCV_MESH_SURFACE)
-        return get(meshRows, at);
+    if (const int flag = meshFlag(access.id))
+        return vn_attributeStoreNumber(access, (access.geometry->flags & flag) != 0);
+    if (access.id == VN_FCV_MESH_EDGES)
+        vn_meshNeedLinks(access.geometry);
+    if (access.id != VN_FCV_MESH_VOLUME && access.id != VN_FCV_MESH_SURFACE)
+        return get(meshRows, access);
 
     float volume, surface;
-    VN_meshComputesVolumeSurface(at.geometry, &volume, &surface);
-    return vn_attributeStoreNumber(at, at.id == VN_FCV_MESH_VOLUME ? volume : surface);
+    VN_meshComputesVolumeSurface(access.geometry, &volume, &surface);
+    return vn_attributeStoreNumber(access, access.id == VN_FCV_MESH_VOLUME ? volume : surface);
 }
 
-static void creaseAnew(const GeometryAccess<VN_Mesh> &at)
+static void creaseAnew(const GeometryAccess<VN_Mesh> &access)
 {
-    eachGeometry(at, [](VN_Mesh *mesh) {
+    eachGeometry(access, [](VN_Mesh *mesh) {
         mesh->creaseCos = float(std::cos(mesh->creaseAngle * 0.0174532925));
         if (!(mesh->flags & VN_MESH_CREASED))
             return;
         VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
         VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     });
-    if (at.geometry->flags & VN_MESH_CREASED)
-        vn_modelMarkChanged(at.model, VN_CHANGED_MATERIALS);
+    if (access.geometry->flags & VN_MESH_CREASED)
+        vn_modelMarkChanged(access.model, VN_CHANGED_MATERIALS);
 }
 
 int VN_meshAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const auto at = toWrite<VN_Mesh>(VN_MODELTYPE_MESH, elem, index, value);
-    if (!at)
+    const auto access = toWrite<VN_Mesh>(VN_MODELTYPE_MESH, elem, index, value);
+    if (!access)
         return 0;
 
-    if (const int flag = meshFlag(at.id)) {
-        eachGeometry(at, [&](VN_Mesh *mesh) {
+    if (const int flag = meshFlag(access.id)) {
+        eachGeometry(access, [&](VN_Mesh *mesh) {
             const int others = mesh->flags & ~flag;
-            mesh->flags = uint16_t(vn_attributeNumber(at) != 0 ? others | flag : others);
+            mesh->flags = uint16_t(vn_attributeNumber(access) != 0 ? others | flag : others);
         });
-        at.elem->dirty = 1;
-    } else if (!set(meshRows, at)) {
+        access.elem->dirty = 1;
+    } else if (!set(meshRows, access)) {
         return 0;
     } else {
-        creaseAnew(at);
+        creaseAnew(access);
     }
     return 1;
 }
@@ -290,8 +293,9 @@ int VN_crvAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 
 int VN_crvAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const auto at = toWrite<__VN_NurbsCrv>(VN_MODELTYPE_NURBS_CURVE, elem, index, value);
-    return at && at.id == VN_FCV_CURVE_CLOSED ? setClosed(at, at.geometry->dir.closed) : set(curveRows, at);
+    const auto access = toWrite<__VN_NurbsCrv>(VN_MODELTYPE_NURBS_CURVE, elem, index, value);
+    return access && access.id == VN_FCV_CURVE_CLOSED ? setClosed(access, access.geometry->dir.closed)
+                                                      : set(curveRows, access);
 }
 
 // --- NURBS surfaces
@@ -321,16 +325,16 @@ int VN_srfAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 
 int VN_srfAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const auto at = toWrite<VN_NurbsSrf>(VN_MODELTYPE_NURBS_SURFACE, elem, index, value);
-    if (!at || (at.id != VN_FCV_SURFACE_CLOSED_U && at.id != VN_FCV_SURFACE_CLOSED_V))
-        return set(surfaceRows, at);
+    const auto access = toWrite<VN_NurbsSrf>(VN_MODELTYPE_NURBS_SURFACE, elem, index, value);
+    if (!access || (access.id != VN_FCV_SURFACE_CLOSED_U && access.id != VN_FCV_SURFACE_CLOSED_V))
+        return set(surfaceRows, access);
 
     // A surface with trims must keep its parameter range, and capped ends can't be joined.
-    const VN_NurbsSrf &srf = *at.geometry;
-    const bool inV = at.id == VN_FCV_SURFACE_CLOSED_V;
+    const VN_NurbsSrf &srf = *access.geometry;
+    const bool inV = access.id == VN_FCV_SURFACE_CLOSED_V;
     if (srf.noTrims || (inV ? srf.vStartCap || srf.vEndCap : srf.uStartCap || srf.uEndCap))
         return 0;
-    return setClosed(at, inV ? srf.vDir.closed : srf.uDir.closed, inV);
+    return setClosed(access, inV ? srf.vDir.closed : srf.uDir.closed, inV);
 }
 
 // --- metaballs: radius and weight determine each other
@@ -340,20 +344,20 @@ static constexpr vn_Param<VN_Metaball> exponents[] = {
 
 int VN_metaballAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const auto at = toRead<VN_Metaball>(VN_MODELTYPE_METABALL, elem, index, value);
-    if (!at)
+    const auto access = toRead<VN_Metaball>(VN_MODELTYPE_METABALL, elem, index, value);
+    if (!access)
         return 0;
 
-    const VN_Metaball *ball = at.geometry;
-    switch (at.id) {
+    const VN_Metaball *ball = access.geometry;
+    switch (access.id) {
     case VN_FCV_METABALL_WEIGHT:
-        return vn_attributeStoreNumber(at, ball->weight);
+        return vn_attributeStoreNumber(access, ball->weight);
     case VN_FCV_METABALL_RATIO:
-        return vn_attributeStoreNumber(at, ball->ratio);
+        return vn_attributeStoreNumber(access, ball->ratio);
     case VN_FCV_METABALL_INVERSE:
-        return vn_attributeStoreNumber(at, ball->ratio < 0.0001 ? 999 : 1 / ball->ratio);
+        return vn_attributeStoreNumber(access, ball->ratio < 0.0001 ? 999 : 1 / ball->ratio);
     default:
-        return vn_paramGet(exponents, at.id, ball, value);
+        return vn_paramGet(exponents, access.id, ball, value);
     }
 }
 
@@ -366,23 +370,23 @@ static bool setRatio(VN_Metaball *ball, double ratio)
 
 int VN_metaballAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const auto at = toWrite<VN_Metaball>(VN_MODELTYPE_METABALL, elem, index, value);
-    if (!at)
+    const auto access = toWrite<VN_Metaball>(VN_MODELTYPE_METABALL, elem, index, value);
+    if (!access)
         return 0;
 
-    VN_metaballTouch(at.geometry, nullptr);
-    const double number = vn_attributeNumber(at);
-    switch (at.id) {
+    VN_metaballTouch(access.geometry, nullptr);
+    const double number = vn_attributeNumber(access);
+    switch (access.id) {
     case VN_FCV_METABALL_WEIGHT:
-        at.geometry->weight = number;
-        at.geometry->ratio = VC_ratioFromWeight(number);
+        access.geometry->weight = number;
+        access.geometry->ratio = VC_ratioFromWeight(number);
         return 1;
     case VN_FCV_METABALL_RATIO:
-        return setRatio(at.geometry, number);
+        return setRatio(access.geometry, number);
     case VN_FCV_METABALL_INVERSE:
-        return setRatio(at.geometry, 1 / std::clamp(number, double(1.001f), 999.0));
+        return setRatio(access.geometry, 1 / std::clamp(number, double(1.001f), 999.0));
     default:
-        return vn_paramSet(exponents, at.id, at.geometry, value);
+        return vn_paramSet(exponents, access.id, access.geometry, value);
     }
 }
 
@@ -405,23 +409,23 @@ static int countBalls(const __VN_Model *system)
 
 int VN_metaElementAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const auto at = toRead<VN_MetaSystem>(VN_MODELTYPE_META_SYSTEM, elem, index, value);
-    if (!at)
+    const auto access = toRead<VN_MetaSystem>(VN_MODELTYPE_META_SYSTEM, elem, index, value);
+    if (!access)
         return 0;
-    if (at.id == VN_FCV_META_BALLS)
-        return vn_attributeStoreNumber(at, countBalls(at.model));
-    if (at.id != VN_FCV_META_VOLUME && at.id != VN_FCV_META_SURFACE)
-        return get(systemRows, at);
+    if (access.id == VN_FCV_META_BALLS)
+        return vn_attributeStoreNumber(access, countBalls(access.model));
+    if (access.id != VN_FCV_META_VOLUME && access.id != VN_FCV_META_SURFACE)
+        return get(systemRows, access);
 
     float volume = 0, surface = 0;
-    VN_metaSystemVolumeSurface(at.geometry, &volume, &surface);
-    return vn_attributeStoreNumber(at, at.id == VN_FCV_META_VOLUME ? volume : surface);
+    VN_metaSystemVolumeSurface(access.geometry, &volume, &surface);
+    return vn_attributeStoreNumber(access, access.id == VN_FCV_META_VOLUME ? volume : surface);
 }
 
 int VN_metaElementAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const auto at = toWrite<VN_MetaSystem>(VN_MODELTYPE_META_SYSTEM, elem, index, value);
-    if (at)
-        VN_metaballTouch(nullptr, at.geometry);
-    return set(systemRows, at);
+    const auto access = toWrite<VN_MetaSystem>(VN_MODELTYPE_META_SYSTEM, elem, index, value);
+    if (access)
+        VN_metaballTouch(nullptr, access.geometry);
+    return set(systemRows, access);
 }

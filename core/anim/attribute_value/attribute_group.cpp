@@ -29,13 +29,13 @@ int VN_edElementAttValueSet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
 // --- order
 
 template <class Number>
-static int inOrder(Number a, Number b)
+static int compareNumbers(Number a, Number b)
 {
     return (a > b) - (a < b);
 }
 
 // A missing text comes first, even before another missing one, so sorts must not rely on a strict order.
-static int textsInOrder(const char *a, const char *b)
+static int compareTexts(const char *a, const char *b)
 {
     if (!a || !b)
         return a ? 1 : -1;
@@ -73,10 +73,10 @@ int VN_edElementAttCompValue(VN_ElemIdentity *a, VN_ElemIdentity *b, VN_AttGrpIn
 
     switch (first.type) {
     case VN_TYP_FLOAT:
-        *order = inOrder(first.value.f, second.value.f);
+        *order = compareNumbers(first.value.f, second.value.f);
         return 1;
     case VN_TYP_COORD:
-        *order = inOrder(first.value.coord.value, second.value.coord.value);
+        *order = compareNumbers(first.value.coord.value, second.value.coord.value);
         return 1;
     case VN_TYP_BOOLEAN:
     case VN_TYP_SHORT:
@@ -84,16 +84,16 @@ int VN_edElementAttCompValue(VN_ElemIdentity *a, VN_ElemIdentity *b, VN_AttGrpIn
         return 1;
     case VN_TYP_INTEGER:
     case VN_TYP_COLOR:
-        *order = inOrder(first.value.i, second.value.i);
+        *order = compareNumbers(first.value.i, second.value.i);
         return 1;
     case VN_TYP_CHAR:
         *order = first.value.c - second.value.c;
         return 1;
     case VN_TYP_ENUMERATED:
-        *order = textsInOrder(codeOf(first, hasFirst), codeOf(second, hasSecond));
+        *order = compareTexts(codeOf(first, hasFirst), codeOf(second, hasSecond));
         return 1;
     case VN_TYP_STRING:
-        *order = textsInOrder(first.value.s, second.value.s);
+        *order = compareTexts(first.value.s, second.value.s);
         return 1;
     default:
         return 0;
@@ -117,39 +117,39 @@ static vn_AttributeAccess find(const VN_ElemIdentity *elem, const VN_AttGrpIndex
 vn_AttributeAccess vn_attributeToRead(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                       VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = find(elem, index, value);
-    if (at)
-        value->type = at.attribute->type;
-    return at;
+    const vn_AttributeAccess access = find(elem, index, value);
+    if (access)
+        value->type = access.attribute->type;
+    return access;
 }
 
-static vn_AttributeAccess toWrite(const vn_AttributeAccess &at)
+static vn_AttributeAccess checkedToWrite(const vn_AttributeAccess &access)
 {
     enum { WRITABLE = 2 };
-    if (!at || !(at.attribute->access & WRITABLE))
+    if (!access || !(access.attribute->access & WRITABLE))
         return {};
 
-    VN_attdictRangeAdjust(at.attribute, at.value);
-    return at;
+    VN_attdictRangeAdjust(access.attribute, access.value);
+    return access;
 }
 
 vn_AttributeAccess vn_attributeToWrite(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                        VN_AttributeValue *value)
 {
-    return toWrite(find(elem, index, value));
+    return checkedToWrite(find(elem, index, value));
 }
 
 vn_AttributeAccess vn_attributeToWriteSameType(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                                VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = find(elem, index, value);
-    return at && value->type == at.attribute->type ? toWrite(at) : vn_AttributeAccess{};
+    const vn_AttributeAccess access = find(elem, index, value);
+    return access && value->type == access.attribute->type ? checkedToWrite(access) : vn_AttributeAccess{};
 }
 
-int vn_attributeStoreNumber(const vn_AttributeAccess &at, double number)
+int vn_attributeStoreNumber(const vn_AttributeAccess &access, double number)
 {
-    VN_AttributeValue *value = at.value;
-    switch (at.attribute->type) {
+    VN_AttributeValue *value = access.value;
+    switch (access.attribute->type) {
     case VN_TYP_FLOAT:
         value->value.f = float(number);
         return 1;
@@ -161,7 +161,7 @@ int vn_attributeStoreNumber(const vn_AttributeAccess &at, double number)
         value->value.h = int16_t(number);
         return 1;
     case VN_TYP_ENUMERATED:
-        value->value.pair[0] = at.attribute->enumType;
+        value->value.pair[0] = access.attribute->enumType;
         value->value.pair[1] = int32_t(number);
         return 1;
     case VN_TYP_INTEGER:
@@ -173,50 +173,52 @@ int vn_attributeStoreNumber(const vn_AttributeAccess &at, double number)
     }
 }
 
-bool vn_attributeStoreText(const vn_AttributeAccess &at, const char *text)
+bool vn_attributeStoreText(const vn_AttributeAccess &access, const char *text)
 {
-    at.value->type = VN_TYP_STRING;
-    at.value->value.s = text;
+    access.value->type = VN_TYP_STRING;
+    access.value->value.s = text;
     return true;
 }
 
-double vn_attributeNumber(const vn_AttributeAccess &at)
+double vn_attributeNumber(const vn_AttributeAccess &access)
 {
-    switch (at.attribute->type) {
+    switch (access.attribute->type) {
     case VN_TYP_BOOLEAN:
     case VN_TYP_SHORT:
-        return vn_valueNumber(at.value, VN_FORM_SWITCH);
+        return vn_valueNumber(access.value, VN_FORM_SWITCH);
     case VN_TYP_ENUMERATED:
-        return vn_valueNumber(at.value, VN_FORM_CHOICE);
+        return vn_valueNumber(access.value, VN_FORM_CHOICE);
     case VN_TYP_INTEGER:
     case VN_TYP_COLOR:
-        return vn_valueNumber(at.value, VN_FORM_INTEGER);
+        return vn_valueNumber(access.value, VN_FORM_INTEGER);
     default:
-        return vn_valueNumber(at.value, VN_FORM_FLOAT);
+        return vn_valueNumber(access.value, VN_FORM_FLOAT);
     }
 }
 
-int vn_attributeStaticGet(const vn_AttributeAccess &at)
+int vn_attributeStaticGet(const vn_AttributeAccess &access)
 {
-    const VN_FcvAccessInfo access = {QLN_COORDSYS_GLOBAL, 0, 0};
-    return VN_edElementStaticValueGet(at.elem, at.identity->chapter, at.id, &access, at.value, nullptr);
+    const VN_FcvAccessInfo accessInfo = {QLN_COORDSYS_GLOBAL, 0, 0};
+    return VN_edElementStaticValueGet(access.elem, access.identity->chapter, access.id, &accessInfo,
+                                      access.value, nullptr);
 }
 
-int vn_attributeStaticSet(const vn_AttributeAccess &at, int coordSys)
+int vn_attributeStaticSet(const vn_AttributeAccess &access, int coordSys)
 {
-    const VN_FcvAccessInfo access = {coordSys, 0, 0};
+    const VN_FcvAccessInfo accessInfo = {coordSys, 0, 0};
     const int done = vn_parameterSet(
-        vn_edFindParameter(at.elem, at.identity->chapter, at.id, &access, nullptr), at.value);
+        vn_edFindParameter(access.elem, access.identity->chapter, access.id, &accessInfo, nullptr),
+        access.value);
     if (done)
-        at.elem->dirty |= 1;
+        access.elem->dirty |= 1;
     return done;
 }
 
-int vn_attributeSetEnumeration(const vn_AttributeAccess &at, int done)
+int vn_attributeSetEnumeration(const vn_AttributeAccess &access, int done)
 {
-    if (done && at.attribute->type == VN_TYP_ENUMERATED) {
-        at.value->type = VN_TYP_ENUMERATED;
-        at.value->value.pair[0] = at.attribute->enumType;
+    if (done && access.attribute->type == VN_TYP_ENUMERATED) {
+        access.value->type = VN_TYP_ENUMERATED;
+        access.value->value.pair[0] = access.attribute->enumType;
     }
     return done;
 }

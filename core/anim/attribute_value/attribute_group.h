@@ -38,14 +38,14 @@ vn_AttributeAccess vn_attributeToWriteSameType(const VN_ElemIdentity *elem, cons
                                                VN_AttributeValue *value);
 
 // Store the result in the form that the attribute's type needs, and return 1
-int vn_attributeStoreNumber(const vn_AttributeAccess &at, double number);
-bool vn_attributeStoreText(const vn_AttributeAccess &at, const char *text);
-double vn_attributeNumber(const vn_AttributeAccess &at);
+int vn_attributeStoreNumber(const vn_AttributeAccess &access, double number);
+bool vn_attributeStoreText(const vn_AttributeAccess &access, const char *text);
+double vn_attributeNumber(const vn_AttributeAccess &access);
 
 // Read and write parameters of the element's record by their f-curve type
-int vn_attributeStaticGet(const vn_AttributeAccess &at);
-int vn_attributeStaticSet(const vn_AttributeAccess &at, int coordSys);
+int vn_attributeStaticGet(const vn_AttributeAccess &access);
+int vn_attributeStaticSet(const vn_AttributeAccess &access, int coordSys);
 
 // To be called after a parameter was read: sets the enumeration of an enumerated value, which functions that read
 // parameters don't know
-int vn_attributeSetEnumeration(const vn_AttributeAccess &at, int done);
+int vn_attributeSetEnumeration(const vn_AttributeAccess &access, int done);

@@ -9,7 +9,7 @@
 //
 //     static const vn_CurveRows driven(params);             // the element's object is the record
 //     static const vn_CurveRows driven(bodyParams, bodyOf); // the record is a part of it; bodyOf gives null for none
-// static const vn_CurveRows driven(params, afterWrite); // calls afterWrite(record) instead of the rows' functions
+//     static const vn_CurveRows driven(params, afterWrite); // calls afterWrite(record), not the rows' functions
 //
 // A new kind of element needs nothing else: the update list calls vn_curveTarget once for each of its curves, and
 // vn_writeCurves (updlist/update_node.h) writes to the result. Only a parameter that is more than a value in a record

@@ -203,8 +203,8 @@ int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, c
 // --- Parameters that are stored only in their f-curve. A value that is set stays until the current frame changes; then
 // the curve's value counts again.
 
-void vn_curveDropSetValue(
-    fcurve *fcv); // forgets a value that was set at another frame; every reader calls it first
+// Forgets a value that was set at another frame. Every function that reads such a parameter calls it first
+void vn_curveDropSetValue(fcurve *fcv);
 bool vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value);       // false without curve
 bool vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // false without curve
 

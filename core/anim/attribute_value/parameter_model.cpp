@@ -77,8 +77,8 @@ bool vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *v
     if (!placement)
         return false;
 
-    VN_Vector all = valueOf(*placement, model, coordSys);
-    *value = vn_axis(all, type - placement->row.type);
+    VN_Vector values = valueOf(*placement, model, coordSys);
+    *value = vn_axis(values, type - placement->row.type);
     if (placement->row.type == VN_FCV_MODEL_ROTATION_X)
         *value = float(*value * 57.29577951308232);
     return true;
@@ -87,16 +87,16 @@ bool vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *v
 static bool setPlacement(const Placement &placement, int type, __VN_Model *model, float value, int coordSys)
 {
     const int index = type - placement.row.type;
-    VN_Vector all = valueOf(placement, model, coordSys);
-    vn_axis(all, index) = placement.row.type == VN_FCV_MODEL_ROTATION_X ? vn_radians(value) : value;
+    VN_Vector values = valueOf(placement, model, coordSys);
+    vn_axis(values, index) = placement.row.type == VN_FCV_MODEL_ROTATION_X ? vn_radians(value) : value;
 
-    const vn_OwnSubtreeOnly others; // the model's brothers aren't updated
+    const vn_OwnSubtreeOnly ownSubtree; // the model's brothers aren't updated
     if (coordSys == QLN_COORDSYS_GLOBAL) {
         if (placement.row.type == VN_FCV_MODEL_ROTATION_X)
-            model->vrot = all; // the solution nearest to these angles becomes the local one
-        placement.setGlobal(model, &all, VN_SELECT_BRANCH, /*compensate=*/0);
+            model->vrot = values; // the solution nearest to these angles becomes the local one
+        placement.setGlobal(model, &values, VN_SELECT_BRANCH, /*compensate=*/0);
     } else {
-        placement.setLocal(model, &all, VN_SELECT_BRANCH, /*compensate=*/0);
+        placement.setLocal(model, &values, VN_SELECT_BRANCH, /*compensate=*/0);
     }
 
     if (placement.row.type == VN_FCV_MODEL_ROTATION_X && vn_isChainJoint(model))

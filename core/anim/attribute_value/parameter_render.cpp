@@ -87,7 +87,7 @@ static int setAntialiasing(VN_RenControl *control, int mode)
     if (mode != NO_ANTIALIASING)
         return VN_validRenControlAAlias(control, mode);
 
-    const int refused = VN_validRenControlAAlias(control, 0);
+    const int refused = VN_validRenControlAAlias(control, /*mode=*/0);
     if (!refused)
         control->sampling = 1;
     return refused;

@@ -46,7 +46,7 @@ static std::vector<fcurve *> curvesOf(VN_ElemDict *dict, const __VN_Elem *elem, 
     return result;
 }
 
-static void giveKeys(const fcurve *from, fcurve *to, void *owner)
+static void copyKeys(const fcurve *from, fcurve *to, void *owner)
 {
     VN_fcurveTransfer(from, to);
     to->owner = owner;
@@ -145,7 +145,7 @@ int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, i
         if (!other)
             other = addCurve(type, to, chapter, toIndex);
         if (other)
-            giveKeys(curve.fcv, other, to->data);
+            copyKeys(curve.fcv, other, to->data);
     }
     return count;
 }
@@ -185,7 +185,7 @@ static void copyRelation(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid,
         if (!other)
             other = addCurve(source.fcv->type, to, chapter, toIndex);
         if (other)
-            giveKeys(source.fcv, other, to->data);
+            copyKeys(source.fcv, other, to->data);
     }
 }
 

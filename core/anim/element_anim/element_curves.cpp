@@ -351,12 +351,12 @@ void vn_edRemoveSwitchCurves(__VN_Elem *elem, int chapter)
 void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match)
 {
     int consecutive = 0; // curves of the type
-    bool done = false;
+    bool isFound = false;
     disposeCurves(data, chapter, [&](const fcurve *fcv, int curveRelid, int relGroup) {
-        if (relGroup != group || curveRelid != relid || !fcv || done)
+        if (relGroup != group || curveRelid != relid || !fcv || isFound)
             return false;
         consecutive = VN_fcvCheckTypeRange(fcv, fcvType, fcvType) ? consecutive + 1 : 0;
-        done = match > 0 && consecutive == match;
-        return done || (match <= 0 && consecutive > 0);
+        isFound = match > 0 && consecutive == match;
+        return isFound || (match <= 0 && consecutive > 0);
     });
 }

@@ -14,7 +14,7 @@
 #include "core/model/current_scene.h"
 
 // Whether a curve is included: the dope sheet and the f-curve type table each have a flag for its type.
-static bool takesPart(const fcurve *fcv, bool byDopeSheet)
+static bool isIncluded(const fcurve *fcv, bool byDopeSheet)
 {
     if (!byDopeSheet)
         return VN_attdictGetFcurveFlag(&VN_ATD, fcv->type);
@@ -26,12 +26,12 @@ static bool takesPart(const fcurve *fcv, bool byDopeSheet)
 // Returns the better of two keys. A key that lies ahead is better than one behind the current frame, which was found by
 // continuing at the other end of the range. Ahead means later when going forward. If `best` is the current frame or
 // outside of the range, there is no key yet.
-static int betterKey(int best, int key, int now, int sign, int rangeEnd)
+static int betterKey(int best, int key, int currentFrame, int sign, int rangeEnd)
 {
-    const auto ahead = [&](int frame) { return sign * (frame - now) > 0; };
+    const auto ahead = [&](int frame) { return sign * (frame - currentFrame) > 0; };
     const bool closer = int64_t(sign) * (int64_t(key) - best) < 0;
 
-    const bool none = best == now || int64_t(sign) * (int64_t(best) - rangeEnd) > 0;
+    const bool none = best == currentFrame || int64_t(sign) * (int64_t(best) - rangeEnd) > 0;
     if (none || (ahead(key) && !ahead(best)))
         return key;
     return ahead(key) == ahead(best) && closer ? key : best;
@@ -66,7 +66,7 @@ static bool nextKeyOfElem(VN_ElemDict *dict, const __VN_Elem *elem, bool forward
 
     bool found = false;
     vn_anyCurve(dict, elem, [&](fcurve *fcv) {
-        if (takesPart(fcv, byDopeSheet))
+        if (isIncluded(fcv, byDopeSheet))
             found |= vn_fcvNextBestKey(fcv, forward, wrap, start, end, best);
         return false;
     });
@@ -132,7 +132,7 @@ void VN_sceneKeySetColor(float time, int all, int dope)
 
         const bool byDopeSheet = dope && chapter == chapters::models;
         node->keyColour = VN_glbAnim.highlightKey && vn_anyCurve(dict, elem, [&](const fcurve *fcv) {
-                              return takesPart(fcv, byDopeSheet) && hasKeyAt(fcv, time);
+                              return isIncluded(fcv, byDopeSheet) && hasKeyAt(fcv, time);
                           });
     }
 }

@@ -233,7 +233,7 @@ struct Reset {
     }
 };
 
-// The elements with a model's deformations, and the relations to them
+// The elements with a model's deformations, and the relations to them. The shapes are the first entry
 constexpr struct {
     VN_ChapKind chapter;
     int relation;
@@ -332,7 +332,7 @@ void VN_modelResetShape(__VN_Model *model)
     if (!elem)
         return;
     VN_setFcvTableEntriesFromChap(chapters::shapes);
-    for (__VN_Elem *shape : deformationsOf(vn_currentDict(), elem, 0))
+    for (__VN_Elem *shape : deformationsOf(vn_currentDict(), elem, /*which=*/0))
         resetElement(vn_currentDict(), shape, chapters::shapes, shape->index, VN_FREE_CURVES, ONLY_ELEMENT);
 }
 
@@ -377,7 +377,7 @@ static void removeTypes(__VN_Model *model, int first, int last)
     __VN_Elem *elem = vn_elementOf(model);
     VN_fcvTableSet(VN_NO_TYPES);
     for (int type = first; type <= last; ++type)
-        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+        VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
     VN_elemdictResetElemAnim(dict, elem, chapters::models, vn_indexOf(elem), VN_FREE_CURVES);
 }
 

@@ -57,7 +57,7 @@ class Compiler
 
     vn_ExprProgram compile(const expr_node *node)
     {
-        value(node);
+        addValue(node);
         add(VN_EXPRSTEP_END, /*change=*/0);
         addVariables();
         program.stack.resize(deepest + 1); // the first place isn't used
@@ -76,7 +76,7 @@ class Compiler
         return added;
     }
 
-    void constant(const VN_AttributeValue &number)
+    void addConstant(const VN_AttributeValue &number)
     {
         add(VN_EXPRSTEP_CONSTANT, /*change=*/1).constant = number;
     }
@@ -90,19 +90,19 @@ class Compiler
 
     // --- trees
 
-    void value(const expr_node *node)
+    void addValue(const expr_node *node)
     {
         if (!node)
-            return constant(vn_exprFloat(0));
+            return addConstant(vn_exprFloat(0));
         if (node->leaf)
-            return leaf(node);
+            return addLeaf(node);
 
         const int type = VN_expGetOper(node);
         if (vn_expIsAssignment(node))
-            return assignment(type, node);
+            return addAssignment(type, node);
 
         const size_t start = program.steps.size();
-        value(node->left);
+        addValue(node->left);
         if (type == VN_EXPNODE_NEG || type == VN_EXPNODE_NOT) {
             add(type == VN_EXPNODE_NEG ? VN_EXPRSTEP_NEGATE : VN_EXPRSTEP_NOT, /*change=*/0);
             return;
@@ -111,7 +111,7 @@ class Compiler
         const size_t skip = program.steps.size();
         if (type == VN_EXPNODE_AND || type == VN_EXPNODE_OR)
             add(type == VN_EXPNODE_AND ? VN_EXPRSTEP_SKIP_IF_FALSE : VN_EXPRSTEP_SKIP_IF_TRUE, /*change=*/0);
-        value(node->right);
+        addValue(node->right);
         if (foldConstants(type, start))
             return;
         add(VN_EXPRSTEP_OPERATOR, /*change=*/-1).type = uint8_t(type);
@@ -138,32 +138,32 @@ class Compiler
         return true;
     }
 
-    void leaf(const expr_node *node)
+    void addLeaf(const expr_node *node)
     {
         const VN_ExpNopNode &item = *node->leaf;
         switch (item.kind) {
         case VN_EXPNOP_INT:
         case VN_EXPNOP_RELATION:
-            return constant(vn_exprInteger(item.data.i));
+            return addConstant(vn_exprInteger(item.data.i));
         case VN_EXPNOP_FLOAT:
-            return constant(vn_exprFloat(item.data.f));
+            return addConstant(vn_exprFloat(item.data.f));
         case VN_EXPNOP_TEXT:
-            return constant({VN_TYP_STRING, {.s = item.data.text}});
+            return addConstant({VN_TYP_STRING, {.s = item.data.text}});
         case VN_EXPNOP_ENUM:
-            return constant({VN_TYP_ENUMERATED, {.pair = {item.data.pair[0], item.data.pair[1]}}});
+            return addConstant({VN_TYP_ENUMERATED, {.pair = {item.data.pair[0], item.data.pair[1]}}});
         case VN_EXPNOP_PI:
-            return constant(vn_exprFloat(3.1415927f));
+            return addConstant(vn_exprFloat(3.1415927f));
         case VN_EXPNOP_E:
-            return constant(vn_exprFloat(2.7182817f));
+            return addConstant(vn_exprFloat(2.7182817f));
         case VN_EXPNOP_TRUE:
         case VN_EXPNOP_LINEAR_INTERP:
         case VN_EXPNOP_FORWARD:
-            return constant(vn_exprInteger(1));
+            return addConstant(vn_exprInteger(1));
         case VN_EXPNOP_FALSE:
         case VN_EXPNOP_BACKWARD:
-            return constant(vn_exprInteger(0));
+            return addConstant(vn_exprInteger(0));
         case VN_EXPNOP_SPLINE_INTERP:
-            return constant(vn_exprInteger(2));
+            return addConstant(vn_exprInteger(2));
         case VN_EXPNOP_FRAME_START:
             add(VN_EXPRSTEP_FRAME_START, /*change=*/1);
             return;
@@ -177,23 +177,23 @@ class Compiler
             add(VN_EXPRSTEP_TIME, /*change=*/1);
             return;
         case VN_EXPNOP_RANDOM:
-            return random(*item.data.random);
+            return addRandom(*item.data.random);
         case VN_EXPNOP_ARG:
         case VN_EXPNOP_NAMED_ARG:
-            return parameter(*item.data.arg);
+            return addParameter(*item.data.arg);
         case VN_EXPNOP_CALL:
-            return call(*item.data.call);
+            return addCall(*item.data.call);
         case VN_EXPNOP_VARIABLE:
-            return variable(item.data.text);
+            return addVariable(item.data.text);
         default: // degrees of freedom of input devices only have values while they run, as elements
-            return constant(vn_exprFloat(0));
+            return addConstant(vn_exprFloat(0));
         }
     }
 
     // A seeded value takes seed and range from the leaf with its index in a list that begins with the variables. Since
     // indexes are counted separately in each text, this may be another leaf. It stays like this so that existing scenes
     // keep their values.
-    void random(const VN_ExpRandFctNode &leaf)
+    void addRandom(const VN_ExpRandFctNode &leaf)
     {
         std::vector<const VN_ExpRandFctNode *> all;
         const auto collect = [&](const VN_ExpNopNode *item) {
@@ -217,19 +217,19 @@ class Compiler
         return elem && (elem->data || chapter == chapters::scenes);
     }
 
-    void parameter(const VN_ExpArgNode &arg)
+    void addParameter(const VN_ExpArgNode &arg)
     {
         VN_ElemDict *dict = vn_currentDict();
         __VN_Elem *elem = VN_elemdictGetElem(dict, arg.chapter, arg.elemIndex);
         if (!hasParameters(elem, arg.chapter))
-            return constant(vn_exprFloat(0));
+            return addConstant(vn_exprFloat(0));
 
         if (arg.chapter == chapters::channelDrivers) {
             add(VN_EXPRSTEP_CHANNEL, /*change=*/1).operand = append(program.channels, channelOf(elem, arg));
         } else if (VN_queryMode) {
             vn_ExprAttribute attribute = {{arg.chapter, arg.elemIndex, -1, nullptr}, {}};
             if (arg.name || !VN_attdictGetGrpIndexFromFcurve(&VN_ATD, arg.fcvType, &attribute.index))
-                return constant(vn_exprFloat(0));
+                return addConstant(vn_exprFloat(0));
             add(VN_EXPRSTEP_ATTRIBUTE, /*change=*/1).operand = append(program.attributes, attribute);
         } else {
             add(VN_EXPRSTEP_PARAMETER, /*change=*/1).operand =
@@ -247,12 +247,12 @@ class Compiler
         return vn_edFindParameter(elem, arg.chapter, arg.fcvType, &arg.access, arg.name);
     }
 
-    void assignment(int type, const expr_node *node)
+    void addAssignment(int type, const expr_node *node)
     {
         const VN_ExpArgNode *target = vn_expArgOf(node->left);
         __VN_Elem *elem =
             target ? VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex) : nullptr;
-        value(node->right);
+        addValue(node->right);
         if (!hasParameters(elem, target->chapter))
             return;
         if (target->chapter == chapters::channelDrivers) {
@@ -265,11 +265,11 @@ class Compiler
         set.operand = append(program.parameters, parameterOf(elem, *target));
     }
 
-    void call(const VN_ExpFctNode &node)
+    void addCall(const VN_ExpFctNode &node)
     {
         const vn_ExpFunction &function = vn_expFunctions[node.function];
         if (!function.takes(node.nbArgs))
-            return constant(vn_exprFloat(0));
+            return addConstant(vn_exprFloat(0));
 
         const int base = depth;
         std::vector<vn_ExpElement> elements;
@@ -277,7 +277,7 @@ class Compiler
             if (i < 2 && function.elements & 1 << i)
                 elements.push_back(elementOf(node.args[i]));
             else
-                value(node.args[i]);
+                addValue(node.args[i]);
 
         const int nbValues = depth - base;
         vn_ExprInstruction &step = add(VN_EXPRSTEP_CALL, 1 - nbValues);
@@ -289,11 +289,11 @@ class Compiler
 
     // --- variables
 
-    void variable(const char *name)
+    void addVariable(const char *name)
     {
         const expr_node *tree = inVariable ? nullptr : vn_expVariable(expression, name);
         if (!tree)
-            return constant(vn_exprFloat(0));
+            return addConstant(vn_exprFloat(0));
         uses.push_back({int(program.steps.size()), tree});
         add(VN_EXPRSTEP_VARIABLE, /*change=*/1);
     }
@@ -314,7 +314,7 @@ class Compiler
             if (!used)
                 continue;
             depth = formula;
-            value(expression->vars[i].tree);
+            addValue(expression->vars[i].tree);
             add(VN_EXPRSTEP_RETURN, /*change=*/0);
         }
     }

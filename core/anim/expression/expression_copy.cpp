@@ -150,7 +150,7 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
     eachDrivingRelation(
         source, [&](const VN_ARelation &rel, const VN_ExprRelData &) { expressions.push_back(rel.elem); });
 
-    std::vector<VN_Expression *> copies; // collected first, since isIndexed may add to the same parameter
+    std::vector<VN_Expression *> copies; // collected first, since several may add to the same parameter
     for (const int index : expressions) {
         const __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::expressions, index);
         VN_Expression *original = vn_expressionOf(elem);

@@ -132,9 +132,9 @@ class ParameterReader
 {
   public:
     ParameterReader(const vn_ExpToken &parameter, VN_ChapKind chapterKind, const vn_ExpNames &names,
-                    VN_ExpArgNode *argument, vn_ExpFault *told)
+                    VN_ExpArgNode *argument, vn_ExpFault *reportedFault)
         : token(parameter), kind(chapterKind), elementsMustExist(names.elementsMustExist), arg(argument),
-          fault(told)
+          fault(reportedFault)
     {
         arg->chapter = VN_cid.id[kind];
         arg->elemIndex = -2;

@@ -208,20 +208,20 @@ float vn_exprAssigned(int type, float former, float value, VN_exprErrors *error)
 
 // A text can't be assigned to a parameter.
 static VN_AttributeValue setParameter(const vn_Parameter &parameter, int type, const VN_AttributeValue &value,
-                                      VN_exprErrors *error, vn_ExprAssignment *made)
+                                      VN_exprErrors *error, vn_ExprAssignment *assignment)
 {
     if (isWord(value))
         return vn_exprFloat(0);
 
     VN_AttributeValue former = vn_exprFloat(0);
-    if (type != VN_EXPNODE_ASSIGN || made)
+    if (type != VN_EXPNODE_ASSIGN || assignment)
         vn_parameterGet(parameter, &former);
-    if (made)
-        *made = {parameter.fcvType, parameter.coordSys, type, number(former), number(value)};
+    if (assignment)
+        *assignment = {parameter.fcvType, parameter.coordSys, type, number(former), number(value)};
     const VN_AttributeValue result = vn_exprFloat(
         vn_exprAssigned(type, number(former), number(value), error) + 0.0f); // turns -0 into 0, for messages
-    VN_AttributeValue given = result;
-    vn_parameterSet(parameter, &given);
+    VN_AttributeValue written = result;
+    vn_parameterSet(parameter, &written);
     return result;
 }
 
@@ -232,7 +232,7 @@ static VN_AttributeValue setChannel(const vn_ExprChannel &channel, float value)
 }
 
 VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error,
-                             vn_ExprAssignment *made)
+                             vn_ExprAssignment *assignment)
 {
     const vn_ExprInstruction *const steps = program->steps.data();
     const vn_ExprInstruction *step = steps, *formula = nullptr;
@@ -309,7 +309,7 @@ VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &momen
         // These return at once: setting a value may sort the scene, which makes its programs anew.
         case VN_EXPRSTEP_SET_PARAMETER:
             return setParameter(vn_Parameter(program->parameters[step->operand]), step->type,
-                                VN_AttributeValue(*top), error, made);
+                                VN_AttributeValue(*top), error, assignment);
         case VN_EXPRSTEP_SET_CHANNEL:
             return setChannel(vn_ExprChannel(program->channels[step->operand]), number(*top));
         case VN_EXPRSTEP_END:

@@ -68,7 +68,7 @@ static void replaceExpression(VN_ElemDict *dict, __VN_Elem *elem, VN_Expression 
     if (elem->data != expression)
         freeExpression(elem);
     elem->data = expression;
-    VN_elemdictSetDirty(elem, 1);
+    VN_elemdictSetDirty(elem, /*dirty=*/1);
     if (strcmp(elem->listNode->name, name) != 0 &&
         !VN_elemdictChangeName(dict, chapterOf(VN_CHAP_EXPRESSIONS), elem, elem->listNode->prefix, name))
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" is taken: the formula is still \"%s\".", name,
@@ -87,7 +87,7 @@ int VN_edDisposeExpression(int index)
         freeExpression(elem);
         vn_elemdictFreeElement(dict, chapter, index);
     } else { // its file couldn't be read, so undo needs the element itself
-        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1);
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, /*del=*/1);
     }
 
     VN_ElemList *list = &dict->chapters[chapter];

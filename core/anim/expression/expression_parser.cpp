@@ -46,7 +46,7 @@ class Parser
             if (!target || assignment < VN_EXPNODE_ASSIGN || assignment > VN_EXPNODE_DIV_ASSIGN)
                 return syntaxError();
         }
-        take();
+        readToken();
 
         vn_ExpTree source = complete(operand(0));
         return source ? vn_expNewNode(assignment, std::move(target), std::move(source)) : nullptr;
@@ -65,16 +65,16 @@ class Parser
 
     vn_ExpTree syntaxError() { return refuse("syntax error", token.text); }
 
-    void take() { token = lexer.next(); }
+    void readToken() { token = lexer.next(); }
     bool isOperator(int type) const { return token.kind == VN_EXPTOKEN_OPERATOR && token.number == type; }
 
-    bool takeSymbol(char symbol)
+    bool expectSymbol(char symbol)
     {
         if (token.kind != VN_EXPTOKEN_SYMBOL || token.number != symbol) {
             syntaxError();
             return false;
         }
-        take();
+        readToken();
         return true;
     }
 
@@ -90,11 +90,11 @@ class Parser
         while (tree && token.kind == VN_EXPTOKEN_OPERATOR &&
                vn_expOperators[token.number].precedence > precedence) {
             const int type = token.number, left = height;
-            take();
+            readToken();
             vn_ExpTree right = operand(vn_expOperators[type].precedence);
-            tree = right
-                       ? above(std::max(left, height), vn_expNewNode(type, std::move(tree), std::move(right)))
-                       : nullptr;
+            tree = right ? withHeightAbove(std::max(left, height),
+                                           vn_expNewNode(type, std::move(tree), std::move(right)))
+                         : nullptr;
         }
         return tree;
     }
@@ -102,19 +102,19 @@ class Parser
     vn_ExpTree prefixed()
     {
         if (isOperator(VN_EXPNODE_ADD)) {
-            take();
+            readToken();
             return deeper(&Parser::prefixed);
         }
         if (!isOperator(VN_EXPNODE_SUB) && !isOperator(VN_EXPNODE_NOT))
             return primary();
 
         const bool minus = isOperator(VN_EXPNODE_SUB);
-        take();
+        readToken();
         vn_ExpTree tree = deeper(&Parser::prefixed);
         if (!tree || (minus && negate(tree.get())))
             return tree;
-        return above(height,
-                     vn_expNewNode(minus ? VN_EXPNODE_NEG : VN_EXPNODE_NOT, std::move(tree), nullptr));
+        return withHeightAbove(
+            height, vn_expNewNode(minus ? VN_EXPNODE_NEG : VN_EXPNODE_NOT, std::move(tree), nullptr));
     }
 
     // Limits the depth, since functions that walk a tree are recursive at each level, and this parser at each
@@ -128,7 +128,7 @@ class Parser
         return tree;
     }
 
-    vn_ExpTree above(int highest, vn_ExpTree tree)
+    vn_ExpTree withHeightAbove(int highest, vn_ExpTree tree)
     {
         height = highest + 1;
         return height > vn_expDeepest ? refuse("yacc stack overflow", token.text) : std::move(tree);
@@ -184,13 +184,13 @@ class Parser
         case VN_EXPTOKEN_SYMBOL:
             return inParentheses();
         case VN_EXPTOKEN_INT:
-            return leaf(VN_EXPNOP_INT, [&](VN_ExpNopNode *made) { made->data.i = token.number; });
+            return leaf(VN_EXPNOP_INT, [&](VN_ExpNopNode *newLeaf) { newLeaf->data.i = token.number; });
         case VN_EXPTOKEN_REAL:
-            return leaf(VN_EXPNOP_FLOAT, [&](VN_ExpNopNode *made) { made->data.f = token.real; });
+            return leaf(VN_EXPNOP_FLOAT, [&](VN_ExpNopNode *newLeaf) { newLeaf->data.f = token.real; });
         case VN_EXPTOKEN_TEXT:
-            return leaf(VN_EXPNOP_TEXT, [&](VN_ExpNopNode *made) { setText(made, token.name); });
+            return leaf(VN_EXPNOP_TEXT, [&](VN_ExpNopNode *newLeaf) { setText(newLeaf, token.name); });
         case VN_EXPTOKEN_RELATION:
-            return leaf(VN_EXPNOP_RELATION, [&](VN_ExpNopNode *made) { made->data.i = token.number; });
+            return leaf(VN_EXPNOP_RELATION, [&](VN_ExpNopNode *newLeaf) { newLeaf->data.i = token.number; });
         case VN_EXPTOKEN_WORD:
             return word(vn_expWords[token.number]);
         case VN_EXPTOKEN_NAME:
@@ -213,16 +213,16 @@ class Parser
     {
         vn_ExpTree tree = vn_expNewLeaf(kind);
         fill(tree->leaf);
-        take();
+        readToken();
         return tree;
     }
 
     vn_ExpTree inParentheses()
     {
-        if (!takeSymbol('('))
+        if (!expectSymbol('('))
             return nullptr;
         vn_ExpTree tree = operand(0);
-        if (!tree || !takeSymbol(')'))
+        if (!tree || !expectSymbol(')'))
             return nullptr;
         tree->type |= vn_expnodeParentheses;
         return tree;
@@ -234,7 +234,7 @@ class Parser
         VN_ChapKind kind = VN_CHAP_MODELS;
         if (token.kind == VN_EXPTOKEN_ENUM) {
             const vn_ExpToken value = token;
-            take();
+            readToken();
             if (token.kind != VN_EXPTOKEN_PARAMETER && role != vn_ExpRole::Target)
                 return enumeration(value);
 
@@ -253,7 +253,7 @@ class Parser
         vn_ExpTree tree = vn_expReadParameter(token, kind, role, names, &wrong);
         if (!tree)
             return refuse(wrong.message, wrong.location);
-        take();
+        readToken();
         return tree;
     }
 
@@ -266,7 +266,7 @@ class Parser
 
     vn_ExpTree word(const vn_ExpWord &row)
     {
-        take();
+        readToken();
         vn_ExpTree tree = vn_expNewLeaf(row.leaf);
         return row.leaf != VN_EXPNOP_RANDOM || random(row.randomKind, tree->leaf->data.random)
                    ? std::move(tree)
@@ -277,22 +277,22 @@ class Parser
     bool random(int kind, VN_ExpRandFctNode *value)
     {
         *value = {kind, nbRandom++, -1, kind == VN_EXPRANDOM_UNIT, 0, 1};
-        if (!takeSymbol('('))
+        if (!expectSymbol('('))
             return false;
         if (isOperator(VN_EXPNODE_SUB)) {
-            take();
+            readToken();
         } else if (token.kind == VN_EXPTOKEN_INT) {
             value->seed = token.number;
-            take();
+            readToken();
         }
-        return (kind != VN_EXPRANDOM_RANGE || (takeSymbol(',') && range(value))) && takeSymbol(')');
+        return (kind != VN_EXPRANDOM_RANGE || (expectSymbol(',') && range(value))) && expectSymbol(')');
     }
 
     bool range(VN_ExpRandFctNode *value)
     {
         double bounds[2];
         bool real[2];
-        if (!bound(&bounds[0], &real[0]) || !takeSymbol(',') || !bound(&bounds[1], &real[1]))
+        if (!bound(&bounds[0], &real[0]) || !expectSymbol(',') || !bound(&bounds[1], &real[1]))
             return false;
 
         value->isReal = real[0];
@@ -307,14 +307,14 @@ class Parser
     {
         const bool minus = isOperator(VN_EXPNODE_SUB);
         if (minus || isOperator(VN_EXPNODE_ADD))
-            take();
+            readToken();
         *real = token.kind == VN_EXPTOKEN_REAL;
         if (!*real && token.kind != VN_EXPTOKEN_INT) {
             syntaxError();
             return false;
         }
         *value = (minus ? -1 : 1) * (*real ? double(token.real) : double(token.number));
-        take();
+        readToken();
         return true;
     }
 
@@ -323,7 +323,7 @@ class Parser
         const vn_ExpToken name = token;
         const std::string text(name.name);
         const int function = vn_expFindFunction(text.c_str());
-        take();
+        readToken();
         if (token.kind != VN_EXPTOKEN_SYMBOL || token.number != '(') {
             if (function >= 0)
                 return refuse("Incomplete function. Argument(s) missing.", name.text);
@@ -341,7 +341,7 @@ class Parser
         int highest = 0;
         ++nbOpenCalls;
         do {
-            take();
+            readToken();
             vn_ExpTree argument = operand(0);
             if (!argument)
                 return nullptr;
@@ -349,7 +349,7 @@ class Parser
             highest = std::max(highest, height);
         } while (token.kind == VN_EXPTOKEN_SYMBOL && token.number == ',');
         --nbOpenCalls;
-        if (!takeSymbol(')'))
+        if (!expectSymbol(')'))
             return nullptr;
 
         if (function < 0)
@@ -357,7 +357,7 @@ class Parser
         if (!vn_expFunctions[function].takes(call->nbArgs))
             return refuse("The number of arguments doesn't match.", name.text);
         call->function = function;
-        return above(highest, std::move(tree));
+        return withHeightAbove(highest, std::move(tree));
     }
 
     bool isVariable(const std::string &name) const

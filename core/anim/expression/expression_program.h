@@ -78,9 +78,9 @@ struct vn_ExprMoment {
     int index; // of the frame, from the scene's first one; selects the random values that have a seed
     float frame, time;
 };
-// made: gets the program's assignment, if it has one
+// assignment: gets the program's assignment, if it has one
 VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error,
-                             vn_ExprAssignment *made = nullptr);
+                             vn_ExprAssignment *assignment = nullptr);
 
 // The result of a step OPERATOR for two values
 VN_AttributeValue vn_exprOperate(int type, const VN_AttributeValue &a, const VN_AttributeValue &b,

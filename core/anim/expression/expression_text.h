@@ -4,7 +4,7 @@
 
 #include "core/anim/expression.h"
 
-// The texts that functions of expression.h return as new memory
+// Formulas as text. Some functions of expression.h return the same texts as new memory
 
 // ownValue: written in place of the parameter that the formula drives; empty: its own text
 std::string vn_expText(const VN_Expression *expression, const expr_node *node, VN_ArgType args,

@@ -81,7 +81,8 @@ static Numbers read(const vn_ChangedValue &value)
 {
     Numbers numbers = {};
     if (value.placementType) {
-        std::ranges::transform(numbersOf(value), numbers.begin(), [](float *at) { return at ? *at : 0; });
+        std::ranges::transform(numbersOf(value), numbers.begin(),
+                               [](float *from) { return from ? *from : 0; });
         return numbers;
     }
     VN_AttributeValue single = vn_exprFloat(0);
@@ -105,24 +106,25 @@ static void write(const vn_ChangedValue &value, const Numbers &numbers)
     vn_modelMarkChanged(modelOf(value), VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
 }
 
-static float valueBefore(const vn_ExprAssignment &made, float after)
+static float valueBefore(const vn_ExprAssignment &assignment, float after)
 {
-    switch (made.type) {
+    switch (assignment.type) {
     case VN_EXPNODE_ADD_ASSIGN:
-        return after - made.value;
+        return after - assignment.value;
     case VN_EXPNODE_SUB_ASSIGN:
-        return after + made.value;
+        return after + assignment.value;
     case VN_EXPNODE_MUL_ASSIGN:
-        return made.value != 0 ? after / made.value : made.former;
+        return assignment.value != 0 ? after / assignment.value : assignment.former;
     case VN_EXPNODE_DIV_ASSIGN:
-        return made.value != 0 ? after * made.value : made.former;
+        return assignment.value != 0 ? after * assignment.value : assignment.former;
     default:
-        return made.former;
+        return assignment.former;
     }
 }
 
-// Repeats the assignments of the last evaluation on a placement below this father, or takes them off
-static Numbers assign(const vn_ChangedValue &value, const Numbers &numbers, __VN_Model *father, bool takesOff)
+// Repeats the assignments of the last evaluation on a placement below this father, or undoes them (isReversed)
+static Numbers assign(const vn_ChangedValue &value, const Numbers &numbers, __VN_Model *father,
+                      bool isReversed)
 {
     __VN_Model model = vn_bareModel(*modelOf(value));
     model.latdep = &model;
@@ -133,20 +135,21 @@ static Numbers assign(const vn_ChangedValue &value, const Numbers &numbers, __VN
     write(tried, numbers);
     VN_modelUpdateSonState(father, &model, VN_MODEL_ALONE);
 
-    if (takesOff)
+    if (isReversed)
         std::ranges::reverse(tried.assignments);
-    for (const vn_ExprAssignment &made : tried.assignments) {
+    for (const vn_ExprAssignment &assignment : tried.assignments) {
         VN_AttributeValue number = vn_exprFloat(0);
-        VN_modelGetParam(made.fcvType, &model, nullptr, &number, made.coordSys);
+        VN_modelGetParam(assignment.fcvType, &model, nullptr, &number, assignment.coordSys);
         VN_exprErrors error = VN_EXPRERR_NONE;
-        number.value.f = takesOff ? valueBefore(made, number.value.f)
-                                  : vn_exprAssigned(made.type, number.value.f, made.value, &error);
-        VN_modelSetParam(made.fcvType, &model, nullptr, &number, made.coordSys);
+        number.value.f = isReversed
+                             ? valueBefore(assignment, number.value.f)
+                             : vn_exprAssigned(assignment.type, number.value.f, assignment.value, &error);
+        VN_modelSetParam(assignment.fcvType, &model, nullptr, &number, assignment.coordSys);
     }
 
     Numbers result = read(tried);
     for (size_t i = 3; i < result.size(); ++i)
-        result[i] = numbers[i] + (value.shown[i] - value.own[i]) * (takesOff ? -1.0f : 1.0f);
+        result[i] = numbers[i] + (value.shown[i] - value.own[i]) * (isReversed ? -1.0f : 1.0f);
     return result;
 }
 
@@ -154,7 +157,7 @@ static Numbers assign(const vn_ChangedValue &value, const Numbers &numbers, __VN
 static Numbers ownFor(const vn_ChangedValue &value, Numbers seen)
 {
     if (value.placementType && !isGoal(value))
-        return assign(value, seen, modelOf(value)->father, /*takesOff=*/true);
+        return assign(value, seen, modelOf(value)->father, /*isReversed=*/true);
     if (value.placementType)
         for (size_t i = 0; i < seen.size(); ++i)
             seen[i] -= value.shown[i] - value.own[i];
@@ -166,7 +169,7 @@ static Numbers ownFor(const vn_ChangedValue &value, Numbers seen)
 
 // Takes over what was changed since the last evaluation: commands change what is seen, programs the user's value.
 // Returns whether there was a change
-static bool takeEdit(vn_ChangedValue &value)
+static bool noteEdit(vn_ChangedValue &value)
 {
     const Numbers now = read(value);
     if (now == value.shown)
@@ -190,7 +193,7 @@ static void set(const vn_ChangedValue &value, Numbers &state)
 
 static void setOwn(vn_ChangedValue &value)
 {
-    takeEdit(value);
+    noteEdit(value);
     if (value.shown != value.own)
         set(value, value.own);
 }
@@ -261,7 +264,7 @@ static std::vector<vn_ChangedValue *> valuesOf(const VN_UpdList *list,
 }
 
 // Sets the user's value and updates the matrices, since some formulas read these before the model is evaluated.
-static void takeBack(vn_ChangedValue &value)
+static void restoreUsersValue(vn_ChangedValue &value)
 {
     if (value.state == vn_ChangedValue::SHOWN)
         setOwn(value);
@@ -273,7 +276,7 @@ static void takeBack(vn_ChangedValue &value)
 void vn_exprSetUsersValues(VN_UpdList *list)
 {
     for (vn_ChangedValue *value : valuesOf(list, changedNowBy))
-        takeBack(*value);
+        restoreUsersValue(*value);
 }
 
 void vn_exprSetUsersValues(VN_UpdList *list, const std::vector<int32_t> &nodes)
@@ -283,7 +286,7 @@ void vn_exprSetUsersValues(VN_UpdList *list, const std::vector<int32_t> &nodes)
             continue;
         if (vn_ChangedValue *value = changedNowBy(list->nodes[node])) {
             value->shown = read(*value);
-            takeBack(*value);
+            restoreUsersValue(*value);
         }
     }
 }
@@ -308,17 +311,17 @@ void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN
     value.state = vn_ChangedValue::SHOWN;
     __VN_Model *end = isGoal(value) ? modelOf(value) : nullptr; // formulas read the goal as position
     const VN_Vector position = end ? std::exchange(end->gtrs, vn_goalOf(end)) : VN_Vector();
-    vn_ExprAssignment made = {};
-    vn_exprRun(program, moment, error, &made);
+    vn_ExprAssignment assignment = {};
+    vn_exprRun(program, moment, error, &assignment);
     if (end)
         end->gtrs = position;
     value.shown = read(value);
-    if (made.fcvType) {
-        if (adds && made.type == VN_EXPNODE_ASSIGN) { // "= ball.etrny + 1" for the ball itself
-            made.type = VN_EXPNODE_ADD_ASSIGN;
-            made.value -= made.former;
+    if (assignment.fcvType) {
+        if (adds && assignment.type == VN_EXPNODE_ASSIGN) { // "= ball.etrny + 1" for the ball itself
+            assignment.type = VN_EXPNODE_ADD_ASSIGN;
+            assignment.value -= assignment.former;
         }
-        value.assignments.push_back(made);
+        value.assignments.push_back(assignment);
     }
 }
 
@@ -392,11 +395,11 @@ static bool findAnew(vn_ChangedValues::value_type &known, __VN_Elem *elem)
 // Visits the wanted values of one object. It must not write to others, since several threads may do this at the same
 // time, each for its own object.
 template <class Test, class Visit>
-static void eachOf(const void *record, Test isWanted, Visit visit)
+static void eachValueOf(const void *record, Test isWanted, Visit visit)
 {
-    vn_ChangedValues &all = changedValues();
-    for (auto known = all.lower_bound({record, 0, 0, 0, ""});
-         known != all.end() && std::get<0>(known->first) == record; ++known)
+    vn_ChangedValues &values = changedValues();
+    for (auto known = values.lower_bound({record, 0, 0, 0, ""});
+         known != values.end() && std::get<0>(known->first) == record; ++known)
         if (isWanted(known->second))
             if (__VN_Elem *elem = drivenElement(known->second, record); elem && findAnew(*known, elem))
                 visit(*known);
@@ -421,7 +424,7 @@ static void switchStates(VN_ElemDict *dict, const void *record, int32_t from, in
         return;
     const auto isInFromState = [=](const vn_ChangedValue &value) { return value.state == from; };
     if (record)
-        eachOf(record, isInFromState, [=](auto &known) { switchState(known.second, to); });
+        eachValueOf(record, isInFromState, [=](auto &known) { switchState(known.second, to); });
     else if (std::ranges::any_of(changedValues() | std::views::values, isInFromState) &&
              VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE))
         for (auto &[key, value] : changedValues())
@@ -452,14 +455,14 @@ bool vn_hasUsersValues(const VN_ElemDict *dict, const void *record)
     if (!record)
         return std::ranges::none_of(changedValues() | std::views::values, differs);
     bool isFound = false;
-    eachOf(record, differs, [&](const auto &) { isFound = true; });
+    eachValueOf(record, differs, [&](const auto &) { isFound = true; });
     return !isFound;
 }
 
 void vn_exprCopyUsersValues(const __VN_Elem *source, __VN_Elem *copy)
 {
-    eachOf(source->data, isShown, [=](auto &known) {
-        takeEdit(known.second);
+    eachValueOf(source->data, isShown, [=](auto &known) {
+        noteEdit(known.second);
         const vn_ChangedValue value = valueOf(copy, known);
         Numbers own = read(value);
         for (size_t i = 0; i < own.size(); ++i)
@@ -475,10 +478,10 @@ void vn_exprRestoreUsersValue(const __VN_Elem *target, const VN_ExprRelData &dri
         return;
     const vn_ChangedValueKey single(target->data, driven.fcvType, driven.access.first, driven.access.second,
                                     driven.customName ? driven.customName : "");
-    const auto isOfDriven = [&](const vn_ExprAssignment &made) {
-        return made.fcvType == driven.fcvType && made.coordSys == driven.access.first;
+    const auto isOfDriven = [&](const vn_ExprAssignment &assignment) {
+        return assignment.fcvType == driven.fcvType && assignment.coordSys == driven.access.first;
     };
-    eachOf(target->data, isShown, [&](auto &known) {
+    eachValueOf(target->data, isShown, [&](auto &known) {
         vn_ChangedValue &value = known.second;
         if (!(value.placementType || known.first == single) ||
             std::ranges::none_of(value.assignments, isOfDriven))
@@ -488,7 +491,7 @@ void vn_exprRestoreUsersValue(const __VN_Elem *target, const VN_ExprRelData &dri
         __VN_Model *model = modelOf(value);
         value.shown = value.own;
         if (!value.assignments.empty() && model && !isGoal(value)) { // other formulas change it, too
-            value.shown = assign(value, value.own, model->father, /*takesOff=*/false);
+            value.shown = assign(value, value.own, model->father, /*isReversed=*/false);
             set(value, value.shown);
         }
         if (model)
@@ -508,7 +511,7 @@ VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessI
 {
     const std::tuple which(access.first, access.second, std::string(customName ? customName : ""));
     VN_Vector added = {};
-    eachOf(elem->data, isShown, [&](const auto &known) {
+    eachValueOf(elem->data, isShown, [&](const auto &known) {
         const auto &[object, type, rank, cluster, name] = known.first;
         const vn_ChangedValue &value = known.second;
         if (!value.isSum || (!value.placementType && std::tie(rank, cluster, name) != which))
@@ -528,7 +531,7 @@ template <class Visit>
 static void eachPlacement(const __VN_Model *model, Visit visit)
 {
     if (vn_currentDict() && !changedValues().empty() && !vn_isEvaluating())
-        eachOf(
+        eachValueOf(
             model, [](const vn_ChangedValue &value) { return value.placementType && !isGoal(value); },
             [&](auto &known) { visit(known.second); });
 }
@@ -537,9 +540,9 @@ bool vn_exprShowEdited(__VN_Model *model)
 {
     bool isEdited = false;
     eachPlacement(model, [&](vn_ChangedValue &value) {
-        if (value.state != vn_ChangedValue::SHOWN || !takeEdit(value))
+        if (value.state != vn_ChangedValue::SHOWN || !noteEdit(value))
             return;
-        value.shown = assign(value, value.own, model->father, /*takesOff=*/false);
+        value.shown = assign(value, value.own, model->father, /*isReversed=*/false);
         write(value, value.shown);
         isEdited = true;
     });
@@ -574,7 +577,7 @@ vn_ShownPlacement::~vn_ShownPlacement()
         const Numbers now = read(value);
         if (now == value.shown)
             return; // computing would only add rounding errors
-        value.own = assign(value, now, father, /*takesOff=*/true);
+        value.own = assign(value, now, father, /*isReversed=*/true);
         value.shown = now;
     });
 }

@@ -221,14 +221,14 @@ int vn_rawfcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
     while (static_cast<int>(keys.size()) < count && readLine(file, line)) {
         VN_Fcvkey key = {};
         VN_fkeyInitialize(&key);
-        const char *at = line;
+        const char *rest = line;
         for (float *value : {&key.time, &key.value, &key.leftSlope, &key.rightSlope}) {
             const char *end;
-            const float read = vn_textToFloat(at, &end);
-            if (end == at)
+            const float read = vn_textToFloat(rest, &end);
+            if (end == rest)
                 break;
             *value = vn_finite(read);
-            at = end;
+            rest = end;
         }
         key.interp = curve->interp;
         keys.push_back(key);

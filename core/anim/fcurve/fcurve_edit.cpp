@@ -268,9 +268,9 @@ void fcurveIncValueAfter(fcurve *fcv, const VN_Fcvkey *key, float amount)
         return;
 
     VN_Fcvkey *end = fcv->keys + fcv->nbKeys;
-    VN_Fcvkey *at = std::find_if(fcv->keys, end, [&](const VN_Fcvkey &k) { return &k == key; });
-    for (at = at == end ? fcv->keys : at + 1; at != end; ++at)
-        at->value += amount;
+    VN_Fcvkey *next = std::find_if(fcv->keys, end, [&](const VN_Fcvkey &k) { return &k == key; });
+    for (next = next == end ? fcv->keys : next + 1; next != end; ++next)
+        next->value += amount;
     VN_fcurveDefaultSlope(fcv);
 }
 

@@ -17,7 +17,7 @@
 #include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 
-bool vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
+bool vn_fcurveReplaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
 {
     if (!vn_fcurveSetKeys(fcv, keys.data(), int(keys.size())))
         return false;
@@ -34,8 +34,8 @@ void vn_convertToRawFcurve(fcurve *fcv)
 
     const int start = std::min(VN_fkeyFrame(&fcv->keys[0]), VN_frameStart);
     const int end = std::max(VN_fkeyFrame(vn_fcurveLastKey(fcv)), VN_frameEnd);
-    vn_fcurveTakeKeys(fcv, vn_frameKeys(start, end, VN_KEY_RAW, VN_INTERP_LINEAR,
-                                        [=](int frame) { return VN_fcurveFrameValue(fcv, frame); }));
+    vn_fcurveReplaceKeys(fcv, vn_frameKeys(start, end, VN_KEY_RAW, VN_INTERP_LINEAR,
+                                           [=](int frame) { return VN_fcurveFrameValue(fcv, frame); }));
 }
 
 // --- removing keys that the curve doesn't need
@@ -89,7 +89,7 @@ static VN_Fcvkey withNewSlopes(const VN_Fcvkey *before, const VN_Fcvkey &key, co
     int count = 0;
     if (before)
         around[count++] = *before;
-    const int at = count;
+    const int index = count;
     around[count++] = key;
     if (after)
         around[count++] = *after;
@@ -97,8 +97,8 @@ static VN_Fcvkey withNewSlopes(const VN_Fcvkey *before, const VN_Fcvkey &key, co
     fcurve window = {};
     window.keys = around;
     window.nbKeys = count;
-    VN_fcnManageSlope(&window, at);
-    return around[at];
+    VN_fcnManageSlope(&window, index);
+    return around[index];
 }
 
 // Whether the curve from a to c also stays near the keys between them that were removed before: each removal may change
@@ -135,7 +135,7 @@ void vn_cleanEFcurveKeys(fcurve *fcv, float tolerance)
 
     for (VN_Fcvkey &key : kept)
         vn_fkeySetType(key, VN_KEY_FREE);
-    vn_fcurveTakeKeys(fcv, kept);
+    vn_fcurveReplaceKeys(fcv, kept);
 }
 
 // --- fewer keys through a fit
@@ -166,12 +166,12 @@ static VN_Fcvkey cubicKey(float time, float value)
 
 static VN_Fcvkey keyOfFit(const VN_Spline &fit, int index)
 {
-    const VN_SplineKey *at = &fit.keys[index];
-    VN_Fcvkey key = cubicKey(at->position.x, at->position.y);
+    const VN_SplineKey *point = &fit.keys[index];
+    VN_Fcvkey key = cubicKey(point->position.x, point->position.y);
     if (index > 0)
-        key.leftSlope = slopeAt(at->position, at->inHandle, at[-1].outHandle, at[-1].position);
+        key.leftSlope = slopeAt(point->position, point->inHandle, point[-1].outHandle, point[-1].position);
     if (index < fit.nbKey - 1)
-        key.rightSlope = slopeAt(at->position, at->outHandle, at[1].inHandle, at[1].position);
+        key.rightSlope = slopeAt(point->position, point->outHandle, point[1].inHandle, point[1].position);
     return key;
 }
 
@@ -292,5 +292,5 @@ int vn_fitSplineToFcurve(fcurve *fcv, int mode, double tolerance)
 
     // The curve editor can restore the former keys.
     VN_fcvSnapshot(fcv);
-    return vn_fcurveTakeKeys(fcv, keys);
+    return vn_fcurveReplaceKeys(fcv, keys);
 }

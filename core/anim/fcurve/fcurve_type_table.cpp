@@ -17,7 +17,7 @@ void VN_fcvTableSet(int flag)
         VN_ATD.fcvIndex[i].flag = flag;
 }
 
-static constexpr VN_ChapKind looks[] = {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D};
+static constexpr VN_ChapKind appearanceKinds[] = {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D};
 
 std::vector<int> vn_curvesOfEntry(int menu, int entry)
 {
@@ -25,16 +25,16 @@ std::vector<int> vn_curvesOfEntry(int menu, int entry)
     for (const VN_MenuCurves &row : vn_menuCurves)
         for (int type = row.first; row.menu == menu && row.entry == entry && type <= row.last; ++type)
             types.push_back(type);
-    for (const VN_ChapKind look : looks)
-        if (entry == 0 && !types.empty() && VN_fcvGetChapidFromType(types[0]) == VN_cid.id[look])
-            return vn_curveTypesOf(look);
+    for (const VN_ChapKind appearance : appearanceKinds)
+        if (entry == 0 && !types.empty() && VN_fcvGetChapidFromType(types[0]) == VN_cid.id[appearance])
+            return vn_curveTypesOf(appearance);
     return types;
 }
 
 void vn_setFcvTableFromMenu(int command, int choice)
 {
     for (const int type : vn_curvesOfEntry(command, choice))
-        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+        VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
 }
 
 // For each chapter the types that menus contain and, for materials and textures, all that can be animated
@@ -44,9 +44,9 @@ static std::map<int, std::set<int>> curvesByChapter()
     for (const VN_MenuCurves &row : vn_menuCurves)
         for (int type = row.first; type <= row.last; ++type)
             result[VN_fcvGetChapidFromType(type)].insert(type);
-    for (const VN_ChapKind look : looks)
-        for (const int type : vn_curveTypesOf(look))
-            result[VN_cid.id[look]].insert(type);
+    for (const VN_ChapKind appearance : appearanceKinds)
+        for (const int type : vn_curveTypesOf(appearance))
+            result[VN_cid.id[appearance]].insert(type);
 
     std::set<int> &ofModels = result[chapters::models]; // includes all parts of a model
     for (const VN_ChapKind kind : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES, VN_CHAP_MATERIALS,
@@ -63,5 +63,5 @@ void VN_setFcvTableEntriesFromChap(int chapter)
     VN_fcvTableSet(VN_NO_TYPES);
     if (const auto entry = curves.find(chapter); entry != curves.end())
         for (const int type : entry->second)
-            VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+            VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
 }

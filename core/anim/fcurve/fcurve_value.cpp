@@ -89,15 +89,15 @@ static int reachedKey(fcurve *fcv, float time)
     const double limit = double(time) + timeTolerance;
     const auto reached = [&](const VN_Fcvkey &key) { return double(key.time) <= limit; };
 
-    int at = fcv->segment;
-    const bool near = at >= 0 && at < count && reached(keys[at]);
-    if (near && at + 1 < count && reached(keys[at + 1]))
-        ++at;
-    if (!near || (at + 1 < count && reached(keys[at + 1])))
-        at = std::max(0, int(std::partition_point(keys, keys + count, reached) - keys) - 1);
+    int index = fcv->segment;
+    const bool near = index >= 0 && index < count && reached(keys[index]);
+    if (near && index + 1 < count && reached(keys[index + 1]))
+        ++index;
+    if (!near || (index + 1 < count && reached(keys[index + 1])))
+        index = std::max(0, int(std::partition_point(keys, keys + count, reached) - keys) - 1);
 
-    fcv->segment = at;
-    return at;
+    fcv->segment = index;
+    return index;
 }
 
 // Finds the time at which the curve is read. Returns false if it can't be read.
@@ -187,16 +187,16 @@ float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange)
 
     // If several keys are at the same time, the first one counts; at the end of a cycle the last.
     const int last = fcv->nbKeys - 1;
-    int at = reachedKey(fcv, time);
-    while (at > 0 && coincide(time, fcv->keys[at - 1].time) && time < fcv->keys[last].time)
-        --at;
+    int index = reachedKey(fcv, time);
+    while (index > 0 && coincide(time, fcv->keys[index - 1].time) && time < fcv->keys[last].time)
+        --index;
 
-    const VN_Fcvkey &key = fcv->keys[at];
-    if (at == last || coincide(time, key.time) || key.interp == VN_INTERP_CONSTANT)
+    const VN_Fcvkey &key = fcv->keys[index];
+    if (index == last || coincide(time, key.time) || key.interp == VN_INTERP_CONSTANT)
         return fcv->lastValue = key.value;
     if (key.interp < VN_INTERP_CONSTANT || key.interp > VN_INTERP_PLATEAU)
         return 0.0f;
-    return fcv->lastValue = segmentValue(key, fcv->keys[at + 1], time);
+    return fcv->lastValue = segmentValue(key, fcv->keys[index + 1], time);
 }
 
 VN_Fcvkey vn_keyOnCurve(fcurve *fcv, float time)
@@ -211,9 +211,9 @@ VN_Fcvkey vn_keyOnCurve(fcurve *fcv, float time)
         return key;
 
     const CurvePart part = locate(fcv, &time);
-    const int last = fcv->nbKeys - 1, at = part == CurvePart::Inside ? reachedKey(fcv, time) : 0;
+    const int last = fcv->nbKeys - 1, index = part == CurvePart::Inside ? reachedKey(fcv, time) : 0;
     if (part == CurvePart::Inside) {
-        const int segment = std::min(at, std::max(last - 1, 0));
+        const int segment = std::min(index, std::max(last - 1, 0));
         key.interp = fcv->keys[segment].interp;
         if (segment < last)
             key.leftSlope = segmentSlope(fcv->keys[segment], fcv->keys[segment + 1], time);
@@ -231,21 +231,21 @@ int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean)
     if (!startReading(fcv, &time, activeRange))
         return 0;
 
-    int at = 0;
+    int index = 0;
     switch (locate(fcv, &time)) {
     case CurvePart::Nowhere:
         return 0;
     case CurvePart::Before:
         break;
     case CurvePart::After:
-        at = fcv->nbKeys - 1;
+        index = fcv->nbKeys - 1;
         break;
     case CurvePart::Inside:
-        at = reachedKey(fcv, time);
+        index = reachedKey(fcv, time);
         break;
     }
 
-    const float value = fcv->keys[at].value;
+    const float value = fcv->keys[index].value;
     fcv->lastValue = boolean ? float(value > 0) : float(trunc(value + 0.5));
     return int(fcv->lastValue);
 }

@@ -24,4 +24,4 @@ std::vector<VN_Fcvkey> vn_frameKeys(int first, int last, int keyType, int interp
 }
 
 // Replaces all keys of the curve. False: no memory, and the former keys stay
-bool vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);
+bool vn_fcurveReplaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);

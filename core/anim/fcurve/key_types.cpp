@@ -43,10 +43,10 @@ static void setItemKeyType(const VN_PathItem &item, std::initializer_list<int> r
     if (!item)
         return;
 
-    fcurve *percents = vn_pathItemCurve(item, item.kind->path);
+    fcurve *pathCurve = vn_pathItemCurve(item, item.kind->path);
     if (keyType == VN_KEY_PATH) {
-        if (*item.path && percents)
-            vn_pathLinkKeys(percents, *item.path);
+        if (*item.path && pathCurve)
+            vn_pathLinkKeys(pathCurve, *item.path);
         return;
     }
     for (const int relid : relations)

@@ -88,13 +88,13 @@ static constexpr Types ofWaves[] = {
     {VN_FCV_WAVE_PATH},
 };
 
-static std::vector<int> eachOf(std::span<const Types> some)
+static std::vector<int> typesIn(std::span<const Types> ranges)
 {
-    std::vector<int> each;
-    for (const Types &types : some)
+    std::vector<int> result;
+    for (const Types &types : ranges)
         for (int type = types.first; type <= types.last; ++type)
-            each.push_back(type);
-    return each;
+            result.push_back(type);
+    return result;
 }
 
 static std::vector<int> typesOfLight(VN_GrafType node)
@@ -102,7 +102,7 @@ static std::vector<int> typesOfLight(VN_GrafType node)
     const int light = node == VN_GRAF_POINT      ? VN_LIGHT_POINT
                       : node == VN_GRAF_INFINITE ? VN_LIGHT_INFINITE
                                                  : VN_LIGHT_SPOT;
-    std::vector<int> types = eachOf(ofLights);
+    std::vector<int> types = typesIn(ofLights);
     std::erase_if(types, [=](int type) {
         int attribute, rule, serial;
         VN_fcvGetRelInfo(type, &attribute, &rule, &serial);
@@ -115,13 +115,13 @@ static std::vector<int> typesOf(VN_GrafType node)
 {
     switch (const VN_ChapKind kind = vn_kindOfNode(node)) {
     case VN_CHAP_MODELS:
-        return eachOf(ofModels);
+        return typesIn(ofModels);
     case VN_CHAP_CAMERAS:
-        return eachOf(ofCameras);
+        return typesIn(ofCameras);
     case VN_CHAP_LIGHTS:
-        return node == VN_GRAF_SUN ? eachOf(ofSuns) : typesOfLight(node);
+        return node == VN_GRAF_SUN ? typesIn(ofSuns) : typesOfLight(node);
     case VN_CHAP_WAVES:
-        return eachOf(ofWaves);
+        return typesIn(ofWaves);
     case VN_CHAP_MATERIALS:
     case VN_CHAP_TEXTURES2D:
     case VN_CHAP_TEXTURES3D:
@@ -155,7 +155,7 @@ static void addShapes(Choices &choices, __VN_Model *model)
         return;
     }
     for (int i = 0; i + 1 < model->nbdef; ++i)
-        choices.push_back({VN_FCV_SHAPE_WEIGHTS, {}, i, true});
+        choices.push_back({VN_FCV_SHAPE_WEIGHTS, {}, i, /*isOneOfMany=*/true});
 }
 
 static void addClusters(Choices &choices, const __VN_Model *model)
@@ -165,9 +165,9 @@ static void addClusters(Choices &choices, const __VN_Model *model)
         if (!cluster->anim)
             continue;
         if (cluster->anim->kind != VN_SHAPES_WEIGHTED)
-            choices.push_back({VN_FCV_CLUSTER_INTERPOLATION, name, -1, true});
+            choices.push_back({VN_FCV_CLUSTER_INTERPOLATION, name, /*index=*/-1, /*isOneOfMany=*/true});
         for (int i = 0; cluster->anim->kind == VN_SHAPES_WEIGHTED && i < cluster->anim->nbKeys; ++i)
-            choices.push_back({VN_FCV_CLUSTER_WEIGHTS, name, i, true});
+            choices.push_back({VN_FCV_CLUSTER_WEIGHTS, name, i, /*isOneOfMany=*/true});
     }
 }
 
@@ -178,7 +178,7 @@ static bool hasLatticeKeys(__VN_Model *model, bool branch)
            VN_edFindFcv(VN_edGetElemFromLattice(model, branch, nullptr), VN_RELGR_GEOM, attribute);
 }
 
-static void addOwn(Choices &choices, __VN_Model *model)
+static void addOwnTypes(Choices &choices, __VN_Model *model)
 {
     addShapes(choices, model);
     addClusters(choices, model);
@@ -274,7 +274,7 @@ void VN_fcvBuildList(VN_GrafType kind, void *data, VN_Textlist *list)
         return;
     }
     if (__VN_Model *model = vn_modelOf(data, kind))
-        addOwn(choices, model);
+        addOwnTypes(choices, model);
 
     const size_t room = size_t(std::max(list->count, 0)) + choices.size() + 1;
     void *entries = VN_realloc(list->entries, room * sizeof(__VN_Textnode));

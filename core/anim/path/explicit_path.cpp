@@ -24,7 +24,8 @@
 
 VN_ARelation *vn_explicitPathRelation(__VN_Elem *elem)
 {
-    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_EXPLICIT_PATH, chapters::models, 0)
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_EXPLICIT_PATH, chapters::models,
+                                         /*n=*/0)
                 : nullptr;
 }
 
@@ -105,7 +106,7 @@ static void setPoints(__VN_Model *path, const std::vector<VN_Vector> &points)
     VN_splineTouch(spline);
 }
 
-void vn_pathTakeFather(const __VN_Model *model, __VN_Model *path)
+void vn_pathCopyFather(const __VN_Model *model, __VN_Model *path)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list || !model->father || vn_movesByGoal(model) || vn_modelIsEffector(model))
@@ -129,6 +130,6 @@ __VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector
     setPoints(path, points);
 
     if (model)
-        vn_pathTakeFather(model, path);
+        vn_pathCopyFather(model, path);
     return path;
 }

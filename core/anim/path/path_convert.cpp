@@ -54,7 +54,7 @@ bool vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<V
     for (float VN_Vector::*field : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
         fcurve *fcv = points.empty() ? nullptr : vn_pathItemAddCurve(item, item.kind->firstAxis + axis++);
         const auto value = [&](int frame) { return points[size_t(frame - firstFrame)].*field; };
-        if (!fcv || !vn_fcurveTakeKeys(
+        if (!fcv || !vn_fcurveReplaceKeys(
                         fcv, vn_frameKeys(firstFrame, lastFrame, VN_KEY_FREE, VN_INTERP_LINEAR, value))) {
             vn_pathItemRemoveCurves(item, item.kind->translation);
             return false;
@@ -210,14 +210,14 @@ void vn_motionPathToExplicit()
     const char *reason = nodes.empty() ? nullptr : NO_PATH;
     for (__VN_GrafNode *node : nodes) {
         const VN_PathItem item = vn_pathItem(node->data, node->type);
-        const fcurve *percents = vn_pathItemCurve(item, item.kind->path);
-        if (!percents && item.kind->path == VN_REL_MODEL_PATH)
+        const fcurve *pathCurve = vn_pathItemCurve(item, item.kind->path);
+        if (!pathCurve && item.kind->path == VN_REL_MODEL_PATH)
             reason = addExplicitMovement(item.model, &movements);
-        else if (percents && *item.path && !vn_pathAxes(item).any() && percents->nbKeys > 0)
+        else if (pathCurve && *item.path && !vn_pathAxes(item).any() && pathCurve->nbKeys > 0)
             movements.push_back({node,
                                  item,
-                                 VN_fkeyFrame(percents->keys),
-                                 VN_fkeyFrame(percents->keys + percents->nbKeys - 1),
+                                 VN_fkeyFrame(pathCurve->keys),
+                                 VN_fkeyFrame(pathCurve->keys + pathCurve->nbKeys - 1),
                                  {}});
     }
 
@@ -256,8 +256,8 @@ static bool curvesToPath(const __VN_GrafNode *node)
         return true;
 
     vn_itemSetPath(item.record, node->type, path);
-    fcurve *percents = vn_pathItemAddCurve(item, item.kind->percents);
-    if (!percents)
+    fcurve *pathCurve = vn_pathItemAddCurve(item, item.kind->curveType);
+    if (!pathCurve)
         return true;
     vn_pathItemRemoveCurves(item, item.kind->translation);
 
@@ -267,8 +267,8 @@ static bool curvesToPath(const __VN_GrafNode *node)
         const double distance = VN_splineFactorToDistance(spline, float(frame - first));
         return total > 0.0 ? float(distance / total * 100.0) : 0.0f;
     };
-    vn_fcurveTakeKeys(percents, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, percent));
-    showInEditor(item, {percents});
+    vn_fcurveReplaceKeys(pathCurve, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, percent));
+    showInEditor(item, {pathCurve});
     return true;
 }
 

@@ -23,7 +23,7 @@ void vn_itemResetPath(__VN_GrafNode *node)
         return;
 
     VN_fcvTableSet(VN_NO_TYPES);
-    VN_attdictSetFcurveFlag(&VN_ATD, item.kind->percents, 1);
+    VN_attdictSetFcurveFlag(&VN_ATD, item.kind->curveType, /*flag=*/1);
     VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, VN_FREE_CURVES);
 }
 
@@ -33,7 +33,7 @@ static void switchOnCurvesOf(int relid)
     VN_fcvTableSet(VN_NO_TYPES);
     const int first = VN_relGetFcvType(relid), count = VN_attdictGetNbFcurvesForAttId(&VN_ATD, relid);
     for (int type = first; first >= 0 && type < first + count; ++type)
-        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+        VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
 }
 
 void VN_pathDelete(__VN_Model *path)

@@ -20,7 +20,7 @@ struct VN_Spline;
 struct VN_PathKind {
     VN_ChapKind chapter;
     int path;        // relation to the path, and to the path curve
-    int percents;    // type of the path curve
+    int curveType;   // type of the path curve
     int translation; // relation to the curves of the translation
     int firstAxis;   // type of the curve for x, which is followed by y and z
     int constraint;
@@ -28,7 +28,7 @@ struct VN_PathKind {
 
 const VN_PathKind *vn_pathKind(VN_GrafType type); // null: items of this type follow no path
 const VN_PathKind *vn_pathKindOfRelation(int relid);
-const VN_PathKind *vn_pathKindOfTiming(int fcvType); // null: the type is no path curve
+const VN_PathKind *vn_pathKindOfPathCurve(int fcvType); // null: the type is no path curve
 
 struct VN_PathItem {
     const VN_PathKind *kind;
@@ -94,7 +94,7 @@ bool vn_pathPointAtFrame(const __VN_Model *path, const __VN_Model *follower, flo
 
 bool vn_hasPathKeys(const fcurve *pathFcv);                  // false for null
 std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // of all items on this spline or NURBS curve
-std::vector<fcurve *> vn_pathTimings(__VN_Model *path);      // of all items on this path, found by relations
+std::vector<fcurve *> vn_pathCurvesOfItems(__VN_Model *path); // of all items on this path, found by relations
 std::set<const __VN_Model *> vn_keyedPaths();                // paths with path keys
 bool vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);     // links keys to points; false: too few points
 bool vn_isSamePosition(VN_Vector a, VN_Vector b);            // equal except for rounding errors
@@ -121,7 +121,7 @@ void vn_explicitPathConnect(__VN_Model *model, __VN_Model *path, int firstFrame)
 
 // Gives a new path the father of its model, so that it moves with what moves the model, and puts it into the father's
 // axes. Models that are moved by a goal have their path in the world
-void vn_pathTakeFather(const __VN_Model *model, __VN_Model *path);
+void vn_pathCopyFather(const __VN_Model *model, __VN_Model *path);
 
 // Makes a new path through points in the axes of the model's translation; model null: in the world
 __VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector> &points);

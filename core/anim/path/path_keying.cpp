@@ -154,7 +154,7 @@ class NurbsPath
     {
         const double end = curve->dir.end;
         VN_nurbsCrvAddPoint(curve, index, u, position.x, position.y, position.z, 1.0);
-        VN_nurbsCurveUpdateLength(curve, 100, /*notify=*/1);
+        VN_nurbsCurveUpdateLength(curve, /*density=*/100, /*notify=*/1);
         return curve->dir.end - end;
     }
 
@@ -167,7 +167,7 @@ struct KeyPosition {
 };
 
 // A path curve with the positions of its keys
-struct Timing {
+struct KeyedCurve {
     fcurve *fcv;
     std::vector<KeyPosition> keyPositions;
 };
@@ -187,32 +187,32 @@ static KeyPosition keyPositionOf(Path &path, double percent, double total)
 // Path curves of all other items on the path
 static std::vector<fcurve *> othersAlong(fcurve *own)
 {
-    std::vector<fcurve *> others = vn_pathTimings(vn_findPathSplineOwner(own));
+    std::vector<fcurve *> others = vn_pathCurvesOfItems(vn_findPathSplineOwner(own));
     std::erase(others, own);
     return others;
 }
 
 // Returns path curves with the places of their keys, first that of the item.
 template <class Path>
-static std::vector<Timing> timingsAlong(Path &path, fcurve *own, const std::vector<fcurve *> &others,
-                                        double total)
+static std::vector<KeyedCurve> keyedCurvesAlong(Path &path, fcurve *own, const std::vector<fcurve *> &others,
+                                                double total)
 {
-    std::vector<Timing> timings = {{own, {}}};
+    std::vector<KeyedCurve> keyedCurves = {{own, {}}};
     for (fcurve *fcv : others)
-        timings.push_back({fcv, {}});
-    for (auto &[fcv, keyPositions] : timings)
+        keyedCurves.push_back({fcv, {}});
+    for (auto &[fcv, keyPositions] : keyedCurves)
         for (int i = 0; i < fcv->nbKeys; ++i)
             keyPositions.push_back(keyPositionOf(path, fcv->keys[i].value, total));
-    return timings;
+    return keyedCurves;
 }
 
 // former: length of the path when the places were found. Slopes that the user has set keep their speed.
 template <class Path>
-static void renewPercents(Path &path, const std::vector<Timing> &timings, double former)
+static void renewPercents(Path &path, const std::vector<KeyedCurve> &keyedCurves, double former)
 {
     const double total = path.length();
     const float perFormer = total > 0.0 && former > 0.0 ? float(former / total) : 1.0f;
-    for (const auto &[fcv, keyPositions] : timings) {
+    for (const auto &[fcv, keyPositions] : keyedCurves) {
         for (size_t i = 0; i < keyPositions.size(); ++i) {
             VN_Fcvkey &key = fcv->keys[i];
             const auto [rounds, factor] = keyPositions[i];
@@ -263,7 +263,7 @@ static bool isPathKey(const VN_Fcvkey &key)
 // the path, which isn't wanted where the item pauses or where other items follow the path. Returns false if a new point
 // is needed
 template <class Path>
-static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position, int link, bool isShared)
+static bool addKeyWithoutPoint(Path &path, fcurve *fcv, const VN_Vector &position, int link, bool isShared)
 {
     if (fcv->nbKeys < 1)
         return false;
@@ -313,7 +313,7 @@ static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, d
 
 // The positions of the item on the path at its keys on other frames
 template <class Path>
-static std::vector<VN_Dvector> placesOfOthers(Path &path, const Timing &own)
+static std::vector<VN_Dvector> positionsAtOtherKeys(Path &path, const KeyedCurve &own)
 {
     std::vector<VN_Dvector> positions;
     for (size_t i = 0; i < own.keyPositions.size(); ++i)
@@ -325,7 +325,7 @@ static std::vector<VN_Dvector> placesOfOthers(Path &path, const Timing &own)
 // Tells the user if other keys have moved, or if the path doesn't reach the position: curves that don't go through
 // their points change with each new one.
 template <class Path>
-static void tellWhatMoved(Path &path, const Timing &own, const std::vector<VN_Dvector> &former,
+static void tellWhatMoved(Path &path, const KeyedCurve &own, const std::vector<VN_Dvector> &former,
                           const VN_Vector &position, bool isShared)
 {
     const double total = path.length(), tolerance = 0.001 * total;
@@ -338,7 +338,7 @@ static void tellWhatMoved(Path &path, const Timing &own, const std::vector<VN_Dv
             ? ""
             : "The path only passes near this place. ";
     const char *others = isShared ? "The path has changed for all that follow it."
-                         : !std::ranges::equal(placesOfOthers(path, own), former, isSame)
+                         : !std::ranges::equal(positionsAtOtherKeys(path, own), former, isSame)
                              ? "The path has moved at other keys, too."
                              : "";
     if (*here || *others)
@@ -351,18 +351,18 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
     const double total = path.length();
     const std::vector<fcurve *> others = othersAlong(fcv);
     const bool isShared = !others.empty();
-    if (keyWhereItStands(path, fcv, position, link, isShared))
+    if (addKeyWithoutPoint(path, fcv, position, link, isShared))
         return;
     vn_fcurveSnapKey(fcv, VN_frameCurrent);
 
-    std::vector<Timing> timings = timingsAlong(path, fcv, others, total);
-    const std::vector<VN_Dvector> former = placesOfOthers(path, timings.front());
+    std::vector<KeyedCurve> keyedCurves = keyedCurvesAlong(path, fcv, others, total);
+    const std::vector<VN_Dvector> former = positionsAtOtherKeys(path, keyedCurves.front());
     const int last = path.points() - 1;
-    NewPoint at = {last, path.lastPoint(), HUGE_VAL, 0.0};
+    NewPoint newPoint = {last, path.lastPoint(), HUGE_VAL, 0.0};
     if (last >= 0 && vn_isSamePosition(toFloat(path.point(last)), position)) {
         // the path already ends there
     } else if (fcv->nbKeys > 0 && VN_frameCurrent < VN_fkeyFrame(fcv->keys)) {
-        at = path.addFirst(position);
+        newPoint = path.addFirst(position);
     } else {
         const VN_Fcvkey *key = VN_fcvGetKeyFrame(fcv, VN_frameToSec(VN_frameCurrent));
         const double percent = key               ? key->value
@@ -370,29 +370,29 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
                                                  : VN_fcurveFrameValue(fcv, VN_frameCurrent);
         const double factor = keyPositionOf(path, percent, total).factor;
         if (movesItsPoint(path, fcv, key, factor, position)) {
-            renewPercents(path, timings, total);
-            tellWhatMoved(path, timings.front(), former, position, isShared);
+            renewPercents(path, keyedCurves, total);
+            tellWhatMoved(path, keyedCurves.front(), former, position, isShared);
             return;
         }
-        at = path.add(factor, position);
+        newPoint = path.add(factor, position);
     }
 
     const int points = path.points();
-    const bool isLonger = at.point == 0 || at.point == points - 1;
-    for (Timing &timing : timings)
-        for (KeyPosition &key : timing.keyPositions)
-            if (key.factor > at.from)
-                key.factor += at.growth;
+    const bool isLonger = newPoint.point == 0 || newPoint.point == points - 1;
+    for (KeyedCurve &keyedCurve : keyedCurves)
+        for (KeyPosition &key : keyedCurve.keyPositions)
+            if (key.factor > newPoint.from)
+                key.factor += newPoint.growth;
 
-    std::vector<KeyPosition> &own = timings.front().keyPositions;
-    const int slot = addKey(path, fcv, 0, link ? at.point : -1);
+    std::vector<KeyPosition> &own = keyedCurves.front().keyPositions;
+    const int slot = addKey(path, fcv, 0, link ? newPoint.point : -1);
     if (slot >= 0) {
         if (size_t(fcv->nbKeys) > own.size())
             own.insert(own.begin() + slot, KeyPosition{});
-        own[size_t(slot)] = {0.0, at.factor};
+        own[size_t(slot)] = {0.0, newPoint.factor};
     }
-    renewPercents(path, timings, total);
-    tellWhatMoved(path, timings.front(), former, position,
+    renewPercents(path, keyedCurves, total);
+    tellWhatMoved(path, keyedCurves.front(), former, position,
                   isShared && points > last + 1 && !(isLonger && path.isStraight()));
 }
 

@@ -55,7 +55,7 @@ int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline)
 
     // Doesn't mark the path as changed, since this is called by an edit of the path, which does that.
     if (!spline->lengths)
-        VN_splineUpdateLength(spline, 100, /*touch=*/0);
+        VN_splineUpdateLength(spline, /*steps=*/100, /*touch=*/0);
     const double total = spline->lengths ? VN_splineLength(spline) : 0.0;
     if (!(total > 0.0))
         return 0;

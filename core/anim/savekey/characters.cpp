@@ -65,7 +65,7 @@ void VN_setDopFcvTableFromDopeMode()
         const int first = VN_dopeMode.*kind.setting ? VN_relGetFcvType(kind.relation) : -1;
         for (int type = first; first >= 0 && type < first + 3; ++type) {
             VN_dopeFcvTable[type] = 1;
-            VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+            VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
         }
     }
 }
@@ -85,20 +85,20 @@ void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float a, float b,
 static void keyAt(__VN_Model *model, int frame, bool remove)
 {
     const TemporaryValue now(VN_frameCurrent, frame);
-    bool any = false;
+    bool hasActiveRelation = false;
     for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION}) {
         if (!VN_reldictIsRelActive(&VN_RD, attribute, /*dependent=*/0) ||
             (VN_dopeSh.zoneShown && !VN_dopeIsRelActive(attribute)))
             continue;
 
-        any = true;
+        hasActiveRelation = true;
         if (remove)
             VN_fcurveCheckRemoveKeys(vn_elementOf(model), attribute, VN_frameToSec(frame));
         else
             vn_keyPlacement(model, attribute);
     }
 
-    if (!any)
+    if (!hasActiveRelation)
         VN_displayStatusMessage("No active relation. Nothing keyed.");
 }
 
@@ -114,8 +114,8 @@ void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove)
         return;
     }
 
-    cycle.eachFrame([&](int each, bool byPartner) {
-        const TemporaryValue isCopy(VN_keyTypePropagMode, each != frame);
-        keyAt(byPartner ? cycle.partner : model, each, remove);
+    cycle.eachFrame([&](int cycleFrame, bool byPartner) {
+        const TemporaryValue isCopy(VN_keyTypePropagMode, cycleFrame != frame);
+        keyAt(byPartner ? cycle.partner : model, cycleFrame, remove);
     });
 }

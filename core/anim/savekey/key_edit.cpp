@@ -149,11 +149,11 @@ static bool editCycles(__VN_Model *model, int transfo, int frame)
         return false;
 
     bool mirrored = false;
-    cycle.eachFrame([&](int each, bool byPartner) {
+    cycle.eachFrame([&](int cycleFrame, bool byPartner) {
         if (byPartner && !mirrored)
             mirrorBranch(cycle.partner, model, transfo, cycle.data);
         mirrored |= byPartner;
-        editKeysOfBranch(byPartner ? cycle.partner : model, transfo, VN_frameToSec(each));
+        editKeysOfBranch(byPartner ? cycle.partner : model, transfo, VN_frameToSec(cycleFrame));
     });
     return true;
 }
@@ -191,7 +191,7 @@ static fcurve *addSwitch(VN_ARelation *relation, __VN_Elem *owner, int chapter)
     if (!fcv)
         return nullptr;
 
-    VN_fcurveAddKey(fcv, vn_newKey(BEFORE_ALL, 1, fcv->interp));
+    VN_fcurveAddKey(fcv, vn_newKey(BEFORE_ALL, /*value=*/1, fcv->interp));
     relation->fcvElem = VN_edFcvAdd(fcv, owner, chapter, owner->index);
     if (relation->fcvElem < 0)
         VN_fcurveDispose(&fcv);

@@ -10,16 +10,16 @@
 #include "core/system/status.h"
 
 // Returns false and informs the user if there is nothing for which the command could make keys.
-static bool has(const void *what, const char *command, const char *name)
+static bool isPresent(const void *object, const char *command, const char *name)
 {
-    if (!what)
+    if (!object)
         vn_printMessage(VN_SEVERITY_ERROR, "%s... model does not have a %s.", command, name);
-    return what != nullptr;
+    return object != nullptr;
 }
 
 static void keyTexture(__VN_Model *model, __VN_LclMap *texture, const char *command)
 {
-    if (!has(texture, command, "texture"))
+    if (!isPresent(texture, command, "texture"))
         return;
 
     vn_keyAll(vn_elementOf(texture), texture, VN_CHAP_TEXTURES2D);
@@ -28,7 +28,7 @@ static void keyTexture(__VN_Model *model, __VN_LclMap *texture, const char *comm
 
 static void keyTexture(__VN_Model *model, __VN_Texture3D *texture, const char *command)
 {
-    if (!has(texture, command, "texture3D"))
+    if (!isPresent(texture, command, "texture3D"))
         return;
 
     vn_keyAll(vn_elementOf(texture), texture, VN_CHAP_TEXTURES3D);
@@ -42,14 +42,14 @@ void VN_savekeyMaterial(__VN_Model *model)
 
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     __VN_Material *material = vn_modelCurrentMaterial(model);
-    if (has(material, "SavekeyMaterial", "material"))
+    if (isPresent(material, "SavekeyMaterial", "material"))
         vn_keyAll(vn_elementOf(material), material, VN_CHAP_MATERIALS);
 }
 
 void VN_savekeyLTexture(__VN_Model *model)
 {
     const __VN_Material *material = vn_modelCurrentMaterial(model);
-    if (model && has(material, "SavekeyLTexture", "material"))
+    if (model && isPresent(material, "SavekeyLTexture", "material"))
         keyTexture(model, material->texture2D, "SavekeyLTexture");
 }
 
@@ -62,7 +62,7 @@ void VN_savekeyGTexture(__VN_Model *model)
 void VN_savekeyLTexture3D(__VN_Model *model)
 {
     const __VN_Material *material = vn_modelCurrentMaterial(model);
-    if (model && has(material, "SavekeyLTexture3D", "material"))
+    if (model && isPresent(material, "SavekeyLTexture3D", "material"))
         keyTexture(model, material->texture3D, "SavekeyLTexture3D");
 }
 

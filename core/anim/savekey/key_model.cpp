@@ -203,7 +203,7 @@ void vn_keyPosition(__VN_Model *model)
     if (vn_isKeyedByTranslation(model, VN_GRAF_MODEL))
         vn_keyPlacement(model, VN_ATTR_MODEL_TRANSLATION);
     else
-        VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, /*link=*/0);
+        VN_savekeyModel(model, VN_FCV_MODEL_PATH, /*value=*/0, /*link=*/0);
 }
 
 void VN_savekeyObjectAll(__VN_Model *model)
@@ -226,24 +226,24 @@ static std::vector<__VN_Model *> branchOf(__VN_Model *top)
 
 void vn_savekeyBranchScale(__VN_Model *model)
 {
-    for (__VN_Model *each : branchOf(model))
-        vn_keyPlacement(each, VN_ATTR_MODEL_SCALING);
+    for (__VN_Model *part : branchOf(model))
+        vn_keyPlacement(part, VN_ATTR_MODEL_SCALING);
 }
 
 void vn_savekeyBranchRotate(__VN_Model *model)
 {
-    for (__VN_Model *each : branchOf(model))
-        vn_keyPlacement(each, VN_ATTR_MODEL_ROTATION);
+    for (__VN_Model *part : branchOf(model))
+        vn_keyPlacement(part, VN_ATTR_MODEL_ROTATION);
 }
 
 void vn_savekeyBranchTranslate(__VN_Model *model)
 {
     bool metPath = false;
-    for (__VN_Model *each : branchOf(model)) {
-        if (each != model && VN_splineIsPath(each))
+    for (__VN_Model *part : branchOf(model)) {
+        if (part != model && VN_splineIsPath(part))
             metPath = true;
         else
-            vn_keyPosition(each);
+            vn_keyPosition(part);
     }
 
     if (model && model->son)
@@ -261,11 +261,11 @@ void vn_savekeyBranchAll(__VN_Model *model)
 
 void vn_savekeyBranchHidden(__VN_Model *model, __VN_GrafNode *node)
 {
-    for (__VN_Model *each : branchOf(model)) {
+    for (__VN_Model *part : branchOf(model)) {
         const __VN_GrafNode *own =
-            each == model ? node : VN_findGlData(vn_currentGrafList(), each, VN_GRAF_SUBMODEL);
-        if (own || each == model)
-            VN_savekeyModel(each, VN_FCV_NODE_VISIBLE, vn_keyOfVisibility(own), /*link=*/0);
+            part == model ? node : VN_findGlData(vn_currentGrafList(), part, VN_GRAF_SUBMODEL);
+        if (own || part == model)
+            VN_savekeyModel(part, VN_FCV_NODE_VISIBLE, vn_keyOfVisibility(own), /*link=*/0);
     }
 }
 

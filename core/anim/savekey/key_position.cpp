@@ -112,12 +112,12 @@ static VN_Vector positionToKey(const VN_PathItem &item)
 
 // Converts the position to the path's own curve, without what deformers add there to the curve as shown. If the item is
 // where its curve puts it, this point is returned, since a conversion through the world adds rounding errors
-static VN_Vector positionOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *percents)
+static VN_Vector positionOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *pathCurve)
 {
     VN_Vector point, own, bend = {};
     float distance;
-    const float percent = percents->nbKeys > 0 ? VN_fcurveFrameValue(percents, VN_frameCurrent) : 0;
-    if (percents->nbKeys > 0 && vn_pathPointAt(path, item.model, percent, &distance, &point)) {
+    const float percent = pathCurve->nbKeys > 0 ? VN_fcurveFrameValue(pathCurve, VN_frameCurrent) : 0;
+    if (pathCurve->nbKeys > 0 && vn_pathPointAt(path, item.model, percent, &distance, &point)) {
         VN_Vector position = point;
         if (item.model)
             vn_modelComputePathTranslation(item.model, path, &position);
@@ -147,25 +147,25 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
 
     const vn_WithUsersValues users(vn_currentDict(), record);
     if (!*item.path) {
-        __VN_Model *made = VN_pathNew(VN_SPLINETYPE_CARDINAL);
-        if (!made)
+        __VN_Model *newPath = VN_pathNew(VN_SPLINETYPE_CARDINAL);
+        if (!newPath)
             return nullptr;
-        vn_itemSetPath(record, type, made);
+        vn_itemSetPath(record, type, newPath);
         if (item.model)
-            vn_pathTakeFather(item.model, made);
+            vn_pathCopyFather(item.model, newPath);
     }
 
     __VN_Model *path = *item.path;
-    fcurve *percents = VN_fcurveCheckAdd(item.elem, item.kind->percents);
+    fcurve *pathCurve = VN_fcurveCheckAdd(item.elem, item.kind->curveType);
     if (vn_historyClusterIsOpen())
         VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL),
                                     VN_GEOTARGET_GEOMETRY);
-    VN_Vector position = positionOnPath(item, path, percents);
+    VN_Vector position = positionOnPath(item, path, pathCurve);
     if (VN_Spline *spline = vn_pathSpline(path))
-        VN_pathAddKeyPct(spline, percents, &position, link);
+        VN_pathAddKeyPct(spline, pathCurve, &position, link);
     else
-        VN_nurbsPathAddKeyPct(vn_pathNurbs(path), percents, &position, link);
+        VN_nurbsPathAddKeyPct(vn_pathNurbs(path), pathCurve, &position, link);
     if (VN_isModelDeformed(path)) // shows the new point
         VN_modelTouchGeometry(path);
-    return percents;
+    return pathCurve;
 }

@@ -31,15 +31,16 @@ void vn_keyPlacement(__VN_Model *model, int attribute);
 void vn_keyPosition(__VN_Model *model); // by curves of its translation if they place it, else on its path
 VN_Vector vn_placementInKeys(__VN_Model *model, int attribute); // the present value for such keys
 
-// To be called when the model's present position is keyed. The goal of an effector may have been out of reach, and limits
-// may have moved a model: without this call, these former values would seem to be a pose without a key
+// To be called when the model's present position is keyed. The goal of an effector may have been out of reach, and
+// limits may have moved a model: without this call, these former values would seem to be a pose without a key
 void vn_notePositionKeyed(__VN_Model *model);
 
 float vn_keyOfVisibility(const __VN_GrafNode *node); // 1: shown, 0: hidden or null
 
 // ---- The position of an item: on a path, or by curves of its translation. `record` is what a node of that type shows
 
-// Return false if the item is placed in the other way, or if its path can't take another point. The user gets a message
+// Whether the item can get a key by curves, or on a path. If not, because it is placed in the other way or its path
+// can't get another point, the user gets a message
 bool vn_mayKeyTranslation(void *record, VN_GrafType type);
 bool vn_mayKeyOnPath(void *record, VN_GrafType type);
 

@@ -32,7 +32,7 @@ struct vn_SymmetricCycle {
     {
         const int64_t step = data->hcLen;
         const int64_t moment = ((frame - first) % step + step) % step;
-        for (int64_t each = first + moment; each < end; each += step)
-            visit(int(each), (each - frame) / step % 2 != 0);
+        for (int64_t cycleFrame = first + moment; cycleFrame < end; cycleFrame += step)
+            visit(int(cycleFrame), (cycleFrame - frame) / step % 2 != 0);
     }
 };

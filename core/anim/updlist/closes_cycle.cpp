@@ -102,8 +102,8 @@ static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem 
             const __VN_Elem *source = vn_liveTarget(dict, &relation);
             if (!source)
                 continue;
-            for (__VN_Model *of = vn_modelOf(source); of; of = of->father)
-                if (of == model->data)
+            for (__VN_Model *ancestor = vn_modelOf(source); ancestor; ancestor = ancestor->father)
+                if (ancestor == model->data)
                     return true;
             add(source);
         }

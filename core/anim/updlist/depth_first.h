@@ -53,12 +53,12 @@ class vn_DepthFirst
     bool visit(const Task &task)
     {
         if (task.mark() == NOT_VISITED)
-            begin(task, 1, false);
+            begin(task, /*depth=*/1, /*mayLeadBack=*/false);
         bool sound = true;
         while (!open.empty()) {
             Visit &last = open.back();
             if (sound && last.next < steps.size()) {
-                sound = take(last, vn_Step<Task>(steps[last.next++]));
+                sound = runStep(last, vn_Step<Task>(steps[last.next++]));
                 continue;
             }
             visited[last.number].mark() = DONE;
@@ -88,7 +88,7 @@ class vn_DepthFirst
         graph.listSteps(task, steps);
     }
 
-    bool take(const Visit &visit, const vn_Step<Task> &step)
+    bool runStep(const Visit &visit, const vn_Step<Task> &step)
     {
         const auto &[task, traits, work] = step;
         if (traits & VN_OWN_WORK)

@@ -49,7 +49,7 @@ bool vn_Resting::hasMoved()
     if (rounds++ > 0) {
         const float held = std::clamp(dot(offset, former) / dot(former, former), 0.0f, 1.0f);
         position = begun + (1 - held) * former;
-        const vn_OwnSubtreeOnly each;
+        const vn_OwnSubtreeOnly ownSubtree;
         VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     }
     return true;
@@ -83,8 +83,8 @@ bool vn_startsFromOwnPosition(const VN_UpdNode &node)
     return isHolder(node.relation) && model && !vn_movesByGoal(model);
 }
 
-// A model that is released from its plane stays where it is.
-static bool laysDown(const VN_UpdNode &node, float time)
+// Whether the node holds its model at this time. A model that is released from its plane stays where it is.
+static bool isHolding(const VN_UpdNode &node, float time)
 {
     return std::any_of(node.inputs, node.inputs + node.nbInputs,
                        [=](const VN_UpdElem &input) { return vn_inputIsOn(input, time); });
@@ -112,7 +112,7 @@ void vn_restSetUsersPositions(VN_UpdList *list, float time)
             former->second.isLaid = false;
 
     for (const int32_t node : starts) {
-        if (!laysDown(list->nodes[node], time))
+        if (!isHolding(list->nodes[node], time))
             continue;
         __VN_Model *model = modelOf(node);
         vn_Rest &rest = state.rests[model];

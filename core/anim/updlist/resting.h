@@ -45,11 +45,11 @@ std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node);
 // depend on the one before. Call the first function before a list is evaluated, and the second after each of its nodes
 void vn_restSetUsersPositions(VN_UpdList *list, float time);
 void vn_restNotePosition(const VN_UpdNode &node);
-bool vn_restIsUnchanged(
-    const VN_UpdNode &node); // whether such a model is where the last evaluation has put it
+// Whether such a model is where the last evaluation has put it
+bool vn_restIsUnchanged(const VN_UpdNode &node);
 
-// To be called after the whole scene was sorted. Models that no longer have a plane or limits stay where they are. Their
-// records are dropped, since another model may get the same address
+// To be called after the whole scene was sorted. Models that no longer have a plane or limits stay where they are.
+// Their records are dropped, since another model may get the same address
 void vn_restForgetUnused(VN_ElemDict *dict);
 
 // The translation that the user gave the model. It is saved with the scene, so that frames are the same after a load

@@ -92,7 +92,7 @@ static void runNodes(VN_UpdList *list, float time)
     // The list may change while a handler runs.
     vn_WaitingGoals goals(list, time);
     const auto run = [&](int i) {
-        if (i >= list->count || goals.take(i))
+        if (i >= list->count || goals.collect(i))
             return;
         VN_UpdNode *node = &list->nodes[i];
         vn_updNodeUpdate(node, time,

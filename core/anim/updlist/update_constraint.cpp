@@ -34,7 +34,6 @@
 #include "core/system/vector_operators.h"
 
 static constexpr float SHORTEST_DIRECTION = 0.0001f;
-static constexpr int LENGTHS_IN_KNOTS = 3; // `uniformity` from which knots depend on the points
 
 // Moving a constrained model also moves its children and its points.
 static constexpr VN_SelectMode BRANCH = VN_SELECT_BRANCH;
@@ -254,8 +253,8 @@ static void followTangent(VN_UpdNode *node, __VN_Model *model, __VN_Model *curve
     // A path may have made the data after the list was sorted.
     if (!node->data) {
         VN_ElemDict *dict = vn_currentDict();
-        const VN_ARelation *rel = VN_elemdictGetRelation(dict, vn_elementAt(dict, *node),
-                                                         VN_REL_TANGENT_CONSTRAINT, chapters::models, 0);
+        const VN_ARelation *rel = VN_elemdictGetRelation(
+            dict, vn_elementAt(dict, *node), VN_REL_TANGENT_CONSTRAINT, chapters::models, /*n=*/0);
         node->data = rel ? rel->data : nullptr;
     }
 
@@ -361,7 +360,7 @@ void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
     if (items.count == 0)
         return;
 
-    const vn_OwnSubtreeOnly each;
+    const vn_OwnSubtreeOnly ownSubtree;
     if (node->relation == VN_REL_ORIENTATION_CONSTRAINT) {
         const VN_Vector rotation = items.mean(items.rotations);
         if (isJointOrEffector(model))
@@ -423,7 +422,7 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
     if (!chooseLeader(follower, leader, channel))
         return;
 
-    const vn_OwnSubtreeOnly each;
+    const vn_OwnSubtreeOnly ownSubtree;
     if (leader == node->object) // its curves have set its values, but its matrices are of the former time
         VN_modelUpdateSonState(leader->father, leader, VN_WITH_SUBTREE);
     int last = channel < 0 ? VN_CNSMODE_TRANSLATION : channel;
@@ -459,8 +458,8 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
 static bool followsRecord(VN_UpdNode *node, float time)
 {
     VN_ElemDict *dict = vn_currentDict();
-    VN_ARelation *rel =
-        VN_elemdictGetRelation(dict, vn_elementAt(dict, *node), VN_REL_EXPLICIT_PATH, chapters::models, 0);
+    VN_ARelation *rel = VN_elemdictGetRelation(dict, vn_elementAt(dict, *node), VN_REL_EXPLICIT_PATH,
+                                               chapters::models, /*n=*/0);
     const __VN_Elem *elem = rel ? VN_elemdictGetElem(dict, chapters::models, rel->elem) : nullptr;
     const __VN_Model *path = vn_modelOf(elem);
     const auto *curve = path && path->type == VN_MODELTYPE_SPLINE
@@ -486,7 +485,7 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
     if (VN_historyActive && node->relation == VN_REL_PIVOT_PLANE)
         return; // undo puts the model back, and a pivot that starts again would lift it onto the plane
 
-    const vn_OwnSubtreeOnly each;
+    const vn_OwnSubtreeOnly ownSubtree;
     VN_modelUpdateSonState(model->father, model, VN_WITH_SUBTREE);
     for (int i = 0; i < node->nbInputs; ++i) {
         __VN_Model *plane = vn_modelOf(node->inputs[i]);
@@ -505,9 +504,9 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
 
 // --- between points
 
-// Gets the positions of the first N inputs; false if a model is missing or switched off.
+// Reads the positions of the first N inputs; false if a model is missing or switched off.
 template <int N>
-static bool takePoints(const VN_UpdNode *node, float time, VN_Vector (&points)[N])
+static bool readPoints(const VN_UpdNode *node, float time, VN_Vector (&points)[N])
 {
     for (int i = 0; i < node->nbInputs; ++i)
         if (node->inputs[i].activation &&
@@ -526,10 +525,10 @@ static bool takePoints(const VN_UpdNode *node, float time, VN_Vector (&points)[N
 void vn_anim2PtsConstrUpdate(VN_UpdNode *node, float time)
 {
     VN_Vector points[2];
-    if (!takePoints(node, time, points))
+    if (!readPoints(node, time, points))
         return;
 
-    const vn_OwnSubtreeOnly each;
+    const vn_OwnSubtreeOnly ownSubtree;
     __VN_Model *model = vn_modelOf(node);
     const VN_Vector middle = (points[0] + points[1]) * 0.5f;
     VN_modelSetGlobalTranslation(model, &middle, BRANCH, /*compensate=*/0);
@@ -545,7 +544,7 @@ static bool bendThrough(VN_Face *face, const VN_Vector (&points)[3])
             return false;
         for (int i = 0; i < 3; ++i)
             VN_nurbsCrvMovePoint(curve, i, points[i].x, points[i].y, points[i].z);
-        if (curve->uniformity >= LENGTHS_IN_KNOTS)
+        if (curve->uniformity >= VN_KNOTS_CHORD_LENGTH) // its knots depend on the points
             VN_knotsCrvReparametrization(curve);
         return true;
     }
@@ -563,10 +562,10 @@ static bool bendThrough(VN_Face *face, const VN_Vector (&points)[3])
 void vn_anim3PtsConstrUpdate(VN_UpdNode *node, float time)
 {
     VN_Vector points[3];
-    if (!takePoints(node, time, points))
+    if (!readPoints(node, time, points))
         return;
 
-    const vn_OwnSubtreeOnly each;
+    const vn_OwnSubtreeOnly ownSubtree;
     __VN_Model *model = vn_modelOf(node);
     const VN_Vector sum = points[0] + points[1] + points[2];
     const VN_Vector centre = {float(sum.x * 0.333333), float(sum.y * 0.333333), float(sum.z * 0.333333)};
@@ -603,7 +602,7 @@ void vn_animClusterCenterConstrUpdate(VN_UpdNode *node, float time)
     if (!node->object || !clustered || !cluster)
         return;
 
-    const vn_OwnSubtreeOnly each;
+    const vn_OwnSubtreeOnly ownSubtree;
     VN_Vector centre = vn_klusterCentre(clustered, cluster);
     VN_vectorMultiplyMatrix(&centre, clustered->latdep->gmat, &centre, 1);
     moveTo(vn_modelOf(node), centre);

@@ -90,8 +90,8 @@ void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 
 // Also updates the matrix if there are no curves, since the first evaluation after a load needs it.
 template <class Fitting>
-static void fit(VN_UpdNode *node, float time, bool isBranch, Fitting *fitting,
-                void (*updateMatrix)(Fitting *), VN_UpdPostInfo *post)
+static void updateFitting(VN_UpdNode *node, float time, bool isBranch, Fitting *fitting,
+                          void (*updateMatrix)(Fitting *), VN_UpdPostInfo *post)
 {
     if (!fitting)
         return;
@@ -105,16 +105,16 @@ void vn_animSplFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
     const bool isBranch = node->relation != VN_REL_NODE_CURVE_FITTING;
     if (const __VN_Model *model = vn_modelOf(node))
-        fit(node, time, isBranch, isBranch ? model->branchSplFit : model->nodeSplFit, VN_fittingUpdateMatrix,
-            post);
+        updateFitting(node, time, isBranch, isBranch ? model->branchSplFit : model->nodeSplFit,
+                      VN_fittingUpdateMatrix, post);
 }
 
 void vn_animPtchFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
     const bool isBranch = node->relation != VN_REL_NODE_SURFACE_FITTING;
     if (const __VN_Model *model = vn_modelOf(node))
-        fit(node, time, isBranch, isBranch ? model->branchPtchFit : model->nodePtchFit,
-            VN_pfittingUpdateMatrix, post);
+        updateFitting(node, time, isBranch, isBranch ? model->branchPtchFit : model->nodePtchFit,
+                      VN_pfittingUpdateMatrix, post);
 }
 
 void vn_animWaveDeformUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)

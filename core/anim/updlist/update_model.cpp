@@ -25,7 +25,7 @@ static void setBranchMatte(__VN_Elem *elem, float value)
         vn_elemSetMatte(member.elem, value);
 }
 
-static void show(const VN_UpdNode *node, __VN_Model *model, float value)
+static void setVisible(const VN_UpdNode *node, __VN_Model *model, float value)
 {
     __VN_Elem *elem = vn_elementAt(vn_currentDict(), *node);
     __VN_GrafNode *grafNode = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
@@ -44,7 +44,7 @@ void vn_animModelVisibleUpdate(VN_UpdNode *node, float time)
     __VN_Model *model = vn_modelOf(node);
     fcurve *fcv = vn_firstCurve(node);
     if (model && vn_hasCurveValue(fcv))
-        show(node, model, VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE));
+        setVisible(node, model, VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE));
 }
 
 // --- kinematics and dynamics

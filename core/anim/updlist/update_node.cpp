@@ -156,28 +156,29 @@ struct Handler {
 };
 } // namespace
 
+// These three make handlers of functions with fewer parameters.
 template <void (*Update)(VN_UpdNode *, float)>
-static void at(VN_UpdNode *node, float time, VN_UpdPostInfo *)
+static void atTime(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
     Update(node, time);
 }
 
 template <void (*Update)(VN_UpdNode *, float)>
-static void inFrame(VN_UpdNode *node, float time, VN_UpdPostInfo *)
+static void withSourcesInFrame(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
     const vn_SourcesInFrame sources(node);
     Update(node, time);
 }
 
 template <void (*Update)(VN_UpdNode *, VN_UpdPostInfo *)>
-static void leaving(VN_UpdNode *node, float, VN_UpdPostInfo *post)
+static void withPostInfo(VN_UpdNode *node, float, VN_UpdPostInfo *post)
 {
     Update(node, post);
 }
 
 static void expression(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
-    const vn_OwnSubtreeOnly each;
+    const vn_OwnSubtreeOnly ownSubtree;
     VN_animExpressionEvaluate(node, time);
 }
 
@@ -196,12 +197,12 @@ static void pictureList(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 
 static void constraint(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
-    vn_animModelConstraintUpdate(node, time, -1);
+    vn_animModelConstraintUpdate(node, time, /*mode=*/-1);
 }
 
 static void symmetry(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
-    vn_animModelSymConstrUpdate(node, time, -1);
+    vn_animModelSymConstrUpdate(node, time, /*mode=*/-1);
 }
 
 static void plane(VN_UpdNode *node, float time, VN_UpdPostInfo *)
@@ -247,90 +248,90 @@ static void clusterCentre(VN_UpdNode *, float, VN_UpdPostInfo *post)
 // Sorted by relation
 static constexpr Handler paramHandlers[] = {
     {VN_REL_PICTURE_SCRIPT, pictureList},
-    {VN_ATTR_NODE_VISIBLE, at<vn_animModelVisibleUpdate>},
-    {VN_ATTR_MODEL_ALGORITHM, at<vn_animAlgorithmUpdate>},
-    {VN_ATTR_BRANCH_VISIBLE, at<vn_animModelVisibleUpdate>},
-    {VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD, at<vn_animWaveParamUpdate>},
-    {VN_ATTR_CAMERA_VISIBLE, at<vn_animCamVisibleUpdate>},
-    {VN_ATTR_LIGHT_VISIBLE, at<vn_animLigVisibleUpdate>},
-    {VN_ATTR_AREA_ROTATION, at<vn_animAreaRotationUpdate>},
-    {VN_ATTR_AREA_SCALING, at<vn_animAreaScalingUpdate>},
-    {VN_ATTR_FADE_START, VN_ATTR_FADE_COLOUR, at<vn_animSettingsUpdate>},
-    {VN_ATTR_FOG_START, VN_ATTR_FOG_THICKNESS, at<vn_animSettingsUpdate>},
-    {VN_REL_CUSTOM_EFFECT, at<VN_cusUpdateEffect>},
+    {VN_ATTR_NODE_VISIBLE, atTime<vn_animModelVisibleUpdate>},
+    {VN_ATTR_MODEL_ALGORITHM, atTime<vn_animAlgorithmUpdate>},
+    {VN_ATTR_BRANCH_VISIBLE, atTime<vn_animModelVisibleUpdate>},
+    {VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD, atTime<vn_animWaveParamUpdate>},
+    {VN_ATTR_CAMERA_VISIBLE, atTime<vn_animCamVisibleUpdate>},
+    {VN_ATTR_LIGHT_VISIBLE, atTime<vn_animLigVisibleUpdate>},
+    {VN_ATTR_AREA_ROTATION, atTime<vn_animAreaRotationUpdate>},
+    {VN_ATTR_AREA_SCALING, atTime<vn_animAreaScalingUpdate>},
+    {VN_ATTR_FADE_START, VN_ATTR_FADE_COLOUR, atTime<vn_animSettingsUpdate>},
+    {VN_ATTR_FOG_START, VN_ATTR_FOG_THICKNESS, atTime<vn_animSettingsUpdate>},
+    {VN_REL_CUSTOM_EFFECT, atTime<VN_cusUpdateEffect>},
     {VN_REL_EXPRESSION_LINK, expression},
 };
 
 static constexpr Handler transfoHandlers[] = {
-    {VN_UPD_WAVE_MATRICES, VN_UPD_MODEL_MATRICES, at<VN_animTransfoUpdate>},
-    {VN_ATTR_MODEL_SCALING, at<vn_animScalingUpdate>},
-    {VN_ATTR_MODEL_ROTATION, at<vn_animRotationUpdate>},
+    {VN_UPD_WAVE_MATRICES, VN_UPD_MODEL_MATRICES, atTime<VN_animTransfoUpdate>},
+    {VN_ATTR_MODEL_SCALING, atTime<vn_animScalingUpdate>},
+    {VN_ATTR_MODEL_ROTATION, atTime<vn_animRotationUpdate>},
     {VN_REL_POSITION_LIMIT, VN_REL_ROTATION_LIMIT, constraint},
     {VN_REL_POSITION_CONSTRAINT, constraint},
-    {VN_REL_MODEL_PATH, at<vn_animPathUpdate>},
-    {VN_ATTR_MODEL_TRANSLATION, at<vn_animTranslationUpdate>},
+    {VN_REL_MODEL_PATH, atTime<vn_animPathUpdate>},
+    {VN_ATTR_MODEL_TRANSLATION, atTime<vn_animTranslationUpdate>},
     {VN_REL_ORIENTATION_CONSTRAINT, VN_REL_DIRECTION_CONSTRAINT, constraint},
     {VN_REL_BOUND_PLANE, plane},
     {VN_REL_PIVOT_PLANE, pivot},
-    {VN_REL_THREE_POINT_CONSTRAINT, at<vn_anim3PtsConstrUpdate>},
+    {VN_REL_THREE_POINT_CONSTRAINT, atTime<vn_anim3PtsConstrUpdate>},
     {VN_REL_IK_GOAL, ikGoal},
     {VN_REL_TANGENT_CONSTRAINT, VN_REL_NORMAL_CONSTRAINT, constraint},
-    {VN_REL_CLUSTER_CONSTRAINT, at<vn_animClusterCenterConstrUpdate>},
-    {VN_REL_TWO_POINT_CONSTRAINT, at<vn_anim2PtsConstrUpdate>},
+    {VN_REL_CLUSTER_CONSTRAINT, atTime<vn_animClusterCenterConstrUpdate>},
+    {VN_REL_TWO_POINT_CONSTRAINT, atTime<vn_anim2PtsConstrUpdate>},
     {VN_REL_UP_VECTOR_CONSTRAINT, VN_REL_PREFERRED_AXIS, constraint},
     {VN_REL_SYMMETRY_CONSTRAINT, symmetry},
-    {VN_REL_EXPLICIT_PATH, at<vn_animExplPathUpdate>},
-    {VN_REL_GLOBAL_ENVELOPE, at<vn_animEnvelopeUpdate>},
+    {VN_REL_EXPLICIT_PATH, atTime<vn_animExplPathUpdate>},
+    {VN_REL_GLOBAL_ENVELOPE, atTime<vn_animEnvelopeUpdate>},
     {VN_REL_VELOCITY_CONTROL, constraint},
-    {VN_ATTR_WAVE_SCALING, at<vn_animScalingUpdate>},
-    {VN_ATTR_WAVE_ROTATION, at<vn_animRotationUpdate>},
-    {VN_REL_WAVE_PATH, at<vn_animPathUpdate>},
-    {VN_ATTR_WAVE_TRANSLATION, at<vn_animTranslationUpdate>},
-    {VN_REL_MODEL_DYNAMICS, at<vn_animDynamicsUpdate>},
+    {VN_ATTR_WAVE_SCALING, atTime<vn_animScalingUpdate>},
+    {VN_ATTR_WAVE_ROTATION, atTime<vn_animRotationUpdate>},
+    {VN_REL_WAVE_PATH, atTime<vn_animPathUpdate>},
+    {VN_ATTR_WAVE_TRANSLATION, atTime<vn_animTranslationUpdate>},
+    {VN_REL_MODEL_DYNAMICS, atTime<vn_animDynamicsUpdate>},
     {VN_REL_NAIL_CONSTRAINT, constraint},
-    {VN_REL_CAMERA_CONSTRAINT, at<vn_animCamConstrUpdate>},
-    {VN_REL_CAMERA_PATH, at<vn_animPathUpdate>},
-    {VN_REL_INTEREST_PATH, at<vn_animPathUpdate>},
-    {VN_REL_INTEREST_CONSTRAINT, at<vn_animCamConstrUpdate>},
+    {VN_REL_CAMERA_CONSTRAINT, atTime<vn_animCamConstrUpdate>},
+    {VN_REL_CAMERA_PATH, atTime<vn_animPathUpdate>},
+    {VN_REL_INTEREST_PATH, atTime<vn_animPathUpdate>},
+    {VN_REL_INTEREST_CONSTRAINT, atTime<vn_animCamConstrUpdate>},
     {VN_REL_CAMERA_UP_VECTOR, cameraRoll},
-    {VN_REL_LIGHT_CONSTRAINT, at<vn_animLigConstrUpdate>},
-    {VN_REL_LIGHT_PATH, at<vn_animPathUpdate>},
-    {VN_REL_LIGHT_INTEREST_PATH, at<vn_animPathUpdate>},
-    {VN_REL_LIGHT_INTEREST_CONSTRAINT, at<vn_animLigConstrUpdate>},
-    {VN_ATTR_SUN_TIME, at<vn_animSunUpdate>},
-    {VN_REL_CUSTOM_EFFECT, at<VN_cusUpdateEffect>},
+    {VN_REL_LIGHT_CONSTRAINT, atTime<vn_animLigConstrUpdate>},
+    {VN_REL_LIGHT_PATH, atTime<vn_animPathUpdate>},
+    {VN_REL_LIGHT_INTEREST_PATH, atTime<vn_animPathUpdate>},
+    {VN_REL_LIGHT_INTEREST_CONSTRAINT, atTime<vn_animLigConstrUpdate>},
+    {VN_ATTR_SUN_TIME, atTime<vn_animSunUpdate>},
+    {VN_REL_CUSTOM_EFFECT, atTime<VN_cusUpdateEffect>},
     {VN_REL_EXPRESSION_LINK, expression},
 };
 
 static constexpr Handler geomHandlers[] = {
-    {VN_UPD_END_OF_GEOMETRY, leaving<vn_animPostGeomUpdate>},
-    {VN_REL_SHAPE_ANIMATION, at<animShapeUpdate>},
-    {VN_REL_MODEL_ENVELOPE, at<vn_animEnvelopeUpdate>},
-    {VN_REL_NODE_LATTICE, leaving<vn_animLatticeUpdate>},
-    {VN_REL_BRANCH_LATTICE, leaving<vn_animLatticeUpdate>},
+    {VN_UPD_END_OF_GEOMETRY, withPostInfo<vn_animPostGeomUpdate>},
+    {VN_REL_SHAPE_ANIMATION, atTime<animShapeUpdate>},
+    {VN_REL_MODEL_ENVELOPE, atTime<vn_animEnvelopeUpdate>},
+    {VN_REL_NODE_LATTICE, withPostInfo<vn_animLatticeUpdate>},
+    {VN_REL_BRANCH_LATTICE, withPostInfo<vn_animLatticeUpdate>},
     {VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, vn_animSplFittingUpdate},
     {VN_REL_NODE_SURFACE_FITTING, VN_REL_BRANCH_SURFACE_FITTING, vn_animPtchFittingUpdate},
     {VN_REL_QUICK_STRETCH, quickStretch},
-    {VN_REL_ANIMATED_BOOLEAN, at<VN_animBooleanUpdate>},
+    {VN_REL_ANIMATED_BOOLEAN, atTime<VN_animBooleanUpdate>},
     {VN_REL_CLUSTER_CENTRE, clusterCentre},
     {VN_REL_CLUSTER_CENTRE_MATRIX, clusterCentre},
-    {VN_REL_EXTRUDED_SURFACE, inFrame<VN_extrusionUpdate>},
-    {VN_REL_REVOLVED_SURFACE, inFrame<VN_revolutionUpdate>},
-    {VN_REL_SKINNED_SURFACE, inFrame<VN_skinningUpdate>},
-    {VN_REL_FOUR_SIDED_SURFACE, inFrame<VN_fourSidedUpdate>},
-    {VN_REL_SURFACE_ZIP, at<VN_zipUpdate>},
-    {VN_REL_EXTRACTED_CURVE, inFrame<VN_extractionUpdate>},
-    {VN_REL_TRIM_OR_PROJECTION, at<VN_trimUpdate>},
-    {VN_REL_INVERTED_MODEL, at<VN_inverseUpdate>},
-    {VN_REL_NODE_WAVE, VN_REL_BRANCH_WAVE, leaving<vn_animWaveDeformUpdate>},
-    {VN_REL_MODEL_CLUSTER, at<vn_animClusterUpdate>},
-    {VN_REL_CUSTOM_EFFECT, at<VN_cusUpdateEffect>},
+    {VN_REL_EXTRUDED_SURFACE, withSourcesInFrame<VN_extrusionUpdate>},
+    {VN_REL_REVOLVED_SURFACE, withSourcesInFrame<VN_revolutionUpdate>},
+    {VN_REL_SKINNED_SURFACE, withSourcesInFrame<VN_skinningUpdate>},
+    {VN_REL_FOUR_SIDED_SURFACE, withSourcesInFrame<VN_fourSidedUpdate>},
+    {VN_REL_SURFACE_ZIP, atTime<VN_zipUpdate>},
+    {VN_REL_EXTRACTED_CURVE, withSourcesInFrame<VN_extractionUpdate>},
+    {VN_REL_TRIM_OR_PROJECTION, atTime<VN_trimUpdate>},
+    {VN_REL_INVERTED_MODEL, atTime<VN_inverseUpdate>},
+    {VN_REL_NODE_WAVE, VN_REL_BRANCH_WAVE, withPostInfo<vn_animWaveDeformUpdate>},
+    {VN_REL_MODEL_CLUSTER, atTime<vn_animClusterUpdate>},
+    {VN_REL_CUSTOM_EFFECT, atTime<VN_cusUpdateEffect>},
     {VN_REL_EXPRESSION_LINK, expression},
 };
 
 static constexpr Handler otherHandlers[] = {{VN_REL_EXPRESSION_LINK, expression}};
 
-static constexpr Handler curves = {0, at<vn_animCurvesUpdate>};
+static constexpr Handler curvesHandler = {0, atTime<vn_animCurvesUpdate>};
 
 // Returns the handler of a relation. Without one, curves write the parameters that the tables describe.
 template <size_t N>
@@ -338,7 +339,7 @@ static const Handler *find(const Handler (&handlers)[N], int relation)
 {
     const Handler *handler = std::partition_point(std::begin(handlers), std::end(handlers),
                                                   [=](const Handler &h) { return h.last < relation; });
-    return handler != std::end(handlers) && handler->first <= relation ? handler : &curves;
+    return handler != std::end(handlers) && handler->first <= relation ? handler : &curvesHandler;
 }
 
 // Relations of rendering never become nodes, and those of the group CUSTOM only connect objects.

@@ -99,7 +99,7 @@ VN_Vector vn_goalOf(const __VN_Model *model)
 
 // Whether a path leaves the placement to the curves: it places the model outside the time of their keys. `last` is one
 // of the curves.
-static bool pathLeavesIt(const __VN_Model *model, fcurve *last, float time)
+static bool isLeftToCurves(const __VN_Model *model, fcurve *last, float time)
 {
     if (vn_isSimulated(model))
         return !model->path || !model->chnVars || !model->chnVars->posLock;
@@ -135,7 +135,7 @@ void vn_animTranslationUpdate(VN_UpdNode *node, float time)
         vn_axis(position, target.component) = vn_drivenValue(fcv, time);
         last = fcv;
     });
-    if (!last || !pathLeavesIt(model, last, time) || isHeld(node, model, time))
+    if (!last || !isLeftToCurves(model, last, time) || isHeld(node, model, time))
         return;
 
     if (byGoal)
@@ -161,17 +161,17 @@ class LaterUpdates
             index = vn_updlistIndex(list);
     }
 
-    bool waits(const __VN_Model *son) const
+    bool deferToLaterNode(const __VN_Model *son) const
     {
         const VN_UpdModel *notes = index ? index->model(son->elem) : nullptr;
-        const int turn = notes ? notes->matrices : -1;
-        if (turn <= nodeIndex || list->nodes[turn].object != son)
+        const int matricesNode = notes ? notes->matrices : -1;
+        if (matricesNode <= nodeIndex || list->nodes[matricesNode].object != son)
             return false;
-        index->fatherMoved[turn] = 1;
+        index->fatherMoved[matricesNode] = 1;
         return true;
     }
 
-    bool takeFatherMoved() const { return index && std::exchange(index->fatherMoved[nodeIndex], 0); }
+    bool clearFatherMoved() const { return index && std::exchange(index->fatherMoved[nodeIndex], 0); }
 
   private:
     VN_UpdList *list;
@@ -192,7 +192,7 @@ static void moveBranch(__VN_Model *top, const LaterUpdates &later)
 
     __VN_Model *model = move(top), *next = top->son;
     while (true) {
-        while (next && later.waits(next))
+        while (next && later.deferToLaterNode(next))
             next = next->brother;
         if (next) {
             model = move(next);
@@ -211,14 +211,14 @@ static void moveBranch(__VN_Model *top, const LaterUpdates &later)
 void VN_animTransfoUpdate(VN_UpdNode *node, float)
 {
     const LaterUpdates later(node);
-    later.takeFatherMoved();
+    later.clearFatherMoved();
     if (__VN_Model *model = animatedModel(node))
         moveBranch(model, later);
 }
 
 void vn_animFollowFather(VN_UpdNode *node)
 {
-    if (LaterUpdates(node).takeFatherMoved())
+    if (LaterUpdates(node).clearFatherMoved())
         VN_animTransfoUpdate(node, /*time=*/0);
 }
 

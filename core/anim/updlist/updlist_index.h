@@ -73,4 +73,4 @@ void vn_updlistDropIndex(VN_UpdList *list);
 // Returns false if `scene` can't tell
 bool vn_updlistFindNeeded(VN_UpdList *scene, std::span<const __VN_Elem *const> elems,
                           std::vector<int32_t> *nodes);
-bool vn_updlistTakeNeeded(VN_UpdList *scene, const __VN_Elem *elem, VN_UpdList *list);
+bool vn_updlistCopyNeeded(VN_UpdList *scene, const __VN_Elem *elem, VN_UpdList *list);

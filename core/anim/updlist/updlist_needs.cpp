@@ -132,7 +132,7 @@ bool vn_updlistFindNeeded(VN_UpdList *scene, std::span<const __VN_Elem *const> e
     return true;
 }
 
-bool vn_updlistTakeNeeded(VN_UpdList *scene, const __VN_Elem *elem, VN_UpdList *list)
+bool vn_updlistCopyNeeded(VN_UpdList *scene, const __VN_Elem *elem, VN_UpdList *list)
 {
     std::vector<int32_t> nodes;
     if (!vn_updlistFindNeeded(scene, {&elem, 1}, &nodes))

@@ -1,8 +1,8 @@
 // Sorts a scene for its evaluation. What is sorted are groups of relations (vn_Group).
 //
 // - Needs: a group needs those to which its relations lead: of curves, of the father, of models that are followed. Some
-//   of these aren't complete without others, which are needed, too (group_needs.cpp). Where no stored relation leads, as
-//   from a rope to its winch, sceneelem/implicit_relations.cpp adds one for the time of the sort. Relations of
+//   of these aren't complete without others, which are needed, too (group_needs.cpp). Where no stored relation leads,
+//   as from a rope to its winch, sceneelem/implicit_relations.cpp adds one for the time of the sort. Relations of
 //   symmetries are turned round (symmetry_order.h), and those that are switched off lead nowhere.
 // - Order: each group comes after all that it needs (depth_first.h). A group that needs itself is a cycle. But models
 //   on planes and their parts may need each other: the parts are evaluated at the place that the model has before the
@@ -297,25 +297,25 @@ struct Sort {
     bool work(int visit, const vn_Group &group, int step)
     {
         const int index = list->count;
-        bool done = true;
+        bool isAdded = true;
         if (step == BEGIN_PARTS) {
             parts.push_back(index);
         } else if (step == END_PARTS) {
             needs.heads.markHeldParts(list, parts.back(), group.elem);
             parts.pop_back();
         } else if (step >= 0) {
-            done = addNode(dict, list, group, step, WITH_DATA);
+            isAdded = addNode(dict, list, group, step, WITH_DATA);
         } else {
             const int groupKind = step == VN_UPD_END_OF_GEOMETRY ? VN_RELGR_GEOM : VN_RELGR_TRANSFO;
-            done = vn_updlistAddNode(list, group.chapter, group.elem->index, group.elem, step, nullptr,
-                                     groupKind, 0, nullptr);
+            isAdded = vn_updlistAddNode(list, group.chapter, group.elem->index, group.elem, step, nullptr,
+                                        groupKind, 0, nullptr);
         }
         if (list->count > index) {
             list->nodes[index].visit = visit;
             if (list->nodes[index].relation == VN_REL_EXPRESSION_LINK)
                 vn_exprBindNode(dict, &list->nodes[index]);
         }
-        return done;
+        return isAdded;
     }
 };
 
@@ -418,7 +418,7 @@ int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapt
     VN_UpdList *list = &dict->localUpdList;
     VN_updlistDispose(list);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
-    if (elem && group < 0 && !walkOnly && vn_updlistTakeNeeded(&dict->updList, elem, list)) {
+    if (elem && group < 0 && !walkOnly && vn_updlistCopyNeeded(&dict->updList, elem, list)) {
         list->dirty = 0;
         return 1;
     }
@@ -468,8 +468,8 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
 
 bool vn_needsOwnPosition(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *model)
 {
-    return !Sort{reldict, dict, &dict->localUpdList, true}.visitElement(chapters::models, model,
-                                                                        VN_RELGR_TRANSFO);
+    return !Sort{reldict, dict, &dict->localUpdList, /*walkOnly=*/true}.visitElement(chapters::models, model,
+                                                                                     VN_RELGR_TRANSFO);
 }
 
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict)

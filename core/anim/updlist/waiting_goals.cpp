@@ -55,7 +55,7 @@ bool vn_WaitingGoals::isApart(const VN_UpdNode &node) const
     return true;
 }
 
-bool vn_WaitingGoals::takeGoal(VN_UpdNode &node)
+bool vn_WaitingGoals::collectGoal(VN_UpdNode &node)
 {
     __VN_Model *effector = vn_modelOf(&node);
     float localTime;
@@ -75,7 +75,7 @@ bool vn_WaitingGoals::takeGoal(VN_UpdNode &node)
     return true;
 }
 
-bool vn_WaitingGoals::take(int number)
+bool vn_WaitingGoals::collect(int number)
 {
     VN_UpdNode &node = list->nodes[number];
     const bool isOfEnd = node.relation == VN_UPD_MODEL_MATRICES && ends.contains(node.object);
@@ -83,7 +83,7 @@ bool vn_WaitingGoals::take(int number)
         solve();
 
     const bool isGoal = node.group == VN_RELGR_TRANSFO && node.relation == VN_REL_IK_GOAL;
-    if (!isOfEnd && !(isGoal && takeGoal(node)))
+    if (!isOfEnd && !(isGoal && collectGoal(node)))
         return false;
     nodes.push_back(number);
     return true;

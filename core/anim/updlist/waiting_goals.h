@@ -14,15 +14,15 @@ class vn_WaitingGoals
     vn_WaitingGoals(VN_UpdList *list, float when) : list(list), time(when) {}
     vn_WaitingGoals(const vn_WaitingGoals &) = delete;
 
-    // To be called for each node in turn. Returns true if the node was taken, and will run after the collected chains
-    // are solved. Otherwise the caller runs the node; if it depends on the chains, they have been solved
-    bool take(int node);
+    // To be called for each node in turn. Returns true if the node was collected, and will run after the collected
+    // chains are solved. Otherwise the caller runs the node; if it depends on the chains, they have been solved
+    bool collect(int node);
     void solve();
 
   private:
     bool isApart(const VN_UpdNode &node) const;
     bool isApart(const __VN_Model *model) const;
-    bool takeGoal(VN_UpdNode &node);
+    bool collectGoal(VN_UpdNode &node);
 
     VN_UpdList *list;
     float time;

@@ -328,13 +328,13 @@ static void followPath(const Flight &flight, __VN_Model *particle)
     VN_splineUpdateLength(path, 100, /*touch=*/0);
     const float length = path->lengths ? VN_splineLength(path) : 0;
 
-    fcurve *percents = VN_fcurveCheckAdd(vn_elementOf(particle), VN_FCV_MODEL_PATH);
-    if (!percents)
+    fcurve *pathCurve = VN_fcurveCheckAdd(vn_elementOf(particle), VN_FCV_MODEL_PATH);
+    if (!pathCurve)
         return;
-    percents->interp = VN_INTERP_LINEAR;
+    pathCurve->interp = VN_INTERP_LINEAR;
     for (int key = 0; key < flight.setup.Shapes; ++key) {
         const float value = length > 0 ? 100 * path->lengths[key * path->lengthStep] / length : 0;
-        VN_fcurveAddKey(percents,
+        VN_fcurveAddKey(pathCurve,
                         vn_newFrameKey(flight.frame(key) + flight.shift(), value, VN_INTERP_LINEAR));
     }
 }

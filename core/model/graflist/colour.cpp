@@ -35,7 +35,7 @@ void vn_objectColoursInit()
         *c.colour = hasFewColours() ? c.on8Planes : c.on12Planes;
 }
 
-[[maybe_unused]] static const bool knownFromTheStart = (vn_objectColoursInit(), true);
+[[maybe_unused]] static const bool areColoursSet = (vn_objectColoursInit(), true);
 
 int VN_mapIndexToWireColour(int index, int palette)
 {
@@ -49,7 +49,7 @@ int VN_mapWireToIndexColour(int colour, int givesIndex)
     return int16_t(givesIndex ? (colour & VN_unselectWM) - VN_color1 : (colour & VN_select7WM) >> 6);
 }
 
-static int orElse(int value, int low, int high, int other)
+static int ifInRange(int value, int low, int high, int other)
 {
     return value >= low && value <= high ? value : other;
 }
@@ -57,10 +57,11 @@ static int orElse(int value, int low, int high, int other)
 int vn_mapLineColour(int colour)
 {
     if (!hasFewColours())
-        return int16_t(orElse(colour & VN_unselectWM, VN_color1, VN_fcurveColor3, VN_color1) |
-                       orElse(colour & VN_select7WM, VN_select1WM, VN_select7WM, VN_select7WM));
+        return int16_t(ifInRange(colour & VN_unselectWM, VN_color1, VN_fcurveColor3, VN_color1) |
+                       ifInRange(colour & VN_select7WM, VN_select1WM, VN_select7WM, VN_select7WM));
 
     if (colour <= VN_select7WM + 1)
         return colour == 15 ? VN_select7WM : colour;
-    return orElse(int16_t(colour + VN_color1 + VN_select7WM - 490), VN_select1WM, VN_select7WM, VN_select7WM);
+    return ifInRange(int16_t(colour + VN_color1 + VN_select7WM - 490), VN_select1WM, VN_select7WM,
+                     VN_select7WM);
 }

@@ -216,7 +216,7 @@ void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
     });
 }
 
-static void tellRows(VN_Tmesh::Rows *rows)
+static void referToRows(VN_Tmesh::Rows *rows)
 {
     rows->arrays.vertices = rows->vertices;
     rows->arrays.corners = rows->corners;
@@ -234,7 +234,7 @@ std::shared_ptr<VN_Tmesh::Rows> ArrayMaker::make(const Group &group, const vn_Sh
 
     const auto rows =
         std::make_shared<VN_Tmesh::Rows>(std::exchange(vertices, {}), std::exchange(corners, {}));
-    tellRows(rows.get());
+    referToRows(rows.get());
     std::ranges::copy(box.min, rows->arrays.min);
     std::ranges::copy(box.max, rows->arrays.max);
     rows->arrays.reaches = std::exchange(reaches, {});
@@ -262,20 +262,20 @@ static std::vector<Group> groupsOf(const __VN_Model *model)
 
     std::vector<std::vector<Group>> parts(size_t((model->nbRenTri - 1) / batchSize + 1));
     VN_parallelFor(model->nbRenTri, batchSize, [&](int64_t first, int64_t last) {
-        std::vector<Group> &own = parts[size_t(first / batchSize)];
-        Group *now = nullptr;
+        std::vector<Group> &groupsOfPart = parts[size_t(first / batchSize)];
+        Group *current = nullptr;
         for (int64_t i = first; i < last; ++i) {
             const __VN_Material *material = materialOf(model->renTri[i]);
-            if (!now || now->material != material)
-                now = &groupOf(own, material);
-            now->triangles.push_back(int(i));
+            if (!current || current->material != material)
+                current = &groupOf(groupsOfPart, material);
+            current->triangles.push_back(int(i));
         }
     });
     std::vector<Group> groups;
     for (const std::vector<Group> &part : parts)
         for (const auto &[material, triangles] : part) {
-            std::vector<int> &all = groupOf(groups, material).triangles;
-            all.insert(all.end(), triangles.begin(), triangles.end());
+            std::vector<int> &collected = groupOf(groups, material).triangles;
+            collected.insert(collected.end(), triangles.begin(), triangles.end());
         }
     return groups;
 }
@@ -316,10 +316,10 @@ namespace
 class TriangleIndexes
 {
   public:
-    TriangleIndexes(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &in,
-                    std::vector<int32_t> *kept)
-        : model(model), mesh(static_cast<const VN_Mesh *>(model->definition)), parts(in), starts(*kept),
-          next(in.size())
+    TriangleIndexes(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &parts,
+                    std::vector<int32_t> *keptStarts)
+        : model(model), mesh(static_cast<const VN_Mesh *>(model->definition)), parts(parts),
+          starts(*keptStarts), next(parts.size())
     {
         if (starts.empty())
             findStarts();
@@ -357,7 +357,7 @@ class TriangleIndexes
     {
         const size_t nbParts = parts.size(), nbPieces = size_t((mesh->nbPolygons + PIECE - 1) / PIECE);
         starts.resize((nbPieces + 1) * nbParts);
-        VN_parallelFor(int64_t(nbPieces), 8, [&](int64_t from, int64_t to) {
+        VN_parallelFor(int64_t(nbPieces), /*batchSize=*/8, [&](int64_t from, int64_t to) {
             for (; from < to; ++from)
                 count(int(from) * PIECE, std::min(int(from + 1) * PIECE, mesh->nbPolygons),
                       &starts[size_t(from + 1) * nbParts]);
@@ -399,12 +399,12 @@ class PartRenewer
             const uint32_t number = isFlat ? uint32_t(3 * index + i)
                                            : numberOf(rows.corners[3 * index + i], uint32_t(&vertex - first));
             rows.corners[3 * index + i] = number;
-            const VN_Vector &at = vertex.position,
+            const VN_Vector &position = vertex.position,
                             &normal = isFlat ? triangle.vertex[0]->normal : vertex.normal;
             const __VN_Tcoord pair =
                 texture ? coordinatesInPicture(texture, vn_uvOfVertex(vertex), isTiled) : __VN_Tcoord{0, 0};
             gl::Arrays::Vertex &shown = rows.vertices[number];
-            shown = {{at.x, at.y, at.z},
+            shown = {{position.x, position.y, position.z},
                      {normal.x, normal.y, normal.z},
                      {pair.u, pair.v},
                      vertex.color | 0xff000000};
@@ -419,7 +419,7 @@ class PartRenewer
         }
     }
 
-    void finish() { tellRows(&rows); }
+    void finish() { referToRows(&rows); }
 
   private:
     static constexpr uint32_t NONE = ~0u;

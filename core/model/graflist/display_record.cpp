@@ -140,15 +140,16 @@ static bool areAsMadeAnew(__VN_Model *model, const std::vector<VN_Tmesh::Part> &
                           const VN_GpropsGbl &shared)
 {
     VN_collect(model);
-    const std::vector<VN_Tmesh::Part> anew = vn_displayParts(model, shared);
+    const std::vector<VN_Tmesh::Part> expected = vn_displayParts(model, shared);
     const auto isSame = [](const VN_Tmesh::Part &a, const VN_Tmesh::Part &b) {
-        const auto &x = a.rows->arrays, &y = b.rows->arrays;
-        for (size_t i = 0; i < std::min(x.corners.size(), y.corners.size()); ++i)
-            if (memcmp(&x.vertices[x.corners[i]], &y.vertices[y.corners[i]], sizeof x.vertices[0]) != 0)
+        const auto &arraysA = a.rows->arrays, &arraysB = b.rows->arrays;
+        for (size_t i = 0; i < std::min(arraysA.corners.size(), arraysB.corners.size()); ++i)
+            if (memcmp(&arraysA.vertices[arraysA.corners[i]], &arraysB.vertices[arraysB.corners[i]],
+                       sizeof arraysA.vertices[0]) != 0)
                 return false;
-        return a.material == b.material && x.corners.size() == y.corners.size();
+        return a.material == b.material && arraysA.corners.size() == arraysB.corners.size();
     };
-    return std::ranges::equal(parts, anew, isSame);
+    return std::ranges::equal(parts, expected, isSame);
 }
 
 // Updates the arrays of a mesh in which some points have moved. Returns false if they have to be made anew
@@ -220,7 +221,7 @@ int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *pr
             return VN_DRAW_STOPPED;
         try {
             makeAhead(models.subspan(first, std::min(modelsPerCheck, models.size() - first)), *props->glbVar);
-        } catch (const std::bad_alloc &) { // made one by one, models that don't fit are reported
+        } catch (const std::bad_alloc &) { // VN_modelGlist makes the rest, and reports models that don't fit
             return VN_DRAW_DONE;
         }
     }

@@ -32,7 +32,8 @@ struct VN_Tmesh {
     struct Look {
         uint64_t madeFrom; // state of materials and textures; the shape's is in VN_Tmesh
         std::vector<Part> parts;
-        std::vector<int32_t> places = {}; // for meshes that are edited in places: vn_renewDisplayParts
+        // Where polygons have their triangles; vn_renewDisplayParts fills and uses it
+        std::vector<int32_t> places = {};
     };
 
     uint64_t shape = 0;                     // vn_shapeState (core/matter/render/rendertri.h)

@@ -54,7 +54,7 @@
 static void removeFromCurveEditor(__VN_GrafNode *node)
 {
     if (__VN_Model *model = vn_modelOf(node)) {
-        VN_modelAFunction(VN_fcvScnglBDelete, model, 0);
+        VN_modelAFunction(VN_fcvScnglBDelete, model, /*value=*/0);
         return;
     }
     if (!vn_graftypeIsLight(node->type) || !node->data)
@@ -75,7 +75,7 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     if (elem && node->type != VN_GRAF_ANIMATION) {
         vn_edRemoveSwitchCurves(elem, chapter);
-        VN_edRemoveElemAnim(dict, chapter, elem, index, 1);
+        VN_edRemoveElemAnim(dict, chapter, elem, index, /*remove=*/1);
         VN_edRemoveExpressionsFromArg(dict, elem);
         VN_edRemoveElemExpressions(dict, elem, chapter, index);
     }
@@ -215,13 +215,13 @@ static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
 // Deleting a node
 
 // The nodes that count this one in nbSub: all ancestors of a sub-model that wasn't cut before.
-static std::vector<__VN_GrafNode *> countedBy(__VN_GrafNode *node)
+static std::vector<__VN_GrafNode *> countingAncestors(__VN_GrafNode *node)
 {
-    std::vector<__VN_GrafNode *> above;
+    std::vector<__VN_GrafNode *> ancestors;
     while ((node = node->type == VN_GRAF_SUBMODEL ? vn_graflistFindParent(node) : nullptr))
-        above.push_back(node);
+        ancestors.push_back(node);
 
-    return above;
+    return ancestors;
 }
 
 // Removes the parent relations of a whole hierarchy before its first element is deleted. One by one, each element would
@@ -244,7 +244,7 @@ static void endEffects(const __VN_GrafNode *node)
 }
 
 static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
-                            const std::vector<__VN_GrafNode *> &countedBy)
+                            const std::vector<__VN_GrafNode *> &ancestors)
 {
     while (node->nbSub > 0 && node->next) {
         __VN_GrafNode *follower = node->next;
@@ -258,8 +258,8 @@ static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
 
         vn_graflistDropGrafnode(list, follower);
         --node->nbSub;
-        for (__VN_GrafNode *above : countedBy)
-            --above->nbSub;
+        for (__VN_GrafNode *ancestor : ancestors)
+            --ancestor->nbSub;
     }
 }
 
@@ -299,10 +299,10 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
 
     VN_modelCutFather(vn_modelOf(node)); // also when the history keeps the model
     cutElements(node);
-    const std::vector<__VN_GrafNode *> above = countedBy(node);
-    deleteFollowers(list, node, above);
-    for (__VN_GrafNode *each : above)
-        --each->nbSub;
+    const std::vector<__VN_GrafNode *> ancestors = countingAncestors(node);
+    deleteFollowers(list, node, ancestors);
+    for (__VN_GrafNode *ancestor : ancestors)
+        --ancestor->nbSub;
     VN_graflistRemoveGrafnode(list, node);
 
     if (!VN_historyActive && canComeBack(node, role))

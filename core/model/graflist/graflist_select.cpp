@@ -75,23 +75,23 @@ static __VN_GrafNode *headOfBranch(VN_GrafList *list, __VN_GrafNode *node, VN_Se
 static struct {
     const __VN_GrafNode *node;
     bool several;
-} news;
+} selectedSinceMessage;
 
 // Nodes that were selected later have higher numbers. They may be deleted by now
-static std::unordered_map<const __VN_GrafNode *, int> turns;
+static std::unordered_map<const __VN_GrafNode *, int> selectionOrder;
 
-static void noteNews(const __VN_GrafNode *node)
+static void noteSelection(const __VN_GrafNode *node)
 {
     if (!VN_grafNodeIsSelected(node))
         return;
-    news.several |= news.node && news.node != node;
-    news.node = node;
+    selectedSinceMessage.several |= selectedSinceMessage.node && selectedSinceMessage.node != node;
+    selectedSinceMessage.node = node;
     static int turn = 0;
-    turns[node] = ++turn;
+    selectionOrder[node] = ++turn;
 }
 
 // In single selection, replaces the node that was selected before
-static void takeTurn(VN_GrafList *list, __VN_GrafNode *node, bool unselectFormer)
+static void replaceSingleSelection(VN_GrafList *list, __VN_GrafNode *node, bool unselectFormer)
 {
     if (list->multiSelect)
         return;
@@ -111,9 +111,9 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
     if (mode == VN_SELECT_NODE || !vn_graftypeIsModel(node->type)) {
         if (node->selected == VN_SELECTED_NOT) {
             node->selected = VN_SELECTED_NODE;
-            takeTurn(list, node, /*unselectFormer=*/true);
+            replaceSingleSelection(list, node, /*unselectFormer=*/true);
         }
-        noteNews(node);
+        noteSelection(node);
         return vn_dopeRequest(VN_DOPE_NEW_SELECTION);
     }
 
@@ -122,16 +122,17 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
         return;
     const VN_SelectState before = head->selected;
     if (before == VN_SELECTED_NOT || before == VN_SELECTED_NODE) {
-        const bool each = VN_glbManip.multiNode && list->multiSelect;
+        const bool selectsNodeByNode = VN_glbManip.multiNode && list->multiSelect;
         bool hadMember = false;
         forBranch(head, [&](__VN_GrafNode &part) {
             hadMember |= &part != head && part.selected != VN_SELECTED_NOT;
-            part.selected = each ? VN_SELECTED_NODE : VN_SELECTED_MEMBER;
+            part.selected = selectsNodeByNode ? VN_SELECTED_NODE : VN_SELECTED_MEMBER;
         });
-        head->selected = each ? VN_SELECTED_NODE : VN_SELECTED_HEAD;
-        takeTurn(list, mode == VN_SELECT_TREE ? head : node, before == VN_SELECTED_NOT && !hadMember);
+        head->selected = selectsNodeByNode ? VN_SELECTED_NODE : VN_SELECTED_HEAD;
+        replaceSingleSelection(list, mode == VN_SELECT_TREE ? head : node,
+                               before == VN_SELECTED_NOT && !hadMember);
     }
-    noteNews(head);
+    noteSelection(head);
     vn_dopeRequest(VN_DOPE_NEW_SELECTION);
 }
 
@@ -143,7 +144,7 @@ __VN_GrafNode *vn_selectedLast(VN_ChapKind kind)
         if (!VN_grafNodeIsSelected(node) || vn_kindOfNode(node->type) != kind)
             continue;
         several |= last && last->data != node->data; // a light and its interest are one object
-        if (!last || turns[node] > turns[last])
+        if (!last || selectionOrder[node] > selectionOrder[last])
             last = node;
     }
     if (several)
@@ -214,9 +215,9 @@ static void toggleInBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode
         if (part.selected == VN_SELECTED_MEMBER || part.selected == VN_SELECTED_HEAD)
             part.selected = VN_SELECTED_NODE;
     });
-    __VN_GrafNode *out = mode == VN_SELECT_NODE ? nullptr : headOfBranch(list, node, mode);
-    if (out)
-        forBranch(out, [](__VN_GrafNode &part) { part.selected = VN_SELECTED_NOT; });
+    __VN_GrafNode *branchHead = mode == VN_SELECT_NODE ? nullptr : headOfBranch(list, node, mode);
+    if (branchHead)
+        forBranch(branchHead, [](__VN_GrafNode &part) { part.selected = VN_SELECTED_NOT; });
     node->selected = VN_SELECTED_NOT;
     vn_dopeRequest(VN_DOPE_NEW_SELECTION);
 }
@@ -291,7 +292,7 @@ void VN_allSelect(VN_Event *)
     if (!list)
         return;
 
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     const bool withMaterials = materialsAreSeen();
     int left = -1; // remaining nodes of the tree for which `mode` was chosen
     VN_SelectMode mode = VN_SELECT_TREE;
@@ -319,7 +320,7 @@ void VN_toggleSelect(VN_Event *)
     if (!list)
         return;
 
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     const bool withMaterials = materialsAreSeen();
     for (__VN_GrafNode *node : vn_nodes(list))
         node->selected =
@@ -361,8 +362,8 @@ static __VN_GrafNode *nodeToName(VN_GrafList *list)
     if (!list->multiSelect)
         return list->lastSelected;
 
-    __VN_GrafNode *node = news.several ? nullptr : list->first;
-    while (node && node != news.node)
+    __VN_GrafNode *node = selectedSinceMessage.several ? nullptr : list->first;
+    while (node && node != selectedSinceMessage.node)
         node = node->next;
     __VN_GrafNode *selected = nullptr;
     return node ? node : VN_graflistCountSelected(list, &selected) == 1 ? selected : nullptr;
@@ -379,7 +380,7 @@ const char *VN_selectedString(const char *prefix)
     if (list->multiSelect)
         text += " Multi";
     __VN_GrafNode *node = nodeToName(list);
-    news = {};
+    selectedSinceMessage = {};
     if (!node || !node->selected)
         return text.c_str();
 

@@ -115,7 +115,7 @@ static void unselectWhere(VN_GrafList *list, bool onlyHidden)
 
 // stateAfter(node) returns the new display state. Ghosts of metaballs still shape the surface.
 template <class StateAfter>
-static void show(VN_GrafList *list, StateAfter stateAfter)
+static void setDisplay(VN_GrafList *list, StateAfter stateAfter)
 {
     for (__VN_GrafNode *node : vn_nodes(list)) {
         const int32_t display = stateAfter(node);
@@ -130,12 +130,12 @@ static void show(VN_GrafList *list, StateAfter stateAfter)
 
 static void replaceState(VN_GrafList *list, int from, int to)
 {
-    show(list, [=](const __VN_GrafNode *node) { return node->display == from ? to : node->display; });
+    setDisplay(list, [=](const __VN_GrafNode *node) { return node->display == from ? to : node->display; });
 }
 
 void graflistAllVisible(VN_GrafList *list)
 {
-    show(list, [](const __VN_GrafNode *) { return VN_SHOW_VISIBLE; });
+    setDisplay(list, [](const __VN_GrafNode *) { return VN_SHOW_VISIBLE; });
 }
 
 void VN_graflistUnghostAll(VN_GrafList *list)
@@ -161,7 +161,7 @@ void VN_hideGlGhosted(VN_GrafList *list)
 
 void VN_graflistToggleGhostSelection(VN_GrafList *list)
 {
-    show(list, [](const __VN_GrafNode *node) {
+    setDisplay(list, [](const __VN_GrafNode *node) {
         const bool toggled = node->selected && node->display != VN_SHOW_HIDDEN;
         return toggled ? 3 - node->display : node->display; // swaps ghosted, 1, and visible, 2
     });
@@ -169,20 +169,21 @@ void VN_graflistToggleGhostSelection(VN_GrafList *list)
 
 void VN_graflistGhostUnselected(VN_GrafList *list)
 {
-    show(list, [](const __VN_GrafNode *node) {
+    setDisplay(list, [](const __VN_GrafNode *node) {
         return !node->selected && node->display == VN_SHOW_VISIBLE ? VN_SHOW_GHOSTED : node->display;
     });
 }
 
 void VN_hideGlUnselected(VN_GrafList *list)
 {
-    show(list,
-         [](const __VN_GrafNode *node) { return node->selected ? node->display : int32_t(VN_SHOW_HIDDEN); });
+    setDisplay(list, [](const __VN_GrafNode *node) {
+        return node->selected ? node->display : int32_t(VN_SHOW_HIDDEN);
+    });
 }
 
 void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection)
 {
-    show(list, [](const __VN_GrafNode *node) {
+    setDisplay(list, [](const __VN_GrafNode *node) {
         const int32_t toggled = node->display == VN_SHOW_HIDDEN ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
         return node->selected ? toggled : node->display;
     });

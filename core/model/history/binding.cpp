@@ -92,7 +92,7 @@ class SkinBindings : public State
 {
   public:
     SkinBindings(const __VN_GrafNode *node, bool withBranch) : deleted(node), branch(withBranch) { keep(); }
-    bool isEmpty() const { return !held.isAny(); }
+    bool isEmpty() const { return !held.hasSkins(); }
 
     // A model that has children and is deleted without its branch stays as a group of its children.
     void release() const
@@ -108,7 +108,7 @@ class SkinBindings : public State
             keep();
             release();
         } else
-            held.bringBack();
+            held.restore();
         changes.geometry = true;
         return true;
     }

@@ -228,7 +228,7 @@ class Clusters : public State
         read(model);
 
         for (const SavedCluster &each : saved)
-            takeNameBack(model, each, saved);
+            restoreName(model, each, saved);
         for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
             if (std::none_of(saved.begin(), saved.end(), [=](const SavedCluster &other) {
                     return cluster->name && other.name == cluster->name;
@@ -264,8 +264,8 @@ class Clusters : public State
                (!hasSettings || memcmp(&settings, model->clusterAnim, sizeof settings) == 0);
     }
 
-    static void takeNameBack(__VN_Model *model, const SavedCluster &wanted,
-                             const std::vector<SavedCluster> &saved)
+    static void restoreName(__VN_Model *model, const SavedCluster &wanted,
+                            const std::vector<SavedCluster> &saved)
     {
         kluster *cluster = model->klusters;
         while (cluster && cluster->serial != wanted.serial)

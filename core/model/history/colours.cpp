@@ -22,7 +22,7 @@ struct NodeColour {
     bool isOther() const
     {
         const __VN_GrafNode *grafNode = object.node();
-        return grafNode ? grafNode->colour != colour : object.comesAsAnother();
+        return grafNode ? grafNode->colour != colour : object.isRecreatedByUndo();
     }
 };
 

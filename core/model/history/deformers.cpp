@@ -37,7 +37,7 @@ std::vector<SwitchedCurve> copyCurves(const __VN_Elem *elem, int relation)
     return curves;
 }
 
-void giveCurves(std::vector<SwitchedCurve> &curves, __VN_Elem *elem, int chapter)
+void applyCurves(std::vector<SwitchedCurve> &curves, __VN_Elem *elem, int chapter)
 {
     for (SwitchedCurve &curve : curves)
         if (elem)
@@ -52,14 +52,14 @@ VN_ARelation *firstRelation(__VN_Elem *elem, int type)
 
 bool areCurvesOf(const std::vector<SwitchedCurve> &curves, const __VN_Elem *elem, int relation)
 {
-    size_t all = 0, same = 0;
+    size_t count = 0, nbSame = 0;
     eachCurve(elem, [&](const VN_ARelation &rel, const fcurve *curve) {
         if (relation >= 0 && rel.id != relation)
             return;
-        same += all < curves.size() && curves[all].isOf(rel, curve);
-        ++all;
+        nbSame += count < curves.size() && curves[count].isOf(rel, curve);
+        ++count;
     });
-    return all == curves.size() && same == all;
+    return count == curves.size() && nbSame == count;
 }
 
 std::optional<Switch> switchOf(__VN_Model *model, int type)
@@ -74,7 +74,7 @@ bool isSwitchOf(const std::optional<Switch> &relationSwitch, __VN_Model *model, 
     return relationSwitch ? relation && relationSwitch->isOf(relation) : !relation;
 }
 
-void giveSwitch(std::optional<Switch> &relationSwitch, __VN_Model *model, int type)
+void applySwitch(std::optional<Switch> &relationSwitch, __VN_Model *model, int type)
 {
     __VN_Elem *elem = vn_elementOf(model);
     VN_ARelation *relation = firstRelation(elem, type);
@@ -106,7 +106,7 @@ class SavedFitting
     static constexpr bool isCurve = std::is_same_v<Fitting, VN_SplFitting>;
 
   public:
-    void take(__VN_Model *model, int branch)
+    void copyFrom(__VN_Model *model, int branch)
     {
         Fitting *own = fittingOf(model, branch, static_cast<Fitting *>(nullptr));
         __VN_GrafNode *node =
@@ -146,8 +146,8 @@ class SavedFitting
         }
         fittingOf(model, branch, fitting) = fitting;
         VN_edModelSetFitting(model, carrierModel, isCurve, branch);
-        giveCurves(curves, vn_elementOf(model), chapters::models);
-        giveSwitch(relationSwitch, model, relationOf(branch));
+        applyCurves(curves, vn_elementOf(model), chapters::models);
+        applySwitch(relationSwitch, model, relationOf(branch));
     }
 
   private:
@@ -182,7 +182,7 @@ class SavedLattices
             VN_latticeDispose(&lattice);
     }
 
-    void take(__VN_Model *model, bool branch)
+    void copyFrom(__VN_Model *model, bool branch)
     {
         VN_Lattice **own = branch ? model->branchLat : model->nodeLat;
         for (int i = 0; i < (branch ? model->nbBranchLat : model->nbNodeLat); ++i)
@@ -221,8 +221,8 @@ class SavedLattices
         __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
         if (elem)
             elem->isNew = origin; // a save asks for the names of new elements
-        giveCurves(curves, elem, chapters::lattices);
-        giveSwitch(relationSwitch, model, relationOf(branch));
+        applyCurves(curves, elem, chapters::lattices);
+        applySwitch(relationSwitch, model, relationOf(branch));
         model->curLat = shown;
     }
 
@@ -244,9 +244,9 @@ struct SavedDeformers {
     explicit SavedDeformers(__VN_Model *model)
     {
         for (const int branch : {0, 1}) {
-            curves[branch].take(model, branch);
-            surfaces[branch].take(model, branch);
-            lattices[branch].take(model, branch);
+            curves[branch].copyFrom(model, branch);
+            surfaces[branch].copyFrom(model, branch);
+            lattices[branch].copyFrom(model, branch);
         }
     }
     bool isOf(__VN_Model *model) const

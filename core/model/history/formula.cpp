@@ -56,22 +56,23 @@ const __VN_Elem *Formula::target() const
 
 void Formula::install() const
 {
-    VN_Expression *own = VN_expDataCopy(copy.get());
+    VN_Expression *expression = VN_expDataCopy(copy.get());
     auto object = objects.begin();
-    eachParameter(own, [&](VN_ExpArgNode *arg) {
+    eachParameter(expression, [&](VN_ExpArgNode *arg) {
         int elemIndex = -1;
         if (*object && *object != objectOf(arg) &&
             VN_elemdictGetElemFromData(vn_currentDict(), arg->chapter, *object, &elemIndex))
             arg->elemIndex = elemIndex;
         ++object;
     });
-    char *given = const_cast<char *>(name.c_str());
-    VN_ARelation *made = VN_edElementSetExpression(own, &given, /*index=*/-1, /*isRestored=*/true);
-    if (!made)
-        return vn_expDispose(own);
-    const VN_ExpArgNode *driven = vn_expTargetOf(own);
+    char *wantedName = const_cast<char *>(name.c_str());
+    VN_ARelation *link =
+        VN_edElementSetExpression(expression, &wantedName, /*index=*/-1, /*isRestored=*/true);
+    if (!link)
+        return vn_expDispose(expression);
+    const VN_ExpArgNode *driven = vn_expTargetOf(expression);
     __VN_Elem *target = VN_elemdictGetElem(vn_currentDict(), driven->chapter, driven->elemIndex);
-    const std::vector<VN_ARelation *> relations = relationsOf(target, made->serial);
+    const std::vector<VN_ARelation *> relations = relationsOf(target, link->serial);
     for (size_t i = 0; i < std::min(relations.size(), switches.size()); ++i)
         Switch(switches[i]).apply(relations[i], target, driven->chapter);
 }

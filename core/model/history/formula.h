@@ -34,8 +34,7 @@ class Formula
     std::string name;
     std::shared_ptr<VN_Expression> copy;
     std::vector<void *> objects; // that it drives and reads; they may come back with other indexes
-    std::vector<Switch>
-        switches; // switches of its relations: to the expression itself, then to what it reads
+    std::vector<Switch> switches; // of its relations: to the expression itself, then to what it reads
 };
 
 } // namespace history

@@ -101,7 +101,7 @@ static bool isSameMesh(VN_Mesh *one, VN_Mesh *other)
     return !a->edges == !b->edges;
 }
 
-static std::string written(VN_ModelType type, void *geometry)
+static std::string contentInFile(VN_ModelType type, void *geometry)
 {
     char *bytes = nullptr;
     size_t size = 0;
@@ -122,8 +122,8 @@ static bool isSameGeometry(VN_ModelType type, void *a, void *b)
 {
     if (type == VN_MODELTYPE_MESH)
         return isSameMesh(static_cast<VN_Mesh *>(a), static_cast<VN_Mesh *>(b));
-    const std::string one = written(type, a);
-    return !one.empty() && one == written(type, b);
+    const std::string one = contentInFile(type, a);
+    return !one.empty() && one == contentInFile(type, b);
 }
 
 namespace
@@ -307,9 +307,9 @@ class MovedPoints : public State
         shrink();
         const bool hadNormals = mesh->normalsState == vn_meshState(mesh);
         {
-            vn_OverrideMeshChange there(mesh);
-            there.isUpToDate = std::exchange(followPoints, there.isUpToDate);
-            exchangeValues(mesh, &there);
+            vn_OverrideMeshChange meshChange(mesh);
+            meshChange.isUpToDate = std::exchange(followPoints, meshChange.isUpToDate);
+            exchangeValues(mesh, &meshChange);
             std::swap(mesh->flags, flags);
             mesh->isPlain = false; // has to be found out anew
             delete std::exchange(mesh->made, nullptr);
@@ -417,19 +417,20 @@ class MovedPoints : public State
     }
 
     // Exchanges all kept values and reports the vertices at which something changes.
-    void exchangeValues(VN_Mesh *mesh, vn_OverrideMeshChange *there)
+    void exchangeValues(VN_Mesh *mesh, vn_OverrideMeshChange *meshChange)
     {
         size_t nbKept = 0;
         for (const Piece &piece : pieces)
             nbKept += piece.vectors.values.size() + piece.marks.values.size();
-        there->isEverywhere = nbKept > size_t(mesh->nbVertices) / 2;
-        std::vector<vn_MeshChange> changed(there->isEverywhere ? 0 : pieces.size());
+        meshChange->isEverywhere = nbKept > size_t(mesh->nbVertices) / 2;
+        std::vector<vn_MeshChange> changed(meshChange->isEverywhere ? 0 : pieces.size());
         eachPiece([&](Piece &piece, int first) {
             if (piece.isEmpty())
                 return;
             uint32_t vector = 0, mark = 0;
             size_t nextVector = 0, nextMark = 0;
-            vn_MeshChange *const change = there->isEverywhere ? nullptr : &changed[size_t(first / PIECE)];
+            vn_MeshChange *const change =
+                meshChange->isEverywhere ? nullptr : &changed[size_t(first / PIECE)];
             eachValue(
                 mesh, first,
                 [&](VN_Vector &value, int vertex) {
@@ -452,9 +453,10 @@ class MovedPoints : public State
                 });
         });
         for (const auto &[vertices, positions] : changed) {
-            there->change.vertices.insert(there->change.vertices.end(), vertices.begin(), vertices.end());
-            there->change.formerPositions.insert(there->change.formerPositions.end(), positions.begin(),
-                                                 positions.end());
+            meshChange->change.vertices.insert(meshChange->change.vertices.end(), vertices.begin(),
+                                               vertices.end());
+            meshChange->change.formerPositions.insert(meshChange->change.formerPositions.end(),
+                                                      positions.begin(), positions.end());
         }
     }
 

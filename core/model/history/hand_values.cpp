@@ -43,8 +43,8 @@ struct ShownValue {
 };
 } // namespace
 
-// As translation curves have it: for effectors it is their goal. Joints also move with their chain, and then still have
-// the goal of their keys
+// The position that the model's translation curves would set: for an effector, its goal. Joints also move with their
+// chain, and then still have the position of their keys
 static VN_Vector positionInCurves(__VN_Model *model)
 {
     if (vn_isChainJoint(model))
@@ -93,7 +93,7 @@ static void eachShown(const Visit &visit)
     }
 }
 
-// Calls visit(node, item, timing) for each item on a path
+// Calls visit(node, item, pathCurve) for each item on a path
 template <class Visit>
 static void eachOnPath(const Visit &visit)
 {
@@ -101,9 +101,9 @@ static void eachOnPath(const Visit &visit)
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         __VN_Model **path = vn_pathSlot(node->data, node->type);
         const VN_PathItem item = path && *path ? vn_pathItem(node->data, node->type) : VN_PathItem{};
-        const fcurve *timing = item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
-        if (timing && timing->nbKeys > 0)
-            visit(*node, item, timing);
+        const fcurve *pathCurve = item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+        if (pathCurve && pathCurve->nbKeys > 0)
+            visit(*node, item, pathCurve);
     }
 }
 
@@ -124,7 +124,7 @@ static bool isOnPath(const VN_PathItem &item, float percentage)
     return !vn_placeOnPath(item, percentage, &position) || vn_isSamePosition(position, positionOf(item));
 }
 
-// The present ones
+// All values that curves set, as they are now
 static vn_AnimatedValues animatedValues()
 {
     vn_AnimatedValues values;
@@ -174,11 +174,11 @@ HandValues::HandValues() : frame(VN_frameCurrent)
         next += isKnown;
         return isKnown;
     };
-    eachOnPath([&](const __VN_GrafNode &node, const VN_PathItem &item, const fcurve *timing) {
+    eachOnPath([&](const __VN_GrafNode &node, const VN_PathItem &item, const fcurve *pathCurve) {
         if (isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
             isEvaluated(shownAxis(item, 2)))
             return;
-        if (const float keyed = keyedValue(timing); !isOnPath(item, keyed))
+        if (const float keyed = keyedValue(pathCurve); !isOnPath(item, keyed))
             positions.push_back(
                 {{item.chapter, item.index, item.record}, node.type, positionOf(item), keyed});
     });
@@ -195,7 +195,7 @@ HandValues::HandValues() : frame(VN_frameCurrent)
 
 void HandValues::keepOnly(const HandValues &former)
 {
-    const auto choose = [](auto &all, const auto &before, const auto &isSame) {
+    const auto keepKnown = [](auto &present, const auto &before, const auto &isSame) {
         const auto parameterOf = [](const auto &each) {
             return std::pair(each.owner.object, int(each.type));
         };
@@ -203,15 +203,16 @@ void HandValues::keepOnly(const HandValues &former)
         std::map<std::pair<void *, int>, decltype(before.data())> known;
         for (const auto &each : before)
             known.emplace(parameterOf(each), &each);
-        std::erase_if(all, [&](auto &each) {
+        std::erase_if(present, [&](auto &each) {
             const auto same = known.find(parameterOf(each));
             if (same != known.end() && isSame(*same->second, each))
                 each.keyed = same->second->keyed;
             return same == known.end();
         });
     };
-    choose(values, former.values, [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
-    choose(positions, former.positions, [](const HandPosition &a, const HandPosition &b) {
+    keepKnown(values, former.values,
+              [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
+    keepKnown(positions, former.positions, [](const HandPosition &a, const HandPosition &b) {
         return vn_isSamePosition(a.position, b.position);
     });
 }
@@ -232,17 +233,17 @@ HandValues::Override::Override(const HandValues &values)
     for (const HandPosition &each : values.positions) {
         const __VN_Elem *owner = each.owner.find();
         const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
-        fcurve *timing = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
-        if (timing && !timing->heldPosition && !differ(keyedValue(timing), each.keyed))
-            timing->heldPosition =
-                &positions.emplace_back(timing, vn_HeldPosition{item, each.position}).second;
+        fcurve *pathCurve = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+        if (pathCurve && !pathCurve->heldPosition && !differ(keyedValue(pathCurve), each.keyed))
+            pathCurve->heldPosition =
+                &positions.emplace_back(pathCurve, vn_HeldPosition{item, each.position}).second;
     }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
             if (relation.id != each.relation || curve->type != each.type || curve->held ||
                 differ(keyedValue(curve), each.keyed))
                 return;
-            curve->held = 2; // speeds are measured between this frame and those before
+            curve->held = 2; // at all times, since speeds are measured between this frame and earlier ones
             curve->lastTime = VN_frameToSec(VN_frameCurrent);
             curve->lastValue = each.value;
             curves.emplace_back(curve, &each);
@@ -269,9 +270,9 @@ bool HandValues::Override::releaseMoved()
             release(curve);
         return isMoved;
     });
-    for (const auto &[timing, held] : positions)
-        if (timing->heldPosition && !vn_isSamePosition(positionOf(held.item), held.position)) {
-            timing->heldPosition = nullptr;
+    for (const auto &[pathCurve, held] : positions)
+        if (pathCurve->heldPosition && !vn_isSamePosition(positionOf(held.item), held.position)) {
+            pathCurve->heldPosition = nullptr;
             ++moved;
         }
     return moved > 0;
@@ -283,9 +284,9 @@ vn_AnimatedValues HandValues::Override::withoutHeld(vn_AnimatedValues all) const
     std::set<std::pair<const void *, int>> held; // records, and types of curves
     for (const auto &[curve, wanted] : curves)
         held.emplace(wanted->owner.object, curve->type);
-    for (const auto &[timing, where] : positions)
-        for (int axis = 0; timing->heldPosition && axis < 3; ++axis)
-            held.emplace(where.item.record, where.item.kind->firstAxis + axis);
+    for (const auto &[pathCurve, place] : positions)
+        for (int axis = 0; pathCurve->heldPosition && axis < 3; ++axis)
+            held.emplace(place.item.record, place.item.kind->firstAxis + axis);
     std::erase_if(all, [&](const vn_AnimatedValue &value) {
         return held.contains({std::get<0>(value), std::get<1>(value)});
     });
@@ -296,8 +297,8 @@ HandValues::Override::~Override()
 {
     if (hasNewValues())
         noteValues(withoutHeld(animatedValues()));
-    for (const auto &[timing, held] : positions)
-        timing->heldPosition = nullptr;
+    for (const auto &[pathCurve, held] : positions)
+        pathCurve->heldPosition = nullptr;
     for (const auto &[curve, wanted] : curves)
         release(curve);
 }

@@ -65,13 +65,13 @@ void HeldSkins::keepIfTied(__VN_Model *branch)
     }
 }
 
-bool HeldSkins::isAny() const
+bool HeldSkins::hasSkins() const
 {
     return std::any_of(joints.begin(), joints.end(),
                        [](const JointSkins &joint) { return !joint.skins.empty(); });
 }
 
-void HeldSkins::bringBack()
+void HeldSkins::restore()
 {
     std::vector<__VN_Model *> skins;
     for (JointSkins &joint : joints) {
@@ -82,7 +82,7 @@ void HeldSkins::bringBack()
         if (joint.record) {
             VN_envelopInfoDispose(&model->envInfo);
             model->envInfo = std::exchange(joint.record, nullptr);
-            nameSkins(model->envInfo, joint.skins);
+            setSkins(model->envInfo, joint.skins);
         }
         if (joint.rest) {
             vn_saveRestPose(model);
@@ -99,7 +99,7 @@ void HeldSkins::bringBack()
     }
 }
 
-void HeldSkins::nameSkins(__VN_EnvSkelJnt *record, const std::vector<Object> &skins)
+void HeldSkins::setSkins(__VN_EnvSkelJnt *record, const std::vector<Object> &skins)
 {
     size_t i = 0;
     for (envlist *held = record->lists; held; ++i) {

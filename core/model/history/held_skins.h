@@ -20,8 +20,8 @@ class HeldSkins
 
     void keep(__VN_Model *root);
     void keepIfTied(__VN_Model *branch); // only if joints hold skins across the branch's border
-    bool isAny() const;                  // true: a joint holds a skin
-    void bringBack();                    // skips models that were deleted since
+    bool hasSkins() const;               // true: a joint holds a skin
+    void restore();                      // skips models that were deleted since
     void clear();
 
   private:
@@ -32,7 +32,7 @@ class HeldSkins
         std::vector<Object> skins; // of the lists in `record`
         std::optional<envsrt> rest;
     };
-    static void nameSkins(__VN_EnvSkelJnt *record, const std::vector<Object> &skins);
+    static void setSkins(__VN_EnvSkelJnt *record, const std::vector<Object> &skins);
 
     std::vector<JointSkins> joints;
 };

@@ -53,7 +53,7 @@ static uint64_t digestOfSwitch(const VN_ARelation &relation, uint64_t sum)
 // Calls visit(relation) for relations of an element that don't lead to curves or expressions. Expressions are saved
 // with their own switches
 template <class Visit>
-static void eachPart(const __VN_Elem *elem, const Visit &visit)
+static void eachSwitchable(const __VN_Elem *elem, const Visit &visit)
 {
     for (VN_ARelation &relation : vn_relations(elem->forward)) {
         if (relation.chapter != chapters::animation && relation.id != VN_REL_EXPRESSION_LINK &&
@@ -84,7 +84,7 @@ uint64_t KeptCurves::digestOf(const __VN_Elem *elem, bool withSnapshots)
         if (withSnapshots && curve->aux)
             sum = history::digestOf(curve->aux, sum) | 1;
     });
-    eachPart(elem, [&](const VN_ARelation &relation) {
+    eachSwitchable(elem, [&](const VN_ARelation &relation) {
         if (!alwaysActs(relation))
             sum = digestOfSwitch(relation, mixed(sum, relation.id, relation.elem)) | 1;
     });
@@ -103,9 +103,9 @@ std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
         if (const __VN_GrafNode *icon = iconOfFile(relation))
             kept->colour = icon->colour;
     });
-    eachPart(elem, [&](const VN_ARelation &relation) {
+    eachSwitchable(elem, [&](const VN_ARelation &relation) {
         if (!alwaysActs(relation))
-            kept->parts.push_back(
+            kept->switchedRelations.push_back(
                 {relation.id, relation.chapter, relation.elem, relation.serial, Switch(&relation)});
     });
     return kept;
@@ -128,27 +128,27 @@ static bool standsAlone(const fcurve *curve)
     return rule <= 1 || (relation >= VN_REL_NODE_CURVE_FITTING && relation <= VN_REL_QUICK_STRETCH);
 }
 
-// The path relation whose timing the curve is; -1: the curve is no timing
-static int pathRelation(const fcurve *curve)
+// The relation to the path if the curve is a path curve, which tells how far along the path an item is; else -1
+static int pathRelationOf(const fcurve *curve)
 {
-    const VN_PathKind *kind = vn_pathKindOfTiming(curve->type);
+    const VN_PathKind *kind = vn_pathKindOfPathCurve(curve->type);
     return kind ? kind->path : -1;
 }
 
-// The timing of a path can only be restored while the path exists.
-static bool canCome(const fcurve *curve, const __VN_Elem *elem)
+// A path curve can only be restored while the path exists.
+static bool canBeRestored(const fcurve *curve, const __VN_Elem *elem)
 {
-    const int relation = pathRelation(curve);
+    const int relation = pathRelationOf(curve);
     return standsAlone(curve) ||
            (relation >= 0 &&
             !vn_relationTargets(vn_currentDict(), elem, VN_RELGR_TRANSFO, relation, chapters::models)
                  .empty());
 }
 
-// The timing of a path may be removed, since it has no use without the path.
-static bool canGo(const fcurve *curve)
+// A path curve may be removed, since it has no use without the path.
+static bool canBeRemoved(const fcurve *curve)
 {
-    return standsAlone(curve) || pathRelation(curve) >= 0;
+    return standsAlone(curve) || pathRelationOf(curve) >= 0;
 }
 
 bool KeptCurves::SwitchedRelation::isTo(const VN_ARelation &relation) const
@@ -157,7 +157,7 @@ bool KeptCurves::SwitchedRelation::isTo(const VN_ARelation &relation) const
            serial == relation.serial;
 }
 
-static void giveSwitch(Switch wanted, VN_ARelation &relation, __VN_Elem *elem, int chapter)
+static void setSwitch(Switch wanted, VN_ARelation &relation, __VN_Elem *elem, int chapter)
 {
     if (wanted.isOf(&relation))
         return;
@@ -168,13 +168,13 @@ static void giveSwitch(Switch wanted, VN_ARelation &relation, __VN_Elem *elem, i
 void KeptCurves::applySwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter)
 {
     std::vector<VN_ARelation *> relations; // collected first, since restoring a switch adds relations
-    eachPart(elem, [&](VN_ARelation &relation) { relations.push_back(&relation); });
+    eachSwitchable(elem, [&](VN_ARelation &relation) { relations.push_back(&relation); });
     for (VN_ARelation *relation : relations) {
         Switch wanted;
-        for (size_t i = 0; curves && i < curves->parts.size(); ++i)
-            if (curves->parts[i].isTo(*relation))
-                wanted = curves->parts[i].relationSwitch;
-        giveSwitch(wanted, *relation, elem, chapter);
+        for (size_t i = 0; curves && i < curves->switchedRelations.size(); ++i)
+            if (curves->switchedRelations[i].isTo(*relation))
+                wanted = curves->switchedRelations[i].relationSwitch;
+        setSwitch(wanted, *relation, elem, chapter);
     }
 }
 
@@ -201,19 +201,19 @@ void KeptCurves::apply(const KeptCurves *curves, __VN_Elem *elem, int chapter,
         const auto same = std::ranges::find_if(
             present, [&](const auto &each) { return each.second->type == wanted.copy.get()->type; });
         if (same == present.end()) {
-            if (canCome(wanted.copy.get(), elem))
+            if (canBeRestored(wanted.copy.get(), elem))
                 applyCurve(wanted, elem, chapter);
             continue;
         }
         const auto [relation, own] = *same;
         if (history::digestOf(wanted.copy.get(), /*sum=*/0) != history::digestOf(own, /*sum=*/0))
             wanted.copy.exchange(own);
-        giveSwitch(wanted.relationSwitch, *relation, elem, chapter);
+        setSwitch(wanted.relationSwitch, *relation, elem, chapter);
         own->active = own->shown = relation->active;
         present.erase(same);
     }
     for (const auto &[relation, curve] : present)
-        if (canGo(curve)) {
+        if (canBeRemoved(curve)) {
             vn_edRemoveSwitchCurve(relation, elem->data, chapter);
             vn_edFcvRemoveCurve(elem->data, chapter, curve);
         }

@@ -44,7 +44,7 @@ class KeptCurves
     static void applySwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter);
 
     std::vector<SwitchedCurve> copies;
-    std::vector<SwitchedRelation> parts; // relations that aren't always active
+    std::vector<SwitchedRelation> switchedRelations; // relations that aren't always active
     std::optional<int> colour;           // of the icon of the curves' file
 };
 

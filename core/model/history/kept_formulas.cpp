@@ -47,8 +47,8 @@ static std::vector<InstalledFormula> allInstalled()
     for (const __VN_Elem *elem : vn_liveElements(list)) {
         if (elem->hierLevel == 0 || !elem->data)
             continue;
-        if (const InstalledFormula one = installed(elem); one.relation)
-            result.push_back(one);
+        if (const InstalledFormula entry = installed(elem); entry.relation)
+            result.push_back(entry);
     }
     return result;
 }
@@ -96,14 +96,16 @@ std::shared_ptr<const KeptFormulas> KeptFormulas::ofScene(const KeptFormulas *fo
     if (present.empty())
         return nullptr;
     auto kept = std::make_shared<KeptFormulas>();
-    for (const InstalledFormula &one : present) {
-        const std::string text = textOf(one.expression);
-        const size_t index = kept->all.size();
-        const KeptFormula *same = former && index < former->all.size() ? &former->all[index] : nullptr;
-        if (same && same->text == text && same->formula->hasSwitchesOf(one.target, one.relation))
-            kept->all.push_back(*same);
+    for (const InstalledFormula &entry : present) {
+        const std::string text = textOf(entry.expression);
+        const size_t index = kept->formulas.size();
+        const KeptFormula *same =
+            former && index < former->formulas.size() ? &former->formulas[index] : nullptr;
+        if (same && same->text == text && same->formula->hasSwitchesOf(entry.target, entry.relation))
+            kept->formulas.push_back(*same);
         else
-            kept->all.push_back({text, std::make_shared<Formula>(one.expression, one.target, one.relation)});
+            kept->formulas.push_back(
+                {text, std::make_shared<Formula>(entry.expression, entry.target, entry.relation)});
     }
     if (const __VN_Elem *file = fileElement()) {
         kept->file = vn_FileName(file->listNode);
@@ -115,11 +117,11 @@ std::shared_ptr<const KeptFormulas> KeptFormulas::ofScene(const KeptFormulas *fo
 void KeptFormulas::tellLost() const
 {
     std::map<std::string, int> lost; // how many, by the names of their targets
-    for (const KeptFormula &one : all)
-        if (const __VN_Elem *target = one.formula->target())
+    for (const KeptFormula &entry : formulas)
+        if (const __VN_Elem *target = entry.formula->target())
             ++lost[target->listNode->name];
-    for (const InstalledFormula &one : allInstalled())
-        --lost[one.target->listNode->name];
+    for (const InstalledFormula &entry : allInstalled())
+        --lost[entry.target->listNode->name];
     std::erase_if(lost, [](const auto &target) { return target.second <= 0; });
     if (!lost.empty())
         VN_displayStatusMessage(
@@ -128,32 +130,32 @@ void KeptFormulas::tellLost() const
 
 bool KeptFormulas::operator==(const KeptFormulas &other) const
 {
-    return all == other.all;
+    return formulas == other.formulas;
 }
 
 void KeptFormulas::apply(const KeptFormulas *wanted)
 {
     VN_ElemDict *dict = vn_currentDict();
     std::vector<const KeptFormula *> missing;
-    for (size_t i = 0; wanted && i < wanted->all.size(); ++i)
-        missing.push_back(&wanted->all[i]);
+    for (size_t i = 0; wanted && i < wanted->formulas.size(); ++i)
+        missing.push_back(&wanted->formulas[i]);
 
     // The expression file is deleted with its last expression, so the expressions are collected first.
     std::vector<std::tuple<__VN_Elem *, int, int>> leaving; // target, chapter, serial number
-    for (const InstalledFormula &one : allInstalled()) {
-        const std::string text = textOf(one.expression);
+    for (const InstalledFormula &entry : allInstalled()) {
+        const std::string text = textOf(entry.expression);
         const auto same = std::ranges::find_if(missing, [&](const KeptFormula *each) {
-            return each->text == text && each->formula->hasSwitchesOf(one.target, one.relation);
+            return each->text == text && each->formula->hasSwitchesOf(entry.target, entry.relation);
         });
         if (same != missing.end())
             missing.erase(same);
         else
-            leaving.emplace_back(one.target, one.chapter, one.relation->serial);
+            leaving.emplace_back(entry.target, entry.chapter, entry.relation->serial);
     }
     for (const auto &[target, chapter, serial] : leaving)
         vn_expUninstall(dict, target, chapter, target->index, serial);
-    for (const KeptFormula *one : missing)
-        one->formula->install();
+    for (const KeptFormula *entry : missing)
+        entry->formula->install();
 
     __VN_Elem *file = wanted ? fileElement() : nullptr;
     if (!file || file->isNew != VN_ELEM_MADE || wanted->isNew == VN_ELEM_MADE)

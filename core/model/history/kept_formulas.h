@@ -19,7 +19,7 @@ class KeptFormulas
     static std::shared_ptr<const KeptFormulas> ofScene(const KeptFormulas *former);
     static void apply(const KeptFormulas *wanted); // replaces the expressions of the scene; null: removes all
 
-    // Tells the user whose expressions are gone since then, unless their targets were deleted themselves
+    // Tells the user which objects have lost expressions since then. Deleted objects don't count
     void tellLost() const;
 
     bool operator==(const KeptFormulas &other) const;
@@ -33,7 +33,7 @@ class KeptFormulas
             return text == other.text && formula->hasSwitchesOf(*other.formula);
         }
     };
-    std::vector<KeptFormula> all;
+    std::vector<KeptFormula> formulas;
     vn_FileName file{nullptr}; // the file of all these expressions
     int isNew = 0;
 };

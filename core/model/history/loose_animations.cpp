@@ -103,10 +103,10 @@ LooseAnimations::File::File(const __VN_Elem *elem)
     : digest(digestOfFile(elem)), names(elem->listNode), isNew(elem->isNew),
       record(copyOf(*vn_animationOf(elem)), disposeCopy)
 {
-    takeLook(elem->grafNode);
+    copyLook(elem->grafNode);
 }
 
-void LooseAnimations::File::takeLook(const __VN_GrafNode *icon)
+void LooseAnimations::File::copyLook(const __VN_GrafNode *icon)
 {
     colour = icon ? icon->colour : 0;
     display = icon ? icon->display : int(VN_SHOW_VISIBLE);
@@ -119,27 +119,28 @@ std::shared_ptr<const LooseAnimations> LooseAnimations::ofScene(const LooseAnima
         return nullptr;
     auto kept = std::make_shared<LooseAnimations>();
     for (const __VN_Elem *file : files) {
-        const size_t index = kept->all.size();
+        const size_t index = kept->files.size();
         const bool isSame =
-            former && index < former->all.size() && former->all[index].digest == digestOfFile(file);
-        kept->all.push_back(isSame ? former->all[index] : File(file));
-        kept->all.back().names = vn_FileName(file->listNode); // a save may have changed the version
-        kept->all.back().isNew = file->isNew;
-        kept->all.back().takeLook(file->grafNode);
+            former && index < former->files.size() && former->files[index].digest == digestOfFile(file);
+        kept->files.push_back(isSame ? former->files[index] : File(file));
+        kept->files.back().names = vn_FileName(file->listNode); // a save may have changed the version
+        kept->files.back().isNew = file->isNew;
+        kept->files.back().copyLook(file->grafNode);
     }
     return kept;
 }
 
 bool LooseAnimations::operator==(const LooseAnimations &other) const
 {
-    return std::ranges::equal(all, other.all, [](const File &a, const File &b) {
+    return std::ranges::equal(files, other.files, [](const File &a, const File &b) {
         return a.digest == b.digest && a.colour == b.colour;
     });
 }
 
-bool LooseAnimations::has(const LooseAnimations *files, uint64_t digest)
+bool LooseAnimations::has(const LooseAnimations *animations, uint64_t digest)
 {
-    return files && std::ranges::find(files->all, digest, &File::digest) != files->all.end();
+    return animations &&
+           std::ranges::find(animations->files, digest, &File::digest) != animations->files.end();
 }
 
 void LooseAnimations::removeOthers(const LooseAnimations *wanted)
@@ -176,8 +177,8 @@ void LooseAnimations::addMissing(const LooseAnimations *wanted)
     std::map<uint64_t, __VN_GrafNode *> present;
     for (const __VN_Elem *file : looseFiles())
         present.emplace(digestOfFile(file), file->grafNode);
-    for (size_t i = 0; wanted && i < wanted->all.size(); ++i) {
-        const File &file = wanted->all[i];
+    for (size_t i = 0; wanted && i < wanted->files.size(); ++i) {
+        const File &file = wanted->files[i];
         if (const auto entry = present.find(file.digest); entry == present.end())
             file.add();
         else if (entry->second)

@@ -30,7 +30,7 @@ class LooseAnimations
   private:
     struct File {
         explicit File(const __VN_Elem *elem);
-        void takeLook(const __VN_GrafNode *icon); // icon null: no view shows the file
+        void copyLook(const __VN_GrafNode *icon); // icon null: no view shows the file
         void add() const;
 
         uint64_t digest;
@@ -38,9 +38,9 @@ class LooseAnimations
         int isNew, colour, display;
         std::shared_ptr<const VN_HierAnim> record; // with copies of the curves
     };
-    static bool has(const LooseAnimations *all, uint64_t digest);
+    static bool has(const LooseAnimations *animations, uint64_t digest);
 
-    std::vector<File> all;
+    std::vector<File> files;
 };
 
 } // namespace history

@@ -52,32 +52,33 @@ class MaterialUser
         __VN_Model *model = vn_modelOf(node);
         index = int(std::find(model->mtrl, model->mtrl + model->nbMtrl, material) - model->mtrl);
         isCurrent = model->curMtrl == index;
-        eachPolygon(model, [this](const VN_Polygon &polygon) { shows.push_back(polygon.material == index); });
+        eachPolygon(model,
+                    [this](const VN_Polygon &polygon) { usesMaterial.push_back(polygon.material == index); });
     }
 
     // Reverses VN_materialDisassociate. If the number of polygons has changed since, polygons don't get the material
     // back
-    void putOn(__VN_Material *material) const
+    void addToModel(__VN_Material *material) const
     {
         __VN_Model *model = object.model();
         if (!model || !vn_modelAddMaterial(model, material))
             return;
 
-        const int at = std::min(index, model->nbMtrl - 1);
-        std::rotate(model->mtrl + at, model->mtrl + model->nbMtrl - 1, model->mtrl + model->nbMtrl);
+        const int newIndex = std::min(index, model->nbMtrl - 1);
+        std::rotate(model->mtrl + newIndex, model->mtrl + model->nbMtrl - 1, model->mtrl + model->nbMtrl);
         size_t count = 0, next = 0;
         eachPolygon(model, [&](const VN_Polygon &) { ++count; });
         eachPolygon(model, [&](VN_Polygon &polygon) {
-            if (count == shows.size() && shows[next++])
-                polygon.material = int16_t(at);
-            else if (polygon.material >= at && polygon.material + 1 < model->nbMtrl)
+            if (count == usesMaterial.size() && usesMaterial[next++])
+                polygon.material = int16_t(newIndex);
+            else if (polygon.material >= newIndex && polygon.material + 1 < model->nbMtrl)
                 ++polygon.material;
         });
-        for (int i = at; i < model->nbMtrl; ++i) { // so that the relations have the order of the list
+        for (int i = newIndex; i < model->nbMtrl; ++i) { // so that the relations have the order of the list
             VN_edModelRelaxMaterial(model, model->mtrl[i]);
             VN_edModelSetMaterial(model, model->mtrl[i]);
         }
-        vn_modelMakeMaterialCurrent(model, isCurrent ? at : 0);
+        vn_modelMakeMaterialCurrent(model, isCurrent ? newIndex : 0);
         VN_modelTouchDefinition(model);
     }
 
@@ -85,7 +86,7 @@ class MaterialUser
     Object object;
     int index;
     bool isCurrent;
-    std::vector<bool> shows; // one entry for each polygon
+    std::vector<bool> usesMaterial; // one entry for each polygon
 };
 
 class MaterialExistence : public State
@@ -161,7 +162,7 @@ class MaterialExistence : public State
             vn_dbConvertMaterial2DB(material);
         }
         for (const MaterialUser &owner : users)
-            owner.putOn(material);
+            owner.addToModel(material);
         for (const auto &each : ties)
             each->restore();
 
@@ -202,7 +203,7 @@ class MaterialNode : public State
             vn_materialRemoveNode(elem);
         } else if (elem) {
             __VN_GrafNode *node = newNodeOf(material, VN_GRAF_MATERIAL, /*isSelected=*/false);
-            VN_edElementSetDeleteFlag(elem, chapters::materials, index, 0, material, node);
+            VN_edElementSetDeleteFlag(elem, chapters::materials, index, /*del=*/0, material, node);
             elem->grafNode = node; // also for an element that was never deleted
             if (node)
                 node->colour = colour;
@@ -299,11 +300,11 @@ bool vn_materialSaveHistoryDelete(__VN_Material *material)
     // The models are saved first, so that undo brings the material back before they use it.
     for (__VN_Model *model : vn_usersOf<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
         vn_modelSaveHistoryMaterials(model);
-    save(std::make_unique<MaterialExistence>(material, true));
+    save(std::make_unique<MaterialExistence>(material, /*deleted=*/true));
     return true;
 }
 
 void history::saveNewMaterial(__VN_GrafNode *node)
 {
-    saveFirst(std::make_unique<MaterialExistence>(vn_materialOf(node), false));
+    saveFirst(std::make_unique<MaterialExistence>(vn_materialOf(node), /*deleted=*/false));
 }

@@ -64,7 +64,7 @@ void forgetFile(const ElementName &wanted, const __VN_Elem *elem)
         saved->take({}, wanted.chapter, elem);
 }
 
-void giveBack(const std::vector<ElementName> &names)
+void restoreNames(const std::vector<ElementName> &names)
 {
     for (const ElementName &each : names)
         if (__VN_Elem *elem = each.find()) {
@@ -113,8 +113,8 @@ class Name : public State
             vn_edAnimElemChangeName(elem, saved.chapter, former.name.c_str(), saved.prefix.c_str(),
                                     saved.name.c_str());
             VN_edVantElemChangeName(elem, saved.chapter, saved.name.c_str());
-            giveBack({saved});
-            giveBack(animation);
+            restoreNames({saved});
+            restoreNames(animation);
             saved = former;
             animation = std::move(formerAnimation);
         }
@@ -161,7 +161,7 @@ class AllNames : public State
     bool exchange(Changes &) override
     {
         std::vector<ElementName> now = present();
-        giveBack(saved);
+        restoreNames(saved);
         saved = std::move(now);
         return true;
     }

@@ -27,12 +27,12 @@ class Existence : public State
     // deletedTies: those of a deleted node, collected before the deletion
     Existence(__VN_GrafNode *node, std::unique_ptr<Ties> deletedTies, bool deleted)
         : object(node), held(deleted ? node : nullptr), ties(std::move(deletedTies)), wasMade(!deleted),
-          isPassing(deleted && isNewObject(node->data))
+          isTemporary(deleted && isNewObject(node->data))
     {
     }
     ~Existence() override { VN_grafnodeDispose(&held); }
 
-    bool isIdle() const override { return isPassing; }
+    bool isIdle() const override { return isTemporary; }
 
     bool exchange(Changes &changes) override
     {
@@ -40,7 +40,7 @@ class Existence : public State
             putBack();
         } else if (__VN_GrafNode *node = object.node()) {
             takeAway(node);
-            changes.hasTakenAway = true;
+            changes.hasRemovedObjects = true;
         }
         return true;
     }
@@ -78,7 +78,7 @@ class Existence : public State
             ties->restoreLooks(node);
         {
             const TemporaryValue keepNames(VN_uniqueNameFlag, 0); // of materials and textures
-            VN_edGrafNodeSetDeleteFlag(held, 0, node);
+            VN_edGrafNodeSetDeleteFlag(held, /*del=*/0, node);
         }
         free(std::exchange(held, nullptr));
         if (__VN_Model *root = vn_modelOf(node))
@@ -92,7 +92,7 @@ class Existence : public State
     Object object;
     __VN_GrafNode *held; // the node of a deleted object; null: the object is in the scene
     std::unique_ptr<Ties> ties;
-    bool wasMade, isPassing; // isPassing: made and deleted by the same command
+    bool wasMade, isTemporary; // isTemporary: made and deleted by the same command
 };
 
 } // namespace
@@ -111,7 +111,7 @@ static std::unique_ptr<Ties> takeTies(const __VN_GrafNode *node)
 
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node)
 {
-    keepPlaces();
+    keepSchematicLayout();
     if (records())
         tiesOfDeleted.emplace_back(node, std::make_unique<Ties>(node));
 }
@@ -125,7 +125,7 @@ int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
         VN_grafnodeDispose(&node);
         return 0;
     }
-    save(std::make_unique<Existence>(node, std::move(ties), true));
+    save(std::make_unique<Existence>(node, std::move(ties), /*deleted=*/true));
     return 1;
 }
 
@@ -133,7 +133,7 @@ bool vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node)
 {
     if (!records() || !node)
         return false;
-    save(std::make_unique<Existence>(node, nullptr, false));
+    save(std::make_unique<Existence>(node, /*deletedTies=*/nullptr, /*deleted=*/false));
     return true;
 }
 
@@ -145,5 +145,5 @@ __VN_GrafNode *history::newNodeOf(void *object, VN_GrafType type, bool isSelecte
 
 void history::saveExistence(__VN_GrafNode *node)
 {
-    saveFirst(std::make_unique<Existence>(node, nullptr, false));
+    saveFirst(std::make_unique<Existence>(node, /*deletedTies=*/nullptr, /*deleted=*/false));
 }

@@ -37,23 +37,23 @@ class Parenting : public State
     {
         const __VN_Model *model = vn_modelOf(childNode);
         if (model->father == fatherNode->data)
-            behind = nodeOf(model->brother);
+            nextBrother = nodeOf(model->brother);
     }
     // Keeps the present values, before the child is cut or parented
-    void keepPlace()
+    void keepFormerState()
     {
         placement.emplace(child.model());
         held.keepIfTied(child.model());
         // Many models may join one hierarchy in one command, so the work here must not depend on the size of the
         // hierarchy.
-        __VN_Model *above = VN_modelRoot(father.model()), *own = VN_modelRoot(child.model());
-        names.addRoot(above);
-        names.addJoined(child.model(), above);
+        __VN_Model *newRoot = VN_modelRoot(father.model()), *ownRoot = VN_modelRoot(child.model());
+        names.addRoot(newRoot);
+        names.addJoined(child.model(), newRoot);
         if (commandIsOpen()) // a command keeps all colours itself
             return;
-        keepColours(above);
-        if (own != above)
-            keepColours(own);
+        keepColours(newRoot);
+        if (ownRoot != newRoot)
+            keepColours(ownRoot);
     }
 
     bool exchange(Changes &changes) override
@@ -67,7 +67,7 @@ class Parenting : public State
         const Placement now(model);
         HierarchyNames formerNames = names.present();
         if (model->father == parent) {
-            behind = nodeOf(model->brother);
+            nextBrother = nodeOf(model->brother);
             held.keepIfTied(model);
             vn_modelCutFromFather(childNode);
         } else if (model->father) {
@@ -75,7 +75,7 @@ class Parenting : public State
         } else {
             vn_dynaBecomePartAgain(parent, model);
             VN_modelCreateParent(fatherNode, childNode, VN_LEAVE_FATHER);
-            vn_modelPlaceBefore(model, behind ? behind->model() : nullptr);
+            vn_modelPlaceBefore(model, nextBrother ? nextBrother->model() : nullptr);
         }
 
         if (placement) {
@@ -85,8 +85,8 @@ class Parenting : public State
         placement = now;
         std::swap(names, formerNames);
         formerNames.apply();
-        if (model->father && held.isAny()) {
-            held.bringBack();
+        if (model->father && held.hasSkins()) {
+            held.restore();
             changes.geometry = true;
         }
         for (Colour &each : colours)
@@ -111,7 +111,7 @@ class Parenting : public State
     };
 
     Object child, father;
-    std::optional<Object> behind; // the next brother
+    std::optional<Object> nextBrother;
     std::optional<Placement> placement;
     HeldSkins held;              // which points joints held before the cut
     std::vector<Colour> colours; // binding a skin changes the colours of joints
@@ -128,7 +128,7 @@ int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, in
     auto parenting = std::make_unique<Parenting>(child, father);
     const bool joined = vn_modelOf(child)->father == father->data;
     if (joined == (cut != 0)) // else the change was already made, and the former values are lost
-        parenting->keepPlace();
+        parenting->keepFormerState();
     save(std::move(parenting));
     return 1;
 }

@@ -137,7 +137,7 @@ class TextureTurns : public State
                 add(model->mtrl[i]->texture2D);
         add(model->txt);
     }
-    bool any() const { return !turns.empty(); }
+    bool hasTurns() const { return !turns.empty(); }
 
     bool isIdle() const override
     {
@@ -300,7 +300,7 @@ int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate
         savePoints(node);
         if (!branch)
             savePointsBelow(vn_modelOf(node));
-        if (auto textures = std::make_unique<TextureTurns>(vn_modelOf(node)); textures->any())
+        if (auto textures = std::make_unique<TextureTurns>(vn_modelOf(node)); textures->hasTurns())
             save(std::move(textures));
     }
     save(std::make_unique<Placements>(node, branch != 0));

@@ -155,7 +155,7 @@ void Relations::add(__VN_Elem *source, int chapter, int group, int index)
 {
     VN_ARelation *rel = source->forward.groups[group].rels[index];
     const __VN_Elem *other = vn_elementAt(vn_currentDict(), *rel);
-    if (other && taken.insert({source, group, index}).second)
+    if (other && added.insert({source, group, index}).second)
         relations.push_back({{chapter, source->index, source->data},
                              {rel->chapter, other->index, other->data},
                              group,
@@ -178,64 +178,67 @@ void Relations::addAll(__VN_Elem *source, int chapter, int id, int serial)
 
 // The index of the n-th equal relation between two elements, since one curve may cut a surface several times. -1: there
 // is none
-static int indexOf(const Relations::SavedRelation &one, const __VN_Elem *from, const __VN_Elem *to, int n)
+static int indexOf(const Relations::SavedRelation &relation, const __VN_Elem *from, const __VN_Elem *to,
+                   int n)
 {
-    if (one.fromGroup >= from->forward.nbGroups)
+    if (relation.fromGroup >= from->forward.nbGroups)
         return -1;
-    const VN_RelList &list = from->forward.groups[one.fromGroup];
+    const VN_RelList &list = from->forward.groups[relation.fromGroup];
     for (int i = 0; i < list.nbRels; ++i) {
         const VN_ARelation *rel = list.rels[i];
-        if (rel->id == one.id && rel->chapter == one.to.chapter && rel->elem == to->index &&
-            rel->group == one.toGroup && rel->serial == one.serial && n-- == 0)
+        if (rel->id == relation.id && rel->chapter == relation.to.chapter && rel->elem == to->index &&
+            rel->group == relation.toGroup && rel->serial == relation.serial && n-- == 0)
             return i;
     }
     return -1;
 }
 
 // The settings of a relation; null: it has none
-static void *readData(const Relations::SavedRelation &one)
+static void *readData(const Relations::SavedRelation &relation)
 {
-    if (one.data.empty())
+    if (relation.data.empty())
         return nullptr;
-    FILE *file = fmemopen(const_cast<char *>(one.data.data()), one.data.size(), "r");
+    FILE *file = fmemopen(const_cast<char *>(relation.data.data()), relation.data.size(), "r");
     if (!file)
         return nullptr;
     VN_fileTokenRead(file); // the keyword that begins the block
-    void *data = VN_elemdictReadRelationData(file, one.id);
+    void *data = VN_elemdictReadRelationData(file, relation.id);
     fclose(file);
     return data;
 }
 
 // earlier: the restored relations that had a lower place, and stay in front of this one
-static void restoreOne(Relations::SavedRelation &one, __VN_Elem *from, const __VN_Elem *to, int n,
+static void restoreOne(Relations::SavedRelation &relation, __VN_Elem *from, const __VN_Elem *to, int n,
                        std::set<const VN_ARelation *> &earlier)
 {
-    int at = indexOf(one, from, to, n);
-    if (at >= 0)
-        return (void)earlier.insert(from->forward.groups[one.fromGroup].rels[at]);
+    int index = indexOf(relation, from, to, n);
+    if (index >= 0)
+        return (void)earlier.insert(from->forward.groups[relation.fromGroup].rels[index]);
 
-    void *data = readData(one);
-    if (!VN_elemdictAddSerialRelation(vn_currentDict(), &VN_RD, one.from.chapter, one.to.chapter,
-                                      one.fromGroup, one.toGroup, from->index, to->index, one.id, one.serial,
+    void *data = readData(relation);
+    if (!VN_elemdictAddSerialRelation(vn_currentDict(), &VN_RD, relation.from.chapter, relation.to.chapter,
+                                      relation.fromGroup, relation.toGroup, from->index, to->index,
+                                      relation.id, relation.serial,
                                       /*rule=*/1, /*position=*/0, data, /*active=*/1, /*checkFanout=*/0))
-        return vn_relFreeData(one.id, one.to.chapter, to->index, data);
+        return vn_relFreeData(relation.id, relation.to.chapter, to->index, data);
 
-    at = indexOf(one, from, to, n);
-    if (at < 0)
+    index = indexOf(relation, from, to, n);
+    if (index < 0)
         return;
-    VN_ARelation **rels = from->forward.groups[one.fromGroup].rels;
-    one.relationSwitch.apply(rels[at], from, one.from.chapter);
-    for (; at > one.index && rels[at - 1]->id == one.id && !earlier.contains(rels[at - 1]); --at)
-        std::swap(rels[at], rels[at - 1]);
-    earlier.insert(rels[at]);
+    VN_ARelation **rels = from->forward.groups[relation.fromGroup].rels;
+    relation.relationSwitch.apply(rels[index], from, relation.from.chapter);
+    for (; index > relation.index && rels[index - 1]->id == relation.id && !earlier.contains(rels[index - 1]);
+         --index)
+        std::swap(rels[index], rels[index - 1]);
+    earlier.insert(rels[index]);
 }
 
 // Marks the points of surfaces at which they are zipped.
 static void markZips(const std::vector<Relations::SavedRelation> &relations)
 {
-    for (const Relations::SavedRelation &one : relations)
-        if (one.id == VN_REL_SURFACE_ZIP)
-            for (const RelationEnd *end : {&one.from, &one.to})
+    for (const Relations::SavedRelation &relation : relations)
+        if (relation.id == VN_REL_SURFACE_ZIP)
+            for (const RelationEnd *end : {&relation.from, &relation.to})
                 if (const __VN_Elem *elem = end->find())
                     vn_zipMarkPoints(vn_modelOf(elem));
 }
@@ -246,11 +249,13 @@ void Relations::restore()
                      [](const SavedRelation &a, const SavedRelation &b) { return a.index < b.index; });
     std::map<std::tuple<const __VN_Elem *, const __VN_Elem *, int, int, int, int>, int> counts;
     std::set<const VN_ARelation *> restored;
-    for (SavedRelation &one : relations) {
-        __VN_Elem *from = one.from.find(), *to = one.to.find();
+    for (SavedRelation &relation : relations) {
+        __VN_Elem *from = relation.from.find(), *to = relation.to.find();
         if (from && to)
-            restoreOne(one, from, to, counts[{from, to, one.fromGroup, one.toGroup, one.id, one.serial}]++,
-                       restored);
+            restoreOne(
+                relation, from, to,
+                counts[{from, to, relation.fromGroup, relation.toGroup, relation.id, relation.serial}]++,
+                restored);
     }
     markZips(relations);
     vn_elemdictSetChanged(vn_currentDict());
@@ -259,7 +264,7 @@ void Relations::restore()
 // ---- Relations that a command removes, adds or changes
 
 // The settings of a relation without the place where a limit constraint has left its model.
-static std::string withoutMemory(const Relations::SavedRelation &relation)
+static std::string withoutSettledPlace(const Relations::SavedRelation &relation)
 {
     std::string text = relation.data;
     const size_t start = text.find("SETTLED ");
@@ -280,7 +285,8 @@ bool Relations::SavedRelation::joinsSame(const SavedRelation &other) const
 
 bool Relations::SavedRelation::operator==(const SavedRelation &other) const
 {
-    return joinsSame(other) && (data == other.data || withoutMemory(*this) == withoutMemory(other));
+    return joinsSame(other) &&
+           (data == other.data || withoutSettledPlace(*this) == withoutSettledPlace(other));
 }
 
 bool history::isKnownToObject(int id)

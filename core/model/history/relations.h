@@ -62,7 +62,7 @@ class Relations
 
   private:
     std::vector<SavedRelation> relations;
-    std::set<std::tuple<const __VN_Elem *, int, int>> taken;
+    std::set<std::tuple<const __VN_Elem *, int, int>> added;
 };
 
 // Whether the comparison holds relations of this kind. Others are made anew with their objects, or are saved with

@@ -52,7 +52,7 @@ std::array<char **, 5> textsOf(VN_RenControl &control)
 struct PictureFormat {
     vn_PictureFormat chosen = {};
     float customAspect = 0;
-    float given = VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT];
+    float formatAspect = VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT];
 
     explicit PictureFormat(const VN_Camera *camera)
     {
@@ -63,7 +63,7 @@ struct PictureFormat {
     }
     void apply(VN_Camera *camera) const
     {
-        VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT] = given;
+        VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT] = formatAspect;
         if (!camera)
             return;
         camera->customAspect = customAspect;

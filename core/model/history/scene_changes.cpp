@@ -147,10 +147,10 @@ static uint64_t digestOf(const __VN_Elem *elem, bool *isDriven)
     *isDriven = false;
     for (const VN_ARelation &relation : vn_relations(elem->forward)) {
         *isDriven |= drives(relation);
-        const bool isWhatIsKept = isKept(relation);
-        if (!isWhatIsKept && relation.active) // other relations matter only if they are switched off
+        const bool isCompared = isKept(relation);
+        if (!isCompared && relation.active) // other relations matter only if they are switched off
             continue;
-        isWhole &= !isWhatIsKept || isPlain(relation);
+        isWhole &= !isCompared || isPlain(relation);
         for (const int value :
              {relation.id, int(relation.chapter), relation.elem, relation.serial, int(relation.active)}) {
             sum = (sum ^ uint32_t(value)) * 0x9e3779b97f4a7c15;
@@ -182,14 +182,15 @@ static VN_Mesh *ownMesh(const __VN_Elem *elem, const __VN_Model *model)
     if (!model || model->type != VN_MODELTYPE_MESH || model->nbdef != 1 || model->nbCus > 0)
         return nullptr;
     for (const int id : vn_madeFromOthers)
-        if (VN_elemdictRelationCheck(vn_currentDict(), const_cast<__VN_Elem *>(elem), 1, id, -1))
+        if (VN_elemdictRelationCheck(vn_currentDict(), const_cast<__VN_Elem *>(elem), VN_FORWARD, id,
+                                     /*chapter=*/-1))
             return nullptr;
     return static_cast<VN_Mesh *>(model->orgdef ? model->orgdef : model->data[0]);
 }
 
 // A mesh may have a new state without any change, so its shape is compared by a digest.
-static void lookAtShape(const __VN_Elem *elem, const __VN_Model *model, const KnownElement &former,
-                        KnownElement *now)
+static void noteShape(const __VN_Elem *elem, const __VN_Model *model, const KnownElement &former,
+                      KnownElement *now)
 {
     VN_Mesh *mesh = ownMesh(elem, model);
     now->state = mesh ? vn_meshState(mesh) : 0;
@@ -210,7 +211,7 @@ static void tellUnsaved(const KnownElement &before, const KnownElement &after, c
         fprintf(stderr, "Nobody saved the geometry of %s\n", elem->listNode ? elem->listNode->name : "");
 }
 #else
-static void lookAtShape(const __VN_Elem *, const __VN_Model *, const KnownElement &, KnownElement *) {}
+static void noteShape(const __VN_Elem *, const __VN_Model *, const KnownElement &, KnownElement *) {}
 static void tellUnsaved(const KnownElement &, const KnownElement &, const __VN_Elem *) {}
 #endif
 
@@ -222,7 +223,7 @@ static RelationEnd endOf(VN_ChapKind kind, int index, void *object)
 }
 
 // The present state of an element without its record. Its digest tells whether the rest has to be compared
-static KnownElement lookAt(const __VN_Elem *elem, VN_ChapKind kind, const KnownElement &former)
+static KnownElement presentState(const __VN_Elem *elem, VN_ChapKind kind, const KnownElement &former)
 {
     KnownElement now;
     if (elem->deleteState != VN_ELEM_LIVE)
@@ -238,7 +239,7 @@ static KnownElement lookAt(const __VN_Elem *elem, VN_ChapKind kind, const KnownE
         now.digest =
             (now.digest ^ KeptCurves::digestOf(elem, /*withSnapshots=*/true) ^ uint64_t(1) << 32) | 1;
     if (kind == VN_CHAP_MODELS)
-        lookAtShape(elem, model, former, &now);
+        noteShape(elem, model, former, &now);
     if (model && model->type == VN_MODELTYPE_META_SYSTEM) // its groups are in its definition
         now.digest = 0;
     if (model && now.digest) {
@@ -328,15 +329,20 @@ static void compare(VN_ChapKind kind, int index, const KnownElement &before, con
             changes->push_back({before.part ? *before.part : endOf(kind, index, before.object),
                                 before.content,
                                 {},
-                                true,
-                                true,
-                                true,
+                                /*relationsDiffer=*/true,
+                                /*curvesDiffer=*/true,
+                                /*settingsDiffer=*/true,
                                 vn_allFields});
             changes->back().wasDeleted = true;
         }
         if (after.object && !after.content.isEmpty()) {
-            changes->push_back(
-                {endOf(kind, index, after.object), {}, after.content, true, true, true, vn_allFields});
+            changes->push_back({endOf(kind, index, after.object),
+                                {},
+                                after.content,
+                                /*relationsDiffer=*/true,
+                                /*curvesDiffer=*/true,
+                                /*settingsDiffer=*/true,
+                                vn_allFields});
             changes->back().wasAdded = true;
         }
         return;
@@ -393,7 +399,8 @@ static void addMovedWith(std::vector<SceneChanges::Change> *changes)
                 other && size_t(other->elem) < all.size() ? &all[size_t(other->elem)] : nullptr;
             if (kept && kept->content.record && own.insert(other).second)
                 added.push_back({endOf(VN_CHAP_MODELS, other->elem, other), kept->content, kept->content,
-                                 false, false, false, vn_placeFields, vn_placeFields});
+                                 /*relationsDiffer=*/false, /*curvesDiffer=*/false, /*settingsDiffer=*/false,
+                                 vn_placeFields, /*fromTime=*/vn_placeFields});
         }
     }
     std::ranges::move(added, std::back_inserter(*changes));
@@ -427,7 +434,7 @@ struct ChangedElement {
 };
 } // namespace
 
-static void takeRecords(int chapter, std::vector<ChangedElement> &changed,
+static void readRecords(int chapter, std::vector<ChangedElement> &changed,
                         SceneChanges::ElementState &(*contentOf)(ChangedElement &))
 {
     std::vector<__VN_Model *> models;
@@ -451,7 +458,7 @@ static std::vector<ChangedElement> findChanged(VN_ChapKind kind, const VN_ElemLi
         std::vector<ChangedElement> &own = pieces[size_t(first / PIECE)];
         for (int i = int(first); i < last; ++i) {
             const KnownElement &former = all[size_t(i)];
-            KnownElement now = lookAt(list.elems[i], kind, former);
+            KnownElement now = presentState(list.elems[i], kind, former);
             if (now.isSameObject(former) && (!now.object || (now.digest && now.digest == former.digest)))
                 continue;
             if (now.object) {
@@ -471,12 +478,12 @@ static std::vector<ChangedElement> findChanged(VN_ChapKind kind, const VN_ElemLi
         if (const VN_MetaSystem *system = metaSystemOf(model))
             each.now.content.groups = std::make_shared<vn_MetaGrouping>(system);
     }
-    takeRecords(VN_cid.id[kind], result,
+    readRecords(VN_cid.id[kind], result,
                 [](ChangedElement &each) -> SceneChanges::ElementState & { return each.now.content; });
     return result;
 }
 
-static void takeWithoutTime(int chapter, const VN_ElemList &list, std::vector<ChangedElement> &changed)
+static void readWithoutTime(int chapter, const VN_ElemList &list, std::vector<ChangedElement> &changed)
 {
     for (ChangedElement &each : changed) {
         each.withoutTime = each.now.content;
@@ -490,12 +497,13 @@ static void takeWithoutTime(int chapter, const VN_ElemList &list, std::vector<Ch
     for (ChangedElement &each : changed)
         if (each.now.content.relations)
             each.withoutTime.relations = relationsOf(list.elems[each.index], chapter);
-    takeRecords(chapter, changed,
+    readRecords(chapter, changed,
                 [](ChangedElement &each) -> SceneChanges::ElementState & { return each.withoutTime; });
 }
 
 // Compares all elements of a chapter with the last comparison, and adds the differences to `changes`, which may be null
-static void look(VN_ChapKind kind, std::vector<KnownElement> *all, std::vector<SceneChanges::Change> *changes)
+static void compareChapter(VN_ChapKind kind, std::vector<KnownElement> *all,
+                           std::vector<SceneChanges::Change> *changes)
 {
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
     if (!list)
@@ -503,7 +511,7 @@ static void look(VN_ChapKind kind, std::vector<KnownElement> *all, std::vector<S
     all->resize(std::max(all->size(), size_t(list->nbElems)));
     std::vector<ChangedElement> changed = findChanged(kind, *list, *all);
     if (changes)
-        takeWithoutTime(VN_cid.id[kind], *list, changed);
+        readWithoutTime(VN_cid.id[kind], *list, changed);
     for (ChangedElement &each : changed) {
         KnownElement &former = (*all)[size_t(each.index)];
         if (changes) {
@@ -514,16 +522,16 @@ static void look(VN_ChapKind kind, std::vector<KnownElement> *all, std::vector<S
     }
 }
 
-static void lookEverywhere(std::vector<SceneChanges::Change> *changes)
+static void compareScene(std::vector<SceneChanges::Change> *changes)
 {
     knownScene.formulas = KeptFormulas::ofScene(knownScene.formulas.get());
     knownScene.animations = LooseAnimations::ofScene(knownScene.animations.get());
     for (size_t i = 0; i < watchedChapters.size(); ++i)
-        look(watchedChapters[i], &knownScene.elements[i], changes);
+        compareChapter(watchedChapters[i], &knownScene.elements[i], changes);
     knownScene.dict = VN_procData->dictIndex;
 }
 
-static void lookAtDevices()
+static void noteDevices()
 {
     const _vn_Chns *devices = VN_chnGetChannelSetup();
     // Both texts are written now, since elements may have got other names, as by the scene's first save.
@@ -557,8 +565,8 @@ void history::watchScene()
     vn_savedState(vn_currentDict()).values.beginCommand(*vn_currentDict());
     if (knownScene.dict != VN_procData->dictIndex)
         knownScene = {};
-    lookEverywhere(nullptr);
-    lookAtDevices();
+    compareScene(nullptr);
+    noteDevices();
     knownScene.goals = goalsNow();
     isWatching = true;
 }
@@ -576,7 +584,7 @@ std::unique_ptr<SceneChanges> history::findSceneChanges()
     auto sceneChanges = std::make_unique<SceneChanges>();
     const std::shared_ptr<const KeptFormulas> formulas = knownScene.formulas;
     const std::shared_ptr<const LooseAnimations> animations = knownScene.animations;
-    lookEverywhere(&sceneChanges->changes);
+    compareScene(&sceneChanges->changes);
     addMovedWith(&sceneChanges->changes);
     if (!isSame(formulas, knownScene.formulas))
         sceneChanges->formulas.emplace(formulas, knownScene.formulas);
@@ -584,9 +592,9 @@ std::unique_ptr<SceneChanges> history::findSceneChanges()
         sceneChanges->animations.emplace(animations, knownScene.animations);
 
     const std::shared_ptr<const _vn_Chns> devices = knownScene.devices;
-    lookAtDevices();
-    const bool isOnlyBegun = !devices && VN_chnSetupDefault();
-    if (devices != knownScene.devices && !isOnlyBegun)
+    noteDevices();
+    const bool isNewAndEmpty = !devices && VN_chnSetupDefault();
+    if (devices != knownScene.devices && !isNewAndEmpty)
         sceneChanges->devices.emplace(devices, knownScene.devices);
     if (const PlayTimes times; !times.playsAs(timesBefore))
         sceneChanges->times.emplace(timesBefore, times);
@@ -630,7 +638,7 @@ static void tellForgotten(const SceneChanges::Change &, __VN_Elem *, const Scene
 #endif
 
 // Restores the settings of an effect's icon or of a system of metaballs
-static void setOwn(__VN_Model *model, const SceneChanges::ElementState &wanted)
+static void restoreSettings(__VN_Model *model, const SceneChanges::ElementState &wanted)
 {
     VN_MetaSystem *system = metaSystemOf(model);
     if (system && wanted.groups)
@@ -639,7 +647,7 @@ static void setOwn(__VN_Model *model, const SceneChanges::ElementState &wanted)
         vn_iconSetSettings(model, wanted.effect);
 }
 
-static void giveDevices(const _vn_Chns *devices)
+static void setDevices(const _vn_Chns *devices)
 {
     if (devices)
         *vn_vantChn = *devices;
@@ -647,7 +655,7 @@ static void giveDevices(const _vn_Chns *devices)
         vn_chnReset(*vn_vantChn);
 }
 
-void SceneChanges::restore(bool redo, Changes &told)
+void SceneChanges::restore(bool redo, Changes &updates)
 {
     // Hierarchies whose relations change. The shapes of all others stay, since nothing would compute them again while
     // evaluation is off.
@@ -679,7 +687,7 @@ void SceneChanges::restore(bool redo, Changes &told)
             curvesDiffer = true;
         }
         if (change.settingsDiffer && change.owner.chapter == chapters::models)
-            setOwn(vn_modelOf(elem), wanted);
+            restoreSettings(vn_modelOf(elem), wanted);
         if (wanted.record)
             if (__VN_Model *model = modelOf(change.owner.chapter, elem->data))
                 records.push_back({model, wanted.record.get(), change.fields});
@@ -707,8 +715,8 @@ void SceneChanges::restore(bool redo, Changes &told)
     if (times)
         (redo ? times->second : times->first).apply();
     if (devices && vn_vantChn)
-        giveDevices((redo ? devices->second : devices->first).get());
-    told.placement = true;
+        setDevices((redo ? devices->second : devices->first).get());
+    updates.placement = true;
 }
 
 size_t SceneChanges::bytes() const

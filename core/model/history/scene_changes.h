@@ -64,7 +64,7 @@ class SceneChanges
         vn_FieldSet fromTime = 0;       // those of `fields` that only the time has changed
         bool wasAdded = false, wasDeleted = false;
 
-        // A deleted element that had none of these is saved by the function that deleted it.
+        // Elements without relations, record and curves are saved by the functions that delete them.
         bool isByCommand() const
         {
             const bool isKnown = !before.isEmpty() || !after.isEmpty();

@@ -158,13 +158,13 @@ class ShaderList : public State
         while (tracer.*count > 0)
             VN_udflistDelete(&(tracer.*array), &(tracer.*count), tracer.*count - 1);
         for (ShaderCopy &copy : wanted) {
-            __VN_UDF *given = copy.release();
-            if (given)
-                vn_udfReplace(nullptr, chapters::scenes, next(former), given);
+            __VN_UDF *newShader = copy.release();
+            if (newShader)
+                vn_udfReplace(nullptr, chapters::scenes, next(former), newShader);
             else
-                given = next(internal);
-            if (given)
-                VN_udflistAdd(&(tracer.*array), &(tracer.*count), given);
+                newShader = next(internal);
+            if (newShader)
+                VN_udflistAdd(&(tracer.*array), &(tracer.*count), newShader);
         }
         while (!former.empty())
             vn_udfReplace(nullptr, chapters::scenes, next(former), nullptr);

@@ -34,7 +34,7 @@ class Shapes : public State
   public:
     explicit Shapes(const __VN_GrafNode *node) : object(node), geometry(copyGeometry(node))
     {
-        take(vn_modelOf(node));
+        read(vn_modelOf(node));
     }
 
     bool isIdle() const override
@@ -43,12 +43,12 @@ class Shapes : public State
         const __VN_Elem *elem = model ? VN_edGetElemFromShape(model, nullptr) : nullptr;
         if (!model || isAnimated != (elem != nullptr) || !geometry->isIdle())
             return false;
-        size_t same = 0, all = 0;
+        size_t nbSame = 0, count = 0;
         eachCurve(elem, [&](const VN_ARelation &rel, const fcurve *curve) {
-            same += all < curves.size() && curves[all].isOf(rel, curve);
-            ++all;
+            nbSame += count < curves.size() && curves[count].isOf(rel, curve);
+            ++count;
         });
-        return all == curves.size() && same == all;
+        return count == curves.size() && nbSame == count;
     }
 
     bool exchange(Changes &changes) override
@@ -58,7 +58,7 @@ class Shapes : public State
             return true;
         std::vector<SwitchedCurve> former = std::move(curves);
         const bool wasAnimated = isAnimated;
-        take(model);
+        read(model);
         if (isAnimated)
             vn_seriesRemoveCurves(vn_shapeSeries(model), VN_ALL_SERIES_CURVES);
         geometry->exchange(changes);
@@ -78,7 +78,7 @@ class Shapes : public State
     const void *shapesOf() const override { return object.record(); }
 
   private:
-    void take(__VN_Model *model)
+    void read(__VN_Model *model)
     {
         const __VN_Elem *elem = VN_edGetElemFromShape(model, nullptr);
         isAnimated = elem != nullptr;

@@ -16,7 +16,7 @@ namespace history
 
 struct Changes {
     bool placement = false, geometry = false;
-    bool hasTakenAway = false; // removed objects, so that animation files may be empty now
+    bool hasRemovedObjects = false; // removed objects, so that animation files may be empty now
 };
 
 class State
@@ -62,7 +62,7 @@ bool stepHoldsMaterials(const void *model);
 bool stepHoldsTextures(const void *owner);
 bool stepHoldsShapes(const void *model);
 bool stepHoldsGeometry(const void *model);
-void keepPlaces(); // keeps the places of the schematic's boxes, for commands that save later
+void keepSchematicLayout(); // keeps the places of the schematic's boxes, for commands that save later
 __VN_GrafNode *nodeToSave(__VN_Model *model); // null: no open command, or it has made the model itself
 std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);
 std::unique_ptr<State> copyClusters(const __VN_GrafNode *node);
@@ -77,7 +77,8 @@ class Object
     __VN_GrafNode *node() const; // null: the object isn't in the scene now
     __VN_Model *model() const;   // null: not in the scene, or no model
     const void *record() const { return data; }
-    bool comesAsAnother() const { return names != nullptr; } // true: undo brings it back at another address
+    // Whether undo brings the object back at another address
+    bool isRecreatedByUndo() const { return names != nullptr; }
     bool operator==(const Object &other) const;
 
   private:

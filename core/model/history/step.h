@@ -21,7 +21,7 @@ namespace history
 struct Step {
     std::string name;
     std::vector<std::unique_ptr<State>> states;
-    std::vector<std::unique_ptr<State>> made;   // new objects, which come before all other states
+    std::vector<std::unique_ptr<State>> newObjects; // these come before all other states
     std::unique_ptr<SceneChanges> sceneChanges; // changes that the states don't hold; null: none
     vn_SchematicLayout layout;
     std::optional<Selection> selectedBefore, selectedAfter; // only for the step of a command

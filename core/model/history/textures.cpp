@@ -122,7 +122,7 @@ class Atmosphere : public State
     Values saved;
 };
 
-bool isText(const char *a, const char *b)
+bool isSameText(const char *a, const char *b)
 {
     return strcmp(a ? a : "", b ? b : "") == 0;
 }
@@ -177,7 +177,7 @@ struct Kind2D {
     static __VN_Elem *elementOf(Texture *texture) { return vn_elementOf(texture); }
     static void detach(Texture *texture) { vn_edTexture2DRemoveElem(texture); }
     static void dispose(Texture *texture) { VN_txt2dDispose(nullptr, &texture); }
-    static void enter(Texture *texture) { VN_copyT2DShader(texture, texture->shader); }
+    static void copyShader(Texture *texture) { VN_copyT2DShader(texture, texture->shader); }
 
     static Texture *copy(Texture *texture) { return VN_textureCopy(texture); }
     static __VN_UDF *&shaderOf(Texture *texture) { return texture->shader; }
@@ -185,11 +185,11 @@ struct Kind2D {
     {
         Texture *now = copy(texture); // compared as a copy, like `saved`
         const bool same =
-            now && isText(now->picName, saved->picName) && settingsOf(*now) == settingsOf(*saved);
+            now && isSameText(now->picName, saved->picName) && settingsOf(*now) == settingsOf(*saved);
         VN_txt2dDispose(nullptr, &now);
         return same;
     }
-    static void takeSettings(Texture *texture, Texture *from)
+    static void replaceSettings(Texture *texture, Texture *from)
     {
         from->glTexId = texture->glTexId;
         from->glUpdate = VN_UPDATE_ALL;
@@ -207,7 +207,7 @@ struct Kind3D {
     static __VN_Elem *elementOf(Texture *texture) { return vn_elementOf(texture); }
     static void detach(Texture *texture) { vn_edTexture3DRemoveElem(texture); }
     static void dispose(Texture *texture) { VN_txt3dFree(nullptr, texture); }
-    static void enter(Texture *texture) { VN_copyT3DShader(texture, texture->udf); }
+    static void copyShader(Texture *texture) { VN_copyT3DShader(texture, texture->udf); }
 
     static Texture *copy(Texture *texture) { return VN_texture3DCopy(texture); }
     static __VN_UDF *&shaderOf(Texture *texture) { return texture->udf; }
@@ -217,7 +217,7 @@ struct Kind3D {
         now.udf = then.udf = nullptr; // textures with a shader never count as equal
         return vn_texture3DEqual(&now, &then);
     }
-    static void takeSettings(Texture *texture, Texture *from)
+    static void replaceSettings(Texture *texture, Texture *from)
     {
         VN_txt3dTransfer(from, texture, VN_SHADERCOPY_NONE);
         VN_updTxt3dTurb(texture);
@@ -252,7 +252,7 @@ class TextureSettings : public State
         VN_strSet(&saved->name, texture->name);
         __VN_UDF *shader = Kind::shaderOf(texture);
         __VN_UserNode *userData = std::exchange(texture->userData, nullptr);
-        Kind::takeSettings(texture, saved);
+        Kind::replaceSettings(texture, saved);
         VN_userDataDispose(&userData);
         Kind::shaderOf(texture) = shader;
         Kind::setDirty(texture);
@@ -279,18 +279,18 @@ struct TextureOwner {
     __VN_LclMap *&first() const { return model ? model->txt : material->texture2D; }
     __VN_LclMap *&current() const { return model ? model->gTxt : material->lastTexture2D; }
 
-    void takeOff(__VN_LclMap *texture) const
+    void removeTexture(__VN_LclMap *texture) const
     {
         model ? VN_texture2Dgdisassociate(model, texture, VN_ACCEPT_MISSING)
               : VN_texture2Dldisassociate(material, texture, VN_ACCEPT_MISSING);
     }
-    void takeOff(__VN_Texture3D *texture) const
+    void removeTexture(__VN_Texture3D *texture) const
     {
         model ? VN_texture3Dgdisassociate(model, texture, VN_END_RELATION)
               : VN_texture3Dldisassociate(material, texture, VN_END_RELATION);
     }
 
-    void putOn(__VN_Texture3D *texture) const
+    void addTexture(__VN_Texture3D *texture) const
     {
         if (!model) {
             if (!material->texture3D)
@@ -301,12 +301,12 @@ struct TextureOwner {
             VN_edModelSetGTexture3D(model, texture);
         }
     }
-    void putOn(__VN_LclMap *texture) const
+    void addTexture(__VN_LclMap *texture) const
     {
         std::vector<__VN_LclMap *> chain;
         while (__VN_LclMap *each = first()) {
             chain.push_back(each);
-            takeOff(each);
+            removeTexture(each);
         }
         chain.insert(chain.begin() + std::min(index, int(chain.size())), texture);
         // The texture's relations may be there already, in front of the others.
@@ -359,17 +359,17 @@ class TextureSet : public State
         void apply(const TextureOwner &owner) const
         {
             while (owner.first())
-                owner.takeOff(owner.first());
+                owner.removeTexture(owner.first());
             for (__VN_LclMap *each : pictures)
                 if (Kind2D::elementOf(each))
-                    owner.putOn(each);
+                    owner.addTexture(each);
             if (vn_textureChainHolds(owner.first(), current))
                 owner.current() = current;
             const Textures now(owner);
             if (now.solid)
-                owner.takeOff(now.solid);
+                owner.removeTexture(now.solid);
             if (solid && Kind3D::elementOf(solid))
-                owner.putOn(solid);
+                owner.addTexture(solid);
         }
 
         std::vector<__VN_LclMap *> pictures;
@@ -446,7 +446,7 @@ class TextureExistence : public State
             ties = std::make_unique<Ties>(node);
         for (const TextureOwner &owner : all) {
             const TemporaryValue unsaved(VN_historyActive, 1);
-            owner.takeOff(texture);
+            owner.removeTexture(texture);
         }
         Kind::detach(texture);
     }
@@ -458,10 +458,10 @@ class TextureExistence : public State
             const TemporaryValue keepsName(VN_uniqueNameFlag, 0);
             VN_graflistAddData(vn_currentGrafList(), texture, Kind::graf, VN_ADD_UNSELECTED);
         }
-        Kind::enter(texture);
+        Kind::copyShader(texture);
         for (const TextureOwner &owner : owners)
             if (owner.isThere())
-                owner.putOn(texture);
+                owner.addTexture(texture);
         if (ties)
             ties->restore();
         ties = nullptr;
@@ -488,7 +488,7 @@ bool saveDelete(typename Kind::Texture *texture)
         return false;
     for (const TextureOwner &owner : ownersOf<Kind>(Kind::elementOf(texture)))
         saveTextureSet(owner);
-    save(std::make_unique<TextureExistence<Kind>>(texture, true));
+    save(std::make_unique<TextureExistence<Kind>>(texture, /*deleted=*/true));
     return true;
 }
 
@@ -509,22 +509,22 @@ std::vector<Setting> history::copySettings()
             {std::make_unique<TextureSettings<Kind3D>>(vn_texture3DOf(&elem)), isOfEffect(&elem)});
     });
     for (const VN_ChapKind kind : {VN_CHAP_LIGHTS, VN_CHAP_CAMERAS}) {
-        std::set<const void *> given; // lights and cameras of which an effect drives any element
+        std::set<const void *> drivenByEffect; // lights and cameras of which an effect drives any element
         eachObject(kind, [&](const __VN_Elem &elem) {
             if (isOfEffect(&elem))
-                given.insert(elem.data);
+                drivenByEffect.insert(elem.data);
         });
         eachObject(kind, [&](const __VN_Elem &elem) {
             if (elem.grafNode && elem.grafNode->data)
                 settings.push_back(
                     {kind == VN_CHAP_LIGHTS ? copyLight(elem.grafNode) : copyCamera(elem.grafNode),
-                     given.count(elem.data) > 0});
+                     drivenByEffect.count(elem.data) > 0});
         });
     }
     settings.push_back({std::make_unique<Atmosphere>(), isOfEffect(VN_edGetElemFromScene(nullptr))});
-    settings.push_back({std::make_unique<ParticleUses>(), false});
-    settings.push_back({copyColours(), false});
-    settings.push_back({copyRenderSettings(), false});
+    settings.push_back({std::make_unique<ParticleUses>(), /*isOfEffect=*/false});
+    settings.push_back({copyColours(), /*isOfEffect=*/false});
+    settings.push_back({copyRenderSettings(), /*isOfEffect=*/false});
     return settings;
 }
 
@@ -551,7 +551,7 @@ bool vn_textureSaveHistoryDelete(__VN_Texture3D *texture)
 void history::saveNewTexture(__VN_GrafNode *node)
 {
     if (node->type == VN_GRAF_TEXTURE2D)
-        saveFirst(std::make_unique<TextureExistence<Kind2D>>(vn_texture2DOf(node), false));
+        saveFirst(std::make_unique<TextureExistence<Kind2D>>(vn_texture2DOf(node), /*deleted=*/false));
     else
-        saveFirst(std::make_unique<TextureExistence<Kind3D>>(vn_texture3DOf(node), false));
+        saveFirst(std::make_unique<TextureExistence<Kind3D>>(vn_texture3DOf(node), /*deleted=*/false));
 }

@@ -268,16 +268,16 @@ void Ties::collectInside(__VN_GrafNode *node)
 
 Ties::Ties(__VN_GrafNode *node)
 {
-    __VN_GrafNode *each = node;
+    __VN_GrafNode *part = node;
     std::vector<std::pair<__VN_Elem *, int>> elems;
-    for (int left = node->nbSub; each && left >= 0; --left, each = each->next) {
-        looks.push_back({each->data, each->type, each->colour, each->display});
+    for (int left = node->nbSub; part && left >= 0; --left, part = part->next) {
+        looks.push_back({part->data, part->type, part->colour, part->display});
         int chapter = -1, index = -1;
-        if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(each, &chapter, &index)) {
+        if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(part, &chapter, &index)) {
             members.insert({chapter, index});
             elems.emplace_back(elem, chapter);
         }
-        collectInside(each);
+        collectInside(part);
     }
     std::ranges::stable_sort(effects, {}, [](const auto &effect) { return effect->index(); });
     for (const auto &[elem, chapter] : elems) {

@@ -29,16 +29,16 @@
 using namespace history;
 
 // Evaluates the scene with the values that the user has set at this frame, without drawing it
-static void evaluate(const std::optional<HandValues> &given)
+static void evaluate(const std::optional<HandValues> &handValues)
 {
-    given ? given->evaluate() : VN_sceneFrameUpdate(VN_frameCurrent);
+    handValues ? handValues->evaluate() : VN_sceneFrameUpdate(VN_frameCurrent);
 }
 
-static void showChanges(const Changes &changes, const std::optional<HandValues> &given)
+static void showChanges(const Changes &changes, const std::optional<HandValues> &handValues)
 {
     std::optional<HandValues::Override> overridden;
-    if (given)
-        overridden.emplace(*given);
+    if (handValues)
+        overridden.emplace(*handValues);
     vn_countEdit();
 
     // Only evaluating the whole scene updates everything that depends on a placement.
@@ -53,7 +53,7 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
 static bool replay(const Step &step, bool forward, Changes &changes)
 {
     std::vector<State *> states;
-    for (const auto *stepStates : {&step.made, &step.states})
+    for (const auto *stepStates : {&step.newObjects, &step.states})
         for (const auto &state : *stepStates)
             states.push_back(state.get());
     if (!forward)
@@ -82,7 +82,7 @@ static bool exchange(Step &step, bool redo, Changes &changes)
             rests = vn_savedState(vn_currentDict()).rests;
         }
         replayed = replay(step, redo, changes);
-        if (changes.hasTakenAway) // as after a deletion
+        if (changes.hasRemovedObjects) // as after a deletion
             VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), chapters::animation);
         if (replayed && step.sceneChanges)
             step.sceneChanges->restore(redo, changes);
@@ -116,24 +116,24 @@ static bool replayNext(bool redo)
     const TemporaryValue active(VN_historyActive, 1);
     const std::optional<int> &from = redo ? step->frameBefore : step->frameAfter,
                              &to = redo ? step->frameAfter : step->frameBefore;
-    const bool isElsewhere = from && vn_evaluationIsEnabled() &&
-                             vn_savedState(vn_currentDict()).evaluatedAt != VN_frameToSec(*from);
+    const bool isOtherFrame = from && vn_evaluationIsEnabled() &&
+                              vn_savedState(vn_currentDict()).evaluatedAt != VN_frameToSec(*from);
     std::optional<vn_IgnoreDopeZone> wholeScene;
-    if (isElsewhere || from != to)
+    if (isOtherFrame || from != to)
         wholeScene.emplace();
-    std::optional<TemporaryValue<int32_t>> there;
-    if (isElsewhere) {
-        there.emplace(VN_frameCurrent, *from);
+    std::optional<TemporaryValue<int32_t>> stepFrame;
+    if (isOtherFrame) {
+        stepFrame.emplace(VN_frameCurrent, *from);
         evaluate(redo ? step->handValuesBefore : step->handValuesAfter);
     }
 
     Changes changes;
     const bool replayed = exchange(*step, redo, changes);
-    there.reset();
+    stepFrame.reset();
     if (replayed && from != to) // the command itself went to another frame
         VN_frameCurrent = std::clamp(*to, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
-    changes.placement |= isElsewhere;
-    if (replayed || isElsewhere)
+    changes.placement |= isOtherFrame;
+    if (replayed || isOtherFrame)
         showChanges(changes, redo ? step->handValuesAfter : step->handValuesBefore);
     vn_checkScene();
     return replayed;
@@ -174,5 +174,5 @@ void vn_historyUndoCommand()
 
 void vn_historyRedoCommand()
 {
-    replayAsCommand(true);
+    replayAsCommand(/*redo=*/true);
 }

@@ -64,7 +64,7 @@ bool CurveCopy::isOf(const fcurve *curve) const
            std::equal(curve->keys, curve->keys + curve->nbKeys, copy->keys, isSameKey);
 }
 
-static void ownKeys(fcurve *curve)
+static void setKeyOwners(fcurve *curve)
 {
     for (int i = 0; i < curve->nbKeys; ++i)
         curve->keys[i].owner = curve;
@@ -80,8 +80,8 @@ void CurveCopy::exchange(fcurve *curve)
     std::swap(curve->changed, copy->changed);
     if (!curve->aux) // the copy is older than the snapshot, which a curve gets when the curve editor shows it
         std::swap(curve->aux, copy->aux);
-    ownKeys(curve);
-    ownKeys(copy);
+    setKeyOwners(curve);
+    setKeyOwners(copy);
     vn_fcurveSetChanged(curve);
 }
 

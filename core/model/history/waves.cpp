@@ -191,11 +191,11 @@ bool vn_waveSaveHistoryDelete(__VN_GrafNode *node)
 {
     if (!records() || !node || node->type != VN_GRAF_WAVE || !node->data)
         return false;
-    save(std::make_unique<WaveExistence>(node, true));
+    save(std::make_unique<WaveExistence>(node, /*deleted=*/true));
     return true;
 }
 
 void history::saveNewWave(__VN_GrafNode *node)
 {
-    saveFirst(std::make_unique<WaveExistence>(node, false));
+    saveFirst(std::make_unique<WaveExistence>(node, /*deleted=*/false));
 }

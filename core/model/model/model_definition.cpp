@@ -53,7 +53,7 @@ static void *copyRecord(const __VN_Model *model, void *geometry)
     return kind && geometry ? kind->copy(geometry) : nullptr;
 }
 
-static void show(__VN_Model *model, void *geometry)
+static void setShownGeometry(__VN_Model *model, void *geometry)
 {
     model->definition = geometry;
     vn_curveNoteShown(model);
@@ -62,9 +62,9 @@ static void show(__VN_Model *model, void *geometry)
 static void renewWorkingCopy(__VN_Model *model, void *from)
 {
     if (void *copy = copyRecord(model, from))
-        show(model, copy);
+        setShownGeometry(model, copy);
     else
-        show(model, model->data[0]);
+        setShownGeometry(model, model->data[0]);
 }
 
 static void refreshDeformation(__VN_Model *model)
@@ -110,7 +110,7 @@ int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void
     model->data = data;
     ++model->nbdef;
     if (model->definition == base)
-        show(model, data[0]);
+        setShownGeometry(model, data[0]);
     VN_modelChangeName(model, model->name);
     return 1;
 }
@@ -133,7 +133,7 @@ void VN_modelDeleteDefinition(__VN_Model *model, int workOnly)
             disposeRecord(model->type, model->definition);
         }
     }
-    show(model, model->data[0]);
+    setShownGeometry(model, model->data[0]);
     if (workOnly)
         return;
 
@@ -171,9 +171,9 @@ int VN_modelDeleteIDefinition(__VN_Model *model, int index)
     disposeRecord(model->type, model->data[index]);
     std::copy(model->data + index + 1, model->data + model->nbdef, model->data + index);
     model->data[--model->nbdef] = nullptr;
-    vn_wholeShape(model, 0); // shape 0 is shown, and may have been a folded key until now
+    vn_wholeShape(model, /*shape=*/0); // shape 0 is shown, and may have been a folded key until now
     if (!wasSeparate)
-        show(model, model->data[0]);
+        setShownGeometry(model, model->data[0]);
     if (model->curdef >= model->nbdef)
         model->curdef = 0;
 
@@ -189,7 +189,7 @@ int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry)
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     if (!kind) { // for metaballs the old record isn't freed, since others still use it
         if (model->definition == model->data[index])
-            show(model, geometry);
+            setShownGeometry(model, geometry);
         model->data[index] = geometry;
         VN_modelTouchGeometry(model);
         return 1;
@@ -204,7 +204,7 @@ int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry)
         renewWorkingCopy(model, geometry);
         refreshDeformation(model);
     } else if (isShown) {
-        show(model, geometry);
+        setShownGeometry(model, geometry);
     }
     if (old != geometry)
         kind->dispose(old);
@@ -220,7 +220,7 @@ static bool isSelected(__VN_Model *model)
     return VN_stateGlData(vn_currentGrafList(), model) != VN_SELECTED_NOT;
 }
 
-static void ownMetaballs(__VN_Model *model)
+static void setMetaballOwner(__VN_Model *model)
 {
     for (int i = 0; i < model->nbdef; ++i)
         if (model->type == VN_MODELTYPE_METABALL)
@@ -241,8 +241,8 @@ static void exchangeGeometry(__VN_Model *model, __VN_Model *other)
     std::swap(model->data, other->data);
     std::swap(model->definition, other->definition);
     std::swap(model->klusters, other->klusters);
-    ownMetaballs(model);
-    ownMetaballs(other);
+    setMetaballOwner(model);
+    setMetaballOwner(other);
 
     if (model->type == VN_MODELTYPE_PATCH && model->nbdef) {
         VN_patchComputeSurface(static_cast<VN_Patch *>(model->data[0]));
@@ -261,7 +261,7 @@ int VN_modelSubstituteGeometry(__VN_Model *model, __VN_Model *other, int recurse
     struct Pair {
         __VN_Model *model, *other;
     };
-    int done = 1;
+    int isComplete = 1;
     std::vector<Pair> pairs{{model, other}};
     while (!pairs.empty()) {
         const Pair pair = pairs.back();
@@ -269,7 +269,7 @@ int VN_modelSubstituteGeometry(__VN_Model *model, __VN_Model *other, int recurse
         if (!pair.model && !pair.other)
             continue;
         if (!pair.model || !pair.other) {
-            done = 0;
+            isComplete = 0;
             continue;
         }
 
@@ -280,7 +280,7 @@ int VN_modelSubstituteGeometry(__VN_Model *model, __VN_Model *other, int recurse
             pairs.push_back({pair.model->son, pair.other->son});
         }
     }
-    return done;
+    return isComplete;
 }
 
 int VN_modelSwapGeometry(__VN_Model *model, VN_ModelType *type, int *count, void ***data, void **orgdef)
@@ -297,7 +297,7 @@ int VN_modelSwapGeometry(__VN_Model *model, VN_ModelType *type, int *count, void
     std::swap(model->data, *data);
     std::swap(model->orgdef, *orgdef);
     model->curdef = 0;
-    show(model, model->nbdef ? model->data[0] : nullptr);
+    setShownGeometry(model, model->nbdef ? model->data[0] : nullptr);
 
     if (!model->nbdef)
         return 1;
@@ -354,7 +354,7 @@ int VN_modelSetCurrentDefinition(__VN_Model *model, int index)
         renewWorkingCopy(model, model->data[0]);
         VN_modelReadjustDefinition(model);
     } else {
-        show(model, model->data[model->curdef]);
+        setShownGeometry(model, model->data[model->curdef]);
     }
     return 1;
 }
@@ -365,7 +365,7 @@ int VN_modelValidateShape(__VN_Model *model)
     if (!kind || kind->nbPoints(model->data[0]) == kind->nbPoints(model->data[1]))
         return 0;
 
-    void *copy = kind->copy(vn_wholeShape(model, 1));
+    void *copy = kind->copy(vn_wholeShape(model, /*shape=*/1));
     return copy ? VN_modelSubstituteIDefinition(model, /*index=*/0, copy) : 0;
 }
 
@@ -429,7 +429,7 @@ int VN_modelNextDefSet(__VN_Model *model, int *iterator, void *geometry)
         const bool isShown = model->definition == model->data[index];
         replace(model->data[index]);
         if (isShown)
-            show(model, geometry);
+            setShownGeometry(model, geometry);
         return index + 1 < model->nbdef || isSeparate(model) || model->orgdef;
     }
     if (index == model->nbdef && isSeparate(model)) {
@@ -574,7 +574,7 @@ void VN_modelTouchGeometry(__VN_Model *model)
         VN_modelComputeBounding(model);
 }
 
-static void takePatchSettings(const VN_Patch &from, VN_Patch &to)
+static void copyPatchSettings(const VN_Patch &from, VN_Patch &to)
 {
     if (&from != &to) {
         to.uType = from.uType;
@@ -586,7 +586,7 @@ static void takePatchSettings(const VN_Patch &from, VN_Patch &to)
     VN_patchUpdateSurface(&to);
 }
 
-static void takeSurfaceSettings(const VN_NurbsSrf &from, VN_NurbsSrf &to)
+static void copySurfaceSettings(const VN_NurbsSrf &from, VN_NurbsSrf &to)
 {
     to.flags |= VN_NURBS_CHANGED;
     VN_nurbsSrfDisposeLines(&to);
@@ -608,10 +608,10 @@ void VN_modelUpdateAll(__VN_Model *model, int surfaces, int definitions)
         for (int i = 0; i < count; ++i) {
             void *record = i < model->nbdef ? model->data[i] : model->definition;
             if (isPatch)
-                takePatchSettings(*static_cast<VN_Patch *>(model->definition),
+                copyPatchSettings(*static_cast<VN_Patch *>(model->definition),
                                   *static_cast<VN_Patch *>(record));
             else
-                takeSurfaceSettings(*static_cast<VN_NurbsSrf *>(model->definition),
+                copySurfaceSettings(*static_cast<VN_NurbsSrf *>(model->definition),
                                     *static_cast<VN_NurbsSrf *>(record));
         }
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);

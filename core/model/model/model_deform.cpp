@@ -190,8 +190,8 @@ class DeformPass
     explicit DeformPass(__VN_Model *model) : model(model), time(vn_evaluatedTime()) {}
 
     void applyOwnDeformers();
-    void quickStretch();
-    void clusterCentres();
+    void applyQuickStretch();
+    void applyClusterConstraints();
     void applyBranchDeformers(__VN_Model *owner);
     void transformCopy(const float matrix[4][4])
     {
@@ -200,7 +200,7 @@ class DeformPass
         VN_modelMultiplyDef(matrix, model->type, copy);
         turnMirroredNormals(model->type, copy, matrix);
     }
-    bool touched() const { return applied; }
+    bool hasDeformed() const { return applied; }
 
   private:
     // Null for a model without points of its own, or without memory
@@ -226,7 +226,7 @@ class DeformPass
         return copy;
     }
 
-    void wave(VN_WaveLink *waves, bool branch)
+    void applyWaves(VN_WaveLink *waves, bool branch)
     {
         if (waves && copyToDeform(/*readsNormals=*/true))
             VN_waveTransform(waves, model, branch, time);
@@ -234,7 +234,7 @@ class DeformPass
 
     void applyLattice(VN_Lattice *lattice)
     {
-        if (void *points = lattice ? copyToDeform(false) : nullptr)
+        if (void *points = lattice ? copyToDeform(/*readsNormals=*/false) : nullptr)
             VN_latticeTransform(lattice, model->type, points, points);
     }
 
@@ -242,7 +242,7 @@ class DeformPass
     void applyFitting(Fitting *fitting, const __VN_Model *owner,
              void (*fit)(Fitting *, const __VN_Model *, VN_ModelType, void *, void *))
     {
-        if (void *points = fitting ? copyToDeform(false) : nullptr)
+        if (void *points = fitting ? copyToDeform(/*readsNormals=*/false) : nullptr)
             fit(fitting, owner, model->type, points, points);
     }
 
@@ -253,7 +253,7 @@ class DeformPass
 
 void DeformPass::applyOwnDeformers()
 {
-    wave(model->waves ? VN_modelNodeWave(model) : nullptr, /*branch=*/false);
+    applyWaves(model->waves ? VN_modelNodeWave(model) : nullptr, /*branch=*/false);
     applyLattice(model->nodeLat ? VN_modelNodeLattice(model) : nullptr);
     applyFitting(VN_modelNodeSplineFitting(model), model, VN_splineFit);
     applyFitting(VN_modelNodePatchFitting(model), model, VN_patchFit);
@@ -261,7 +261,7 @@ void DeformPass::applyOwnDeformers()
 
 void DeformPass::applyBranchDeformers(__VN_Model *owner)
 {
-    wave(owner->waves ? VN_modelBranchWave(owner) : nullptr, /*branch=*/true);
+    applyWaves(owner->waves ? VN_modelBranchWave(owner) : nullptr, /*branch=*/true);
     applyLattice(owner->branchLat ? VN_modelTreeLattice(owner) : nullptr);
     applyFitting(VN_modelTreeSplineFitting(owner), owner, VN_splineFit);
     applyFitting(VN_modelBranchPatchFitting(owner), owner, VN_patchFit);
@@ -274,7 +274,7 @@ static bool isListStale()
     return (VN_historyActive || vn_isLoading()) && vn_currentDict()->updList.dirty;
 }
 
-void DeformPass::quickStretch()
+void DeformPass::applyQuickStretch()
 {
     if (!isRelated(model, VN_REL_QUICK_STRETCH) || isListStale())
         return;
@@ -282,11 +282,11 @@ void DeformPass::quickStretch()
     float localTime = time;
     VN_UpdNode *node = VN_edFindUpdateNode(&vn_currentDict()->updList, model, VN_REL_QUICK_STRETCH, nullptr);
     if (node && node->active && node->nbInputs > 0 && node->inputs[0].active &&
-        VN_checkActiveTime(node, time, &localTime) && copyToDeform(false))
+        VN_checkActiveTime(node, time, &localTime) && copyToDeform(/*readsNormals=*/false))
         VN_animQuickStretchUpdate(node, localTime);
 }
 
-void DeformPass::clusterCentres()
+void DeformPass::applyClusterConstraints()
 {
     for (int relation : {VN_REL_CLUSTER_CENTRE, VN_REL_CLUSTER_CENTRE_MATRIX}) {
         if (!isRelated(model, relation) || isListStale())
@@ -298,7 +298,7 @@ void DeformPass::clusterCentres()
         if (list->dirty && !vn_isEvaluating()) // it may refer to clusters that a command has deleted
             VN_elemdictTopoSort(&VN_RD, vn_currentDict(), list, VN_MAKE_LIST, VN_SORT_SCENE);
         while (VN_UpdNode *node = VN_edFindUpdateNode(list, model, relation, &cursor))
-            if (VN_checkActiveTime(node, time, &localTime) && copyToDeform(false))
+            if (VN_checkActiveTime(node, time, &localTime) && copyToDeform(/*readsNormals=*/false))
                 VN_animMdlClusterCnsUpdate(node, relation == VN_REL_CLUSTER_CENTRE_MATRIX, time);
     }
 }
@@ -338,10 +338,10 @@ static bool deform(__VN_Model *model, bool isSkin, bool stretched)
     DeformPass pass(model);
     pass.applyOwnDeformers();
     if (stretched)
-        pass.quickStretch();
-    pass.clusterCentres();
+        pass.applyQuickStretch();
+    pass.applyClusterConstraints();
     pass.applyBranchDeformers(model);
-    const bool isDeformed = pass.touched();
+    const bool isDeformed = pass.hasDeformed();
 
     // Goes up to the model on which this one depends; each father's branch deformers act in the father's space. A
     // drawing may have set a dependency that is no ancestor, so the loop also ends at the root.

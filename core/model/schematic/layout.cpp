@@ -132,7 +132,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
     for (const vn_SchematicTree &tree : trees) {
         __VN_Elem *root = tree[0].elem;
         if (!needsPlaces) {
-            vn_schematicMoveTree(tree, shift, 0);
+            vn_schematicMoveTree(tree, shift, /*y=*/0);
             vn_schematicBoxTree(tree);
         } else if (root->grafNode)
             vn_schematicPlaceBeside(tree, scene);

@@ -48,7 +48,7 @@ struct Strip {
         high = box[isColumn ? 2 : 3];
     }
 
-    bool holds(const Strip &other) const
+    bool contains(const Strip &other) const
     {
         return start <= other.start && end >= other.end && low <= other.low && high >= other.high;
     }
@@ -65,8 +65,8 @@ struct Pending {
     VN_ElemDict *dict = nullptr;                   // null: nothing to do
     std::unordered_set<const __VN_Elem *> changed; // elements whose trees are laid out again
     std::unordered_set<const __VN_Elem *> cut; // roots that were cut off, still placed below their fathers
-    std::multimap<float, Growth> gone;         // removed trees, by the start of their strip
-    double longest = 0;                        // longest strip in `gone`
+    std::multimap<float, Growth> removed;      // removed trees, by the start of their strip
+    double longest = 0;                        // longest strip in `removed`
 };
 } // namespace
 
@@ -85,7 +85,7 @@ void vn_schematicForget()
     pending = {};
 }
 
-static VN_Vector along(float distance)
+static VN_Vector offsetAlong(float distance)
 {
     return VN_glbSchem.organisation ? VN_Vector{0, -distance, 0} : VN_Vector{distance, 0, 0};
 }
@@ -120,7 +120,7 @@ static void moveTrees(const Trees &trees, const std::vector<float> &distances, _
     for (int step = 0; step < steps; ++step) {
         for (size_t i = 0; i < trees.size(); ++i)
             if (distances[i] != 0) {
-                const VN_Vector offset = along(distances[i] / float(steps));
+                const VN_Vector offset = offsetAlong(distances[i] / float(steps));
                 vn_schematicMoveTree(trees[i], offset.x, offset.y);
             }
         if (!view)
@@ -138,39 +138,41 @@ static void moveTrees(const Trees &trees, const std::vector<float> &distances, _
 static struct {
     __VN_Grafport *view;
     const __VN_Elem *elem; // may be deleted by now
-} held;
-static VN_Vector followed; // sum for all views
+} clickedBox;
+static VN_Vector followed; // how far views were moved in all to keep clicked boxes in place
 
 void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem)
 {
-    held = {view, elem};
+    clickedBox = {view, elem};
 }
 
 void vn_schematicRelease(const __VN_Elem *elem)
 {
-    if (held.elem == elem)
-        held.elem = nullptr;
+    if (clickedBox.elem == elem)
+        clickedBox.elem = nullptr;
 }
 
 bool vn_schematicHolds()
 {
-    return held.elem != nullptr;
+    return clickedBox.elem != nullptr;
 }
 
 void vn_schematicPointerAt(int x, int y)
 {
-    const VN_Irect *area = held.view ? &held.view->viewport : nullptr;
-    if (!held.elem || (area && x >= area->xmin && x <= area->xmax && y >= area->ymin && y <= area->ymax))
+    const VN_Irect *area = clickedBox.view ? &clickedBox.view->viewport : nullptr;
+    if (!clickedBox.elem ||
+        (area && x >= area->xmin && x <= area->xmax && y >= area->ymin && y <= area->ymax))
         return;
     vn_schematicUpdate(); // earlier changes still belong to that box
-    held = {};
+    clickedBox = {};
 }
 
 static void follow(float x, float y)
 {
-    if (!held.view || !held.view->camera || held.view->camera->viewType != VN_VIEW_SCHEMATIC)
+    if (!clickedBox.view || !clickedBox.view->camera ||
+        clickedBox.view->camera->viewType != VN_VIEW_SCHEMATIC)
         return;
-    for (VN_Vector *point : {&held.view->camera->position, &held.view->camera->interest}) {
+    for (VN_Vector *point : {&clickedBox.view->camera->position, &clickedBox.view->camera->interest}) {
         point->x += x;
         point->y += y;
     }
@@ -243,7 +245,7 @@ static void updatePlaces(__VN_Grafport *slidesIn)
     // Loaded trees are placed later
     trees.erase(std::remove_if(trees.begin(), trees.end(), isLoading), trees.end());
     std::vector<Growth> growths;
-    for (const auto &[start, tree] : work.gone)
+    for (const auto &[start, tree] : work.removed)
         growths.push_back(tree);
     std::vector<Strip> strips;
     std::vector<float> distances;
@@ -252,9 +254,9 @@ static void updatePlaces(__VN_Grafport *slidesIn)
     for (const vn_SchematicTree &tree : trees) {
         vn_schematicHideFolded(tree);
         const auto has = [&](const auto &fits) { return std::any_of(tree.begin(), tree.end(), fits); };
-        if (held.elem && !work.cut.count(tree[0].elem) &&
-            has([](const vn_SchematicNode &node) { return node.elem == held.elem; })) {
-            clicked = held.elem;
+        if (clickedBox.elem && !work.cut.count(tree[0].elem) &&
+            has([](const vn_SchematicNode &node) { return node.elem == clickedBox.elem; })) {
+            clicked = clickedBox.elem;
             position = {clicked->schemX, clicked->schemY, 0};
         }
         const Strip former(tree[0].elem->schemBox);
@@ -319,9 +321,9 @@ static bool standsAlone(const __VN_Elem *elem)
 // Whether the tree was part of another one that was removed before
 static bool wasPart(const Pending &work, const Strip &strip)
 {
-    for (auto next = work.gone.upper_bound(strip.start); next != work.gone.begin();) {
+    for (auto next = work.removed.upper_bound(strip.start); next != work.removed.begin();) {
         const Strip &before = (--next)->second.strip;
-        if (before.holds(strip))
+        if (before.contains(strip))
             return true;
         if (before.start + work.longest < strip.end)
             return false; // trees that start even earlier don't reach that far
@@ -344,7 +346,7 @@ void vn_schematicLeave(__VN_Elem *root, bool slides)
     const Strip strip(root->schemBox);
     const float gap = VN_glbSchem.organisation ? 1.5f : 0.5f;
     if (Pending &work = pendingOf(dict); !wasPart(work, strip)) {
-        work.gone.insert({strip.start, {root, strip, strip.start - strip.end - gap}});
+        work.removed.insert({strip.start, {root, strip, strip.start - strip.end - gap}});
         work.longest = std::max(work.longest, double(strip.end) - strip.start);
     }
     if (view)

@@ -11,7 +11,7 @@
 #include "core/system/scaling_method.h"
 
 // Changes the textures in the same way as the new placement will change the points
-static void carryTextures(__VN_Model *model)
+static void transformTextures(__VN_Model *model)
 {
     __VN_Model placed = vn_bareModel(*model);
     placed.latdep = &placed;
@@ -25,7 +25,7 @@ static void carryTextures(__VN_Model *model)
 static void freezePlacement(__VN_Model *model, bool withSubtree)
 {
     vn_exprShowEdited(model);
-    carryTextures(model);
+    transformTextures(model);
     VN_modelCompensateMatrix(model, VN_SELECT_NODE, VN_POINTS_STAY);
     if (withSubtree)
         vn_modelUpdateBranch(model->father, model);

@@ -12,7 +12,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
 
-static bool liesByParameters(const __VN_LclMap *texture)
+static bool isPlacedByUv(const __VN_LclMap *texture)
 {
     while (texture && texture->method != VN_T2D_UV)
         texture = texture->next;
@@ -21,11 +21,11 @@ static bool liesByParameters(const __VN_LclMap *texture)
 
 // Whether other objects refer to parameters of the surface: positions, curves and pictures on it, and surfaces made
 // from its contours. Inverting it would move them.
-static bool othersGoByItsParameters(__VN_Model *model)
+static bool othersUseItsParameters(__VN_Model *model)
 {
-    if (liesByParameters(model->txt) ||
+    if (isPlacedByUv(model->txt) ||
         std::any_of(model->mtrl, model->mtrl + model->nbMtrl, [](const __VN_Material *material) {
-            return material && liesByParameters(material->texture2D);
+            return material && isPlacedByUv(material->texture2D);
         }))
         return true;
     const __VN_Elem *elem = vn_elementOf(model);
@@ -56,7 +56,7 @@ void vn_modelTurnOutwards(__VN_Model *model)
         VN_modelTouchGeometry(model);
     } else if (model->type == VN_MODELTYPE_FACE || model->type == VN_MODELTYPE_PATCH ||
                model->type == VN_MODELTYPE_NURBS_SURFACE) {
-        if (!othersGoByItsParameters(model))
+        if (!othersUseItsParameters(model))
             VN_modelInverse(model);
     }
 }

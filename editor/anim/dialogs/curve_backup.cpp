@@ -44,6 +44,6 @@ void vn_placeAboveCurves(__VN_Dialog *dialog, bool *placed)
 {
     const int half = VN_ymaxscreen / 2, height = dialog->y2 - dialog->y1;
     if (!*placed)
-        vn_dialogMoveBy(dialog, 0, half + (half - height) / 2 - dialog->y1);
+        vn_dialogMoveBy(dialog, /*dx=*/0, half + (half - height) / 2 - dialog->y1);
     *placed = true;
 }

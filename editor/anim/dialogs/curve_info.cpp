@@ -39,7 +39,7 @@ class KeyList
     void clicked();
     void doubleClicked();
     void setSlopes(bool automatic);
-    void takeTyped();
+    void applyTyped();
 
     __VN_Dialog *dialog;
     fcurve *fcv;
@@ -132,7 +132,7 @@ void KeyList::setSlopes(bool automatic)
 }
 
 // Gives a typed value to all selected keys. A typed frame is used only if a single key is selected.
-void KeyList::takeTyped()
+void KeyList::applyTyped()
 {
     constexpr float latest = 9999999, highest = 999999999;
     const float formerFrame = frame, formerValue = value;
@@ -189,7 +189,7 @@ void KeyList::run()
         if (item == CANCEL)
             break;
         if (item > 0 && item != KEYS) // typed numbers are taken when they are complete, not at each character
-            takeTyped();
+            applyTyped();
         if (item == KEYS && event.type == VN_EVENT_DIALOG_DOUBLE)
             doubleClicked();
         else if (item == KEYS)
@@ -205,7 +205,7 @@ void KeyList::run()
     else if (backup.isEdited())
         vn_curvesWillChange({fcv});
     VN_dialogClose(dialog);
-    VN_setTexview(dialog, KEYS, 0, nullptr);
+    VN_setTexview(dialog, KEYS, /*count=*/0, nullptr);
     vn_showCurves();
 }
 

@@ -206,7 +206,7 @@ void vn_sequenceDialogBox(int wholeScene)
     const float scale = VN_getTexedFloat(dialog, SCALE);
     const bool pathsStay =
         !vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
-    const bool othersStay = wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime();
+    const bool othersStay = wholeScene ? isAnyDrivenByTime(/*inSeconds=*/false) : isSelectionDrivenByTime();
     if (pathsStay || othersStay)
         VN_displayStatusMessage(!othersStay ? "Stretched trajectories keep their frames."
                                 : pathsStay ? "Unchanged: trajectories, films and expressions of time."

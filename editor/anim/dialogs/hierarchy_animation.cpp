@@ -96,7 +96,7 @@ int VN_dialogFilterTracks()
         VN_setTexViewList(dialog, TRACKS, tracks->entries);
     }
     VN_dialogClose(dialog);
-    VN_setTexview(dialog, TRACKS, 0, nullptr);
+    VN_setTexview(dialog, TRACKS, /*count=*/0, nullptr);
     for (int i = 0; item == OK && i < tracks->count; ++i)
         VN_setFilterTrackTable(tracks->entries[i].selected, int(tracks->entries[i].value));
     VN_textListDispose(&tracks);

@@ -73,7 +73,7 @@ class ExpressionDialog
     void tell(const char *text) { VN_setItemTitle(dialog, MESSAGE, text); }
 
     VN_ARelation *installed() const;
-    void showPlace();
+    void showCurrent();
     bool install(VN_Expression *expression);
     void remove();
     void step(int direction);
@@ -95,7 +95,7 @@ class ExpressionDialog
     int chapter = -1, index = -1; // of elem
     std::vector<int> expressions; // elements of those installed on elem, in the order in which they are shown
     size_t shownIndex = 0;        // of the expression; behind the last one: a new one
-    std::string wentTo;           // element that the last installed expression drives, if it isn't elem
+    std::string movedTo;          // element that the last installed expression drives, if it isn't elem
     Texts shown;                  // before the user changed them
     std::string shownName;        // name of the expression
 };
@@ -141,12 +141,12 @@ static void nameVariables(VN_Expression *expression)
     }
 }
 
-static Texts textsOf(VN_Expression *given, VN_ArgType args, VN_ExprVarType vars)
+static Texts textsOf(VN_Expression *source, VN_ArgType args, VN_ExprVarType vars)
 {
     Texts texts;
-    if (!given || !given->root)
+    if (!source || !source->root)
         return texts;
-    VN_Expression *expression = VN_expDataCopy(given);
+    VN_Expression *expression = VN_expDataCopy(source);
     nameVariables(expression);
     const bool isAssignment = vn_expIsAssignment(expression->root),
                hasTarget = isAssignment && expression->root->left;
@@ -193,7 +193,7 @@ void ExpressionDialog::enable()
     set(PREVIOUS, NEXT, ofElement);
     set(DELETE, DELETE, ofElement || forChannel);
     set(VARIABLES, VARIABLES + 3, ofElement || samples);
-    set(INSERT, INSERT, false);
+    set(INSERT, INSERT, /*on=*/false);
 }
 
 Texts ExpressionDialog::typed() const
@@ -232,7 +232,7 @@ void ExpressionDialog::fill()
     enable();
 
     if (mode == VN_EXPRDIALOG_ELEMENT) {
-        showPlace();
+        showCurrent();
     } else if (mode == VN_EXPRDIALOG_SAMPLING) {
         Texts texts = sampled;
         const std::vector<fcurve *> curves = vn_selectedCurves();
@@ -264,7 +264,7 @@ VN_ARelation *ExpressionDialog::installed() const
     return nullptr;
 }
 
-void ExpressionDialog::showPlace()
+void ExpressionDialog::showCurrent()
 {
     if (shownIndex < expressions.size()) {
         const __VN_Elem *shownElem =
@@ -282,7 +282,7 @@ void ExpressionDialog::showPlace()
     shownName = textOf(dialog, NAME);
 }
 
-static std::string driven(const VN_Expression *expression)
+static std::string nameOfDriven(const VN_Expression *expression)
 {
     const VN_ExpArgNode *target = vn_expTargetOf(expression);
     const __VN_Elem *elem =
@@ -291,7 +291,7 @@ static std::string driven(const VN_Expression *expression)
 }
 
 // Marks the f-curve of the parameter as changed, for effects that depend on it.
-static void noteTarget(const VN_ExpArgNode *target)
+static void markTargetChanged(const VN_ExpArgNode *target)
 {
     int relid, group, found;
     __VN_Elem *driven = VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex);
@@ -311,62 +311,65 @@ static bool isSameParameter(const VN_ExpArgNode *a, const VN_ExpArgNode *b)
 // Installs the expression in place of the shown one. Restores that one if the new expression would depend on itself.
 bool ExpressionDialog::install(VN_Expression *expression)
 {
-    wentTo.clear();
+    movedTo.clear();
     VN_ElemDict *dict = vn_currentDict();
     VN_ARelation *const rel = installed();
     const bool replaces = rel != nullptr;
     int former = -1, fcvElem = -1;
     int16_t active = 1;
-    VN_Expression *kept = nullptr;
+    VN_Expression *formerExpression = nullptr;
     std::string formerName;
     if (replaces) {
         const __VN_Elem *old = VN_elemdictGetElem(dict, chapters::expressions, rel->elem);
         former = rel->elem;
         active = rel->active;
         fcvElem = std::exchange(rel->fcvElem, -1); // the new relation takes over the f-curve
-        kept = VN_expDataCopy(vn_expressionOf(old));
+        formerExpression = VN_expDataCopy(vn_expressionOf(old));
         formerName = old->listNode->name;
         VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, rel->serial);
     }
     // The switch of the former expression applies only to the same parameter.
-    const bool keepsSwitch = replaces && isSameParameter(vn_expTargetOf(kept), vn_expTargetOf(expression));
-    const auto enter = [&](VN_Expression *entered, const std::string &name, bool takesSwitch) {
+    const bool keepsSwitch =
+        replaces && isSameParameter(vn_expTargetOf(formerExpression), vn_expTargetOf(expression));
+    const auto addExpression = [&](VN_Expression *entered, const std::string &name, bool takesSwitch) {
         char *text = stringCopy(name.c_str());
-        VN_ARelation *made = VN_edElementSetExpression(entered, &text, former, entered == kept);
+        VN_ARelation *newRelation =
+            VN_edElementSetExpression(entered, &text, former, entered == formerExpression);
         free(text);
-        if (made && takesSwitch) {
-            made->active = active;
-            made->fcvElem = fcvElem;
+        if (newRelation && takesSwitch) {
+            newRelation->active = active;
+            newRelation->fcvElem = fcvElem;
         }
-        return made;
+        return newRelation;
     };
 
-    VN_ARelation *made = enter(expression, textOf(dialog, NAME), keepsSwitch);
-    if (made && !VN_elemdictCheckCycle(&VN_RD, dict)) {
+    VN_ARelation *newRelation = addExpression(expression, textOf(dialog, NAME), keepsSwitch);
+    if (newRelation && !VN_elemdictCheckCycle(&VN_RD, dict)) {
         if (fcvElem >= 0 && !keepsSwitch) {
-            made->fcvElem = fcvElem;
-            vn_edRemoveSwitchCurve(made, elem->data, chapter);
+            newRelation->fcvElem = fcvElem;
+            vn_edRemoveSwitchCurve(newRelation, elem->data, chapter);
         }
-        vn_expDispose(kept);
+        vn_expDispose(formerExpression);
         if (!replaces)
-            expressions.push_back(made->elem);
+            expressions.push_back(newRelation->elem);
         const VN_ExpArgNode *target = vn_expTargetOf(expression);
         if (target->chapter != chapter || target->elemIndex != index) {
             expressions.erase(expressions.begin() + ptrdiff_t(shownIndex));
-            wentTo = driven(expression);
+            movedTo = nameOfDriven(expression);
         }
-        noteTarget(target);
+        markTargetChanged(target);
         VN_sceneRefresh();
         return true;
     }
 
-    tell(made ? "The expression would depend on itself: change it."
-              : "The affected element is not there any more.");
-    if (!made) {
+    tell(newRelation ? "The expression would depend on itself: change it."
+                     : "The affected element is not there any more.");
+    if (!newRelation) {
         vn_expDispose(expression);
     } else {
         const VN_ExpArgNode *target = vn_expTargetOf(expression);
-        const int targetChapter = target->chapter, targetIndex = target->elemIndex, serial = made->serial;
+        const int targetChapter = target->chapter, targetIndex = target->elemIndex,
+                  serial = newRelation->serial;
         if (replaces)
             VN_elemdictRemoveSerialRelId(dict, &VN_RD, targetChapter, targetIndex, VN_REL_EXPRESSION_LINK,
                                          serial);
@@ -374,8 +377,8 @@ bool ExpressionDialog::install(VN_Expression *expression)
             vn_expUninstall(dict, VN_elemdictGetElem(dict, targetChapter, targetIndex), targetChapter,
                             targetIndex, serial);
     }
-    if (kept)
-        enter(kept, formerName, true);
+    if (formerExpression)
+        addExpression(formerExpression, formerName, /*takesSwitch=*/true);
     return false;
 }
 
@@ -390,7 +393,7 @@ void ExpressionDialog::remove()
         expressions.erase(expressions.begin() + ptrdiff_t(shownIndex));
         vn_refreshDopeSheets();
     }
-    showPlace();
+    showCurrent();
     placeCursor();
 }
 
@@ -399,13 +402,13 @@ void ExpressionDialog::remove()
 void ExpressionDialog::step(int direction)
 {
     const size_t count = expressions.size() + 1;
-    if (wentTo.empty() || direction < 0)
+    if (movedTo.empty() || direction < 0)
         shownIndex = (shownIndex + count + size_t(direction + int(count))) % count;
-    showPlace();
+    showCurrent();
     placeCursor();
-    if (!wentTo.empty())
-        tell(("The last one is with the expressions of " + wentTo + ".").c_str());
-    wentTo.clear();
+    if (!movedTo.empty())
+        tell(("The last one is with the expressions of " + movedTo + ".").c_str());
+    movedTo.clear();
 }
 
 // ---- Parsing
@@ -442,12 +445,12 @@ VN_Expression *ExpressionDialog::parse(bool validate)
     // A name with a minus sign can also be a difference. Only validation can tell, which needs all elements to exist.
     validate =
         validate || !VN_validCustomExpress(text.c_str(), variables, /*nbVars=*/4, &failed, /*validate=*/true);
-    if (const char *where = VN_validCustomExpress(text.c_str(), variables, 4, &failed, validate)) {
+    if (const char *where = VN_validCustomExpress(text.c_str(), variables, /*nbVars=*/4, &failed, validate)) {
         showFault(texts, text, where, failed);
         return nullptr;
     }
     VN_Expression *expression = nullptr;
-    VN_genCusExprParsingTree(text.c_str(), variables, 4, &expression, validate, nullptr);
+    VN_genCusExprParsingTree(text.c_str(), variables, /*nbVars=*/4, &expression, validate, nullptr);
     if (expression && !expression->root) {
         vn_expDispose(expression);
         expression = nullptr;
@@ -502,19 +505,19 @@ void ExpressionDialog::load()
     if (!chosen)
         return;
     const vn_QueryMode queryMode(mode == VN_EXPRDIALOG_QUERY);
-    VN_Expression *read = VN_expressionLoad(chosen->file.c_str());
-    if (!read)
+    VN_Expression *loaded = VN_expressionLoad(chosen->file.c_str());
+    if (!loaded)
         return displayStatusWarning("Cannot load the expression.");
 
     // The elements of a file belong to another scene, so they are shown by number.
     const bool forChannel = mode == VN_EXPRDIALOG_CHANNEL;
     const Texts before = shown;
-    Texts texts = textsOf(read, VN_ARGTYPE_NUMBER, forChannel ? VN_EXPRVAR_EXPANDED : VN_EXPRVAR_NAME);
+    Texts texts = textsOf(loaded, VN_ARGTYPE_NUMBER, forChannel ? VN_EXPRVAR_EXPANDED : VN_EXPRVAR_NAME);
     texts.target = textOf(dialog, TARGET);
     texts.oper = typed().oper;
-    if (forChannel && read->nbVars > 0)
+    if (forChannel && loaded->nbVars > 0)
         tell("Variables not supported in the context of channels");
-    vn_expDispose(read);
+    vn_expDispose(loaded);
     show(texts);
     shown = before;
     VN_displayStatus("Expression loaded.");
@@ -522,7 +525,7 @@ void ExpressionDialog::load()
 
 void ExpressionDialog::save()
 {
-    VN_Expression *expression = parse(false);
+    VN_Expression *expression = parse(/*validate=*/false);
     if (!expression)
         return;
     if (const auto chosen = vn_placeElementFile(
@@ -570,14 +573,16 @@ void ExpressionDialog::handle(int item, bool isDouble)
 {
     switch (item) {
     case CHECK:
-        if (VN_Expression *expression = parse(true)) {
+        if (VN_Expression *expression = parse(/*validate=*/true)) {
             tell("Valid Expression.");
             vn_expDispose(expression);
         }
         return;
     case PREVIOUS:
     case NEXT:
-        return apply() ? step(item == NEXT ? 1 : -1) : void();
+        if (apply())
+            step(item == NEXT ? 1 : -1);
+        return;
     case DELETE:
         return remove();
     case LOAD:
@@ -652,7 +657,7 @@ bool ExpressionDialog::run()
     }
     VN_dialogClose(dialog);
     for (const int list : {FUNCTIONS, TOKENS})
-        VN_setTexview(dialog, list, 0, nullptr);
+        VN_setTexview(dialog, list, /*count=*/0, nullptr);
     return item == OK;
 }
 

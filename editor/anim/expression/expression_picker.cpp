@@ -31,7 +31,7 @@ static std::string withoutBlanks(const std::string &text)
 }
 
 // Removes the last word from the text and returns it.
-static std::string takeWord(std::string *text)
+static std::string cutLastWord(std::string *text)
 {
     *text = withoutBlanks(*text);
     const size_t start = text->find_last_of("+*/,()!=<> \t") + 1;
@@ -45,7 +45,7 @@ static std::string takeWord(std::string *text)
 vn_ExpPicked vn_expPickElement(const std::string &before)
 {
     std::string text = before;
-    const int kind = vn_expChapterKind(takeWord(&text).c_str());
+    const int kind = vn_expChapterKind(cutLastWord(&text).c_str());
     if (kind == VN_CHAP_SETUP_CHANNELS)
         return {};
     int chapter = -1, index = -1;
@@ -95,7 +95,7 @@ static std::string choose(const std::string &title, std::vector<Choice> choices)
             break;
     }
     VN_dialogClose(dialog);
-    VN_setTexview(dialog, LIST, 0, nullptr);
+    VN_setTexview(dialog, LIST, /*count=*/0, nullptr);
     return chosen;
 }
 
@@ -184,9 +184,9 @@ vn_ExpPicked vn_expPickParameter(const std::string &before, bool custom, bool is
     if (text.empty() || text.back() != '.')
         return {"", "A fcurve will be appended only if preceded by a '.'."};
     text.pop_back();
-    std::string reference = takeWord(&text);
-    const int given = vn_expChapterKind(takeWord(&text).c_str());
-    const int kind = given < 0 ? int(VN_CHAP_MODELS) : given;
+    std::string reference = cutLastWord(&text);
+    const int typedKind = vn_expChapterKind(cutLastWord(&text).c_str());
+    const int kind = typedKind < 0 ? int(VN_CHAP_MODELS) : typedKind;
     if (kind == VN_CHAP_SETUP_CHANNELS)
         return {};
 

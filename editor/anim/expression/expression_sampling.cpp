@@ -36,7 +36,7 @@ static void sample(VN_Expression *expression, const std::vector<fcurve *> &curve
     bool isStopped = false;
     for (int frame = start; frame <= end && !isStopped; ++frame) {
         const float time = VN_frameToSec(frame);
-        const TemporaryValue now(VN_frameCurrent, frame);
+        const TemporaryValue currentFrame(VN_frameCurrent, frame);
         if (evaluates)
             VN_sceneUpdateItems(time);
         float value = 0;

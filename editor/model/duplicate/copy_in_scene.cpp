@@ -157,8 +157,8 @@ bool vn_branchHasLattice(__VN_Model *root)
     return false;
 }
 
-// Returns the node below which the copy belongs. `fatherOfAll` comes before the other ancestors of the source, `fatherOfRoots`
-// after them. Null: the copy has no parent.
+// Returns the node below which the copy belongs: `fatherOfAll` if there is one, otherwise an ancestor of the source,
+// otherwise `fatherOfRoots`. Null: the copy has no parent.
 static __VN_GrafNode *fatherOfCopy(__VN_GrafNode *node, __VN_Model *source, bool instance, bool hasParents,
                                    __VN_GrafNode *fatherOfAll, __VN_GrafNode *fatherOfRoots)
 {
@@ -201,7 +201,7 @@ __VN_GrafNode *vn_copyModel(const vn_ModelCopy &wanted, const vn_CopyGroup &grou
         VN_copyInstanceRelation(source, copy, /*siblings=*/0);
     VN_modelCopyFromSetup(source, copy, branch, together);
     if (vn_branchHasLattice(source))
-        VN_modelUpdateDependency(VN_modelRoot(copy), 0);
+        VN_modelUpdateDependency(VN_modelRoot(copy), /*dep=*/nullptr);
 
     if (source->type == VN_MODELTYPE_METABALL && !instance)
         joinSystem(source, added);

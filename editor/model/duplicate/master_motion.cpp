@@ -22,7 +22,7 @@ static constexpr float DEGREES = float(180 / M_PI);
 
 // Returns whether anything but keys relative to its father drives the model. alsoByPath: paths count, too. An
 // instance's copy stands where the instance does, so a path drives it as before.
-static bool isLed(__VN_Model *model, bool alsoByPath)
+static bool isDrivenBesidesKeys(__VN_Model *model, bool alsoByPath)
 {
     const __VN_Elem *elem = vn_elementOf(model);
     if (!elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
@@ -39,17 +39,17 @@ static bool isLed(__VN_Model *model, bool alsoByPath)
 // Returns the parts whose motion has to be read frame by frame: of the instance and all descendants of its master.
 static std::vector<__VN_Model *> partsToRead(__VN_Model *instance, __VN_Model *master)
 {
-    std::vector<__VN_Model *> led, others;
-    (isLed(instance, /*alsoByPath=*/false) ? led : others).push_back(instance);
+    std::vector<__VN_Model *> toRead, others;
+    (isDrivenBesidesKeys(instance, /*alsoByPath=*/false) ? toRead : others).push_back(instance);
     for (__VN_Model *part = VN_modelNextSon(master, master); part; part = VN_modelNextSon(master, part))
-        (isLed(part, /*alsoByPath=*/true) ? led : others).push_back(part);
-    if (led.empty())
-        return led;
+        (isDrivenBesidesKeys(part, /*alsoByPath=*/true) ? toRead : others).push_back(part);
+    if (toRead.empty())
+        return toRead;
 
     // The goal of an effector rotates the joints of its chain, also those with keys. The joints' angles describe the
     // whole motion.
     std::unordered_set<const __VN_Model *> chains;
-    for (__VN_Model *part : led)
+    for (__VN_Model *part : toRead)
         if (vn_modelIsSkeletonPart(part) && !vn_modelIsChainRoot(part))
             chains.insert(VN_skeChainRoot(part));
     for (__VN_Model *part : others) {
@@ -58,9 +58,9 @@ static std::vector<__VN_Model *> partsToRead(__VN_Model *instance, __VN_Model *m
                 ? chains.contains(VN_skeChainRoot(part)) ||
                       !vn_firstCurve(vn_currentDict(), elem, VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION)
                 : vn_modelIsEffector(part))
-            led.push_back(part);
+            toRead.push_back(part);
     }
-    return led;
+    return toRead;
 }
 
 bool vn_MasterMotion::read(const std::vector<__VN_Model *> &instances)
@@ -116,11 +116,11 @@ static void setKeys(__VN_Model *model, int firstType, int first, const std::vect
         if (curve && VN_edFcvAdd(curve, elem, chapters::models, elem->index) < 0)
             VN_fcurveDispose(&curve);
         if (curve)
-            vn_fcurveTakeKeys(curve, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
+            vn_fcurveReplaceKeys(curve, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
     }
 }
 
-void vn_MasterMotion::give(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
+void vn_MasterMotion::animate(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
 {
     __VN_Model *part = instance;
     for (__VN_Model *model = copy; model && part; model = VN_modelNextSon(copy, model)) {

@@ -17,8 +17,8 @@ class vn_MasterMotion
     // false if the user stops it.
     bool read(const std::vector<__VN_Model *> &instances);
 
-    // Gives the motion to the copy. Call it when the copy has its elements and before the instance is deleted.
-    void give(__VN_Model *instance, __VN_Model *master, __VN_Model *copy);
+    // Animates the copy. Call it when the copy has its elements and before the instance is deleted.
+    void animate(__VN_Model *instance, __VN_Model *master, __VN_Model *copy);
 
   private:
     struct Track {     // relative to the father; angles in degrees

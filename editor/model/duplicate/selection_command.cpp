@@ -200,7 +200,7 @@ static void sayNothingIsSelected(bool onlyModels)
     displayStatusWarning(onlyModels ? "An object must be selected." : "An item must be selected.");
 }
 
-static std::vector<Source> takeSources(VN_GrafList *list, bool instance, bool onlyModels)
+static std::vector<Source> collectSources(VN_GrafList *list, bool instance, bool onlyModels)
 {
     std::vector<Source> sources;
     bool isEmpty = true;
@@ -266,9 +266,9 @@ static std::vector<const char *> whatIsNotCopied(__VN_GrafNode *node, const Copi
         missing.push_back("formulas");
     if (model->waves)
         missing.push_back("waves");
-    if (isLinkedTo(true))
+    if (isLinkedTo(/*obstacles=*/true))
         missing.push_back("obstacles");
-    if (isLinkedTo(false))
+    if (isLinkedTo(/*obstacles=*/false))
         missing.push_back("controls"); // wind, nails...
     if (VN_quickStretchActive(model))
         missing.push_back("quick stretch");
@@ -410,7 +410,7 @@ static void putUsedFirst(std::vector<Source> &sources)
 // With steps, each copy is made from the copy before it and moved one step further.
 static void duplicateObjects(VN_GrafList *list, bool instance, const __VN_RepetitionData *steps)
 {
-    std::vector<Source> sources = takeSources(list, instance, steps != nullptr);
+    std::vector<Source> sources = collectSources(list, instance, steps != nullptr);
     if (sources.empty())
         return;
     putUsedFirst(sources);

@@ -36,7 +36,7 @@ struct Editor {
     bool inWorld = false;
     VN_Vector shown = {}; // as the dialog shows the coordinates
 
-    VN_Vector positionInWorld() const;
+    VN_Vector shownPosition() const; // in the model or in the world, as the user chose
     VN_Vector typed() const;
     void show();
     void apply();
@@ -91,7 +91,7 @@ static void showNumber(__VN_Dialog *dialog, int item, double value)
     VN_setTexed(dialog, item, text);
 }
 
-VN_Vector Editor::positionInWorld() const
+VN_Vector Editor::shownPosition() const
 {
     VN_Vector position = vn_pickedPosition(point);
     if (inWorld)
@@ -106,7 +106,7 @@ VN_Vector Editor::typed() const
 
 void Editor::show()
 {
-    const VN_Vector position = this->positionInWorld();
+    const VN_Vector position = shownPosition();
     showNumber(dialog, X, position.x);
     showNumber(dialog, X + 1, position.y);
     showNumber(dialog, X + 2, position.z);
@@ -123,7 +123,7 @@ void Editor::show()
 
 void Editor::apply()
 {
-    VN_Vector position = this->positionInWorld();
+    VN_Vector position = shownPosition();
     const VN_Vector wanted = typed();
     // What the user hasn't changed isn't rounded to the digits of the dialog.
     for (int axis = 0; axis < 3; ++axis)

@@ -166,8 +166,8 @@ void Drag::move(VN_Vector newPosition)
 {
     if (!edit.weights) {
         // A handle moves its key along with the right button, and that of a new key with the magnet.
-        const bool takesKey = isNew ? magnet : vn_heldButtons().right;
-        if (takesKey && point.handle != 1 && point.spline->type == VN_SPLINETYPE_BEZIER) {
+        const bool movesKey = isNew ? magnet : vn_heldButtons().right;
+        if (movesKey && point.handle != 1 && point.spline->type == VN_SPLINETYPE_BEZIER) {
             const VN_Vector offset = newPosition - vn_pickedPosition(point);
             point.number += 1 - point.handle;
             point.handle = 1;

@@ -43,7 +43,7 @@ struct Click {
     VN_Vector position; // in the model's space
 };
 
-enum Where { BEFORE, BETWEEN, BEHIND };
+enum Where { BEFORE, BETWEEN, AFTER };
 } // namespace
 
 // A closed curve has no ends, so points are always inserted between others.
@@ -51,7 +51,7 @@ static Where whereOf(const Click &click, bool isClosed)
 {
     return isClosed || click.event->code == gl::MIDDLEMOUSE ? BETWEEN
            : click.event->code == gl::RIGHTMOUSE            ? BEFORE
-                                                            : BEHIND;
+                                                            : AFTER;
 }
 
 static bool pickNumber(const Click &click, int *number)
@@ -93,7 +93,7 @@ static VN_Vector withDepth(const Click &click, const VN_Vector &position, const 
         return position; // in a rotated view no axis is hidden
     switch (click.view->camera->viewType) {
     case VN_VIEW_FRONT:
-        return asDeepAs(neighbour, position, click.model, 2);
+        return asDeepAs(neighbour, position, click.model, /*axis=*/2);
     case VN_VIEW_TOP:
         return asDeepAs(neighbour, position, click.model, /*axis=*/1);
     case VN_VIEW_RIGHT:
@@ -105,12 +105,12 @@ static VN_Vector withDepth(const Click &click, const VN_Vector &position, const 
     }
 }
 
-// before, behind: the neighbours in the order of the curve; null at its ends
-static VN_Vector depthOf(const Click &click, Where where, const VN_Vector *before, const VN_Vector *behind)
+// before, after: the neighbours in the order of the curve; null at its ends
+static VN_Vector depthOf(const Click &click, Where where, const VN_Vector *before, const VN_Vector *after)
 {
-    if (where == BETWEEN && before && behind)
-        return withDepth(click, click.position, 0.5f * (*before + *behind), /*isBetween=*/true);
-    const VN_Vector *next = where == BEFORE ? behind : before;
+    if (where == BETWEEN && before && after)
+        return withDepth(click, click.position, 0.5f * (*before + *after), /*isBetween=*/true);
+    const VN_Vector *next = where == BEFORE ? after : before;
     return next ? withDepth(click, click.position, *next, /*isBetween=*/false) : click.position;
 }
 
@@ -167,8 +167,8 @@ static void insertControlPoint(const Click &click)
     };
     VN_Vector position = click.position;
     if (count > 1) {
-        const VN_Vector before = pointAt(index - 1), behind = pointAt(index);
-        position = depthOf(click, where, &before, &behind);
+        const VN_Vector before = pointAt(index - 1), after = pointAt(index);
+        position = depthOf(click, where, &before, &after);
     }
     vn_changeDefinitions(click.node, [&](void *geometry) {
         VN_nurbsCrvAddPoint(static_cast<__VN_NurbsCrv *>(geometry), index, u, position.x, position.y,

@@ -102,7 +102,7 @@ void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &position)
         vn_pointRun(patch, point.type, /*runIndex=*/0, &run);
         vn_writePosition(run, point.index, position);
         patch->curPoint = point.index;
-        VN_patchComputeSurface(patch, 1);
+        VN_patchComputeSurface(patch, VN_PATCH_CURRENT_POINT);
     }
 }
 

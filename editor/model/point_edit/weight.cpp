@@ -77,7 +77,7 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
     }
     auto *view = static_cast<__VN_Grafport *>(event->data);
     vn_PickedPoint picked;
-    const bool isFound = tagged ? vn_pickedPoint(list->lastSelected, 0, &picked)
+    const bool isFound = tagged ? vn_pickedPoint(list->lastSelected, /*number=*/0, &picked)
                                 : vn_pickPoint(view, event->x, event->y, /*onlyTagged=*/false, &picked);
     const std::vector<WeightedPoint> points =
         isFound ? pointsOf(picked, tagged) : std::vector<WeightedPoint>();

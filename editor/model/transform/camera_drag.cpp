@@ -58,7 +58,7 @@ static bool movesOthers()
 }
 
 // Returns why the camera goes back to its place at the next update. Null: it stays.
-static const char *leaderOf(VN_Camera *camera)
+static const char *whyGoesBack(VN_Camera *camera)
 {
     __VN_Model *const *path = vn_pathSlot(camera, VN_GRAF_CAMERA);
     if (path && *path)
@@ -83,8 +83,8 @@ CameraDrag::~CameraDrag()
     for (const int swap : {int(VN_REFRESH_SWAP), 0})
         refresh(VN_REFRESH_GHOSTED | swap);
     gl::winset(VN_sysid);
-    if (const char *leader = node && leftPlace ? leaderOf(camera) : nullptr)
-        VN_statusDisplayMessage(leader, VN_SEVERITY_MESSAGE);
+    if (const char *reason = node && leftPlace ? whyGoesBack(camera) : nullptr)
+        VN_statusDisplayMessage(reason, VN_SEVERITY_MESSAGE);
 }
 
 void CameraDrag::refresh(int flags) const
@@ -196,9 +196,9 @@ void VN_dolly(VN_Event *event)
     sight *= 1 / std::clamp(length(sight), 1.0f, 100.0f);
     followPointer([&](Pixels offset, HeldButtons held) {
         const float speed = (held.left ? 0.005f : 0) + (held.middle ? 0.04f : 0) + (held.right ? 0.32f : 0);
-        const VN_Vector back = sight * (-speed * (offset.y != 0 ? offset.y : offset.x));
-        camera->position += back;
-        drag.show(back);
+        const VN_Vector offsetAlongSight = sight * (-speed * (offset.y != 0 ? offset.y : offset.x));
+        camera->position += offsetAlongSight;
+        drag.show(offsetAlongSight);
     });
 }
 

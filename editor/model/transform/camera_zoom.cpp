@@ -159,7 +159,7 @@ static void dragView(CameraDrag &drag)
 {
     __VN_Grafport *view = drag.view;
     VN_Camera *camera = drag.camera;
-    VN_RotoSettings &behind = view->rotoSettings;
+    VN_RotoSettings &roto = view->rotoSettings;
     GridSnap snap(view, VN_INPUT_DRAG);
     int across = 0, up = 0; // since the start of the drag
 
@@ -188,8 +188,8 @@ static void dragView(CameraDrag &drag)
         across += right;
         up += above;
         if (camera->pictureFit) {
-            behind.dovOffsetX += right;
-            behind.dovOffsetY += above;
+            roto.dovOffsetX += right;
+            roto.dovOffsetY += above;
         }
         if (camera->mode != VN_CAMERA_ORTHOGRAPHIC) {
             dragPicture(*view, camera, right, above);
@@ -200,10 +200,10 @@ static void dragView(CameraDrag &drag)
     }
 
     if (camera->pictureFit) {
-        behind.dovPanX += float(across) / camera->zoom;
-        behind.dovPanY += float(up) / camera->zoom;
+        roto.dovPanX += float(across) / camera->zoom;
+        roto.dovPanY += float(up) / camera->zoom;
     } else if (vn_isOverPicture(*view)) {
-        behind.dovPanX = behind.dovPanY = 0;
+        roto.dovPanX = roto.dovPanY = 0;
         VN_doSaveCamPos(view);
     }
 }

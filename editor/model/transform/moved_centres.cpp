@@ -16,8 +16,8 @@
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 
-// Returns whether saved keys have made the path, and nothing else needs it. Only its name tells: drawn curves are called
-// after their kind, or as the user likes.
+// Returns whether saved keys have made the path, and nothing else needs it. Only its name tells: drawn curves are
+// called after their kind, or as the user likes.
 static bool isMadeByKeys(__VN_Model *path, const VN_PathItem &item)
 {
     const __VN_Elem *elem = vn_elementOf(path);
@@ -81,7 +81,7 @@ static VN_Vector offsetBelow(const __VN_Model *to, const __VN_Model *from, VN_Ve
     return offset;
 }
 
-void vn_MovedCentres::takeKeysAlong()
+void vn_MovedCentres::moveKeysAlong()
 {
     for (auto &[model, motion] : motions) {
         const VN_Vector offset = model->trans - motion.position;

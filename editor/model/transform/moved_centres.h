@@ -16,7 +16,7 @@ class vn_MovedCentres
 {
   public:
     void save(__VN_GrafNode *node, VN_SelectMode mode); // before the move; also saves keys and paths for undo
-    void takeKeysAlong();                               // after each step, before the scene is evaluated
+    void moveKeysAlong();                               // after each step, before the scene is evaluated
 
   private:
     void add(__VN_Model *model, bool isSon);

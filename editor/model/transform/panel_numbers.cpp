@@ -66,7 +66,7 @@ VN_Vector VN_displayModelScal(__VN_Model *model, int show)
     return showValue(surface ? surface->scaling
                      : curve ? curve->scaling
                              : model->scal,
-                     1, VN_CELL_SCALE_X, show);
+                     /*factor=*/1, VN_CELL_SCALE_X, show);
 }
 
 VN_Vector VN_displayModelRot(__VN_Model *model, int show)
@@ -86,7 +86,7 @@ VN_Vector VN_displayModelTrans(__VN_Model *model, int show)
     return showValue(surface ? surface->translation
                      : curve ? curve->translation
                              : vn_modelShownPosition(model),
-                     1, VN_CELL_TRANSLATE_X, show);
+                     /*factor=*/1, VN_CELL_TRANSLATE_X, show);
 }
 
 VN_Vector vn_middleOfTagged(__VN_Model *model)

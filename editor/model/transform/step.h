@@ -29,8 +29,8 @@ struct HeldButtons {
 HeldButtons vn_heldButtons(); // of the mouse or the tablet
 HeldButtons vn_dragButtons(); // for the start of a drag: includes a button that has been released already
 
-// While this object lives, views leave out expensive details and solvers use their fast methods. The ends of moved chains
-// keep their new places afterwards. Calls VN_initTransform.
+// While this object lives, views leave out expensive details and solvers use their fast methods. The ends of moved
+// chains keep their new places afterwards. Calls VN_initTransform.
 class Dragging
 {
   public:

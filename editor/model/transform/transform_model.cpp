@@ -57,7 +57,7 @@ static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const V
                             pass.first);
     }
     VN_invKinGoalInvalidate(model);
-    shownOf(model, pass.kind, true);
+    shownOf(model, pass.kind, /*show=*/true);
     return true;
 }
 
@@ -136,7 +136,7 @@ static void move(const ObjectTransform &pass, __VN_Model *model, const VN_Vector
 
 void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Model *model)
 {
-    const VN_Vector value = pass.valueFrom(shownOf(model, pass.kind, false));
+    const VN_Vector value = pass.valueFrom(shownOf(model, pass.kind, /*show=*/false));
     const VN_SelectMode mode = node->selected == VN_SELECTED_HEAD ? VN_SELECT_BRANCH : VN_SELECT_NODE;
     if (mode == VN_SELECT_NODE && transformedInChain(pass, model, value))
         return;
@@ -157,7 +157,7 @@ void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Mo
         if (model->type == VN_MODELTYPE_METABALL && model->definition)
             VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
     }
-    shownOf(model, pass.kind, true);
+    shownOf(model, pass.kind, /*show=*/true);
     pass.lastModel = model;
 }
 

@@ -176,8 +176,9 @@ static bool losesItsShape(const ObjectTransform &transform, __VN_Model *model)
     static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
                                          VN_ATTR_MODEL_TRANSLATION};
     int branch;
-    const bool lies = VN_modelPatchFitting(model, &branch) || VN_modelSplineFitting(model, &branch);
-    return transform.centre && !lies && !vn_cantFollowCentre(model, attributes[transform.kind]).empty();
+    const bool liesOnSupport = VN_modelPatchFitting(model, &branch) || VN_modelSplineFitting(model, &branch);
+    return transform.centre && !liesOnSupport &&
+           !vn_cantFollowCentre(model, attributes[transform.kind]).empty();
 }
 
 // Returns why the object can't be transformed, whatever else is selected. Null: it can.
@@ -551,7 +552,7 @@ static void transformObjects(ObjectTransform pass)
                 for (__VN_GrafNode *node : vn_nodes(list))
                     if (takesPart(node) && !obstacle(pass, node))
                         transformNode(pass, list, node);
-                centres.takeKeysAlong();
+                centres.moveKeysAlong();
                 frames.follow();
                 if (pass.constrains)
                     updateConstrained(pass);

@@ -182,13 +182,13 @@ static void changeAroundTyped(const ObjectTransform &pass, const EditedModel &ed
     VN_Vector offset = {};
     int count = 0;
     VN_Proportion *record = tag.proportion;
-    vn_PointRun now, before;
-    for (int runIndex = 0; vn_pointRun(geometry, type, runIndex, &now); ++runIndex) {
-        vn_pointRun(tag.saved, type, runIndex, &before);
-        for (int i = 0; i < now.count; ++i, ++record) {
-            const bool isTagged = vn_isTagged(now, i);
+    vn_PointRun present, saved;
+    for (int runIndex = 0; vn_pointRun(geometry, type, runIndex, &present); ++runIndex) {
+        vn_pointRun(tag.saved, type, runIndex, &saved);
+        for (int i = 0; i < present.count; ++i, ++record) {
+            const bool isTagged = vn_isTagged(present, i);
             if (isTagged) {
-                offset += vn_readPosition(now, i) - vn_readPosition(before, i);
+                offset += vn_readPosition(present, i) - vn_readPosition(saved, i);
                 ++count;
             }
             if (isTagged || record->flags != VN_PROPORTION_FOLLOWS) // keys that mirror others stay

@@ -51,15 +51,17 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
                                  }).find("Animation file not associated to anything"));
 
     EXPECT_NE(std::string::npos, refusal([&] {
-                                     return vn_animAssociate(models, vn_elementOf(tree), file, 0);
+                                     return vn_animAssociate(models, vn_elementOf(tree), file,
+                                                             /*onlyFirst=*/0);
                                  }).find("No match between items and animation names."));
     EXPECT_EQ("", relations(vn_elementOf(tree))) << "it may have an animation later";
 
-    ASSERT_EQ(1, vn_animAssociate(models, vn_elementOf(truck), file, 0));
+    ASSERT_EQ(1, vn_animAssociate(models, vn_elementOf(truck), file, /*onlyFirst=*/0));
     EXPECT_EQ(turn, turnOf(truck->son));
     EXPECT_EQ(file->index, vn_elementOf(const_cast<fcurve *>(turn))->hierRoot);
     EXPECT_STREQ("truck", file->listNode->name);
     EXPECT_NE(std::string::npos, refusal([&] {
-                                     return vn_animAssociate(models, vn_elementOf(truck), file, 0);
+                                     return vn_animAssociate(models, vn_elementOf(truck), file,
+                                                             /*onlyFirst=*/0);
                                  }).find("Item already has some animation."));
 }

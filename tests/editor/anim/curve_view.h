@@ -65,11 +65,11 @@ struct CurveView : AnimatedScene {
         gl::noborder();
         VN_sysid = gl::winopen("curves");
         VN_graphicInit();
-        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 0);
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), /*verbose=*/0);
     }
     void key(int frame, float value, int interp)
     {
-        VN_fcurveAddKeyAfter(curve, VN_fkeyFrameCreate(frame, value, 0, 0, interp), 0, 0, 1);
+        VN_fcurveAddKeyAfter(curve, vn_newFrameKey(frame, value, interp));
     }
     void draw(const char *picture = nullptr)
     {
@@ -79,7 +79,7 @@ struct CurveView : AnimatedScene {
         for (__VN_GrafNode *node = VN_scngl->first; node; node = node->next) {
             const vn_KeepPlanes kept;
             vn_drawIntoPlanes(node->selected ? VN_select7WM : VN_unselectWM);
-            vn_drawGrafnode(&view, node, node, 1);
+            vn_drawGrafnode(&view, node, node, /*withDrawFunction=*/1);
         }
         pixels.assign(400 * 400, 0);
         gl::lrectread(0, 0, 399, 399, pixels.data());

@@ -70,7 +70,7 @@ class DopeSheet : public ItemScene
     void update()
     {
         VN_dopeItemTableUpdate();
-        VN_dopeSheetFrame(&view, 1);
+        VN_dopeSheetFrame(&view, /*force=*/1);
     }
     // Makes a selected model with keys at these frames. The value of each key is its frame.
     __VN_Model *moving(const char *name, const std::vector<int> &at, int type = VN_FCV_MODEL_TRANSLATION_X)
@@ -210,7 +210,7 @@ TEST_F(DopeSheet, DragsKeysInOneStepOfTheHistory)
     for (const auto &each : cases) {
         drag(each.from, each.to, gl::MIDDLEMOUSE, each.drop);
         EXPECT_EQ(frames(curve), each.expected) << each.name;
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(frames(curve), keys) << each.name;
         EXPECT_EQ((std::array{VN_dopeSh.startFrame, VN_dopeSh.endFrame}), (std::array{10, 20}))
             << "the zone came back with its keys";
@@ -245,7 +245,7 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
     inOneCommand([] { VN_dopeItemOper(VN_DOPE_PASTE); });
     VN_sceneFrameUpdate(10);
     EXPECT_NEAR(x(still), 10, 1e-3);
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     VN_modelSetState(still, &one, &none, &position);
     VN_sceneFrameUpdate(20);
     EXPECT_NEAR(x(still), 7, 1e-3);
@@ -277,7 +277,7 @@ TEST_F(DopeSheet, CopiesOfABranchGoToTheSamePlaceInIt)
             EXPECT_FALSE(curveOf(target->son));
         }
 
-    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("hand", {10})), 0);
+    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("hand", {10})), VN_LEAVE_FATHER);
     const Frames before = frames(curveOf(other));
     oper(hips, VN_SELECTED_HEAD, 10, VN_DOPE_COPY);
     oper(other, VN_SELECTED_HEAD, ++frame, VN_DOPE_PASTE);
@@ -287,10 +287,10 @@ TEST_F(DopeSheet, CopiesOfABranchGoToTheSamePlaceInIt)
 TEST_F(DopeSheet, ARowOfABranchTakesTheKeysThatOnlyItsPartsHave)
 {
     __VN_Model *hips = shown("hips");
-    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("arm", {10})), 0);
+    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("arm", {10})), VN_LEAVE_FATHER);
     selectOnly(nullptr);
     nodeOf(hips)->selected = VN_SELECTED_HEAD;
-    vn_elementOf(hips)->dopeState = 3;
+    vn_elementOf(hips)->dopeState = VN_DOPE_ITEM_OPEN;
     update();
     ASSERT_EQ(rows(), "hips1.ModelTranslation");
     drag(10, 11);
@@ -312,10 +312,10 @@ TEST_F(DopeSheet, KeysBetweenFramesBelongToTheFrameThatShowsThem)
     VN_dopeItemOper(VN_DOPE_COPY);
     inOneCommand([] { VN_dopeItemOper(VN_DOPE_CLEAR); });
     EXPECT_EQ(frames(curve), (Frames{0, 30}));
-    VN_historyUndoRedo(0);
-    drag(20, 25, gl::MIDDLEMOUSE, true);
+    VN_historyUndoRedo(VN_UNDO);
+    drag(20, 25, gl::MIDDLEMOUSE, /*shift=*/true);
     EXPECT_EQ(frames(curve), (Frames{0, 25, 30}));
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     vn_dopeHideZone();
     drag(40, 41);
     VN_dopeItemOper(VN_DOPE_PASTE);
@@ -382,7 +382,7 @@ TEST_F(DopeSheet, MovesAndCopiesTheKeysOfModelsOnPaths)
     };
     follower("ball", {0, 10, 20});
     drag(5, 15);
-    drag(10, 13, gl::MIDDLEMOUSE, true);
+    drag(10, 13, gl::MIDDLEMOUSE, /*shift=*/true);
     EXPECT_EQ(frames(curve), (Frames{0, 13, 20}));
     vn_fkeySetType(curve->keys[1], VN_KEY_PATH);
     curve->keys[1].pathPoint = 1;
@@ -407,7 +407,7 @@ TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
     __VN_Model *ball = moving("ball", {0, 10}), *box = moving("box", {0, 10});
     update();
     VN_frameCurrent = 0;
-    drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
+    drag(0, 10, gl::LEFTMOUSE, /*shift=*/false, /*row=*/1); // the ball's row
     VN_sceneFrameUpdate(VN_frameCurrent = 10);
     EXPECT_NEAR(x(ball), 10, 1e-3);
     EXPECT_NEAR(x(box), 0, 1e-3);
@@ -431,16 +431,16 @@ TEST_F(DopeSheet, PreviewsShowTheWholeSceneAtItsFrame)
     __VN_Model *ball = moving("ball", {0, 10}), *box = moving("box", {0, 10});
     update();
     VN_sceneFrameUpdate(VN_frameCurrent = 0);
-    drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
+    drag(0, 10, gl::LEFTMOUSE, /*shift=*/false, /*row=*/1); // the ball's row
     VN_sceneFrameUpdate(VN_frameCurrent = 5);
     inOneCommand([=] { ball->trans.x = 7; });
     VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
-    vn_frameRender(1, nullptr);
+    vn_frameRender(/*allVisible=*/1);
     EXPECT_NEAR(x(box), 5, 1e-3);
     EXPECT_NEAR(x(ball), 7, 1e-3);
 
     inOneCommand([=] { box->trans.x = 8; });
-    vn_frameRender(1, nullptr);
+    vn_frameRender(/*allVisible=*/1);
     EXPECT_NEAR(x(box), 8, 1e-3);
     VN_sceneFrameUpdate(VN_frameCurrent = 10);
     EXPECT_NEAR(x(box), 8, 1e-3) << "the zone still holds it back";
@@ -461,13 +461,14 @@ TEST_F(DopeSheet, PosesWithoutKeysStayWhenTheWholeSceneIsNeeded)
     VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
     for (const bool isPreview : {false, true}) {
         VN_sceneFrameUpdate(VN_frameCurrent = 0);
-        drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
+        drag(0, 10, gl::LEFTMOUSE, /*shift=*/false, /*row=*/1); // the ball's row
         VN_sceneFrameUpdate(VN_frameCurrent = 5);
         inOneCommand([=] {
             ball->trans.x = 7;
             box->trans.x = 8;
         });
-        isPreview ? vn_frameRender(1, nullptr) : drag(5, 5, gl::RIGHTMOUSE, false, 1); // removes the zone
+        isPreview ? vn_frameRender(/*allVisible=*/1)
+                  : drag(5, 5, gl::RIGHTMOUSE, /*shift=*/false, /*row=*/1); // removes the zone
         EXPECT_EQ(isPreview, VN_dopeSh.zoneShown);
         EXPECT_NEAR(x(ball), 7, 1e-3) << isPreview;
         EXPECT_NEAR(x(box), 8, 1e-3) << isPreview;
@@ -485,15 +486,15 @@ TEST_F(DopeSheet, PreviewsMoveWhatUndoHasAnimatedAgain)
     __VN_Model *box = moving("box", {0, 10});
     update();
     VN_sceneFrameUpdate(VN_frameCurrent = 0);
-    drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
+    drag(0, 10, gl::LEFTMOUSE, /*shift=*/false, /*row=*/1); // the ball's row
     VN_sceneFrameUpdate(VN_frameCurrent = 5);
-    VN_fcurveValue(curve, VN_frameToSec(9), 0); // as when the curve is drawn
+    VN_fcurveValue(curve, VN_frameToSec(9), VN_READ_ANY_TIME); // as when the curve is drawn
 
     const int models = chapter(VN_CHAP_MODELS);
     inOneCommand([&] { vn_edFcvRemoveAll(box, models); });
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
-    vn_frameRender(1, nullptr);
+    vn_frameRender(/*allVisible=*/1);
     EXPECT_NEAR(x(box), 5, 1e-3);
 }
 
@@ -512,10 +513,10 @@ TEST_F(DopeSheet, TakesLinkedKeysOfTheHierarchyAlong)
     selectOnly(nodeOf(arm));
     update();
     drag(8, 15);
-    drag(12, 16, gl::MIDDLEMOUSE, true);
+    drag(12, 16, gl::MIDDLEMOUSE, /*shift=*/true);
     EXPECT_EQ(frames(arms), (Frames{14, 20}));
     EXPECT_EQ(frames(hands), (Frames{12, 14})) << "the other one isn't linked";
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(frames(hands), (Frames{10, 12}));
 }
 
@@ -559,7 +560,7 @@ TEST_F(DopeSheet, WhatIsOffUpToAnEndOfTheFilmStaysOffWhenItGetsLonger)
         std::string states;
         for (const int frame : {-1000, 10, 30, 50, 1000})
             states += VN_edIsItemConstrained(dict, hat, chapter(VN_CHAP_MODELS), VN_REL_POSITION_CONSTRAINT,
-                                             1, VN_frameToSec(frame))
+                                             /*atTime=*/1, VN_frameToSec(frame))
                           ? '+'
                           : '-';
         return states;
@@ -582,11 +583,11 @@ TEST_F(DopeSheet, ConstraintsThatAreSwitchedOffLetGoOfClusters)
 {
     __VN_Model *glove = VN_modelGetNode(VN_meshCube({1, 1, 1}, {-1, -1, -1}), VN_MODELTYPE_MESH, "glove"),
                *hand = shown("hand");
-    VN_graflistAddData(list, glove, VN_GRAF_MODEL, 0);
-    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), 1);
-    static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= 1;
+    VN_graflistAddData(list, glove, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), /*enlist=*/1);
+    static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= VN_VERTEX_TAGGED;
     ASSERT_EQ(1, vn_klusterSetFromTagged(glove, finger));
-    VN_klusterActivate(glove, finger, 0, 0);
+    VN_klusterActivate(glove, finger, /*tag=*/0, /*saveHistory=*/0);
     VN_itemSetConstraint(glove, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE);
     selectOnly(nodeOf(glove));
     update();
@@ -638,7 +639,7 @@ TEST_F(DopeSheet, WhatIsUndoneComesToThePresentFrameBesideTheZone)
     vn_noteAllSaved();
     at(5);
     inOneCommand([&] {
-        VN_modelSaveHistoryTransform(nodeOf(leg), 1, 0, VN_TRSFTARGET_MODEL);
+        VN_modelSaveHistoryTransform(nodeOf(leg), VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
         leg->trans.y = 3;
         VN_sceneRefresh();
     });

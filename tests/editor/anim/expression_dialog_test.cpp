@@ -91,9 +91,9 @@ TEST_F(ExpressionDialog, InstallsWhatIsTyped)
     EXPECT_FALSE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
 
     // All changes made in one dialog are one undo step.
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_FALSE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
     EXPECT_FLOAT_EQ(wheel->trans.y, 0);
 }
@@ -133,8 +133,9 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
     EXPECT_FALSE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
 
     edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, "5", FORMULA}});
-    __VN_Model *leg = VN_chainCreate({}, {}), *foot = VN_chainAddJoint(leg, 0, 0, {}, 4, VN_IKCNS_NONE);
-    VN_modelCreateParent(nodeOf(ball), nodeOf(leg), 0);
+    __VN_Model *leg = VN_chainCreate({}, {}),
+               *foot = VN_chainAddJoint(leg, /*is3D=*/0, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE);
+    VN_modelCreateParent(nodeOf(ball), nodeOf(leg), VN_LEAVE_FATHER);
     foot->invKin->goalState = VN_IKGOAL_SOLVED;
     EXPECT_FALSE(edit(ball, {{OK, -1, wheelY, FORMULA}, {CANCEL}}));
     EXPECT_EQ(foot->invKin->goalState, VN_IKGOAL_SOLVED) << "it stays where it was left";
@@ -142,7 +143,7 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
     EXPECT_FLOAT_EQ(wheel->trans.y, 5) << "the former formula is back";
 
     edit(ball, {{DELETE}, {CANCEL}});
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
     EXPECT_EQ(foot->invKin->goalState, VN_IKGOAL_SOLVED) << "so it does when one comes back by undo";
 }

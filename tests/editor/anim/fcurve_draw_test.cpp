@@ -14,7 +14,7 @@ TEST_F(CurveView, ShowsASelectedCurveWithItsKeysAndItsFormerShape)
         const float fraction = float((frame - 1) % 24) / 24;
         key(frame, 1 + 8 * fraction * (1 - fraction), VN_INTERP_LINEAR);
     }
-    VN_fcvScnglAdd(curve, "ball", 1);
+    VN_fcvScnglAdd(curve, "ball", /*select=*/1);
     curve->keys[3].value += 1.5f;
     curve->keys[3].tag = 1;
     curve->keys[6].keyType = VN_KEY_LOCKED;
@@ -37,7 +37,7 @@ TEST_F(CurveView, HandlesStandAtCurvedSegmentsOnly)
     key(10, 2, VN_INTERP_LINEAR);
     key(25, 2, VN_INTERP_SPLINE);
     key(40, 2, VN_INTERP_LINEAR);
-    VN_fcvScnglAdd(curve, "", 1);
+    VN_fcvScnglAdd(curve, "", /*select=*/1);
     const struct {
         float frame;
         bool hasHandle;
@@ -56,13 +56,13 @@ TEST_F(CurveView, FramingFitsInAViewOfNewShape)
 {
     key(10, 1, VN_INTERP_LINEAR);
     key(40, 3, VN_INTERP_LINEAR);
-    VN_fcvScnglAdd(curve, "", 1);
+    VN_fcvScnglAdd(curve, "", /*select=*/1);
     draw();
     view.frame = {0, 399, 0, 99};
     VN_getWindowViewport(&view);
     float framesShown[2];
     for (float &shown : framesShown) {
-        VN_autozoom(VN_scngl, &view, 0, 1, 1);
+        VN_autozoom(VN_scngl, &view);
         draw();
         shown = camera.fov * camera.aspect;
     }
@@ -73,7 +73,7 @@ TEST_F(CurveView, TheEditorHoldsACurveOnceAndItsSnapshotWhileItDiffers)
 {
     key(1, 2, VN_INTERP_LINEAR);
     for (int i = 0; i < 2; ++i)
-        VN_fcvScnglAdd(curve, "abcdefghij", 1);
+        VN_fcvScnglAdd(curve, "abcdefghij", /*select=*/1);
     EXPECT_EQ(std::string(curve->name).substr(0, 9), "abcdefgh.");
     EXPECT_EQ(VN_scngl->byData.count(curve), 1u);
     EXPECT_EQ(vn_getSelectedFcurvePointer(), curve);
@@ -82,7 +82,7 @@ TEST_F(CurveView, TheEditorHoldsACurveOnceAndItsSnapshotWhileItDiffers)
     curve->keys[0].value = 3;
     VN_fcvScnglClear();
     EXPECT_NE(curve->aux, nullptr);
-    VN_fcvScnglAdd(curve, "box", 0);
+    VN_fcvScnglAdd(curve, "box", /*select=*/0);
     curve->keys[0].value = 2;
     VN_fcvScnglClear();
     EXPECT_EQ(curve->aux, nullptr);
@@ -98,7 +98,7 @@ TEST_F(CurveView, LockedKeysGoOnlyWhenTheUserAgrees)
     for (const int tagged : {1, 2, 3})
         curve->keys[tagged].tag = 1;
     curve->keys[2].keyType = VN_KEY_LOCKED;
-    VN_fcvScnglAdd(curve, "box", 0);
+    VN_fcvScnglAdd(curve, "box", /*select=*/0);
     vn_fcvDeleteTaggedKeys();
     EXPECT_EQ(curve->nbKeys, 4) << "nothing is selected";
 

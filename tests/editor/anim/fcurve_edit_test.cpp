@@ -57,15 +57,15 @@ struct CurveEdit : CurveView {
         CurveView::SetUp();
         for (const auto &[frame, value] : {std::pair(10, 1.0f), {20, 3.0f}, {40, 2.0f}})
             key(frame, value, VN_INTERP_SPLINE);
-        VN_fcvScnglAdd(curve, "box", 1);
+        VN_fcvScnglAdd(curve, "box", /*select=*/1);
     }
     fcurve *second(std::initializer_list<std::pair<int, float>> keys)
     {
         fcurve *fcv = animate(model, VN_FCV_MODEL_ROTATION_X);
         for (const auto &[frame, value] : keys)
-            VN_fcurveAddKeyAfter(fcv, VN_fkeyFrameCreate(frame, value, 0, 0, VN_INTERP_LINEAR), 0, 0, 1);
+            VN_fcurveAddKeyAfter(fcv, vn_newFrameKey(frame, value, VN_INTERP_LINEAR));
         VN_graflistSetMultiSelection(VN_scngl, 1);
-        VN_fcvScnglAdd(fcv, "box", 0);
+        VN_fcvScnglAdd(fcv, "box", /*select=*/0);
         VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, fcv, VN_GRAF_FCURVE), VN_SELECT_NODE);
         return fcv;
     }
@@ -74,7 +74,9 @@ struct CurveEdit : CurveView {
 
 TEST_F(CurveEdit, KeysAreMovedAddedAndDeletedWithTheMouse)
 {
-    const auto constrained = [](VN_Event *event) { VN_cdragVector(event, -1, 0); };
+    const auto constrained = [](VN_Event *event) {
+        VN_cdragVector(event, VN_KEY_AT_POINTER, VN_DRAG_ALONG_AXIS);
+    };
     const struct {
         const char *what;
         void (*command)(VN_Event *);
@@ -98,7 +100,7 @@ TEST_F(CurveEdit, KeysAreMovedAddedAndDeletedWithTheMouse)
         vn_fkeySetType(curve->keys[1], each.type);
         press(each.command, each.frame, each.value, each.toFrame, each.toValue, each.button);
         EXPECT_EQ(shown(curve), *each.result ? each.result : before) << each.what;
-        EXPECT_EQ(VN_historyUndoRedo(0), *each.result != 0) << each.what << ": one step, or none";
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), *each.result != 0) << each.what << ": one step, or none";
         EXPECT_EQ(shown(curve), before) << each.what;
         vn_fkeySetType(curve->keys[1], VN_KEY_FREE);
         VN_historyDispose();
@@ -110,7 +112,7 @@ TEST_F(CurveEdit, TheModelFollowsKeysMovedByATypedNumber)
     VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_SELECT_NODE);
     curve->keys[0].tag = 1;
     const VN_Vector typed = {0, 1, 0};
-    VN_doTrans(&view, VN_GROUPTYPE_Y, 0, &typed, '\0');
+    VN_doTrans(&view, VN_GROUPTYPE_Y, /*centre=*/0, &typed, '\0');
     EXPECT_FLOAT_EQ(model->trans.y, 2) << "all keys";
     VN_tagTrans(&view, VN_GROUPTYPE_Y, &typed, '\0');
     EXPECT_FLOAT_EQ(model->trans.y, 3) << "tagged keys";
@@ -123,7 +125,7 @@ TEST_F(CurveEdit, OneUndoPutsBackTheTaggedKeysOfAllCurves)
     inOneCommand(vn_fcvDeleteTaggedKeys);
     EXPECT_EQ(shown(curve), "10:1 40:2");
     EXPECT_EQ(shown(other), "10:1");
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
     EXPECT_EQ(shown(other), "10:1 20:2");
 }
@@ -159,7 +161,8 @@ TEST_F(CurveEdit, SlopesFollowTheirHandles)
     const auto handle = [this](int key, int part) {
         VN_setGrafport(&view);
         VN_unsetGrafport();
-        VN_grafnodeInitProjection(&view, VN_scngl->lastSelected, 0, 0, 1);
+        VN_grafnodeInitProjection(&view, VN_scngl->lastSelected, /*unused=*/0, /*selectedOnly=*/0,
+                                  /*checkFitting=*/1);
         return view.pickProjection->entries[3 * key + part];
     };
     const VN_PickPoint out = handle(1, 2);
@@ -167,17 +170,18 @@ TEST_F(CurveEdit, SlopesFollowTheirHandles)
     EXPECT_NEAR(curve->keys[1].rightSlope, VN_frameRate / 5, 0.1);
     EXPECT_EQ(curve->keys[1].leftSlope, curve->keys[1].rightSlope);
 
-    press([](VN_Event *event) { VN_fcurveSlopeManagement(event, -1); }, 20, 3, 20, 3, gl::MIDDLEMOUSE);
+    press([](VN_Event *event) { VN_fcurveSlopeManagement(event, /*pick=*/-1); }, 20, 3, 20, 3,
+          gl::MIDDLEMOUSE);
     const VN_PickPoint in = handle(1, 1);
     press(VN_fcurveMoveKey, float(in.x) / 8, float(in.y) / 80, 15, 3);
     EXPECT_NEAR(curve->keys[1].leftSlope, 0, 0.1);
     EXPECT_NEAR(curve->keys[1].rightSlope, VN_frameRate / 5, 0.1) << "they have parted";
 
     // Straight segments have no handles.
-    press([](VN_Event *event) { VN_fcurveInterpPoint(event, -1); }, 20, 3, 20, 3, gl::MIDDLEMOUSE);
+    press([](VN_Event *event) { VN_fcurveInterpPoint(event, /*pick=*/-1); }, 20, 3, 20, 3, gl::MIDDLEMOUSE);
     EXPECT_EQ(curve->keys[1].interp, VN_INTERP_LINEAR);
-    EXPECT_FALSE(vn_hasSlopeHandle(curve, 1, true));
-    EXPECT_TRUE(vn_hasSlopeHandle(curve, 1, false));
+    EXPECT_FALSE(vn_hasSlopeHandle(curve, 1, /*out=*/true));
+    EXPECT_TRUE(vn_hasSlopeHandle(curve, 1, /*out=*/false));
 }
 
 TEST_F(CurveEdit, WholeCurvesAreMovedAndScaled)
@@ -200,9 +204,9 @@ TEST_F(CurveEdit, WholeCurvesAreMovedAndScaled)
     for (const auto &each : cases) {
         press(VN_fcurveTransScl, each.frame, each.value, each.toFrame, each.toValue, each.button);
         EXPECT_EQ(shown(curve) + " | " + shown(other), each.result) << each.what;
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(shown(curve) + " | " + shown(other), before) << each.what;
-        EXPECT_EQ(VN_historyUndoRedo(0), 0) << "one step for all curves";
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 0) << "one step for all curves";
     }
 
     // Moves only tagged keys, and never locked ones.
@@ -253,13 +257,13 @@ TEST_F(CurveEdit, UndoKeepsSnapshotsAndKnowsTaggedKeys)
     VN_snapshotSelectedFcvs(); // as when the curve is shown
     curve->keys[1].tag = 1;
     inOneCommand(vn_fcvDeleteTaggedKeys);
-    inOneCommand([] { vn_fcurveSetAllKeyTags(1, 0); });
+    inOneCommand([] { vn_fcurveSetAllKeyTags(/*tag=*/1, /*toggle=*/0); });
     EXPECT_EQ(vn_historySteps(), 2);
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(shown(curve), "10:1 40:2");
     EXPECT_EQ(curve->keys[0].tag, 0);
 
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
     EXPECT_EQ(curve->keys[1].tag, 1);
     ASSERT_TRUE(curve->aux);
@@ -268,7 +272,7 @@ TEST_F(CurveEdit, UndoKeepsSnapshotsAndKnowsTaggedKeys)
     inOneCommand([&] { curve->keys[1].value = 4; });
     VN_snapshotSelectedFcvs(); // takes the place of the first
     inOneCommand(vn_fcvDeleteTaggedKeys);
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(shown(curve->aux), "10:1 20:4 40:2");
 }
 
@@ -287,7 +291,7 @@ TEST_F(CurveEdit, CyclesBecomeKeysOfTheSameShape)
     EXPECT_EQ(freeze(1, 100), 1);
     EXPECT_EQ(curve->postExtrap, VN_EXTRAP_CONSTANT);
     expectNear(valuesOf(curve, 1, 100), before, "frozen");
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(curve->postExtrap, VN_EXTRAP_CYCLE);
     EXPECT_EQ(vn_freezeSelectedFcurveCycle(VN_scngl->first, 0, 1e9f), 1);
     EXPECT_EQ(curve->nbKeys, 3) << "a range without end is refused";
@@ -298,7 +302,7 @@ TEST_F(CurveEdit, CyclesBecomeKeysOfTheSameShape)
         before = valuesOf(curve, 1, end);
         freeze(1, float(end));
         expectNear(valuesOf(curve, 1, end), before, "up to a key");
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     }
 
     fcurve *plotted = second({{10, 1}, {11, 3}, {12, 4}, {13, 2}});
@@ -324,7 +328,7 @@ TEST_F(CurveEdit, TaggedKeysGoThroughTheBuffer)
     EXPECT_EQ(shown(curve), "40:2");
     press(VN_fcurveCopyCutPasteTag, 15, 0, 15, 0, gl::RIGHTMOUSE);
     EXPECT_EQ(shown(curve), "15:1 25:3 40:2");
-    EXPECT_EQ(VN_historyUndoRedo(0) + VN_historyUndoRedo(0), 2);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO) + VN_historyUndoRedo(VN_UNDO), 2);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
 }
 
@@ -355,13 +359,13 @@ TEST_F(CurveEdit, AClickOnANameSelectsItsCurve)
     for (fcurve *fcv : {curve, other})
         VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, fcv, VN_GRAF_FCURVE), VN_SELECT_NODE);
     __VN_GrafNode *both = vn_nselectionCreate(strdup("both"), VN_NSEL_SELECTION);
-    vn_nselectionSetContent(both, {false, false, true}, 1);
+    vn_nselectionSetContent(both, {false, false, true}, /*isNew=*/1);
     for (const bool selects : {true, false}) {
         click(0);
         EXPECT_EQ(isSelected(curve), selects);
         EXPECT_EQ(isSelected(other), selects);
     }
-    VN_graflistDeleteNode(list, both, 0);
+    VN_graflistDeleteNode(list, both, /*deleteBranch=*/0);
     EXPECT_FALSE(vn_inWFcvList(&view, 200, 390));
 }
 
@@ -382,10 +386,10 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
     EXPECT_EQ(user.seen.at(3)[NUMBER], "    2") << "the key has gone past another one";
     for (int i = 0; i < curve->nbKeys; ++i)
         EXPECT_EQ(curve->keys[i].keyType, VN_KEY_FREE) << "nothing is highlighted any more";
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
     EXPECT_EQ(curve->keys[0].keyType, VN_KEY_FREE);
-    EXPECT_EQ(VN_historyUndoRedo(0), 0);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 0);
 
     vn_fkeySetType(curve->keys[2], VN_KEY_LOCKED);
     user.dialogs = {{{OK, -1, "40", FRAME}, {CANCEL}}};
@@ -401,13 +405,13 @@ TEST_F(CurveEdit, AllKeysAreEditedInAList)
     user.dialogs = {{{ZERO, -1, "5", VALUE}, {CANCEL}}};
     inOneCommand(VN_selFcvInfo);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "given up";
-    EXPECT_EQ(VN_historyUndoRedo(0), 0);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 0);
 
     user.dialogs = {{{ZERO, -1, "5", VALUE}, {KEYS, 2}, {OK, -1, "15", FRAME}}};
     inOneCommand(VN_selFcvInfo);
     EXPECT_EQ(shown(curve), "10:5 15:2 20:5");
     EXPECT_EQ(curve->keys[0].slopeFlags, VN_SLOPE_SET_BY_USER);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
 }
 
@@ -429,7 +433,7 @@ TEST_F(CurveEdit, SectionsAreEditedByNumbers)
     inOneCommand(vn_pasteFcurveInfoDialog);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2 50:3 70:1") << "backwards, and half as fast";
     EXPECT_EQ(shown(VN_getRawFcurvePointer()), "0:1 10:3") << "the buffer stays as it is";
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
 
     user.dialogs = {{{CUT}, {START, -1, "0", START}, {APPLY, -1, "60", END}, {CANCEL}}};
@@ -465,7 +469,7 @@ TEST_F(CurveEdit, AFormulaGivesAKeyForEachFrame)
         EXPECT_EQ(curve->keys[i].value, 2 * float(i + 1));
     inOneCommand(VN_swapSelectedFcvsToAux);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "its snapshot is what it was";
-    EXPECT_EQ(VN_historyUndoRedo(0) + VN_historyUndoRedo(0), 2);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO) + VN_historyUndoRedo(VN_UNDO), 2);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
 
     // "+=" adds to the whole curve, whichever part of it is active.

@@ -83,11 +83,19 @@ TEST_F(MarksTest, LocksKeepTheOtherMarks)
         void (*run)(VN_Event *);
         Ints types;
     } cases[] = {
-        {"lock all", [](VN_Event *) { vn_fcurveSetAllKeyLocks(1, 0); }, {1, 1, VN_KEY_STRUCTURE | 1}},
-        {"unlock all", [](VN_Event *) { vn_fcurveSetAllKeyLocks(0, 0); }, {0, 0, marked}},
-        {"toggle all", [](VN_Event *) { vn_fcurveSetAllKeyLocks(0, 1); }, {1, 0, VN_KEY_STRUCTURE | 1}},
-        {"toggle one", [](VN_Event *e) { vn_fcurveSetKeyLocks(e, 0, 1); }, {0, 1, VN_KEY_STRUCTURE}},
-        {"lock one", [](VN_Event *e) { vn_fcurveSetKeyLocks(e, 1, 0); }, {0, 1, VN_KEY_STRUCTURE | 1}},
+        {"lock all",
+         [](VN_Event *) { vn_fcurveSetAllKeyLocks(/*lock=*/1, /*toggle=*/0); },
+         {1, 1, VN_KEY_STRUCTURE | 1}},
+        {"unlock all", [](VN_Event *) { vn_fcurveSetAllKeyLocks(/*lock=*/0, /*toggle=*/0); }, {0, 0, marked}},
+        {"toggle all",
+         [](VN_Event *) { vn_fcurveSetAllKeyLocks(/*lock=*/0, /*toggle=*/1); },
+         {1, 0, VN_KEY_STRUCTURE | 1}},
+        {"toggle one",
+         [](VN_Event *e) { vn_fcurveSetKeyLocks(e, /*lock=*/0, /*toggle=*/1); },
+         {0, 1, VN_KEY_STRUCTURE}},
+        {"lock one",
+         [](VN_Event *e) { vn_fcurveSetKeyLocks(e, /*lock=*/1, /*toggle=*/0); },
+         {0, 1, VN_KEY_STRUCTURE | 1}},
         {"lock framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 103); }, {1, 1, marked}},
         {"unlock framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 102); }, {0, 0, marked}},
         {"toggle framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 101); }, {1, 0, marked}},
@@ -104,15 +112,15 @@ TEST_F(MarksTest, LocksKeepTheOtherMarks)
 
 TEST_F(MarksTest, TagsFollowThePointerButNotItsHandles)
 {
-    vn_fcurveSetAllKeyTags(1, 0);
+    vn_fcurveSetAllKeyTags(/*tag=*/1, /*toggle=*/0);
     EXPECT_EQ(tags(), (Ints{1, 1, 1}));
     event.x = 5; // a handle
-    vn_fcurveSetKeyTags(&event, 0, 0);
+    vn_fcurveSetKeyTags(&event, /*tag=*/0, /*toggle=*/0);
     EXPECT_EQ(tags(), (Ints{1, 1, 1})) << "a slope handle";
     event.x = 10;
-    vn_fcurveSetKeyTags(&event, 0, 0);
+    vn_fcurveSetKeyTags(&event, /*tag=*/0, /*toggle=*/0);
     EXPECT_EQ(tags(), (Ints{1, 0, 1}));
-    vn_fcurveSetAllKeyTags(0, 1);
+    vn_fcurveSetAllKeyTags(/*tag=*/0, /*toggle=*/1);
     EXPECT_EQ(tags(), (Ints{0, 1, 0}));
 
     int first, last;
@@ -124,20 +132,20 @@ TEST_F(MarksTest, TagsFollowThePointerButNotItsHandles)
     EXPECT_EQ((Ints{first, last}), (Ints{1, 2}));
 
     node.selected = VN_SELECTED_NOT;
-    vn_fcurveSetAllKeyTags(0, 0);
+    vn_fcurveSetAllKeyTags(/*tag=*/0, /*toggle=*/0);
     EXPECT_EQ(tags(), (Ints{0, 1, 1}));
 }
 
 TEST_F(MarksTest, StructureKeysAreMarkedByTime)
 {
     setTypes(VN_KEY_PATH, VN_KEY_LOCKED | VN_KEY_PROPAGATED, VN_KEY_FREE);
-    EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 0, 10 / 30.0f, 1), 1);
+    EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 0, 10 / 30.0f, /*state=*/1), 1);
     EXPECT_EQ(types(), (Ints{VN_KEY_PATH | 0x10, VN_KEY_LOCKED | 0x30, 0}));
     EXPECT_EQ(vn_fcvCheckStructKey(fcv, 0.3f, 9), 1);
     EXPECT_EQ(vn_fcvCheckStructKey(fcv, 0.5f, 9), 0);
-    EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 0.1f, 9, 0), 1);
+    EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 0.1f, 9, /*state=*/0), 1);
     EXPECT_EQ(types(), (Ints{VN_KEY_PATH | 0x10, VN_KEY_LOCKED, 0}));
-    EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 5, 9, 1), 0);
+    EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 5, 9, /*state=*/1), 0);
 }
 
 } // namespace

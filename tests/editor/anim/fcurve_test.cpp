@@ -34,9 +34,9 @@ TEST_F(CurveTest, SegmentsGoByTheInterpolationOfTheirFirstKey)
         reset(VN_FCV_FOG_COLOUR_RED);
         add(0, 0, c.interp);
         add(1, 10, c.interp);
-        EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 0.25f, 1), c.atQuarter) << c.interp;
-        EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 0.5f, 1), c.atHalf) << c.interp;
-        EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 1.0f, 1), 10) << c.interp;
+        EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 0.25f, VN_READ_ACTIVE_RANGE), c.atQuarter) << c.interp;
+        EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 0.5f, VN_READ_ACTIVE_RANGE), c.atHalf) << c.interp;
+        EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 1.0f, VN_READ_ACTIVE_RANGE), 10) << c.interp;
     }
 }
 
@@ -58,7 +58,8 @@ TEST_F(CurveTest, OutsideItsKeysACurveExtrapolates)
     for (const auto &c : cases) {
         fcv->preExtrap = fcv->postExtrap = int16_t(c.mode);
         fcv->interp = int16_t(c.curveInterp);
-        EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, c.time, 1), c.value) << c.mode << " at " << c.time;
+        EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, c.time, VN_READ_ACTIVE_RANGE), c.value)
+            << c.mode << " at " << c.time;
     }
 }
 
@@ -69,9 +70,9 @@ TEST_F(CurveTest, CyclesEndAtAnyTime)
     add(0.01f, 2, VN_INTERP_LINEAR);
     fcv->preExtrap = fcv->postExtrap = VN_EXTRAP_CYCLE;
     for (float time : {1e6f, -1e6f, 1e30f, -1e30f, INFINITY, -INFINITY, NAN}) {
-        const float value = VN_fcurveValue(fcv, time, 1);
+        const float value = VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE);
         EXPECT_TRUE(value >= 0 && value <= 2) << time;
-        EXPECT_GE(VN_fcurveIntegerValue(fcv, time, 1, 0), 0) << time;
+        EXPECT_GE(VN_fcurveIntegerValue(fcv, time, VN_READ_ACTIVE_RANGE, VN_AS_NUMBER), 0) << time;
     }
 }
 
@@ -82,16 +83,16 @@ TEST_F(CurveTest, TheActiveRangeAndTheSwitchChooseTheTimeThatIsRead)
 
     fcv->rangeStart = 1;
     fcv->rangeEnd = 2;
-    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, 1), 2);
-    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 0, 1), 1);
-    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, 0), 3) << "editors see the whole curve";
+    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, VN_READ_ACTIVE_RANGE), 2);
+    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 0, VN_READ_ACTIVE_RANGE), 1);
+    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, VN_READ_ANY_TIME), 3) << "editors see the whole curve";
 
     fcv->rangeEnd = 1;
-    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, 1), 3) << "an empty range is none";
+    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, VN_READ_ACTIVE_RANGE), 3) << "an empty range is none";
 
     fcv->active = 0;
-    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, 1), 0);
-    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, 0), 3);
+    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, VN_READ_ACTIVE_RANGE), 0);
+    EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, VN_READ_ANY_TIME), 3);
 }
 
 // The search starts at the key found last, which must not influence the value.
@@ -107,24 +108,24 @@ TEST_F(CurveTest, TheValueAtATimeDoesNotDependOnTheOneBefore)
         times.push_back(i % 3 ? i * 0.031f : fcv->keys[i % fcv->nbKeys].time);
     for (float time : times) {
         fcv->segment = 0;
-        fresh.push_back(VN_fcurveValue(fcv, time, 1));
+        fresh.push_back(VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE));
     }
 
     srand(5);
     for (int i = 0; i < 5000; ++i) {
         const size_t at = i < 1000 ? size_t(i) : i < 2000 ? size_t(1999 - i) : size_t(rand()) % times.size();
-        ASSERT_EQ(VN_fcurveValue(fcv, times[at], 1), fresh[at]) << "at " << times[at];
+        ASSERT_EQ(VN_fcurveValue(fcv, times[at], VN_READ_ACTIVE_RANGE), fresh[at]) << "at " << times[at];
     }
     fcv->segment = 1 << 30;
-    EXPECT_EQ(VN_fcurveValue(fcv, times[7], 1), fresh[7]);
+    EXPECT_EQ(VN_fcurveValue(fcv, times[7], VN_READ_ACTIVE_RANGE), fresh[7]);
 }
 
 TEST_F(CurveTest, WholeNumbersMoveInSteps)
 {
     add(0, 1, VN_INTERP_LINEAR);
     add(1, 0, VN_INTERP_LINEAR);
-    EXPECT_EQ(VN_fcurveIntegerValue(fcv, 0.9f, 0, 1), 1);
-    EXPECT_EQ(VN_fcurveIntegerValue(fcv, 0.999995f, 0, 1), 0);
+    EXPECT_EQ(VN_fcurveIntegerValue(fcv, 0.9f, VN_READ_ANY_TIME, VN_AS_SWITCH), 1);
+    EXPECT_EQ(VN_fcurveIntegerValue(fcv, 0.999995f, VN_READ_ANY_TIME, VN_AS_SWITCH), 0);
 
     const struct {
         float value;
@@ -132,8 +133,8 @@ TEST_F(CurveTest, WholeNumbersMoveInSteps)
     } cases[] = {{2.5f, 3, 1}, {-0.7f, 0, 0}, {-1.5f, -1, 0}, {0.3f, 0, 1}, {-2, -1, 0}};
     for (const auto &c : cases) {
         fcv->keys[0].value = c.value;
-        EXPECT_EQ(VN_fcurveIntegerValue(fcv, 0, 0, 0), c.rounded) << c.value;
-        EXPECT_EQ(VN_fcurveIntegerValue(fcv, 0, 0, 1), c.boolean) << c.value;
+        EXPECT_EQ(VN_fcurveIntegerValue(fcv, 0, VN_READ_ANY_TIME, VN_AS_NUMBER), c.rounded) << c.value;
+        EXPECT_EQ(VN_fcurveIntegerValue(fcv, 0, VN_READ_ANY_TIME, VN_AS_SWITCH), c.boolean) << c.value;
     }
 }
 
@@ -144,7 +145,9 @@ TEST_F(CurveTest, OnlyTheHiddenStateHasFourValuesAndOnlyWhenAskedFor)
         for (int type : {VN_FCV_NODE_VISIBLE, VN_FCV_LIGHT_VISIBLE}) {
             reset(type);
             add(0, 2, VN_INTERP_CONSTANT);
-            EXPECT_EQ(VN_fcurveValue(fcv, 5, 1), overload && type == VN_FCV_NODE_VISIBLE ? 2 : 1) << type;
+            EXPECT_EQ(VN_fcurveValue(fcv, 5, VN_READ_ACTIVE_RANGE),
+                      overload && type == VN_FCV_NODE_VISIBLE ? 2 : 1)
+                << type;
         }
     }
     VN_useHiddenForMatte = 0;
@@ -174,14 +177,14 @@ TEST_F(CurveTest, ARangeIsSwitchedOnAndOff)
     EXPECT_EQ(values(), (std::vector<float>{1, 0}));
 
     vn_fcurveActiveRangeSet(fcv, 1, 2, 0);
-    EXPECT_EQ(VN_fcurveValue(fcv, 1.5f, 0), 0);
+    EXPECT_EQ(VN_fcurveValue(fcv, 1.5f, VN_READ_ANY_TIME), 0);
 
     vn_fcurveActiveRangeSet(fcv, 3, 6, 1);
     vn_fcurveActiveRangeSet(fcv, 4, 5, 0);
     for (float time : {3.5f, 5.5f})
-        EXPECT_EQ(VN_fcurveValue(fcv, time, 0), 1) << time;
+        EXPECT_EQ(VN_fcurveValue(fcv, time, VN_READ_ANY_TIME), 1) << time;
     for (float time : {4.5f, 6.5f})
-        EXPECT_EQ(VN_fcurveValue(fcv, time, 0), 0) << time;
+        EXPECT_EQ(VN_fcurveValue(fcv, time, VN_READ_ANY_TIME), 0) << time;
 }
 
 // ---- Keys
@@ -196,7 +199,7 @@ TEST_F(CurveTest, AKeyOnTheFrameOfAnotherReplacesIt)
     EXPECT_EQ(values(), (std::vector<float>{3, 4, 2}));
     EXPECT_FLOAT_EQ(fcv->keys[1].time, 9.6f / 30);
 
-    VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(9.9f / 30, 5, 0, 0, 1), 0, 1, 0);
+    VN_fcurveAddKeyAfter(fcv, vn_newKey(9.9f / 30, 5, VN_INTERP_LINEAR), 0, /*ask=*/1, /*setTime=*/0);
     EXPECT_FLOAT_EQ(fcv->keys[1].time, 9.6f / 30) << "the older time stays when asked for";
     EXPECT_EQ(fcv->keys[1].value, 5);
 }
@@ -204,9 +207,9 @@ TEST_F(CurveTest, AKeyOnTheFrameOfAnotherReplacesIt)
 TEST_F(CurveTest, ALockedKeyIsOnlyReplacedWhenTheUserAgrees)
 {
     const auto enter = [&](bool ask) {
-        VN_Fcvkey *key = VN_fkeyCreate(0, 2, 0, 0, 1);
+        VN_Fcvkey *key = vn_newKey(0, 2, VN_INTERP_LINEAR);
         key->keyType = VN_KEY_STRUCTURE;
-        return VN_fcurveAddKeyAfter(fcv, key, 0, ask, 1);
+        return VN_fcurveAddKeyAfter(fcv, key, 0, ask);
     };
     const auto lock = [&] { fcv->keys[0].keyType = VN_KEY_LOCKED; };
     addFrame(0, 1);
@@ -267,7 +270,7 @@ TEST_F(CurveTest, KeysStayInOrderHoweverTheyEnterAndLeave)
     }
 
     VN_fcurveRemoveAllKeys(fcv);
-    EXPECT_EQ(VN_fcurveValue(fcv, 1, 1), 0);
+    EXPECT_EQ(VN_fcurveValue(fcv, 1, VN_READ_ACTIVE_RANGE), 0);
     EXPECT_EQ(addFrame(1, 1), 0);
 }
 
@@ -387,7 +390,7 @@ TEST_F(EditTest, LockedKeysKeepTheirTimesAndPathKeysTheirPlaces)
          {2, 2, 2}},
         {"spread", [](fcurve *f) { fcurveSpread(f, 2); }, {1, 2, 5}, {1, 2, 3}, {4, 4, 4}},
         {"range",
-         [](fcurve *f) { vn_fcvScaleKeyTime(f, 0, 0, 9, 1.5f, 0); },
+         [](fcurve *f) { vn_fcvScaleKeyTime(f, 0, 0, 9, 1.5f, /*structOnly=*/0); },
          {1.5f, 2, 3},
          {1, 2, 3},
          {4, 4, 4}},
@@ -417,10 +420,10 @@ TEST_F(CurveTest, AStretchedCurveKeepsItsShapeBeforeALinearKey)
     add(2, 0, VN_INTERP_LINEAR);
     std::vector<float> before, after;
     for (const float time : {0.25f, 0.5f, 0.75f, 1.5f})
-        before.push_back(VN_fcurveValue(fcv, time, 0));
+        before.push_back(VN_fcurveValue(fcv, time, VN_READ_ANY_TIME));
     vn_fcurveOffsetAndScale(fcv, 0, 0, 9, 0, 2);
     for (const float time : {0.5f, 1.0f, 1.5f, 3.0f})
-        after.push_back(VN_fcurveValue(fcv, time, 0));
+        after.push_back(VN_fcurveValue(fcv, time, VN_READ_ANY_TIME));
     EXPECT_EQ(before, after);
 }
 
@@ -442,7 +445,7 @@ TEST_F(CurveTest, AStretchedRangeTakesTheRestAlong)
     // With all keys at the same time, the curve must stay finite.
     vn_fcurveOffsetAndScale(fcv, 0, 1, 9, 0, 0);
     for (float time : {0.0f, 1.0f, 2.0f})
-        EXPECT_TRUE(isfinite(VN_fcurveValue(fcv, time, 1)));
+        EXPECT_TRUE(isfinite(VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE)));
     for (const VN_Fcvkey *key = fcv->keys; key != fcv->keys + 3; ++key)
         EXPECT_TRUE(isfinite(key->leftSlope) && isfinite(key->rightSlope));
 }
@@ -455,12 +458,12 @@ TEST_F(CurveTest, KeysThatSimulatedOnesHaveDisplacedAreEditedWithTheOthers)
         {"offset", [](fcurve *f) { VN_fcurveOffset(f, 0.25f); }},
         {"scale", [](fcurve *f) { vn_fcurveScale(f, 1.5f); }},
         {"scale about", [](fcurve *f) { VN_fcurveScaleOrigin(f, 2, 0.5f); }},
-        {"scale a range", [](fcurve *f) { vn_fcvScaleKeyTime(f, 1.5f, 1, 9, 1.5f, 0); }},
-        {"move a range", [](fcurve *f) { VN_fcvMoveKeyTime(f, 1.5f, 9, 2, 0); }},
+        {"scale a range", [](fcurve *f) { vn_fcvScaleKeyTime(f, 1.5f, 1, 9, 1.5f, /*structOnly=*/0); }},
+        {"move a range", [](fcurve *f) { VN_fcvMoveKeyTime(f, 1.5f, 9, 2, VN_ALL_KEYS); }},
         {"move in the dope sheet", [](fcurve *f) { vn_dopeMoveLaterKeys(f, VN_secToFrame(1.5f), 2); }},
         {"set on frames", [](fcurve *f) { vn_fcvSetKeysOnFrames(f, 0, 9); }},
         {"values", [](fcurve *f) { vn_fcurveValScale(f, 3, 1); }},
-        {"remove a range", [](fcurve *f) { VN_fcurveRemoveKeyBetweenTimes(f, 0, 1.5f, 9, 0); }},
+        {"remove a range", [](fcurve *f) { VN_fcurveRemoveKeyBetweenTimes(f, 0, 1.5f, 9, VN_ALL_KEYS); }},
         {"remove all", VN_fcurveRemoveAllKeys},
     };
     for (const auto &[what, edit] : edits) {
@@ -487,13 +490,13 @@ TEST_F(CurveTest, FramesAreInsertedAndTakenOutAtSteps)
     };
     for (int frame : {5, 10, 20, 35})
         addFrame(float(frame), 0);
-    EXPECT_EQ(vn_fcvFrameStretch(fcv, 10, 30, 5, 10, 1), 1);
+    EXPECT_EQ(vn_fcvFrameStretch(fcv, 10, 30, 5, 10, /*insert=*/1), 1);
     EXPECT_EQ(frames(), (std::vector<int>{5, 15, 30, 50}));
 
-    EXPECT_EQ(vn_fcvFrameStretch(fcv, 10, 12, 10, 100, 0), 1);
+    EXPECT_EQ(vn_fcvFrameStretch(fcv, 10, 12, 10, 100, /*insert=*/0), 1);
     EXPECT_EQ(frames(), (std::vector<int>{5, 20, 40})) << "the key in the frames taken out goes";
 
-    EXPECT_EQ(vn_fcvFrameStretch(fcv, 10, 30, 5, 0, 1), 0) << "no step leads nowhere";
+    EXPECT_EQ(vn_fcvFrameStretch(fcv, 10, 30, 5, 0, /*insert=*/1), 0) << "no step leads nowhere";
 }
 
 TEST_F(CurveTest, KeysOnOneFrameAreTold)
@@ -524,12 +527,12 @@ TEST_F(CurveTest, KeysAreRemovedByValueTimeAndMark)
         std::vector<float> left;
     } cases[] = {
         {"values", [](fcurve *f) { vn_fcurveRemoveKeyBetween(f, 1, 2); }, {0, 1, 4, 5}},
-        {"times", [](fcurve *f) { VN_fcurveRemoveKeyBetweenTimes(f, 0, 1, 4, 0); }, {0, 1, 4, 5}},
+        {"times", [](fcurve *f) { VN_fcurveRemoveKeyBetweenTimes(f, 0, 1, 4, VN_ALL_KEYS); }, {0, 1, 4, 5}},
         {"times from a key on",
-         [](fcurve *f) { VN_fcurveRemoveKeyBetweenTimes(f, 3, 1, 4, 0); },
+         [](fcurve *f) { VN_fcurveRemoveKeyBetweenTimes(f, 3, 1, 4, VN_ALL_KEYS); },
          {0, 1, 2, 4, 5}},
-        {"structure", [](fcurve *f) { vn_fcurveRemoveKeyRange(f, 2, 5, 1); }, {0, 2, 4, 5}},
-        {"more than there are", [](fcurve *f) { vn_fcurveRemoveKeyRange(f, -3, 99, 0); }, {}},
+        {"structure", [](fcurve *f) { vn_fcurveRemoveKeyRange(f, 2, 5, VN_STRUCTURE_KEYS); }, {0, 2, 4, 5}},
+        {"more than there are", [](fcurve *f) { vn_fcurveRemoveKeyRange(f, -3, 99, VN_ALL_KEYS); }, {}},
         {"raw", VN_fcurveRemoveRawKeys, {0, 1, 2, 3, 4}},
         {"around the current frame", [](fcurve *f) { vn_fcurveRemoveKeyRound(f, 1); }, {3, 4, 5}},
     };
@@ -550,7 +553,7 @@ TEST_F(CurveTest, PastedKeysMakeRoomOrFillARange)
 {
     fcurve *source = VN_fcurveAllocate(VN_FCV_FOG_COLOUR_RED, nullptr);
     for (int i = 0; i < 3; ++i)
-        VN_fcurveAddKey(source, VN_fkeyCreate(float(i), float(10 + i), 0, 0, 1));
+        VN_fcurveAddKey(source, vn_newKey(float(i), float(10 + i), VN_INTERP_LINEAR));
     source->rangeEnd = 2;
 
     for (float time : {0.0f, 5.0f, 6.0f})
@@ -581,7 +584,7 @@ TEST_F(CurveTest, SnapshotsAndCopiesStandAlone)
     EXPECT_EQ(fcv->aux->keys[1].rightSlope, slope);
 
     fcurve *copy = VN_fcurveAllocate(VN_FCV_MODEL_SCALING_X, nullptr);
-    VN_fcurveAddKey(copy, VN_fkeyCreate(7, 7, 0, 0, 1));
+    VN_fcurveAddKey(copy, vn_newKey(7, 7, VN_INTERP_LINEAR));
     VN_fcurveTransfer(fcv, copy);
     EXPECT_TRUE(VN_fcvEqual(fcv, copy));
     EXPECT_EQ(copy->type, fcv->type);

@@ -73,7 +73,7 @@ class MotionCommands : public ItemScene
     }
     static void place(__VN_Model *model, VN_Vector to)
     {
-        VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     }
 
     // Returns the messages for the user.
@@ -107,8 +107,8 @@ class MotionCommands : public ItemScene
         vn_waveCreateIconMdl(wave);
         VN_waveInitDecay(wave);
         VN_waveInitSpread(wave);
-        VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
-        VN_waveAddMdl(wave, model, 0, 0);
+        VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
+        VN_waveAddMdl(wave, model, /*branch=*/0, /*fromFile=*/0);
         return wave;
     }
     static float heightAt(int frame, wave_list_struct *wave)
@@ -141,8 +141,8 @@ TEST_F(MotionCommands, SaveWhatTheMenuNames)
     lamp->position = {1, 2, 3};
     VN_procData->camera->farPlane = 500;
     const VN_Vector turn = {0, 0.5f, 0}, size = {2, 3, 4};
-    VN_modelSetRotation(ball, &turn, VN_SELECT_BRANCH, 0);
-    VN_modelSetScaling(ball, &size, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(ball, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(ball, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     place(ball, {5, 6, 7});
 
     const struct {
@@ -184,16 +184,16 @@ TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
     saveKeys(727, 0);
     EXPECT_EQ("139:8 140:9 141:10", keysAt(vn_elementOf(ball), 11));
 
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ("", keysAt(vn_elementOf(ball), 11));
     EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 1));
-    VN_historyUndoRedo(0); // the move
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO); // the move
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ("", keysAt(vn_elementOf(ball), 1));
     place(ball, {8, 9, 10});
     at(1);
     EXPECT_FLOAT_EQ(8, ball->trans.x) << "curves without keys leave it where it is";
-    VN_historyUndoRedo(1);
+    VN_historyUndoRedo(VN_REDO);
     at(1);
     EXPECT_FLOAT_EQ(5, ball->trans.x);
 }
@@ -225,7 +225,7 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
 TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
 {
     __VN_Model *ball = shown("ball"), *cart = shown("cart"), *son = shown("son");
-    VN_modelCreateParent(nodeOf(cart), nodeOf(son), 0);
+    VN_modelCreateParent(nodeOf(cart), nodeOf(son), VN_LEAVE_FATHER);
     place(cart, {5, 0, 0});
     for (__VN_Model *model : {ball, son}) {
         addFormula(vn_elementOf(model)->listNode->name + std::string(".etrnx += 3"));
@@ -257,9 +257,9 @@ TEST_F(MotionCommands, UndoPutsBackKeysThatWereCutAtAFrame)
     inOneCommand([&] { vn_frameKeysClick(&click); });
     EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 11));
 
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ("", keysAt(vn_elementOf(ball), 11));
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 1));
 }
 
@@ -274,10 +274,10 @@ TEST_F(MotionCommands, UndoLeavesCurvesThatTookThePlaceOfRemovedOnes)
     inOneCommand([&] { vn_resetCurves(&event); });
 
     for (const int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
-        VN_fcurveAddKey(animate(box, type), VN_fkeyFrameCreate(1, 9, 0, 0, 1));
-    VN_historyUndoRedo(0); // brings the reset curves back
+        VN_fcurveAddKey(animate(box, type), vn_newFrameKey(1, 9, VN_INTERP_LINEAR));
+    VN_historyUndoRedo(VN_UNDO); // brings the reset curves back
     EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 1));
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ("", keysAt(vn_elementOf(ball), 1));
     EXPECT_EQ("4:9 139:9", keysAt(vn_elementOf(box), 1));
 }
@@ -288,10 +288,10 @@ TEST_F(MotionCommands, UndoBringsBackThePathsOfACameraAndItsInterest)
     VN_historySetActive(1);
     __VN_Model *rail = VN_modelAllocate("rail");
     VN_modelAddDefinition(rail, VN_MODELTYPE_SPLINE, sampleSpline());
-    VN_graflistAddData(list, rail, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, rail, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_Camera *camera = VN_procData->camera;
     for (const VN_GrafType end : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}) {
-        vn_itemFollowPath(camera, end, rail, 1, 9, true);
+        vn_itemFollowPath(camera, end, rail, 1, 9, /*newTiming=*/true);
         ASSERT_TRUE(curveOf(camera, end));
     }
     constexpr int ALL = 732, INTEREST = 758;
@@ -308,7 +308,7 @@ TEST_F(MotionCommands, UndoBringsBackThePathsOfACameraAndItsInterest)
                 EXPECT_EQ(!(done && menu == ALL), curveOf(camera, VN_GRAF_CAMERA) != nullptr);
                 VN_historyUndoRedo(!done);
             }
-            VN_historyUndoRedo(0);
+            VN_historyUndoRedo(VN_UNDO);
         }
 }
 
@@ -319,7 +319,7 @@ TEST_F(MotionCommands, ResetTellsWhichPathsStay)
     __VN_Model *ball = shown("ball"), *box = shown("box");
     __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR);
     for (__VN_Model *model : {ball, box})
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, true);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, /*newTiming=*/true);
     VN_Event event = choice(RESET_MODEL, 0);
     for (__VN_Model *model : {ball, box}) {
         selectOnly(nodeOf(model));
@@ -335,7 +335,7 @@ TEST_F(MotionCommands, ResetTakesOnlyTheCurvesThatTheMenuNames)
 {
     __VN_Model *ball = shown("ball");
     for (const int type : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_ROTATION_Y})
-        VN_fcurveAddKey(animate(ball, type), VN_fkeyFrameCreate(1, 7, 0, 0, 1));
+        VN_fcurveAddKey(animate(ball, type), vn_newFrameKey(1, 7, VN_INTERP_LINEAR));
 
     constexpr int RESET_ROTATION = 716, X = 1;
     VN_Event event = choice(RESET_ROTATION, X);
@@ -376,7 +376,7 @@ TEST_F(MotionCommands, AllKeysKeepTheirFramesAtAnotherRate)
     using enum dialogs::play_control::Item;
     fcurve *curve = animate(shown("ball"), VN_FCV_MODEL_SCALING_X);
     for (const int frame : {10, 20, 30})
-        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+        VN_fcurveAddKey(curve, vn_newFrameKey(frame, float(frame), VN_INTERP_LINEAR));
     vn_fkeySetType(curve->keys[1], VN_KEY_LOCKED);
     wave_list_struct *wave = addWave(shown("pond"), 10, 50);
     const float height = heightAt(20, wave);
@@ -402,7 +402,7 @@ TEST_F(MotionCommands, AnotherRateTellsThatTheFilmEndsBeforeItsKeys)
     using enum dialogs::play_control::Item;
     fcurve *curve = animate(shown("ball"), VN_FCV_MODEL_SCALING_X);
     for (const int frame : {1, 100})
-        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+        VN_fcurveAddKey(curve, vn_newFrameKey(frame, float(frame), VN_INTERP_LINEAR));
     const auto told = [](const char *rate) {
         return toldBy([] { vn_playctrlDialogBox(); }, {DialogUser::typed(RATE, rate), {OK}});
     };
@@ -464,9 +464,9 @@ TEST_F(MotionCommands, TimingBeginsWithAllKeysOfTheFilm)
     fcurve *fcv = animate(shown("ball"), VN_FCV_MODEL_TRANSLATION_X);
     PresentUser user;
     for (const int last : {30, 130}) {
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(last, 1, 0, 0, 1));
+        VN_fcurveAddKey(fcv, vn_newFrameKey(last, 1, VN_INTERP_LINEAR));
         user.dialogs = {{{CANCEL}}};
-        vn_sequenceDialogBox(1);
+        vn_sequenceDialogBox(/*wholeScene=*/1);
         EXPECT_EQ("1", user.seen.back()[FIRST]);
         EXPECT_EQ(std::to_string(std::max(last, VN_frameEnd)), user.seen.back()[LAST]);
     }
@@ -478,7 +478,7 @@ TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
     __VN_Model *ball = shown("ball");
     fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
     for (const int frame : {10, 20, 30})
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 1, 0, 0, 1));
+        VN_fcurveAddKey(fcv, vn_newFrameKey(frame, 1, VN_INTERP_LINEAR));
     selectOnly(nodeOf(ball));
 
     PresentUser user;
@@ -489,7 +489,7 @@ TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
                      typed(PIVOT, "20"),
                      typed(LAST, "30"),
                      {OK}}};
-    vn_sequenceDialogBox(0);
+    vn_sequenceDialogBox(/*wholeScene=*/0);
     EXPECT_EQ((std::vector<int>{5, 25, 45}), frames(fcv));
 }
 
@@ -507,7 +507,7 @@ TEST_F(MotionCommands, ANegativeScaleTurnsARangeRound)
     __VN_Model *ball = shown("ball");
     fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
     for (const int frame : cases[1].keys)
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+        VN_fcurveAddKey(fcv, vn_newFrameKey(frame, float(frame), VN_INTERP_LINEAR));
     for (const auto &c : cases) {
         timing(true, {DialogUser::typed(OFFSET, c.offset),
                       DialogUser::typed(SCALE, c.scale),
@@ -526,14 +526,14 @@ TEST_F(MotionCommands, TimingKeepsWhatWasTypedUntilItIsRight)
     using enum dialogs::sequence_offset_and_scale::Item;
     __VN_Model *ball = shown("ball");
     fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
-    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 1, 0, 0, 1));
+    VN_fcurveAddKey(fcv, vn_newFrameKey(20, 1, VN_INTERP_LINEAR));
     selectOnly(nodeOf(ball));
 
     PresentUser user;
     const auto typed = DialogUser::typed;
     user.dialogs = {{typed(OFFSET, "5"), typed(SCALE, "1"), typed(PIVOT, "1"), typed(FIRST, "15"), {OK}},
                     {typed(PIVOT, "16"), {OK}}};
-    vn_sequenceDialogBox(0);
+    vn_sequenceDialogBox(/*wholeScene=*/0);
     EXPECT_EQ(1u, user.asked.size());
     EXPECT_EQ("15", user.seen.back()[FIRST]);
     EXPECT_EQ(std::vector<int>{25}, frames(fcv));
@@ -550,12 +550,12 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
     } cases[] = {{true, "10", "1", 30}, {false, "-5", "1", 15}, {true, "10", "2", 20}, {true, "0", "-1", 20}};
     __VN_LclMap *film = VN_textureAllocate();
     film->anim = VN_T2D_NUMBERED;
-    __VN_GrafNode *filmNode = VN_graflistAddData(list, film, VN_GRAF_TEXTURE2D, 0);
+    __VN_GrafNode *filmNode = VN_graflistAddData(list, film, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     for (const auto &[wholeScene, offset, scale, frame] : cases) {
         __VN_Model *ball = shown("ball");
         fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
         for (const int key : {10, 30})
-            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(key, float(key), 0, 0, 1));
+            VN_fcurveAddKey(fcv, vn_newFrameKey(key, float(key), VN_INTERP_LINEAR));
         ASSERT_TRUE(vn_explPosFcvConvertToExplPath(ball));
         VN_sceneFrameUpdate(20);
         const float position = ball->gtrs.x;
@@ -572,11 +572,11 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
         EXPECT_EQ(told.find("trajectories"), told.find("trajectories, films")) << "in one message";
         VN_sceneFrameUpdate(frame);
         EXPECT_FLOAT_EQ(position, ball->gtrs.x) << offset;
-        VN_historyUndoRedo(0);
+        VN_historyUndoRedo(VN_UNDO);
         VN_sceneFrameUpdate(20);
         EXPECT_FLOAT_EQ(position, ball->gtrs.x) << "undone";
     }
-    VN_graflistDeleteNode(list, filmNode, 1);
+    VN_graflistDeleteNode(list, filmNode, /*deleteBranch=*/1);
 }
 
 // The rings on a pond must begin when the stone falls into it.
@@ -608,7 +608,7 @@ TEST_F(MotionCommands, TimingMovesWavesWithTheKeys)
                                 {OK}});
         });
         EXPECT_NEAR(height, heightAt(now, wave), 1e-4f) << offset << " " << scale << " from " << start;
-        VN_historyUndoRedo(0);
+        VN_historyUndoRedo(VN_UNDO);
         EXPECT_NEAR(height, heightAt(before, wave), 1e-4f) << "undone";
     }
 
@@ -655,9 +655,9 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
     }
 
     __VN_Material *material = VN_materialAllocate();
-    VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+    VN_graflistAddData(list, material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
     __VN_LclMap *picture = VN_textureAllocate();
-    VN_graflistAddData(list, picture, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(list, picture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     vn_materialAddTexture(material, picture);
     VN_materialAssociate(ball, material, 1, 0, VN_T2D_UV);
     for (const auto anim : {VN_T2D_STILL, VN_T2D_NUMBERED})
@@ -667,7 +667,7 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
             const std::string said = timing(false, {DialogUser::typed(OFFSET, "5"), {OK}});
             EXPECT_EQ(anim != VN_T2D_STILL && selected == ball, said.find("Films") != said.npos) << said;
         }
-    VN_materialDisassociate(ball, material, 1, 0);
+    VN_materialDisassociate(ball, material, /*relax=*/1, /*askReset=*/0);
     disposeMaterials({material});
 }
 

@@ -39,7 +39,7 @@ class DialogsMeanwhile : public AnimatedScene
 
 TEST_F(DialogsMeanwhile, ShowWhatIsAnimated)
 {
-    light *lamp = VN_lightAllocate(1);
+    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
     const int index = add(VN_CHAP_LIGHTS, "lamp", lamp);
     animate(VN_CHAP_LIGHTS, index, VN_FCV_LIGHT_COLOUR_GREEN);
     __VN_Dialog *dialog = VN_dialogOpen(dialogs::create_light::DIALOG);

@@ -26,11 +26,11 @@ class Paths : public ItemScene
     __VN_Model *nurbsPath(const std::vector<VN_Vector> &points)
     {
         __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
-        curve->uniformity = 3;
+        curve->uniformity = VN_KNOTS_CHORD_LENGTH;
         for (size_t i = 0; i < points.size(); ++i)
             VN_nurbsCrvAddPoint(curve, int(i), 0, points[i].x, points[i].y, points[i].z, 1);
         __VN_Model *path = VN_modelGetNode(curve, VN_MODELTYPE_NURBS_CURVE, "nurbs");
-        VN_graflistAddData(list, path, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, path, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return path;
     }
 

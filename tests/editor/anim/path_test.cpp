@@ -49,7 +49,7 @@ TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
         for (const auto &[item, type, position] : cases) {
             SCOPED_TRACE(std::to_string(type) + (nurbs ? " on a NURBS curve" : ""));
             __VN_Model *path = nurbs ? nurbsPath(threeSteps) : splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-            ASSERT_TRUE(vn_itemFollowPath(item, type, path, 11, 41, true));
+            ASSERT_TRUE(vn_itemFollowPath(item, type, path, 11, 41, /*newTiming=*/true));
             EXPECT_EQ(vn_elementOf(path), VN_findElementPath(elemOfItem(item, type), type));
             EXPECT_EQ(path, vn_findPathSplineOwner(curveOf(item, type)));
 
@@ -65,17 +65,18 @@ TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
 TEST_F(Paths, TakeNewTimes)
 {
     __VN_Model *model = shown("model"), *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-    EXPECT_FALSE(vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 9, true)) << "no path yet";
-    EXPECT_FALSE(vn_itemFollowPath(model, VN_GRAF_MODEL, path, 7, 7, true)) << "both ends at once";
-    ASSERT_TRUE(vn_itemFollowPath(model, VN_GRAF_MODEL, path, 10, 30, false));
+    EXPECT_FALSE(vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 9, /*newTiming=*/true)) << "no path yet";
+    EXPECT_FALSE(vn_itemFollowPath(model, VN_GRAF_MODEL, path, 7, 7, /*newTiming=*/true))
+        << "both ends at once";
+    ASSERT_TRUE(vn_itemFollowPath(model, VN_GRAF_MODEL, path, 10, 30, /*newTiming=*/false));
 
     fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
-    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 80, 0, 0, 1));
-    ASSERT_TRUE(vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 61, false));
+    VN_fcurveAddKey(fcv, vn_newFrameKey(20, 80, VN_INTERP_LINEAR));
+    ASSERT_TRUE(vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 61, /*newTiming=*/false));
     EXPECT_EQ((Numbers{1, 31, 61}), frames(fcv));
     EXPECT_EQ((Numbers{0, 80, 100}), percents(fcv));
 
-    ASSERT_TRUE(vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 5, 6, true));
+    ASSERT_TRUE(vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 5, 6, /*newTiming=*/true));
     EXPECT_EQ((Numbers{5, 6}), frames(fcv));
     EXPECT_EQ((Numbers{0, 100}), percents(fcv));
 }
@@ -84,13 +85,14 @@ TEST_F(Paths, TakeNewTimes)
 TEST_F(Paths, TakeHeldChainsAlongAsTheyAre)
 {
     __VN_Model *body = shown("body"), *hips = shown("hips", body), *root = VN_chainCreate({}, {}),
-               *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 1}, 4, VN_IKCNS_NONE);
-    VN_modelCreateParent(nodeOf(hips), nodeOf(root), 0);
+               *knee = VN_chainAddJoint(root, /*is3D=*/0, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, /*is3D=*/0, VN_BONE_BY_ANGLES, {0, 0, 1}, 4, VN_IKCNS_NONE);
+    VN_modelCreateParent(nodeOf(hips), nodeOf(root), VN_LEAVE_FATHER);
     at(11);
     const VN_Vector former = foot->gtrs;
     const std::vector<VN_Vector> line = {{50, 0, 0}, {51, 0, 0}};
-    vn_itemFollowPath(body, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, line), 11, 21, true);
+    vn_itemFollowPath(body, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, line), 11, 21,
+                      /*newTiming=*/true);
     for (const auto &[frame, x] : {std::pair{11.0f, 50.0f}, {21, 51}, {16, 50.5f}}) {
         at(frame);
         EXPECT_LT(apart(root->gtrs, {x, 0, 0}), 0.01f);
@@ -124,10 +126,10 @@ TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
     __VN_Model *a = shown("a"), *b = shown("b"), *other = shown("other");
     for (__VN_Model *path : {splinePath(VN_SPLINETYPE_LINEAR, threeSteps), nurbsPath(threeSteps)}) {
         __VN_Model *kept = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 1, 9, true);
-        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 9, true);
-        vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA_INTEREST, path, 1, 9, true);
-        vn_itemFollowPath(other, VN_GRAF_MODEL, kept, 1, 9, true);
+        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 1, 9, /*newTiming=*/true);
+        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 9, /*newTiming=*/true);
+        vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA_INTEREST, path, 1, 9, /*newTiming=*/true);
+        vn_itemFollowPath(other, VN_GRAF_MODEL, kept, 1, 9, /*newTiming=*/true);
 
         VN_pathDelete(path);
         for (__VN_Model *model : {a, b}) {
@@ -171,7 +173,7 @@ TEST_F(Paths, AMirrorImageMovesBehindThePlane)
         animate(son, VN_FCV_MODEL_TRANSLATION_Z, {{0, 1}, {1, 3}});
         if (test.isOnPath)
             vn_itemFollowPath(model, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 1, 61,
-                              true);
+                              /*newTiming=*/true);
         else
             animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {2, 9}});
         at(1);
@@ -213,10 +215,10 @@ TEST_F(Paths, KeysStandForPointsWhateverBecomesOfThePath)
         __VN_Model *model = shown("model"), *path = splinePath(type, threeSteps);
         auto *spline = static_cast<VN_Spline *>(path->definition);
         const int first = type == VN_SPLINETYPE_CARDINAL; // the key of point 0
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, true);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, /*newTiming=*/true);
         fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
         for (int frame : {11, 21})
-            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 50, 0, 0, 1));
+            VN_fcurveAddKey(fcv, vn_newFrameKey(frame, 50, VN_INTERP_LINEAR));
 
         ASSERT_EQ(1, vn_keySplineToFcurve(fcv, spline));
         EXPECT_EQ((Numbers{0, 1, 2, 3}), links(fcv));
@@ -235,7 +237,7 @@ TEST_F(Paths, KeysStandForPointsWhateverBecomesOfThePath)
         EXPECT_EQ((Numbers{2, 1, 0}), links(fcv)) << "the key of a lost point goes";
         EXPECT_EQ((Numbers{1, 21, 31}), frames(fcv));
 
-        vn_setModelAnimFcurveKeyType(model, VN_KEY_FREE, 0, 0);
+        vn_setModelAnimFcurveKeyType(model, VN_KEY_FREE, /*atTime=*/0, 0);
         EXPECT_EQ((Numbers{-1, -1, -1}), links(fcv));
         VN_splineInverse(spline);
         EXPECT_EQ((Numbers{50, 17, 0}), percents(fcv)) << "free keys stay";
@@ -246,11 +248,11 @@ TEST_F(Paths, SurplusKeysStayFree)
 {
     __VN_Model *model = shown("model");
     __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {5, 0, 0}, {20, 0, 0}});
-    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 5, true);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 5, /*newTiming=*/true);
     fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
     for (int frame : {2, 3, 4})
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 60, 0, 0, 1));
-    vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
+        VN_fcurveAddKey(fcv, vn_newFrameKey(frame, 60, VN_INTERP_LINEAR));
+    vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, /*atTime=*/0, 0);
     EXPECT_EQ((Numbers{0, 1, -1, -1, 2}), links(fcv));
     EXPECT_EQ((Numbers{0, 25, 60, 60, 100}), percents(fcv));
 }
@@ -259,11 +261,11 @@ TEST_F(Paths, KeysStandWhereControlPointsBendANurbsCurve)
 {
     __VN_Model *model = shown("model"), *path = nurbsPath(threeSteps);
     auto *curve = static_cast<__VN_NurbsCrv *>(path->definition);
-    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 4, true);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 4, /*newTiming=*/true);
     fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
     for (int frame : {2, 3})
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 60, 0, 0, 1));
-    vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
+        VN_fcurveAddKey(fcv, vn_newFrameKey(frame, 60, VN_INTERP_LINEAR));
+    vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, /*atTime=*/0, 0);
     EXPECT_EQ((Numbers{0, 33, 67, 100}), percents(fcv));
 
     VN_nurbsCrvAddPoint(curve, 1, 1, 5, 5, 0, 1);
@@ -282,10 +284,11 @@ TEST_F(Paths, AllThatFollowKeepTheirPoints)
 {
     __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps), *a = shown("a"), *b = shown("b");
     auto *spline = static_cast<VN_Spline *>(path->definition);
-    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 1, 31, true); // without path keys
+    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 1, 31,
+                      /*newTiming=*/true); // without path keys
     for (__VN_Model *model : {a, b}) {
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, true);
-        vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, /*newTiming=*/true);
+        vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, /*atTime=*/0, 0);
     }
     const VN_Vector before = {-10, 0, 0};
     VN_splineAddPoint(spline, 0, &before);
@@ -356,7 +359,7 @@ TEST_F(Paths, KeyedPositionsStayOnStraightNurbs)
             curve->uniformity = uniformity;
             for (int i = 0; i < 4; ++i)
                 VN_nurbsCrvAddPoint(curve, i, 0, corners[i].x, corners[i].y, corners[i].z, 1);
-            vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, true);
+            vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, /*newTiming=*/true);
 
             std::map<int, VN_Vector> positions = {{1, corners[0]}, {41, corners[isClosed ? 0 : 3]}};
             for (const auto &[frame, position] : {std::pair{11, VN_Vector{20, -5, 0}},
@@ -364,7 +367,7 @@ TEST_F(Paths, KeyedPositionsStayOnStraightNurbs)
                                                   {21, {35, 12, 0}},
                                                   {36, corners[3]}}) {
                 at(float(frame));
-                VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+                VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
                 VN_frameCurrent = frame;
                 ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, link));
                 positions[frame] = position;
@@ -395,13 +398,13 @@ TEST_F(Paths, SlowStepsAreKept)
                          std::to_string(distance));
             const float step = start.x < 1e-4f && distance == 0 ? 1e-6f : 0.09f;
             __VN_Model *model = shown("model"), *path = VN_pathNew(type);
-            VN_modelSetTranslation(path, &position, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(path, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
             vn_itemSetPath(model, VN_GRAF_MODEL, path);
             std::vector<VN_Vector> keyed;
             const auto key = [&](int frame, const VN_Vector &to) {
-                VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, 0);
+                VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
                 VN_frameCurrent = frame;
-                ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 1));
+                ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/1));
                 keyed.push_back(to);
             };
             if (distance > 0)
@@ -419,7 +422,7 @@ TEST_F(Paths, SlowStepsAreKept)
 
             at(55); // keyed again at the same position
             VN_frameCurrent = 70;
-            ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 1));
+            ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/1));
             EXPECT_EQ(points, vn_pathPoints(path));
         }
 }
@@ -434,14 +437,14 @@ TEST_F(Paths, OfHigherOrderMoveAtEarlierKeysWhenTheyGrow)
         curve->dir.order = order;
         for (int i = 0; i < 5; ++i)
             VN_nurbsCrvAddPoint(curve, i, 0, 10 * i, 0, 0, 1);
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 20, true);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 20, /*newTiming=*/true);
         at(20);
         const VN_Vector former = model->gtrs, beyond = {50, 20, 0};
         at(30);
-        VN_modelSetTranslation(model, &beyond, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &beyond, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_frameCurrent = 30;
         testing::internal::CaptureStderr();
-        ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 0));
+        ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/0));
         EXPECT_EQ(order > 2, !testing::internal::GetCapturedStderr().empty());
         at(20);
         EXPECT_EQ(order > 2, apart(model->gtrs, former) > 1);
@@ -471,13 +474,13 @@ TEST_F(Paths, PassBesideNewPointsWithAWord)
             VN_nurbsCrvAnimUpdate(curve);
         }
         __VN_Model *model = shown("model");
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 21, true);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 21, /*newTiming=*/true);
         at(11);
         const VN_Vector aside = model->gtrs + VN_Vector{0, 10, 0};
-        VN_modelSetTranslation(model, &aside, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &aside, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_frameCurrent = 11;
         testing::internal::CaptureStderr();
-        ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 0));
+        ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/0));
         EXPECT_EQ(passesBeside,
                   testing::internal::GetCapturedStderr().find("only passes near") != std::string::npos);
         at(11);
@@ -497,9 +500,9 @@ TEST_F(Paths, SlowStepsFarAwayAreSmooth)
             const VN_Vector start = {10000, 0, 0};
             for (int i = 0; i < 5; ++i) {
                 const VN_Vector to = start + step * float(i);
-                VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, 0);
+                VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
                 VN_frameCurrent = 1 + 10 * i;
-                ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 0));
+                ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/0));
             }
             for (int frame = 1; frame <= 41; ++frame) {
                 at(float(frame));
@@ -541,7 +544,7 @@ TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
                 if (frame != 21) // it pauses at frame 21
                     *position = randomPosition();
                 if (type == VN_GRAF_MODEL)
-                    VN_modelUpdateSonState(father, model, 1);
+                    VN_modelUpdateSonState(father, model, VN_WITH_SUBTREE);
                 VN_frameCurrent = frame;
                 ASSERT_TRUE(vn_keyOnPath(record, type, round % 2));
             }
@@ -589,16 +592,16 @@ TEST_F(Paths, KeysComeBackToAPlace)
                    *path = isClosed ? splinePath(type, {a, b, c, d}) : VN_pathNew(type);
         if (isClosed) {
             vn_splineToggleClosed(vn_pathSpline(path));
-            vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, true);
+            vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, /*newTiming=*/true);
         } else {
             vn_itemSetPath(model, VN_GRAF_MODEL, path);
         }
         std::map<int, VN_Vector> positions;
         for (const auto &[frame, position] : keys) {
             at(float(frame));
-            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
             VN_frameCurrent = frame;
-            ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 0));
+            ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/0));
             positions[frame] = position;
         }
         for (const auto &[frame, position] : positions) {
@@ -627,8 +630,8 @@ TEST_F(Paths, KeysOfOneLeaveTheOthers)
     for (const auto &[what, type, frame, to, isToldOf] : cases) {
         SCOPED_TRACE(what);
         __VN_Model *path = splinePath(type, threeSteps), *a = shown("a"), *b = shown("b");
-        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 5, 25, true);
-        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 50, true);
+        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 5, 25, /*newTiming=*/true);
+        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 50, /*newTiming=*/true);
         VN_Fcvkey &start = curveOf(b, VN_GRAF_MODEL)->keys[0]; // makes it start faster
         start.slopeFlags |= VN_SLOPE_SET_BY_USER;
         start.interp = VN_INTERP_SPLINE;
@@ -641,11 +644,11 @@ TEST_F(Paths, KeysOfOneLeaveTheOthers)
         }
         at(float(frame));
         if (to.x > -50)
-            VN_modelSetTranslation(a, &to, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(a, &to, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         const VN_Vector keyed = a->gtrs;
         VN_frameCurrent = frame;
         testing::internal::CaptureStderr();
-        ASSERT_TRUE(vn_keyOnPath(a, VN_GRAF_MODEL, 0));
+        ASSERT_TRUE(vn_keyOnPath(a, VN_GRAF_MODEL, /*link=*/0));
         EXPECT_EQ(isToldOf, !testing::internal::GetCapturedStderr().empty());
 
         at(float(frame));
@@ -664,22 +667,22 @@ TEST_F(Paths, OfABentBranchCarryAllThatFollow)
     __VN_Model *father = shown("father"), *inner = shown("inner", father), *outer = shown("outer"),
                *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
     light *lamp = VN_newLight(VN_LIGHT_POINT);
-    VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
+    VN_modelCreateParent(nodeOf(father), nodeOf(path), VN_LEAVE_FATHER);
     const VN_Vector size = {1, 1, 1}, turn = {}, position = {4, 0, 0};
     VN_modelSetState(path, &size, &turn, &position);
-    vn_itemFollowPath(inner, VN_GRAF_SUBMODEL, path, 11, 41, true);
-    vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, true);
-    vn_itemFollowPath(lamp, VN_GRAF_POINT, path, 11, 41, true);
+    vn_itemFollowPath(inner, VN_GRAF_SUBMODEL, path, 11, 41, /*newTiming=*/true);
+    vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, /*newTiming=*/true);
+    vn_itemFollowPath(lamp, VN_GRAF_POINT, path, 11, 41, /*newTiming=*/true);
     VN_itemSetConstraint(inner, VN_GRAF_SUBMODEL, path, VN_GRAF_SUBMODEL, VN_REL_TANGENT_CONSTRAINT);
     at(20);
     const VN_Vector former = inner->gtrs, angles = inner->vrot, offset = {0, 7, 0};
 
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
-    VN_Lattice *lattice = vn_latticeAround(father, true, cells, kinds);
+    VN_Lattice *lattice = vn_latticeAround(father, /*branch=*/true, cells, kinds);
     for (int i = 0; i < 8; ++i)
         lattice->points[i] += offset;
-    vn_modelPutIntoLattice(father, true, lattice);
+    vn_modelPutIntoLattice(father, /*branch=*/true, lattice);
     at(20);
     EXPECT_LT(apart(inner->gtrs, former), 0.001f);
     EXPECT_LT(apart(outer->gtrs, former + offset), 0.001f);
@@ -687,12 +690,12 @@ TEST_F(Paths, OfABentBranchCarryAllThatFollow)
 
     for (int i = 4; i < 8; ++i) // the path rises
         lattice->points[i].y += 30;
-    VN_latticeTouch(father, 1);
+    VN_latticeTouch(father, /*branch=*/1);
     at(20);
     EXPECT_LT(apart(inner->vrot, angles), 0.001f) << "it is bent along with the path";
 
     VN_frameCurrent = 20;
-    vn_keyOnPath(lamp, VN_GRAF_POINT, 0);
+    vn_keyOnPath(lamp, VN_GRAF_POINT, /*link=*/0);
     at(20);
     EXPECT_LT(apart(inner->gtrs, former), 0.001f) << "a key where the lamp is leaves the path as it is";
 
@@ -702,7 +705,7 @@ TEST_F(Paths, OfABentBranchCarryAllThatFollow)
     for (const int frame : {41, 20})
         at(float(frame));
     EXPECT_LT(apart(inner->trans, keyed), 0.001f);
-    VN_modelRemoveLattice(father, 1, 1);
+    VN_modelRemoveLattice(father, /*branch=*/1, /*updateDependents=*/1);
 }
 
 // Camera and rider are evaluated first. The scene API and plots evaluate the rider alone.
@@ -710,9 +713,9 @@ TEST_F(Paths, ThatAnimationBendsAreFollowedInTheSameFrame)
 {
     __VN_Model *rider = shown("rider"), *father = shown("father"),
                *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-    VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
-    vn_itemFollowPath(rider, VN_GRAF_MODEL, path, 11, 41, true);
-    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 11, 41, true);
+    VN_modelCreateParent(nodeOf(father), nodeOf(path), VN_LEAVE_FATHER);
+    vn_itemFollowPath(rider, VN_GRAF_MODEL, path, 11, 41, /*newTiming=*/true);
+    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 11, 41, /*newTiming=*/true);
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
     for (__VN_Model *bent : {father, path}) {
@@ -731,9 +734,9 @@ TEST_F(Paths, ThatAnimationBendsAreFollowedInTheSameFrame)
         EXPECT_LT(apart(rider->gtrs, position), 0.001f) << bent->name;
         EXPECT_LT(apart(rider->gtrs, view), 0.001f) << bent->name;
         at(41);
-        VN_modelUpdate(rider, VN_frameToSec(20), nullptr);
+        VN_modelUpdate(rider, VN_frameToSec(20));
         EXPECT_LT(apart(rider->gtrs, position), 0.001f) << bent->name;
-        VN_modelRemoveLattice(bent, branch, 1);
+        VN_modelRemoveLattice(bent, branch, /*updateDependents=*/1);
     }
 }
 
@@ -741,10 +744,10 @@ TEST_F(Paths, ThatAreDeformedInABentBranchCarryWhatFollowsAsShown)
 {
     __VN_Model *father = shown("father"), *outer = shown("outer"),
                *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-    VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
+    VN_modelCreateParent(nodeOf(father), nodeOf(path), VN_LEAVE_FATHER);
     const VN_Vector size = {1, 1, 1}, turn = {}, position = {4, 0, 0}, offset = {0, 7, 0};
     VN_modelSetState(path, &size, &turn, &position);
-    vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, true);
+    vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, /*newTiming=*/true);
     at(20);
     const VN_Vector former = outer->gtrs;
 
@@ -760,7 +763,7 @@ TEST_F(Paths, ThatAreDeformedInABentBranchCarryWhatFollowsAsShown)
     at(20);
     EXPECT_LT(apart(outer->gtrs, former + offset + offset), 0.001f);
     for (__VN_Model *model : {path, father})
-        VN_modelRemoveLattice(model, model == father, 1);
+        VN_modelRemoveLattice(model, model == father, /*updateDependents=*/1);
 }
 
 TEST_F(Paths, ThatAreDeformedTakeKeys)
@@ -771,17 +774,18 @@ TEST_F(Paths, ThatAreDeformedTakeKeys)
         if (i == 2) {
             const int cells[3] = {1, 1, 1};
             const VN_LatInterp kinds[3] = {};
-            vn_modelPutIntoLattice(model->path, false, vn_latticeAround(model->path, false, cells, kinds));
+            vn_modelPutIntoLattice(model->path, /*branch=*/false,
+                                   vn_latticeAround(model->path, /*branch=*/false, cells, kinds));
         }
         VN_frameCurrent = 1 + 10 * i;
         model->trans = positions[i];
-        vn_keyOnPath(model, VN_GRAF_MODEL, 0);
+        vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/0);
     }
     for (int i = 0; i < 3; ++i) {
         at(float(1 + 10 * i));
         EXPECT_LT(apart(model->gtrs, positions[i]), 0.001f) << i;
     }
-    VN_modelRemoveLattice(model->path, 0, 1);
+    VN_modelRemoveLattice(model->path, /*branch=*/0, /*updateDependents=*/1);
 }
 
 TEST_F(Paths, OfPartsInALatticeMoveWithThem)
@@ -792,7 +796,7 @@ TEST_F(Paths, OfPartsInALatticeMoveWithThem)
     animate(son, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 3}});
     const int cells[3] = {2, 2, 2};
     const VN_LatInterp kinds[3] = {};
-    vn_modelPutIntoLattice(father, true, vn_latticeAround(father, true, cells, kinds));
+    vn_modelPutIntoLattice(father, /*branch=*/true, vn_latticeAround(father, /*branch=*/true, cells, kinds));
     at(20);
     const VN_Vector former = son->gtrs;
     at(1);
@@ -801,7 +805,7 @@ TEST_F(Paths, OfPartsInALatticeMoveWithThem)
     ASSERT_TRUE(son->path);
     at(20);
     EXPECT_LT(apart(son->gtrs, former), 0.001f);
-    VN_modelRemoveLattice(father, 1, 1);
+    VN_modelRemoveLattice(father, /*branch=*/1, /*updateDependents=*/1);
 }
 
 // "Save Key, All" is used on an object whose position has no keys yet.
@@ -825,14 +829,14 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
         const VN_Vector position = {4, 5, 6}, own = {-1, 1.2f, 0.5f};
         VN_modelSetState(father, &size, &turn, &position);
         son->trans = own;
-        VN_modelUpdateSonState(father, son, 1);
+        VN_modelUpdateSonState(father, son, VN_WITH_SUBTREE);
         if (moves) {
             animate(father, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 30}});
             animate(father, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {1, 90}});
             animate(father, VN_FCV_MODEL_SCALING_Y, {{0, 1}, {1, 3}});
         }
         if (isBent)
-            vn_modelFitToCurve(father, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1);
+            vn_modelFitToCurve(father, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), /*branch=*/1);
         std::vector<VN_Vector> positions;
         for (int frame = 1; frame <= 40; ++frame) {
             at(float(frame));
@@ -857,7 +861,7 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
 TEST_F(Paths, HideWithAllThatFollows)
 {
     __VN_Model *model = shown("model"), *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, true);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, /*newTiming=*/true);
     vn_itemShowPathAll(VN_SHOW_HIDDEN);
     EXPECT_EQ(VN_SHOW_HIDDEN, nodeOf(path)->display);
     EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(model)->display);
@@ -876,12 +880,13 @@ TEST_F(Paths, KeysOfAnObjectGoToAnotherOne)
             VN_edFcvAdd(fcv, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
             if (model == from)
                 for (int second : {1, 2})
-                    VN_fcurveAddKey(fcv, VN_fkeyCreate(float(second), float(second), 0, 0, 1));
+                    VN_fcurveAddKey(fcv, vn_newKey(float(second), float(second), VN_INTERP_LINEAR));
         }
-    vn_itemFollowPath(from, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 30, 60, true);
+    vn_itemFollowPath(from, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 30, 60,
+                      /*newTiming=*/true);
 
-    EXPECT_EQ(0, vn_copyModelKeyToBuffer(from, 1.02f, 0)) << "no key so near";
-    EXPECT_EQ(3, vn_copyModelKeyToBuffer(from, 1.012f, 1)) << "still on the frame of the key";
+    EXPECT_EQ(0, vn_copyModelKeyToBuffer(from, 1.02f, /*cut=*/0)) << "no key so near";
+    EXPECT_EQ(3, vn_copyModelKeyToBuffer(from, 1.012f, /*cut=*/1)) << "still on the frame of the key";
     EXPECT_EQ(1, curveOf(from, VN_GRAF_MODEL)->nbKeys) << "cut";
     EXPECT_EQ(2, vn_pasteModelKeyFromBuffer(to, 5)) << "only where it has a curve";
     const fcurve *turn = VN_edFindFcv(vn_elementOf(to), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);

@@ -16,6 +16,7 @@
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "editor/anim/plot_commands.h"
+#include "editor/model/duplicate.h"
 #include "editor/motion/paths.h"
 #include "tests/anim/curve_fixture.h"
 #include "tests/editor/anim/path_scene.h"
@@ -46,7 +47,7 @@ TEST_F(Plots, ConversionsKeepThePositions)
         SCOPED_TRACE(type);
         __VN_Model *path =
             splinePath(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {10, 0, 0}, {10, 10, 5}, {-5, 10, 5}});
-        ASSERT_TRUE(vn_itemFollowPath(item, type, path, 11, 31, true));
+        ASSERT_TRUE(vn_itemFollowPath(item, type, path, 11, 31, /*newTiming=*/true));
         std::vector<VN_Vector> positions;
         const auto check = [&] {
             for (int frame = 11; frame <= 31; ++frame) {
@@ -112,8 +113,8 @@ TEST_F(Plots, ConversionsReachAsFarAsTheMotion)
     drive(car, 60);
     drive(shown("planet"), 1000000);
     __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}});
-    VN_modelCreateParent(nodeOf(cart), nodeOf(path), 0);
-    ASSERT_TRUE(vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 12, 18, true));
+    VN_modelCreateParent(nodeOf(cart), nodeOf(path), VN_LEAVE_FATHER);
+    ASSERT_TRUE(vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 12, 18, /*newTiming=*/true));
 
     selectOnly(nodeOf(ball));
     vn_motionPathToExplicit();
@@ -158,14 +159,15 @@ TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
             for (const char *formula : {".etrny += 3", ".G.etrny += 3", ".etrny *= 2"}) {
                 SCOPED_TRACE(what + std::string(isChain ? " of a chain's end" : "") + formula);
                 __VN_Model *leg = isChain ? VN_chainCreate({1, 0, 0}, {}) : nullptr,
-                           *ball =
-                               isChain
-                                   ? VN_chainAddJoint(VN_chainAddJoint(leg, 0, 0, {}, 5, VN_IKCNS_UP_VECTOR),
-                                                      0, 0, {0, 0, 1}, 5, VN_IKCNS_NONE)
-                                   : shown(what, car);
+                           *ball = isChain
+                                       ? VN_chainAddJoint(VN_chainAddJoint(leg, /*is3D=*/0, VN_BONE_BY_ANGLES,
+                                                                           {}, 5, VN_IKCNS_UP_VECTOR),
+                                                          /*is3D=*/0, VN_BONE_BY_ANGLES, {0, 0, 1}, 5,
+                                                          VN_IKCNS_NONE)
+                                       : shown(what, car);
                 ASSERT_TRUE(vn_itemFollowPath(ball, VN_GRAF_MODEL,
                                               splinePath(VN_SPLINETYPE_LINEAR, {{2, 0, 0}, {5, 4, 0}}), 1, 20,
-                                              true));
+                                              /*newTiming=*/true));
                 drive(ball, formula);
                 at(1); // a new chain has no pose yet
                 std::vector<VN_Vector> positions;
@@ -188,7 +190,8 @@ TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
 // On axes without keys, the goal must stay as it is.
 TEST_F(Plots, AChainsEndWithKeysOfOneAxisGetsAPath)
 {
-    __VN_Model *leg = VN_chainCreate({1, 7, 0}, {}), *end = VN_chainAddJoint(leg, 0, 0, {}, 9, VN_IKCNS_NONE);
+    __VN_Model *leg = VN_chainCreate({1, 7, 0}, {}),
+               *end = VN_chainAddJoint(leg, /*is3D=*/0, VN_BONE_BY_ANGLES, {}, 9, VN_IKCNS_NONE);
     animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 10}, {1, 4}});
     at(1);
     at(1);
@@ -204,7 +207,8 @@ TEST_F(Plots, OnlyWhoHasNoPathAtAllIsToldSo)
 {
     __VN_Model *figure = shown("figure"), *hand = shown("hand", figure);
     ASSERT_TRUE(vn_itemFollowPath(figure, VN_GRAF_MODEL,
-                                  splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {9, 0, 0}}), 1, 9, true));
+                                  splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {9, 0, 0}}), 1, 9,
+                                  /*newTiming=*/true));
     const auto isTold = [] {
         testing::internal::CaptureStderr();
         vn_motionPathToExplicit();
@@ -243,12 +247,12 @@ TEST_F(Plots, LeavingAPathKeepsEachFrame)
         if (how == KEYED)
             animate(path, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {2, 80}});
         if (how == CARRIED || how == SHARED)
-            VN_modelCreateParent(nodeOf(car), nodeOf(path), 0);
+            VN_modelCreateParent(nodeOf(car), nodeOf(path), VN_LEAVE_FATHER);
         void *item = how == CARRIED ? static_cast<void *>(camera) : son;
         const VN_GrafType type = how == CARRIED ? VN_GRAF_CAMERA : VN_GRAF_MODEL;
-        ASSERT_TRUE(vn_itemFollowPath(item, type, path, 21, 61, true));
+        ASSERT_TRUE(vn_itemFollowPath(item, type, path, 21, 61, /*newTiming=*/true));
         if (how == SHARED) {
-            ASSERT_TRUE(vn_itemFollowPath(other, VN_GRAF_MODEL, path, 1, 50, true));
+            ASSERT_TRUE(vn_itemFollowPath(other, VN_GRAF_MODEL, path, 1, 50, /*newTiming=*/true));
         }
         selectOnly(nodeOf(item, type));
         if (how == TRAJECTORY) {
@@ -287,8 +291,8 @@ TEST_F(Plots, AxesWithoutCurvesKeepTheirValue)
     EXPECT_NE("", testing::internal::GetCapturedStderr()) << "it doesn't move";
     for (int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Z}) {
         fcurve *fcv = VN_fcurveAllocate(type, model);
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(5, 0, 0, 0, 1));
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 30, 0, 0, 1));
+        VN_fcurveAddKey(fcv, vn_newFrameKey(5, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(fcv, vn_newFrameKey(20, 30, VN_INTERP_LINEAR));
         VN_edFcvAdd(fcv, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     }
     vn_motionExplicitToPath();
@@ -309,7 +313,8 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
 {
     __VN_Model *father = shown("father"), *son = shown("son", father);
     father->trans = {0, 0, 9};
-    vn_itemFollowPath(son, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50, true);
+    vn_itemFollowPath(son, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50,
+                      /*newTiming=*/true);
     EXPECT_FALSE(vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20)) << "nothing is selected";
 
     std::vector<VN_Vector> positions;
@@ -336,7 +341,7 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
     check(10, 20);
 
     // A second plot replaces only the keys of its own frames.
-    VN_fcurveAddKey(x, VN_fkeyFrameCreate(30, 1, 0, 0, 1));
+    VN_fcurveAddKey(x, vn_newFrameKey(30, 1, VN_INTERP_LINEAR));
     ASSERT_TRUE(vn_plotFrames(VN_PLOT_TRANSLATION, 12, 18));
     EXPECT_EQ(12, x->nbKeys);
     EXPECT_EQ(12, x->aux->nbKeys);
@@ -356,7 +361,8 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
 TEST_F(Plots, APlottedModelIsKeyedByWhatPlacesItAtEachFrame)
 {
     __VN_Model *model = shown("model");
-    vn_itemFollowPath(model, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50, true);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50,
+                      /*newTiming=*/true);
     selectOnly(nodeOf(model));
     ASSERT_TRUE(vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20));
 
@@ -379,8 +385,8 @@ TEST_F(Plots, RotationsArePlottedInDegreesAlsoOfHiddenModels)
     for (const auto display : {VN_SHOW_VISIBLE, VN_SHOW_HIDDEN}) {
         __VN_Model *model = shown("model");
         fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
-        VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
-        VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
+        VN_fcurveAddKey(turn, vn_newFrameKey(1, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(turn, vn_newFrameKey(11, 100, VN_INTERP_LINEAR));
         VN_edFcvAdd(turn, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
         selectOnly(nodeOf(model));
         nodeOf(model)->display = display;
@@ -394,8 +400,8 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
 {
     __VN_Model *model = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
     fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
-    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
-    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
+    VN_fcurveAddKey(turn, vn_newFrameKey(1, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(turn, vn_newFrameKey(11, 100, VN_INTERP_LINEAR));
     VN_edFcvAdd(turn, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     const struct {
         float start, end, step;
@@ -416,12 +422,12 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
             VN_shapeRemoveKey(model, 1);
 
         // The model turns by 10 degrees per frame, which shows when each copy was made.
-        VN_glbDuplic.connectionTo = 0;
+        VN_glbDuplic.connectionTo = VN_COPIES_AT_ROOT;
         VN_glbDuplic.startFrame = start;
         VN_glbDuplic.endFrame = end;
         VN_glbDuplic.nbCopies = copies;
         const __VN_GrafNode *before = list->first;
-        VN_duplicateFromAnim(step, 0);
+        VN_duplicateFromAnim(step, /*instance=*/0);
         Numbers madeAt;
         for (const __VN_GrafNode *node = list->first; node && node != before; node = node->next) {
             const __VN_Model *copy = vn_modelOf(node);
@@ -447,10 +453,10 @@ TEST_F(Plots, ShapesShowWhatTheyReplace)
 
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
-    VN_Lattice *lattice = vn_latticeAround(father, true, cells, kinds);
+    VN_Lattice *lattice = vn_latticeAround(father, /*branch=*/true, cells, kinds);
     for (int i = 0; i < 8; ++i)
         lattice->points[i].z += 5;
-    vn_modelPutIntoLattice(father, true, lattice);
+    vn_modelPutIntoLattice(father, /*branch=*/true, lattice);
     const auto corner = [son](int frame) {
         VN_sceneUpdate(VN_frameToSec(frame));
         VN_Vector point = static_cast<VN_Mesh *>(son->definition)->vertices[0].position;
@@ -464,7 +470,7 @@ TEST_F(Plots, ShapesShowWhatTheyReplace)
 
     selectOnly(nodeOf(son));
     EXPECT_TRUE(vn_plotShapes(1, 11, 5, 0));
-    VN_modelRemoveLattice(father, 1, 1);
+    VN_modelRemoveLattice(father, /*branch=*/1, /*updateDependents=*/1);
     for (int i = 0; i < 3; ++i)
         EXPECT_LT(apart(corner(1 + 5 * i), former[size_t(i)]), 0.001f) << i;
 }
@@ -474,7 +480,7 @@ TEST_F(Plots, ShapesShowWhatTheyReplace)
 TEST_F(Plots, CopiesAlongAPathAreEvenOnceItsCurveIsLinear)
 {
     __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {30, 0, 0}}), *ball = shown("ball");
-    ASSERT_TRUE(vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 1, 31, true));
+    ASSERT_TRUE(vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 1, 31, /*newTiming=*/true));
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_glbDuplic.connectionTo = VN_glbDuplic.transfoAnim = VN_glbDuplic.nbCopies = 0;
     VN_glbDuplic.startFrame = 1;
@@ -485,7 +491,7 @@ TEST_F(Plots, CopiesAlongAPathAreEvenOnceItsCurveIsLinear)
         selectOnly(nodeOf(ball));
         const __VN_GrafNode *before = list->first;
         testing::internal::CaptureStderr();
-        VN_duplicateFromAnim(10, 0);
+        VN_duplicateFromAnim(10, /*instance=*/0);
         const std::string told = testing::internal::GetCapturedStderr();
         EXPECT_EQ(!isLinear, told.find("For even copies") != std::string::npos) << told;
         std::vector<float> positions;
@@ -503,13 +509,14 @@ TEST_F(Plots, CopiesAlongAPathAreEvenOnceItsCurveIsLinear)
 TEST_F(Plots, CopiesOfModelsWithAPrefixGetNumbers)
 {
     __VN_Model *model = shown("ball");
-    VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model)->index, "shot", 0);
+    VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model)->index, "shot",
+                                     /*shared=*/0);
     selectOnly(nodeOf(model));
     const VN_DuplicSettings former = VN_glbDuplic;
-    VN_glbDuplic.connectionTo = 1;
+    VN_glbDuplic.connectionTo = VN_COPIES_BELOW_NEW_PARENT;
     VN_glbDuplic.startFrame = VN_glbDuplic.nbCopies = 0;
     VN_glbDuplic.endFrame = 2000;
-    VN_duplicateFromAnim(1, 0);
+    VN_duplicateFromAnim(1, /*instance=*/0);
     VN_glbDuplic = former;
 
     std::set<std::string> names;

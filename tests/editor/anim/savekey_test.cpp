@@ -182,8 +182,9 @@ TEST_F(Keying, TakesWhatEachKindOfLightHas)
         vn_savekeyLight(lit, nullptr);
         expectKeys(keysOf(dict, elem), c.all, {{VN_FCV_LIGHT_VISIBLE, 0}}, "all");
     }
-    EXPECT_TRUE(says(toldBy([] { VN_savekeyLit(VN_newLight(VN_LIGHT_POINT), VN_FCV_SPOT_CONE, 10, 0); }),
-                     "Incorrect light type"));
+    EXPECT_TRUE(
+        says(toldBy([] { VN_savekeyLit(VN_newLight(VN_LIGHT_POINT), VN_FCV_SPOT_CONE, 10, /*link=*/0); }),
+             "Incorrect light type"));
 }
 
 TEST_F(Keying, TakesWhatACameraAndTheSetupsHold)
@@ -205,14 +206,14 @@ TEST_F(Keying, TakesWhatACameraAndTheSetupsHold)
     model->nodeSplFit = &inactive;
     model->branchSplFit = &alongCurve;
     model->branchPtchFit = &overSurface;
-    vn_savekeyFitAll(model, 0);
-    vn_savekeyPFitAll(model, 0);
-    VN_savekeyModel(model, VN_FCV_NODE_CURVE_FITTING_SCALING_X, 2, 0);
+    vn_savekeyFitAll(model, /*branch=*/0);
+    vn_savekeyPFitAll(model, /*branch=*/0);
+    VN_savekeyModel(model, VN_FCV_NODE_CURVE_FITTING_SCALING_X, 2, /*link=*/0);
     VN_savekeyDynamicSetup(model);
     VN_savekeyPhysicalProps(model);
     expectKeys(keysOfItem(model, VN_GRAF_MODEL), 0, {}, "nothing active");
-    vn_savekeyFitAll(model, 1);
-    vn_savekeyPFitAll(model, 1);
+    vn_savekeyFitAll(model, /*branch=*/1);
+    vn_savekeyPFitAll(model, /*branch=*/1);
     model->phyProps = VN_dynamatterAllocate();
     VN_savekeyPhysicalProps(model);
     expectKeys(keysOfItem(model, VN_GRAF_MODEL), 7 + 9 + 3,
@@ -265,11 +266,11 @@ TEST_F(Keying, PlacesAnItemByAPathOrByItsTranslation)
     };
     const auto key = [](void *item, VN_GrafType type, int fcvType) {
         if (type == VN_GRAF_SUBMODEL)
-            VN_savekeyModel(static_cast<__VN_Model *>(item), fcvType, 3, 0);
+            VN_savekeyModel(static_cast<__VN_Model *>(item), fcvType, 3, /*link=*/0);
         else if (type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST)
-            VN_savekeySingleCam(static_cast<VN_Camera *>(item), fcvType, 3, 0);
+            VN_savekeySingleCam(static_cast<VN_Camera *>(item), fcvType, 3, /*link=*/0);
         else
-            VN_savekeyLit(static_cast<light *>(item), fcvType, 3, 0);
+            VN_savekeyLit(static_cast<light *>(item), fcvType, 3, /*link=*/0);
     };
 
     for (const auto &c : cases) {
@@ -295,8 +296,8 @@ TEST_F(Keying, PlacesAnItemByAPathOrByItsTranslation)
     }
 }
 
-// At another rate, keys lie between the frames. If the user corrects the pose at the frame of a key, the former pose must
-// go.
+// At another rate, keys lie between the frames. If the user corrects the pose at the frame of a key, the former pose
+// must go.
 TEST_F(Keying, CorrectsAPoseAtAnotherFrameRate)
 {
     __VN_Model *onPath = shown("on_path"), *byCurves = shown("by_curves");
@@ -304,7 +305,7 @@ TEST_F(Keying, CorrectsAPoseAtAnotherFrameRate)
         VN_frameCurrent = frame;
         at(float(frame));
         model->trans = {x, 0, 0};
-        VN_savekeyModel(model, curve, x, 0);
+        VN_savekeyModel(model, curve, x, /*link=*/0);
     };
     for (const auto &[model, curve] :
          {std::pair(onPath, VN_FCV_MODEL_PATH), {byCurves, VN_FCV_MODEL_TRANSLATION_X}}) {
@@ -339,9 +340,9 @@ TEST_F(Keying, IsUndoneWithThePathThatItMade)
         SCOPED_TRACE(c.path);
         inOneCommand([&] {
             if (c.item == camera)
-                VN_savekeySingleCam(camera, c.path, 0, 0);
+                VN_savekeySingleCam(camera, c.path, 0, /*link=*/0);
             else
-                VN_savekeyLit(spot, c.path, 0, 0);
+                VN_savekeyLit(spot, c.path, 0, /*link=*/0);
         });
         for (const int redo : {0, 1, 0}) {
             EXPECT_EQ(keysOfItem(c.item, c.type).size(), redo ? 0u : 1u);
@@ -362,10 +363,10 @@ TEST_F(Keying, IsUndoneWithThePlaceAndTimeOfTheSun)
         sun.latitude = 59 * 60;
         sun.time += 3600;
     });
-    ASSERT_EQ(VN_historyUndoRedo(0), 1);
+    ASSERT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_STREQ(sun.location, "Location");
     EXPECT_EQ(sun.time, time);
-    ASSERT_EQ(VN_historyUndoRedo(1), 1);
+    ASSERT_EQ(VN_historyUndoRedo(VN_REDO), 1);
     EXPECT_STREQ(sun.location, "Oslo");
     EXPECT_EQ(sun.latitude, 59 * 60);
     VN_historyDispose();
@@ -379,7 +380,7 @@ TEST_F(Keying, BringsTheSunBackToItsHourAndMovesItInEachFrame)
     for (const int frame : {1, 121}) {
         VN_frameCurrent = frame;
         sun->sun->time = start + (frame - 1) * 30;
-        VN_savekeyLit(sun, VN_FCV_SUN_TIME, float(sun->sun->time), 0);
+        VN_savekeyLit(sun, VN_FCV_SUN_TIME, float(sun->sun->time), /*link=*/0);
         EXPECT_EQ(start + (frame - 1) * 30, sun->sun->time);
     }
     VN_Vector former = {};
@@ -394,13 +395,13 @@ TEST_F(Keying, BringsTheSunBackToItsHourAndMovesItInEachFrame)
 TEST_F(Keying, LeavesAPathAloneThatMovesByItself)
 {
     __VN_Model *model = shown("model");
-    VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, 0);
+    VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, /*link=*/0);
     auto *shape = static_cast<VN_Spline *>(model->path->definition);
     VN_modelAddDefinition(model->path, VN_MODELTYPE_SPLINE, VN_splineCopy(shape));
 
     VN_frameCurrent = 20;
     model->gtrs = {1, 2, 3};
-    VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, 0);
+    VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, /*link=*/0);
     EXPECT_EQ(1, curveOf(model, VN_GRAF_MODEL)->nbKeys);
 }
 
@@ -445,13 +446,13 @@ TEST_F(Keying, BringsAMovedChainBackToItsPose)
 {
     __VN_Model *hip = VN_chainCreate({}, {}), *foot = hip;
     for (const float bend : {0.5f, 0.5f})
-        foot = VN_chainAddJoint(foot, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
+        foot = VN_chainAddJoint(foot, /*is3D=*/0, VN_BONE_BY_ANGLES, {0, 0, bend}, 2, VN_IKCNS_NONE);
     const __VN_Model *knee = foot->father;
     VN_Vector positions[2];
     for (int i = 0; i < 2; ++i) {
         VN_sceneFrameUpdate(VN_frameCurrent = 1 + 20 * i);
         const VN_Vector position = {2 * float(i), 0, 0};
-        inOneCommand([&] { VN_modelSetTranslation(hip, &position, VN_SELECT_BRANCH, 0); });
+        inOneCommand([&] { VN_modelSetTranslation(hip, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW); });
         positions[i] = knee->gtrs;
         inOneCommand(VN_sceneRefresh); // as after any other command
         vn_savekeyBranchAll(hip);
@@ -470,18 +471,18 @@ TEST_F(Keying, LeavesOutWhatSomethingElseMoves)
     relate(aimed, target, VN_REL_DIRECTION_CONSTRAINT);
     aimed->vrot = {1, 2, 3};
     aimed->pathParam[0] = float(M_PI / 2);
-    VN_savekeyModel(aimed, VN_FCV_MODEL_ROTATION_X, 5, 0);
-    VN_savekeyModel(aimed, VN_FCV_MODEL_ROTATION_Y, 5, 0);
+    VN_savekeyModel(aimed, VN_FCV_MODEL_ROTATION_X, 5, /*link=*/0);
+    VN_savekeyModel(aimed, VN_FCV_MODEL_ROTATION_Y, 5, /*link=*/0);
     expectKeys(keysOfItem(aimed, VN_GRAF_MODEL), 2,
                {{VN_FCV_MODEL_ROTATION_X, 90}, {VN_FCV_MODEL_ROTATION_Y, 0}}, "only its roll is its own");
 
     chain->role = VN_ALGO_DYN_CHAIN;
     end->role = VN_ALGO_DYN_EFFECTOR;
-    VN_savekeyModel(chain, VN_FCV_MODEL_ROTATION_X, 5, 0);
+    VN_savekeyModel(chain, VN_FCV_MODEL_ROTATION_X, 5, /*link=*/0);
     for (const int type : {VN_FCV_MODEL_PATH, VN_FCV_MODEL_TRANSLATION_X})
-        EXPECT_TRUE(
-            says(toldBy([=] { VN_savekeyModel(end, type, 5, 0); }), "cannot have a translation path"));
-    EXPECT_TRUE(says(toldBy([=] { VN_savekeyModel(end, VN_FCV_SHAPE_INTERPOLATION, 0, 0); }),
+        EXPECT_TRUE(says(toldBy([=] { VN_savekeyModel(end, type, 5, /*link=*/0); }),
+                         "cannot have a translation path"));
+    EXPECT_TRUE(says(toldBy([=] { VN_savekeyModel(end, VN_FCV_SHAPE_INTERPOLATION, 0, /*link=*/0); }),
                      "Invalid selection for shape animation"));
     EXPECT_TRUE(keysOfItem(chain, VN_GRAF_MODEL).empty() && keysOfItem(end, VN_GRAF_MODEL).empty());
 }

@@ -41,7 +41,7 @@ struct Scene : ItemScene {
         clay = vn_newMetaSystemModel();
         for (int i = 0; i < 2; ++i)
             VN_modelCreateParentship(clay, vn_newMetaballModel());
-        VN_graflistAddData(list, clay, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, clay, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_sceneRefresh();
     }
     void TearDown() override
@@ -59,7 +59,7 @@ struct Scene : ItemScene {
     }
     void switchOffForAWhile()
     {
-        vn_relationActiveRangeSetKey(tieOfCurve(), vn_elementOf(ball), models(), 0.5f, 1, 0);
+        vn_relationActiveRangeSetKey(tieOfCurve(), vn_elementOf(ball), models(), 0.5f, 1, /*active=*/0);
     }
     void switchOff()
     {
@@ -84,8 +84,8 @@ struct Scene : ItemScene {
     {
         wave_list_struct *wave = vn_waveAllocate();
         vn_waveCreateIconMdl(wave);
-        VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
-        VN_waveAddMdl(wave, other, 0, 0);
+        VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
+        VN_waveAddMdl(wave, other, /*branch=*/0, /*fromFile=*/0);
     }
     void switchTiesOff()
     {
@@ -95,22 +95,26 @@ struct Scene : ItemScene {
     void switchTiesOffForAWhile()
     {
         for (VN_ARelation *tie : tiesOfOther())
-            vn_relationActiveRangeSetKey(tie, vn_elementOf(other), models(), 0.5f, 1, 0);
+            vn_relationActiveRangeSetKey(tie, vn_elementOf(other), models(), 0.5f, 1, /*active=*/0);
     }
     void resetBall()
     {
         VN_setFcvTableEntriesFromChap(models());
-        VN_elemdictResetElemAnim(dict, vn_elementOf(ball), models(), vn_elementOf(ball)->index, 1);
+        VN_elemdictResetElemAnim(dict, vn_elementOf(ball), models(), vn_elementOf(ball)->index,
+                                 VN_FREE_CURVES);
     }
-    void deleteBall() { VN_graflistDeleteNode(list, nodeOf(ball), 1); }
+    void deleteBall() { VN_graflistDeleteNode(list, nodeOf(ball), /*deleteBranch=*/1); }
 
     void loosen()
     {
-        file = vn_edFindOrAddAnimFile(vn_elementOf(ball), models(), 1, nullptr);
+        file = vn_edFindOrAddAnimFile(vn_elementOf(ball), models(), /*onlyIfAnimated=*/1);
         ASSERT_EQ(1, vn_animDissociate(models(), vn_elementOf(ball), file));
     }
-    void giveToOther() { ASSERT_EQ(1, vn_animAssociate(models(), vn_elementOf(other), file, 1)); }
-    void deleteFile() { VN_graflistDeleteNode(list, file->grafNode, 0); }
+    void giveToOther()
+    {
+        ASSERT_EQ(1, vn_animAssociate(models(), vn_elementOf(other), file, /*onlyFirst=*/1));
+    }
+    void deleteFile() { VN_graflistDeleteNode(list, file->grafNode, /*deleteBranch=*/0); }
     void moveKey() { curve->keys[1].time = 3; }
 
     void group()
@@ -132,10 +136,10 @@ struct Scene : ItemScene {
         metaGroup *left = system->groups, *right = left->next;
         for (const __VN_Model *ball : {clay->son, clay->son->brother})
             vn_metaGroupAddBall(right, static_cast<VN_Metaball *>(ball->definition));
-        vn_metaSystemSetBlending(system, left, right, true);
-        vn_metaSystemSetBlending(system, right, left, false);
+        vn_metaSystemSetBlending(system, left, right, /*blend=*/true);
+        vn_metaSystemSetBlending(system, right, left, /*blend=*/false);
     }
-    void deleteGrouped() { VN_graflistDeleteNode(list, nodeOf(clay->son), 1); }
+    void deleteGrouped() { VN_graflistDeleteNode(list, nodeOf(clay->son), /*deleteBranch=*/1); }
 
     void connect()
     {
@@ -161,7 +165,7 @@ struct Scene : ItemScene {
         vn_itemSetPath(ball, VN_GRAF_MODEL, path);
         animate(ball, VN_FCV_MODEL_PATH, {{0, 0}, {1, 30}, {2, 100}});
     }
-    void tieKeysToPath() { vn_setModelAnimFcurveKeyType(ball, VN_KEY_PATH, 0, 0); }
+    void tieKeysToPath() { vn_setModelAnimFcurveKeyType(ball, VN_KEY_PATH, /*atTime=*/0, 0); }
     void giveMatter()
     {
         ball->phyProps = VN_dynamatterAllocate();
@@ -170,7 +174,7 @@ struct Scene : ItemScene {
     // Animates a hierarchy, the camera and a spot light. Their animation has names of its own.
     void animateAll()
     {
-        VN_modelCreateParent(nodeOf(ball), nodeOf(other), 0);
+        VN_modelCreateParent(nodeOf(ball), nodeOf(other), VN_LEAVE_FATHER);
         animate(other, VN_FCV_MODEL_ROTATION_X, {{0, 0}, {2, 20}});
         light *lamp = VN_newLight(VN_LIGHT_SPOT);
         for (const VN_GrafType type : {VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST})

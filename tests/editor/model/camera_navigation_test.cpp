@@ -33,8 +33,9 @@ struct Navigation : CurrentScene {
         camera->viewType = VN_VIEW_PERSPECTIVE;
         camera->position = {0, 0, 10};
         VN_procData->camera = camera;
-        VN_edAddCamera(VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0),
-                       VN_graflistAddData(list, camera, VN_GRAF_CAMERA_INTEREST, 0), 1);
+        VN_edAddCamera(VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED),
+                       VN_graflistAddData(list, camera, VN_GRAF_CAMERA_INTEREST, VN_ADD_UNSELECTED),
+                       /*rename=*/1);
         pointer.emplace();
         pointer->view.camera = camera;
         VN_sysid = gl::winget();
@@ -77,10 +78,10 @@ TEST_F(Navigation, OrbitsRoundTheInterestAndUndoesItAtOnce)
     drag(VN_tumbling, gl::MIDDLEMOUSE, 5, 4);
     EXPECT_NEAR(std::atan2(camera->position.x, camera->position.z), -0.05f, 1e-4f) << "only up and down";
 
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(camera->position, {0, 0, 10}));
-    EXPECT_EQ(0, VN_historyUndoRedo(0));
+    EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
 }
 
 TEST_F(Navigation, DolliesAlongItsSight)
@@ -114,7 +115,7 @@ TEST_F(Navigation, MovesACameraThatAFormulaShakes)
         drag(VN_dolly, gl::RIGHTMOUSE, 3, 9);
     });
     EXPECT_TRUE(isSeenAt(shaken + shaken * (9 * 0.32f / length(shaken))));
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(isSeenAt(shaken));
     VN_edRemoveElemExpressions(vn_currentDict(), elem, chapters::cameras, elem->index);
 }
@@ -153,10 +154,10 @@ TEST_F(Navigation, TellsThatACameraGoesBackToItsPath)
 TEST_F(Navigation, TracksWithThePointer)
 {
     VN_Vector before = camera->interest, after;
-    VN_screenToWorld(&pointer->view, 10, 10, &before, 0, 0);
+    VN_screenToWorld(&pointer->view, 10, 10, &before);
     drag(VN_tracking, gl::LEFTMOUSE, 6, 3);
     after = camera->interest;
-    VN_screenToWorld(&pointer->view, 16, 13, &after, 0, 0);
+    VN_screenToWorld(&pointer->view, 16, 13, &after);
     EXPECT_TRUE(near(before, after));
     EXPECT_NEAR(camera->position.z, 10, 1e-4f);
 }
@@ -176,19 +177,19 @@ TEST_F(Navigation, ZoomsOnThePointerWithinLimits)
 {
     VN_zoomONCursor = 1;
     VN_Vector before = {}, after = {};
-    VN_screenToWorld(&pointer->view, 15, 4, &before, 0, 0);
+    VN_screenToWorld(&pointer->view, 15, 4, &before);
     drag(VN_doCam, gl::MIDDLEMOUSE, 0, 0);
     const float narrower = camera->fov;
     EXPECT_LT(narrower, 0.78f);
     EXPECT_EQ(VN_KEYMODE_NIL, VN_supraMode);
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
 
     gl::setvaluator(gl::MOUSEX, 15, 0, 19);
     gl::setvaluator(gl::MOUSEY, 4, 0, 19);
     pointer->event.code = gl::MIDDLEMOUSE;
     gl::play({});
     VN_doCam(&pointer->event); // a click is a step
-    VN_screenToWorld(&pointer->view, 15, 4, &after, 0, 0);
+    VN_screenToWorld(&pointer->view, 15, 4, &after);
     EXPECT_TRUE(near(before, after));
     for (int i = 0; i < 100; ++i)
         VN_doCam(&pointer->event);

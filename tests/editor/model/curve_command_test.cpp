@@ -96,7 +96,7 @@ TEST_F(CurveCommand, CurvesAndPatchesAreClosedAndOpened)
         EXPECT_TRUE(isAt(shapeOf(node)->keys[closed ? 0 : 1].position, 10, 0));
         EXPECT_TRUE(isAt(shapeOf(node)->keys[closed ? 2 : 3].position, 30, 0));
     }
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_TRUE(shapeOf(node)->closed);
 
     PresentUser user;
@@ -125,7 +125,7 @@ TEST_F(CurveCommand, ClosedCurvesBecomeFaces)
     EXPECT_EQ(vn_modelOf(node)->type, VN_MODELTYPE_SPLINE);
     ASSERT_EQ(vn_modelOf(ring)->type, VN_MODELTYPE_FACE);
     EXPECT_EQ(shapeOf<VN_Face>(ring)->contour.nbKey, 4);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     ASSERT_EQ(vn_modelOf(ring)->type, VN_MODELTYPE_SPLINE);
     EXPECT_EQ(shapeOf(ring)->nbKey, 4);
 }
@@ -231,7 +231,7 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
     addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {20, 10, 0}});
     VN_Event event = eventAt({});
     event.type = VN_EVENT_MENU;
-    VN_clearSelection(nullptr);
+    VN_clearSelection();
     vn_doSkin(&event);
     const auto click = [&](__VN_GrafNode *on, int button) {
         Pointer::under = on;
@@ -257,7 +257,7 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
 
     // Escape makes the skin, too, unless there are too few curves.
     for (const size_t picked : {1, 2}) {
-        VN_clearSelection(nullptr);
+        VN_clearSelection();
         event.type = VN_EVENT_MENU;
         vn_doSkin(&event);
         for (size_t i = 0; i < picked; ++i)
@@ -300,7 +300,7 @@ TEST_F(CurveCommand, ASkinOverClosedCurvesFacesOutwards)
         }
         VN_Vector normals[2];
         for (VN_Vector &normal : normals) {
-            VN_clearSelection(nullptr);
+            VN_clearSelection();
             VN_Event event = eventAt({});
             event.type = VN_EVENT_MENU;
             vn_doSkin(&event);
@@ -372,7 +372,7 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
     const int steps = vn_historySteps();
     const auto expectNoSteps = [&](int before) {
         EXPECT_EQ(vn_historySteps(), before);
-        EXPECT_EQ(VN_historyUndoRedo(1), 0) << "what was cancelled stays away";
+        EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 0) << "what was cancelled stays away";
     };
     user.dialogs = {{{APPLY}, {APPLY}, {UNDO}, {CANCEL}}};
     vn_drafting();
@@ -454,7 +454,7 @@ TEST_F(CurveCommand, ACurveIsTurnedAndOpenedOnTrial)
     EXPECT_FALSE(ring->closed);
     EXPECT_TRUE(isAt(ring->keys[0].position, 10, 10));
     EXPECT_TRUE(isAt(ring->keys[1].position, 10, -10));
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_TRUE(isAt(shapeOf(node)->keys[0].position, -10, -10));
 
     // A cap keeps its direction open.

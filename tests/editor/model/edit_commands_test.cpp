@@ -87,8 +87,8 @@ struct EditCommands : CurrentScene {
         __VN_Model *model = VN_modelAllocate(name);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
         const VN_Vector position = {x, 0, 0};
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return model;
     }
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
@@ -109,7 +109,7 @@ struct EditCommands : CurrentScene {
     {
         std::string text;
         int16_t on = 0;
-        for (int i = 0; VN_ctrlVertexGetSetTagged(model, i, 1, &on); ++i)
+        for (int i = 0; VN_ctrlVertexGetSetTagged(model, i, /*get=*/1, &on); ++i)
             text += on ? '1' : '0';
         return text;
     }
@@ -129,11 +129,11 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     EXPECT_FLOAT_EQ(c->gtrs.x, 3);
     EXPECT_FLOAT_EQ(c->trans.x, 2);
 
-    EXPECT_EQ(VN_historyUndoRedo(0), 1); // both at once
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1); // both at once
     EXPECT_EQ(b->father, nullptr);
     EXPECT_EQ(c->father, nullptr);
     EXPECT_FLOAT_EQ(c->trans.x, 3);
-    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
 
     select({a}); // with its branch
     testing::internal::CaptureStderr();
@@ -151,7 +151,7 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     VN_doFather(click(gl::LEFTMOUSE, c));
     ASSERT_NE(a->father, nullptr);
     EXPECT_STREQ(a->father->name, "null");
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(a->father, nullptr);
     EXPECT_EQ(list->byData.size(), 3u) << "the null went with the undo";
 }
@@ -163,7 +163,7 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
         __VN_Model *cart = make("cart", 1), *placed = make(name.c_str(), 2), *joined = placed;
         if (name == "rider") {
             joined = make("horse", 2);
-            VN_modelCreateParent(nodeOf(joined), nodeOf(placed), 0);
+            VN_modelCreateParent(nodeOf(joined), nodeOf(placed), VN_LEAVE_FATHER);
         }
         for (const char *text : {".G.etrnx = 4", ".etrny += 2"})
             addFormula(name + text);
@@ -181,7 +181,7 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
         select({joined});
         inOneCommand(VN_cutSelected);
         expectPlace("Cut", nullptr);
-        VN_historyUndoRedo(0);
+        VN_historyUndoRedo(VN_UNDO);
         expectPlace("undo", cart);
     }
     VN_standaloneRenderer = 1; // no questions
@@ -205,15 +205,15 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
 
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
-    VN_modelCreateParent(nodeOf(tent), nodeOf(peg), 0);
-    vn_modelPutIntoLattice(tent, true, vn_latticeAround(tent, true, cells, kinds));
+    VN_modelCreateParent(nodeOf(tent), nodeOf(peg), VN_LEAVE_FATHER);
+    vn_modelPutIntoLattice(tent, /*branch=*/true, vn_latticeAround(tent, /*branch=*/true, cells, kinds));
     select({pole, peg}); // one message for all
     EXPECT_EQ(told(VN_cutSelected),
               "\"peg\" has its own shape again.\nFormulas now read \"pole\" relative to the world.\n");
 
     VN_itemSetConstraint(pole, VN_GRAF_MODEL, tent, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
     const VN_Vector size = {2, 2, 2};
-    VN_modelSetScaling(pole, &size, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(pole, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_sceneFrameUpdate(VN_frameCurrent);
     select({pole});
     // A frozen scaling leaves the centre around which it turns.
@@ -225,7 +225,7 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
     select({echo}); // its own formula reads another model
     EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }),
               "Keys of \"echo\" are now relative to \"tent\".\n");
-    VN_modelRemoveLattice(tent, 1, 1);
+    VN_modelRemoveLattice(tent, /*branch=*/1, /*updateDependents=*/1);
     __VN_Elem *elem = vn_elementOf(echo);
     VN_edRemoveElemExpressions(dict, elem, chapters::models, elem->index);
 }
@@ -251,7 +251,7 @@ TEST_F(EditCommands, TellWhoLooksDifferentBelowAFather)
 {
     __VN_Material *red = newMaterial("red", {1, 0, 0}, 0), *blue = newMaterial("blue", {0, 0, 1}, 0);
     __VN_LclMap *label = VN_textureAllocate();
-    VN_graflistAddData(list, label, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(list, label, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     const struct {
         const char *what;
         __VN_Material *ofFather, *ofSon;
@@ -262,8 +262,8 @@ TEST_F(EditCommands, TellWhoLooksDifferentBelowAFather)
                  {"a blue one below a labelled one", red, blue, true, true}};
     for (const auto &[what, ofFather, ofSon, isFatherLabelled, isTold] : cases) {
         __VN_Model *father = make("father"), *son = make("son"), *top = make("top");
-        VN_modelDeleteDefinition(top, 0); // only its son is visible
-        VN_modelCreateParent(nodeOf(top), nodeOf(son), 0);
+        VN_modelDeleteDefinition(top, VN_ALL_DEFINITIONS); // only its son is visible
+        VN_modelCreateParent(nodeOf(top), nodeOf(son), VN_LEAVE_FATHER);
         if (ofFather)
             VN_materialAssociate(father, ofFather, 1, 0, 0);
         if (ofSon)
@@ -288,7 +288,7 @@ TEST_F(EditCommands, GiveAJointAllItsChildren)
     for (const int several : {0, 1}) {
         list->multiSelect = int16_t(several);
         __VN_Model *root = VN_chainCreate({}, {});
-        VN_chainAddJoint(root, 1, 0, {}, 5, VN_IKCNS_NONE);
+        VN_chainAddJoint(root, /*is3D=*/1, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE);
         __VN_Model *joint = root->son, *a = make("a", 1), *b = make("b", 2);
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, nodeOf(joint), VN_SELECT_NODE);
@@ -306,7 +306,7 @@ TEST_F(EditCommands, RefuseACurveAsItsOwnPath)
         VN_splineAddPoint(spline, spline->nbKey, &point);
     __VN_Model *curve = VN_modelAllocate("curve");
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline);
-    VN_graflistAddData(list, curve, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, curve, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     select({curve});
     vn_pickPath(click(gl::LEFTMOUSE, curve));
     EXPECT_FALSE(curve->path);
@@ -321,16 +321,16 @@ TEST_F(EditCommands, TagThePointsOfAllShapes)
     select({model, hidden});
     nodeOf(hidden)->display = VN_SHOW_HIDDEN;
     int16_t on = 1;
-    VN_ctrlVertexGetSetTagged(model, 2, 0, &on);
+    VN_ctrlVertexGetSetTagged(model, 2, /*get=*/0, &on);
 
     VN_tagInverse();
     EXPECT_EQ(tags(model), "11011111");
     EXPECT_EQ(tags(hidden), "00000000");
     for (int i = 0; i < 8; ++i)
-        EXPECT_EQ(static_cast<VN_Mesh *>(model->data[1])->vertices[i].flags & 1, i != 2) << i;
-    VN_tagClear(1);
+        EXPECT_EQ(static_cast<VN_Mesh *>(model->data[1])->vertices[i].flags & VN_VERTEX_TAGGED, i != 2) << i;
+    VN_tagClear(/*saveHistory=*/1);
     EXPECT_EQ(tags(model), "00000000");
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(tags(model), "11011111");
 }
 
@@ -340,11 +340,11 @@ TEST_F(EditCommands, TagTheLatticeInPlaceOfWhatItBends)
     select({model});
     VN_Lattice *lattice = VN_latticeInitialize(2, 2, 3, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1});
-    VN_modelAddILattice(model, 0, 0, lattice);
+    VN_modelAddILattice(model, /*branch=*/0, 0, lattice);
     VN_tagAll();
     EXPECT_EQ(tags(model), "00000000");
     EXPECT_TRUE(VN_objectIsTagged(model));
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_FALSE(VN_objectIsTagged(model));
 }
 
@@ -356,7 +356,7 @@ TEST_F(EditCommands, FreezeWhatIsSelectedInOneStep)
     EXPECT_FLOAT_EQ(a->trans.x, 0);
     EXPECT_FLOAT_EQ(b->trans.x, 0);
     EXPECT_FLOAT_EQ(b->bmax.x, 3);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_FLOAT_EQ(a->trans.x, 1);
     EXPECT_FLOAT_EQ(b->trans.x, 2);
     EXPECT_FLOAT_EQ(b->bmax.x, 1);
@@ -367,7 +367,7 @@ TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
     const VN_Vector scaling = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {5, 6, 7}, aside = {-4, 0, 1};
     for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
         __VN_Model *master = make("master"), *instance = VN_modelAllocate("instance");
-        VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         instance->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(instance, master);
         VN_modelSetState(master, &scaling, &turn, &position);
@@ -384,7 +384,7 @@ TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
         select({master});
         vn_freezeSelection(kind);
         EXPECT_LT(length(shown() - before), 1e-4f) << kind;
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_LT(length(shown() - before), 1e-4f) << kind;
     }
 }
@@ -403,19 +403,20 @@ TEST_F(EditCommands, FreezeLeavesWhatIsMirroredAsItIsSeen)
     for (const auto &[ofMaster, ofInstance, turnOfMaster, turnOfSon] : cases)
         for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
             __VN_Model *master = make("master"), *son = make("son"), *instance = VN_modelAllocate("instance");
-            VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             instance->role = VN_ALGO_INSTANCE;
             VN_instSetRelation(instance, master);
-            VN_modelCreateParent(nodeOf(master), nodeOf(son), 0);
+            VN_modelCreateParent(nodeOf(master), nodeOf(son), VN_LEAVE_FATHER);
             VN_modelSetState(son, &even, &turnOfSon, &position);
             VN_modelSetState(master, &ofMaster, &turnOfMaster, &position);
             VN_modelSetState(instance, &ofInstance, &turn, &none);
             const auto shown = [&] {
-                __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
+                __VN_Model *expansion =
+                    VN_modelExpandAllWithoutGeometry(master, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
                 VN_expandCopyInfoFromInstance(instance, expansion);
                 VN_Vector corner = {1, 2, 3};
                 VN_vectorMultiplyMatrix(&corner, expansion->son->gmat, &corner, 1);
-                VN_instanceDispose(&expansion, 0);
+                VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
                 return corner;
             };
             const VN_Vector before = shown();
@@ -430,8 +431,8 @@ TEST_F(EditCommands, UndoGivesSelectedSonsTheirPointsBack)
 {
     VN_glbManip.hierarchyManip = 1;
     __VN_Model *father = make("father"), *son = make("son"), *grandson = make("grandson");
-    VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
-    VN_modelCreateParent(nodeOf(son), nodeOf(grandson), 0);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(son), nodeOf(grandson), VN_LEAVE_FATHER);
     const VN_Vector size = {2, 3, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {5, 6, 7};
     for (__VN_Model *model : {father, son, grandson})
         VN_modelSetState(model, &size, &turn, &position);
@@ -454,11 +455,11 @@ TEST_F(EditCommands, UndoGivesSelectedSonsTheirPointsBack)
         change();
         const std::vector<VN_Vector> after = points();
         EXPECT_FALSE(areSame({after[2]}, {before[2]}));
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_TRUE(areSame(points(), before));
-        EXPECT_EQ(VN_historyUndoRedo(1), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
         EXPECT_TRUE(areSame(points(), after));
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     }
     VN_glbManip.hierarchyManip = 0;
 }
@@ -474,14 +475,14 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
         PresentUser user;
         user.dialogs = {{{ONE_BY_ONE}}};
         user.answers = {0, 2, 1};
-        VN_deleteSelection(0);
+        VN_deleteSelection(/*noQuestions=*/0);
         ASSERT_EQ(user.asked.size(), 3u);
         EXPECT_EQ(user.asked[0].substr(0, 34), "Do you want to delete this model?|");
     }
     pointer.emplace();
     EXPECT_EQ(list->byData.size(), 1u);
     EXPECT_NE(nodeOf(c), nullptr);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(list->byData.size(), 4u);
 
     // Cancelling the second question must keep the first model, too.
@@ -491,7 +492,7 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
         PresentUser user;
         user.dialogs = {{{ONE_BY_ONE}}};
         user.answers = {0, 3};
-        VN_deleteSelection(0);
+        VN_deleteSelection(/*noQuestions=*/0);
     }
     pointer.emplace();
     EXPECT_EQ(list->byData.size(), 4u);
@@ -513,10 +514,10 @@ TEST_F(EditCommands, TellWhoseFormulasGoWithADeletion)
         select(deleted);
         testing::internal::CaptureStderr();
         vn_historyBeginCommand("Delete, Selection");
-        VN_deleteSelection(1);
+        VN_deleteSelection(/*noQuestions=*/1);
         vn_historyEndCommand();
         EXPECT_EQ(told, testing::internal::GetCapturedStderr());
-        VN_historyUndoRedo(0);
+        VN_historyUndoRedo(VN_UNDO);
     }
     for (__VN_Model *each : {wheel, belt, dial, lamp})
         VN_edRemoveExpressionsFromArg(dict, vn_elementOf(each)); // frees the formulas
@@ -527,12 +528,12 @@ TEST_F(EditCommands, UndoOfADeletionBringsLatticesBack)
 {
     for (const int branch : {0, 1}) {
         __VN_Model *bent = make("bent"), *son = make("son");
-        VN_modelCreateParent(nodeOf(bent), nodeOf(son), 0);
+        VN_modelCreateParent(nodeOf(bent), nodeOf(son), VN_LEAVE_FATHER);
         const int cells[3] = {1, 1, 1};
         const VN_LatInterp kinds[3] = {};
         vn_modelPutIntoLattice(bent, branch, vn_latticeAround(bent, branch, cells, kinds));
         VN_historyDispose();
-        inOneCommand([&] { VN_graflistDeleteNode(list, nodeOf(bent), 0); });
+        inOneCommand([&] { VN_graflistDeleteNode(list, nodeOf(bent), /*deleteBranch=*/0); });
         for (const int redo : {0, 1, 0}) {
             EXPECT_EQ(VN_historyUndoRedo(redo), 1);
             EXPECT_EQ(bent->nbdef, !redo);
@@ -552,7 +553,7 @@ TEST_F(EditCommands, UndoOfADeletionBringsTheModelBackIntoAShadersList)
     VN_edAddUDF(nullptr, chapter(VN_CHAP_SCENES), shader);
     VN_elemdictAddUDFElemRelation(shader, vn_currentDict(), vn_elementOf(vase), models, 2);
     VN_historyDispose();
-    inOneCommand([&] { VN_graflistDeleteNode(list, nodeOf(vase), 0); });
+    inOneCommand([&] { VN_graflistDeleteNode(list, nodeOf(vase), /*deleteBranch=*/0); });
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(VN_historyUndoRedo(redo), 1);
         char *names = VN_getRelationList(shader, models, 2);
@@ -572,14 +573,14 @@ TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
         vn_elementOf(model)->isNew = VN_ELEM_SETTLED;
     vn_noteAllSaved();
     const VN_Vector position = {3, 0, 0};
-    VN_modelSetTranslation(b, &position, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(b, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     a->changed = b->changed = 1;
     for (__VN_Model *model : {a, b}) {
         select({model});
         pointer.reset();
         PresentUser user;
         user.dialogs = {{{CANCEL}}}; // cancelled
-        VN_deleteSelection(0);
+        VN_deleteSelection(/*noQuestions=*/0);
         pointer.emplace();
     }
     EXPECT_EQ(nodeOf(a), nullptr);
@@ -591,16 +592,17 @@ TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
 TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
 {
     const VN_DuplicSettings former = VN_glbDuplic;
-    VN_duplicationInfoInit(1);
+    VN_duplicationInfoInit(/*full=*/1);
     __VN_Model *father = make("father", 5), *son = make("son", 10);
-    VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
     const VN_Vector turn = {0, 0, float(M_PI / 2)}, size = {2, 2, 2}, one = {1, 1, 1}, x = {1, 0, 0};
-    VN_modelSetRotation(father, &turn, VN_SELECT_BRANCH, 0);
-    VN_modelSetScaling(father, &size, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(father, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(father, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
 
     const auto copy = [&](__VN_Model *source, VN_SelectState state, int steps, bool instance) {
-        return vn_modelOf(VN_duplicAndConnectGrafnode(nodeOf(source), nullptr, source, one, turn, x, state, 0,
-                                                      0, 0, steps, 0, 0, instance));
+        return vn_modelOf(VN_duplicAndConnectGrafnode(
+            nodeOf(source), nullptr, source, one, turn, x, state, /*link=*/0,
+            /*always=*/0, /*roots=*/0, steps, /*unused=*/0, /*select=*/0, instance));
     };
     const __VN_Model *same = copy(son, VN_SELECTED_NODE, 0, false),
                      *next = copy(son, VN_SELECTED_NODE, 1, false);
@@ -622,15 +624,15 @@ TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
 TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
 {
     const VN_DuplicSettings former = VN_glbDuplic;
-    VN_duplicationInfoInit(1);
+    VN_duplicationInfoInit(/*full=*/1);
     __VN_Model *a = make("a", 1), *b = make("b", 2), *son = make("son");
-    VN_modelCreateParent(nodeOf(b), nodeOf(son), 0);
+    VN_modelCreateParent(nodeOf(b), nodeOf(son), VN_LEAVE_FATHER);
     __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
     VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, nullptr, "yard"); // as in a saved scene
     VN_uniqueNameFlag = 1;
     for (const int instance : {0, 1}) {
         select({a, b});
-        vn_duplicateSelection(0, instance);
+        vn_duplicateSelection(/*polygons=*/0, instance);
         __VN_Model *null = vn_modelOf(list->first);
         ASSERT_EQ(std::string(null->name).substr(0, 4), "null");
         ASSERT_EQ(VN_modelNbSubModels(null), 2);
@@ -650,7 +652,7 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
 
     const int before = int(list->byData.size());
     select({son});
-    vn_duplicateSelection(0, 1); // it has a father
+    vn_duplicateSelection(/*polygons=*/0, /*instance=*/1); // it has a father
     EXPECT_EQ(int(list->byData.size()), before);
     EXPECT_EQ(nodeOf(son)->selected, VN_SELECTED_NODE);
     VN_glbDuplic = former;
@@ -662,9 +664,10 @@ TEST_F(EditCommands, TellHowToTakeBodiesOutOfTheGroupOfTheirCopies)
     for (__VN_Model *pin : pins)
         vn_dynaConfigurationCheck(pin);
     select(pins);
-    vn_duplicateSelection(0, 0);
+    vn_duplicateSelection();
     ASSERT_EQ(list->first->selected, VN_SELECTED_HEAD);
-    for (void (*command)() : {+[] { vn_duplicateSelection(0, 0); }, +[] { VN_deleteSelection(0); }}) {
+    for (void (*command)() :
+         {+[] { vn_duplicateSelection(); }, +[] { VN_deleteSelection(/*noQuestions=*/0); }}) {
         testing::internal::CaptureStderr();
         command();
         EXPECT_EQ(testing::internal::GetCapturedStderr(),
@@ -678,7 +681,7 @@ TEST_F(EditCommands, SelectWhatIsNewAlone)
     const std::pair<const char *, std::function<void()>> commands[] = {
         {"metaball", VN_addMetaball},
         {"wind", [] { vn_doGetDynamicConstraint(2); }},
-        {"copies along the film", [] { VN_duplicateFromAnim(50, 0); }}};
+        {"copies along the film", [] { VN_duplicateFromAnim(50, /*instance=*/0); }}};
     __VN_Model *ball = make("ball");
     for (const auto &[what, act] : commands) {
         SCOPED_TRACE(what);
@@ -704,7 +707,7 @@ TEST_F(EditCommands, SelectByTypedNames)
     __VN_Model *lever = make("lever"), *other = make("press");
     for (__VN_Model *prefixed : {lever, other})
         VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), vn_elementOf(prefixed)->index, "big",
-                                         0);
+                                         /*shared=*/0);
     __VN_Model *press = make("press"), *marked = make("arm");
     dict->list.listLastChapter = chapter(VN_CHAP_MODELS);
     for (const auto &[typed, meant] : {std::pair{"lever", lever}, {"press", press}}) {
@@ -744,12 +747,12 @@ TEST_F(EditCommands, NamedSelectionsHaveNamesOfTheirOwn)
         free(name);
     });
     EXPECT_STREQ(VN_grafnodeGetName(list->first), "legs");
-    inOneCommand([this] { VN_graflistDeleteNode(list, list->first, 0); });
+    inOneCommand([this] { VN_graflistDeleteNode(list, list->first, /*deleteBranch=*/0); });
     for (const char *name : {"legs", "select"}) {
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_STREQ(VN_grafnodeGetName(list->first), name);
     }
-    while (VN_historyUndoRedo(0)) // frees the selections
+    while (VN_historyUndoRedo(VN_UNDO)) // frees the selections
         ;
 }
 
@@ -758,7 +761,7 @@ TEST_F(EditCommands, CopiesAreRepeated)
 {
     using enum dialogs::repetitive_transformation::Item;
     const VN_DuplicSettings former = VN_glbDuplic;
-    VN_duplicationInfoInit(1);
+    VN_duplicationInfoInit(/*full=*/1);
     __VN_Model *model = make("a");
     DialogUser user;
     user.begin();
@@ -766,7 +769,7 @@ TEST_F(EditCommands, CopiesAreRepeated)
     user.dialogs = {
         {User::typed(COUNT, "3"), User::typed(ROTATION_Z, "90"), User::typed(TRANSLATION, "1"), {OK}}};
     select({model});
-    vn_duplicateRepeatedly(0);
+    vn_duplicateRepeatedly(/*instance=*/0);
     user.end();
     __VN_Model *null = vn_modelOf(list->first);
     ASSERT_EQ(VN_modelNbSubModels(null), 3);
@@ -800,7 +803,7 @@ TEST_F(EditCommands, OptionsOfCopiesAreChosen)
 {
     using enum dialogs::duplication_options::Item;
     const VN_DuplicSettings former = VN_glbDuplic;
-    VN_duplicationInfoInit(1);
+    VN_duplicationInfoInit(/*full=*/1);
     DialogUser user;
     user.begin();
     user.dialogs = {{{SHARE_MATERIALS}, {CONNECTIONS}, {OK}},
@@ -830,13 +833,13 @@ TEST_F(EditCommands, DuplicatePolygonsAndTakeThemBack)
     VN_glbManip.target = VN_MANIP_POL;
     for (__VN_Model *each : {model, shaped}) {
         auto *mesh = static_cast<VN_Mesh *>(each->definition);
-        mesh->polygons[0].flags |= 1;
+        mesh->polygons[0].flags |= VN_POLYGON_SELECTED;
         select({each});
-        vn_duplicateSelection(1, 0);
+        vn_duplicateSelection(/*polygons=*/1);
         EXPECT_EQ(static_cast<VN_Mesh *>(each->definition)->nbPolygons, each == model ? 10 : 6);
     }
     VN_glbManip.target = VN_MANIP_OBJ;
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(static_cast<VN_Mesh *>(model->definition)->nbPolygons, 6);
 }
 

@@ -60,7 +60,7 @@ struct Freezes : DeformedScene {
             bones[i]->type = i == 1 || i == 2 ? VN_MODELTYPE_JOINT : VN_MODELTYPE_NULL;
             bones[i]->role = i == 3 ? VN_ALGO_EFFECTOR : VN_ALGO_CHAIN;
             const VN_Vector along = {0, i > 1 ? length : 0, 0};
-            VN_modelSetTranslation(bones[i], &along, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(bones[i], &along, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         }
         return bones;
     }
@@ -69,7 +69,7 @@ struct Freezes : DeformedScene {
     {
         __VN_Model *path = add(name, VN_MODELTYPE_SPLINE,
                                splineThrough({{0, 0, 0}, {2, 1, 0}, {4, 0, 2}, {7, 1, 1}, {9, 0, 0}}));
-        VN_modelSetTranslation(path, &position, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(path, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         return path;
     }
 
@@ -102,19 +102,19 @@ struct Freezes : DeformedScene {
         vn_waveCreateIconMdl(wave);
         VN_waveInitSpread(wave);
         VN_waveInitDecay(wave);
-        VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
-        VN_waveAddMdl(wave, model, branch, 0);
+        VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
+        VN_waveAddMdl(wave, model, branch, /*fromFile=*/0);
     }
 
     // Lets a moving hand hold the first points of the model.
     void holdTip(__VN_Model *model)
     {
         hand = add("hand", VN_MODELTYPE_MESH, tube(0.1, 0.1));
-        kluster *tip = VN_klusterAddToList(model, strdup("tip"), 1);
+        kluster *tip = VN_klusterAddToList(model, strdup("tip"), /*enlist=*/1);
         for (int i = 0; i < 8; ++i)
-            static_cast<VN_Mesh *>(model->definition)->vertices[i].flags |= 1;
+            static_cast<VN_Mesh *>(model->definition)->vertices[i].flags |= VN_VERTEX_TAGGED;
         ASSERT_EQ(1, vn_klusterSetFromTagged(model, tip));
-        VN_klusterActivate(model, tip, 0, 0);
+        VN_klusterActivate(model, tip, /*tag=*/0, /*saveHistory=*/0);
         VN_itemSetConstraint(model, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE_MATRIX);
         fill(animate(hand, VN_FCV_MODEL_TRANSLATION_Y), {{0, 0}, {1, 2}});
     }
@@ -158,9 +158,9 @@ void moveCentre(__VN_GrafNode *node, int attribute)
 {
     static constexpr VN_Vector to = {0.7f, 1.3f, 0.4f};
     __VN_Model *model = vn_modelOf(node);
-    if (VN_modelIsTransformable(model, attribute, VN_SELECT_NODE, 1))
+    if (VN_modelIsTransformable(model, attribute, VN_SELECT_NODE, /*centre=*/1))
         return;
-    VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
+    VN_modelSaveHistoryTransform(node, VN_SONS_STAY, VN_POINTS_STAY, VN_TRSFTARGET_MODEL);
     const auto set = attribute == VN_ATTR_MODEL_SCALING    ? VN_modelSafeSetScaling
                      : attribute == VN_ATTR_MODEL_ROTATION ? VN_modelSafeSetRotation
                                                            : VN_modelSafeSetTranslation;
@@ -192,14 +192,15 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
          ALL | SCALING | ROTATION | TRANSLATION, ALL, ROTATION | TRANSLATION},
         {"curve",
          [&](__VN_Model *m) {
-             ASSERT_TRUE(vn_modelFitToCurve(m, curve("way", {1, 0, 2}), 0));
+             ASSERT_TRUE(vn_modelFitToCurve(m, curve("way", {1, 0, 2}), /*branch=*/0));
              fill(animate(m, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y), {{0, 0}, {1, 5}});
          },
          SCALING | TRANSLATION, ALL, NONE},
         {"surface",
          [&](__VN_Model *m) {
              const auto sail = [](double x, double y) { return vector(6 * x, sin(3 * x), 5 * y); };
-             ASSERT_TRUE(vn_modelFitToSurface(m, add("sail", VN_MODELTYPE_PATCH, patchRound(6, 6, sail)), 0));
+             ASSERT_TRUE(vn_modelFitToSurface(m, add("sail", VN_MODELTYPE_PATCH, patchRound(6, 6, sail)),
+                                              /*branch=*/0));
              fill(animate(m, VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_X), {{0, 0}, {1, 0.5f}});
          },
          SCALING | TRANSLATION, ALL, NONE},
@@ -211,7 +212,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
          NONE, NONE, NONE},
         {"curve with a formula for the place on it",
          [&](__VN_Model *m) {
-             ASSERT_TRUE(vn_modelFitToCurve(m, curve("way", {1, 0, 2}), 0));
+             ASSERT_TRUE(vn_modelFitToCurve(m, curve("way", {1, 0, 2}), /*branch=*/0));
              addFormula(std::string(m->name) + ".nsftry = 0.2 * Fc");
          },
          NONE, NONE, NONE},
@@ -229,10 +230,10 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
                    *son = newModel("son", body);
         VN_modelAddDefinition(body, VN_MODELTYPE_MESH, tube(0.5, 2));
         VN_modelAddDefinition(son, VN_MODELTYPE_MESH, tube(0.2, 1));
-        VN_graflistAddData(list, carriage, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, carriage, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         fill(animate(carriage, VN_FCV_MODEL_TRANSLATION_X), {{0, 0}, {0.5f, 4}, {1, 5}});
         const VN_Vector above = {0, 1.5f, 0};
-        VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         test.deform(body);
         __VN_GrafNode *node = VN_findGlData(list, body, VN_GRAF_MODEL);
         ASSERT_TRUE(node) << test.what;
@@ -255,7 +256,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
             EXPECT_LT(farthest(before, seen({body, son})), 2e-3f);
             EXPECT_EQ(!goesThrough, isFormer());
             if (goesThrough) {
-                EXPECT_EQ(1, VN_historyUndoRedo(0));
+                EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
                 EXPECT_TRUE(isFormer());
                 EXPECT_LT(farthest(before, seen({body, son})), 1e-3f) << "after undo";
             }
@@ -280,7 +281,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
                                    vn_elementOf(body)->index);
         VN_modelRemoveAllFittings(body);
         for (const int branch : {0, 1})
-            VN_modelRemoveLattice(body, branch, 0);
+            VN_modelRemoveLattice(body, branch, /*updateDependents=*/0);
         while (wave_list_struct *wave = vn_waveStatus.waves)
             VN_graflistDeleteGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE));
     }
@@ -307,13 +308,13 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
     const auto freezeWave = [] { vn_waveFreezeWave(vn_waveStatus.waves); };
     const auto hangOnBones = [&](__VN_Model *model) {
         const auto bones = addBones(nullptr, 1);
-        VN_graflistAddData(list, bones[0], VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, bones[0], VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_modelCreateParent(VN_findGlData(list, model, VN_GRAF_MODEL),
-                             VN_findGlData(list, bones[0], VN_GRAF_MODEL), 0);
+                             VN_findGlData(list, bones[0], VN_GRAF_MODEL), VN_LEAVE_FATHER);
         std::erase(models, bones[0]);
         vn_envelopeBind(model, VN_ENV_GLOBAL, bones[0], 100, VN_ASSMTHD_NEAREST);
         const VN_Vector turn = {0, 0, 0.6f};
-        VN_modelSetRotation(bones[2], &turn, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(bones[2], &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     };
     struct Deformer {
         const char *name;
@@ -324,17 +325,17 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
         {"an envelope", hangOnBones, nullptr},
         {"a wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, false); },
          freezeWave},
-        {"a lattice", [=](__VN_Model *m) { squeeze(m, false); }, [] { vn_freezeLattice(0); }},
+        {"a lattice", [=](__VN_Model *m) { squeeze(m, false); }, [] { vn_freezeLattice(/*branch=*/0); }},
         {"a curve deformation", [=](__VN_Model *m) { layOnCurve(m, false); },
-         [] { vn_freezeSplineFitting(0); }},
+         [] { vn_freezeSplineFitting(/*branch=*/0); }},
         {"a surface deformation", [=](__VN_Model *m) { layOnSail(m, false); },
-         [] { vn_freezePatchFitting(0); }},
+         [] { vn_freezePatchFitting(/*branch=*/0); }},
         {"a cluster constraint", [&](__VN_Model *m) { holdTip(m); }, nullptr},
-        {"a lattice", [=](__VN_Model *m) { squeeze(m, true); }, [] { vn_freezeLattice(1); }},
+        {"a lattice", [=](__VN_Model *m) { squeeze(m, true); }, [] { vn_freezeLattice(/*branch=*/1); }},
         {"a curve deformation", [=](__VN_Model *m) { layOnCurve(m, true); },
-         [] { vn_freezeSplineFitting(1); }},
+         [] { vn_freezeSplineFitting(/*branch=*/1); }},
         {"a surface deformation", [=](__VN_Model *m) { layOnSail(m, true); },
-         [] { vn_freezePatchFitting(1); }},
+         [] { vn_freezePatchFitting(/*branch=*/1); }},
     };
 
     const int formerFrame = std::exchange(VN_frameCurrent, 10);
@@ -369,14 +370,14 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
             EXPECT_LT(farthest(before, renewed()), 1e-3f);
             EXPECT_EQ(isBehind, told.find(other.name) != std::string::npos) << told;
             if (!isBehind) {
-                EXPECT_EQ(1, VN_historyUndoRedo(0));
+                EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
                 EXPECT_LT(farthest(before, renewed()), 1e-3f) << "after undo";
             }
 
             VN_historyDispose();
             VN_modelRemoveAllFittings(body);
             for (const int branch : {0, 1})
-                VN_modelRemoveLattice(body, branch, 0);
+                VN_modelRemoveLattice(body, branch, /*updateDependents=*/0);
             while (wave_list_struct *wave = vn_waveStatus.waves)
                 VN_graflistDeleteGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE));
         }
@@ -398,10 +399,10 @@ TEST_F(Freezes, OfDeformersTakeKeyedClustersAlong)
             vn_PointRun points;
             ASSERT_TRUE(vn_pointRun(body->data[0], type, 0, &points));
             for (int i = 1; i < 4; ++i)
-                vn_setTagged(points, i, true);
-            kluster *part = VN_klusterAddToList(body, strdup("part"), 1);
+                vn_setTagged(points, i, /*tagged=*/true);
+            kluster *part = VN_klusterAddToList(body, strdup("part"), /*enlist=*/1);
             ASSERT_EQ(1, vn_klusterSetFromTagged(body, part));
-            VN_klusterActivate(body, part, 0, 0);
+            VN_klusterActivate(body, part, /*tag=*/0, /*saveHistory=*/0);
             for (const int frame : {1, 10, 20}) {
                 VN_frameCurrent = frame;
                 for (int i = 1; i < 4; ++i)
@@ -441,7 +442,7 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
         curve->points = VN_nurbsPointsAllocate(6);
         for (int i = 0; i < 6; ++i)
             curve->points[i] = {2.0 * i, sin(i), cos(2 * i), 1, 0};
-        curve->uniformity = 1;
+        curve->uniformity = VN_KNOTS_OPEN_UNIFORM;
         VN_knotsCrvReparametrization(curve);
         return curve;
     };
@@ -462,8 +463,8 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
         __VN_Model *carrier = add("carrier", type, geometry),
                    *rider = add("rider", VN_MODELTYPE_MESH, tube(0.5, 2));
         VN_modelSetState(carrier, &plain, &turn, &position);
-        ASSERT_TRUE(isCurve ? vn_modelFitToCurve(rider, carrier, 0)
-                            : vn_modelFitToSurface(rider, carrier, 0));
+        ASSERT_TRUE(isCurve ? vn_modelFitToCurve(rider, carrier, /*branch=*/0)
+                            : vn_modelFitToSurface(rider, carrier, /*branch=*/0));
         fill(animate(rider, isCurve ? VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y
                                     : VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_X),
              {{0, 0.2f}, {1, 1}});
@@ -487,7 +488,7 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
                           length(position - carrier->trans),
                       0.1f);
             EXPECT_LT(farthest(before, seen({rider})), 5e-3f);
-            EXPECT_EQ(1, VN_historyUndoRedo(0));
+            EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
             EXPECT_LT(farthest(before, seen({rider})), 1e-3f) << "after undo";
         }
         VN_historyDispose();
@@ -532,7 +533,7 @@ TEST_F(Freezes, OfMirroredSurfacesLeaveThemLookingOutwards)
         inOneCommand([&] { vn_freezeSelection(VN_FREEZE_SCALING); });
         EXPECT_EQ(1, model->scal.x);
         EXPECT_NEAR(before, volume(model), 0.01f * std::fabs(before));
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         EXPECT_NEAR(before, volume(model), 0.01f * std::fabs(before)) << "after undo";
     }
 }
@@ -543,7 +544,7 @@ TEST_F(Freezes, OfASkinLeaveItOnItsBones)
     __VN_Model *skin = newModel("skin");
     VN_modelAddDefinition(skin, VN_MODELTYPE_MESH, tube(0.5, 3));
     const auto bones = addBones(skin, 1.5f);
-    VN_graflistAddData(list, skin, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, skin, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     vn_envelopeBind(skin, VN_ENV_GLOBAL, bones[0], 100, VN_ASSMTHD_NEAREST);
     bones[2]->vrot = {0, 0, 0.6f};
 
@@ -556,12 +557,12 @@ TEST_F(Freezes, OfASkinLeaveItOnItsBones)
         const std::vector<VN_Vector> before = seen({skin});
         inOneCommand([&] { vn_freezeSelection(kind); });
         EXPECT_LT(farthest(before, seen({skin})), 1e-3f);
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         EXPECT_LT(farthest(before, seen({skin})), 1e-3f) << "after undo";
     }
 
     const std::vector<VN_Vector> before = seen({skin});
-    VN_modelSetTranslation(skin, &turn, VN_SELECT_NODE, 1);
+    VN_modelSetTranslation(skin, &turn, VN_SELECT_NODE, VN_POINTS_STAY);
     EXPECT_LT(farthest(before, seen({skin})), 1e-3f) << "with its centre elsewhere";
 }
 
@@ -582,14 +583,14 @@ TEST_F(Freezes, OfASurfaceWaitForItsLiveTrims)
                        VN_trimmingDataAllocate());
     const VN_Vector position = {7, 4, 0};
     for (__VN_Model *model : {source, trimmed})
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
 
     const std::vector<VN_Vector> before = seen({source, trimmed});
     VN_graflistUnselectAll(list);
     VN_findGlData(list, source, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     for (const bool isLive : {true, false}) {
         if (!isLive)
-            VN_edFreezeConstructFromModel(trimmed, VN_REL_TRIM_OR_PROJECTION, 0);
+            VN_edFreezeConstructFromModel(trimmed, VN_REL_TRIM_OR_PROJECTION, /*deleteGenerators=*/0);
         vn_freezeSelection(VN_FREEZE_ALL);
         EXPECT_EQ(isLive ? 7 : 0, source->trans.x);
         EXPECT_LT(farthest(before, seen({source, trimmed})), 1e-3f);
@@ -672,14 +673,14 @@ TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
                        *son = add("son", VN_MODELTYPE_MESH, tube(0.2, 1),
                                   whose == SONS_OF_INSTANCE ? twin : body);
             VN_modelAddDefinition(body, VN_MODELTYPE_MESH, tube(0.5, 2));
-            VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
-            VN_graflistAddData(list, twin, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+            VN_graflistAddData(list, twin, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             twin->role = VN_ALGO_INSTANCE;
             VN_instSetRelation(twin, body);
             const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {3, 1, 0},
                             above = {0, 2, 0};
             VN_modelSetState(body, &size, &turn, &position);
-            VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
             __VN_Model *animated = whose == OWN ? body : whose == FATHERS ? group : son;
             fill(animate(animated, curve), {{0, 1.5f}, {1, 40}});
             VN_sceneFrameUpdate(VN_frameCurrent);
@@ -702,13 +703,13 @@ TEST_F(Freezes, LeaveTheFileOfALatticeToItWhenUndone)
 {
     __VN_Model *ball = add("ball", VN_MODELTYPE_MESH, tube(0.5, 2));
     const VN_Vector size = {0.2f, 0.2f, 0.2f};
-    VN_modelSetScaling(ball, &size, VN_SELECT_NODE, 0);
+    VN_modelSetScaling(ball, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     bendInLattice(ball, false);
-    VN_edGetElemFromLattice(ball, 0, nullptr)->isNew = VN_ELEM_SETTLED;
+    VN_edGetElemFromLattice(ball, /*branch=*/0, nullptr)->isNew = VN_ELEM_SETTLED;
     VN_findGlData(list, ball, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     inOneCommand([&] { vn_freezeSelection(VN_FREEZE_ALL); });
     for (const int redo : {0, 1}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
-        EXPECT_EQ(VN_ELEM_SETTLED, VN_edGetElemFromLattice(ball, 0, nullptr)->isNew) << redo;
+        EXPECT_EQ(VN_ELEM_SETTLED, VN_edGetElemFromLattice(ball, /*branch=*/0, nullptr)->isNew) << redo;
     }
 }

@@ -48,7 +48,7 @@ struct FrontView : CurrentScene {
         __VN_Model *model = newModel("shape");
         models.clear();
         VN_modelAddDefinition(model, type, geometry);
-        node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 1);
+        node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_SELECTED);
         return model;
     }
     VN_Spline *addSpline(VN_SplineType type, const std::vector<VN_Vector> &positions)

@@ -23,7 +23,7 @@ struct HeldClick : CurrentScene {
         arm = newModel("arm", body);
         newModel("hand", arm);
         newModel("leg", body);
-        VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, body, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         models.clear();
         pointer.emplace();
     }
@@ -94,7 +94,7 @@ TEST_F(HeldClick, PaintsTheModelItsBranchOrItsTree)
         return all;
     };
     EXPECT_EQ("", painted(gl::LEFTMOUSE)); // the colour box isn't open
-    VN_canvasMask = 0x20;
+    VN_canvasMask = COLOUR_BOX_SHOWN;
     EXPECT_EQ("arm ", painted(gl::LEFTMOUSE));
     EXPECT_EQ("arm hand ", painted(gl::MIDDLEMOUSE));
     EXPECT_EQ(std::string("body "), painted(gl::RIGHTMOUSE).substr(0, 5));

@@ -113,8 +113,8 @@ TEST_F(Instances, KeepTheirMasterWhenTheirHierarchyIsCopied)
     __VN_Model *copy = VN_modelCopy(root, nullptr);
     models.push_back(copy);
     for (__VN_Model *model = copy; model; model = VN_modelNextSon(copy, model))
-        VN_edAddModel(model, nullptr, 1);
-    VN_copyInstanceRelation(root, copy, 0);
+        VN_edAddModel(model, nullptr, /*rename=*/1);
+    VN_copyInstanceRelation(root, copy, /*siblings=*/0);
 
     EXPECT_EQ(VN_modelMasterFromInstance(copy->son->son), master);
     EXPECT_EQ(VN_modelMasterFromInstance(copy->son->brother), nullptr);
@@ -127,16 +127,16 @@ TEST_F(Instances, AreFoundOneAfterTheOther)
     __VN_Model *deep = instance("deep", master, group), *last = instance("last", master, root);
     instance("behind", master); // a root of its own
     root->brother = models.back();
-    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 
     for (int round = 0; round < 2; ++round) {
         std::vector<__VN_Model *> instances;
-        while (__VN_Model *next = VN_findInstanceInHierarchy(root, nullptr, 0)) {
+        while (__VN_Model *next = VN_findInstanceInHierarchy(root, nullptr, /*all=*/0)) {
             instances.push_back(next);
             next->flags |= VN_MARK_INSTANCE_VISITED;
         }
         EXPECT_EQ(instances, (std::vector<__VN_Model *>{last, deep}));
-        EXPECT_NE(VN_findInstanceInHierarchy(root, nullptr, 1), nullptr);
+        EXPECT_NE(VN_findInstanceInHierarchy(root, nullptr, /*all=*/1), nullptr);
         VN_instanceInitializeVisit();
     }
     root->brother = nullptr;
@@ -179,7 +179,8 @@ TEST_F(Instances, BecomeWhatTheyShowForARender)
     put(axle, {1, 1, 1}, {0, 0, 1}, {0, 50, 0});
     put(front, {1, 3, 1}, {0.5f, 0, 0}, {0, 0, 7});
 
-    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(car, nullptr, 1, 1);
+    __VN_Model *expansion =
+        VN_modelExpandAllWithoutGeometry(car, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
     ASSERT_NE(expansion, nullptr);
     EXPECT_EQ(namesBelow(expansion), "car axle wheel rim wheel rim driver door ");
     EXPECT_EQ(VN_modelHierarchyFault(expansion), nullptr);
@@ -195,13 +196,13 @@ TEST_F(Instances, BecomeWhatTheyShowForARender)
     put(realFront, {1, 3, 1}, {0.5f, 0, 0}, {0, 0, 7});
     put(realLeft, {2, 2, 2}, {0, 0.5f, 0}, {-1, 0, 0});
     EXPECT_SAME_PLACE(inWorld(shownWheel), inWorld(realLeft));
-    VN_instanceDispose(&expansion, 0);
+    VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
     EXPECT_EQ(expansion, nullptr);
 
     // Without expansion, instances must stay instances.
-    expansion = VN_modelExpandAllWithoutGeometryAbsolute(car, nullptr, 0);
+    expansion = VN_modelExpandAllWithoutGeometryAbsolute(car, nullptr, VN_COPY_INSTANCES);
     EXPECT_EQ(namesBelow(expansion), "car front driver door ");
-    VN_instanceDispose(&expansion, 0);
+    VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
@@ -224,7 +225,8 @@ TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
 
     for (int keep : {0, 1}) {
         VN_setRegisterInstMatArraysBool(keep);
-        __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
+        __VN_Model *expansion =
+            VN_modelExpandAllWithoutGeometry(master, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
         VN_expandCopyInfoFromInstance(model, expansion);
         EXPECT_SAME_PLACE(inWorld(expansion), inWorld(model));
         EXPECT_EQ(expansion->elem, model->elem);
@@ -238,7 +240,7 @@ TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
         EXPECT_SAME_PLACE(inWorld(expansion), inWorld(model));
 
         __VN_Material **array = expansion->mtrl;
-        VN_instanceDispose(&expansion, 0);
+        VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
         if (keep) {
             EXPECT_EQ(array[0], &blue); // the renderer's copies use it until the end
         }
@@ -252,17 +254,18 @@ TEST_F(Instances, ShowNothingWhereTheyAreHidden)
 {
     __VN_Model *master = newModel("master"), *hidden = newModel("hidden", master);
     __VN_Model *root = newModel("root");
-    VN_graflistAddData(list, master, VN_GRAF_MODEL, 0);
-    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, master, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_Model *seen = instance("seen", master, root), *unseen = instance("unseen", master, root);
     VN_findGlData(list, hidden, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
-    VN_graflistAddData(list, unseen, VN_GRAF_MODEL, 0)->display = VN_SHOW_HIDDEN;
+    VN_graflistAddData(list, unseen, VN_GRAF_MODEL, VN_ADD_UNSELECTED)->display = VN_SHOW_HIDDEN;
 
-    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(root, nullptr, 1, 1);
+    __VN_Model *expansion =
+        VN_modelExpandAllWithoutGeometry(root, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
     EXPECT_TRUE(expansion->son->shown) << seen->name;
     EXPECT_FALSE(expansion->son->son->shown);
     EXPECT_FALSE(expansion->son->brother->shown);
-    VN_instanceDispose(&expansion, 0);
+    VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
 }
 
 // The master is hidden with its branch, for instance a figure of which only instances are visible. Models from which a
@@ -275,7 +278,7 @@ TEST_F(Instances, StayWholeWhenTheirMasterIsPutAway)
     __VN_Model *tool = newModel("tool"), *blade = newModel("blade", tool), *result = newModel("result"),
                *line = newModel("line");
     for (__VN_Model *root : {master, tool, result, line})
-        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     held->role = VN_ALGO_INSTANCE;
     VN_instSetRelation(held, tool);
     __VN_Model *seen = instance("seen", master);
@@ -300,11 +303,12 @@ TEST_F(Instances, StayWholeWhenTheirMasterIsPutAway)
             VN_findGlData(list, model, VN_GRAF_MODEL)->display =
                 std::ranges::count(c.hidden, model) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
 
-        __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
+        __VN_Model *expansion =
+            VN_modelExpandAllWithoutGeometry(master, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
         std::string rendered, drawn, inViews;
         for (__VN_Model *part = expansion; part; part = VN_modelNextSon(expansion, part))
             rendered += part->shown ? std::string(1, part->name[0]) : "";
-        VN_instanceDispose(&expansion, 0);
+        VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
         vn_eachShownPart(seen, [&](const __VN_Model *part) { drawn += part->name[0]; });
         vn_drawInPlace(seen, [&](const __VN_Model *part) { inViews += part->name[0]; });
         EXPECT_EQ(c.shown, rendered);
@@ -319,7 +323,7 @@ TEST_F(Instances, OfHiddenGroupsShowNothingThatHangsOnACutter)
     __VN_Model *group = newModel("group"), *wall = newModel("wall", group), *lamp = newModel("lamp", wall),
                *cutter = newModel("cutter", group), *handle = newModel("handle", cutter),
                *result = newModel("result", group);
-    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_RelAnimBoolData *data = VN_animBoolAllocate();
     data->operation = VN_BOOLEAN_DIFFERENCE;
     VN_edModelSetBoolean(result, wall, cutter, data);
@@ -342,12 +346,12 @@ TEST_F(Instances, InsideThemselvesEndTheExpansion)
     told = 0;
     VN_errorSetHandler([](int, int, const char *) { ++told; });
     VN_errorSetOutputMode(VN_OUTPUT_HANDLER);
-    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(a, nullptr, 1, 1);
+    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(a, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
     const int before = told;
-    __VN_Model *again = VN_modelExpandAllWithoutGeometry(a, nullptr, 1, 1);
+    __VN_Model *again = VN_modelExpandAllWithoutGeometry(a, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
     EXPECT_LT(0, before);
     EXPECT_EQ(before, told) << "each frame expands them";
-    VN_instanceDispose(&again, 0);
+    VN_instanceDispose(&again, VN_WITHOUT_BROTHERS);
     VN_errorSetOutputMode(VN_OUTPUT_STDOUT);
     VN_errorSetHandler(nullptr);
 
@@ -357,12 +361,12 @@ TEST_F(Instances, InsideThemselvesEndTheExpansion)
         ++count;
     EXPECT_GT(count, 12);
     EXPECT_LT(count, 1000);
-    VN_instanceDispose(&expansion, 0);
+    VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
 
     __VN_Model *first = addModel("first"), *second = instance("second", first);
     first->role = VN_ALGO_INSTANCE;
     VN_instSetRelation(first, second);
-    EXPECT_EQ(VN_modelExpandAllWithoutGeometry(first, nullptr, 1, 1), nullptr);
+    EXPECT_EQ(VN_modelExpandAllWithoutGeometry(first, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES), nullptr);
 }
 
 TEST_F(Instances, OfDeepAndWideHierarchiesNeedNoStack)
@@ -381,13 +385,14 @@ TEST_F(Instances, OfDeepAndWideHierarchiesNeedNoStack)
         son->brother = root->son;
         root->son = son;
     }
-    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(root, nullptr, 1, 1);
+    __VN_Model *expansion =
+        VN_modelExpandAllWithoutGeometry(root, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
     int count = 0;
     for (__VN_Model *model = expansion; model; model = VN_modelNextSon(expansion, model))
         ++count;
     EXPECT_EQ(count, 40001);
-    EXPECT_EQ(VN_findInstanceInHierarchy(root, nullptr, 1), nullptr);
-    VN_instanceDispose(&expansion, 0);
+    EXPECT_EQ(VN_findInstanceInHierarchy(root, nullptr, /*all=*/1), nullptr);
+    VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
 }
 
 // Scenes for the commands: each model has a node.
@@ -422,9 +427,9 @@ struct InstanceCommands : Instances {
     __VN_Model *show(const char *name, __VN_Model *father = nullptr)
     {
         __VN_Model *model = VN_modelAllocate(name);
-        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         if (father)
-            VN_modelCreateParent(nodeOf(father), node, 0);
+            VN_modelCreateParent(nodeOf(father), node, VN_LEAVE_FATHER);
         return model;
     }
     __VN_Model *showInstance(const char *name, __VN_Model *master, __VN_Model *father = nullptr)
@@ -449,7 +454,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         __VN_Model *model = showInstance("front", wheel, car);
         put(model, {2, 2, 2}, {0, 1, 0}, {0, 3, 0});
         __VN_Model *cap = show("cap", model);
-        vn_modelPutIntoLattice(model, true,
+        vn_modelPutIntoLattice(model, /*branch=*/true,
                                VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                     VN_LATINTERP_LINEAR, {-1, -1, -1}, {3, 1, 1}));
         const VN_Vector position = inWorld(model), capPlace = inWorld(cap);
@@ -467,7 +472,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         ASSERT_NE(lattice, nullptr);
         EXPECT_EQ(lattice->points[7].x, 3);
 
-        __VN_Model *left = VN_findInstanceInHierarchy(car, nullptr, 1);
+        __VN_Model *left = VN_findInstanceInHierarchy(car, nullptr, /*all=*/1);
         EXPECT_EQ(left == nullptr, all == 1);
         EXPECT_EQ(VN_modelMasterFromInstance(left), all ? nullptr : screw);
         EXPECT_EQ(VN_modelMasterFromInstance(inner), screw); // the master is unchanged
@@ -486,7 +491,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceLosesTheColourOfInstances)
     for (const int colour : {green, chosen}) {
         __VN_Model *car = show("car"), *model = showInstance("front", wheel, car);
         nodeOf(model)->colour = colour;
-        ASSERT_TRUE(VN_modelExpandInstance(model, 0));
+        ASSERT_TRUE(VN_modelExpandInstance(model, /*all=*/0));
         EXPECT_EQ(nodeOf(car->son)->colour, colour == green ? VN_grafnodeDefColor() : chosen);
         EXPECT_EQ(nodeOf(car->son->son)->colour, colour);
     }
@@ -505,7 +510,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceKeepsItsSlant)
 
     VN_graflistUnselectAll(list);
     nodeOf(model)->selected = VN_SELECTED_NODE;
-    VN_expandInstance(0);
+    VN_expandInstance(/*all=*/0);
     VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
     ASSERT_NE(car->son, model);
     for (int i = 0; i < 12; ++i)
@@ -526,7 +531,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceShowsNoMoreAndNoLess)
     for (const auto &c : cases) {
         for (__VN_Model *model : {screw, wheel, rim, inner})
             nodeOf(model)->display = std::ranges::count(c.hidden, model) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
-        const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("front", wheel), 1);
+        const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("front", wheel), /*all=*/1);
         ASSERT_TRUE(made);
         __VN_Model *copy = vn_modelOf(made);
         std::set<std::string> hidden;
@@ -571,7 +576,7 @@ TEST_F(InstanceCommands, ExpandingKeepsAllMaterialsOfTheInstance)
         __VN_Model *instance = showInstance("instance", cube);
         for (int i = 0; i < own; ++i)
             VN_materialAssociate(instance, materials[2 - i], 1, 0, VN_T2D_UV);
-        const __VN_GrafNode *made = VN_modelExpandInstance(instance, 0);
+        const __VN_GrafNode *made = VN_modelExpandInstance(instance, /*all=*/0);
         ASSERT_TRUE(made);
         const __VN_Model *copy = vn_modelOf(made);
         ASSERT_EQ(copy->nbMtrl, own);
@@ -590,12 +595,12 @@ TEST_F(InstanceCommands, ExpandingKeepsPicturesWhateverDuplicatesTake)
     VN_materialAssociate(cube, material, 1, 0, VN_T2D_UV);
     __VN_LclMap *print = VN_textureAllocate(), *label = VN_textureAllocate();
     for (__VN_LclMap *texture : {print, label})
-        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     vn_materialAddTexture(material, print);
     vn_textureLink(&cube->txt, &cube->gTxt, &cube->nbTxt, label);
     VN_edModelSetGTexture2D(cube, label);
     const VN_DuplicSettings former = std::exchange(VN_glbDuplic, {});
-    const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("instance", cube), 0);
+    const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("instance", cube), /*all=*/0);
     VN_glbDuplic = former;
     ASSERT_TRUE(made);
     const __VN_Model *copy = vn_modelOf(made);
@@ -610,7 +615,7 @@ TEST_F(InstanceCommands, ExpandingKeepsWhatTheMasterInherits)
     __VN_Model *car = show("car"), *wheel = show("wheel", car);
     VN_materialAssociate(car, newMaterial("blue", {0, 0, 1}, 0), 1, 0, 0);
     for (__VN_Model *father : {car, static_cast<__VN_Model *>(nullptr)}) {
-        const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("spare", wheel, father), 0);
+        const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("spare", wheel, father), /*all=*/0);
         ASSERT_TRUE(made);
         const __VN_Model *copy = vn_modelOf(made);
         ASSERT_EQ(copy->nbMtrl, father ? 0 : 1);
@@ -625,13 +630,13 @@ TEST_F(InstanceCommands, ExpandingEndsWhereAMasterHoldsItself)
     __VN_Model *loop = show("loop"), *inner = showInstance("inner", loop, loop);
     __VN_Model *model = showInstance("model", loop);
     EXPECT_EQ(VN_modelMasterFromInstance(inner), loop);
-    VN_modelExpandInstance(model, 1);
-    VN_modelExpandInstance(newModel("orphan"), 1);
+    VN_modelExpandInstance(model, /*all=*/1);
+    VN_modelExpandInstance(newModel("orphan"), /*all=*/1);
     int roots = 0;
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
         roots += node->type == VN_GRAF_MODEL;
     EXPECT_EQ(roots, 2);
-    VN_modelDispose(&models.back(), 0);
+    VN_modelDispose(&models.back(), VN_WITHOUT_BROTHERS);
 }
 
 // Choosing another command instead of a pick must start that command at once.
@@ -652,7 +657,7 @@ TEST_F(InstanceCommands, APickLeavesOtherCommandsToTheModule)
                  {"whose textures are copied", vn_txtCopyFromSource}};
     for (const auto &each : cases) {
         VN_gotcha = 0;
-        vn_pushQE(VN_EVENT_MENU, 7, 0, 0, 0, nullptr);
+        vn_pushQE(VN_EVENT_MENU, 7);
         each.pick();
         EXPECT_EQ(1, std::exchange(VN_gotcha, 0)) << each.name;
         EXPECT_EQ(VN_EVENT_MENU, VN_activeEvent->type) << each.name;
@@ -664,7 +669,7 @@ TEST_F(InstanceCommands, APickOfAParticleOutlastsKeys)
     __VN_Model *model = show("target");
     Pointer mouse;
     click(mouse, {nodeOf(model)});
-    vn_pushQE(VN_EVENT_FASTKEY, 0, VN_KEYMODE_REFRESH_SCENE, 0, 0, nullptr); // read before the click
+    vn_pushQE(VN_EVENT_FASTKEY, 0, VN_KEYMODE_REFRESH_SCENE); // read before the click
     EXPECT_EQ(vn_particlePickModel(), model);
 }
 
@@ -684,7 +689,7 @@ TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
         EXPECT_EQ(VN_modelMasterFromInstance(three[0]), former) << refused->name;
         EXPECT_FALSE(VN_getEvent());
     }
-    vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU);
     VN_swapMaster(); // another command was chosen, which the caller must run
     EXPECT_EQ(VN_gotcha, 1);
     VN_gotcha = 0;
@@ -719,7 +724,7 @@ TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
 
         VN_graflistUnselectAll(list);
         nodeOf(model)->selected = VN_SELECTED_NODE;
-        inOneCommand([&] { VN_expandInstance(0); });
+        inOneCommand([&] { VN_expandInstance(/*all=*/0); });
         for (const int redo : {0, 1, 0}) {
             const bool isExpanded = car->son != model;
             EXPECT_SAME_PLACE(inWorld(car->son), position);
@@ -741,14 +746,14 @@ TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
 TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
 {
     const VN_DuplicSettings former = VN_glbDuplic;
-    VN_duplicationInfoInit(1);
+    VN_duplicationInfoInit(/*full=*/1);
     __VN_Model *ball = show("ball"), *group = show("group"), *red = showInstance("red", ball, group),
                *flag = show("flag", red), *bare = showInstance("bare", ball, group);
     VN_materialAssociate(ball, newMaterial("white", {1, 1, 1}, 0), 1, 0, 0);
     VN_materialAssociate(red, newMaterial("red", {1, 0, 0}, 0), 1, 0, 0);
     VN_materialAssociate(flag, newMaterial("green", {0, 1, 0}, 0), 1, 0, 0);
     __VN_LclMap *label = VN_textureAllocate();
-    VN_graflistAddData(list, label, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(list, label, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     vn_textureLink(&bare->txt, &bare->gTxt, &bare->nbTxt, label);
     VN_edModelSetGTexture2D(bare, label);
     for (__VN_Model *instance : {red, bare})
@@ -766,12 +771,14 @@ TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
     };
     for (__VN_Model *source : {red, bare, group}) {
         const __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
-            nodeOf(source), nullptr, source, {1, 1, 1}, {}, {}, VN_SELECTED_HEAD, 0, 0, 0, 0, 0, 0, 0);
+            nodeOf(source), nullptr, source, {1, 1, 1}, {}, {}, VN_SELECTED_HEAD, /*link=*/0, /*always=*/0,
+            /*roots=*/0, /*steps=*/0, /*unused=*/0, /*select=*/0, /*instance=*/0);
         ASSERT_TRUE(copy);
         EXPECT_EQ(worn(vn_modelOf(copy)), worn(source));
     }
-    const __VN_GrafNode *made = VN_duplicAndConnectGrafnode(nodeOf(ball), nullptr, ball, {1, 1, 1}, {}, {},
-                                                            VN_SELECTED_HEAD, 0, 0, 0, 0, 0, 0, 1);
+    const __VN_GrafNode *made = VN_duplicAndConnectGrafnode(
+        nodeOf(ball), nullptr, ball, {1, 1, 1}, {}, {}, VN_SELECTED_HEAD, /*link=*/0, /*always=*/0,
+        /*roots=*/0, /*steps=*/0, /*unused=*/0, /*select=*/0, /*instance=*/1);
     ASSERT_TRUE(made);
     EXPECT_EQ(worn(vn_modelOf(made)), " instance");
     VN_glbDuplic = former;
@@ -785,7 +792,8 @@ TEST_F(InstanceCommands, CopiesBelowAFatherStandWhereTheirSourceDoes)
     put(seat, {1, 1, 1}, {0, 0, 0}, {4, 0, 0});
     for (const int instance : {0, 1}) {
         const __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
-            nodeOf(seat), nodeOf(car), seat, {1, 1, 1}, {}, {}, VN_SELECTED_NODE, 1, 1, 0, 0, 0, 0, instance);
+            nodeOf(seat), nodeOf(car), seat, {1, 1, 1}, {}, {}, VN_SELECTED_NODE, /*link=*/1, /*always=*/1,
+            /*roots=*/0, /*steps=*/0, /*unused=*/0, /*select=*/0, instance);
         ASSERT_TRUE(copy);
         EXPECT_EQ(vn_modelOf(copy)->father, car);
         EXPECT_SAME_PLACE(inWorld(vn_modelOf(copy)), inWorld(seat));

@@ -58,7 +58,7 @@ struct KeptMotion : AnimatedScene {
         AnimatedScene::SetUp();
         list->multiSelect = 1;
         VN_uniqueNameFlag = 0;
-        VN_glbDuplic.connectionTo = 0;
+        VN_glbDuplic.connectionTo = VN_COPIES_AT_ROOT;
     }
     void TearDown() override
     {
@@ -80,9 +80,9 @@ struct KeptMotion : AnimatedScene {
     __VN_Model *show(const char *name, __VN_Model *father, VN_Vector position, VN_Vector turn = {})
     {
         __VN_Model *model = VN_modelAllocate(name);
-        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         if (father)
-            VN_modelCreateParent(nodeOf(father), node, 0);
+            VN_modelCreateParent(nodeOf(father), node, VN_LEAVE_FATHER);
         const VN_Vector one = {1, 1, 1};
         VN_modelSetState(model, &one, &turn, &position);
         return model;
@@ -111,7 +111,7 @@ struct KeptMotion : AnimatedScene {
         twin->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(twin, master);
         select(twin);
-        VN_expandInstance(0);
+        VN_expandInstance(/*all=*/0);
         const __VN_Model *copy = selected();
         EXPECT_NE(copy, twin);
         return copy;
@@ -162,7 +162,7 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
         }
         VN_sceneFrameUpdate(VN_frameCurrent);
         select(twin);
-        VN_expandInstance(0);
+        VN_expandInstance(/*all=*/0);
 
         const __VN_Model *copy = selected();
         ASSERT_TRUE(copy && copy != figure && copy->son);
@@ -195,7 +195,7 @@ TEST_F(KeptMotion, AnExpandedInstanceTurnsByItsOwnAngles)
     VN_sceneFrameUpdate(10);
     const VN_Vector before = seenAt(twin, twin, twin);
     select(twin);
-    VN_expandInstance(0);
+    VN_expandInstance(/*all=*/0);
     const __VN_Model *copy = selected();
     VN_sceneFrameUpdate(10);
     EXPECT_LT(length(seenAt(copy, copy, copy) - before), 1e-3f);
@@ -221,7 +221,7 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
                                                : father,
                              material, 1, 0, VN_T2D_UV);
         __VN_LclMap *texture = VN_textureAllocate();
-        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         vn_materialAddTexture(material, texture);
         for (const std::string &text : {"MAT " + std::string(material->name) + ".mtdifr = T",
                                         "MAT " + std::string(material->name) + ".mtdifg += 0.15",
@@ -231,7 +231,7 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
 
         select(twin);
         vn_historyBeginCommand("Expand");
-        VN_expandInstance(0);
+        VN_expandInstance(/*all=*/0);
         vn_historyEndCommand();
         const __VN_Model *copy = selected();
         ASSERT_TRUE(copy && copy->nbMtrl == 1 && copy->mtrl[0]->texture2D);
@@ -254,13 +254,14 @@ TEST_F(KeptMotion, SonsStayWhenAModelWithAFormulaIsEdited)
     VN_uniqueNameFlag = 1; // formulas use the names
     const VN_Vector twice = {2, 2, 2}, turned = {0, 0, 1};
     const std::pair<const char *, std::function<void(__VN_Model *)>> edits[] = {
-        {"rotation", [&](__VN_Model *hub) { VN_modelSetRotation(hub, &turned, VN_SELECT_NODE, 0); }},
+        {"rotation",
+         [&](__VN_Model *hub) { VN_modelSetRotation(hub, &turned, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
         {"rotation in the world",
-         [&](__VN_Model *hub) { VN_modelSetGlobalRotation(hub, &turned, VN_SELECT_NODE, 0); }},
+         [&](__VN_Model *hub) { VN_modelSetGlobalRotation(hub, &turned, VN_SELECT_NODE, /*compensate=*/0); }},
         {"two edits",
          [&](__VN_Model *hub) {
-             VN_modelSetScaling(hub, &twice, VN_SELECT_NODE, 0);
-             VN_modelSetRotation(hub, &turned, VN_SELECT_NODE, 0);
+             VN_modelSetScaling(hub, &twice, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+             VN_modelSetRotation(hub, &turned, VN_SELECT_NODE, VN_POINTS_FOLLOW);
          }},
         {"frozen rotation", [](__VN_Model *) { vn_freezeSelection(VN_FREEZE_ROTATION); }},
     };
@@ -277,7 +278,7 @@ TEST_F(KeptMotion, SonsStayWhenAModelWithAFormulaIsEdited)
             VN_sceneFrameUpdate(VN_frameCurrent);
             EXPECT_LT(length(rim->gtrs - ofSon), 1e-3f) << formula << ", " << name;
             EXPECT_LT(length(hub->gtrs - position), 1e-3f) << formula << ", " << name;
-            ASSERT_EQ(1, VN_historyUndoRedo(0));
+            ASSERT_EQ(1, VN_historyUndoRedo(VN_UNDO));
             EXPECT_LT(length(rim->gtrs - ofSon), 1e-3f) << formula << ", " << name << " undone";
         }
     VN_standaloneRenderer = 1; // no questions
@@ -299,30 +300,37 @@ TEST_F(KeptMotion, FormulasStayOutOfTheWayOfEdits)
         bool leavesHub;
         std::function<void(__VN_Model *)> run;
     } commands[] = {
-        {"move alone", false, [&](auto *hub) { VN_modelSetTranslation(hub, &position, VN_SELECT_NODE, 0); }},
-        {"turn alone", false, [&](auto *hub) { VN_modelSetRotation(hub, &turn, VN_SELECT_NODE, 0); }},
-        {"scale alone", false, [&](auto *hub) { VN_modelSetScaling(hub, &twice, VN_SELECT_NODE, 0); }},
+        {"move alone", false,
+         [&](auto *hub) { VN_modelSetTranslation(hub, &position, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
+        {"turn alone", false,
+         [&](auto *hub) { VN_modelSetRotation(hub, &turn, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
+        {"scale alone", false,
+         [&](auto *hub) { VN_modelSetScaling(hub, &twice, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
         {"freeze", false, VN_modelFreeze},
         {"cut", true, [&](auto *hub) { VN_modelCut(nodeOf(hub), nullptr); }},
         {"join another father", true,
          [&](auto *hub) {
              VN_modelCut(nodeOf(hub), nullptr);
-             VN_modelSaveHistoryParenting(nodeOf(hub), nodeOf(other), 0);
-             VN_modelCreateParent(nodeOf(other), nodeOf(hub), 0);
+             VN_modelSaveHistoryParenting(nodeOf(hub), nodeOf(other), VN_SAVE_JOIN);
+             VN_modelCreateParent(nodeOf(other), nodeOf(hub), VN_LEAVE_FATHER);
          }},
         {"move back and forth", true,
          [&](auto *hub) {
-             VN_modelSafeAddTranslation(hub, &position, 0, VN_SELECT_BRANCH, 0);
-             VN_modelSafeAddTranslation(hub, &back, 0, VN_SELECT_BRANCH, 0);
+             VN_modelSafeAddTranslation(hub, &position, /*local=*/0, VN_SELECT_BRANCH, /*centre=*/0);
+             VN_modelSafeAddTranslation(hub, &back, /*local=*/0, VN_SELECT_BRANCH, /*centre=*/0);
          }},
         {"turn alone while its father is away", false,
          [&](auto *hub) {
-             VN_modelSafeAddTranslation(hub->father, &position, 0, VN_SELECT_BRANCH, 0);
-             VN_modelSafeAddRotation(hub, &turn, 0, VN_SELECT_NODE, 0);
-             VN_modelSafeAddTranslation(hub->father, &back, 0, VN_SELECT_BRANCH, 0);
+             VN_modelSafeAddTranslation(hub->father, &position, /*local=*/0, VN_SELECT_BRANCH, /*centre=*/0);
+             VN_modelSafeAddRotation(hub, &turn, /*local=*/0, VN_SELECT_NODE, /*centre=*/0);
+             VN_modelSafeAddTranslation(hub->father, &back, /*local=*/0, VN_SELECT_BRANCH, /*centre=*/0);
          }},
-        {"turn by 0", true, [&](auto *hub) { VN_modelSafeAddRotation(hub, &none, 0, VN_SELECT_BRANCH, 0); }},
-        {"scale by 1", true, [&](auto *hub) { VN_modelSafeAddScaling(hub, &one, VN_SELECT_NODE, 0); }},
+        {"turn by 0", true,
+         [&](auto *hub) {
+             VN_modelSafeAddRotation(hub, &none, /*local=*/0, VN_SELECT_BRANCH, /*centre=*/0);
+         }},
+        {"scale by 1", true,
+         [&](auto *hub) { VN_modelSafeAddScaling(hub, &one, VN_SELECT_NODE, /*centre=*/0); }},
     };
     const auto isAt = [](const __VN_Model *model, const float(&former)[4][4]) {
         return std::equal(&former[0][0], &former[0][0] + 16, &model->gmat[0][0],
@@ -353,7 +361,7 @@ TEST_F(KeptMotion, FormulasStayOutOfTheWayOfEdits)
                     VN_sceneFrameUpdate(VN_frameCurrent);
                     EXPECT_TRUE(isAt(rim, ofRimBefore)) << what;
                     EXPECT_TRUE(isAt(hub, ofHubBefore) || !command.leavesHub) << what;
-                    if (VN_historyUndoRedo(0)) {
+                    if (VN_historyUndoRedo(VN_UNDO)) {
                         EXPECT_TRUE(isAt(rim, ofRimBefore) && isAt(hub, ofHubBefore)) << what << " undone";
                     }
                     VN_historyDispose();
@@ -376,7 +384,7 @@ TEST_F(KeptMotion, CopiesFromTheAnimationTakeWhatTheirFormulasAddTo)
     addFormula("MAT " + std::string(material->name) + ".mtdifg += 0.25");
 
     select(ball);
-    VN_duplicateFromAnim(1, 0);
+    VN_duplicateFromAnim(1, /*instance=*/0);
     VN_sceneFrameUpdate(1);
     int count = 0;
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
@@ -420,7 +428,8 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
 {
     __VN_Model *limb = VN_chainCreate({1, 0, 0}, {}), *end = limb;
     for (int i = 0; i < 2; ++i)
-        end = VN_chainAddJoint(end, 0, 1, {float(3 + 2 * i), float(1 - i), 0}, 0, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, /*is3D=*/0, VN_BONE_TO_POSITION, {float(3 + 2 * i), float(1 - i), 0}, 0,
+                               VN_IKCNS_NONE);
     ASSERT_TRUE(end);
     animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 4}, {1, 2}});
     animate(end, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 2}});
@@ -448,11 +457,11 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
     };
     const std::vector<const __VN_Model *> twins = roots();
     gl::qenter(gl::ESCKEY, 1); // interrupts the command before all copies have their keys
-    VN_expandInstance(0);
+    VN_expandInstance(/*all=*/0);
     gl::qreset();
     EXPECT_EQ(twins, roots());
 
-    VN_expandInstance(0);
+    VN_expandInstance(/*all=*/0);
     ASSERT_EQ(roots().size(), 2);
     for (const __VN_Model *copy : roots()) {
         const __VN_Model *copiedEnd = copy;
@@ -471,8 +480,8 @@ TEST_F(KeptMotion, LimbsOfExpandedInstancesAreCarriedAndStretchedAsThoseOfTheirM
 {
     __VN_Model *fly = show("fly", nullptr, {}), *figure = show("figure", nullptr, {}),
                *limb = VN_chainCreate({}, {}),
-               *end = VN_chainAddJoint(limb, 0, 1, {2, 0, 0}, 0, VN_IKCNS_NONE);
-    VN_modelCreateParent(nodeOf(figure), nodeOf(limb), 0);
+               *end = VN_chainAddJoint(limb, /*is3D=*/0, VN_BONE_TO_POSITION, {2, 0, 0}, 0, VN_IKCNS_NONE);
+    VN_modelCreateParent(nodeOf(figure), nodeOf(limb), VN_LEAVE_FATHER);
     animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
     ASSERT_TRUE(VN_itemSetConstraint(limb, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
     animate(end->father, VN_FCV_MODEL_SCALING_X, {{0, 1}, {1, 3}});
@@ -498,14 +507,14 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
         VN_glbDuplic.transfoAnim = copiesKeys;
         select(head);
         testing::internal::CaptureStderr();
-        vn_duplicateSelection(0, 0);
+        vn_duplicateSelection();
         EXPECT_EQ(testing::internal::GetCapturedStderr(), lacks + std::string("\n"));
     }
 
     vn_itemSetPath(bird, VN_GRAF_MODEL, VN_pathNew(VN_SPLINETYPE_LINEAR));
     select(bird);
     testing::internal::CaptureStderr();
-    vn_duplicateSelection(0, 0);
+    vn_duplicateSelection();
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "The copy follows the path of \"bird\". \"Path to Translation\" frees it.\n");
 
@@ -513,16 +522,16 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
     VN_edModelSetRevolution(vase, show("contour", nullptr, {}), nullptr, VN_revolutionDataAllocate());
     __VN_Model *jelly = show("jelly", nullptr, {});
     const int index = vn_elementOf(jelly)->index;
-    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
-                                   VN_QuickStretchCreateData(nullptr), 1);
+    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, /*rule=*/1,
+                                   /*position=*/0, VN_QuickStretchCreateData(nullptr));
     for (const auto &[model, lacks] : {std::pair(vase, "construction"), {jelly, "quick stretch"}}) {
         const std::string name = " of \"" + std::string(model->name) + "\".\n";
         for (const int instance : {0, 1}) {
             select(model);
             testing::internal::CaptureStderr();
-            vn_duplicateSelection(0, instance);
+            vn_duplicateSelection(/*polygons=*/0, instance);
             if (instance)
-                VN_expandInstance(0);
+                VN_expandInstance(/*all=*/0);
             EXPECT_EQ(
                 testing::internal::GetCapturedStderr(),
                 (instance ? "The copy keeps the present shape" : "Not copied: the " + std::string(lacks)) +
@@ -536,7 +545,7 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
         vn_dynaConstraintLink(pin, VN_DYNCONS_OBSTACLE, show(floor, nullptr, {}), VN_OBSTACLE_BOX);
     select(pin);
     testing::internal::CaptureStderr();
-    vn_duplicateSelection(0, 0);
+    vn_duplicateSelection();
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "Not copied: the obstacles of \"pin\".\n");
 
     light *lamp = VN_newLight(VN_LIGHT_SPOT);
@@ -544,7 +553,7 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
     VN_graflistUnselectAll(list);
     VN_findGlData(list, lamp, VN_GRAF_SPOT)->selected = VN_SELECTED_NODE;
     testing::internal::CaptureStderr();
-    vn_duplicateSelection(0, 0);
+    vn_duplicateSelection();
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "Not copied: the constraints of \"" + std::string(lamp->name) + "\".\n");
 }
@@ -555,7 +564,7 @@ TEST_F(KeptMotion, ACopyWithTheKeysOfAChildMovesAsThat)
     __VN_Model *car = show("car", nullptr, {5, 0, 0}), *seat = show("seat", car, {1, 0, 0}),
                *mirror = show("mirror", car, {0, 1, 0});
     const VN_Vector two = {2, 2, 2};
-    VN_modelSetScaling(car, &two, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(car, &two, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     animate(seat, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {1, 3}});
     const struct {
         __VN_Model *model;
@@ -566,7 +575,7 @@ TEST_F(KeptMotion, ACopyWithTheKeysOfAChildMovesAsThat)
         VN_glbDuplic.transfoAnim = copiesKeys;
         VN_sceneFrameUpdate(VN_frameCurrent);
         select(model);
-        vn_duplicateSelection(0, 0);
+        vn_duplicateSelection();
         const __VN_Model *copy = selected();
         ASSERT_TRUE(copy && copy != model);
         EXPECT_EQ(father, copy->father) << model->name << copiesKeys;
@@ -588,7 +597,7 @@ TEST_F(KeptMotion, ACopiedBranchMovesOnItsOwnPaths)
     const VN_Vector start = {}, end = {0, 0, 9}, away = {5, 1, 2};
     for (const VN_Vector *point : {&end, &start})
         VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), 0, point);
-    vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, true);
+    vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, /*newTiming=*/true);
     for (const int frame : {1, 20}) {
         VN_frameCurrent = frame;
         arm->trans.x = float(frame);
@@ -598,11 +607,11 @@ TEST_F(KeptMotion, ACopiedBranchMovesOnItsOwnPaths)
     __VN_Model *original = robot;
     for (const char *what : {"a copy", "a copy of the copy"}) {
         select(original);
-        vn_duplicateSelection(0, 0);
+        vn_duplicateSelection();
         auto *copy = const_cast<__VN_Model *>(selected());
         ASSERT_TRUE(copy && copy != original) << what;
         const VN_Vector position = original->trans + away;
-        VN_modelSetTranslation(copy, &position, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(copy, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         for (const int frame : moments) {
             VN_sceneFrameUpdate(frame);
             for (const __VN_Model *part = original->son, *same = copy->son; part;
@@ -626,14 +635,14 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
         cart = cart ? cart : show("cart", nullptr, {});
         for (const VN_Vector *point : {&end, &start})
             VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), 0, point);
-        vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, true);
+        vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, /*newTiming=*/true);
         if (isInGroup)
-            VN_modelCreateParent(nodeOf(group), nodeOf(rail), 0);
+            VN_modelCreateParent(nodeOf(group), nodeOf(rail), VN_LEAVE_FATHER);
 
         const auto copyBoth = [&](bool asInstance) {
             select(cart);
             VN_selectGrafnode(list, nodeOf(isInGroup ? group : rail), VN_SELECT_BRANCH);
-            vn_duplicateSelection(0, asInstance);
+            vn_duplicateSelection(/*polygons=*/0, asInstance);
             __VN_Model *copy = nullptr;
             for (__VN_GrafNode *node = list->first; node; node = node->next)
                 if (__VN_Model *model = vn_modelOf(node); model && node->selected && model->path)
@@ -648,7 +657,7 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
         const __VN_Model *copy = copyBoth(false);
         EXPECT_EQ("", testing::internal::GetCapturedStderr());
         ASSERT_TRUE(copy && copy != cart && copy->path != rail);
-        VN_modelSetTranslation(copy->path, &away, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(copy->path, &away, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         for (const int frame : moments) {
             VN_sceneFrameUpdate(frame);
             EXPECT_LT(length(copy->gtrs - cart->gtrs - away), 1e-4f) << isFirst << " at " << frame;
@@ -681,7 +690,7 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
         for (__VN_Model *model : {door, fly, moth})
             VN_savekeyObjectAll(model);
     }
-    VN_modelCreateParent(nodeOf(lamp), nodeOf(moth), 0); // its path stays outside
+    VN_modelCreateParent(nodeOf(lamp), nodeOf(moth), VN_LEAVE_FATHER); // its path stays outside
     const auto seen = [&](const std::vector<__VN_Model *> &models) {
         std::vector<VN_Vector> corners;
         for (const int frame : moments) {
@@ -702,7 +711,7 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
         VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
         const VN_Vector typed = {4, 0, 0};
         const OneCommand command;
-        VN_doTrans(&pointer.view, VN_GROUPTYPE_X, 1, &typed, '+');
+        VN_doTrans(&pointer.view, VN_GROUPTYPE_X, /*centre=*/1, &typed, '+');
     };
     const std::vector<__VN_Model *> all = {cupboard, drawer, door, fly, moth};
     const std::vector<VN_Vector> before = seen(all);
@@ -711,15 +720,15 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
         moveCentre(model);
         EXPECT_GT(length(model->gtrs - centre), 1) << model->name;
         EXPECT_TRUE(isSame(seen(all), before)) << model->name;
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         EXPECT_TRUE(isSame(seen(all), before)) << model->name << ", undone";
     }
 
     // A drawn path stays, and the model takes its new place on it.
     __VN_Model *road = VN_modelGetNode(VN_splineCopy(static_cast<VN_Spline *>(fly->path->definition)),
                                        VN_MODELTYPE_SPLINE, "pathway");
-    VN_graflistAddData(list, road, VN_GRAF_MODEL, 0);
-    vn_itemFollowPath(car, VN_GRAF_MODEL, road, moments[0], moments[2], true);
+    VN_graflistAddData(list, road, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    vn_itemFollowPath(car, VN_GRAF_MODEL, road, moments[0], moments[2], /*newTiming=*/true);
     std::vector<VN_Vector> raised = seen({car});
     moveCentre(car);
     for (VN_Vector &corner : raised)

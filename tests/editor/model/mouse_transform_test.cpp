@@ -70,8 +70,8 @@ struct MouseTransform : CurrentScene {
         body = newModel("body");
         arm = newModel("arm", body);
         arm->trans = {0, 5, 0};
-        VN_modelUpdateSonState(nullptr, body, 1);
-        node = VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+        VN_modelUpdateSonState(nullptr, body, VN_WITH_SUBTREE);
+        node = VN_graflistAddData(list, body, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         models.clear();
         pointer.emplace();
         pointer->camera.fov = 19;
@@ -123,7 +123,7 @@ TEST_F(MouseTransform, SonsThatStayedBehindAreKnownUntilTheirFatherIsKeyed)
         EXPECT_FALSE(vn_forgetHeldSons(body));
     }
     move(gl::LEFTMOUSE, 4, -2);
-    ASSERT_EQ(VN_historyUndoRedo(0), 1);
+    ASSERT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_FALSE(vn_forgetHeldSons(body));
 }
 
@@ -139,10 +139,10 @@ TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
     EXPECT_TRUE(near(body->gtrs, {8, 1, 0}));
 
     for (const VN_Vector &position : {VN_Vector{4, 1, 0}, VN_Vector{4, -2, 0}, VN_Vector{0, 0, 0}}) {
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         EXPECT_TRUE(near(body->gtrs, position));
     }
-    EXPECT_EQ(0, VN_historyUndoRedo(0));
+    EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(arm->gtrs, {0, 5, 0}));
 }
 
@@ -176,7 +176,7 @@ TEST_F(MouseTransform, AClickWithoutAMoveIsNoStepOfTheHistory)
 {
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     move(gl::LEFTMOUSE, 0, 0);
-    EXPECT_EQ(0, VN_historyUndoRedo(0));
+    EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(0, VN_interactive);
 }
 
@@ -186,7 +186,7 @@ TEST_F(MouseTransform, OnlyABooleanThatIsStoppedGoesWithTheMouse)
     for (__VN_Model *&each : operands) {
         each = newModel("operand");
         VN_modelAddDefinition(each, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
-        VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, each, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     VN_RelAnimBoolData *settings = VN_animBoolAllocate();
     __VN_Model *result = vn_modelMakeBoolean(operands[0], operands[1], settings);
@@ -199,11 +199,11 @@ TEST_F(MouseTransform, OnlyABooleanThatIsStoppedGoesWithTheMouse)
     settings->active = 1;
     move(gl::LEFTMOUSE, 4, 0);
     EXPECT_TRUE(near(result->gtrs, {0, 0, 0}));
-    EXPECT_EQ(0, VN_historyUndoRedo(0)) << "nothing was done";
+    EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO)) << "nothing was done";
     settings->active = 0;
     move(gl::LEFTMOUSE, 4, 0);
     EXPECT_TRUE(near(result->gtrs, {4, 0, 0}));
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(result->gtrs, {0, 0, 0}));
 }
 
@@ -226,7 +226,7 @@ TEST_F(MouseTransform, ScalesByTheModeThatTheUserChose)
     const auto scaledBy = [&](int mode, int button, int group) {
         VN_glbManip.scaleMode = mode;
         body->scal = {1, 1, 1};
-        drag(button, 6, 2, [&] { VN_doScal(&pointer->view, group, 0, nullptr, '\0'); });
+        drag(button, 6, 2, [&] { VN_doScal(&pointer->view, group, /*centre=*/0, nullptr, '\0'); });
         return body->scal;
     };
     const float slow = 1 + 8 * 0.002f, fast = 1 + 8 * 0.05f, normal = 1 + 8 * 0.01f;
@@ -251,7 +251,7 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
     body->trans = {10, 0, 0};
     body->vrot = {0, 0, 1.57079633f};
     VN_matrixXyzRotation(&body->vrot, body->mrot);
-    VN_modelUpdateSonState(nullptr, body, 1);
+    VN_modelUpdateSonState(nullptr, body, VN_WITH_SUBTREE);
     __VN_GrafNode *armNode = VN_findGlData(list, arm, VN_GRAF_ANY);
     VN_selectGrafnode(list, armNode, VN_SELECT_NODE);
 
@@ -259,24 +259,24 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
     for (const int mode : {VN_MANIP_LCL, VN_MANIP_GBL, VN_MANIP_REF}) {
         VN_glbManip.translateMode = mode;
         const VN_Vector typed = {7, 0, 0};
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '\0');
-        EXPECT_NEAR(VN_displayModelTrans(arm, 0).x, 7, 1e-4f) << mode;
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '+');
-        EXPECT_NEAR(VN_displayModelTrans(arm, 0).x, 14, 1e-4f) << mode;
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &VN_origin, '/');
-        EXPECT_NEAR(VN_displayModelTrans(arm, 0).x, 14, 1e-4f) << "nothing is divided by 0";
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '\0');
+        EXPECT_NEAR(VN_displayModelTrans(arm, /*show=*/0).x, 7, 1e-4f) << mode;
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '+');
+        EXPECT_NEAR(VN_displayModelTrans(arm, /*show=*/0).x, 14, 1e-4f) << mode;
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &VN_origin, '/');
+        EXPECT_NEAR(VN_displayModelTrans(arm, /*show=*/0).x, 14, 1e-4f) << "nothing is divided by 0";
     }
     const float angle = 0.52359878f;
     const VN_Vector radians = {angle, 0, 0}, degrees = {30, 0, 0}; // what is added comes in degrees
     for (const int mode : {VN_MANIP_LCL, VN_MANIP_GBL, VN_MANIP_ADD, VN_MANIP_REF, VN_MANIP_PLN}) {
         VN_glbManip.rotateMode = mode;
         arm->vrot = {0, 0, 0.5f};
-        VN_modelUpdateSonState(body, arm, 1);
-        const VN_Vector before = VN_displayModelRot(arm, 0);
-        VN_doRot(&pointer->view, VN_GROUPTYPE_X, 0, &radians, '\0');
-        EXPECT_TRUE(near(VN_displayModelRot(arm, 0), {angle, before.y, before.z})) << mode;
-        VN_doRot(&pointer->view, VN_GROUPTYPE_X, 0, &degrees, '+');
-        EXPECT_TRUE(near(VN_displayModelRot(arm, 0), {2 * angle, before.y, before.z})) << mode;
+        VN_modelUpdateSonState(body, arm, VN_WITH_SUBTREE);
+        const VN_Vector before = VN_displayModelRot(arm, /*show=*/0);
+        VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &radians, '\0');
+        EXPECT_TRUE(near(VN_displayModelRot(arm, /*show=*/0), {angle, before.y, before.z})) << mode;
+        VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &degrees, '+');
+        EXPECT_TRUE(near(VN_displayModelRot(arm, /*show=*/0), {2 * angle, before.y, before.z})) << mode;
     }
 }
 
@@ -285,16 +285,16 @@ TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
     using enum dialogs::translation::Item;
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     body->trans = {1, 1, 1};
-    VN_modelUpdateSonState(nullptr, body, 1);
+    VN_modelUpdateSonState(nullptr, body, VN_WITH_SUBTREE);
     const auto type = [&](int button) {
         PresentUser user;
         user.dialogs = {{DialogUser::typed(X, "3"), {button}}};
         VN_glbManip.inputKind = VN_INPUT_TYPED;
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0');
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, nullptr, '\0');
         return body->trans;
     };
     EXPECT_TRUE(near(type(CANCEL), {1, 1, 1})) << "cancelled";
-    EXPECT_EQ(0, VN_historyUndoRedo(0));
+    EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(type(RELATIVE), {4, 1, 1}));
     EXPECT_TRUE(near(type(ABSOLUTE), {3, 0, 0}));
 }
@@ -304,16 +304,16 @@ TEST_F(MouseTransform, MovesAndTurnsLights)
     light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
     spot->position = {0, 0, 10};
     spot->interest = {0, 0, 0};
-    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
     VN_selectGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT), VN_SELECT_NODE);
     move(gl::LEFTMOUSE, 4, 2);
     EXPECT_TRUE(near(spot->position, {4, 2, 10}));
     EXPECT_TRUE(near(spot->interest, {0, 0, 0}));
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(spot->position, {0, 0, 10}));
 
     const VN_Vector typed = {0, 1.57079633f, 0};
-    VN_doRot(&pointer->view, VN_GROUPTYPE_Y, 0, &typed, '\0');
+    VN_doRot(&pointer->view, VN_GROUPTYPE_Y, /*centre=*/0, &typed, '\0');
     EXPECT_TRUE(near(spot->interest, {-10, 0, 10}));
 
     VN_historyDispose();
@@ -327,12 +327,12 @@ TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
     Chain chain({2, 2, 1}, false);
     chain.standAtOrigin();
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
-    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_selectGrafnode(list, VN_findGlData(list, chain.effector(), VN_GRAF_ANY), VN_SELECT_NODE);
     const VN_Vector from = chain.end(), turn = chain.joint(0)->vrot;
     move(gl::LEFTMOUSE, 0, -2);
     EXPECT_LT(length(chain.end() - (from - VN_Vector{0, 2, 0})), 0.01f);
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(chain.end(), from));
     EXPECT_TRUE(near(chain.joint(0)->vrot, turn));
 
@@ -346,7 +346,7 @@ TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
 {
     Chain chain({2, 2, 1}, false);
     chain.standAtOrigin();
-    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *part : {chain.root(), chain.joint(1)}) {
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY), VN_SELECT_NODE);
@@ -355,7 +355,7 @@ TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
         move(gl::LEFTMOUSE, 0, -2);
         EXPECT_NE("", testing::internal::GetCapturedStderr());
         EXPECT_TRUE(near(part->gtrs, position));
-        EXPECT_EQ(0, VN_historyUndoRedo(0));
+        EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
     }
 
     VN_historyDispose();
@@ -366,10 +366,10 @@ TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
 TEST_F(MouseTransform, AModelThatIsHiddenSaysWhyItStays)
 {
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
-    VN_toggleHideGlSelected(list, 1);
+    VN_toggleHideGlSelected(list, /*keepSelection=*/1);
     const VN_Vector typed = {7, 0, 0};
     testing::internal::CaptureStderr();
-    VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '\0');
+    VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '\0');
     EXPECT_NE(testing::internal::GetCapturedStderr().find("The model is hidden"), std::string::npos);
     EXPECT_EQ(0, body->trans.x);
 }
@@ -377,14 +377,14 @@ TEST_F(MouseTransform, AModelThatIsHiddenSaysWhyItStays)
 TEST_F(MouseTransform, ACameraThatIsHiddenSaysWhyItStays)
 {
     VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     __VN_GrafNode *shown = VN_findGlData(list, camera, VN_GRAF_CAMERA);
     shown->selected = VN_SELECTED_NODE;
     for (const bool isHidden : {true, false}) {
         shown->display = isHidden ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
         const VN_Vector typed = {7, 0, 0};
         testing::internal::CaptureStderr();
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '\0');
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '\0');
         const std::string told = testing::internal::GetCapturedStderr();
         EXPECT_EQ(isHidden, told.find("Show Camera") != told.npos) << told;
         EXPECT_EQ(isHidden, camera->position.x != 7);
@@ -408,11 +408,11 @@ TEST_F(MouseTransform, ATypedLengthOfABoneCounts)
     Chain chain({2, 2, 1}, false);
     chain.standAtOrigin();
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
-    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const auto type = [&](size_t joint, float number) {
         VN_selectGrafnode(list, VN_findGlData(list, chain.joint(joint), VN_GRAF_ANY), VN_SELECT_NODE);
         const VN_Vector typed = {number, 0, 0};
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '\0');
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '\0');
     };
     VN_glbManip.translateMode = VN_MANIP_LCL;
     const VN_Vector knee = chain.joint(1)->gtrs, foot = chain.joint(2)->gtrs;
@@ -420,13 +420,13 @@ TEST_F(MouseTransform, ATypedLengthOfABoneCounts)
     EXPECT_TRUE(near(chain.joint(1)->trans, {2.5f, 0, 0}));
     EXPECT_TRUE(near(chain.joint(1)->gtrs, knee * 1.25f)) << "along the bone";
     EXPECT_TRUE(near(chain.joint(2)->gtrs, foot)) << "the rest of the chain stays";
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(chain.joint(1)->gtrs, knee));
     EXPECT_TRUE(near(chain.joint(2)->gtrs, foot));
 
     type(0, 1);
     EXPECT_TRUE(near(chain.joint(0)->trans, {}));
-    EXPECT_EQ(0, VN_historyUndoRedo(0)) << "the first joint stays at the root, without a step";
+    EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO)) << "the first joint stays at the root, without a step";
 
     VN_historyDispose();
     for (__VN_Model *part = chain.root(); part; part = part->son)
@@ -439,12 +439,12 @@ TEST_F(MouseTransform, MovesWavesByTheirIcons)
     ASSERT_NE(wave, nullptr);
     wave->type = VN_WAVE_PLANAR;
     vn_waveCreateIconMdl(wave);
-    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
     VN_selectGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE), VN_SELECT_NODE);
     const VN_Vector from = wave->icon->trans;
     move(gl::LEFTMOUSE, 4, 2);
     EXPECT_TRUE(near(wave->icon->trans - from, {4, 2, 0}));
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(wave->icon->trans, from));
     VN_waveDispose(&wave);
 }
@@ -454,16 +454,16 @@ TEST(TransformedKeys, KeepTheShapeOfTheirCurve)
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     for (const float time : {1.0f, 2.0f})
         VN_fcurveAddKey(curve, VN_fkeyCreate(time, 3 * time, 4, VN_SLOPE_SET_BY_USER, VN_INTERP_SPLINE));
-    const float middle = VN_fcurveValue(curve, 1.25f, 0);
+    const float middle = VN_fcurveValue(curve, 1.25f, VN_READ_ANY_TIME);
 
-    EXPECT_TRUE(vn_scaleKeys(curve, {2, 3, 1}, false));
-    EXPECT_NEAR(VN_fcurveValue(curve, 2.5f, 0), 3 * middle, 1e-3f);
-    EXPECT_TRUE(vn_scaleKeys(curve, {-1, 1, 1}, false));
-    EXPECT_NEAR(VN_fcurveValue(curve, -2.5f, 0), 3 * middle, 1e-3f) << "mirrored";
+    EXPECT_TRUE(vn_scaleKeys(curve, {2, 3, 1}, /*markedOnly=*/false));
+    EXPECT_NEAR(VN_fcurveValue(curve, 2.5f, VN_READ_ANY_TIME), 3 * middle, 1e-3f);
+    EXPECT_TRUE(vn_scaleKeys(curve, {-1, 1, 1}, /*markedOnly=*/false));
+    EXPECT_NEAR(VN_fcurveValue(curve, -2.5f, VN_READ_ANY_TIME), 3 * middle, 1e-3f) << "mirrored";
 
     for (int i = 0; i < curve->nbKeys; ++i)
         vn_fkeySetType(curve->keys[i], VN_KEY_LOCKED);
-    EXPECT_FALSE(vn_moveKeys(curve, {30, 0, 0}, false));
+    EXPECT_FALSE(vn_moveKeys(curve, {30, 0, 0}, /*markedOnly=*/false));
     VN_fcurveDispose(&curve);
 }
 
@@ -478,7 +478,7 @@ struct PointTransform : MouseTransform {
         VN_selectGrafnode(list, node, VN_SELECT_NODE);
         VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
         body->trans = {2, 0, 0};
-        VN_modelUpdateSonState(nullptr, body, 1);
+        VN_modelUpdateSonState(nullptr, body, VN_WITH_SUBTREE);
         for (int i = 0; i < 8; ++i)
             if (mesh()->vertices[i].position.y > 0)
                 mesh()->vertices[i].flags |= VN_VERTEX_TAGGED;
@@ -508,14 +508,14 @@ TEST_F(PointTransform, TaggedPointsMoveAlone)
     EXPECT_TRUE(near(box(true).first, {3, 3, -1}));
     EXPECT_TRUE(near(box(true).second, {5, 3, 1}));
     EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
 
     const VN_Vector one = {1, 1, 1}, quarter = {0, 0, 1.57079633f}, none = {}, aside = {2, 0, 0};
     VN_modelSetState(body, &one, &quarter, &aside);
     drag(gl::LEFTMOUSE, 4, 2, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
     EXPECT_TRUE(near(box(true).first, {1, -3, -1})) << "they follow the pointer, however the model is turned";
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     VN_modelSetState(body, &one, &none, &aside);
 
     // Typed positions are in world space here. The model is at 2.
@@ -536,14 +536,14 @@ TEST_F(PointTransform, OthersFollowBySharesOfTheWholeWay)
     EXPECT_GT(box(false).first.x, 0);
     EXPECT_LT(box(false).first.x, 3);
 
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     VN_glbManip.translateMode = VN_MANIP_LCL;
     const VN_Vector typed = {0, 9, 0};
     VN_tagTrans(&pointer->view, VN_GROUPTYPE_Y, &typed, '\0');
     EXPECT_TRUE(near(box(true).first, {-1, 9, -1}));
     EXPECT_GT(box(false).first.y, 3);
     EXPECT_LT(box(false).second.y, 7);
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
 
     const VN_Vector twice = {1, 2, 1};
@@ -580,12 +580,12 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
     drag(gl::LEFTMOUSE, 4, 2, [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, 0); });
     EXPECT_TRUE(near(box(true).first, {3, 3, -1}));
     EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
 
     __VN_Model *curve = newModel("curve");
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}}));
-    VN_graflistAddData(list, curve, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, curve, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     models.clear();
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
@@ -637,9 +637,9 @@ static MeshContent contentOf(__VN_Model *model)
 
 static void computeAll(VN_Mesh *mesh)
 {
-    VN_meshComputesPolygonNormal(mesh, -1);
-    VN_meshComputeHardEdge(mesh, -1);
-    VN_meshComputesVertexNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+    VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
 }
 
 // A drag computes only the surroundings of the moved points, and undo stores only the differences. The result must be
@@ -693,10 +693,10 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
          3},
         {"a lattice",
          [] {
-             VN_modelAddILattice(sheet, 0, 0,
+             VN_modelAddILattice(sheet, /*branch=*/0, 0,
                                  VN_latticeInitialize(2, 3, 4, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                       VN_LATINTERP_LINEAR, {-6, -1, -6}, {6, 1, 6}));
-             VN_edAddLattice(sheet, 0);
+             VN_edAddLattice(sheet, /*branch=*/0);
              sheet->nodeLat[0]->flags[5] |= VN_POINT_TAGGED;
              VN_modelTouchGeometry(sheet);
          },
@@ -704,14 +704,15 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
         {"a skin, as it is posed",
          [&] {
              __VN_Model *root = VN_chainCreate({-6, 0, 0}, {});
-             __VN_Model *joint = VN_chainAddJoint(root, 0, 1, {0, 1, 0}, 0, VN_IKCNS_NONE);
-             VN_chainAddJoint(joint, 0, 1, {6, 0, 0}, 0, VN_IKCNS_NONE);
+             __VN_Model *joint =
+                 VN_chainAddJoint(root, /*is3D=*/0, VN_BONE_TO_POSITION, {0, 1, 0}, 0, VN_IKCNS_NONE);
+             VN_chainAddJoint(joint, /*is3D=*/0, VN_BONE_TO_POSITION, {6, 0, 0}, 0, VN_IKCNS_NONE);
              VN_modelCreateParent(VN_findGlData(list, sheet, VN_GRAF_MODEL),
-                                  VN_findGlData(list, root, VN_GRAF_MODEL), 0);
+                                  VN_findGlData(list, root, VN_GRAF_MODEL), VN_LEAVE_FATHER);
              vn_envelopeBind(sheet, VN_ENV_GLOBAL, root, 100, VN_ASSMTHD_WEIGHTED);
              ASSERT_TRUE(VN_envelopActive(sheet));
              int16_t on = 1;
-             VN_ctrlVertexGetSetTagged(sheet, middle, 0, &on);
+             VN_ctrlVertexGetSetTagged(sheet, middle, /*get=*/0, &on);
              VN_graflistUnselectAll(list);
              VN_selectGrafnode(list, VN_findGlData(list, sheet, VN_GRAF_MODEL), VN_SELECT_NODE);
          },
@@ -722,8 +723,9 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
         VN_historyDispose();
         VN_graflistUnselectAll(list);
         sheet = VN_modelGetNode(VN_meshGrid(SIDE, SIDE, 1, 1), VN_MODELTYPE_MESH, "sheet");
-        VN_modelUpdateSonState(nullptr, sheet, 1);
-        VN_selectGrafnode(list, VN_graflistAddData(list, sheet, VN_GRAF_MODEL, 0), VN_SELECT_NODE);
+        VN_modelUpdateSonState(nullptr, sheet, VN_WITH_SUBTREE);
+        VN_selectGrafnode(list, VN_graflistAddData(list, sheet, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
+                          VN_SELECT_NODE);
         prepare();
 
         std::vector<MeshContent> states = {contentOf(sheet)};
@@ -781,7 +783,7 @@ TEST_F(PointTransform, TypedForATextureCanBeUndone)
 {
     using enum dialogs::translation::Item;
     __VN_LclMap *texture = VN_textureAllocate();
-    VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     body->txt = body->gTxt = texture;
     body->nbTxt = 1;
     const TemporaryValue view(VN_mdlPers, &pointer->view);
@@ -790,7 +792,7 @@ TEST_F(PointTransform, TypedForATextureCanBeUndone)
     user.dialogs = {{DialogUser::typed(X, "3"), {ABSOLUTE}}}; // absolute
     vn_typeTransformation(3);
     EXPECT_FLOAT_EQ(3, texture->uOffset);
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_FLOAT_EQ(0, texture->uOffset);
 }
 
@@ -819,11 +821,11 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     const VN_Vector one = {1, 1, 1}, none = {}, aside = {2, 1, 0};
     VN_modelSetState(curve, &one, &none, &aside);
     for (__VN_Model *model : {curve, solid})
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     models.clear();
     VN_edModelSetExtrusion(solid, curve, nullptr, VN_extrusionDataAllocate());
     const auto shape = [&] {
-        VN_sceneUpdateItems(0, 1, nullptr, 0);
+        VN_sceneUpdateItems(0);
         std::vector<VN_Vector> points = pointsOf(solid);
         VN_vectorMultiplyMatrix(points.data(), solid->gmat, points.data(), int(points.size()));
         return points;
@@ -852,17 +854,17 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
         SCOPED_TRACE(how);
         const std::vector<VN_Vector> wanted = changed(command, VN_SELECT_BRANCH, {curve});
         EXPECT_FALSE(std::ranges::equal(start, wanted, [](auto &a, auto &b) { return bool(near(a, b)); }));
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         changed(command, VN_SELECT_BRANCH, {solid, curve});
         expectShape(wanted);
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         expectShape(start);
     }
 
     // Their father is moved without them.
     __VN_Model *group = newModel("group");
     models.clear();
-    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *model : {curve, solid})
         vn_modelJoinInPlace(VN_findGlData(list, group, VN_GRAF_MODEL),
                             VN_findGlData(list, model, VN_GRAF_MODEL));
@@ -873,7 +875,7 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     // On keyed models the next evaluation takes the move back, which must leave no traces.
     for (__VN_Model *model : {curve, solid}) {
         fcurve *keys = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
-        VN_fcurveAddKey(keys, VN_fkeyCreate(0, model->trans.x, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(keys, vn_newKey(0, model->trans.x, VN_INTERP_LINEAR));
         VN_edFcvAdd(keys, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     }
     changed(VN_doTrans, VN_SELECT_BRANCH, {solid, curve});
@@ -884,7 +886,7 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     expectShape(raised);
     for (__VN_Model *model : {curve, solid})
         VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), vn_elementOf(model)->index,
-                            1);
+                            /*remove=*/1);
 }
 
 // The curve moves together with the model on it, so the two must not wait for each other.
@@ -893,16 +895,16 @@ TEST_F(MouseTransform, AModelSlidesAlongACurveThatHangsOnIt)
     VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     __VN_Model *curve = newModel("curve");
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}}));
-    VN_graflistAddData(list, curve, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, curve, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     models.clear();
     vn_modelJoinInPlace(node, VN_findGlData(list, curve, VN_GRAF_MODEL));
-    ASSERT_EQ(1, vn_modelFitToCurve(body, curve, 0));
+    ASSERT_EQ(1, vn_modelFitToCurve(body, curve, /*branch=*/0));
     const VN_Vector before = body->nodeSplFit->translation;
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     move(gl::LEFTMOUSE, 4, 2);
     EXPECT_FALSE(near(before, body->nodeSplFit->translation));
     const VN_Vector turn = {1, 0, 0};
-    VN_doRot(&pointer->view, VN_GROUPTYPE_X, 0, &turn, '\0'); // tells why the model stays
+    VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &turn, '\0'); // tells why the model stays
 }
 
 TEST_F(MouseTransform, AModelKeepsItsPlaceOnACurveThatMovesWithItsFather)
@@ -911,11 +913,11 @@ TEST_F(MouseTransform, AModelKeepsItsPlaceOnACurveThatMovesWithItsFather)
     __VN_Model *curve = newModel("curve"), *group = newModel("group");
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}}));
     for (__VN_Model *model : {curve, group})
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     models.clear();
     __VN_GrafNode *groupNode = VN_findGlData(list, group, VN_GRAF_MODEL);
     vn_modelJoinInPlace(groupNode, VN_findGlData(list, curve, VN_GRAF_MODEL));
-    ASSERT_EQ(1, vn_modelFitToCurve(body, curve, 0));
+    ASSERT_EQ(1, vn_modelFitToCurve(body, curve, /*branch=*/0));
     const VN_Vector before = body->nodeSplFit->translation;
     list->multiSelect = 1;
     VN_selectGrafnode(list, groupNode, VN_SELECT_BRANCH);
@@ -934,10 +936,11 @@ TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
         VN_modelCreateParentship(last, next);
         last = next;
     }
-    VN_selectGrafnode(list, VN_graflistAddData(list, chain, VN_GRAF_MODEL, 0), VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, VN_graflistAddData(list, chain, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
+                      VN_SELECT_BRANCH);
     move(gl::LEFTMOUSE, 4, 0);
     EXPECT_EQ(1u, history::stepToReplay(false)->states.size());
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(last->gtrs, {0, 0, 0}));
 }
 
@@ -946,7 +949,7 @@ TEST_F(MouseTransform, APoseWithoutKeysStaysWhileItsPartsMove)
 {
     for (__VN_Model *model : {body, arm}) {
         fcurve *curve = VN_fcurveCheckAdd(vn_elementOf(model), VN_FCV_MODEL_TRANSLATION_X);
-        VN_fcurveAddKey(curve, VN_fkeyCreate(VN_frameToSec(VN_frameCurrent + 10), 1, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(curve, vn_newKey(VN_frameToSec(VN_frameCurrent + 10), 1, VN_INTERP_LINEAR));
     }
     VN_sceneFrameUpdate(VN_frameCurrent);
     const std::pair<__VN_Model *, VN_Vector> moves[] = {
@@ -960,7 +963,7 @@ TEST_F(MouseTransform, APoseWithoutKeysStaysWhileItsPartsMove)
     }
     for (__VN_Model *model : {body, arm})
         VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), vn_elementOf(model)->index,
-                            1);
+                            /*remove=*/1);
 }
 
 // The trajectory takes the model back at once, so its son must not make room for the move.
@@ -978,7 +981,7 @@ TEST_F(MouseTransform, AModelOnATrajectoryStaysThereWithItsSons)
 TEST_F(MouseTransform, APoseWithoutKeysStaysInPlaceWhileItsFatherMovesAlone)
 {
     fcurve *curve = VN_fcurveCheckAdd(vn_elementOf(arm), VN_FCV_MODEL_TRANSLATION_X);
-    VN_fcurveAddKey(curve, VN_fkeyCreate(VN_frameToSec(VN_frameCurrent + 10), 1, 0, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(curve, vn_newKey(VN_frameToSec(VN_frameCurrent + 10), 1, VN_INTERP_LINEAR));
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_ANY), VN_SELECT_BRANCH);
@@ -990,14 +993,15 @@ TEST_F(MouseTransform, APoseWithoutKeysStaysInPlaceWhileItsFatherMovesAlone)
         EXPECT_FLOAT_EQ(left, arm->trans.x);
         EXPECT_FLOAT_EQ(5, arm->gtrs.x);
     }
-    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(arm), vn_elementOf(arm)->index, 1);
+    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(arm), vn_elementOf(arm)->index,
+                        /*remove=*/1);
 }
 
 // Formulas must add to the value dragged so far at each step of the mouse, and to the value of the key afterwards.
 TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
 {
     fcurve *curve = VN_fcurveCheckAdd(vn_elementOf(body), VN_FCV_MODEL_TRANSLATION_X);
-    VN_fcurveAddKey(curve, VN_fkeyCreate(VN_frameToSec(VN_frameCurrent), 0, 0, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(curve, vn_newKey(VN_frameToSec(VN_frameCurrent), 0, VN_INTERP_LINEAR));
     addFormula(vn_elementOf(body)->listNode->name + std::string(".etrnx += 3"));
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
@@ -1017,5 +1021,6 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
     EXPECT_FLOAT_EQ(11, body->trans.x);
     EXPECT_TRUE(near(arm->gtrs, position)) << arm->gtrs.x << " instead of " << position.x;
     VN_edRemoveElemExpressions(dict, vn_elementOf(body), chapter(VN_CHAP_MODELS), vn_elementOf(body)->index);
-    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(body), vn_elementOf(body)->index, 1);
+    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(body), vn_elementOf(body)->index,
+                        /*remove=*/1);
 }

@@ -5,6 +5,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/model/history.h"
@@ -27,7 +28,7 @@ TEST_F(PointEdit, AVertexFollowsThePointerAndComesBack)
     VN_Mesh *made = VN_meshGrid(2, 2, 20.5f, 20.5f);
     for (int i = 0; i < made->nbVertices; ++i)
         std::swap(made->vertices[i].position.y, made->vertices[i].position.z);
-    VN_meshComputesPolygonNormal(made, -1);
+    VN_meshComputesPolygonNormal(made, VN_MESH_ALL);
     auto *mesh = static_cast<VN_Mesh *>(add(VN_MODELTYPE_MESH, made)->definition);
     int corner = 0;
     while (!isAt(mesh->vertices[corner].position, 20.5f, 20.5f))
@@ -35,7 +36,7 @@ TEST_F(PointEdit, AVertexFollowsThePointerAndComesBack)
     press(drag, {20.5f, 20.5f, 0}, {3, 1, 0});
     mesh = static_cast<VN_Mesh *>(vn_modelOf(node)->definition);
     EXPECT_TRUE(isAt(mesh->vertices[corner].position, 23.5f, 21.5f));
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     mesh = static_cast<VN_Mesh *>(vn_modelOf(node)->definition);
     EXPECT_TRUE(isAt(mesh->vertices[corner].position, 20.5f, 20.5f));
 }
@@ -84,7 +85,7 @@ TEST_F(PointEdit, WhatFollowsIsHighlighted)
     const auto marks = [=] {
         std::string text;
         for (int i = 0; i < spline->nbKey; ++i)
-            text += spline->keys[i].flags & 0x20 ? '1' : '0';
+            text += spline->keys[i].flags & VN_POINT_MODIFIED ? '1' : '0';
         return text;
     };
     vn_highlightFollowing(records, VN_MODELTYPE_SPLINE, spline);
@@ -147,7 +148,7 @@ TEST_F(PointEdit, KeysAreAddedBeforeBetweenAndBehind)
     press(vn_insertPoint, {.5f, .5f, 0}, {0, -20, 0}, gl::MIDDLEMOUSE);
     ASSERT_EQ(spline->nbKey, 5);
     EXPECT_TRUE(isAt(spline->keys[2].position, .5f, -19.5f, 3));
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(static_cast<VN_Spline *>(vn_modelOf(node)->definition)->nbKey, 4);
 
     press(vn_mdlDeletePoint, {-60.5f, 20.5f, 0}, {});
@@ -177,7 +178,7 @@ TEST_F(PointEdit, ANewCornerLiesInThePlaneOfItsPolygon)
     VN_Mesh *slope = VN_meshGrid(1, 1, 40, 40);
     for (int i = 0; i < slope->nbVertices; ++i)
         slope->vertices[i].position.y = slope->vertices[i].position.z;
-    VN_meshComputesPolygonNormal(slope, -1);
+    VN_meshComputesPolygonNormal(slope, VN_MESH_ALL);
     const auto *mesh = static_cast<const VN_Mesh *>(add(VN_MODELTYPE_MESH, slope)->definition);
     for (const VN_Vector &offset : {VN_Vector{}, VN_Vector{4, 2, 0}}) {
         press(vn_insertPoint, {50.5f, 30.5f, 0}, offset);
@@ -219,7 +220,7 @@ TEST_F(PointEdit, PointsOfTheSmallestModelsGoWhereTheUserPutsThem)
         VN_splineAddPoint(spline, spline->nbKey, &position);
     }
     VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
-    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     node = VN_findGlData(list, model, VN_GRAF_MODEL);
     VN_selectGrafnode(list, node, VN_SELECT_NODE);
     father->scal = {1e-2f, 1e-2f, 1e-2f};
@@ -255,7 +256,7 @@ TEST_F(PointEdit, AClosedMeshGrowsOnItsEdges)
     const auto *mesh = static_cast<const VN_Mesh *>(vn_modelOf(node)->definition);
     ASSERT_EQ(mesh->nbVertices, 9);
     EXPECT_NEAR(mesh->vertices[8].position.x, 25.5f, 0.2f);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(static_cast<const VN_Mesh *>(vn_modelOf(node)->definition)->nbVertices, 8);
 }
 
@@ -276,7 +277,7 @@ TEST_F(PointEdit, RowsOfASurfaceGoWhole)
     VN_mdltag(&event, VN_TAGTYPE_U);
     for (int i = 0; i < before; ++i) {
         int16_t isTagged = 0;
-        VN_ctrlVertexGetSetTagged(model, i, 1, &isTagged);
+        VN_ctrlVertexGetSetTagged(model, i, /*get=*/1, &isTagged);
         EXPECT_EQ(i < u, isTagged) << i;
     }
     vn_mdlDeletePoint(&event);
@@ -340,17 +341,17 @@ TEST_F(PointEdit, WeightsFollowThePointer)
     const VN_NurbsPoint corner = made->points[0];
     const VN_Vector at = {float(corner.x), float(corner.y), 0};
     const auto point = [=] { return static_cast<const VN_NurbsSrf *>(model->definition)->points[0]; };
-    press([](VN_Event *event) { vn_nurbsEditWeight(event, 0); }, at, {10, 10, 0}, gl::MIDDLEMOUSE);
+    press([](VN_Event *event) { vn_nurbsEditWeight(event, /*tagged=*/0); }, at, {10, 10, 0}, gl::MIDDLEMOUSE);
     EXPECT_NEAR(point().w, 2, 1e-6);
     EXPECT_NEAR(point().x / point().w, corner.x, 1e-6);
-    press([](VN_Event *event) { vn_nurbsEditWeight(event, 0); }, at, {-9, 0, 0}, gl::RIGHTMOUSE);
+    press([](VN_Event *event) { vn_nurbsEditWeight(event, /*tagged=*/0); }, at, {-9, 0, 0}, gl::RIGHTMOUSE);
     EXPECT_NEAR(point().w, 0.001, 1e-9);
     EXPECT_NEAR(point().x / point().w, corner.x, 1e-6);
 }
 
 TEST_F(PointEdit, TaggedPointsGoInOneStep)
 {
-    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}, {80, 0, 0}})->keys[1].flags |= 0x1;
+    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}, {80, 0, 0}})->keys[1].flags |= VN_POINT_TAGGED;
     __VN_GrafNode *curve = node;
     VN_Mesh *mesh = VN_meshGrid(2, 1, 10, 10);
     mesh->polygons[0].flags |= VN_POLYGON_SELECTED;
@@ -364,6 +365,6 @@ TEST_F(PointEdit, TaggedPointsGoInOneStep)
     VN_mdlDeleteSelection(VN_MANIP_POL, VN_MANIP_POL);
     testing::internal::GetCapturedStderr();
     EXPECT_EQ(static_cast<VN_Mesh *>(vn_modelOf(node)->definition)->nbPolygons, 1);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(static_cast<VN_Mesh *>(vn_modelOf(node)->definition)->nbPolygons, 2);
 }

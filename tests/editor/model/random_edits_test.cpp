@@ -85,14 +85,14 @@ struct RandomEdits : CurrentScene {
         VN_modelCopyTransformation(model, copy);
         expectNear(copy, pointOf(copy), pointOf(model));
         VN_graflistAddData(list, copy, VN_GRAF_MODEL, below(2));
-        VN_copyInstanceRelation(model, copy, 0);
+        VN_copyInstanceRelation(model, copy, /*siblings=*/0);
         VN_modelCopyFromSetup(model, copy);
     }
 
     void show(__VN_Model *master)
     {
         __VN_Model *instance = VN_modelAllocate(nullptr);
-        VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         instance->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(instance, master);
     }
@@ -102,7 +102,7 @@ struct RandomEdits : CurrentScene {
     void bend(__VN_Model *model)
     {
         if (model->branchSplFit)
-            VN_fittingDispose(model, &model->branchSplFit, 1);
+            VN_fittingDispose(model, &model->branchSplFit, /*branch=*/1);
         else
             model->branchSplFit = VN_fittingAllocate();
         VN_modelUpdateDependency(below(2) ? VN_modelRoot(model) : model, nullptr);
@@ -114,7 +114,7 @@ struct RandomEdits : CurrentScene {
         while (node && node->type != VN_GRAF_MATERIAL)
             node = node->next;
         if (!node || below(3) == 0)
-            node = VN_graflistAddData(list, VN_materialAllocate(), VN_GRAF_MATERIAL, 0);
+            node = VN_graflistAddData(list, VN_materialAllocate(), VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         VN_materialAssociate(model, vn_materialOf(node), 1, 0, 0);
     }
 
@@ -196,9 +196,10 @@ struct RandomEdits : CurrentScene {
                 VN_modelExpandInstance(model, below(2));
             break;
         case 8: {
-            __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(model, nullptr, 1, 1);
+            __VN_Model *expansion =
+                VN_modelExpandAllWithoutGeometry(model, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
             EXPECT_STREQ(VN_modelHierarchyFault(expansion), nullptr);
-            VN_instanceDispose(&expansion, 0);
+            VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
             break;
         }
         case 9:
@@ -272,7 +273,7 @@ struct RandomEdits : CurrentScene {
 
         const Positions before = positions();
         if (!model->father)
-            VN_modelUpdateSonState(nullptr, model, 1);
+            VN_modelUpdateSonState(nullptr, model, VN_WITH_SUBTREE);
         EXPECT_EQ(positions(), before);
     }
 
