@@ -36,7 +36,7 @@ expr_node *vn_ChnFormula::source() const
     return expression && expression->root ? expression->root->right : nullptr;
 }
 
-static std::string takeText(char *text)
+static std::string toStringAndFree(char *text)
 {
     const std::string copy = text ? text : "";
     free(text);
@@ -45,7 +45,7 @@ static std::string takeText(char *text)
 
 std::string vn_ChnFormula::text(const expr_node *node) const
 {
-    return takeText(
+    return toStringAndFree(
         VN_getExprNodeFormat(expression, const_cast<expr_node *>(node), VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
 }
 
@@ -311,7 +311,7 @@ bool vn_chnSetScaling(channel_item_strct *connection, float scale, float offset)
 
 void vn_chnCalibrateReset(int selectedOnly)
 {
-    int tried = 0, done = 0;
+    int candidateCount = 0, resetCount = 0;
     if (vn_vantChn)
         vn_chnValidate(*vn_vantChn);
     for (size_t i = 0; vn_vantChn && i < vn_vantChn->items.size(); ++i) {
@@ -319,10 +319,10 @@ void vn_chnCalibrateReset(int selectedOnly)
         if (!connection.active || !connection.valid ||
             (selectedOnly && !vn_chnIsSelected(vn_chnDrivenNode(connection))))
             continue;
-        ++tried;
+        ++candidateCount;
         const std::string target = connection.formula.text(connection.formula.target());
         if (vn_chnSetScaling(&connection, /*scale=*/1, /*offset=*/0)) {
-            ++done;
+            ++resetCount;
             connection.calibrated = false;
             std::fill_n(connection.calibration, 3, 0.0f);
         } else {
@@ -332,9 +332,9 @@ void vn_chnCalibrateReset(int selectedOnly)
     }
 
     const std::string which = selectedOnly ? "selected objects" : "objects";
-    if (done == 0)
+    if (resetCount == 0)
         vn_printMessage(VN_SEVERITY_ERROR, "Can't find connections having simple expressions");
-    else if (done < tried)
+    else if (resetCount < candidateCount)
         vn_printMessage(VN_SEVERITY_WARNING, "Some %s' calibration flags couldn't be reset", which.c_str());
     else
         VN_displayStatus(("Calibration flags reset for all " + which).c_str());

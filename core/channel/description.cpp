@@ -27,12 +27,12 @@ static bool isReadable(const std::string &path)
 static std::vector<std::string> installedFolders()
 {
     const char *chosen = getenv("VN_CHNLDRIVER");
-    const std::string all = (chosen ? std::string(chosen) + ":" : "") + vn_installedFolders("/3D/channels") +
-                            ":/usr/vantor/chnlDriver/bin";
+    const std::string searchPath = (chosen ? std::string(chosen) + ":" : "") +
+                                   vn_installedFolders("/3D/channels") + ":/usr/vantor/chnlDriver/bin";
     std::vector<std::string> folders;
-    for (size_t start = 0, end; start < all.size(); start = end + 1) {
-        end = std::min(all.find(':', start), all.size());
-        if (std::string folder = all.substr(start, end - start); isReadable(folder))
+    for (size_t start = 0, end; start < searchPath.size(); start = end + 1) {
+        end = std::min(searchPath.find(':', start), searchPath.size());
+        if (std::string folder = searchPath.substr(start, end - start); isReadable(folder))
             folders.push_back(std::move(folder));
     }
     if (folders.empty())
@@ -60,12 +60,14 @@ void vn_chnSetFolder(const std::string &chosen)
 
 std::string vn_chnProgram(const _vn_ChnDrv &driver)
 {
-    const auto in = [&](const std::string &folder) { return folder + "/" + driver.name; };
-    const auto has = [&](const std::string &folder) { return access(in(folder).c_str(), F_OK) == 0; };
-    if (!driver.folder.empty() && has(driver.folder))
-        return in(driver.folder);
-    const auto match = std::ranges::find_if(folders(), has);
-    return in(match == folders().end() ? folders().front() : *match);
+    const auto pathIn = [&](const std::string &folder) { return folder + "/" + driver.name; };
+    const auto hasProgram = [&](const std::string &folder) {
+        return access(pathIn(folder).c_str(), F_OK) == 0;
+    };
+    if (!driver.folder.empty() && hasProgram(driver.folder))
+        return pathIn(driver.folder);
+    const auto match = std::ranges::find_if(folders(), hasProgram);
+    return pathIn(match == folders().end() ? folders().front() : *match);
 }
 
 bool vn_chnIsFileName(const std::string &name)

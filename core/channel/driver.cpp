@@ -120,7 +120,7 @@ bool vn_chnMayReplace(const _vn_Chns &setup, int index, const _vn_ChnDrv &driver
 
 // ---- Names
 
-static std::string numberAmongNamesakes(const _vn_Chns &setup, int driver)
+static std::string namesakeSuffix(const _vn_Chns &setup, int driver)
 {
     const std::string &name = setup.drivers[size_t(driver)].name;
     const auto isNamesake = [&](const _vn_ChnDrv &other) { return other.name == name; };
@@ -132,7 +132,7 @@ static std::string numberAmongNamesakes(const _vn_Chns &setup, int driver)
 
 std::string vn_chnDriverName(const _vn_Chns &setup, int driver)
 {
-    return setup.drivers[size_t(driver)].name + numberAmongNamesakes(setup, driver);
+    return setup.drivers[size_t(driver)].name + namesakeSuffix(setup, driver);
 }
 
 std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof, int width)
@@ -141,7 +141,7 @@ std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof, int width)
         return std::string("NONE").substr(0, size_t(width));
 
     const _vn_ChnDrv &record = setup.drivers[size_t(driver)];
-    const std::string end = numberAmongNamesakes(setup, driver) + "." +
+    const std::string end = namesakeSuffix(setup, driver) + "." +
                             (dof >= 0 && dof < int(record.dofs.size()) ? record.dofs[size_t(dof)].name
                                                                        : "DOF" + std::to_string(dof));
     const int room = std::max(0, width - int(end.size()));

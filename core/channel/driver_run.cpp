@@ -229,7 +229,7 @@ bool DriverRun::start(const std::vector<int> &indexes)
     if (!arena && !makeArena())
         return refuse("Cannot initialise channel communications: %s", strerror(errno));
     for (const int index : indexes) {
-        if (runs(index))
+        if (wasStarted(index))
             continue;
         const size_t before = programs.size();
         if (!start(index)) {
@@ -241,8 +241,8 @@ bool DriverRun::start(const std::vector<int> &indexes)
     return true;
 }
 
-// Also true for drivers that have failed, so that they aren't started again.
-bool DriverRun::runs(int index) const
+// Drivers that have failed aren't started again.
+bool DriverRun::wasStarted(int index) const
 {
     return std::ranges::any_of(programs, [=](const auto &program) { return program->index == index; });
 }
@@ -278,7 +278,7 @@ void DriverRun::stopTimer()
         arena->timerOn = 0;
 }
 
-void DriverRun::lose(Program &program, const char *what)
+void DriverRun::giveUp(Program &program, const char *what)
 {
     const std::string &name = setup.drivers[size_t(program.index)].name;
     vn_printMessage(VN_SEVERITY_WARNING, "Driver %s %s - channel run will continue", name.c_str(), what);
@@ -287,7 +287,7 @@ void DriverRun::lose(Program &program, const char *what)
     lostNames += (lostNames.empty() ? "" : ", ") + name;
 }
 
-bool DriverRun::takesTurn(Program &program)
+bool DriverRun::waitForLock(Program &program)
 {
     const char *what = "doesn't answer";
     for (const double end = now() + patience; now() < end;) {
@@ -302,7 +302,7 @@ bool DriverRun::takesTurn(Program &program)
             break;
         }
     }
-    lose(program, what);
+    giveUp(program, what);
     return false;
 }
 
@@ -354,7 +354,7 @@ bool DriverRun::exchange()
             vn_semaphorePost(program->startSignal);
         }
     for (const auto &program : programs) {
-        if (program->isLost || !takesTurn(*program))
+        if (program->isLost || !waitForLock(*program))
             continue;
         if (program->isFree)
             sendValues(*program);
@@ -374,7 +374,7 @@ std::string DriverRun::keptFile(int index) const
     return folder->path() + "/kept." + std::to_string(index);
 }
 
-bool DriverRun::keepMore(const std::vector<std::vector<vn_ChnRef>> &formulas)
+bool DriverRun::keepWholeFormulas(const std::vector<std::vector<vn_ChnRef>> &formulas)
 {
     if (!arena)
         return false;
@@ -393,11 +393,11 @@ bool DriverRun::keepMore(const std::vector<std::vector<vn_ChnRef>> &formulas)
     return found;
 }
 
-std::vector<KeptChannel> DriverRun::handOver()
+std::vector<KeptChannel> DriverRun::collectKeptValues()
 {
-    std::vector<KeptChannel> all;
+    std::vector<KeptChannel> keptChannels;
     if (!arena)
-        return all;
+        return keptChannels;
 
     post(VN_CHN_OP_REFINE);
     patience = longestHandOver;
@@ -415,10 +415,10 @@ std::vector<KeptChannel> DriverRun::handOver()
         std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program->index)].dofs;
         int32_t *waiting = arena->pipeCount + vn_chnFirstChannel(setup, program->index);
         if (std::any_of(waiting, waiting + dofs.size(), [](int32_t blocks) { return blocks > 0; }))
-            vn_chnReadKept(keptFile(program->index), &dofs, &all);
+            vn_chnReadKept(keptFile(program->index), &dofs, &keptChannels);
         std::fill_n(waiting, dofs.size(), 0);
     }
-    return all;
+    return keptChannels;
 }
 
 // ---- Errors
@@ -453,8 +453,9 @@ static constexpr const char *standardErrors[] = {
 void DriverRun::reportError()
 {
     const int flags = arena ? std::exchange(arena->errorFlags, 0) : 0;
-    const auto program = std::ranges::find_if(
-        programs, [this](const auto &each) { return !each->isLost && each->index == arena->errorDriver; });
+    const auto program = std::ranges::find_if(programs, [this](const auto &candidate) {
+        return !candidate->isLost && candidate->index == arena->errorDriver;
+    });
     if (!flags || program == programs.end())
         return;
 
@@ -473,7 +474,7 @@ void DriverRun::reportError()
     vn_printMessage(isFatal ? VN_SEVERITY_ERROR : VN_SEVERITY_WARNING, "from %s driver: %s",
                     driver.name.c_str(), text.c_str());
     if (isFatal)
-        lose(**program, "gave up");
+        giveUp(**program, "gave up");
 }
 
 // ---- End

@@ -109,7 +109,7 @@ bool hasFolderInName(const VN_DbInfo *db)
 }
 
 template <class File>
-void keepThoseIn(const std::string &folder, std::vector<File> *versions)
+void keepOnlyFolder(const std::string &folder, std::vector<File> *versions)
 {
     std::erase_if(*versions, [&](const File &version) { return version.folder != folder; });
 }
@@ -143,7 +143,7 @@ int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int updat
 {
     std::vector<Version> versions = findVersions(db, prefixedName(node), nullptr);
     if (hasFolderInName(db))
-        keepThoseIn(vn_folderInChapter(node), &versions);
+        keepOnlyFolder(vn_folderInChapter(node), &versions);
     if (lowest)
         *lowest = versions.empty() ? noLowest : versions.front().major;
     if (count)
@@ -186,7 +186,7 @@ int LatestVersions::update(VN_DbListNode *node) const
 int vn_dbfileFindSubstitutionFile(VN_DbInfo *db, __VN_Elem *elem)
 {
     std::vector<Version> versions = findVersions(db, prefixedName(elem->listNode), elem->listNode->prec);
-    keepThoseIn(vn_folderInChapter(elem->listNode), &versions);
+    keepOnlyFolder(vn_folderInChapter(elem->listNode), &versions);
     return versions.empty() ? noVersion : versions.back().major;
 }
 
@@ -200,7 +200,7 @@ int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *pre
     if (!superfluous)
         return next;
 
-    keepThoseIn(folder, &versions);
+    keepOnlyFolder(folder, &versions);
 
     // Files with another suffix, such as backups, are no versions of the element.
     const char *suffix = VN_dbInfoGetSuffix(db, list->name);
@@ -259,7 +259,7 @@ int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *pr
 
     const int next = versions.back().major + 1;
 
-    keepThoseIn(folder, &versions);
+    keepOnlyFolder(folder, &versions);
     const size_t old = superfluous ? countSuperfluous(db, versions.size()) : 0;
     for (size_t i = 0; i < old; ++i)
         if (mayRemove(versions[i].path) && !files.uses->contains(list->name, versions[i].fullName))

@@ -229,14 +229,14 @@ using Parcels = std::vector<std::unique_ptr<Parcel>>;
 // If the plan is repeated, names that the user has given are kept.
 static int nameParcels(const Transfer &transfer, PickedFiles &files, Parcels *parcels)
 {
-    Parcels known = std::exchange(*parcels, {});
+    Parcels formerParcels = std::exchange(*parcels, {});
     int refused = 0;
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
         if (refused)
             return;
-        const auto entry =
-            std::ranges::find_if(known, [=](const auto &one) { return one && one->row == elem; });
-        const bool isNew = entry == known.end();
+        const auto entry = std::ranges::find_if(
+            formerParcels, [=](const auto &parcel) { return parcel && parcel->row == elem; });
+        const bool isNew = entry == formerParcels.end();
         Parcel &parcel =
             *parcels->emplace_back(isNew ? std::make_unique<Parcel>(transfer, elem) : std::move(*entry));
         const auto isForeign = [](const std::string &path) { return access(path.c_str(), W_OK) != 0; };
@@ -332,7 +332,8 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *srcDict, VN_Ele
                           [&] { return (refused = plan(transfer, files, &parcels)) == 0; }))
         return refused ? refused : VN_DBM_MOVE_CANCELLED;
 
-    const auto wanted = std::ranges::count_if(parcels, [](const auto &one) { return !one->targets.empty(); });
+    const auto wanted =
+        std::ranges::count_if(parcels, [](const auto &parcel) { return !parcel->targets.empty(); });
     int done = 0, failed = 0;
     const bool showsProgress = wanted > 5;
     if (showsProgress)

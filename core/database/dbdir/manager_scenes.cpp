@@ -236,8 +236,7 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
 
 enum DeletedFiles { NOTHING = -1, EVERYTHING, DESCRIPTION_ONLY };
 
-// What to delete
-static int askHowMuch(const Operation &op, int movable, int kept)
+static int askWhatToDelete(const Operation &op, int movable, int kept)
 {
     if (VN_dbtStandalone)
         return op.sceneOnly;
@@ -344,7 +343,7 @@ static bool nameElement(Operation &op, const File &file, GivenNames &names)
 }
 
 // Changes the path of the picture in the file of a copied texture.
-static void showCopy(const Operation &op, PictureCopies &pictures, const std::string &file)
+static void useCopiedPicture(const Operation &op, PictureCopies &pictures, const std::string &file)
 {
     const std::string base = file.substr(0, file.rfind('.'));
     __VN_LclMap *texture = VN_elemdictReadTexture2D(base.c_str());
@@ -374,7 +373,7 @@ static bool transferElement(const Operation &op, PictureCopies &pictures, const 
         return false;
     VN_dbFileMoveIcon(file.source.c_str(), target.c_str(), copy, op.remote);
     if (file.chapter == chapters::textures2D && !op.remote)
-        showCopy(op, pictures, target);
+        useCopiedPicture(op, pictures, target);
 
     return true;
 }
@@ -443,7 +442,7 @@ static int askAboutFiles(Operation &op, Plan &plan, GivenNames &names)
             return op.cancelled();
         }
         const auto question = [&] {
-            return op.del                                                  ? askHowMuch(op, movable, kept)
+            return op.del ? askWhatToDelete(op, movable, kept)
                    : vn_dbMConfirmed(VN_DBM_ASK_MOVE_SCENE, movable, kept) ? int(EVERYTHING)
                                                                            : int(NOTHING);
         };

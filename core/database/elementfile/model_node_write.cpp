@@ -395,8 +395,11 @@ int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting optio
             writeField(writer, code, model);
             continue;
         }
-        const bool wanted = code == childrenField ? node.children : node.siblings;
-        __VN_Model *next = wanted ? code == childrenField ? model->son : model->brother : nullptr;
+        const bool isChild = code == childrenField;
+        const bool isWanted = isChild ? node.children : node.siblings;
+        __VN_Model *next = nullptr;
+        if (isWanted)
+            next = isChild ? model->son : model->brother;
         out.write<int16_t>(next != nullptr);
         if (next)
             pending.push_back({next, 0, true, true});

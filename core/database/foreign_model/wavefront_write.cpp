@@ -147,14 +147,14 @@ void WavefrontWriter::writeMaterial(const __VN_Material *material)
         written.push_back({usual, &VN_defaultMaterial});
         library += describe(usual, VN_defaultMaterial);
     } else if (name != usual) {
-        const auto known = [&] {
+        const auto findName = [&] {
             return std::find_if(written.begin(), written.end(),
-                                [&](const WrittenMaterial &one) { return one.name == name; });
+                                [&](const WrittenMaterial &former) { return former.name == name; });
         };
-        auto same = known();
-        for (; same != written.end() && !looksLike(*same->material, *material); same = known())
+        auto namesake = findName();
+        for (; namesake != written.end() && !looksLike(*namesake->material, *material); namesake = findName())
             name += "*";
-        if (same == written.end()) {
+        if (namesake == written.end()) {
             written.push_back({name, material});
             library += describe(name, *material);
         }

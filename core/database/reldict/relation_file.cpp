@@ -110,8 +110,8 @@ static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *fi
     attrib.owner = block.chapter;
     vn_attdictAddAttribute(atd, block.group, &attrib);
     VN_reldictAddRelation(rd, attrib.name, attrib.id, block.chapter, chapters::animation, attrib.relGroup,
-                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, /*attr1=*/0,
-                          /*attr2=*/0,
+                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, /*noNode=*/0,
+                          /*transfoFirst=*/0,
                           /*copy=*/1, nullptr, /*render=*/0);
     return true;
 }

@@ -201,7 +201,8 @@ bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlia
 
 bool isOneOf(const char *name, std::initializer_list<const char *> names)
 {
-    return std::any_of(names.begin(), names.end(), [=](const char *one) { return strcmp(name, one) == 0; });
+    return std::any_of(names.begin(), names.end(),
+                       [=](const char *listed) { return strcmp(name, listed) == 0; });
 }
 
 // The chapter named in the buffer, which is added if the dictionary doesn't have it. Later versions have more chapters,
@@ -614,10 +615,10 @@ bool VN_dbDescriptionIsWhole(const char *path)
 {
     std::string text;
     vn_readFile(path, &text);
-    size_t at = 0;
+    size_t position = 0;
     for (const char *end : {"EndOfELEMENTS", "EndOfRELATIONS", "EndOfENVIRONMENT"})
-        at = std::min(text.find(end, at), text.size());
-    return at < text.size();
+        position = std::min(text.find(end, position), text.size());
+    return position < text.size();
 }
 
 std::vector<std::string> includedScenes(const char *path)

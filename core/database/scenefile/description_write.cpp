@@ -261,8 +261,8 @@ void writeElements(const Description &scene, int chapter)
 // file, not of the dictionary, so that loading and saving a scene gives the same description again.
 const std::vector<std::vector<RelationIndex>> &relationsFrom(Description &scene, int chapter)
 {
-    const auto [at, isNew] = scene.relations.try_emplace(chapter);
-    std::vector<std::vector<RelationIndex>> &byChapter = at->second;
+    const auto [entry, isNew] = scene.relations.try_emplace(chapter);
+    std::vector<std::vector<RelationIndex>> &byChapter = entry->second;
     if (!isNew)
         return byChapter;
 
@@ -488,7 +488,7 @@ void writeRelations(Description &scene)
 constexpr int placedByUser = 1; // in __VN_Elem::schemFlags
 
 // The model's file only contains how the chain bends. It may not reach its goal in this frame, or formulas add to it.
-void keepGoal(__VN_Elem *elem, __VN_Model *model)
+void storeGoal(__VN_Elem *elem, __VN_Model *model)
 {
     elem->hasSrt = vn_invKinUsersAxes(model) ? vn_srtIsGoal : 0;
     const VN_Vector goal = vn_goalOf(model);
@@ -530,7 +530,7 @@ void writeEnvironment(const Description &scene, int chapter)
         __VN_Elem *elem = list.elems[i];
         const bool isModel = chapter == chapters::models, placed = isModel && vn_isPlacedByScene(elem);
         if (isModel && !placed && elem->data) // if the model's file is missing, its former goal stays
-            keepGoal(elem, vn_modelOf(elem));
+            storeGoal(elem, vn_modelOf(elem));
         writeEnvironmentLine(scene.file, elem, placed);
     }
     closeChapter(scene.file);
@@ -609,10 +609,10 @@ void noteSharedFiles(VN_DbInfo *db, VN_ElemDict *dict)
             elem->shared ? vn_elemdictLiveElem(dict, chapters::models, elem->hierRoot) : nullptr;
         if (!root || VN_pipedFiles)
             continue;
-        const auto [at, isNew] = digests.try_emplace(root->index);
+        const auto [entry, isNew] = digests.try_emplace(root->index);
         if (isNew)
-            at->second = vn_fileDigest(ElementPath(db, chapters::models, root->listNode).full);
-        elem->sharedFile = at->second;
+            entry->second = vn_fileDigest(ElementPath(db, chapters::models, root->listNode).full);
+        elem->sharedFile = entry->second;
     }
 }
 
