@@ -131,8 +131,8 @@ static std::string editorSections(FILE *file)
     const long start = ftell(file);
     std::string rest;
     char block[4096];
-    while (const size_t got = start < 0 ? 0 : fread(block, 1, sizeof block, file))
-        rest.append(block, got);
+    while (const size_t size = start < 0 ? 0 : fread(block, 1, sizeof block, file))
+        rest.append(block, size);
     if (start >= 0)
         fseek(file, start, SEEK_SET);
     return selectSections(rest, [](const Section &section) { return section.use != ALL; });
@@ -286,12 +286,13 @@ bool vn_sceneSetupSave(const char *path)
         return VN_setupFileSavePath(path);
 
     vn_SavedState &state = vn_savedState(vn_currentDict());
-    std::string now = currentSetup();
-    const std::string &text = !state.setupFile.empty() && now == state.setupHere ? state.setupFile : now;
+    std::string current = currentSetup();
+    const std::string &text =
+        !state.setupFile.empty() && current == state.setupHere ? state.setupFile : current;
     NewFile target(path);
     if (!target.file() || fwrite(text.data(), 1, text.size(), target.file()) != text.size() || !target.keep())
         return false;
     state.setupFile = text;
-    state.setupHere = std::move(now);
+    state.setupHere = std::move(current);
     return true;
 }

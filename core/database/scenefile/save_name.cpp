@@ -60,9 +60,9 @@ bool saysNothingNew(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::
     const vn_KnownFiles &known = vn_savedState(dict).files;
     if (!known.knowsContent(full) || !elem->data || vn_isFileOfScene(chapter))
         return false;
-    CaughtFiles now;
+    CaughtFiles written;
     return vn_elemdictWriteElement(dict, chapter, elem, path.c_str()) == 1 &&
-           known.hadContent(full, now.bytes);
+           known.hadContent(full, written.bytes);
 }
 
 // Asks whether to replace a file that another user has saved since it was loaded.
@@ -129,11 +129,11 @@ std::string namesakes(const VN_DbInfo *db, const VN_ElemList *list, VN_DbListNod
 {
     char prefixed[1024];
     VN_dbfilenameSetPrefix(prefixed, node);
-    const std::string all = std::string(list->name) + " " + prefixed;
+    const std::string text = std::string(list->name) + " " + prefixed;
     if (hasVersions)
-        return all;
+        return text;
     const std::string picture = VN_diskPath(db->curChapPath + std::string(prefixed) + ".pic");
-    return all + " " + std::to_string(vn_fileState(picture));
+    return text + " " + std::to_string(vn_fileState(picture));
 }
 
 struct NextVersion {

@@ -45,8 +45,8 @@ using enum dialogs::database_set_up::Item;
 class DatabaseSetup
 {
   public:
-    DatabaseSetup(__VN_Dialog *shown, VN_ElemDict *chapters, VN_DbDir *listed, bool makes)
-        : dialog(shown), dict(chapters), databases(listed), isNew(makes)
+    DatabaseSetup(__VN_Dialog *shown, VN_ElemDict *chapters, VN_DbDir *listed, bool createsNew)
+        : dialog(shown), dict(chapters), databases(listed), isNew(createsNew)
     {
     }
     ~DatabaseSetup()
@@ -144,17 +144,17 @@ VN_DbInfo *DatabaseSetup::make(const string &name, const string &folder)
 }
 
 // Adds the database to the user's file, from which later sessions know it.
-static bool keepInList(VN_DbInfo *db)
+static bool addToUsersList(VN_DbInfo *db)
 {
     VN_DbDir alone = {1, &db, 0};
     if (!vn_dbCanBeListed(db->name, db->path)) {
         tellUnlisted(db->path);
         return false;
     }
-    const bool isKept = VN_dbDatabaseDirWrite(&alone, VN_cwd, nullptr, /*append=*/1) == VN_DBM_LIST_SAVED;
-    if (!isKept)
+    const bool isAdded = VN_dbDatabaseDirWrite(&alone, VN_cwd, nullptr, /*append=*/1) == VN_DBM_LIST_SAVED;
+    if (!isAdded)
         vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
-    return isKept;
+    return isAdded;
 }
 
 VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
@@ -172,7 +172,7 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
             return nullptr;
         }
         // Only this session knows the database, since it was opened by the command line.
-        if (keepInList(db))
+        if (addToUsersList(db))
             VN_dialogRequest("An entry has been added to the file", VN_dBWorkFnameExt, "", "Ok");
         return db;
     }
@@ -186,23 +186,23 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
     if (!db)
         return nullptr;
     VN_dbDatabaseListChapters(dict, db, /*quiet=*/0);
-    if (keepInList(db))
+    if (addToUsersList(db))
         databases->modified = 0;
     return db;
 }
 
 // The list has to name the same folder in sessions that start elsewhere.
-static string folderFrom(const string &typed)
+static string absoluteFolder(const string &typed)
 {
-    const bool isWhole = strchr("/~$", typed[0]);
+    const bool isAbsolute = strchr("/~$", typed[0]);
     char expanded[sizeof VN_dBWorkFname];
-    VN_dbPathExpandShortCuts((isWhole ? typed : vn_currentDirectory() + "/" + typed).c_str(), expanded);
+    VN_dbPathExpandShortCuts((isAbsolute ? typed : vn_currentDirectory() + "/" + typed).c_str(), expanded);
     return fs::path(expanded).lexically_normal();
 }
 
 void DatabaseSetup::add()
 {
-    const string folder = folderFrom(text(PATH));
+    const string folder = absoluteFolder(text(PATH));
     string name = text(NAME);
     // The name that a colleague typed for a new database must also find it.
     if (std::error_code error; !fs::exists(VN_diskPath(fs::path(folder) / name), error))
@@ -227,8 +227,8 @@ VN_DbInfo *DatabaseSetup::ask(const VN_DbInfo *current)
     VN_setDialogTitle(dialog, isNew ? "New Database" : "Link Database");
     VN_setItemTitle(dialog, ADD, isNew ? "Create" : "Link");
     VN_setTexed(dialog, NAME, "");
-    const fs::path beside = current && !current->system ? fs::path(current->path).parent_path() : "";
-    VN_setTexed(dialog, PATH, !beside.empty() ? beside.c_str() : VN_cwd ? VN_cwd : "");
+    const fs::path parent = current && !current->system ? fs::path(current->path).parent_path() : "";
+    VN_setTexed(dialog, PATH, !parent.empty() ? parent.c_str() : VN_cwd ? VN_cwd : "");
     showList();
     VN_dialogDraw(dialog);
     for (int item; (item = VN_dialogGetEvent(dialog)) != EXIT;) {

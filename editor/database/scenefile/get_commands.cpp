@@ -38,7 +38,7 @@
 
 // ---- Load into the scene
 
-static std::vector<__VN_Elem *> entered(VN_ElemDict *dict, VN_ChapKind kind)
+static std::vector<__VN_Elem *> enteredElements(VN_ElemDict *dict, VN_ChapKind kind)
 {
     std::vector<__VN_Elem *> result;
     for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
@@ -79,15 +79,15 @@ static void loadChosen(VN_ElemDict *dict, int chapter, bool latestVersions, bool
     }
 
     const vn_LongWork work("Loading");
-    const vn_CollectedErrors troubles;
-    const std::vector<__VN_Elem *> models = entered(dict, VN_CHAP_MODELS);
+    const vn_CollectedErrors errors;
+    const std::vector<__VN_Elem *> models = enteredElements(dict, VN_CHAP_MODELS);
     const std::set<const __VN_GrafNode *> selectedBefore = selectedNodes();
-    const int isScene = !entered(dict, VN_CHAP_SCENES).empty(),
+    const int isScene = !enteredElements(dict, VN_CHAP_SCENES).empty(),
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
     vn_throwIfStopped();
     if (loaded && isScene && !isOpen)
         VN_pDbiout = VN_pDbiin;            // save it where it came from, not where the last scene went
-    if (!loaded && troubles.texts.empty()) // otherwise the user has seen the reason
+    if (!loaded && errors.texts.empty())   // otherwise the user has seen the reason
         VN_displayStatusError("The scene can't be loaded");
     if (loaded && isScene && !selectedBefore.empty())
         selectOnlyLoaded(selectedBefore);
@@ -100,7 +100,7 @@ static void loadChosen(VN_ElemDict *dict, int chapter, bool latestVersions, bool
         if (elem->grafNode)
             nodes.push_back(elem->grafNode);
     vn_selectOnlyMade(nodes);
-    if (troubles.texts.empty())
+    if (errors.texts.empty())
         VN_displayStatusMessage("For bends, constraints and formulas use \"Get, Scene\".");
 }
 
@@ -114,11 +114,12 @@ void VN_dialogGetFromDatabase(int chapter, int mode)
 
     const bool latest = mode == VN_DBMODE_LOAD_LATEST, filtered = mode == VN_DBMODE_LOAD_FILTERED;
     const int browsed = latest || filtered ? int(VN_DBMODE_LOAD) : mode,
-              level = chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, keys = chapter;
-    if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, /*nbSuffixes=*/0, nullptr, keys < 0,
+              level = chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, requestedChapter = chapter;
+    if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, /*nbSuffixes=*/0, nullptr,
+                           /*multiple=*/requestedChapter < 0,
                            /*canBeViewed=*/0, nullptr, nullptr, nullptr) &&
         (browsed == VN_DBMODE_LOAD || browsed == VN_DBMODE_LOAD_ELEMENT))
-        loadChosen(dict, keys, latest, filtered);
+        loadChosen(dict, requestedChapter, latest, filtered);
 }
 
 // ---- Files for other modules
@@ -258,13 +259,13 @@ static void showCounts(__VN_Dialog *dialog, int item, VN_ElemDict *dict, VN_Text
     std::vector<std::string> texts;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
-        int roots = 0, all = 0;
+        int roots = 0, elements = 0;
         for (const __VN_Elem *elem : vn_liveElements(list)) {
-            ++all;
+            ++elements;
             roots += elem->hierLevel == 0;
         }
         char line[256];
-        snprintf(line, sizeof line, "%-15s: %-5d %-5d", list.name, roots, all);
+        snprintf(line, sizeof line, "%-15s: %-5d %-5d", list.name, roots, elements);
         texts.push_back(line);
     }
     *lines = vn_textListOf(texts);

@@ -128,7 +128,7 @@ static bool saveScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, Kep
     const bool saved = VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/0) &&
                        VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, oldName, /*noNameCheck=*/0);
     if (saved)
-        names.settle();
+        names.keepNewNames();
     names.restore(); // before elements are deleted
     vn_dbUnlistPictures(dict);
     return saved;
@@ -143,7 +143,7 @@ static bool saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldN
         saved = VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/1) &&
                 VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/1, oldName, /*noNameCheck=*/0);
     }
-    names.restore(true);
+    names.restore(/*alsoRenamed=*/true);
     vn_dbUnlistPictures(dict);
     return saved;
 }
@@ -165,9 +165,9 @@ static bool saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isC
             files.keep(vn_isNamedIn(db));
     }
     if (!saved || isCopy) {
-        names.restore(true);
+        names.restore(/*alsoRenamed=*/true);
     } else {
-        names.settle();
+        names.keepNewNames();
         vn_edResetDirtyFlags();
     }
     if (bringsPictures)
@@ -191,7 +191,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     if (!VN_warningIfPlottingRequired(dict) || !provideDatabase(dict))
         return;
 
-    VN_DbInfo *const own = VN_pDbiout;
+    VN_DbInfo *const former = VN_pDbiout;
     int selectedOnly = !wholeScene;
     std::string oldName;
     __VN_Elem *scene = nullptr;
@@ -205,7 +205,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     KeptNames names(dict);
     const bool isConfirmed =
         wholeScene ? confirmScene(dict, scene, &selectedOnly) : confirmSelected(dict, chapter);
-    VN_DbInfo *const db = std::exchange(VN_pDbiout, own); // the dialog may have changed it
+    VN_DbInfo *const db = std::exchange(VN_pDbiout, former); // the dialog may have changed it
     if (!isConfirmed)
         return;
     const bool isCopy = selectedOnly && (wholeScene || (dict->db && dict->db != db));
@@ -225,7 +225,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
                                       : saveScene(dict, db, oldName.c_str(), names);
     lock.end();
     // The next save goes to the database of the scene, not to that of a copy
-    VN_pDbiout = saved && !isCopy ? db : own;
+    VN_pDbiout = saved && !isCopy ? db : former;
     if (!saved)
         return VN_displayStatusMessage("Nothing was saved");
     if (!isCopy)
@@ -278,7 +278,7 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
     VN_dbfilepathBuild(VN_pDbiout);
     VN_dbInfoGetNbVersions(VN_pDbiout, list->name, /*reread=*/1);
     elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
-    auto taken = std::make_shared<LockWhenWriting>(VN_pDbiout);
+    auto newLock = std::make_shared<LockWhenWriting>(VN_pDbiout);
     if (!vn_planUnderLock(VN_pDbiout, [&] {
             int ask = 1; // asks even after "Replace All", which was the answer for the file that existed then
             return VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, /*renameHierarchy=*/1,
@@ -287,8 +287,8 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
         return several ? 2 : 0;
 
     if (lock)
-        *lock = std::move(taken);
-    taken.reset(); // ending the lock changes VN_dBWorkFname, too
+        *lock = std::move(newLock);
+    newLock.reset(); // ending the lock changes VN_dBWorkFname, too
     setPath(dict, chapter, elem->listNode, suffix);
     VN_strSet(name, elem->listNode->name);
     return 1;
