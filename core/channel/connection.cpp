@@ -174,8 +174,9 @@ bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection)
 
 __VN_GrafNode *vn_chnMainNode(__VN_GrafNode *node)
 {
-    return node && (node->type == VN_GRAF_CAMERA_INTEREST || node->type == VN_GRAF_SPOT_INTEREST) ? node->next
-                                                                                                  : node;
+    const bool isInterest =
+        node && (node->type == VN_GRAF_CAMERA_INTEREST || node->type == VN_GRAF_SPOT_INTEREST);
+    return isInterest ? node->next : node;
 }
 
 static bool isSetting(vn_ChnLeaf *leaf)

@@ -148,7 +148,7 @@ class Description
     }
 
     template <class Item>
-    static Item *at(std::vector<Item> &items, int index)
+    static Item *itemAt(std::vector<Item> &items, int index)
     {
         return index >= 0 && index < int(items.size()) ? &items[size_t(index)] : nullptr;
     }
@@ -159,7 +159,7 @@ class Description
         char name[80];
         if (fscanf(file, "%d %79s", &index, name) != 2)
             return false;
-        if (_vn_ChnDof *dof = at(driver.dofs, index))
+        if (_vn_ChnDof *dof = itemAt(driver.dofs, index))
             dof->name = name;
         return true;
     }
@@ -171,7 +171,7 @@ class Description
         if (fscanf(file, "%d %c %3s", &index, &type, on) != 3 || (type != 'I' && type != 'O') ||
             (std::string(on) != "ON" && std::string(on) != "OFF"))
             return false;
-        if (_vn_ChnDof *dof = at(driver.dofs, index)) {
+        if (_vn_ChnDof *dof = itemAt(driver.dofs, index)) {
             dof->type = type == 'I' ? VN_CHN_INPUT : VN_CHN_OUTPUT;
             dof->on = on[1] == 'N';
         }
@@ -190,7 +190,7 @@ class Description
         } else if (!text.empty()) {
             text.erase(0, 1);
         }
-        if (std::string *error = at(driver.errors, index))
+        if (std::string *error = itemAt(driver.errors, index))
             *error = text;
         return true;
     }

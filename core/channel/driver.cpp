@@ -63,14 +63,14 @@ void vn_chnRemoveDriver(_vn_Chns &setup, int index)
 }
 
 // Returns the new index of each old channel: that of the new channel with the same name or, if there is none, the
-// next free one. An index beyond the end of `now` means that the channel is gone.
-static std::vector<int> newIndexes(const std::vector<_vn_ChnDof> &old, const std::vector<_vn_ChnDof> &now)
+// next free one. An index beyond the end of `current` means that the channel is gone.
+static std::vector<int> newIndexes(const std::vector<_vn_ChnDof> &old, const std::vector<_vn_ChnDof> &current)
 {
     std::vector<int> indexes(old.size(), -1);
-    std::vector<bool> taken(now.size());
+    std::vector<bool> taken(current.size());
     for (size_t i = 0; i < old.size(); ++i)
-        for (size_t j = 0; j < now.size() && indexes[i] < 0; ++j)
-            if (!taken[j] && old[i].name == now[j].name) {
+        for (size_t j = 0; j < current.size() && indexes[i] < 0; ++j)
+            if (!taken[j] && old[i].name == current[j].name) {
                 indexes[i] = int(j);
                 taken[j] = true;
             }
@@ -79,7 +79,7 @@ static std::vector<int> newIndexes(const std::vector<_vn_ChnDof> &old, const std
     for (int &index : indexes) {
         if (index >= 0)
             continue;
-        while (next < now.size() && taken[next])
+        while (next < current.size() && taken[next])
             ++next;
         index = int(next++);
     }

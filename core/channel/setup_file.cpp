@@ -132,7 +132,7 @@ bool vn_chnWriteSetup(const char *path, const _vn_Chns &setup)
 namespace
 {
 struct RenamedDriver {
-    const char *old, *now;
+    const char *formerName, *name;
     int channels;
 };
 constexpr RenamedDriver renamed[] = {
@@ -281,8 +281,8 @@ class Reader
         int remote;
         if (!number(&remote))
             return false;
-        driver->remote = remote == VN_CHN_OTHER_MACHINE || remote == VN_CHN_BROADCAST ? VN_ChnRemote(remote)
-                                                                                      : VN_CHN_LOCAL;
+        const bool isRemote = remote == VN_CHN_OTHER_MACHINE || remote == VN_CHN_BROADCAST;
+        driver->remote = isRemote ? VN_ChnRemote(remote) : VN_CHN_LOCAL;
         const std::string_view host = word(), directory = word();
         driver->remoteHost = host == emptyText ? "" : host;
         driver->remoteDirectory = directory == emptyText || directory == defaultFolder ? "" : directory;
@@ -350,14 +350,14 @@ class Reader
     static int updateName(std::string *name)
     {
         for (const RenamedDriver &row : renamed)
-            if (*name == row.old) {
-                vn_printMessage(VN_SEVERITY_WARNING, "Channel driver '%s' replaced by '%s'.", row.old,
-                                row.now);
-                *name = row.now;
+            if (*name == row.formerName) {
+                vn_printMessage(VN_SEVERITY_WARNING, "Channel driver '%s' replaced by '%s'.", row.formerName,
+                                row.name);
+                *name = row.name;
                 return row.channels;
             }
         for (const RenamedDriver &row : renamed)
-            if (*name == row.now)
+            if (*name == row.name)
                 return row.channels;
         return 0;
     }

@@ -214,14 +214,15 @@ static bool transferParcel(Transfer &transfer, const Parcel &parcel)
     if (std::ranges::any_of(targets, isLocked)) // not all files could be transferred
         return false;
     const ReplaceColleagues replacesColleagues; // the user has agreed
-    bool done = true;
+    bool isTransferred = true;
     for (size_t i = 0; i < targets.size(); ++i)
-        done = VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote,
-                             /*checkWrite=*/1) &&
-               done;
-    if (done && !parcel.isPicture) // pictures contain their icon
+        isTransferred =
+            VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote,
+                          /*checkWrite=*/1) &&
+            isTransferred;
+    if (isTransferred && !parcel.isPicture) // pictures contain their icon
         VN_dbFileMoveIcon(parcel.sources[0].c_str(), targets[0].c_str(), transfer.copy, transfer.remote);
-    return done;
+    return isTransferred;
 }
 
 using Parcels = std::vector<std::unique_ptr<Parcel>>;
@@ -334,25 +335,25 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *srcDict, VN_Ele
 
     const auto wanted =
         std::ranges::count_if(parcels, [](const auto &parcel) { return !parcel->targets.empty(); });
-    int done = 0, failed = 0;
+    int succeeded = 0, failed = 0;
     const bool showsProgress = wanted > 5;
     if (showsProgress)
         VN_dialogInProgressOpen("Transfering files... Please wait");
     for (const auto &parcel : parcels) {
         if (parcel->targets.empty())
             continue;
-        (transferParcel(transfer, *parcel) ? done : failed) += 1;
+        (transferParcel(transfer, *parcel) ? succeeded : failed) += 1;
         if (showsProgress)
-            VN_dialogInProgressSet(parcel->elem.listNode->fullName, float(done) * 100 / float(wanted));
+            VN_dialogInProgressSet(parcel->elem.listNode->fullName, float(succeeded) * 100 / float(wanted));
     }
     if (showsProgress)
         VN_dialogInProgressClose();
 
     if (failed > 0 && !VN_dbtStandalone)
         LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_TRANSFER_FAILED, failed); });
-    if (done == 0)
+    if (succeeded == 0)
         return VN_DBM_TRANSFER_FAILED;
-    snprintf(vn_dbMText, sizeof vn_dbMText, "%d %s file(s) %s", done, srcList->name,
+    snprintf(vn_dbMText, sizeof vn_dbMText, "%d %s file(s) %s", succeeded, srcList->name,
              copy ? "copied" : "moved");
 
     return VN_DBM_FILES_TRANSFERRED;

@@ -218,10 +218,10 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
     if (pictures.empty())
         return;
     const int count = int(pictures.size());
-    int done = 0, failed = 0;
+    int number = 0, failed = 0;
     VN_dialogInProgressOpen("Transfering Pictures... Please wait.");
     for (VN_DbListNode *node : pictures) {
-        VN_dialogInProgressSet(node->subdir, float(done++) * 100 / float(count));
+        VN_dialogInProgressSet(node->subdir, float(number++) * 100 / float(count));
         if (copies->copy(node->subdir, /*isSequence=*/true, op.remote))
             VN_strSet(&node->subdir, copies->nameOf(node->subdir, /*isSequence=*/true).c_str());
         else
@@ -431,9 +431,9 @@ static int askAboutFiles(Operation &op, Plan &plan, GivenNames &names)
     if (missing > 0 && !vn_dbMConfirmed(VN_DBM_ASK_FILES_MISSING, missing))
         return op.cancelled();
 
-    const auto isOwn = [&](const File &file) { return file.elem == description.scene; };
-    const auto own = std::ranges::find_if(plan.files, isOwn);
-    const std::string source = own == plan.files.end() ? "" : own->source;
+    const auto isSceneFile = [&](const File &file) { return file.elem == description.scene; };
+    const auto sceneFile = std::ranges::find_if(plan.files, isSceneFile);
+    const std::string source = sceneFile == plan.files.end() ? "" : sceneFile->source;
     if (!op.copy) {
         const int movable = plan.movable(), kept = plan.kept();
         if (movable == 0 && !(VN_dbtStandalone && op.del && op.sceneOnly)) {
@@ -457,7 +457,7 @@ static int askAboutFiles(Operation &op, Plan &plan, GivenNames &names)
     if (const int refused = nameScene(op, description, source, names))
         return refused;
     for (const File &file : plan.files) // all names are needed before the first file is transferred
-        if (!op.remote && !isOwn(file) && !nameElement(op, file, names))
+        if (!op.remote && !isSceneFile(file) && !nameElement(op, file, names))
             return op.cancelled();
     return 0;
 }
@@ -483,29 +483,29 @@ static int processScene(Operation &op, const __VN_Elem *picked)
 
     copyPictures(op, pictures, &copies);
 
-    int done = 0, failed = 0;
-    const File *own = nullptr;
+    int succeeded = 0, failed = 0;
+    const File *sceneFile = nullptr;
     VN_dialogInProgressOpen("Transfering files... Please wait");
     for (const File &file : files) {
         if (file.elem == description.scene) {
-            own = &file;
+            sceneFile = &file;
             continue;
         }
         if (op.del && (sceneOnly || !file.movable))
             continue;
 
         const bool result = op.del ? deleteFile(file.source) : transferElement(op, copies, file);
-        (result ? done : failed) += 1;
-        VN_dialogInProgressSet(file.elem->listNode->fullName, float(done) * 100 / float(files.size()));
+        (result ? succeeded : failed) += 1;
+        VN_dialogInProgressSet(file.elem->listNode->fullName, float(succeeded) * 100 / float(files.size()));
     }
 
     // The description comes last. It isn't deleted if one of its files couldn't be transferred.
-    bool described = failed == 0 && own && (op.copy || own->movable);
+    bool described = failed == 0 && sceneFile && (op.copy || sceneFile->movable);
     if (described && !op.del)
-        described = writeDescription(op, description, own->source);
+        described = writeDescription(op, description, sceneFile->source);
     if (described && !op.copy)
-        described = deleteFile(own->source);
-    (described ? done : failed) += 1;
+        described = deleteFile(sceneFile->source);
+    (described ? succeeded : failed) += 1;
     VN_dialogInProgressClose();
 
     if (failed > 0 && !VN_dbtStandalone)

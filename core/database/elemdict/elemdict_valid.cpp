@@ -139,8 +139,9 @@ static int indexKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
     case VN_CHAP_MODELS:
         return vn_modelOf(elem)->elem;
     case VN_CHAP_LIGHTS:
-        return elem->grafNode && elem->grafNode->type == VN_GRAF_SPOT_INTEREST ? -1
-                                                                               : vn_lightOf(elem)->elemIndex;
+        if (elem->grafNode && elem->grafNode->type == VN_GRAF_SPOT_INTEREST)
+            return -1;
+        return vn_lightOf(elem)->elemIndex;
     case VN_CHAP_MATERIALS:
         return vn_materialOf(elem)->glId;
     case VN_CHAP_TEXTURES2D: {

@@ -41,8 +41,8 @@ struct HierarchyReader {
 static VN_ModelType readType(RecordReader &in)
 {
     const int type = in.next<int16_t>();
-    return type >= VN_MODELTYPE_WRAPPER && type <= VN_MODELTYPE_NURBS_SURFACE ? VN_ModelType(type)
-                                                                              : VN_MODELTYPE_NULL;
+    const bool isKnown = type >= VN_MODELTYPE_WRAPPER && type <= VN_MODELTYPE_NURBS_SURFACE;
+    return isKnown ? VN_ModelType(type) : VN_MODELTYPE_NULL;
 }
 
 static void disposeGeometry(VN_ModelType type, void *geometry)

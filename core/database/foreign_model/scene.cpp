@@ -93,10 +93,10 @@ static void shareMaterials(__VN_Model *root)
     std::unordered_map<std::string, __VN_Material *> known;
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
         for (int i = 0; i < model->nbMtrl; ++i) {
-            __VN_Material *&own = model->mtrl[i], *const first =
-                                                      known.try_emplace(own->name, own).first->second;
-            if (first != own)
-                disposeMaterial(std::exchange(own, first));
+            __VN_Material *&material = model->mtrl[i];
+            __VN_Material *const first = known.try_emplace(material->name, material).first->second;
+            if (first != material)
+                disposeMaterial(std::exchange(material, first));
         }
 }
 

@@ -411,8 +411,8 @@ void Reader::readFace(std::string_view text)
     }
 
     // Polygons without a material get that of the polygon before, unless they are the first in their element.
-    const int own = material >= 0 || element.faces.empty() ? material : element.faces.back().material;
-    element.faces.push_back({int(element.corners.size()), int(cornerList.size()), own, smooth});
+    const int ownMaterial = material >= 0 || element.faces.empty() ? material : element.faces.back().material;
+    element.faces.push_back({int(element.corners.size()), int(cornerList.size()), ownMaterial, smooth});
     element.corners.insert(element.corners.end(), cornerList.begin(), cornerList.end());
 }
 

@@ -84,8 +84,8 @@ VN_SaveAnswer askToReplace(const std::string &element, const std::string &path)
 }
 
 // Shared elements keep their version, since other scenes use the same file. Its old content is kept as a backup.
-VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem, VN_DbInfo *db,
-                         int *ask)
+VN_SaveAnswer prepareSharedFile(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem,
+                                VN_DbInfo *db, int *ask)
 {
     const bool canWriteThere = VN_dbCheckCreateShareSubdir(db, list) >= 0;
     const VN_DbListNode *node = elem->listNode;
@@ -220,7 +220,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     if (elem->shared) {
         if (renameHierarchy)
             vn_elemdictSetNamesFromHierarchy(dict, list, elem, chapter);
-        return keepShared(dict, list, chapter, elem, db, ask);
+        return prepareSharedFile(dict, list, chapter, elem, db, ask);
     }
 
     VN_DbListNode *node = elem->listNode;

@@ -481,10 +481,10 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
         return Actions{{side, db}, {side, db}, {side, models}, {side, models}};
     };
     const auto exchange = [&](int db, Actions actions, std::deque<Actions> later, std::deque<int> answers) {
-        Actions actions = open(LEFT, 1);
-        for (const Actions &more : {open(RIGHT, db), actions})
-            actions.insert(actions.end(), more.begin(), more.end());
-        later.push_front(actions);
+        Actions first = open(LEFT, 1);
+        for (const Actions &next : {open(RIGHT, db), actions})
+            first.insert(first.end(), next.begin(), next.end());
+        later.push_front(first);
         user.dialogs = later;
         user.answers = std::move(answers);
         VN_dialogDbExchange(one, &VN_dbed);
