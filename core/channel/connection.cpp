@@ -133,10 +133,10 @@ bool vn_chnSameTarget(vn_ChnLeaf *a, vn_ChnLeaf *b)
 template <class Fits>
 static bool anyLeaf(expr_node *tree, Fits fits)
 {
-    bool found = false;
+    bool isFound = false;
     if (tree)
-        vn_expEachLeaf(tree, [&](vn_ChnLeaf *leaf) { found = found || fits(leaf); });
-    return found;
+        vn_expEachLeaf(tree, [&](vn_ChnLeaf *leaf) { isFound = isFound || fits(leaf); });
+    return isFound;
 }
 
 static bool refersTo(vn_ChnLeaf *leaf, vn_ChnRef channel)
@@ -259,14 +259,14 @@ void VN_chnGrafNodeDelete(__VN_GrafNode *node)
 
 void VN_chnActivateSelection(int on)
 {
-    bool found = false;
+    bool isFound = false;
     if (vn_vantChn)
         for (channel_item_strct &connection : vn_vantChn->items)
             if (vn_chnIsSelected(vn_chnDrivenNode(connection))) {
                 connection.active = on;
-                found = true;
+                isFound = true;
             }
-    if (found)
+    if (isFound)
         VN_displayStatus(on ? "Selected channel objects activated" : "Selected channel objects deactivated");
     else
         vn_printMessage(VN_SEVERITY_WARNING, "A channel object must be selected.");

@@ -100,7 +100,7 @@ class Description
 {
   public:
     Description(_vn_ChnDrv *described, FILE *text, bool quotedTexts)
-        : driver(*described), file(text), quoted(quotedTexts)
+        : driver(*described), file(text), isQuoted(quotedTexts)
     {
         driver.dofs.clear();
         driver.errors.clear();
@@ -184,7 +184,7 @@ class Description
         if (fscanf(file, "%d", &index) != 1)
             return false;
         std::string text = restOfLine(file);
-        if (quoted) {
+        if (isQuoted) {
             const size_t start = text.find('"');
             text = start == text.npos ? "" : text.substr(start + 1, text.find('"', start + 1) - start - 1);
         } else if (!text.empty()) {
@@ -197,7 +197,7 @@ class Description
 
     _vn_ChnDrv &driver;
     FILE *const file;
-    const bool quoted;
+    const bool isQuoted;
 };
 
 struct Closing {

@@ -184,9 +184,9 @@ int VN_chnGetDofType(int driver, int dof)
 
 void VN_chnGetDriverAndDofNames(int driver, int dof, char **driverName, char **dofName)
 {
-    const bool known = vn_vantChn && driver >= 0 && driver < int(vn_vantChn->drivers.size());
+    const bool isKnown = vn_vantChn && driver >= 0 && driver < int(vn_vantChn->drivers.size());
     const _vn_ChnDof *record = find(vn_vantChn, driver, dof);
-    *driverName = stringCopy(known ? vn_chnDriverName(*vn_vantChn, driver).c_str() : "NONE");
+    *driverName = stringCopy(isKnown ? vn_chnDriverName(*vn_vantChn, driver).c_str() : "NONE");
     *dofName = stringCopy(record ? record->name.c_str() : ("DOF" + std::to_string(dof)).c_str());
 }
 

@@ -119,15 +119,15 @@ static std::optional<int> broadcastPort(const std::string &program, bool mustBeO
 static bool isMachine(const std::string &name)
 {
     addrinfo *address = nullptr;
-    const bool known = !name.empty() && getaddrinfo(name.c_str(), nullptr, nullptr, &address) == 0;
+    const bool isKnown = !name.empty() && getaddrinfo(name.c_str(), nullptr, nullptr, &address) == 0;
     if (address)
         freeaddrinfo(address);
-    if (!known)
+    if (!isKnown)
         vn_printMessage(VN_SEVERITY_ERROR,
                         name.empty() ? "Please pick a machine to launch on !!"
                                      : "Invalid machine %s to launch on !!",
                         name.c_str());
-    return known;
+    return isKnown;
 }
 
 static bool refuse(const char *format, const std::string &driver)
@@ -190,13 +190,13 @@ bool DriverRun::start(int index)
         vn_printMessage(VN_SEVERITY_WARNING, "Driver %s isn't broadcast: it runs here", driver.name.c_str());
     arguments.push_back(nullptr);
     const int input = parametersOf(driver), output = open("/dev/null", O_WRONLY | O_CLOEXEC);
-    const bool started = program.process.start(
+    const bool hasStarted = program.process.start(
         arguments.data(), {{input, STDIN_FILENO}, {output, STDOUT_FILENO}},
         {"VN_CHNL_ARENA_NAME=/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(arenaFile),
          "CHNL_BUFFER_FILE=" + keptFile(index)});
     close(input);
     close(output);
-    return started ? waitForStart(program) : refuse("Cannot start '%s' driver.", driver.name);
+    return hasStarted ? waitForStart(program) : refuse("Cannot start '%s' driver.", driver.name);
 }
 
 bool DriverRun::waitForStart(Program &program)
@@ -381,16 +381,16 @@ bool DriverRun::keepWholeFormulas(const std::vector<std::vector<vn_ChnRef>> &for
     const auto kept = [this](vn_ChnRef channel) -> int32_t & {
         return arena->bufferType[vn_chnFirstChannel(setup, channel.driver) + channel.dof];
     };
-    bool found = false;
+    bool isFound = false;
     for (const std::vector<vn_ChnRef> &channels : formulas) {
         if (std::ranges::none_of(channels, [&](vn_ChnRef channel) { return kept(channel) == VN_CHN_KEEP; }))
             continue;
-        found = true;
+        isFound = true;
         for (const vn_ChnRef channel : channels)
             if (kept(channel) != VN_CHN_KEEP)
                 kept(channel) = VN_CHN_KEEP_FOR_OTHERS;
     }
-    return found;
+    return isFound;
 }
 
 std::vector<KeptChannel> DriverRun::collectKeptValues()

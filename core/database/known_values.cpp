@@ -116,11 +116,11 @@ struct KnownRecord {
 
     bool has(const void *number) const
     {
-        bool found = false;
+        bool isFound = false;
         eachPart([&](int, const float *values, int count, float) {
-            found |= number >= values && number < values + count;
+            isFound |= number >= values && number < values + count;
         });
-        return found;
+        return isFound;
     }
 };
 

@@ -158,10 +158,10 @@ class Ranks
             const auto *data = static_cast<VN_CustomRelData *>(vn_relCustomData(dict, rel));
             return VN_reldictCusGetRelAttributes(rd, data, /*rule=*/1, &rank, &fanout) ? rank : 0;
         }
-        if (!known || rel->id != id) {
+        if (!isKnown || rel->id != id) {
             id = rel->id;
             rank = VN_reldictGetRelRank(rd, id);
-            known = true;
+            isKnown = true;
         }
         return rank;
     }
@@ -169,7 +169,7 @@ class Ranks
   private:
     VN_ElemDict *dict;
     VN_RelDict *rd;
-    bool known = false;
+    bool isKnown = false;
     int id = 0, rank = 0;
 };
 } // namespace
@@ -189,7 +189,7 @@ static int findIndex(Ranks ranks, const VN_RelList *list, const VN_ARelation &re
     const bool byPosition = link.fanout >= 2 && link.position > 0;
 
     int nbEqual = 0;
-    bool afterEqual = false, inSeries = false;
+    bool isAfterEqual = false, isInSeries = false;
     int index = 0;
     for (; index < list->nbRels; ++index) {
         VN_ARelation *old = list->rels[index];
@@ -197,23 +197,23 @@ static int findIndex(Ranks ranks, const VN_RelList *list, const VN_ARelation &re
         if (rank > link.rank)
             break;
 
-        const bool equal =
+        const bool isEqual =
             rank == link.rank && old->id == rel.id && old->chapter == rel.chapter && old->group == rel.group;
-        nbEqual += equal;
-        if (equal && byPosition && nbEqual >= link.position)
+        nbEqual += isEqual;
+        if (isEqual && byPosition && nbEqual >= link.position)
             break;
 
         // A relation with a serial number is added at the end of its series. The first of a series goes before the
         // current relation.
         if (link.serial != -1 && old->serial != link.serial &&
-            (inSeries || (old->current && rank == link.rank)))
+            (isInSeries || (old->current && rank == link.rank)))
             break;
-        inSeries |= link.serial != -1 && old->serial == link.serial;
-        afterEqual = equal;
+        isInSeries |= link.serial != -1 && old->serial == link.serial;
+        isAfterEqual = isEqual;
     }
 
-    const bool limited = forward && link.checkFanout && link.fanout < noLimit;
-    return limited && afterEqual && nbEqual >= link.fanout ? -1 : index;
+    const bool isLimited = forward && link.checkFanout && link.fanout < noLimit;
+    return isLimited && isAfterEqual && nbEqual >= link.fanout ? -1 : index;
 }
 
 namespace
@@ -356,14 +356,15 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
     if (link.isSingle && areJoined(forward, backward, toDest, toSource))
         return false;
 
-    const bool plain = link.serial == -1 && (link.position <= 0 || link.fanout < 2);
-    const bool limited = link.checkFanout && link.fanout < noLimit;
-    int index = plain && !limited ? findEnd(ranks, forward, link)
-                                  : findIndex(ranks, forward, toDest, link, VN_FORWARD);
+    const bool isPlain = link.serial == -1 && (link.position <= 0 || link.fanout < 2);
+    const bool isLimited = link.checkFanout && link.fanout < noLimit;
+    int index = isPlain && !isLimited ? findEnd(ranks, forward, link)
+                                      : findIndex(ranks, forward, toDest, link, VN_FORWARD);
     if (index < 0 || !insert(forward, index, toDest))
         return false;
 
-    index = plain ? findEnd(ranks, backward, link) : findIndex(ranks, backward, toSource, link, VN_BACKWARD);
+    index =
+        isPlain ? findEnd(ranks, backward, link) : findIndex(ranks, backward, toSource, link, VN_BACKWARD);
     insert(backward, index, toSource);
     return true;
 }
@@ -443,11 +444,11 @@ int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap,
 {
     Link link = {};
     link.id = id;
-    const bool known = id == VN_REL_CUSTOM_EFFECT
-                           ? VN_reldictCusGetRelAttributes(rd, static_cast<VN_CustomRelData *>(data), rule,
-                                                           &link.rank, &link.fanout)
-                           : readRule(rd, rule, &link);
-    if (!known)
+    const bool isKnown = id == VN_REL_CUSTOM_EFFECT
+                             ? VN_reldictCusGetRelAttributes(rd, static_cast<VN_CustomRelData *>(data), rule,
+                                                             &link.rank, &link.fanout)
+                             : readRule(rd, rule, &link);
+    if (!isKnown)
         return 0;
 
     link.srcChapter = srcChap;
@@ -619,9 +620,9 @@ static bool removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int ds
     if (!chaptersOf(rule, &wanted))
         return false;
     auto slot = [=](int chapter, int index) -> __VN_Elem * {
-        const bool inside = chapter >= 0 && chapter < dict->nbChapters && index >= 0 &&
-                            index < dict->chapters[chapter].nbElems;
-        return inside ? dict->chapters[chapter].elems[index] : nullptr;
+        const bool isInside = chapter >= 0 && chapter < dict->nbChapters && index >= 0 &&
+                              index < dict->chapters[chapter].nbElems;
+        return isInside ? dict->chapters[chapter].elems[index] : nullptr;
     };
     __VN_Elem *from = slot(wanted.srcChapter, source), *to = slot(wanted.dstChapter, dest);
     if (!from || !to)

@@ -469,9 +469,9 @@ int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy)
     for (int group = 0; elem && group < elem->backward.nbGroups; ++group) {
         const VN_RelList &list = elem->backward.groups[group];
         for (VN_ARelation &relation : vn_relations(list)) {
-            const bool hierarchy = group == VN_RELGR_TRANSFO && (relation.id == VN_REL_PARENT_LINK ||
-                                                                 relation.id == VN_REL_MODEL_ENVELOPE);
-            if (!ignoreHierarchy || !hierarchy)
+            const bool isHierarchy = group == VN_RELGR_TRANSFO && (relation.id == VN_REL_PARENT_LINK ||
+                                                                   relation.id == VN_REL_MODEL_ENVELOPE);
+            if (!ignoreHierarchy || !isHierarchy)
                 return 1;
         }
     }

@@ -320,9 +320,9 @@ class BlockReader
     // other records.
     bool next()
     {
-        if (!ended)
-            ended = !VN_fileTokenRead(file) || vn_isWord("EndOfRELDATA");
-        return !ended;
+        if (!hasEnded)
+            hasEnded = !VN_fileTokenRead(file) || vn_isWord("EndOfRELDATA");
+        return !hasEnded;
     }
 
     void skip()
@@ -431,7 +431,7 @@ class BlockReader
     }
 
     FILE *file;
-    bool ended = false;
+    bool hasEnded = false;
     bool isAccepted = false; // a field of the record has taken the keyword in the buffer
     int32_t announced = 0;
 };
@@ -531,7 +531,7 @@ struct NumberField {
 
 struct NumberBlock {
     int id;
-    bool integers;
+    bool areIntegers;
     int size; // number of values in all fields
     NumberField fields[5];
 };
@@ -569,7 +569,7 @@ void writeNumbers(FILE *file, const NumberBlock &block, const float *value)
         if (field.keyword)
             fprintf(file, "%s ", field.keyword);
         for (int i = 0; i < field.count; ++i, ++value) {
-            if (block.integers)
+            if (block.areIntegers)
                 vn_writeInt(file, int(*value));
             else
                 vn_writeFloat(file, *value);
@@ -582,7 +582,7 @@ int countValues(const NumberBlock &block)
 {
     for (const NumberBlock &other : numberBlocks)
         for (const NumberField &field : other.fields)
-            if (other.integers == block.integers && (!block.integers || other.id == block.id) &&
+            if (other.areIntegers == block.areIntegers && (!block.areIntegers || other.id == block.id) &&
                 field.keyword && vn_isWord(field.keyword))
                 return field.count;
     return 0;
@@ -662,8 +662,8 @@ void writeExpression(FILE *file, const VN_ExprRelData &data)
 {
     vn_writeInt(file, data.fcvType);
     if (data.fcvType == VN_FCV_CUSTOM_VALUE) {
-        const bool named = data.customName && *data.customName;
-        fprintf(file, "'%s' ", named ? data.customName : "_UNKNOWN_");
+        const bool isNamed = data.customName && *data.customName;
+        fprintf(file, "'%s' ", isNamed ? data.customName : "_UNKNOWN_");
     }
 }
 

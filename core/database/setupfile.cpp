@@ -261,15 +261,15 @@ static std::string currentSetup()
 bool vn_sceneSetupLoad(const char *path)
 {
     const bool wasCut = std::exchange(vn_fileWasCut, false); // about another file
-    const bool loaded = VN_setupFileLoadPath(path);
+    const bool isLoaded = VN_setupFileLoadPath(path);
     const bool isOfEditor = !VN_standaloneRenderer && !VN_pipedFiles && vn_currentDict();
     vn_SavedState *state = isOfEditor ? &vn_savedState(vn_currentDict()) : nullptr;
     if (state &&
         state->setupHere.empty() && // otherwise the scene is open already, and a second one is added to it
-        (!loaded || vn_fileWasCut || !vn_readFile(path, &state->setupFile)))
+        (!isLoaded || vn_fileWasCut || !vn_readFile(path, &state->setupFile)))
         state->setupFile.clear();
     vn_fileWasCut |= wasCut;
-    return loaded;
+    return isLoaded;
 }
 
 void vn_sceneSetupLoaded()

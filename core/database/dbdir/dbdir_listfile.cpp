@@ -237,19 +237,19 @@ int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *fileName, int system, int re
 void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAll)
 {
     const char *chosen = getenv("VN_DBDIR");
-    bool found = false;
+    bool isFound = false;
     if (chosen) {
         const std::string file = std::string(chosen) + listName;
-        found = VN_dbDatabaseDirRead(dir, file.c_str(), /*system=*/0, readAll);
-        if (!found) {
+        isFound = VN_dbDatabaseDirRead(dir, file.c_str(), /*system=*/0, readAll);
+        if (!isFound) {
             vn_printMessage(VN_SEVERITY_ERROR,
                             "ERROR: Couldn't read the DatabaseDir.rsrc file from the path\n"
                             "         specified by VN_DBDIR: [%s]",
                             file.c_str());
         }
     }
-    if (!found && !VN_dbDatabaseDirRead(dir, ((VN_cwd ? VN_cwd : ".") + std::string(listName)).c_str(),
-                                        /*system=*/0, readAll)) {
+    if (!isFound && !VN_dbDatabaseDirRead(dir, ((VN_cwd ? VN_cwd : ".") + std::string(listName)).c_str(),
+                                          /*system=*/0, readAll)) {
         vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Couldn't read the DatabaseDir.rsrc file from the\n"
                                            "       current directory (check VN_DBDIR env. variable)");
     }

@@ -158,8 +158,8 @@ static bool transferFile(const std::string &source, std::string target, bool cop
 
     // Refuses to copy a file onto itself or onto a locked file.
     if (stat(target.c_str(), &to) == 0) {
-        const bool same = from.st_dev == to.st_dev && from.st_ino == to.st_ino;
-        if (same || isLocked(target.c_str()))
+        const bool isSame = from.st_dev == to.st_dev && from.st_ino == to.st_ino;
+        if (isSame || isLocked(target.c_str()))
             return false;
     }
     return copy ? copyFile(source, target, WHEN_WRITTEN) : moveFile(source, target);
@@ -167,8 +167,8 @@ static bool transferFile(const std::string &source, std::string target, bool cop
 
 int VN_dbFileMove(const char *source, const char *dest, int copy, int remote, int checkWrite)
 {
-    const bool refused = !remote && !copy && checkWrite && isLocked(source);
-    return !refused && transferFile(source, dest, copy, remote);
+    const bool isRefused = !remote && !copy && checkWrite && isLocked(source);
+    return !isRefused && transferFile(source, dest, copy, remote);
 }
 
 // "car-wheel.3-0.hrc" has the icon "car-wheel.icn". Empty: the name has fewer than two dots.
@@ -208,8 +208,8 @@ int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSu
     if (std::ranges::any_of(files, [](const std::string &file) { return isLocked(file.c_str()); }))
         return -1;
 
-    bool removed = true;
+    bool isRemoved = true;
     for (const std::string &file : files)
-        removed = unlink(file.c_str()) == 0 && removed;
-    return removed;
+        isRemoved = unlink(file.c_str()) == 0 && isRemoved;
+    return isRemoved;
 }

@@ -93,13 +93,13 @@ void setVersion(VN_DbListNode *node, int major)
 bool findUsedVersions(VN_DbInfo *db, const char *chapter, const std::string &prefixed, std::vector<int> *used)
 {
     std::vector<std::string> entries;
-    const bool known = NamedByScenes(db).beginningWith(chapter, prefixed, &entries);
+    const bool isKnown = NamedByScenes(db).beginningWith(chapter, prefixed, &entries);
     for (const std::string &entry : entries) {
         const ElementName name = parseName(entry);
         if (name.prefixed == VN_latinFromUtf8(prefixed))
             used->push_back(name.major);
     }
-    return known;
+    return isKnown;
 }
 
 // Scenes are identified by folder and name, all other elements by their name alone.

@@ -42,10 +42,10 @@ static bool mayWrite(VN_DbInfo *db, const VN_ElemList *list)
 int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, VN_Textlist *picked,
                       int sceneOnly, VN_ElemList *users)
 {
-    const bool outside = list->kind == VN_STORED_OUTSIDE, pictures = isPictures(list, chapter);
+    const bool isOutside = list->kind == VN_STORED_OUTSIDE, hasPictures = isPictures(list, chapter);
     if (!mayWrite(db, list))
-        return outside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
-    if (!outside && chapter == chapters::scenes) {
+        return isOutside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
+    if (!isOutside && chapter == chapters::scenes) {
         return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, /*copy=*/0,
                                        /*del=*/1,
                                        /*pics=*/0, sceneOnly, /*remote=*/0, /*ask=*/0, /*force=*/0,
@@ -61,14 +61,16 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
     files.dropLocked();
 
     if (!vn_planUnderLock(db, [&] {
-            return (pictures || outside || files.dropUsed(db, users) > 0) &&
-                   files.areConfirmed(db, pictures  ? VN_DBM_ASK_DELETE_PICTURES
-                                          : outside ? VN_DBM_ASK_DELETE_FILES
-                                                    : VN_DBM_ASK_DELETE);
+            return (hasPictures || isOutside || files.dropUsed(db, users) > 0) &&
+                   files.areConfirmed(db, hasPictures ? VN_DBM_ASK_DELETE_PICTURES
+                                          : isOutside ? VN_DBM_ASK_DELETE_FILES
+                                                      : VN_DBM_ASK_DELETE);
         }))
         return VN_DBM_DELETE_CANCELLED;
 
-    int result = pictures ? VN_DBM_PICTURES_DELETED : outside ? VN_DBM_FILES_DELETED : VN_DBM_UNUSED_DELETED;
+    int result = hasPictures ? VN_DBM_PICTURES_DELETED
+                 : isOutside ? VN_DBM_FILES_DELETED
+                             : VN_DBM_UNUSED_DELETED;
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
         const int deleted = VN_dbfileDelete(db, list, elem, /*addSuffix=*/1, /*allFrames=*/1);
         if (deleted <= 0)

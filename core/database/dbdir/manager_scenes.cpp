@@ -60,7 +60,7 @@ struct File {
     int chapter;
     __VN_Elem *elem;
     std::string source; // whole path
-    bool movable;       // writable, and no other scene uses it
+    bool isMovable;     // writable, and no other scene uses it
 };
 
 // The description of a scene, read into a separate dictionary. The open scene's range of frames, which every
@@ -145,7 +145,7 @@ static std::vector<File> findFiles(const Operation &op, Description &description
         VN_elemlistDispose(&scenes, /*keepSelectedNodes=*/0);
     }
     for (File &file : files)
-        file.movable = !op.copy && file.elem->workFlag;
+        file.isMovable = !op.copy && file.elem->workFlag;
     return files;
 }
 
@@ -367,7 +367,7 @@ static bool transferElement(const Operation &op, PictureCopies &pictures, const 
     const std::string directory = enterChapter(op.dst, op.dstDict->chapters[file.chapter]);
     const std::string target =
         VN_diskPath(directory + file.elem->listNode->fullName + "." + vn_dbFileSuffix(op.src, file.chapter));
-    const int copy = op.copy || !file.movable;
+    const int copy = op.copy || !file.isMovable;
     VN_strSet(&file.elem->listNode->subdir, "");
     if (!VN_dbFileMove(file.source.c_str(), target.c_str(), copy, op.remote, /*checkWrite=*/1))
         return false;
@@ -390,13 +390,13 @@ static bool writeDescription(const Operation &op, Description &description, cons
     if (!op.remote)
         vn_provideFolder(op.dst, node);
     const std::string target = VN_diskPath(directory + node->subdir + node->fullName + ".dsc");
-    const bool written =
+    const bool isWritten =
         op.remote ? VN_dbFileMove(source.c_str(), target.c_str(), /*copy=*/1, /*remote=*/1, /*checkWrite=*/0)
                   : VN_dbWriteDescriptionFile(op.dst, &description.dict, &VN_RD, description.scene,
                                               /*unused=*/0, /*selectedOnly=*/0);
-    if (written)
+    if (isWritten)
         VN_dbFileMoveIcon(source.c_str(), target.c_str(), op.copy, op.remote);
-    return written;
+    return isWritten;
 }
 
 namespace
@@ -406,7 +406,7 @@ namespace
 struct Plan {
     Plan(VN_DbInfo *db, const __VN_Elem *picked) : description(db, picked) {}
 
-    int movable() const { return int(std::ranges::count(files, true, &File::movable)); }
+    int movable() const { return int(std::ranges::count(files, true, &File::isMovable)); }
     int kept() const { return int(files.size()) - movable(); }
 
     Description description;
@@ -491,21 +491,21 @@ static int processScene(Operation &op, const __VN_Elem *picked)
             sceneFile = &file;
             continue;
         }
-        if (op.del && (sceneOnly || !file.movable))
+        if (op.del && (sceneOnly || !file.isMovable))
             continue;
 
-        const bool result = op.del ? deleteFile(file.source) : transferElement(op, copies, file);
-        (result ? succeeded : failed) += 1;
+        const bool isDone = op.del ? deleteFile(file.source) : transferElement(op, copies, file);
+        (isDone ? succeeded : failed) += 1;
         VN_dialogInProgressSet(file.elem->listNode->fullName, float(succeeded) * 100 / float(files.size()));
     }
 
     // The description comes last. It isn't deleted if one of its files couldn't be transferred.
-    bool described = failed == 0 && sceneFile && (op.copy || sceneFile->movable);
-    if (described && !op.del)
-        described = writeDescription(op, description, sceneFile->source);
-    if (described && !op.copy)
-        described = deleteFile(sceneFile->source);
-    (described ? succeeded : failed) += 1;
+    bool isDescribed = failed == 0 && sceneFile && (op.copy || sceneFile->isMovable);
+    if (isDescribed && !op.del)
+        isDescribed = writeDescription(op, description, sceneFile->source);
+    if (isDescribed && !op.copy)
+        isDescribed = deleteFile(sceneFile->source);
+    (isDescribed ? succeeded : failed) += 1;
     VN_dialogInProgressClose();
 
     if (failed > 0 && !VN_dbtStandalone)
@@ -548,16 +548,16 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
     }
 
     int result = 1;
-    const bool silent = remote || VN_dbtStandalone;
+    const bool isSilent = remote || VN_dbtStandalone;
     scenes.each([&](__VN_Textnode *node, const __VN_Elem *elem) {
         node->isDone = 1;
         if (!copy)
             node->selected = 0;
-        if (!silent)
+        if (!isSilent)
             vn_printMessage(VN_SEVERITY_WARNING, "Processing scene %s", elem->listNode->fullName);
         result = processScene(op, elem);
     });
-    if (!silent)
+    if (!isSilent)
         VN_statusDisplayMessage("", VN_SEVERITY_WARNING);
 
     return result;

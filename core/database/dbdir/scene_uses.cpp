@@ -193,9 +193,9 @@ int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes
     int count = 0;
     MarkedElements marked(*list);
     forEachScene(db, scenes, /*cutSuffix=*/false, [&](__VN_Elem *scene, const SceneUses &uses) {
-        const bool used = marked.clearUsed(uses, list->name) > 0;
-        scene->hierLevel = !used;
-        count += used;
+        const bool isUsed = marked.clearUsed(uses, list->name) > 0;
+        scene->hierLevel = !isUsed;
+        count += isUsed;
         if (!uses.isWhole) {
             reportUnreadable(scene->listNode->fullName);
             marked.clearAll();

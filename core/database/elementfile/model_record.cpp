@@ -678,7 +678,7 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
     constexpr vn_FieldSet physics = vn_field(14) | vn_field(16) | vn_field(18) | vn_field(19),
                           envelopes = vn_field(17) | vn_field(25), chains = vn_field(20);
     std::unordered_set<__VN_Model *> moved, bound;
-    bool simulated = false;
+    bool isSimulated = false;
 
     for (const vn_RecordChange &change : changes) {
         // An earlier step may have restored some fields already.
@@ -695,7 +695,7 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
             bound.insert(model);
         if (set & physics) {
             updateMotionData(model);
-            simulated = true;
+            isSimulated = true;
         }
         // Otherwise the next evaluation would bend chains towards their former goal.
         if (set & vn_placeFields) {
@@ -705,7 +705,7 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
         }
     }
 
-    if (simulated)
+    if (isSimulated)
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
             VN_dynachnSetChnListPtrs(chain);
             VN_dynachnGeometryUpdate(chain);

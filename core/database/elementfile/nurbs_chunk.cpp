@@ -343,8 +343,8 @@ VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
         return surfaceField(in, code, srf);
     });
 
-    const bool u = makeUsable(srf->uDir), v = makeUsable(srf->vDir);
-    if (!u || !v) {
+    const bool isUsableInU = makeUsable(srf->uDir), isUsableInV = makeUsable(srf->vDir);
+    if (!isUsableInU || !isUsableInV) {
         VN_knotsSrfReparametrization(srf);
         dropUnlessValid(srf->uDir, srf->vDir, srf->points);
         srf->noPoints = srf->uDir.noPoints * srf->vDir.noPoints;

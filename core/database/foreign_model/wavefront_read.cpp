@@ -366,7 +366,7 @@ namespace
 struct Branch {
     const WavefrontGroup *group;
     __VN_Model *model; // null: the group has only one element, whose model gets its name
-    bool placed;
+    bool isPlaced;
 };
 } // namespace
 
@@ -387,9 +387,9 @@ static std::vector<Branch> makeBranches(const WavefrontFile &file)
         return a.group->elements.size() < b.group->elements.size();
     });
     for (size_t i = 0; i < branches.size(); ++i)
-        for (size_t k = i + 1; branches[i].model && !branches[i].placed && k < branches.size(); ++k)
+        for (size_t k = i + 1; branches[i].model && !branches[i].isPlaced && k < branches.size(); ++k)
             if (contains(branches[k], branches[i].group->elements[0]))
-                branches[i].placed = VN_modelCreateParentship(branches[k].model, branches[i].model) != 0;
+                branches[i].isPlaced = VN_modelCreateParentship(branches[k].model, branches[i].model) != 0;
 
     return branches;
 }
@@ -448,7 +448,7 @@ struct Hierarchy {
     void join()
     {
         for (Branch &branch : branches)
-            if (branch.model && !std::exchange(branch.placed, true))
+            if (branch.model && !std::exchange(branch.isPlaced, true))
                 VN_modelCreateParentship(root, branch.model);
     }
 };

@@ -164,10 +164,10 @@ bool OperatorReader::readLines()
         return false;
 
     while (!atEnd()) {
-        const bool read = vn_isWord("ARG")   ? readArgument()
-                          : vn_isWord("OAT") ? readAttribute()
-                                             : readResult();
-        if (!read || !VN_fileTokenRead(file) || !nextLine())
+        const bool isRead = vn_isWord("ARG")   ? readArgument()
+                            : vn_isWord("OAT") ? readAttribute()
+                                               : readResult();
+        if (!isRead || !VN_fileTokenRead(file) || !nextLine())
             return false;
     }
 
@@ -240,11 +240,11 @@ bool OperatorReader::readExtras(Param *param)
     if (first == '"') {
         // The message consists of words up to the one that ends with a quote. They are joined by single blanks.
         std::string message;
-        bool closed = false;
-        while (!closed && VN_fileTokenRead(file)) {
+        bool isClosed = false;
+        while (!isClosed && VN_fileTokenRead(file)) {
             std::string word = VN_dbInToken;
-            closed = word.back() == '"';
-            if (closed)
+            isClosed = word.back() == '"';
+            if (isClosed)
                 word.pop_back();
             message += (message.empty() ? "" : " ") + word;
         }

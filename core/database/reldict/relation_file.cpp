@@ -149,13 +149,13 @@ static bool readOperators(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *a
     if (!vn_skipToWord(file, {"OPERATORS"}) || !vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"}))
         return false;
 
-    bool read = true;
-    while (read && !vn_isWord("EndOfOPERATORS")) {
-        read = VN_reldictReadOneOperator(dict, rd, atd, file, /*custom=*/0, nullptr);
-        if (read && vn_isWord("EndOfOPERATOR"))
-            read = vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"});
+    bool isRead = true;
+    while (isRead && !vn_isWord("EndOfOPERATORS")) {
+        isRead = VN_reldictReadOneOperator(dict, rd, atd, file, /*custom=*/0, nullptr);
+        if (isRead && vn_isWord("EndOfOPERATOR"))
+            isRead = vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"});
     }
-    return read;
+    return isRead;
 }
 
 int VN_reldictReadNewRelations(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, VN_EnumValDict *evd,

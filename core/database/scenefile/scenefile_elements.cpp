@@ -233,9 +233,9 @@ static bool isAnimationToWrite(const Save &save, __VN_Elem *anim)
     const __VN_Elem *owner = vn_animFileOwner(save.dict, anim, &chapter);
     if (!owner)
         return true;
-    const bool chosen = !save.selectedOnly || owner->selected || anim->selected;
+    const bool isChosen = !save.selectedOnly || owner->selected || anim->selected;
     return owner->deleteState == VN_ELEM_LIVE &&
-           ((owner->data && owner->hierLevel == 0 && chosen) || chapter == chapters::scenes);
+           ((owner->data && owner->hierLevel == 0 && isChosen) || chapter == chapters::scenes);
 }
 
 static std::vector<__VN_Elem *> chooseAnimations(const Save &save)

@@ -148,10 +148,10 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles 
     VN_dbfilepathBuild(db);
     const std::string folder = db->curChapPath;
     const auto isCut = [](const std::string &path) {
-        const bool cut = access(path.c_str(), R_OK) == 0 && !VN_dbDescriptionIsWhole(path.c_str());
-        if (cut)
+        const bool isCut = access(path.c_str(), R_OK) == 0 && !VN_dbDescriptionIsWhole(path.c_str());
+        if (isCut)
             tellCutDescription(path.c_str());
-        return cut;
+        return isCut;
     };
 
     bool canRead = true;

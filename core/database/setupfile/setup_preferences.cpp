@@ -196,13 +196,13 @@ void vn_preferencesWrite(FILE *file)
 void vn_autosaveRead(FILE *file)
 {
     while (vn_inToken(file)) {
-        const bool active = vn_isToken("AUTO_SAVE_ACTIVE");
-        if (!active && !vn_isToken("AUTO_SAVE_PERIOD"))
+        const bool isActiveKey = vn_isToken("AUTO_SAVE_ACTIVE");
+        if (!isActiveKey && !vn_isToken("AUTO_SAVE_PERIOD"))
             return;
 
         VN_autosavetime = time(nullptr);
         VN_autosaveperiode = 60;
-        if (active) {
+        if (isActiveKey) {
             vn_inToken(file);
             VN_backupActive = vn_isToken("ACTIVE");
             if (!VN_backupActive && !vn_isToken("INACTIVE")) {

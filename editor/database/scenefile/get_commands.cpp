@@ -112,14 +112,14 @@ void VN_dialogGetFromDatabase(int chapter, int mode)
     if (mode == VN_DBMODE_EXCHANGE)
         return VN_dialogDbExchange(VN_pDbiin, &VN_dbed);
 
-    const bool latest = mode == VN_DBMODE_LOAD_LATEST, filtered = mode == VN_DBMODE_LOAD_FILTERED;
-    const int browsed = latest || filtered ? int(VN_DBMODE_LOAD) : mode,
+    const bool isLatest = mode == VN_DBMODE_LOAD_LATEST, isFiltered = mode == VN_DBMODE_LOAD_FILTERED;
+    const int browsed = isLatest || isFiltered ? int(VN_DBMODE_LOAD) : mode,
               level = chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, requestedChapter = chapter;
     if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, /*nbSuffixes=*/0, nullptr,
                            /*multiple=*/requestedChapter < 0,
                            /*canBeViewed=*/0, nullptr, nullptr, nullptr) &&
         (browsed == VN_DBMODE_LOAD || browsed == VN_DBMODE_LOAD_ELEMENT))
-        loadChosen(dict, requestedChapter, latest, filtered);
+        loadChosen(dict, requestedChapter, isLatest, isFiltered);
 }
 
 // ---- Files for other modules
@@ -127,15 +127,15 @@ void VN_dialogGetFromDatabase(int chapter, int mode)
 // Returns whether an element is selected in the browser's list, and its name. Disposes of the list.
 static bool takeChosen(VN_ElemList *listed, char **name)
 {
-    bool chosen = false;
+    bool isChosen = false;
     for (int i = 0; i < listed->nbElems; ++i)
         if (listed->elems[i]->selected && listed->elems[i]->listNode) {
-            chosen = true;
+            isChosen = true;
             if (name)
                 VN_strSet(name, listed->elems[i]->listNode->fullName);
         }
     VN_elemlistDispose(listed, /*keepSelectedNodes=*/0);
-    return chosen;
+    return isChosen;
 }
 
 bool vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **name, char **directory,
@@ -144,23 +144,23 @@ bool vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **n
     VN_DbInfo *const former = *db;
     if (VN_pDbLib)
         *db = VN_pDbLib;
-    bool confirmed = VN_dialogDatabases(*db, &VN_dbed, &asked->chapter, asked->mode, asked->level,
-                                        asked->nbSuffixes, asked->suffixes, asked->several,
-                                        asked->canBeViewed, &asked->level, directory, suffix);
-    if (confirmed) {
+    bool isConfirmed = VN_dialogDatabases(*db, &VN_dbed, &asked->chapter, asked->mode, asked->level,
+                                          asked->nbSuffixes, asked->suffixes, asked->several,
+                                          asked->canBeViewed, &asked->level, directory, suffix);
+    if (isConfirmed) {
         VN_pDbLib = *db;
         const bool isElement = asked->level == VN_DBLEVEL_ELEMENTS;
-        confirmed = takeChosen(isElement ? &VN_dbed.chapters[asked->chapter]
-                                         : &vn_chapterOfKind(&VN_dbed, VN_CHAP_OUTSIDE_DB_FILES),
-                               isElement ? name : nullptr);
-        if (confirmed && !isElement && name) {
+        isConfirmed = takeChosen(isElement ? &VN_dbed.chapters[asked->chapter]
+                                           : &vn_chapterOfKind(&VN_dbed, VN_CHAP_OUTSIDE_DB_FILES),
+                                 isElement ? name : nullptr);
+        if (isConfirmed && !isElement && name) {
             const char *slash = strrchr(VN_dBWorkFname, '/');
             VN_strSet(name, slash ? slash + 1 : VN_dBWorkFname);
         }
     }
     if (!keepsDb && VN_dbDirGetDatabaseIndex(&VN_dbdir, former) >= 0)
         *db = former;
-    return confirmed;
+    return isConfirmed;
 }
 
 int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int canBeViewed,

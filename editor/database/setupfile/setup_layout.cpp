@@ -458,16 +458,16 @@ bool readMemoCameras(FILE *file, VN_Memocam *memos)
 void writeMemoCameras(FILE *file, const View *view)
 {
     const int nbSlots = view->cameraMenu ? view->cameraMenu->count - 2 : 0;
-    bool first = true;
+    bool isFirst = true;
 
     for (const MemoSlot &slot : memoSlots) {
         VN_Memocam *memos = view->slots && slot.slot < nbSlots ? view->slots[slot.slot].memoCams : nullptr;
         if (!memos ||
             std::none_of(memos, memos + memosOfSlot, [](const VN_Memocam &memo) { return memo.used; }))
             continue;
-        if (first)
+        if (isFirst)
             vn_writeKeyword(file, "MEMO_CAMERA");
-        first = false;
+        isFirst = false;
 
         VN_setIndent(/*change=*/1);
         vn_writeKeyword(file, slot.word);
@@ -612,7 +612,7 @@ static void vn_windowLayoutRead(FILE *file)
     bool isInMemos = false;
 
     vn_inToken(file);
-    for (bool first = true; *vn_token; first = false) {
+    for (bool isFirst = true; *vn_token; isFirst = false) {
         const MemoSlot *memoSlot = isInMemos ? currentMemoSlot() : nullptr;
         isInMemos = memoSlot || vn_isToken("MEMO_CAMERA");
 
@@ -623,7 +623,7 @@ static void vn_windowLayoutRead(FILE *file)
             readKey(file, *key, view);
         } else if (!isInMemos && !readLargeKey(file, &view, &minimum)) {
             // Skip an unknown first word, but never a section.
-            if (first && !vn_isSetupSection(vn_token))
+            if (isFirst && !vn_isSetupSection(vn_token))
                 vn_inToken(file);
             return;
         }
