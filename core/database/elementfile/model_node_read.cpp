@@ -530,7 +530,9 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool isUpdate, bool *ha
 
     while (!reader.openNodes.empty()) {
         OpenNode &node = reader.openNodes.back();
-        const uint16_t code = in.ended ? 0 : node.codes ? *node.codes++ : in.next<uint16_t>();
+        uint16_t code = 0;
+        if (!in.ended)
+            code = node.codes ? *node.codes++ : in.next<uint16_t>();
         if (code == 0) {
             closeNode(reader);
         } else if (code == childrenField || code == siblingsField) {

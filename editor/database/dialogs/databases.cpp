@@ -138,7 +138,8 @@ VN_DbInfo *DatabaseSetup::make(const string &name, const string &folder)
     if (made && !isForList)
         tellUnlisted(path);
     else
-        vn_dbMRequest(message, 0, 0, (message == VN_DBM_DATABASE_CREATED ? list : path).c_str());
+        vn_dbMRequest(message, /*number1=*/0, /*number2=*/0,
+                      (message == VN_DBM_DATABASE_CREATED ? list : path).c_str());
     // If the list can't be written, the database still exists, and this session uses it.
     return message == VN_DBM_LIST_NOT_WRITTEN ? databases->dbs[databases->count - 1] : made;
 }
@@ -153,7 +154,7 @@ static bool addToUsersList(VN_DbInfo *db)
     }
     const bool isAdded = VN_dbDatabaseDirWrite(&alone, VN_cwd, nullptr, /*append=*/1) == VN_DBM_LIST_SAVED;
     if (!isAdded)
-        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
+        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, /*number1=*/0, /*number2=*/0, "");
     return isAdded;
 }
 
@@ -168,7 +169,7 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
             return db;
         }
         if (db->system || vn_dbIsInUsersList(VN_cwd, db->path)) {
-            vn_dbMRequest(VN_DBM_DATABASE_LISTED_ALREADY, 0, 0, "");
+            vn_dbMRequest(VN_DBM_DATABASE_LISTED_ALREADY, /*number1=*/0, /*number2=*/0, "");
             return nullptr;
         }
         // Only this session knows the database, since it was opened by the command line.
@@ -179,7 +180,7 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
 
     string root = path;
     if (!VN_dbCheckDatabaseExistence(root.data(), dict) || path != root.c_str()) {
-        vn_dbMRequest(VN_DBM_NO_DATABASE_THERE, 0, 0, path.c_str());
+        vn_dbMRequest(VN_DBM_NO_DATABASE_THERE, /*number1=*/0, /*number2=*/0, path.c_str());
         return nullptr;
     }
     VN_DbInfo *db = VN_dbDirAddDatabase(databases, strdup(name.c_str()), strdup(path.c_str()));

@@ -127,12 +127,12 @@ static bool readContents(const VN_DbPane &pane, const __VN_Elem *elem, VN_Textli
     snprintf(path, sizeof path, "%s", pane.pathOf(elem).c_str());
     const bool isBinary = !pane.showsFiles() && !VN_dbIsChapterWithAsciiFile(pane.chapter, /*onRequest=*/0);
     if (isBinary && !VN_dbMFileBinary2Ascii(pane.chapter, path, converted, nullptr, nullptr)) {
-        vn_dbMRequest(VN_DBM_NOT_CONVERTIBLE, 0, 0, "");
+        vn_dbMRequest(VN_DBM_NOT_CONVERTIBLE, /*number1=*/0, /*number2=*/0, "");
         return false;
     }
     const bool isRead = VN_dbfileGetContents(path, /*stopAtEnd=*/0, lines);
     if (!isRead)
-        vn_dbMRequest(VN_DBM_NO_CONVERTER, 0, 0, "");
+        vn_dbMRequest(VN_DBM_NO_CONVERTER, /*number1=*/0, /*number2=*/0, "");
     if (converted[0])
         unlink(converted);
     return isRead;

@@ -318,7 +318,7 @@ VN_DbStep VN_DbPane::openDatabase(int row)
     if (row < 0) {
         vn_dbMRequest(row == VN_DBROW_NO_ACCESS ? VN_DBM_NO_ACCESS_TO_WRITE_DATABASE
                                                 : VN_DBM_DATABASE_NOT_FOUND,
-                      0, 0, "");
+                      /*number1=*/0, /*number2=*/0, "");
         return VN_DbStep::stays;
     }
     VN_dbSetDatabase(&VN_dbdir, &db, row);
@@ -393,7 +393,7 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **database) const
         return false;
     VN_dbDatabaseListChapters(dict, *database, /*quiet=*/0);
     if (isForList && VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, /*append=*/1) != VN_DBM_LIST_SAVED)
-        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
+        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, /*number1=*/0, /*number2=*/0, "");
     return true;
 }
 
