@@ -36,7 +36,7 @@ expr_node *vn_ChnFormula::source() const
     return expression && expression->root ? expression->root->right : nullptr;
 }
 
-static std::string takeText(char *text)
+static std::string toStringAndFree(char *text)
 {
     const std::string copy = text ? text : "";
     free(text);
@@ -45,7 +45,7 @@ static std::string takeText(char *text)
 
 std::string vn_ChnFormula::text(const expr_node *node) const
 {
-    return takeText(
+    return toStringAndFree(
         VN_getExprNodeFormat(expression, const_cast<expr_node *>(node), VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
 }
 
@@ -133,10 +133,10 @@ bool vn_chnSameTarget(vn_ChnLeaf *a, vn_ChnLeaf *b)
 template <class Fits>
 static bool anyLeaf(expr_node *tree, Fits fits)
 {
-    bool found = false;
+    bool isFound = false;
     if (tree)
-        vn_expEachLeaf(tree, [&](vn_ChnLeaf *leaf) { found = found || fits(leaf); });
-    return found;
+        vn_expEachLeaf(tree, [&](vn_ChnLeaf *leaf) { isFound = isFound || fits(leaf); });
+    return isFound;
 }
 
 static bool refersTo(vn_ChnLeaf *leaf, vn_ChnRef channel)
@@ -174,8 +174,9 @@ bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection)
 
 __VN_GrafNode *vn_chnMainNode(__VN_GrafNode *node)
 {
-    return node && (node->type == VN_GRAF_CAMERA_INTEREST || node->type == VN_GRAF_SPOT_INTEREST) ? node->next
-                                                                                                  : node;
+    const bool isInterest =
+        node && (node->type == VN_GRAF_CAMERA_INTEREST || node->type == VN_GRAF_SPOT_INTEREST);
+    return isInterest ? node->next : node;
 }
 
 static bool isSetting(vn_ChnLeaf *leaf)
@@ -258,14 +259,14 @@ void VN_chnGrafNodeDelete(__VN_GrafNode *node)
 
 void VN_chnActivateSelection(int on)
 {
-    bool found = false;
+    bool isFound = false;
     if (vn_vantChn)
         for (channel_item_strct &connection : vn_vantChn->items)
             if (vn_chnIsSelected(vn_chnDrivenNode(connection))) {
                 connection.active = on;
-                found = true;
+                isFound = true;
             }
-    if (found)
+    if (isFound)
         VN_displayStatus(on ? "Selected channel objects activated" : "Selected channel objects deactivated");
     else
         vn_printMessage(VN_SEVERITY_WARNING, "A channel object must be selected.");
@@ -311,7 +312,7 @@ bool vn_chnSetScaling(channel_item_strct *connection, float scale, float offset)
 
 void vn_chnCalibrateReset(int selectedOnly)
 {
-    int tried = 0, done = 0;
+    int candidateCount = 0, resetCount = 0;
     if (vn_vantChn)
         vn_chnValidate(*vn_vantChn);
     for (size_t i = 0; vn_vantChn && i < vn_vantChn->items.size(); ++i) {
@@ -319,10 +320,10 @@ void vn_chnCalibrateReset(int selectedOnly)
         if (!connection.active || !connection.valid ||
             (selectedOnly && !vn_chnIsSelected(vn_chnDrivenNode(connection))))
             continue;
-        ++tried;
+        ++candidateCount;
         const std::string target = connection.formula.text(connection.formula.target());
         if (vn_chnSetScaling(&connection, /*scale=*/1, /*offset=*/0)) {
-            ++done;
+            ++resetCount;
             connection.calibrated = false;
             std::fill_n(connection.calibration, 3, 0.0f);
         } else {
@@ -332,9 +333,9 @@ void vn_chnCalibrateReset(int selectedOnly)
     }
 
     const std::string which = selectedOnly ? "selected objects" : "objects";
-    if (done == 0)
+    if (resetCount == 0)
         vn_printMessage(VN_SEVERITY_ERROR, "Can't find connections having simple expressions");
-    else if (done < tried)
+    else if (resetCount < candidateCount)
         vn_printMessage(VN_SEVERITY_WARNING, "Some %s' calibration flags couldn't be reset", which.c_str());
     else
         VN_displayStatus(("Calibration flags reset for all " + which).c_str());

@@ -27,12 +27,12 @@ static bool isReadable(const std::string &path)
 static std::vector<std::string> installedFolders()
 {
     const char *chosen = getenv("VN_CHNLDRIVER");
-    const std::string all = (chosen ? std::string(chosen) + ":" : "") + vn_installedFolders("/3D/channels") +
-                            ":/usr/vantor/chnlDriver/bin";
+    const std::string searchPath = (chosen ? std::string(chosen) + ":" : "") +
+                                   vn_installedFolders("/3D/channels") + ":/usr/vantor/chnlDriver/bin";
     std::vector<std::string> folders;
-    for (size_t start = 0, end; start < all.size(); start = end + 1) {
-        end = std::min(all.find(':', start), all.size());
-        if (std::string folder = all.substr(start, end - start); isReadable(folder))
+    for (size_t start = 0, end; start < searchPath.size(); start = end + 1) {
+        end = std::min(searchPath.find(':', start), searchPath.size());
+        if (std::string folder = searchPath.substr(start, end - start); isReadable(folder))
             folders.push_back(std::move(folder));
     }
     if (folders.empty())
@@ -60,12 +60,14 @@ void vn_chnSetFolder(const std::string &chosen)
 
 std::string vn_chnProgram(const _vn_ChnDrv &driver)
 {
-    const auto in = [&](const std::string &folder) { return folder + "/" + driver.name; };
-    const auto has = [&](const std::string &folder) { return access(in(folder).c_str(), F_OK) == 0; };
-    if (!driver.folder.empty() && has(driver.folder))
-        return in(driver.folder);
-    const auto match = std::ranges::find_if(folders(), has);
-    return in(match == folders().end() ? folders().front() : *match);
+    const auto pathIn = [&](const std::string &folder) { return folder + "/" + driver.name; };
+    const auto hasProgram = [&](const std::string &folder) {
+        return access(pathIn(folder).c_str(), F_OK) == 0;
+    };
+    if (!driver.folder.empty() && hasProgram(driver.folder))
+        return pathIn(driver.folder);
+    const auto match = std::ranges::find_if(folders(), hasProgram);
+    return pathIn(match == folders().end() ? folders().front() : *match);
 }
 
 bool vn_chnIsFileName(const std::string &name)
@@ -98,7 +100,7 @@ class Description
 {
   public:
     Description(_vn_ChnDrv *described, FILE *text, bool quotedTexts)
-        : driver(*described), file(text), quoted(quotedTexts)
+        : driver(*described), file(text), isQuoted(quotedTexts)
     {
         driver.dofs.clear();
         driver.errors.clear();
@@ -146,7 +148,7 @@ class Description
     }
 
     template <class Item>
-    static Item *at(std::vector<Item> &items, int index)
+    static Item *itemAt(std::vector<Item> &items, int index)
     {
         return index >= 0 && index < int(items.size()) ? &items[size_t(index)] : nullptr;
     }
@@ -157,7 +159,7 @@ class Description
         char name[80];
         if (fscanf(file, "%d %79s", &index, name) != 2)
             return false;
-        if (_vn_ChnDof *dof = at(driver.dofs, index))
+        if (_vn_ChnDof *dof = itemAt(driver.dofs, index))
             dof->name = name;
         return true;
     }
@@ -169,7 +171,7 @@ class Description
         if (fscanf(file, "%d %c %3s", &index, &type, on) != 3 || (type != 'I' && type != 'O') ||
             (std::string(on) != "ON" && std::string(on) != "OFF"))
             return false;
-        if (_vn_ChnDof *dof = at(driver.dofs, index)) {
+        if (_vn_ChnDof *dof = itemAt(driver.dofs, index)) {
             dof->type = type == 'I' ? VN_CHN_INPUT : VN_CHN_OUTPUT;
             dof->on = on[1] == 'N';
         }
@@ -182,20 +184,20 @@ class Description
         if (fscanf(file, "%d", &index) != 1)
             return false;
         std::string text = restOfLine(file);
-        if (quoted) {
+        if (isQuoted) {
             const size_t start = text.find('"');
             text = start == text.npos ? "" : text.substr(start + 1, text.find('"', start + 1) - start - 1);
         } else if (!text.empty()) {
             text.erase(0, 1);
         }
-        if (std::string *error = at(driver.errors, index))
+        if (std::string *error = itemAt(driver.errors, index))
             *error = text;
         return true;
     }
 
     _vn_ChnDrv &driver;
     FILE *const file;
-    const bool quoted;
+    const bool isQuoted;
 };
 
 struct Closing {

@@ -63,14 +63,14 @@ void vn_chnRemoveDriver(_vn_Chns &setup, int index)
 }
 
 // Returns the new index of each old channel: that of the new channel with the same name or, if there is none, the
-// next free one. An index beyond the end of `now` means that the channel is gone.
-static std::vector<int> newIndexes(const std::vector<_vn_ChnDof> &old, const std::vector<_vn_ChnDof> &now)
+// next free one. An index beyond the end of `current` means that the channel is gone.
+static std::vector<int> newIndexes(const std::vector<_vn_ChnDof> &old, const std::vector<_vn_ChnDof> &current)
 {
     std::vector<int> indexes(old.size(), -1);
-    std::vector<bool> taken(now.size());
+    std::vector<bool> taken(current.size());
     for (size_t i = 0; i < old.size(); ++i)
-        for (size_t j = 0; j < now.size() && indexes[i] < 0; ++j)
-            if (!taken[j] && old[i].name == now[j].name) {
+        for (size_t j = 0; j < current.size() && indexes[i] < 0; ++j)
+            if (!taken[j] && old[i].name == current[j].name) {
                 indexes[i] = int(j);
                 taken[j] = true;
             }
@@ -79,7 +79,7 @@ static std::vector<int> newIndexes(const std::vector<_vn_ChnDof> &old, const std
     for (int &index : indexes) {
         if (index >= 0)
             continue;
-        while (next < now.size() && taken[next])
+        while (next < current.size() && taken[next])
             ++next;
         index = int(next++);
     }
@@ -120,7 +120,7 @@ bool vn_chnMayReplace(const _vn_Chns &setup, int index, const _vn_ChnDrv &driver
 
 // ---- Names
 
-static std::string numberAmongNamesakes(const _vn_Chns &setup, int driver)
+static std::string namesakeSuffix(const _vn_Chns &setup, int driver)
 {
     const std::string &name = setup.drivers[size_t(driver)].name;
     const auto isNamesake = [&](const _vn_ChnDrv &other) { return other.name == name; };
@@ -132,7 +132,7 @@ static std::string numberAmongNamesakes(const _vn_Chns &setup, int driver)
 
 std::string vn_chnDriverName(const _vn_Chns &setup, int driver)
 {
-    return setup.drivers[size_t(driver)].name + numberAmongNamesakes(setup, driver);
+    return setup.drivers[size_t(driver)].name + namesakeSuffix(setup, driver);
 }
 
 std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof, int width)
@@ -141,7 +141,7 @@ std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof, int width)
         return std::string("NONE").substr(0, size_t(width));
 
     const _vn_ChnDrv &record = setup.drivers[size_t(driver)];
-    const std::string end = numberAmongNamesakes(setup, driver) + "." +
+    const std::string end = namesakeSuffix(setup, driver) + "." +
                             (dof >= 0 && dof < int(record.dofs.size()) ? record.dofs[size_t(dof)].name
                                                                        : "DOF" + std::to_string(dof));
     const int room = std::max(0, width - int(end.size()));
@@ -184,9 +184,9 @@ int VN_chnGetDofType(int driver, int dof)
 
 void VN_chnGetDriverAndDofNames(int driver, int dof, char **driverName, char **dofName)
 {
-    const bool known = vn_vantChn && driver >= 0 && driver < int(vn_vantChn->drivers.size());
+    const bool isKnown = vn_vantChn && driver >= 0 && driver < int(vn_vantChn->drivers.size());
     const _vn_ChnDof *record = find(vn_vantChn, driver, dof);
-    *driverName = stringCopy(known ? vn_chnDriverName(*vn_vantChn, driver).c_str() : "NONE");
+    *driverName = stringCopy(isKnown ? vn_chnDriverName(*vn_vantChn, driver).c_str() : "NONE");
     *dofName = stringCopy(record ? record->name.c_str() : ("DOF" + std::to_string(dof)).c_str());
 }
 

@@ -78,11 +78,12 @@ class ChannelDriver
         const bool isNew = arena->pending[index];
         arena->pending[index] = 0;
         if (isNew && operation() == VN_CHN_OP_REFINE)
-            handOver();
+            writeKeptValues();
         if (operation() != VN_CHN_OP_EXIT)
             return true;
         sem_post(lock);
-        return isInStep = false;
+        isInStep = false;
+        return false;
     }
 
     int channels() const { return count; }
@@ -144,7 +145,7 @@ class ChannelDriver
         channel.values.insert(channel.values.end(), {value, arena->sceneStartTime + time});
     }
 
-    void handOver() const
+    void writeKeptValues() const
     {
         const char *name = getenv("CHNL_BUFFER_FILE");
         FILE *file = name ? fopen(name, "we") : nullptr;

@@ -119,15 +119,15 @@ static std::optional<int> broadcastPort(const std::string &program, bool mustBeO
 static bool isMachine(const std::string &name)
 {
     addrinfo *address = nullptr;
-    const bool known = !name.empty() && getaddrinfo(name.c_str(), nullptr, nullptr, &address) == 0;
+    const bool isKnown = !name.empty() && getaddrinfo(name.c_str(), nullptr, nullptr, &address) == 0;
     if (address)
         freeaddrinfo(address);
-    if (!known)
+    if (!isKnown)
         vn_printMessage(VN_SEVERITY_ERROR,
                         name.empty() ? "Please pick a machine to launch on !!"
                                      : "Invalid machine %s to launch on !!",
                         name.c_str());
-    return known;
+    return isKnown;
 }
 
 static bool refuse(const char *format, const std::string &driver)
@@ -190,13 +190,13 @@ bool DriverRun::start(int index)
         vn_printMessage(VN_SEVERITY_WARNING, "Driver %s isn't broadcast: it runs here", driver.name.c_str());
     arguments.push_back(nullptr);
     const int input = parametersOf(driver), output = open("/dev/null", O_WRONLY | O_CLOEXEC);
-    const bool started = program.process.start(
+    const bool hasStarted = program.process.start(
         arguments.data(), {{input, STDIN_FILENO}, {output, STDOUT_FILENO}},
         {"VN_CHNL_ARENA_NAME=/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(arenaFile),
          "CHNL_BUFFER_FILE=" + keptFile(index)});
     close(input);
     close(output);
-    return started ? waitForStart(program) : refuse("Cannot start '%s' driver.", driver.name);
+    return hasStarted ? waitForStart(program) : refuse("Cannot start '%s' driver.", driver.name);
 }
 
 bool DriverRun::waitForStart(Program &program)
@@ -229,7 +229,7 @@ bool DriverRun::start(const std::vector<int> &indexes)
     if (!arena && !makeArena())
         return refuse("Cannot initialise channel communications: %s", strerror(errno));
     for (const int index : indexes) {
-        if (runs(index))
+        if (wasStarted(index))
             continue;
         const size_t before = programs.size();
         if (!start(index)) {
@@ -241,8 +241,8 @@ bool DriverRun::start(const std::vector<int> &indexes)
     return true;
 }
 
-// Also true for drivers that have failed, so that they aren't started again.
-bool DriverRun::runs(int index) const
+// Drivers that have failed aren't started again.
+bool DriverRun::wasStarted(int index) const
 {
     return std::ranges::any_of(programs, [=](const auto &program) { return program->index == index; });
 }
@@ -278,7 +278,7 @@ void DriverRun::stopTimer()
         arena->timerOn = 0;
 }
 
-void DriverRun::lose(Program &program, const char *what)
+void DriverRun::giveUp(Program &program, const char *what)
 {
     const std::string &name = setup.drivers[size_t(program.index)].name;
     vn_printMessage(VN_SEVERITY_WARNING, "Driver %s %s - channel run will continue", name.c_str(), what);
@@ -287,7 +287,7 @@ void DriverRun::lose(Program &program, const char *what)
     lostNames += (lostNames.empty() ? "" : ", ") + name;
 }
 
-bool DriverRun::takesTurn(Program &program)
+bool DriverRun::waitForLock(Program &program)
 {
     const char *what = "doesn't answer";
     for (const double end = now() + patience; now() < end;) {
@@ -302,7 +302,7 @@ bool DriverRun::takesTurn(Program &program)
             break;
         }
     }
-    lose(program, what);
+    giveUp(program, what);
     return false;
 }
 
@@ -354,7 +354,7 @@ bool DriverRun::exchange()
             vn_semaphorePost(program->startSignal);
         }
     for (const auto &program : programs) {
-        if (program->isLost || !takesTurn(*program))
+        if (program->isLost || !waitForLock(*program))
             continue;
         if (program->isFree)
             sendValues(*program);
@@ -374,30 +374,30 @@ std::string DriverRun::keptFile(int index) const
     return folder->path() + "/kept." + std::to_string(index);
 }
 
-bool DriverRun::keepMore(const std::vector<std::vector<vn_ChnRef>> &formulas)
+bool DriverRun::keepWholeFormulas(const std::vector<std::vector<vn_ChnRef>> &formulas)
 {
     if (!arena)
         return false;
     const auto kept = [this](vn_ChnRef channel) -> int32_t & {
         return arena->bufferType[vn_chnFirstChannel(setup, channel.driver) + channel.dof];
     };
-    bool found = false;
+    bool isFound = false;
     for (const std::vector<vn_ChnRef> &channels : formulas) {
         if (std::ranges::none_of(channels, [&](vn_ChnRef channel) { return kept(channel) == VN_CHN_KEEP; }))
             continue;
-        found = true;
+        isFound = true;
         for (const vn_ChnRef channel : channels)
             if (kept(channel) != VN_CHN_KEEP)
                 kept(channel) = VN_CHN_KEEP_FOR_OTHERS;
     }
-    return found;
+    return isFound;
 }
 
-std::vector<KeptChannel> DriverRun::handOver()
+std::vector<KeptChannel> DriverRun::collectKeptValues()
 {
-    std::vector<KeptChannel> all;
+    std::vector<KeptChannel> keptChannels;
     if (!arena)
-        return all;
+        return keptChannels;
 
     post(VN_CHN_OP_REFINE);
     patience = longestHandOver;
@@ -415,10 +415,10 @@ std::vector<KeptChannel> DriverRun::handOver()
         std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program->index)].dofs;
         int32_t *waiting = arena->pipeCount + vn_chnFirstChannel(setup, program->index);
         if (std::any_of(waiting, waiting + dofs.size(), [](int32_t blocks) { return blocks > 0; }))
-            vn_chnReadKept(keptFile(program->index), &dofs, &all);
+            vn_chnReadKept(keptFile(program->index), &dofs, &keptChannels);
         std::fill_n(waiting, dofs.size(), 0);
     }
-    return all;
+    return keptChannels;
 }
 
 // ---- Errors
@@ -453,8 +453,9 @@ static constexpr const char *standardErrors[] = {
 void DriverRun::reportError()
 {
     const int flags = arena ? std::exchange(arena->errorFlags, 0) : 0;
-    const auto program = std::ranges::find_if(
-        programs, [this](const auto &each) { return !each->isLost && each->index == arena->errorDriver; });
+    const auto program = std::ranges::find_if(programs, [this](const auto &candidate) {
+        return !candidate->isLost && candidate->index == arena->errorDriver;
+    });
     if (!flags || program == programs.end())
         return;
 
@@ -473,7 +474,7 @@ void DriverRun::reportError()
     vn_printMessage(isFatal ? VN_SEVERITY_ERROR : VN_SEVERITY_WARNING, "from %s driver: %s",
                     driver.name.c_str(), text.c_str());
     if (isFatal)
-        lose(**program, "gave up");
+        giveUp(**program, "gave up");
 }
 
 // ---- End

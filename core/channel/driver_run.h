@@ -30,11 +30,11 @@ class DriverRun
     // One step of all drivers: sends their outputs, and reads their inputs into the setup. False: no driver is left
     bool exchange();
 
-    // Drivers can keep the values that they measure between the steps. keepMore is called before recording: it returns
-    // true if a driver keeps values, and makes the other channels of the same formulas keep theirs, too. handOver is
-    // called after recording, and returns all kept values
-    bool keepMore(const std::vector<std::vector<vn_ChnRef>> &formulas);
-    std::vector<KeptChannel> handOver();
+    // Drivers can keep the values that they measure between the steps. Call the first function before recording: if a
+    // driver keeps the values of a channel, the other channels in the same formulas must keep theirs, too. False: no
+    // driver keeps values. Call the second function after recording
+    bool keepWholeFormulas(const std::vector<std::vector<vn_ChnRef>> &formulas);
+    std::vector<KeptChannel> collectKeptValues();
 
     const std::string &lost() const { return lostNames; } // drivers that failed: "a, b"
 
@@ -42,12 +42,12 @@ class DriverRun
     struct Program;
     bool makeArena();
     bool start(int index);
-    bool runs(int index) const;
+    bool wasStarted(int index) const;
     std::string keptFile(int index) const;
     std::string parametersFile(const _vn_ChnDrv &driver, int index) const;
     bool waitForStart(Program &program);
-    bool takesTurn(Program &program); // false: the driver has failed
-    void lose(Program &program, const char *what);
+    bool waitForLock(Program &program); // false: the driver has failed, and the run goes on without it
+    void giveUp(Program &program, const char *what);
     void sendValues(const Program &program);
     void receiveValues(const Program &program);
     void reportError();

@@ -87,7 +87,8 @@ int VN_chnSetupSave(const char *path)
 void VN_chnSetupGet(const char *path)
 {
     VN_chnInitialisation();
-    vn_chnDispose(std::exchange(vn_chnPrevSetup, std::exchange(vn_vantChn, new _vn_Chns)));
+    _vn_Chns *former = std::exchange(vn_vantChn, new _vn_Chns);
+    vn_chnDispose(std::exchange(vn_chnPrevSetup, former));
     if (!vn_chnReadSetup(path, vn_vantChn, /*describe=*/false))
         addMouse(*vn_vantChn);
 }
@@ -118,7 +119,7 @@ static bool sameChannels(const _vn_ChnDrv &a, const _vn_ChnDrv &b)
 }
 
 // The place of the same driver in the setup. Adds the driver if it is missing. -1: there are too many
-static int indexOf(_vn_Chns &setup, const _vn_ChnDrv &driver)
+static int findOrAddDriver(_vn_Chns &setup, const _vn_ChnDrv &driver)
 {
     for (size_t i = 0; i < setup.drivers.size(); ++i) {
         if (setup.drivers[i].name != driver.name)
@@ -136,7 +137,7 @@ static void merge(_vn_Chns &setup, _vn_Chns &added)
 {
     std::vector<int> indexes;
     for (const _vn_ChnDrv &driver : added.drivers)
-        indexes.push_back(indexOf(setup, driver));
+        indexes.push_back(findOrAddDriver(setup, driver));
 
     for (channel_item_strct &connection : added.items) {
         bool fits = true;

@@ -69,7 +69,7 @@ __VN_GrafNode *vn_chnDrivenNode(const channel_item_strct &connection);
 // One side of a formula in at most `width` characters. Long names lose their middle, since the end names the parameter
 std::string vn_chnShortText(const vn_ChnFormula &formula, const expr_node *node, size_t width);
 
-// Given an interest, that of its camera or spot; else the node itself
+// The node of the camera or spot if `node` is its interest; else `node` itself
 __VN_GrafNode *vn_chnMainNode(__VN_GrafNode *node);
 bool vn_chnIsSelected(const __VN_GrafNode *node); // whether it or its interest is selected; false for null
 // The selected objects. Parts that are selected with their branch don't count

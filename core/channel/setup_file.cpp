@@ -19,7 +19,7 @@
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
-static constexpr char defaultFolder[] = "DEFAULT_DRIVER_LOCATION", nothing[] = "DRIVER_EMPTY_STRING";
+static constexpr char defaultFolder[] = "DEFAULT_DRIVER_LOCATION", emptyText[] = "DRIVER_EMPTY_STRING";
 static constexpr float defaultFrequency = 10;
 static constexpr const char *runModes[] = {"SYNCED", "FREE", "FREQUENCY"};
 
@@ -33,7 +33,7 @@ static const char *onOff(bool on)
 static std::string firstWord(const std::string &text)
 {
     const size_t start = text.find_first_not_of(" \t\n");
-    return start == text.npos ? nothing : text.substr(start, text.find_first_of(" \t\n", start) - start);
+    return start == text.npos ? emptyText : text.substr(start, text.find_first_of(" \t\n", start) - start);
 }
 
 static void writeTitle(FILE *file, const std::string &title)
@@ -132,7 +132,7 @@ bool vn_chnWriteSetup(const char *path, const _vn_Chns &setup)
 namespace
 {
 struct RenamedDriver {
-    const char *old, *now;
+    const char *formerName, *name;
     int channels;
 };
 constexpr RenamedDriver renamed[] = {
@@ -143,7 +143,7 @@ constexpr RenamedDriver renamed[] = {
     {"polhemus_48", "polhemus", 48},
 };
 
-constexpr std::string_view switches[] = {
+constexpr std::string_view keywords[] = {
     "ON",         "OFF",      "SYNCED",  "FREE",      "FREQUENCY", "DRIVER",      "CHANNEL",
     "ITEM",       "REMOTE",   "RUNMODE", "FREERUN",   "CAPTURE",   "CONTROL",     "FRAMERATE",
     "FAST_INPUT", "TAKE_REC", "REFRESH", "TIMESTAMP", "CALIBRATE", "DRIVER_SYNC", "DRIVER_DEBUG"};
@@ -239,14 +239,14 @@ class Reader
     }
 
     // Skips words up to the next one that is a known keyword.
-    std::string_view switchWord()
+    std::string_view nextKeyword()
     {
         std::string_view result = word();
-        while (!result.empty() && std::ranges::find(switches, result) == std::end(switches))
+        while (!result.empty() && std::ranges::find(keywords, result) == std::end(keywords))
             result = word();
         return result;
     }
-    bool readSwitch() { return switchWord() == "ON"; }
+    bool readSwitch() { return nextKeyword() == "ON"; }
 
     bool *switchOf(std::string_view keyword)
     {
@@ -270,7 +270,7 @@ class Reader
         setup.lastTake = setup.takeNumber > 1 ? setup.takeNumber - 1 : -1;
     }
 
-    bool readWhere(_vn_ChnDrv *driver)
+    bool readMachine(_vn_ChnDrv *driver)
     {
         if (version < 3.5f)
             return true;
@@ -281,11 +281,11 @@ class Reader
         int remote;
         if (!number(&remote))
             return false;
-        driver->remote = remote == VN_CHN_OTHER_MACHINE || remote == VN_CHN_BROADCAST ? VN_ChnRemote(remote)
-                                                                                      : VN_CHN_LOCAL;
+        const bool isRemote = remote == VN_CHN_OTHER_MACHINE || remote == VN_CHN_BROADCAST;
+        driver->remote = isRemote ? VN_ChnRemote(remote) : VN_CHN_LOCAL;
         const std::string_view host = word(), directory = word();
-        driver->remoteHost = host == nothing ? "" : host;
-        driver->remoteDirectory = directory == nothing || directory == defaultFolder ? "" : directory;
+        driver->remoteHost = host == emptyText ? "" : host;
+        driver->remoteDirectory = directory == emptyText || directory == defaultFolder ? "" : directory;
         return !directory.empty();
     }
 
@@ -298,7 +298,7 @@ class Reader
             warn("File '%s' has an invalid freerun entry in file");
             return false;
         }
-        const std::string_view mode = switchWord();
+        const std::string_view mode = nextKeyword();
         driver->runMode = mode == "FREE"                        ? VN_CHN_FREE
                           : mode == "FREQUENCY" || mode == "ON" ? VN_CHN_FREQUENCY
                                                                 : VN_CHN_SYNCED;
@@ -333,7 +333,7 @@ class Reader
             driver.on = word() == "ON";
         driver.name = word();
         if (!vn_chnIsFileName(driver.name) || (version > 2 && !number(&channels)) || channels < 0 ||
-            channels > vn_mostChannels || !readWhere(&driver) || !readRunMode(&driver))
+            channels > vn_mostChannels || !readMachine(&driver) || !readRunMode(&driver))
             return warn("Bad format for DRIVER token in channel setup file '%s'.");
         driver.parameters = readParameters();
 
@@ -350,14 +350,14 @@ class Reader
     static int updateName(std::string *name)
     {
         for (const RenamedDriver &row : renamed)
-            if (*name == row.old) {
-                vn_printMessage(VN_SEVERITY_WARNING, "Channel driver '%s' replaced by '%s'.", row.old,
-                                row.now);
-                *name = row.now;
+            if (*name == row.formerName) {
+                vn_printMessage(VN_SEVERITY_WARNING, "Channel driver '%s' replaced by '%s'.", row.formerName,
+                                row.name);
+                *name = row.name;
                 return row.channels;
             }
         for (const RenamedDriver &row : renamed)
-            if (*name == row.now)
+            if (*name == row.name)
                 return row.channels;
         return 0;
     }
@@ -469,8 +469,8 @@ static bool readFile(const char *path, std::string *content)
     float version;
     VN_dbfileReadAscHeader(file, &version, /*unused=*/0);
     char block[4096];
-    for (size_t got; (got = fread(block, 1, sizeof block, file)) > 0;)
-        content->append(block, got);
+    for (size_t size; (size = fread(block, 1, sizeof block, file)) > 0;)
+        content->append(block, size);
     fclose(file);
     return true;
 }

@@ -211,8 +211,8 @@ class Reader
     void readRows(VN_ChnTakeData *take)
     {
         unsigned char bytes[rowSize];
-        size_t got;
-        while ((got = fread(bytes, 1, rowSize, file)) == rowSize) {
+        size_t bytesRead;
+        while ((bytesRead = fread(bytes, 1, rowSize, file)) == rowSize) {
             uint32_t words[4];
             for (int i = 0; i < 4; ++i)
                 words[i] = uint32_t(bytes[4 * i]) << 24 | uint32_t(bytes[4 * i + 1]) << 16 |
@@ -222,7 +222,7 @@ class Reader
             memcpy(&row.time, &words[3], 4);
             add(take, row);
         }
-        take->complete = got == sizeof endOfData - 1 && memcmp(bytes, endOfData, got) == 0;
+        take->complete = bytesRead == sizeof endOfData - 1 && memcmp(bytes, endOfData, bytesRead) == 0;
     }
 
     FILE *const file;

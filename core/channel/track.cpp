@@ -13,13 +13,13 @@
 #include "core/system/plain_numbers.h"
 #include "core/system/read_file.h"
 
-float ChannelTrack::at(float time)
+float ChannelTrack::valueAt(float time)
 {
-    while (next < all.size() && all[next].time <= time)
+    while (next < sortedSamples.size() && sortedSamples[next].time <= time)
         ++next;
-    if (next == 0 || next == all.size())
-        return all[next == 0 ? 0 : next - 1].value;
-    const ChannelSample &before = all[next - 1], &after = all[next];
+    if (next == 0 || next == sortedSamples.size())
+        return sortedSamples[next == 0 ? 0 : next - 1].value;
+    const ChannelSample &before = sortedSamples[next - 1], &after = sortedSamples[next];
     return before.value + (after.value - before.value) * (time - before.time) / (after.time - before.time);
 }
 
@@ -40,7 +40,10 @@ bool vn_chnReadKept(const std::string &path, std::vector<_vn_ChnDof> *dofs, std:
         fprintf(stderr, "%s (line %d): Error -- expecting %s\n", path.c_str(), number, expected);
         return false;
     };
-    const auto nextLine = [&] { return ++number, fgets(line, sizeof line, file.get()) != nullptr; };
+    const auto nextLine = [&] {
+        ++number;
+        return fgets(line, sizeof line, file.get()) != nullptr;
+    };
 
     int blocks;
     if (!nextLine() || sscanf(line, "%d", &blocks) != 1)

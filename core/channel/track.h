@@ -14,13 +14,13 @@ struct ChannelSample {
 class ChannelTrack
 {
   public:
-    explicit ChannelTrack(std::vector<ChannelSample> samples) : all(std::move(samples)) {}
+    explicit ChannelTrack(std::vector<ChannelSample> samples) : sortedSamples(std::move(samples)) {}
 
-    const std::vector<ChannelSample> &samples() const { return all; } // at least one
-    float at(float time);                                             // `time` must never decrease
+    const std::vector<ChannelSample> &samples() const { return sortedSamples; } // at least one
+    float valueAt(float time);                                                  // `time` must never decrease
 
   private:
-    std::vector<ChannelSample> all;
+    std::vector<ChannelSample> sortedSamples;
     size_t next = 0;
 };
 

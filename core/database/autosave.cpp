@@ -66,7 +66,7 @@ static std::optional<uid_t> ownerOf(const fs::path &database)
 }
 
 // Deletes the descriptions first, so that an incomplete deletion leaves nothing that looks like a scene.
-static void discard(const fs::path &database)
+static void deleteDatabase(const fs::path &database)
 {
     std::error_code ignored;
     fs::remove_all(database / "SCENES", ignored);
@@ -84,11 +84,11 @@ static fs::path formerBackupPath(const fs::path &path)
     return siblingPath(path, "_TMP");
 }
 
-static void bringFormerBack(const fs::path &path)
+static void restoreFormerBackup(const fs::path &path)
 {
     if (!ownerOf(formerBackupPath(path)) || ownerOf(path))
         return;
-    discard(path);
+    deleteDatabase(path);
     std::error_code ignored;
     fs::rename(formerBackupPath(path), path, ignored);
 }
@@ -101,7 +101,7 @@ static bool replaceBackup(const fs::path &made, const fs::path &path)
         return true;
 
     std::error_code none, error;
-    discard(formerBackupPath(path));
+    deleteDatabase(formerBackupPath(path));
     fs::rename(path, formerBackupPath(path), none);
     fs::rename(made, path, error);
     if (error)
@@ -137,17 +137,16 @@ static fs::path saveInPlaceOfFormer(const VN_DbInfo &backup)
         return {};
 
     const fs::path ownPath = targetPath(pathOf(backup), path);
-    bringFormerBack(ownPath);
+    restoreFormerBackup(ownPath);
     if (!replaceBackup(path, ownPath))
         return {};
-    discard(formerBackupPath(ownPath));
+    deleteDatabase(formerBackupPath(ownPath));
     return ownPath;
 }
 
 // ---- Timing
 
-// Postpones the save by a minute, with a warning
-static void putOff(const char *why)
+static void postponeByMinute(const char *why)
 {
     VN_autosavetime = time(nullptr) + 60 - VN_autosaveperiode;
     warn(why);
@@ -180,12 +179,12 @@ void vn_autosaveWhenDue()
     VN_showActivity();
     VN_DbInfo *backup = VN_dbDirGetBackupDatabase(&VN_dbdir);
     if (backup)
-        bringFormerBack(pathOf(*backup));
+        restoreFormerBackup(pathOf(*backup));
     if (!backup) {
         warn("AutoSave Deactivated - no BACKUP database");
         VN_backupActive = 0;
     } else if (!VN_dbSetDbWriteLock(backup, VN_DBLOCK_TAKE))
-        putOff("AutoSave not done: BACKUP database is locked");
+        postponeByMinute("AutoSave not done: BACKUP database is locked");
     else {
         const fs::path path = saveInPlaceOfFormer(*backup);
         const bool isOwn = path == pathOf(*backup); // then the lock file was deleted with the former backup

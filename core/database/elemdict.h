@@ -33,8 +33,11 @@ enum VN_ElemState : int32_t {
     VN_ELEM_UNREAD
 };
 
-// Loaded and complete; being loaded; created here, or to be written.
-enum VN_ElemOrigin : int32_t { VN_ELEM_SETTLED, VN_ELEM_ENTERED, VN_ELEM_MADE };
+enum VN_ElemOrigin : int32_t {
+    VN_ELEM_SETTLED, // loaded and complete
+    VN_ELEM_ENTERED, // being loaded
+    VN_ELEM_MADE     // created here, or to be written
+};
 
 // Where the elements of a chapter have their files
 enum VN_ChapStorage : int32_t { VN_STORED_NOWHERE, VN_STORED_IN_DATABASE, VN_STORED_OUTSIDE };

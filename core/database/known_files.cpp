@@ -8,7 +8,7 @@
 #include "core/geometry/digest.h"
 #include "core/system/read_file.h"
 
-static void addAge(vn_Digest *digest, const struct stat &status)
+static void addStamp(vn_Digest *digest, const struct stat &status)
 {
     digest->add(status.st_size);
     digest->add(status.st_mtim.tv_sec);
@@ -19,7 +19,7 @@ uint64_t vn_fileState(const struct stat &status)
 {
     vn_Digest digest;
     digest.add(status.st_ino);
-    addAge(&digest, status);
+    addStamp(&digest, status);
     return digest.value();
 }
 
@@ -72,23 +72,23 @@ uint64_t vn_fileDigest(const std::string &path)
     return vn_readFile(path, &bytes) ? digestOf(bytes) : 0;
 }
 
-static uint64_t ageOf(const struct stat &status)
+static uint64_t stampOf(const struct stat &status)
 {
     vn_Digest digest;
-    addAge(&digest, status);
+    addStamp(&digest, status);
     return digest.value();
 }
 
-static uint64_t ageOf(const std::string &path)
+static uint64_t stampOf(const std::string &path)
 {
     struct stat status;
-    return stat(path.c_str(), &status) == 0 ? ageOf(status) : 0;
+    return stat(path.c_str(), &status) == 0 ? stampOf(status) : 0;
 }
 
 void vn_KnownFiles::add(const struct stat &status)
 {
     states.insert(vn_fileState(status));
-    ages.insert(ageOf(status));
+    stamps.insert(stampOf(status));
 }
 
 void vn_KnownFiles::add(const std::string &path)
@@ -100,16 +100,16 @@ void vn_KnownFiles::add(const std::string &path)
 void vn_KnownFiles::add(const vn_KnownFiles &others)
 {
     states.insert(others.states.begin(), others.states.end());
-    ages.insert(others.ages.begin(), others.ages.end());
+    stamps.insert(others.stamps.begin(), others.stamps.end());
     for (const auto &[path, content] : others.contents)
         contents[path] = content;
 }
 
 uint64_t vn_KnownFiles::addContent(const std::string &path)
 {
-    const uint64_t age = ageOf(path), digest = vn_fileDigest(path);
+    const uint64_t stamp = stampOf(path), digest = vn_fileDigest(path);
     if (digest != 0)
-        contents[path] = {digest, age};
+        contents[path] = {digest, stamp};
     return digest;
 }
 
@@ -122,13 +122,13 @@ bool vn_KnownFiles::isSavedByOthers(const std::string &path) const
         return false;
     const auto known = contents.find(path);
     std::string bytes;
-    return known == contents.end() || known->second.age != ageOf(path) || !vn_readFile(path, &bytes) ||
+    return known == contents.end() || known->second.stamp != stampOf(path) || !vn_readFile(path, &bytes) ||
            known->second.digest != digestOf(bytes);
 }
 
 bool vn_KnownFiles::isUnknown(const struct stat &status) const
 {
-    return !ages.contains(ageOf(status));
+    return !stamps.contains(stampOf(status));
 }
 
 bool vn_KnownFiles::knowsContent(const std::string &path) const

@@ -45,8 +45,8 @@ class vn_KnownFiles
   private:
     struct Content {
         uint64_t digest;
-        uint64_t age; // digest of the file's size and time
+        uint64_t stamp; // digest of the file's size and time
     };
-    std::unordered_set<uint64_t> states, ages;
+    std::unordered_set<uint64_t> states, stamps;
     std::unordered_map<std::string, Content> contents;
 };

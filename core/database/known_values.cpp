@@ -32,10 +32,10 @@ static constexpr float ANGLE = 1; // size of angles and of fractions
 
 static float largest(const float *values, int count)
 {
-    float most = 0;
+    float greatest = 0;
     for (int i = 0; i < count; ++i)
-        most = std::max(most, std::fabs(values[i]));
-    return most;
+        greatest = std::max(greatest, std::fabs(values[i]));
+    return greatest;
 }
 
 // The size of a child's world coordinates in units of its parent. Constraints compute in world space and convert the
@@ -47,8 +47,8 @@ static float reachOf(const __VN_Model &model)
     float unit = 0;
     for (int row = 0; row < 3; ++row)
         unit = std::max(unit, largest(model.father->gmat[row], 3));
-    const float far = std::max(largest(&model.gtrs.x, 3), largest(&model.father->gtrs.x, 3));
-    return unit > 0 ? far / unit : 0;
+    const float farthest = std::max(largest(&model.gtrs.x, 3), largest(&model.father->gtrs.x, 3));
+    return unit > 0 ? farthest / unit : 0;
 }
 
 namespace
@@ -116,11 +116,11 @@ struct KnownRecord {
 
     bool has(const void *number) const
     {
-        bool found = false;
+        bool isFound = false;
         eachPart([&](int, const float *values, int count, float) {
-            found |= number >= values && number < values + count;
+            isFound |= number >= values && number < values + count;
         });
-        return found;
+        return isFound;
     }
 };
 
@@ -152,7 +152,7 @@ static void *recordOf(int chapter, const __VN_Elem *elem, const vn_CurveTarget &
 
 // Calls visit(known values, their place in memory, chapter, element) for all existing objects
 template <class Values, class Visit>
-void vn_KnownValues::each(Values &values, const VN_ElemDict &dict, Visit visit)
+void vn_KnownValues::eachKnown(Values &values, const VN_ElemDict &dict, Visit visit)
 {
     for (size_t k = 0; k < std::size(kinds); ++k) {
         const int chapter = VN_cid.id[kinds[k]];
@@ -193,14 +193,14 @@ static const vn_CurveTarget *targetOf(const VN_ElemDict &dict, const VN_ARelatio
 
 static bool isOfPlace(int chapter, const __VN_Elem *elem, const vn_CurveTarget &target)
 {
-    const auto kind = std::ranges::find(kinds, chapter, [](VN_ChapKind each) { return VN_cid.id[each]; });
+    const auto kind = std::ranges::find(kinds, chapter, [](VN_ChapKind kind) { return VN_cid.id[kind]; });
     void *object = kind != std::end(kinds) ? objectOf(elem) : nullptr;
     const auto *record = object ? static_cast<const char *>(target.table->recordOf(object)) : nullptr;
     return record && KnownRecord{*kind, object}.has(record + target.field.offset);
 }
 
 // Settings that aren't animated any more are kept, since undo may restore their curves.
-void vn_KnownValues::keepUp(const VN_ElemDict &dict)
+void vn_KnownValues::updateLists(const VN_ElemDict &dict)
 {
     for (size_t k = 0; k < std::size(kinds); ++k)
         transformations[k].resize(
@@ -220,11 +220,11 @@ void vn_KnownValues::keepUp(const VN_ElemDict &dict)
                     ownSettings.push_back({{}, chapter, elem->index, target});
     std::ranges::sort(ownSettings, {}, order);
     const auto last = std::ranges::unique(ownSettings, {}, order).begin();
-    std::vector<vn_KnownSetting> all;
+    std::vector<vn_KnownSetting> merged;
     std::ranges::set_union(settings, std::ranges::subrange(ownSettings.begin(), last),
-                           std::back_inserter(all), {}, order,
+                           std::back_inserter(merged), {}, order,
                            order); // if equal, the first range counts, whose values are known
-    settings = std::move(all);
+    settings = std::move(merged);
 }
 
 // ---- The values in files
@@ -249,8 +249,8 @@ void vn_KnownValues::noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &wri
     VN_CHECK(vn_hasUsersValues(&dict));
     if (!isInUse())
         time = vn_evaluatedTime();
-    keepUp(dict);
-    each(*this, dict, [&](auto &known, const auto &numbers, int chapter, const __VN_Elem *elem) {
+    updateLists(dict);
+    eachKnown(*this, dict, [&](auto &known, const auto &numbers, int chapter, const __VN_Elem *elem) {
         if (!written || written(chapter, elem))
             markSaved(known, numbers);
     });
@@ -258,7 +258,7 @@ void vn_KnownValues::noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &wri
 
 void vn_KnownValues::noteUsersSaved(const VN_ElemDict &dict, const vn_ElemChoice &written)
 {
-    each(*this, dict, [&](auto &known, const auto &numbers, int chapter, const __VN_Elem *elem) {
+    eachKnown(*this, dict, [&](auto &known, const auto &numbers, int chapter, const __VN_Elem *elem) {
         if (known.record != numbers.record || !written(chapter, elem))
             return;
         numbers.eachNumber([&](size_t i, const auto &number, auto size) {
@@ -276,7 +276,7 @@ void vn_KnownValues::noteSaved(const VN_ElemDict &dict)
 
 void vn_KnownValues::noteUsers(const VN_ElemDict &dict, const __VN_Elem *elem)
 {
-    each(*this, dict, [&](auto &known, const auto &, int, const __VN_Elem *owner) {
+    eachKnown(*this, dict, [&](auto &known, const auto &, int, const __VN_Elem *owner) {
         if (owner == elem)
             known.timedSinceSave = known.timedInCommand = 0;
     });
@@ -305,7 +305,7 @@ std::vector<vn_MovedNumbers> vn_KnownValues::movedInCommand(const VN_ElemDict &d
     std::vector<vn_MovedNumbers> moved;
     if (lastMoving != command)
         return moved;
-    each(*this, dict, [&](const auto &known, const auto &numbers, int, const __VN_Elem *) {
+    eachKnown(*this, dict, [&](const auto &known, const auto &numbers, int, const __VN_Elem *) {
         if (known.command != command || known.record != numbers.record)
             return;
         uint32_t after = 0;
@@ -320,22 +320,22 @@ std::vector<vn_MovedNumbers> vn_KnownValues::movedInCommand(const VN_ElemDict &d
     return moved;
 }
 
-void vn_KnownValues::noteGivenBack(const VN_ElemDict &dict, const std::vector<vn_MovedNumbers> &moved,
-                                   bool redo)
+void vn_KnownValues::noteRestored(const VN_ElemDict &dict, const std::vector<vn_MovedNumbers> &moved,
+                                  bool redo)
 {
     if (moved.empty())
         return;
-    each(*this, dict, [&](auto &known, const auto &numbers, int, const __VN_Elem *) {
+    eachKnown(*this, dict, [&](auto &known, const auto &numbers, int, const __VN_Elem *) {
         const auto key = std::pair<const void *, const vn_CurveTarget *>(numbers.record, settingOf(known));
         const auto match = std::ranges::lower_bound(
             moved, key, {}, [](const vn_MovedNumbers &one) { return std::pair(one.record, one.setting); });
         if (match == moved.end() || match->record != key.first || match->setting != key.second ||
             known.record != key.first)
             return;
-        const uint32_t given = redo ? match->after : match->before;
-        known.timedSinceSave |= given;
+        const uint32_t timed = redo ? match->after : match->before;
+        known.timedSinceSave |= timed;
         numbers.eachNumber([&](size_t i, const auto &number, auto) {
-            if (given >> i & 1)
+            if (timed >> i & 1)
                 known.lastResults[i] = number;
         });
     });
@@ -358,7 +358,7 @@ vn_WithoutTime::vn_WithoutTime(const VN_ElemDict *dict, Since since, const vn_El
     const vn_KnownValues *values = vn_trackedValues(dict);
     if (!values || (since == COMMAND && values->lastMoving != values->command))
         return;
-    vn_KnownValues::each(
+    vn_KnownValues::eachKnown(
         *values, *dict, [&](const auto &known, const auto &numbers, int chapter, const __VN_Elem *elem) {
             if (known.record != numbers.record || (since == COMMAND && known.command != values->command) ||
                 (choice && !choice(chapter, elem)))
@@ -370,16 +370,18 @@ vn_WithoutTime::vn_WithoutTime(const VN_ElemDict *dict, Since since, const vn_El
                            isRounded = since == SAVE && isSame(number, former[i], size);
                 if (number == former[i] || !(isGiven || isRounded))
                     return;
-                now.push_back(valueAt(number));
-                vn_fieldSetNumber(now.back().record, now.back().field, /*index=*/0, former[i]);
+                currentValues.push_back(valueAt(number));
+                vn_fieldSetNumber(currentValues.back().record, currentValues.back().field, /*index=*/0,
+                                  former[i]);
             });
         });
 }
 
 vn_WithoutTime::~vn_WithoutTime()
 {
-    for (size_t i = now.size(); i-- > 0;)
-        vn_fieldSetNumber(now[i].record, now[i].field, /*index=*/0, now[i].number);
+    for (size_t i = currentValues.size(); i-- > 0;)
+        vn_fieldSetNumber(currentValues[i].record, currentValues[i].field, /*index=*/0,
+                          currentValues[i].number);
 }
 
 // ---- Evaluations
@@ -394,15 +396,16 @@ vn_PassingTime::vn_PassingTime(float time)
     if (!values)
         return;
     isOther = !isSame(std::exchange(values->time, time), time, 1.0f);
-    values->keepUp(*dict);
-    vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
-        if (known.record != numbers.record)
-            markSaved(known, numbers);
-        if (isOther || known.timedSinceSave)
-            numbers.eachNumber([&](size_t i, const auto &number, auto) { known.before[i] = number; });
-        if (const uint32_t *marks = numbers.marks())
-            known.marks = *marks;
-    });
+    values->updateLists(*dict);
+    vn_KnownValues::eachKnown(
+        *values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
+            if (known.record != numbers.record)
+                markSaved(known, numbers);
+            if (isOther || known.timedSinceSave)
+                numbers.eachNumber([&](size_t i, const auto &number, auto) { known.before[i] = number; });
+            if (const uint32_t *marks = numbers.marks())
+                known.marks = *marks;
+        });
 }
 
 // If the scene is evaluated again at the same time, only values that time had changed before can change by time. All
@@ -413,37 +416,38 @@ vn_PassingTime::~vn_PassingTime()
     if (!values || dict != vn_currentDict() || values != vn_trackedValues(dict))
         return;
     const vn_WithUsersValues users(dict); // "+=" adds to the user's value
-    vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
-        if (known.record != numbers.record)
-            return;
-        if (uint32_t *marks = numbers.marks()) // evaluations also mark models, for example by their skins
-            *marks = known.marks;
-        if (!isOther && !known.timedSinceSave)
-            return;
-        numbers.eachNumber([&](size_t i, const auto &number, auto size) {
-            const auto before = known.before[i];
-            if (number == before)
+    vn_KnownValues::eachKnown(
+        *values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
+            if (known.record != numbers.record)
                 return;
-            const uint32_t bit = uint32_t(1) << i;
-            const bool isAsLeft = isSame(before, known.lastResults[i], size);
-            if (!isOther && !(known.timedSinceSave & bit && isAsLeft))
+            if (uint32_t *marks = numbers.marks()) // evaluations also mark models, for example by their skins
+                *marks = known.marks;
+            if (!isOther && !known.timedSinceSave)
                 return;
-            if (std::exchange(known.command, values->command) != values->command)
-                known.timedInCommand = known.timedAtStart = 0;
-            if (!(known.timedInCommand & bit && isAsLeft)) {
-                known.commandStart[i] = before;
-                known.timedAtStart &= ~bit;
-                known.timedAtStart |= isAsLeft ? known.timedSinceSave & bit : 0;
-            }
-            known.lastResults[i] = number;
-            // Commands are compared exactly, files only up to rounding. But many steps as small as rounding errors can
-            // also lead away from the value in the file.
-            const bool leavesFile =
-                isSame(before, known.saved[i], size) && !isSame(number, known.saved[i], size);
-            if (leavesFile || !isSame(number, before, size))
-                known.timedSinceSave |= bit;
-            known.timedInCommand |= bit;
-            values->lastMoving = values->command;
+            numbers.eachNumber([&](size_t i, const auto &number, auto size) {
+                const auto before = known.before[i];
+                if (number == before)
+                    return;
+                const uint32_t bit = uint32_t(1) << i;
+                const bool isAsLeft = isSame(before, known.lastResults[i], size);
+                if (!isOther && !(known.timedSinceSave & bit && isAsLeft))
+                    return;
+                if (std::exchange(known.command, values->command) != values->command)
+                    known.timedInCommand = known.timedAtStart = 0;
+                if (!(known.timedInCommand & bit && isAsLeft)) {
+                    known.commandStart[i] = before;
+                    known.timedAtStart &= ~bit;
+                    known.timedAtStart |= isAsLeft ? known.timedSinceSave & bit : 0;
+                }
+                known.lastResults[i] = number;
+                // Commands are compared exactly, files only up to rounding. But many steps as small as rounding errors can
+                // also lead away from the value in the file.
+                const bool leavesFile =
+                    isSame(before, known.saved[i], size) && !isSame(number, known.saved[i], size);
+                if (leavesFile || !isSame(number, before, size))
+                    known.timedSinceSave |= bit;
+                known.timedInCommand |= bit;
+                values->lastMoving = values->command;
+            });
         });
-    });
 }

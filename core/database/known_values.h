@@ -68,15 +68,15 @@ class vn_KnownValues
 
     // Undo restores values from time as well as those of the user, and has to tell which are which
     std::vector<vn_MovedNumbers> movedInCommand(const VN_ElemDict &dict) const;
-    void noteGivenBack(const VN_ElemDict &dict, const std::vector<vn_MovedNumbers> &moved, bool redo);
+    void noteRestored(const VN_ElemDict &dict, const std::vector<vn_MovedNumbers> &moved, bool redo);
     bool isInUse() const { return changes >= 0; }
 
   private:
     friend class vn_PassingTime;
     friend class vn_WithoutTime;
     template <class Values, class Visit>
-    static void each(Values &values, const VN_ElemDict &dict, Visit visit);
-    void keepUp(const VN_ElemDict &dict);
+    static void eachKnown(Values &values, const VN_ElemDict &dict, Visit visit);
+    void updateLists(const VN_ElemDict &dict);
 
     std::array<std::vector<vn_KnownTransformation>, 4> transformations; // by kind of object and index
     std::vector<vn_KnownSetting> settings; // sorted by chapter, element and target
@@ -95,7 +95,7 @@ class vn_WithoutTime
     ~vn_WithoutTime();
     vn_WithoutTime(const vn_WithoutTime &) = delete;
 
-    bool changesAny() const { return !now.empty(); }
+    bool changesAny() const { return !currentValues.empty(); }
 
     struct Value {
         void *record;
@@ -104,7 +104,7 @@ class vn_WithoutTime
     };
 
   private:
-    std::vector<Value> now;
+    std::vector<Value> currentValues;
 };
 
 // Create one around each evaluation, or around several that belong together. Those inside of another one do nothing

@@ -33,7 +33,7 @@ struct vn_ObjectOf {
     template <class Record>
     Object *operator()(const Record &record) const
     {
-        return vn_objectOf<Object, kinds...>(record); // stands beside each record
+        return vn_objectOf<Object, kinds...>(record); // an overload for each record, declared beside it
     }
     Object *operator()(const __VN_Elem *elem, int chapter) const
     {

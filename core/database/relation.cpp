@@ -141,7 +141,7 @@ struct Link {
     void *data = nullptr;
     int active = 1;
     int checkFanout = 1;
-    bool single = false; // the same two elements can have only one such relation
+    bool isSingle = false; // the same two elements can have only one such relation
     bool forSort = false;
 };
 
@@ -151,17 +151,17 @@ class Ranks
   public:
     Ranks(VN_ElemDict *elemDict, VN_RelDict *relDict) : dict(elemDict), rd(relDict) {}
 
-    int of(VN_ARelation *rel)
+    int rankOf(VN_ARelation *rel)
     {
         if (rel->id == VN_REL_CUSTOM_EFFECT) {
             int rank = 0, fanout;
             const auto *data = static_cast<VN_CustomRelData *>(vn_relCustomData(dict, rel));
             return VN_reldictCusGetRelAttributes(rd, data, /*rule=*/1, &rank, &fanout) ? rank : 0;
         }
-        if (!known || rel->id != id) {
+        if (!isKnown || rel->id != id) {
             id = rel->id;
             rank = VN_reldictGetRelRank(rd, id);
-            known = true;
+            isKnown = true;
         }
         return rank;
     }
@@ -169,7 +169,7 @@ class Ranks
   private:
     VN_ElemDict *dict;
     VN_RelDict *rd;
-    bool known = false;
+    bool isKnown = false;
     int id = 0, rank = 0;
 };
 } // namespace
@@ -189,30 +189,31 @@ static int findIndex(Ranks ranks, const VN_RelList *list, const VN_ARelation &re
     const bool byPosition = link.fanout >= 2 && link.position > 0;
 
     int nbEqual = 0;
-    bool afterEqual = false, inRun = false;
+    bool isAfterEqual = false, isInSeries = false;
     int index = 0;
     for (; index < list->nbRels; ++index) {
         VN_ARelation *old = list->rels[index];
-        const int rank = ranks.of(old);
+        const int rank = ranks.rankOf(old);
         if (rank > link.rank)
             break;
 
-        const bool equal =
+        const bool isEqual =
             rank == link.rank && old->id == rel.id && old->chapter == rel.chapter && old->group == rel.group;
-        nbEqual += equal;
-        if (equal && byPosition && nbEqual >= link.position)
+        nbEqual += isEqual;
+        if (isEqual && byPosition && nbEqual >= link.position)
             break;
 
         // A relation with a serial number is added at the end of its series. The first of a series goes before the
         // current relation.
-        if (link.serial != -1 && old->serial != link.serial && (inRun || (old->current && rank == link.rank)))
+        if (link.serial != -1 && old->serial != link.serial &&
+            (isInSeries || (old->current && rank == link.rank)))
             break;
-        inRun |= link.serial != -1 && old->serial == link.serial;
-        afterEqual = equal;
+        isInSeries |= link.serial != -1 && old->serial == link.serial;
+        isAfterEqual = isEqual;
     }
 
-    const bool limited = forward && link.checkFanout && link.fanout < noLimit;
-    return limited && afterEqual && nbEqual >= link.fanout ? -1 : index;
+    const bool isLimited = forward && link.checkFanout && link.fanout < noLimit;
+    return isLimited && isAfterEqual && nbEqual >= link.fanout ? -1 : index;
 }
 
 namespace
@@ -283,7 +284,7 @@ static bool holds(const VN_RelList *list, const VN_ARelation &wanted)
 static int findEnd(Ranks ranks, const VN_RelList *list, const Link &link)
 {
     int index = list->nbRels;
-    while (index > 0 && ranks.of(list->rels[index - 1]) > link.rank)
+    while (index > 0 && ranks.rankOf(list->rels[index - 1]) > link.rank)
         --index;
 
     return index;
@@ -352,17 +353,18 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
     toSource.chapter = link.srcChapter;
     toSource.elem = link.source;
     toSource.group = link.srcGroup;
-    if (link.single && areJoined(forward, backward, toDest, toSource))
+    if (link.isSingle && areJoined(forward, backward, toDest, toSource))
         return false;
 
-    const bool plain = link.serial == -1 && (link.position <= 0 || link.fanout < 2);
-    const bool limited = link.checkFanout && link.fanout < noLimit;
-    int index = plain && !limited ? findEnd(ranks, forward, link)
-                                  : findIndex(ranks, forward, toDest, link, VN_FORWARD);
+    const bool isPlain = link.serial == -1 && (link.position <= 0 || link.fanout < 2);
+    const bool isLimited = link.checkFanout && link.fanout < noLimit;
+    int index = isPlain && !isLimited ? findEnd(ranks, forward, link)
+                                      : findIndex(ranks, forward, toDest, link, VN_FORWARD);
     if (index < 0 || !insert(forward, index, toDest))
         return false;
 
-    index = plain ? findEnd(ranks, backward, link) : findIndex(ranks, backward, toSource, link, VN_BACKWARD);
+    index =
+        isPlain ? findEnd(ranks, backward, link) : findIndex(ranks, backward, toSource, link, VN_BACKWARD);
     insert(backward, index, toSource);
     return true;
 }
@@ -387,7 +389,7 @@ static bool addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
     if (!source || !dest || !goodGroups)
         return false;
 
-    link.single = !mayRepeat(link.id) && VN_reldictGetRelNbRules(rd, link.id) == 1;
+    link.isSingle = !mayRepeat(link.id) && VN_reldictGetRelNbRules(rd, link.id) == 1;
     if (!storeBothCopies(Ranks(dict, rd), source, dest, link))
         vn_relFreeData(link.id, link.dstChapter, link.dest, link.data);
 
@@ -442,11 +444,11 @@ int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap,
 {
     Link link = {};
     link.id = id;
-    const bool known = id == VN_REL_CUSTOM_EFFECT
-                           ? VN_reldictCusGetRelAttributes(rd, static_cast<VN_CustomRelData *>(data), rule,
-                                                           &link.rank, &link.fanout)
-                           : readRule(rd, rule, &link);
-    if (!known)
+    const bool isKnown = id == VN_REL_CUSTOM_EFFECT
+                             ? VN_reldictCusGetRelAttributes(rd, static_cast<VN_CustomRelData *>(data), rule,
+                                                             &link.rank, &link.fanout)
+                             : readRule(rd, rule, &link);
+    if (!isKnown)
         return 0;
 
     link.srcChapter = srcChap;
@@ -614,22 +616,22 @@ static bool removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int ds
         return true;
     };
 
-    Link asked = {};
-    if (!chaptersOf(rule, &asked))
+    Link wanted = {};
+    if (!chaptersOf(rule, &wanted))
         return false;
     auto slot = [=](int chapter, int index) -> __VN_Elem * {
-        const bool inside = chapter >= 0 && chapter < dict->nbChapters && index >= 0 &&
-                            index < dict->chapters[chapter].nbElems;
-        return inside ? dict->chapters[chapter].elems[index] : nullptr;
+        const bool isInside = chapter >= 0 && chapter < dict->nbChapters && index >= 0 &&
+                              index < dict->chapters[chapter].nbElems;
+        return isInside ? dict->chapters[chapter].elems[index] : nullptr;
     };
-    __VN_Elem *from = slot(asked.srcChapter, source), *to = slot(asked.dstChapter, dest);
+    __VN_Elem *from = slot(wanted.srcChapter, source), *to = slot(wanted.dstChapter, dest);
     if (!from || !to)
         return false;
 
     for (int number = 1; number <= VN_reldictGetRelNbRules(rd, id); ++number) {
         Link link = {};
-        if (!chaptersOf(number, &link) || link.srcChapter != asked.srcChapter ||
-            link.dstChapter != asked.dstChapter)
+        if (!chaptersOf(number, &link) || link.srcChapter != wanted.srcChapter ||
+            link.dstChapter != wanted.dstChapter)
             continue;
         VN_RelList *forward = existingGroup(&from->forward, link.srcGroup);
         VN_RelList *backward = existingGroup(&to->backward, link.dstGroup);
@@ -733,11 +735,11 @@ void vn_relRedirect(VN_ElemDict *dict, int chapter, __VN_Elem *from, __VN_Elem *
     for (int group = 0; group < from->backward.nbGroups; ++group)
         removeEach(&from->backward.groups[group], isOfOthers, [=](VN_ARelation *rel) {
             __VN_Elem *source = vn_elementAt(dict, *rel);
-            VN_RelList *held = source ? existingGroup(&source->forward, rel->group) : nullptr;
-            VN_RelList *taken = groupOf(&to->backward, group);
-            const int i = held ? findCopy(held, rel, chapter, from->index) : -1;
-            if (i >= 0 && taken && insert(taken, taken->nbRels, *rel))
-                held->rels[i]->elem = to->index;
+            VN_RelList *forward = source ? existingGroup(&source->forward, rel->group) : nullptr;
+            VN_RelList *backward = groupOf(&to->backward, group);
+            const int i = forward ? findCopy(forward, rel, chapter, from->index) : -1;
+            if (i >= 0 && backward && insert(backward, backward->nbRels, *rel))
+                forward->rels[i]->elem = to->index;
             delete rel;
         });
     vn_elemdictSetChanged(dict);

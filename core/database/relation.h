@@ -214,9 +214,8 @@ VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *dict, __VN_Elem *elem, 
 // Finds the source's copy of a relation that ends at the element; `chapter` is the element's own
 VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, int chapter);
 
-// All elements at which relations of a type that start at this element end, and all at which relations that end at this
-// element start, in stored order. Don't change which relation is current, and the caller may change relations while it
-// uses the result
+// The elements to which relations of a type lead from this element, and those from which such relations lead to it, in
+// stored order. The current relation stays the same, and the caller may change relations while it uses the result
 std::vector<__VN_Elem *> vn_relationTargets(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id,
                                             int chapter);
 std::vector<__VN_Elem *> vn_relationSources(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id,
@@ -291,7 +290,7 @@ void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add);
 // Whether the model itself, apart from its stored relations, can be the reason for such relations in its hierarchy
 bool vn_modelOrdersTree(__VN_Model *model);
 
-// Adds such a relation, unless the elements have one of this type
+// Adds a relation for an update sort, unless the elements have one of this type
 void vn_relAddForSort(VN_ElemDict *dict, int source, int dest, int id);
 void vn_relRemoveForSort(__VN_Elem *elem); // the element's copies; call it for the elements at both ends
 

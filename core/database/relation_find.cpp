@@ -278,8 +278,8 @@ void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id)
 }
 
 // Finds the next series with the same serial number in a group. Returns the index of its first relation, or -1.
-static int findRun(VN_ElemDict *dict, VN_RelList *list, const SearchConditions &wanted, bool forward,
-                   bool restart)
+static int findSeries(VN_ElemDict *dict, VN_RelList *list, const SearchConditions &wanted, bool forward,
+                      bool restart)
 {
     const VN_ARelation *last = nullptr;
     int i = forward ? 0 : list->nbRels - 1;
@@ -313,7 +313,7 @@ VN_ARelation *VN_elemdictFindSerialRelation(VN_ElemDict *dict, __VN_Elem *elem, 
     int g = !restart ? *group : forward ? 0 : nbGroups - 1;
     for (; g >= 0 && g < nbGroups; g += forward ? 1 : -1) {
         VN_RelList *list = &elem->forward.groups[g];
-        const int index = findRun(dict, list, {id, id, chapter}, forward, restart);
+        const int index = findSeries(dict, list, {id, id, chapter}, forward, restart);
         if (index >= 0) {
             makeCurrent(list, index);
             *group = g;
@@ -450,18 +450,18 @@ int VN_elemdictSerialRelCount(VN_ElemDict *, __VN_Elem *elem, int id, VN_ARelati
 
     if (index)
         *index = 0;
-    int runs = 0;
+    int nbSeries = 0;
     const VN_ARelation *last = nullptr;
     for (VN_ARelation &relation : vn_relations(elem->forward)) {
         if (relation.id != id || (last && last->serial == relation.serial))
             continue;
         last = &relation;
-        ++runs;
+        ++nbSeries;
         if (index && last == rel)
-            *index = runs;
+            *index = nbSeries;
     }
 
-    return runs;
+    return nbSeries;
 }
 
 int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy)
@@ -469,9 +469,9 @@ int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy)
     for (int group = 0; elem && group < elem->backward.nbGroups; ++group) {
         const VN_RelList &list = elem->backward.groups[group];
         for (VN_ARelation &relation : vn_relations(list)) {
-            const bool hierarchy = group == VN_RELGR_TRANSFO && (relation.id == VN_REL_PARENT_LINK ||
-                                                                 relation.id == VN_REL_MODEL_ENVELOPE);
-            if (!ignoreHierarchy || !hierarchy)
+            const bool isHierarchy = group == VN_RELGR_TRANSFO && (relation.id == VN_REL_PARENT_LINK ||
+                                                                   relation.id == VN_REL_MODEL_ENVELOPE);
+            if (!ignoreHierarchy || !isHierarchy)
                 return 1;
         }
     }
@@ -486,9 +486,9 @@ void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel)
 
     const VN_RelList *list = groupOf(vn_elementAt(dict, *rel), VN_FORWARD, rel->group);
     if (list)
-        for (const VN_ARelation &each : vn_relations(*list))
-            if (each.id == rel->id && each.serial == rel->serial)
-                return each.data;
+        for (const VN_ARelation &copy : vn_relations(*list))
+            if (copy.id == rel->id && copy.serial == rel->serial)
+                return copy.data;
 
     return nullptr;
 }

@@ -58,184 +58,184 @@ struct FirstFrame { // for a constraint with an explicit path
 using Words = std::initializer_list<const char *>;
 
 template <class Block>
-void fields(Block &in, VN_RelPosLimData &limit)
+void fields(Block &block, VN_RelPosLimData &limit)
 {
-    in("MIN_LIMIT", limit.minLimit);
-    in("MAX_LIMIT", limit.maxLimit);
-    in("MIN_ACTIVE", limit.minActive);
-    in("MAX_ACTIVE", limit.maxActive);
-    in("DAMPING", limit.dampingWidth, limit.dampingStrength);
-    in.when(limit.isSettled, "SETTLED", limit.settled);
-    in("IS_REF_WORLD", limit.isRefWorld);
-    in("IS_AREA_BOX", limit.isAreaBox);
-    in("LIMIT_RADIUS", limit.limitRadius);
+    block("MIN_LIMIT", limit.minLimit);
+    block("MAX_LIMIT", limit.maxLimit);
+    block("MIN_ACTIVE", limit.minActive);
+    block("MAX_ACTIVE", limit.maxActive);
+    block("DAMPING", limit.dampingWidth, limit.dampingStrength);
+    block.when(limit.isSettled, "SETTLED", limit.settled);
+    block("IS_REF_WORLD", limit.isRefWorld);
+    block("IS_AREA_BOX", limit.isAreaBox);
+    block("LIMIT_RADIUS", limit.limitRadius);
 }
 
 template <class Block>
-void fields(Block &in, VN_RelRotLimData &limit)
+void fields(Block &block, VN_RelRotLimData &limit)
 {
-    in("MIN_LIMIT", limit.minLimit);
-    in("MAX_LIMIT", limit.maxLimit);
-    in("MIN_ACTIVE", limit.minActive);
-    in("MAX_ACTIVE", limit.maxActive);
-    in("DAMPING", limit.dampingWidth, limit.dampingStrength);
-    in.when(limit.isSettled, "SETTLED", limit.settled);
+    block("MIN_LIMIT", limit.minLimit);
+    block("MAX_LIMIT", limit.maxLimit);
+    block("MIN_ACTIVE", limit.minActive);
+    block("MAX_ACTIVE", limit.maxActive);
+    block("DAMPING", limit.dampingWidth, limit.dampingStrength);
+    block.when(limit.isSettled, "SETTLED", limit.settled);
 }
 
 template <class Block>
-void fields(Block &in, VN_RelDirData &direction)
+void fields(Block &block, VN_RelDirData &direction)
 {
-    in("LIMIT_REACHED", direction.limitReached);
+    block("LIMIT_REACHED", direction.limitReached);
 }
 
 template <class Block>
-void fields(Block &in, FirstFrame &first)
+void fields(Block &block, FirstFrame &first)
 {
-    in("FIRST_FRAME", first.frame);
+    block("FIRST_FRAME", first.frame);
 }
 
 template <class Block>
-void fields(Block &in, VN_RelSymmData &symmetry)
+void fields(Block &block, VN_RelSymmData &symmetry)
 {
-    in("PLANE", symmetry.plane);
-    in("REF", symmetry.ref);
-    in("HCLEN", symmetry.hcLen);
-    in("FSTRT", symmetry.fStrt);
-    in("FDURN", symmetry.fDurn);
-    in("INIT_LROT", symmetry.initLRot);
-    in("INIT_GROT", symmetry.initGRot);
-    in("INIT_AROT", symmetry.initARot);
+    block("PLANE", symmetry.plane);
+    block("REF", symmetry.ref);
+    block("HCLEN", symmetry.hcLen);
+    block("FSTRT", symmetry.fStrt);
+    block("FDURN", symmetry.fDurn);
+    block("INIT_LROT", symmetry.initLRot);
+    block("INIT_GROT", symmetry.initGRot);
+    block("INIT_AROT", symmetry.initARot);
 }
 
 template <class Block>
-void fields(Block &in, VN_RelQSData &stretch)
+void fields(Block &block, VN_RelQSData &stretch)
 {
-    in("MODE", Channels{stretch, &VN_QSEffect::mode});
-    in("SENSITIVITY", Channels{stretch, &VN_QSEffect::sensitivity});
-    in("OPTION", Channels{stretch, &VN_QSEffect::option});
-    in("CONSTRAINT", Channels{stretch, &VN_QSEffect::constraint});
-    in("MAXDEFORM", Channels{stretch, &VN_QSEffect::maxDeform});
-    in("PARENT_OVER", stretch.parentOver);
-    in("AUTO_SWING", stretch.autoSwing);
-    in("WIND_SENSITIVE", stretch.windSensitive);
+    block("MODE", Channels{stretch, &VN_QSEffect::mode});
+    block("SENSITIVITY", Channels{stretch, &VN_QSEffect::sensitivity});
+    block("OPTION", Channels{stretch, &VN_QSEffect::option});
+    block("CONSTRAINT", Channels{stretch, &VN_QSEffect::constraint});
+    block("MAXDEFORM", Channels{stretch, &VN_QSEffect::maxDeform});
+    block("PARENT_OVER", stretch.parentOver);
+    block("AUTO_SWING", stretch.autoSwing);
+    block("WIND_SENSITIVE", stretch.windSensitive);
 }
 
 template <class Block>
-void fields(Block &in, VN_RelAnimBoolData &boolean)
+void fields(Block &block, VN_RelAnimBoolData &boolean)
 {
-    in.flag("ACTIVE", boolean.active);
-    in.word("OPERATION", boolean.operation, VN_BOOLEAN_UNION, {"union", "intersection", "difference"});
-    in.word("MATERIAL", boolean.materialMode, VN_BOOLEAN_MATERIAL_NONE,
-            {"none", "master", "slave", "respective"});
-    in.flag("REMOVE_EDGES", boolean.removeEdges);
-    in.flag("REMOVE_VERTICES", boolean.removeVertices);
-    in.flag("MATERIAL_ANIMATED", boolean.materialAnimated);
-    in.flag("CARRIES_TEXTURES", boolean.carriesTextures);
+    block.flag("ACTIVE", boolean.active);
+    block.word("OPERATION", boolean.operation, VN_BOOLEAN_UNION, {"union", "intersection", "difference"});
+    block.word("MATERIAL", boolean.materialMode, VN_BOOLEAN_MATERIAL_NONE,
+               {"none", "master", "slave", "respective"});
+    block.flag("REMOVE_EDGES", boolean.removeEdges);
+    block.flag("REMOVE_VERTICES", boolean.removeVertices);
+    block.flag("MATERIAL_ANIMATED", boolean.materialAnimated);
+    block.flag("CARRIES_TEXTURES", boolean.carriesTextures);
 }
 
 template <class Block>
-void fields(Block &in, vn_SurfaceFrame &frame)
+void fields(Block &block, vn_SurfaceFrame &frame)
 {
-    in.when(frame.isSet, "FRAME", frame.home);
-    in.flag("FRAME_LOOSE", frame.isLoose);
+    block.when(frame.isSet, "FRAME", frame.home);
+    block.flag("FRAME_LOOSE", frame.isLoose);
 }
 
 template <class Block>
-void fields(Block &in, __VN_ExtrusionData &extrusion)
+void fields(Block &block, __VN_ExtrusionData &extrusion)
 {
-    in("SIMPLE", extrusion.SIMPLE);
-    in("CLOSE", extrusion.CLOSE);
-    in("DEPTH", extrusion.DEPTH);
-    in("STEP", extrusion.STEP);
-    in("SUBDIVISION", extrusion.SUBDIVISION);
-    in("IS_PATCH", extrusion.IS_PATCH);
-    in("SPL_TYPE", extrusion.SPL_TYPE);
-    in("BEVEL", extrusion.BEVEL);
-    in("NB_BEVEL", extrusion.NB_BEVEL);
-    in("RADIUS", extrusion.RADIUS);
-    in("BEVEL_TOP", extrusion.BEVEL_TOP);
-    in("BEVEL_SIDE", extrusion.BEVEL_SIDE);
-    in("BEVEL_BOTTOM", extrusion.BEVEL_BOTTOM);
-    in("EXTRU_STEP", extrusion.EXTRU_STEP);
-    in.flag("OUTWARDS", extrusion.OUTWARDS);
-    in.flag("WHOLE_EDGES", extrusion.WHOLE_EDGES);
-    fields(in, extrusion.frame);
+    block("SIMPLE", extrusion.SIMPLE);
+    block("CLOSE", extrusion.CLOSE);
+    block("DEPTH", extrusion.DEPTH);
+    block("STEP", extrusion.STEP);
+    block("SUBDIVISION", extrusion.SUBDIVISION);
+    block("IS_PATCH", extrusion.IS_PATCH);
+    block("SPL_TYPE", extrusion.SPL_TYPE);
+    block("BEVEL", extrusion.BEVEL);
+    block("NB_BEVEL", extrusion.NB_BEVEL);
+    block("RADIUS", extrusion.RADIUS);
+    block("BEVEL_TOP", extrusion.BEVEL_TOP);
+    block("BEVEL_SIDE", extrusion.BEVEL_SIDE);
+    block("BEVEL_BOTTOM", extrusion.BEVEL_BOTTOM);
+    block("EXTRU_STEP", extrusion.EXTRU_STEP);
+    block.flag("OUTWARDS", extrusion.OUTWARDS);
+    block.flag("WHOLE_EDGES", extrusion.WHOLE_EDGES);
+    fields(block, extrusion.frame);
 }
 
 template <class Block>
-void fields(Block &in, __VN_RevolutionData &revolution)
+void fields(Block &block, __VN_RevolutionData &revolution)
 {
-    in("CLOSE", revolution.CLOSE);
-    in("DEGREE", revolution.DEGREE);
-    in("STEP", revolution.STEP);
-    in("AXIS", revolution.AXIS);
-    in("SUBDIVISION", revolution.SUBDIVISION);
-    in("IS_PATCH", revolution.IS_PATCH);
-    in("SPL_TYPE", revolution.SPL_TYPE);
-    in("REVOL_SUB", revolution.REVOL_SUB);
-    in.flag("OUTWARDS", revolution.OUTWARDS);
-    in.flag("OPEN_OUTWARDS", revolution.OPEN_OUTWARDS);
-    fields(in, revolution.frame);
+    block("CLOSE", revolution.CLOSE);
+    block("DEGREE", revolution.DEGREE);
+    block("STEP", revolution.STEP);
+    block("AXIS", revolution.AXIS);
+    block("SUBDIVISION", revolution.SUBDIVISION);
+    block("IS_PATCH", revolution.IS_PATCH);
+    block("SPL_TYPE", revolution.SPL_TYPE);
+    block("REVOL_SUB", revolution.REVOL_SUB);
+    block.flag("OUTWARDS", revolution.OUTWARDS);
+    block.flag("OPEN_OUTWARDS", revolution.OPEN_OUTWARDS);
+    fields(block, revolution.frame);
 }
 
 template <class Block>
-void fields(Block &in, __VN_SkinningData &skinning)
+void fields(Block &block, __VN_SkinningData &skinning)
 {
-    in("CLOSE", skinning.CLOSE);
-    in("NB_SPLINE", skinning.NB_SPLINE);
-    in("CAP", skinning.CAP);
-    in("SUBDIVISION", skinning.SUBDIVISION);
-    in("IS_PATCH", skinning.IS_PATCH);
-    in("SPL_TYPE", skinning.SPL_TYPE);
-    in("NRB_UNIFORMITY", skinning.NRB_UNIFORMITY);
-    in("NRB_TYPE", skinning.NRB_TYPE);
-    in("STEP", skinning.STEP);
-    in.flag("ANY_SIZE", skinning.ANY_SIZE);
-    in.flag("OUTWARDS", skinning.OUTWARDS);
-    fields(in, skinning.frame);
+    block("CLOSE", skinning.CLOSE);
+    block("NB_SPLINE", skinning.NB_SPLINE);
+    block("CAP", skinning.CAP);
+    block("SUBDIVISION", skinning.SUBDIVISION);
+    block("IS_PATCH", skinning.IS_PATCH);
+    block("SPL_TYPE", skinning.SPL_TYPE);
+    block("NRB_UNIFORMITY", skinning.NRB_UNIFORMITY);
+    block("NRB_TYPE", skinning.NRB_TYPE);
+    block("STEP", skinning.STEP);
+    block.flag("ANY_SIZE", skinning.ANY_SIZE);
+    block.flag("OUTWARDS", skinning.OUTWARDS);
+    fields(block, skinning.frame);
 }
 
 template <class Block>
-void fields(Block &in, __VN_FourSidedData &surface)
+void fields(Block &block, __VN_FourSidedData &surface)
 {
-    in("PARAMETRIZATION", surface.parametrization);
-    fields(in, surface.frame);
+    block("PARAMETRIZATION", surface.parametrization);
+    fields(block, surface.frame);
 }
 
 template <class Block>
-void fields(Block &in, VN_RelZipData &zip)
+void fields(Block &block, VN_RelZipData &zip)
 {
-    in("INDICE_SUP", zip.supIndex);
-    in("INDICE_ZIP", zip.zipIndex);
-    in("U_SUP", zip.supFlag);
-    in("U_ZIP", zip.zipFlag);
-    in("PT_DW", zip.ptDown);
-    in("PT_UP", zip.ptUp);
-    in("RW_DW", zip.rwDown);
-    in("RW_UP", zip.rwUp);
+    block("INDICE_SUP", zip.supIndex);
+    block("INDICE_ZIP", zip.zipIndex);
+    block("U_SUP", zip.supFlag);
+    block("U_ZIP", zip.zipFlag);
+    block("PT_DW", zip.ptDown);
+    block("PT_UP", zip.ptUp);
+    block("RW_DW", zip.rwDown);
+    block("RW_UP", zip.rwUp);
 }
 
 template <class Block>
-void fields(Block &in, __VN_ExtractData &extraction)
+void fields(Block &block, __VN_ExtractData &extraction)
 {
-    in("IN_U_DIR", extraction.inUDir);
-    in("IS_ISOCURVE", extraction.crvType);
-    in("LOCATION", extraction.location);
-    in("HOLE_NO", extraction.holeNo);
-    in("TRIM_NO", extraction.trimNo);
-    fields(in, extraction.frame);
+    block("IN_U_DIR", extraction.inUDir);
+    block("IS_ISOCURVE", extraction.crvType);
+    block("LOCATION", extraction.location);
+    block("HOLE_NO", extraction.holeNo);
+    block("TRIM_NO", extraction.trimNo);
+    fields(block, extraction.frame);
 }
 
 template <class Block>
-void fields(Block &in, __VN_TrimmingData &trimming)
+void fields(Block &block, __VN_TrimmingData &trimming)
 {
-    in("PROJ_METHOD", trimming.projMethod);
-    in("PARA_AXIS", trimming.paraAxis);
-    in("PERSP_AXIS", trimming.perspAxis);
-    in("COORDI", trimming.coordType);
-    in("TRIM_REGION", trimming.trimRegion);
-    in.curves(trimming);
-    in("SURF_OPERATOR", trimming.surfOperator);
+    block("PROJ_METHOD", trimming.projMethod);
+    block("PARA_AXIS", trimming.paraAxis);
+    block("PERSP_AXIS", trimming.perspAxis);
+    block("COORDI", trimming.coordType);
+    block("TRIM_REGION", trimming.trimRegion);
+    block.curves(trimming);
+    block("SURF_OPERATOR", trimming.surfOperator);
 }
 
 class BlockWriter
@@ -320,9 +320,9 @@ class BlockReader
     // other records.
     bool next()
     {
-        if (!ended)
-            ended = !VN_fileTokenRead(file) || vn_isWord("EndOfRELDATA");
-        return !ended;
+        if (!hasEnded)
+            hasEnded = !VN_fileTokenRead(file) || vn_isWord("EndOfRELDATA");
+        return !hasEnded;
     }
 
     void skip()
@@ -335,7 +335,7 @@ class BlockReader
     void read(Record *record)
     {
         while (next()) {
-            taken = false;
+            isAccepted = false;
             fields(*this, *record);
         }
     }
@@ -343,14 +343,14 @@ class BlockReader
     template <class... Values>
     void operator()(const char *keyword, Values &&...values)
     {
-        if (take(keyword))
+        if (isNext(keyword))
             (get(values), ...);
     }
 
     template <class Value>
     void when(int32_t &set, const char *keyword, Value &value)
     {
-        if (!take(keyword))
+        if (!isNext(keyword))
             return;
         set = 1;
         get(value);
@@ -358,13 +358,13 @@ class BlockReader
 
     void flag(const char *keyword, int32_t &set)
     {
-        if (take(keyword))
+        if (isNext(keyword))
             set = 1;
     }
 
     void word(const char *keyword, int32_t &code, int32_t first, Words words)
     {
-        if (!take(keyword) || !next())
+        if (!isNext(keyword) || !next())
             return;
         for (const char *known : words) {
             if (vn_isWord(known))
@@ -376,9 +376,9 @@ class BlockReader
     // The record always contains the number of curves that were read, whatever count the file contains.
     void curves(__VN_TrimmingData &trimming)
     {
-        if (take("NB_PROJ_CURVE"))
+        if (isNext("NB_PROJ_CURVE"))
             get(announced);
-        if (!take("PROJ_CURVE"))
+        if (!isNext("PROJ_CURVE"))
             return;
 
         std::vector<int16_t> read;
@@ -405,11 +405,12 @@ class BlockReader
     }
 
   private:
-    bool take(const char *keyword)
+    bool isNext(const char *keyword)
     {
-        if (taken || !vn_isWord(keyword))
+        if (isAccepted || !vn_isWord(keyword))
             return false;
-        return taken = true;
+        isAccepted = true;
+        return true;
     }
 
     template <class T, size_t count>
@@ -430,8 +431,8 @@ class BlockReader
     }
 
     FILE *file;
-    bool ended = false;
-    bool taken = false; // the keyword in the buffer belongs to the record
+    bool hasEnded = false;
+    bool isAccepted = false; // a field of the record has taken the keyword in the buffer
     int32_t announced = 0;
 };
 
@@ -530,7 +531,7 @@ struct NumberField {
 
 struct NumberBlock {
     int id;
-    bool integers;
+    bool areIntegers;
     int size; // number of values in all fields
     NumberField fields[5];
 };
@@ -568,7 +569,7 @@ void writeNumbers(FILE *file, const NumberBlock &block, const float *value)
         if (field.keyword)
             fprintf(file, "%s ", field.keyword);
         for (int i = 0; i < field.count; ++i, ++value) {
-            if (block.integers)
+            if (block.areIntegers)
                 vn_writeInt(file, int(*value));
             else
                 vn_writeFloat(file, *value);
@@ -581,7 +582,7 @@ int countValues(const NumberBlock &block)
 {
     for (const NumberBlock &other : numberBlocks)
         for (const NumberField &field : other.fields)
-            if (other.integers == block.integers && (!block.integers || other.id == block.id) &&
+            if (other.areIntegers == block.areIntegers && (!block.areIntegers || other.id == block.id) &&
                 field.keyword && vn_isWord(field.keyword))
                 return field.count;
     return 0;
@@ -661,8 +662,8 @@ void writeExpression(FILE *file, const VN_ExprRelData &data)
 {
     vn_writeInt(file, data.fcvType);
     if (data.fcvType == VN_FCV_CUSTOM_VALUE) {
-        const bool named = data.customName && *data.customName;
-        fprintf(file, "'%s' ", named ? data.customName : "_UNKNOWN_");
+        const bool isNamed = data.customName && *data.customName;
+        fprintf(file, "'%s' ", isNamed ? data.customName : "_UNKNOWN_");
     }
 }
 

@@ -56,7 +56,7 @@ void VN_reldictDispose(VN_RelDict *rd)
 }
 
 int VN_reldictAddRelation(VN_RelDict *rd, char *name, int id, int srcChap, int dstChap, int srcGrp,
-                          int dstGrp, int rank, int fanout, int dope, int attr1, int attr2, int copy,
+                          int dstGrp, int rank, int fanout, int dope, int noNode, int transfoFirst, int copy,
                           VN_cusRelInfo *cus, int render)
 {
     if (!growArray(rd->rules, rd->count))
@@ -73,8 +73,8 @@ int VN_reldictAddRelation(VN_RelDict *rd, char *name, int id, int srcChap, int d
     rule.rank = rank;
     rule.fanout = fanout;
     rule.dopeDisp = dope;
-    rule.noNode = attr1;
-    rule.transfoFirst = attr2;
+    rule.noNode = noNode;
+    rule.transfoFirst = transfoFirst;
     rule.active = 1;
     rule.depActive = 1;
     rule.render = render;
@@ -133,16 +133,16 @@ int VN_reldictGetRelAttributes(VN_RelDict *rd, int id, int rule, int, int *srcCh
         return 0;
 
     const VN_RelRule &relRule = rd->rules[range.first + number - 1];
-    auto give = [](int *out, int value) {
+    auto setIfWanted = [](int *out, int value) {
         if (out)
             *out = value;
     };
-    give(srcChap, relRule.srcChapter);
-    give(dstChap, relRule.dstChapter);
-    give(srcGrp, relRule.srcGroup);
-    give(dstGrp, relRule.dstGroup);
-    give(rank, relRule.rank);
-    give(fanout, relRule.fanout);
+    setIfWanted(srcChap, relRule.srcChapter);
+    setIfWanted(dstChap, relRule.dstChapter);
+    setIfWanted(srcGrp, relRule.srcGroup);
+    setIfWanted(dstGrp, relRule.dstGroup);
+    setIfWanted(rank, relRule.rank);
+    setIfWanted(fanout, relRule.fanout);
 
     return 1;
 }

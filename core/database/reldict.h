@@ -92,7 +92,7 @@ int VN_reldictReadOneOperator(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDic
 
 // copy 0: takes over `name`
 int VN_reldictAddRelation(VN_RelDict *rd, char *name, int id, int srcChap, int dstChap, int srcGrp,
-                          int dstGrp, int rank, int fanout, int dope, int attr1, int attr2, int copy,
+                          int dstGrp, int rank, int fanout, int dope, int noNode, int transfoFirst, int copy,
                           VN_cusRelInfo *cus, int render);
 void VN_reldictDispose(VN_RelDict *rd);                   // leaves it empty
 void VN_reldictDump(VN_RelDict *rd);                      // on standard error

@@ -24,12 +24,13 @@ struct __VN_Model;
 
 // A model that rests on a plane or is held by its limits, with its translations
 struct vn_Rest {
-    VN_Vector own, left; // before each evaluation, and after the last one
-    VN_Vector driven;    // in the last one, after its curves or its path, before it was held
+    VN_Vector own;       // the user's, with which each evaluation begins
+    VN_Vector left;      // the result of the last evaluation
+    VN_Vector driven;    // in the last evaluation, after its curves or its path, before it was held
     VN_Vector shown;     // `left` with the axes that formulas have set
     // The model's plane or its limits have held it in the last evaluation; false: both are switched off
     bool isLaid;
-    bool settles;        // the user has just moved it: where it comes to lie is its own place then
+    bool settles;        // the user has just moved it: `own` becomes the place where it comes to rest
     bool isMoved;        // the user has moved it since the last evaluation, according to the undo history
 };
 using vn_Rests = std::unordered_map<const __VN_Model *, vn_Rest>; // some of the models may be deleted

@@ -164,8 +164,8 @@ void VN_edElementSetDeleteFlag(__VN_Elem *elem, int chapter, int index, int del,
 // Deletes an element and frees its slot, for an object that is about to be freed
 void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index);
 
-// Does the same for the element of a graph node and what belongs to it: appearance and sub-models of a model, shader
-// and interest of a light. del 0: the element gets the node `other`. Does nothing for cameras
+// Like VN_edElementSetDeleteFlag, for the element of a graph node and what belongs to it: appearance and sub-models of
+// a model, shader and interest of a light. del 0: the element gets the node `other`. Does nothing for cameras
 void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *other = nullptr,
                                 int freeSlot = 0);
 void edElementRelaxRelations(__VN_GrafNode *node); // removes all relations of its element, which stays live

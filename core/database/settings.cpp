@@ -252,12 +252,12 @@ void vn_showTarget()
 
 int vn_isSwitchedOn(const char *command)
 {
-    for (const auto &each : marked) {
-        if (!vn_textsEqual(each.command, command))
+    for (const auto &entry : marked) {
+        if (!vn_textsEqual(entry.command, command))
             continue;
-        if (const auto index = &each - marked; index < VN_SHOWN_PARTS)
+        if (const auto index = &entry - marked; index < VN_SHOWN_PARTS)
             return vn_isShownByChoice(VN_ShownPart(index)) != 0;
-        return each.choice ? *each.setting == each.choice : valueOf(each.setting) != 0;
+        return entry.choice ? *entry.setting == entry.choice : valueOf(entry.setting) != 0;
     }
     return -1;
 }

@@ -131,8 +131,8 @@ static std::string editorSections(FILE *file)
     const long start = ftell(file);
     std::string rest;
     char block[4096];
-    while (const size_t got = start < 0 ? 0 : fread(block, 1, sizeof block, file))
-        rest.append(block, got);
+    while (const size_t size = start < 0 ? 0 : fread(block, 1, sizeof block, file))
+        rest.append(block, size);
     if (start >= 0)
         fseek(file, start, SEEK_SET);
     return selectSections(rest, [](const Section &section) { return section.use != ALL; });
@@ -261,15 +261,15 @@ static std::string currentSetup()
 bool vn_sceneSetupLoad(const char *path)
 {
     const bool wasCut = std::exchange(vn_fileWasCut, false); // about another file
-    const bool loaded = VN_setupFileLoadPath(path);
+    const bool isLoaded = VN_setupFileLoadPath(path);
     const bool isOfEditor = !VN_standaloneRenderer && !VN_pipedFiles && vn_currentDict();
     vn_SavedState *state = isOfEditor ? &vn_savedState(vn_currentDict()) : nullptr;
     if (state &&
         state->setupHere.empty() && // otherwise the scene is open already, and a second one is added to it
-        (!loaded || vn_fileWasCut || !vn_readFile(path, &state->setupFile)))
+        (!isLoaded || vn_fileWasCut || !vn_readFile(path, &state->setupFile)))
         state->setupFile.clear();
     vn_fileWasCut |= wasCut;
-    return loaded;
+    return isLoaded;
 }
 
 void vn_sceneSetupLoaded()
@@ -286,12 +286,13 @@ bool vn_sceneSetupSave(const char *path)
         return VN_setupFileSavePath(path);
 
     vn_SavedState &state = vn_savedState(vn_currentDict());
-    std::string now = currentSetup();
-    const std::string &text = !state.setupFile.empty() && now == state.setupHere ? state.setupFile : now;
+    std::string current = currentSetup();
+    const std::string &text =
+        !state.setupFile.empty() && current == state.setupHere ? state.setupFile : current;
     NewFile target(path);
     if (!target.file() || fwrite(text.data(), 1, text.size(), target.file()) != text.size() || !target.keep())
         return false;
     state.setupFile = text;
-    state.setupHere = std::move(now);
+    state.setupHere = std::move(current);
     return true;
 }

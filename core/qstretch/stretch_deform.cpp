@@ -57,7 +57,7 @@ class Stretch
 };
 } // namespace
 
-static void add(const VN_QSEffect &settings, const VN_Vector &moved, VN_Vector *sum)
+static void addUnlocked(const VN_QSEffect &settings, const VN_Vector &moved, VN_Vector *sum)
 {
     sum->x += settings.constraint[0] ? 0 : moved.x;
     sum->y += settings.constraint[1] ? 0 : moved.y;
@@ -178,16 +178,18 @@ void Stretch::flex(const Force &force, const AxisPoint &axisPoint, VN_Vector *su
 {
     const Force::Effect &effect = force.flexing;
     if (force.isAngular)
-        return add(*effect.settings,
-                   turned(axisPoint.point, force.axis, flexAngle(force, axisPoint)) - axisPoint.point, sum);
+        return addUnlocked(*effect.settings,
+                           turned(axisPoint.point, force.axis, flexAngle(force, axisPoint)) - axisPoint.point,
+                           sum);
 
     const float a = effect.settings->sensitivity, d = axisPoint.distance;
     constexpr float perAxis = 0.5773f; // 1 / sqrt(3)
     const VN_Vector &n = axisPoint.outwards;
     if (effect.settings->option == 1)
-        add(*effect.settings, effect.pull * -((fabsf(n.x) + fabsf(n.y) + fabsf(n.z)) * perAxis * d * a), sum);
+        addUnlocked(*effect.settings,
+                    effect.pull * -((fabsf(n.x) + fabsf(n.y) + fabsf(n.z)) * perAxis * d * a), sum);
     else if (radius > SMALLEST)
-        add(*effect.settings, effect.pull * -(d * d * a / radius), sum);
+        addUnlocked(*effect.settings, effect.pull * -(d * d * a / radius), sum);
 }
 
 // Option 0 keeps the volume: a longer model gets thinner. Angular motions have the opposite effect: they flatten the
@@ -209,7 +211,7 @@ void Stretch::stretch(const Force &force, const AxisPoint &axisPoint, VN_Vector 
         longer = keepsVolume && effect.size * effect.size > SMALLEST ? 1 / square - 1 : 0;
         wider = amount;
     }
-    add(*effect.settings, force.axis * (along * longer) + axisPoint.outwards * (d * wider), sum);
+    addUnlocked(*effect.settings, force.axis * (along * longer) + axisPoint.outwards * (d * wider), sum);
 }
 
 void Stretch::yield(const Force &force, const AxisPoint &axisPoint, VN_Vector *sum) const
@@ -222,17 +224,18 @@ void Stretch::yield(const Force &force, const AxisPoint &axisPoint, VN_Vector *s
     if (force.isAngular) {
         const float reach = effect.size * radius;
         if (!isFirstFormula && reach > SMALLEST)
-            add(*effect.settings, effect.pull * (along * (2 * d - radius) * a / reach), sum);
+            addUnlocked(*effect.settings, effect.pull * (along * (2 * d - radius) * a / reach), sum);
         return;
     }
     if (isFirstFormula) {
         if (radius > SMALLEST)
-            add(*effect.settings, axisPoint.outwards * -(d * along * a / radius), sum);
+            addUnlocked(*effect.settings, axisPoint.outwards * -(d * along * a / radius), sum);
         return;
     }
     const float reach = length(axisPoint.point) * effect.size;
     if (reach > SMALLEST)
-        add(*effect.settings,
+        addUnlocked(
+            *effect.settings,
             axisPoint.outwards * -((1 - sqrtf(1.17f * fabsf(1 - along / reach))) * d * effect.size * a), sum);
 }
 
@@ -274,9 +277,9 @@ static bool findMatrices(const __VN_Model *model, const __VN_Model *reference, f
 {
     const VN_Vector size = {nonZeroScaling(reference->gscl.x), nonZeroScaling(reference->gscl.y),
                             nonZeroScaling(reference->gscl.z)};
-    const VN_Vector unsize = {1 / size.x, 1 / size.y, 1 / size.z};
+    const VN_Vector inverseSize = {1 / size.x, 1 / size.y, 1 / size.z};
     VN_matrixScaling(&size, there);
-    VN_matrixScaling(&unsize, back);
+    VN_matrixScaling(&inverseSize, back);
     if (model == reference)
         return true;
 

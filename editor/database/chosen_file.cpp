@@ -14,10 +14,10 @@
 // The browser leaves the path in VN_dBWorkFname and VN_dBWorkFnameExt, which the next read or write overwrites.
 static vn_ChosenFile chosenFile(const char *fullName)
 {
-    VN_DbListNode *names = fullName ? VN_dbScnGetListNode(fullName, nullptr, /*cutSuffix=*/0) : nullptr;
-    const vn_ChosenFile file = {names && names->name ? names->name : "", fullName ? fullName : "",
+    VN_DbListNode *node = fullName ? VN_dbScnGetListNode(fullName, nullptr, /*cutSuffix=*/0) : nullptr;
+    const vn_ChosenFile file = {node && node->name ? node->name : "", fullName ? fullName : "",
                                 VN_dBWorkFname, VN_dBWorkFnameExt};
-    VN_dbListNodeFree(names);
+    VN_dbListNodeFree(node);
     return file;
 }
 
@@ -59,10 +59,10 @@ std::optional<vn_ChosenFile> vn_chooseFile(int chapter, std::span<const char *co
 }
 
 // Asks again if another user has saved the file since the user agreed to replace it.
-static bool mayStillReplace(const std::string &path, uint64_t answered)
+static bool mayStillReplace(const std::string &path, uint64_t answeredState)
 {
     const uint64_t state = vn_fileState(path);
-    if (state == 0 || state == answered)
+    if (state == 0 || state == answeredState)
         return true;
     const auto question = [&] {
         return vn_dialogAskLoss(path.substr(path.rfind('/') + 1).c_str(), vn_whoSaved(path).c_str(),
@@ -75,17 +75,17 @@ std::optional<vn_ChosenFile> vn_placeFile(int chapter, std::span<const char *con
                                           VN_DbLevel level, bool staysThere)
 {
     char *fullName = nullptr;
-    int last = level;
-    if (!VN_dbSaveFile(chapter, int(suffixes.size()), suffixes.data(), &last, staysThere, -1, &fullName,
-                       nullptr, nullptr))
+    int lastLevel = level;
+    if (!VN_dbSaveFile(chapter, int(suffixes.size()), suffixes.data(), &lastLevel, staysThere, /*mode=*/-1,
+                       &fullName, nullptr, nullptr))
         return std::nullopt;
 
     vn_ChosenFile file = chosenFile(fullName);
     free(fullName);
-    VN_DbInfo *const db = last == VN_DBLEVEL_ELEMENTS ? VN_pDbLib : nullptr;
-    const uint64_t answered = vn_replacedState();
+    VN_DbInfo *const db = lastLevel == VN_DBLEVEL_ELEMENTS ? VN_pDbLib : nullptr;
+    const uint64_t answeredState = vn_replacedState();
     file.lock = std::make_shared<LockWhenWriting>(db);
-    if (!vn_planUnderLock(db, [&] { return mayStillReplace(file.file, answered); }))
+    if (!vn_planUnderLock(db, [&] { return mayStillReplace(file.file, answeredState); }))
         return std::nullopt;
     return file;
 }

@@ -41,6 +41,7 @@
 
 // Commands that import and export models of other programs
 
+// Returns the texts of the list, and disposes of it.
 static std::vector<std::string> takePaths(VN_Textlist *list)
 {
     std::vector<std::string> paths;

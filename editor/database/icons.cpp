@@ -139,7 +139,7 @@ struct VN_DbIconLayout {
         return isList ? std::max(int(cell.icon->height), LINE) : int(cell.icon->height);
     }
     bool isHit(const Cell &cell, int right, int down) const; // position from the upper left corner
-    int hidden(const VN_Scroll &item) const { return std::max(0, height - (item.y2 - item.y1)); }
+    int hiddenHeight(const VN_Scroll &item) const { return std::max(0, height - (item.y2 - item.y1)); }
 };
 
 static VN_DbIconLayout *layoutOf(const __VN_Dialog *dialog, int item)
@@ -302,14 +302,14 @@ static Thumb thumbOf(const VN_Scroll &item, const VN_DbIconLayout &layout)
 {
     const int room = item.y2 - item.y1 - 2 * BAR - 4;
     const int length = std::max(10, room * (item.y2 - item.y1) / std::max(1, layout.height));
-    const int hidden = layout.hidden(item);
-    return {hidden ? (room - length) * layout.offset / hidden : 0, length, room};
+    const int hiddenHeight = layout.hiddenHeight(item);
+    return {hiddenHeight ? (room - length) * layout.offset / hiddenHeight : 0, length, room};
 }
 
 static void drawThumb(const VN_Scroll &item, const VN_DbIconLayout &layout)
 {
     vn_dialogBox(VN_dialogLight, item.x2 + 1, item.y1 + BAR + 1, item.x2 + BAR - 1, item.y2 - BAR - 1);
-    if (!layout.hidden(item))
+    if (!layout.hiddenHeight(item))
         return;
     const Thumb thumb = thumbOf(item, layout);
     const int top = item.y2 - BAR - 2 - thumb.start;
@@ -348,7 +348,7 @@ int vn_dbListIconsRefresh(__VN_Dialog *dialog)
 static void scrollTo(__VN_Dialog *dialog, int item, int offset)
 {
     VN_DbIconLayout *layout = layoutOf(dialog, item);
-    offset = std::clamp(offset, 0, layout->hidden(*vn_dialogItem(dialog, item)));
+    offset = std::clamp(offset, 0, layout->hiddenHeight(*vn_dialogItem(dialog, item)));
     if (offset == layout->offset)
         return;
     layout->offset = offset;
@@ -360,7 +360,7 @@ void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index)
     const int item = index + 1;
     const VN_Scroll *scroll = vn_dialogItem(dialog, item);
     const VN_DbIconLayout *layout = layoutOf(dialog, item);
-    if (!layout || !layout->hidden(*scroll))
+    if (!layout || !layout->hiddenHeight(*scroll))
         return;
 
     int x, start;
@@ -377,7 +377,8 @@ void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index)
             scrollTo(dialog, item, layout->offset + (isUp ? -LINE : LINE));
         else
             scrollTo(dialog, item,
-                     from + (start - y) * layout->hidden(*scroll) / std::max(1, thumb.room - thumb.length));
+                     from + (start - y) * layout->hiddenHeight(*scroll) /
+                                std::max(1, thumb.room - thumb.length));
         vn_repeatPause();
     }
 }

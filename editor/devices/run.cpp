@@ -263,7 +263,7 @@ class ChannelRun
         if (connections.isIdle())
             return;
         isRecording = true;
-        isRefinable = drivers.keepMore(connections.inputs());
+        isRefinable = drivers.keepWholeFormulas(connections.inputs());
         recordedFrom = time;
         recordingSince = irix::now();
         drivers.startTimer(time);
@@ -315,7 +315,7 @@ class ChannelRun
         VN_displayStatus("Refining - Press <Esc> to abort");
         VN_statusDisplayMouse("", "", "");
         const TemporaryValue frame(VN_frameCurrent);
-        const std::vector<KeptChannel> kept = drivers.handOver();
+        const std::vector<KeptChannel> kept = drivers.collectKeptValues();
         bool isWhole = true;
         for (size_t i = 0; i < recorded.size() && isWhole; ++i)
             isWhole = refine(kept, i);
@@ -356,7 +356,7 @@ class ChannelRun
             if (vn_wasPressed(gl::ESCKEY))
                 return false;
             for (auto &[dof, track] : tracks)
-                dof->value = track.at(each);
+                dof->value = track.valueAt(each);
             connections.evaluate(each);
             connections.refine(each);
             next = each + finest;

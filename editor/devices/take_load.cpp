@@ -79,7 +79,7 @@ bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float 
     for (int i = 0; from + float(i) / VN_frameRate <= to; ++i) {
         const float since = float(i) / VN_frameRate;
         for (auto &[dof, track] : tracks) {
-            dof->value = track.at(from + since);
+            dof->value = track.valueAt(from + since);
             dof->time = since;
             dof->fresh = true;
         }

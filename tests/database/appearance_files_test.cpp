@@ -23,14 +23,14 @@
 
 // --- files are read back as they were written
 
-struct FileOfOne {
+struct ElementKind {
     const char *name;
     std::string (*content)();
     int (*again)(FILE *file); // reads a record from the stream, and writes it back to that stream
 };
 
 template <class Record, class Write, class Dispose>
-static int writtenAgain(FILE *file, Record *read, Write write, Dispose dispose)
+static int writeRecordAgain(FILE *file, Record *read, Write write, Dispose dispose)
 {
     if (!read)
         return 0;
@@ -40,42 +40,42 @@ static int writtenAgain(FILE *file, Record *read, Write write, Dispose dispose)
     return written;
 }
 
-static int lightAgain(FILE *file)
+static int writeLightAgain(FILE *file)
 {
-    return writtenAgain(file, VN_lightReadBinaryFile("lamp"), VN_lightWriteBinaryFile, VN_lightDispose);
+    return writeRecordAgain(file, VN_lightReadBinaryFile("lamp"), VN_lightWriteBinaryFile, VN_lightDispose);
 }
 
-static const FileOfOne files[] = {
+static const ElementKind files[] = {
     {"material", sampleMaterialFile,
      [](FILE *file) {
          __VN_Material *material = VN_materialReadBinaryFile("wall");
          EXPECT_TRUE(!material || !material->texture2D); // textures are elements with files of their own
-         return writtenAgain(file, material, VN_materialWriteBinaryFile, disposeMaterial);
+         return writeRecordAgain(file, material, VN_materialWriteBinaryFile, disposeMaterial);
      }},
     {"2D texture", sampleTexture2dFile,
      [](FILE *file) {
-         return writtenAgain(file, VN_textureReadBinaryFile("bricks"), VN_textureWriteBinaryFile,
-                             [](__VN_LclMap *texture) { VN_txt2dDispose(nullptr, &texture); });
+         return writeRecordAgain(file, VN_textureReadBinaryFile("bricks"), VN_textureWriteBinaryFile,
+                                 [](__VN_LclMap *texture) { VN_txt2dDispose(nullptr, &texture); });
      }},
     {"3D texture", sampleTexture3dFile,
      [](FILE *file) {
-         return writtenAgain(file, VN_texture3DReadBinaryFile("oak"), VN_texture3DWriteBinaryFile,
-                             [](__VN_Texture3D *texture) { VN_txt3dFree(nullptr, texture); });
+         return writeRecordAgain(file, VN_texture3DReadBinaryFile("oak"), VN_texture3DWriteBinaryFile,
+                                 [](__VN_Texture3D *texture) { VN_txt3dFree(nullptr, texture); });
      }},
     {"camera", sampleCameraFile,
      [](FILE *file) {
-         return writtenAgain(file, VN_cameraReadBinaryFile("eye"), VN_cameraWriteBinaryFile,
-                             [](VN_Camera *camera) { disposeCamera(camera); });
+         return writeRecordAgain(file, VN_cameraReadBinaryFile("eye"), VN_cameraWriteBinaryFile,
+                                 [](VN_Camera *camera) { disposeCamera(camera); });
      }},
-    {"point light", [] { return sampleLightFile(VN_LIGHT_POINT); }, lightAgain},
-    {"spot light", [] { return sampleLightFile(VN_LIGHT_SPOT); }, lightAgain},
-    {"infinite light", [] { return sampleLightFile(VN_LIGHT_INFINITE); }, lightAgain},
-    {"sun", [] { return sampleLightFile(VN_LIGHT_SUN); }, lightAgain},
+    {"point light", [] { return sampleLightFile(VN_LIGHT_POINT); }, writeLightAgain},
+    {"spot light", [] { return sampleLightFile(VN_LIGHT_SPOT); }, writeLightAgain},
+    {"infinite light", [] { return sampleLightFile(VN_LIGHT_INFINITE); }, writeLightAgain},
+    {"sun", [] { return sampleLightFile(VN_LIGHT_SUN); }, writeLightAgain},
 };
 
 TEST(AppearanceFiles, GiveTheSameBytesWhenWrittenAgain)
 {
-    for (const FileOfOne &kind : files) {
+    for (const ElementKind &kind : files) {
         const std::string content = kind.content();
         const std::string again = bytesOf([&](FILE *out) {
             readFrom(content, [&](FILE *in) {

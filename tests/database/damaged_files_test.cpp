@@ -173,7 +173,7 @@ static void readBytes(const DamagedFile &kind, const std::string &bytes)
 // --- faults that such files have revealed
 
 template <class Geometry>
-static __VN_Model *below(__VN_Model *father, const char *name, VN_ModelType type, Geometry *geometry)
+static __VN_Model *addBelow(__VN_Model *father, const char *name, VN_ModelType type, Geometry *geometry)
 {
     __VN_Model *model = VN_modelGetNode(geometry, type, name);
     geometry->owner = model;
@@ -186,10 +186,10 @@ static __VN_Model *below(__VN_Model *father, const char *name, VN_ModelType type
 TEST(DamagedFiles, ABallBelongsToTheSystemNextAboveIt)
 {
     VN_MetaSystem *systems[] = {VN_metaSystemAllocate(), VN_metaSystemAllocate()};
-    __VN_Model *outer = below(nullptr, "outer", VN_MODELTYPE_META_SYSTEM, systems[0]);
-    __VN_Model *inner = below(outer, "inner", VN_MODELTYPE_META_SYSTEM, systems[1]);
+    __VN_Model *outer = addBelow(nullptr, "outer", VN_MODELTYPE_META_SYSTEM, systems[0]);
+    __VN_Model *inner = addBelow(outer, "inner", VN_MODELTYPE_META_SYSTEM, systems[1]);
     VN_Metaball *ball = VN_metaballAllocate(nullptr);
-    below(inner, "ball", VN_MODELTYPE_METABALL, ball);
+    addBelow(inner, "ball", VN_MODELTYPE_METABALL, ball);
 
     metaGroup *groups[2];
     for (const int i : {1, 0}) {
@@ -288,8 +288,8 @@ TEST(DamagedFiles, WithANumberBelowZeroAtEveryPlace)
     for (const DamagedFile &kind : kinds) {
         SCOPED_TRACE(kind.name);
         const std::string content = kind.content();
-        for (size_t at = 88; at + 4 <= content.size(); ++at) // the header has tests of its own
-            readBytes(kind, std::string(content).replace(at, 4, 4, '\xFF'));
+        for (size_t offset = 88; offset + 4 <= content.size(); ++offset) // the header has tests of its own
+            readBytes(kind, std::string(content).replace(offset, 4, 4, '\xFF'));
     }
 }
 
@@ -306,9 +306,9 @@ TEST(DamagedFiles, WithBytesChangedAtRandom)
             std::string bytes = content;
             for (int changes = 1 + random() % 4; changes > 0; --changes) {
                 // The header has tests of its own. Extreme values find most faults.
-                const size_t at = 88 % content.size() + random() % (content.size() - 88 % content.size());
+                const size_t offset = 88 % content.size() + random() % (content.size() - 88 % content.size());
                 const char extremes[] = {0, 1, '\x7F', '\x80', '\xFF', char(random())};
-                bytes[at] = extremes[random() % sizeof(extremes)];
+                bytes[offset] = extremes[random() % sizeof(extremes)];
             }
             if (getenv("LUMACAST_DAMAGE_TRACE"))
                 fprintf(stderr, "%s %d\n", kind.name, round);

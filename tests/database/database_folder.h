@@ -10,6 +10,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/thread.h"
@@ -63,8 +64,8 @@ class DatabaseFolder : public testing::Test
     VN_DbInfo *makeDatabase(const std::string &name)
     {
         VN_DbInfo *db = nullptr;
-        EXPECT_EQ(67, VN_dbCreateDatabase(dict, &VN_dbdir, &db, &VN_cid, name.c_str(), path(name).c_str(),
-                                          folder.c_str(), 0));
+        EXPECT_EQ(VN_DBM_DATABASE_CREATED, VN_dbCreateDatabase(dict, &VN_dbdir, &db, &VN_cid, name.c_str(),
+                                                               path(name).c_str(), folder.c_str(), 0));
         return db;
     }
 

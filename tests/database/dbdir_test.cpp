@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/system/process.h"
 #include "core/system/temporary_value.h"
 #include "core/system/text.h"
@@ -62,7 +63,7 @@ TEST_F(DatabaseList, SurvivesAWriteAndARead)
     const std::string own = "DATABASE lib PATH /lib TYPE SHADERLIB DATABASE shared PATH /shared MASTER 1 ";
     readList(own);
     readList("DATABASE installed PATH /installed ", 1);
-    ASSERT_EQ(91, VN_dbDatabaseDirWrite(&VN_dbdir, folder.c_str(), nullptr, 0));
+    ASSERT_EQ(VN_DBM_LIST_SAVED, VN_dbDatabaseDirWrite(&VN_dbdir, folder.c_str(), nullptr, 0));
     EXPECT_EQ(0, VN_dbdir.modified);
 
     forgetDatabases();
@@ -77,12 +78,12 @@ TEST_F(DatabaseList, ReportsWhatItCannotWrite)
 {
     write("DatabaseDir.rsrc", "DATABASE old PATH /old");
     add("new", "/new");
-    EXPECT_EQ(91, VN_dbDatabaseDirWrite(&VN_dbdir, folder.c_str(), nullptr, 1));
+    EXPECT_EQ(VN_DBM_LIST_SAVED, VN_dbDatabaseDirWrite(&VN_dbdir, folder.c_str(), nullptr, 1));
     EXPECT_EQ("DATABASE old PATH /old\nDATABASE new \nPATH /new \n", read("DatabaseDir.rsrc"));
 
-    EXPECT_EQ(92, VN_dbDatabaseDirWrite(&VN_dbdir, path("missing").c_str(), nullptr, 0));
+    EXPECT_EQ(VN_DBM_LIST_NOT_UPDATED, VN_dbDatabaseDirWrite(&VN_dbdir, path("missing").c_str(), nullptr, 0));
     add("blank", "/with blank");
-    EXPECT_EQ(92, VN_dbDatabaseDirWrite(&VN_dbdir, folder.c_str(), nullptr, 1));
+    EXPECT_EQ(VN_DBM_LIST_NOT_UPDATED, VN_dbDatabaseDirWrite(&VN_dbdir, folder.c_str(), nullptr, 1));
     EXPECT_EQ(std::string::npos, read("DatabaseDir.rsrc").find("blank"));
 }
 
@@ -104,20 +105,20 @@ TEST_F(DatabaseList, ChangesOneEntryOfTheFileAsItStands)
     };
     for (const auto &given : cases) {
         write("DatabaseDir.rsrc", given.before);
-        EXPECT_EQ(91, VN_dbDatabaseDirRemove(folder.c_str(), given.name, given.path.c_str()));
+        EXPECT_EQ(VN_DBM_LIST_SAVED, VN_dbDatabaseDirRemove(folder.c_str(), given.name, given.path.c_str()));
         EXPECT_EQ(given.after, read("DatabaseDir.rsrc")) << given.before;
     }
 
     std::filesystem::remove(path("DatabaseDir.rsrc"));
-    EXPECT_EQ(91, VN_dbDatabaseDirRemove(folder.c_str(), "own", "/far"));
+    EXPECT_EQ(VN_DBM_LIST_SAVED, VN_dbDatabaseDirRemove(folder.c_str(), "own", "/far"));
     EXPECT_FALSE(exists("DatabaseDir.rsrc"));
 
     add("other", "/other");
     write("DatabaseDir.rsrc", far + other);
-    EXPECT_EQ(91, VN_dbDatabaseDirPutFirst(folder.c_str(), VN_dbdir.dbs[0]));
+    EXPECT_EQ(VN_DBM_LIST_SAVED, VN_dbDatabaseDirPutFirst(folder.c_str(), VN_dbdir.dbs[0]));
     EXPECT_EQ("DATABASE other PATH /other\n" + far + "# of others\n", read("DatabaseDir.rsrc"));
     write("DatabaseDir.rsrc", far);
-    EXPECT_EQ(91, VN_dbDatabaseDirPutFirst(folder.c_str(), VN_dbdir.dbs[0]));
+    EXPECT_EQ(VN_DBM_LIST_SAVED, VN_dbDatabaseDirPutFirst(folder.c_str(), VN_dbdir.dbs[0]));
     EXPECT_EQ("DATABASE other \nPATH /other \n" + far, read("DatabaseDir.rsrc"));
 }
 
@@ -127,20 +128,20 @@ TEST_F(DatabaseList, IsSearchedByNameAndPath)
     add("scenes", "/d/db");
     VN_DbInfo *first = VN_dbdir.dbs[0], *db;
     int count;
-    EXPECT_EQ(100, VN_dbDirSearchDatabaseFromName(&VN_dbdir, "scene", &db, &count));
+    EXPECT_EQ(VN_DBT_FOUND, VN_dbDirSearchDatabaseFromName(&VN_dbdir, "scene", &db, &count));
     EXPECT_EQ(first, db);
-    EXPECT_EQ(102, VN_dbDirSearchDatabaseFromName(&VN_dbdir, "sc", &db, &count));
+    EXPECT_EQ(VN_DBT_SEVERAL, VN_dbDirSearchDatabaseFromName(&VN_dbdir, "sc", &db, &count));
     EXPECT_EQ(2, count);
     EXPECT_EQ(nullptr, db);
-    EXPECT_EQ(101, VN_dbDirSearchDatabaseFromName(&VN_dbdir, "x", &db, &count));
+    EXPECT_EQ(VN_DBT_NONE, VN_dbDirSearchDatabaseFromName(&VN_dbdir, "x", &db, &count));
 
     const auto search = [&](const char *text, VN_DbtSearch mode) {
         return VN_dbDirSearchDatabaseFromPath(&VN_dbdir, text, mode, &db, &count);
     };
-    EXPECT_EQ(100, search("/d/db1/MODELS", VN_DBTSEARCH_INSIDE));
+    EXPECT_EQ(VN_DBT_FOUND, search("/d/db1/MODELS", VN_DBTSEARCH_INSIDE));
     EXPECT_EQ(first, db);
-    EXPECT_EQ(102, search("db", VN_DBTSEARCH_CONTAINS));
-    EXPECT_EQ(101, search("/d/db1/MODELS", VN_DBTSEARCH_EXACT));
+    EXPECT_EQ(VN_DBT_SEVERAL, search("db", VN_DBTSEARCH_CONTAINS));
+    EXPECT_EQ(VN_DBT_NONE, search("/d/db1/MODELS", VN_DBTSEARCH_EXACT));
 }
 
 TEST_F(DatabaseList, LoadsTheFirstValidDatabaseOnRequest)
@@ -219,18 +220,18 @@ class Databases : public DatabaseFolder
 
 TEST_F(Databases, AreCreatedWithAllChapters)
 {
-    EXPECT_EQ(67, create("db", "db"));
+    EXPECT_EQ(VN_DBM_DATABASE_CREATED, create("db", "db"));
     EXPECT_EQ("SUFFIX hrc \nVERSIONS 4 ", read("db/MODELS/Chapter.rsrc"));
     EXPECT_FALSE(exists("db/OUTSIDE_DB_FILES"));
     EXPECT_FALSE(exists("db/NSELECTIONS"));
 
     write("file");
-    EXPECT_EQ(62, create("db", "db"));
-    EXPECT_EQ(61, create("inner", "db/inner"));
-    EXPECT_EQ(61, create("inner", "db/MODELS/inner"));
-    EXPECT_EQ(63, create("file", "file"));
-    EXPECT_EQ(64, create("deep", "file/deep"));
-    EXPECT_EQ(64, create("blank", "with blank"));
+    EXPECT_EQ(VN_DBM_DATABASE_EXISTS, create("db", "db"));
+    EXPECT_EQ(VN_DBM_INSIDE_ANOTHER_DATABASE, create("inner", "db/inner"));
+    EXPECT_EQ(VN_DBM_INSIDE_ANOTHER_DATABASE, create("inner", "db/MODELS/inner"));
+    EXPECT_EQ(VN_DBM_PATH_EXISTS, create("file", "file"));
+    EXPECT_EQ(VN_DBM_PATH_NOT_CREATED, create("deep", "file/deep"));
+    EXPECT_EQ(VN_DBM_PATH_NOT_CREATED, create("blank", "with blank"));
     EXPECT_EQ("DATABASE db \nPATH " + path("db") + " \n", read("DatabaseDir.rsrc"));
 }
 
@@ -277,22 +278,22 @@ TEST_F(Databases, LeaveTheListWithoutMovingTheOthers)
     const auto remove = [&](bool deleteFiles, bool onlyIfEmpty) {
         return VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], deleteFiles, onlyIfEmpty, 1, folder.c_str());
     };
-    EXPECT_EQ(82, remove(true, true));
+    EXPECT_EQ(VN_DBM_DATABASE_NOT_EMPTY, remove(true, true));
     EXPECT_TRUE(exists("first/MODELS/a.1-0.hrc"));
-    EXPECT_EQ(83, remove(true, false));
+    EXPECT_EQ(VN_DBM_DATABASE_DELETED, remove(true, false));
     EXPECT_FALSE(exists("first"));
     EXPECT_EQ(second, VN_pDbiin);
     EXPECT_EQ(second, VN_pDbiout);
     EXPECT_EQ(nullptr, dict->db);
 
-    EXPECT_EQ(84, remove(false, false));
+    EXPECT_EQ(VN_DBM_DATABASE_UNLISTED, remove(false, false));
     EXPECT_TRUE(exists("second"));
     EXPECT_EQ("", read("DatabaseDir.rsrc"));
     EXPECT_EQ(nullptr, VN_pDbiout);
 
     makeDatabase("third");
     write("third/letters/to_mother");
-    EXPECT_EQ(83, remove(true, false));
+    EXPECT_EQ(VN_DBM_DATABASE_DELETED, remove(true, false));
     EXPECT_FALSE(exists("third/MODELS"));
     EXPECT_TRUE(exists("third/letters/to_mother"));
 }
@@ -325,8 +326,9 @@ TEST_F(Databases, ShareElementsInASubdirectory)
     EXPECT_EQ(1, VN_dbCheckCreateShareSubdir(db, chapter(VN_CHAP_MODELS)));
 
     const int index = VN_dbInfoGetChapterIndex(db, "MODELS");
-    EXPECT_EQ(86, VN_dbChapterDelete(db, &db->chaps[index], 1)); // 86: the empty subdirectory counts
-    EXPECT_EQ(87, VN_dbChapterDelete(db, &db->chaps[index], 0));
+    EXPECT_EQ(VN_DBM_CHAPTER_NOT_EMPTY,
+              VN_dbChapterDelete(db, &db->chaps[index], 1)); // the empty subdirectory counts
+    EXPECT_EQ(VN_DBM_CHAPTER_DELETED, VN_dbChapterDelete(db, &db->chaps[index], 0));
     EXPECT_FALSE(exists("db/MODELS"));
 }
 
@@ -374,17 +376,20 @@ TEST_F(Databases, AreMadeByManyAtOnce)
         const auto make = [&] {
             std::string location = path(name);
             const int code = create(name, name);
-            return code == 67 || (code == 63 && VN_dbCheckDatabaseExistence(location.data(), dict)) ? 0
-                                                                                                    : code;
+            return code == VN_DBM_DATABASE_CREATED ||
+                           (code == VN_DBM_PATH_EXISTS && VN_dbCheckDatabaseExistence(location.data(), dict))
+                       ? 0
+                       : code;
         };
         const auto look = [&] {
             while (!exists(name))
                 usleep(10);
             return exists(name + "/SCENES") && exists(name + "/WAVES") && exists(name + "/ANIMATION") ? 0 : 1;
         };
-        const pid_t all[] = {startProcess(look), startProcess(make), startProcess(make), startProcess(make)};
-        for (const pid_t each : all)
-            EXPECT_EQ(0, endOf(each) >> 8);
+        const pid_t processes[] = {startProcess(look), startProcess(make), startProcess(make),
+                                   startProcess(make)};
+        for (const pid_t process : processes)
+            EXPECT_EQ(0, endOf(process) >> 8);
     }
 }
 

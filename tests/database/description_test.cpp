@@ -179,7 +179,7 @@ TEST_F(Descriptions, HaveAFixedForm)
     EXPECT_EQ(0.1f, list(VN_CHAP_MODELS).elems[0]->srt[0]);
     EXPECT_STREQ("/my pictures/wall", list(VN_CHAP_PICTURES).elems[0]->listNode->subdir);
     EXPECT_STREQ("wall", list(VN_CHAP_PICTURES).elems[0]->listNode->fullName);
-    EXPECT_EQ(1, list(VN_CHAP_MODELS).elems[0]->isNew);
+    EXPECT_EQ(VN_ELEM_ENTERED, list(VN_CHAP_MODELS).elems[0]->isNew);
 }
 
 // Elements in every chapter, not in the order of their names, with relations of all types that scenes can store.

@@ -13,7 +13,7 @@ TEST(StartUp, MakesASceneAndReadsTheRelations)
     EXPECT_EQ(33, dict->nbChapters);
     ASSERT_EQ(1, dict->chapters[0].nbElems);
     EXPECT_STREQ("no_name", dict->chapters[0].elems[0]->listNode->name);
-    EXPECT_EQ(2, dict->chapters[0].elems[0]->isNew);
+    EXPECT_EQ(VN_ELEM_MADE, dict->chapters[0].elems[0]->isNew);
     EXPECT_EQ(0, chapters::scenes);
     EXPECT_EQ(33, VN_dbed.nbChapters);
     VN_elemdictDispose(&VN_dbed, 0);
@@ -59,7 +59,7 @@ TEST_F(WholeScene, ReplacesTheUntouchedDefaultByThePickedOne)
     VN_elemdictAddSelElemsFromDb(dict, &browser, 0);
     EXPECT_EQ("city.2-0 ", names(VN_CHAP_SCENES));
     EXPECT_EQ("car-wheel.3-0 ", names(VN_CHAP_MODELS));
-    EXPECT_EQ(1, chapter(VN_CHAP_SCENES)->elems[0]->isNew);
+    EXPECT_EQ(VN_ELEM_ENTERED, chapter(VN_CHAP_SCENES)->elems[0]->isNew);
     EXPECT_EQ(0, browser.chapters[0].nbElems);
 
     VN_elemdictCheckEmptyDescription(dict); // a scene from a file stays
@@ -119,7 +119,7 @@ TEST_F(WholeScene, IsCopiedWithTheSameIndexes)
     VN_elemdictCopyElements(dict, &copy);
     const VN_ElemList &models = copy.chapters[ids.id[VN_CHAP_MODELS]];
     ASSERT_EQ(2, models.nbElems);
-    EXPECT_EQ(2, models.elems[0]->deleteState);
+    EXPECT_EQ(VN_ELEM_FREE, models.elems[0]->deleteState);
     EXPECT_EQ(&object, (void *)models.elems[1]->data);
     EXPECT_STREQ("b.1-0", models.elems[1]->listNode->fullName);
     EXPECT_EQ(5, models.elems[1]->srt[8]);

@@ -20,7 +20,7 @@ TEST_F(Elements, TheLowestFreeSlotIsUsedAgain)
     EXPECT_EQ(addModel("g"), 3);
     EXPECT_EQ(addModel("h"), 6);
     EXPECT_EQ(model(1)->index, 1);
-    EXPECT_EQ(model(1)->isNew, 2);
+    EXPECT_EQ(model(1)->isNew, VN_ELEM_MADE);
     EXPECT_EQ(model(1)->hierRoot, 1);
 }
 

@@ -125,10 +125,10 @@ TEST_F(Hierarchies, ACircularOrderOfNamesIsSortedAllTheSame)
         addModel(i % 3 == 0 ? "a_" : i % 3 == 1 ? "a0" : "aG");
     VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 0);
 
-    Order all(3000), sorted = order();
-    std::iota(all.begin(), all.end(), 0);
+    Order indexes(3000), sorted = order();
+    std::iota(indexes.begin(), indexes.end(), 0);
     std::sort(sorted.begin(), sorted.end());
-    EXPECT_EQ(sorted, all);
+    EXPECT_EQ(sorted, indexes);
 }
 
 TEST_F(Hierarchies, PictureSequencesSortByNumber)

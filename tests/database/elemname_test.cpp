@@ -86,11 +86,11 @@ TEST_F(Names, ATakenNameIsRefused)
     EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(1), nullptr, "wheel"), 0);
     EXPECT_STREQ(model(1)->listNode->fullName, "door.1-0");
     EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(1), nullptr, "door"), 1);
-    EXPECT_EQ(model(1)->isNew, 0) << "nothing changed";
+    EXPECT_EQ(model(1)->isNew, VN_ELEM_SETTLED) << "nothing changed";
 
     EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(1), "old car", "wheel"), 1);
     EXPECT_STREQ(model(1)->listNode->fullName, "old_car-wheel.1-0");
-    EXPECT_EQ(model(1)->isNew, 2);
+    EXPECT_EQ(model(1)->isNew, VN_ELEM_MADE);
     EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(1), nullptr, "gate"), 1);
     EXPECT_STREQ(model(1)->listNode->fullName, "gate.1-0");
     EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(0), nullptr, "gate"), 0) << "an empty prefix is none";
@@ -136,11 +136,11 @@ TEST_F(Names, ADatabaseThatGoesLeavesNoPathBehind)
     vn_elemdictSetOriginDB(&dict, gone);
     addModel("b");
     model(1)->listNode->origin = kept;
-    VN_elemdictSetNewFlag(&dict, -1, 0);
+    VN_elemdictSetNewFlag(&dict, /*from=*/-1, VN_ELEM_SETTLED);
 
     vn_elemdictResetOriginDB(&dict, "/data/gone");
     EXPECT_EQ(model(0)->listNode->origin, nullptr);
-    EXPECT_EQ(model(0)->isNew, 2) << "must be written again";
+    EXPECT_EQ(model(0)->isNew, VN_ELEM_MADE) << "must be written again";
     EXPECT_EQ(model(1)->listNode->origin, kept);
-    EXPECT_EQ(model(1)->isNew, 0);
+    EXPECT_EQ(model(1)->isNew, VN_ELEM_SETTLED);
 }

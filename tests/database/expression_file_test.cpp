@@ -34,11 +34,11 @@ TEST_F(ExpressionFiles, KeepASceneAsItIs)
     addFormula("axle1.rotz = Fc");
 
     const auto files = [&] {
-        std::map<std::string, std::string> all;
+        std::map<std::string, std::string> contents;
         for (const auto &entry : std::filesystem::recursive_directory_iterator(folder / "db"))
             if (entry.is_regular_file())
-                all[entry.path().filename()] = read(entry.path().c_str());
-        return all;
+                contents[entry.path().filename()] = read(entry.path().c_str());
+        return contents;
     };
     const auto positions = [&] {
         VN_frameCurrent = 5;

@@ -19,18 +19,18 @@ TEST(FileHeader, IsReadBackOrLeavesTheStreamWhereItBegan)
     } cases[] = {
         {0x5380F633, false}, {0x5380F634, true}, {0x5380F63C, true}, {0x5380F646, true}, {0x5380F647, false}};
 
-    for (const auto &c : cases) {
+    for (const auto &given : cases) {
         // The element is the second one in a stream: after a refusal the reader must not go back to the first.
-        const std::string bytes = "before" + header(c.magic, 3.5f, "hello");
+        const std::string bytes = "before" + header(given.magic, 3.5f, "hello");
         readFrom(bytes, [&](FILE *file) {
             fseek(file, 6, SEEK_SET);
             float version;
             char comment[80];
             const int magic = VN_dbfileReadBinHeader(file, &version, comment);
-            EXPECT_EQ(magic, c.accepted ? int(c.magic) : -1);
-            EXPECT_EQ(version, c.accepted ? 3.5f : -1.0f);
-            EXPECT_EQ(ftell(file), c.accepted ? 94 : 6) << std::hex << c.magic;
-            if (c.accepted) {
+            EXPECT_EQ(magic, given.accepted ? int(given.magic) : -1);
+            EXPECT_EQ(version, given.accepted ? 3.5f : -1.0f);
+            EXPECT_EQ(ftell(file), given.accepted ? 94 : 6) << std::hex << given.magic;
+            if (given.accepted) {
                 EXPECT_STREQ(comment, "hello");
             }
             return 0;
@@ -78,12 +78,12 @@ TEST(FileHeader, TextFilesHaveTheirTagAndVersion)
         {"SSET3.7\n", setup, 3.7f}, {"SDSC 2.65\n", 0x53445343, 2.65f}, {"SDSC\n", 0x53445343, -1.0f},
         {"SSCN3.7\n", -1, -1.0f},   {"SEXP3.7\n", -1, -1.0f},           {"SD", -1, -1.0f},
     };
-    for (const auto &c : cases) {
+    for (const auto &given : cases) {
         float version;
         const int tag =
-            readFrom(c.text, [&](FILE *file) { return VN_dbfileReadAscHeader(file, &version, 0); });
-        EXPECT_EQ(tag, c.tag) << c.text;
-        EXPECT_EQ(version, c.version) << c.text;
+            readFrom(given.text, [&](FILE *file) { return VN_dbfileReadAscHeader(file, &version, 0); });
+        EXPECT_EQ(tag, given.tag) << given.text;
+        EXPECT_EQ(version, given.version) << given.text;
     }
 }
 
@@ -142,10 +142,10 @@ TEST(FieldTable, DamagedListsAlwaysEnd)
         {"\0\5\377\376\0\1\0\0"s, 0}, // a negative count
         {"\0\5\0\7\0\1"s, 0},         // cut short
     };
-    for (const auto &c : cases) {
+    for (const auto &given : cases) {
         vn_Prototypes *table = vn_prototypeAllocate();
-        EXPECT_EQ(readFrom(c.bytes, [&](FILE *file) { return vn_prototypeBinaryRead(file, table); }),
-                  c.whole);
+        EXPECT_EQ(readFrom(given.bytes, [&](FILE *file) { return vn_prototypeBinaryRead(file, table); }),
+                  given.whole);
         int codes = 0;
         for (const uint16_t *code = table->codes[5]; code && *code; ++code)
             ++codes;
@@ -162,10 +162,10 @@ TEST(FieldTable, UnknownFieldsArePassedOverByTheirSize)
         int code, known;
         long passed;
     } cases[] = {{0x0405, 1, 4}, {0xFF30, 1, 3004}, {0xFFFF, 1, 3004}, {0x0031, 0, 0}};
-    for (const auto &c : cases)
+    for (const auto &given : cases)
         readFrom(bytes, [&](FILE *file) {
-            EXPECT_EQ(vn_fileSkipField(file, c.code), c.known);
-            EXPECT_EQ(ftell(file), c.passed) << std::hex << c.code;
+            EXPECT_EQ(vn_fileSkipField(file, given.code), given.known);
+            EXPECT_EQ(ftell(file), given.passed) << std::hex << given.code;
             return 0;
         });
 }

@@ -242,9 +242,9 @@ TEST_F(ForeignModels, HaveNormalsWhateverTheFileLacks)
             readFrom(file, [](FILE *from) { return VN_fdmodelBinaryRead(from, nullptr, 0); });
         EXPECT_EQ(told, testing::internal::GetCapturedStderr());
         ASSERT_TRUE(model && loaded);
-        for (const __VN_Model *each : {model, loaded})
-            for (int i = 0; i < mesh(each)->nbPolygons; ++i) {
-                const VN_Polygon &polygon = mesh(each)->polygons[i];
+        for (const __VN_Model *checked : {model, loaded})
+            for (int i = 0; i < mesh(checked)->nbPolygons; ++i) {
+                const VN_Polygon &polygon = mesh(checked)->polygons[i];
                 for (int k = 0; k < polygon.nbNodes; ++k)
                     EXPECT_GT(dot(polygon.nodes[k].normal, polygon.normal), 0.1f) << i << " " << k;
             }
@@ -272,9 +272,9 @@ TEST_F(ForeignModels, ThatAreMirroredKeepTheirOutsideInFiles)
         double volume = 0;
         for (int i = 0; i < 4; ++i) {
             const VN_Node *nodes = mesh(model)->polygons[i].nodes;
-            const auto at = [&](int k) { return mesh(model)->vertices[nodes[k].vertex].position; };
-            const VN_Vector face = cross(at(1) - at(0), at(2) - at(0));
-            volume += dot(at(0), face) / 6;
+            const auto corner = [&](int k) { return mesh(model)->vertices[nodes[k].vertex].position; };
+            const VN_Vector face = cross(corner(1) - corner(0), corner(2) - corner(0));
+            volume += dot(corner(0), face) / 6;
             for (int k = 0; k < 3; ++k)
                 EXPECT_LT(0, dot(face, nodes[k].normal)) << i;
         }

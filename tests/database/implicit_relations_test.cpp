@@ -24,13 +24,13 @@ class ImplicitRelations : public CurrentScene
     // All relations of models and 2D textures, by the name of the element.
     std::map<std::string, std::string> allRelations()
     {
-        std::map<std::string, std::string> all;
+        std::map<std::string, std::string> texts;
         for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_TEXTURES2D})
             for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i) {
                 const __VN_Elem *element = elem(kind, i);
-                all[element->listNode->name] = relations(element) + " / " + relations(element, false);
+                texts[element->listNode->name] = relations(element) + " / " + relations(element, false);
             }
-        return all;
+        return texts;
     }
 
     static void makeVisible(__VN_Model *model) { model->definition = model; }

@@ -23,18 +23,18 @@ TEST(FileNames, AreTakenApart)
         {"", "", "", "1", "0", ""},
     };
     for (const auto &[file, prefix, name, vers, prec, suffix] : cases) {
-        char got[5][1024];
-        dbfilenameExpand(file, got[0], got[1], got[2], got[3], got[4]);
-        EXPECT_STREQ(got[0], prefix) << file;
-        EXPECT_STREQ(got[1], name) << file;
-        EXPECT_STREQ(got[2], vers) << file;
-        EXPECT_STREQ(got[3], prec) << file;
-        EXPECT_STREQ(got[4], suffix) << file;
+        char parts[5][1024];
+        dbfilenameExpand(file, parts[0], parts[1], parts[2], parts[3], parts[4]);
+        EXPECT_STREQ(parts[0], prefix) << file;
+        EXPECT_STREQ(parts[1], name) << file;
+        EXPECT_STREQ(parts[2], vers) << file;
+        EXPECT_STREQ(parts[3], prec) << file;
+        EXPECT_STREQ(parts[4], suffix) << file;
     }
 
-    char got[5][1024];
-    dbfilenameExpand(std::string(5000, 'x').c_str(), got[0], got[1], got[2], got[3], got[4]);
-    EXPECT_EQ(strlen(got[1]), 1023u) << "cut to the callers' buffers";
+    char parts[5][1024];
+    dbfilenameExpand(std::string(5000, 'x').c_str(), parts[0], parts[1], parts[2], parts[3], parts[4]);
+    EXPECT_EQ(strlen(parts[1]), 1023u) << "cut to the callers' buffers";
 }
 
 TEST(FileNames, AVersionIsWhatWouldBePrinted)

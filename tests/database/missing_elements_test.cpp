@@ -83,11 +83,11 @@ TEST_F(MissingElements, WithoutADefaultLeaveTheScene)
     const std::string told = replace(VN_CHAP_CAMERAS, camera);
     EXPECT_NE(told.npos, told.find("The camera eye (CAMERAS/eye.1-0) is missing: the scene goes without it"))
         << told;
-    EXPECT_EQ(2, elem(VN_CHAP_CAMERAS, camera)->deleteState);
+    EXPECT_EQ(VN_ELEM_FREE, elem(VN_CHAP_CAMERAS, camera)->deleteState);
     replace(VN_CHAP_SPREADSHEET_SETUP, table);
-    EXPECT_EQ(2, elem(VN_CHAP_SPREADSHEET_SETUP, table)->deleteState);
+    EXPECT_EQ(VN_ELEM_FREE, elem(VN_CHAP_SPREADSHEET_SETUP, table)->deleteState);
     replace(VN_CHAP_SETUP_FLOCK, setup);
-    EXPECT_EQ(0, elem(VN_CHAP_SETUP_FLOCK, setup)->deleteState);
+    EXPECT_EQ(VN_ELEM_LIVE, elem(VN_CHAP_SETUP_FLOCK, setup)->deleteState);
 }
 
 } // namespace

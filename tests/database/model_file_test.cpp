@@ -141,9 +141,9 @@ TEST(ModelFile, UserDataKeepTheirTagsOrGetTodaysForm)
         *end = vn_userNode(tag, 1);
         end = &(*end)->next;
     }
-    for (const auto &c : cases) {
-        __VN_Model *read = readModel(modelFile(model, c.version, false));
-        EXPECT_EQ(tagsOf(read), c.tags) << c.version;
+    for (const auto &given : cases) {
+        __VN_Model *read = readModel(modelFile(model, given.version, false));
+        EXPECT_EQ(tagsOf(read), given.tags) << given.version;
         vn_hierarchyDispose(&read);
     }
     VN_modelDispose(&model, 0);
@@ -503,9 +503,9 @@ TEST(ModelFile, NamesLoseTheObjectPathOnly)
     const struct {
         const char *path, *name;
     } cases[] = {{"/db/MODELS", "car"}, {"/db/MOD", "/db/MODELS/car"}, {nullptr, "/db/MODELS/car"}};
-    for (const auto &c : cases) {
-        char *name = vn_filenameCleanup("/db/MODELS/car", c.path);
-        EXPECT_STREQ(name, c.name);
+    for (const auto &given : cases) {
+        char *name = vn_filenameCleanup("/db/MODELS/car", given.path);
+        EXPECT_STREQ(name, given.name);
         free(name);
     }
 }

@@ -184,18 +184,18 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
     };
 
     std::set<int> tried;
-    for (const auto &each : cases) {
-        SCOPED_TRACE(each.what);
-        tried.insert(each.field);
+    for (const auto &given : cases) {
+        SCOPED_TRACE(given.what);
+        tried.insert(given.field);
         const std::string savedBefore = saved();
-        const std::vector<__VN_Model *> all = {box, joint, end};
-        const std::vector<vn_ModelRecord> before = vn_modelRecordsOf(all);
-        __VN_Model *model = each.change();
-        const size_t i = std::find(all.begin(), all.end(), model) - all.begin();
+        const std::vector<__VN_Model *> recorded = {box, joint, end};
+        const std::vector<vn_ModelRecord> before = vn_modelRecordsOf(recorded);
+        __VN_Model *model = given.change();
+        const size_t i = std::find(recorded.begin(), recorded.end(), model) - recorded.begin();
         const vn_ModelRecord after = vn_modelRecordOf(model);
         const std::string savedAfter = saved();
         EXPECT_NE(after, before[i]);
-        EXPECT_EQ(savedAfter == savedBefore, each.field == 18); // field 18 is saved with a relation
+        EXPECT_EQ(savedAfter == savedBefore, given.field == 18); // field 18 is saved with a relation
 
         vn_modelRecordRestore(model, after, before[i]);
         EXPECT_EQ(vn_modelRecordDiffers(vn_modelRecordOf(model), before[i]), 0u);

@@ -130,21 +130,21 @@ TEST(OldRecords, SimulatedModelsComeBackKinematic)
         bool chain;
     } cases[] = {{2, 0, 1, true}, {2, 7, 1, false}, {12, 1, 0, true}};
 
-    for (const auto &c : cases) {
+    for (const auto &given : cases) {
         Fields fields;
         fields.add<uint32_t>({0x5380F634}).add<float>({2.5f});
         fields.bytes += std::string(80, '\0') + "HRCH";
-        fields.code(13).add<int16_t>({c.stored, c.joint});
-        if (c.joint)
+        fields.code(13).add<int16_t>({given.stored, given.joint});
+        if (given.joint)
             fields.add<float>({1, 2, 3});
         fields.code(0x041A).add<float>({0.125f}).code(0); // the reader must continue right after the chunk
 
         __VN_Model *model =
             readFrom(fields.bytes, [](FILE *file) { return VN_fdmodelBinaryRead(file, nullptr, 0); });
         ASSERT_NE(model, nullptr);
-        EXPECT_EQ(model->role, c.role);
-        EXPECT_EQ(model->chnVars != nullptr, c.chain);
-        EXPECT_EQ(model->jntInfo ? model->jntInfo->friction[2] : 0, c.joint ? 3 : 0);
+        EXPECT_EQ(model->role, given.role);
+        EXPECT_EQ(model->chnVars != nullptr, given.chain);
+        EXPECT_EQ(model->jntInfo ? model->jntInfo->friction[2] : 0, given.joint ? 3 : 0);
         EXPECT_EQ(model->matte, 0.125f);
         VN_modelDispose(&model, 0);
     }
@@ -203,18 +203,18 @@ TEST(OldRecords, KnotsStayWhereTheyFitThePoints)
         {{0, 0, 0, 2, 3, 3, 3}, -1e-12, 3 + 1e-12, {0, 0, 0, 2, 3, 3, 3}},
         {{0, 0, 0, 0, 2, 3, 3, 3, 3}, 0, 3, {0, 0, 0, 2, 3, 3, 3}}, // with outer knots that have no influence
     };
-    for (const auto &c : cases) {
+    for (const auto &given : cases) {
         Fields fields;
         fields.code(1).add<int32_t>({4}).code(2).add<int32_t>({5});
         for (int i = 0; i < 5; ++i)
             fields.add<double>({double(i), double(i * i), 0, 1}).add<uint32_t>({0});
-        fields.code(4).add<int32_t>({2, int32_t(c.knots.size())});
-        for (const double knot : c.knots)
+        fields.code(4).add<int32_t>({2, int32_t(given.knots.size())});
+        for (const double knot : given.knots)
             fields.add<double>({knot});
-        fields.code(5).add<double>({c.start, c.end}).code(0);
+        fields.code(5).add<double>({given.start, given.end}).code(0);
 
         __VN_NurbsCrv *curve = readRecord(fields, 3.7f, vn_nurbsCrvBinaryRead);
-        EXPECT_EQ(std::vector<double>(curve->dir.knots, curve->dir.knots + curve->dir.noKnots), c.kept);
+        EXPECT_EQ(std::vector<double>(curve->dir.knots, curve->dir.knots + curve->dir.noKnots), given.kept);
         EXPECT_EQ(curve->dir.start, 0);
         EXPECT_EQ(curve->dir.end, 3);
         VN_nurbsCrvDispose(&curve);
@@ -322,15 +322,15 @@ TEST(Records, ValuesOfOtherFormsArePassedOver)
         long end;
         float value;
     } cases[] = {{1, 6, 2.5f}, {2, 2, -1}, {0x0208, 4, -1}};
-    for (const auto &c : cases) {
+    for (const auto &given : cases) {
         Fields fields;
-        fields.code(c.form).add<float>({2.5f, 0});
+        fields.code(given.form).add<float>({2.5f, 0});
         readFrom(fields.bytes, [&](FILE *file) {
             BinaryReader in{file};
             float value = -1;
             EXPECT_EQ(vn_valueBinaryRead(in, &value), 1);
-            EXPECT_EQ(value, c.value);
-            EXPECT_EQ(ftell(file), c.end) << c.form;
+            EXPECT_EQ(value, given.value);
+            EXPECT_EQ(ftell(file), given.end) << given.form;
             return 0;
         });
     }
@@ -341,13 +341,13 @@ TEST(Records, AChainOfTwoJointsIsPlanar)
     const struct {
         int32_t stored, joints, type, count;
     } cases[] = {{30, 2, 20, 2}, {30, 3, 30, 3}, {40, 3, 40, 3}, {30, 0, 30, 0}, {30, 2000000000, 30, 0}};
-    for (const auto &c : cases) {
+    for (const auto &given : cases) {
         Fields fields;
-        fields.add<int32_t>({c.stored, c.joints}).add<float>({0, 0, 0.5f});
+        fields.add<int32_t>({given.stored, given.joints}).add<float>({0, 0, 0.5f});
         VN_InvKin *record = readFrom(fields.bytes, VN_invKinReadBinaryChunk);
-        EXPECT_EQ(record->chainType, c.type);
+        EXPECT_EQ(record->chainType, given.type);
         EXPECT_EQ(record->prot.z, 0.5f);
-        EXPECT_EQ(record->nbJoints, c.count);
+        EXPECT_EQ(record->nbJoints, given.count);
         VN_invKinDispose(&record);
     }
 }

@@ -46,14 +46,14 @@ class Reconnect : public CurrentScene
     void TearDown() override
     {
         VN_addInDictionary = 1;
-        for (__VN_Model *model : models)
-            for (__VN_Model *each = model; each; each = VN_modelNextSon(model, each)) {
-                free(each->mtrl);
-                each->mtrl = nullptr;
-                each->nbMtrl = each->nbTxt = 0;
-                each->txt = each->gTxt = nullptr;
-                each->txt3D = nullptr;
-                each->klusters = nullptr;
+        for (__VN_Model *root : models)
+            for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
+                free(model->mtrl);
+                model->mtrl = nullptr;
+                model->nbMtrl = model->nbTxt = 0;
+                model->txt = model->gTxt = nullptr;
+                model->txt3D = nullptr;
+                model->klusters = nullptr;
             }
         CurrentScene::TearDown();
     }

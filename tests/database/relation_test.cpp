@@ -251,12 +251,12 @@ TEST_F(Relations, ASharedElementOnlyLosesTheGivenParent)
     dict.updList.dirty = 0;
     VN_elemdictSetDeleteElem(&dict, chapter(VN_CHAP_MODELS), model(2), 2, 0, 1, 1);
     EXPECT_EQ(dict.updList.dirty, 1) << "a relation less to evaluate";
-    EXPECT_EQ(model(2)->deleteState, 0);
+    EXPECT_EQ(model(2)->deleteState, VN_ELEM_LIVE);
     EXPECT_EQ(stored(2, false), (Others{1}));
     EXPECT_EQ(stored(0, true), Others());
 
     VN_elemdictSetDeleteElem(&dict, chapter(VN_CHAP_MODELS), model(2), 2, 1, 1, 1);
-    EXPECT_EQ(model(2)->deleteState, 2) << "nobody else needs it";
+    EXPECT_EQ(model(2)->deleteState, VN_ELEM_FREE) << "nobody else needs it";
 }
 
 // The curve that switches a relation is deleted together with the relation.
@@ -269,7 +269,7 @@ TEST_F(Relations, TheActivationCurveGoesWithItsRelation)
     model(1)->backward.groups[VN_RELGR_TRANSFO].rels[0]->fcvElem = curve;
 
     VN_elemdictRemoveRelationId(&dict, &rules, 0, VN_REL_MODEL_MATERIAL);
-    EXPECT_EQ(elem(VN_CHAP_ANIMATION, curve)->deleteState, 2);
+    EXPECT_EQ(elem(VN_CHAP_ANIMATION, curve)->deleteState, VN_ELEM_FREE);
     EXPECT_EQ(stored(1, false), Others());
 }
 

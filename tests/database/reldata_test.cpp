@@ -123,19 +123,19 @@ TEST_F(RelationData, IsWrittenAsItWasRead)
         {VN_REL_EXPRESSION_LINK, "35"},
         {VN_REL_EXPRESSION_LINK, "566 'spin speed'"},
     };
-    for (const auto &c : cases) {
-        SCOPED_TRACE(c.id);
-        void *made = c.make ? c.make() : nullptr;
-        if (c.make && !made) {
-            fprintf(stderr, "relation %d: its record isn't built yet\n", c.id);
+    for (const auto &given : cases) {
+        SCOPED_TRACE(given.id);
+        void *made = given.make ? given.make() : nullptr;
+        if (given.make && !made) {
+            fprintf(stderr, "relation %d: its record isn't built yet\n", given.id);
             continue;
         }
         ::free(made);
-        const std::string block = std::string(c.body) + " EndOfRELDATA ";
-        void *data = read<void>(c.id, block);
+        const std::string block = std::string(given.body) + " EndOfRELDATA ";
+        void *data = read<void>(given.id, block);
         EXPECT_EQ("next", next);
         ASSERT_TRUE(data);
-        EXPECT_EQ("RELDATA " + block, written(c.id, data));
+        EXPECT_EQ("RELDATA " + block, written(given.id, data));
     }
 }
 

@@ -8,6 +8,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict/elemname.h"
 #include "core/database/hieranim.h"
 #include "core/database/scenefile.h"
@@ -55,8 +56,8 @@ class SavedScene : public CurrentScene
     VN_DbInfo *makeDatabase(const char *name)
     {
         VN_DbInfo *made = nullptr;
-        EXPECT_EQ(67, VN_dbCreateDatabase(dict, &VN_dbdir, &made, &VN_cid, name, (folder / name).c_str(),
-                                          folder.c_str(), 0));
+        EXPECT_EQ(VN_DBM_DATABASE_CREATED, VN_dbCreateDatabase(dict, &VN_dbdir, &made, &VN_cid, name,
+                                                               (folder / name).c_str(), folder.c_str(), 0));
         return made;
     }
 

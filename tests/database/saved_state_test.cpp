@@ -23,6 +23,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/light_types.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
@@ -48,7 +49,7 @@ struct SavedState : SavedScene {
 // that is animated only at other times, or only in part.
 TEST_F(SavedState, TellsWorkFromAnimation)
 {
-    const auto at = [](int frame) {
+    const auto goToFrame = [](int frame) {
         VN_frameCurrent = frame;
         VN_sceneUpdate(VN_frameToSec(frame));
     };
@@ -73,7 +74,7 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     animate(hips, VN_FCV_MODEL_TRANSLATION_Z, 2); // the joints of this chain bend in each frame
     __VN_Model *raft = show("raft");
     addFormula(std::string(raft->name) + ".etrny += " + target->name + ".etrnx");
-    light *lamp = VN_lightAllocate(1);
+    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
     int lights, index;
     __VN_Elem *lampElem =
         VN_elemdictFindElemFromGrafNode(VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0), &lights, &index);
@@ -126,22 +127,22 @@ TEST_F(SavedState, TellsWorkFromAnimation)
         {"what it follows, and back", on, false,
          [&] {
              guide->trans.y = 5;
-             at(on);
-             at(on + 3);
+             goToFrame(on);
+             goToFrame(on + 3);
              guide->trans.y = 0;
          }},
     };
     for (const auto &[what, frame, asks, act] : cases) {
         SCOPED_TRACE(what);
-        at(1);
+        goToFrame(1);
         vn_noteAllSaved();
-        for (int each = 2; each <= frame; ++each)
-            at(each);
+        for (int played = 2; played <= frame; ++played)
+            goToFrame(played);
         EXPECT_FALSE(vn_hasUnsavedWork()) << "it was only played";
         act();
-        at(VN_frameCurrent);
+        goToFrame(VN_frameCurrent);
         EXPECT_EQ(vn_hasUnsavedWork(), asks);
-        at(VN_frameCurrent + 2);
+        goToFrame(VN_frameCurrent + 2);
         EXPECT_EQ(vn_hasUnsavedWork(), asks) << "at another frame";
     }
 }
@@ -149,7 +150,7 @@ TEST_F(SavedState, TellsWorkFromAnimation)
 // Small changes count as work at any scale, even in a scene measured in kilometres. Rounding errors never do.
 TEST_F(SavedState, TellsWorkFromRoundingAtEachSize)
 {
-    const auto at = [](int frame) {
+    const auto goToFrame = [](int frame) {
         VN_frameCurrent = frame;
         VN_sceneUpdate(VN_frameToSec(frame));
     };
@@ -169,14 +170,14 @@ TEST_F(SavedState, TellsWorkFromRoundingAtEachSize)
         place(guide, VN_Vector{7.001f, 8, 9} * size); // near the father's centre, where digits cancel out
         place(thing, home);
         thing->scal = {size, size, size};
-        at(1);
+        goToFrame(1);
         vn_noteAllSaved();
 
         guide->trans.y += size;
-        at(1);
+        goToFrame(1);
         EXPECT_TRUE(vn_hasUnsavedWork());
         guide->trans.y = 8 * size;
-        at(1);
+        goToFrame(1);
         follower->trans.z += 5e-7f * size; // a rounding error, as another way back to this place leaves it
         EXPECT_FALSE(vn_hasUnsavedWork()) << "it was taken back";
 
@@ -227,7 +228,7 @@ TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
 // A model that has only moved with time isn't written by a save at another frame, even if other models have changed.
 TEST_F(SavedState, WritesNothingThatOnlyTimeHasMoved)
 {
-    const auto at = [](int frame) {
+    const auto goToFrame = [](int frame) {
         VN_frameCurrent = frame;
         VN_sceneUpdate(VN_frameToSec(frame));
     };
@@ -236,9 +237,9 @@ TEST_F(SavedState, WritesNothingThatOnlyTimeHasMoved)
     animate(target, VN_FCV_MODEL_TRANSLATION_X, 9);
     VN_itemSetConstraint(follower, VN_GRAF_MODEL, target, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     nameScene("town");
-    at(1);
+    goToFrame(1);
     ASSERT_EQ(1, save(db));
-    at(20);
+    goToFrame(20);
     curve->keys[1].value = 12;
     ASSERT_EQ(1, save(db));
     const std::string files = filesOf("db/MODELS");
@@ -364,7 +365,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
 {
     const VN_Manipulation manipulation = VN_glbManip;
     VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
-    const auto at = [this](const char *name, VN_Vector position) {
+    const auto showAt = [this](const char *name, VN_Vector position) {
         __VN_Model *model = show(name);
         VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
         return model;
@@ -374,9 +375,9 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     };
 
     // An arrow that points at a target and is turned about its own axis
-    __VN_Model *arrow = at("arrow", {0, 3, 0});
+    __VN_Model *arrow = showAt("arrow", {0, 3, 0});
     arrow->pathParam[0] = 0.5f;
-    constrain(arrow, at("target", {5, 4, 3}), VN_REL_DIRECTION_CONSTRAINT);
+    constrain(arrow, showAt("target", {5, 4, 3}), VN_REL_DIRECTION_CONSTRAINT);
 
     // A child that kept its shape when its father was stretched
     __VN_Model *crate = newModel("crate"), *lid = newModel("lid", crate);
@@ -386,7 +387,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     VN_modelSetScaling(crate, &size, VN_SELECT_NODE, 0);
 
     // Models within damped limits
-    __VN_Model *ship = at("ship", {9.5f, 0, 0}), *dial = at("dial", {0, 7, 0});
+    __VN_Model *ship = showAt("ship", {9.5f, 0, 0}), *dial = showAt("dial", {0, 7, 0});
     auto *harbour = static_cast<VN_RelPosLimData *>(VN_calloc(1, sizeof(VN_RelPosLimData)));
     harbour->isAreaBox = harbour->isRefWorld = harbour->maxActive[0] = 1;
     harbour->maxLimit[0] = 10;
@@ -403,7 +404,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     tieToItself(dial, VN_REL_ROTATION_LIMIT, scale);
 
     // A body without a simulation so far
-    __VN_Model *stone = at("stone", {0, 20, 0});
+    __VN_Model *stone = showAt("stone", {0, 20, 0});
     VN_modelAddDefinition(stone, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     ASSERT_EQ(1, vn_dynaConfigurationCheck(stone));
     takeModels(); // including the gravity
@@ -452,7 +453,7 @@ TEST_F(SavedState, ElementsOfOneNameKeepTheirOwnCurves)
         __VN_Model *model = show("door");
         VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), prefix, "door");
         animate(model, VN_FCV_MODEL_TRANSLATION_X, *prefix == 'h' ? 3.0f : 7.0f);
-        light *lamp = VN_lightAllocate(1);
+        light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
         int lights, index;
         __VN_Elem *own = VN_elemdictFindElemFromGrafNode(VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0),
                                                          &lights, &index);

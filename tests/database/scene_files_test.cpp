@@ -40,10 +40,10 @@ TEST(SceneFiles, AreFoundByTheirNames)
     for (const auto &[name, file] : cases)
         EXPECT_EQ(VN_findSceneFile(folder / "db", name), file) << name;
 
-    std::string all;
+    std::string sceneNames;
     for (const auto &[scene, file] : VN_latestSceneFiles(folder / "db"))
-        all += scene + " ";
-    EXPECT_EQ(all, "day/noon link/first old/noon old/shot shot ");
+        sceneNames += scene + " ";
+    EXPECT_EQ(sceneNames, "day/noon link/first old/noon old/shot shot ");
     EXPECT_EQ(VN_versionsOfScene(folder / "db", "shot"),
               (std::vector<std::string>{"shot.9-0.dsc", "shot.10-0.dsc"}));
 }

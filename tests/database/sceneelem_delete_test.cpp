@@ -85,8 +85,8 @@ TEST_F(DeleteElement, AGraphNodeBringsItsBranchBack)
     __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car);
     newModel("tyre", wheel);
     __VN_GrafNode *node = VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
-    for (__VN_GrafNode *each = node; each; each = each->next)
-        VN_edGrafNodeSetDeleteFlag(each, 1, each, 0);
+    for (__VN_GrafNode *member = node; member; member = member->next)
+        VN_edGrafNodeSetDeleteFlag(member, 1, member, 0);
     ASSERT_EQ("(car1) (wheel1) (tyre1)", names(VN_CHAP_MODELS));
 
     VN_edGrafNodeSetDeleteFlag(node, 0, node, 0);

@@ -18,8 +18,8 @@ class ElementFlags : public CurrentScene
     __VN_GrafNode *show(__VN_Model *model)
     {
         __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        for (__VN_GrafNode *each = list->first; each; each = each->next)
-            vn_modelOf(each)->changed = 0;
+        for (__VN_GrafNode *shown = list->first; shown; shown = shown->next)
+            vn_modelOf(shown)->changed = 0;
         return node;
     }
 

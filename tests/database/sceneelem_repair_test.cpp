@@ -35,11 +35,11 @@ TEST_F(Repair, ASceneHasOneCamera)
                  {false, true, "- - eye eye_int"},
                  {true, true, "- - eye eye_int"}};
     for (const auto &given : cases) {
-        addCameras("Camera", "cam_int", 2, given.inMemory);
+        addCameras("Camera", "cam_int", VN_ELEM_MADE, given.inMemory);
         vn_elemdictRemoveExtraCam(dict);
         EXPECT_EQ("Camera cam_int", names(VN_CHAP_CAMERAS));
 
-        addCameras("eye", "eye_int", 1, given.loaded);
+        addCameras("eye", "eye_int", VN_ELEM_ENTERED, given.loaded);
         vn_elemdictRemoveExtraCam(dict);
         EXPECT_EQ(given.left, names(VN_CHAP_CAMERAS));
         VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_CAMERAS)], 0);

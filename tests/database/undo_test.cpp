@@ -764,9 +764,9 @@ TEST_F(Undo, BringsBackTheIconOfAnAnimation)
     __VN_Model *box = show("box");
     animate(box, VN_FCV_MODEL_TRANSLATION_X, 9);
     const auto node = [&]() -> __VN_GrafNode * {
-        for (__VN_GrafNode *each : vn_nodes(list))
-            if (each->type == VN_GRAF_ANIMATION)
-                return each;
+        for (__VN_GrafNode *icon : vn_nodes(list))
+            if (icon->type == VN_GRAF_ANIMATION)
+                return icon;
         return nullptr;
     };
     VN_selectGrafnode(list, node(), VN_SELECT_NODE);
@@ -1076,24 +1076,26 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
         SCOPED_TRACE("seed " + std::to_string(seed));
         std::mt19937 random(seed);
         const auto below = [&](size_t count) { return int(random() % count); };
-        std::vector<__VN_Model *> all;
+        std::vector<__VN_Model *> sceneModels;
         for (int i = 0; i < 8; ++i) {
             __VN_Model *model = newModel(("m" + std::to_string(i)).c_str());
             VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
             VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
             if (i > 1)
-                VN_modelCreateParent(nodeOf(all[below(all.size())]), nodeOf(model), 0);
+                VN_modelCreateParent(nodeOf(sceneModels[below(sceneModels.size())]), nodeOf(model), 0);
             if (i % 3 == 0)
                 animate(model, VN_FCV_MODEL_ROTATION_X, float(i));
-            all.push_back(model);
+            sceneModels.push_back(model);
         }
-        VN_itemSetConstraint(all[7], VN_GRAF_MODEL, all[1], VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        VN_itemSetConstraint(sceneModels[7], VN_GRAF_MODEL, sceneModels[1], VN_GRAF_MODEL,
+                             VN_REL_POSITION_CONSTRAINT);
         evaluate();
 
         VN_historyDispose();
         const Files before = saved();
         for (int i = 0; i < 25; ++i) {
-            __VN_Model *model = all[below(all.size())], *other = all[below(all.size())];
+            __VN_Model *model = sceneModels[below(sceneModels.size())],
+                       *other = sceneModels[below(sceneModels.size())];
             if (!nodeOf(model) || !nodeOf(other))
                 continue;
             const int opened = VN_historyOpenCluster();
@@ -1281,7 +1283,7 @@ TEST_F(Undo, HoldsSettingsBesideAnimatedOnes)
     VN_materialAssociate(wearer, paint, 1, 0, VN_T2D_UV);
     VN_dbConvertModelMatTxt2DB(wearer, 1, 0);
     __VN_LclMap *picture = paint->texture2D;
-    light *lamp = VN_lightAllocate(1);
+    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
     int lights, index;
     const __VN_Elem *lampElem =
         VN_elemdictFindElemFromGrafNode(VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0), &lights, &index);

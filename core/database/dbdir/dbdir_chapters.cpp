@@ -35,7 +35,7 @@ static bool nextToken(FILE *file)
 }
 
 // Reads the number of versions in the current word. Ignores words that are no number.
-static void takeVersions(VN_DbChap *chapter)
+static void readVersionCount(VN_DbChap *chapter)
 {
     char *end;
     const long number = strtol(VN_dbInToken, &end, 10);
@@ -56,7 +56,7 @@ static void readChapterFile(FILE *file, VN_DbChap *chapter)
         } else if (strcmp(VN_dbInToken, "BROWSER") == 0 && nextToken(file)) {
             VN_strSet(&chapter->browser, VN_dbInToken);
         } else if (strcmp(VN_dbInToken, "VERSIONS") == 0 && nextToken(file)) {
-            takeVersions(chapter);
+            readVersionCount(chapter);
         }
     }
 }
@@ -160,7 +160,7 @@ int VN_dbInfoGetNbVersions(VN_DbInfo *db, const char *chapter, int reread)
     FILE *file = reread ? vn_openToRead(chapterFile(db, chapter).c_str()) : nullptr;
     if (file) {
         if (VN_fileTokenReach(file, "VERSIONS", ';') && nextToken(file))
-            takeVersions(&db->chaps[index]);
+            readVersionCount(&db->chaps[index]);
         fclose(file);
     }
     return db->chaps[index].nbVersions;

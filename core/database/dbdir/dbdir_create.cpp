@@ -45,7 +45,7 @@ static bool liesInDatabase(VN_ElemDict *dict, VN_DbDir *dir, const char *path)
 
 // Whether a folder is empty or contains nothing but some chapters: its creation as a database was interrupted, or
 // chapters were deleted. Folders with other contents aren't used, since these may belong to somebody
-static bool lacksOnlyChapters(const VN_ElemDict *dict, const std::string &path)
+static bool canBecomeDatabase(const VN_ElemDict *dict, const std::string &path)
 {
     namespace fs = std::filesystem;
     std::error_code error;
@@ -59,7 +59,7 @@ static bool lacksOnlyChapters(const VN_ElemDict *dict, const std::string &path)
     return !error && missing > 0 && entries == present;
 }
 
-static int fillFolder(VN_ElemDict *dict, const std::string &path)
+static int createChapters(VN_ElemDict *dict, const std::string &path)
 {
     std::string folder = path;
     VN_DbInfo db;
@@ -70,28 +70,28 @@ static int fillFolder(VN_ElemDict *dict, const std::string &path)
 }
 
 // Creates the database under a temporary name first, so that nobody finds an incomplete one, even if this process dies.
-static int makeWhole(VN_ElemDict *dict, const std::string &path)
+static int createWholeDatabase(VN_ElemDict *dict, const std::string &path)
 {
-    const std::string above = parentDirectory(path);
-    if (!vn_makeFolders(above)) {
+    const std::string parent = parentDirectory(path);
+    if (!vn_makeFolders(parent)) {
         errno = errno == EEXIST ? ENOTDIR : errno;
         return VN_DBM_PATH_NOT_CREATED;
     }
     // "/." makes this another name: Temporary searches a folder only once by one name for what killed processes have
     // left, and must not skip this folder later.
-    Temporary beside;
-    if (!beside.makeFolder(above + "/."))
+    Temporary temporary;
+    if (!temporary.makeFolder(parent + "/."))
         return VN_DBM_PATH_NOT_CREATED;
-    const std::string made = beside.path() + "/database";
-    if (!vn_makeFolderFor(above, made))
+    const std::string made = temporary.path() + "/database";
+    if (!vn_makeFolderFor(parent, made))
         return VN_DBM_PATH_NOT_CREATED;
-    if (const int code = fillFolder(dict, made); code != VN_DBM_DATABASE_CREATED)
+    if (const int code = createChapters(dict, made); code != VN_DBM_DATABASE_CREATED)
         return code;
     if (rename(made.c_str(), path.c_str()) == 0)
         return VN_DBM_DATABASE_CREATED;
     // Another process has created a database there meanwhile: both use it.
     const bool isThere = errno == ENOTEMPTY || errno == EEXIST;
-    return isThere ? fillFolder(dict, path) : VN_DBM_PATH_NOT_CREATED;
+    return isThere ? createChapters(dict, path) : VN_DBM_PATH_NOT_CREATED;
 }
 
 int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *,
@@ -105,14 +105,14 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
     if (liesInDatabase(dict, dir, path))
         return VN_DBM_INSIDE_ANOTHER_DATABASE;
     const bool isThere = access(path, F_OK) == 0;
-    if (isThere && !lacksOnlyChapters(dict, diskPath))
+    if (isThere && !canBecomeDatabase(dict, diskPath))
         return VN_DBM_PATH_EXISTS;
     errno = EINVAL;
     if (!name[0] || (writeList && !vn_dbCanBeListed(name, path)))
         return VN_DBM_PATH_NOT_CREATED;
 
     // An existing folder may be a mount point, or the user may have no permission to create others beside it.
-    const int code = isThere ? fillFolder(dict, diskPath) : makeWhole(dict, diskPath);
+    const int code = isThere ? createChapters(dict, diskPath) : createWholeDatabase(dict, diskPath);
     if (code != VN_DBM_DATABASE_CREATED)
         return code;
     VN_DbInfo *added = VN_dbDirAddDatabase(dir, strdup(name), strdup(path));
@@ -177,7 +177,7 @@ static bool deleteChapters(const std::string &path)
 }
 
 // Takes an entry out of the list without freeing it, since elements use its path and dialogs may point to it.
-static void retire(VN_DbDir *dir, int index)
+static void removeFromList(VN_DbDir *dir, int index)
 {
     static auto &retired = *new std::vector<VN_DbInfo *>;
     VN_DbInfo *db = dir->dbs[index];
@@ -211,7 +211,7 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
 
     const int index = VN_dbDirGetDatabaseIndex(dir, db);
     if (index >= 0) {
-        retire(dir, index);
+        removeFromList(dir, index);
         dir->modified = !writeList;
     }
 

@@ -120,7 +120,7 @@ bool isToken(const char *text)
     return text && text[0] && std::none_of(text, text + strlen(text), endsWord);
 }
 
-std::string describe(const VN_DbInfo &db)
+std::string entryText(const VN_DbInfo &db)
 {
     std::string text = std::string("DATABASE ") + db.name + " \nPATH " + db.path + " \n";
     if (db.type == VN_DB_SHADER_LIBRARY)
@@ -150,7 +150,7 @@ bool isUnreadable(const std::string &path)
 }
 
 // The present text of the file, to which entries can be added.
-std::string readFormer(const char *path)
+std::string readListFile(const char *path)
 {
     std::string text;
     vn_readFile(path, &text);
@@ -237,19 +237,19 @@ int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *fileName, int system, int re
 void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAll)
 {
     const char *chosen = getenv("VN_DBDIR");
-    bool found = false;
+    bool isFound = false;
     if (chosen) {
         const std::string file = std::string(chosen) + listName;
-        found = VN_dbDatabaseDirRead(dir, file.c_str(), /*system=*/0, readAll);
-        if (!found) {
+        isFound = VN_dbDatabaseDirRead(dir, file.c_str(), /*system=*/0, readAll);
+        if (!isFound) {
             vn_printMessage(VN_SEVERITY_ERROR,
                             "ERROR: Couldn't read the DatabaseDir.rsrc file from the path\n"
                             "         specified by VN_DBDIR: [%s]",
                             file.c_str());
         }
     }
-    if (!found && !VN_dbDatabaseDirRead(dir, ((VN_cwd ? VN_cwd : ".") + std::string(listName)).c_str(),
-                                        /*system=*/0, readAll)) {
+    if (!isFound && !VN_dbDatabaseDirRead(dir, ((VN_cwd ? VN_cwd : ".") + std::string(listName)).c_str(),
+                                          /*system=*/0, readAll)) {
         vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Couldn't read the DatabaseDir.rsrc file from the\n"
                                            "       current directory (check VN_DBDIR env. variable)");
     }
@@ -266,7 +266,7 @@ bool vn_dbCanBeListed(const char *name, const char *path)
 
 bool vn_dbIsInUsersList(const char *directory, const char *path)
 {
-    std::string text = readFormer(listPath(directory, nullptr).c_str());
+    std::string text = readListFile(listPath(directory, nullptr).c_str());
     return !removeEntries(text, nullptr, path).empty();
 }
 
@@ -277,13 +277,13 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
         return VN_DBM_LIST_NOT_UPDATED;
 
     bool isWhole = true;
-    std::string text = append ? readFormer(path.c_str()) : "";
+    std::string text = append ? readListFile(path.c_str()) : "";
     for (int i = append && dir->count > 0 ? dir->count - 1 : 0; i < dir->count; ++i) {
         const VN_DbInfo &db = *dir->dbs[i];
         if (db.system && !db.ownList)
             continue;
         if (vn_dbCanBeListed(db.name, db.path)) {
-            text += describe(db);
+            text += entryText(db);
         } else {
             vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Name or path of database [%s] holds a blank or \";\"",
                             db.name);
@@ -304,7 +304,7 @@ int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *
     if (isUnreadable(path))
         return VN_DBM_LIST_NOT_UPDATED;
 
-    std::string text = readFormer(path.c_str());
+    std::string text = readListFile(path.c_str());
     if (removeEntries(text, name, dbPath).empty())
         return VN_DBM_LIST_SAVED;
     return writeText(path, text) ? VN_DBM_LIST_SAVED : VN_DBM_LIST_NOT_UPDATED;
@@ -316,8 +316,8 @@ int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db)
     if (isUnreadable(path) || !vn_dbCanBeListed(db->name, db->path))
         return VN_DBM_LIST_NOT_UPDATED;
 
-    std::string text = readFormer(path.c_str()), entry = removeEntries(text, db->name, db->path);
+    std::string text = readListFile(path.c_str()), entry = removeEntries(text, db->name, db->path);
     if (entry.empty())
-        entry = describe(*db);
+        entry = entryText(*db);
     return writeText(path, entry + text) ? VN_DBM_LIST_SAVED : VN_DBM_LIST_NOT_UPDATED;
 }

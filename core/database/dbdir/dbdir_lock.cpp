@@ -168,7 +168,9 @@ static LockResult makeLock(const std::string &folder, const std::string &path)
     const bool isMade = linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
     const bool isTaken = !isMade && errno == EEXIST;
     close(file);
-    return isMade ? LockResult::done : isTaken ? LockResult::taken : writeLock(path);
+    if (isMade)
+        return LockResult::done;
+    return isTaken ? LockResult::taken : writeLock(path);
 }
 
 // Removes the lock if isMeant() accepts its holder. The file is locked meanwhile, since otherwise a new lock with the

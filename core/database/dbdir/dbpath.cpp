@@ -44,7 +44,7 @@ const char *VN_dbfileGetNameFromPath(const char *path, const char *fallback)
 // True: the path had a variable. Variables within values aren't expanded.
 static bool expandVariables(std::string &path)
 {
-    bool replaced = false;
+    bool isReplaced = false;
 
     size_t dollar = 0;
     while ((dollar = path.find('$', dollar)) != path.npos) {
@@ -53,13 +53,13 @@ static bool expandVariables(std::string &path)
         if (value) {
             path.replace(dollar, end - dollar, value);
             dollar += strlen(value);
-            replaced = true;
+            isReplaced = true;
         } else {
             ++dollar;
         }
     }
 
-    return replaced;
+    return isReplaced;
 }
 
 static bool expandHome(std::string &path)
@@ -89,7 +89,7 @@ static bool expandHome(std::string &path)
 static void simplify(std::string &path)
 {
     std::vector<std::string_view> kept;
-    bool simplified = false;
+    bool isSimplified = false;
 
     const std::string_view text = path;
     for (size_t start = 0; start <= text.size();) {
@@ -97,24 +97,24 @@ static void simplify(std::string &path)
         const std::string_view component = text.substr(start, end - start);
         if (component == ".." && !kept.empty() && kept.back() != "..") {
             kept.pop_back();
-            simplified = true;
+            isSimplified = true;
         } else if (!component.empty() && component != ".") {
             kept.push_back(component);
         }
         start = end + 1;
     }
-    if (!simplified)
+    if (!isSimplified)
         return;
 
-    const bool absolute = text[0] == '/';
+    const bool isAbsolute = text[0] == '/';
     std::string result;
     for (const std::string_view component : kept) {
-        if (absolute || !result.empty())
+        if (isAbsolute || !result.empty())
             result += '/';
         result += component;
     }
     if (result.empty())
-        result = absolute ? "/" : ".";
+        result = isAbsolute ? "/" : ".";
 
     path = result;
 }
@@ -127,10 +127,10 @@ static void copyOut(char *out, const std::string &path)
 int VN_dbPathExpandEnvVars(const char *path, char *out)
 {
     std::string expanded = path ? path : "";
-    const bool replaced = expandVariables(expanded);
+    const bool isReplaced = expandVariables(expanded);
     copyOut(out, expanded);
 
-    return replaced;
+    return isReplaced;
 }
 
 int VN_dbPathExpandUserString(const char *path, char *out)

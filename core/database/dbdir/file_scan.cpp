@@ -84,18 +84,18 @@ bool matches(const FileScan &scan, const std::string &directory, const std::stri
 // How the names of matching files begin, since the directory may have very many others
 std::vector<std::string> beginnings(const FileScan &scan)
 {
-    std::vector<std::string> all;
+    std::vector<std::string> prefixes;
     if (scan.match == FileMatch::version)
-        all = {scan.argument};
+        prefixes = {scan.argument};
     if (scan.match == FileMatch::elements)
-        all.assign(scan.elements.begin(), scan.elements.end());
+        prefixes.assign(scan.elements.begin(), scan.elements.end());
 
     // Non-ASCII characters may be encoded in two ways on the disk.
-    if (all.empty() || !std::all_of(all.begin(), all.end(), isPlain))
+    if (prefixes.empty() || !std::all_of(prefixes.begin(), prefixes.end(), isPlain))
         return {""};
-    for (std::string &name : all)
+    for (std::string &name : prefixes)
         name += '.';
-    return all;
+    return prefixes;
 }
 
 std::vector<std::string> selectNames(const FileScan &scan, const std::string &directory)

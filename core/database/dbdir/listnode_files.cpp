@@ -39,7 +39,7 @@ void VN_dbFileAccessDump(int mode)
 }
 
 // Write permissions that the umask allows. It is read from /proc, since umask() would change it for other threads
-static int maskedWriters()
+static int allowedWriters()
 {
     int mask = 022;
     std::ifstream status("/proc/self/status");
@@ -55,7 +55,7 @@ int VN_dbSetFileLock(const char *path, int lock)
     if (!VN_dbGetFileAccess(path))
         return 0;
     // Users who may not read the file don't get permission to write to it.
-    const int writers = 0200 | (maskedWriters() & (mode & 0444) >> 1);
+    const int writers = 0200 | (allowedWriters() & (mode & 0444) >> 1);
     return chmod(path, lock ? mode & ~0222 : mode | writers) == 0;
 }
 
@@ -102,12 +102,12 @@ static bool copyFile(const std::string &source, const std::string &target, CopyE
                                         : made.st_mode & (status.st_mode | 0333) & 07777);
 
     char buffer[1 << 16];
-    ssize_t got = 0;
-    while (isWhole && (got = read(from, buffer, sizeof buffer)) > 0)
-        isWhole = fwrite(buffer, 1, got, copy.file()) == size_t(got);
+    ssize_t bytesRead = 0;
+    while (isWhole && (bytesRead = read(from, buffer, sizeof buffer)) > 0)
+        isWhole = fwrite(buffer, 1, bytesRead, copy.file()) == size_t(bytesRead);
     close(from);
 
-    return isWhole && got == 0 && (end == WHEN_ON_DISK ? copy.keepOnDisk() : copy.keep());
+    return isWhole && bytesRead == 0 && (end == WHEN_ON_DISK ? copy.keepOnDisk() : copy.keep());
 }
 
 // A move between two file systems copies the file and keeps its time, which decides which scene is the latest.
@@ -158,8 +158,8 @@ static bool transferFile(const std::string &source, std::string target, bool cop
 
     // Refuses to copy a file onto itself or onto a locked file.
     if (stat(target.c_str(), &to) == 0) {
-        const bool same = from.st_dev == to.st_dev && from.st_ino == to.st_ino;
-        if (same || isLocked(target.c_str()))
+        const bool isSame = from.st_dev == to.st_dev && from.st_ino == to.st_ino;
+        if (isSame || isLocked(target.c_str()))
             return false;
     }
     return copy ? copyFile(source, target, WHEN_WRITTEN) : moveFile(source, target);
@@ -167,8 +167,8 @@ static bool transferFile(const std::string &source, std::string target, bool cop
 
 int VN_dbFileMove(const char *source, const char *dest, int copy, int remote, int checkWrite)
 {
-    const bool refused = !remote && !copy && checkWrite && isLocked(source);
-    return !refused && transferFile(source, dest, copy, remote);
+    const bool isRefused = !remote && !copy && checkWrite && isLocked(source);
+    return !isRefused && transferFile(source, dest, copy, remote);
 }
 
 // "car-wheel.3-0.hrc" has the icon "car-wheel.icn". Empty: the name has fewer than two dots.
@@ -208,8 +208,8 @@ int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSu
     if (std::ranges::any_of(files, [](const std::string &file) { return isLocked(file.c_str()); }))
         return -1;
 
-    bool removed = true;
+    bool isRemoved = true;
     for (const std::string &file : files)
-        removed = unlink(file.c_str()) == 0 && removed;
-    return removed;
+        isRemoved = unlink(file.c_str()) == 0 && isRemoved;
+    return isRemoved;
 }

@@ -93,13 +93,13 @@ void setVersion(VN_DbListNode *node, int major)
 bool findUsedVersions(VN_DbInfo *db, const char *chapter, const std::string &prefixed, std::vector<int> *used)
 {
     std::vector<std::string> entries;
-    const bool known = NamedByScenes(db).beginningWith(chapter, prefixed, &entries);
+    const bool isKnown = NamedByScenes(db).beginningWith(chapter, prefixed, &entries);
     for (const std::string &entry : entries) {
         const ElementName name = parseName(entry);
         if (name.prefixed == VN_latinFromUtf8(prefixed))
             used->push_back(name.major);
     }
-    return known;
+    return isKnown;
 }
 
 // Scenes are identified by folder and name, all other elements by their name alone.
@@ -109,7 +109,7 @@ bool hasFolderInName(const VN_DbInfo *db)
 }
 
 template <class File>
-void keepThoseIn(const std::string &folder, std::vector<File> *versions)
+void keepOnlyFolder(const std::string &folder, std::vector<File> *versions)
 {
     std::erase_if(*versions, [&](const File &version) { return version.folder != folder; });
 }
@@ -143,7 +143,7 @@ int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int updat
 {
     std::vector<Version> versions = findVersions(db, prefixedName(node), nullptr);
     if (hasFolderInName(db))
-        keepThoseIn(vn_folderInChapter(node), &versions);
+        keepOnlyFolder(vn_folderInChapter(node), &versions);
     if (lowest)
         *lowest = versions.empty() ? noLowest : versions.front().major;
     if (count)
@@ -186,7 +186,7 @@ int LatestVersions::update(VN_DbListNode *node) const
 int vn_dbfileFindSubstitutionFile(VN_DbInfo *db, __VN_Elem *elem)
 {
     std::vector<Version> versions = findVersions(db, prefixedName(elem->listNode), elem->listNode->prec);
-    keepThoseIn(vn_folderInChapter(elem->listNode), &versions);
+    keepOnlyFolder(vn_folderInChapter(elem->listNode), &versions);
     return versions.empty() ? noVersion : versions.back().major;
 }
 
@@ -200,7 +200,7 @@ int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *pre
     if (!superfluous)
         return next;
 
-    keepThoseIn(folder, &versions);
+    keepOnlyFolder(folder, &versions);
 
     // Files with another suffix, such as backups, are no versions of the element.
     const char *suffix = VN_dbInfoGetSuffix(db, list->name);
@@ -259,7 +259,7 @@ int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *pr
 
     const int next = versions.back().major + 1;
 
-    keepThoseIn(folder, &versions);
+    keepOnlyFolder(folder, &versions);
     const size_t old = superfluous ? countSuperfluous(db, versions.size()) : 0;
     for (size_t i = 0; i < old; ++i)
         if (mayRemove(versions[i].path) && !files.uses->contains(list->name, versions[i].fullName))

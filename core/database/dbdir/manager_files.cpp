@@ -42,10 +42,10 @@ static bool mayWrite(VN_DbInfo *db, const VN_ElemList *list)
 int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, VN_Textlist *picked,
                       int sceneOnly, VN_ElemList *users)
 {
-    const bool outside = list->kind == VN_STORED_OUTSIDE, pictures = isPictures(list, chapter);
+    const bool isOutside = list->kind == VN_STORED_OUTSIDE, hasPictures = isPictures(list, chapter);
     if (!mayWrite(db, list))
-        return outside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
-    if (!outside && chapter == chapters::scenes) {
+        return isOutside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
+    if (!isOutside && chapter == chapters::scenes) {
         return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, /*copy=*/0,
                                        /*del=*/1,
                                        /*pics=*/0, sceneOnly, /*remote=*/0, /*ask=*/0, /*force=*/0,
@@ -61,14 +61,16 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
     files.dropLocked();
 
     if (!vn_planUnderLock(db, [&] {
-            return (pictures || outside || files.dropUsed(db, users) > 0) &&
-                   files.areConfirmed(db, pictures  ? VN_DBM_ASK_DELETE_PICTURES
-                                          : outside ? VN_DBM_ASK_DELETE_FILES
-                                                    : VN_DBM_ASK_DELETE);
+            return (hasPictures || isOutside || files.dropUsed(db, users) > 0) &&
+                   files.areConfirmed(db, hasPictures ? VN_DBM_ASK_DELETE_PICTURES
+                                          : isOutside ? VN_DBM_ASK_DELETE_FILES
+                                                      : VN_DBM_ASK_DELETE);
         }))
         return VN_DBM_DELETE_CANCELLED;
 
-    int result = pictures ? VN_DBM_PICTURES_DELETED : outside ? VN_DBM_FILES_DELETED : VN_DBM_UNUSED_DELETED;
+    int result = hasPictures ? VN_DBM_PICTURES_DELETED
+                 : isOutside ? VN_DBM_FILES_DELETED
+                             : VN_DBM_UNUSED_DELETED;
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
         const int deleted = VN_dbfileDelete(db, list, elem, /*addSuffix=*/1, /*allFrames=*/1);
         if (deleted <= 0)
@@ -214,14 +216,15 @@ static bool transferParcel(Transfer &transfer, const Parcel &parcel)
     if (std::ranges::any_of(targets, isLocked)) // not all files could be transferred
         return false;
     const ReplaceColleagues replacesColleagues; // the user has agreed
-    bool done = true;
+    bool isTransferred = true;
     for (size_t i = 0; i < targets.size(); ++i)
-        done = VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote,
-                             /*checkWrite=*/1) &&
-               done;
-    if (done && !parcel.isPicture) // pictures contain their icon
+        isTransferred =
+            VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote,
+                          /*checkWrite=*/1) &&
+            isTransferred;
+    if (isTransferred && !parcel.isPicture) // pictures contain their icon
         VN_dbFileMoveIcon(parcel.sources[0].c_str(), targets[0].c_str(), transfer.copy, transfer.remote);
-    return done;
+    return isTransferred;
 }
 
 using Parcels = std::vector<std::unique_ptr<Parcel>>;
@@ -229,14 +232,14 @@ using Parcels = std::vector<std::unique_ptr<Parcel>>;
 // If the plan is repeated, names that the user has given are kept.
 static int nameParcels(const Transfer &transfer, PickedFiles &files, Parcels *parcels)
 {
-    Parcels known = std::exchange(*parcels, {});
+    Parcels formerParcels = std::exchange(*parcels, {});
     int refused = 0;
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
         if (refused)
             return;
-        const auto entry =
-            std::ranges::find_if(known, [=](const auto &one) { return one && one->row == elem; });
-        const bool isNew = entry == known.end();
+        const auto entry = std::ranges::find_if(
+            formerParcels, [=](const auto &parcel) { return parcel && parcel->row == elem; });
+        const bool isNew = entry == formerParcels.end();
         Parcel &parcel =
             *parcels->emplace_back(isNew ? std::make_unique<Parcel>(transfer, elem) : std::move(*entry));
         const auto isForeign = [](const std::string &path) { return access(path.c_str(), W_OK) != 0; };
@@ -332,26 +335,27 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *srcDict, VN_Ele
                           [&] { return (refused = plan(transfer, files, &parcels)) == 0; }))
         return refused ? refused : VN_DBM_MOVE_CANCELLED;
 
-    const auto wanted = std::ranges::count_if(parcels, [](const auto &one) { return !one->targets.empty(); });
-    int done = 0, failed = 0;
+    const auto wanted =
+        std::ranges::count_if(parcels, [](const auto &parcel) { return !parcel->targets.empty(); });
+    int succeeded = 0, failed = 0;
     const bool showsProgress = wanted > 5;
     if (showsProgress)
         VN_dialogInProgressOpen("Transfering files... Please wait");
     for (const auto &parcel : parcels) {
         if (parcel->targets.empty())
             continue;
-        (transferParcel(transfer, *parcel) ? done : failed) += 1;
+        (transferParcel(transfer, *parcel) ? succeeded : failed) += 1;
         if (showsProgress)
-            VN_dialogInProgressSet(parcel->elem.listNode->fullName, float(done) * 100 / float(wanted));
+            VN_dialogInProgressSet(parcel->elem.listNode->fullName, float(succeeded) * 100 / float(wanted));
     }
     if (showsProgress)
         VN_dialogInProgressClose();
 
     if (failed > 0 && !VN_dbtStandalone)
         LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_TRANSFER_FAILED, failed); });
-    if (done == 0)
+    if (succeeded == 0)
         return VN_DBM_TRANSFER_FAILED;
-    snprintf(vn_dbMText, sizeof vn_dbMText, "%d %s file(s) %s", done, srcList->name,
+    snprintf(vn_dbMText, sizeof vn_dbMText, "%d %s file(s) %s", succeeded, srcList->name,
              copy ? "copied" : "moved");
 
     return VN_DBM_FILES_TRANSFERRED;

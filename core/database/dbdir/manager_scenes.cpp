@@ -60,7 +60,7 @@ struct File {
     int chapter;
     __VN_Elem *elem;
     std::string source; // whole path
-    bool movable;       // writable, and no other scene uses it
+    bool isMovable;     // writable, and no other scene uses it
 };
 
 // The description of a scene, read into a separate dictionary. The open scene's range of frames, which every
@@ -145,7 +145,7 @@ static std::vector<File> findFiles(const Operation &op, Description &description
         VN_elemlistDispose(&scenes, /*keepSelectedNodes=*/0);
     }
     for (File &file : files)
-        file.movable = !op.copy && file.elem->workFlag;
+        file.isMovable = !op.copy && file.elem->workFlag;
     return files;
 }
 
@@ -218,10 +218,10 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
     if (pictures.empty())
         return;
     const int count = int(pictures.size());
-    int done = 0, failed = 0;
+    int number = 0, failed = 0;
     VN_dialogInProgressOpen("Transfering Pictures... Please wait.");
     for (VN_DbListNode *node : pictures) {
-        VN_dialogInProgressSet(node->subdir, float(done++) * 100 / float(count));
+        VN_dialogInProgressSet(node->subdir, float(number++) * 100 / float(count));
         if (copies->copy(node->subdir, /*isSequence=*/true, op.remote))
             VN_strSet(&node->subdir, copies->nameOf(node->subdir, /*isSequence=*/true).c_str());
         else
@@ -236,8 +236,7 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
 
 enum DeletedFiles { NOTHING = -1, EVERYTHING, DESCRIPTION_ONLY };
 
-// What to delete
-static int askHowMuch(const Operation &op, int movable, int kept)
+static int askWhatToDelete(const Operation &op, int movable, int kept)
 {
     if (VN_dbtStandalone)
         return op.sceneOnly;
@@ -344,7 +343,7 @@ static bool nameElement(Operation &op, const File &file, GivenNames &names)
 }
 
 // Changes the path of the picture in the file of a copied texture.
-static void showCopy(const Operation &op, PictureCopies &pictures, const std::string &file)
+static void useCopiedPicture(const Operation &op, PictureCopies &pictures, const std::string &file)
 {
     const std::string base = file.substr(0, file.rfind('.'));
     __VN_LclMap *texture = VN_elemdictReadTexture2D(base.c_str());
@@ -368,13 +367,13 @@ static bool transferElement(const Operation &op, PictureCopies &pictures, const 
     const std::string directory = enterChapter(op.dst, op.dstDict->chapters[file.chapter]);
     const std::string target =
         VN_diskPath(directory + file.elem->listNode->fullName + "." + vn_dbFileSuffix(op.src, file.chapter));
-    const int copy = op.copy || !file.movable;
+    const int copy = op.copy || !file.isMovable;
     VN_strSet(&file.elem->listNode->subdir, "");
     if (!VN_dbFileMove(file.source.c_str(), target.c_str(), copy, op.remote, /*checkWrite=*/1))
         return false;
     VN_dbFileMoveIcon(file.source.c_str(), target.c_str(), copy, op.remote);
     if (file.chapter == chapters::textures2D && !op.remote)
-        showCopy(op, pictures, target);
+        useCopiedPicture(op, pictures, target);
 
     return true;
 }
@@ -391,13 +390,13 @@ static bool writeDescription(const Operation &op, Description &description, cons
     if (!op.remote)
         vn_provideFolder(op.dst, node);
     const std::string target = VN_diskPath(directory + node->subdir + node->fullName + ".dsc");
-    const bool written =
+    const bool isWritten =
         op.remote ? VN_dbFileMove(source.c_str(), target.c_str(), /*copy=*/1, /*remote=*/1, /*checkWrite=*/0)
                   : VN_dbWriteDescriptionFile(op.dst, &description.dict, &VN_RD, description.scene,
                                               /*unused=*/0, /*selectedOnly=*/0);
-    if (written)
+    if (isWritten)
         VN_dbFileMoveIcon(source.c_str(), target.c_str(), op.copy, op.remote);
-    return written;
+    return isWritten;
 }
 
 namespace
@@ -407,7 +406,7 @@ namespace
 struct Plan {
     Plan(VN_DbInfo *db, const __VN_Elem *picked) : description(db, picked) {}
 
-    int movable() const { return int(std::ranges::count(files, true, &File::movable)); }
+    int movable() const { return int(std::ranges::count(files, true, &File::isMovable)); }
     int kept() const { return int(files.size()) - movable(); }
 
     Description description;
@@ -432,9 +431,9 @@ static int askAboutFiles(Operation &op, Plan &plan, GivenNames &names)
     if (missing > 0 && !vn_dbMConfirmed(VN_DBM_ASK_FILES_MISSING, missing))
         return op.cancelled();
 
-    const auto isOwn = [&](const File &file) { return file.elem == description.scene; };
-    const auto own = std::ranges::find_if(plan.files, isOwn);
-    const std::string source = own == plan.files.end() ? "" : own->source;
+    const auto isSceneFile = [&](const File &file) { return file.elem == description.scene; };
+    const auto sceneFile = std::ranges::find_if(plan.files, isSceneFile);
+    const std::string source = sceneFile == plan.files.end() ? "" : sceneFile->source;
     if (!op.copy) {
         const int movable = plan.movable(), kept = plan.kept();
         if (movable == 0 && !(VN_dbtStandalone && op.del && op.sceneOnly)) {
@@ -443,7 +442,7 @@ static int askAboutFiles(Operation &op, Plan &plan, GivenNames &names)
             return op.cancelled();
         }
         const auto question = [&] {
-            return op.del                                                  ? askHowMuch(op, movable, kept)
+            return op.del ? askWhatToDelete(op, movable, kept)
                    : vn_dbMConfirmed(VN_DBM_ASK_MOVE_SCENE, movable, kept) ? int(EVERYTHING)
                                                                            : int(NOTHING);
         };
@@ -458,7 +457,7 @@ static int askAboutFiles(Operation &op, Plan &plan, GivenNames &names)
     if (const int refused = nameScene(op, description, source, names))
         return refused;
     for (const File &file : plan.files) // all names are needed before the first file is transferred
-        if (!op.remote && !isOwn(file) && !nameElement(op, file, names))
+        if (!op.remote && !isSceneFile(file) && !nameElement(op, file, names))
             return op.cancelled();
     return 0;
 }
@@ -484,29 +483,29 @@ static int processScene(Operation &op, const __VN_Elem *picked)
 
     copyPictures(op, pictures, &copies);
 
-    int done = 0, failed = 0;
-    const File *own = nullptr;
+    int succeeded = 0, failed = 0;
+    const File *sceneFile = nullptr;
     VN_dialogInProgressOpen("Transfering files... Please wait");
     for (const File &file : files) {
         if (file.elem == description.scene) {
-            own = &file;
+            sceneFile = &file;
             continue;
         }
-        if (op.del && (sceneOnly || !file.movable))
+        if (op.del && (sceneOnly || !file.isMovable))
             continue;
 
-        const bool result = op.del ? deleteFile(file.source) : transferElement(op, copies, file);
-        (result ? done : failed) += 1;
-        VN_dialogInProgressSet(file.elem->listNode->fullName, float(done) * 100 / float(files.size()));
+        const bool isDone = op.del ? deleteFile(file.source) : transferElement(op, copies, file);
+        (isDone ? succeeded : failed) += 1;
+        VN_dialogInProgressSet(file.elem->listNode->fullName, float(succeeded) * 100 / float(files.size()));
     }
 
     // The description comes last. It isn't deleted if one of its files couldn't be transferred.
-    bool described = failed == 0 && own && (op.copy || own->movable);
-    if (described && !op.del)
-        described = writeDescription(op, description, own->source);
-    if (described && !op.copy)
-        described = deleteFile(own->source);
-    (described ? done : failed) += 1;
+    bool isDescribed = failed == 0 && sceneFile && (op.copy || sceneFile->isMovable);
+    if (isDescribed && !op.del)
+        isDescribed = writeDescription(op, description, sceneFile->source);
+    if (isDescribed && !op.copy)
+        isDescribed = deleteFile(sceneFile->source);
+    (isDescribed ? succeeded : failed) += 1;
     VN_dialogInProgressClose();
 
     if (failed > 0 && !VN_dbtStandalone)
@@ -549,16 +548,16 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
     }
 
     int result = 1;
-    const bool silent = remote || VN_dbtStandalone;
+    const bool isSilent = remote || VN_dbtStandalone;
     scenes.each([&](__VN_Textnode *node, const __VN_Elem *elem) {
         node->isDone = 1;
         if (!copy)
             node->selected = 0;
-        if (!silent)
+        if (!isSilent)
             vn_printMessage(VN_SEVERITY_WARNING, "Processing scene %s", elem->listNode->fullName);
         result = processScene(op, elem);
     });
-    if (!silent)
+    if (!isSilent)
         VN_statusDisplayMessage("", VN_SEVERITY_WARNING);
 
     return result;

@@ -57,17 +57,17 @@ class KnownScenes
     // ignoredScene: the path of a scene that doesn't count
     void update(const std::string &ignoredScene)
     {
-        Files others = findOthers(ignoredScene);
+        Files toRead = findScenesToRead(ignoredScene);
         const auto isChanged = [this](const auto &file) {
             const auto tried = unreadable.find(file.first);
             return tried == unreadable.end() || !(tried->second == file.second);
         };
-        if (constexpr int soonRead = 10; std::ranges::count_if(others, isChanged) > soonRead) {
+        if (constexpr int quicklyRead = 10; std::ranges::count_if(toRead, isChanged) > quicklyRead) {
             // takes long, so other users may write meanwhile
-            LockWhenWriting::withoutLock([&] { read(others); });
-            others = findOthers(ignoredScene);
+            LockWhenWriting::withoutLock([&] { read(toRead); });
+            toRead = findScenesToRead(ignoredScene);
         }
-        read(others);
+        read(toRead);
     }
 
     // Nothing: this scene wasn't read
@@ -93,24 +93,24 @@ class KnownScenes
     using Files = std::vector<std::pair<std::string, FileState>>;
 
     // Scenes that have changed since they were read, or couldn't be read
-    Files findOthers(const std::string &ignoredScene)
+    Files findScenesToRead(const std::string &ignoredScene)
     {
         const FileScan scan{
             .root = database + "/SCENES/", .match = FileMatch::suffix, .argument = "dsc", .recurse = true};
-        std::map<std::string, Scene> before = std::exchange(scenes, {});
-        Files others;
+        std::map<std::string, Scene> formerScenes = std::exchange(scenes, {});
+        Files toRead;
         scanFiles(scan, [&](const FoundFile &file) {
             if (S_ISDIR(file.status.st_mode))
                 return;
-            const auto known = before.find(file.path);
-            if (known != before.end() && known->second.state == FileState(file.status))
-                scenes.insert(before.extract(known));
+            const auto known = formerScenes.find(file.path);
+            if (known != formerScenes.end() && known->second.state == FileState(file.status))
+                scenes.insert(formerScenes.extract(known));
             else if (file.path != ignoredScene)
-                others.emplace_back(file.path, file.status);
+                toRead.emplace_back(file.path, file.status);
         });
-        for (const auto &[path, scene] : before)
+        for (const auto &[path, scene] : formerScenes)
             forget(scene);
-        return others;
+        return toRead;
     }
 
     void forget(const Scene &scene)
@@ -169,22 +169,23 @@ const KnownScenes &NamedByScenes::scenes()
 }
 
 // Another user's scene may stay unreadable. Saves tell the user once for each scene, not for each of its versions.
-bool NamedByScenes::areWhole()
+bool NamedByScenes::areAllReadable()
 {
-    static auto &told = *new std::set<std::string>;
-    const KnownScenes &all = scenes();
+    static auto &reportedScenes = *new std::set<std::string>;
+    const KnownScenes &current = scenes();
     const std::string folder = VN_diskPath(std::string(db->path) + "/SCENES/");
     if (!std::exchange(hasTold, true))
-        for (const auto &[path, state] : all.unreadable)
-            if (told.insert(VN_sceneOfFile(path)).second || !vn_saveUnderWay())
+        for (const auto &[path, state] : current.unreadable)
+            if (reportedScenes.insert(VN_sceneOfFile(path)).second || !vn_saveUnderWay())
                 reportUnreadable(
                     VN_latinFromUtf8(path.substr(folder.size(), path.size() - folder.size() - 4)));
-    return all.unreadable.empty();
+    return current.unreadable.empty();
 }
 
 bool NamedByScenes::contains(const char *chapter, const std::string &fullName)
 {
-    return !areWhole() || scenes().named.contains(std::string(chapter) + "/" + VN_latinFromUtf8(fullName));
+    return !areAllReadable() ||
+           scenes().named.contains(std::string(chapter) + "/" + VN_latinFromUtf8(fullName));
 }
 
 bool NamedByScenes::beginningWith(const char *chapter, const std::string &beginning,
@@ -195,7 +196,7 @@ bool NamedByScenes::beginningWith(const char *chapter, const std::string &beginn
     for (auto entry = named.lower_bound(first); entry != named.end() && entry->first.starts_with(first);
          ++entry)
         names->push_back(entry->first.substr(folder.size()));
-    return areWhole();
+    return areAllReadable();
 }
 
 SceneUses NamedByScenes::usesOf(const std::string &path)

@@ -7,12 +7,13 @@
 
 static void openToGroup(const std::string &folder, const std::string &above)
 {
-    constexpr mode_t ofGroup = S_ISGID | S_IWGRP, readable = S_IRGRP | S_IXGRP;
-    struct stat made, team;
-    if (stat(folder.c_str(), &made) == 0 && stat(above.c_str(), &team) == 0 &&
-        (team.st_mode & ofGroup) == ofGroup && made.st_gid == team.st_gid &&
-        (made.st_mode & (readable | S_IWGRP)) == readable)
-        chmod(folder.c_str(), (made.st_mode & 07777) | S_IWGRP);
+    constexpr mode_t sharedWithGroup = S_ISGID | S_IWGRP, readable = S_IRGRP | S_IXGRP;
+    struct stat folderStatus, aboveStatus;
+    if (stat(folder.c_str(), &folderStatus) == 0 && stat(above.c_str(), &aboveStatus) == 0 &&
+        (aboveStatus.st_mode & sharedWithGroup) == sharedWithGroup &&
+        folderStatus.st_gid == aboveStatus.st_gid &&
+        (folderStatus.st_mode & (readable | S_IWGRP)) == readable)
+        chmod(folder.c_str(), (folderStatus.st_mode & 07777) | S_IWGRP);
 }
 
 bool vn_makeFolderFor(const std::string &above, const std::string &path)

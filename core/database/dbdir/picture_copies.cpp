@@ -65,7 +65,7 @@ static std::string sequenceOf(const std::string &file)
     return vn_dbSequenceOf(file.substr(0, file.rfind('.')));
 }
 
-void PictureCopies::willShow(const std::string &file, const std::string &from)
+void PictureCopies::noteShown(const std::string &file, const std::string &from)
 {
     shown[file] = from;
     if (const std::string sequence = sequenceOf(file); !sequence.empty())
@@ -78,10 +78,10 @@ void PictureCopies::keep(const std::string &picture)
     if (const auto known = shown.find(path); known != shown.end() && known->second == path)
         return; // noted with the rest of its sequence
     for (const std::string &file : filesOf(picture, /*isSequence=*/true))
-        willShow(file, file);
+        noteShown(file, file);
 }
 
-// number firstCopy: keeps its name; 2, 3...: "ball_2", "ball_3"
+// number 1: the copy has the original's name; 2, 3...: "ball_2", "ball_3"
 PictureCopies::Copy PictureCopies::copyAs(const std::string &picture, bool isSequence, int number) const
 {
     const std::string source = stemOf(picture, isSequence);
@@ -121,12 +121,13 @@ std::vector<std::string> PictureCopies::framesBeside(const std::string &file) co
         if (sequenceOf(other) == sequence)
             frames.push_back(other);
     };
-    const std::set<std::string> &there = framesBefore();
-    for (auto other = there.lower_bound(start); other != there.end() && other->starts_with(start); ++other)
+    const std::set<std::string> &existing = framesBefore();
+    for (auto other = existing.lower_bound(start); other != existing.end() && other->starts_with(start);
+         ++other)
         addFrame(*other);
     for (auto other = shown.lower_bound(start); other != shown.end() && other->first.starts_with(start);
          ++other)
-        if (!there.contains(other->first))
+        if (!existing.contains(other->first))
             addFrame(other->first);
     return frames;
 }
@@ -137,8 +138,9 @@ bool PictureCopies::joinsOtherSequence(const std::string &file, const std::strin
     const std::string sequence = sequenceOf(file), start = sequence + ".";
     if (sequence.empty())
         return false;
-    const std::set<std::string> &there = framesBefore();
-    for (auto other = there.lower_bound(start); other != there.end() && other->starts_with(start); ++other)
+    const std::set<std::string> &existing = framesBefore();
+    for (auto other = existing.lower_bound(start); other != existing.end() && other->starts_with(start);
+         ++other)
         if (sequenceOf(*other) == sequence)
             return true;
     const auto entry = sources.find(sequence);
@@ -148,16 +150,16 @@ bool PictureCopies::joinsOtherSequence(const std::string &file, const std::strin
 
 PictureCopies::Conflict PictureCopies::conflictOf(const Copy &copy, bool isSequence) const
 {
-    bool isNameTaken = false, isNew = false;
+    bool isNameTaken = false, addsFile = false;
     for (const auto &[from, to] : copy.files) {
         const auto other = shown.find(to);
         if (other != shown.end() && other->second != from && !vn_haveSameContent(other->second, from))
             return Conflict::withFixed;
         const bool isFree = other == shown.end() && access(to.c_str(), F_OK) != 0;
         isNameTaken |= other == shown.end() && !isFree && !vn_haveSameContent(from, to);
-        isNew |= isFree;
+        addsFile |= isFree;
     }
-    if (copy.files.empty() || (!isSequence && !isNew))
+    if (copy.files.empty() || (!isSequence && !addsFile))
         return isNameTaken ? Conflict::withOther : Conflict::none;
 
     // A sequence consists of all files with its name, so neither sequence may get frames of the other.
@@ -169,8 +171,10 @@ PictureCopies::Conflict PictureCopies::conflictOf(const Copy &copy, bool isSeque
         ownFrames.insert(to);
     for (const std::string &frame : framesBeside(copy.files.front().second)) {
         const bool wasThere = framesBefore().contains(frame);
-        if (ownFrames.contains(frame) ? !wasThere || !isNew
-                                      : !wasThere && sequenceOf(shown.at(frame)) == source)
+        const bool belongsToCopy = ownFrames.contains(frame)
+                                       ? !wasThere || !addsFile
+                                       : !wasThere && sequenceOf(shown.at(frame)) == source;
+        if (belongsToCopy)
             continue;
         if (shown.contains(frame))
             return Conflict::withFixed;
@@ -182,29 +186,29 @@ PictureCopies::Conflict PictureCopies::conflictOf(const Copy &copy, bool isSeque
 bool PictureCopies::isNameTaken(const std::string &picture, bool isSequence) const
 {
     return !copies.contains(keyOf(picture, isSequence)) &&
-           conflictOf(copyAs(picture, isSequence, 1), isSequence) == Conflict::withOther;
+           conflictOf(copyAs(picture, isSequence, /*number=*/1), isSequence) == Conflict::withOther;
 }
 
 std::string PictureCopies::namesakes(const std::string &picture, bool isSequence) const
 {
     std::set<std::string> files;
-    for (const auto &[from, to] : copyAs(picture, isSequence, 1).files)
+    for (const auto &[from, to] : copyAs(picture, isSequence, /*number=*/1).files)
         files.insert(to);
     if (isSequence && !files.empty())
         for (const std::string &frame : framesBeside(*files.begin()))
             files.insert(frame);
-    std::string all = "Pictures";
+    std::string text = "Pictures";
     for (const std::string &file : files)
         if (const uint64_t state = vn_fileState(file))
-            all += " " + file + " " + std::to_string(state);
-    return all;
+            text += " " + file + " " + std::to_string(state);
+    return text;
 }
 
 void PictureCopies::add(const std::string &picture, bool isSequence, bool replaces)
 {
     if (copies.contains(keyOf(picture, isSequence))) // it was added for another frame of the sequence
         return;
-    Copy copy = copyAs(picture, isSequence, 1);
+    Copy copy = copyAs(picture, isSequence, /*number=*/1);
     Conflict conflict = conflictOf(copy, isSequence);
     for (int number = 2; conflict == Conflict::withFixed || (conflict == Conflict::withOther && !replaces);
          ++number) {
@@ -213,7 +217,7 @@ void PictureCopies::add(const std::string &picture, bool isSequence, bool replac
     }
 
     for (const auto &[from, to] : copy.files)
-        willShow(to, from);
+        noteShown(to, from);
     copies[keyOf(picture, isSequence)] = std::move(copy);
 }
 
@@ -223,14 +227,14 @@ bool PictureCopies::copy(const std::string &picture, bool isSequence, bool remot
     if (entry == copies.end())
         return false;
 
-    bool done = !entry->second.files.empty();
+    bool isCopied = !entry->second.files.empty();
     for (const auto &[from, to] : entry->second.files)
-        done = ((!remote && vn_haveSameContent(from, to)) ||
-                VN_dbFileMove(from.c_str(), to.c_str(), /*copy=*/1, remote, /*checkWrite=*/1)) &&
-               done;
-    if (!done)
+        isCopied = ((!remote && vn_haveSameContent(from, to)) ||
+                    VN_dbFileMove(from.c_str(), to.c_str(), /*copy=*/1, remote, /*checkWrite=*/1)) &&
+                   isCopied;
+    if (!isCopied)
         copies.erase(entry);
-    return done;
+    return isCopied;
 }
 
 std::string PictureCopies::nameOf(const std::string &picture, bool isSequence) const
@@ -242,7 +246,7 @@ std::string PictureCopies::nameOf(const std::string &picture, bool isSequence) c
     return sequence != copies.end() ? sequence->second.stem + picture.substr(stem.size()) : "";
 }
 
-bool PictureCopies::isThere(const std::string &path) const
+bool PictureCopies::isInFolder(const std::string &path) const
 {
     return path.starts_with(VN_diskPath(folder));
 }
@@ -256,7 +260,7 @@ static void dropReaders(const std::string &list, int copy)
 }
 
 // Saves the list under a free name, since other scenes may use a list with the same name.
-std::string PictureCopies::keepList(const std::string &list, const std::string &text) const
+std::string PictureCopies::saveList(const std::string &list, const std::string &text) const
 {
     const std::filesystem::path name = std::filesystem::path(list).filename();
     for (int number = 1;; ++number) {
@@ -286,7 +290,7 @@ std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const
         return "";
 
     for (const std::string &picture : pictures)
-        if (!picture.empty() && isThere(vn_picturePath(picture)))
+        if (!picture.empty() && isInFolder(vn_picturePath(picture)))
             keep(picture);
 
     std::string text;
@@ -294,7 +298,7 @@ std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const
         const std::string path = vn_picturePath(picture) + ".pic";
         // A line that names no picture may contain any text, so only paths are copied.
         std::string name = picture.starts_with('/') || isPicture(picture) ? picture : "";
-        if (!picture.empty() && !isThere(path) && !(stays && stays(path))) {
+        if (!picture.empty() && !isInFolder(path) && !(stays && stays(path))) {
             add(picture, /*isSequence=*/false, /*replaces=*/false);
             if (copy(picture, /*isSequence=*/false))
                 name = nameOf(picture, /*isSequence=*/false);
@@ -303,5 +307,5 @@ std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const
         }
         text += name + "\n";
     }
-    return keepList(list, text);
+    return saveList(list, text);
 }

@@ -68,10 +68,10 @@ class PictureCopies
     const std::set<std::string> &framesBefore() const;
     std::vector<std::string> framesBeside(const std::string &file) const;
     bool joinsOtherSequence(const std::string &file, const std::string &source) const;
-    void willShow(const std::string &file, const std::string &from);
+    void noteShown(const std::string &file, const std::string &from);
 
-    bool isThere(const std::string &path) const;
-    std::string keepList(const std::string &list, const std::string &text) const;
+    bool isInFolder(const std::string &path) const;
+    std::string saveList(const std::string &list, const std::string &text) const;
 
     std::string folder;
     // By the names of the originals; those of whole sequences have a dot at the end

@@ -90,10 +90,10 @@ SceneUses readSceneUses(const VN_DbInfo *db, const __VN_Elem *scene)
 // Whether both names lead to the same file, perhaps by a link. Equal names in different folders are different scenes.
 static bool isSameFile(const VN_DbInfo *db, const __VN_Elem *a, const __VN_Elem *b)
 {
-    const std::filesystem::path x = pathOf(db, a), y = pathOf(db, b);
+    const std::filesystem::path pathA = pathOf(db, a), pathB = pathOf(db, b);
     std::error_code missing;
-    return x.filename() == y.filename() &&
-           std::filesystem::equivalent(x.parent_path(), y.parent_path(), missing);
+    return pathA.filename() == pathB.filename() &&
+           std::filesystem::equivalent(pathA.parent_path(), pathB.parent_path(), missing);
 }
 
 // Lists the scenes, and calls visit() for each with the elements that it uses.
@@ -193,9 +193,9 @@ int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes
     int count = 0;
     MarkedElements marked(*list);
     forEachScene(db, scenes, /*cutSuffix=*/false, [&](__VN_Elem *scene, const SceneUses &uses) {
-        const bool used = marked.clearUsed(uses, list->name) > 0;
-        scene->hierLevel = !used;
-        count += used;
+        const bool isUsed = marked.clearUsed(uses, list->name) > 0;
+        scene->hierLevel = !isUsed;
+        count += isUsed;
         if (!uses.isWhole) {
             reportUnreadable(scene->listNode->fullName);
             marked.clearAll();

@@ -44,7 +44,7 @@ class NamedByScenes
 
   private:
     const KnownScenes &scenes();
-    bool areWhole();
+    bool areAllReadable();
 
     VN_DbInfo *db;
     std::string ignoredScene;

@@ -20,7 +20,7 @@
 bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan)
 {
     if (LockWhenWriting *lock = LockWhenWriting::current)
-        lock->hasSettled = lock->isHeld;
+        lock->hasEarlierPlan = lock->isHeld;
     bool isCertain;
     vn_KeptAnswers answers([&] {
         LockWhenWriting::giveBack();
@@ -68,7 +68,7 @@ LockWhenWriting::~LockWhenWriting()
 }
 
 // An effect may save a scene while a command that has the lock runs it.
-bool LockWhenWriting::isHeldFurtherOut(const VN_DbInfo *db) const
+bool LockWhenWriting::isHeldByOuterCommand(const VN_DbInfo *db) const
 {
     for (const LockWhenWriting *other = outer; other; other = other->outer)
         if (other->isHeld &&
@@ -83,10 +83,10 @@ static uint64_t stateOfLock(const VN_DbInfo *db)
 }
 
 // Locks all databases or none. Returns the database that another process has locked, or null
-VN_DbInfo *LockWhenWriting::tryAll(uint64_t overridden)
+VN_DbInfo *LockWhenWriting::tryToTakeAll(uint64_t overridden)
 {
     for (VN_DbInfo *db : databases) {
-        if (isHeldFurtherOut(db))
+        if (isHeldByOuterCommand(db))
             continue;
         const bool isOverridden = overridden && stateOfLock(db) == overridden;
         if (!VN_dbSetDbWriteLock(db, isOverridden ? VN_DBLOCK_FORCE : VN_DBLOCK_TAKE)) {
@@ -128,18 +128,18 @@ bool LockWhenWriting::takeAll()
     uint64_t overridden = 0;
     if (!VN_standaloneRenderer)
         waited = 0;
-    while (const VN_DbInfo *db = tryAll(overridden)) {
+    while (const VN_DbInfo *db = tryToTakeAll(overridden)) {
         if (waited < PATIENCE * VN_pauseFactor && (!VN_standaloneRenderer || isYoung(db))) {
             waited += waitFor(db);
             continue;
         }
         if (VN_standaloneRenderer) // goes on without the lock
             return true;
-        const uint64_t asked = stateOfLock(db);
+        const uint64_t askedAbout = stateOfLock(db);
         constexpr int no = 1;
-        if (asked && VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK) == no)
+        if (askedAbout && VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK) == no)
             return false;
-        overridden = asked; // only this lock is overridden, not one that was taken later
+        overridden = askedAbout; // only this lock is overridden, not one that was taken later
         waited = 0;
     }
     return isHeld = true;
@@ -173,7 +173,7 @@ void LockWhenWriting::giveBack()
 
 void LockWhenWriting::withoutLock(const std::function<void()> &work)
 {
-    if (!current || !current->hasSettled)
+    if (!current || !current->hasEarlierPlan)
         vn_KeptAnswers::interrupt();
     work();
 }

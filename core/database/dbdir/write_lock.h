@@ -57,8 +57,8 @@ class LockWhenWriting
     friend bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan);
     static bool take(const VN_DbInfo *db); // also returns true if the lock is held already
     bool takeAll();
-    VN_DbInfo *tryAll(uint64_t overridden);
-    bool isHeldFurtherOut(const VN_DbInfo *db) const;
+    VN_DbInfo *tryToTakeAll(uint64_t overridden);
+    bool isHeldByOuterCommand(const VN_DbInfo *db) const;
     void release();
 
     static thread_local LockWhenWriting *current;
@@ -66,7 +66,7 @@ class LockWhenWriting
     std::vector<VN_DbInfo *> databases; // always in the same order, so commands can't wait for each other
     std::vector<VN_DbInfo *> taken;     // those of `databases` whose lock is held
     LockWhenWriting *const outer;
-    bool isHeld = false, hasSettled = false;
+    bool isHeld = false, hasEarlierPlan = false;
     std::optional<vn_FreshFolders> folders; // other users' changes until the lock was taken
     float waited = 0; // in seconds; kept when a program releases the lock, which then waits less
     std::vector<std::function<void()>> notices;

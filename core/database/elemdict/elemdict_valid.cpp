@@ -26,7 +26,7 @@
 namespace
 {
 
-// Each check returns false at the first fault, which `words` describes.
+// Each check returns false at the first fault, which `message` describes.
 class DictCheck
 {
   public:
@@ -39,7 +39,7 @@ class DictCheck
                eachElem(&DictCheck::checkObject) && eachElem(&DictCheck::checkHierarchy) && checkChapters();
     }
 
-    std::string words;
+    std::string message;
 
   private:
     VN_ElemDict *dict;
@@ -69,8 +69,8 @@ bool DictCheck::fault(int chapter, int index, const char *format, ...)
     va_start(values, format);
     vsnprintf(text, sizeof text, format, values);
     va_end(values);
-    words = std::string(list.name) + " " + std::to_string(index) + " (" +
-            (node && node->name ? node->name : "") + ") " + text;
+    message = std::string(list.name) + " " + std::to_string(index) + " (" +
+              (node && node->name ? node->name : "") + ") " + text;
     return false;
 }
 
@@ -139,8 +139,9 @@ static int indexKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
     case VN_CHAP_MODELS:
         return vn_modelOf(elem)->elem;
     case VN_CHAP_LIGHTS:
-        return elem->grafNode && elem->grafNode->type == VN_GRAF_SPOT_INTEREST ? -1
-                                                                               : vn_lightOf(elem)->elemIndex;
+        if (elem->grafNode && elem->grafNode->type == VN_GRAF_SPOT_INTEREST)
+            return -1;
+        return vn_lightOf(elem)->elemIndex;
     case VN_CHAP_MATERIALS:
         return vn_materialOf(elem)->glId;
     case VN_CHAP_TEXTURES2D: {
@@ -241,7 +242,7 @@ static uint64_t relationHash(int srcChapter, int source, int srcGroup, int dstCh
 bool DictCheck::checkCopies()
 {
     uint64_t sum = 0;
-    for (const bool search : {false, true}) {
+    for (const bool isSearching : {false, true}) {
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
             for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
                 const __VN_Elem *elem = dict->chapters[chapter].elems[i];
@@ -249,7 +250,7 @@ bool DictCheck::checkCopies()
                     const VN_Relations &side = fwd ? elem->forward : elem->backward;
                     for (int group = 0; group < side.nbGroups; ++group)
                         for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
-                            if (search && !hasCopy(chapter, i, fwd, group, rel))
+                            if (isSearching && !hasCopy(chapter, i, fwd, group, rel))
                                 return false;
                             sum +=
                                 fwd ? relationHash(chapter, i, group, rel.chapter, rel.elem, rel.group, rel)
@@ -298,12 +299,12 @@ const char *VN_elemdictFault(VN_ElemDict *dict)
     if (!dict)
         return nullptr;
 
-    static thread_local std::string words;
+    static thread_local std::string message;
     DictCheck check(dict);
     if (check.isValid())
         return nullptr;
-    words = check.words;
-    return words.c_str();
+    message = check.message;
+    return message.c_str();
 }
 
 bool vn_isOfKind(const __VN_Elem *elem, std::initializer_list<VN_ChapKind> kinds)

@@ -238,10 +238,10 @@ static bool select(__VN_Elem *elem)
 static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapters, const int *chapters)
 {
     auto isListed = [=](int chapter) {
-        bool listed = nbChapters <= 0;
+        bool isListed = nbChapters <= 0;
         for (int i = 0; i < nbChapters; ++i)
-            listed |= chapters[i] == chapter;
-        return listed;
+            isListed |= chapters[i] == chapter;
+        return isListed;
     };
 
     int added = 0;

@@ -25,7 +25,7 @@ void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
 void vn_elemdictNewParent(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
                           const __VN_Elem *parent);
 
-// An element in the list of a model and all its descendants, which is depth first and has each element once
+// The list of a model and all its descendants, depth first; each element stands in it once
 struct VN_TreeElem {
     __VN_Elem *elem;
     int parent; // the parent's place in the list; -1 for the first

@@ -56,9 +56,9 @@ const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *
                                     int usePrefixes)
 {
     // Elements only have characters that file names allow, so the base name is converted before it is compared.
-    char *safe = VN_dbnameCheckValidity(strdup(base ? base : "obj"), usePrefixes);
-    std::string stem = safe ? safe : "";
-    free(safe);
+    char *validName = VN_dbnameCheckValidity(strdup(base ? base : "obj"), usePrefixes);
+    std::string stem = validName ? validName : "";
+    free(validName);
     cutDigits(stem);
 
     // The number must fit at the end of a long name, and must not be too long for the search, or the next call would
@@ -104,7 +104,7 @@ static void setPrefix(VN_DbListNode *node, const char *prefix)
 }
 
 // After a change of its prefix, the element may have the name of another one, whose file it would replace.
-static void takeFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+static void renameIfTaken(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     if (!elem->data || VN_elemdictCheckDuplElemName(dict, chapter, elem) < 0)
         return;
@@ -127,7 +127,7 @@ static void fillPrefixes(VN_ElemDict *dict, const char *scene)
     VN_elemdictChangeDscName(dict, /*unused=*/0, scene, /*fillEmpty=*/1, /*replaceOld=*/0, nullptr);
     for (const auto &[chapter, elem] : changing)
         if (!vn_textIsEmpty(elem->listNode->prefix))
-            takeFreeName(dict, chapter, elem);
+            renameIfTaken(dict, chapter, elem);
 }
 
 // Sets prefix and name, which must have only allowed characters; null: keeps the old one.

@@ -161,12 +161,12 @@ static void noteNumbers(Numbers &numbers, const char *text, int slot)
     if (!text)
         return;
 
-    for (const char *at = text; *at; ++at) {
-        if (!isdigit(static_cast<unsigned char>(*at)) ||
-            (at > text && isdigit(static_cast<unsigned char>(at[-1]))))
+    for (const char *character = text; *character; ++character) {
+        if (!isdigit(static_cast<unsigned char>(*character)) ||
+            (character > text && isdigit(static_cast<unsigned char>(character[-1]))))
             continue;
-        if (const int number = leadingNumber(at))
-            numbers[std::hash<std::string_view>()({text, static_cast<size_t>(at - text)})].note(
+        if (const int number = leadingNumber(character))
+            numbers[std::hash<std::string_view>()({text, static_cast<size_t>(character - text)})].note(
                 {number, slot});
     }
 }
@@ -243,10 +243,10 @@ int vn_elemsearchGreatestNumber(VN_ElemList *list, std::string_view stem, bool i
     const auto numberOf = [&](int slot) {
         return slot < 0 ? 0 : numberAfter(numberedText(list->elems[slot], inPrefixes), stem);
     };
-    for (const NumberedName &each : {greatest.first, greatest.second})
-        if (numberOf(each.slot) == each.number) {
-            greatest.first = each;
-            return each.number;
+    for (const NumberedName &candidate : {greatest.first, greatest.second})
+        if (numberOf(candidate.slot) == candidate.number) {
+            greatest.first = candidate;
+            return candidate.number;
         }
 
     greatest = {};
@@ -287,7 +287,7 @@ static bool isLive(const __VN_Elem *elem)
 {
     return elem->deleteState == VN_ELEM_LIVE;
 }
-static bool isKept(const __VN_Elem *elem)
+static bool isLiveOrDeleted(const __VN_Elem *elem)
 {
     return elem->deleteState == VN_ELEM_LIVE || elem->deleteState == VN_ELEM_DELETED;
 }
@@ -310,7 +310,7 @@ int VN_elemdictFindElemByData(VN_ElemDict *dict, int chapter, void *data)
 
 int VN_elemdictFindElemByDelData(VN_ElemDict *dict, int chapter, void *data)
 {
-    return findByObject(dict, chapter, data, isKept);
+    return findByObject(dict, chapter, data, isLiveOrDeleted);
 }
 
 __VN_Elem *VN_elemdictGetElemFromData(VN_ElemDict *dict, int chapter, void *data, int *index)
@@ -345,7 +345,7 @@ int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *
 
 int VN_elemdictFindElemByDelAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode)
 {
-    return findByGrafNode(dict, chapter, grafNode, isKept);
+    return findByGrafNode(dict, chapter, grafNode, isLiveOrDeleted);
 }
 
 int VN_elemdictFindElemByCB(VN_ElemDict *dict, int chapter, VN_ElemMatch match, void *arg)
@@ -398,10 +398,10 @@ int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *ski
     });
 }
 
-// The first live element with this name and prefix for which `more` is true
-template <class More>
+// The first live element with this name and prefix for which fits(elem) returns true
+template <class Fits>
 static int findByPrefixedName(VN_ElemDict *dict, int chapter, const __VN_Elem *skip, const char *prefix,
-                              const char *name, More more)
+                              const char *name, Fits fits)
 {
     VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     if (!list || !name)
@@ -409,7 +409,7 @@ static int findByPrefixedName(VN_ElemDict *dict, int chapter, const __VN_Elem *s
 
     return lowestSlot(
         list, updatedSearch(list)->byPrefixedName, hashOf(prefix, name), [=](const __VN_Elem *elem) {
-            if (elem == skip || !hasName(elem, name) || !more(elem))
+            if (elem == skip || !hasName(elem, name) || !fits(elem))
                 return false;
             const char *ownPrefix = elem->listNode->prefix;
             return vn_textIsEmpty(prefix) ? vn_textIsEmpty(ownPrefix) : vn_textsEqual(ownPrefix, prefix);

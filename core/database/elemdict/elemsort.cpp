@@ -222,8 +222,8 @@ void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int sortKey,
     if (!list || list->nbElems == 0)
         return;
 
-    const bool pictures = chapter == chapters::pictures || chapter == chapters::renderPictures;
-    if (pictures && (sortKey == VN_ELM_NAME || sortKey == VN_ELM_FULL_NAME))
+    const bool hasPictures = chapter == chapters::pictures || chapter == chapters::renderPictures;
+    if (hasPictures && (sortKey == VN_ELM_NAME || sortKey == VN_ELM_FULL_NAME))
         sortKey = VN_ELM_SEQUENCE;
     if (hierarchical)
         vn_elemlistSortStale(list, chapter);

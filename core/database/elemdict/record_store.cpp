@@ -22,7 +22,7 @@ void RecordStore::release(void *record)
 #else
 
 // Asks the system for large memory pages, of which large scenes need far fewer.
-bool RecordStore::takeBlock()
+bool RecordStore::allocateBlock()
 {
     static constexpr size_t largePageSize = 2 << 20;
     void *block = blockSize < largePageSize ? malloc(blockSize) : aligned_alloc(largePageSize, blockSize);
@@ -42,7 +42,7 @@ void *RecordStore::allocate()
     const std::lock_guard guard(lock);
     if (freed)
         return std::exchange(freed, freed->next);
-    if (size_t(end - unused) < size && !takeBlock())
+    if (size_t(end - unused) < size && !allocateBlock())
         return nullptr;
     return std::exchange(unused, unused + size);
 }

@@ -19,7 +19,7 @@ class RecordStore
         FreeRecord *next;
     };
 
-    bool takeBlock();
+    bool allocateBlock();
 
     size_t size;
     std::mutex lock;

@@ -19,10 +19,10 @@ static int indexesPerPoint(const __VN_Model *model)
 // Reads only as many points as the file contains.
 static void readIndexes(RecordReader &in, kluster *cluster, int perPoint)
 {
-    int64_t got;
+    int64_t nbRead;
     free(cluster->indexes);
-    cluster->indexes = in.block<int32_t>(int64_t(cluster->nbPoints) * perPoint, &got);
-    cluster->nbPoints = int32_t(got / perPoint);
+    cluster->indexes = in.block<int32_t>(int64_t(cluster->nbPoints) * perPoint, &nbRead);
+    cluster->nbPoints = int32_t(nbRead / perPoint);
 }
 
 void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int enlist)
@@ -154,13 +154,13 @@ static bool hasPolygon(const __VN_Model *model, const int32_t *index)
 }
 
 // Points with user data have a list of entries each, which must be removed with the point.
-static void keepIf(bool (*has)(const __VN_Model *, const int32_t *), const __VN_Model *model, int perPoint,
-                   kluster *cluster, __VN_UserNode **chains)
+static void removeMissing(bool (*exists)(const __VN_Model *, const int32_t *), const __VN_Model *model,
+                          int perPoint, kluster *cluster, __VN_UserNode **chains)
 {
     int kept = 0;
     for (int i = 0; cluster && i < cluster->nbPoints; ++i) {
         const int32_t *index = cluster->indexes + size_t(i) * perPoint;
-        if (!has(model, index)) {
+        if (!exists(model, index)) {
             if (chains)
                 VN_userDataDispose(&chains[i]);
             continue;
@@ -186,12 +186,12 @@ void vn_clustersDropStrays(__VN_Model *model)
 {
     const int perPoint = indexesPerPoint(model);
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
-        keepIf(hasPoint, model, perPoint, cluster, nullptr);
+        removeMissing(hasPoint, model, perPoint, cluster, nullptr);
         if (perPoint == 2)
             sortUnique(cluster, reinterpret_cast<std::array<int32_t, 2> *>(cluster->indexes));
         else
             sortUnique(cluster, cluster->indexes);
     }
-    keepIf(hasPoint, model, perPoint, model->vrtUserKl, model->vrtUserData);
-    keepIf(hasPolygon, model, /*perPoint=*/1, model->polUserKl, model->polUserData);
+    removeMissing(hasPoint, model, perPoint, model->vrtUserKl, model->vrtUserData);
+    removeMissing(hasPolygon, model, /*perPoint=*/1, model->polUserKl, model->polUserData);
 }

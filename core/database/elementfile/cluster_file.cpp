@@ -55,11 +55,11 @@ static void writeAnimation(RecordWriter &out, const __VN_Model *model, const klu
     out.write<uint16_t>(FIELD_KIND);
     out.write<int16_t>(cluster->anim->kind);
 
-    if (const VN_Cluster *all = model->clusterAnim) {
+    if (const VN_Cluster *modelAnim = model->clusterAnim) {
         out.write<uint16_t>(FIELD_MODEL_ACTIVE);
-        out.write<int32_t>(all->active);
+        out.write<int32_t>(modelAnim->active);
         out.write<uint16_t>(FIELD_MODEL_MODE);
-        out.write<int16_t>(all->mode);
+        out.write<int16_t>(modelAnim->mode);
     }
 }
 
@@ -158,7 +158,7 @@ static bool readField(ClusterReader &reader, uint16_t code)
 {
     RecordReader &in = reader.in;
     VN_ClusterData *anim = reader.cluster ? reader.cluster->anim : nullptr;
-    VN_Cluster *all = reader.model->clusterAnim;
+    VN_Cluster *modelAnim = reader.model->clusterAnim;
 
     switch (code) {
     case FIELD_GEOMETRY:
@@ -178,11 +178,11 @@ static bool readField(ClusterReader &reader, uint16_t code)
     }
     case FIELD_MODEL_ACTIVE: {
         int32_t dropped;
-        return stored<int32_t>(in, all ? all->active : dropped);
+        return stored<int32_t>(in, modelAnim ? modelAnim->active : dropped);
     }
     case FIELD_MODEL_MODE: {
         int16_t dropped;
-        return stored<int16_t>(in, all ? all->mode : dropped);
+        return stored<int16_t>(in, modelAnim ? modelAnim->mode : dropped);
     }
     }
     vn_fileSkipField(in.file, code);
@@ -206,12 +206,12 @@ int VN_clusterAnimBinaryRead(const char *name, __VN_Model *model)
         vn_prototypeBinaryRead(in.file, records.table);
 
     ClusterReader reader{in, model};
-    bool done = true;
-    while (done) {
+    bool hasMemory = true;
+    while (hasMemory) {
         const uint16_t code = in.next<uint16_t>();
         if (code == 0)
             break;
-        done = readField(reader, code);
+        hasMemory = readField(reader, code);
     }
-    return done;
+    return hasMemory;
 }

@@ -23,12 +23,12 @@ FileRows::FileRows(const BinaryReader &in, int64_t count, size_t size)
 bool FileRows::readAt(int64_t offset, unsigned char *bytes, size_t wanted) const
 {
     while (wanted > 0) {
-        const ssize_t got = pread(file, bytes, wanted, offset);
-        if (got <= 0)
+        const ssize_t nbRead = pread(file, bytes, wanted, offset);
+        if (nbRead <= 0)
             return false;
-        offset += got;
-        bytes += got;
-        wanted -= size_t(got);
+        offset += nbRead;
+        bytes += nbRead;
+        wanted -= size_t(nbRead);
     }
     return true;
 }

@@ -17,9 +17,9 @@ class FileRows
     bool areThere() const { return file >= 0; }
     bool readAt(int64_t offset, unsigned char *bytes, size_t size) const;
 
-    // Calls take(bytes, i) for each record, on any thread. False: the file can't be read
-    template <class Take>
-    bool read(Take take) const
+    // Calls visit(bytes, i) for each record, on any thread. False: the file can't be read
+    template <class Visit>
+    bool read(Visit visit) const
     {
         constexpr int64_t batchSize = 8192;
         std::atomic<bool> isRead = true;
@@ -30,7 +30,7 @@ class FileRows
                 return;
             }
             for (int64_t i = first; i < last; ++i)
-                take(static_cast<const unsigned char *>(bytes.data()) + size_t(i - first) * size, i);
+                visit(static_cast<const unsigned char *>(bytes.data()) + size_t(i - first) * size, i);
         });
         return isRead;
     }

@@ -14,11 +14,11 @@ thread_local const FileInMemory *FileInMemory::current;
 static bool readWhole(int file, unsigned char *bytes, size_t size)
 {
     while (size > 0) {
-        const ssize_t got = read(file, bytes, size);
-        if (got <= 0)
+        const ssize_t nbRead = read(file, bytes, size);
+        if (nbRead <= 0)
             return false;
-        bytes += got;
-        size -= size_t(got);
+        bytes += nbRead;
+        size -= size_t(nbRead);
     }
     return true;
 }

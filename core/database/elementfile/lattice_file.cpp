@@ -32,12 +32,12 @@ int VN_latticeBinaryWrite(FILE *file, int count, VN_Lattice **lattices)
         return 0;
 
     BinaryWriter out{file, VN_versionOutput};
-    const auto words = [&](uint16_t code, std::initializer_list<int> values) {
+    const auto writeWords = [&](uint16_t code, std::initializer_list<int> values) {
         out.write<uint16_t>(code);
         for (const int value : values)
             out.write<int16_t>(int16_t(value));
     };
-    const auto vector = [&](uint16_t code, const VN_Vector &value) {
+    const auto writeVector = [&](uint16_t code, const VN_Vector &value) {
         out.write<uint16_t>(code);
         out.write<VN_Vector>(value);
     };
@@ -46,12 +46,12 @@ int VN_latticeBinaryWrite(FILE *file, int count, VN_Lattice **lattices)
         const VN_Lattice *lattice = lattices[i];
         if (!lattice)
             continue;
-        words(1, {lattice->active});
-        words(2, {lattice->nx, lattice->ny, lattice->nz});
-        words(3, {lattice->interpX, lattice->interpY, lattice->interpZ});
-        vector(6, lattice->boxMin);
-        vector(7, lattice->boxMax);
-        vector(8, lattice->cell);
+        writeWords(1, {lattice->active});
+        writeWords(2, {lattice->nx, lattice->ny, lattice->nz});
+        writeWords(3, {lattice->interpX, lattice->interpY, lattice->interpZ});
+        writeVector(6, lattice->boxMin);
+        writeVector(7, lattice->boxMax);
+        writeVector(8, lattice->cell);
         if (const int64_t points = pointCount(*lattice)) {
             out.write<uint16_t>(4);
             out.write(lattice->points, points);
@@ -68,11 +68,11 @@ using TakeLattice = std::function<void(VN_Lattice *)>;
 
 static VN_Lattice *readPoints(BinaryReader &in, const VN_Lattice &settings)
 {
-    int64_t got;
-    VN_Vector *points = in.block<VN_Vector>(pointCount(settings), &got);
+    int64_t nbRead;
+    VN_Vector *points = in.block<VN_Vector>(pointCount(settings), &nbRead);
 
     auto *lattice = static_cast<VN_Lattice *>(VN_calloc(1, sizeof(VN_Lattice)));
-    auto *flags = static_cast<uint16_t *>(VN_calloc(got, sizeof(uint16_t)));
+    auto *flags = static_cast<uint16_t *>(VN_calloc(nbRead, sizeof(uint16_t)));
     if (!points || !lattice || !flags) {
         free(points);
         free(lattice);

@@ -223,7 +223,9 @@ void makeLight(LightReader &reader)
 void readPosition(LightReader &reader, bool interest)
 {
     light *lig = reader.made;
-    VN_Vector *position = !lig ? nullptr : interest ? &lig->interest : &lig->position;
+    VN_Vector *position = nullptr;
+    if (lig)
+        position = interest ? &lig->interest : &lig->position;
     if (reader.ofScene)
         oldpositionBinaryRead(reader.in, position, lig, interest ? VN_LIGHT_INTEREST : VN_LIGHT_POSITION);
     else

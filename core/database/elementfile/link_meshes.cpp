@@ -60,10 +60,10 @@ static void readPoints(MeshBytes &bytes, VN_Mesh *mesh)
     const int nbMaterials = std::exchange(bytes.model, nullptr)->nbMtrl;
     mesh->vertices = VN_vertexAllocate(bytes.nbVertices);
     mesh->nbVertices = mesh->vertices ? bytes.nbVertices : 0;
-    const unsigned char *at = bytes.vertices;
+    const unsigned char *cursor = bytes.vertices;
     for (VN_Vertex *vertex = mesh->vertices; vertex < mesh->vertices + mesh->nbVertices; ++vertex) {
-        vertex->position = takeVector(at);
-        vertex->flags = takeNumber<uint16_t>(at);
+        vertex->position = readVector(cursor);
+        vertex->flags = readNumber<uint16_t>(cursor);
     }
 
     mesh->polygons = VN_polygonAllocate(bytes.nbPolygons);
@@ -73,18 +73,18 @@ static void readPoints(MeshBytes &bytes, VN_Mesh *mesh)
     mesh->nbPolygons = bytes.nbPolygons;
     mesh->nbCorners = bytes.nbCorners;
     VN_Node *corner = mesh->corners;
-    at = bytes.polygons;
+    cursor = bytes.polygons;
     for (VN_Polygon *polygon = mesh->polygons; polygon < mesh->polygons + mesh->nbPolygons; ++polygon) {
-        polygon->nbNodes = cornersAt(at);
+        polygon->nbNodes = cornersAt(cursor);
         polygon->nodes = polygon->nbNodes ? corner : nullptr;
-        at += 2;
-        for (const VN_Node *end = corner + polygon->nbNodes; corner < end; ++corner, at += cornerBytes)
-            takeCorner(at, *corner);
-        polygon->material = takeNumber<int16_t>(at);
+        cursor += 2;
+        for (const VN_Node *end = corner + polygon->nbNodes; corner < end; ++corner, cursor += cornerBytes)
+            readCorner(cursor, *corner);
+        polygon->material = readNumber<int16_t>(cursor);
         if (polygon->material < 0 || polygon->material >= nbMaterials)
             polygon->material = 0;
         if (bytes.withFlags)
-            polygon->flags = takeNumber<uint16_t>(at);
+            polygon->flags = readNumber<uint16_t>(cursor);
     }
 }
 
@@ -106,7 +106,7 @@ static void link(StoredLinks &stored, bool isLarge)
         readPoints(stored.bytes, mesh);
     stored.edges.reserve(size_t(stored.bytes.nbEdges));
     for (int64_t i = 0; i < stored.bytes.nbEdges; ++i)
-        stored.edges.push_back(takeEdge(stored.bytes.edges + i * edgeBytes));
+        stored.edges.push_back(readEdge(stored.bytes.edges + i * edgeBytes));
     if (stored.hasStrays)
         dropStrayPolygons(mesh);
 
@@ -206,30 +206,30 @@ void vn_linkReadMesh(VN_Mesh *mesh, vn_StoredEdges *edges, bool hasNormals, bool
 
 // --- meshes in memory
 
-static bool passPolygons(const unsigned char *&at, const unsigned char *end, MeshBytes *bytes)
+static bool skipPolygons(const unsigned char *&cursor, const unsigned char *end, MeshBytes *bytes)
 {
     const int64_t rest = bytes->withFlags ? 6 : 4;
     const auto bytesOf = [=](int corners) { return rest + int64_t(cornerBytes) * corners; };
 
     // Usually all polygons have as many corners as the first. Checking this is fast, since no position depends on the
     // polygon before.
-    const int first = end - at >= 2 ? cornersAt(at) : 0;
-    if (bytes->nbPolygons <= (end - at) / bytesOf(first)) {
+    const int first = end - cursor >= 2 ? cornersAt(cursor) : 0;
+    if (bytes->nbPolygons <= (end - cursor) / bytesOf(first)) {
         bool areAlike = true;
         for (int64_t i = 0; i < bytes->nbPolygons; ++i)
-            areAlike &= cornersAt(at + i * bytesOf(first)) == first;
+            areAlike &= cornersAt(cursor + i * bytesOf(first)) == first;
         if (areAlike) {
-            at += bytes->nbPolygons * bytesOf(first);
+            cursor += bytes->nbPolygons * bytesOf(first);
             bytes->nbCorners = int64_t(bytes->nbPolygons) * first;
             return true;
         }
     }
 
     for (int i = 0; i < bytes->nbPolygons; ++i) {
-        const int nbOwnCorners = end - at >= 2 ? cornersAt(at) : 0;
-        if (end - at < bytesOf(nbOwnCorners))
+        const int nbOwnCorners = end - cursor >= 2 ? cornersAt(cursor) : 0;
+        if (end - cursor < bytesOf(nbOwnCorners))
             return false;
-        at += bytesOf(nbOwnCorners);
+        cursor += bytesOf(nbOwnCorners);
         bytes->nbCorners += nbOwnCorners;
     }
     return true;
@@ -244,39 +244,40 @@ static bool findParts(const RecordReader &in, std::span<const unsigned char> fil
         return false;
 
     constexpr int64_t headSize = 2 + 4 + 4; // flags, crease angle and number of vertices
-    const unsigned char *at = file.data(), *end = at + file.size();
-    const auto passRow = [&](int64_t count, size_t size) {
-        if (count < 0 || (end - at) / int64_t(size) < count)
+    const unsigned char *cursor = file.data(), *end = cursor + file.size();
+    const auto skipRow = [&](int64_t count, size_t size) {
+        if (count < 0 || (end - cursor) / int64_t(size) < count)
             return false;
-        at += count * int64_t(size);
+        cursor += count * int64_t(size);
         return true;
     };
-    const auto readCount = [&] { return end - at >= 4 ? takeNumber<int32_t>(at) : -1; };
-    if (end - at < headSize)
+    const auto readCount = [&] { return end - cursor >= 4 ? readNumber<int32_t>(cursor) : -1; };
+    if (end - cursor < headSize)
         return false;
 
-    const auto flags = takeNumber<uint16_t>(at);
-    const auto creaseAngle = takeNumber<float>(at);
-    bytes->nbVertices = takeNumber<int32_t>(at);
-    bytes->vertices = at;
-    if (!passRow(bytes->nbVertices, vertexBytes))
+    const auto flags = readNumber<uint16_t>(cursor);
+    const auto creaseAngle = readNumber<float>(cursor);
+    bytes->nbVertices = readNumber<int32_t>(cursor);
+    bytes->vertices = cursor;
+    if (!skipRow(bytes->nbVertices, vertexBytes))
         return false;
-    for (const unsigned char *vertex = bytes->vertices; vertex < at; vertex += vertexBytes - sizeof(VN_Vector))
-        takeVector(vertex); // reports infinite values now, while their file is known
+    for (const unsigned char *vertex = bytes->vertices; vertex < cursor;
+         vertex += vertexBytes - sizeof(VN_Vector))
+        readVector(vertex); // reports infinite values now, while their file is known
 
     bytes->nbPolygons = readCount();
-    bytes->polygons = at;
-    if (bytes->nbPolygons < 0 || !passPolygons(at, end, bytes))
+    bytes->polygons = cursor;
+    if (bytes->nbPolygons < 0 || !skipPolygons(cursor, end, bytes))
         return false;
 
     bytes->nbEdges = readCount();
-    bytes->edges = at;
-    if (!passRow(bytes->nbEdges, edgeBytes))
+    bytes->edges = cursor;
+    if (!skipRow(bytes->nbEdges, edgeBytes))
         return false;
 
     mesh->flags = flags;
     setCreaseAngle(mesh, creaseAngle);
-    *length = size_t(at - file.data());
+    *length = size_t(cursor - file.data());
     return true;
 }
 

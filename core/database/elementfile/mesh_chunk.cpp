@@ -11,11 +11,11 @@
 // Meshes are the largest part of a scene, with millions of corners. In files with the current layout, vertices, corners
 // and edges have fixed sizes and are read many at a time; files with other layouts are read field by field.
 
-static void putVector(unsigned char *&at, const VN_Vector &v)
+static void writeVector(unsigned char *&cursor, const VN_Vector &v)
 {
-    putNumber<float>(at, v.x);
-    putNumber<float>(at, v.y);
-    putNumber<float>(at, v.z);
+    writeNumber<float>(cursor, v.x);
+    writeNumber<float>(cursor, v.y);
+    writeNumber<float>(cursor, v.z);
 }
 
 // --- the records, field by field
@@ -86,9 +86,9 @@ static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
     const FileRows rows(reader.in, count, vertexBytes);
     VN_Vertex *vertices =
         rows.areThere() && hasCurrentLayout(reader.in, RECORD_VERTEX) ? vn_vertexRoom(int(count)) : nullptr;
-    if (!vertices || !rows.read([=](const unsigned char *at, int64_t i) {
-            const VN_Vector position = takeVector(at);
-            vertices[i] = {position, nullptr, 0, takeNumber<uint16_t>(at)};
+    if (!vertices || !rows.read([=](const unsigned char *cursor, int64_t i) {
+            const VN_Vector position = readVector(cursor);
+            vertices[i] = {position, nullptr, 0, readNumber<uint16_t>(cursor)};
         })) {
         free(vertices);
         return false;
@@ -111,10 +111,10 @@ static void readVertices(MeshReader &reader, int64_t count)
     GrowingRow<VN_Vertex> vertices{count, 32};
 
     if (hasCurrentLayout(in, RECORD_VERTEX)) {
-        eachRow(in, count, vertexBytes, [&](const unsigned char *at, int64_t) {
+        eachRow(in, count, vertexBytes, [&](const unsigned char *cursor, int64_t) {
             if (VN_Vertex *vertex = vertices.next()) {
-                vertex->position = takeVector(at);
-                vertex->flags = takeNumber<uint16_t>(at);
+                vertex->position = readVector(cursor);
+                vertex->flags = readNumber<uint16_t>(cursor);
             }
         });
     } else {
@@ -185,28 +185,28 @@ class PolygonOffsets
 
         starts.clear();
         std::vector<unsigned char> window(size_t(std::min<int64_t>(rows.fileSize - rows.start, 4 << 20)));
-        int64_t at = rows.start, from = 0, to = 0, corners = 0;
+        int64_t offset = rows.start, from = 0, to = 0, corners = 0;
         for (int64_t i = 0; i < count; ++i) {
-            if (at + 2 > to) {
-                from = at;
+            if (offset + 2 > to) {
+                from = offset;
                 to = std::min(from + int64_t(window.size()), rows.fileSize);
-                if (at + 2 > to || !rows.readAt(from, window.data(), size_t(to - from)))
+                if (offset + 2 > to || !rows.readAt(from, window.data(), size_t(to - from)))
                     return false;
             }
             if (i % batchSize == 0)
-                starts.push_back({at, corners});
-            const int nbOwnCorners = cornersAt(window.data() + (at - from));
-            at += bytesOf(nbOwnCorners);
+                starts.push_back({offset, corners});
+            const int nbOwnCorners = cornersAt(window.data() + (offset - from));
+            offset += bytesOf(nbOwnCorners);
             corners += nbOwnCorners;
         }
-        starts.push_back({at, corners});
-        return at <= rows.fileSize;
+        starts.push_back({offset, corners});
+        return offset <= rows.fileSize;
     }
 
-    // Calls take(polygon, number of corners, number of its first corner, bytes). False: polygons have other positions
+    // Calls visit(polygon, number of corners, number of its first corner, bytes). False: polygons have other positions
     // than expected
-    template <class Take>
-    bool read(Take take) const
+    template <class Visit>
+    bool read(Visit visit) const
     {
         std::atomic<bool> isSound = true;
         VN_parallelFor(count, batchSize, [&](int64_t first, int64_t last) {
@@ -214,16 +214,16 @@ class PolygonOffsets
             std::vector<unsigned char> bytes(size_t(to.offset - from.offset));
             if (!rows.readAt(from.offset, bytes.data(), bytes.size()))
                 isSound = false; // no thread sets it to true again
-            const unsigned char *at = bytes.data();
+            const unsigned char *cursor = bytes.data();
             int64_t corner = from.corner;
             for (int64_t i = first; i < last && isSound; ++i) {
-                const int nbOwnCorners = cornersAt(at);
+                const int nbOwnCorners = cornersAt(cursor);
                 if (starts.empty() && nbOwnCorners != nbCorners) {
                     isSound = false;
                     return;
                 }
-                take(i, nbOwnCorners, corner, at + 2);
-                at += bytesOf(nbOwnCorners);
+                visit(i, nbOwnCorners, corner, cursor + 2);
+                cursor += bytesOf(nbOwnCorners);
                 corner += nbOwnCorners;
             }
         });
@@ -254,7 +254,7 @@ class PolygonOffsets
 };
 
 // Computes everything for a polygon in one pass, while it is in the processor's cache.
-static bool takePolygons(MeshReader &reader, int64_t count, const PolygonOffsets &offsets)
+static bool readPolygonsAt(MeshReader &reader, int64_t count, const PolygonOffsets &offsets)
 {
     VN_Mesh *mesh = reader.mesh;
     vn_meshDisposePolygons(mesh);
@@ -263,19 +263,19 @@ static bool takePolygons(MeshReader &reader, int64_t count, const PolygonOffsets
     mesh->corners = static_cast<VN_Node *>(VN_malloc(size_t(mesh->nbCorners) * sizeof(VN_Node)));
 
     std::atomic<bool> hasStrays = false;
-    const auto take = [&](int64_t number, int nbCorners, int64_t first, const unsigned char *at) {
+    const auto readPolygon = [&](int64_t number, int nbCorners, int64_t first, const unsigned char *cursor) {
         VN_Polygon polygon = {{}, nbCorners ? mesh->corners + first : nullptr, nbCorners, 0, 0};
-        for (int i = 0; i < nbCorners; ++i, at += cornerBytes)
-            takeCorner(at, polygon.nodes[i]);
-        polygon.material = takeNumber<int16_t>(at);
+        for (int i = 0; i < nbCorners; ++i, cursor += cornerBytes)
+            readCorner(cursor, polygon.nodes[i]);
+        polygon.material = readNumber<int16_t>(cursor);
         if (offsets.withFlags)
-            polygon.flags = takeNumber<uint16_t>(at);
+            polygon.flags = readNumber<uint16_t>(cursor);
         polygon.normal = vn_polygonNormal(mesh, polygon);
         mesh->polygons[number] = polygon;
         if (isStray(mesh, polygon))
             hasStrays = true;
     };
-    const bool isRead = mesh->polygons && (mesh->corners || !mesh->nbCorners) && offsets.read(take);
+    const bool isRead = mesh->polygons && (mesh->corners || !mesh->nbCorners) && offsets.read(readPolygon);
     mesh->nbPolygons = isRead ? int32_t(count) : 0;
     if (!isRead) {
         vn_meshDisposePolygons(mesh);
@@ -289,8 +289,8 @@ static bool takePolygons(MeshReader &reader, int64_t count, const PolygonOffsets
 static bool readPolygonsAtOnce(MeshReader &reader, int64_t count, bool withFlags)
 {
     PolygonOffsets offsets(reader.in, count, withFlags);
-    if (!((offsets.areAlike() && takePolygons(reader, count, offsets)) ||
-          (offsets.find() && takePolygons(reader, count, offsets))))
+    if (!((offsets.areAlike() && readPolygonsAt(reader, count, offsets)) ||
+          (offsets.find() && readPolygonsAt(reader, count, offsets))))
         return false;
     reader.hasNormals = true;
     offsets.skip(reader.in);
@@ -335,7 +335,7 @@ static void readPolygonsInTurn(MeshReader &reader, int64_t count, bool withFlags
     mesh->nbPolygons = int32_t(polygons.count);
     mesh->nbCorners = nbCorners;
     for (int64_t i = 0; i < nbCorners; ++i)
-        takeCorner(&rows[size_t(i) * cornerBytes], mesh->corners[i]);
+        readCorner(&rows[size_t(i) * cornerBytes], mesh->corners[i]);
     VN_Node *next = mesh->corners;
     for (VN_Polygon *polygon = mesh->polygons; polygon < mesh->polygons + mesh->nbPolygons; ++polygon) {
         polygon->nodes = polygon->nbNodes ? next : nullptr;
@@ -399,11 +399,11 @@ static void readEdges(MeshReader &reader, int64_t count)
         if (rows.areThere()) {
             reader.edges.resize(size_t(count));
             in.ended |= !rows.read(
-                [&](const unsigned char *at, int64_t i) { reader.edges[size_t(i)] = takeEdge(at); });
+                [&](const unsigned char *cursor, int64_t i) { reader.edges[size_t(i)] = readEdge(cursor); });
             rows.skip(in);
         } else {
             eachRow(in, count, edgeBytes,
-                    [&](const unsigned char *at, int64_t) { reader.edges.push_back(takeEdge(at)); });
+                    [&](const unsigned char *cursor, int64_t) { reader.edges.push_back(readEdge(cursor)); });
         }
         return;
     }
@@ -472,9 +472,9 @@ static void writeVertices(RecordWriter &out, const VN_Mesh *mesh)
 {
     out.write<int32_t>(mesh->nbVertices);
     if (!out.tagged) {
-        eachRow(out, mesh->nbVertices, vertexBytes, [&](unsigned char *at, int64_t i) {
-            putVector(at, mesh->vertices[i].position);
-            putNumber<uint16_t>(at, mesh->vertices[i].flags);
+        eachRow(out, mesh->nbVertices, vertexBytes, [&](unsigned char *cursor, int64_t i) {
+            writeVector(cursor, mesh->vertices[i].position);
+            writeNumber<uint16_t>(cursor, mesh->vertices[i].flags);
         });
         return;
     }
@@ -488,10 +488,10 @@ static void writePolygonsInBlocks(RecordWriter &out, const VN_Mesh *mesh)
     const bool withFlags = recordCodes(recordLayout(RECORD_POLYGON), out.version).size() == 3;
 
     std::vector<unsigned char> block(1 << 16);
-    unsigned char *at = block.data();
+    unsigned char *cursor = block.data();
     const auto flush = [&] {
-        fwrite(block.data(), 1, at - block.data(), out.file);
-        at = block.data();
+        fwrite(block.data(), 1, cursor - block.data(), out.file);
+        cursor = block.data();
     };
 
     for (int i = 0; i < mesh->nbPolygons; ++i) {
@@ -499,24 +499,24 @@ static void writePolygonsInBlocks(RecordWriter &out, const VN_Mesh *mesh)
         out.refused |= polygon.nbNodes > INT16_MAX;
 
         const size_t bytes = polygon.nbNodes * cornerBytes + 6;
-        if (size_t(block.data() + block.size() - at) < bytes) {
+        if (size_t(block.data() + block.size() - cursor) < bytes) {
             flush();
             block.resize(std::max(block.size(), bytes));
-            at = block.data();
+            cursor = block.data();
         }
 
-        putNumber<int16_t>(at, int16_t(polygon.nbNodes));
+        writeNumber<int16_t>(cursor, int16_t(polygon.nbNodes));
         for (int n = 0; n < polygon.nbNodes; ++n) {
             const VN_Node &corner = polygon.nodes[n];
-            putNumber<int32_t>(at, corner.vertex);
-            putVector(at, corner.normal);
-            putNumber<float>(at, corner.u);
-            putNumber<float>(at, corner.v);
-            putNumber<uint32_t>(at, corner.color);
+            writeNumber<int32_t>(cursor, corner.vertex);
+            writeVector(cursor, corner.normal);
+            writeNumber<float>(cursor, corner.u);
+            writeNumber<float>(cursor, corner.v);
+            writeNumber<uint32_t>(cursor, corner.color);
         }
-        putNumber<int16_t>(at, polygon.material);
+        writeNumber<int16_t>(cursor, polygon.material);
         if (withFlags)
-            putNumber<uint16_t>(at, polygon.flags);
+            writeNumber<uint16_t>(cursor, polygon.flags);
     }
     flush();
 }
@@ -551,11 +551,11 @@ static void writeEdges(RecordWriter &out, VN_Mesh *mesh)
     const int count = mesh->edges ? mesh->nbEdges : 0;
     out.write<int32_t>(count);
     if (!out.tagged) {
-        eachRow(out, count, edgeBytes, [&](unsigned char *at, int64_t i) {
+        eachRow(out, count, edgeBytes, [&](unsigned char *cursor, int64_t i) {
             const VN_Edge &edge = vn_meshEdge(mesh, int(i) + 1);
-            putNumber<int32_t>(at, edge.vertex1);
-            putNumber<int32_t>(at, edge.vertex2);
-            putNumber<uint16_t>(at, edge.flags);
+            writeNumber<int32_t>(cursor, edge.vertex1);
+            writeNumber<int32_t>(cursor, edge.vertex2);
+            writeNumber<uint16_t>(cursor, edge.flags);
         });
         return;
     }

@@ -10,32 +10,32 @@
 
 constexpr size_t vertexBytes = 14, cornerBytes = 28, edgeBytes = 10;
 
-inline VN_Vector takeVector(const unsigned char *&at)
+inline VN_Vector readVector(const unsigned char *&cursor)
 {
-    const float x = takeNumber<float>(at), y = takeNumber<float>(at), z = takeNumber<float>(at);
+    const float x = readNumber<float>(cursor), y = readNumber<float>(cursor), z = readNumber<float>(cursor);
     return {x, y, z};
 }
 
 // A polygon begins with the number of its corners.
-inline int cornersAt(const unsigned char *at)
+inline int cornersAt(const unsigned char *cursor)
 {
-    return std::max<int>(int16_t(takeNumber<uint16_t>(at)), 0);
+    return std::max<int>(int16_t(readNumber<uint16_t>(cursor)), 0);
 }
 
-inline void takeCorner(const unsigned char *at, VN_Node &corner)
+inline void readCorner(const unsigned char *cursor, VN_Node &corner)
 {
-    corner.vertex = takeNumber<int32_t>(at);
+    corner.vertex = readNumber<int32_t>(cursor);
     corner.edge = 0;
-    corner.normal = takeVector(at);
-    corner.u = takeNumber<float>(at);
-    corner.v = takeNumber<float>(at);
-    corner.color = takeNumber<uint32_t>(at);
+    corner.normal = readVector(cursor);
+    corner.u = readNumber<float>(cursor);
+    corner.v = readNumber<float>(cursor);
+    corner.color = readNumber<uint32_t>(cursor);
 }
 
-inline vn_StoredEdge takeEdge(const unsigned char *at)
+inline vn_StoredEdge readEdge(const unsigned char *cursor)
 {
-    const auto vertex1 = takeNumber<int32_t>(at), vertex2 = takeNumber<int32_t>(at);
-    return {vertex1, vertex2, takeNumber<uint16_t>(at)};
+    const auto vertex1 = readNumber<int32_t>(cursor), vertex2 = readNumber<int32_t>(cursor);
+    return {vertex1, vertex2, readNumber<uint16_t>(cursor)};
 }
 
 // Whether records of a kind (RECORD_...) have the current layout

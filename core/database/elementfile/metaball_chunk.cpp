@@ -191,14 +191,14 @@ int vn_metaSystemBinaryWrite(RecordWriter &out, VN_MetaSystem *system)
 {
     VN_metaSystemValidateGroups(system);
 
-    const auto all = [](const auto *) { return true; };
+    const auto isAnyItem = [](const auto *) { return true; };
     eachField(out, RECORD_META_SYSTEM, [&](int code) {
         if (code == groupsField) {
-            stored<int16_t>(out, countItems(system->groups, all));
+            stored<int16_t>(out, countItems(system->groups, isAnyItem));
             for (const metaGroup *group = system->groups; group; group = group->next)
                 writeGroup(out, group);
         } else if (code == pairsField) {
-            stored<int16_t>(out, countItems(system->unblends, all));
+            stored<int16_t>(out, countItems(system->unblends, isAnyItem));
             for (const metaUnblend *pair = system->unblends; pair; pair = pair->next)
                 eachField(out, RECORD_META_BLEND, [&](int) {
                     storedText(out, pair->a ? pair->a->name : pair->nameA);

@@ -66,13 +66,13 @@ static bool writeByName(const char *name, __VN_Model *model, bool markSaved, boo
         model->name = vn_filenameCleanup(name, VN_objectPath);
 
     RecordWriter out{{target.file(), VN_versionOutput}};
-    const bool written = writeFile(out, model, deformed) && target.keep(out.refused);
+    const bool isWritten = writeFile(out, model, deformed) && target.keep(out.refused);
 
-    if (markSaved && written)
+    if (markSaved && isWritten)
         clearChanges(model);
     if (markSaved)
-        free(written ? formerName : std::exchange(model->name, formerName));
-    return written;
+        free(isWritten ? formerName : std::exchange(model->name, formerName));
+    return isWritten;
 }
 
 int VN_omodelBinaryWrite(const char *name, __VN_Model *model, int markSaved)

@@ -31,7 +31,7 @@ struct OpenNode {
 
 struct HierarchyReader {
     RecordReader &in;
-    bool update;
+    bool isUpdate;
     bool hasEnvelopes = false;
     std::vector<OpenNode> openNodes = {}; // the nodes from the top to the current one
 };
@@ -41,8 +41,8 @@ struct HierarchyReader {
 static VN_ModelType readType(RecordReader &in)
 {
     const int type = in.next<int16_t>();
-    return type >= VN_MODELTYPE_WRAPPER && type <= VN_MODELTYPE_NURBS_SURFACE ? VN_ModelType(type)
-                                                                              : VN_MODELTYPE_NULL;
+    const bool isKnown = type >= VN_MODELTYPE_WRAPPER && type <= VN_MODELTYPE_NURBS_SURFACE;
+    return isKnown ? VN_ModelType(type) : VN_MODELTYPE_NULL;
 }
 
 static void disposeGeometry(VN_ModelType type, void *geometry)
@@ -59,11 +59,11 @@ static void disposeGeometry(VN_ModelType type, void *geometry)
     }
 }
 
-static void readGeometry(RecordReader &in, __VN_Model *model, VN_ModelType type, bool update)
+static void readGeometry(RecordReader &in, __VN_Model *model, VN_ModelType type, bool isUpdate)
 {
     const GeometryChunk *chunk = vn_geometryChunk(type);
     void *geometry = nullptr;
-    if (type == VN_MODELTYPE_MESH && model->type == type && model->nbdef == 0 && !update)
+    if (type == VN_MODELTYPE_MESH && model->type == type && model->nbdef == 0 && !isUpdate)
         geometry = vn_meshBinaryReadLater(in, model);
     if (!geometry && chunk)
         geometry = chunk->read(in, model);
@@ -71,7 +71,7 @@ static void readGeometry(RecordReader &in, __VN_Model *model, VN_ModelType type,
         return;
 
     // An update adds shapes, which must have the model's type. Metaballs can't have shapes.
-    const bool fits = model->type == type && (model->nbdef == 0 || (update && chunk->tag));
+    const bool fits = model->type == type && (model->nbdef == 0 || (isUpdate && chunk->tag));
     if (!fits || !VN_modelAddDefinition(model, type, geometry)) {
         vn_LinkMeshesTogether::forget(geometry);
         disposeGeometry(type, geometry);
@@ -98,7 +98,7 @@ void vn_readMaterialDispose(__VN_Model *model, __VN_Material *material)
     free(record);
 }
 
-static void readMaterials(RecordReader &in, __VN_Model *model, bool update)
+static void readMaterials(RecordReader &in, __VN_Model *model, bool isUpdate)
 {
     const int count = in.next<int16_t>();
 
@@ -112,7 +112,7 @@ static void readMaterials(RecordReader &in, __VN_Model *model, bool update)
             break;
     }
 
-    if (update || model->mtrl) {
+    if (isUpdate || model->mtrl) {
         for (int64_t i = 0; i < materials.count; ++i)
             vn_readMaterialDispose(nullptr, materials.items[i]);
         free(materials.items);
@@ -125,11 +125,11 @@ static void readMaterials(RecordReader &in, __VN_Model *model, bool update)
 }
 
 // An update keeps the model's own textures.
-static void readTextures2d(RecordReader &in, __VN_Model *model, bool update)
+static void readTextures2d(RecordReader &in, __VN_Model *model, bool isUpdate)
 {
     __VN_LclMap *read = nullptr;
     const int count = vn_texturesBinaryRead(in, &read);
-    if (update) {
+    if (isUpdate) {
         while (read) {
             __VN_LclMap *texture = std::exchange(read, read->next);
             VN_txt2dDispose(nullptr, &texture);
@@ -148,11 +148,11 @@ static void readTextures2d(RecordReader &in, __VN_Model *model, bool update)
         model->gTxt = model->txt;
 }
 
-static void readTextures3d(RecordReader &in, __VN_Model *model, bool update)
+static void readTextures3d(RecordReader &in, __VN_Model *model, bool isUpdate)
 {
     __VN_Texture3D *read = nullptr;
     vn_textures3DBinaryRead(in, &read);
-    if (update || model->txt3D)
+    if (isUpdate || model->txt3D)
         VN_txt3dFree(nullptr, read);
     else
         model->txt3D = read;
@@ -219,7 +219,7 @@ static void readOldRole(RecordReader &in, __VN_Model *model)
     }
 }
 
-static void readShear(RecordReader &in, __VN_Model *model, bool update)
+static void readShear(RecordReader &in, __VN_Model *model, bool isUpdate)
 {
     const std::vector<float> numbers = in.array<float>(in.next<int32_t>() / int32_t(sizeof(float)));
     std::vector<VN_CompInfoItem> items;
@@ -228,7 +228,7 @@ static void readShear(RecordReader &in, __VN_Model *model, bool update)
         const float *n = &numbers[i];
         items.push_back({int32_t(n[0]), {n[1], n[2], n[3]}, {n[4], n[5], n[6]}});
     }
-    if (update || items.empty())
+    if (isUpdate || items.empty())
         return;
 
     model->flags |= VN_MARK_COMPENSATED;
@@ -266,11 +266,11 @@ static void readShortUserData(RecordReader &in, __VN_Model *model)
     for (int i = 0; i < count && !in.ended; ++i) {
         char tag[6] = {'_'};
         in.read(tag + 1, 4);
-        const bool renamed = double(in.version) < 3.50009 && !vn_userDataOfEffect(tag + 1);
+        const bool isRenamed = double(in.version) < 3.50009 && !vn_userDataOfEffect(tag + 1);
 
         int64_t size;
         char *data = in.block<char>(in.next<int32_t>(), &size);
-        __VN_UserNode *node = in.ended ? nullptr : vn_userNode(renamed ? tag : tag + 1, /*kind=*/1);
+        __VN_UserNode *node = in.ended ? nullptr : vn_userNode(isRenamed ? tag : tag + 1, /*kind=*/1);
         if (!node) {
             free(data);
             return;
@@ -319,7 +319,7 @@ static void readSubelementData(RecordReader &in, __VN_Model *model, Subelements 
 // --- the record
 
 // Fields that an update doesn't change: names, types, transformations.
-static bool identityField(RecordReader &in, int code, OpenNode &node, bool update)
+static bool identityField(RecordReader &in, int code, OpenNode &node, bool isUpdate)
 {
     __VN_Model *model = node.model;
     VN_Vector dropped;
@@ -328,7 +328,7 @@ static bool identityField(RecordReader &in, int code, OpenNode &node, bool updat
     case 1: {
         char *name = nullptr;
         storedText(in, name);
-        if (!update && name)
+        if (!isUpdate && name)
             std::swap(name, model->name);
         free(name);
         return true;
@@ -336,27 +336,27 @@ static bool identityField(RecordReader &in, int code, OpenNode &node, bool updat
     case 2:
         node.type = readType(in);
         // Data that was read for one type can't be used for another.
-        if (!update && model->nbdef == 0 && !model->klusters && !model->vrtUserKl)
+        if (!isUpdate && model->nbdef == 0 && !model->klusters && !model->vrtUserKl)
             model->type = node.type;
         return true;
     case 4:
-        return stored<VN_Vector>(in, update ? dropped : model->scal);
+        return stored<VN_Vector>(in, isUpdate ? dropped : model->scal);
     case 5:
-        stored<VN_Vector>(in, update ? dropped : model->vrot);
-        if (!update)
+        stored<VN_Vector>(in, isUpdate ? dropped : model->vrot);
+        if (!isUpdate)
             VN_matrixXyzRotation(&model->vrot, model->mrot);
         return true;
     case 6:
-        return stored<VN_Vector>(in, update ? dropped : model->trans);
+        return stored<VN_Vector>(in, isUpdate ? dropped : model->trans);
     case 0x0821: {
         float turns[2] = {};
-        if (in.read(turns, 2) && !update)
+        if (in.read(turns, 2) && !isUpdate)
             std::copy_n(turns, 2, model->pathParam);
         return true;
     }
     case 12: {
         const int16_t kind = in.next<int16_t>();
-        if (!update)
+        if (!isUpdate)
             model->shapeInterp = kind == -1 ? 0 : kind;
         return true;
     }
@@ -372,16 +372,16 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
     constexpr bool oldForm = true;
     switch (code) {
     case 3:
-        readGeometry(in, model, node.type, reader.update);
+        readGeometry(in, model, node.type, reader.isUpdate);
         return true;
     case 7:
-        readMaterials(in, model, reader.update);
+        readMaterials(in, model, reader.isUpdate);
         return true;
     case 8:
-        readTextures2d(in, model, reader.update);
+        readTextures2d(in, model, reader.isUpdate);
         return true;
     case 9:
-        readTextures3d(in, model, reader.update);
+        readTextures3d(in, model, reader.isUpdate);
         return true;
     case 13:
         readOldRole(in, model);
@@ -444,10 +444,10 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
         readSubelementData(in, model, polygonData);
         return true;
     case 0xFF22:
-        readShear(in, model, reader.update);
+        readShear(in, model, reader.isUpdate);
         return true;
     }
-    return identityField(in, code, node, reader.update);
+    return identityField(in, code, node, reader.isUpdate);
 }
 
 void vn_modelFieldRead(RecordReader &in, int code, __VN_Model *model)
@@ -467,11 +467,11 @@ static void openNode(HierarchyReader &reader, __VN_Model *model)
 // The child or the sibling whose record comes next. Null: an updated hierarchy doesn't have it.
 static __VN_Model *linkedModel(const HierarchyReader &reader, __VN_Model *model, bool child)
 {
-    if (reader.update && !child && model == reader.openNodes.front().model)
+    if (reader.isUpdate && !child && model == reader.openNodes.front().model)
         return nullptr; // siblings of the top node belong to the scene, not to the file
     __VN_Model *&link = child ? model->son : model->brother;
-    if (reader.update || link)
-        return reader.update ? link : nullptr;
+    if (reader.isUpdate || link)
+        return reader.isUpdate ? link : nullptr;
 
     link = VN_modelAllocate(nullptr);
     if (link)
@@ -509,7 +509,7 @@ static void closeNode(HierarchyReader &reader)
         vn_clustersDropStrays(model);
     }
 
-    if (!reader.update)
+    if (!reader.isUpdate)
         model->changed = 0;
 }
 
@@ -522,15 +522,17 @@ static void gatherBelow(__VN_Model *top)
     }
 }
 
-bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *hasEnvelopes)
+bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool isUpdate, bool *hasEnvelopes)
 {
     constexpr uint16_t childrenField = 10, siblingsField = 11;
-    HierarchyReader reader{in, update};
+    HierarchyReader reader{in, isUpdate};
     openNode(reader, top);
 
     while (!reader.openNodes.empty()) {
         OpenNode &node = reader.openNodes.back();
-        const uint16_t code = in.ended ? 0 : node.codes ? *node.codes++ : in.next<uint16_t>();
+        uint16_t code = 0;
+        if (!in.ended)
+            code = node.codes ? *node.codes++ : in.next<uint16_t>();
         if (code == 0) {
             closeNode(reader);
         } else if (code == childrenField || code == siblingsField) {
@@ -546,7 +548,7 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *hasE
     }
 
     // Only once, since it updates the whole hierarchy.
-    if (!update) {
+    if (!isUpdate) {
         gatherBelow(top);
         VN_modelUpdateSonState(nullptr, top, VN_WITH_SUBTREE);
     }

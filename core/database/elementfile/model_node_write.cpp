@@ -35,8 +35,8 @@ namespace
 struct Outgoing {
     VN_ModelType type = VN_MODELTYPE_NULL;
     void *geometry = nullptr;
-    bool temporary = false;
-    bool cut = false; // polygons of a mesh were divided into triangles
+    bool isTemporary = false;
+    bool isCut = false; // polygons of a mesh were divided into triangles
 };
 } // namespace
 
@@ -74,18 +74,18 @@ static Outgoing outgoingGeometry(__VN_Model *model, HierarchyWriting options)
         out = {VN_MODELTYPE_MESH, surfaceAsMesh(model, source), true};
     } else if (options.deformed && kind) {
         out.geometry = kind->copy(source);
-        out.temporary = true;
+        out.isTemporary = true;
     }
     if (!out.geometry)
         return {};
 
-    if (options.deformed && out.temporary)
+    if (options.deformed && out.isTemporary)
         vn_modelToOwnSpace(model, out.type, out.geometry);
     if (options.triangles && !isCurve && model->type != VN_MODELTYPE_META_SYSTEM) {
         auto *mesh = static_cast<VN_Mesh *>(out.geometry);
         const int polygons = mesh->nbPolygons;
         VN_meshTriangulate(mesh);
-        out.cut = mesh->nbPolygons != polygons;
+        out.isCut = mesh->nbPolygons != polygons;
     }
     return out;
 }
@@ -97,7 +97,7 @@ static int writeGeometry(RecordWriter &out, Outgoing &outgoing)
         return 1;
 
     const int isComplete = chunk->write(out, outgoing.geometry);
-    if (outgoing.temporary)
+    if (outgoing.isTemporary)
         vn_geometryKind(outgoing.type)->dispose(outgoing.geometry);
     if (!isComplete && outgoing.type == VN_MODELTYPE_NURBS_CURVE)
         VN_statusDisplayMessage("Error in writing the Nurbs Curve !", VN_SEVERITY_ERROR);
@@ -249,7 +249,7 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
     // If the geometry was converted to triangles, the points or polygons in clusters don't match any more.
     const bool samePoints = writer.geometry.type == model->type;
     kluster *points = samePoints ? model->vrtUserKl : nullptr,
-            *polygons = samePoints && !writer.geometry.cut ? model->polUserKl : nullptr;
+            *polygons = samePoints && !writer.geometry.isCut ? model->polUserKl : nullptr;
 
     switch (code) {
     case 1:
@@ -395,8 +395,11 @@ int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting optio
             writeField(writer, code, model);
             continue;
         }
-        const bool wanted = code == childrenField ? node.children : node.siblings;
-        __VN_Model *next = wanted ? code == childrenField ? model->son : model->brother : nullptr;
+        const bool isChild = code == childrenField;
+        const bool isWanted = isChild ? node.children : node.siblings;
+        __VN_Model *next = nullptr;
+        if (isWanted)
+            next = isChild ? model->son : model->brother;
         out.write<int16_t>(next != nullptr);
         if (next)
             pending.push_back({next, 0, true, true});

@@ -98,8 +98,8 @@ static void writeRole(RecordWriter &out, __VN_Model *model)
 static void writeEnvelope(RecordWriter &out, __VN_Model *model)
 {
     vn_modelFieldWrite(out, 17, model);
-    for (const envlist *held = vn_firstSkin(model->envInfo); held; held = held->next)
-        writeObject(out, held->model);
+    for (const envlist *binding = vn_firstSkin(model->envInfo); binding; binding = binding->next)
+        writeObject(out, binding->model);
 }
 
 // The settings of a chain that the user can change: all fields from `friction` on, and whether it is simulated.
@@ -169,7 +169,7 @@ struct ReadFields {
 
 // For fields that are stored in the model itself
 template <int code, auto... members>
-static void takeValue(RecordReader &in, __VN_Model *model)
+static void restoreValue(RecordReader &in, __VN_Model *model)
 {
     const ReadFields read(in, model, {code});
     ((model->*members = read.parts.*members), ...);
@@ -177,7 +177,7 @@ static void takeValue(RecordReader &in, __VN_Model *model)
 
 // For records to which only the model has a pointer: an existing one gets the new values
 template <int code, auto member>
-static void takeRecord(RecordReader &in, __VN_Model *model)
+static void restoreRecord(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {code});
     auto *&own = model->*member, *&wanted = read.parts.*member;
@@ -187,7 +187,7 @@ static void takeRecord(RecordReader &in, __VN_Model *model)
         std::swap(own, wanted);
 }
 
-static void takeName(RecordReader &in, __VN_Model *model)
+static void restoreName(RecordReader &in, __VN_Model *model)
 {
     const ReadFields read(in, model, {1});
     __VN_Elem *elem = vn_elementOf(model);
@@ -198,26 +198,26 @@ static void takeName(RecordReader &in, __VN_Model *model)
 }
 
 // If the model has geometry, that decides the type: for example the end of a chain that grew later was a null model.
-static void takeType(RecordReader &in, __VN_Model *model)
+static void restoreType(RecordReader &in, __VN_Model *model)
 {
     const ReadFields read(in, model, {2});
     if (model->nbdef == 0 && !vn_geometryChunk(read.parts.type))
         model->type = read.parts.type;
 }
 
-static void takeRotation(RecordReader &in, __VN_Model *model)
+static void restoreRotation(RecordReader &in, __VN_Model *model)
 {
-    takeValue<5, &__VN_Model::vrot>(in, model);
+    restoreValue<5, &__VN_Model::vrot>(in, model);
     VN_matrixXyzRotation(&model->vrot, model->mrot);
 }
 
-static void takeTurns(RecordReader &in, __VN_Model *model)
+static void restoreTurns(RecordReader &in, __VN_Model *model)
 {
     const ReadFields read(in, model, {0x0821});
     std::copy_n(read.parts.pathParam, 2, model->pathParam);
 }
 
-static void takeShear(RecordReader &in, __VN_Model *model)
+static void restoreShear(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {0xFF22});
     std::copy_n(read.parts.cComp, 2, model->cComp);
@@ -225,17 +225,17 @@ static void takeShear(RecordReader &in, __VN_Model *model)
     model->flags = (model->flags & ~uint32_t(VN_MARK_COMPENSATED)) | read.parts.flags;
 }
 
-static void takeMaterials(RecordReader &in, __VN_Model *model)
+static void restoreMaterials(RecordReader &in, __VN_Model *model)
 {
     vn_modelSetMaterials(model, readObjects<__VN_Material>(in, VN_CHAP_MATERIALS));
 }
 
-static void takeTextures2d(RecordReader &in, __VN_Model *model)
+static void restoreTextures2d(RecordReader &in, __VN_Model *model)
 {
     vn_modelSetTextures(model, readObjects<__VN_LclMap>(in, VN_CHAP_TEXTURES2D));
 }
 
-static void takeTexture3d(RecordReader &in, __VN_Model *model)
+static void restoreTexture3d(RecordReader &in, __VN_Model *model)
 {
     if (model->txt3D)
         VN_texture3Dgdisassociate(model, model->txt3D, VN_END_RELATION);
@@ -244,13 +244,13 @@ static void takeTexture3d(RecordReader &in, __VN_Model *model)
         VN_edModelSetGTexture3D(model, model->txt3D);
 }
 
-static void takeRole(RecordReader &in, __VN_Model *model)
+static void restoreRole(RecordReader &in, __VN_Model *model)
 {
     stored<int32_t>(in, model->role);
 }
 
 // Values that are computed from the geometry stay.
-static void takeMatter(RecordReader &in, __VN_Model *model)
+static void restoreMatter(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {14});
     if (model->phyProps && read.parts.phyProps)
@@ -259,7 +259,7 @@ static void takeMatter(RecordReader &in, __VN_Model *model)
         std::swap(model->phyProps, read.parts.phyProps);
 }
 
-static void takeChainSettings(RecordReader &in, __VN_Model *model)
+static void restoreChainSettings(RecordReader &in, __VN_Model *model)
 {
     if (in.next<int16_t>() == 0) {
         if (model->chnVars)
@@ -276,7 +276,7 @@ static void takeChainSettings(RecordReader &in, __VN_Model *model)
 }
 
 // The chain's goal isn't restored, since it belongs to the motion.
-static void takeChain(RecordReader &in, __VN_Model *model)
+static void restoreChain(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {20});
     VN_InvKin *own = model->invKin, *wanted = read.parts.invKin;
@@ -289,22 +289,22 @@ static void takeChain(RecordReader &in, __VN_Model *model)
     }
 }
 
-static void takeEnvelope(RecordReader &in, __VN_Model *model)
+static void restoreEnvelope(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {17});
     __VN_EnvSkelJnt *record = read.parts.envInfo;
-    for (envlist *held = record ? record->lists : nullptr; held;) {
-        envlist *next = held->next;
-        held->model = readObject<__VN_Model>(in, VN_CHAP_MODELS);
-        if (!held->model)
-            vn_envelopListDispose(held, record);
-        held = next;
+    for (envlist *binding = record ? record->lists : nullptr; binding;) {
+        envlist *next = binding->next;
+        binding->model = readObject<__VN_Model>(in, VN_CHAP_MODELS);
+        if (!binding->model)
+            vn_envelopListDispose(binding, record);
+        binding = next;
     }
     model->envRole = read.parts.envRole;
     std::swap(model->envInfo, read.parts.envInfo);
 }
 
-static void takeUserData(RecordReader &in, __VN_Model *model)
+static void restoreUserData(RecordReader &in, __VN_Model *model)
 {
     __VN_UserNode *former = std::exchange(model->userData, nullptr);
     vn_userDataRead(in, &model->userData);
@@ -324,14 +324,14 @@ static void takeUserData(RecordReader &in, __VN_Model *model)
     VN_userDataDispose(&former);
 }
 
-static void takePointData(RecordReader &in, __VN_Model *model)
+static void restorePointData(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {0xFF1D, 0xFF1E});
     std::swap(model->vrtUserKl, read.parts.vrtUserKl);
     std::swap(model->vrtUserData, read.parts.vrtUserData);
 }
 
-static void takePolygonData(RecordReader &in, __VN_Model *model)
+static void restorePolygonData(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {0xFF1F, 0xFF20});
     std::swap(model->polUserKl, read.parts.polUserKl);
@@ -348,7 +348,7 @@ static bool haveSamePoints(const kluster *a, const kluster *b, int perPoint)
 
 // The model's cluster for a stored one: the cluster with the same name. If there is none, a cluster with the same
 // points whose name isn't stored must have been renamed, and gets its name back.
-static kluster *counterpart(__VN_Model *model, const kluster *wanted, kluster *allWanted)
+static kluster *findCluster(__VN_Model *model, const kluster *wanted, kluster *allWanted)
 {
     if (kluster *named = VN_klusterGetByName(model, wanted->name))
         return named;
@@ -368,7 +368,7 @@ static kluster *counterpart(__VN_Model *model, const kluster *wanted, kluster *a
 }
 
 // Existing clusters keep their elements and their keys.
-static void takeClusters(RecordReader &in, __VN_Model *model)
+static void restoreClusters(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {});
     for (int remaining = in.next<int16_t>(); remaining > 0 && !in.ended; --remaining)
@@ -376,7 +376,7 @@ static void takeClusters(RecordReader &in, __VN_Model *model)
 
     std::vector<kluster *> order;
     for (const kluster *wanted = read.parts.klusters; wanted; wanted = wanted->next)
-        order.push_back(counterpart(model, wanted, read.parts.klusters));
+        order.push_back(findCluster(model, wanted, read.parts.klusters));
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         if (std::find(order.begin(), order.end(), cluster) == order.end())
             cluster->state = VN_CLUSTERSTATE_DELETE;
@@ -391,10 +391,10 @@ static void takeClusters(RecordReader &in, __VN_Model *model)
             order[i]->nbPoints = wanted->nbPoints;
             order[i]->state = wanted->state;
         }
-        kluster *done = std::exchange(wanted, wanted->next);
-        free(done->name);
-        free(done->indexes);
-        free(done);
+        kluster *processed = std::exchange(wanted, wanted->next);
+        free(processed->name);
+        free(processed->indexes);
+        free(processed);
     }
 
     kluster **end = &model->klusters;
@@ -410,44 +410,43 @@ static void takeClusters(RecordReader &in, __VN_Model *model)
 
 struct Field {
     int code;
-    void (*take)(RecordReader &in, __VN_Model *model);
+    void (*restore)(RecordReader &in, __VN_Model *model); // null: restored together with another field
     uint32_t changes;                                              // VN_ModelChange
     void (*write)(RecordWriter &out, __VN_Model *model) = nullptr; // null: as in files
 };
 
-// All fields that a model has in files, except its geometry, children and siblings. Fields that are restored together
-// with another one write nothing: user data has two blocks in files, and points and polygons with user data have two
-// fields each.
+// All fields that a model has in files, except its geometry, children and siblings. User data has two blocks in files,
+// and points and polygons with user data have two fields each: here the first one contains both.
 static const Field fields[] = {
-    {1, takeName, VN_CHANGED_NAME},
-    {2, takeType, VN_CHANGED_GEOMETRY},
-    {4, takeValue<4, &__VN_Model::scal>, VN_CHANGED_SCALING},
-    {5, takeRotation, VN_CHANGED_ROTATION},
-    {6, takeValue<6, &__VN_Model::trans>, VN_CHANGED_TRANSLATION},
-    {7, takeMaterials, VN_CHANGED_MATERIALS, writeMaterials},
-    {8, takeTextures2d, VN_CHANGED_TEXTURES, writeTextures2d},
-    {9, takeTexture3d, VN_CHANGED_TEXTURES, writeTexture3d},
-    {12, takeValue<12, &__VN_Model::shapeInterp>, VN_CHANGED_GEOMETRY},
-    {16, takeRole, VN_CHANGED_DYNAMICS, writeRole},
-    {14, takeMatter, VN_CHANGED_DYNAMICS},
-    {18, takeChainSettings, VN_CHANGED_DYNAMICS, writeChainSettings},
-    {19, takeRecord<19, &__VN_Model::jntInfo>, VN_CHANGED_DYNAMICS},
-    {20, takeChain, VN_CHANGED_ROTATION},
-    {17, takeEnvelope, VN_CHANGED_GEOMETRY, writeEnvelope},
-    {25, takeRecord<25, &__VN_Model::envRest>, VN_CHANGED_GEOMETRY},
-    {21, takeClusters, VN_CHANGED_GEOMETRY},
-    {22, takeUserData, VN_CHANGED_NAME, writeUserData},
+    {1, restoreName, VN_CHANGED_NAME},
+    {2, restoreType, VN_CHANGED_GEOMETRY},
+    {4, restoreValue<4, &__VN_Model::scal>, VN_CHANGED_SCALING},
+    {5, restoreRotation, VN_CHANGED_ROTATION},
+    {6, restoreValue<6, &__VN_Model::trans>, VN_CHANGED_TRANSLATION},
+    {7, restoreMaterials, VN_CHANGED_MATERIALS, writeMaterials},
+    {8, restoreTextures2d, VN_CHANGED_TEXTURES, writeTextures2d},
+    {9, restoreTexture3d, VN_CHANGED_TEXTURES, writeTexture3d},
+    {12, restoreValue<12, &__VN_Model::shapeInterp>, VN_CHANGED_GEOMETRY},
+    {16, restoreRole, VN_CHANGED_DYNAMICS, writeRole},
+    {14, restoreMatter, VN_CHANGED_DYNAMICS},
+    {18, restoreChainSettings, VN_CHANGED_DYNAMICS, writeChainSettings},
+    {19, restoreRecord<19, &__VN_Model::jntInfo>, VN_CHANGED_DYNAMICS},
+    {20, restoreChain, VN_CHANGED_ROTATION},
+    {17, restoreEnvelope, VN_CHANGED_GEOMETRY, writeEnvelope},
+    {25, restoreRecord<25, &__VN_Model::envRest>, VN_CHANGED_GEOMETRY},
+    {21, restoreClusters, VN_CHANGED_GEOMETRY},
+    {22, restoreUserData, VN_CHANGED_NAME, writeUserData},
     {0xFF1C, nullptr, 0, writeNothing},
-    {0xFF1D, takePointData, VN_CHANGED_GEOMETRY, writeSubelements<0xFF1D, 0xFF1E>},
+    {0xFF1D, restorePointData, VN_CHANGED_GEOMETRY, writeSubelements<0xFF1D, 0xFF1E>},
     {0xFF1E, nullptr, 0, writeNothing},
-    {0xFF1F, takePolygonData, VN_CHANGED_GEOMETRY, writeSubelements<0xFF1F, 0xFF20>},
+    {0xFF1F, restorePolygonData, VN_CHANGED_GEOMETRY, writeSubelements<0xFF1F, 0xFF20>},
     {0xFF20, nullptr, 0, writeNothing},
-    {23, takeValue<23, &__VN_Model::renderFlags>, VN_CHANGED_MATERIALS},
-    {24, takeValue<24, &__VN_Model::renderMode>, VN_CHANGED_MATERIALS},
-    {0x041A, takeValue<0x041A, &__VN_Model::matte>, VN_CHANGED_MATERIALS},
-    {0x021B, takeValue<0x021B, &__VN_Model::matteMode>, VN_CHANGED_MATERIALS},
-    {0x0821, takeTurns, VN_CHANGED_ROTATION},
-    {0xFF22, takeShear, VN_CHANGED_ROTATION},
+    {23, restoreValue<23, &__VN_Model::renderFlags>, VN_CHANGED_MATERIALS},
+    {24, restoreValue<24, &__VN_Model::renderMode>, VN_CHANGED_MATERIALS},
+    {0x041A, restoreValue<0x041A, &__VN_Model::matte>, VN_CHANGED_MATERIALS},
+    {0x021B, restoreValue<0x021B, &__VN_Model::matteMode>, VN_CHANGED_MATERIALS},
+    {0x0821, restoreTurns, VN_CHANGED_ROTATION},
+    {0xFF22, restoreShear, VN_CHANGED_ROTATION},
 };
 constexpr size_t nbFields = std::size(fields);
 
@@ -534,7 +533,7 @@ class Recorder
     ~Recorder() { fclose(file); }
     Recorder(const Recorder &) = delete;
 
-    vn_ModelRecord take(__VN_Model *model)
+    vn_ModelRecord record(__VN_Model *model)
     {
         for (VN_Vector *vector : {&model->trans, &model->vrot, &model->scal})
             *vector = *vector + VN_Vector{0, 0, 0}; // makes all zeros positive, since their sign is no change
@@ -574,7 +573,7 @@ std::vector<vn_ModelRecord> vn_modelRecordsOf(std::span<__VN_Model *const> model
     VN_parallelFor(int64_t(models.size()), 2048, [&](int64_t first, int64_t last) {
         Recorder recorder;
         for (int64_t i = first; i < last; ++i)
-            records[i] = recorder.take(models[i]);
+            records[i] = recorder.record(models[i]);
     });
     return records;
 }
@@ -582,7 +581,7 @@ std::vector<vn_ModelRecord> vn_modelRecordsOf(std::span<__VN_Model *const> model
 vn_ModelRecord vn_modelRecordOf(__VN_Model *model)
 {
     VN_CHECK(vn_hasUsersValues(vn_currentDict(), model));
-    return Recorder().take(model);
+    return Recorder().record(model);
 }
 
 vn_FieldSet vn_modelRecordDiffers(const vn_ModelRecord &a, const vn_ModelRecord &b)
@@ -622,17 +621,17 @@ static const vn_Prototypes *fieldTable()
 
 static void restoreField(__VN_Model *model, const Field &field, std::string_view bytes)
 {
-    if (!field.take || bytes.empty())
+    if (!field.restore || bytes.empty())
         return;
     FILE *file = fmemopen(const_cast<char *>(bytes.data()), bytes.size(), "rb");
     RecordReader in{{file, VN_versionOutput}, fieldTable()};
-    field.take(in, model);
+    field.restore(in, model);
     fclose(file);
     vn_modelMarkChanged(model, field.changes);
 }
 
 // Creates the motion data of a simulated model, or frees it if the model isn't simulated any more.
-static void settleBody(__VN_Model *model)
+static void updateMotionData(__VN_Model *model)
 {
     const bool isSimulated = model->phyProps || model->jntInfo || model->chnVars;
     if (!isSimulated) {
@@ -647,7 +646,7 @@ static void settleBody(__VN_Model *model)
         model->kineInfo = VN_modelKineStateAllocate();
 }
 
-static void settlePositions(const std::unordered_set<__VN_Model *> &moved)
+static void updatePositions(const std::unordered_set<__VN_Model *> &moved)
 {
     for (__VN_Model *model : moved) {
         const __VN_Model *above = model->father;
@@ -658,14 +657,14 @@ static void settlePositions(const std::unordered_set<__VN_Model *> &moved)
     }
 }
 
-static void settleSkins(const std::unordered_set<__VN_Model *> &bound)
+static void updateSkins(const std::unordered_set<__VN_Model *> &bound)
 {
     std::set<__VN_Model *> skins;
     for (__VN_Model *model : bound) {
         if (vn_isLocalEnvelope(model) || vn_isGlobalEnvelope(model))
             skins.insert(model);
-        for (const envlist *held = vn_firstSkin(model->envInfo); held; held = held->next)
-            skins.insert(held->model);
+        for (const envlist *binding = vn_firstSkin(model->envInfo); binding; binding = binding->next)
+            skins.insert(binding->model);
     }
     vn_envelopPointsChanged();
     for (__VN_Model *skin : skins) {
@@ -679,7 +678,7 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
     constexpr vn_FieldSet physics = vn_field(14) | vn_field(16) | vn_field(18) | vn_field(19),
                           envelopes = vn_field(17) | vn_field(25), chains = vn_field(20);
     std::unordered_set<__VN_Model *> moved, bound;
-    bool simulated = false;
+    bool isSimulated = false;
 
     for (const vn_RecordChange &change : changes) {
         // An earlier step may have restored some fields already.
@@ -695,8 +694,8 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
         if (set & envelopes)
             bound.insert(model);
         if (set & physics) {
-            settleBody(model);
-            simulated = true;
+            updateMotionData(model);
+            isSimulated = true;
         }
         // Otherwise the next evaluation would bend chains towards their former goal.
         if (set & vn_placeFields) {
@@ -706,14 +705,14 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
         }
     }
 
-    if (simulated)
+    if (isSimulated)
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
             VN_dynachnSetChnListPtrs(chain);
             VN_dynachnGeometryUpdate(chain);
         });
-    settlePositions(moved);
+    updatePositions(moved);
     if (!bound.empty())
-        settleSkins(bound);
+        updateSkins(bound);
 }
 
 void vn_modelRecordRestore(__VN_Model *model, const vn_ModelRecord &from, const vn_ModelRecord &to)

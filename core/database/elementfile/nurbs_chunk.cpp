@@ -21,15 +21,15 @@ static GrowingRow<VN_NurbsPoint> readPoints(RecordReader &in, int64_t count)
 {
     const size_t size = pointBytes(in.version);
     GrowingRow<VN_NurbsPoint> points{count};
-    eachRow(in, count, size, [&](const unsigned char *at, int64_t) {
+    eachRow(in, count, size, [&](const unsigned char *cursor, int64_t) {
         VN_NurbsPoint *point = points.next();
         if (!point)
             return;
-        point->x = takeNumber<double>(at);
-        point->y = takeNumber<double>(at);
-        point->z = takeNumber<double>(at);
-        point->w = takeNumber<double>(at);
-        point->flags = size == markedSize ? takeNumber<uint32_t>(at) : 0;
+        point->x = readNumber<double>(cursor);
+        point->y = readNumber<double>(cursor);
+        point->z = readNumber<double>(cursor);
+        point->w = readNumber<double>(cursor);
+        point->flags = size == markedSize ? readNumber<uint32_t>(cursor) : 0;
     });
     return points;
 }
@@ -37,22 +37,22 @@ static GrowingRow<VN_NurbsPoint> readPoints(RecordReader &in, int64_t count)
 static void writePoints(RecordWriter &out, const VN_NurbsPoint *points, int64_t count)
 {
     const size_t size = pointBytes(out.version);
-    eachRow(out, count, size, [&](unsigned char *at, int64_t i) {
-        putNumber<double>(at, points[i].x);
-        putNumber<double>(at, points[i].y);
-        putNumber<double>(at, points[i].z);
-        putNumber<double>(at, points[i].w);
+    eachRow(out, count, size, [&](unsigned char *cursor, int64_t i) {
+        writeNumber<double>(cursor, points[i].x);
+        writeNumber<double>(cursor, points[i].y);
+        writeNumber<double>(cursor, points[i].z);
+        writeNumber<double>(cursor, points[i].w);
         if (size == markedSize)
-            putNumber<uint32_t>(at, points[i].flags);
+            writeNumber<uint32_t>(cursor, points[i].flags);
     });
 }
 
 static void readKnots(RecordReader &in, VN_NurbsDir &dir)
 {
-    int64_t got;
+    int64_t nbRead;
     free(dir.knots);
-    dir.knots = in.block<double>(in.next<int32_t>(), &got);
-    dir.noKnots = int32_t(got);
+    dir.knots = in.block<double>(in.next<int32_t>(), &nbRead);
+    dir.noKnots = int32_t(nbRead);
 }
 
 static void writeKnots(RecordWriter &out, const VN_NurbsDir &dir)
@@ -188,7 +188,7 @@ VN_NurbsCompCrv *vn_nurbsCompCrvBinaryRead(RecordReader &in)
         if (code == 1)
             return stored<int16_t>(in, composite->boundary);
         if (code != 2)
-            return passWithLength(in, code);
+            return skipWithLength(in, code);
         if (composite->curves)
             return false;
 
@@ -343,8 +343,8 @@ VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
         return surfaceField(in, code, srf);
     });
 
-    const bool u = makeUsable(srf->uDir), v = makeUsable(srf->vDir);
-    if (!u || !v) {
+    const bool isUsableInU = makeUsable(srf->uDir), isUsableInV = makeUsable(srf->vDir);
+    if (!isUsableInU || !isUsableInV) {
         VN_knotsSrfReparametrization(srf);
         dropUnlessValid(srf->uDir, srf->vDir, srf->points);
         srf->noPoints = srf->uDir.noPoints * srf->vDir.noPoints;

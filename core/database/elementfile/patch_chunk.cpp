@@ -79,9 +79,10 @@ static void readPoints(RecordReader &in, VN_Patch *patch)
     const int64_t u = std::max<int16_t>(in.next<int16_t>(), 0), v = std::max<int16_t>(in.next<int16_t>(), 0);
 
     GrowingRow<VN_Hvector> points{u * v};
-    eachRow(in, u * v, 12, [&](const unsigned char *at, int64_t) {
+    eachRow(in, u * v, 12, [&](const unsigned char *cursor, int64_t) {
         if (VN_Hvector *point = points.next()) {
-            const float x = takeNumber<float>(at), y = takeNumber<float>(at), z = takeNumber<float>(at);
+            const float x = readNumber<float>(cursor), y = readNumber<float>(cursor),
+                        z = readNumber<float>(cursor);
             *point = {x, y, z, 1.0f};
         }
     });
@@ -108,7 +109,7 @@ VN_Patch *vn_patchBinaryRead(RecordReader &in)
         else if (code == 25)
             in.read(patch->pointFlags, patch->pointFlags ? pointCount(patch) : 0);
         else
-            return settingField(in, code, patch) || passWithLength(in, code);
+            return settingField(in, code, patch) || skipWithLength(in, code);
         return true;
     });
 
@@ -124,10 +125,10 @@ int vn_patchBinaryWrite(RecordWriter &out, VN_Patch *patch)
         if (code == 3) {
             stored<int16_t>(out, patch->uNbPoints);
             stored<int16_t>(out, patch->vNbPoints);
-            eachRow(out, pointCount(patch), 12, [&](unsigned char *at, int64_t i) {
-                putNumber<float>(at, patch->points[i].x);
-                putNumber<float>(at, patch->points[i].y);
-                putNumber<float>(at, patch->points[i].z);
+            eachRow(out, pointCount(patch), 12, [&](unsigned char *cursor, int64_t i) {
+                writeNumber<float>(cursor, patch->points[i].x);
+                writeNumber<float>(cursor, patch->points[i].y);
+                writeNumber<float>(cursor, patch->points[i].z);
             });
         } else if (code == 25) {
             out.write(patch->pointFlags, pointCount(patch));

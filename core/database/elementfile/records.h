@@ -141,7 +141,7 @@ bool eachField(RecordWriter &out, int kind, Field field)
 }
 
 // For codes that patches and composite curves don't know: if they contain no size, the field begins with its length.
-inline bool passWithLength(RecordReader &in, int code)
+inline bool skipWithLength(RecordReader &in, int code)
 {
     constexpr int codeWithLength = 0xFFFF;
     return code < 0x100 && vn_fileSkipField(in.file, codeWithLength);
@@ -234,9 +234,9 @@ struct GrowingRow {
   private:
     bool grow()
     {
-        constexpr int64_t first = std::max<int64_t>(65536 / int64_t(sizeof(T)), 1); // allocated for any count
-        const int64_t some = std::min(wanted, std::max(2 * room, first));
-        const int64_t larger = (some + multiple - 1) / multiple * multiple;
+        constexpr int64_t least = std::max<int64_t>(65536 / int64_t(sizeof(T)), 1); // allocated for any count
+        const int64_t needed = std::min(wanted, std::max(2 * room, least));
+        const int64_t larger = (needed + multiple - 1) / multiple * multiple;
         T *moved = larger > room ? static_cast<T *>(VN_realloc(items, larger * sizeof(T))) : nullptr;
         if (!moved)
             return false;
@@ -265,13 +265,13 @@ template <class T>
 using NumberBits =
     std::conditional_t<sizeof(T) == 8, uint64_t, std::conditional_t<sizeof(T) == 4, uint32_t, uint16_t>>;
 
-// Reads a number at `at`, and moves `at` behind it.
+// Reads a number at the cursor, and moves the cursor behind it.
 template <class T>
-T takeNumber(const unsigned char *&at)
+T readNumber(const unsigned char *&cursor)
 {
     NumberBits<T> bits;
-    memcpy(&bits, at, sizeof(T));
-    at += sizeof(T);
+    memcpy(&bits, cursor, sizeof(T));
+    cursor += sizeof(T);
     if constexpr (std::is_floating_point_v<T>)
         return vn_finite(std::bit_cast<T>(inFileOrder(bits)));
     else
@@ -279,46 +279,46 @@ T takeNumber(const unsigned char *&at)
 }
 
 template <class T>
-void putNumber(unsigned char *&at, std::type_identity_t<T> value)
+void writeNumber(unsigned char *&cursor, std::type_identity_t<T> value)
 {
     const NumberBits<T> bits = inFileOrder(std::bit_cast<NumberBits<T>>(value));
-    memcpy(at, &bits, sizeof(T));
-    at += sizeof(T);
+    memcpy(cursor, &bits, sizeof(T));
+    cursor += sizeof(T);
 }
 
 constexpr size_t rowBuffer = 1 << 15;
 
-// Calls take(bytes, i) for each of `count` records of `size` bytes. Returns how many records the file had.
-template <class Take>
-int64_t eachRow(BinaryReader &in, int64_t count, size_t size, Take take)
+// Calls read(bytes, i) for each of `count` records of `size` bytes. Returns how many records the file had.
+template <class Read>
+int64_t eachRow(BinaryReader &in, int64_t count, size_t size, Read read)
 {
     unsigned char buffer[rowBuffer];
     const int64_t room = sizeof(buffer) / size;
 
-    int64_t done = 0;
-    while (done < count && !in.ended) {
-        const size_t wanted = std::min(room, count - done);
-        const size_t got = fread(buffer, size, wanted, in.file);
-        for (size_t i = 0; i < got; ++i)
-            take(static_cast<const unsigned char *>(buffer + i * size), done + int64_t(i));
-        done += got;
-        in.ended = got < wanted;
+    int64_t nbRead = 0;
+    while (nbRead < count && !in.ended) {
+        const size_t wanted = std::min(room, count - nbRead);
+        const size_t inBuffer = fread(buffer, size, wanted, in.file);
+        for (size_t i = 0; i < inBuffer; ++i)
+            read(static_cast<const unsigned char *>(buffer + i * size), nbRead + int64_t(i));
+        nbRead += inBuffer;
+        in.ended = inBuffer < wanted;
     }
-    return done;
+    return nbRead;
 }
 
-// Writes records: put(bytes, i) fills each one.
-template <class Put>
-void eachRow(BinaryWriter &out, int64_t count, size_t size, Put put)
+// Writes records: fill(bytes, i) fills each one.
+template <class Fill>
+void eachRow(BinaryWriter &out, int64_t count, size_t size, Fill fill)
 {
     unsigned char buffer[rowBuffer];
     const int64_t room = sizeof(buffer) / size;
 
-    for (int64_t done = 0; done < count;) {
-        const int64_t some = std::min(room, count - done);
-        for (int64_t i = 0; i < some; ++i)
-            put(buffer + i * size, done + i);
-        fwrite(buffer, size, some, out.file);
-        done += some;
+    for (int64_t nbWritten = 0; nbWritten < count;) {
+        const int64_t inBuffer = std::min(room, count - nbWritten);
+        for (int64_t i = 0; i < inBuffer; ++i)
+            fill(buffer + i * size, nbWritten + i);
+        fwrite(buffer, size, inBuffer, out.file);
+        nbWritten += inBuffer;
     }
 }

@@ -93,10 +93,10 @@ static void shareMaterials(__VN_Model *root)
     std::unordered_map<std::string, __VN_Material *> known;
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
         for (int i = 0; i < model->nbMtrl; ++i) {
-            __VN_Material *&own = model->mtrl[i], *const first =
-                                                      known.try_emplace(own->name, own).first->second;
-            if (first != own)
-                disposeMaterial(std::exchange(own, first));
+            __VN_Material *&material = model->mtrl[i];
+            __VN_Material *const first = known.try_emplace(material->name, material).first->second;
+            if (first != material)
+                disposeMaterial(std::exchange(material, first));
         }
 }
 
@@ -180,7 +180,7 @@ bool vn_sceneWriteWavefront(const char *name, const char *path)
 // The bounding box of all geometry below `root` in world coordinates; false: there is none
 static bool findExtent(__VN_Model *root, VN_Vector *low, VN_Vector *high)
 {
-    bool found = false;
+    bool isFound = false;
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
         if (!vn_hasSurfaceOrCurve(model))
             continue;
@@ -190,7 +190,7 @@ static bool findExtent(__VN_Model *root, VN_Vector *low, VN_Vector *high)
                                                                  corner & 2 ? model->bmin.y : model->bmax.y,
                                                                  corner & 4 ? model->bmin.z : model->bmax.z});
             const VN_Vector point = {float(position.x), float(position.y), float(position.z)};
-            if (!std::exchange(found, true))
+            if (!std::exchange(isFound, true))
                 *low = *high = point;
             for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
                 low->*axis = std::min(low->*axis, point.*axis);
@@ -199,7 +199,7 @@ static bool findExtent(__VN_Model *root, VN_Vector *low, VN_Vector *high)
         }
     }
 
-    return found;
+    return isFound;
 }
 
 void vn_sceneAimAt(__VN_Model *root)

@@ -147,11 +147,11 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
                     position.z, i % 2 ? "\n        " : "");
         }
         fputs("\n", file);
-        const bool mirrored = vn_isMirrored(model);
+        const bool isMirrored = vn_isMirrored(model);
         for (int k = 0; k < mesh->nbPolygons; ++k) {
             vn_throwIfStopped();
             fprintf(file, "# Face %d:\n    face", k);
-            writeCorners(file, mesh->polygons[k], mirrored);
+            writeCorners(file, mesh->polygons[k], isMirrored);
             fputs("\n", file);
         }
         fputs("endobject\n", file);

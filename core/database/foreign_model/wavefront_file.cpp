@@ -110,8 +110,7 @@ static bool setMaterial(WavefrontMaterial *material, std::string_view keyword, W
     return true;
 }
 
-// Converts linear light to sRGB
-static float onScreen(float light)
+static float linearToSrgb(float light)
 {
     return light <= 0.0031308f ? 12.92f * light : 1.055f * std::pow(light, 1 / 2.4f) - 0.055f;
 }
@@ -124,7 +123,7 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
     WavefrontMaterial nameless; // gets settings that come before the first material
     bool isNameless = true;
     std::string_view rest = withoutByteOrderMark(text);
-    const bool hasLight = rest.starts_with("# Blender"); // its colours are linear, others use sRGB
+    const bool isLinear = rest.starts_with("# Blender"); // its colours are linear, others use sRGB
     for (int number = 1; !rest.empty(); ++number) {
         const size_t end = std::min(rest.size(), rest.find('\n'));
         const std::string_view line = trimmed(rest.substr(0, end)), keyword = firstWord(line),
@@ -154,12 +153,12 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
             material.specular = {};
             material.exponent = defaults.exponent;
         }
-        if (hasLight)
+        if (isLinear)
             for (float *colour : {&material.diffuse.red, &material.diffuse.green, &material.diffuse.blue})
-                *colour = onScreen(*colour);
+                *colour = linearToSrgb(*colour);
         // A widespread exporter writes white or the metallic value as ambient colour. Both would be much too bright.
         const VN_RGBA &ambient = material.ambient;
-        if (hasLight || (ambient.red == 1 && ambient.green == 1 && ambient.blue == 1))
+        if (isLinear || (ambient.red == 1 && ambient.green == 1 && ambient.blue == 1))
             material.ambient = material.diffuse;
     }
     library->insert(library->begin(), materials.begin(), materials.end());
@@ -183,9 +182,9 @@ static void nameMaterials(std::vector<WavefrontMaterial> *materials)
 
 static void tellLeftOut(const std::vector<WavefrontMaterial> &materials)
 {
-    const std::pair<const char *, bool WavefrontMaterial::*> all[] = {
+    const std::pair<const char *, bool WavefrontMaterial::*> features[] = {
         {"transparency", &WavefrontMaterial::isTransparent}, {"glow", &WavefrontMaterial::glows}};
-    for (const auto &[what, has] : all) {
+    for (const auto &[what, has] : features) {
         std::string names;
         for (const WavefrontMaterial &material : materials)
             if (material.*has)
@@ -404,7 +403,7 @@ bool Reader::haveVertices(const char *what) const
 void Reader::readFace(std::string_view text)
 {
     readCorners(text);
-    WavefrontElement &to = elementFor(WF_POLYGONS, JOINED);
+    WavefrontElement &element = elementFor(WF_POLYGONS, JOINED);
     if (cornerList.size() < 3) {
         if (nbInvalid++ == 0)
             firstInvalid = lineNumber;
@@ -412,9 +411,9 @@ void Reader::readFace(std::string_view text)
     }
 
     // Polygons without a material get that of the polygon before, unless they are the first in their element.
-    const int own = material >= 0 || to.faces.empty() ? material : to.faces.back().material;
-    to.faces.push_back({int(to.corners.size()), int(cornerList.size()), own, smooth});
-    to.corners.insert(to.corners.end(), cornerList.begin(), cornerList.end());
+    const int ownMaterial = material >= 0 || element.faces.empty() ? material : element.faces.back().material;
+    element.faces.push_back({int(element.corners.size()), int(cornerList.size()), ownMaterial, smooth});
+    element.corners.insert(element.corners.end(), cornerList.begin(), cornerList.end());
 }
 
 // Lines that share an end are joined.
@@ -459,11 +458,11 @@ void Reader::readFreeForm(std::string_view keyword, std::string_view text)
     if (!haveVertices(isPatch ? " Invalid patch." : " Invalid spline."))
         return;
 
-    WavefrontElement &to = elementFor(isPatch ? WF_PATCH : WF_CURVE, ALONE);
-    to.basis = keyword == "bzp"   ? VN_SPLINETYPE_BEZIER
-               : keyword == "bsp" ? VN_SPLINETYPE_BSPLINE
-                                  : VN_SPLINETYPE_CARDINAL;
-    to.corners = cornerList;
+    WavefrontElement &element = elementFor(isPatch ? WF_PATCH : WF_CURVE, ALONE);
+    element.basis = keyword == "bzp"   ? VN_SPLINETYPE_BEZIER
+                    : keyword == "bsp" ? VN_SPLINETYPE_BSPLINE
+                                       : VN_SPLINETYPE_CARDINAL;
+    element.corners = cornerList;
 }
 
 void Reader::readPoints(std::string_view text)
@@ -472,8 +471,8 @@ void Reader::readPoints(std::string_view text)
     if (cornerList.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "line %d: No point.", lineNumber);
     else if (haveVertices("")) {
-        std::vector<WavefrontCorner> &all = elementFor(WF_POINTS, JOINED).corners;
-        all.insert(all.end(), cornerList.begin(), cornerList.end());
+        std::vector<WavefrontCorner> &points = elementFor(WF_POINTS, JOINED).corners;
+        points.insert(points.end(), cornerList.begin(), cornerList.end());
     }
 }
 
@@ -545,16 +544,16 @@ bool Reader::readStatement(std::string_view keyword, std::string_view text)
 {
     Words words(text);
     if (keyword == "v" || keyword == "vn") {
-        const bool vertex = keyword == "v";
+        const bool isVertex = keyword == "v";
         VN_Vector value;
         if (!words.readNumber(&value.x) || !words.readNumber(&value.y) || !words.readNumber(&value.z) ||
-            (vertex && words.isBeyondFloats)) {
+            (isVertex && words.isBeyondFloats)) {
             vn_printMessage(VN_SEVERITY_ERROR,
-                            vertex ? "line %d: invalid vertex." : "line %d: invalid normal.", lineNumber);
+                            isVertex ? "line %d: invalid vertex." : "line %d: invalid normal.", lineNumber);
             return false;
         }
-        (vertex ? file.vertices : file.normals).push_back(value);
-        if (VN_Vector colour; vertex && !toldColours && words.readNumber(&colour.x) &&
+        (isVertex ? file.vertices : file.normals).push_back(value);
+        if (VN_Vector colour; isVertex && !toldColours && words.readNumber(&colour.x) &&
                               words.readNumber(&colour.y) && words.readNumber(&colour.z)) {
             vn_printMessage(VN_SEVERITY_WARNING, "The colours of vertices are left out.");
             toldColours = true;

@@ -185,7 +185,7 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
 
     // The mesh only gets vertices that are used, in the order of their first use. The tables cover only the range of
     // this element, since a file may have many small ones.
-    std::vector<int> number(highest - lowest + 1, -1), lastFace(number), used;
+    std::vector<int> newIndexes(highest - lowest + 1, -1), lastFace(newIndexes), used;
 
     vn_MeshPtr made(vn_allocated(VN_meshAllocate()));
     VN_Mesh *mesh = made.get();
@@ -205,13 +205,13 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
             const WavefrontCorner &corner = element.corners[face.first + k];
             VN_Node &node = polygon.nodes[k];
             // Polygons of a mesh can't contain a vertex twice, so the second corner gets a vertex of its own.
-            int &known = number[corner.vertex - lowest];
-            if (known < 0 || lastFace[corner.vertex - lowest] == i) {
-                known = int(used.size());
+            int &newIndex = newIndexes[corner.vertex - lowest];
+            if (newIndex < 0 || lastFace[corner.vertex - lowest] == i) {
+                newIndex = int(used.size());
                 used.push_back(corner.vertex);
             }
             lastFace[corner.vertex - lowest] = i;
-            node.vertex = known;
+            node.vertex = newIndex;
             if (corner.texture >= 1 && size_t(corner.texture) <= file.textures.size()) {
                 node.u = file.textures[corner.texture - 1].x;
                 node.v = file.textures[corner.texture - 1].y;
@@ -366,7 +366,7 @@ namespace
 struct Branch {
     const WavefrontGroup *group;
     __VN_Model *model; // null: the group has only one element, whose model gets its name
-    bool placed;
+    bool isPlaced;
 };
 } // namespace
 
@@ -387,9 +387,9 @@ static std::vector<Branch> makeBranches(const WavefrontFile &file)
         return a.group->elements.size() < b.group->elements.size();
     });
     for (size_t i = 0; i < branches.size(); ++i)
-        for (size_t k = i + 1; branches[i].model && !branches[i].placed && k < branches.size(); ++k)
+        for (size_t k = i + 1; branches[i].model && !branches[i].isPlaced && k < branches.size(); ++k)
             if (contains(branches[k], branches[i].group->elements[0]))
-                branches[i].placed = VN_modelCreateParentship(branches[k].model, branches[i].model) != 0;
+                branches[i].isPlaced = VN_modelCreateParentship(branches[k].model, branches[i].model) != 0;
 
     return branches;
 }
@@ -416,10 +416,10 @@ static std::string numbered(const std::string &base, int number)
 // Removes null models at the top that have only one child.
 static __VN_Model *withoutLoneFathers(__VN_Model *root)
 {
-    const auto lone = [](const __VN_Model *model) {
+    const auto isLone = [](const __VN_Model *model) {
         return model->type == VN_MODELTYPE_NULL && model->son && !model->son->brother;
     };
-    while (lone(root)) {
+    while (isLone(root)) {
         __VN_Model *son = root->son;
         VN_modelCutFather(son);
         VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
@@ -448,7 +448,7 @@ struct Hierarchy {
     void join()
     {
         for (Branch &branch : branches)
-            if (branch.model && !std::exchange(branch.placed, true))
+            if (branch.model && !std::exchange(branch.isPlaced, true))
                 VN_modelCreateParentship(root, branch.model);
     }
 };

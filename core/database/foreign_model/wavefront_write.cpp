@@ -147,14 +147,14 @@ void WavefrontWriter::writeMaterial(const __VN_Material *material)
         written.push_back({usual, &VN_defaultMaterial});
         library += describe(usual, VN_defaultMaterial);
     } else if (name != usual) {
-        const auto known = [&] {
+        const auto findName = [&] {
             return std::find_if(written.begin(), written.end(),
-                                [&](const WrittenMaterial &one) { return one.name == name; });
+                                [&](const WrittenMaterial &former) { return former.name == name; });
         };
-        auto same = known();
-        for (; same != written.end() && !looksLike(*same->material, *material); same = known())
+        auto namesake = findName();
+        for (; namesake != written.end() && !looksLike(*namesake->material, *material); namesake = findName())
             name += "*";
-        if (same == written.end()) {
+        if (namesake == written.end()) {
             written.push_back({name, material});
             library += describe(name, *material);
         }
@@ -221,11 +221,11 @@ std::vector<int> WavefrontWriter::writeTextureCoordinates(const VN_Mesh *mesh)
         float u, v;
         int number = 0;
     };
-    const bool textured = vn_meshHasTextureCoordinates(mesh);
-    std::vector<TexturePoint> lastAt(textured ? mesh->nbVertices : 0);
+    const bool isTextured = vn_meshHasTextureCoordinates(mesh);
+    std::vector<TexturePoint> lastAt(isTextured ? mesh->nbVertices : 0);
     std::vector<int> numbers;
     const int before = nbTextures;
-    for (int i = 0; textured && i < mesh->nbPolygons; ++i)
+    for (int i = 0; isTextured && i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
             const VN_Node &node = mesh->polygons[i].nodes[k];
             TexturePoint &point = lastAt[node.vertex];
@@ -271,7 +271,7 @@ void WavefrontWriter::writeFaces(const __VN_Model *model, const VN_Mesh *mesh,
 {
     const __VN_Model *owner = materialOwner(model);
     const __VN_Material *shown = nullptr;
-    const bool mirrored = vn_isMirrored(model);
+    const bool isMirrored = vn_isMirrored(model);
     int smooth = -1;
     for (int i = 0, corner = 0; i < mesh->nbPolygons; ++i) {
         vn_throwIfStopped();
@@ -287,7 +287,7 @@ void WavefrontWriter::writeFaces(const __VN_Model *model, const VN_Mesh *mesh,
         }
         statements += "f";
         for (int n = 0; n < polygon.nbNodes; ++n) {
-            const int k = mirrored ? polygon.nbNodes - 1 - n : n;
+            const int k = isMirrored ? polygon.nbNodes - 1 - n : n;
             continueLine(n);
             statements += " ";
             append(statements, polygon.nodes[k].vertex + nbVertices + 1);
@@ -336,14 +336,14 @@ void WavefrontWriter::writePatch(const __VN_Model *model, const VN_Patch *patch)
 
     static const char *const keywords[] = {"", "bzp", "bsp", "cdp"};
     const int step = patch->uType == VN_SPLINETYPE_BEZIER ? 3 : 1;
-    const bool mirrored = vn_isMirrored(model);
+    const bool isMirrored = vn_isMirrored(model);
     int pieces = 0;
     for (int r = 0; r < (patch->uClosed ? rows : rows - 3); r += step)
         for (int c = 0; c < (patch->vClosed ? columns : columns - 3); c += step, ++pieces) {
             statements += keywords[patch->uType];
             for (int i = 0; i < 16; ++i) {
                 statements += " ";
-                const int across = mirrored ? 3 - i % 4 : i % 4;
+                const int across = isMirrored ? 3 - i % 4 : i % 4;
                 append(statements, nbVertices + (r + i / 4) % rows * columns + (c + across) % columns + 1);
             }
             statements += "\n";
@@ -419,14 +419,14 @@ bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &
     VN_expandCopyInfoFromInstance(instance, shown);
     VN_strSet(&shown->name, instance->name);
     shown->father = instance->father; // its groups include the names of these ancestors
-    bool added = false;
+    bool isAdded = false;
     for (__VN_Model *model = shown; model; model = VN_modelNextSon(shown, model))
         if (hasOwnGeometry(model))
-            added |= addOwn(model, options);
+            isAdded |= addOwn(model, options);
     shown->father = nullptr;
     VN_instanceDispose(&shown, VN_WITHOUT_BROTHERS);
 
-    return added;
+    return isAdded;
 }
 
 bool WavefrontWriter::addCurve(const __VN_Model *model, VN_Spline *spline, bool asItIs)
@@ -473,9 +473,9 @@ bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
         return addCurve(model, static_cast<VN_Spline *>(shown), options.curvesAsTheyAre);
     if (shown && model->type == VN_MODELTYPE_NURBS_CURVE) {
         VN_Spline *bezier = VN_nurbsCrvConvertToBezier(static_cast<__VN_NurbsCrv *>(shown));
-        const bool added = addCurve(model, bezier, /*asItIs=*/false);
+        const bool isAdded = addCurve(model, bezier, /*asItIs=*/false);
         VN_splineDispose(&bezier);
-        return added;
+        return isAdded;
     }
 
     VN_Mesh *const own = shown && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(shown) : nullptr;

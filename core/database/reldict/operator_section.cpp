@@ -32,7 +32,7 @@ struct Param {
     int fanout = 1;          // most elements for the parameter, in an effect
     int maxFanout = noLimit; // most relations
     int dopeDisp = 0;
-    int attr1 = 0, attr2 = 0; // attributes for the update list
+    int noNode = 0, transfoFirst = 0; // attributes for the update list
     int scope = VN_SCOPE_NODE;
     VN_AttribCond *cond = nullptr;
     char *message = nullptr;
@@ -83,7 +83,7 @@ class OperatorReader
 
 // Keeps a record for the life of the process, since the rules of an effect's operator point to it.
 template <class Record>
-static Record *keep(Record *record)
+static Record *keepForever(Record *record)
 {
     static auto *kept = new std::vector<Record *>;
     kept->push_back(record);
@@ -96,7 +96,7 @@ static bool refuse(const char *reason)
     return false;
 }
 
-static bool refuseAloud(const char *reason)
+static bool refuseWithStatus(const char *reason)
 {
     VN_statusDisplayMessage(reason, VN_SEVERITY_ERROR);
     return refuse(reason);
@@ -164,10 +164,10 @@ bool OperatorReader::readLines()
         return false;
 
     while (!atEnd()) {
-        const bool read = vn_isWord("ARG")   ? readArgument()
-                          : vn_isWord("OAT") ? readAttribute()
-                                             : readResult();
-        if (!read || !VN_fileTokenRead(file) || !nextLine())
+        const bool isRead = vn_isWord("ARG")   ? readArgument()
+                            : vn_isWord("OAT") ? readAttribute()
+                                               : readResult();
+        if (!isRead || !VN_fileTokenRead(file) || !nextLine())
             return false;
     }
 
@@ -184,7 +184,7 @@ bool OperatorReader::readGroup(Param *param)
         vn_upperCaseWord();
 
     param->group = vn_wordToGroup();
-    return param->group >= 0 || (custom && refuseAloud("Unrecognized group id read in .cus file"));
+    return param->group >= 0 || (custom && refuseWithStatus("Unrecognized group id read in .cus file"));
 }
 
 bool OperatorReader::readParam(Param *param, bool isArgument)
@@ -194,7 +194,7 @@ bool OperatorReader::readParam(Param *param, bool isArgument)
         return false;
     if (!VN_fileTokenRead(file))
         return false;
-    param->name = custom ? keep(strdup(VN_dbInToken)) : nullptr;
+    param->name = custom ? keepForever(strdup(VN_dbInToken)) : nullptr;
 
     if (!VN_fileTokenRead(file))
         return false;
@@ -205,7 +205,7 @@ bool OperatorReader::readParam(Param *param, bool isArgument)
         return false;
 
     if (custom)
-        return (!isArgument || vn_readNumber(file, &param->attr2)) && readExtras(param);
+        return (!isArgument || vn_readNumber(file, &param->transfoFirst)) && readExtras(param);
     if (!vn_readNumber(file, &param->rank))
         return false;
     if (!isArgument)
@@ -214,8 +214,8 @@ bool OperatorReader::readParam(Param *param, bool isArgument)
     if (!VN_fileTokenRead(file))
         return false;
     param->maxFanout = vn_isWord("INF") ? noLimit : atoi(VN_dbInToken);
-    return vn_readNumber(file, &param->dopeDisp) && vn_readNumber(file, &param->attr1) &&
-           vn_readNumber(file, &param->attr2) && VN_fileTokenRead(file);
+    return vn_readNumber(file, &param->dopeDisp) && vn_readNumber(file, &param->noNode) &&
+           vn_readNumber(file, &param->transfoFirst) && VN_fileTokenRead(file);
 }
 
 // Reads the options of a parameter in an effect: scope, condition, prompt for picking, and number of elements.
@@ -229,7 +229,7 @@ bool OperatorReader::readExtras(Param *param)
     if (!VN_fileTokenRead(file))
         return false;
     if (vn_wordToCondition(&param->cond) && param->cond)
-        keep(param->cond);
+        keepForever(param->cond);
 
     const int first = VN_fileSkipBlanks(file);
     if (first != '"' && first != '-') {
@@ -240,15 +240,15 @@ bool OperatorReader::readExtras(Param *param)
     if (first == '"') {
         // The message consists of words up to the one that ends with a quote. They are joined by single blanks.
         std::string message;
-        bool closed = false;
-        while (!closed && VN_fileTokenRead(file)) {
+        bool isClosed = false;
+        while (!isClosed && VN_fileTokenRead(file)) {
             std::string word = VN_dbInToken;
-            closed = word.back() == '"';
-            if (closed)
+            isClosed = word.back() == '"';
+            if (isClosed)
                 word.pop_back();
             message += (message.empty() ? "" : " ") + word;
         }
-        param->message = keep(strdup(message.c_str()));
+        param->message = keepForever(strdup(message.c_str()));
     }
 
     return readFanout(param);
@@ -292,7 +292,7 @@ bool OperatorReader::readResult()
                 other.group == result.group);
     };
     if (custom && std::any_of(results.begin(), results.end(), clashes))
-        return refuseAloud("Result name already used in operator definition in .cus file");
+        return refuseWithStatus("Result name already used in operator definition in .cus file");
 
     results.push_back(result);
     return true;
@@ -314,7 +314,7 @@ bool OperatorReader::readArgument()
     };
     if (custom && (std::any_of(arguments.begin(), arguments.end(), clashes) ||
                    std::any_of(results.begin(), results.end(), clashesWithResult)))
-        return refuseAloud("Argument name already used in operator definition in .cus file");
+        return refuseWithStatus("Argument name already used in operator definition in .cus file");
 
     arguments.push_back(argument);
     for (const Param &result : results) {
@@ -329,7 +329,7 @@ void OperatorReader::addRule(const Param &result, const Param &argument)
 {
     VN_cusRelInfo info = {};
     if (custom) {
-        info.module = keep(strdup(module.c_str()));
+        info.module = keepForever(strdup(module.c_str()));
         info.resCond = result.cond;
         info.argCond = argument.cond;
         info.resName = result.name;
@@ -344,8 +344,8 @@ void OperatorReader::addRule(const Param &result, const Param &argument)
     }
 
     VN_reldictAddRelation(rd, name.data(), id, result.chapter, argument.chapter, result.group, argument.group,
-                          custom ? rank : result.rank, argument.maxFanout, argument.dopeDisp, argument.attr1,
-                          argument.attr2, /*copy=*/1, custom ? &info : nullptr, render);
+                          custom ? rank : result.rank, argument.maxFanout, argument.dopeDisp, argument.noNode,
+                          argument.transfoFirst, /*copy=*/1, custom ? &info : nullptr, render);
 }
 
 // The attributes of an effect are in a group of their own below the group of its module.
@@ -377,7 +377,7 @@ bool OperatorReader::readAttribute()
     for (int i = 0; custom && i < group->nbAttribs; ++i)
         if (strcmp(atd->attribs[group->attribs[i]].name, attrib.name) == 0) {
             vn_freeAttribute(&attrib);
-            return refuseAloud("Attribute name already used in operator definition in .cus file.");
+            return refuseWithStatus("Attribute name already used in operator definition in .cus file.");
         }
     vn_attdictAddAttribute(atd, group, &attrib);
 
@@ -389,8 +389,8 @@ bool OperatorReader::readAttribute()
         if (!arguments.empty() && arguments.back().chapter == VN_cid.id[holder])
             chapter = VN_cid.id[holder];
     VN_reldictAddRelation(rd, attrib.name, attrib.id, chapter, chapters::animation, attrib.relGroup,
-                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, /*attr1=*/0,
-                          /*attr2=*/0,
+                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, /*noNode=*/0,
+                          /*transfoFirst=*/0,
                           /*copy=*/1, nullptr, /*render=*/0);
     return true;
 }

@@ -110,8 +110,8 @@ static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *fi
     attrib.owner = block.chapter;
     vn_attdictAddAttribute(atd, block.group, &attrib);
     VN_reldictAddRelation(rd, attrib.name, attrib.id, block.chapter, chapters::animation, attrib.relGroup,
-                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, /*attr1=*/0,
-                          /*attr2=*/0,
+                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, /*noNode=*/0,
+                          /*transfoFirst=*/0,
                           /*copy=*/1, nullptr, /*render=*/0);
     return true;
 }
@@ -149,13 +149,13 @@ static bool readOperators(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *a
     if (!vn_skipToWord(file, {"OPERATORS"}) || !vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"}))
         return false;
 
-    bool read = true;
-    while (read && !vn_isWord("EndOfOPERATORS")) {
-        read = VN_reldictReadOneOperator(dict, rd, atd, file, /*custom=*/0, nullptr);
-        if (read && vn_isWord("EndOfOPERATOR"))
-            read = vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"});
+    bool isRead = true;
+    while (isRead && !vn_isWord("EndOfOPERATORS")) {
+        isRead = VN_reldictReadOneOperator(dict, rd, atd, file, /*custom=*/0, nullptr);
+        if (isRead && vn_isWord("EndOfOPERATOR"))
+            isRead = vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"});
     }
-    return read;
+    return isRead;
 }
 
 int VN_reldictReadNewRelations(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, VN_EnumValDict *evd,

@@ -175,10 +175,10 @@ static int readBound(std::string_view text, float *bound)
     if (text.empty())
         return VN_BOUND_NONE;
 
-    const bool advisory = text[0] == '~';
-    text.remove_prefix(advisory);
+    const bool isAdvisory = text[0] == '~';
+    text.remove_prefix(isAdvisory);
     std::from_chars(text.data(), text.data() + text.size(), *bound);
-    return advisory ? VN_BOUND_ADVISORY : VN_BOUND_HARD;
+    return isAdvisory ? VN_BOUND_ADVISORY : VN_BOUND_HARD;
 }
 
 // Reads a range such as [0,1], (0,360) or [~-1,]. False: it isn't a range, and the attribute has no bounds.
@@ -296,24 +296,24 @@ static void setCustomCurve(VN_Attribute *attrib)
 bool vn_readAttribute(FILE *file, VN_Attribute *attrib, bool brief)
 {
     vn_attdictInitAttribute(attrib);
-    bool complete = (brief || vn_readNumber(file, &attrib->id)) && vn_readName(file, &attrib->name) &&
-                    readWord(file, brief);
-    if (complete) {
+    bool isComplete = (brief || vn_readNumber(file, &attrib->id)) && vn_readName(file, &attrib->name) &&
+                      readWord(file, brief);
+    if (isComplete) {
         attrib->access = wordToAccess();
-        complete = brief || VN_fileTokenRead(file);
+        isComplete = brief || VN_fileTokenRead(file);
     }
-    if (complete) {
+    if (isComplete) {
         attrib->scope = brief ? int(VN_SCOPE_NODE) : vn_wordToScope();
-        complete = readTypeAndRange(file, attrib, brief);
+        isComplete = readTypeAndRange(file, attrib, brief);
     }
-    if (complete && brief)
+    if (isComplete && brief)
         setCustomCurve(attrib);
-    else if (complete)
-        complete = readCurves(file, attrib);
+    else if (isComplete)
+        isComplete = readCurves(file, attrib);
 
-    if (!complete)
+    if (!isComplete)
         vn_freeAttribute(attrib);
-    return complete;
+    return isComplete;
 }
 
 void vn_freeAttribute(VN_Attribute *attrib)

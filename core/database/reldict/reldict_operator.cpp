@@ -92,8 +92,9 @@ int VN_reldictGetNbArgInstances(VN_RelDict *rd, int i)
 static int countNames(const VN_RelDict *rd, int i, int step, int count, char *VN_cusRelInfo::*name)
 {
     int names = count > 0;
-    for (int at = 1; at < count; ++at)
-        names += !isSame(rd->rules[i + at * step].cus.*name, rd->rules[i + (at - 1) * step].cus.*name);
+    for (int instance = 1; instance < count; ++instance)
+        names +=
+            !isSame(rd->rules[i + instance * step].cus.*name, rd->rules[i + (instance - 1) * step].cus.*name);
 
     return names;
 }
@@ -126,8 +127,8 @@ static Value firstOf(VN_RelDict *rd, int i, bool result, Value VN_cusRelInfo::*m
 {
     const int count = result ? VN_reldictGetNbResInstances(rd, i) : VN_reldictGetNbArgInstances(rd, i);
     const int step = result ? 1 : VN_reldictGetNbRes(rd, i);
-    for (int at = 0; at < count; ++at)
-        if (Value value = rd->rules[i + at * step].cus.*member)
+    for (int instance = 0; instance < count; ++instance)
+        if (Value value = rd->rules[i + instance * step].cus.*member)
             return value;
 
     return nullptr;

@@ -86,8 +86,8 @@ void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *da
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data)
 {
     relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, /*rule=*/1, data);
-    for (__VN_Model *each : {model, reference}) // either of them may depend on the other
-        vn_invKinInvalidateFollowers(each);
+    for (__VN_Model *moved : {model, reference}) // either of them may depend on the other
+        vn_invKinInvalidateFollowers(moved);
 }
 
 void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id)
@@ -230,12 +230,12 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
 
     for (__VN_Elem *made : madeFrom(elem, id)) {
         // A surface keeps its other trimming curves, and its relations with other surfaces to which it is zipped.
-        const std::vector<__VN_Elem *> from = generatorsOf(made, id);
+        const std::vector<__VN_Elem *> generators = generatorsOf(made, id);
         const bool keepsOthers =
             id == VN_REL_SURFACE_ZIP ||
             (id == VN_REL_TRIM_OR_PROJECTION && source->type == VN_MODELTYPE_NURBS_CURVE &&
-             std::count_if(from.begin(), from.end(), [=](const __VN_Elem *each) { return each != elem; }) >
-                 1);
+             std::count_if(generators.begin(), generators.end(),
+                           [=](const __VN_Elem *generator) { return generator != elem; }) > 1);
         if (keepsOthers)
             VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, elem->index, id);
         else

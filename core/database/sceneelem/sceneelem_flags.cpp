@@ -183,7 +183,7 @@ void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter)
 
 // Display and placement
 
-static void keepPlacement(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
+static void storePlacement(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
     elem->hasSrt = 1;
     const VN_Vector values[] = {model->scal, model->vrot, vn_usersTranslation(dict, model)};
@@ -201,7 +201,7 @@ void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict)
                 elem->colour = node->colour;
             }
             if (chapter == chapters::models && elem->data && vn_isPlacedByScene(elem))
-                keepPlacement(dict, elem, vn_modelOf(elem));
+                storePlacement(dict, elem, vn_modelOf(elem));
         }
 }
 

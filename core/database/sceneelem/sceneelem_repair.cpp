@@ -69,13 +69,13 @@ static void forgetUnneededFormulas(VN_ElemDict *dict)
 static __VN_Elem *fileOfExpressions(VN_ElemDict *dict, const std::unordered_set<const __VN_Elem *> &unread)
 {
     const VN_ElemList &expressions = dict->chapters[chapters::expressions];
-    bool isAny = false;
+    bool hasAny = false;
     for (__VN_Elem *elem : vn_liveElements(expressions)) {
         if (elem->hierLevel == 0 && !unread.contains(elem))
             return elem;
-        isAny |= elem->hierLevel > 0 && elem->data;
+        hasAny |= elem->hierLevel > 0 && elem->data;
     }
-    return isAny ? addFile(dict, VN_CHAP_EXPRESSIONS) : nullptr;
+    return hasAny ? addFile(dict, VN_CHAP_EXPRESSIONS) : nullptr;
 }
 
 void VN_elemdictCheckSetupElem(VN_ElemDict *dict)
@@ -159,13 +159,13 @@ void vn_elemdictKeepCameras(VN_ElemDict *dict)
     const auto isCamera = [=](__VN_Elem *elem) {
         return VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_CAMERA_PAIR, chapters::cameras) != 0;
     };
-    const auto findOwn = [&](bool wanted) -> __VN_Elem * {
+    const auto findFormer = [&](bool wantsCamera) -> __VN_Elem * { // else the interest
         for (__VN_Elem *elem : vn_liveElements(cameras))
-            if (elem->isNew != VN_ELEM_ENTERED && isCamera(elem) == wanted)
+            if (elem->isNew != VN_ELEM_ENTERED && isCamera(elem) == wantsCamera)
                 return elem;
         return nullptr;
     };
-    __VN_Elem *const kept[] = {findOwn(false), findOwn(true)};
+    __VN_Elem *const kept[] = {findFormer(false), findFormer(true)};
     if (!kept[0] || !kept[1])
         return vn_elemdictRemoveExtraCam(dict);
 

@@ -324,9 +324,9 @@ int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_E
     const ElementPath path(db, chapter, elem->listNode);
 
     // A shared element whose file is locked is left unchanged.
-    const bool locked =
+    const bool isLocked =
         VN_dbCheckFileExistence(path.full.c_str()) && !(VN_dbGetFileAccess(path.full.c_str()) & S_IWUSR);
-    if (elem->shared && locked)
+    if (elem->shared && isLocked)
         return 1;
 
     const int written = writeElement(dict, chapter, elem, path.base.c_str(), path.full.c_str());

@@ -92,67 +92,69 @@ fcurve *curveOfSameType(__VN_Elem *target, int relation, int type)
 }
 
 // Makes the curve switch another relation of the element.
-void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int occurrence, int index)
+void connectSwitch(const Connection &connection, __VN_Elem *target, int relation, int occurrence, int index)
 {
     VN_ARelation *switched = nullptr;
     if (relation != VN_REL_EXPRESSION_LINK)
-        switched = VN_elemdictGetRelation(to.dict, target, relation, /*chapter=*/-1, occurrence);
+        switched = VN_elemdictGetRelation(connection.dict, target, relation, /*chapter=*/-1, occurrence);
     else if (occurrence != VN_FCV_CUSTOM_VALUE)
-        switched = VN_edExprRelGetFromFcvID(to.dict, target, occurrence);
+        switched = VN_edExprRelGetFromFcvID(connection.dict, target, occurrence);
     if (!switched)
         return;
 
     switched->fcvElem = index;
-    VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, chapters::animation, target->index, index,
-                                     VN_REL_ACTIVATION_CURVE);
+    VN_elemdictAddUnCompleteRelation(connection.dict, connection.rels, connection.chapter,
+                                     chapters::animation, target->index, index, VN_REL_ACTIVATION_CURVE);
 }
 
-bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entry, int item, int index)
+bool connectCurve(const Connection &connection, __VN_Elem *target, VN_HierAnimElem &entry, int item,
+                  int index)
 {
     auto *curve = static_cast<fcurve *>(entry.data[item]);
     int relation, group, rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, curve->type, &relation, &group, &rule, &component);
     if (relation == VN_REL_ACTIVATION_CURVE) {
-        connectSwitch(to, target, entry.relid[item], entry.occid[item], index);
+        connectSwitch(connection, target, entry.relid[item], entry.occid[item], index);
         return false;
     }
     if (relation == 0)
         return true;
 
     curve->owner = target->data;
-    if (!to.asStored) {
+    if (!connection.asStored) {
         if (fcurve *present = curveOfSameType(target, relation, curve->type)) {
-            VN_fcvSimplePasteInsert(curve, present, to.offset, to.offset);
-            dropCurve(to.dict, entry, item);
+            VN_fcvSimplePasteInsert(curve, present, connection.offset, connection.offset);
+            dropCurve(connection.dict, entry, item);
             return true;
         }
         constexpr float allTime = 1e10f;
-        VN_fcvMoveKeyTime(curve, -allTime, allTime, to.offset, VN_ALL_KEYS);
-        if (to.file >= 0)
-            VN_elemdictGetElem(to.dict, chapters::animation, index)->hierRoot = to.file;
+        VN_fcvMoveKeyTime(curve, -allTime, allTime, connection.offset, VN_ALL_KEYS);
+        if (connection.file >= 0)
+            VN_elemdictGetElem(connection.dict, chapters::animation, index)->hierRoot = connection.file;
     }
-    const int active = to.asStored ? entry.act[item] : 1;
+    const int active = connection.asStored ? entry.act[item] : 1;
     curve->active = curve->shown = active; // files contain this state only in the relation
-    VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, chapters::animation, target->index, index,
-                                     relation, rule, component, nullptr, active);
+    VN_elemdictAddUnCompleteRelation(connection.dict, connection.rels, connection.chapter,
+                                     chapters::animation, target->index, index, relation, rule, component,
+                                     nullptr, active);
     return true;
 }
 
-bool connectItem(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entry, int item)
+bool connectItem(const Connection &connection, __VN_Elem *target, VN_HierAnimElem &entry, int item)
 {
     void *data = entry.data[item];
     if (!data)
         return false;
-    if (!to.asStored && !entry.sel[item]) {
-        dropCurve(to.dict, entry, item);
+    if (!connection.asStored && !entry.sel[item]) {
+        dropCurve(connection.dict, entry, item);
         return false;
     }
     if (entry.kind[item] == VN_HIERITEM_STATIC_VALUE) {
-        writeStaticValue(target, to.chapter, data, to.file);
+        writeStaticValue(target, connection.chapter, data, connection.file);
         return true;
     }
-    const int index = entry.kind[item] == VN_HIERITEM_CURVE ? curveElement(to.dict, data) : -1;
-    return index >= 0 && connectCurve(to, target, entry, item, index);
+    const int index = entry.kind[item] == VN_HIERITEM_CURVE ? curveElement(connection.dict, data) : -1;
+    return index >= 0 && connectCurve(connection, target, entry, item, index);
 }
 
 // --- the root of the animated hierarchy
@@ -223,14 +225,14 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
     if (file->hierLevel != 0 || relation < 0)
         return 0;
 
-    Connection to = {dict, rels, anim->chapid, index, asStored != 0, float(offset) / VN_frameRate};
+    Connection connection = {dict, rels, anim->chapid, index, asStored != 0, float(offset) / VN_frameRate};
     int rootIndex;
     if (root) {
-        to.file = tieToRoot(dict, rels, file, root, to.chapter, relation);
-        const bool isPair = to.chapter == chapters::lights || to.chapter == chapters::cameras;
-        rootIndex = isPair ? root->hierRoot : VN_elemdictFindElemByData(dict, to.chapter, root->data);
+        connection.file = tieToRoot(dict, rels, file, root, connection.chapter, relation);
+        const bool isPair = connection.chapter == chapters::lights || connection.chapter == chapters::cameras;
+        rootIndex = isPair ? root->hierRoot : VN_elemdictFindElemByData(dict, connection.chapter, root->data);
     } else {
-        rootIndex = relatedRoot(dict, file, to.chapter, relation);
+        rootIndex = relatedRoot(dict, file, connection.chapter, relation);
         if (rootIndex < 0)
             return 0;
     }
@@ -243,7 +245,7 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
         const int elemIndex = root && firstOnly
                                   ? rootIndex
                                   : VN_elemdictGetElemFromHierAnim(dict, anim, &entry, root, rootIndex);
-        __VN_Elem *target = VN_elemdictGetElem(dict, to.chapter, elemIndex);
+        __VN_Elem *target = VN_elemdictGetElem(dict, connection.chapter, elemIndex);
         if (!target) {
             vn_printMessage(VN_SEVERITY_ERROR, "No element [%s] found to connect fcurve", entry.name);
             for (int item = 0; item < entry.nbItems; ++item)
@@ -253,7 +255,7 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
         if (selectedOnly && isUnselected(target))
             continue;
         for (int item = 0; item < entry.nbItems; ++item)
-            count += connectItem(to, target, entry, item);
+            count += connectItem(connection, target, entry, item);
     }
     return count;
 }

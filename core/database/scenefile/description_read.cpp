@@ -55,9 +55,9 @@ void ElementNumbers::add(int chapter, int number, int index)
 
 int ElementNumbers::find(int chapter, int number) const
 {
-    const bool known = chapter >= 0 && size_t(chapter) < indexes.size() && number >= 0 &&
-                       size_t(number) < indexes[chapter].size();
-    return known ? indexes[chapter][number] : -1;
+    const bool isKnown = chapter >= 0 && size_t(chapter) < indexes.size() && number >= 0 &&
+                         size_t(number) < indexes[chapter].size();
+    return isKnown ? indexes[chapter][number] : -1;
 }
 
 namespace
@@ -101,13 +101,13 @@ void tellMissing(const char *element, const char *what)
 class Line
 {
   public:
-    explicit Line(FILE *stream) : file(stream), ended(isEnd()) {}
+    explicit Line(FILE *stream) : file(stream), hasEnded(isEnd()) {}
 
     bool next()
     {
-        if (!ended)
-            ended = !VN_fileTokenRead(file) || isEnd();
-        return !ended;
+        if (!hasEnded)
+            hasEnded = !VN_fileTokenRead(file) || isEnd();
+        return !hasEnded;
     }
 
     bool read(float *value) // false: there is no number
@@ -133,37 +133,37 @@ class Line
     static bool isEnd() { return VN_dbInToken[0] == ';'; }
 
     FILE *file;
-    bool ended;
+    bool hasEnded;
 };
 
 // ---- ELEMENTS
 
 struct Chapter {
     int index;
-    bool picture, hierarchy;
+    bool isPicture, isHierarchy;
 };
 
 void addElement(Reading &in, const Chapter &chapter, const std::string &name, const std::string &alias,
                 bool isRoot, int position)
 {
-    if (!chapter.picture && !isPlainName(name.c_str())) {
+    if (!chapter.isPicture && !isPlainName(name.c_str())) {
         refuseName(name.c_str());
         return;
     }
 
-    const size_t slash = chapter.picture ? name.rfind('/') : name.npos;
+    const size_t slash = chapter.isPicture ? name.rfind('/') : name.npos;
     VN_DbListNode *node = VN_dbScnGetListNode(slash == name.npos ? name.c_str() : &name[slash + 1],
                                               alias.c_str(), /*cutSuffix=*/0);
     if (!node)
         return;
-    if (chapter.picture)
+    if (chapter.isPicture)
         VN_strSet(&node->subdir, name.c_str());
 
     const int index = VN_elemdictAddElem(in.dict, chapter.index, node, nullptr, nullptr, in.scene, position);
     __VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter.index, index);
     if (!elem)
         return;
-    elem->hierLevel = chapter.hierarchy && !isRoot;
+    elem->hierLevel = chapter.isHierarchy && !isRoot;
     elem->substitution = atoi(node->prec);
     elem->isNew = VN_ELEM_ENTERED;
     in.numbers.add(chapter.index, position, index);
@@ -188,7 +188,7 @@ bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlia
                 alias += VN_dbInToken;
             else if (vn_isWord("ROOT"))
                 isRoot = true;
-            else if (chapter.picture) // the path of a picture may contain blanks
+            else if (chapter.isPicture) // the path of a picture may contain blanks
                 name += std::string(" ") + VN_dbInToken;
         }
         if (!line.wasClosed())
@@ -201,7 +201,8 @@ bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlia
 
 bool isOneOf(const char *name, std::initializer_list<const char *> names)
 {
-    return std::any_of(names.begin(), names.end(), [=](const char *one) { return strcmp(name, one) == 0; });
+    return std::any_of(names.begin(), names.end(),
+                       [=](const char *listed) { return strcmp(name, listed) == 0; });
 }
 
 // The chapter named in the buffer, which is added if the dictionary doesn't have it. Later versions have more chapters,
@@ -614,10 +615,10 @@ bool VN_dbDescriptionIsWhole(const char *path)
 {
     std::string text;
     vn_readFile(path, &text);
-    size_t at = 0;
+    size_t position = 0;
     for (const char *end : {"EndOfELEMENTS", "EndOfRELATIONS", "EndOfENVIRONMENT"})
-        at = std::min(text.find(end, at), text.size());
-    return at < text.size();
+        position = std::min(text.find(end, position), text.size());
+    return position < text.size();
 }
 
 std::vector<std::string> includedScenes(const char *path)
@@ -723,17 +724,17 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
         return 0;
     }
 
-    bool read = false;
+    bool isRead = false;
     if (scenes >= 0) {
         if (__VN_Elem *sceneElem = VN_elemdictGetElem(dict, scenes, scene))
             sceneElem->workFlag = 1;
         Reading in = {file, dict, rd, scene, -1, {}};
-        read = readDescription(in, db, elem->listNode ? elem->listNode->extra : nullptr, depth);
+        isRead = readDescription(in, db, elem->listNode ? elem->listNode->extra : nullptr, depth);
     }
     if (!VN_pipedFiles)
         fclose(file);
 
-    return read;
+    return isRead;
 }
 
 int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd)

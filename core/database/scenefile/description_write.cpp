@@ -52,7 +52,7 @@ namespace
 
 struct Pairs {
     std::initializer_list<VN_ChapKind> sources, destinations; // from every source to every destination
-    bool dumped = true;                                       // included when a description is printed
+    bool isPrinted = true;                                    // included when a description is printed
 };
 
 constexpr VN_ChapKind shaderChapters[] = {
@@ -126,7 +126,7 @@ struct Description {
     FILE *file;
     VN_ElemDict *dict;
     VN_RelDict *rd;
-    bool named;                              // prints names for users instead of numbers
+    bool printsNames;                        // prints names for users instead of numbers
     std::vector<std::vector<Listed>> listed; // by chapter and element
     std::vector<std::vector<int>> lines;     // by chapter: elements in the order of the file
     // relations by source and destination chapter
@@ -177,8 +177,8 @@ void closeChapter(FILE *file)
 
 bool isSelected(const VN_ElemList &list, const __VN_Elem *elem)
 {
-    const bool inside = elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
-    return (inside ? list.elems[elem->hierRoot] : elem)->selected;
+    const bool isInside = elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
+    return (isInside ? list.elems[elem->hierRoot] : elem)->selected;
 }
 
 bool isListed(const Description &scene, int chapter, int elem, Listed atLeast)
@@ -215,9 +215,9 @@ void chooseLines(Description &scene, int chapter)
 }
 
 Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selectedOnly = false,
-                     bool named = false)
+                     bool printsNames = false)
 {
-    Description scene = {file, dict, rd, named, {}, {}, {}};
+    Description scene = {file, dict, rd, printsNames, {}, {}, {}};
     scene.lines.resize(dict->nbChapters);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
@@ -261,8 +261,8 @@ void writeElements(const Description &scene, int chapter)
 // file, not of the dictionary, so that loading and saving a scene gives the same description again.
 const std::vector<std::vector<RelationIndex>> &relationsFrom(Description &scene, int chapter)
 {
-    const auto [at, isNew] = scene.relations.try_emplace(chapter);
-    std::vector<std::vector<RelationIndex>> &byChapter = at->second;
+    const auto [entry, isNew] = scene.relations.try_emplace(chapter);
+    std::vector<std::vector<RelationIndex>> &byChapter = entry->second;
     if (!isNew)
         return byChapter;
 
@@ -393,7 +393,7 @@ void writeRelation(const Description &scene, int chapter, const RelationIndex &r
     const bool isCurve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
 
     indent(scene.file);
-    if (scene.named && !isCurve) {
+    if (scene.printsNames && !isCurve) {
         fprintf(scene.file, "%s %s %s ", elem->listNode->fullName, end->listNode->fullName,
                 VN_reldictGetRelName(scene.rd, rel->id));
     } else {
@@ -488,7 +488,7 @@ void writeRelations(Description &scene)
 constexpr int placedByUser = 1; // in __VN_Elem::schemFlags
 
 // The model's file only contains how the chain bends. It may not reach its goal in this frame, or formulas add to it.
-void keepGoal(__VN_Elem *elem, __VN_Model *model)
+void storeGoal(__VN_Elem *elem, __VN_Model *model)
 {
     elem->hasSrt = vn_invKinUsersAxes(model) ? vn_srtIsGoal : 0;
     const VN_Vector goal = vn_goalOf(model);
@@ -530,7 +530,7 @@ void writeEnvironment(const Description &scene, int chapter)
         __VN_Elem *elem = list.elems[i];
         const bool isModel = chapter == chapters::models, placed = isModel && vn_isPlacedByScene(elem);
         if (isModel && !placed && elem->data) // if the model's file is missing, its former goal stays
-            keepGoal(elem, vn_modelOf(elem));
+            storeGoal(elem, vn_modelOf(elem));
         writeEnvironmentLine(scene.file, elem, placed);
     }
     closeChapter(scene.file);
@@ -609,10 +609,10 @@ void noteSharedFiles(VN_DbInfo *db, VN_ElemDict *dict)
             elem->shared ? vn_elemdictLiveElem(dict, chapters::models, elem->hierRoot) : nullptr;
         if (!root || VN_pipedFiles)
             continue;
-        const auto [at, isNew] = digests.try_emplace(root->index);
+        const auto [entry, isNew] = digests.try_emplace(root->index);
         if (isNew)
-            at->second = vn_fileDigest(ElementPath(db, chapters::models, root->listNode).full);
-        elem->sharedFile = at->second;
+            entry->second = vn_fileDigest(ElementPath(db, chapters::models, root->listNode).full);
+        elem->sharedFile = entry->second;
     }
 }
 
@@ -691,7 +691,7 @@ void vn_describeTies(FILE *file, VN_ElemDict *dict)
 void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int withRelations,
                               int selectedOnly)
 {
-    Description scene = describe(stdout, dict, rd, selectedOnly, /*named=*/true);
+    Description scene = describe(stdout, dict, rd, selectedOnly, /*printsNames=*/true);
 
     put(stdout, "ELEMENTS \n");
     for (int i = 0; i < dict->nbChapters; ++i)
@@ -703,7 +703,7 @@ void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, in
 
     put(stdout, "RELATIONS \n");
     for (const Pairs &row : pairs)
-        if (row.dumped)
+        if (row.isPrinted)
             writePairs(scene, row, chapter);
     put(stdout, "EndOfRELATIONS \n\n\n");
 }

@@ -252,9 +252,9 @@ static bool writeHierarchy(FILE *file, VN_ElemDict *dict, int chapter, Hierarchy
     VN_hieranimInit(&names, chapter);
     for (const VN_TreeElem &node : hierarchy.tree)
         VN_hieranimAddElem(&names, node.elem->listNode ? node.elem->listNode->fullName : "", node.parent);
-    const bool written = writeTracks(file, dict, &names, hierarchy.tracks);
+    const bool isWritten = writeTracks(file, dict, &names, hierarchy.tracks);
     VN_hieranimDispose(&names);
-    return written;
+    return isWritten;
 }
 
 // Animation that was loaded but belongs to no element of the scene is written with its own list of elements.
@@ -309,21 +309,21 @@ int vn_elemdictWriteAnimFile(VN_ElemDict *dict, const char *path, __VN_Elem *ani
     if (!file || !VN_dbfileWriteBinHeader(file, VN_versionOutput, animationMagic))
         return 0;
 
-    const bool written = owner ? writeHierarchy(file, dict, chapter, curvesOf(dict, chapter, owner))
-                               : writeOwnList(file, dict, vn_animationOf(anim));
+    const bool isWritten = owner ? writeHierarchy(file, dict, chapter, curvesOf(dict, chapter, owner))
+                                 : writeOwnList(file, dict, vn_animationOf(anim));
     if (VN_pipedFiles)
         BinaryWriter{file}.write<uint16_t>(endOfStream);
-    return output.keep(!written);
+    return output.keep(!isWritten);
 }
 
 int VN_elemdictSaveHierStructKey(const char *path, VN_ElemDict *dict, VN_ElemList *, VN_DbInfo *, int chapter,
                                  __VN_Elem *elem)
 {
     ElementOutput output(path, "");
-    const bool written = output.file() &&
-                         VN_dbfileWriteBinHeader(output.file(), VN_versionOutput, keyMagic) &&
-                         writeHierarchy(output.file(), dict, chapter, valuesOf(dict, chapter, elem));
-    if (output.file() && output.keep(!written))
+    const bool isWritten = output.file() &&
+                           VN_dbfileWriteBinHeader(output.file(), VN_versionOutput, keyMagic) &&
+                           writeHierarchy(output.file(), dict, chapter, valuesOf(dict, chapter, elem));
+    if (output.file() && output.keep(!isWritten))
         return 1;
     vn_printMessage(VN_SEVERITY_ERROR, "The structure keys %s could not be written.", path);
     return 0;

@@ -30,7 +30,7 @@ class KeptNames
     KeptNames &operator=(const KeptNames &) = delete;
 
     // Call it when the save is complete: the elements keep their new names.
-    void settle() { kept.clear(); }
+    void keepNewNames() { kept.clear(); }
 
     // alsoRenamed: also restores the elements' own names if they were changed, as after a copy
     void restore(bool alsoRenamed = false)

@@ -357,9 +357,9 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     const std::string file = hasFile ? VN_dBWorkFnameExt : "";
     vn_fileWasCut = vn_foundInfinite = false;
     ElementInput::expect(ahead);
-    const bool known = readObject(load, elem);
+    const bool isKnown = readObject(load, elem);
     ElementInput::expect(nullptr);
-    if (!known)
+    if (!isKnown)
         return;
 
     const bool needsObject =

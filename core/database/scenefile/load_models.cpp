@@ -25,7 +25,7 @@
 #include "core/system/text.h"
 
 // Whether no element from the current load has this model.
-static bool isFree(VN_ElemDict *dict, const __VN_Model *model)
+static bool isUnbound(VN_ElemDict *dict, const __VN_Model *model)
 {
     const __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, model->elem);
     return !elem || elem->isNew != VN_ELEM_ENTERED || !elem->data;
@@ -56,7 +56,7 @@ static __VN_Model *eachNode(__VN_Model *start, Visit visit)
 __VN_Model *vn_modelFindNodeByName(VN_ElemDict *dict, __VN_Model *start, const char *name)
 {
     return eachNode(start, [=](const __VN_Model *node) {
-        return name && strcmp(node->name, name) == 0 && isFree(dict, node);
+        return name && strcmp(node->name, name) == 0 && isUnbound(dict, node);
     });
 }
 
@@ -80,10 +80,10 @@ class NodesByName
         const auto entry = byName.find(name ? name : "");
         if (entry == byName.end())
             return nullptr;
-        Namesakes &same = entry->second;
-        while (same.next < same.nodes.size() && !isFree(dict, same.nodes[same.next]))
-            ++same.next;
-        return same.next < same.nodes.size() ? same.nodes[same.next] : nullptr;
+        Namesakes &namesakes = entry->second;
+        while (namesakes.next < namesakes.nodes.size() && !isUnbound(dict, namesakes.nodes[namesakes.next]))
+            ++namesakes.next;
+        return namesakes.next < namesakes.nodes.size() ? namesakes.nodes[namesakes.next] : nullptr;
     }
 
   private:
@@ -146,12 +146,12 @@ void vn_elemdictFollowModels(VN_ElemDict *dict)
             continue;
 
         bool isLinked = !model->father;
-        for (const __VN_Elem *above :
+        for (const __VN_Elem *parent :
              vn_relationTargets(dict, elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models))
-            if (above->data.object == model->father && !isLinked)
+            if (parent->data.object == model->father && !isLinked)
                 isLinked = true;
             else
-                VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, above->index, VN_REL_PARENT_LINK);
+                VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, parent->index, VN_REL_PARENT_LINK);
         if (!isLinked && model->father->elem >= 0)
             VN_elemdictAddRelation(dict, &VN_RD, elem->index, model->father->elem, VN_REL_PARENT_LINK);
     }

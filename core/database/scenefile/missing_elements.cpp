@@ -38,16 +38,16 @@
 #include "core/system/thread.h"
 
 // Gives the new object the name of its element.
-static void passName(__VN_Elem *elem, int chapter)
+static void nameObject(__VN_Elem *elem, int chapter)
 {
     const std::string name = elem->listNode->name ? elem->listNode->name : "";
     VN_edVantElemChangeName(elem, chapter, name.c_str());
 }
 
-static void giveObject(__VN_Elem *elem, int chapter, void *object)
+static void setObject(__VN_Elem *elem, int chapter, void *object)
 {
     elem->data = object;
-    passName(elem, chapter);
+    nameObject(elem, chapter);
 }
 
 static VN_Mesh *makeCube()
@@ -87,7 +87,7 @@ static void replaceModel(VN_ElemDict *dict, int chapter, __VN_Elem *parent, __VN
         {VN_REL_MODEL_PATH, VN_REL_IK_GOAL, VN_REL_IK_ORDER, VN_REL_SHAPE_ANIMATION, VN_REL_MODEL_CLUSTER,
          VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, VN_REL_NODE_SURFACE_FITTING,
          VN_REL_BRANCH_SURFACE_FITTING, formerDeformation});
-    passName(elem, chapter);
+    nameObject(elem, chapter);
 }
 
 struct Member {
@@ -124,7 +124,7 @@ static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
 // A spot light and its interest are two elements with the same light.
 static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index)
 {
-    passName(elem, chapter);
+    nameObject(elem, chapter);
     const int lightIndex = VN_edGetLigFromLigInt(index);
     __VN_Elem *lightElem = lightIndex == index ? nullptr : VN_elemdictGetElem(dict, chapter, lightIndex);
     if (lightElem && lightElem->data) // its file was read, so it isn't the spot light of this interest
@@ -207,11 +207,11 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
         if (__VN_Model *model = vn_modelOf(elem))
             VN_modelUpdateSonState(model->father, model, VN_WITH_SUBTREE);
     } else if (isOneOf(chapter, {VN_CHAP_MATERIALS})) {
-        giveObject(elem, chapter, VN_materialCopy(&VN_defaultMaterial));
+        setObject(elem, chapter, VN_materialCopy(&VN_defaultMaterial));
     } else if (isOneOf(chapter, {VN_CHAP_TEXTURES2D})) {
-        giveObject(elem, chapter, VN_txt2dCopy(&VN_defaultMap));
+        setObject(elem, chapter, VN_txt2dCopy(&VN_defaultMap));
     } else if (isOneOf(chapter, {VN_CHAP_TEXTURES3D})) {
-        giveObject(elem, chapter, VN_txt3dCopy(&VN_defaultTxt3d));
+        setObject(elem, chapter, VN_txt3dCopy(&VN_defaultTxt3d));
     } else if (isOneOf(chapter, {VN_CHAP_LIGHTS})) {
         replaceLight(dict, chapter, elem, index);
     }

@@ -31,7 +31,7 @@ struct Load {
     VN_RelDict *rd;
     const VN_ChapIds *ids;
     VN_GrafList *list;
-    bool described; // by a whole scene, which contains the display of nodes and all elements
+    bool isDescribed; // by a whole scene, which contains the display of nodes and all elements
 };
 } // namespace
 
@@ -51,7 +51,7 @@ static void vn_graflistLinkElem(__VN_GrafNode *node, __VN_Elem *elem, bool copyD
 static __VN_GrafNode *addNode(const Load &load, __VN_Elem *elem, VN_GrafType type, bool select = false)
 {
     __VN_GrafNode *node = VN_graflistAddData(load.list, elem->data, type, select);
-    vn_graflistLinkElem(node, elem, load.described);
+    vn_graflistLinkElem(node, elem, load.isDescribed);
     return node;
 }
 
@@ -80,7 +80,7 @@ static void addModel(const Load &load, __VN_Elem *elem)
 
     __VN_GrafNode *node = addNode(load, elem, VN_GRAF_MODEL, VN_cusReadingAnimModel());
     VN_modelUpdateDependency(model, nullptr);
-    if (node && !load.described) {
+    if (node && !load.isDescribed) {
         const TemporaryValue addsElements(VN_addInDictionary, 1);
         vn_graflistAddModelBranch(load, node, elem->index);
     }
@@ -115,8 +115,8 @@ static void findCamera(const Load &load, __VN_Elem *elem)
     if (!elem->grafNode)
         vn_graflistLinkElem(
             VN_findGlData(load.list, camera, isInterest ? VN_GRAF_CAMERA_INTEREST : VN_GRAF_CAMERA), elem,
-            load.described);
-    if (isInterest && !load.described)
+            load.isDescribed);
+    if (isInterest && !load.isDescribed)
         addCompanion(load, VN_CHAP_CAMERAS, elem, VN_findGlData(load.list, camera, VN_GRAF_CAMERA), "Camera",
                      VN_REL_CAMERA_PAIR);
 }
@@ -131,14 +131,14 @@ static void findLight(const Load &load, __VN_Elem *elem)
     VN_GrafType type = VN_lightGetGrafType(lig);
     if (type == VN_GRAF_SPOT && elem->hierLevel == 0)
         type = VN_GRAF_SPOT_INTEREST;
-    else if (type == VN_GRAF_SPOT && load.described)
+    else if (type == VN_GRAF_SPOT && load.isDescribed)
         snprintf(lig->name, sizeof lig->name, "%s", elem->listNode->name ? elem->listNode->name : "");
     if (type != VN_GRAF_SPOT_INTEREST)
         lig->elemIndex = elem->index;
 
     __VN_GrafNode *node = VN_findGlData(load.list, lig, type);
-    vn_graflistLinkElem(node, elem, load.described);
-    if (node && type == VN_GRAF_SPOT_INTEREST && !load.described)
+    vn_graflistLinkElem(node, elem, load.isDescribed);
+    if (node && type == VN_GRAF_SPOT_INTEREST && !load.isDescribed)
         addCompanion(load, VN_CHAP_LIGHTS, elem, VN_findGlData(load.list, lig, VN_GRAF_SPOT), "Spot",
                      VN_REL_LIGHT_PAIR);
 }
@@ -192,7 +192,7 @@ static void addObject(const Load &load, VN_ChapKind kind, __VN_Elem *elem)
         break;
     case VN_CHAP_WAVES:
         if (elem->data)
-            vn_graflistLinkElem(VN_findGlData(load.list, elem->data, VN_GRAF_WAVE), elem, load.described);
+            vn_graflistLinkElem(VN_findGlData(load.list, elem->data, VN_GRAF_WAVE), elem, load.isDescribed);
         break;
     default:
         break;

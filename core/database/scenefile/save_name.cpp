@@ -60,9 +60,9 @@ bool saysNothingNew(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::
     const vn_KnownFiles &known = vn_savedState(dict).files;
     if (!known.knowsContent(full) || !elem->data || vn_isFileOfScene(chapter))
         return false;
-    CaughtFiles now;
+    CaughtFiles written;
     return vn_elemdictWriteElement(dict, chapter, elem, path.c_str()) == 1 &&
-           known.hadContent(full, now.bytes);
+           known.hadContent(full, written.bytes);
 }
 
 // Asks whether to replace a file that another user has saved since it was loaded.
@@ -84,8 +84,8 @@ VN_SaveAnswer askToReplace(const std::string &element, const std::string &path)
 }
 
 // Shared elements keep their version, since other scenes use the same file. Its old content is kept as a backup.
-VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem, VN_DbInfo *db,
-                         int *ask)
+VN_SaveAnswer prepareSharedFile(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem,
+                                VN_DbInfo *db, int *ask)
 {
     const bool canWriteThere = VN_dbCheckCreateShareSubdir(db, list) >= 0;
     const VN_DbListNode *node = elem->listNode;
@@ -129,11 +129,11 @@ std::string namesakes(const VN_DbInfo *db, const VN_ElemList *list, VN_DbListNod
 {
     char prefixed[1024];
     VN_dbfilenameSetPrefix(prefixed, node);
-    const std::string all = std::string(list->name) + " " + prefixed;
+    const std::string text = std::string(list->name) + " " + prefixed;
     if (hasVersions)
-        return all;
+        return text;
     const std::string picture = VN_diskPath(db->curChapPath + std::string(prefixed) + ".pic");
-    return all + " " + std::to_string(vn_fileState(picture));
+    return text + " " + std::to_string(vn_fileState(picture));
 }
 
 struct NextVersion {
@@ -220,7 +220,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     if (elem->shared) {
         if (renameHierarchy)
             vn_elemdictSetNamesFromHierarchy(dict, list, elem, chapter);
-        return keepShared(dict, list, chapter, elem, db, ask);
+        return prepareSharedFile(dict, list, chapter, elem, db, ask);
     }
 
     VN_DbListNode *node = elem->listNode;

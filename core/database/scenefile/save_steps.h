@@ -16,7 +16,7 @@ class FormerVersions
 {
   public:
     void note(VN_DbListNode *node);
-    void giveBack();
+    void restore();
 
   private:
     std::vector<std::pair<VN_DbListNode *, std::optional<std::string>>> versions;

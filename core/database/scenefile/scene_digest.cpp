@@ -334,18 +334,18 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &withou
     digestMeshes(pieces);
     size_t next = 0;
     for (size_t i = 0; i < models.size(); ++i) {
-        vn_Digest all;
+        vn_Digest whole;
         uint64_t edges = 0;
         const size_t first = next;
         for (; next < pieces.size() && pieces[next].mesh == restGeometry(models[i]); ++next) {
-            all.add(pieces[next].value);
+            whole.add(pieces[next].value);
             edges += pieces[next].edges;
         }
         if (next == first)
             continue;
-        all.add(edges);
-        all.add(digests[elemIndexes[i]]);
-        digests[elemIndexes[i]] = all.value();
+        whole.add(edges);
+        whole.add(digests[elemIndexes[i]]);
+        digests[elemIndexes[i]] = whole.value();
     }
 }
 
@@ -522,7 +522,7 @@ static void writeRenderSettings(FILE *file)
 static uint64_t digestTies(VN_ElemDict *dict)
 {
     vn_Digest digest;
-    uint64_t all = 0; // a sum, so that the order doesn't matter
+    uint64_t sumOfCurves = 0; // a sum doesn't depend on the order
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (const uint64_t curves = vn_curvesDigest(dict, elem)) {
@@ -531,9 +531,9 @@ static uint64_t digestTies(VN_ElemDict *dict)
                 elemDigest.add(curves);
                 if (chapter != chapters::scenes) // each save changes the name of the scene's element
                     addNames(elemDigest, elem);
-                all += elemDigest.value();
+                sumOfCurves += elemDigest.value();
             }
-    digest.add(all);
+    digest.add(sumOfCurves);
     CaughtFiles written;
     VN_elemdictWriteExpressions("", dict);
     writeDevices();
@@ -553,10 +553,10 @@ static uint64_t digestTies(VN_ElemDict *dict)
 
 // ---- The whole
 
-static uint64_t &slotIn(std::vector<std::vector<uint64_t>> &all, int chapter, int index)
+static uint64_t &slotIn(std::vector<std::vector<uint64_t>> &digests, int chapter, int index)
 {
-    all.resize(std::max(all.size(), size_t(chapter) + 1));
-    std::vector<uint64_t> &slots = all[size_t(chapter)];
+    digests.resize(std::max(digests.size(), size_t(chapter) + 1));
+    std::vector<uint64_t> &slots = digests[size_t(chapter)];
     slots.resize(std::max(slots.size(), size_t(index) + 1));
     return slots[size_t(index)];
 }
@@ -578,7 +578,7 @@ uint64_t vn_SceneDigest::causesOf(int chapter, const __VN_Elem *elem) const
     return at(causes, chapter, fileOf(chapter, elem));
 }
 
-void vn_SceneDigest::take(const vn_SceneDigest &other, int chapter, const __VN_Elem *elem)
+void vn_SceneDigest::copyElement(const vn_SceneDigest &other, int chapter, const __VN_Elem *elem)
 {
     slotIn(elements, chapter, elem->index) = other.of(chapter, elem->index);
     slotIn(causes, chapter, fileOf(chapter, elem)) = other.causesOf(chapter, elem);

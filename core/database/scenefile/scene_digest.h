@@ -20,13 +20,14 @@ struct vn_SceneDigest {
 
     uint64_t of(int chapter, int index) const { return at(elements, chapter, index); }
     uint64_t causesOf(int chapter, const __VN_Elem *elem) const;
-    void take(const vn_SceneDigest &other, int chapter, const __VN_Elem *elem); // the digests of one element
+    void copyElement(const vn_SceneDigest &other, int chapter,
+                     const __VN_Elem *elem); // the digests of one element
 
   private:
-    static uint64_t at(const std::vector<std::vector<uint64_t>> &all, int chapter, int index)
+    static uint64_t at(const std::vector<std::vector<uint64_t>> &digests, int chapter, int index)
     {
-        const bool has = chapter < int(all.size()) && index < int(all[size_t(chapter)].size());
-        return has ? all[size_t(chapter)][size_t(index)] : 0;
+        const bool exists = chapter < int(digests.size()) && index < int(digests[size_t(chapter)].size());
+        return exists ? digests[size_t(chapter)][size_t(index)] : 0;
     }
 };
 

@@ -55,7 +55,7 @@ void FormerVersions::note(VN_DbListNode *node)
     versions.emplace_back(node, node->vers ? std::optional<std::string>(node->vers) : std::nullopt);
 }
 
-void FormerVersions::giveBack()
+void FormerVersions::restore()
 {
     for (const auto &[node, version] : std::exchange(versions, {})) {
         VN_strSet(&node->vers, version ? version->c_str() : nullptr);
@@ -233,9 +233,9 @@ static bool isAnimationToWrite(const Save &save, __VN_Elem *anim)
     const __VN_Elem *owner = vn_animFileOwner(save.dict, anim, &chapter);
     if (!owner)
         return true;
-    const bool chosen = !save.selectedOnly || owner->selected || anim->selected;
+    const bool isChosen = !save.selectedOnly || owner->selected || anim->selected;
     return owner->deleteState == VN_ELEM_LIVE &&
-           ((owner->data && owner->hierLevel == 0 && chosen) || chapter == chapters::scenes);
+           ((owner->data && owner->hierLevel == 0 && isChosen) || chapter == chapters::scenes);
 }
 
 static std::vector<__VN_Elem *> chooseAnimations(const Save &save)
@@ -277,7 +277,7 @@ static void showNameCheck(const char *chapter)
 }
 
 // Decides names and versions. False: the user cancels the save.
-static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> &elems,
+static bool decideNames(Save &save, int chapter, const std::vector<__VN_Elem *> &elems,
                         std::vector<NextFile> *files)
 {
     VN_ElemList *list = &save.dict->chapters[chapter];
@@ -327,7 +327,7 @@ static void compare(Save &save)
 static bool plan(Save &save, std::vector<Batch> *batches)
 {
     batches->clear();
-    save.former.giveBack();
+    save.former.restore();
     if (save.scene) {
         save.scene->skipped.clear();
         if (!save.scene->plan(save.former))
@@ -348,7 +348,7 @@ static bool plan(Save &save, std::vector<Batch> *batches)
         if (save.uses) {
             // The database may not have it
             VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, /*noRecord=*/1);
-            if (!settleNames(save, chapter, elems, &batch.files))
+            if (!decideNames(save, chapter, elems, &batch.files))
                 return false;
             continue;
         }
@@ -392,19 +392,19 @@ class WhereGoalsAreReached
         });
         vn_modelUpdateBranch(top->father, top);
         if (!endsReachGoals(top))
-            giveBack();
+            restorePresentValues();
     }
     ~WhereGoalsAreReached()
     {
         if (former)
-            giveBack();
+            restorePresentValues();
     }
     WhereGoalsAreReached(const WhereGoalsAreReached &) = delete;
 
     explicit operator bool() const { return former.has_value(); }
 
   private:
-    void giveBack()
+    void restorePresentValues()
     {
         former.reset();
         vn_modelUpdateBranch(top->father, top);
@@ -454,12 +454,12 @@ static Outcome writeBatch(Save &save, const Batch &batch)
                               (isAnimation(batch.chapter) ? " for " : " ");
     enterChapter(save.db, save.dict->chapters[batch.chapter].name);
     VN_dialogInProgressSetTexts(isAnimation(batch.chapter) ? "Save Elements" : "Saving Elements", "");
-    size_t done = 0;
+    size_t number = 0;
     for (const NextFile &file : batch.files) {
         if (vn_isWorkStopped())
             return Outcome::cancelled;
         VN_dialogInProgressSet((label + file.elem->listNode->fullName).c_str(),
-                               float(++done) * 100 / float(batch.files.size()));
+                               float(++number) * 100 / float(batch.files.size()));
         if (const Outcome outcome = writeElement(save, batch.chapter, file); outcome != Outcome::done)
             return outcome;
     }
@@ -481,7 +481,7 @@ static Outcome saveAll(Save &save)
 
 // Notes the new database only for written elements. Other elements still have their file in their former database, even
 // if this one has a file with the same name.
-static void settleOrigin(const Save &save)
+static void noteOrigin(const Save &save)
 {
     if (!save.selectedOnly && save.filter == allChapters)
         return vn_elemdictSetOriginDB(save.dict, save.db->path);
@@ -549,7 +549,7 @@ static void noteWritten(const Save &save)
     for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter)
         for (int i = 0; i < save.dict->chapters[chapter].nbElems; ++i)
             if (const __VN_Elem *elem = save.dict->chapters[chapter].elems[i]; isWritten(chapter, elem))
-                state.digest->take(now, chapter, elem);
+                state.digest->copyElement(now, chapter, elem);
 }
 
 void vn_tellSaveFailure(int reason)
@@ -572,7 +572,7 @@ static bool saveElements(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, bo
     const bool isCopy = selectedOnly && (chapter == allChapters || (dict->db && dict->db != db));
     if (outcome == Outcome::done && !backup && !isCopy) {
         clearMarks(save);
-        settleOrigin(save);
+        noteOrigin(save);
         if (dict == vn_currentDict())
             noteWritten(save);
     }

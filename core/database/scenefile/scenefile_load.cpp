@@ -148,10 +148,10 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles 
     VN_dbfilepathBuild(db);
     const std::string folder = db->curChapPath;
     const auto isCut = [](const std::string &path) {
-        const bool cut = access(path.c_str(), R_OK) == 0 && !VN_dbDescriptionIsWhole(path.c_str());
-        if (cut)
+        const bool isCut = access(path.c_str(), R_OK) == 0 && !VN_dbDescriptionIsWhole(path.c_str());
+        if (isCut)
             tellCutDescription(path.c_str());
-        return cut;
+        return isCut;
     };
 
     bool canRead = true;
@@ -277,7 +277,7 @@ static void dropWhatActsOnSettings(VN_ElemDict *dict)
 
 // Loads a scene into an open one, which keeps its camera and its settings: render options, fog, ambience and the layout
 // of the views.
-static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
+static void addToOpenScene(VN_ElemDict *dict, VN_DbInfo *db)
 {
     vn_elemdictKeepCameras(dict);
     dropWhatActsOnSettings(dict);
@@ -301,7 +301,7 @@ static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
 static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, bool wholeScene, bool joinsScene)
 {
     if (joinsScene) {
-        readBesideOthers(dict, db);
+        addToOpenScene(dict, db);
     } else {
         vn_elemdictRemoveExtraCam(dict);
         VN_elemdictReadElements(dict, db);

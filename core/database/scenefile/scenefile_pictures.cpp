@@ -170,13 +170,13 @@ static size_t copyPictures(OutsidePictures &outside)
     auto &[pictures, listTextures, copies] = outside;
     const ReplaceColleagues replaceOthers; // the user has agreed
     VN_dialogInProgressOpen("Copying pictures... Please Wait");
-    size_t done = 0, failed = 0;
+    size_t succeeded = 0, failed = 0;
     for (const Picture &picture : pictures) {
-        VN_dialogInProgressSet(picture.name.c_str(), float(done) * 100 / float(pictures.size()));
+        VN_dialogInProgressSet(picture.name.c_str(), float(succeeded) * 100 / float(pictures.size()));
         const bool isCopied = copies.copy(picture.name, picture.isSequence);
         if (isCopied)
             useCopy(copies, picture);
-        (isCopied ? done : failed) += 1;
+        (isCopied ? succeeded : failed) += 1;
     }
     for (__VN_Elem *elem : listTextures) {
         __VN_LclMap *texture = vn_texture2DOf(elem);

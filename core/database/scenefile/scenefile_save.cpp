@@ -304,7 +304,7 @@ static void noteSave(VN_ElemDict *dict, const SceneSteps &steps)
         for (int i = 0; former && digest && i < dict->chapters[chapter].nbElems; ++i)
             if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
                 elem == root || elem->hierRoot == root->index)
-                digest->take(*former, chapter, elem);
+                digest->copyElement(*former, chapter, elem);
 }
 
 static void tellBrokenFormulas(const std::vector<std::string> &names)
@@ -350,7 +350,7 @@ class UnderWay
 } // namespace
 
 // Includes all expressions again, since an emergency save may come while the save of a selection has hidden some.
-static void takeAllFormulas(VN_ElemDict *dict)
+static void includeAllFormulas(VN_ElemDict *dict)
 {
     const VN_ElemList &formulas = dict->chapters[chapters::expressions];
     for (int i = 0; i < formulas.nbElems; ++i)
@@ -365,7 +365,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         return 0;
 
     if (VN_emergencySaving())
-        takeAllFormulas(dict);
+        includeAllFormulas(dict);
     if (dict == vn_currentDict())
         vn_endEditedRelations();
     const vn_WithUsersValues values(dict);
@@ -389,9 +389,9 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         if (saved)
             files.keep(vn_isNamedIn(db, ElementPath(db, chapters::scenes, scene->listNode).full));
         if (selectedOnly)
-            names.restore(true); // the open scene keeps its own names
+            names.restore(/*alsoRenamed=*/true); // the open scene keeps its own names
         else if (saved && !backup)
-            names.settle();
+            names.keepNewNames();
         if (hybrids.any() && !backup)
             VN_statusDisplayMessage("Hybrid F/X are not saved with the scene.\n", VN_SEVERITY_WARNING);
         if (saved && selection && !selection->broken.empty())

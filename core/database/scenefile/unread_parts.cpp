@@ -40,8 +40,8 @@ VN_ARelation *vn_UnreadParts::findCopy(VN_ElemDict *dict, const UnreadRelation &
 
 // Stores the relations on one side of an element and takes over their data. The relations themselves aren't removed.
 template <class Meant>
-void vn_UnreadParts::take(VN_ElemDict *dict, int chapter, const __VN_Elem *elem, bool forward,
-                          const std::string &owner, Meant isMeant)
+void vn_UnreadParts::storeRelations(VN_ElemDict *dict, int chapter, const __VN_Elem *elem, bool forward,
+                                    const std::string &owner, Meant isMeant)
 {
     const VN_Relations &side = forward ? elem->forward : elem->backward;
     for (int group = 0; group < side.nbGroups; ++group)
@@ -76,8 +76,9 @@ void vn_UnreadParts::takeOut(VN_ElemDict *dict, int chapter, __VN_Elem *elem, co
     const auto isToItself = [=](const VN_ARelation &rel) {
         return rel.chapter == chapter && rel.elem == elem->index;
     };
-    take(dict, chapter, elem, VN_FORWARD, "", [](const VN_ARelation &) { return true; });
-    take(dict, chapter, elem, VN_BACKWARD, "", [=](const VN_ARelation &rel) { return !isToItself(rel); });
+    storeRelations(dict, chapter, elem, VN_FORWARD, "", [](const VN_ARelation &) { return true; });
+    storeRelations(dict, chapter, elem, VN_BACKWARD, "",
+                   [=](const VN_ARelation &rel) { return !isToItself(rel); });
     hide(dict, chapter, elem);
     parts.push_back({chapter, elem->index, database});
 }
@@ -85,8 +86,8 @@ void vn_UnreadParts::takeOut(VN_ElemDict *dict, int chapter, __VN_Elem *elem, co
 void vn_UnreadParts::takeOutRelations(VN_ElemDict *dict, int chapter, __VN_Elem *elem,
                                       std::initializer_list<int> ids)
 {
-    take(dict, chapter, elem, VN_FORWARD, elem->listNode->fullName,
-         [=](const VN_ARelation &rel) { return std::ranges::find(ids, rel.id) != ids.end(); });
+    storeRelations(dict, chapter, elem, VN_FORWARD, elem->listNode->fullName,
+                   [=](const VN_ARelation &rel) { return std::ranges::find(ids, rel.id) != ids.end(); });
     for (const int id : ids)
         VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, id);
 }

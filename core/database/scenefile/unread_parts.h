@@ -56,10 +56,10 @@ class vn_UnreadParts
         std::string database; // path of the database
     };
 
-    static VN_ARelation *findCopy(VN_ElemDict *dict, const UnreadRelation &tie, const void *data);
+    static VN_ARelation *findCopy(VN_ElemDict *dict, const UnreadRelation &relation, const void *data);
     template <class Meant>
-    void take(VN_ElemDict *dict, int chapter, const __VN_Elem *elem, bool forward, const std::string &owner,
-              Meant isMeant);
+    void storeRelations(VN_ElemDict *dict, int chapter, const __VN_Elem *elem, bool forward,
+                        const std::string &owner, Meant isMeant);
 
     std::vector<UnreadElement> parts;
     std::vector<UnreadRelation> ties;
@@ -79,9 +79,9 @@ class vn_WithUnreadParts
     using UnreadRelation = vn_UnreadParts::UnreadRelation;
 
     bool isWanted(const UnreadElement &element, const VN_DbInfo *db) const;
-    bool isFree(const UnreadRelation &tie) const;
+    bool isFree(const UnreadRelation &relation) const;
     bool isSelected(const UnreadElement &element) const;
-    void show(UnreadRelation *tie);
+    void show(UnreadRelation *relation);
 
     VN_ElemDict *const dict;
     vn_UnreadParts *const unread; // null: there are no such parts

@@ -196,13 +196,13 @@ void vn_preferencesWrite(FILE *file)
 void vn_autosaveRead(FILE *file)
 {
     while (vn_inToken(file)) {
-        const bool active = vn_isToken("AUTO_SAVE_ACTIVE");
-        if (!active && !vn_isToken("AUTO_SAVE_PERIOD"))
+        const bool isActiveKey = vn_isToken("AUTO_SAVE_ACTIVE");
+        if (!isActiveKey && !vn_isToken("AUTO_SAVE_PERIOD"))
             return;
 
         VN_autosavetime = time(nullptr);
         VN_autosaveperiode = 60;
-        if (active) {
+        if (isActiveKey) {
             vn_inToken(file);
             VN_backupActive = vn_isToken("ACTIVE");
             if (!VN_backupActive && !vn_isToken("INACTIVE")) {
@@ -444,8 +444,9 @@ static void readSwitches(FILE *file, VN_RenControl *control, bool preview)
 static void writeSwitches(FILE *file, const VN_RenControl *control, bool preview)
 {
     for (const SwitchKey &key : switches) {
-        const int16_t on = preview ? control->prv.*key.preview : control->*key.global;
-        fprintf(file, "%s%s%s %s ", VN_indentString, preview ? "PRW_" : "GLG_", key.kind, on ? "YES" : "NO");
+        const int16_t isOn = preview ? control->prv.*key.preview : control->*key.global;
+        fprintf(file, "%s%s%s %s ", VN_indentString, preview ? "PRW_" : "GLG_", key.kind,
+                isOn ? "YES" : "NO");
     }
 }
 
@@ -479,5 +480,5 @@ void vn_previewWrite(FILE *file, const VN_RenControl *control)
     vn_writeKeyword(file, "PRW_GLOBALS");
     VN_setIndent(/*change=*/1);
     writeSwitches(file, control, PREVIEW);
-    VN_setIndent(-2);
+    VN_setIndent(/*change=*/-2);
 }

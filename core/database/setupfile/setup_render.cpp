@@ -368,9 +368,9 @@ AfterKey readControlKey(FILE *file, const Key &key, VN_RenControl *control)
 }
 
 // Keys whose kinds are used both by the render control and by the tracer. False: another kind.
-bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
+bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *next)
 {
-    *state = AfterKey::ReadNext;
+    *next = AfterKey::ReadNext;
     switch (key.kind) {
     case Kind::Shorts:
         for (int i = 0; i < key.count && vn_inSvalueNa(file); ++i)
@@ -388,7 +388,7 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
             vn_value3AsciiRead(file, values, values + 1, values + 2);
         else
             vn_valueAsciiRead(file, values, nullptr, nullptr, /*readFirst=*/1);
-        *state = AfterKey::TokenIsNext;
+        *next = AfterKey::TokenIsNext;
         return true;
     }
     case Kind::YesNo:
@@ -510,9 +510,10 @@ void writeControlKey(FILE *file, const Key &key, const VN_RenControl *control)
 {
     switch (key.kind) {
     case Kind::RenderType: {
-        const bool known = control->output >= 0 && control->output < static_cast<int>(std::size(renderTypes));
+        const bool isKnown =
+            control->output >= 0 && control->output < static_cast<int>(std::size(renderTypes));
         fprintf(file, "\n%s %s ", key.word,
-                renderTypes[known ? control->output : int16_t(VN_RENDER_BUILT_IN)]);
+                renderTypes[isKnown ? control->output : int16_t(VN_RENDER_BUILT_IN)]);
         break;
     }
     case Kind::SubRegion:
@@ -574,15 +575,15 @@ int vn_renderAsciiRead(FILE *file, VN_RenControl *control)
         if (!key)
             return 0;
 
-        AfterKey state;
+        AfterKey next;
         void *record = controlKey ? static_cast<void *>(control) : &control->tracer;
-        if (!readPlainKey(file, *key, record, &state))
-            state = controlKey ? readControlKey(file, *key, control)
-                               : readTracerKey(file, *key, &control->tracer);
+        if (!readPlainKey(file, *key, record, &next))
+            next = controlKey ? readControlKey(file, *key, control)
+                              : readTracerKey(file, *key, &control->tracer);
 
-        if (state == AfterKey::EndOfSection)
+        if (next == AfterKey::EndOfSection)
             return 1;
-        if (state == AfterKey::ReadNext && !vn_inToken(file))
+        if (next == AfterKey::ReadNext && !vn_inToken(file))
             return 0;
     }
 }

@@ -69,7 +69,7 @@ int vn_pictureAsciiRead(FILE *file, VN_RenControl *control)
     control->resautoy = 1;
     const FormatTarget target;
 
-    for (bool first = true;; first = false) {
+    for (bool isFirst = true;; isFirst = false) {
         if (vn_isToken("FORMAT_TYPE")) {
             readFormatType(file, target.camera);
         } else if (vn_isToken("ASPECT")) {
@@ -84,7 +84,7 @@ int vn_pictureAsciiRead(FILE *file, VN_RenControl *control)
         } else {
             // An unknown first word is skipped. But if the file was written without a camera, the next key or section
             // follows.
-            if (first && !vn_isRenderKey(vn_token) && !vn_isSetupSection(vn_token))
+            if (isFirst && !vn_isRenderKey(vn_token) && !vn_isSetupSection(vn_token))
                 vn_inToken(file);
             target.apply();
             return 1;
@@ -168,8 +168,8 @@ int vn_udfAsciiRead(FILE *file, __VN_UDF **instance)
 {
     if (!*instance)
         *instance = VN_udfAllocate();
-    __VN_UDF dropped = {};
-    __VN_UDF *shader = *instance ? *instance : &dropped;
+    __VN_UDF unusedShader = {};
+    __VN_UDF *shader = *instance ? *instance : &unusedShader;
 
     do {
         if (vn_isToken("UDF_NAME")) {
@@ -191,7 +191,7 @@ int vn_udfAsciiRead(FILE *file, __VN_UDF **instance)
         }
     } while (vn_inToken(file));
 
-    free(dropped.name);
+    free(unusedShader.name);
     return 0;
 }
 

@@ -6,7 +6,8 @@
 using Clauses = std::vector<VN_SprdClause>;
 using Pairs = std::vector<std::pair<size_t, size_t>>; // first and last clause of each
 
-static Pairs takePairs(Clauses *clauses)
+// Removes all parentheses, and returns them as pairs.
+static Pairs removePairs(Clauses *clauses)
 {
     Pairs pairs;
     std::vector<size_t> open;
@@ -22,7 +23,7 @@ static Pairs takePairs(Clauses *clauses)
     return pairs;
 }
 
-static void setPairs(Clauses *clauses, const Pairs &pairs)
+static void addPairs(Clauses *clauses, const Pairs &pairs)
 {
     for (const auto &[first, last] : pairs)
         if (first < last && last < clauses->size()) {
@@ -33,40 +34,40 @@ static void setPairs(Clauses *clauses, const Pairs &pairs)
 
 void vn_sprdInsertClause(Clauses *clauses, size_t index, VN_SprdClause clause)
 {
-    Pairs pairs = takePairs(clauses);
+    Pairs pairs = removePairs(clauses);
     for (auto &[first, last] : pairs) {
         first += first >= index;
         last += last >= index;
     }
     clauses->insert(clauses->begin() + std::ptrdiff_t(std::min(index, clauses->size())), std::move(clause));
-    setPairs(clauses, pairs);
+    addPairs(clauses, pairs);
 }
 
 void vn_sprdRemoveClause(Clauses *clauses, size_t index)
 {
-    Pairs pairs = takePairs(clauses);
+    Pairs pairs = removePairs(clauses);
     for (auto &[first, last] : pairs) {
         first -= first > index;
         last -= last >= index; // a pair that ends at this clause now ends at the clause before
     }
     clauses->erase(clauses->begin() + std::ptrdiff_t(index));
-    setPairs(clauses, pairs);
+    addPairs(clauses, pairs);
 }
 
 bool vn_sprdSetParentheses(Clauses *clauses, size_t first, size_t last, bool on)
 {
-    Pairs pairs = takePairs(clauses);
+    Pairs pairs = removePairs(clauses);
     const std::pair<size_t, size_t> wanted = {first, last};
     const auto crosses = [&](const auto &pair) {
         return (pair.first < first && pair.second >= first && pair.second < last) ||
                (pair.first > first && pair.first <= last && pair.second > last);
     };
     const auto present = std::find(pairs.begin(), pairs.end(), wanted);
-    const bool possible = on ? std::none_of(pairs.begin(), pairs.end(), crosses) : present != pairs.end();
-    if (possible && on)
+    const bool isPossible = on ? std::none_of(pairs.begin(), pairs.end(), crosses) : present != pairs.end();
+    if (isPossible && on)
         pairs.push_back(wanted);
-    else if (possible)
+    else if (isPossible)
         pairs.erase(present);
-    setPairs(clauses, pairs);
-    return possible;
+    addPairs(clauses, pairs);
+    return isPossible;
 }

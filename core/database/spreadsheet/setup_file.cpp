@@ -81,9 +81,9 @@ class Writer
     std::string nameOf(const VN_AttGrpIndex &index) const
     {
         const VN_Attribute *attribute = VN_attdictAttributeGetByIndex(attributes, &index);
-        const bool known = attribute && index.component >= 0 && index.component < attribute->nbFcvs &&
-                           attribute->fcvNames && attribute->fcvNames[index.component];
-        return known ? attribute->fcvNames[index.component] : "unknown";
+        const bool isKnown = attribute && index.component >= 0 && index.component < attribute->nbFcvs &&
+                             attribute->fcvNames && attribute->fcvNames[index.component];
+        return isKnown ? attribute->fcvNames[index.component] : "unknown";
     }
 
     FILE *const file;
@@ -120,7 +120,7 @@ class Reader
     {
         if (level > maxDepth)
             return false;
-        while (next()) {
+        while (readWord()) {
             if (is("ENDofQUERY"))
                 return true;
             if (is("QUERY_NAME"))
@@ -149,7 +149,7 @@ class Reader
     }
 
     // Also true for the last word of the file.
-    bool next()
+    bool readWord()
     {
         *VN_dbInToken = '\0';
         return VN_fileTokenRead(file) || *VN_dbInToken;
@@ -169,10 +169,10 @@ class Reader
 
     bool readRelation(__VN_SprdSetupGroup *group)
     {
-        if (!next())
+        if (!readWord())
             return false;
         group->relation = VN_reldictGetRelIdByName(&VN_RD, VN_dbInToken);
-        if (!next())
+        if (!readWord())
             return false;
         group->forward = is("FORWARD") || is("FOREWARD"); // older files contain this spelling
         return group->forward || is("BACKWARD");
@@ -205,17 +205,17 @@ class Reader
     template <class Add>
     bool readList(const char *end, const Add &add)
     {
-        while (next() && !is(end)) {
+        while (readWord() && !is(end)) {
             if (is(";"))
                 continue;
             VN_AttGrpIndex attribute;
             const int type = VN_attdictGetFcurveFromName(attributes, VN_dbInToken);
-            const bool known = type >= 0 && VN_attdictGetGrpIndexFromFcurve(attributes, type, &attribute);
-            if (!next())
+            const bool isKnown = type >= 0 && VN_attdictGetGrpIndexFromFcurve(attributes, type, &attribute);
+            if (!readWord())
                 return false;
             if (is(end))
                 return true;
-            if (known)
+            if (isKnown)
                 add(attribute, VN_dbInToken);
         }
         return is(end);
@@ -233,15 +233,15 @@ int VN_sprdSetupRead(const char *path, VN_AttributeDict *attributes, VN_SprdSetu
     if (!file)
         return 0;
 
-    std::unique_ptr<VN_SprdSetup> read(vn_sprdNewSetup());
+    std::unique_ptr<VN_SprdSetup> created(vn_sprdNewSetup());
     Reader reader(file, attributes);
-    const bool isWhole = reader.next() && Reader::is("STARTofQUERY") && reader.read(&read->root);
+    const bool isWhole = reader.readWord() && Reader::is("STARTofQUERY") && reader.read(&created->root);
     if (!VN_pipedFiles)
         fclose(file);
     vn_fileWasCut |= !isWhole;
     if (!isWhole)
         return 0;
-    *setup = read.release();
+    *setup = created.release();
     return 1;
 }
 

@@ -61,7 +61,7 @@ void forgetFile(const ElementName &wanted, const __VN_Elem *elem)
 {
     std::optional<vn_SceneDigest> &saved = vn_savedState(vn_currentDict()).digest;
     if (saved && elem->isNew != VN_ELEM_MADE && wanted.isNew != VN_ELEM_MADE)
-        saved->take({}, wanted.chapter, elem);
+        saved->copyElement({}, wanted.chapter, elem);
 }
 
 void restoreNames(const std::vector<ElementName> &names)

@@ -93,7 +93,7 @@ static bool exchange(Step &step, bool redo, Changes &changes)
     }
     if (replayed) {
         if (VN_ElemDict *dict = vn_currentDict())
-            vn_savedState(dict).values.noteGivenBack(*dict, step.movedByTime, redo);
+            vn_savedState(dict).values.noteRestored(*dict, step.movedByTime, redo);
         std::swap(layout, step.layout);
     }
     vn_schematicSetLayout(layout);

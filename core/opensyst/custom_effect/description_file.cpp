@@ -426,8 +426,8 @@ class Description
             VN_reldictAddRelation(&VN_RD, effect->name, VN_REL_CUSTOM_EFFECT, result.srcChapter,
                                   chapters::models, result.srcGroup, VN_RELGR_OTHER, result.rank,
                                   /*fanout=*/32767,
-                                  /*dope=*/0, /*attr1=*/0,
-                                  /*attr2=*/0, /*copy=*/1, &info, /*render=*/0);
+                                  /*dope=*/0, /*noNode=*/0,
+                                  /*transfoFirst=*/0, /*copy=*/1, &info, /*render=*/0);
         }
         return count > 0;
     }

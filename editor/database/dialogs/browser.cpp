@@ -46,7 +46,7 @@ class Browser
     }
 
     bool ask(int level, int chapter, bool several);
-    void giveBack(char **directory, char **suffix);
+    void returnFile(char **directory, char **suffix);
 
     __VN_Dialog *const dialog;
     const VN_DbMode mode;
@@ -67,7 +67,7 @@ class Browser
     void runCommand(int item);
     bool isLoadable(const __VN_Elem *file) const;
 
-    bool takesSeveral = false;
+    bool allowsSeveral = false;
     string shownName; // name of the selected row; if the user has typed another one, that one counts
     bool isOpen = true, isAccepted = false;
 };
@@ -127,7 +127,7 @@ void Browser::showPlace()
         vn_dialogActivate(dialog, NAME); // it was greyed when the dialog opened
     if (auto *view = vn_dataOf<VN_TextView>(dialog, ROWS))
         view->multiSelect =
-            hasCommands() || (takesSeveral && (pane.showsFiles() || pane.chapter != chapters::scenes));
+            hasCommands() || (allowsSeveral && (pane.showsFiles() || pane.chapter != chapters::scenes));
     if (hasCommands())
         vn_dbShowCommands(pane);
     showSuffixes();
@@ -159,9 +159,9 @@ bool Browser::isLoadable(const __VN_Elem *file) const
         return false;
     }
     const string suffix = path.substr(base.size() + 1);
-    const std::vector<string> &own = pane.suffixes;
+    const std::vector<string> &suffixes = pane.suffixes;
     const int chapter = VN_edGetChapterFromSuffix(pane.dict, suffix.c_str());
-    if (std::find(own.begin(), own.end(), suffix) != own.end() ||
+    if (std::find(suffixes.begin(), suffixes.end(), suffix) != suffixes.end() ||
         (chapter >= 0 && chapter != chapters::scenes))
         return true;
     pane.tell(VN_DBM_SUFFIX_UNKNOWN);
@@ -244,7 +244,7 @@ void Browser::accept()
         return pane.tell(pane.saves() ? VN_DBM_CANNOT_SAVE_SELECTION : VN_DBM_CANNOT_LOAD_SELECTION);
     if (pane.selectedCount() == 1)
         return handleStep(pane.open(row));
-    pane.takeSelection();
+    pane.selectElementsOfRows();
     acceptFiles();
 }
 
@@ -302,7 +302,7 @@ void Browser::press(const VN_Event *event)
 
 bool Browser::ask(int level, int chapter, bool several)
 {
-    takesSeveral = several;
+    allowsSeveral = several;
     if (chapter >= 0)
         pane.chapter = chapter;
     setTitles(dialog, mode);
@@ -324,7 +324,7 @@ bool Browser::ask(int level, int chapter, bool several)
 }
 
 // Returns the path, directory and suffix of the first chosen file.
-void Browser::giveBack(char **directory, char **suffix)
+void Browser::returnFile(char **directory, char **suffix)
 {
     const VN_ElemList *files = pane.list();
     for (int i = 0; files && i < files->nbElems; ++i) {
@@ -341,10 +341,11 @@ void Browser::giveBack(char **directory, char **suffix)
     }
 }
 
-static void keepPlace(const Browser &browser, bool isAccepted)
+static void rememberPlace(const Browser &browser, bool isAccepted)
 {
     const VN_DbPane &pane = browser.pane;
     VN_ElemDict &dict = *pane.dict;
+    // After a cancel, as in the manager, the databases to load from and to save in stay the same.
     switch (isAccepted ? browser.mode : VN_DBMODE_MANAGER) {
     case VN_DBMODE_LOAD:
     case VN_DBMODE_LOAD_ELEMENT:
@@ -395,9 +396,9 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
         }
 
         VN_dialogClose(dialog);
-        keepPlace(browser, accepted);
+        rememberPlace(browser, accepted);
         if (accepted && mode != VN_DBMODE_INSERT) // elements of the scene have no file to return
-            browser.giveBack(directory, suffix);
+            browser.returnFile(directory, suffix);
         else if (browser.pane.isListing() && browser.pane.list())
             VN_elemlistDispose(browser.pane.list(), /*keepSelectedNodes=*/0);
         if (chapter)

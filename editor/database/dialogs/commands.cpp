@@ -42,12 +42,12 @@ bool vn_dbContentsAreReadable(const VN_DbPane &pane)
 }
 
 // Returns whether scenes use the listed elements.
-static bool isUsed(const VN_DbPane &pane)
+static bool areUsedByScenes(const VN_DbPane &pane)
 {
     return !pane.showsFiles() && !vn_dbIsPictureChapter(pane.chapter) && !isOneOf(pane, {VN_CHAP_SCENES});
 }
 
-static bool isShared(const VN_DbPane &pane)
+static bool canBeShared(const VN_DbPane &pane)
 {
     return !pane.showsFiles() && !vn_dbIsPictureChapter(pane.chapter);
 }
@@ -82,22 +82,22 @@ static constexpr Command commands[] = {
     {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 11, "View", vn_dbViewFiles, isViewable},
     {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 12, "See Content", vn_dbShowContents, vn_dbContentsAreReadable},
     {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 13, "See Info", vn_dbShowFileInformation},
-    {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 14, "See Unused", vn_dbSelectUnused, isUsed},
-    {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 15, "Who Uses?", vn_dbShowUsers, isUsed},
+    {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 14, "See Unused", vn_dbSelectUnused, areUsedByScenes},
+    {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 15, "Who Uses?", vn_dbShowUsers, areUsedByScenes},
     {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 16, "Delete", vn_dbDeleteFiles},
     {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 17, "Set Lock", vn_dbToggleLocks},
-    {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 18, "Set Share", vn_dbShare, isShared},
+    {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 18, "Set Share", vn_dbShare, canBeShared},
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 11, "Edit Prefix", vn_dbEditPrefix},
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 12, "Substitution Id", vn_dbEditSubstitution, isModel},
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 13, "Select", vn_dbSelectInViews, isInViews},
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 14, "Add To Selection", vn_dbAddToSelection, isInViews},
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 15, "Unselect", vn_dbUnselectInViews, isInViews},
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 16, "Collapse All", vn_dbFoldAll},
-    {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 17, "Share", vn_dbShare, isShared},
+    {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 17, "Share", vn_dbShare, canBeShared},
 };
 
 // Finds the command of a button. Files in directories have the same commands as elements.
-static const Command *find(const VN_DbPane &pane, int item)
+static const Command *findCommand(const VN_DbPane &pane, int item)
 {
     const int level = std::min(pane.level, int(VN_DBLEVEL_ELEMENTS));
     for (const Command &command : commands)
@@ -115,7 +115,7 @@ void vn_dbShowCommands(const VN_DbPane &pane)
 {
     const bool hasTitles = pane.mode == VN_DBMODE_MANAGER;
     for (int item = FIRST; item <= LAST; ++item) {
-        const Command *command = find(pane, item);
+        const Command *command = findCommand(pane, item);
         if (hasTitles)
             VN_setItemTitleGhost(pane.dialog, item, command ? command->title : "", !canRun(command, pane));
         else if (item < LAST)
@@ -127,7 +127,7 @@ void vn_dbShowCommands(const VN_DbPane &pane)
 
 void vn_dbRunCommand(VN_DbPane &pane, int item)
 {
-    const Command *command = find(pane, item);
+    const Command *command = findCommand(pane, item);
     if (canRun(command, pane))
         command->run(pane);
 }

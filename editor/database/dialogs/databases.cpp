@@ -45,8 +45,8 @@ using enum dialogs::database_set_up::Item;
 class DatabaseSetup
 {
   public:
-    DatabaseSetup(__VN_Dialog *shown, VN_ElemDict *chapters, VN_DbDir *listed, bool makes)
-        : dialog(shown), dict(chapters), databases(listed), isNew(makes)
+    DatabaseSetup(__VN_Dialog *shown, VN_ElemDict *chapters, VN_DbDir *listed, bool createsNew)
+        : dialog(shown), dict(chapters), databases(listed), isNew(createsNew)
     {
     }
     ~DatabaseSetup()
@@ -138,23 +138,24 @@ VN_DbInfo *DatabaseSetup::make(const string &name, const string &folder)
     if (made && !isForList)
         tellUnlisted(path);
     else
-        vn_dbMRequest(message, 0, 0, (message == VN_DBM_DATABASE_CREATED ? list : path).c_str());
+        vn_dbMRequest(message, /*number1=*/0, /*number2=*/0,
+                      (message == VN_DBM_DATABASE_CREATED ? list : path).c_str());
     // If the list can't be written, the database still exists, and this session uses it.
     return message == VN_DBM_LIST_NOT_WRITTEN ? databases->dbs[databases->count - 1] : made;
 }
 
 // Adds the database to the user's file, from which later sessions know it.
-static bool keepInList(VN_DbInfo *db)
+static bool addToUsersList(VN_DbInfo *db)
 {
     VN_DbDir alone = {1, &db, 0};
     if (!vn_dbCanBeListed(db->name, db->path)) {
         tellUnlisted(db->path);
         return false;
     }
-    const bool isKept = VN_dbDatabaseDirWrite(&alone, VN_cwd, nullptr, /*append=*/1) == VN_DBM_LIST_SAVED;
-    if (!isKept)
-        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
-    return isKept;
+    const bool isAdded = VN_dbDatabaseDirWrite(&alone, VN_cwd, nullptr, /*append=*/1) == VN_DBM_LIST_SAVED;
+    if (!isAdded)
+        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, /*number1=*/0, /*number2=*/0, "");
+    return isAdded;
 }
 
 VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
@@ -168,41 +169,41 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
             return db;
         }
         if (db->system || vn_dbIsInUsersList(VN_cwd, db->path)) {
-            vn_dbMRequest(VN_DBM_DATABASE_LISTED_ALREADY, 0, 0, "");
+            vn_dbMRequest(VN_DBM_DATABASE_LISTED_ALREADY, /*number1=*/0, /*number2=*/0, "");
             return nullptr;
         }
         // Only this session knows the database, since it was opened by the command line.
-        if (keepInList(db))
+        if (addToUsersList(db))
             VN_dialogRequest("An entry has been added to the file", VN_dBWorkFnameExt, "", "Ok");
         return db;
     }
 
     string root = path;
     if (!VN_dbCheckDatabaseExistence(root.data(), dict) || path != root.c_str()) {
-        vn_dbMRequest(VN_DBM_NO_DATABASE_THERE, 0, 0, path.c_str());
+        vn_dbMRequest(VN_DBM_NO_DATABASE_THERE, /*number1=*/0, /*number2=*/0, path.c_str());
         return nullptr;
     }
     VN_DbInfo *db = VN_dbDirAddDatabase(databases, strdup(name.c_str()), strdup(path.c_str()));
     if (!db)
         return nullptr;
     VN_dbDatabaseListChapters(dict, db, /*quiet=*/0);
-    if (keepInList(db))
+    if (addToUsersList(db))
         databases->modified = 0;
     return db;
 }
 
 // The list has to name the same folder in sessions that start elsewhere.
-static string folderFrom(const string &typed)
+static string absoluteFolder(const string &typed)
 {
-    const bool isWhole = strchr("/~$", typed[0]);
+    const bool isAbsolute = strchr("/~$", typed[0]);
     char expanded[sizeof VN_dBWorkFname];
-    VN_dbPathExpandShortCuts((isWhole ? typed : vn_currentDirectory() + "/" + typed).c_str(), expanded);
+    VN_dbPathExpandShortCuts((isAbsolute ? typed : vn_currentDirectory() + "/" + typed).c_str(), expanded);
     return fs::path(expanded).lexically_normal();
 }
 
 void DatabaseSetup::add()
 {
-    const string folder = folderFrom(text(PATH));
+    const string folder = absoluteFolder(text(PATH));
     string name = text(NAME);
     // The name that a colleague typed for a new database must also find it.
     if (std::error_code error; !fs::exists(VN_diskPath(fs::path(folder) / name), error))
@@ -227,8 +228,8 @@ VN_DbInfo *DatabaseSetup::ask(const VN_DbInfo *current)
     VN_setDialogTitle(dialog, isNew ? "New Database" : "Link Database");
     VN_setItemTitle(dialog, ADD, isNew ? "Create" : "Link");
     VN_setTexed(dialog, NAME, "");
-    const fs::path beside = current && !current->system ? fs::path(current->path).parent_path() : "";
-    VN_setTexed(dialog, PATH, !beside.empty() ? beside.c_str() : VN_cwd ? VN_cwd : "");
+    const fs::path parent = current && !current->system ? fs::path(current->path).parent_path() : "";
+    VN_setTexed(dialog, PATH, !parent.empty() ? parent.c_str() : VN_cwd ? VN_cwd : "");
     showList();
     VN_dialogDraw(dialog);
     for (int item; (item = VN_dialogGetEvent(dialog)) != EXIT;) {

@@ -57,16 +57,16 @@ static std::vector<__VN_Elem *> selectedElements(const VN_DbPane &pane)
 namespace
 {
 // A second scene for as long as the object exists. The user's scene doesn't change.
-class SceneBeside
+class SecondScene
 {
   public:
-    SceneBeside() { exists = QLN_sceneInit() == 0 && QLN_sceneCreate(&scene) == 0; }
-    ~SceneBeside()
+    SecondScene() { exists = QLN_sceneInit() == 0 && QLN_sceneCreate(&scene) == 0; }
+    ~SecondScene()
     {
         if (exists)
             QLN_sceneDestroy(&scene);
     }
-    SceneBeside(const SceneBeside &) = delete;
+    SecondScene(const SecondScene &) = delete;
 
     const vn_PresentFrame present;
     QLN_Scene scene;
@@ -87,18 +87,18 @@ static bool load(const VN_DbPane &pane, const __VN_Elem *elem, const QLN_Scene &
 }
 
 // Shows a scene or model in the scene viewer.
-static void lookAround(const VN_DbPane &pane, const __VN_Elem *elem)
+static void showInViewer(const VN_DbPane &pane, const __VN_Elem *elem)
 {
-    const SceneBeside beside;
-    if (!beside.exists || !load(pane, elem, beside.scene))
+    const SecondScene secondScene;
+    if (!secondScene.exists || !load(pane, elem, secondScene.scene))
         return pane.tell(string(elem->listNode->fullName) + " can't be read.");
 
     int current, start, end, step;
     VN_getPlaybox(&current, &start, &end, &step);
-    if (const QLN_PlayControl *own = qln_sceneGetPlayCtrl(&beside.scene))
-        VN_setPlaybox(own->start, own->start, own->end, own->step);
+    if (const QLN_PlayControl *playControl = qln_sceneGetPlayCtrl(&secondScene.scene))
+        VN_setPlaybox(playControl->start, playControl->start, playControl->end, playControl->step);
     VN_playboxUpdate();
-    VN_viewer(VN_elemDicts[beside.scene.dictIndex], nullptr);
+    VN_viewer(VN_elemDicts[secondScene.scene.dictIndex], nullptr);
     VN_setPlaybox(current, start, end, step);
 }
 
@@ -106,7 +106,7 @@ void vn_dbViewFiles(VN_DbPane &pane)
 {
     for (const __VN_Elem *elem : selectedElements(pane)) {
         if (vn_dbIsShownInViewer(pane)) {
-            lookAround(pane, elem);
+            showInViewer(pane, elem);
             VN_playboxUpdate(); // shows the frames of the open scene again
             continue;
         }
@@ -127,12 +127,12 @@ static bool readContents(const VN_DbPane &pane, const __VN_Elem *elem, VN_Textli
     snprintf(path, sizeof path, "%s", pane.pathOf(elem).c_str());
     const bool isBinary = !pane.showsFiles() && !VN_dbIsChapterWithAsciiFile(pane.chapter, /*onRequest=*/0);
     if (isBinary && !VN_dbMFileBinary2Ascii(pane.chapter, path, converted, nullptr, nullptr)) {
-        vn_dbMRequest(VN_DBM_NOT_CONVERTIBLE, 0, 0, "");
+        vn_dbMRequest(VN_DBM_NOT_CONVERTIBLE, /*number1=*/0, /*number2=*/0, "");
         return false;
     }
     const bool isRead = VN_dbfileGetContents(path, /*stopAtEnd=*/0, lines);
     if (!isRead)
-        vn_dbMRequest(VN_DBM_NO_CONVERTER, 0, 0, "");
+        vn_dbMRequest(VN_DBM_NO_CONVERTER, /*number1=*/0, /*number2=*/0, "");
     if (converted[0])
         unlink(converted);
     return isRead;
@@ -175,20 +175,20 @@ void vn_dbShowFileInformation(VN_DbPane &pane)
         return;
 
     const string path = pane.pathOf(selected[0]);
-    struct stat about;
-    const bool isThere = stat(path.c_str(), &about) == 0;
+    struct stat status;
+    const bool isThere = stat(path.c_str(), &status) == 0;
     int magic = -1, isAscii = 0;
     float version = 0;
-    if (FILE *file = isThere && S_ISREG(about.st_mode) ? fopen(path.c_str(), "rbe") : nullptr) {
+    if (FILE *file = isThere && S_ISREG(status.st_mode) ? fopen(path.c_str(), "rbe") : nullptr) {
         magic = VN_dbFileReadMagic(file, &isAscii, &version);
         fclose(file);
     }
     const std::pair<int, string> texts[] = {
         {KIND, VN_dbfileMagicType(magic)},
-        {SIZE, isThere ? numberText("%g K", double(about.st_size) * 0.001) : "N/A"},
+        {SIZE, isThere ? numberText("%g K", double(status.st_size) * 0.001) : "N/A"},
         {VERSION, version > 0 ? numberText("v%g", double(version)) : "N/A"},
-        {READ, isThere ? timeText(about.st_atime) : "N/A"},
-        {CHANGED, isThere ? timeText(about.st_mtime) : "N/A"}};
+        {READ, isThere ? timeText(status.st_atime) : "N/A"},
+        {CHANGED, isThere ? timeText(status.st_mtime) : "N/A"}};
     for (const auto &[item, text] : texts)
         VN_setItemTitle(dialog, item, text.c_str());
     VN_setTexed(dialog, NAME, selected[0]->listNode->fullName);
@@ -264,7 +264,7 @@ void vn_dbToggleLocks(VN_DbPane &pane)
             elem->listNode->mode = VN_dbGetFileAccess(path.c_str());
         }
     }
-    pane.takeSelection();
+    pane.selectElementsOfRows();
     pane.show(/*readsAgain=*/false, /*keepsTop=*/true);
     if (!isDone)
         pane.tell("Improper access to lock files here...");

@@ -37,7 +37,7 @@ static string textOf(const char *text)
 
 // ---- Marks before a row
 
-static void markColour(const __VN_Textnode *entries, int index, bool isInside)
+static void setMarkColour(const __VN_Textnode *entries, int index, bool isInside)
 {
     if (entries)
         vn_dialogColour((entries[index].selected != 0) != isInside ? VN_dialogLight : VN_dialogDark);
@@ -45,7 +45,7 @@ static void markColour(const __VN_Textnode *entries, int index, bool isInside)
 
 void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y)
 {
-    markColour(entries, index, /*isInside=*/false);
+    setMarkColour(entries, index, /*isInside=*/false);
     VN_sboxfi(x - 10, y, x - 3, y + 9);
 }
 
@@ -59,12 +59,12 @@ static void drawDone(__VN_Textnode *entries, int index, int x, int y)
 void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y)
 {
     const int left = x - 14;
-    markColour(entries, index, /*isInside=*/false);
+    setMarkColour(entries, index, /*isInside=*/false);
     VN_sboxfi(left + 2, y + 8, left + 2, y + 10);
     VN_sboxfi(left + 7, y + 8, left + 7, y + 10);
     VN_sboxfi(left + 2, y + 10, left + 7, y + 10);
     VN_sboxfi(left, y + 2, left + 10, y + 8);
-    markColour(entries, index, /*isInside=*/true);
+    setMarkColour(entries, index, /*isInside=*/true);
     VN_sboxfi(left + 4, y + 3, left + 5, y + 5);
 }
 
@@ -111,7 +111,7 @@ static bool isInFolder(const VN_ElemList *list, const __VN_Elem *elem)
 }
 
 template <class Visit>
-static void eachLive(const VN_ElemList *list, Visit visit)
+static void forEachLive(const VN_ElemList *list, Visit visit)
 {
     for (int i = 0; i < list->nbElems; ++i) {
         __VN_Elem *elem = list->elems[list->order ? list->order[i] : i];
@@ -122,7 +122,7 @@ static void eachLive(const VN_ElemList *list, Visit visit)
 
 static void showAll(const VN_ElemList *list)
 {
-    eachLive(list, [](__VN_Elem *elem) {
+    forEachLive(list, [](__VN_Elem *elem) {
         elem->listNode->shown = 1;
         elem->inSequence = elem->seqGap = elem->firstFrame = elem->lastFrame = 0;
     });
@@ -137,7 +137,7 @@ void vn_dbFoldSequences(VN_ElemDict *dict, VN_ElemList *list, int chapter)
         __VN_Elem *first = nullptr, *last = nullptr;
     };
     std::map<std::pair<string, string>, Sequence> sequences; // by name and suffix
-    eachLive(list, [&](__VN_Elem *elem) {
+    forEachLive(list, [&](__VN_Elem *elem) {
         const string name = pictureName(elem), sequenceName = vn_dbSequenceOf(name);
         if (sequenceName.empty() ||
             (isDirectory ? !vn_dbNameIsPicture(elem->listNode->fullName) : !isInFolder(list, elem)))
@@ -165,7 +165,7 @@ static void showLastVersions(const VN_ElemList *list)
     const auto version = [](const __VN_Elem *elem) {
         return strtol(textOf(elem->listNode->vers).c_str(), nullptr, 10);
     };
-    eachLive(list, [&](__VN_Elem *elem) {
+    forEachLive(list, [&](__VN_Elem *elem) {
         const VN_DbListNode *node = elem->listNode;
         __VN_Elem *&best = latest[textOf(node->subdir) + "\n" + textOf(node->prefix) + "\n" +
                                   textOf(node->name) + "\n" + textOf(elem->extension)];
@@ -202,13 +202,13 @@ static string information(const VN_DbListNode *node, int wanted)
     return text;
 }
 
-static string frames(const __VN_Elem *elem)
+static string framesText(const __VN_Elem *elem)
 {
-    const int own = VN_strGetSeqNum(pictureName(elem).c_str());
-    if (own < 0)
+    const int frame = VN_strGetSeqNum(pictureName(elem).c_str());
+    if (frame < 0)
         return "";
     if (elem->firstFrame == elem->lastFrame)
-        return "[" + std::to_string(own) + "]";
+        return "[" + std::to_string(frame) + "]";
     return "[" + std::to_string(elem->firstFrame) + "-" + std::to_string(elem->lastFrame) + "]";
 }
 
@@ -238,13 +238,13 @@ string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem 
 {
     const VN_DbListNode *node = elem->listNode;
     if (kind == VN_DbLine::file)
-        return fileLine(settings, node, isPicture ? frames(elem) : " ");
+        return fileLine(settings, node, isPicture ? framesText(elem) : " ");
 
     const int layout = std::clamp(settings.listLayout, int(VN_LIST_FULL), int(VN_LIST_NARROW));
     const bool hasTree = (isScene || kind == VN_DbLine::flat) && elem->hierLevel == 0;
     const char branch = !hasTree ? ' ' : node->collapsed ? '+' : '-';
     const string suffix = elem->extension ? "(." + string(elem->extension) + ")" : "";
-    string end = isPicture ? frames(elem) : " " + textOf(node->vers) + "-" + textOf(node->prec) + " ";
+    string end = isPicture ? framesText(elem) : " " + textOf(node->vers) + "-" + textOf(node->prec) + " ";
     // Long version numbers take room from the name, so that the time behind them is complete.
     constexpr int usualSize = 6;
     const int excess = layout == VN_LIST_FULL && !isPicture ? std::max(0, int(end.size()) - usualSize) : 0;
@@ -254,13 +254,13 @@ string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem 
 
     // Widths of prefix and name, for each layout
     static constexpr int scene[][2] = {{15, 19}, {22, 24}, {12, 16}},
-                         foreign[][2] = {{12, 15}, {19, 21}, {9, 13}},
-                         own[][2] = {{15, 18}, {22, 24}, {12, 16}}, picture[] = {26, 38, 20};
+                         withSuffix[][2] = {{12, 15}, {19, 21}, {9, 13}},
+                         withoutSuffix[][2] = {{15, 18}, {22, 24}, {12, 16}}, picture[] = {26, 38, 20};
     if (isPicture && !isScene)
         return column(branch + column(textOf(node->fullName), picture[layout]) + column(suffix, -8, 10) + end,
                       LINE);
 
-    const int *widths = isScene ? scene[layout] : suffix.empty() ? own[layout] : foreign[layout];
+    const int *widths = isScene ? scene[layout] : suffix.empty() ? withoutSuffix[layout] : withSuffix[layout];
     const bool hasFolder = kind == VN_DbLine::flat && !isPicture && !textOf(node->subdir).empty();
     return column(
         string(1, elem->shared ? 'S' : ' ') + branch +
@@ -289,8 +289,8 @@ static std::function<bool(__VN_Elem *)> unsavedIn(VN_ElemDict *dict, int chapter
         return [](const __VN_Elem *elem) {
             return (elem->dirty & ~vn_dirtySinceLoad) || elem->isNew == VN_ELEM_MADE;
         };
-    return [=, now = vn_sceneDigest(dict)](__VN_Elem *elem) {
-        return elem->isNew == VN_ELEM_MADE || vn_elementDiffers(dict, chapter, elem, now, *saved);
+    return [=, current = vn_sceneDigest(dict)](__VN_Elem *elem) {
+        return elem->isNew == VN_ELEM_MADE || vn_elementDiffers(dict, chapter, elem, current, *saved);
     };
 }
 
@@ -310,13 +310,13 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
         rows.push_back({"..", VN_DBROW_PARENT});
     for (int i = 0; isListing && i < chapter->nbSubDirs; ++i)
         if (isFolderShown(chapter, chapter->subDirs[i]))
-            rows.push_back({chapter->subDirs[i], VN_DBROW_FOLDER - i, true});
+            rows.push_back({chapter->subDirs[i], VN_DBROW_FOLDER - i, /*isGreyed=*/true});
 
     if (!flat)
         VN_elemlistSortChapterElements(chapter, chapterId, settings.listSortKey, settings.listSortAscending,
                                        /*hierarchical=*/1);
     const auto isUnsaved = dict->isSceneDictionary ? unsavedIn(dict, chapterId) : nullptr;
-    eachLive(chapter, [&](__VN_Elem *elem) {
+    forEachLive(chapter, [&](__VN_Elem *elem) {
         const VN_DbListNode *node = elem->listNode;
         const bool isMember = elem->hierLevel > 0;
         if (!node->shown || (isMember && (flat || node->collapsed)) ||

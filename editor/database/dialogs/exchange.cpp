@@ -77,9 +77,9 @@ bool Exchange::canTransfer() const
     const bool isScene = !left.showsFiles() && left.chapter == chapters::scenes;
     if (left.showsFiles() || right.showsFiles())
         return !isScene && (renames || left.directory() != right.directory());
-    const bool fits = left.chapter == right.chapter ||
-                      (vn_dbIsPictureChapter(left.chapter) && vn_dbIsPictureChapter(right.chapter));
-    return fits && (renames || left.db != right.db || left.chapter != right.chapter);
+    const bool isSameKind = left.chapter == right.chapter ||
+                            (vn_dbIsPictureChapter(left.chapter) && vn_dbIsPictureChapter(right.chapter));
+    return isSameKind && (renames || left.db != right.db || left.chapter != right.chapter);
 }
 
 // Keeps only the end of a long path, which would overlap the title of the other list.
@@ -131,13 +131,11 @@ void Exchange::openClicked(VN_DbPane &pane, VN_DbPane &other, const VN_Event *ev
 
 int Exchange::transferFiles(bool copies, VN_ElemList *users)
 {
-    const bool isScenes = !left.showsFiles() && left.chapter == chapters::scenes;
+    const bool areScenes = !left.showsFiles() && left.chapter == chapters::scenes;
     const auto chapterOf = [](const VN_DbPane &pane) {
         return pane.showsFiles() ? chapters::outsideFiles : pane.chapter;
     };
-    // VN_dbMSceneFilesMoveDel gets 0 for del, pics, scn, remote and force; both functions ask before they replace a
-    // file
-    return isScenes
+    return areScenes
                ? VN_dbMSceneFilesMoveDel(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
                                          left.rows, copies, /*del=*/0, /*pics=*/0, /*scn=*/0,
                                          /*remote=*/0, /*ask=*/1, /*force=*/0, renames, nullptr)

@@ -95,7 +95,7 @@ void vn_dbListOptions(VN_DbPane &pane)
         pane.dict->list.listShowIcons = showedIcons;
     }
     VN_dialogClose(dialog);
-    pane.takeSelection();
+    pane.selectElementsOfRows();
     pane.show(/*readsAgain=*/false);
 }
 
@@ -105,7 +105,7 @@ namespace
 {
 struct Search {
     string text;
-    bool isWhole, isExact, inPrefix;
+    bool isWhole, isCaseSensitive, inPrefix;
 
     bool matches(const VN_DbListNode *node, bool isFile) const
     {
@@ -113,8 +113,8 @@ struct Search {
         if (!name)
             return false;
         if (isWhole)
-            return isExact ? text == name : strcasecmp(name, text.c_str()) == 0;
-        return (isExact ? strstr(name, text.c_str()) : strcasestr(name, text.c_str())) != nullptr;
+            return isCaseSensitive ? text == name : strcasecmp(name, text.c_str()) == 0;
+        return (isCaseSensitive ? strstr(name, text.c_str()) : strcasestr(name, text.c_str())) != nullptr;
     }
 };
 } // namespace

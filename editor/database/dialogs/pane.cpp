@@ -55,9 +55,9 @@ static string withSlash(const string &directory)
     return directory.ends_with('/') ? directory : directory + "/";
 }
 
-VN_DbPane::VN_DbPane(__VN_Dialog *shownIn, Items its, VN_DbMode purpose, VN_DbInfo *start,
+VN_DbPane::VN_DbPane(__VN_Dialog *shownIn, Items dialogItems, VN_DbMode purpose, VN_DbInfo *start,
                      VN_ElemDict *listed)
-    : dialog(shownIn), items(its), mode(purpose), dict(listed), db(start), chapter(chapters::scenes)
+    : dialog(shownIn), items(dialogItems), mode(purpose), dict(listed), db(start), chapter(chapters::scenes)
 {
     dialog->rgb = 1; // icons have their own colours
     dialog->changeHook = vn_dbListIconsRefresh;
@@ -136,7 +136,7 @@ void VN_DbPane::tell(const string &text) const
 }
 
 // Removes the rows that the caller filters out.
-void VN_DbPane::dropOthers()
+void VN_DbPane::filterRows()
 {
     __VN_Textnode *const first = rows->entries, *const end = first + rows->count;
     __VN_Textnode *const kept = std::stable_partition(first, end, [this](const __VN_Textnode &row) {
@@ -172,7 +172,7 @@ void VN_DbPane::show(bool readsAgain, bool keepsTop)
         }
         vn_dbListPrepareElementsList(dict, list(), chapter, hasParent, &rows, /*flat=*/0);
         if (offers)
-            dropOthers();
+            filterRows();
         break;
     default:
         if (readsAgain)
@@ -242,7 +242,7 @@ void VN_DbPane::selectRows(bool selected)
         rows->entries[i].selected = selected && rows->entries[i].value >= 0;
 }
 
-void VN_DbPane::takeSelection()
+void VN_DbPane::selectElementsOfRows()
 {
     VN_ElemList *shown = list();
     if (!shown)
@@ -318,7 +318,7 @@ VN_DbStep VN_DbPane::openDatabase(int row)
     if (row < 0) {
         vn_dbMRequest(row == VN_DBROW_NO_ACCESS ? VN_DBM_NO_ACCESS_TO_WRITE_DATABASE
                                                 : VN_DBM_DATABASE_NOT_FOUND,
-                      0, 0, "");
+                      /*number1=*/0, /*number2=*/0, "");
         return VN_DbStep::stays;
     }
     VN_dbSetDatabase(&VN_dbdir, &db, row);
@@ -393,7 +393,7 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **database) const
         return false;
     VN_dbDatabaseListChapters(dict, *database, /*quiet=*/0);
     if (isForList && VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, /*append=*/1) != VN_DBM_LIST_SAVED)
-        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
+        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, /*number1=*/0, /*number2=*/0, "");
     return true;
 }
 
@@ -439,16 +439,16 @@ VN_DbStep VN_DbPane::type(const string &text)
     if (!isListing() || !list())
         return find(text);
 
-    const bool isWhole = strchr("/~$", text[0]);
+    const bool isAbsolute = strchr("/~$", text[0]);
     char expanded[sizeof VN_dBWorkFname];
-    VN_dbPathExpandShortCuts((isWhole ? text : directory() + text).c_str(), expanded);
+    VN_dbPathExpandShortCuts((isAbsolute ? text : directory() + text).c_str(), expanded);
     string path = expanded;
     while (path.size() > 1 && path.ends_with('/'))
         path.pop_back();
 
     if (isDirectory(path) && mode != VN_DBMODE_SELECT_FILE)
         return enter(path);
-    const bool isName = !isWhole && text.find('/') == text.npos;
+    const bool isName = !isAbsolute && text.find('/') == text.npos;
     return isName && !saves() && !exists(path) ? find(text) : choose(path);
 }
 

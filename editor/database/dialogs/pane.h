@@ -35,7 +35,8 @@ class VN_DbPane
     struct Items {
         int list, message;
     };
-    VN_DbPane(__VN_Dialog *shownIn, Items its, VN_DbMode purpose, VN_DbInfo *start, VN_ElemDict *listed);
+    VN_DbPane(__VN_Dialog *shownIn, Items dialogItems, VN_DbMode purpose, VN_DbInfo *start,
+              VN_ElemDict *listed);
     ~VN_DbPane();
     VN_DbPane(const VN_DbPane &) = delete;
 
@@ -74,7 +75,7 @@ class VN_DbPane
     static constexpr int none = -1000;
     int selectedCount() const; // number of selected elements and files
     void selectRows(bool selected);
-    void takeSelection(); // selects the elements of the selected rows
+    void selectElementsOfRows(); // those of the selected rows
 
     // ---- Navigation
 
@@ -94,7 +95,7 @@ class VN_DbPane
     static std::string withoutSuffix(const std::string &path);
 
   private:
-    void dropOthers();
+    void filterRows();
     VN_DbStep openDatabase(int row);
     VN_DbStep openFolder(int row);
     VN_DbStep openDirectory(int row);

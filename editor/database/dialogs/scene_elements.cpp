@@ -46,7 +46,7 @@ static std::vector<__VN_Elem *> elements(const VN_DbPane &pane, bool selectedOnl
 
 static void showChanges(VN_DbPane &pane)
 {
-    pane.takeSelection();
+    pane.selectElementsOfRows();
     pane.show(/*readsAgain=*/false, /*keepsTop=*/true);
 }
 
@@ -196,7 +196,8 @@ void vn_dbShowFolding(const VN_DbPane &pane)
 
 void vn_dbFoldAll(VN_DbPane &pane)
 {
-    const int isFolded = pane.dict->list.listAllCollapsed = !pane.dict->list.listAllCollapsed;
+    const int isFolded = !pane.dict->list.listAllCollapsed;
+    pane.dict->list.listAllCollapsed = isFolded;
     for (int i = 0; i < pane.list()->nbElems; ++i)
         if (VN_DbListNode *node = pane.list()->elems[i]->listNode)
             node->collapsed = isFolded;

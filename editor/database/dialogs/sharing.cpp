@@ -125,7 +125,7 @@ void vn_dbShare(VN_DbPane &pane)
         if ((elem->shared != 0) != (choice == SHARE) && !apply(pane, db, elem, choice))
             failed = elem->listNode->fullName;
     lock.end();
-    pane.takeSelection();
+    pane.selectElementsOfRows();
     pane.show(/*readsAgain=*/true, /*keepsTop=*/true);
     pane.tell(failed.empty() ? "Done." : failed + " : NOT done. Check permissions, and names in both places");
 }

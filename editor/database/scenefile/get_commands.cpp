@@ -38,7 +38,7 @@
 
 // ---- Load into the scene
 
-static std::vector<__VN_Elem *> entered(VN_ElemDict *dict, VN_ChapKind kind)
+static std::vector<__VN_Elem *> enteredElements(VN_ElemDict *dict, VN_ChapKind kind)
 {
     std::vector<__VN_Elem *> result;
     for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
@@ -79,15 +79,15 @@ static void loadChosen(VN_ElemDict *dict, int chapter, bool latestVersions, bool
     }
 
     const vn_LongWork work("Loading");
-    const vn_CollectedErrors troubles;
-    const std::vector<__VN_Elem *> models = entered(dict, VN_CHAP_MODELS);
+    const vn_CollectedErrors errors;
+    const std::vector<__VN_Elem *> models = enteredElements(dict, VN_CHAP_MODELS);
     const std::set<const __VN_GrafNode *> selectedBefore = selectedNodes();
-    const int isScene = !entered(dict, VN_CHAP_SCENES).empty(),
+    const int isScene = !enteredElements(dict, VN_CHAP_SCENES).empty(),
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
     vn_throwIfStopped();
     if (loaded && isScene && !isOpen)
         VN_pDbiout = VN_pDbiin;            // save it where it came from, not where the last scene went
-    if (!loaded && troubles.texts.empty()) // otherwise the user has seen the reason
+    if (!loaded && errors.texts.empty())   // otherwise the user has seen the reason
         VN_displayStatusError("The scene can't be loaded");
     if (loaded && isScene && !selectedBefore.empty())
         selectOnlyLoaded(selectedBefore);
@@ -100,7 +100,7 @@ static void loadChosen(VN_ElemDict *dict, int chapter, bool latestVersions, bool
         if (elem->grafNode)
             nodes.push_back(elem->grafNode);
     vn_selectOnlyMade(nodes);
-    if (troubles.texts.empty())
+    if (errors.texts.empty())
         VN_displayStatusMessage("For bends, constraints and formulas use \"Get, Scene\".");
 }
 
@@ -112,13 +112,14 @@ void VN_dialogGetFromDatabase(int chapter, int mode)
     if (mode == VN_DBMODE_EXCHANGE)
         return VN_dialogDbExchange(VN_pDbiin, &VN_dbed);
 
-    const bool latest = mode == VN_DBMODE_LOAD_LATEST, filtered = mode == VN_DBMODE_LOAD_FILTERED;
-    const int browsed = latest || filtered ? int(VN_DBMODE_LOAD) : mode,
-              level = chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, keys = chapter;
-    if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, /*nbSuffixes=*/0, nullptr, keys < 0,
+    const bool isLatest = mode == VN_DBMODE_LOAD_LATEST, isFiltered = mode == VN_DBMODE_LOAD_FILTERED;
+    const int browsed = isLatest || isFiltered ? int(VN_DBMODE_LOAD) : mode,
+              level = chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, requestedChapter = chapter;
+    if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, /*nbSuffixes=*/0, nullptr,
+                           /*multiple=*/requestedChapter < 0,
                            /*canBeViewed=*/0, nullptr, nullptr, nullptr) &&
         (browsed == VN_DBMODE_LOAD || browsed == VN_DBMODE_LOAD_ELEMENT))
-        loadChosen(dict, keys, latest, filtered);
+        loadChosen(dict, requestedChapter, isLatest, isFiltered);
 }
 
 // ---- Files for other modules
@@ -126,15 +127,15 @@ void VN_dialogGetFromDatabase(int chapter, int mode)
 // Returns whether an element is selected in the browser's list, and its name. Disposes of the list.
 static bool takeChosen(VN_ElemList *listed, char **name)
 {
-    bool chosen = false;
+    bool isChosen = false;
     for (int i = 0; i < listed->nbElems; ++i)
         if (listed->elems[i]->selected && listed->elems[i]->listNode) {
-            chosen = true;
+            isChosen = true;
             if (name)
                 VN_strSet(name, listed->elems[i]->listNode->fullName);
         }
     VN_elemlistDispose(listed, /*keepSelectedNodes=*/0);
-    return chosen;
+    return isChosen;
 }
 
 bool vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **name, char **directory,
@@ -143,23 +144,23 @@ bool vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **n
     VN_DbInfo *const former = *db;
     if (VN_pDbLib)
         *db = VN_pDbLib;
-    bool confirmed = VN_dialogDatabases(*db, &VN_dbed, &asked->chapter, asked->mode, asked->level,
-                                        asked->nbSuffixes, asked->suffixes, asked->several,
-                                        asked->canBeViewed, &asked->level, directory, suffix);
-    if (confirmed) {
+    bool isConfirmed = VN_dialogDatabases(*db, &VN_dbed, &asked->chapter, asked->mode, asked->level,
+                                          asked->nbSuffixes, asked->suffixes, asked->several,
+                                          asked->canBeViewed, &asked->level, directory, suffix);
+    if (isConfirmed) {
         VN_pDbLib = *db;
         const bool isElement = asked->level == VN_DBLEVEL_ELEMENTS;
-        confirmed = takeChosen(isElement ? &VN_dbed.chapters[asked->chapter]
-                                         : &vn_chapterOfKind(&VN_dbed, VN_CHAP_OUTSIDE_DB_FILES),
-                               isElement ? name : nullptr);
-        if (confirmed && !isElement && name) {
+        isConfirmed = takeChosen(isElement ? &VN_dbed.chapters[asked->chapter]
+                                           : &vn_chapterOfKind(&VN_dbed, VN_CHAP_OUTSIDE_DB_FILES),
+                                 isElement ? name : nullptr);
+        if (isConfirmed && !isElement && name) {
             const char *slash = strrchr(VN_dBWorkFname, '/');
             VN_strSet(name, slash ? slash + 1 : VN_dBWorkFname);
         }
     }
     if (!keepsDb && VN_dbDirGetDatabaseIndex(&VN_dbdir, former) >= 0)
         *db = former;
-    return confirmed;
+    return isConfirmed;
 }
 
 int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int canBeViewed,
@@ -258,13 +259,13 @@ static void showCounts(__VN_Dialog *dialog, int item, VN_ElemDict *dict, VN_Text
     std::vector<std::string> texts;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
-        int roots = 0, all = 0;
+        int roots = 0, elements = 0;
         for (const __VN_Elem *elem : vn_liveElements(list)) {
-            ++all;
+            ++elements;
             roots += elem->hierLevel == 0;
         }
         char line[256];
-        snprintf(line, sizeof line, "%-15s: %-5d %-5d", list.name, roots, all);
+        snprintf(line, sizeof line, "%-15s: %-5d %-5d", list.name, roots, elements);
         texts.push_back(line);
     }
     *lines = vn_textListOf(texts);

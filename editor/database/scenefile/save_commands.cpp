@@ -125,27 +125,28 @@ class KeptPictures
 // names: those before the user renamed the scene
 static bool saveScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
 {
-    const bool saved = VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/0) &&
-                       VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, oldName, /*noNameCheck=*/0);
-    if (saved)
-        names.settle();
+    const bool isSaved =
+        VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/0) &&
+        VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, oldName, /*noNameCheck=*/0);
+    if (isSaved)
+        names.keepNewNames();
     names.restore(); // before elements are deleted
     vn_dbUnlistPictures(dict);
-    return saved;
+    return isSaved;
 }
 
 // Saves the selected objects as a new scene. The open scene isn't changed.
 static bool saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
 {
-    bool saved;
+    bool isSaved;
     {
         const KeptPictures pictures(dict);
-        saved = VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/1) &&
-                VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/1, oldName, /*noNameCheck=*/0);
+        isSaved = VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/1) &&
+                  VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/1, oldName, /*noNameCheck=*/0);
     }
-    names.restore(true);
+    names.restore(/*alsoRenamed=*/true);
     vn_dbUnlistPictures(dict);
-    return saved;
+    return isSaved;
 }
 
 // The scene keeps its own pictures. isCopy: saves a copy to another database, while it also keeps its files and names
@@ -153,26 +154,27 @@ static bool saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isC
 {
     const bool bringsPictures =
         dict->db != db && (chapter == chapters::models || chapter == chapters::textures2D);
-    bool saved;
+    bool isSaved;
     {
         const KeptPictures pictures(dict);
-        saved = !bringsPictures || VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/1);
+        isSaved = !bringsPictures || VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/1);
         int ask = 1;
         AllOrNone files;
         vn_selectWithInterests(dict);
-        saved = saved && VN_elemdictSaveElements(dict, db, /*selectedOnly=*/1, /*backup=*/0, chapter, &ask);
-        if (saved)
+        isSaved =
+            isSaved && VN_elemdictSaveElements(dict, db, /*selectedOnly=*/1, /*backup=*/0, chapter, &ask);
+        if (isSaved)
             files.keep(vn_isNamedIn(db));
     }
-    if (!saved || isCopy) {
-        names.restore(true);
+    if (!isSaved || isCopy) {
+        names.restore(/*alsoRenamed=*/true);
     } else {
-        names.settle();
+        names.keepNewNames();
         vn_edResetDirtyFlags();
     }
     if (bringsPictures)
         vn_dbUnlistPictures(dict);
-    return saved;
+    return isSaved;
 }
 
 static std::string prefixedName(const __VN_Elem *elem)
@@ -191,7 +193,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     if (!VN_warningIfPlottingRequired(dict) || !provideDatabase(dict))
         return;
 
-    VN_DbInfo *const own = VN_pDbiout;
+    VN_DbInfo *const former = VN_pDbiout;
     int selectedOnly = !wholeScene;
     std::string oldName;
     __VN_Elem *scene = nullptr;
@@ -205,7 +207,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     KeptNames names(dict);
     const bool isConfirmed =
         wholeScene ? confirmScene(dict, scene, &selectedOnly) : confirmSelected(dict, chapter);
-    VN_DbInfo *const db = std::exchange(VN_pDbiout, own); // the dialog may have changed it
+    VN_DbInfo *const db = std::exchange(VN_pDbiout, former); // the dialog may have changed it
     if (!isConfirmed)
         return;
     const bool isCopy = selectedOnly && (wholeScene || (dict->db && dict->db != db));
@@ -220,13 +222,13 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     const vn_LongWork work("Saving");
     const std::string wanted = scene ? prefixedName(scene) : std::string();
     LockWhenWriting lock(db);
-    const bool saved = !wholeScene    ? saveSelected(dict, db, chapter, isCopy, names)
-                       : selectedOnly ? saveSelectedScene(dict, db, oldName.c_str(), names)
-                                      : saveScene(dict, db, oldName.c_str(), names);
+    const bool isSaved = !wholeScene    ? saveSelected(dict, db, chapter, isCopy, names)
+                         : selectedOnly ? saveSelectedScene(dict, db, oldName.c_str(), names)
+                                        : saveScene(dict, db, oldName.c_str(), names);
     lock.end();
     // The next save goes to the database of the scene, not to that of a copy
-    VN_pDbiout = saved && !isCopy ? db : own;
-    if (!saved)
+    VN_pDbiout = isSaved && !isCopy ? db : former;
+    if (!isSaved)
         return VN_displayStatusMessage("Nothing was saved");
     if (!isCopy)
         dict->db = db;
@@ -278,7 +280,7 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
     VN_dbfilepathBuild(VN_pDbiout);
     VN_dbInfoGetNbVersions(VN_pDbiout, list->name, /*reread=*/1);
     elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
-    auto taken = std::make_shared<LockWhenWriting>(VN_pDbiout);
+    auto newLock = std::make_shared<LockWhenWriting>(VN_pDbiout);
     if (!vn_planUnderLock(VN_pDbiout, [&] {
             int ask = 1; // asks even after "Replace All", which was the answer for the file that existed then
             return VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, /*renameHierarchy=*/1,
@@ -287,8 +289,8 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
         return several ? 2 : 0;
 
     if (lock)
-        *lock = std::move(taken);
-    taken.reset(); // ending the lock changes VN_dBWorkFname, too
+        *lock = std::move(newLock);
+    newLock.reset(); // ending the lock changes VN_dBWorkFname, too
     setPath(dict, chapter, elem->listNode, suffix);
     VN_strSet(name, elem->listNode->name);
     return 1;
@@ -320,7 +322,7 @@ int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int 
     if (mode == -1)
         mode = vn_dbIsPictureChapter(chapter) ? VN_DBMODE_SAVE_PICTURE : VN_DBMODE_SAVE;
     VN_AskedFile asked = {mode == VN_DBMODE_SAVE_FILE ? -1 : chapter, mode, *level, nbSuffixes, suffixes};
-    const bool confirmed = vn_dbAskForFile(&VN_pDbiout, keepDb, &asked, name, directory, suffix);
+    const bool isConfirmed = vn_dbAskForFile(&VN_pDbiout, keepDb, &asked, name, directory, suffix);
     *level = asked.level;
-    return confirmed;
+    return isConfirmed;
 }

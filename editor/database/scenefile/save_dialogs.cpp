@@ -190,7 +190,7 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
     VN_dialogDraw(dialog);
 
     int result = 0;
-    for (bool open = true; open;) {
+    for (bool isOpen = true; isOpen;) {
         const int event = VN_dialogGetEvent(dialog);
         vn_showNamesAsSaved(dialog, PREFIX, NAME);
         if (event == SAVE_SELECTED && !vn_isAnySelected(dict)) {
@@ -206,9 +206,9 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
             scene->isNew = isNew;
             *selectedOnly = event == SAVE_SELECTED;
             result = 1;
-            open = false;
+            isOpen = false;
         } else if (event == CANCEL) {
-            open = false;
+            isOpen = false;
         } else if (event == BROWSE) {
             browseNames(save, VN_dbcid.id[VN_CHAP_SCENES], PREFIX, NAME);
         } else if (event == DATABASE && chooseDatabase(save)) {
@@ -278,7 +278,7 @@ static int askForName(const char *title, vn_AskedName *asked, bool several = fal
     VN_dialogDraw(dialog);
 
     int result = 0;
-    for (bool open = true; open;) {
+    for (bool isOpen = true; isOpen;) {
         const int event = VN_dialogGetEvent(dialog);
         vn_showNamesAsSaved(dialog, PREFIX, NAME);
         if (event == SAVE) {
@@ -294,9 +294,9 @@ static int askForName(const char *title, vn_AskedName *asked, bool several = fal
             asked->prefix = vn_typedText(dialog, PREFIX);
             asked->name = name;
             result = 1;
-            open = false;
+            isOpen = false;
         } else if (event == CANCEL) {
-            open = false;
+            isOpen = false;
         } else if (event == BROWSE) {
             browseNames(save, asked->chapter, PREFIX, NAME);
             VN_dialogDraw(dialog);
@@ -305,7 +305,7 @@ static int askForName(const char *title, vn_AskedName *asked, bool several = fal
             VN_dialogDraw(dialog);
         } else if (event == CANCEL_ALL) {
             result = 2;
-            open = false;
+            isOpen = false;
         }
     }
     VN_dialogClose(dialog);
@@ -347,10 +347,14 @@ void VN_dialogSaveOptions()
 
     int event;
     while ((event = VN_dialogGetEvent(dialog)) != OK && event != CANCEL) {
-        if (event == LEAVE_OUT)
-            VN_setStateItem(dialog, LEAVE_OUT, leavesOutMaterials = !leavesOutMaterials);
-        if (event == KEEP_VERSIONS)
-            VN_setStateItem(dialog, KEEP_VERSIONS, keepsVersions = !keepsVersions);
+        if (event == LEAVE_OUT) {
+            leavesOutMaterials = !leavesOutMaterials;
+            VN_setStateItem(dialog, LEAVE_OUT, leavesOutMaterials);
+        }
+        if (event == KEEP_VERSIONS) {
+            keepsVersions = !keepsVersions;
+            VN_setStateItem(dialog, KEEP_VERSIONS, keepsVersions);
+        }
     }
     if (event == OK)
         VN_elemdictSetSaveOptions(leavesOutMaterials, keepsVersions);

@@ -71,10 +71,10 @@ int VN_setupLoadFromServer(const char *directory, const char *name)
 
 char *VN_findFile(const char *directory, const char *name)
 {
-    const bool absolute = name[0] == '/';
+    const bool isAbsolute = name[0] == '/';
     if (access(name, F_OK) == 0)
-        return strdup(absolute ? name : (std::string(VN_cwd ? VN_cwd : ".") + "/" + name).c_str());
-    if (absolute) {
+        return strdup(isAbsolute ? name : (std::string(VN_cwd ? VN_cwd : ".") + "/" + name).c_str());
+    if (isAbsolute) {
         vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: (%s)\n", name, strerror(errno));
         return nullptr;
     }

@@ -42,8 +42,8 @@ namespace
 struct Words {
     const char *words[3];
     int count;
-    int other;   // what any other word means
-    int outside; // the word of any other value
+    int defaultNumber; // what any other word means
+    int defaultWord;   // the word of any other value
 };
 const Words flag = {{"NO", "YES"}, 2, 0, 1};
 const Words active = {{"INACTIVE", "ACTIVE"}, 2, 0, 1};
@@ -76,7 +76,7 @@ VN_VantWindow *currentSlot(View *view)
     return view->camera && view->slots ? &view->slots[VN_camIdConvert(view->camera->viewType)] : nullptr;
 }
 
-void keepSize(View *view)
+void storeSize(View *view)
 {
     if (VN_VantWindow *slot = currentSlot(view))
         slot->sizeMode = view->sizeMode;
@@ -114,7 +114,7 @@ const Key viewKeys[] = {
     {"DISPLAY_TYPE", NUMBER(displayType), nullptr, nullptr, 1,
      [](View *view) { view->altDisplayType = view->displayType; }},
     {"ZOOM", NUMBER(zoomed), &flag},
-    {"WINDOW_SIZE", NUMBER(sizeMode), &sizes, nullptr, 1, keepSize},
+    {"WINDOW_SIZE", NUMBER(sizeMode), &sizes, nullptr, 1, storeSize},
     {"GRID_VISIBLE", NUMBER_IN(grid, showGrid), &flag},
     {"AXIS_VISIBLE", NUMBER_IN(grid, showAxis), &flag},
     {"RULER_VISIBLE", NUMBER_IN(grid, showRulers), &flag, nullptr, 1, switchRulers},
@@ -172,7 +172,7 @@ void readKey(FILE *file, const Key &key, View *view)
         const char *const *end = key.words->words + key.words->count;
         const char *const *word = std::find_if(key.words->words, end, vn_isToken);
         if (number)
-            *number = word == end ? key.words->other : static_cast<int32_t>(word - key.words->words);
+            *number = word == end ? key.words->defaultNumber : static_cast<int32_t>(word - key.words->words);
     } else if (key.number) {
         const int isPresent = vn_inSvalueNa(file);
         if (number && isPresent)
@@ -196,8 +196,9 @@ void writeKey(FILE *file, const Key &key, View *view)
 
     vn_writeKeyword(file, key.word);
     if (key.words)
-        fprintf(file, "%s ",
-                key.words->words[*number >= 0 && *number < key.words->count ? *number : key.words->outside]);
+        fprintf(
+            file, "%s ",
+            key.words->words[*number >= 0 && *number < key.words->count ? *number : key.words->defaultWord]);
     else if (number)
         vn_writeInt(file, *number);
     else
@@ -433,12 +434,12 @@ bool readMemoCameras(FILE *file, VN_Memocam *memos)
         vn_printMessage(VN_SEVERITY_ERROR, "MemoCameraRead: error, %d memo cameras, %d have a place.", count,
                         memosOfSlot);
 
-    bool numberRead = false;
+    bool isNumberRead = false;
     for (int i = 0; i < count && *vn_token; ++i) {
         VN_Memocam unused = {};
         VN_Memocam *memo = memos && i < memosOfSlot ? &memos[i] : &unused;
 
-        if (!numberRead)
+        if (!isNumberRead)
             vn_inToken(file);
         vn_inToken(file);
         memo->used = vn_isToken("ACTIVE");
@@ -446,27 +447,27 @@ bool readMemoCameras(FILE *file, VN_Memocam *memos)
         // If another word was found than expected, it has no values to read.
         for (const MemoLine &line : memoLines) {
             vn_inToken(file);
-            numberRead = !vn_isToken(line.word);
-            for (int value = 0; value < line.count && !numberRead; ++value)
+            isNumberRead = !vn_isToken(line.word);
+            for (int value = 0; value < line.count && !isNumberRead; ++value)
                 vn_inFvalue(file, line.values(memo) + value);
         }
     }
-    return numberRead;
+    return isNumberRead;
 }
 
 void writeMemoCameras(FILE *file, const View *view)
 {
     const int nbSlots = view->cameraMenu ? view->cameraMenu->count - 2 : 0;
-    bool first = true;
+    bool isFirst = true;
 
     for (const MemoSlot &slot : memoSlots) {
         VN_Memocam *memos = view->slots && slot.slot < nbSlots ? view->slots[slot.slot].memoCams : nullptr;
         if (!memos ||
             std::none_of(memos, memos + memosOfSlot, [](const VN_Memocam &memo) { return memo.used; }))
             continue;
-        if (first)
+        if (isFirst)
             vn_writeKeyword(file, "MEMO_CAMERA");
-        first = false;
+        isFirst = false;
 
         VN_setIndent(/*change=*/1);
         vn_writeKeyword(file, slot.word);
@@ -608,21 +609,21 @@ static void vn_windowLayoutRead(FILE *file)
 {
     View *view = nullptr;
     VN_Vector minimum = {0.0f, 0.0f, 0.0f};
-    bool inMemos = false;
+    bool isInMemos = false;
 
     vn_inToken(file);
-    for (bool first = true; *vn_token; first = false) {
-        const MemoSlot *memoSlot = inMemos ? currentMemoSlot() : nullptr;
-        inMemos = memoSlot || vn_isToken("MEMO_CAMERA");
+    for (bool isFirst = true; *vn_token; isFirst = false) {
+        const MemoSlot *memoSlot = isInMemos ? currentMemoSlot() : nullptr;
+        isInMemos = memoSlot || vn_isToken("MEMO_CAMERA");
 
         if (memoSlot) {
             if (readMemoCameras(file, view && view->slots ? view->slots[memoSlot->slot].memoCams : nullptr))
                 continue;
         } else if (const Key *key = findKey()) {
             readKey(file, *key, view);
-        } else if (!inMemos && !readLargeKey(file, &view, &minimum)) {
+        } else if (!isInMemos && !readLargeKey(file, &view, &minimum)) {
             // Skip an unknown first word, but never a section.
-            if (first && !vn_isSetupSection(vn_token))
+            if (isFirst && !vn_isSetupSection(vn_token))
                 vn_inToken(file);
             return;
         }

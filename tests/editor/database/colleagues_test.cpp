@@ -1410,10 +1410,10 @@ TEST_F(Team, ChoosesPicturesThatAColleagueHasUsed)
             });
         };
         const auto states = [&] {
-            std::map<std::string, uint64_t> all;
+            std::map<std::string, uint64_t> result;
             for (const auto &file : std::filesystem::directory_iterator(db / "PICTURES"))
-                all[file.path().filename()] = vn_fileState(file.path());
-            return all;
+                result[file.path().filename()] = vn_fileState(file.path());
+            return result;
         };
         for (const char *file : {"tiles.png", "walk.1.png", "walk.2.png"})
             draw(file, 0xff0000ff);

@@ -134,11 +134,12 @@ TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
     write("files/lorry.hrc");
     for (const auto &[what, actions, answer] : cases) {
         VN_pDbLib = nullptr;
-        EXPECT_EQ(answer, ask(false, chapters::models, 2, actions)) << what;
+        EXPECT_EQ(answer, ask(/*saves=*/false, chapters::models, VN_DBLEVEL_ELEMENTS, actions)) << what;
         EXPECT_EQ(one, VN_pDbiin) << what;
     }
     two->valid = 0; // its folder is gone
-    EXPECT_EQ("", ask(false, chapters::models, 2, {{ROWS, 0}, {ROWS, 0}, {ROWS, 2}, {ROWS, 2}, {CANCEL}}));
+    EXPECT_EQ("", ask(/*saves=*/false, chapters::models, VN_DBLEVEL_ELEMENTS,
+                      {{ROWS, 0}, {ROWS, 0}, {ROWS, 2}, {ROWS, 2}, {CANCEL}}));
 }
 
 TEST_F(DatabaseBrowser, ChoosesWherePicturesAreRendered)
@@ -158,7 +159,7 @@ TEST_F(DatabaseBrowser, ShowsElementsAsIcons)
     VN_pDbLib = nullptr;
     const Actions actions = {{ROWS, 2}, {ROWS, 2}, {ROWS, 1}, {ROWS, 1}, DialogUser::typed(NAME, "car.1-0"),
                              {OK}};
-    EXPECT_EQ("one/MODELS/car.1-0.hrc", ask(false, chapters::models, 2, actions));
+    EXPECT_EQ("one/MODELS/car.1-0.hrc", ask(/*saves=*/false, chapters::models, VN_DBLEVEL_ELEMENTS, actions));
     EXPECT_EQ("", user.seen.at(0)[ROWS]);
     EXPECT_NE(std::string::npos, user.seen.at(2)[ROWS].find("two"));
 }
@@ -183,7 +184,7 @@ TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
     for (const auto &[what, actions, answers, answer] : cases) {
         VN_strSet(&VN_cwd, path("files").c_str());
         user.answers = answers;
-        EXPECT_EQ(answer, ask(true, -1, 3, actions, "keys")) << what;
+        EXPECT_EQ(answer, ask(/*saves=*/true, /*chapter=*/-1, VN_DBLEVEL_FILES, actions, "keys")) << what;
         EXPECT_EQ(answers.size(), user.asked.size()) << what;
     }
 }
@@ -333,27 +334,29 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
     const std::string listed = "DATABASE two \nPATH " + path("two") + " \n",
                       theirs = "DATABASE theirs PATH /added/meanwhile\n";
     write("DatabaseDir.rsrc", "DATABASE one PATH " + path("one") + "\n" + listed + theirs);
-    manage(0, {{{ROWS, 1}, {UNLINK}, {CANCEL}}});
+    manage(VN_DBLEVEL_DATABASES, {{{ROWS, 1}, {UNLINK}, {CANCEL}}});
     EXPECT_EQ("two ", databases());
     EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
     EXPECT_EQ(two, VN_pDbiout);
 
-    manage(0, {{{LINK}},
-               {typed(PATH, folder), typed(NAME, "files"), {ADD}, typed(NAME, "one"), {ADD}, {ADD}, {EXIT}},
-               {{CANCEL}}});
+    manage(VN_DBLEVEL_DATABASES,
+           {{{LINK}},
+            {typed(PATH, folder), typed(NAME, "files"), {ADD}, typed(NAME, "one"), {ADD}, {ADD}, {EXIT}},
+            {{CANCEL}}});
     EXPECT_EQ("two one ", databases());
     ASSERT_EQ(2u, user.asked.size());
     EXPECT_NE(std::string::npos, user.asked[0].find("doesn't point to a database!"));
     EXPECT_EQ("|Database already in list.|", user.asked[1]);
 
-    manage(0, {{{ROWS, 2}, {DEFAULT}, {CANCEL}}}, {1}); // the databases for reading and writing stay
+    manage(VN_DBLEVEL_DATABASES, {{{ROWS, 2}, {DEFAULT}, {CANCEL}}},
+           {1}); // the databases for reading and writing stay
     EXPECT_EQ("one two ", databases());
     EXPECT_EQ(two, VN_pDbiout);
     EXPECT_EQ("DATABASE one \nPATH " + path("one") + " \n" + listed + theirs, read("DatabaseDir.rsrc"));
 
     // The first button is pressed by Return, so it must be the harmless one.
     for (const int answer : {0, 1}) {
-        manage(0, {{{ROWS, 1}, {DELETE_DB}, {CANCEL}}}, {answer});
+        manage(VN_DBLEVEL_DATABASES, {{{ROWS, 1}, {DELETE_DB}, {CANCEL}}}, {answer});
         EXPECT_EQ(answer == 0, exists("one/MODELS/bus.1-0.hrc"));
         EXPECT_FALSE(exists("one/VN_DB_LOCK__"));
     }
@@ -373,7 +376,7 @@ TEST_F(DatabaseManager, LinksDatabasesOfColleaguesForLaterSessions)
     write("our_films/MODELS/van.1-0.hrc");
     VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
 
-    manage(0,
+    manage(VN_DBLEVEL_DATABASES,
            {{{LINK}},
             {typed(PATH, folder), typed(NAME, "our films"), {ADD}, typed(NAME, "two"), {ADD}, {ADD}, {EXIT}},
             {{CANCEL}}});
@@ -398,7 +401,8 @@ TEST_F(DatabaseManager, ListsWholePaths)
     for (const char *location : {"~/shows", "$HOME/shows", "../shows"}) {
         const std::string name = "db" + std::to_string(VN_dbdir.count);
         write("DatabaseDir.rsrc", "");
-        manage(0, {{{VIEW}}, {typed(PATH, location), typed(NAME, name), {ADD}, {EXIT}}, {{CANCEL}}});
+        manage(VN_DBLEVEL_DATABASES,
+               {{{VIEW}}, {typed(PATH, location), typed(NAME, name), {ADD}, {EXIT}}, {{CANCEL}}});
         EXPECT_TRUE(exists("shows/" + name + "/MODELS")) << location;
         EXPECT_EQ("DATABASE " + name + " \nPATH " + path("shows/" + name) + " \n", read("DatabaseDir.rsrc"))
             << location;
@@ -416,7 +420,8 @@ TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
     setenv("VN_DBDIR", folder.c_str(), 1);
     const std::string list = read("DatabaseDir.rsrc"), location = path("my films");
     std::filesystem::create_directory(location);
-    manage(0, {{{VIEW}}, {typed(PATH, location), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
+    manage(VN_DBLEVEL_DATABASES,
+           {{{VIEW}}, {typed(PATH, location), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
     EXPECT_TRUE(exists("my films/three/MODELS"));
     EXPECT_EQ("one two three ", databases());
     ASSERT_EQ(1u, user.asked.size());
@@ -424,13 +429,14 @@ TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
 
     VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
     using Browser = dialogs::database_browser::Item;
-    ask(false, chapters::models, 2,
+    ask(/*saves=*/false, chapters::models, VN_DBLEVEL_ELEMENTS,
         {typed(Browser::NAME, location + "/three"), {Browser::OK}, {Browser::CANCEL}});
     EXPECT_EQ("one two three ", databases());
     EXPECT_TRUE(user.asked.empty()) << "there is no choice";
 
     VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
-    manage(0, {{{VIEW}}, {typed(PATH, location), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
+    manage(VN_DBLEVEL_DATABASES,
+           {{{VIEW}}, {typed(PATH, location), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
     EXPECT_EQ("one two three ", databases()) << "one that is there isn't made anew";
     EXPECT_EQ(list, read("DatabaseDir.rsrc"));
     unsetenv("VN_DBDIR");
@@ -438,17 +444,17 @@ TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
 
 TEST_F(DatabaseManager, DeletesAndSharesFiles)
 {
-    manage(2, {{{ROWS, 1}, {DELETE}, {CANCEL}}}, {1});
+    manage(VN_DBLEVEL_ELEMENTS, {{{ROWS, 1}, {DELETE}, {CANCEL}}}, {1});
     EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
     EXPECT_TRUE(exists("one/MODELS/car.1-0.hrc"));
-    manage(2, {{{ROWS, 1}, {ROWS, 1}}, {{file_information::OK}}, {{CANCEL}}});
+    manage(VN_DBLEVEL_ELEMENTS, {{{ROWS, 1}, {ROWS, 1}}, {{file_information::OK}}, {{CANCEL}}});
 
-    manage(2, {{{ROWS, 1}, {SHARE}}, {{share_elements::APPLY}}, {{CANCEL}}});
+    manage(VN_DBLEVEL_ELEMENTS, {{{ROWS, 1}, {SHARE}}, {{share_elements::APPLY}}, {{CANCEL}}});
     EXPECT_TRUE(exists("one/MODELS/SHARE/car.1-0.hrc"));
     EXPECT_FALSE(exists("one/MODELS/car.1-0.hrc"));
 
     write("one/MODELS/car.1-0.hrc", "another");
-    manage(2, {{{ROWS, 2}, {SHARE}}, {{share_elements::APPLY}}, {{CANCEL}}});
+    manage(VN_DBLEVEL_ELEMENTS, {{{ROWS, 2}, {SHARE}}, {{share_elements::APPLY}}, {{CANCEL}}});
     EXPECT_EQ("content", read("one/MODELS/SHARE/car.1-0.hrc"));
     EXPECT_EQ("another", read("one/MODELS/car.1-0.hrc"));
 }
@@ -456,10 +462,12 @@ TEST_F(DatabaseManager, DeletesAndSharesFiles)
 // A name that is only similar is shown first, since the user may mean another one.
 TEST_F(DatabaseManager, CommandsTakeTheTypedName)
 {
-    manage(2, {{{ROWS, 1}, DialogUser::typed(database_browser::NAME, "ca"), {DELETE}, {CANCEL}}});
+    manage(VN_DBLEVEL_ELEMENTS,
+           {{{ROWS, 1}, DialogUser::typed(database_browser::NAME, "ca"), {DELETE}, {CANCEL}}});
     EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc") && exists("one/MODELS/car.1-0.hrc"));
 
-    manage(2, {{{ROWS, 1}, DialogUser::typed(database_browser::NAME, "car.2-0"), {DELETE}, {CANCEL}}}, {1});
+    manage(VN_DBLEVEL_ELEMENTS,
+           {{{ROWS, 1}, DialogUser::typed(database_browser::NAME, "car.2-0"), {DELETE}, {CANCEL}}}, {1});
     EXPECT_FALSE(exists("one/MODELS/car.2-0.hrc"));
     EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc") && exists("one/MODELS/car.1-0.hrc"));
 }
@@ -473,10 +481,10 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
         return Actions{{side, db}, {side, db}, {side, models}, {side, models}};
     };
     const auto exchange = [&](int db, Actions actions, std::deque<Actions> later, std::deque<int> answers) {
-        Actions all = open(LEFT, 1);
-        for (const Actions &more : {open(RIGHT, db), actions})
-            all.insert(all.end(), more.begin(), more.end());
-        later.push_front(all);
+        Actions first = open(LEFT, 1);
+        for (const Actions &next : {open(RIGHT, db), actions})
+            first.insert(first.end(), next.begin(), next.end());
+        later.push_front(first);
         user.dialogs = later;
         user.answers = std::move(answers);
         VN_dialogDbExchange(one, &VN_dbed);
@@ -610,16 +618,16 @@ struct PictureRows : DatabaseManager {
     std::string changed(const Files &before) const
     {
         const Files now = files();
-        std::string all;
+        std::string changes;
         for (const auto &[name, state] : before)
             if (!now.contains(name))
-                all += "-" + name + " ";
+                changes += "-" + name + " ";
             else if (now.at(name) != state)
-                all += (now.at(name).first != state.first ? "!" : "#") + name + " ";
+                changes += (now.at(name).first != state.first ? "!" : "#") + name + " ";
         for (const auto &[name, state] : now)
             if (!before.contains(name))
-                all += "+" + name + " ";
-        return all;
+                changes += "+" + name + " ";
+        return changes;
     }
 };
 
@@ -651,7 +659,8 @@ TEST_F(PictureRows, CommandsWorkOnTheFilesOfARow)
         for (const char *file : {"ball.pic", "ball.tga", "walker.pic", "walk.old.pic"})
             write(std::string("one/PICTURES/") + file, file);
         const Files before = files();
-        manage(2, {{{SUFFIX, 1}, {ROWS, row}, {command}, {CANCEL}}}, answers, VN_CHAP_PICTURES);
+        manage(VN_DBLEVEL_ELEMENTS, {{{SUFFIX, 1}, {ROWS, row}, {command}, {CANCEL}}}, answers,
+               VN_CHAP_PICTURES);
         EXPECT_EQ(expected, changed(before)) << what;
         EXPECT_EQ(std::string::npos, user.seen.back()[ROWS].find("Chapter")) << "it is no picture";
     }

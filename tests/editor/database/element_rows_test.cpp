@@ -80,13 +80,13 @@ TEST_F(ElementRows, TellScenesOfOneNameApartByTheirFolders)
         write("db/SCENES/" + file + ".1-0.dsc");
     dict->isSceneDictionary = 0;
     VN_dbListScenes(db, chapter(VN_CHAP_SCENES), 1);
-    const Texts all = rows(VN_CHAP_SCENES, false, true);
-    ASSERT_EQ(3u, all.size());
+    const Texts texts = rows(VN_CHAP_SCENES, false, true);
+    ASSERT_EQ(3u, texts.size());
     const auto isThere = [&](const std::string &name) {
-        return std::ranges::any_of(all, [&](const std::string &row) { return row.find(name) != row.npos; });
+        return std::ranges::any_of(texts, [&](const std::string &row) { return row.find(name) != row.npos; });
     };
     EXPECT_TRUE(isThere("-shot1-0") && isThere("-day/shot1-0") && isThere("of_this_year/shot1-0"))
-        << testing::PrintToString(all);
+        << testing::PrintToString(texts);
 }
 
 TEST_F(ElementRows, FoldPicturesIntoSequences)

@@ -134,22 +134,22 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
     };
     // The sanitizers have their own heap, whose locks are inherited by the forked process.
     const bool isSanitized = dlsym(RTLD_DEFAULT, "__asan_init");
-    for (const auto &each : ends) {
-        if (isSanitized && (each.end == damageMemory || each.end == allocateOn))
+    for (const auto &given : ends) {
+        if (isSanitized && (given.end == damageMemory || given.end == allocateOn))
             continue;
         show("wheel", show("car"));
         nameScene("town");
         vn_noteUnsavedWork();
-        EXPECT_EQ(each.signal, endOf(each.end)) << each.how;
+        EXPECT_EQ(given.signal, endOf(given.end)) << given.how;
 
         char *saved = VN_lastCrashLog(0);
-        ASSERT_NE(nullptr, saved) << each.how;
+        ASSERT_NE(nullptr, saved) << given.how;
         EXPECT_EQ(0u, std::string(saved).find(location + "/vnKO-"));
         VN_DbInfo *copy = VN_dbDirAddDatabase(&VN_dbdir, strdup("copy"), saved);
         VN_dbDatabaseListChapters(dict, copy, 1);
         clearScene();
-        EXPECT_EQ(1, load(copy, "town.1-0")) << each.how;
-        ASSERT_EQ(1u, models.size()) << each.how;
+        EXPECT_EQ(1, load(copy, "town.1-0")) << given.how;
+        ASSERT_EQ(1u, models.size()) << given.how;
         EXPECT_STREQ("wheel", models[0]->son->name);
 
         VN_lastCrashLog(1);
@@ -317,10 +317,10 @@ TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
         if (chdir(location.c_str()) != 0 || chmod(".", 0555) != 0 ||
             (isRoot && setresuid(anna, anna, anna) != 0))
             _exit(3);
-        std::string all;
+        std::string names;
         for (std::string name; name = offered(), !name.empty(); VN_lastCrashLog(1))
-            all += name;
-        _exit(all == "de" && std::filesystem::exists(".vnCrashLog") ? 0 : 4);
+            names += name;
+        _exit(names == "de" && std::filesystem::exists(".vnCrashLog") ? 0 : 4);
     }
     int status = 0;
     waitpid(person, &status, 0);
@@ -363,18 +363,18 @@ TEST_F(EmergencySave, RescuesAMerePoseOfAnAnimatedScene)
     __VN_Model *car = show("car");
     animate(car, VN_FCV_MODEL_TRANSLATION_X, 9);
     nameScene("town");
-    const auto at = [](int frame) {
+    const auto goToFrame = [](int frame) {
         VN_frameCurrent = frame;
         VN_sceneUpdate(VN_frameToSec(frame));
     };
-    at(1);
+    goToFrame(1);
     vn_noteAllSaved();
-    at(20);
+    goToFrame(20);
     EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
     EXPECT_EQ(nullptr, VN_lastCrashLog(0)) << "it was only played";
 
     car->vrot.y = 1;
-    at(21);
+    goToFrame(21);
     EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
     char *saved = VN_lastCrashLog(0);
     ASSERT_NE(nullptr, saved);

@@ -289,7 +289,7 @@ class LoadAnimations : public LoadElements
     // Loads the file and makes an element for each curve.
     int loadAnimation()
     {
-        VN_elemdictSetNewFlag(dict, 1, 0); // as after the load before
+        VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED); // as after the load before
         const int file = enter(VN_CHAP_ANIMATION, "drive");
         load();
         VN_elemdictExpandAnimations(dict);
@@ -435,7 +435,7 @@ TEST_F(LoadAnimations, GoToWhatIsSelected)
     VN_pDbiin = &db;
     showModels();
     const auto get = [&](VN_ChapKind kind, const char *file, bool filter) {
-        VN_elemdictSetNewFlag(dict, 1, 0);
+        VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED);
         enter(kind, file);
         testing::internal::CaptureStderr();
         VN_dbLoadHierAnimFromDict(dict, chapter(kind), filter);
@@ -469,7 +469,7 @@ TEST_F(LoadAnimations, GoToASelectedSpotLight)
     for (__VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_SPOT)
             VN_selectGrafnode(list, node, VN_SELECT_NODE);
-    VN_elemdictSetNewFlag(dict, 1, 0);
+    VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED);
     enter(VN_CHAP_ANIMATION, "drive");
     EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_ANIMATION), 0));
     EXPECT_TRUE(VN_edFindFcv(interest, VN_RELGR_PARAM, VN_ATTR_SPOT_CONE));

@@ -133,7 +133,7 @@ TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
     EXPECT_EQ(db, dict->db);
 
     __VN_Elem *car = elem(VN_CHAP_MODELS, 0);
-    EXPECT_EQ(0, car->isNew);
+    EXPECT_EQ(VN_ELEM_SETTLED, car->isNew);
     EXPECT_EQ(3, vn_modelOf(car)->trans.z);
     EXPECT_EQ("15000 car1, 11000 activ, 113 etrnx, 111 road1, 102 road1", relations(car));
     const VN_ARelation *drives =
@@ -471,12 +471,12 @@ TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
     show("host");
     nameScene("host");
     const auto living = [this] {
-        std::multiset<std::string> all;
+        std::multiset<std::string> names;
         const VN_ElemList &elems = dict->chapters[chapter(VN_CHAP_ANIMATION)];
         for (int i = 0; i < elems.nbElems; ++i)
             if (elems.elems[i]->deleteState == VN_ELEM_LIVE)
-                all.insert(elems.elems[i]->listNode->name);
-        return all;
+                names.insert(elems.elems[i]->listNode->name);
+        return names;
     };
     VN_historyDispose();
     const bool wasActive = vn_historyIsActive();

@@ -66,10 +66,10 @@ class ScenePictures : public DatabaseFolder
         for (const auto &entry : std::filesystem::directory_iterator(path(chapter)))
             if (const std::string name = entry.path().filename(); name.starts_with(start))
                 names.insert(name);
-        std::string all;
+        std::string text;
         for (const std::string &name : names)
-            all += (all.empty() ? "" : " ") + name;
-        return all;
+            text += (text.empty() ? "" : " ") + name;
+        return text;
     }
 };
 
@@ -96,7 +96,8 @@ TEST_F(ScenePictures, AreCopiedAndShownFromTheDatabase)
     EXPECT_EQ(path("db/PICTURES/inside"), inside->picName);
     EXPECT_EQ(path("outside/missing"), missing->picName); // not replaced by a missing file
     EXPECT_NE(0, chapter(VN_CHAP_TEXTURES2D)->elems[0]->dirty);
-    EXPECT_EQ(0, chapter(VN_CHAP_TEXTURES2D)->elems[0]->isNew) << "the user would be asked for another name";
+    EXPECT_EQ(VN_ELEM_SETTLED, chapter(VN_CHAP_TEXTURES2D)->elems[0]->isNew)
+        << "the user would be asked for another name";
     EXPECT_EQ(0, chapter(VN_CHAP_TEXTURES2D)->elems[2]->dirty);
 }
 

@@ -97,7 +97,7 @@ TEST_F(SceneSave, OfTheSelectionLeavesTheRestUnsaved)
     VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
     ASSERT_EQ(1, save(db));
     EXPECT_EQ("town-car1.1-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
-    EXPECT_EQ(0, vn_elementOf(road)->isNew);
+    EXPECT_EQ(VN_ELEM_SETTLED, vn_elementOf(road)->isNew);
 }
 
 // A backup has its own versions. If the scene took them over, its next description could name old files.

@@ -47,7 +47,7 @@ TEST_F(SaveDialogs, TakeTheNamesOfTheScene)
     EXPECT_TRUE(save({{SAVE_SELECTED}}));
     EXPECT_EQ(1, selectedOnly);
     EXPECT_STREQ("city", scene->listNode->name);
-    EXPECT_EQ(0, scene->isNew);
+    EXPECT_EQ(VN_ELEM_SETTLED, scene->isNew);
     EXPECT_EQ("Saving in Database <db>", user.seen.back()[DATABASE_NAME]);
     EXPECT_FALSE(save({{CANCEL}}));
     EXPECT_EQ(0, VN_dialogsOpen);

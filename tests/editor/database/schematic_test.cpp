@@ -205,8 +205,8 @@ struct SchematicOfScene : Schematic {
         vn_schematicUpdate();
         std::vector<vn_DrawnNode> drawn;
         for (__VN_GrafNode *node = list->first; node; node = node->next)
-            if (const vn_DrawnNode each = vn_schematicDrawn(node, VN_glbSchem.dispFlags); each.elem)
-                drawn.push_back(each);
+            if (const vn_DrawnNode shown = vn_schematicDrawn(node, VN_glbSchem.dispFlags); shown.elem)
+                drawn.push_back(shown);
         for (size_t i = 0; i < drawn.size(); ++i)
             for (size_t j = 0; j < i; ++j) {
                 const __VN_Elem &a = *drawn[i].elem, &b = *drawn[j].elem;
@@ -259,11 +259,11 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
 TEST_F(SchematicOfScene, UndoPutsAllBackToTheLastPlace)
 {
     const auto positions = [] {
-        std::vector<std::vector<float>> all;
+        std::vector<std::vector<float>> boxes;
         for (const vn_SchematicBoxState &place : vn_schematicLayout().boxes)
-            all.push_back({float(place.chapter), float(place.elem), place.x, place.y, place.width,
-                           place.box[0], place.box[1], place.box[2], place.box[3], float(place.flags)});
-        return all;
+            boxes.push_back({float(place.chapter), float(place.elem), place.x, place.y, place.width,
+                             place.box[0], place.box[1], place.box[2], place.box[3], float(place.flags)});
+        return boxes;
     };
     view.active = view.visible = 1;
     const int views = std::exchange(VN_template.nbViews, 1);
@@ -320,11 +320,11 @@ TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
 {
     __VN_GrafNode *house = make("house"), *first = make("door", house), *second = make("window", house),
                   *tree = make("tree"), *fence = make("fence");
-    const std::vector all = {house, first, second, tree, fence};
+    const std::vector nodes = {house, first, second, tree, fence};
     const auto seen = [&] {
         std::vector<float> positions;
-        for (const __VN_GrafNode *each : all)
-            positions.push_back(x(each) - camera.position.x);
+        for (const __VN_GrafNode *node : nodes)
+            positions.push_back(x(node) - camera.position.x);
         return positions;
     };
     const std::vector<float> before = seen();
@@ -373,15 +373,15 @@ TEST_F(SchematicOfScene, NoTwoBoxesLieOnEachOther)
                                            instance("spare", nullptr)};
     make("last");
     VN_graflistUnselectAll(list);
-    for (__VN_GrafNode *each : copies)
-        each->selected = VN_SELECTED_NODE;
+    for (__VN_GrafNode *node : copies)
+        node->selected = VN_SELECTED_NODE;
     list->multiSelect = 1;
     VN_expandInstance(0);
     EXPECT_EQ("", overlapping()) << "of expanded instances";
     models.clear();
-    for (const __VN_GrafNode *each = list->first; each; each = each->next)
-        if (each->type == VN_GRAF_MODEL)
-            models.push_back(vn_modelOf(each));
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (node->type == VN_GRAF_MODEL)
+            models.push_back(vn_modelOf(node));
 
     // A sorted scene lies on both sides of the centre.
     for (const float position : {-6.0f, -3.5f, 0.0f, 3.0f}) {
@@ -430,10 +430,10 @@ TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
         make(name);
     const auto node = [this](const char *name) { return VN_grafnodeGetByName(list, name, VN_GRAF_ANY); };
     const auto seen = [&] {
-        std::vector<float> all;
+        std::vector<float> positions;
         for (const char *name : names)
-            all.push_back(x(node(name)) - camera.position.x);
-        return all;
+            positions.push_back(x(node(name)) - camera.position.x);
+        return positions;
     };
     const std::vector<float> before = seen();
     for (const char *clicked : names) {
@@ -461,8 +461,8 @@ TEST_F(SchematicOfScene, WhatIsCutOffGetsAPlaceOfItsOwn)
 {
     const auto boxes = [&](const std::vector<__VN_GrafNode *> &nodes) {
         std::set<std::pair<float, float>> positions;
-        for (const __VN_GrafNode *each : nodes)
-            positions.insert({x(each), elementOfNode(each)->schemY});
+        for (const __VN_GrafNode *node : nodes)
+            positions.insert({x(node), elementOfNode(node)->schemY});
         return positions.size();
     };
     __VN_GrafNode *father = make("father"), *first = make("first"), *second = make("second");
@@ -480,13 +480,13 @@ TEST_F(SchematicOfScene, WhatIsCutOffGetsAPlaceOfItsOwn)
 TEST_F(SchematicOfScene, WhatHasNoBoxTakesNoRoom)
 {
     __VN_GrafNode *nodes[4];
-    for (auto &each : nodes)
-        each = make("part");
+    for (auto &node : nodes)
+        node = make("part");
     const auto positions = [&] {
-        std::vector<float> all;
-        for (const __VN_GrafNode *each : nodes)
-            all.push_back(x(each) - x(nodes[0]));
-        return all;
+        std::vector<float> result;
+        for (const __VN_GrafNode *node : nodes)
+            result.push_back(x(node) - x(nodes[0]));
+        return result;
     };
     EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 7.5f}), positions());
     for (int i = 0; i < 3; ++i)

@@ -68,11 +68,11 @@ struct Spreadsheet : CurrentScene {
     static std::string names(const std::vector<vn_SprdFound> &results)
     {
         std::string text;
-        for (const vn_SprdFound &each : results) {
-            text += (text.empty() ? "" : " ") + std::string(each.id.ptr->listNode->name);
-            if (each.id.sub >= 0)
-                text += ":" + std::to_string(each.id.sub);
-            for (const auto &list : each.lists)
+        for (const vn_SprdFound &found : results) {
+            text += (text.empty() ? "" : " ") + std::string(found.id.ptr->listNode->name);
+            if (found.id.sub >= 0)
+                text += ":" + std::to_string(found.id.sub);
+            for (const auto &list : found.lists)
                 text += "(" + names(list) + ")";
         }
         return text;
@@ -125,14 +125,14 @@ TEST_F(Spreadsheet, QueriesFindElementsAndWhatHangsOnThem)
                  {"this.chptyp == MOD && this.etrnx > 1", "ship"},
                  {"this.hierlv == 0 && ( this.name == \"car\" || this.name == \"ship\" )", "car ship"},
                  {"this.nonsense == 1", ""}};
-    for (const auto &each : cases)
-        EXPECT_EQ(find(query(each.condition)), each.result) << each.condition;
+    for (const auto &given : cases)
+        EXPECT_EQ(find(query(given.condition)), given.result) << given.condition;
 
-    __VN_SprdSetupGroup all = query("this.chptyp == MOD && this.hierlv == 0");
-    all.subs.push_back(query(vn_sprdAllElements, VN_REL_PARENT_LINK, false));
-    all.subs.front().sortKeys = {{attribute("name"), true}};
-    all.sortKeys = {{attribute("name"), false}};
-    EXPECT_EQ(find(all), "ship() car(door wheel)");
+    __VN_SprdSetupGroup group = query("this.chptyp == MOD && this.hierlv == 0");
+    group.subs.push_back(query(vn_sprdAllElements, VN_REL_PARENT_LINK, false));
+    group.subs.front().sortKeys = {{attribute("name"), true}};
+    group.sortKeys = {{attribute("name"), false}};
+    EXPECT_EQ(find(group), "ship() car(door wheel)");
 }
 
 TEST_F(Spreadsheet, AConditionIsTheSameAsTextAndAsClauses)
@@ -144,16 +144,16 @@ TEST_F(Spreadsheet, AConditionIsTheSameAsTextAndAsClauses)
                  {"this.chptyp == MOD && ( this.rotx > 1 || this.name == \"car\" )", 3},
                  {"this.rotx + 1 > 2", 0},
                  {"1 < this.rotx", 0}};
-    for (const auto &each : cases) {
+    for (const auto &given : cases) {
         VN_SprdQuery parsed, again;
-        vn_sprdSetQuery(&parsed, each.text);
-        EXPECT_TRUE(parsed.valid) << each.text;
-        EXPECT_EQ(parsed.hasClauses, each.nbClauses > 0) << each.text;
-        ASSERT_EQ(parsed.clauses.size(), each.nbClauses) << each.text;
-        if (!each.nbClauses)
+        vn_sprdSetQuery(&parsed, given.text);
+        EXPECT_TRUE(parsed.valid) << given.text;
+        EXPECT_EQ(parsed.hasClauses, given.nbClauses > 0) << given.text;
+        ASSERT_EQ(parsed.clauses.size(), given.nbClauses) << given.text;
+        if (!given.nbClauses)
             continue;
         vn_sprdSetClauses(&again, parsed.clauses);
-        EXPECT_EQ(again.text, each.text);
+        EXPECT_EQ(again.text, given.text);
     }
 
     __VN_SprdSetupGroup damaged = query("this.rotx > > 2");
