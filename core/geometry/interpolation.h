@@ -9,7 +9,7 @@ struct __VN_NurbsCrv;
 // Cubic b-splines through given points, with continuous curvature. The constructor does the work that depends only on
 // the parameters of the points. Then each row of points is solved in linear time:
 //
-//     const vn_Interpolation through(spans, false);
+//     const vn_Interpolation through(spans, /*closed=*/false);
 //     for (...)
 //         through.solve(points, controls);
 //

@@ -39,7 +39,7 @@ TEST(BooleanTree, ACutGoesThroughTheNeighboursEdgesToo)
     const vn_BoolRun run(1);
     std::vector<csg_face *> faces = facesOf(makeBox({1, 1, 1}));
     csg_face *list = faces[0], *front, *back;
-    vn_takeFace(list, faces[0]); // the face at z = 0
+    vn_unlinkFace(list, faces[0]); // the face at z = 0
     vn_splitFace(makePlane(1, 0, 0, -0.5), faces[0], &front, &back);
     ASSERT_TRUE(front && back && !front->next && !back->next);
     EXPECT_EQ(nbNodes(front), 4);

@@ -14,7 +14,7 @@ void vn_pushFace(csg_face *&list, csg_face *face)
     list = face;
 }
 
-void vn_takeFace(csg_face *&list, csg_face *face)
+void vn_unlinkFace(csg_face *&list, csg_face *face)
 {
     if (face->prev)
         face->prev->next = face->next;
@@ -27,10 +27,10 @@ void vn_takeFace(csg_face *&list, csg_face *face)
 
 void vn_contourBox(edge_list *ring, double (&low)[3], double (&high)[3])
 {
-    std::copy(vn_startOf(ring)->at, vn_startOf(ring)->at + 3, low);
+    std::copy(vn_startOf(ring)->position, vn_startOf(ring)->position + 3, low);
     std::copy(low, low + 3, high);
     vn_eachNode(ring, [&](const edge_list *node) {
-        const double(&at)[3] = vn_startOf(node)->at;
+        const double(&at)[3] = vn_startOf(node)->position;
         for (int k = 0; k < 3; ++k) {
             low[k] = std::min(low[k], at[k]);
             high[k] = std::max(high[k], at[k]);

@@ -68,7 +68,7 @@ class VertexGrid
             for (int64_t y = low[1]; y <= high[1]; ++y)
                 for (int64_t z = low[2]; z <= high[2]; ++z)
                     for (int32_t i = heads[slotOf(x, y, z)]; i >= 0; i = next[size_t(i)])
-                        if ((first < 0 || i < first) && isNear(vertices[size_t(i)]->at, at))
+                        if ((first < 0 || i < first) && isNear(vertices[size_t(i)]->position, at))
                             first = i;
         return first < 0 ? nullptr : vertices[size_t(first)];
     }
@@ -83,7 +83,7 @@ class VertexGrid
     }
     void link(size_t i)
     {
-        const double(&at)[3] = vertices[i]->at;
+        const double(&at)[3] = vertices[i]->position;
         int32_t &head = heads[slotOf(cellOf(at[0]), cellOf(at[1]), cellOf(at[2]))];
         next[i] = head;
         head = int32_t(i);
@@ -191,7 +191,7 @@ bsp_tree *vn_createRegBspNode(VN_RegionType type)
 VN_BoolVertex *vn_newBoolVertex(const double (&at)[3])
 {
     auto *vertex = vn_newRecord<VN_BoolVertex>();
-    std::copy(at, at + 3, vertex->at);
+    std::copy(at, at + 3, vertex->position);
     records->grid.add(vertex);
     return vertex;
 }

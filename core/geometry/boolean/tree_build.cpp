@@ -18,7 +18,7 @@ static bool setPlane(csg_face *face)
 {
     VN_Dvector normal = {0, 0, 0}, middle = {0, 0, 0}, longest = {0, 0, 0};
     const auto positionOf = [](const VN_BoolVertex *vertex) {
-        return VN_Dvector{vertex->at[0], vertex->at[1], vertex->at[2]};
+        return VN_Dvector{vertex->position[0], vertex->position[1], vertex->position[2]};
     };
     const VN_Dvector origin = positionOf(vn_startOf(face->contours->edges));
     int count = 0;
@@ -51,7 +51,7 @@ static bool isFlat(const csg_face *face)
     bool flat = true;
     for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
         vn_eachNode(contour->edges, [&](const edge_list *node) {
-            flat &= std::fabs(vn_distance(face->plane, vn_startOf(node)->at)) < 2e-5;
+            flat &= std::fabs(vn_distance(face->plane, vn_startOf(node)->position)) < 2e-5;
         });
     return flat;
 }
@@ -126,7 +126,7 @@ class FaceMaker
     // again.
     void add(const VN_Polygon &polygon)
     {
-        csg_face *face = begin(polygon);
+        csg_face *face = newFace(polygon);
         VN_BoolContour **contour = &face->contours;
         next.assign(size_t(polygon.nbNodes), -1);
         const bool isWhole = vn_eachLoop(polygon, [&](int start, int end) {
@@ -152,7 +152,7 @@ class FaceMaker
         vn_discardFace(face);
         diagonals.clear();
         for (const VN_Itriangle &triangle : cutter.triangles) {
-            csg_face *piece = begin(polygon);
+            csg_face *piece = newFace(polygon);
             corners = {triangle.a, triangle.b, triangle.c};
             if (edge_list *ring = makeRing(polygon, piece)) {
                 piece->contours = vn_createContour(ring);
@@ -165,7 +165,7 @@ class FaceMaker
     csg_face *first = nullptr;
 
   private:
-    csg_face *begin(const VN_Polygon &polygon)
+    csg_face *newFace(const VN_Polygon &polygon)
     {
         csg_face *face = vn_createBoolFace(nullptr);
         face->id = int32_t(&polygon - mesh->polygons) + 1 + (operand ? 1 << 30 : 0);
@@ -411,7 +411,7 @@ static void distribute(VN_FaceListEntry *entries, bsp_tree *node)
             csg_face *pieces[2];
             csg_face *&list = entry->node->coplanar;
             csg_face *const before = face->prev, *const after = face->next;
-            vn_takeFace(list, face);
+            vn_unlinkFace(list, face);
             vn_splitFace(node, face, &pieces[0], &pieces[1]);
             csg_face *last = before;
             for (int half : {0, 1})
@@ -453,17 +453,17 @@ bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group, int status)
         Task task = tasks.back();
         tasks.pop_back();
         bsp_tree *node = *task.where;
-        VN_FaceListEntry *around = nullptr;
+        VN_FaceListEntry *regionFaces = nullptr;
         if (!node || node->isLeaf) {
-            around = node ? node->faces : nullptr;
+            regionFaces = node ? node->faces : nullptr;
             csg_face *splitter = chooseSplitter(task.faces);
-            vn_takeFace(task.faces, splitter);
+            vn_unlinkFace(task.faces, splitter);
             *task.where = node = makeNode(splitter, status);
         }
 
         csg_face *front = nullptr, *back = nullptr;
         while (csg_face *face = task.faces) {
-            vn_takeFace(task.faces, face);
+            vn_unlinkFace(task.faces, face);
             const int side = vn_whichSide(face, node);
             if (side == VN_ON_PLANE) {
                 addCoplanar(node, face, status);
@@ -479,7 +479,7 @@ bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group, int status)
                 vn_dropFace(face);
             }
         }
-        distribute(around, node);
+        distribute(regionFaces, node);
         if (back)
             tasks.push_back({&node->back, back});
         if (front)

@@ -71,7 +71,7 @@ void vn_complementFaces(csg_face *faces)
             component = -component;
     }
     for (const csg_face *face = faces; face; face = face->next)
-        vn_eachNode(face, [](const edge_list *at) { at->edge->mark = 0; });
+        vn_eachNode(face, [](const edge_list *node) { node->edge->mark = 0; });
 }
 
 // ---- Insertion
@@ -126,14 +126,14 @@ static csg_face *vn_filterFace(const bsp_tree *from, bool isInFront, csg_face *w
 static void vn_mergeCoplanarFaces(bsp_tree *node, csg_face *faces)
 {
     while (csg_face *face = faces) {
-        vn_takeFace(faces, face);
+        vn_unlinkFace(faces, face);
         const bool frontFirst = !vn_bool.keepsOutside;
         csg_face *half = vn_filterFace(node, frontFirst, face);
         while (csg_face *piece = half) {
-            vn_takeFace(half, piece);
+            vn_unlinkFace(half, piece);
             csg_face *kept = vn_filterFace(node, !frontFirst, piece);
             while (csg_face *survivor = kept) {
-                vn_takeFace(kept, survivor);
+                vn_unlinkFace(kept, survivor);
                 survivor->frontEntry = vn_enterRegion(survivor->frontLeaf, survivor, node);
                 survivor->backEntry = vn_enterRegion(survivor->backLeaf, survivor, node);
                 vn_pushFace(node->coplanar, survivor);
@@ -162,7 +162,7 @@ bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *all)
                 *task.where = vn_buildBsp(node, &group, VN_KEPT);
             else
                 while (csg_face *face = group.faces) {
-                    vn_takeFace(group.faces, face);
+                    vn_unlinkFace(group.faces, face);
                     vn_dropFace(face);
                 }
             continue;
@@ -176,7 +176,7 @@ bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *all)
         csg_face *coplanar = nullptr;
         VN_FaceGroup halves[2] = {};
         while (csg_face *face = group.faces) {
-            vn_takeFace(group.faces, face);
+            vn_unlinkFace(group.faces, face);
             const int side = vn_whichSide(face, node);
             if (side == VN_ON_PLANE) {
                 vn_pushFace(coplanar, face);
@@ -241,7 +241,7 @@ static int vn_faceSide(const bsp_tree *tree, const csg_face *face)
     bool isKeptSomewhere = false;
     vn_eachNode(face->contours->edges, [&](const edge_list *node) {
         isKeptSomewhere =
-            isKeptSomewhere || vn_pointSide(tree, vn_startOf(node)->at, face, &isAlong) == VN_KEPT;
+            isKeptSomewhere || vn_pointSide(tree, vn_startOf(node)->position, face, &isAlong) == VN_KEPT;
     });
     return isKeptSomewhere ? VN_KEPT : VN_DISCARDED;
 }
@@ -256,7 +256,7 @@ bsp_tree *vn_resolveFaces(bsp_tree *tree, bsp_tree *other)
             if (face->operand == 0)
                 face->status = int8_t(vn_faceSide(other, face));
             if (face->status == VN_DISCARDED) {
-                vn_takeFace(node->coplanar, face);
+                vn_unlinkFace(node->coplanar, face);
                 vn_dropFace(face);
             }
         }

@@ -13,7 +13,7 @@ void vn_nurbsSrfDropLines(VN_NurbsSrf *srf); // keeps the bezier patches
 // The parameter of a display line, and its index among the lines of its kind
 struct vn_LineParameter {
     int slot;
-    double at;
+    double value;
 };
 
 // Returns the parameters of the lines that cross a direction, in ascending order: `perSpan` lines in each span, and one
@@ -32,9 +32,9 @@ class vn_NurbsSamples
     VN_Dvector position(const __VN_NurbsCrv &line, size_t i) const;
 
     // Returns the first sample after a parameter
-    size_t behind(double at) const
+    size_t behind(double parameter) const
     {
-        return size_t(std::upper_bound(params.begin(), params.end(), at) - params.begin());
+        return size_t(std::upper_bound(params.begin(), params.end(), parameter) - params.begin());
     }
 
   private:

@@ -50,7 +50,7 @@ void vn_nurbsCrvFillSegmentPoints(const __VN_NurbsCrv *curve, const double *dist
 }
 
 // In a closed direction the first knot span belongs to the closing leg.
-static void closingLegFirst(std::vector<double> &legs)
+static void moveClosingLegFirst(std::vector<double> &legs)
 {
     std::rotate(legs.begin(), legs.end() - 1, legs.end());
 }
@@ -61,7 +61,7 @@ static std::vector<double> curveLegs(const __VN_NurbsCrv &curve)
     std::vector<double> legs(curve.dir.noPoints - 1 + (curve.dir.closed ? 1 : 0));
     vn_nurbsCrvFillDistancePoints(&curve, legs.data(), &total, curve.dir.closed);
     if (curve.dir.closed)
-        closingLegFirst(legs);
+        moveClosingLegFirst(legs);
     return legs;
 }
 
@@ -86,7 +86,7 @@ static std::vector<double> surfaceLegs(const VN_NurbsSrf &srf, bool inU)
 
     if (dir.closed) {
         legs.back() = std::max(legs.back(), vn_nurbsShortestLeg(legs));
-        closingLegFirst(legs);
+        moveClosingLegFirst(legs);
     }
     return legs;
 }

@@ -28,7 +28,7 @@ struct Grid {
     {
         std::vector<double> all = vn_nurbsShownParams(dir, steps);
         for (const vn_LineParameter &line : vn_nurbsLineParameters(dir, lines))
-            all.push_back(line.at);
+            all.push_back(line.value);
         std::sort(all.begin(), all.end());
         return all;
     }
@@ -100,7 +100,7 @@ struct Family {
     {
         for (const vn_LineParameter &line :
              vn_nurbsLineParameters(along(), ofU() ? srf.uCurveDraw : srf.vCurveDraw))
-            cuts.push_back(line.at);
+            cuts.push_back(line.value);
     }
 
     bool ofU() const { return kind == VN_LINE_CONSTANT_U; }
@@ -113,8 +113,8 @@ struct Family {
         std::vector<double> inside;
         for (const vn_LineParameter &line :
              vn_nurbsLineParameters(across(), ofU() ? srf.vCurveDraw : srf.uCurveDraw))
-            if (line.at > across().start + NURBS_SAME && line.at < across().end - NURBS_SAME)
-                inside.push_back(line.at);
+            if (line.value > across().start + NURBS_SAME && line.value < across().end - NURBS_SAME)
+                inside.push_back(line.value);
         return inside;
     }
 
