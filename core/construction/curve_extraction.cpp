@@ -39,7 +39,7 @@ void VN_extractDataDispose(__VN_ExtractData **data)
 
 // ---- Taking a curve from a surface; null: it has no such curve
 
-static VN_Spline *takeFromPatch(VN_Patch *patch, const __VN_ExtractData &which)
+static VN_Spline *extractFromPatch(VN_Patch *patch, const __VN_ExtractData &which)
 {
     const bool alongV = which.inUDir != 0;
     const int segments = patchDirection(patch, !alongV).segments;
@@ -47,7 +47,7 @@ static VN_Spline *takeFromPatch(VN_Patch *patch, const __VN_ExtractData &which)
     return isOnSurface ? VN_patchExtractSpline(patch, alongV, float(which.location)) : nullptr;
 }
 
-static __VN_NurbsCrv *takeDrawnCurve(VN_NurbsSrf *srf, const __VN_ExtractData &which)
+static __VN_NurbsCrv *extractDrawnCurve(VN_NurbsSrf *srf, const __VN_ExtractData &which)
 {
     int count = 0;
     __VN_NurbsCrv **curves = which.crvType == VN_EXTRACT_TRIM ? VN_nurbsTrimRemvPtsOnBorder(srf, &count)
@@ -61,10 +61,10 @@ static __VN_NurbsCrv *takeDrawnCurve(VN_NurbsSrf *srf, const __VN_ExtractData &w
     return curve;
 }
 
-static __VN_NurbsCrv *takeFromNurbs(VN_NurbsSrf *srf, const __VN_ExtractData &which)
+static __VN_NurbsCrv *extractFromNurbs(VN_NurbsSrf *srf, const __VN_ExtractData &which)
 {
     if (which.crvType != VN_EXTRACT_ISO)
-        return takeDrawnCurve(srf, which);
+        return extractDrawnCurve(srf, which);
     const VN_NurbsDir &across = which.inUDir == 0 ? srf->uDir : srf->vDir;
     const bool isOnSurface = which.location >= across.start && which.location <= across.end;
     return isOnSurface ? VN_nurbsSrfExtractCurve(srf, which.location, which.inUDir != 0) : nullptr;
@@ -72,20 +72,20 @@ static __VN_NurbsCrv *takeFromNurbs(VN_NurbsSrf *srf, const __VN_ExtractData &wh
 
 namespace
 {
-struct TakenCurve {
+struct ExtractedCurve {
     VN_ModelType type;
     void *geometry;
 };
 } // namespace
 
-static TakenCurve takeCurve(const __VN_Model *surface, const __VN_ExtractData &which)
+static ExtractedCurve extractCurve(const __VN_Model *surface, const __VN_ExtractData &which)
 {
-    TakenCurve curve = {VN_MODELTYPE_SPLINE, nullptr};
+    ExtractedCurve curve = {VN_MODELTYPE_SPLINE, nullptr};
     void *geometry = surface->definition;
     if (surface->type == VN_MODELTYPE_PATCH) {
-        curve.geometry = takeFromPatch(static_cast<VN_Patch *>(geometry), which);
+        curve.geometry = extractFromPatch(static_cast<VN_Patch *>(geometry), which);
     } else if (surface->type == VN_MODELTYPE_NURBS_SURFACE) {
-        curve = {VN_MODELTYPE_NURBS_CURVE, takeFromNurbs(static_cast<VN_NurbsSrf *>(geometry), which)};
+        curve = {VN_MODELTYPE_NURBS_CURVE, extractFromNurbs(static_cast<VN_NurbsSrf *>(geometry), which)};
     } else if (surface->type == VN_MODELTYPE_FACE) {
         auto *face = static_cast<VN_Face *>(geometry);
         const int contours = face->nbHoles + (face->isSpline ? 1 : 0);
@@ -109,11 +109,11 @@ static TakenCurve takeCurve(const __VN_Model *surface, const __VN_ExtractData &w
 __VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &which, bool select)
 {
     VN_GrafList *list = vn_currentGrafList();
-    const TakenCurve taken = list ? takeCurve(surface, which) : TakenCurve();
+    const ExtractedCurve extracted = list ? extractCurve(surface, which) : ExtractedCurve();
     __VN_Model *curve = nullptr;
-    if (!taken.geometry ||
-        !vn_modelTakeSurface(&curve, taken.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs", taken.type,
-                             taken.geometry))
+    if (!extracted.geometry ||
+        !vn_modelTakeSurface(&curve, extracted.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs",
+                             extracted.type, extracted.geometry))
         return nullptr;
 
     if (select)
@@ -168,15 +168,15 @@ void VN_extractionUpdate(VN_UpdNode *node, float)
         vn_surfaceIsUpToDate(curve, which->madeFrom, digestOf(surface, curve, *which)))
         return;
 
-    const TakenCurve taken = takeCurve(surface, *which);
-    if (!taken.geometry) {
+    const ExtractedCurve extracted = extractCurve(surface, *which);
+    if (!extracted.geometry) {
         vn_surfaceMessage("Your relation has been deleted.", VN_SEVERITY_WARNING);
         vn_surfaceForgetCurve(surface, VN_REL_EXTRACTED_CURVE);
         return;
     }
-    if (const VN_Spline *former = vn_modelSpline(curve); former && taken.type == VN_MODELTYPE_SPLINE)
-        VN_strSet(&static_cast<VN_Spline *>(taken.geometry)->name, former->name);
-    vn_modelTakeSurface(&curve, "", taken.type, taken.geometry);
+    if (const VN_Spline *former = vn_modelSpline(curve); former && extracted.type == VN_MODELTYPE_SPLINE)
+        VN_strSet(&static_cast<VN_Spline *>(extracted.geometry)->name, former->name);
+    vn_modelTakeSurface(&curve, "", extracted.type, extracted.geometry);
     which->madeFrom = digestOf(surface, curve, *which);
     vn_surfaceChanged(curve);
 }

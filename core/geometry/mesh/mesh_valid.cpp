@@ -121,11 +121,10 @@ bool MeshCheck::fanOrder(int number) const
             while (entry >= 0 && vertex.neighbors[entry].vertex != next)
                 --entry;
             if (entry < 0)
-                return fault("Polygon %3d is not inserted correctly entry vertex %3d\n", number, next);
+                return fault("Polygon %3d is not inserted correctly at vertex %3d\n", number, next);
             if (vertex.neighbors[(entry + 1) % vertex.nbNeighbors].vertex != before)
-                return fault(
-                    "Neighbors VRTs %3d & %3d are not in right order entry vrt %3d according pol %3d\n", next,
-                    before, here, number);
+                return fault("Neighbors VRTs %3d & %3d are not in right order at vrt %3d according pol %3d\n",
+                             next, before, here, number);
         }
         return true;
     });

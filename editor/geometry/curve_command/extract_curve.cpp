@@ -71,17 +71,17 @@ void vn_extractSpline(VN_Event *event)
     auto *view = static_cast<__VN_Grafport *>(event->data);
     __VN_ExtractData which = {};
     which.inUDir = 1;
-    bool picked = false;
+    bool isPicked = false;
     if (surface->type == VN_MODELTYPE_PATCH) {
-        picked = pickOnPatch(view, static_cast<VN_Patch *>(surface->definition), &which);
+        isPicked = pickOnPatch(view, static_cast<VN_Patch *>(surface->definition), &which);
     } else if (surface->type == VN_MODELTYPE_FACE) {
-        picked = pickOnFace(view, node, static_cast<VN_Face *>(surface->definition), &which);
+        isPicked = pickOnFace(view, node, static_cast<VN_Face *>(surface->definition), &which);
     } else if (int sample; surface->type == VN_MODELTYPE_NURBS_SURFACE &&
                            VN_graflistHitSelectionOnGrafNode(view, &sample, node)) {
         VN_nurbsSrfExtract(surface, VN_SURFACE_EXTRACT, sample);
         return;
     }
-    if (!picked || !vn_modelExtractCurve(surface, which, /*select=*/true))
+    if (!isPicked || !vn_modelExtractCurve(surface, which, /*select=*/true))
         return;
 
     VN_statusDisplayMessage("Curve extracted", VN_SEVERITY_MODE);

@@ -165,8 +165,7 @@ static bool convertNurbsSurface(__VN_GrafNode *node)
                    return nullptr;
                // All shapes use the knots of the first one. Knots computed from their own points would divide each
                // shape differently.
-               constexpr int CHORD_LENGTH = 3;
-               if (first->uniformity >= CHORD_LENGTH && srf->noPoints == first->noPoints) {
+               if (first->uniformity >= VN_KNOTS_CHORD_LENGTH && srf->noPoints == first->noPoints) {
                    VN_nurbsTransferDirKnots(&first->uDir, &srf->uDir);
                    VN_nurbsTransferDirKnots(&first->vDir, &srf->vDir);
                }

@@ -105,9 +105,9 @@ static VN_Face *withNurbsCurves(VN_Face *face)
         const VN_Spline *spline = vn_faceSpline(face, curve);
         const vn_NurbsCrvPtr nurbs(VN_spline2NurbsCrvKeepCurve(vn_faceSpline(face, curve)));
         if (!nurbs) {
-            const bool isWindowed =
+            const bool hasOuterKeys =
                 spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-            vn_printMessage(VN_SEVERITY_WARNING, "You need more than %d point(s).", isWindowed ? 3 : 1);
+            vn_printMessage(VN_SEVERITY_WARNING, "You need more than %d point(s).", hasOuterKeys ? 3 : 1);
             return nullptr;
         }
         VN_nurbsCrvInit(&made->nurbsCurves[made->nbHoles++], nurbs.get());

@@ -26,7 +26,6 @@
 namespace
 {
 using enum dialogs::open_close_surface::Item;
-constexpr int NON_UNIFORM = 2; // index in NURBS_KNOTS_NAME
 enum Mode : int { NORMAL, SMOOTH, LINEAR };
 enum Direction : int { U, V, BOTH };
 
@@ -53,10 +52,10 @@ static void joinKnots(VN_NurbsDir &dir)
 
 static void close(__VN_NurbsCrv *curve, Closing settings)
 {
-    constexpr double none = 0.0001, shortest = 0.001;
+    constexpr double negligible = 0.0001, shortest = 0.001;
     VN_NurbsDir &dir = curve->dir;
     if (isSmooth(settings, dir)) {
-        if (settings.last < none && settings.middle < none && settings.first < none) {
+        if (settings.last < negligible && settings.middle < negligible && settings.first < negligible) {
             if (dir.order % 2 == 0)
                 settings.middle = shortest;
             else
@@ -68,14 +67,14 @@ static void close(__VN_NurbsCrv *curve, Closing settings)
         VN_nurbsCrvClose(curve, settings.mode);
     }
     if (settings.mode != NORMAL && dir.order != 2)
-        curve->uniformity = NON_UNIFORM;
+        curve->uniformity = VN_KNOTS_NON_UNIFORM;
     curve->curveDraw = 1 << settings.mode;
 }
 
 static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &settings, Direction direction)
 {
     if (!isSmooth(settings, direction == U ? srf->uDir : srf->vDir))
-        return vn_nurbsSrfToggleClosed(model, srf, settings.mode, direction == V);
+        return vn_nurbsSrfToggleClosed(model, srf, settings.mode, /*inV=*/direction == V);
 
     // Knots can only be extended in u, so v is swapped with u.
     constexpr double shortest = 0.0001;
@@ -96,7 +95,7 @@ static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &settings)
             continue;
         closeDirection(model, srf, settings, direction);
         if (settings.mode != NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
-            srf->uniformity = NON_UNIFORM;
+            srf->uniformity = VN_KNOTS_NON_UNIFORM;
         (direction == U ? srf->uOption : srf->vOption) = 1 << settings.mode;
     }
 }
@@ -128,7 +127,7 @@ struct CloseDialog {
                                 : srf->vDir;
     }
     void begin();
-    void grey();
+    void showChoices();
     void show();
     bool choose(int item);
 };
@@ -149,7 +148,7 @@ static bool canOpenLinearly(const VN_NurbsDir &dir)
 
 static int modeOf(int option)
 {
-    return option & 4 ? LINEAR : option & 2 ? SMOOTH : NORMAL;
+    return option & 1 << LINEAR ? LINEAR : option & 1 << SMOOTH ? SMOOTH : NORMAL;
 }
 
 void CloseDialog::show()
@@ -161,17 +160,17 @@ void CloseDialog::show()
     vn_refreshUnderDialog();
 }
 
-void CloseDialog::grey()
+void CloseDialog::showChoices()
 {
     const bool canBeLinear =
         settings.direction == BOTH || canOpenLinearly(directionOf(Direction(settings.direction)));
     if (!canBeLinear && settings.mode == LINEAR)
         settings.mode = NORMAL;
     VN_setStateGhost(dialog, MODES + int(LINEAR), !canBeLinear);
-    const bool smooth = (settings.affects(U) && isSmooth(settings, directionOf(U))) ||
-                        (!isCurve && settings.affects(V) && isSmooth(settings, directionOf(V)));
+    const bool isAnySmooth = (settings.affects(U) && isSmooth(settings, directionOf(U))) ||
+                             (!isCurve && settings.affects(V) && isSmooth(settings, directionOf(V)));
     for (int item = LAST - 1; item < MODES; ++item)
-        VN_setStateGhost(dialog, item, !smooth);
+        VN_setStateGhost(dialog, item, !isAnySmooth);
     for (int i = 0; i < 3; ++i) {
         VN_setStateItem(dialog, MODES + i, settings.mode == i);
         if (!isCurve)
@@ -207,7 +206,7 @@ void CloseDialog::begin()
                             : direction == U ? " in U"
                                              : " in V",
                             2 * dir.order - 2);
-    grey();
+    showChoices();
 }
 
 bool CloseDialog::choose(int item)
@@ -218,7 +217,7 @@ bool CloseDialog::choose(int item)
         settings.direction = item - DIRECTIONS;
     else
         return false;
-    grey();
+    showChoices();
     return true;
 }
 
@@ -228,34 +227,34 @@ static void closeAll(__VN_Model *model, const Closing &settings)
                          [&](void *geometry) { close(model, geometry, settings); });
 }
 
-static bool askAndClose(__VN_Model *model, int number)
+static bool askAndClose(__VN_Model *model, int dialogNumber)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(number);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogNumber);
     if (!dialog)
         return false;
-    CloseDialog asked = {.model = model, .settings = {}, .dialog = dialog};
+    CloseDialog closing = {.model = model, .settings = {}, .dialog = dialog};
     int item;
     {
         const TemporaryValue edges(VN_shwEdg, 1);
-        running = &asked;
-        asked.begin();
+        running = &closing;
+        closing.begin();
         for (const int text : {LAST, MIDDLE, FIRST})
             dialog->item(text).refresh = showRunning;
         dialog->ownWindow = 1;
         VN_dialogDraw(dialog);
-        asked.show();
+        closing.show();
 
         while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
-            if (asked.choose(item))
-                asked.show();
+            if (closing.choose(item))
+                closing.show();
         for (const int text : {LAST, MIDDLE, FIRST})
             dialog->item(text).refresh = nullptr;
         VN_dialogClose(dialog);
         running = nullptr;
     }
-    asked.preview.restore();
+    closing.preview.restore();
     if (item == OK)
-        closeAll(model, asked.settings);
+        closeAll(model, closing.settings);
     return item == OK;
 }
 
