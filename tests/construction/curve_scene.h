@@ -67,7 +67,7 @@ struct CurveScene : DeformedScene {
     }
 
     // Adds a newly made surface to the scene and returns it; null stays null.
-    __VN_Model *own(__VN_Model *surface)
+    __VN_Model *addMade(__VN_Model *surface)
     {
         if (surface) {
             models.push_back(surface);

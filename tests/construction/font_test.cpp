@@ -249,9 +249,9 @@ TEST(Font, TellsItsName)
 TEST(Font, DamageIsHarmless)
 {
     const std::string font = fontOf(letters);
-    const auto tryFont = [](const std::string &damaged, size_t at) {
+    const auto tryFont = [](const std::string &damaged, size_t position) {
         const Text made = textOf(damaged, "@ABCDEFG");
-        EXPECT_TRUE(!made || !VN_modelHierarchyFault(made.get())) << at;
+        EXPECT_TRUE(!made || !VN_modelHierarchyFault(made.get())) << position;
         std::string bytes = damaged;
         FILE *file = fmemopen(bytes.data(), bytes.size(), "r");
         free(vn_getFontNameFromFile(file));

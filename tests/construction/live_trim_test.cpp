@@ -163,8 +163,8 @@ TEST_F(LiveTrim, EndsWhenACurveIsNoCurveAnyMore)
     testing::internal::CaptureStderr();
     at(1);
     at(2);
-    const std::string told = testing::internal::GetCapturedStderr();
-    EXPECT_NE(std::string::npos, told.find("Your relation has been deleted."));
-    EXPECT_EQ(told.find("deleted"), told.rfind("deleted")) << told;
+    const std::string messages = testing::internal::GetCapturedStderr();
+    EXPECT_NE(std::string::npos, messages.find("Your relation has been deleted."));
+    EXPECT_EQ(messages.find("deleted"), messages.rfind("deleted")) << messages;
     EXPECT_EQ(holes().size(), 2u) << "its last shape stays";
 }

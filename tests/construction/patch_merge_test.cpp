@@ -156,11 +156,11 @@ TEST(PatchMerge, PiecesBecomeTheSurfaceAgain)
 
             const auto *a = static_cast<VN_Patch *>(models[0]->definition),
                        *b = static_cast<VN_Patch *>(models[1]->definition);
-            const bool windowed = kind.uType >= VN_SPLINETYPE_BSPLINE;
+            const bool hasOuterRows = kind.uType >= VN_SPLINETYPE_BSPLINE;
             addClusters(models[0]);
             addClusters(models[1]);
             PatchPtr merged(VN_mergeTwoPatchs(models, !exchangeA, lineAt(a, !reverseA, exchangeA), !exchangeB,
-                                              lineAt(b, reverseB, exchangeB), 0, windowed ? 3 : 0, 0.5f));
+                                              lineAt(b, reverseB, exchangeB), 0, hasOuterRows ? 3 : 0, 0.5f));
             ASSERT_TRUE(merged);
             EXPECT_EQ(expectClustersAt(models[0], merged.get()), (a->uNbPoints * a->vNbPoints + 2) / 3);
             EXPECT_GE(expectClustersAt(models[1], merged.get()), 3);
@@ -169,8 +169,9 @@ TEST(PatchMerge, PiecesBecomeTheSurfaceAgain)
 
             // The borders of linear and bezier patches both stay, with a segment between them.
             for (float u = 0.2f; u < 4; u += 0.3f) {
-                const float at = u > 2 && !windowed ? u + 1 : u;
-                EXPECT_LT(apart(surfaceAt(merged.get(), at, 1.3f), surfaceAt(patch.get(), u, 1.3f)), 1e-3)
+                const float uOfMerged = u > 2 && !hasOuterRows ? u + 1 : u;
+                EXPECT_LT(apart(surfaceAt(merged.get(), uOfMerged, 1.3f), surfaceAt(patch.get(), u, 1.3f)),
+                          1e-3)
                     << u;
             }
             for (__VN_Model *model : models)

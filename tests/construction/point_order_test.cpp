@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/geometry/point_flag.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
@@ -25,7 +26,7 @@ TEST_F(PointOrder, PhantomKeysStayAtTheEnds)
 TEST_F(PointOrder, AClosedNurbsCurveKeepsItsShapeAndShiftsDontAddUp)
 {
     __VN_NurbsCrv *curve = nurbsOf(uneven, 4, true);
-    curve->uniformity = 3;
+    curve->uniformity = VN_KNOTS_CHORD_LENGTH;
     VN_knotsCrvReparametrization(curve);
     __VN_Model *model = add("curve", VN_MODELTYPE_NURBS_CURVE, curve);
     const CurvePtr before(VN_nurbsCrvCopy(curve));
@@ -47,12 +48,12 @@ TEST_F(PointOrder, SurfacesTurnInEachDirection)
         makePatch({VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_LINEAR, 6, 4, true, true}, [](int u, int v) {
             return VN_Vector{float(u), float(v), 0};
         });
-    made->pointFlags[3 * 4 + 1] |= 0x1;
+    made->pointFlags[3 * 4 + 1] |= VN_POINT_TAGGED;
     VN_Patch *patch = made.release();
     VN_modelShift(add("patch", VN_MODELTYPE_PATCH, patch), 1, 1, 1);
     EXPECT_EQ(patch->points[0].x, 3);
     EXPECT_EQ(patch->points[0].y, 1);
-    EXPECT_TRUE(patch->pointFlags[0] & 0x1);
+    EXPECT_TRUE(patch->pointFlags[0] & VN_POINT_TAGGED);
 
     VN_NurbsSrf *surface = makeSquare().release();
     const SurfacePtr before(VN_nurbsSrfCopy(surface));

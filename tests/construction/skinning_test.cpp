@@ -28,7 +28,7 @@ __VN_SkinningData patch(VN_SplineType across, int close = 0)
 
 enum { LINEAR, QUADRATIC, CUBIC }; // how the surface interpolates between sections
 
-__VN_SkinningData nurbs(int across, int close = 0, int uniformity = 0)
+__VN_SkinningData nurbs(int across, int close = 0, int uniformity = VN_KNOTS_UNIFORM)
 {
     __VN_SkinningData data = patch(VN_SPLINETYPE_LINEAR, close);
     data.NRB_TYPE = int16_t(across);
@@ -43,7 +43,7 @@ struct Skinning : CurveScene {
         __VN_Model *skin = nullptr;
         const bool splines = sections[0]->type == VN_MODELTYPE_SPLINE;
         (splines ? vn_createSkinFromSpline : VN_createSkinFromNurbs)(sections.data(), &skin, &data);
-        return own(skin);
+        return addMade(skin);
     }
 
     __VN_Model *skinThatFollows(std::vector<__VN_Model *> sections, const __VN_SkinningData &settings)
@@ -94,19 +94,20 @@ float apartFromSkin(__VN_Model *section, const __VN_Model *skin)
     if (!nurbs)
         VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, patch->uClosed, &lines, &step);
     for (int line = 0; line <= (nurbs ? srf->vDir.noKnots - 1 : lines); ++line) {
-        float most = 0;
+        float largest = 0;
         for (double t = 0; t <= 1; t += 1 / 16.0) {
-            VN_Vector on;
+            VN_Vector point;
             if (nurbs) {
-                on = toFloat(VN_nurbsSrfValue(srf, srf->uDir.start + t * (srf->uDir.end - srf->uDir.start),
-                                              srf->vDir.knots[line]));
+                point = toFloat(VN_nurbsSrfValue(srf, srf->uDir.start + t * (srf->uDir.end - srf->uDir.start),
+                                                 srf->vDir.knots[line]));
             } else {
                 const int along = VN_splineNbSegment(static_cast<VN_Spline *>(section->definition));
-                VN_patchValue(patch, float(line), float(t * along), &on);
+                VN_patchValue(patch, float(line), float(t * along), &point);
             }
-            most = std::max(most, length(atFactor(section, t) + vector(0, 0, section->trans.z) - on));
+            largest =
+                std::max(largest, length(atFactor(section, t) + vector(0, 0, section->trans.z) - point));
         }
-        least = std::min(least, most);
+        least = std::min(least, largest);
     }
     return least;
 }
@@ -202,7 +203,7 @@ TEST_F(Skinning, NurbsSurfacesPassThroughTheirSections)
         heavy = {1.5 * heavy.x, 1.5 * heavy.y, 1.5 * heavy.z, 1.5, 0};
         return model;
     };
-    for (const int uniformity : {0, 2})
+    for (const int uniformity : {VN_KNOTS_UNIFORM, VN_KNOTS_NON_UNIFORM})
         for (const int across : {LINEAR, CUBIC})
             for (const int count : {3, 6})
                 for (const int close : {0, 1})
@@ -243,9 +244,11 @@ TEST_F(Skinning, FewOrSmoothedSectionsMakeSimpleSurfaces)
             const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
             for (const double u : {0.0, 0.3, 1.0})
                 for (const double v : {0.0, 0.5, 1.0}) {
-                    const VN_Vector on = toFloat(VN_nurbsSrfValue(srf, u * srf->uDir.end, v * srf->vDir.end));
+                    const VN_Vector point =
+                        toFloat(VN_nurbsSrfValue(srf, u * srf->uDir.end, v * srf->vDir.end));
                     const VN_Vector expected = atFactor(sections[0], u) + vector(0, 0, v * (count - 1));
-                    EXPECT_LT(length(expected - on), 1e-3) << across << " " << count << " " << u << " " << v;
+                    EXPECT_LT(length(expected - point), 1e-3)
+                        << across << " " << count << " " << u << " " << v;
                 }
         }
 }
@@ -284,7 +287,7 @@ TEST_F(Skinning, SectionsInOnePlaceAreToldOnce)
     std::vector<__VN_Model *> sections;
     for (int i = 0; i < 3; ++i)
         sections.push_back(addNurbs(circle(6, 2, float(i))));
-    const __VN_Model *surface = skinThatFollows(sections, nurbs(CUBIC, 0, 3));
+    const __VN_Model *surface = skinThatFollows(sections, nurbs(CUBIC, /*close=*/0, VN_KNOTS_CHORD_LENGTH));
     ASSERT_TRUE(surface);
 
     testing::internal::CaptureStderr();
@@ -292,10 +295,10 @@ TEST_F(Skinning, SectionsInOnePlaceAreToldOnce)
     at(0);
     lift(sections[2], -1);
     at(1);
-    const std::string told = testing::internal::GetCapturedStderr(),
+    const std::string messages = testing::internal::GetCapturedStderr(),
                       reason = "Cannot skin such a set of curves.";
-    EXPECT_NE(std::string::npos, told.find(reason));
-    EXPECT_EQ(told.find(reason), told.rfind(reason)) << told;
+    EXPECT_NE(std::string::npos, messages.find(reason));
+    EXPECT_EQ(messages.find(reason), messages.rfind(reason)) << messages;
     EXPECT_FLOAT_EQ(2, pointsOf(surface).back().z) << "the last shape stays";
 
     lift(sections[1], 0);

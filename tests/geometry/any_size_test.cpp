@@ -151,7 +151,7 @@ static Numbers axesOfTwoFaces(float size)
 static Numbers roundCurve(float size)
 {
     __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
-    curve->uniformity = 3;
+    curve->uniformity = VN_KNOTS_CHORD_LENGTH;
     curve->dir.closed = 1;
     curve->dir.noPoints = 5;
     curve->points = VN_nurbsPointsAllocate(5);
@@ -162,8 +162,8 @@ static Numbers roundCurve(float size)
     Numbers numbers;
     for (const double fraction : {0.2, 0.5, 0.9}) {
         const VN_NurbsDir &dir = curve->dir;
-        const VN_Dvector at = VN_nurbsCrvValue(curve, dir.start + fraction * (dir.end - dir.start), 0);
-        numbers.insert(numbers.end(), {float(at.x) / size, float(at.y) / size});
+        const VN_Dvector point = VN_nurbsCrvValue(curve, dir.start + fraction * (dir.end - dir.start), 0);
+        numbers.insert(numbers.end(), {float(point.x) / size, float(point.y) / size});
     }
     VN_nurbsCrvDispose(&curve);
     return numbers;

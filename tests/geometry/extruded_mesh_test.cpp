@@ -97,7 +97,7 @@ TEST(ExtrudedMesh, PolygonsAreMadeUpToTheLimit)
 TEST(ExtrudedMesh, BevelledSolidsAreClosedAndSmallerByTheirEdges)
 {
     // Away from corners, a bevel of radius r removes (1 - pi / 4) r^2 for each unit of its edge.
-    const float radius = 0.2f, taken = (1 - PI / 4) * radius * radius;
+    const float radius = 0.2f, removed = (1 - PI / 4) * radius * radius;
     const struct {
         const char *name;
         std::vector<Loop> loops;
@@ -143,14 +143,14 @@ TEST(ExtrudedMesh, BevelledSolidsAreClosedAndSmallerByTheirEdges)
         const MeshPtr mesh(vn_extrudeBevelled(profile, axis, depth, 3, bevel, &tooMany));
         expectClosed(mesh);
         const float ends = edge * float(bevel.top + bevel.bottom);
-        const float expected = std::fabs(depth) * (area - sharp * taken) - ends * taken;
+        const float expected = std::fabs(depth) * (area - sharp * removed) - ends * removed;
         EXPECT_NEAR(volumeOf(mesh), expected, 0.05f);
 
         float low = 9, high = -9;
         for (int i = 0; i < mesh->nbVertices; ++i) {
-            const float along = (&mesh->vertices[i].position.x)[axis];
-            low = std::min(low, along);
-            high = std::max(high, along);
+            const float coordinate = (&mesh->vertices[i].position.x)[axis];
+            low = std::min(low, coordinate);
+            high = std::max(high, coordinate);
         }
         EXPECT_NEAR(low, std::min(depth, 0.0f), 1e-5f);
         EXPECT_NEAR(high, std::max(depth, 0.0f), 1e-5f);
@@ -203,14 +203,14 @@ TEST(ExtrudedMesh, ABevelTooWideForANeckLeavesTheCapsWhole)
                                               {0.3f, 3, true, side, true}, &tooMany));
         expectClosed(mesh);
         const std::vector<int> cap = cornersOf(mesh->polygons[mesh->nbPolygons - 1]);
-        const auto at = [&](size_t i) { return mesh->vertices[cap[i % cap.size()]].position; };
-        const auto parts = [&](size_t line, size_t other) {
-            const VN_Vector from = at(line), offset = at(line + 1) - from;
-            return cross(offset, at(other) - from).z * cross(offset, at(other + 1) - from).z < 0;
+        const auto corner = [&](size_t i) { return mesh->vertices[cap[i % cap.size()]].position; };
+        const auto separates = [&](size_t line, size_t other) {
+            const VN_Vector from = corner(line), offset = corner(line + 1) - from;
+            return cross(offset, corner(other) - from).z * cross(offset, corner(other + 1) - from).z < 0;
         };
         for (size_t i = 0; i < cap.size(); ++i)
             for (size_t k = 0; k < i; ++k)
-                EXPECT_FALSE(parts(i, k) && parts(k, i)) << i << " " << k << " " << side;
+                EXPECT_FALSE(separates(i, k) && separates(k, i)) << i << " " << k << " " << side;
     }
 }
 
@@ -284,7 +284,7 @@ TEST(ExtrudedMesh, TubesKeepTheirWidthRoundCorners)
         VN_SplineType type;
         Loop path;
         bool closed;
-        float volume, off;
+        float volume, tolerance;
     } cases[] = {
         {"straight", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}}, false, 40, 0.01f},
         {"one corner", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}, false, 80, 0.01f},
@@ -303,13 +303,13 @@ TEST(ExtrudedMesh, TubesKeepTheirWidthRoundCorners)
          0,
          0.3f},
     };
-    for (const auto &[name, type, points, closed, volume, off] : cases) {
+    for (const auto &[name, type, points, closed, volume, tolerance] : cases) {
         SCOPED_TRACE(name);
         const SplinePtr path = makeSpline(type, points, closed);
         bool tooMany;
         const MeshPtr mesh(vn_sweep(profileOf({section}), path.get(), 20, true, &tooMany));
         expectClosed(mesh);
-        EXPECT_NEAR(volumeOf(mesh), volume > 0 ? volume : 4 * VN_splineLength(path.get()), off);
+        EXPECT_NEAR(volumeOf(mesh), volume > 0 ? volume : 4 * VN_splineLength(path.get()), tolerance);
     }
 }
 
@@ -331,11 +331,11 @@ TEST(ExtrudedMesh, SectionsFollowAFinelySampledPath)
 TEST(ExtrudedMesh, ACornerIsStretchedNoMoreThanItsShorterSide)
 {
     const struct {
-        float half, most, factor;
+        float half, limit, factor;
     } cases[] = {{PI / 4, 5, 1.41421f}, {PI / 4, 1, 1}, {PI / 4, 0.5f, 0.5f}, {0, 5, 1}};
-    for (const auto &[half, most, factor] : cases) {
+    for (const auto &[half, limit, factor] : cases) {
         float matrix[4][4];
-        VN_createMatrixZScalingForExtrusion(matrix, {0, 0, 1}, {1, 0, 0}, half, most);
+        VN_createMatrixZScalingForExtrusion(matrix, {0, 0, 1}, {1, 0, 0}, half, limit);
         VN_Vector mitre = {std::cos(half), std::sin(half), 0}, across = {-mitre.y, mitre.x, 2}, out;
         VN_vectorMultiplyMatrix(&mitre, matrix, &out, 1);
         EXPECT_LT(apart(out, factor * mitre), 1e-5f);

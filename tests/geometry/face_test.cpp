@@ -6,6 +6,7 @@
 #include "core/deform/point_remap.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/point_flag.h"
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
@@ -99,7 +100,7 @@ TEST(FacePoints, RunOnOverAllCurves)
 TEST(FacePoints, AreListedByCurve)
 {
     FacePtr face = makeFace({square(0, 9), square(1, 2)});
-    face->contour.keys[2].flags = face->holes[0].keys[3].flags = 0x1;
+    face->contour.keys[2].flags = face->holes[0].keys[3].flags = VN_POINT_TAGGED;
     EXPECT_EQ(VN_faceGetIndexes(face.get(), nullptr, 1, 0), 8);
 
     int *pairs = nullptr;

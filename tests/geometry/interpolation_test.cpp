@@ -35,14 +35,14 @@ TEST(Interpolation, CurvesPassThroughTheirPointsAtTheirParameters)
         for (VN_NurbsPoint &point : points)
             point = {anywhere(random), anywhere(random), anywhere(random), 1, 0};
 
-        const vn_Interpolation through(spans, closed);
+        const vn_Interpolation interpolation(spans, closed);
         const std::vector<double> knots = knotsFor(spans, closed);
-        ASSERT_EQ(through.controls(), closed ? count : count + 2);
+        ASSERT_EQ(interpolation.controls(), closed ? count : count + 2);
         // A cubic curve needs four control points, even if it is closed.
-        if (through.controls() < 4)
+        if (interpolation.controls() < 4)
             continue;
-        CurvePtr curve = makeCurve({4, through.controls(), closed, knots});
-        through.solve(points.data(), curve->points);
+        CurvePtr curve = makeCurve({4, interpolation.controls(), closed, knots});
+        interpolation.solve(points.data(), curve->points);
         for (int i = 0; i < count; ++i)
             expectNear(textbookValue(*curve, knots[closed ? i + 1 : i + 2]),
                        {points[i].x, points[i].y, points[i].z}, 1e-6);

@@ -108,14 +108,14 @@ TEST(MeshCleanup, AHoleClosesInOneRun)
         for (const bool neighboursOnly : {false, true}) {
             std::vector<VN_Vector> positions(size_t(2 * corners));
             std::vector<std::vector<int>> sides;
-            const auto number = [=](int i) { return i * 37 % corners; };
+            const auto vertexAt = [=](int i) { return i * 37 % corners; };
             for (int i = 0; i < corners; ++i) {
                 const float angle = 6.2831853f * float(i) / float(corners);
                 const VN_Vector out = {std::cos(angle), std::sin(angle), 0};
-                const int at = number(i), next = number(i + 1);
-                positions[size_t(at)] = VN_Vector{5, 5, 0} + out * 0.4f;
-                positions[size_t(corners + at)] = VN_Vector{5, 5, 0} + out * 40;
-                sides.push_back({at, corners + at, corners + next, next});
+                const int vertex = vertexAt(i), nextVertex = vertexAt(i + 1);
+                positions[size_t(vertex)] = VN_Vector{5, 5, 0} + out * 0.4f;
+                positions[size_t(corners + vertex)] = VN_Vector{5, 5, 0} + out * 40;
+                sides.push_back({vertex, corners + vertex, corners + nextVertex, nextVertex});
             }
             MeshPtr mesh = makeMesh(positions, sides);
             VN_meshUpdate(mesh.get());
@@ -132,9 +132,11 @@ TEST(MeshCleanup, OneRunJoinsAllThatIsCloser)
     std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> triangles;
     uint32_t random = 1;
-    const auto next = [&] { return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 24); };
+    const auto nextRandom = [&] {
+        return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 24);
+    };
     for (int i = 0; i < 1500; ++i)
-        positions.push_back({next(), next(), next()});
+        positions.push_back({nextRandom(), nextRandom(), nextRandom()});
     for (int i = 0; i < 1500; i += 3)
         triangles.push_back({i, i + 1, i + 2});
     MeshPtr mesh = makeMesh(positions, triangles);
@@ -153,11 +155,13 @@ TEST(MeshCleanup, AFoldedSurfaceIsSound)
 {
     constexpr int size = 40;
     uint32_t random = 1;
-    const auto next = [&] { return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 25); };
+    const auto nextRandom = [&] {
+        return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 25);
+    };
     for (const float distance : {2.f, 3.f, 5.f}) {
         MeshPtr mesh(VN_meshGrid(size, size, 1, 1));
         for (int i = 0; i < mesh->nbVertices; ++i)
-            mesh->vertices[i].position += {next(), next(), next()};
+            mesh->vertices[i].position += {nextRandom(), nextRandom(), nextRandom()};
         for (int i = 0; i < mesh->nbPolygons; ++i)
             mesh->polygons[i].flags = VN_POLYGON_SELECTED;
         testing::internal::CaptureStderr();
@@ -174,10 +178,12 @@ TEST(MeshCleanup, AFoldedSurfaceIsSound)
 TEST(MeshCleanup, SheetsThatMeetInAPointAreSeparated)
 {
     uint32_t random = 4;
-    const auto next = [&] { return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 23); };
+    const auto nextRandom = [&] {
+        return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 23);
+    };
     MeshPtr crumpled(VN_meshGrid(3, 20, 1, 1));
     for (int i = 0; i < crumpled->nbVertices; ++i)
-        crumpled->vertices[i].position += {next(), next(), next()};
+        crumpled->vertices[i].position += {nextRandom(), nextRandom(), nextRandom()};
     VN_newMeshCleanup(crumpled.get(), 0.5f, 0, 1, 0, 0);
     EXPECT_TRUE(VN_validMesh(crumpled.get(), 1));
     EXPECT_GT(crumpled->nbPolygons, 50);
@@ -266,7 +272,7 @@ TEST(MeshCleanup, LooseTrianglesBecomeAClosedBall)
     EXPECT_EQ(loose->nbVertices, ball->nbVertices);
     EXPECT_EQ(loose->nbPolygons, ball->nbPolygons);
     for (int e = 1; e <= loose->nbEdges; ++e)
-        ASSERT_FALSE(loose->edges[e / 1024][e % 1024].flags & 0x20) << "a border";
+        ASSERT_FALSE(vn_meshEdge(loose.get(), e).flags & VN_EDGE_BORDER) << "a border";
     VN_newMeshCleanup(loose.get(), 0, 0.01f, 0, 1, 0);
     EXPECT_EQ(loose->nbPolygons, 20 * 30) << "squares again";
 }

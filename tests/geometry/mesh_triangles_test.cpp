@@ -89,7 +89,7 @@ TEST(MeshTriangles, SeamsPartTheVertices)
     __VN_Material plain = {}, textured = {};
     __VN_LclMap map = {};
     textured.texture2D = &map;
-    const auto none =
+    const auto formerHook =
         std::exchange(vn_hasOwnTexture, [](const __VN_Material *material, const __VN_LclMap *own) {
             return material->texture2D && material->texture2D != own; // as the scene does
         });
@@ -121,7 +121,7 @@ TEST(MeshTriangles, SeamsPartTheVertices)
         EXPECT_EQ(rendered.nbVertices, vertices) << what;
         EXPECT_EQ(rendered.triangles[3].material, material == 1 ? &textured : &plain) << what;
     }
-    vn_hasOwnTexture = none;
+    vn_hasOwnTexture = formerHook;
 }
 
 // A smooth mesh can be rendered without edges. The triangles must be the same as with edges, even for a mesh with
@@ -419,10 +419,10 @@ TEST(MeshConvex, StarsWithHolesComeOutConvexAndWhole)
         for (int i = 0; i < convex->nbPolygons; ++i) {
             const VN_Polygon &piece = convex->polygons[i];
             for (int k = 0; k < piece.nbNodes; ++k) {
-                const auto at = [&](int n) {
+                const auto corner = [&](int n) {
                     return convex->vertices[piece.nodes[(k + n) % piece.nbNodes].vertex].position;
                 };
-                EXPECT_GT(cross(at(1) - at(0), at(2) - at(1)).z, 0);
+                EXPECT_GT(cross(corner(1) - corner(0), corner(2) - corner(1)).z, 0);
             }
         }
     }

@@ -43,9 +43,9 @@ TEST(NurbsCompatible, RandomCurvesGetTheSameKnotsAndKeepTheirShapes)
             expectSameKnots(curves[member]->dir, curves[0]->dir);
             const std::vector<double> old = along(before[member]->dir, 40);
             const std::vector<double> now = along(curves[member]->dir, 40);
-            for (size_t at = 0; at < old.size(); ++at)
-                expectNear(VN_nurbsCrvValue(curves[member], now[at], 0),
-                           VN_nurbsCrvValue(before[member].get(), old[at], 0), 1e-8);
+            for (size_t k = 0; k < old.size(); ++k)
+                expectNear(VN_nurbsCrvValue(curves[member], now[k], 0),
+                           VN_nurbsCrvValue(before[member].get(), old[k], 0), 1e-8);
         }
     }
 }

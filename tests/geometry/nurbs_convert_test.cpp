@@ -6,6 +6,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/geometry/surface_mesh.h"
 #include "core/system/alloc.h"
@@ -119,7 +120,7 @@ TEST(NurbsConvert, CurvesBecomeBezierSplinesOfTheSameShape)
     EXPECT_FALSE(VN_nurbsCrvConvertToBezier(quintic.get()));
     const SplinePtr spline(VN_nurbsCrvConvertToBezier(cubic.get()));
     EXPECT_EQ(spline->nbKey, 3);
-    EXPECT_EQ(spline->keys[0].constraint, 2);
+    EXPECT_EQ(spline->keys[0].constraint, VN_HANDLES_SYMMETRIC);
     EXPECT_LT(length(spline->keys[2].outHandle + spline->keys[2].inHandle - spline->keys[2].position * 2),
               1e-5);
 }
@@ -137,7 +138,7 @@ TEST(NurbsConvert, PointsCanBeKeptInstead)
     const SplinePtr back(VN_nurbsCrv2SplineKeepCP(curve.get(), VN_SPLINETYPE_BSPLINE));
     ASSERT_EQ(back->nbKey, 7);
     EXPECT_EQ(back->phantom, 1);
-    EXPECT_EQ(back->keys[1].flags & 1, 1);
+    EXPECT_EQ(back->keys[1].flags & VN_POINT_TAGGED, VN_POINT_TAGGED);
     for (int i = 1; i < 6; ++i)
         EXPECT_LT(length(back->keys[i].position - wavy(i)), 1e-6);
     // The curve begins at the first of the five original points.

@@ -84,7 +84,7 @@ static void bend(VN_NurbsPoint *points, int count)
 TEST(NurbsReverse, ACurveBendsAsItDidBefore)
 {
     for (const Layout &layout : layouts)
-        for (const int uniformity : {1, 3, 4}) {
+        for (const int uniformity : {VN_KNOTS_OPEN_UNIFORM, VN_KNOTS_CHORD_LENGTH, VN_KNOTS_CENTRIPETAL}) {
             SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed " : " ") +
                          NURBS_KNOTS_NAME[uniformity]);
             CurvePtr curve = makeCurve(layout, true);
@@ -253,7 +253,7 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
                             {3, 7, 1, {}},
                             {4, 8, 1, {}},
                             {6, 9, 1, {}}})
-        for (int uniformity = 0; uniformity < 5; ++uniformity)
+        for (int uniformity = VN_KNOTS_UNIFORM; uniformity <= VN_KNOTS_CENTRIPETAL; ++uniformity)
             for (const Way way : {IN_U, IN_V, SWAPPED}) {
                 SCOPED_TRACE("order " + std::to_string(u.order) + (u.closed ? " closed" : "") +
                              ", uniformity " + std::to_string(uniformity) + ", way " + std::to_string(way));
@@ -282,7 +282,7 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
                 std::swap(shown->noTrims, shown->noProjs);
                 expectNear(placeOfHole(srf.get()), position, 1e-5);
                 expectNear(placeOfHole(shown.get()), position, 1e-5);
-                if (uniformity == 0) {
+                if (uniformity == VN_KNOTS_UNIFORM) {
                     EXPECT_NEAR(areaOf(srf.get()), areaOf(before.get()), 0.1);
                 }
 
@@ -341,27 +341,27 @@ TEST(NurbsInsert, ACurveKeepsItsShape)
                              " at " + std::to_string(u));
 
                 const PointMap moved(layout.points);
-                const int done = VN_nurbsCrvKnotInsert(curve.get(), u, times, 1);
+                const int isInserted = VN_nurbsCrvKnotInsert(curve.get(), u, times, 1);
                 const int added = curve->dir.noPoints - layout.points;
-                EXPECT_EQ(done, added > 0);
+                EXPECT_EQ(isInserted, added > 0);
                 EXPECT_EQ(curve->dir.noKnots, before->dir.noKnots + added);
                 EXPECT_LE(timesThere(curve->dir, u), layout.order - 1);
                 EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
                 EXPECT_EQ(curve->dir.end, before->dir.end);
-                for (const double at : along(before->dir, 29))
-                    expectNear(VN_nurbsCrvValue(curve.get(), at, 0), VN_nurbsCrvValue(before.get(), at, 0),
-                               1e-9);
+                for (const double parameter : along(before->dir, 29))
+                    expectNear(VN_nurbsCrvValue(curve.get(), parameter, 0),
+                               VN_nurbsCrvValue(before.get(), parameter, 0), 1e-9);
 
                 // Points that the map contains have their old values, and the map contains every point that still
                 // exists.
-                for (int i = 0; i < layout.points && done; ++i) {
+                for (int i = 0; i < layout.points && isInserted; ++i) {
                     if (moved.map[i] >= 0) {
                         EXPECT_TRUE(samePoint(curve->points[moved.map[i]], before->points[i])) << i;
                     }
                 }
                 const auto known =
                     std::count_if(moved.map.begin(), moved.map.end(), [](int i) { return i >= 0; });
-                EXPECT_GE(known, done ? layout.points - layout.order + 2 : 0);
+                EXPECT_GE(known, isInserted ? layout.points - layout.order + 2 : 0);
             }
 }
 
@@ -374,7 +374,7 @@ TEST(NurbsInsert, KnownNumbers)
         EXPECT_EQ(moved.map, (std::vector<int32_t>{0, 1, -1, -1, 5, 6, 7}));
     }
     EXPECT_EQ(knotsOf(curve->dir), (std::vector<double>{0, 0, 0, 1, 1.5, 2, 3, 4, 4, 4}));
-    EXPECT_EQ(curve->uniformity, 2);
+    EXPECT_EQ(curve->uniformity, VN_KNOTS_NON_UNIFORM);
 
     for (const double outside : {-0.1, 4.1, std::nan("")})
         EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), outside, 1, 1), 0);
@@ -430,18 +430,18 @@ TEST(NurbsSplit, ThePiecesAreTheCurve)
                 EXPECT_FALSE(second);
                 EXPECT_EQ(first->dir.closed, 0);
                 EXPECT_EQ(first->dir.start, 0);
-                for (const double at : along(first->dir, 19))
-                    expectNear(VN_nurbsCrvValue(first.get(), at, 0),
-                               VN_nurbsCrvValue(curve.get(), wrapped(curve->dir, u + at), 0), 1e-8);
+                for (const double parameter : along(first->dir, 19))
+                    expectNear(VN_nurbsCrvValue(first.get(), parameter, 0),
+                               VN_nurbsCrvValue(curve.get(), wrapped(curve->dir, u + parameter), 0), 1e-8);
                 continue;
             }
 
             ASSERT_EQ(bool(second), index != 0 && index != 20);
             for (const CurvePtr *piece : {&first, &second})
                 if (*piece)
-                    for (const double at : along((*piece)->dir, 19))
-                        expectNear(VN_nurbsCrvValue(piece->get(), at, 0),
-                                   VN_nurbsCrvValue(curve.get(), at, 0), 1e-9);
+                    for (const double parameter : along((*piece)->dir, 19))
+                        expectNear(VN_nurbsCrvValue(piece->get(), parameter, 0),
+                                   VN_nurbsCrvValue(curve.get(), parameter, 0), 1e-9);
             if (second) {
                 EXPECT_EQ(first->dir.end, second->dir.start);
                 EXPECT_TRUE(vn_nurbsDirValid(&second->dir));

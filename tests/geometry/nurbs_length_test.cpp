@@ -85,7 +85,7 @@ TEST(NurbsLength, CurvesThatCannotBeMeasuredHaveNone)
 TEST(NurbsPoints, EnterAndLeaveWithValidKnots)
 {
     for (const Layout &layout : layouts)
-        for (int uniformity = 0; uniformity <= 4; ++uniformity)
+        for (int uniformity = VN_KNOTS_UNIFORM; uniformity <= VN_KNOTS_CENTRIPETAL; ++uniformity)
             for (int index = 0; index <= layout.points; ++index) {
                 SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : "") +
                              ", parametrisation " + std::to_string(uniformity) + ", place " +

@@ -42,10 +42,10 @@ TEST(NurbsMerge, WhatWasCutGrowsTogetherAgain)
     for (int i = 0; i < 1500 && !::testing::Test::HasFailure(); ++i) {
         const CurvePtr curve = makeCurve(randomOpen(random), true);
         SCOPED_TRACE("curve " + std::to_string(i) + " order " + std::to_string(curve->dir.order));
-        const double share = double(1 + random() % 15) / 16;
-        const double at = curve->dir.start + share * (curve->dir.end - curve->dir.start);
+        const double fraction = double(1 + random() % 15) / 16;
+        const double cut = curve->dir.start + fraction * (curve->dir.end - curve->dir.start);
         __VN_NurbsCrv *first = nullptr, *second = nullptr;
-        VN_nurbsCrvSplit(curve.get(), at, &first, &second);
+        VN_nurbsCrvSplit(curve.get(), cut, &first, &second);
         const CurvePtr a(first), b(second), joined(VN_nurbsCrvMergeJoin(first, second));
         ASSERT_TRUE(joined && vn_nurbsDirValid(&joined->dir));
         EXPECT_EQ(joined->dir.noPoints, a->dir.noPoints + b->dir.noPoints - 1);
@@ -55,7 +55,7 @@ TEST(NurbsMerge, WhatWasCutGrowsTogetherAgain)
             continue;
         const SurfacePtr srf = makeSurface(randomOpen(random), randomLayout(random), true);
         VN_NurbsSrf *left = nullptr, *right = nullptr;
-        VN_nurbsSrfSplit(srf.get(), srf->uDir.start + share * (srf->uDir.end - srf->uDir.start), 0, &left,
+        VN_nurbsSrfSplit(srf.get(), srf->uDir.start + fraction * (srf->uDir.end - srf->uDir.start), 0, &left,
                          &right);
         const SurfacePtr c(left), d(right), merged(VN_nurbsSrfMergeJoin(left, right));
         ASSERT_TRUE(merged && vn_nurbsDirValid(&merged->uDir) && vn_nurbsDirValid(&merged->vDir));

@@ -82,10 +82,10 @@ TEST(NurbsRefine, RandomSurfacesStay)
         expectSameSurface(fine.get(), srf.get(), true);
 
         const SurfacePtr one(VN_nurbsSrfCopy(srf.get()));
-        const double at = srf->vDir.start + 0.37 * (srf->vDir.end - srf->vDir.start);
-        const int index = VN_nurbsSrfInsertKnot(one.get(), at, 1);
+        const double knot = srf->vDir.start + 0.37 * (srf->vDir.end - srf->vDir.start);
+        const int index = VN_nurbsSrfInsertKnot(one.get(), knot, 1);
         ASSERT_GE(index, 0);
-        EXPECT_EQ(one->vDir.knots[index], at);
+        EXPECT_EQ(one->vDir.knots[index], knot);
         EXPECT_EQ(one->vDir.noPoints, v.points + 1);
         EXPECT_EQ(one->uDir.noPoints, u.points);
         expectSameSurface(one.get(), srf.get());
@@ -125,7 +125,7 @@ TEST(NurbsElevate, EachGroupOfKnotsGrowsByOne)
     };
     for (const auto &c : cases) {
         const CurvePtr curve = makeCurve(c.layout);
-        curve->uniformity = 0;
+        curve->uniformity = VN_KNOTS_UNIFORM;
         const CurvePtr higher(VN_nurbsCrvElevateDegree(curve.get()));
         ASSERT_TRUE(higher);
         EXPECT_EQ(knotsOf(higher->dir), c.after);

@@ -136,21 +136,33 @@ TEST(NurbsKnots, FollowTheParametrisation)
         int uniformity, order, points, closed;
         std::vector<double> before, after;
     } cases[] = {
-        {"uniform", 0, 4, 5, 0, {}, {0, 0, 0, 1, 2, 2, 2}},
-        {"uniform linear", 0, 2, 3, 0, {}, {0, 1, 2}},
-        {"uniform closed", 0, 4, 5, 1, {}, {0, 1, 2, 3, 4, 5}},
-        {"kept", 0, 4, 4, 0, {2, 2, 2, 5, 5, 5}, {2, 2, 2, 5, 5, 5}},
-        {"a count that does not fit is none", 0, 4, 4, 0, {0, 0, 0, 1, 2, 2, 2}, {0, 0, 0, 1, 1, 1}},
-        {"kept from zero", 2, 3, 3, 0, {2.5, 3, 3.0000001, 4}, {0, 0.5, 0.5, 1.5}},
-        {"chords", 3, 4, 6, 0, {}, {0, 0, 0, 3, 6, 15, 15, 15}},
-        {"chords, one span", 3, 4, 4, 0, {}, {0, 0, 0, 3, 3, 3}},
-        {"chords in place of old ones", 1, 4, 6, 0, {0, 0, 0, 1, 2, 3, 3, 3}, {0, 0, 0, 3, 6, 15, 15, 15}},
-        {"chords, quadratic", 3, 3, 4, 0, {}, {0, 0, 2, 6, 6}},
-        {"chords, linear", 3, 2, 4, 0, {}, {0, 1, 3, 6}},
-        {"chords, the closing leg first", 3, 4, 4, 1, {}, {0, 6, 7, 9, 12}},
-        {"chords, closed quadratic", 3, 3, 3, 1, {}, {0, 2, 3.5, 6}},
-        {"roots of chords", 4, 2, 3, 0, {}, {0, 1, 1 + std::sqrt(2)}},
-        {"too few points", 3, 4, 3, 0, {}, {}},
+        {"uniform", VN_KNOTS_UNIFORM, 4, 5, 0, {}, {0, 0, 0, 1, 2, 2, 2}},
+        {"uniform linear", VN_KNOTS_UNIFORM, 2, 3, 0, {}, {0, 1, 2}},
+        {"uniform closed", VN_KNOTS_UNIFORM, 4, 5, 1, {}, {0, 1, 2, 3, 4, 5}},
+        {"kept", VN_KNOTS_UNIFORM, 4, 4, 0, {2, 2, 2, 5, 5, 5}, {2, 2, 2, 5, 5, 5}},
+        {"a count that does not fit is none",
+         VN_KNOTS_UNIFORM,
+         4,
+         4,
+         0,
+         {0, 0, 0, 1, 2, 2, 2},
+         {0, 0, 0, 1, 1, 1}},
+        {"kept from zero", VN_KNOTS_NON_UNIFORM, 3, 3, 0, {2.5, 3, 3.0000001, 4}, {0, 0.5, 0.5, 1.5}},
+        {"chords", VN_KNOTS_CHORD_LENGTH, 4, 6, 0, {}, {0, 0, 0, 3, 6, 15, 15, 15}},
+        {"chords, one span", VN_KNOTS_CHORD_LENGTH, 4, 4, 0, {}, {0, 0, 0, 3, 3, 3}},
+        {"chords in place of old ones",
+         VN_KNOTS_OPEN_UNIFORM,
+         4,
+         6,
+         0,
+         {0, 0, 0, 1, 2, 3, 3, 3},
+         {0, 0, 0, 3, 6, 15, 15, 15}},
+        {"chords, quadratic", VN_KNOTS_CHORD_LENGTH, 3, 4, 0, {}, {0, 0, 2, 6, 6}},
+        {"chords, linear", VN_KNOTS_CHORD_LENGTH, 2, 4, 0, {}, {0, 1, 3, 6}},
+        {"chords, the closing leg first", VN_KNOTS_CHORD_LENGTH, 4, 4, 1, {}, {0, 6, 7, 9, 12}},
+        {"chords, closed quadratic", VN_KNOTS_CHORD_LENGTH, 3, 3, 1, {}, {0, 2, 3.5, 6}},
+        {"roots of chords", VN_KNOTS_CENTRIPETAL, 2, 3, 0, {}, {0, 1, 1 + std::sqrt(2)}},
+        {"too few points", VN_KNOTS_CHORD_LENGTH, 4, 3, 0, {}, {}},
     };
     for (const auto &c : cases) {
         const Layout layout = {c.order, c.points, c.closed, c.before};
@@ -189,7 +201,7 @@ TEST(NurbsKnots, CoincidentPointsKeepASpanOnCurves)
 {
     CurvePtr curve = makeCurve({2, 3, 0, {}});
     curve->points[1] = curve->points[0];
-    curve->uniformity = 3;
+    curve->uniformity = VN_KNOTS_CHORD_LENGTH;
     VN_knotsCrvReparametrization(curve.get());
     EXPECT_EQ(curve->dir.knots[1], 0.01);
 }
@@ -203,7 +215,7 @@ TEST(NurbsKnots, TrimsMoveWithTheRange)
     VN_nurbsSrfAddTrim(srf.get(), trim);
     VN_nurbsCompDispose(&trim);
 
-    srf->uniformity = 2;
+    srf->uniformity = VN_KNOTS_NON_UNIFORM;
     VN_knotsSrfReparametrization(srf.get());
     expectNear(VN_nurbsCrvValue(srf->trims[0]->curves[0], 1, 0), {0.5, 1, 0}, 1e-12);
 }
@@ -391,10 +403,9 @@ TEST(NurbsValue, PolesHaveTheNormalOfTheSurfaceBesideThem)
             const double angle = around * 0.3, radius = down;
             srf->points[i] = {radius * std::cos(angle), radius * std::sin(angle), -0.01 * down, 1, 0};
         }
-        for (const double at : along(srf->uDir, 4)) {
+        for (const double u : along(srf->uDir, 4)) {
             VN_Dvector normal;
-            VN_nurbsSrfValueAndNormal(srf.get(), swapped ? 0 : at, swapped ? at : 0, &normal, nullptr,
-                                      nullptr);
+            VN_nurbsSrfValueAndNormal(srf.get(), swapped ? 0 : u, swapped ? u : 0, &normal, nullptr, nullptr);
             expectNear(normal, {0, 0, swapped ? 1.0 : -1.0}, 0.05);
         }
     }

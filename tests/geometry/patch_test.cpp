@@ -7,6 +7,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/surface_mesh.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
@@ -141,7 +142,7 @@ TEST(PatchSamples, FollowAMovedPointWithoutTheRest)
             const int moved = mode == 1 ? 0 : kind.vPoints + 2;
             patch->points[moved].z += 5;
             patch->curPoint = moved;
-            patch->pointFlags[moved] = 0x1;
+            patch->pointFlags[moved] = VN_POINT_TAGGED;
             VN_patchComputeSurface(patch.get(), mode);
             EXPECT_EQ(patch->partialUpdate, 1);
             EXPECT_LT(lineError(patch), 2e-3);
@@ -182,12 +183,12 @@ TEST(PatchSamples, AreNotWrittenWhereTheirArraysDontFit)
 TEST(Patch, CopiesAreTheirOwn)
 {
     PatchPtr patch = makePatch(smooth);
-    patch->pointFlags[3] = 0x1;
+    patch->pointFlags[3] = VN_POINT_TAGGED;
     patch->hiddenLineFlag = 7;
     PatchPtr copy(VN_patchCopy(patch.get()));
     patch->points[0].x = 50;
     EXPECT_LT(lineError(copy), 2e-3);
-    EXPECT_EQ(copy->pointFlags[3], 0x1);
+    EXPECT_EQ(copy->pointFlags[3], VN_POINT_TAGGED);
     EXPECT_EQ(copy->hiddenLineFlag, 7);
 
     // The display lines are copied, while the grid for rendering is made anew.
@@ -266,18 +267,18 @@ TEST(PatchSubdivision, HasThePointsAndNormalsOfTheSurface)
         PatchPtr patch = makePatch(kind);
         VN_patchComputesSubdivision(patch.get());
         const int segU = segmentsOf(patch, false), segV = segmentsOf(patch, true);
-        int at = 0;
+        int index = 0;
         for (int segment = 0; segment < segU * segV; ++segment)
             for (int i = 0; i <= patch->uStep; ++i)
-                for (int j = 0; j <= patch->vStep; ++j, ++at) {
+                for (int j = 0; j <= patch->vStep; ++j, ++index) {
                     const float u = segment / segV + float(i) / patch->uStep;
                     const float v = segment % segV + float(j) / patch->vStep;
                     VN_Vector point, normal;
                     VN_patchValueAndNormal(patch.get(), u, v, &point, &normal);
-                    EXPECT_LT(apart(patch->subdivPoints[at], point), 2e-3);
+                    EXPECT_LT(apart(patch->subdivPoints[index], point), 2e-3);
                     // Between segments, a surface with creases has two normals.
                     if (i > 0 && j > 0 && length(normal) > 0.9f) {
-                        EXPECT_LT(apart(patch->subdivNormals[at], normal), 5e-3);
+                        EXPECT_LT(apart(patch->subdivNormals[index], normal), 5e-3);
                     }
                 }
     }

@@ -71,11 +71,11 @@ TEST(Primitive, EachSolidIsClosedLooksOutwardsAndHasItsSize)
 
 TEST(Primitive, ThePlatonicSolidsKeepSharpEdges)
 {
-    constexpr int hard = 0x10;
     for (const auto make : {VN_meshTetrahedron, VN_meshOctahedron, VN_meshIcosahedron, VN_meshDodecahedron}) {
         const MeshPtr mesh(make(3));
         for (int i = 1; i <= mesh->nbEdges; ++i)
-            EXPECT_TRUE(vn_meshEdge(mesh.get(), i).flags & hard) << mesh->nbPolygons << " faces, edge " << i;
+            EXPECT_TRUE(vn_meshEdge(mesh.get(), i).flags & VN_EDGE_HARD)
+                << mesh->nbPolygons << " faces, edge " << i;
         for (int i = 0; i < mesh->nbVertices; ++i)
             EXPECT_NEAR(length(mesh->vertices[i].position), 3, 1e-4f)
                 << mesh->nbPolygons << " faces, vertex " << i;

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "core/deform/point_remap.h"
+#include "core/geometry/point_flag.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_spline.h"
 
@@ -97,7 +98,7 @@ TEST(SplineCleanup, DropsKeysOnStraightLines)
                  {true, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}}, 3}};
     for (const auto &c : cases) {
         SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, c.keys, c.closed);
-        line->keys[2].flags = 0x1; // the user's tag must not count as a mark for removal
+        line->keys[2].flags = VN_POINT_TAGGED; // the user's tag must not count as a mark for removal
         VN_splineCleanup(line.get());
         EXPECT_EQ(line->nbKey, c.left);
     }

@@ -2,6 +2,7 @@
 #include <numeric>
 #include <stdlib.h>
 
+#include "core/geometry/point_flag.h"
 #include "core/geometry/point_numbers.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_spline.h"
@@ -128,7 +129,7 @@ TEST(BezierMerge, AppendsOrJoins)
         EXPECT_LT(apart(valueAt(joined, u), valueAt(a, u)), 1e-5f) << u;
         EXPECT_LT(apart(valueAt(joined, 3 + u), valueAt(b, u) + offset), 1e-5f) << u;
     }
-    EXPECT_EQ(joined->keys[3].constraint, 1) << "it has a corner";
+    EXPECT_EQ(joined->keys[3].constraint, VN_HANDLES_FREE) << "it has a corner";
     EXPECT_EQ(numbers.a, (Numbers{0, 1, 2, -1}));
     EXPECT_EQ(numbers.b, (Numbers{3, 4, 5, 6}));
 }
@@ -137,7 +138,7 @@ TEST(SplineRandomize, ShakesAlikeWhenSeededAlike)
 {
     for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER}) {
         SplinePtr curve = makeSpline(type, Loop(3));
-        curve->keys[1].flags = 0x1;
+        curve->keys[1].flags = VN_POINT_TAGGED;
         const VN_Vector amplitude = {2, 4, 0};
         srand48(7);
         VN_splineRandomize(curve.get(), &amplitude, 1, 1);

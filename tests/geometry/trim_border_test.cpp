@@ -563,8 +563,8 @@ static double areaOnSquare(Points polygon)
 {
     for (int side = 0; side < 4; ++side) {
         const auto inside = [&](const Point &p) {
-            const double at = side % 2 ? p.v : p.u;
-            return side < 2 ? at : 1 - at;
+            const double coordinate = side % 2 ? p.v : p.u;
+            return side < 2 ? coordinate : 1 - coordinate;
         };
         Points kept;
         for (size_t i = 0; i < polygon.size(); ++i) {

@@ -636,7 +636,7 @@ TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
     __VN_Model *solid = nullptr;
     std::string why;
     ASSERT_TRUE(vn_extrudeModel(curve, nullptr, &solid, *data, &why));
-    VN_edModelSetExtrusion(own(solid), curve, nullptr, data);
+    VN_edModelSetExtrusion(addMade(solid), curve, nullptr, data);
     at(0);
     list->multiSelect = 1;
     for (__VN_Model *model : {moved, curve, solid})
@@ -951,9 +951,10 @@ TEST_F(TrimCommands, CutsAreDeletedOneByOne)
     using enum dialogs::delete_trim_curves::Item;
     auto *srf = static_cast<VN_NurbsSrf *>(sheet->definition);
     const double u = srf->uDir.end, v = srf->vDir.end;
-    for (const double at : {.1, .6})
+    for (const double low : {.1, .6})
         ASSERT_TRUE(vn_nurbsTrimByLines(
-            srf, {{{at * u, at * v}, {(at + .2) * u, at * v}, {(at + .2) * u, (at + .2) * v}}}, trimOpHole));
+            srf, {{{low * u, low * v}, {(low + .2) * u, low * v}, {(low + .2) * u, (low + .2) * v}}},
+            trimOpHole));
     ASSERT_EQ(holes(sheet), 2);
 
     const struct {

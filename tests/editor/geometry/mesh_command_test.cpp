@@ -107,26 +107,26 @@ class MeshEdits : public DeformedScene
 
     std::vector<VN_Mesh *> shapes() const
     {
-        std::vector<VN_Mesh *> all;
+        std::vector<VN_Mesh *> meshes;
         int next = 0;
         while (void *mesh = VN_modelNextDefGet(model, &next))
-            all.push_back(static_cast<VN_Mesh *>(mesh));
-        return all;
+            meshes.push_back(static_cast<VN_Mesh *>(mesh));
+        return meshes;
     }
 
     // Checks that all shapes are valid and have the same corners.
     void expectInStep(int nbVertices, int nbPolygons) const
     {
-        const std::vector<VN_Mesh *> all = shapes();
-        ASSERT_GE(all.size(), 3u);
-        for (VN_Mesh *mesh : all) {
+        const std::vector<VN_Mesh *> meshes = shapes();
+        ASSERT_GE(meshes.size(), 3u);
+        for (VN_Mesh *mesh : meshes) {
             EXPECT_EQ(VN_validMesh(mesh, 1), 1);
             EXPECT_EQ(mesh->nbVertices, nbVertices);
             ASSERT_EQ(mesh->nbPolygons, nbPolygons);
             for (int i = 0; i < nbPolygons; ++i) {
-                ASSERT_EQ(mesh->polygons[i].nbNodes, all[0]->polygons[i].nbNodes);
+                ASSERT_EQ(mesh->polygons[i].nbNodes, meshes[0]->polygons[i].nbNodes);
                 for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
-                    ASSERT_EQ(mesh->polygons[i].nodes[k].vertex, all[0]->polygons[i].nodes[k].vertex);
+                    ASSERT_EQ(mesh->polygons[i].nodes[k].vertex, meshes[0]->polygons[i].nodes[k].vertex);
             }
         }
     }
@@ -155,13 +155,13 @@ TEST_F(MeshEdits, SplitEdgesWhereTheyAreClickedAtAnySize)
         VN_meshMoveVertex(mesh, 1, &to);
     }
     VN_Vector position = {};
-    float most = 0;
+    float largestDetour = 0;
     for (float fraction = 0.2f; fraction < 0.8f; fraction += 0.01f) {
-        const VN_Vector at = from + fraction * (to - from);
-        const float longer = std::fabs(length(at - from) + length(to - at) - length(to - from));
-        if (longer > most) {
-            most = longer;
-            position = at;
+        const VN_Vector point = from + fraction * (to - from);
+        const float detour = std::fabs(length(point - from) + length(to - point) - length(to - from));
+        if (detour > largestDetour) {
+            largestDetour = detour;
+            position = point;
         }
     }
     const auto *mesh = static_cast<VN_Mesh *>(model->definition);
@@ -241,10 +241,10 @@ TEST_F(MeshEdits, SelectedPolygonsGetMaterials)
         for (const int i : {0, 1, 5, 6, 2})
             mesh->vertices[i].flags = VN_VERTEX_TAGGED;
     EXPECT_TRUE(vn_selectPolygonsByVertices(model, VN_buttonLeft, 1));
-    EXPECT_EQ(shapes()[1]->polygons[0].flags & 1, 1);
-    EXPECT_EQ(shapes()[1]->polygons[1].flags & 1, 0);
+    EXPECT_EQ(shapes()[1]->polygons[0].flags & VN_POLYGON_SELECTED, VN_POLYGON_SELECTED);
+    EXPECT_EQ(shapes()[1]->polygons[1].flags & VN_POLYGON_SELECTED, 0);
     EXPECT_TRUE(vn_selectPolygonsByVertices(model, VN_buttonRight, 1));
-    EXPECT_EQ(shapes()[0]->polygons[0].flags & 1, 0);
+    EXPECT_EQ(shapes()[0]->polygons[0].flags & VN_POLYGON_SELECTED, 0);
     EXPECT_EQ(vn_newPolygonIndex(0), 0); // nothing is selected
 
     vn_colourModel(model);

@@ -231,9 +231,9 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
     EXPECT_TRUE(VN_validMesh(meshOf(cube), 1));
     for (const VN_Vector &point : pointsOf(cube)) {
         int onSide = 0, inside = 0;
-        for (const float at : {point.x, point.y, point.z}) {
-            onSide += std::fabs(std::fabs(at) - 1) < 1e-4f;
-            inside += std::fabs(std::fabs(at) - 0.9f) < 1e-4f;
+        for (const float coordinate : {point.x, point.y, point.z}) {
+            onSide += std::fabs(std::fabs(coordinate) - 1) < 1e-4f;
+            inside += std::fabs(std::fabs(coordinate) - 0.9f) < 1e-4f;
         }
         EXPECT_EQ(onSide, 1);
         EXPECT_EQ(inside, 2);
@@ -256,7 +256,7 @@ TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
     vn_roundSelection();
     EXPECT_EQ(meshOf(cube)->nbVertices, 8); // without a tag no dialog opens
 
-    meshOf(cube)->vertices[2].flags |= 1;
+    meshOf(cube)->vertices[2].flags |= VN_VERTEX_TAGGED;
     person.dialogs = {{{rounding::OK, -1, "0.5", rounding::AMOUNT}}};
     vn_roundSelection();
     EXPECT_EQ(meshOf(cube)->nbVertices, 7 + 3);
@@ -620,7 +620,7 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
     __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     VN_Vertex &last = meshOf(cube)->vertices[7];
     const VN_Vector position = last.position;
-    last.flags |= 0x1;
+    last.flags |= VN_VERTEX_TAGGED;
     kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
     vn_klusterSetFromTagged(cube, cluster);
     person.dialogs = {{DialogUser::typed(FIRST_COUNT, "3"),
@@ -801,7 +801,6 @@ TEST_F(ModelCommand, PlainModelsAreMergedIntoOneWithOneMaterial)
 TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
 {
     using enum dialogs::merge_options::Item;
-    constexpr uint16_t faceted = 0x2, byHand = 0x8;
     const VN_Vector one = {1, 1, 1}, none = {}, position = {30, 0, 0};
     for (const int unites : {0, 1}) {
         const auto addBall = [] {
@@ -810,9 +809,9 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         __VN_Model *first = made(addBall), *second = made(addBall);
         VN_modelSetState(second, &one, &none, &position);
         VN_Mesh *mesh = meshOf(second);
-        mesh->flags |= faceted;
+        mesh->flags |= VN_MESH_FACETED;
         VN_meshComputesVertexNormal(mesh, -1);
-        vn_meshEdge(mesh, 7).flags |= byHand;
+        vn_meshEdge(mesh, 7).flags |= VN_EDGE_HARD_BY_HAND;
         VN_graflistSetMultiSelection(list, 1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
         // With a distance, a union is made; 0 joins nothing beyond that.
@@ -828,7 +827,7 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
             flat[mergedMesh->vertices[mergedMesh->polygons[i].nodes[0].vertex].position.x > 0] +=
                 length(mergedMesh->polygons[i].nodes[0].normal - mergedMesh->polygons[i].normal) < 1e-4f;
         for (int e = 1; e <= mergedMesh->nbEdges; ++e)
-            marked += (vn_meshEdge(mergedMesh, e).flags & byHand) != 0;
+            marked += (vn_meshEdge(mergedMesh, e).flags & VN_EDGE_HARD_BY_HAND) != 0;
         EXPECT_EQ(flat[0], 0) << unites;
         EXPECT_EQ(flat[1], mergedMesh->nbPolygons / 2) << unites;
         EXPECT_EQ(marked, 1) << unites;
@@ -855,7 +854,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
                 vn_meshUnlink(mesh);
                 vn_meshSetLook(mesh, 5, mesh->flags);
                 VN_meshUpdate(mesh);
-                __VN_Model *ball = own(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "ball"));
+                __VN_Model *ball = addMade(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "ball"));
                 VN_selectGrafnode(list, VN_findGlData(list, ball, VN_GRAF_MODEL), VN_SELECT_NODE);
             }
             if (!dialog.empty())
@@ -900,7 +899,7 @@ TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
     for (const int item : {CHORD_LENGTH, PARAMETRISATIONS}) {
         person.dialogs = {{{item}, {OK}}};
         vn_nurbsParametrization();
-        EXPECT_EQ(nurbs->uniformity, item == CHORD_LENGTH ? 3 : 0);
+        EXPECT_EQ(nurbs->uniformity, item == CHORD_LENGTH ? VN_KNOTS_CHORD_LENGTH : VN_KNOTS_UNIFORM);
         EXPECT_TRUE(vn_nurbsDirValid(&nurbs->dir));
     }
 }

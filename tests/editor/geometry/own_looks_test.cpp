@@ -120,9 +120,9 @@ struct OwnLooks : RenderedScene {
         RenderedScene::TearDown();
     }
 
-    __VN_Model *place(__VN_Model *model, VN_Vector at, VN_Vector angles, VN_Vector size = {1, 1, 1})
+    __VN_Model *place(__VN_Model *model, VN_Vector position, VN_Vector angles, VN_Vector size = {1, 1, 1})
     {
-        VN_modelSetState(model, &size, &angles, &at);
+        VN_modelSetState(model, &size, &angles, &position);
         return model;
     }
     __VN_Model *box(const char *name, __VN_Model *father = nullptr)

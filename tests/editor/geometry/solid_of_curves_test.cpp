@@ -96,7 +96,7 @@ struct SolidOfCurves : CurveScene {
     {
         __VN_Model *solid = nullptr;
         vn_extrudeModel(contour, path, &solid, extrusion, &why);
-        return own(solid);
+        return addMade(solid);
     }
 
     // Makes an extrusion that follows its contour.
@@ -273,7 +273,7 @@ TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
 
         __VN_Model *turned = nullptr;
         ASSERT_TRUE(vn_revolveModel(contour, nullptr, &turned, revolution, &why));
-        own(turned);
+        addMade(turned);
         ASSERT_TRUE(turned->son);
         EXPECT_GT(volumeOf(turned), 8);
         for (const __VN_Model *cap = turned->son; cap; cap = cap->brother)
@@ -337,7 +337,7 @@ TEST_F(SolidOfCurves, ClosedContoursBecomeSolidsThatLookOutwards)
                 expectSolids("a revolution", [&](__VN_Model *contour) {
                     __VN_Model *solid = nullptr;
                     vn_revolveModel(contour, nullptr, &solid, revolution, &why);
-                    return own(solid);
+                    return addMade(solid);
                 });
             }
         }
@@ -365,7 +365,7 @@ TEST_F(SolidOfCurves, EachCurveThatIsDrawnLeavesPolygons)
                     extrusion.SPL_TYPE = revolution.SPL_TYPE = kind > 3 ? 1 : 0;
                     __VN_Model *turned = nullptr;
                     ASSERT_TRUE(vn_revolveModel(curve, nullptr, &turned, revolution, &why));
-                    for (__VN_Model *solid : {extruded(curve), own(turned)}) {
+                    for (__VN_Model *solid : {extruded(curve), addMade(turned)}) {
                         ASSERT_TRUE(solid);
                         const __VN_Model *body = solid->son ? solid->son->brother : solid;
                         VN_Mesh *mesh = VN_modelConvertToMesh(const_cast<__VN_Model *>(body));
@@ -392,7 +392,7 @@ TEST_F(SolidOfCurves, OpenProfilesOfBothKindsTurnIntoTheSameSolid)
             revolution.SPL_TYPE = curve->type == VN_MODELTYPE_NURBS_CURVE ? 1 : 0;
             __VN_Model *solid = nullptr;
             ASSERT_TRUE(vn_revolveModel(curve, nullptr, &solid, revolution, &why));
-            EXPECT_NEAR(volumeOf(own(solid)), 2 * M_PI, 0.1) << surface;
+            EXPECT_NEAR(volumeOf(addMade(solid)), 2 * M_PI, 0.1) << surface;
         }
     }
 }
@@ -416,14 +416,14 @@ TEST_F(SolidOfCurves, SolidsOfOlderFilesStayAsTheyWere)
     revolution.OUTWARDS = 1;
     revolution.OPEN_OUTWARDS = 0;
     ASSERT_TRUE(vn_revolveModel(half, nullptr, &ball, revolution, &why));
-    EXPECT_LT(volumeOf(own(ball)), -0.5f);
+    EXPECT_LT(volumeOf(addMade(ball)), -0.5f);
     revolution.OUTWARDS = 0;
 
     __VN_Model *curve = addNurbs(square, 4, true), *solid = nullptr;
     revolution.IS_PATCH = 1;
     revolution.CLOSE = 0;
     ASSERT_TRUE(vn_revolveModel(curve, nullptr, &solid, revolution, &why));
-    const Points made = pointsOf(own(solid));
+    const Points made = pointsOf(addMade(solid));
     const size_t rows = made.size() / 4;
     for (size_t i = 0; i < 4; ++i)
         EXPECT_NEAR(made[i * rows].y, square[3 - i].y, 1e-5f) << i;
@@ -514,7 +514,7 @@ TEST_F(SolidOfCurves, ASolidFollowsItsPathAndItsAxis)
     revolution.DEGREE = float(2 * M_PI);
     __VN_Model *axis = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 1, 0}});
     ASSERT_TRUE(vn_revolveModel(curve, axis, &turned, revolution, &why));
-    own(turned);
+    addMade(turned);
     auto *data = VN_revolutionDataAllocate();
     *data = revolution;
     VN_edModelSetRevolution(turned, curve, axis, data);

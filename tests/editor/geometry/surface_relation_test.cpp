@@ -360,9 +360,9 @@ TEST_F(LiveSurfaces, ACutAndAProjectedCurveStayOnTheirSurface)
     draw(0.2f, 0.4f, trimOpHole, surfaceOpTrim);
     draw(0.5f, 0.8f, trimOpHole, surfaceOpProject);
 
-    __VN_Model *const cut = own(vn_modelExtractCurve(surface, {0, VN_EXTRACT_TRIM, 0, 0, 0, 0}, false));
+    __VN_Model *const cut = addMade(vn_modelExtractCurve(surface, {0, VN_EXTRACT_TRIM, 0, 0, 0, 0}, false));
     __VN_Model *const drawn =
-        own(vn_modelExtractCurve(surface, {0, VN_EXTRACT_PROJECTED, 0, 0, 0, 0}, false));
+        addMade(vn_modelExtractCurve(surface, {0, VN_EXTRACT_PROJECTED, 0, 0, 0, 0}, false));
     ASSERT_TRUE(cut && drawn);
     lift(surface, 6);
     at(0);
@@ -463,10 +463,9 @@ TEST_F(LiveSurfaces, SubdivisionTakesTheSameSpanOfEachShape)
     Points narrow = wide;
     for (VN_Vector &point : narrow)
         point.x /= 3;
-    constexpr int CHORD_LENGTH = 3;
     __VN_NurbsCrv *shapes[] = {nurbsOf(wide), nurbsOf(narrow)};
     for (__VN_NurbsCrv *curve : shapes) {
-        curve->uniformity = CHORD_LENGTH;
+        curve->uniformity = VN_KNOTS_CHORD_LENGTH;
         VN_knotsCrvReparametrization(curve);
     }
     ASSERT_LT(shapes[1]->dir.end, shapes[0]->dir.end / 2);
@@ -564,18 +563,18 @@ void AllLiveSurfaces::addAll()
                         true);
     };
     Case skin = {"skin", VN_REL_SKINNED_SURFACE, {line(0, 0), line(0, 2), line(1, 4)}};
-    __VN_SkinningData *how = VN_skinningDataAllocate();
-    how->IS_PATCH = how->STEP = 1;
-    how->NB_SPLINE = 3;
-    vn_createSkinFromSpline(skin.sources.data(), &skin.made, how);
-    VN_edModelSetSkinning(own(skin.made), skin.sources.data(), how);
+    __VN_SkinningData *settings = VN_skinningDataAllocate();
+    settings->IS_PATCH = settings->STEP = 1;
+    settings->NB_SPLINE = 3;
+    vn_createSkinFromSpline(skin.sources.data(), &skin.made, settings);
+    VN_edModelSetSkinning(addMade(skin.made), skin.sources.data(), settings);
 
     Case turned = {"revolution", VN_REL_REVOLVED_SURFACE, {line(3, 0), line(0, 0)}};
     __VN_RevolutionData *turn = VN_revolutionDataAllocate();
     turn->AXIS = VN_REVOL_PICKED_CURVE;
     std::string why;
     vn_revolveModel(turned.sources[0], turned.sources[1], &turned.made, *turn, &why);
-    VN_edModelSetRevolution(own(turned.made), turned.sources[0], turned.sources[1], turn);
+    VN_edModelSetRevolution(addMade(turned.made), turned.sources[0], turned.sources[1], turn);
 
     Case trimmed = {"trim", VN_REL_TRIM_OR_PROJECTION, {}};
     for (__VN_Model **sheet : {&trimmed.sources.emplace_back(), &trimmed.made})
@@ -592,7 +591,7 @@ void AllLiveSurfaces::addAll()
     __VN_ExtrusionData *path = VN_extrusionDataAllocate();
     path->SIMPLE = VN_EXTRUDE_PATH;
     vn_extrudeModel(solid.sources[0], solid.sources[1], &solid.made, *path, &why);
-    VN_edModelSetExtrusion(own(solid.made), solid.sources[0], solid.sources[1], path);
+    VN_edModelSetExtrusion(addMade(solid.made), solid.sources[0], solid.sources[1], path);
 
     Case stretched = {"four sides", VN_REL_FOUR_SIDED_SURFACE, {}};
     const VN_Vector corners[] = {{0, 0, 0}, {6, 0, 1}, {6, 4, 0}, {0, 4, 1}};
@@ -601,7 +600,7 @@ void AllLiveSurfaces::addAll()
             addSpline(VN_SPLINETYPE_LINEAR, {corners[side], corners[(side + 1) % 4]}));
     char message[67] = "";
     ASSERT_TRUE(vn_createFourSidedPatch(stretched.sources.data(), &stretched.made, message)) << message;
-    VN_edModelSetFourSided(own(stretched.made), stretched.sources.data(), nullptr);
+    VN_edModelSetFourSided(addMade(stretched.made), stretched.sources.data(), nullptr);
 
     Case taken = {"extracted curve", VN_REL_EXTRACTED_CURVE, {addPatch(sheet)}};
     taken.made = vn_modelExtractCurve(taken.sources[0], {1, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, false);
