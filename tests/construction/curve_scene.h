@@ -36,7 +36,7 @@ inline VN_Vector atFactor(__VN_Model *curve, double factor)
     if (curve->type == VN_MODELTYPE_NURBS_CURVE) {
         const auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
         return toFloat(
-            VN_nurbsCrvValue(nurbs, nurbs->dir.start + factor * (nurbs->dir.end - nurbs->dir.start), 0));
+            VN_nurbsCrvValue(nurbs, nurbs->dir.start + factor * (nurbs->dir.end - nurbs->dir.start)));
     }
     auto *spline = static_cast<VN_Spline *>(curve->definition);
     VN_Vector point;
@@ -71,7 +71,7 @@ struct CurveScene : DeformedScene {
     {
         if (surface) {
             models.push_back(surface);
-            VN_graflistAddData(list, surface, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, surface, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         }
         return surface;
     }

@@ -17,8 +17,8 @@ VN_Vector atFactors(const __VN_Model *surface, double u, double v)
     }
     auto *patch = static_cast<VN_Patch *>(surface->definition);
     int nU, nV, step;
-    VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, 0, &nU, &step);
-    VN_splineNbSegmentStep(patch->vType, patch->vNbPoints, 0, &nV, &step);
+    VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, /*closed=*/0, &nU, &step);
+    VN_splineNbSegmentStep(patch->vType, patch->vNbPoints, /*closed=*/0, &nV, &step);
     VN_Vector point;
     VN_patchValue(patch, float(u * nU), float(v * nV), &point);
     return point;
@@ -81,7 +81,7 @@ struct FourSided : CurveScene {
         if (curves[0]->type == VN_MODELTYPE_SPLINE)
             vn_createFourSidedPatch(curves.data(), &surface, message);
         else
-            vn_createFourSidedNurbs(curves.data(), &surface, message, 0, &record);
+            vn_createFourSidedNurbs(curves.data(), &surface, message, /*interactive=*/0, &record);
         return addMade(surface);
     }
 
@@ -262,7 +262,7 @@ TEST_F(FourSided, SurfacesFollowTheirCurves)
         EXPECT_NE("", relations(vn_elementOf(surfaces[0])));
 
         if (nurbs)
-            VN_nurbsCrvClose(static_cast<__VN_NurbsCrv *>(curves[0]->definition), 0);
+            VN_nurbsCrvClose(static_cast<__VN_NurbsCrv *>(curves[0]->definition), VN_CLOSE_NORMAL);
         else
             static_cast<VN_Spline *>(curves[0]->definition)->closed = 1;
         testing::internal::CaptureStderr();

@@ -21,7 +21,7 @@ struct LiveTrim : CurveScene {
     __VN_Model *addWindow(float x, float z)
     {
         return addNurbs({{x - 1, 2, z - 1}, {x + 1, 2, z - 1}, {x + 1, 2, z + 1}, {x - 1, 2, z + 1}}, 2,
-                        true);
+                        /*closed=*/true);
     }
 
     __VN_TrimmingData *cutBy(__VN_Model *curve)
@@ -158,7 +158,7 @@ TEST_F(LiveTrim, EndsWhenACurveIsNoCurveAnyMore)
     cutBy(curve);
     cutBy(addWindow(-2, -1));
     at(0);
-    VN_modelDeleteDefinition(curve, 0);
+    VN_modelDeleteDefinition(curve, VN_ALL_DEFINITIONS);
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}}));
     testing::internal::CaptureStderr();
     at(1);

@@ -116,7 +116,8 @@ float apartFromSkin(__VN_Model *section, const __VN_Model *skin)
 
 TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
 {
-    const __VN_SkinningData capped = polygons(true, false), open = polygons(false, false);
+    const __VN_SkinningData capped = polygons(/*cap=*/true, /*close=*/false),
+                            open = polygons(/*cap=*/false, /*close=*/false);
     const auto volume = [](const __VN_Model *model, int borderEdges) {
         float volume = 0, surface;
         auto *mesh = static_cast<VN_Mesh *>(model->definition);
@@ -127,9 +128,9 @@ TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
 
     std::vector<__VN_Model *> squares, circles, splines, faces;
     for (const float height : {0.0f, 1.0f, 3.0f}) {
-        squares.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), true));
-        circles.push_back(addNurbs(circle(32, 2, height), 4, true));
-        splines.push_back(addSpline(VN_SPLINETYPE_CARDINAL, circle(32, 2, height), true));
+        squares.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), /*closed=*/true));
+        circles.push_back(addNurbs(circle(32, 2, height), 4, /*closed=*/true));
+        splines.push_back(addSpline(VN_SPLINETYPE_CARDINAL, circle(32, 2, height), /*closed=*/true));
 
         VN_Face *face = VN_faceAllocate();
         VN_nurbsConvertToFace(static_cast<__VN_NurbsCrv *>(circles.back()->definition), face);
@@ -150,12 +151,12 @@ TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
         Points points;
         for (const VN_Vector &corner : square(0))
             points.push_back(turned(i / 64.0, 4 + corner.x, corner.y));
-        ring.push_back(addSpline(VN_SPLINETYPE_LINEAR, points, true));
+        ring.push_back(addSpline(VN_SPLINETYPE_LINEAR, points, /*closed=*/true));
     }
-    EXPECT_NEAR(4 * 8 * M_PI, fabs(volume(skin(ring, polygons(true, true)), 0)), 0.5);
+    EXPECT_NEAR(4 * 8 * M_PI, fabs(volume(skin(ring, polygons(/*cap=*/true, /*close=*/true)), 0)), 0.5);
 
     // Whatever the order and the direction of the sections, booleans need solids that face outwards.
-    __VN_SkinningData outwards = capped, closed = polygons(true, true);
+    __VN_SkinningData outwards = capped, closed = polygons(/*cap=*/true, /*close=*/true);
     outwards.OUTWARDS = closed.OUTWARDS = 1;
     EXPECT_NEAR(12 * M_PI, volume(skin(faces, outwards), 0), 0.5);
     EXPECT_NEAR(12, volume(skin(squares, outwards), 0), 1e-4);
@@ -265,7 +266,7 @@ TEST_F(Skinning, AQuadraticSkinHasTheSamePointsAtAnySizeAndPlace)
             Points points = circle(8, i % 2 ? 3 : 5, 2.5f * float(i));
             for (VN_Vector &point : points)
                 point = (point + position) * size;
-            sections.push_back(addNurbs(points, 4, true));
+            sections.push_back(addNurbs(points, 4, /*closed=*/true));
         }
         const __VN_Model *made = skin(sections, *data);
         Points points = made ? pointsOf(made) : Points();
@@ -312,11 +313,11 @@ TEST_F(Skinning, UnlikeSectionsMakeNoSkin)
     const Points keys = circle(8, 1, 0);
     __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, keys),
                *bent = addSpline(VN_SPLINETYPE_BSPLINE, keys),
-               *closed = addSpline(VN_SPLINETYPE_LINEAR, keys, true);
-    EXPECT_FALSE(skin({straight, bent}, polygons(false, false)));
+               *closed = addSpline(VN_SPLINETYPE_LINEAR, keys, /*closed=*/true);
+    EXPECT_FALSE(skin({straight, bent}, polygons(/*cap=*/false, /*close=*/false)));
     EXPECT_FALSE(skin({straight, bent}, patch(VN_SPLINETYPE_LINEAR)));
     EXPECT_FALSE(skin({straight, closed}, patch(VN_SPLINETYPE_LINEAR)));
-    EXPECT_FALSE(skin({straight}, polygons(false, false)));
+    EXPECT_FALSE(skin({straight}, polygons(/*cap=*/false, /*close=*/false)));
 }
 
 // A curve may have got a point after the skin was made.
@@ -329,7 +330,7 @@ TEST_F(Skinning, MeshesFollowNurbsCurvesWithOtherNumbersOfPoints)
         return addNurbs(points);
     };
     const std::vector<__VN_Model *> sections = {line(0, 4), line(1, 5), line(2, 4)};
-    const __VN_Model *skin = skinThatFollows(sections, polygons(false, false));
+    const __VN_Model *skin = skinThatFollows(sections, polygons(/*cap=*/false, /*close=*/false));
     ASSERT_TRUE(skin);
     at(0);
     lift(sections[1], 5);
@@ -344,8 +345,8 @@ TEST_F(Skinning, SkinsFollowTheirSections)
 {
     std::vector<__VN_Model *> sections;
     for (const float height : {0.0f, 1.0f, 2.0f})
-        sections.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), true));
-    std::vector<__VN_Model *> skins = {skinThatFollows(sections, polygons(true, false)),
+        sections.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), /*closed=*/true));
+    std::vector<__VN_Model *> skins = {skinThatFollows(sections, polygons(/*cap=*/true, /*close=*/false)),
                                        skinThatFollows(sections, patch(VN_SPLINETYPE_LINEAR))};
     ASSERT_TRUE(skins[0] && skins[1]);
 

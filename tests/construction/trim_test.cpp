@@ -129,13 +129,14 @@ static Cover coverOf(VN_NurbsSrf *srf, const __VN_NurbsCrv *outline, double marg
 {
     std::vector<VN_Dvector> corners;
     for (int i = 0; outline && i < 100; ++i)
-        corners.push_back(VN_nurbsCrvValue(
-            outline, outline->dir.start + i * (outline->dir.end - outline->dir.start) / 100, 0));
+        corners.push_back(VN_nurbsCrvValue(outline, outline->dir.start +
+                                                        i * (outline->dir.end - outline->dir.start) / 100));
 
     int nbVertices = 0, nbTriangles = 0;
     VN_RVertex *vertices = nullptr;
     tn *triangles = nullptr;
-    TriangulateTrimmedNurbsSrf(srf, nullptr, 0, &nbVertices, &nbTriangles, &vertices, &triangles, 0, nullptr);
+    TriangulateTrimmedNurbsSrf(srf, nullptr, 0, &nbVertices, &nbTriangles, &vertices, &triangles,
+                               /*indexed=*/0, nullptr);
     Cover cover;
     for (int i = 0; i < nbTriangles; ++i) {
         const VN_RVertex &a = *triangles[i].vertex[0], &b = *triangles[i].vertex[1],
@@ -419,7 +420,7 @@ TEST(Trim, SmoothCurvesLeaveSmoothHolesAndCornersStay)
     for (int i = 0; i < 12; ++i)
         circle.push_back({.5 + .3 * std::cos(i * M_PI / 6), .5 + .3 * std::sin(i * M_PI / 6)});
     const CurvePtr smooth = makeOutline(circle, 4);
-    const VN_Dvector first = VN_nurbsCrvValue(smooth.get(), 0, 0);
+    const VN_Dvector first = VN_nurbsCrvValue(smooth.get(), 0);
     const double radius = std::hypot(first.x - .5, first.y - .5);
 
     SurfacePtr srf = makeSquare();
@@ -526,11 +527,11 @@ static double farthestFrom(const VN_NurbsSrf &srf, const __VN_NurbsCrv &outline)
     for (int i = 0; i < srf.noProjs; ++i)
         for (int k = 0; k < srf.projs[i]->count; ++k)
             for (const double u : along(srf.projs[i]->curves[k]->dir, 100)) {
-                const VN_Dvector position = VN_nurbsCrvValue(srf.projs[i]->curves[k], u, 0);
+                const VN_Dvector position = VN_nurbsCrvValue(srf.projs[i]->curves[k], u);
                 curvePoints.push_back(VN_nurbsSrfValue(&srf, position.x, position.y));
             }
     for (const double u : along(outline.dir, 100))
-        outlinePoints.push_back(VN_nurbsCrvValue(&outline, u, 0));
+        outlinePoints.push_back(VN_nurbsCrvValue(&outline, u));
     double farthest = 0;
     for (const auto &[from, to] : {std::pair{&curvePoints, &outlinePoints}, {&outlinePoints, &curvePoints}})
         for (const VN_Dvector &point : *from) {
@@ -582,18 +583,18 @@ TEST(Trim, ProjectedCurvesLieUnderTheirCurve)
     for (const Shape shape : {PLANE, BALL, RING})
         for (const int order : {2, 4}) {
             const SurfacePtr srf = makeShape(shape);
-            const CurvePtr curve = makeOutline(wave, order, false);
+            const CurvePtr curve = makeOutline(wave, order, /*closed=*/false);
             ASSERT_TRUE(trimBy(srf.get(), curve.get(), trimOpHole, surfaceOpProject));
             ASSERT_GT(srf->noProjs, 0);
             std::vector<VN_Dvector> curvePoints;
             for (const double u : along(curve->dir, 400))
-                curvePoints.push_back(VN_nurbsCrvValue(curve.get(), u, 0));
+                curvePoints.push_back(VN_nurbsCrvValue(curve.get(), u));
             double farthest = 0;
             for (int i = 0; i < srf->noProjs; ++i)
                 for (int k = 0; k < srf->projs[i]->count; ++k) {
                     const __VN_NurbsCrv *piece = srf->projs[i]->curves[k];
                     for (const double parameter : along(piece->dir, 30)) {
-                        const VN_Dvector position = VN_nurbsCrvValue(piece, parameter, 0);
+                        const VN_Dvector position = VN_nurbsCrvValue(piece, parameter);
                         const VN_Dvector on = VN_nurbsSrfValue(srf.get(), position.x, position.y);
                         double nearest = HUGE_VAL;
                         for (const VN_Dvector &point : curvePoints)
@@ -694,7 +695,7 @@ TEST(Trim, OlderCutsKeepTheirShape)
                         const __VN_NurbsCrv *curve = srf->trims[t]->curves[k];
                         for (int s = 0; s <= 2000; ++s) {
                             const VN_Dvector point = VN_nurbsCrvValue(
-                                curve, curve->dir.start + s * (curve->dir.end - curve->dir.start) / 2000, 0);
+                                curve, curve->dir.start + s * (curve->dir.end - curve->dir.start) / 2000);
                             nearest = std::min(nearest, std::hypot(point.x - u, point.y - v));
                         }
                     }
@@ -724,7 +725,7 @@ TEST(Trim, OlderCutsKeepTheirShape)
 TEST(Trim, TheLastCutLeavesTheWholeSurface)
 {
     const SurfacePtr srf = makeSquare();
-    trimBy(srf.get(), makeOutline({{-.5, .3}, {1.5, .3}}, 2, false).get(), trimOpHole);
+    trimBy(srf.get(), makeOutline({{-.5, .3}, {1.5, .3}}, 2, /*closed=*/false).get(), trimOpHole);
     const Lines lines(srf.get(), VN_nurbsTrimRemvPtsOnBorder);
     ASSERT_EQ(lines.count, 1);
     EXPECT_TRUE(VN_nurbsNoBorderTrimDelete(srf.get(), lines.curves, 0));
@@ -744,9 +745,9 @@ TEST(Trim, ACutRoundATubeIsOneCurveAndComesOffAsOne)
         CurvePtr curve(VN_nurbsSrfExtractTrimCurve(tube.get(), i, lines.curves));
         ASSERT_TRUE(curve);
         EXPECT_TRUE(curve->dir.closed);
-        const VN_Dvector start = VN_nurbsCrvValue(curve.get(), curve->dir.start, 0);
+        const VN_Dvector start = VN_nurbsCrvValue(curve.get(), curve->dir.start);
         for (const double u : along(curve->dir, 50))
-            EXPECT_TRUE(start.y < .2 || std::fabs(VN_nurbsCrvValue(curve.get(), u, 0).y - .3) < 2e-3);
+            EXPECT_TRUE(start.y < .2 || std::fabs(VN_nurbsCrvValue(curve.get(), u).y - .3) < 2e-3);
     }
 }
 

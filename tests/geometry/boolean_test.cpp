@@ -165,7 +165,7 @@ TEST_P(BooleanPairs, ClosedSolidsGiveClosedSolidsWhoseVolumesFit)
         for (const Result *result : {&sum, &overlap, &rest})
             if (const VN_Mesh *mesh = result->mesh.get()) {
                 EXPECT_EQ(openEdges(mesh), 0);
-                EXPECT_TRUE(VN_validMesh(result->mesh.get(), 1));
+                EXPECT_TRUE(VN_validMesh(result->mesh.get(), /*verbose=*/1));
             }
         EXPECT_GE(both, -tolerance);
         EXPECT_NEAR(volumeOf(sum.mesh.get()) + both, volumes[0] + volumes[1], tolerance);
@@ -222,7 +222,7 @@ TEST(Boolean, CubesThatTouchOrLieFlushLeaveNothingBetweenThem)
                 << c.what << c.operation << turned;
             EXPECT_EQ(result.mesh ? result.mesh->nbVertices : 0, c.vertices)
                 << c.what << c.operation << turned;
-            EXPECT_TRUE(!result.mesh || VN_validMesh(result.mesh.get(), 1))
+            EXPECT_TRUE(!result.mesh || VN_validMesh(result.mesh.get(), /*verbose=*/1))
                 << c.what << c.operation << turned;
         }
 }
@@ -257,7 +257,7 @@ TEST(Boolean, SheetsInvertedAndLooseOperands)
 
     // Triangles that only touch, without common vertices, count as a solid, too.
     MeshPtr sphere = moved(ball(), {0.5f, 0, 0});
-    VN_meshTriangulate(sphere.get(), 0);
+    VN_meshTriangulate(sphere.get());
     std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> triangles;
     for (int i = 0; i < sphere->nbPolygons; ++i) {
@@ -618,7 +618,7 @@ TEST(Boolean, PartsThatTouchInAnEdgeStayWholeInTheNextOnes)
             const MeshPtr box(VN_meshCube(steps[i].high, steps[i].low));
             solid = std::move(compute(steps[i].operation, solid.get(), box.get(), setup).mesh);
             EXPECT_EQ(openEdges(solid.get()), 0) << i;
-            EXPECT_TRUE(VN_validMesh(solid.get(), 1)) << i;
+            EXPECT_TRUE(VN_validMesh(solid.get(), /*verbose=*/1)) << i;
         }
     }
 }

@@ -28,7 +28,7 @@ static std::vector<csg_face *> facesOf(const MeshPtr &mesh)
 {
     VN_meshUpdate(mesh.get());
     std::vector<csg_face *> faces;
-    for (csg_face *face = vn_generateFaceList(mesh.get(), 0, nullptr, nullptr); face; face = face->next)
+    for (csg_face *face = vn_generateFaceList(mesh.get()); face; face = face->next)
         faces.push_back(face);
     return faces;
 }

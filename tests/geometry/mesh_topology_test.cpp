@@ -61,7 +61,7 @@ TEST(MeshVertex, ASplitEdgeHasACornerOnBothSidesWithWhatLiesBetweenItsEnds)
     vn_meshEdge(mesh.get(), edge).flags |= VN_EDGE_IS_HARD;
 
     VN_addVertexToMesh(mesh.get(), {1, 0.5f, 0}, abs(edge));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     for (int i = 0; i < 2; ++i) {
         const VN_Node *corner = vn_polygonCorner(mesh->polygons[i], 6);
         ASSERT_TRUE(corner);
@@ -82,7 +82,7 @@ TEST(MeshVertex, TheThirdVertexMakesATriangle)
         VN_addVertexToMesh(mesh.get(), position, -1);
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{0, 1, 2}));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 }
 
 TEST(MeshVertex, PolygonsCloseUpWhereOneGoes)
@@ -92,7 +92,7 @@ TEST(MeshVertex, PolygonsCloseUpWhereOneGoes)
                                    {{0, 1, 2, -1, 3, 4, 5}}));
     vn_removeVertexFromMesh(mesh.get(), 3);
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{0, 1, 2, -1, 4, 3}));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     vn_removeVertexFromMesh(mesh.get(), 4);
     EXPECT_EQ(mesh->polygons[0].nbNodes, 3);
     vn_removeVertexFromMesh(mesh.get(), 0);
@@ -160,11 +160,11 @@ TEST(MeshVertex, StaysWhereAHoleWouldLeaveItsPolygon)
         std::vector<VN_Vector> positions(square, square + 4);
         positions.insert(positions.end(), one.others.begin(), one.others.end());
         MeshPtr mesh = linked(makeMesh(positions, {one.corners}));
-        ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+        ASSERT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
         EXPECT_EQ(vn_mayRemoveVertex(mesh.get(), one.vertex), one.isAllowed) << one.why;
         if (one.isAllowed) {
             vn_removeVertexFromMesh(mesh.get(), one.vertex);
-            EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+            EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
         }
     }
 }
@@ -192,7 +192,7 @@ TEST(MeshEdge, RunsOnlyThroughAPolygon)
         const int before = mesh->nbEdges;
         EXPECT_EQ(vn_addEdgeToMesh(mesh.get(), one.a, one.b), one.result) << one.why;
         EXPECT_EQ(mesh->nbEdges, before + (one.result == 0)) << one.why;
-        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+        EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
     }
 }
 
@@ -225,17 +225,17 @@ TEST(MeshEdge, ToAHoleAndAway)
     ASSERT_EQ(vn_addEdgeToMesh(mesh.get(), 9, 1), 0);
     EXPECT_EQ(mesh->nbPolygons, 1);
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{1, 2, 3, 0, 1, 9, 4, 5, 6, 7, 8, 9}));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 
     // The polygon lies on both sides of the edge, so a vertex on the edge is a corner of it twice
     VN_addVertexToMesh(mesh.get(), {9, 1, 0}, abs(vn_meshFindEdge(mesh.get(), 1, 9)));
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{1, 2, 3, 0, 1, 10, 9, 4, 5, 6, 7, 8, 9, 10}));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 
     vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 10, 9));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 10));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     EXPECT_EQ(mesh->polygons[0].nbNodes, 11);
     EXPECT_FLOAT_EQ(surfaceOf(mesh.get()), surface);
 }
@@ -253,7 +253,7 @@ TEST(MeshEdge, BesideAHoleItCutsOffAPocket)
 
     vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 6, 8));
     EXPECT_EQ(mesh->polygons[0].nbNodes, 11);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 }
 
 // A square with a hole, and a triangle on its right side that stands up or lies over the square
@@ -272,7 +272,7 @@ TEST(MeshEdge, StaysWhereAHoleWouldLeaveItsPolygon)
         MeshPtr mesh = linked(makeMesh(
             {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {6, 4, 0}, {6, 6, 0}, {8, 5, 0}, one.tip},
             {{0, 1, 2, 3, -1, 4, 5, 6}, {2, 1, 7}}));
-        ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+        ASSERT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
         EXPECT_EQ(vn_mayRemoveEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 2)), one.isAllowed) << one.why;
         EXPECT_TRUE(vn_mayRemoveEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1))) << one.why;
     }
@@ -297,7 +297,7 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
         VN_addVertexToMesh(mesh.get(), {1, -1, 0}, -1);
         EXPECT_EQ(vn_addPolygonToMesh(mesh.get(), one.vertices), one.result) << one.why;
         EXPECT_EQ(mesh->nbPolygons, 2 + (one.result == 0)) << one.why;
-        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+        EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
     }
 
     MeshPtr cube = linked(makeBox());
@@ -310,7 +310,7 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
                         {{0, 1, 2}, {0, 2, 3}, {0, 3, 4}, {0, 5, 6}}));
     EXPECT_EQ(vn_addPolygonToMesh(tip.get(), {0, 4, 1}), VN_POLYGON_CLOSED);
     EXPECT_EQ(tip->nbPolygons, 4);
-    EXPECT_EQ(VN_validMesh(tip.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(tip.get(), /*verbose=*/1), 1);
 
     MeshPtr frame = makeFrame();
     EXPECT_EQ(vn_addPolygonToMesh(frame.get(), {0, 1, 9}), VN_POLYGON_TWO_LOOPS);
@@ -373,7 +373,7 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
             }
 
             VN_gblIndex = VN_gblIndex2 = nullptr;
-            ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1)
+            ASSERT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1)
                 << "run " << round << " step " << step << " kind " << kind;
             for (int i = 0; i < count; ++i)
                 if (polygons[size_t(i)] != -1) {

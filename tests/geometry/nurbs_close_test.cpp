@@ -19,7 +19,7 @@ static double farthest(const __VN_NurbsCrv *a, double offset, const __VN_NurbsCr
         double uOfA = a->dir.start + offset + u - b->dir.start;
         if (a->dir.closed && uOfA > a->dir.end)
             uOfA -= a->dir.end - a->dir.start;
-        largest = std::max(largest, length(VN_nurbsCrvValue(a, uOfA, 0) - VN_nurbsCrvValue(b, u, 0)));
+        largest = std::max(largest, length(VN_nurbsCrvValue(a, uOfA) - VN_nurbsCrvValue(b, u)));
     }
     return largest;
 }
@@ -49,21 +49,21 @@ TEST(NurbsClose, AStraightPieceClosesACurveAndGoesAgain)
 {
     std::mt19937 random(3);
     for (int i = 0; i < 500 && !::testing::Test::HasFailure(); ++i) {
-        const Layout layout = randomLayout(random, false);
+        const Layout layout = randomLayout(random, /*closed=*/false);
         SCOPED_TRACE("curve " + std::to_string(i) + " order " + std::to_string(layout.order));
-        const CurvePtr before = makeCurve(layout, true), curve(VN_nurbsCrvCopy(before.get()));
+        const CurvePtr before = makeCurve(layout, /*rational=*/true), curve(VN_nurbsCrvCopy(before.get()));
 
         VN_nurbsCrvClose(curve.get(), LINEAR);
         ASSERT_TRUE(curve->dir.closed && vn_nurbsDirValid(&curve->dir));
         EXPECT_EQ(curve->dir.noPoints, layout.points + layout.order - 2);
         EXPECT_LT(farthest(curve.get(), 0, before.get()), 1e-8);
 
-        const VN_Dvector end = VN_nurbsCrvValue(before.get(), before->dir.end, 0);
-        const VN_Dvector offset = VN_nurbsCrvValue(before.get(), before->dir.start, 0) - end;
+        const VN_Dvector end = VN_nurbsCrvValue(before.get(), before->dir.end);
+        const VN_Dvector offset = VN_nurbsCrvValue(before.get(), before->dir.start) - end;
         const double joint = curve->dir.knots[curve->dir.noKnots - 2];
         for (const double fraction : {0.2, 0.5, 0.9}) {
             const VN_Dvector point =
-                VN_nurbsCrvValue(curve.get(), joint + fraction * (curve->dir.end - joint), 0) - end;
+                VN_nurbsCrvValue(curve.get(), joint + fraction * (curve->dir.end - joint)) - end;
             const double fractionOfGap = dot(point, offset) / dot(offset, offset);
             EXPECT_GT(fractionOfGap, 0);
             EXPECT_LT(fractionOfGap, 1);
@@ -112,9 +112,9 @@ TEST(NurbsClose, SmoothOpeningKeepsTheShapeOfWhatRemains)
 {
     std::mt19937 random(5);
     for (int i = 0; i < 500 && !::testing::Test::HasFailure(); ++i) {
-        const Layout layout = randomLayout(random, true);
+        const Layout layout = randomLayout(random, /*closed=*/true);
         SCOPED_TRACE("curve " + std::to_string(i) + " order " + std::to_string(layout.order));
-        const CurvePtr before = makeCurve(layout, true), curve(VN_nurbsCrvCopy(before.get()));
+        const CurvePtr before = makeCurve(layout, /*rational=*/true), curve(VN_nurbsCrvCopy(before.get()));
         VN_nurbsCrvClose(curve.get(), SMOOTH);
         ASSERT_TRUE(!curve->dir.closed && vn_nurbsDirValid(&curve->dir));
         EXPECT_EQ(curve->dir.start, 0);
@@ -136,7 +136,7 @@ TEST(NurbsClose, ControlPointsStayInTheNormalMode)
                                  VN_KNOTS_CHORD_LENGTH, VN_KNOTS_CENTRIPETAL})
         for (const int order : {2, 3, 4, 7}) {
             SCOPED_TRACE("uniformity " + std::to_string(uniformity) + " order " + std::to_string(order));
-            const CurvePtr before = makeCurve({order, 9, 0, {}}, true);
+            const CurvePtr before = makeCurve({order, 9, 0, {}}, /*rational=*/true);
             before->uniformity = uniformity;
             VN_knotsCrvReparametrization(before.get());
             const CurvePtr curve(VN_nurbsCrvCopy(before.get()));
@@ -154,8 +154,8 @@ TEST(NurbsClose, SurfacesCloseAlongV)
     std::mt19937 random(9);
     for (int i = 0; i < 150 && !::testing::Test::HasFailure(); ++i) {
         SCOPED_TRACE("surface " + std::to_string(i));
-        const Layout u = randomLayout(random, i % 2), open = randomLayout(random, false);
-        const SurfacePtr before = makeSurface(u, open, true), srf(VN_nurbsSrfCopy(before.get()));
+        const Layout u = randomLayout(random, i % 2), open = randomLayout(random, /*closed=*/false);
+        const SurfacePtr before = makeSurface(u, open, /*rational=*/true), srf(VN_nurbsSrfCopy(before.get()));
         VN_nurbsSrfClose(srf.get(), LINEAR);
         ASSERT_TRUE(srf->vDir.closed && vn_nurbsDirValid(&srf->vDir));
         ASSERT_EQ(srf->noPoints, u.points * (open.points + open.order - 2));
@@ -166,7 +166,7 @@ TEST(NurbsClose, SurfacesCloseAlongV)
             EXPECT_LT(farthest(srf.get(), 0, before.get()), 1e-8);
         }
 
-        const SurfacePtr plain = makeSurface(u, {open.order, open.points, 0, {}}, true);
+        const SurfacePtr plain = makeSurface(u, {open.order, open.points, 0, {}}, /*rational=*/true);
         plain->uniformity = VN_KNOTS_NON_UNIFORM;
         const SurfacePtr copy(VN_nurbsSrfCopy(plain.get()));
         VN_nurbsSrfClose(copy.get(), NORMAL);
@@ -174,7 +174,7 @@ TEST(NurbsClose, SurfacesCloseAlongV)
         VN_nurbsSrfClose(copy.get(), NORMAL);
         EXPECT_LT(farthest(copy.get(), 0, plain.get()), 1e-8);
 
-        const SurfacePtr ring = makeSurface(u, randomLayout(random, true), true);
+        const SurfacePtr ring = makeSurface(u, randomLayout(random, /*closed=*/true), /*rational=*/true);
         const SurfacePtr rest(VN_nurbsSrfCopy(ring.get()));
         VN_nurbsSrfClose(rest.get(), SMOOTH);
         ASSERT_TRUE(!rest->vDir.closed && vn_nurbsDirValid(&rest->vDir));

@@ -31,7 +31,7 @@ static double farthest(const __VN_NurbsCrv *curve, std::vector<VN_Dvector> row, 
     double largest = 0, distance = 0;
     for (size_t i = 0; i < row.size(); ++i) {
         distance += i ? length(row[i] - row[i - 1]) : 0;
-        largest = std::max(largest, length(VN_nurbsCrvValue(curve, distance, 0) - row[i]));
+        largest = std::max(largest, length(VN_nurbsCrvValue(curve, distance) - row[i]));
     }
     return largest;
 }
@@ -39,9 +39,9 @@ static double farthest(const __VN_NurbsCrv *curve, std::vector<VN_Dvector> row, 
 static double polygonLength(const __VN_NurbsCrv *curve)
 {
     double sum = 0;
-    VN_Dvector last = VN_nurbsCrvValue(curve, curve->dir.start, 0);
+    VN_Dvector last = VN_nurbsCrvValue(curve, curve->dir.start);
     for (const double u : along(curve->dir, 5000)) {
-        const VN_Dvector point = VN_nurbsCrvValue(curve, u, 0);
+        const VN_Dvector point = VN_nurbsCrvValue(curve, u);
         sum += length(point - last);
         last = point;
     }
@@ -185,7 +185,8 @@ TEST(NurbsFit, ASmallClosedStrokeWithOneCornerStaysVisible)
     for (int order = 3; order <= 7; ++order)
         for (const double tolerance : {0.01, 0.1, 1.0}) {
             SCOPED_TRACE(std::to_string(order) + " " + std::to_string(tolerance));
-            const CurvePtr fitted(VN_fitNurbsCurve(polyline(drop, true).get(), order, tolerance, 60));
+            const CurvePtr fitted(
+                VN_fitNurbsCurve(polyline(drop, /*closed=*/true).get(), order, tolerance, 60));
             ASSERT_TRUE(fitted && fitted->dir.closed && vn_nurbsDirValid(&fitted->dir));
             EXPECT_LE(farthest(fitted.get(), drop), tolerance * 1.001);
         }

@@ -49,7 +49,7 @@ TEST(Primitive, EachSolidIsClosedLooksOutwardsAndHasItsSize)
         SCOPED_TRACE(solid.name);
         const MeshPtr mesh(solid.mesh);
         ASSERT_NE(mesh, nullptr);
-        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+        EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
         EXPECT_EQ(mesh->nbVertices, solid.vertices);
         EXPECT_EQ(mesh->nbEdges, solid.edges);
         EXPECT_EQ(mesh->nbPolygons, solid.polygons);
@@ -86,7 +86,7 @@ TEST(Primitive, AGridLiesFlatRoundTheOriginAndLooksUp)
 {
     const MeshPtr grid(VN_meshGrid(2, 3, 1, 2));
     ASSERT_NE(grid, nullptr);
-    EXPECT_EQ(VN_validMesh(grid.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(grid.get(), /*verbose=*/1), 1);
     EXPECT_EQ(grid->nbVertices, 12);
     EXPECT_EQ(grid->nbPolygons, 6);
     EXPECT_EQ(length(grid->vertices[0].position - VN_Vector{-1, 0, -3}), 0);

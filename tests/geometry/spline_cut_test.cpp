@@ -141,7 +141,7 @@ TEST(SplineRandomize, ShakesAlikeWhenSeededAlike)
         curve->keys[1].flags = VN_POINT_TAGGED;
         const VN_Vector amplitude = {2, 4, 0};
         srand48(7);
-        VN_splineRandomize(curve.get(), &amplitude, 1, 1);
+        VN_splineRandomize(curve.get(), &amplitude, /*passes=*/1, /*taggedOnly=*/1);
 
         srand48(7);
         const VN_SplineKey &key = curve->keys[1];

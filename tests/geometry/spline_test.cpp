@@ -251,7 +251,8 @@ TEST(SplineLength, LeadsToTheParameterAndBack)
 
 TEST(SplineLength, IsNothingWhereAllKeysLieInOnePlace)
 {
-    SplinePtr spline = makeSpline(VN_SPLINETYPE_BSPLINE, std::vector<VN_Vector>(5, {1, 2, 3}), true);
+    SplinePtr spline =
+        makeSpline(VN_SPLINETYPE_BSPLINE, std::vector<VN_Vector>(5, {1, 2, 3}), /*closed=*/true);
     EXPECT_EQ(VN_splineLength(spline.get()), 0);
     EXPECT_EQ(VN_splineDistanceToFactor(spline.get(), 5), 0);
 }
@@ -285,8 +286,9 @@ TEST(SplineFrames, MeetWhereTheCurveCloses)
 {
     // The curves start nearly along an axis. The sign of the twist must not depend on a rounded zero.
     for (const float lift : {0.0f, 1.0f, -2.0f}) {
-        SplinePtr spline = makeSpline(
-            VN_SPLINETYPE_CARDINAL, {{0, 0, lift}, {4, 0, 0}, {5, 3, lift}, {2, 5, 1}, {-1, 3, -lift}}, true);
+        SplinePtr spline =
+            makeSpline(VN_SPLINETYPE_CARDINAL,
+                       {{0, 0, lift}, {4, 0, 0}, {5, 3, lift}, {2, 5, 1}, {-1, 3, -lift}}, /*closed=*/true);
         VN_Coordsys *frames = nullptr;
         ASSERT_EQ(vn_splineUpdateFrenet(spline.get(), &frames), 1);
         const int last = spline->lengthStep * VN_splineNbSegment(spline.get());
@@ -297,7 +299,8 @@ TEST(SplineFrames, MeetWhereTheCurveCloses)
 
 TEST(SplineFrames, ACornerWhereTheCurveClosesIsNoTwist)
 {
-    SplinePtr belt = makeSpline(VN_SPLINETYPE_LINEAR, {{5, 0, 0}, {0, 0, -5}, {-5, 0, 0}, {0, 0, 5}}, true);
+    SplinePtr belt =
+        makeSpline(VN_SPLINETYPE_LINEAR, {{5, 0, 0}, {0, 0, -5}, {-5, 0, 0}, {0, 0, 5}}, /*closed=*/true);
     VN_Coordsys *frames = nullptr;
     ASSERT_EQ(vn_splineUpdateFrenet(belt.get(), &frames), 1);
     for (int i = 1; i <= 4; ++i)

@@ -30,8 +30,8 @@ struct Result {
 
     explicit Result(VN_NurbsSrf *srf)
     {
-        TriangulateTrimmedNurbsSrf(srf, nullptr, 7, &nbVertices, &nbTriangles, &vertices, &triangles, 1,
-                                   &indexes);
+        TriangulateTrimmedNurbsSrf(srf, nullptr, 7, &nbVertices, &nbTriangles, &vertices, &triangles,
+                                   /*indexed=*/1, &indexes);
     }
     Result(const Result &) = delete;
     ~Result()
@@ -257,7 +257,7 @@ TEST(TrimmedTriangles, RecordsAreReadyForTheRenderer)
 
 TEST(TrimmedTriangles, CornersLieOnTheSurface)
 {
-    SurfacePtr srf = makeSurface({4, 7, 0, {}}, {3, 5, 1, {}}, true);
+    SurfacePtr srf = makeSurface({4, 7, 0, {}}, {3, 5, 1, {}}, /*rational=*/true);
     addLoop(srf.get(), {{{.3, .6}, {2.7, 2.2}, {1.5, 4.1}, {3.5, 3.3}, {2.9, .2}}});
     const Result result(srf.get());
     ASSERT_GT(result.nbVertices, 100);
@@ -357,7 +357,7 @@ TEST(TrimmedTriangles, ServeAllThatTakesSurfaces)
     free(vertices);
     free(triangles);
 
-    VN_Mesh *mesh = vn_nurbsSurfaceMesh(srf.get(), false);
+    VN_Mesh *mesh = vn_nurbsSurfaceMesh(srf.get(), /*textured=*/false);
     ASSERT_TRUE(mesh);
     float volume = 0, area = 0;
     VN_meshComputesVolumeSurface(mesh, &volume, &area);

@@ -143,7 +143,7 @@ const Points square = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
 
 VN_Face *faceOf(const Points &contour)
 {
-    const vn_SplinePtr curve(splineOf(VN_SPLINETYPE_LINEAR, contour, true));
+    const vn_SplinePtr curve(splineOf(VN_SPLINETYPE_LINEAR, contour, /*closed=*/true));
     VN_Face *face = VN_faceAllocate();
     VN_splineTransfer(curve.get(), &face->contour);
     return face;
@@ -228,7 +228,7 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
     vn_bevelPerform();
     EXPECT_EQ(meshOf(cube)->nbVertices, 24);
     EXPECT_EQ(meshOf(cube)->nbPolygons, 6 + 12 + 8);
-    EXPECT_TRUE(VN_validMesh(meshOf(cube), 1));
+    EXPECT_TRUE(VN_validMesh(meshOf(cube), /*verbose=*/1));
     for (const VN_Vector &point : pointsOf(cube)) {
         int onSide = 0, inside = 0;
         for (const float coordinate : {point.x, point.y, point.z}) {
@@ -244,7 +244,7 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
         EXPECT_EQ(polygon.material, i == 0 ? 3 : 2) << i;
     }
 
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     expectNear(pointsOf(cube), before);
 }
 
@@ -272,8 +272,8 @@ TEST_F(ModelCommand, CleanupTakesMeshesOnly)
     person.dialogs = {{{ANGLE, -1, "1", ANGLE}, {OK}}};
     vn_cleanupSelection(); // it is flat: one polygon with four corners remains
     EXPECT_LT(meshOf(grid)->nbVertices, vertices);
-    EXPECT_TRUE(VN_validMesh(meshOf(grid), 1));
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_TRUE(VN_validMesh(meshOf(grid), /*verbose=*/1));
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(meshOf(grid)->nbVertices, vertices);
 
     made(VN_dialogGetNull);
@@ -305,10 +305,10 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
         vn_convert();
         person.dialogs.clear();
         ASSERT_EQ(ball->type, VN_MODELTYPE_MESH);
-        EXPECT_TRUE(VN_validMesh(meshOf(ball), 1));
+        EXPECT_TRUE(VN_validMesh(meshOf(ball), /*verbose=*/1));
         for (const VN_Vector &point : pointsOf(ball))
             EXPECT_NEAR(length(point), 5, 0.8f);
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(ball->type, type);
     }
 }
@@ -341,11 +341,11 @@ TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
         convert(0);
         EXPECT_EQ(ball->type, VN_MODELTYPE_MESH);
         EXPECT_FALSE(stud->nodePtchFit);
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(ball->type, type);
         at(9);
         expectNear(pointsOf(stud), bent);
-        VN_modelRemoveFitting(stud, 0, 0, 1);
+        VN_modelRemoveFitting(stud, /*isCurve=*/0, /*branch=*/0, /*updateDependents=*/1);
     }
 }
 
@@ -444,8 +444,8 @@ TEST_F(ModelCommand, CutsFollowPlanes)
     vn_clipSelection();
     for (const VN_Vector &point : pointsOf(cube))
         EXPECT_LT(point.y, -0.499f);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(meshOf(cube)->nbVertices, 8);
 }
 
@@ -478,8 +478,8 @@ TEST_F(ModelCommand, NurbsTubesGoOnTheSameWayRound)
     __VN_Model *tubes[2];
     for (__VN_Model *&tube : tubes) {
         __VN_NurbsCrv *profile = nurbsOf({{2, 0, 0}, {2, 4, 0}}, 2);
-        VN_NurbsSrf *srf =
-            vn_revolveToNurbs(profile, around, 1, float(2 * M_PI), {VN_REVOL_Y, {}, {0, 1, 0}, {}}, false, 1);
+        VN_NurbsSrf *srf = vn_revolveToNurbs(profile, around, 1, float(2 * M_PI),
+                                             {VN_REVOL_Y, {}, {0, 1, 0}, {}}, /*widened=*/false, 1);
         VN_nurbsCrvDispose(&profile);
         ASSERT_TRUE(srf);
         tube = add("tube", VN_MODELTYPE_NURBS_SURFACE, srf);
@@ -533,7 +533,7 @@ TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
     __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const int cells[] = {1, 1, 1};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(cube, false, vn_latticeAround(cube, false, cells, kinds));
+    vn_modelPutIntoLattice(cube, /*branch=*/false, vn_latticeAround(cube, /*branch=*/false, cells, kinds));
     VN_Lattice *lattice = cube->nodeLat[0];
     for (int i = 0; i < 8; ++i)
         if (lattice->points[i].y > 0)
@@ -553,7 +553,7 @@ TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
     __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
     const int cells[] = {2, 2, 2};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(cube, false, vn_latticeAround(cube, false, cells, kinds));
+    vn_modelPutIntoLattice(cube, /*branch=*/false, vn_latticeAround(cube, /*branch=*/false, cells, kinds));
     VN_Lattice *lattice = cube->nodeLat[0];
     for (int i = 0; i < 27; ++i)
         if (lattice->points[i].y > 0)
@@ -597,7 +597,7 @@ TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
     for (const std::string what : {"free", "keyed", "constrained"}) {
         __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
         meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
-        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
+        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
         vn_klusterSetFromTagged(cube, cluster);
         if (what == "keyed")
             cluster->anim = &keys;
@@ -621,7 +621,7 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
     VN_Vertex &last = meshOf(cube)->vertices[7];
     const VN_Vector position = last.position;
     last.flags |= VN_VERTEX_TAGGED;
-    kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
+    kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
     vn_klusterSetFromTagged(cube, cluster);
     person.dialogs = {{DialogUser::typed(FIRST_COUNT, "3"),
                        DialogUser::typed(SECOND_COUNT, "3"),
@@ -640,7 +640,7 @@ TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
         const auto hold = [=](int count) {
             for (int i = 0; i < 8; ++i)
                 meshOf(cube)->vertices[i].flags = i < count;
-            vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
+            vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1));
         };
         hold(1);
         hold(4);
@@ -675,7 +675,7 @@ TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
                 EXPECT_LT(length(after[i] - before[i] - offset), 1e-4f);
             }
         EXPECT_EQ(moved, 12);
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(sizes(), (std::multiset<int>{1, 4}));
         VN_klusterDisposeAll(cube);
     }
@@ -686,8 +686,8 @@ TEST_F(ModelCommand, ClustersOfNurbsStayAnimatedWhenTheDialogOfSubdivideIsClosed
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}, {5, 0, 0}});
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
     int16_t on = 1;
-    VN_ctrlVertexGetSetTagged(curve, 2, 0, &on);
-    vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), 1));
+    VN_ctrlVertexGetSetTagged(curve, 2, /*get=*/0, &on);
+    vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), /*enlist=*/1));
     VN_frameCurrent = 1;
     ASSERT_EQ(vn_clusterAddKey(curve), 0);
     VN_nurbsCrvMovePoint(static_cast<__VN_NurbsCrv *>(curve->data[0]), 2, 2, 7, 0);
@@ -718,7 +718,7 @@ TEST_F(ModelCommand, SelectingPolygonsByTagsCanBeUndone)
     event.code = gl::LEFTMOUSE;
     inOneCommand([&] { VN_tagSelectPolygonMode(&event); });
     EXPECT_EQ(selected(), 1);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(selected(), 0);
 }
 
@@ -749,7 +749,7 @@ TEST_F(ModelCommand, UndoSwitchesABooleanOffWithItsShape)
 
     inOneCommand([&] { ASSERT_EQ(VN_dialogInfoAnimBoolean(), 1); });
     EXPECT_NEAR(volume(), 1.5f, 1e-4f);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_NEAR(volume(), 1, 1e-4f);
 }
 
@@ -762,16 +762,16 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
         VN_mdlAddDefaultMaterial(first);
         __VN_Model *second = made(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
         VN_modelSetState(second, &one, &none, &position);
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
         person.dialogs = {unites ? std::deque<DialogUser::Action>{{merge_options::UNION}, {merge_options::OK}}
                                  : std::deque<DialogUser::Action>{{merge_options::OK}}};
         const __VN_Model *merged = made([] { VN_mergePerform(); });
-        VN_graflistSetMultiSelection(list, 0);
+        VN_graflistSetMultiSelection(list, /*on=*/0);
         ASSERT_TRUE(merged);
         EXPECT_EQ(merged->nbMtrl, 2);
         EXPECT_NEAR(merged->gmat[3][0], 0.5f, 1e-4f);
-        EXPECT_TRUE(VN_validMesh(meshOf(merged), 1));
+        EXPECT_TRUE(VN_validMesh(meshOf(merged), /*verbose=*/1));
         float volume, surface;
         VN_meshComputesVolumeSurface(meshOf(merged), &volume, &surface);
         EXPECT_NEAR(volume, unites ? 15 : 16, 0.01f);
@@ -785,14 +785,14 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
 // With two materials, the next change of colour would only be visible on a part of the model.
 TEST_F(ModelCommand, PlainModelsAreMergedIntoOneWithOneMaterial)
 {
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     made(VN_dialogGetCube, {{cube::OK}});
     made(VN_dialogGetCube, {{cube::OK}});
     for (__VN_Model *model : models)
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
     person.dialogs = {{{merge_options::OK}}};
     const __VN_Model *merged = made([] { VN_mergePerform(); });
-    VN_graflistSetMultiSelection(list, 0);
+    VN_graflistSetMultiSelection(list, /*on=*/0);
     ASSERT_TRUE(merged);
     EXPECT_EQ(merged->nbMtrl, 1);
     EXPECT_EQ(meshOf(merged)->polygons[11].material, 0);
@@ -812,14 +812,14 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         mesh->flags |= VN_MESH_FACETED;
         VN_meshComputesVertexNormal(mesh, -1);
         vn_meshEdge(mesh, 7).flags |= VN_EDGE_HARD_BY_HAND;
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
         // With a distance, a union is made; 0 joins nothing beyond that.
         person.dialogs = {{DialogUser::typed(DISTANCE, "0"), {OK}}};
         if (!unites)
             person.dialogs[0].insert(person.dialogs[0].begin() + 1, {UNION});
         const __VN_Model *merged = made([] { VN_mergePerform(); });
-        VN_graflistSetMultiSelection(list, 0);
+        VN_graflistSetMultiSelection(list, /*on=*/0);
         ASSERT_TRUE(merged);
         int flat[2] = {}, marked = 0;
         const VN_Mesh *mergedMesh = meshOf(merged);
@@ -848,7 +848,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
         for (const bool isAgain : {false, true}) { // the switch must be off again
             SCOPED_TRACE(what + std::string(isAgain ? ", again" : ""));
             VN_graflistUnselectAll(list);
-            VN_graflistSetMultiSelection(list, 1);
+            VN_graflistSetMultiSelection(list, /*on=*/1);
             for (int i = 0; i < 2; ++i) {
                 VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
                 vn_meshUnlink(mesh);
@@ -862,7 +862,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
             command();
             person.dialogs.clear();
             __VN_Model *ordered = vn_modelOf(vn_selectedModels(VN_WALK_ALL).back());
-            VN_graflistSetMultiSelection(list, 0);
+            VN_graflistSetMultiSelection(list, /*on=*/0);
             if (!std::ranges::count(models, ordered))
                 models.push_back(ordered);
             const VN_Mesh *mesh = meshOf(ordered);
@@ -920,7 +920,7 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
     view.viewport = {0, 199, 0, 199};
     view.grafList = VN_procData->grafIndex;
     gl::winset(VN_sysid);
-    VN_setView(&view, 0, 199, 0, 199, 1);
+    VN_setView(&view, 0, 199, 0, 199, /*setViewport=*/1);
 
     // Drags from the front of the cube to a place beside it. Only the front may be selected, not the polygons behind
     // it.
@@ -991,7 +991,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
          1},
         {"create a face beside the path of the camera",
          VN_MODELTYPE_SPLINE,
-         splineOf(VN_SPLINETYPE_LINEAR, square, true),
+         splineOf(VN_SPLINETYPE_LINEAR, square, /*closed=*/true),
          [](__VN_Model *path) {
              VN_Camera camera = {};
              camera.positionPath = path;
@@ -1010,7 +1010,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         {"cut a NURBS surface",
          VN_MODELTYPE_NURBS_SURFACE,
          VN_nurbsSphere(1, 8, 8, 4, 4),
-         [](__VN_Model *model) { VN_nurbsSrfExtract(model, 0, 0); },
+         [](__VN_Model *model) { VN_nurbsSrfExtract(model, VN_SURFACE_CUT, /*sample=*/0); },
          {{extract_curve::IN_V}, {extract_curve::APPLY}, {extract_curve::EXIT}},
          2},
     };
@@ -1022,7 +1022,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         material->diffuse = {0.5f, 0.25f, 0.125f, 0};
         __VN_LclMap *texture = VN_textureAllocate();
         VN_strSet(&texture->picName, "tiles");
-        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
         VN_edModelSetLTexture2D(material, texture);
         VN_selectGrafnode(list, VN_findGlData(list, source, VN_GRAF_MODEL), VN_SELECT_NODE);
@@ -1052,12 +1052,12 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         person.dialogs = {test.dialog};
         inOneCommand([&] { test.command(source); });
         expectLooks();
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         EXPECT_EQ(nbMaterials, count(VN_GRAF_MATERIAL));
         EXPECT_EQ(nbTextures, count(VN_GRAF_TEXTURE2D));
-        EXPECT_EQ(1, VN_historyUndoRedo(1));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_REDO));
         expectLooks();
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     }
 }
 
@@ -1086,13 +1086,14 @@ TEST_F(ModelCommand, WhatIsMadeOfSeveralModelsStaysSelected)
                            {vn_convert, 0}};
     for (const auto &[command, ok] : commands)
         for (const int multiple : {0, 1}) {
-            __VN_GrafNode *word = VN_graflistAddData(list, VN_modelAllocate("word"), VN_GRAF_MODEL, 0);
+            __VN_GrafNode *word =
+                VN_graflistAddData(list, VN_modelAllocate("word"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             for (const char *name : {"n", "o"})
                 VN_modelCreateParent(
                     word,
                     VN_graflistAddData(list, VN_modelGetNode(faceOf(square), VN_MODELTYPE_FACE, name),
-                                       VN_GRAF_MODEL, 0),
-                    0);
+                                       VN_GRAF_MODEL, VN_ADD_UNSELECTED),
+                    /*selectFather=*/0);
             VN_graflistUnselectAll(list);
             VN_graflistSetMultiSelection(list, multiple);
             VN_selectGrafnode(list, word, VN_SELECT_BRANCH);
@@ -1170,11 +1171,11 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
         SCOPED_TRACE(test.name);
         __VN_Model *father = newModel("father"), *model = newModel("model", father);
         VN_modelAddDefinition(model, test.type, test.geometry);
-        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         const VN_Vector one = {1, 1, 1}, two = {2, 2, 2}, none = {}, high = {0, 5, 0}, away = {10, 0, 0};
         VN_modelSetState(father, &two, &none, &away);
         VN_modelSetState(model, &one, &none, &high);
-        putIntoBentLattice(father, true);
+        putIntoBentLattice(father, /*branch=*/true);
         ASSERT_EQ(model->latdep, father);
         std::vector<const __VN_Model *> sources = {model};
         if (test.type == VN_MODELTYPE_MESH)
@@ -1182,12 +1183,12 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
         const std::vector<VN_Vector> seen = shownPoints(sources);
 
         VN_clearSelection(nullptr);
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         for (const __VN_Model *source : sources)
             VN_selectGrafnode(list, VN_findGlData(list, const_cast<__VN_Model *>(source), VN_GRAF_MODEL),
                               VN_SELECT_NODE);
         const __VN_Model *fresh = made(test.command, test.dialog);
-        VN_graflistSetMultiSelection(list, 0);
+        VN_graflistSetMultiSelection(list, /*on=*/0);
         ASSERT_TRUE(fresh);
         expectNear(shownPoints({fresh}), seen, 1e-3f);
     }
@@ -1223,7 +1224,7 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
                 ASSERT_GT(vn_shapeInsertKey(box, time), 0);
             }
         } else {
-            putIntoBentLattice(box, false);
+            putIntoBentLattice(box, /*branch=*/false);
         }
 
         VN_clearSelection(nullptr);
@@ -1276,22 +1277,23 @@ TEST_F(ModelCommand, TheImageOfALimbBends)
     __VN_Model *limb = VN_chainCreate({2, 0, 0}, {}), *end = limb;
     models.push_back(limb);
     for (int i = 0; i < 3; ++i)
-        end = VN_chainAddJoint(end, 0, 0, {}, 2, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 2, VN_IKCNS_NONE);
     ASSERT_TRUE(end);
-    __VN_Model *skin = add("skin", VN_MODELTYPE_MESH, meshOver(8, 12, true, [](double round, double along) {
-                               const VN_Vector point = turned(round, 0.4, 6 * along);
-                               return VN_Vector{point.y, point.x, point.z};
-                           }));
+    __VN_Model *skin =
+        add("skin", VN_MODELTYPE_MESH, meshOver(8, 12, /*round=*/true, [](double round, double along) {
+                const VN_Vector point = turned(round, 0.4, 6 * along);
+                return VN_Vector{point.y, point.x, point.z};
+            }));
     std::erase(models, skin);
     VN_modelCreateParent(VN_findGlData(list, limb->son, VN_GRAF_MODEL),
-                         VN_findGlData(list, skin, VN_GRAF_MODEL), 0);
+                         VN_findGlData(list, skin, VN_GRAF_MODEL), /*selectFather=*/0);
     const VN_Vector one = {1, 1, 1}, none = {};
     VN_modelSetState(skin, &one, &none, &none);
     skin->envRole = VN_ENV_LOCAL;
     VN_envelopSkelAssign(skin, limb, 100, VN_ASSMTHD_NEAREST);
     const auto bend = [](__VN_Model *root, float angle) {
         const VN_Vector turn = {0, 0, angle};
-        VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, /*compensate=*/0);
         VN_envelopHierUpdate(root);
     };
     bend(limb, 0.8f);
@@ -1318,7 +1320,7 @@ TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
     __VN_Model *arm = VN_chainCreate({2, 0, 0}, {0, 0.3f, 0}), *hand = arm;
     models.push_back(arm);
     for (int i = 0; i < 2; ++i)
-        hand = VN_chainAddJoint(hand, 0, 0, {0, 0, 0.3f}, 2, VN_IKCNS_NONE);
+        hand = VN_chainAddJoint(hand, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.3f}, 2, VN_IKCNS_NONE);
     ASSERT_TRUE(hand);
     animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 20}});
     animate(hand, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {1, -2}});
@@ -1358,18 +1360,18 @@ TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
     VN_glbDuplic.transfoAnim = 1;
     __VN_Model *arm = VN_chainCreate({}, {});
     models.push_back(arm);
-    __VN_Model *elbow = VN_chainAddJoint(arm, 0, 0, {0, 0, 0.5f}, 2, VN_IKCNS_NONE),
-               *hand = VN_chainAddJoint(elbow, 0, 0, {0, 0, -1}, 2, VN_IKCNS_NONE);
+    __VN_Model *elbow = VN_chainAddJoint(arm, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.5f}, 2, VN_IKCNS_NONE),
+               *hand = VN_chainAddJoint(elbow, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1}, 2, VN_IKCNS_NONE);
     ASSERT_TRUE(hand);
     animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 3}, {1, 2}});
     at(0);
     VN_clearSelection(nullptr);
     VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
-    __VN_Model *copy = made([] { vn_duplicateSelection(0, 0); });
+    __VN_Model *copy = made([] { vn_duplicateSelection(/*polygons=*/0, /*instance=*/0); });
     ASSERT_TRUE(copy);
 
     const VN_Vector up = {0, 5, 0};
-    VN_modelSafeSetTranslation(copy, &up, 1, VN_SELECT_BRANCH, 0);
+    VN_modelSafeSetTranslation(copy, &up, /*local=*/1, VN_SELECT_BRANCH, /*centre=*/0);
     for (const float time : {0.0f, 1.0f}) {
         at(time);
         EXPECT_LT(length(hand->gtrs + up - copy->son->son->son->gtrs), 1e-3f) << time;
@@ -1407,8 +1409,8 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored
     for (const bool isFace : {false, true})
         for (const bool isMirrored : {false, true}) {
             SCOPED_TRACE(std::string(isFace ? "face" : "curve") + (isMirrored ? " mirrored" : " turned"));
-            vn_SplinePtr spline(
-                splineOf(VN_SPLINETYPE_BEZIER, {{1, 0, 0}, {4, 0, 0}, {4, 6, 0}, {1, 5, 0}}, true));
+            vn_SplinePtr spline(splineOf(VN_SPLINETYPE_BEZIER, {{1, 0, 0}, {4, 0, 0}, {4, 6, 0}, {1, 5, 0}},
+                                         /*closed=*/true));
             for (int i = 0; i < spline->nbKey; ++i)
                 spline->keys[i].outHandle = spline->keys[i].position + VN_Vector{0.25f, 0.5f, float(i)};
             __VN_Model *model = add("curve", VN_MODELTYPE_SPLINE, spline.release());
@@ -1417,8 +1419,8 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored
             if (isFace)
                 vn_createFace();
             int16_t on = 1;
-            VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
-            kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+            VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
+            kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
             ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
             ASSERT_EQ(vn_clusterAddKey(model), 0);
 
@@ -1451,8 +1453,8 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     VN_glbDuplic.klusterDup = VN_glbDuplic.klusterAnim = 1;
     __VN_Model *model = made(VN_dialogGetCube, {{cube::OK}});
     int16_t on = 1;
-    VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+    VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
     ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
     ASSERT_EQ(vn_clusterAddKey(model), 0);
     const auto hasCurve = [](const __VN_Model *each) {
@@ -1488,7 +1490,7 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
         __VN_Model *box = isSon ? add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0})) : top;
         if (isSon) {
             VN_modelCreateParent(VN_findGlData(list, top, VN_GRAF_MODEL),
-                                 VN_findGlData(list, box, VN_GRAF_MODEL), 0);
+                                 VN_findGlData(list, box, VN_GRAF_MODEL), /*selectFather=*/0);
             std::erase(models, box);
         }
         for (const float time : {0.0f, 1.0f})
@@ -1516,12 +1518,13 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
 // A curve that becomes a face is reversed, so that its points get other numbers.
 TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
 {
-    __VN_Model *model = addNurbs({{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {0, 6, 0}, {-2, 3, 0}}, 4, true);
+    __VN_Model *model =
+        addNurbs({{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {0, 6, 0}, {-2, 3, 0}}, 4, /*closed=*/true);
     auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
     const VN_Vector position = vector(curve->points[1].x, curve->points[1].y, 0);
     int16_t on = 1;
-    VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+    VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
     ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
     VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
     vn_createFace();
