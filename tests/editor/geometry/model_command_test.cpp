@@ -109,12 +109,12 @@ struct ModelCommand : CurveScene {
     }
 
     // Runs a command and returns the model that it has added and selected, or null if there is none.
-    __VN_Model *made(void (*command)(), const std::deque<DialogUser::Action> &actions)
+    __VN_Model *modelMadeBy(void (*command)(), const std::deque<DialogUser::Action> &actions)
     {
         person.dialogs = {actions};
-        return made(command);
+        return modelMadeBy(command);
     }
-    __VN_Model *made(void (*command)())
+    __VN_Model *modelMadeBy(void (*command)())
     {
         const size_t before = models.size();
         command();
@@ -189,7 +189,7 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
     };
     for (const Case &test : cases) {
         SCOPED_TRACE(&test - cases);
-        const __VN_Model *model = made(test.command, test.actions);
+        const __VN_Model *model = modelMadeBy(test.command, test.actions);
         ASSERT_TRUE(model);
         EXPECT_EQ(model->type, test.type);
         if (test.points) {
@@ -200,23 +200,23 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
 
 TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
 {
-    EXPECT_FALSE(made(VN_dialogGetCone, {{cylinder::OK, -1, "0.000001", cylinder::RADIUS}}));
-    EXPECT_FALSE(made(VN_dialogGetTorus, {{torus::OK, -1, "2", torus::U_STEPS}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetCone, {{cylinder::OK, -1, "0.000001", cylinder::RADIUS}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetTorus, {{torus::OK, -1, "2", torus::U_STEPS}}));
     for (const int kind : {grid::MESH, grid::PATCH, grid::NURBS})
-        EXPECT_FALSE(made(VN_dialogGetRectGrid, {{kind}, {grid::OK, -1, "0", grid::U_COUNT}}));
+        EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {{kind}, {grid::OK, -1, "0", grid::U_COUNT}}));
     // Sets the count back
-    EXPECT_FALSE(made(VN_dialogGetRectGrid, {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}}));
     person.stays = true; // too many polygons cause a message
-    EXPECT_FALSE(made(VN_dialogGetCylinder, {{cylinder::LATITUDE, -1, "30000", cylinder::LONGITUDE},
-                                             {cylinder::OK, -1, "100", cylinder::LATITUDE}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetCylinder, {{cylinder::LATITUDE, -1, "30000", cylinder::LONGITUDE},
+                                                    {cylinder::OK, -1, "100", cylinder::LATITUDE}}));
     person.stays = false;
-    EXPECT_FALSE(made(VN_dialogGetCube, {{cube::CANCEL}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetCube, {{cube::CANCEL}}));
     EXPECT_EQ(list->first, nullptr);
 }
 
 TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     ASSERT_TRUE(cube);
     const VN_Vector size = {3, 3, -3}, none = {};
     VN_modelSetState(cube, &size, &none, &none); // mirrored, and larger in world space
@@ -250,7 +250,7 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
 
 TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const VN_Manipulation settings = VN_glbManip;
     VN_glbManip.target = VN_MANIP_TAG;
     vn_roundSelection();
@@ -267,7 +267,7 @@ TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
 TEST_F(ModelCommand, CleanupTakesMeshesOnly)
 {
     using enum dialogs::cleanup::Item;
-    __VN_Model *grid = made(VN_dialogGetRectGrid, {{grid::MESH}, {grid::OK}});
+    __VN_Model *grid = modelMadeBy(VN_dialogGetRectGrid, {{grid::MESH}, {grid::OK}});
     const int vertices = meshOf(grid)->nbVertices;
     person.dialogs = {{{ANGLE, -1, "1", ANGLE}, {OK}}};
     vn_cleanupSelection(); // it is flat: one polygon with four corners remains
@@ -276,7 +276,7 @@ TEST_F(ModelCommand, CleanupTakesMeshesOnly)
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(meshOf(grid)->nbVertices, vertices);
 
-    made(VN_dialogGetNull);
+    modelMadeBy(VN_dialogGetNull);
     person.stays = true;
     vn_cleanupSelection();
     person.stays = false;
@@ -288,7 +288,7 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
 {
     using enum dialogs::convert_patch::Item;
     for (const int kind : {sphere::PATCH, sphere::NURBS}) {
-        __VN_Model *ball = made(VN_dialogGetSphere, {{kind}, {sphere::OK}});
+        __VN_Model *ball = modelMadeBy(VN_dialogGetSphere, {{kind}, {sphere::OK}});
         ASSERT_TRUE(ball);
         const VN_ModelType type = ball->type;
 
@@ -318,7 +318,7 @@ TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
 {
     using enum dialogs::convert_patch::Item;
     for (const int kind : {sphere::PATCH, sphere::NURBS}) {
-        __VN_Model *ball = made(VN_dialogGetSphere, {{kind}, {sphere::OK}});
+        __VN_Model *ball = modelMadeBy(VN_dialogGetSphere, {{kind}, {sphere::OK}});
         const VN_ModelType type = ball->type;
         __VN_Model *stud = add("stud", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, 0, -1}));
         ASSERT_TRUE(vn_modelFitToSurface(stud, ball, 0));
@@ -365,19 +365,19 @@ TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
 
     // As a NURBS curve of the same shape, a new model is added.
     person.dialogs = {{{KEEP_SHAPE}, {TO_NURBS}, {OK}}};
-    const __VN_Model *fresh = made(vn_convert);
-    ASSERT_TRUE(fresh);
-    EXPECT_EQ(fresh->type, VN_MODELTYPE_NURBS_CURVE);
+    const __VN_Model *converted = modelMadeBy(vn_convert);
+    ASSERT_TRUE(converted);
+    EXPECT_EQ(converted->type, VN_MODELTYPE_NURBS_CURVE);
 }
 
 TEST_F(ModelCommand, TheImageStandsBehindThePlane)
 {
     using enum dialogs::symmetry_plane::Item;
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const VN_Vector one = {1, 1, 1}, none = {}, position = {5, 1, 0};
     VN_modelSetState(cube, &one, &none, &position);
     person.dialogs = {{{YZ_PLANE}, {OK}}};
-    const __VN_Model *image = made([] { vn_symmetrySelection(); });
+    const __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); });
     ASSERT_TRUE(image);
     EXPECT_NE(image, cube);
     EXPECT_NEAR(image->gmat[3][0], -5, 1e-4f);
@@ -401,7 +401,7 @@ static double lookAndLimitMemory()
 TEST_F(ModelCommand, AnImageThatLacksMemoryLeavesTheSettingsForCopies)
 {
     using enum dialogs::symmetry_plane::Item;
-    __VN_GrafNode *node = VN_findGlData(list, made(VN_dialogGetCube, {{cube::OK}}), VN_GRAF_MODEL);
+    __VN_GrafNode *node = VN_findGlData(list, modelMadeBy(VN_dialogGetCube, {{cube::OK}}), VN_GRAF_MODEL);
     const TemporaryValue follows(VN_glbDuplic.deformAnim, 1);
     const TemporaryValue refusesSmallBlocks(leastRefused, 1);
     usualClock = irix::setClock({lookAndLimitMemory, [](double) {}});
@@ -429,7 +429,7 @@ TEST_F(ModelCommand, AnImageThatLacksMemoryLeavesTheSettingsForCopies)
 TEST_F(ModelCommand, CutsFollowPlanes)
 {
     using enum dialogs::subdivide::Item;
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     person.dialogs = {{DialogUser::typed(FIRST_COUNT, "1"),
                        DialogUser::typed(SECOND_COUNT, "0"),
                        {OK, -1, "0", THIRD_COUNT}}};
@@ -530,7 +530,7 @@ static float highest(const Points &points)
 // A lattice lifts the upper end from 1 to 3, so that the height of 2 becomes 4.
 TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const int cells[] = {1, 1, 1};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
     vn_modelPutIntoLattice(cube, /*branch=*/false, vn_latticeAround(cube, /*branch=*/false, cells, kinds));
@@ -550,7 +550,7 @@ TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
 // A lattice with two cells bends the edges, so points in their middle don't move as the middle between their ends does.
 TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
     const int cells[] = {2, 2, 2};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
     vn_modelPutIntoLattice(cube, /*branch=*/false, vn_latticeAround(cube, /*branch=*/false, cells, kinds));
@@ -575,7 +575,7 @@ TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
 // Moving up three times as fast as its sensitivity counts makes the cube four times as high.
 TEST_F(ModelCommand, AStretchedMeshIsClippedAtTheGround)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
     VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
     for (VN_QSEffect &effect : data->effect)
         effect.mode = 0;
@@ -592,10 +592,10 @@ TEST_F(ModelCommand, AStretchedMeshIsClippedAtTheGround)
 
 TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
 {
-    __VN_Model *holder = made(VN_dialogGetNull);
+    __VN_Model *holder = modelMadeBy(VN_dialogGetNull);
     VN_ClusterData keys = {};
     for (const std::string what : {"free", "keyed", "constrained"}) {
-        __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+        __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
         meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
         kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
         vn_klusterSetFromTagged(cube, cluster);
@@ -617,7 +617,7 @@ TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
 TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
 {
     using enum dialogs::subdivide::Item;
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     VN_Vertex &last = meshOf(cube)->vertices[7];
     const VN_Vector position = last.position;
     last.flags |= VN_VERTEX_TAGGED;
@@ -636,7 +636,7 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
 TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
 {
     for (void (*command)() : {vn_roundSelection, vn_bevelPerform}) {
-        __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+        __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
         const auto hold = [=](int count) {
             for (int i = 0; i < 8; ++i)
                 meshOf(cube)->vertices[i].flags = i < count;
@@ -705,7 +705,7 @@ TEST_F(ModelCommand, ClustersOfNurbsStayAnimatedWhenTheDialogOfSubdivideIsClosed
 
 TEST_F(ModelCommand, SelectingPolygonsByTagsCanBeUndone)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK}});
     const auto selected = [=] {
         int count = 0;
         for (int i = 0; i < meshOf(cube)->nbPolygons; ++i)
@@ -758,15 +758,15 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
     using enum dialogs::cube::Item;
     const VN_Vector one = {1, 1, 1}, none = {}, position = {1, 1, 1};
     for (const int unites : {0, 1}) {
-        __VN_Model *first = made(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
+        __VN_Model *first = modelMadeBy(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
         VN_mdlAddDefaultMaterial(first);
-        __VN_Model *second = made(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
+        __VN_Model *second = modelMadeBy(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
         VN_modelSetState(second, &one, &none, &position);
         VN_graflistSetMultiSelection(list, /*on=*/1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
         person.dialogs = {unites ? std::deque<DialogUser::Action>{{merge_options::UNION}, {merge_options::OK}}
                                  : std::deque<DialogUser::Action>{{merge_options::OK}}};
-        const __VN_Model *merged = made([] { VN_mergePerform(); });
+        const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
         VN_graflistSetMultiSelection(list, /*on=*/0);
         ASSERT_TRUE(merged);
         EXPECT_EQ(merged->nbMtrl, 2);
@@ -786,12 +786,12 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
 TEST_F(ModelCommand, PlainModelsAreMergedIntoOneWithOneMaterial)
 {
     VN_graflistSetMultiSelection(list, /*on=*/1);
-    made(VN_dialogGetCube, {{cube::OK}});
-    made(VN_dialogGetCube, {{cube::OK}});
+    modelMadeBy(VN_dialogGetCube, {{cube::OK}});
+    modelMadeBy(VN_dialogGetCube, {{cube::OK}});
     for (__VN_Model *model : models)
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
     person.dialogs = {{{merge_options::OK}}};
-    const __VN_Model *merged = made([] { VN_mergePerform(); });
+    const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
     VN_graflistSetMultiSelection(list, /*on=*/0);
     ASSERT_TRUE(merged);
     EXPECT_EQ(merged->nbMtrl, 1);
@@ -806,7 +806,7 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         const auto addBall = [] {
             vn_addNewModel(VN_modelGetNode(VN_meshSphere(5, 8, 12), VN_MODELTYPE_MESH, "ball"));
         };
-        __VN_Model *first = made(addBall), *second = made(addBall);
+        __VN_Model *first = modelMadeBy(addBall), *second = modelMadeBy(addBall);
         VN_modelSetState(second, &one, &none, &position);
         VN_Mesh *mesh = meshOf(second);
         mesh->flags |= VN_MESH_FACETED;
@@ -818,7 +818,7 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         person.dialogs = {{DialogUser::typed(DISTANCE, "0"), {OK}}};
         if (!unites)
             person.dialogs[0].insert(person.dialogs[0].begin() + 1, {UNION});
-        const __VN_Model *merged = made([] { VN_mergePerform(); });
+        const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
         VN_graflistSetMultiSelection(list, /*on=*/0);
         ASSERT_TRUE(merged);
         int flat[2] = {}, marked = 0;
@@ -876,7 +876,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
 
 TEST_F(ModelCommand, PointsAreShakenWithinTheStep)
 {
-    __VN_Model *ball = made(VN_dialogGetSphere, {{sphere::NURBS}, {sphere::OK}});
+    __VN_Model *ball = modelMadeBy(VN_dialogGetSphere, {{sphere::NURBS}, {sphere::OK}});
     const std::vector<VN_Vector> before = pointsOf(ball);
     person.dialogs = {{{randomize::OK, -1, "0", randomize::Y}}};
     EXPECT_EQ(vn_randomizeSelection(), 1);
@@ -907,7 +907,7 @@ TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
 TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
 {
     using enum dialogs::cube::Item;
-    __VN_Model *cube = made(VN_dialogGetCube, {{OK, -1, "100", SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{OK, -1, "100", SIZE}});
     VN_Camera camera = {};
     camera.viewType = VN_VIEW_FRONT;
     camera.position = {0, 0, 500};
@@ -959,10 +959,10 @@ TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
     for (const int item : {FIRST_TARGET, LINEAR_FACE, NURBS_FACE}) {
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
         person.dialogs = {{{item}, {OK}}};
-        const __VN_Model *fresh = made(vn_convert);
-        ASSERT_TRUE(fresh);
-        EXPECT_EQ(fresh->type, item == FIRST_TARGET ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE);
-        EXPECT_EQ(pointsOf(fresh).size(), 4u);
+        const __VN_Model *converted = modelMadeBy(vn_convert);
+        ASSERT_TRUE(converted);
+        EXPECT_EQ(converted->type, item == FIRST_TARGET ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE);
+        EXPECT_EQ(pointsOf(converted).size(), 4u);
     }
 }
 
@@ -1069,10 +1069,10 @@ TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
     if (!std::filesystem::exists(folder))
         GTEST_SKIP() << "no fonts";
     setenv("VN_FONTS", "/nowhere", 1);
-    EXPECT_FALSE(made(VN_dialogGetText, {}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetText, {}));
     setenv("VN_FONTS", (std::string("/nowhere:") + folder).c_str(), 1);
-    EXPECT_FALSE(made(VN_dialogGetText, {{OK}})); // no text
-    const __VN_Model *text = made(VN_dialogGetText, {{LIST, 0}, {OK, -1, "Hi", TEXT}});
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetText, {{OK}})); // no text
+    const __VN_Model *text = modelMadeBy(VN_dialogGetText, {{LIST, 0}, {OK, -1, "Hi", TEXT}});
     ASSERT_TRUE(text);
     // A group for each letter, and the faces
     EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3);
@@ -1187,10 +1187,10 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
         for (const __VN_Model *source : sources)
             VN_selectGrafnode(list, VN_findGlData(list, const_cast<__VN_Model *>(source), VN_GRAF_MODEL),
                               VN_SELECT_NODE);
-        const __VN_Model *fresh = made(test.command, test.dialog);
+        const __VN_Model *converted = modelMadeBy(test.command, test.dialog);
         VN_graflistSetMultiSelection(list, /*on=*/0);
-        ASSERT_TRUE(fresh);
-        expectNear(shownPoints({fresh}), seen, 1e-3f);
+        ASSERT_TRUE(converted);
+        expectNear(shownPoints({converted}), seen, 1e-3f);
     }
 }
 
@@ -1229,7 +1229,7 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
 
         VN_clearSelection(nullptr);
         VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
-        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        const __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
         ASSERT_TRUE(image);
         EXPECT_EQ(image->nbdef, box->nbdef);
         for (const float time : {0.0f, 0.5f, 1.0f}) {
@@ -1259,7 +1259,7 @@ TEST_F(ModelCommand, TheImageOfAMovingModelMovesUnderClassicalScaling)
 
         VN_clearSelection(nullptr);
         VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
-        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        const __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
         ASSERT_TRUE(image);
         for (const float time : {0.0f, 0.5f, 1.0f}) {
             at(time);
@@ -1300,7 +1300,7 @@ TEST_F(ModelCommand, TheImageOfALimbBends)
 
     VN_clearSelection(nullptr);
     VN_selectGrafnode(list, VN_findGlData(list, limb, VN_GRAF_MODEL), VN_SELECT_BRANCH);
-    __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+    __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
     ASSERT_TRUE(image);
     const __VN_Model *mirrored = image->son->son;
     while (mirrored && mirrored->type != VN_MODELTYPE_MESH)
@@ -1332,12 +1332,13 @@ TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
         VN_clearSelection(nullptr);
         VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
         using enum symmetry_plane::Item;
-        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{EQUATION},
-                                                                        User::typed(FIRST_NUMBER, "1"),
-                                                                        User::typed(SECOND_NUMBER, second),
-                                                                        User::typed(THIRD_NUMBER, "0"),
-                                                                        User::typed(LAST_NUMBER, "0"),
-                                                                        {OK}});
+        const __VN_Model *image =
+            modelMadeBy([] { vn_symmetrySelection(); }, {{EQUATION},
+                                                         User::typed(FIRST_NUMBER, "1"),
+                                                         User::typed(SECOND_NUMBER, second),
+                                                         User::typed(THIRD_NUMBER, "0"),
+                                                         User::typed(LAST_NUMBER, "0"),
+                                                         {OK}});
         ASSERT_TRUE(image);
         const VN_Vector normal = {1, float(atof(second)), 0};
         for (const float time : {0.0f, 0.5f, 1.0f}) {
@@ -1367,7 +1368,7 @@ TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
     at(0);
     VN_clearSelection(nullptr);
     VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
-    __VN_Model *copy = made([] { vn_duplicateSelection(/*polygons=*/0, /*instance=*/0); });
+    __VN_Model *copy = modelMadeBy([] { vn_duplicateSelection(/*polygons=*/0, /*instance=*/0); });
     ASSERT_TRUE(copy);
 
     const VN_Vector up = {0, 5, 0};
@@ -1382,7 +1383,7 @@ TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
 // Larger cuts would leave crossing polygons, and cuts of 0 coinciding corners.
 TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const VN_Vector two = {2, 2, 2}, none = {};
     VN_modelSetState(cube, &two, &none, &none); // its sides are 4 long in world space
     const struct {
@@ -1426,7 +1427,7 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored
 
             __VN_Model *now = model;
             if (isMirrored)
-                now = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+                now = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
             else
                 vn_inverseSelection();
             ASSERT_TRUE(now && now->klusters && now->klusters->anim && now->klusters->anim->keys);
@@ -1451,7 +1452,7 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     using enum dialogs::symmetry_plane::Item;
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_glbDuplic.klusterDup = VN_glbDuplic.klusterAnim = 1;
-    __VN_Model *model = made(VN_dialogGetCube, {{cube::OK}});
+    __VN_Model *model = modelMadeBy(VN_dialogGetCube, {{cube::OK}});
     int16_t on = 1;
     VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
     kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
@@ -1464,7 +1465,7 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     ASSERT_TRUE(hasCurve(model));
 
     __VN_Model *copy = inOneCommand([this] {
-        return made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        return modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
     });
     ASSERT_TRUE(copy && hasCurve(copy));
     for (const int redo : {0, 1}) {
@@ -1499,7 +1500,7 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
         VN_selectGrafnode(list, VN_findGlData(list, top, VN_GRAF_MODEL), VN_SELECT_BRANCH);
 
         __VN_Model *image = inOneCommand([this] {
-            return made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+            return modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
         });
         ASSERT_TRUE(image);
         const __VN_Model *copy = isSon ? image->son : image;

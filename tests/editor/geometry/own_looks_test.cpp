@@ -584,14 +584,14 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
 TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
 {
     std::vector<__VN_Model *> originals;
-    const auto stand = [&](__VN_Model *model, float size = 0.8f) {
+    const auto addOriginal = [&](__VN_Model *model, float size = 0.8f) {
         const size_t i = originals.size();
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         originals.push_back(place(model, {-6.0f + 2.7f * float(i % 3), 5.2f - 2.6f * float(i / 3), 0},
                                   {0.6f, 0.5f + 0.3f * float(i % 2), 0.2f}, {size, size, size}));
         return model;
     };
-    const auto wear = [&](__VN_Model *model, Paper kind, VN_T2dMethod method) {
+    const auto addOwnTexture = [&](__VN_Model *model, Paper kind, VN_T2dMethod method) {
         __VN_Material *copy =
             vn_materialCopyWithTextures(materials[kind], model, model, VN_WITHOUT_ANIMATION);
         VN_materialAssociate(model, copy);
@@ -601,12 +601,12 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
     const auto cup = [](double u, double v) { return turned(u, 0.6 + 0.7 * v, 2 * v - 1); };
 
     for (const VN_T2dMethod method : {VN_T2D_XY, VN_T2D_XZ, VN_T2D_YZ}) {
-        __VN_LclMap *picture = wear(stand(box("box")), PLANAR, method);
+        __VN_LclMap *picture = addOwnTexture(addOriginal(box("box")), PLANAR, method);
         picture->rot = {0.3f, -0.2f, 0.4f};
         picture->vOffset = -0.3f;
     }
     for (const VN_T2dMethod method : {VN_T2D_CYLINDRICAL, VN_T2D_SPHERICAL}) {
-        __VN_LclMap *picture = wear(stand(ball("ball")), ROUND, method);
+        __VN_LclMap *picture = addOwnTexture(addOriginal(ball("ball")), ROUND, method);
         picture->rot = {0.3f, 0, 0.4f};
         picture->trans = {0.2f, 0.1f, 0.3f};
         picture->uScale = 0.7f;
@@ -614,27 +614,27 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         const int index = vn_elementOf(picture)->index;
         fill(animate(VN_CHAP_TEXTURES2D, index, VN_FCV_TEXTURE2D_V_OFFSET), {{0, 0}, {1, -0.4f}});
     }
-    __VN_Model *print = stand(ball("print"));
-    wear(print, OWN, VN_T2D_UV)->uScale = 2;
+    __VN_Model *print = addOriginal(ball("print"));
+    addOwnTexture(print, OWN, VN_T2D_UV)->uScale = 2;
     for (const bool isPatch : {false, true}) {
         __VN_Model *bowl = newModel("bowl");
         isPatch ? VN_modelAddDefinition(bowl, VN_MODELTYPE_PATCH, patchRound(8, 7, cup))
                 : VN_modelAddDefinition(bowl, VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 5, cup));
-        wear(stand(bowl), OWN, VN_T2D_UV)->uOffset = 0.3f;
+        addOwnTexture(addOriginal(bowl), OWN, VN_T2D_UV)->uOffset = 0.3f;
     }
 
     // A son shows the picture of its father, whether the father is mirrored, too, or not.
     __VN_Model *wall = box("wall"), *frame = box("frame"), *brick = box("brick", wall), *part = box("part");
     place(brick, {0.5f, 1.6f, 0}, {0, 0.4f, 0.4f}, {0.6f, 0.6f, 1});
-    wear(stand(wall, 0.5f), PLANAR, VN_T2D_XZ);
+    addOwnTexture(addOriginal(wall, 0.5f), PLANAR, VN_T2D_XZ);
     VN_graflistAddData(list, frame, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-    wear(place(frame, {0, 0, 90}, {}), PLANAR, VN_T2D_YZ); // behind the camera
-    stand(part);
+    addOwnTexture(place(frame, {0, 0, 90}, {}), PLANAR, VN_T2D_YZ); // behind the camera
+    addOriginal(part);
     vn_modelJoinInPlace(nodeOf(frame), nodeOf(part));
     std::erase(models, part);
 
     // Marble, and instances of models that aren't turned or are turned about one axis
-    VN_materialAssociate(stand(box("pillar")), paint("stone", 1, 1, 1));
+    VN_materialAssociate(addOriginal(box("pillar")), paint("stone", 1, 1, 1));
     __VN_Texture3D *marble = VN_texture3DAllocate();
     marble->rotation = {0, 0.4f, 0.2f};
     VN_updTxt3dTurb(marble);
@@ -644,22 +644,22 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
     for (const float angle : {0.0f, 0.7f})
         place(box("chair", chairs), {0.5f, 1.6f, angle}, {0, angle, 0}, {0.5f, 0.5f, 1});
     VN_graflistAddData(list, place(chairs, {0, 0, 90}, {}), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-    wear(chairs, PLANAR, VN_T2D_XZ);
+    addOwnTexture(chairs, PLANAR, VN_T2D_XZ);
     for (__VN_Model *master : {originals[1], chairs}) {
         __VN_Model *instance = newModel("instance");
         instance->role = VN_ALGO_INSTANCE;
-        VN_instSetRelation(stand(instance, 0.5f), master);
+        VN_instSetRelation(addOriginal(instance, 0.5f), master);
     }
 
     // The lid of the can lies exactly in the border of the picture.
     __VN_Model *can = newModel("can");
     VN_modelAddDefinition(can, VN_MODELTYPE_MESH, VN_meshCylinder(2, 1, 24, 1, 1));
-    wear(stand(can), ROUND, VN_T2D_CYLINDRICAL);
+    addOwnTexture(addOriginal(can), ROUND, VN_T2D_CYLINDRICAL);
 
     // Instances that show the picture of their father, since their master has none
-    __VN_Model *bare = box("bare"), *shelf = stand(box("shelf"), 0.5f);
+    __VN_Model *bare = box("bare"), *shelf = addOriginal(box("shelf"), 0.5f);
     VN_graflistAddData(list, place(bare, {0, 0, 90}, {}), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-    wear(shelf, ROUND, VN_T2D_SPHERICAL);
+    addOwnTexture(shelf, ROUND, VN_T2D_SPHERICAL);
     for (const auto &[father, x] : {std::pair(shelf, -4.0f), {print, -1.0f}}) {
         __VN_Model *book = newModel("book");
         VN_graflistAddData(list, book, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
@@ -779,17 +779,17 @@ struct Warnings : OwnLooks {
     }
 
     // Returns the messages in the log and the questions, which are answered with "yes".
-    std::string toldBy(const char *name, const std::function<void()> &command)
+    std::string messagesOf(const std::function<void()> &command)
     {
         const size_t logged = vn_statusOfRun().size();
         person.asked.clear();
         person.answers = {0};
         inOneCommand(command);
         person.answers.clear();
-        std::string told = vn_statusOfRun().substr(logged);
+        std::string messages = vn_statusOfRun().substr(logged);
         for (const std::string &question : person.asked)
-            told += question;
-        return told;
+            messages += question;
+        return messages;
     }
     void layByCorners()
     {
@@ -797,12 +797,12 @@ struct Warnings : OwnLooks {
         DIALOGMeshUVTxtCoord(/*global=*/0);
     }
 
-    __VN_Model *shown(__VN_Model *model)
+    __VN_Model *addToScene(__VN_Model *model)
     {
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return model;
     }
-    __VN_Model *wear(__VN_Model *model, Paper paper)
+    __VN_Model *withOwnMaterial(__VN_Model *model, Paper paper)
     {
         __VN_Material *own =
             vn_materialCopyWithTextures(materials[paper], model, model, VN_WITHOUT_ANIMATION);
@@ -811,14 +811,14 @@ struct Warnings : OwnLooks {
     }
     __VN_Model *instanceOf(__VN_Model *master)
     {
-        __VN_Model *instance = shown(newModel("twin"));
+        __VN_Model *instance = addToScene(newModel("twin"));
         instance->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(instance, master);
         return instance;
     }
     void follow(__VN_Model *model)
     {
-        VN_itemSetConstraint(shown(place(box("follower"), {4, 0, 0}, {})), VN_GRAF_MODEL, model,
+        VN_itemSetConstraint(addToScene(place(box("follower"), {4, 0, 0}, {})), VN_GRAF_MODEL, model,
                              VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     }
     void followByFormula(const std::string &driven, const __VN_Model *model)
@@ -836,10 +836,10 @@ struct Warnings : OwnLooks {
 TEST_F(Warnings, TellThatAMergeDistanceLeavesNothing)
 {
     using enum dialogs::merge_options::Item;
-    select({shown(box("brick")), shown(box("stone"))});
+    select({addToScene(box("brick")), addToScene(box("stone"))});
     person.dialogs = {{DialogUser::typed(DISTANCE, "1000"), {OK}}};
-    const std::string told = toldBy("Merge", [] { VN_mergePerform(); });
-    EXPECT_NE(told.find("the merge distance is too large"), told.npos) << told;
+    const std::string messages = messagesOf([] { VN_mergePerform(); });
+    EXPECT_NE(messages.find("the merge distance is too large"), messages.npos) << messages;
 }
 
 // Warnings must name objects that aren't selected but follow the model, show its points or move above it.
@@ -849,18 +849,18 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
     const Join constraint = [&](__VN_Model *model) { follow(model); },
                formula =
                    [&](__VN_Model *model) {
-                       followByFormula(shown(box("follower"))->name + std::string(".etrnx"), model);
+                       followByFormula(addToScene(box("follower"))->name + std::string(".etrnx"), model);
                    },
                lamp = [&](__VN_Model *model) { lightFrom(model); };
     const auto moving = [&] {
-        __VN_Model *instance = instanceOf(shown(box("master")));
+        __VN_Model *instance = instanceOf(addToScene(box("master")));
         fill(animate(instance, VN_FCV_MODEL_TRANSLATION_X), {{0, 3}, {1, 6}});
         return instance;
     };
-    const auto aside = [&] { return shown(place(box("part"), {3, 1, 0}, {0, 0, 0.5f})); };
+    const auto aside = [&] { return addToScene(place(box("part"), {3, 1, 0}, {0, 0, 0.5f})); };
     const auto growing = [&] { // with its group
         __VN_Model *group = newModel("group"), *part = place(box("part", group), {}, {0, 0, 0.5f});
-        shown(group);
+        addToScene(group);
         for (const int axis : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z})
             fill(animate(group, axis), {{0, 1}, {1, 2}});
         return part;
@@ -871,12 +871,12 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         VN_modelAddDefinition(model, type,
                               type == VN_MODELTYPE_PATCH ? static_cast<void *>(patchRound(6, 6, cup))
                                                          : nurbsRound(6, 6, cup));
-        return shown(model);
+        return addToScene(model);
     };
     const auto patch = [&] { return surface(VN_MODELTYPE_PATCH); };
     const auto nurbs = [&] { return surface(VN_MODELTYPE_NURBS_SURFACE); };
-    const auto card = [&] { return wear(shown(box("card")), PLANAR); };
-    const Join twinInOwnLook = [&](__VN_Model *model) { wear(instanceOf(model), OWN); };
+    const auto card = [&] { return withOwnMaterial(addToScene(box("card")), PLANAR); };
+    const Join twinInOwnLook = [&](__VN_Model *model) { withOwnMaterial(instanceOf(model), OWN); };
     const auto expand = [] { VN_expandInstance(/*all=*/0); };
     const auto freeze = [] { vn_freezeSelection(VN_FREEZE_ALL); };
     const auto convert = [&] {
@@ -896,7 +896,8 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         {"expand", moving, expand, "a light", lamp, "no longer follows", "default"},
         {"expand", moving, expand, "a material of its own",
          [&](__VN_Model *model) {
-             followByFormula(std::string("MAT ") + wear(model, PLANAR)->mtrl[0]->name + ".mtdifr", model);
+             followByFormula(std::string("MAT ") + withOwnMaterial(model, PLANAR)->mtrl[0]->name + ".mtdifr",
+                             model);
          },
          "no longer follows", "slides"},
         {"freeze", aside, freeze, "by a constraint", constraint, " jumps: ", "follower"},
@@ -917,7 +918,7 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
          [&](__VN_Model *model) {
              __VN_Model *curve = newModel("curve");
              VN_modelAddDefinition(curve, VN_MODELTYPE_NURBS_CURVE, VN_nurbsCircle(1, 3, 8));
-             vn_trimAddRelation(nurbs(), model, shown(curve), VN_trimmingDataAllocate());
+             vn_trimAddRelation(nurbs(), model, addToScene(curve), VN_trimmingDataAllocate());
          },
          "These follow", "sheet"},
         {"freeze", growing, freeze, "an instance that stretches its group",
@@ -937,7 +938,7 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
          [&] {
              __VN_Model *model = place(box("card"), {}, {0, 0, 0.5f});
              box("son", model);
-             return wear(shown(model), PLANAR);
+             return withOwnMaterial(addToScene(model), PLANAR);
          },
          freeze, "an instance in a look of its own", twinInOwnLook, "look different", ""},
     };
@@ -949,13 +950,13 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
                 test.join(model);
             VN_sceneFrameUpdate(VN_frameCurrent);
             select({model});
-            const std::string told = toldBy(test.command, test.act);
+            const std::string messages = messagesOf(test.act);
             if (isThere) {
-                EXPECT_NE(told.find(test.told), told.npos) << told;
-                EXPECT_NE(told.find(test.name), told.npos) << told;
+                EXPECT_NE(messages.find(test.told), messages.npos) << messages;
+                EXPECT_NE(messages.find(test.name), messages.npos) << messages;
             }
             for (const auto &other : cases)
-                EXPECT_TRUE(isThere || told.find(other.told) == told.npos) << told;
+                EXPECT_TRUE(isThere || messages.find(other.told) == messages.npos) << messages;
         }
 }
 
@@ -965,8 +966,8 @@ TEST_F(Warnings, TellWhichExpandedInstanceIsCovered)
     for (const bool isGroup : {false, true})
         for (const bool isCovered : {false, true}) {
             __VN_Model *hat = isGroup ? newModel("hat") : box("hat"),
-                       *brim = isGroup ? box("brim", hat) : hat, *head = shown(box("head")),
-                       *instance = instanceOf(shown(hat));
+                       *brim = isGroup ? box("brim", hat) : hat, *head = addToScene(box("head")),
+                       *instance = instanceOf(addToScene(hat));
             VN_materialAssociate(brim, materials.back());
             VN_materialAssociate(head, materials.back());
             if (isCovered)
@@ -974,8 +975,8 @@ TEST_F(Warnings, TellWhichExpandedInstanceIsCovered)
                     head, std::vector{vn_textureCopyInScene(textures[PLANAR], head, VN_WITHOUT_ANIMATION)});
             vn_modelJoinInPlace(nodeOf(head), nodeOf(instance));
             select({instance});
-            const std::string told = toldBy("expand", [] { VN_expandInstance(/*all=*/0); });
-            EXPECT_EQ(told.find("shows the textures of \"head") != told.npos, isCovered) << told;
+            const std::string messages = messagesOf([] { VN_expandInstance(/*all=*/0); });
+            EXPECT_EQ(messages.find("shows the textures of \"head") != messages.npos, isCovered) << messages;
         }
 }
 
@@ -1002,9 +1003,9 @@ TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
             mesh->polygons[5].nodes[1].normal = up;
         __VN_Model *ball = newModel("ball");
         VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
-        select({shown(ball)});
-        const std::string told = toldBy("order", VN_orderPerform);
-        EXPECT_EQ(isTold, told.find("own normals") != told.npos) << told;
+        select({addToScene(ball)});
+        const std::string messages = messagesOf(VN_orderPerform);
+        EXPECT_EQ(isTold, messages.find("own normals") != messages.npos) << messages;
         const VN_Vector now = static_cast<VN_Mesh *>(ball->data[0])->polygons[5].nodes[1].normal;
         EXPECT_EQ(hasOwn && isInOrder, length(now - up) < 0.001f);
     }
@@ -1016,14 +1017,14 @@ TEST_F(Warnings, TellWhichInstanceHasNoMirrorImage)
     for (const VN_Vector turn : {VN_Vector{0.3f, 0.4f, 0}, {}}) {
         __VN_Model *master = box("master");
         place(box("part", master), {1, 1, 0}, turn);
-        select({instanceOf(shown(master))});
+        select({instanceOf(addToScene(master))});
         const size_t before = list->byData.size();
         if (turn.x == 0)
             VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
         person.dialogs = {{{dialogs::symmetry_plane::OK}}};
-        const std::string told = toldBy("symmetry", [] { vn_symmetrySelection(); });
+        const std::string messages = messagesOf([] { vn_symmetrySelection(); });
         VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
-        EXPECT_NE(told.find("\"twin"), told.npos) << told;
+        EXPECT_NE(messages.find("\"twin"), messages.npos) << messages;
         EXPECT_EQ(list->byData.size(), before);
     }
 }
@@ -1052,8 +1053,8 @@ TEST_F(Warnings, AreLeftOutWhereReorderedMeshesKeepTheirMarkedEdges)
             collect(mesh, marked);
             __VN_Model *ball = newModel("ball");
             VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
-            select({shown(ball)});
-            EXPECT_EQ("", toldBy("order", VN_orderPerform));
+            select({addToScene(ball)});
+            EXPECT_EQ("", messagesOf(VN_orderPerform));
             EXPECT_EQ(isInOrder, ball->data[0] == mesh);
             collect(static_cast<VN_Mesh *>(ball->data[0]), kept);
             EXPECT_EQ(marked, kept) << mark << isInOrder;
@@ -1066,22 +1067,22 @@ TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)
         {"keys hold the size of its group",
          [&] {
              __VN_Model *group = newModel("group"), *part = place(box("part", group), {}, {0, 0, 0.5f});
-             shown(group);
+             addToScene(group);
              for (const int axis : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z})
                  fill(animate(group, axis), {{0, axis == VN_FCV_MODEL_SCALING_X ? 2.0f : 1.0f}});
              return part;
          }},
         {"a live boolean takes its axes", [&] {
-             __VN_Model *wall = shown(place(box("wall"), {3, 1, 0}, {0, 0, 0.5f}));
-             EXPECT_TRUE(
-                 vn_modelMakeBoolean(wall, shown(place(box("hole"), {3, 1, 0}, {})), VN_animBoolAllocate()));
+             __VN_Model *wall = addToScene(place(box("wall"), {3, 1, 0}, {0, 0, 0.5f}));
+             EXPECT_TRUE(vn_modelMakeBoolean(wall, addToScene(place(box("hole"), {3, 1, 0}, {})),
+                                             VN_animBoolAllocate()));
              return wall;
          }}};
     for (const auto &[what, make] : cases) {
         __VN_Model *model = make();
         VN_sceneFrameUpdate(VN_frameCurrent);
         select({model});
-        EXPECT_EQ(toldBy(what, [] { vn_freezeSelection(VN_FREEZE_ALL); }), "") << what;
+        EXPECT_EQ(messagesOf([] { vn_freezeSelection(VN_FREEZE_ALL); }), "") << what;
         EXPECT_EQ(model->vrot.z, 0);
     }
 }
@@ -1090,7 +1091,8 @@ TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)
 TEST_F(Warnings, TellWhatLeansAfterAFreeze)
 {
     for (const bool isSolid : {false, true}) {
-        __VN_Model *model = wear(shown(place(box("slab"), {}, {0, 0, 0.5f}, {2, 1, 1})), isSolid ? STILL : PLANAR);
+        __VN_Model *model = withOwnMaterial(addToScene(place(box("slab"), {}, {0, 0, 0.5f}, {2, 1, 1})),
+                                            isSolid ? STILL : PLANAR);
         if (isSolid) {
             __VN_Texture3D *marble = VN_texture3DAllocate();
             VN_updTxt3dTurb(marble);
@@ -1103,8 +1105,8 @@ TEST_F(Warnings, TellWhatLeansAfterAFreeze)
             VN_updTxt2dEffects(picture);
         }
         select({model});
-        const std::string told = toldBy("freeze", [] { vn_freezeSelection(VN_FREEZE_ALL); });
-        EXPECT_NE(told.find("look different"), told.npos) << isSolid << told;
+        const std::string messages = messagesOf([] { vn_freezeSelection(VN_FREEZE_ALL); });
+        EXPECT_NE(messages.find("look different"), messages.npos) << isSolid << messages;
     }
 }
 
@@ -1120,17 +1122,17 @@ TEST_F(Warnings, AreLeftOutWhereAClosedSurfaceIsOnlyOpened)
         __VN_Model *bowl = newModel("bowl");
         VN_NurbsSrf *srf = nurbsRound(6, 5, [](double u, double v) { return turned(u, 0.6 + v, 2 * v - 1); });
         VN_modelAddDefinition(bowl, VN_MODELTYPE_NURBS_SURFACE, srf);
-        wear(shown(place(bowl, {}, {0.5f, 0, 0.3f}, {2, 2, 2})), paper);
+        withOwnMaterial(addToScene(place(bowl, {}, {0.5f, 0, 0.3f}, {2, 2, 2})), paper);
         if (paper == OWN)
             bowl->mtrl[0]->texture2D->uOffset = 0.4f;
         const Film before = film();
-        const std::string told = toldBy("cut", [&] {
+        const std::string messages = messagesOf([&] {
             vn_cutNurbsSurface(bowl, srf, srf->uDir.start + cut * (srf->uDir.end - srf->uDir.start),
                                VN_PARAMETER_U);
         });
         nodeOf(bowl)->display = VN_SHOW_HIDDEN;
         EXPECT_EQ(differing(before, film()), 0);
-        EXPECT_EQ(told, "");
+        EXPECT_EQ(messages, "");
         list->first->display = VN_SHOW_HIDDEN;
     }
 }
@@ -1150,12 +1152,12 @@ TEST_F(Warnings, TellWhereRoundPicturesChangeByCorners)
     for (const auto &[what, isBox, scale, changes] : cases) {
         SCOPED_TRACE(what);
         __VN_Model *model = place(isBox ? box("box") : ball("ball"), {}, {0.9f, 0, 0.2f}, {2, 2, 2});
-        wear(shown(model), ROUND)->mtrl[0]->texture2D->uScale = scale;
+        withOwnMaterial(addToScene(model), ROUND)->mtrl[0]->texture2D->uScale = scale;
         select({model});
         const Film before = film();
         model->mtrl[0]->texture2D->uScale = scale; // renders limit it
-        const std::string told = toldBy(what, [this] { layByCorners(); });
-        EXPECT_EQ(told.find("look different") != told.npos, changes) << told;
+        const std::string messages = messagesOf([this] { layByCorners(); });
+        EXPECT_EQ(messages.find("look different") != messages.npos, changes) << messages;
         EXPECT_EQ(differing(before, film()) > 0, changes);
         nodeOf(model)->display = VN_SHOW_HIDDEN;
     }
