@@ -67,7 +67,7 @@ static Numbers constraintsOfJoinedCurves(float size)
         b->keys[i].outHandle.y += size / 3;
     }
     VN_Vector offset = {};
-    const SplinePtr joined(VN_bezierMerge(a.get(), b.get(), 2, &offset));
+    const SplinePtr joined(VN_bezierMerge(a.get(), b.get(), VN_MERGE_END_KEYS, &offset));
     Numbers constraints;
     for (int i = 0; i < joined->nbKey; ++i)
         constraints.push_back(float(joined->keys[i].constraint));

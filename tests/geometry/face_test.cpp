@@ -101,10 +101,10 @@ TEST(FacePoints, AreListedByCurve)
 {
     FacePtr face = makeFace({square(0, 9), square(1, 2)});
     face->contour.keys[2].flags = face->holes[0].keys[3].flags = VN_POINT_TAGGED;
-    EXPECT_EQ(VN_faceGetIndexes(face.get(), nullptr, /*countOnly=*/1, /*taggedOnly=*/0), 8);
+    EXPECT_EQ(VN_faceGetIndexes(face.get(), nullptr, VN_ONLY_COUNT_INDEXES, /*taggedOnly=*/0), 8);
 
     int *pairs = nullptr;
-    ASSERT_EQ(VN_faceGetIndexes(face.get(), &pairs, /*countOnly=*/0, /*taggedOnly=*/1), 2);
+    ASSERT_EQ(VN_faceGetIndexes(face.get(), &pairs, VN_GIVE_INDEXES, /*taggedOnly=*/1), 2);
     EXPECT_EQ((std::vector<int>{pairs, pairs + 4}), (std::vector<int>{-1, 2, 0, 3}));
     free(pairs);
 }

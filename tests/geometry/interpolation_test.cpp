@@ -65,7 +65,7 @@ TEST(Interpolation, WithoutTangentsAParabolaIsMetEverywhere)
     for (int i = 0; i < 6; ++i)
         points.push_back({double(i), 3.0 - i * i, 0.5 * i});
     CurvePtr curve(
-        VN_besselEndNurbsCrv(dataCurve(points).get(), /*givenEnds=*/0, {9, 9, 9, 9}, {9, 9, 9, 9}));
+        VN_besselEndNurbsCrv(dataCurve(points).get(), VN_ENDS_OF_PARABOLAS, {9, 9, 9, 9}, {9, 9, 9, 9}));
     ASSERT_NE(curve, nullptr);
     EXPECT_EQ(curve->dir.knots, nullptr);
     VN_knotsCrvReparametrization(curve.get());
@@ -76,8 +76,7 @@ TEST(Interpolation, WithoutTangentsAParabolaIsMetEverywhere)
 TEST(Interpolation, GivenTangentsAreKept)
 {
     const std::vector<VN_Dvector> points = {{0, 0, 0}, {1, 2, 0}, {3, 1, 1}};
-    CurvePtr curve(
-        VN_besselEndNurbsCrv(dataCurve(points).get(), /*givenEnds=*/1, {0, 1, 0, 1}, {3, 2, 1, 1}));
+    CurvePtr curve(VN_besselEndNurbsCrv(dataCurve(points).get(), VN_ENDS_GIVEN, {0, 1, 0, 1}, {3, 2, 1, 1}));
     ASSERT_EQ(curve->dir.noPoints, 5);
     VN_knotsCrvReparametrization(curve.get());
     expectNear({curve->points[1].x, curve->points[1].y, curve->points[1].z}, {0, 1, 0}, 0);

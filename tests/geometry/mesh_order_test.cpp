@@ -9,7 +9,7 @@
 static MeshPtr order(const MeshPtr &mesh)
 {
     MeshPtr ordered(VN_orderMesh(mesh.get()));
-    EXPECT_EQ(VN_meshUpdateNodes(ordered.get(), /*cornerNormals=*/1), 1);
+    EXPECT_EQ(VN_meshUpdateNodes(ordered.get(), VN_COMPUTE_CORNER_NORMALS), 1);
     EXPECT_EQ(VN_validMesh(ordered.get(), /*verbose=*/1), 1);
     return ordered;
 }

@@ -118,7 +118,7 @@ TEST(MeshLink, WhatIsNotPlainIsLeftToOneByOne)
 TEST(MeshLink, ATriangleNumbersItsEdgesFromTheLastCorner)
 {
     MeshPtr mesh = makeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
-    EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), /*cornerNormals=*/1), 1);
+    EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), VN_COMPUTE_CORNER_NORMALS), 1);
 
     ASSERT_EQ(mesh->nbEdges, 3);
     const int ends[3][2] = {{1, 2}, {2, 0}, {0, 1}}, corners[3] = {3, 1, 2};
@@ -154,7 +154,7 @@ TEST(MeshLink, WhateverTheOrderOfThePolygonsTheFansClose)
                 polygons.push_back({8, corner, (corner + 1) % 8});
             }
             MeshPtr mesh = makeMesh(positions, polygons);
-            EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), /*cornerNormals=*/1), 1);
+            EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), VN_COMPUTE_CORNER_NORMALS), 1);
             EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
             EXPECT_EQ(mesh->nbEdges, 16);
         }
@@ -180,7 +180,7 @@ TEST(MeshLink, APolygonThatRunsATakenEdgeIsRefusedAndHarmless)
     };
     for (const auto &polygons : damaged) {
         MeshPtr mesh = makeMesh(positions, polygons);
-        EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), /*cornerNormals=*/1), 0);
+        EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), VN_COMPUTE_CORNER_NORMALS), 0);
         EXPECT_NE(mesh->nbEdges, 0);
 
         // Functions that draw or measure meshes must accept them.

@@ -143,7 +143,7 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
              for (int k = 0; k < 4; ++k)
                  mesh->polygons[7].nodes[k].vertex = other[k].vertex;
              vn_meshUnlink(mesh);
-             VN_meshUpdateNodes(mesh, /*cornerNormals=*/0);
+             VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
          },
          false, "two polygons at one place"},
     };

@@ -9,8 +9,6 @@
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 
-enum Mode { NORMAL, SMOOTH, LINEAR };
-
 // The largest distance between `b` and the part of `a` that begins at `offset` and is as long as `b`.
 static double farthest(const __VN_NurbsCrv *a, double offset, const __VN_NurbsCrv *b)
 {
@@ -53,7 +51,7 @@ TEST(NurbsClose, AStraightPieceClosesACurveAndGoesAgain)
         SCOPED_TRACE("curve " + std::to_string(i) + " order " + std::to_string(layout.order));
         const CurvePtr before = makeCurve(layout, /*rational=*/true), curve(VN_nurbsCrvCopy(before.get()));
 
-        VN_nurbsCrvClose(curve.get(), LINEAR);
+        VN_nurbsCrvClose(curve.get(), VN_CLOSE_LINEAR);
         ASSERT_TRUE(curve->dir.closed && vn_nurbsDirValid(&curve->dir));
         EXPECT_EQ(curve->dir.noPoints, layout.points + layout.order - 2);
         EXPECT_LT(farthest(curve.get(), 0, before.get()), 1e-8);
@@ -72,7 +70,7 @@ TEST(NurbsClose, AStraightPieceClosesACurveAndGoesAgain)
 
         if (curve->dir.noPoints < 2 * layout.order - 2)
             continue;
-        VN_nurbsCrvClose(curve.get(), LINEAR);
+        VN_nurbsCrvClose(curve.get(), VN_CLOSE_LINEAR);
         ASSERT_TRUE(!curve->dir.closed && vn_nurbsDirValid(&curve->dir));
         EXPECT_EQ(curve->dir.noPoints, layout.points);
         EXPECT_LT(farthest(curve.get(), 0, before.get()), 1e-8);
@@ -87,7 +85,7 @@ TEST(NurbsClose, LinearOpeningNeedsPointsToTakeAway)
     for (const auto &c : cases) {
         const CurvePtr tooShort = makeCurve({c.order, c.least - 1, 1, {}});
         testing::internal::CaptureStderr();
-        VN_nurbsCrvClose(tooShort.get(), LINEAR);
+        VN_nurbsCrvClose(tooShort.get(), VN_CLOSE_LINEAR);
         const std::string message = testing::internal::GetCapturedStderr();
         EXPECT_TRUE(tooShort->dir.closed);
         EXPECT_EQ(tooShort->dir.noPoints, c.least - 1);
@@ -99,7 +97,7 @@ TEST(NurbsClose, LinearOpeningNeedsPointsToTakeAway)
             map[i] = i;
         const CurvePtr enough = makeCurve({c.order, c.least, 1, {}});
         VN_gblIndex = map.data();
-        VN_nurbsCrvClose(enough.get(), LINEAR);
+        VN_nurbsCrvClose(enough.get(), VN_CLOSE_LINEAR);
         VN_gblIndex = nullptr;
         EXPECT_FALSE(enough->dir.closed);
         EXPECT_EQ(std::count(map.begin(), map.end(), -1), c.order - 2);
@@ -115,7 +113,7 @@ TEST(NurbsClose, SmoothOpeningKeepsTheShapeOfWhatRemains)
         const Layout layout = randomLayout(random, /*closed=*/true);
         SCOPED_TRACE("curve " + std::to_string(i) + " order " + std::to_string(layout.order));
         const CurvePtr before = makeCurve(layout, /*rational=*/true), curve(VN_nurbsCrvCopy(before.get()));
-        VN_nurbsCrvClose(curve.get(), SMOOTH);
+        VN_nurbsCrvClose(curve.get(), VN_CLOSE_SMOOTH);
         ASSERT_TRUE(!curve->dir.closed && vn_nurbsDirValid(&curve->dir));
         EXPECT_EQ(curve->dir.start, 0);
         const std::vector<double> knots = knotsOf(before->dir);
@@ -129,7 +127,7 @@ TEST(NurbsClose, ControlPointsStayInTheNormalMode)
 {
     const CurvePtr even = makeCurve({4, 7, 1, {0, 1, 2, 3, 4, 5, 6, 7}});
     even->uniformity = VN_KNOTS_NON_UNIFORM;
-    VN_nurbsCrvClose(even.get(), NORMAL);
+    VN_nurbsCrvClose(even.get(), VN_CLOSE_NORMAL);
     EXPECT_EQ(knotsOf(even->dir), (std::vector<double>{0, 0, 0, 1, 2, 3, 4, 4, 4}));
 
     for (const int uniformity : {VN_KNOTS_UNIFORM, VN_KNOTS_OPEN_UNIFORM, VN_KNOTS_NON_UNIFORM,
@@ -140,10 +138,10 @@ TEST(NurbsClose, ControlPointsStayInTheNormalMode)
             before->uniformity = uniformity;
             VN_knotsCrvReparametrization(before.get());
             const CurvePtr curve(VN_nurbsCrvCopy(before.get()));
-            VN_nurbsCrvClose(curve.get(), NORMAL);
+            VN_nurbsCrvClose(curve.get(), VN_CLOSE_NORMAL);
             EXPECT_TRUE(curve->dir.closed && vn_nurbsDirValid(&curve->dir));
             EXPECT_EQ(curve->dir.noPoints, 9);
-            VN_nurbsCrvClose(curve.get(), NORMAL);
+            VN_nurbsCrvClose(curve.get(), VN_CLOSE_NORMAL);
             EXPECT_TRUE(!curve->dir.closed && vn_nurbsDirValid(&curve->dir));
             EXPECT_LT(farthest(curve.get(), 0, before.get()), 1e-8);
         }
@@ -156,12 +154,12 @@ TEST(NurbsClose, SurfacesCloseAlongV)
         SCOPED_TRACE("surface " + std::to_string(i));
         const Layout u = randomLayout(random, i % 2), open = randomLayout(random, /*closed=*/false);
         const SurfacePtr before = makeSurface(u, open, /*rational=*/true), srf(VN_nurbsSrfCopy(before.get()));
-        VN_nurbsSrfClose(srf.get(), LINEAR);
+        VN_nurbsSrfClose(srf.get(), VN_CLOSE_LINEAR);
         ASSERT_TRUE(srf->vDir.closed && vn_nurbsDirValid(&srf->vDir));
         ASSERT_EQ(srf->noPoints, u.points * (open.points + open.order - 2));
         EXPECT_LT(farthest(srf.get(), 0, before.get()), 1e-8);
         if (open.points >= open.order) {
-            VN_nurbsSrfClose(srf.get(), LINEAR);
+            VN_nurbsSrfClose(srf.get(), VN_CLOSE_LINEAR);
             ASSERT_EQ(srf->noPoints, u.points * open.points);
             EXPECT_LT(farthest(srf.get(), 0, before.get()), 1e-8);
         }
@@ -169,14 +167,14 @@ TEST(NurbsClose, SurfacesCloseAlongV)
         const SurfacePtr plain = makeSurface(u, {open.order, open.points, 0, {}}, /*rational=*/true);
         plain->uniformity = VN_KNOTS_NON_UNIFORM;
         const SurfacePtr copy(VN_nurbsSrfCopy(plain.get()));
-        VN_nurbsSrfClose(copy.get(), NORMAL);
+        VN_nurbsSrfClose(copy.get(), VN_CLOSE_NORMAL);
         ASSERT_TRUE(copy->vDir.closed && vn_nurbsDirValid(&copy->vDir));
-        VN_nurbsSrfClose(copy.get(), NORMAL);
+        VN_nurbsSrfClose(copy.get(), VN_CLOSE_NORMAL);
         EXPECT_LT(farthest(copy.get(), 0, plain.get()), 1e-8);
 
         const SurfacePtr ring = makeSurface(u, randomLayout(random, /*closed=*/true), /*rational=*/true);
         const SurfacePtr rest(VN_nurbsSrfCopy(ring.get()));
-        VN_nurbsSrfClose(rest.get(), SMOOTH);
+        VN_nurbsSrfClose(rest.get(), VN_CLOSE_SMOOTH);
         ASSERT_TRUE(!rest->vDir.closed && vn_nurbsDirValid(&rest->vDir));
         const std::vector<double> knots = knotsOf(ring->vDir);
         EXPECT_TRUE(std::any_of(knots.begin(), knots.end(), [&](double knot) {

@@ -115,14 +115,14 @@ TEST(BezierMerge, AppendsOrJoins)
 {
     SplinePtr a = makeBezier(), b = makeBezier(), closed = makeBezier(true);
     VN_Vector offset{};
-    EXPECT_EQ(VN_bezierMerge(a.get(), closed.get(), 1, &offset), nullptr);
+    EXPECT_EQ(VN_bezierMerge(a.get(), closed.get(), VN_MERGE_CURVED, &offset), nullptr);
 
-    SplinePtr straight(VN_bezierMerge(a.get(), b.get(), 0, &offset));
+    SplinePtr straight(VN_bezierMerge(a.get(), b.get(), VN_MERGE_STRAIGHT, &offset));
     ASSERT_EQ(straight->nbKey, 8);
     EXPECT_LT(apart(valueAt(straight, 3.5f), {0, 2, 0}), 1e-5f);
 
     const PointNumbers numbers(4, 4);
-    SplinePtr joined(VN_bezierMerge(a.get(), b.get(), 2, &offset));
+    SplinePtr joined(VN_bezierMerge(a.get(), b.get(), VN_MERGE_END_KEYS, &offset));
     ASSERT_EQ(joined->nbKey, 7);
     EXPECT_EQ(apart(offset, {0, 4, 0}), 0);
     for (float u = 0; u < 3; u += 0.2f) {

@@ -51,7 +51,7 @@ static std::vector<VN_BoolEdge *> splitAt(VN_BoolEdge *edge, std::vector<Stop> &
 void vn_conformCut(const bsp_tree *node, VN_BoolEdge *cut)
 {
     std::vector<Stop> stops;
-    std::vector<VN_BoolEdge *> along; // edges of the coplanar faces that overlap the cut
+    std::vector<VN_BoolEdge *> overlapping; // edges of the coplanar faces that overlap the cut
     for (const csg_face *face = node->coplanar; face; face = face->next)
         if (vn_isNear(face, cut->vertex[0]->position, cut->vertex[1]->position))
             vn_eachNode(face, [&](const edge_list *edgeNode) {
@@ -59,14 +59,14 @@ void vn_conformCut(const bsp_tree *node, VN_BoolEdge *cut)
                              end = parameterOn(cut, vn_endOf(edgeNode));
                 addStop(stops, cut, vn_startOf(edgeNode));
                 if (std::max(start, end) > 0 && std::min(start, end) < 1 && !std::isnan(start + end) &&
-                    std::find(along.begin(), along.end(), edgeNode->edge) == along.end())
-                    along.push_back(edgeNode->edge);
+                    std::find(overlapping.begin(), overlapping.end(), edgeNode->edge) == overlapping.end())
+                    overlapping.push_back(edgeNode->edge);
             });
-    if (stops.empty() && along.empty())
+    if (stops.empty() && overlapping.empty())
         return;
 
     const std::vector<VN_BoolEdge *> pieces = splitAt(cut, stops);
-    for (VN_BoolEdge *edge : along) {
+    for (VN_BoolEdge *edge : overlapping) {
         stops.clear();
         for (const VN_BoolEdge *piece : pieces)
             addStop(stops, edge, piece->vertex[0]);

@@ -35,8 +35,8 @@ static Interval intervalOn(const VN_Dvector &line, const csg_face *face, const d
         if ((a > 0) == (b > 0))
             return;
         const VN_Dvector from = vn_vertexPosition(vn_startOf(node)), to = vn_vertexPosition(vn_endOf(node));
-        const double at = dot(line, from + (to - from) * (a / (a - b)));
-        interval = {std::min(interval.from, at), std::max(interval.to, at)};
+        const double crossing = dot(line, from + (to - from) * (a / (a - b)));
+        interval = {std::min(interval.from, crossing), std::max(interval.to, crossing)};
     });
     return lowest < -onPlane && highest > onPlane ? interval : Interval{};
 }

@@ -83,9 +83,9 @@ void vn_setEdgeFace(edge_list *node, csg_face *face)
     node->edge->node[node->side] = node;
 }
 
-static VN_BoolCorner between(const VN_BoolCorner &a, const VN_BoolCorner &b, double at)
+static VN_BoolCorner between(const VN_BoolCorner &a, const VN_BoolCorner &b, double fraction)
 {
-    const auto mix = [t = float(at)](float x, float y) { return x + t * (y - x); };
+    const auto mix = [t = float(fraction)](float x, float y) { return x + t * (y - x); };
     VN_BoolCorner mixed = {{}, mix(a.u, b.u), mix(a.v, b.v), a.color};
     for (int k = 0; k < 3; ++k)
         mixed.normal[k] = mix(a.normal[k], b.normal[k]);
@@ -110,7 +110,7 @@ VN_BoolEdge *vn_splitEdge(VN_BoolEdge *edge, VN_BoolVertex *vertex)
 {
     const double squaredDistance = distance2(edge->vertex[0]->position, vertex->position),
                  squaredLength = distance2(edge->vertex[0]->position, edge->vertex[1]->position);
-    const double at = squaredLength > 0 ? std::min(std::sqrt(squaredDistance / squaredLength), 1.0) : 0;
+    const double fraction = squaredLength > 0 ? std::min(std::sqrt(squaredDistance / squaredLength), 1.0) : 0;
     VN_BoolEdge *first = nullptr, *old = edge;
     vertex->isShared = true;
     do {
@@ -121,7 +121,7 @@ VN_BoolEdge *vn_splitEdge(VN_BoolEdge *edge, VN_BoolVertex *vertex)
         made->isMet = old->isMet;
         old->vertex[1] = vertex;
         for (int side : {0, 1}) {
-            const VN_BoolCorner middle = between(old->corner[side][0], old->corner[side][1], at);
+            const VN_BoolCorner middle = between(old->corner[side][0], old->corner[side][1], fraction);
             made->corner[side][0] = middle;
             made->corner[side][1] = old->corner[side][1];
             old->corner[side][1] = middle;
@@ -164,8 +164,8 @@ static void reverseSiblings(VN_BoolEdge *ring)
 
 void vn_joinSiblings(VN_BoolEdge *edge, VN_BoolEdge *other)
 {
-    for (const VN_BoolEdge *at = edge->sibling; at != edge; at = at->sibling)
-        if (at == other)
+    for (const VN_BoolEdge *sibling = edge->sibling; sibling != edge; sibling = sibling->sibling)
+        if (sibling == other)
             return;
     if (edge == other)
         return;

@@ -155,9 +155,9 @@ edge_list *vn_createEdgeNode(VN_BoolEdge *edge, int side);
 VN_BoolContour *vn_createContour(edge_list *edges);
 csg_face *vn_createBoolFace(const csg_face *model); // copies `model`; null: an empty face
 bsp_tree *vn_createRegBspNode(VN_RegionType type);
-VN_BoolVertex *vn_newBoolVertex(const double (&at)[3]);
+VN_BoolVertex *vn_newBoolVertex(const double (&position)[3]);
 VN_BoolEdge *vn_newBoolEdge(VN_BoolVertex *from, VN_BoolVertex *to);
-VN_BoolVertex *vn_findBoolVertex(const double (&at)[3]); // the first vertex that coincides with it, or null
+VN_BoolVertex *vn_findBoolVertex(const double (&position)[3]); // the first vertex there, or null
 
 // ---- Faces and their nodes
 
@@ -205,9 +205,9 @@ void vn_eachNode(const csg_face *face, Visit visit) // the nodes of all contours
         vn_eachNode(contour->edges, visit);
 }
 
-inline double vn_distance(const double (&plane)[4], const double (&at)[3])
+inline double vn_distance(const double (&plane)[4], const double (&point)[3])
 {
-    return plane[0] * at[0] + plane[1] * at[1] + plane[2] * at[2] + plane[3];
+    return plane[0] * point[0] + plane[1] * point[1] + plane[2] * point[2] + plane[3];
 }
 inline double vn_cosineOf(const double (&a)[4], const double (&b)[4])
 {

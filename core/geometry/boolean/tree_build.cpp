@@ -259,17 +259,17 @@ csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][
     std::vector<VN_BoolVertex *> vertices(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
         const VN_Vector &position = mesh->vertices[i].position;
-        const double at[3] = {position.x * vn_bool.scale, position.y * vn_bool.scale,
-                              position.z * vn_bool.scale};
-        if (!(std::max({std::fabs(at[0]), std::fabs(at[1]), std::fabs(at[2])}) < farthest) ||
-            !std::isfinite(at[0] + at[1] + at[2]))
+        const double scaled[3] = {position.x * vn_bool.scale, position.y * vn_bool.scale,
+                                  position.z * vn_bool.scale};
+        if (!(std::max({std::fabs(scaled[0]), std::fabs(scaled[1]), std::fabs(scaled[2])}) < farthest) ||
+            !std::isfinite(scaled[0] + scaled[1] + scaled[2]))
             continue;
         VN_BoolVertex *&vertex = vertices[size_t(i)];
-        vertex = vn_findBoolVertex(at);
+        vertex = vn_findBoolVertex(scaled);
         if (vertex)
             vertex->isShared = true;
         else
-            vertex = vn_newBoolVertex(at);
+            vertex = vn_newBoolVertex(scaled);
     }
 
     FaceMaker maker(mesh, operand, vertices);

@@ -204,7 +204,7 @@ bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *all)
 
 // Returns whether a point lies in a region to be kept. If it lies on planes of the tree and the regions around it
 // differ, returns VN_UNCLASSIFIED. *isAlong becomes true if one of these planes has the same normal as the face
-static int vn_pointSide(const bsp_tree *tree, const double (&at)[3], const csg_face *face, bool *isAlong)
+static int vn_pointSide(const bsp_tree *tree, const double (&point)[3], const csg_face *face, bool *isAlong)
 {
     constexpr double onPlane = 5e-5;
     bool isMet[2] = {}; // [1]: a region to be kept, [0]: another one
@@ -216,7 +216,7 @@ static int vn_pointSide(const bsp_tree *tree, const double (&at)[3], const csg_f
             isMet[isKept(node)] = true;
             continue;
         }
-        const double distance = vn_distance(node->plane, at);
+        const double distance = vn_distance(node->plane, point);
         if (std::fabs(distance) <= onPlane)
             *isAlong |= vn_cosineOf(node->plane, face->plane) > 0.9999;
         if (distance >= -onPlane)

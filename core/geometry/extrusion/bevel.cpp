@@ -59,14 +59,14 @@ namespace
 {
 // A corner of a contour that has its inside on the left.
 struct Corner {
-    VN_Vector before, at, next;
+    VN_Vector before, corner, next;
 
     // Negative at an inward corner, however small the contour is. Beside a point that nearly coincides with this one,
     // only rounding would tell the side.
     float angle() const
     {
-        const VN_Vector in = at - before, out = next - at;
-        const float size = VN_pointsAngle(&before, &at, &next), area = cross(in, out).z;
+        const VN_Vector in = corner - before, out = next - corner;
+        const float size = VN_pointsAngle(&before, &corner, &next), area = cross(in, out).z;
         const auto [shorter, longer] = std::minmax({length(in), length(out)});
         return area < (shorter > 0.001f * longer ? 0 : -nearZero) ? -size : size;
     }
@@ -360,10 +360,11 @@ static std::vector<VN_Vector> placeRings(const BevelContours &contours, const st
 static void makeBandPolygon(const BevelContours &contours, const Ring &lower, const Ring &upper, int from,
                             int to, VN_Polygon *polygon)
 {
-    const auto at = [&](const Ring &ring, int i) {
+    const auto vertexOf = [&](const Ring &ring, int i) {
         return ring.first + (ring.cap ? contours.insetOf[i] : i);
     };
-    const int a = at(lower, from), b = at(lower, to), c = at(upper, to), d = at(upper, from);
+    const int a = vertexOf(lower, from), b = vertexOf(lower, to), c = vertexOf(upper, to),
+              d = vertexOf(upper, from);
     if (a == b)
         VN_polygonInitialize(polygon, 3, d, a, c);
     else if (c == d)

@@ -99,10 +99,10 @@ namespace
 {
 // For copies of fans that already have enough room
 struct TrialRoom {
-    static bool makeRoom(VN_Vertex &vertex, int at, int count)
+    static bool makeRoom(VN_Vertex &vertex, int index, int count)
     {
         VN_VertexNeighbor *fan = vertex.neighbors;
-        std::copy_backward(fan + at, fan + vertex.nbNeighbors, fan + vertex.nbNeighbors + count);
+        std::copy_backward(fan + index, fan + vertex.nbNeighbors, fan + vertex.nbNeighbors + count);
         vertex.nbNeighbors += count;
         return true;
     }

@@ -50,12 +50,12 @@ namespace
 struct OneByOne {
     const VN_Mesh *mesh;
 
-    bool makeRoom(VN_Vertex &vertex, int at, int count) const;
+    bool makeRoom(VN_Vertex &vertex, int index, int count) const;
     static bool collides(int polygon, int other, int from, int to);
 };
 } // namespace
 
-bool OneByOne::makeRoom(VN_Vertex &vertex, int at, int count) const
+bool OneByOne::makeRoom(VN_Vertex &vertex, int index, int count) const
 {
     const int before = vertex.nbNeighbors, after = before + count;
     const bool isInBlock = vertex.neighbors && vn_meshFanIsInBlock(mesh, vertex);
@@ -69,7 +69,7 @@ bool OneByOne::makeRoom(VN_Vertex &vertex, int at, int count) const
         vertex.neighbors = grown;
     }
 
-    std::copy_backward(vertex.neighbors + at, vertex.neighbors + before, vertex.neighbors + after);
+    std::copy_backward(vertex.neighbors + index, vertex.neighbors + before, vertex.neighbors + after);
     vertex.nbNeighbors = after;
     return true;
 }

@@ -20,10 +20,10 @@ namespace
 // For fans that already have enough room. Refuses all special cases: then the mesh is linked one by one, which also
 // reports what is wrong.
 struct ReservedRoom {
-    static bool makeRoom(VN_Vertex &vertex, int at, int count)
+    static bool makeRoom(VN_Vertex &vertex, int index, int count)
     {
         const int before = vertex.nbNeighbors, after = before + count;
-        std::copy_backward(vertex.neighbors + at, vertex.neighbors + before, vertex.neighbors + after);
+        std::copy_backward(vertex.neighbors + index, vertex.neighbors + before, vertex.neighbors + after);
         vertex.nbNeighbors = after;
         return true;
     }

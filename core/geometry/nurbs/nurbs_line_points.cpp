@@ -78,7 +78,7 @@ static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double par
         if (first <= last ? span < first || span > last : span < first && span > last)
             continue;
         const VN_Dvector position = samples.position(*curve, i);
-        const double along = samples.at(i);
+        const double along = samples.parameter(i);
         line->points[i] = {isConstantU ? parameter : along, isConstantU ? along : parameter, position.x,
                            position.y, position.z};
     }

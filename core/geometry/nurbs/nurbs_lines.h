@@ -27,14 +27,14 @@ class vn_NurbsSamples
     vn_NurbsSamples(const VN_NurbsDir &dir, int steps);
 
     size_t count() const { return params.size(); }
-    double at(size_t i) const { return params[i]; }
+    double parameter(size_t i) const { return params[i]; }
     int span(size_t i) const { return spans[i]; } // counted from 0
     VN_Dvector position(const __VN_NurbsCrv &line, size_t i) const;
 
     // Returns the first sample after a parameter
-    size_t behind(double parameter) const
+    size_t firstAfter(double u) const
     {
-        return size_t(std::upper_bound(params.begin(), params.end(), parameter) - params.begin());
+        return size_t(std::upper_bound(params.begin(), params.end(), u) - params.begin());
     }
 
   private:

@@ -120,8 +120,8 @@ struct Family {
 
     VN_NurbsLine piece(const __VN_NurbsCrv &curve, double value, double from, double to) const
     {
-        const size_t first = samples.behind(from + NURBS_SAME);
-        const size_t last = std::max(first, samples.behind(to - NURBS_SAME));
+        const size_t first = samples.firstAfter(from + NURBS_SAME);
+        const size_t last = std::max(first, samples.firstAfter(to - NURBS_SAME));
         VN_NurbsLine line = vn_nurbsNewLine(kind, /*curve=*/-1, last - first + 2);
         VN_NurbsLinePoint *point = line.points;
         const auto add = [&](double param, const VN_Dvector &position) {
@@ -133,7 +133,7 @@ struct Family {
 
         add(from, VN_nurbsCrvValue(&curve, from));
         for (size_t i = first; i < last; ++i)
-            add(samples.at(i), samples.position(curve, i));
+            add(samples.parameter(i), samples.position(curve, i));
         add(to, VN_nurbsCrvValue(&curve, to));
         return line;
     }

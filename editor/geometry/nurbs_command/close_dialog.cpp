@@ -26,11 +26,10 @@
 namespace
 {
 using enum dialogs::open_close_surface::Item;
-enum Mode : int { NORMAL, SMOOTH, LINEAR };
 enum Direction : int { U, V, BOTH };
 
 struct Closing {
-    int mode = NORMAL, direction = U;
+    int mode = VN_CLOSE_NORMAL, direction = U;
     double last = 0.1, middle = 0.1, first = 0.1; // knot intervals where the ends are joined smoothly
 
     bool affects(Direction one) const { return direction == BOTH || direction == one; }
@@ -39,7 +38,7 @@ struct Closing {
 
 static bool isSmooth(const Closing &settings, const VN_NurbsDir &dir)
 {
-    return settings.mode == SMOOTH && !dir.closed && dir.order != 2;
+    return settings.mode == VN_CLOSE_SMOOTH && !dir.closed && dir.order != 2;
 }
 
 static void joinKnots(VN_NurbsDir &dir)
@@ -66,7 +65,7 @@ static void close(__VN_NurbsCrv *curve, Closing settings)
     } else {
         VN_nurbsCrvClose(curve, settings.mode);
     }
-    if (settings.mode != NORMAL && dir.order != 2)
+    if (settings.mode != VN_CLOSE_NORMAL && dir.order != 2)
         curve->uniformity = VN_KNOTS_NON_UNIFORM;
     curve->curveDraw = 1 << settings.mode;
 }
@@ -94,7 +93,7 @@ static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &settings)
         if (!settings.affects(direction))
             continue;
         closeDirection(model, srf, settings, direction);
-        if (settings.mode != NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
+        if (settings.mode != VN_CLOSE_NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
             srf->uniformity = VN_KNOTS_NON_UNIFORM;
         (direction == U ? srf->uOption : srf->vOption) = 1 << settings.mode;
     }
@@ -148,7 +147,9 @@ static bool canOpenLinearly(const VN_NurbsDir &dir)
 
 static int modeOf(int option)
 {
-    return option & 1 << LINEAR ? LINEAR : option & 1 << SMOOTH ? SMOOTH : NORMAL;
+    return option & 1 << VN_CLOSE_LINEAR   ? VN_CLOSE_LINEAR
+           : option & 1 << VN_CLOSE_SMOOTH ? VN_CLOSE_SMOOTH
+                                           : VN_CLOSE_NORMAL;
 }
 
 void CloseDialog::show()
@@ -164,9 +165,9 @@ void CloseDialog::showChoices()
 {
     const bool canBeLinear =
         settings.direction == BOTH || canOpenLinearly(directionOf(Direction(settings.direction)));
-    if (!canBeLinear && settings.mode == LINEAR)
-        settings.mode = NORMAL;
-    VN_setStateGhost(dialog, MODES + int(LINEAR), !canBeLinear);
+    if (!canBeLinear && settings.mode == VN_CLOSE_LINEAR)
+        settings.mode = VN_CLOSE_NORMAL;
+    VN_setStateGhost(dialog, MODES + int(VN_CLOSE_LINEAR), !canBeLinear);
     const bool isAnySmooth = (settings.affects(U) && isSmooth(settings, directionOf(U))) ||
                              (!isCurve && settings.affects(V) && isSmooth(settings, directionOf(V)));
     for (int item = LAST - 1; item < MODES; ++item)
@@ -211,7 +212,7 @@ void CloseDialog::begin()
 
 bool CloseDialog::choose(int item)
 {
-    if (item >= MODES && item <= MODES + int(LINEAR))
+    if (item >= MODES && item <= MODES + int(VN_CLOSE_LINEAR))
         settings.mode = item - MODES;
     else if (item >= DIRECTIONS && item <= DIRECTIONS + int(BOTH))
         settings.direction = item - DIRECTIONS;
