@@ -182,7 +182,7 @@ void vn_shiftPoints(VN_ModelType type, void *geometry, int countU, int countV, i
     vn_geometryKind(type)->dispose(source);
 }
 
-void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV)
+void VN_modelShift(__VN_Model *model, int fromCurrent, int countU, int countV)
 {
     const vn_GeometryKind *kind = model ? vn_geometryKind(model->type) : nullptr;
     if (!kind || !model->data || model->curdef < 0 || model->curdef >= model->nbdef)
@@ -191,10 +191,10 @@ void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV)
     void *geometry = model->data[model->curdef];
     if (columnsOf(model->type, geometry).empty())
         return;
-    void *source = fresh ? kind->copy(geometry) : vn_shiftSource;
+    void *source = fromCurrent ? kind->copy(geometry) : vn_shiftSource;
     if (source && kind->nbPoints(source) == kind->nbPoints(geometry))
         shift(model->type, source, geometry, countU, countV);
-    if (fresh && source)
+    if (fromCurrent && source)
         kind->dispose(source);
 }
 

@@ -15,7 +15,7 @@ TEST_F(PointOrder, PhantomKeysStayAtTheEnds)
 {
     __VN_Model *model = addSpline(VN_SPLINETYPE_BSPLINE, uneven);
     static_cast<VN_Spline *>(model->definition)->phantom = 1;
-    VN_modelShift(model, /*fresh=*/1, /*countU=*/1, /*countV=*/0);
+    VN_modelShift(model, /*fromCurrent=*/1, /*countU=*/1, /*countV=*/0);
     const int expected[] = {2, 3, 4, 1};
     for (size_t i = 0; i < 4; ++i)
         EXPECT_EQ(pointsOf(model)[i + 1].y + pointsOf(model)[i + 1].x,
@@ -34,7 +34,7 @@ TEST_F(PointOrder, AClosedNurbsCurveKeepsItsShapeAndShiftsDontAddUp)
     vn_shiftSource = before.get();
     for (const int by : {2, 5, 0, 6}) {
         SCOPED_TRACE(by);
-        VN_modelShift(model, /*fresh=*/0, by, /*countV=*/0);
+        VN_modelShift(model, /*fromCurrent=*/0, by, /*countV=*/0);
         for (int i = 0; i < 6; ++i)
             expectNear(VN_nurbsCrvValue(curve, curve->dir.knots[i]),
                        VN_nurbsCrvValue(before.get(), before->dir.knots[(i + by) % 6]), 1e-6);
@@ -50,14 +50,14 @@ TEST_F(PointOrder, SurfacesTurnInEachDirection)
         });
     made->pointFlags[3 * 4 + 1] |= VN_POINT_TAGGED;
     VN_Patch *patch = made.release();
-    VN_modelShift(add("patch", VN_MODELTYPE_PATCH, patch), /*fresh=*/1, /*countU=*/1, /*countV=*/1);
+    VN_modelShift(add("patch", VN_MODELTYPE_PATCH, patch), /*fromCurrent=*/1, /*countU=*/1, /*countV=*/1);
     EXPECT_EQ(patch->points[0].x, 3);
     EXPECT_EQ(patch->points[0].y, 1);
     EXPECT_TRUE(patch->pointFlags[0] & VN_POINT_TAGGED);
 
     VN_NurbsSrf *surface = makeSquare().release();
     const SurfacePtr before(VN_nurbsSrfCopy(surface));
-    VN_modelShift(add("surface", VN_MODELTYPE_NURBS_SURFACE, surface), /*fresh=*/1, /*countU=*/1,
+    VN_modelShift(add("surface", VN_MODELTYPE_NURBS_SURFACE, surface), /*fromCurrent=*/1, /*countU=*/1,
                   /*countV=*/0);
     for (int i = 0; i < surface->noPoints; ++i) {
         const int nU = surface->uDir.noPoints, from = i / nU * nU + (i + 1) % nU;

@@ -105,19 +105,19 @@ static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int
     for (int axis = 0; axis < 3; ++axis) {
         const float low = (&min.x)[axis], high = (&max.x)[axis];
         const float step = (high - low) / float(counts[axis] + 1);
-        csg_face *done = nullptr;
+        csg_face *behind = nullptr;
         for (int i = 1; i <= counts[axis] && faces; ++i) {
             VN_PlaneCoef plane = {0, 0, 0, -(double(low) + i * double(step))};
             (&plane.a)[axis] = 1;
             csg_face *next = nullptr;
-            pieces += sortFaces(makePlane(plane), faces, done, next);
+            pieces += sortFaces(makePlane(plane), faces, behind, next);
             faces = next;
             if (tooMany && pieces > VN_nbPolMax) {
                 *tooMany = true;
                 return nullptr;
             }
         }
-        faces = vn_joinLists(faces, done);
+        faces = vn_joinLists(faces, behind);
     }
     VN_Mesh *result;
     vn_buildMesh(&result, faces, mesh);

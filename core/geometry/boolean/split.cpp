@@ -209,10 +209,10 @@ namespace
 class FaceSplitter
 {
   public:
-    void split(bsp_tree *by, csg_face *which, csg_face **front, csg_face **back)
+    void split(bsp_tree *cutNode, csg_face *cutFace, csg_face **front, csg_face **back)
     {
-        node = by;
-        face = which;
+        node = cutNode;
+        face = cutFace;
         for (int k = 0; k < 3; ++k) {
             const int a = (k + 1) % 3, b = (k + 2) % 3;
             line[k] = node->plane[a] * face->plane[b] - node->plane[b] * face->plane[a];

@@ -117,8 +117,8 @@ class MeshEdges
 class FaceMaker
 {
   public:
-    FaceMaker(const VN_Mesh *mesh, int which, const std::vector<VN_BoolVertex *> &vertices)
-        : mesh(mesh), operand(which), edges(mesh, vertices)
+    FaceMaker(const VN_Mesh *mesh, int operand, const std::vector<VN_BoolVertex *> &vertices)
+        : mesh(mesh), operand(operand), edges(mesh, vertices)
     {
     }
 

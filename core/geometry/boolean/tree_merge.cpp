@@ -142,14 +142,14 @@ static void vn_mergeCoplanarFaces(bsp_tree *node, csg_face *faces)
     }
 }
 
-bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *all)
+bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *allFaces)
 {
     struct Task {
         bsp_tree **where;
         VN_FaceGroup group;
     };
-    std::vector<Task> tasks = {{&tree, *all}};
-    all->faces = nullptr;
+    std::vector<Task> tasks = {{&tree, *allFaces}};
+    allFaces->faces = nullptr;
     while (!tasks.empty()) {
         Task task = tasks.back();
         tasks.pop_back();

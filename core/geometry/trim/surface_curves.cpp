@@ -77,7 +77,7 @@ namespace
 // A part of a loop between two places on the border, or a whole loop
 struct Run {
     int loop;
-    bool whole;
+    bool isWhole;
     std::vector<VN_Dpoint2D> points; // in the unit square
 };
 
@@ -132,27 +132,27 @@ static std::vector<Cut> cutsOf(const VN_NurbsSrf &srf)
     std::vector<Run> runs;
     for (int i = 0; i < srf.noTrims; ++i)
         addRuns(vn_trimOutline(srf, *srf.trims[i], i), &runs);
-    std::stable_partition(runs.begin(), runs.end(), [](const Run &run) { return run.whole; });
+    std::stable_partition(runs.begin(), runs.end(), [](const Run &run) { return run.isWhole; });
 
     std::vector<Cut> cuts;
     std::vector<char> isUsed(runs.size());
     for (size_t i = 0; i < runs.size(); ++i) {
         if (isUsed[i])
             continue;
-        Cut cut = {{runs[i]}, runs[i].whole};
+        Cut cut = {{runs[i]}, runs[i].isWhole};
         const auto canFollow = [&](size_t k) {
-            return !isUsed[k] && !runs[k].whole &&
+            return !isUsed[k] && !runs[k].isWhole &&
                    goesOnAcrossSeam(srf, cut.runs.back().points.back(), runs[k].points.front());
         };
         // Adds the runs that follow this one, and then those that lead to it.
-        for (size_t k = i + 1; !runs[i].whole && k < runs.size(); ++k)
+        for (size_t k = i + 1; !runs[i].isWhole && k < runs.size(); ++k)
             if (canFollow(k)) {
                 isUsed[k] = true;
                 cut.runs.push_back(runs[k]);
                 k = i;
             }
-        for (size_t k = i + 1; !runs[i].whole && k < runs.size(); ++k)
-            if (!isUsed[k] && !runs[k].whole &&
+        for (size_t k = i + 1; !runs[i].isWhole && k < runs.size(); ++k)
+            if (!isUsed[k] && !runs[k].isWhole &&
                 goesOnAcrossSeam(srf, runs[k].points.back(), cut.runs.front().points.front())) {
                 isUsed[k] = true;
                 cut.runs.insert(cut.runs.begin(), runs[k]);
@@ -167,7 +167,7 @@ static std::vector<Cut> cutsOf(const VN_NurbsSrf &srf)
 
 static __VN_NurbsCrv *lineOf(const VN_NurbsSrf &srf, const Cut &cut)
 {
-    const bool isWhole = cut.runs[0].whole;
+    const bool isWhole = cut.runs[0].isWhole;
     std::vector<VN_Dpoint2D> points;
     std::vector<int> loops;
     for (const Run &run : cut.runs) {
@@ -230,8 +230,8 @@ void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int excl
     if (!srf || !srf->curveList2)
         return;
 
-    const auto setPlain = [&](int which, bool plain) {
-        GenListElem *elem = which < 0 ? nullptr : VN_genListFindNth(srf->curveList2, which);
+    const auto setPlain = [&](int number, bool plain) {
+        GenListElem *elem = number < 0 ? nullptr : VN_genListFindNth(srf->curveList2, number);
         if (auto *curve = static_cast<__VN_NurbsCrv *>(VN_genListElemGetData(elem)))
             curve->flags = plain ? curve->flags | VN_NURBS_PLAIN : curve->flags & ~VN_NURBS_PLAIN;
     };

@@ -114,14 +114,14 @@ void SurfaceDialog::apply()
 {
     const double t = vn_parameterSliderGet(dialog, direction(), PARAMETER);
     if (extracts) {
-        __VN_ExtractData which = {};
-        which.inUDir = inV;
-        which.location = t;
+        __VN_ExtractData extraction = {};
+        extraction.inUDir = inV;
+        extraction.location = t;
         if (isDrawn) {
-            which.crvType = chosen < nbTrims ? VN_EXTRACT_TRIM : VN_EXTRACT_PROJECTED;
-            which.trimNo = chosen < nbTrims ? chosen : chosen - nbTrims;
+            extraction.crvType = chosen < nbTrims ? VN_EXTRACT_TRIM : VN_EXTRACT_PROJECTED;
+            extraction.trimNo = chosen < nbTrims ? chosen : chosen - nbTrims;
         }
-        if (__VN_Model *curve = vn_modelExtractCurve(model, which, /*select=*/false))
+        if (__VN_Model *curve = vn_modelExtractCurve(model, extraction, /*select=*/false))
             VN_graflistHiliteData(vn_currentGrafList(), curve);
     } else {
         const vn_Pieces pieces = vn_cutNurbsSurface(model, srf, t, inV);
