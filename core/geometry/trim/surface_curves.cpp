@@ -104,14 +104,14 @@ static void addRuns(const vn_Outline &loop, std::vector<Run> *runs)
         ++start;
     if (start == count) {
         if (!isAlongBorder(pointAt(0), pointAt(1)))
-            runs->push_back({loop.source, true, loop.points});
+            runs->push_back({loop.source, /*isWhole=*/true, loop.points});
         return;
     }
 
     for (int i = start + 1; i <= start + count; ++i)
         if (!isAlongBorder(pointAt(i), pointAt(i + 1))) {
             if (isAlongBorder(pointAt(i + count - 1), pointAt(i)))
-                runs->push_back({loop.source, false, {pointAt(i)}});
+                runs->push_back({loop.source, /*isWhole=*/false, {pointAt(i)}});
             runs->back().points.push_back(pointAt(i + 1));
         }
 }
