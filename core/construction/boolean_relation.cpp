@@ -155,7 +155,7 @@ struct BooleanOperand {
 
     // Stores the texture projections of the model `shown` as coordinates of the corners, which the result's materials
     // use.
-    void takeProjections(__VN_Model *shown)
+    void storeProjections(__VN_Model *shown)
     {
         if (!mesh)
             return;
@@ -262,9 +262,9 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
         return;
 
     if (data->carriesTextures) {
-        for (BooleanOperand *each : {&first, &second})
-            each->takeProjections(
-                vn_shownByBoolean(each->model, first.model, second.model, data->materialMode));
+        for (BooleanOperand *operand : {&first, &second})
+            operand->storeProjections(
+                vn_shownByBoolean(operand->model, first.model, second.model, data->materialMode));
     }
     if (VN_Mesh *mesh = computeResult(setup, first, second, data))
         vn_modelTakeSurface(&result, "", VN_MODELTYPE_MESH, mesh);

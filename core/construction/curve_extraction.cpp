@@ -39,63 +39,64 @@ void VN_extractDataDispose(__VN_ExtractData **data)
 
 // ---- Taking a curve from a surface; null: it has no such curve
 
-static VN_Spline *takeFromPatch(VN_Patch *patch, const __VN_ExtractData &which)
+static VN_Spline *extractFromPatch(VN_Patch *patch, const __VN_ExtractData &extraction)
 {
-    const bool alongV = which.inUDir != 0;
+    const bool alongV = extraction.inUDir != 0;
     const int segments = patchDirection(patch, !alongV).segments;
-    const bool isOnSurface = which.location >= 0 && which.location <= segments && segments > 0;
-    return isOnSurface ? VN_patchExtractSpline(patch, alongV, float(which.location)) : nullptr;
+    const bool isOnSurface = extraction.location >= 0 && extraction.location <= segments && segments > 0;
+    return isOnSurface ? VN_patchExtractSpline(patch, alongV, float(extraction.location)) : nullptr;
 }
 
-static __VN_NurbsCrv *takeDrawnCurve(VN_NurbsSrf *srf, const __VN_ExtractData &which)
+static __VN_NurbsCrv *extractDrawnCurve(VN_NurbsSrf *srf, const __VN_ExtractData &extraction)
 {
     int count = 0;
-    __VN_NurbsCrv **curves = which.crvType == VN_EXTRACT_TRIM ? VN_nurbsTrimRemvPtsOnBorder(srf, &count)
-                                                              : VN_nurbsSrfGetProjCrv(srf, &count);
+    __VN_NurbsCrv **curves = extraction.crvType == VN_EXTRACT_TRIM ? VN_nurbsTrimRemvPtsOnBorder(srf, &count)
+                                                                   : VN_nurbsSrfGetProjCrv(srf, &count);
     __VN_NurbsCrv *curve = nullptr;
-    if (curves && which.trimNo >= 0 && which.trimNo < count)
-        curve = VN_nurbsSrfExtractTrimCurve(srf, which.trimNo, curves);
+    if (curves && extraction.trimNo >= 0 && extraction.trimNo < count)
+        curve = VN_nurbsSrfExtractTrimCurve(srf, extraction.trimNo, curves);
     for (int i = 0; curves && i < count; ++i)
         VN_nurbsCrvDispose(&curves[i]);
     free(curves);
     return curve;
 }
 
-static __VN_NurbsCrv *takeFromNurbs(VN_NurbsSrf *srf, const __VN_ExtractData &which)
+static __VN_NurbsCrv *extractFromNurbs(VN_NurbsSrf *srf, const __VN_ExtractData &extraction)
 {
-    if (which.crvType != VN_EXTRACT_ISO)
-        return takeDrawnCurve(srf, which);
-    const VN_NurbsDir &across = which.inUDir == 0 ? srf->uDir : srf->vDir;
-    const bool isOnSurface = which.location >= across.start && which.location <= across.end;
-    return isOnSurface ? VN_nurbsSrfExtractCurve(srf, which.location, which.inUDir != 0) : nullptr;
+    if (extraction.crvType != VN_EXTRACT_ISO)
+        return extractDrawnCurve(srf, extraction);
+    const VN_NurbsDir &across = extraction.inUDir == 0 ? srf->uDir : srf->vDir;
+    const bool isOnSurface = extraction.location >= across.start && extraction.location <= across.end;
+    return isOnSurface ? VN_nurbsSrfExtractCurve(srf, extraction.location, extraction.inUDir != 0) : nullptr;
 }
 
 namespace
 {
-struct TakenCurve {
+struct ExtractedCurve {
     VN_ModelType type;
     void *geometry;
 };
 } // namespace
 
-static TakenCurve takeCurve(const __VN_Model *surface, const __VN_ExtractData &which)
+static ExtractedCurve extractCurve(const __VN_Model *surface, const __VN_ExtractData &extraction)
 {
-    TakenCurve curve = {VN_MODELTYPE_SPLINE, nullptr};
+    ExtractedCurve curve = {VN_MODELTYPE_SPLINE, nullptr};
     void *geometry = surface->definition;
     if (surface->type == VN_MODELTYPE_PATCH) {
-        curve.geometry = takeFromPatch(static_cast<VN_Patch *>(geometry), which);
+        curve.geometry = extractFromPatch(static_cast<VN_Patch *>(geometry), extraction);
     } else if (surface->type == VN_MODELTYPE_NURBS_SURFACE) {
-        curve = {VN_MODELTYPE_NURBS_CURVE, takeFromNurbs(static_cast<VN_NurbsSrf *>(geometry), which)};
+        curve = {VN_MODELTYPE_NURBS_CURVE,
+                 extractFromNurbs(static_cast<VN_NurbsSrf *>(geometry), extraction)};
     } else if (surface->type == VN_MODELTYPE_FACE) {
         auto *face = static_cast<VN_Face *>(geometry);
         const int contours = face->nbHoles + (face->isSpline ? 1 : 0);
-        if (which.holeNo < 0 || which.holeNo >= contours)
+        if (extraction.holeNo < 0 || extraction.holeNo >= contours)
             return curve;
         if (face->isSpline)
             curve.geometry =
-                VN_splineCopy(which.holeNo == 0 ? &face->contour : &face->holes[which.holeNo - 1]);
+                VN_splineCopy(extraction.holeNo == 0 ? &face->contour : &face->holes[extraction.holeNo - 1]);
         else
-            curve = {VN_MODELTYPE_NURBS_CURVE, VN_nurbsCrvCopy(&face->nurbsCurves[which.holeNo])};
+            curve = {VN_MODELTYPE_NURBS_CURVE, VN_nurbsCrvCopy(&face->nurbsCurves[extraction.holeNo])};
     }
 
     if (curve.geometry) {
@@ -106,14 +107,14 @@ static TakenCurve takeCurve(const __VN_Model *surface, const __VN_ExtractData &w
     return curve;
 }
 
-__VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &which, bool select)
+__VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &extraction, bool select)
 {
     VN_GrafList *list = vn_currentGrafList();
-    const TakenCurve taken = list ? takeCurve(surface, which) : TakenCurve();
+    const ExtractedCurve extracted = list ? extractCurve(surface, extraction) : ExtractedCurve();
     __VN_Model *curve = nullptr;
-    if (!taken.geometry ||
-        !vn_modelTakeSurface(&curve, taken.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs", taken.type,
-                             taken.geometry))
+    if (!extracted.geometry ||
+        !vn_modelTakeSurface(&curve, extracted.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs",
+                             extracted.type, extracted.geometry))
         return nullptr;
 
     if (select)
@@ -121,7 +122,7 @@ __VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &wh
     VN_graflistAddData(list, curve, VN_GRAF_MODEL, select);
     if (VN_glbManip.modellingRelation)
         if (__VN_ExtractData *data = VN_extractDataAllocate()) {
-            *data = which;
+            *data = extraction;
             VN_edModelSetExtract(curve, surface, data);
         }
     return curve;
@@ -129,7 +130,8 @@ __VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &wh
 
 // ---- Following the surface
 
-static uint64_t digestOf(const __VN_Model *surface, const __VN_Model *curve, const __VN_ExtractData &which)
+static uint64_t digestOf(const __VN_Model *surface, const __VN_Model *curve,
+                         const __VN_ExtractData &extraction)
 {
     vn_Digest digest;
     vn_digestCurve(&digest, surface); // for faces as well
@@ -146,14 +148,15 @@ static uint64_t digestOf(const __VN_Model *surface, const __VN_Model *curve, con
     } else if (surface->type == VN_MODELTYPE_NURBS_SURFACE) {
         const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
         digest.addSurface(*srf);
-        const VN_NurbsCompCrv *const *drawn = which.crvType == VN_EXTRACT_TRIM ? srf->trims : srf->projs;
-        const int count = which.crvType == VN_EXTRACT_TRIM ? srf->noTrims : srf->noProjs;
-        for (int i = 0; which.crvType != VN_EXTRACT_ISO && i < count; ++i)
+        const VN_NurbsCompCrv *const *drawn = extraction.crvType == VN_EXTRACT_TRIM ? srf->trims : srf->projs;
+        const int count = extraction.crvType == VN_EXTRACT_TRIM ? srf->noTrims : srf->noProjs;
+        for (int i = 0; extraction.crvType != VN_EXTRACT_ISO && i < count; ++i)
             for (int k = 0; k < drawn[i]->count; ++k)
                 digest.addNurbs(*drawn[i]->curves[k]);
     }
-    digest.add(which.location);
-    for (const int number : {which.inUDir, int(which.crvType), which.holeNo, which.trimNo})
+    digest.add(extraction.location);
+    for (const int number :
+         {extraction.inUDir, int(extraction.crvType), extraction.holeNo, extraction.trimNo})
         digest.add(number);
     digest.add(curve->nbdef > 0 ? curve->data[0] : nullptr);
     return digest.value();
@@ -162,21 +165,21 @@ static uint64_t digestOf(const __VN_Model *surface, const __VN_Model *curve, con
 void VN_extractionUpdate(VN_UpdNode *node, float)
 {
     __VN_Model *curve = vn_modelOf(node);
-    auto *which = static_cast<__VN_ExtractData *>(node->data);
+    auto *extraction = static_cast<__VN_ExtractData *>(node->data);
     __VN_Model *surface = vn_updNodeCurve(node, 0);
-    if (!curve || !which || !surface ||
-        vn_surfaceIsUpToDate(curve, which->madeFrom, digestOf(surface, curve, *which)))
+    if (!curve || !extraction || !surface ||
+        vn_surfaceIsUpToDate(curve, extraction->madeFrom, digestOf(surface, curve, *extraction)))
         return;
 
-    const TakenCurve taken = takeCurve(surface, *which);
-    if (!taken.geometry) {
+    const ExtractedCurve extracted = extractCurve(surface, *extraction);
+    if (!extracted.geometry) {
         vn_surfaceMessage("Your relation has been deleted.", VN_SEVERITY_WARNING);
         vn_surfaceForgetCurve(surface, VN_REL_EXTRACTED_CURVE);
         return;
     }
-    if (const VN_Spline *former = vn_modelSpline(curve); former && taken.type == VN_MODELTYPE_SPLINE)
-        VN_strSet(&static_cast<VN_Spline *>(taken.geometry)->name, former->name);
-    vn_modelTakeSurface(&curve, "", taken.type, taken.geometry);
-    which->madeFrom = digestOf(surface, curve, *which);
+    if (const VN_Spline *former = vn_modelSpline(curve); former && extracted.type == VN_MODELTYPE_SPLINE)
+        VN_strSet(&static_cast<VN_Spline *>(extracted.geometry)->name, former->name);
+    vn_modelTakeSurface(&curve, "", extracted.type, extracted.geometry);
+    extraction->madeFrom = digestOf(surface, curve, *extraction);
     vn_surfaceChanged(curve);
 }

@@ -10,4 +10,4 @@ struct __VN_Model;
 
 // Adds a new model with the curve to the scene, in world coordinates. select true: selects only this model. Null: the
 // surface has no such curve.
-__VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &which, bool select);
+__VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &extraction, bool select);

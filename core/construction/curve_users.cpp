@@ -53,7 +53,7 @@ static CurveUsers &curveUsers()
     return *users;
 }
 
-static void note(const void *used, __VN_Model *model)
+static void noteUser(const void *used, __VN_Model *model)
 {
     CurveUsers &users = curveUsers();
     const std::lock_guard guard(users.lock);
@@ -67,12 +67,12 @@ void vn_curveNoteShown(__VN_Model *model)
 {
     if (model->definition && !(model->flags & VN_MARK_SHARES_GEOMETRY) &&
         (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE))
-        note(model->definition, model);
+        noteUser(model->definition, model);
 }
 
 void vn_curveNoteBent(const __VN_Model *curve, const __VN_Model *model)
 {
-    note(curve, const_cast<__VN_Model *>(model));
+    noteUser(curve, const_cast<__VN_Model *>(model));
 }
 
 void vn_curveForgetUsers(const void *used)

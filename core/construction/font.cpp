@@ -69,7 +69,7 @@ static float areaOf(const std::vector<VN_Vector> &polygon)
 static Loop loopOf(const Contour &contour, float slope)
 {
     const Contour points = withImpliedPoints(contour);
-    const auto at = [&](size_t i) {
+    const auto positionOf = [&](size_t i) {
         const OutlinePoint &p = points[i % points.size()];
         return VN_Vector{p.x + slope * p.y, p.y, 0};
     };
@@ -78,7 +78,7 @@ static Loop loopOf(const Contour &contour, float slope)
     for (size_t i = 0; i < points.size(); ++i)
         if (points[i].onCurve) {
             VN_SplineKey key{};
-            key.position = at(i);
+            key.position = positionOf(i);
             key.segment = VN_SEGMENT_CURVED;
             loop.keys.push_back(key);
         }
@@ -94,7 +94,7 @@ static Loop loopOf(const Contour &contour, float slope)
             to.inHandle = (from.position + 2 * to.position) * (1 / 3.0f);
             to.segment = VN_SEGMENT_STRAIGHT;
         } else {
-            const VN_Vector bend = at(i + 1);
+            const VN_Vector bend = positionOf(i + 1);
             from.outHandle = (from.position + 2 * bend) * (1 / 3.0f);
             to.inHandle = (to.position + 2 * bend) * (1 / 3.0f);
             loop.polygon.push_back((from.position + 2 * bend + to.position) * 0.25f);

@@ -39,7 +39,7 @@ static uint64_t digestOf(__VN_Model *const curves[4], const __VN_FourSidedData &
     return digest.value();
 }
 
-static void giveUp(__VN_Model *const curves[4], const char *why)
+static void deleteRelation(__VN_Model *const curves[4], const char *why)
 {
     vn_surfaceMessage(why, VN_SEVERITY_ERROR);
     for (int i = 0; i < 4; ++i)
@@ -65,20 +65,20 @@ void VN_fourSidedUpdate(VN_UpdNode *node, float)
         }
     const VN_ModelType kind = curves[0]->type;
     if (std::any_of(curves, curves + 4, [=](const __VN_Model *curve) { return curve->type != kind; }))
-        return giveUp(curves, "All 4 curves should be of one kind");
+        return deleteRelation(curves, "All 4 curves should be of one kind");
 
     char message[MESSAGE] = "";
     if (kind == VN_MODELTYPE_SPLINE) {
         const void *before = surface->data ? surface->data[0] : nullptr;
         if (!vn_createFourSidedPatch(curves, &surface, message))
-            return giveUp(curves, message);
+            return deleteRelation(curves, message);
         if (surface->data[0] == before && surface->definition == before)
             return;
     } else {
         if (!data || vn_surfaceIsUpToDate(surface, data->madeFrom, digestOf(curves, *data, surface)))
             return;
         if (!vn_createFourSidedNurbs(curves, &surface, message, /*interactive=*/0, &data))
-            return giveUp(curves, message);
+            return deleteRelation(curves, message);
         data->madeFrom = digestOf(curves, *data, surface);
     }
     vn_surfaceChanged(surface);

@@ -209,11 +209,11 @@ int VN_meshExtrudePolygonSelected(VN_Mesh *mesh)
 
     const std::vector<char> chosen = polygonsWith(mesh, VN_POLYGON_CHANGED);
     Extrusion extrusion(mesh, chosen, /*single=*/false);
-    const bool fit = fits(mesh, extrusion);
-    if (!fit || !extrusion.perform(/*withFlags=*/false)) {
+    const bool isWithinLimit = fits(mesh, extrusion);
+    if (!isWithinLimit || !extrusion.perform(/*withFlags=*/false)) {
         for (int i = 0; i < mesh->nbPolygons; ++i)
             mesh->polygons[i].flags &= uint16_t(~VN_POLYGON_CHANGED);
-        return fit ? NOTHING_SELECTED : BEYOND_LIMIT;
+        return isWithinLimit ? NOTHING_SELECTED : BEYOND_LIMIT;
     }
 
     for (int i = 0; i < mesh->nbVertices; ++i)
@@ -245,11 +245,11 @@ static int duplicatePolygons(VN_Mesh *mesh, bool connected)
 
 int VN_meshDuplicatePolygonSelected(__VN_Model *, VN_Mesh *mesh, int connected)
 {
-    const int done = duplicatePolygons(mesh, connected != 0);
-    if (done == 1)
+    const int result = duplicatePolygons(mesh, connected != 0);
+    if (result == 1)
         vn_meshForgetDisplay(mesh);
     VN_meshCopyPolygonLists(mesh, mesh);
-    return done;
+    return result;
 }
 
 // ---- Along a path
@@ -276,15 +276,15 @@ class PathExtrusion
             keys.push_back(toMesh.apply(path->keys[i].position));
         for (__VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {
             auto *polygon = static_cast<VN_Polygon *>(entry->data);
-            MovingPolygon one = {int(polygon - mesh->polygons), Matrix(entry->frame), {}, {}};
+            MovingPolygon moving = {int(polygon - mesh->polygons), Matrix(entry->frame), {}, {}};
             if (!VN_glbDuplic.polyMerge) {
                 __VN_MeshListNode alone = {};
                 alone.data = polygon;
-                vn_meshGroupFrame(&alone, mesh, one.frame.m);
+                vn_meshGroupFrame(&alone, mesh, moving.frame.m);
             }
-            one.start = one.frame;
-            one.heading = {one.frame.m[1][0], one.frame.m[1][1], one.frame.m[1][2]};
-            movingPolygons.push_back(one);
+            moving.start = moving.frame;
+            moving.heading = {moving.frame.m[1][0], moving.frame.m[1][1], moving.frame.m[1][2]};
+            movingPolygons.push_back(moving);
         }
     }
 
@@ -293,10 +293,10 @@ class PathExtrusion
     void moveTo(int key)
     {
         movedAt.resize(size_t(mesh->nbVertices));
-        for (MovingPolygon &one : movingPolygons) {
-            const VN_Vector from = keyOf(one, key - 1);
-            const Matrix step = stepTo(one, key);
-            const VN_Polygon &polygon = mesh->polygons[one.polygon];
+        for (MovingPolygon &moving : movingPolygons) {
+            const VN_Vector from = keyOf(moving, key - 1);
+            const Matrix step = stepTo(moving, key);
+            const VN_Polygon &polygon = mesh->polygons[moving.polygon];
             for (int i = 0; i < polygon.nbNodes; ++i) {
                 const int vertex = polygon.nodes[i].vertex;
                 if (!vn_meshHasVertex(mesh, vertex) || movedAt[size_t(vertex)] == key)
@@ -311,10 +311,10 @@ class PathExtrusion
   private:
     // Returns a key of the path. atPolygons: the path is moved to the polygon, with its first key at the centre of the
     // polygon.
-    VN_Vector keyOf(const MovingPolygon &one, int key) const
+    VN_Vector keyOf(const MovingPolygon &moving, int key) const
     {
         const VN_Vector &position = keys[size_t(key)];
-        return atPolygons ? one.start.turn().apply(position - keys[0]) + one.start.centre() : position;
+        return atPolygons ? moving.start.turn().apply(position - keys[0]) + moving.start.centre() : position;
     }
 
     static VN_Vector normalized(VN_Vector v)
@@ -323,7 +323,7 @@ class PathExtrusion
         return v;
     }
 
-    Matrix stepTo(MovingPolygon &one, int key) const;
+    Matrix stepTo(MovingPolygon &moving, int key) const;
 
     VN_Mesh *mesh;
     const __VN_RepetitionData *steps;
@@ -337,33 +337,33 @@ class PathExtrusion
 // previous key. It rotates them into the direction of the path (at a bend, the mean direction), and then applies the
 // scaling, rotation and translation of the repetition about the new centre of the polygon. Also updates the polygon's
 // frame.
-Matrix PathExtrusion::stepTo(MovingPolygon &one, int key) const
+Matrix PathExtrusion::stepTo(MovingPolygon &moving, int key) const
 {
-    const VN_Vector here = keyOf(one, key), before = keyOf(one, key - 1);
+    const VN_Vector here = keyOf(moving, key), before = keyOf(moving, key - 1);
     VN_Vector heading = normalized(here - before);
     if (key + 1 < nbKeys())
-        heading = normalized(heading + normalized(keyOf(one, key + 1) - here));
+        heading = normalized(heading + normalized(keyOf(moving, key + 1) - here));
 
     Matrix step;
-    VN_Vector axis = cross(one.heading, heading);
+    VN_Vector axis = cross(moving.heading, heading);
     if (dot(axis, axis) > 0.0001f) {
         VN_vectorNormalize(&axis);
-        VN_matrixAxisRotation(VN_vectorAngle(&one.heading, &heading), &axis, step.m);
+        VN_matrixAxisRotation(VN_vectorAngle(&moving.heading, &heading), &axis, step.m);
     }
     step.setCentre(here);
-    one.heading = heading;
+    moving.heading = heading;
 
-    one.frame.setCentre(one.frame.centre() - before);
-    one.frame = one.frame * step;
+    moving.frame.setCentre(moving.frame.centre() - before);
+    moving.frame = moving.frame * step;
     if (!steps)
         return step;
 
     Matrix scaling, rotation, shift;
     VN_matrixScaling(&steps->scaling, scaling.m);
     VN_matrixXyzRotation(&steps->rotation, rotation.m);
-    shift.setCentre(one.frame.turn().apply(steps->translation));
-    step = step * one.frame.inverse() * scaling * rotation * one.frame * shift;
-    one.frame = rotation * one.frame * shift;
+    shift.setCentre(moving.frame.turn().apply(steps->translation));
+    step = step * moving.frame.inverse() * scaling * rotation * moving.frame * shift;
+    moving.frame = rotation * moving.frame * shift;
     return step;
 }
 } // namespace

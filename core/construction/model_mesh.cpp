@@ -8,14 +8,15 @@
 #include "core/geometry/surface_mesh.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
 #include "core/system/genlist.h"
 
 // Whether a texture is placed by the surface's own u and v.
 static bool showsOwnCoordinates(__VN_Model *model)
 {
-    constexpr int OWN_COORDINATES = 4;
-    GenList *textures = model ? VN_mdlGetMatAndTxt2D(model, OWN_COORDINATES) : nullptr;
+
+    GenList *textures = model ? VN_mdlGetMatAndTxt2D(model, VN_T2D_UV) : nullptr;
     if (!textures)
         return false;
     VN_genListDestroy(&textures, VN_matAndTxt2DDestroy);

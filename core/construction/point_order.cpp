@@ -47,7 +47,7 @@ static std::vector<Column> columnsOf(VN_ModelType type, void *geometry)
 }
 
 // Point i of `to` becomes point order[i] of `from`.
-static void takePoints(VN_ModelType type, void *from, void *to, const std::vector<int> &order)
+static void copyReordered(VN_ModelType type, void *from, void *to, const std::vector<int> &order)
 {
     const std::vector<Column> source = columnsOf(type, from), target = columnsOf(type, to);
     for (size_t k = 0; k < source.size(); ++k)
@@ -57,7 +57,7 @@ static void takePoints(VN_ModelType type, void *from, void *to, const std::vecto
 }
 
 // Updates the data that depend on the places of the points.
-static void pointsHaveMoved(VN_ModelType type, void *geometry)
+static void updateMovedPoints(VN_ModelType type, void *geometry)
 {
     if (type == VN_MODELTYPE_SPLINE) {
         VN_splineTouch(static_cast<VN_Spline *>(geometry));
@@ -156,7 +156,7 @@ static void shiftCurvesOn(const VN_NurbsSrf &from, VN_NurbsSrf *to, int countU, 
 
 static void shift(VN_ModelType type, void *source, void *geometry, int countU, int countV)
 {
-    takePoints(type, source, geometry, shiftedOrder(type, geometry, countU, countV));
+    copyReordered(type, source, geometry, shiftedOrder(type, geometry, countU, countV));
     if (type == VN_MODELTYPE_NURBS_CURVE) {
         auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
         shiftKnots(static_cast<__VN_NurbsCrv *>(source)->dir, &curve->dir, countU);
@@ -169,7 +169,7 @@ static void shift(VN_ModelType type, void *source, void *geometry, int countU, i
         shiftKnots(from->uDir, &to->uDir, countU);
         shiftKnots(from->vDir, &to->vDir, countV);
     }
-    pointsHaveMoved(type, geometry);
+    updateMovedPoints(type, geometry);
 }
 
 void vn_shiftPoints(VN_ModelType type, void *geometry, int countU, int countV, int *table)
@@ -182,7 +182,7 @@ void vn_shiftPoints(VN_ModelType type, void *geometry, int countU, int countV, i
     vn_geometryKind(type)->dispose(source);
 }
 
-void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV)
+void VN_modelShift(__VN_Model *model, int fromCurrent, int countU, int countV)
 {
     const vn_GeometryKind *kind = model ? vn_geometryKind(model->type) : nullptr;
     if (!kind || !model->data || model->curdef < 0 || model->curdef >= model->nbdef)
@@ -191,10 +191,10 @@ void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV)
     void *geometry = model->data[model->curdef];
     if (columnsOf(model->type, geometry).empty())
         return;
-    void *source = fresh ? kind->copy(geometry) : vn_shiftSource;
+    void *source = fromCurrent ? kind->copy(geometry) : vn_shiftSource;
     if (source && kind->nbPoints(source) == kind->nbPoints(geometry))
         shift(model->type, source, geometry, countU, countV);
-    if (fresh && source)
+    if (fromCurrent && source)
         kind->dispose(source);
 }
 
@@ -222,8 +222,8 @@ void vn_shapesRenumberPoints(__VN_Model *model, const int32_t *table)
         if (geometry == current || kind->nbPoints(geometry) != count)
             continue;
         if (void *before = kind->copy(geometry)) {
-            takePoints(model->type, before, geometry, order);
-            pointsHaveMoved(model->type, geometry);
+            copyReordered(model->type, before, geometry, order);
+            updateMovedPoints(model->type, geometry);
             kind->dispose(before);
         }
     }

@@ -11,8 +11,8 @@ struct __VN_Model;
 // Shifts the start of any geometry. table: receives the new number of each point; may be null.
 void vn_shiftPoints(VN_ModelType type, void *geometry, int countU, int countV, int *table);
 
-// A copy of the current shape, from which VN_modelShift starts if `fresh` is 0, so that the shifts of a preview don't
-// add up. The code that sets it frees it.
+// A copy of the current shape, from which VN_modelShift starts if `fromCurrent` is 0, so that the shifts of a preview
+// don't add up. The code that sets it frees it.
 extern void *vn_shiftSource;
 
 // Gives point i of all shapes but the current one the number table[i]. Does nothing unless the table has each number
@@ -20,4 +20,4 @@ extern void *vn_shiftSource;
 void vn_shapesRenumberPoints(__VN_Model *model, const int32_t *table);
 
 // Moves the start of a curve or surface by a number of points, for bezier patches of segments.
-void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV);
+void VN_modelShift(__VN_Model *model, int fromCurrent, int countU, int countV);

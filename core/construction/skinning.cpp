@@ -27,26 +27,26 @@ __VN_SkinningData *VN_skinningDataAllocate()
 
 // ---- Building
 
-static bool giveToModel(__VN_Model **model, VN_ModelType type, void *geometry)
+static bool setSurface(__VN_Model **model, VN_ModelType type, void *geometry)
 {
     return geometry && vn_modelTakeSurface(model, "skin", type, geometry);
 }
 
 static bool makeMesh(__VN_Model **sections, __VN_Model **model, const __VN_SkinningData &data)
 {
-    return giveToModel(model, VN_MODELTYPE_MESH,
-                       vn_skin2Mesh(sections, data.NB_SPLINE,
-                                    {.subdivision = data.SUBDIVISION,
-                                     .cap = data.CAP != 0,
-                                     .close = data.CLOSE != 0,
-                                     .outwards = data.OUTWARDS != 0}));
+    return setSurface(model, VN_MODELTYPE_MESH,
+                      vn_skin2Mesh(sections, data.NB_SPLINE,
+                                   {.subdivision = data.SUBDIVISION,
+                                    .cap = data.CAP != 0,
+                                    .close = data.CLOSE != 0,
+                                    .outwards = data.OUTWARDS != 0}));
 }
 
 int vn_createSkinFromSpline(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data)
 {
     if (!data->IS_PATCH)
         return makeMesh(sections, model, *data);
-    return giveToModel(
+    return setSurface(
         model, VN_MODELTYPE_PATCH,
         vn_skin2Patch(sections, data->NB_SPLINE, VN_SplineType(data->SPL_TYPE), data->CLOSE, data->STEP));
 }
@@ -69,7 +69,7 @@ int VN_createSkinFromNurbs(__VN_Model **sections, __VN_Model **model, __VN_Skinn
 {
     if (!data->IS_PATCH)
         return makeMesh(sections, model, *data);
-    return giveToModel(model, VN_MODELTYPE_NURBS_SURFACE, nurbsOver(sections, data));
+    return setSurface(model, VN_MODELTYPE_NURBS_SURFACE, nurbsOver(sections, data));
 }
 
 // ---- Following the sections
@@ -139,10 +139,10 @@ void VN_skinningUpdate(VN_UpdNode *node, float)
     if (sections.empty() || vn_surfaceIsUpToDate(skin, data->madeFrom, digestOf(sections, *data, skin)))
         return;
 
-    const int built = vn_modelSpline(sections[0]) ? vn_createSkinFromSpline(sections.data(), &skin, data)
-                                                  : VN_createSkinFromNurbs(sections.data(), &skin, data);
+    const int isBuilt = vn_modelSpline(sections[0]) ? vn_createSkinFromSpline(sections.data(), &skin, data)
+                                                    : VN_createSkinFromNurbs(sections.data(), &skin, data);
     data->madeFrom = digestOf(sections, *data, skin);
-    if (!built)
+    if (!isBuilt)
         return;
     data->refused = 0;
     vn_surfaceChanged(skin);

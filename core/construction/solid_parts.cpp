@@ -233,7 +233,7 @@ std::vector<__VN_Model *> vn_solidModels(__VN_Model *solid)
 }
 
 // Makes the part a child of the solid, in the same space as the geometry that the solid had.
-static void join(__VN_Model *father, __VN_Model *part)
+static void addPart(__VN_Model *father, __VN_Model *part)
 {
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *node = list ? VN_findGlData(list, father, VN_GRAF_MODEL) : nullptr;
@@ -254,7 +254,7 @@ static void *emptyGeometry(VN_ModelType type)
                                         : VN_nurbsSrfAllocate();
 }
 
-static void takeGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_SolidParts *parts)
+static void setGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_SolidParts *parts)
 {
     const Origin origin(solid);
     std::vector<__VN_Model *> order;
@@ -263,7 +263,7 @@ static void takeGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_
         if (!vn_modelTakeSurface(&part, partName, type, geometry))
             return;
         if (isNew)
-            join(solid, part);
+            addPart(solid, part);
         order.push_back(part);
     };
     // A cap that is no longer needed stays as a model with an empty face.
@@ -313,7 +313,7 @@ bool vn_modelTakeParts(__VN_Model **model, const char *name, vn_SolidParts *part
     if (!*model)
         return false;
     VN_modelDeleteDefinition(*model, VN_ALL_DEFINITIONS);
-    takeGroup(*model, sons, name, parts);
+    setGroup(*model, sons, name, parts);
     return true;
 }
 
@@ -348,8 +348,8 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
     const vn_IgnoreIndexTables ignored;
     const vn_ScopedHigherPolygonLimit raised;
     std::string why;
-    const bool built = build(&solid, &why);
-    if (built)
+    const bool isBuilt = build(&solid, &why);
+    if (isBuilt)
         for (__VN_Model *model : vn_solidModels(solid))
             vn_surfaceChanged(model);
     if (!why.empty() && !*refused)

@@ -27,13 +27,14 @@
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 
-static constexpr VN_RelationType withFrame[] = {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE,
-                                                VN_REL_SKINNED_SURFACE, VN_REL_FOUR_SIDED_SURFACE,
-                                                VN_REL_EXTRACTED_CURVE};
+static constexpr VN_RelationType relationsWithFrame[] = {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE,
+                                                         VN_REL_SKINNED_SURFACE, VN_REL_FOUR_SIDED_SURFACE,
+                                                         VN_REL_EXTRACTED_CURVE};
 
 static bool hasFrame(int relation)
 {
-    return std::find(std::begin(withFrame), std::end(withFrame), relation) != std::end(withFrame);
+    return std::find(std::begin(relationsWithFrame), std::end(relationsWithFrame), relation) !=
+           std::end(relationsWithFrame);
 }
 
 static vn_SurfaceFrame *frameOf(const __VN_Elem *surface, int relation)
@@ -396,13 +397,13 @@ bool vn_MoveSurfaceFrames::willBeRestored(const ModelPose &before) const
 static bool isSame(const float a[4][4], const float b[4][4])
 {
     constexpr float rounding = 1e-5f;
-    float most = 1, off = 0;
+    float largest = 1, difference = 0;
     for (int i = 0; i < 16; ++i) {
         const float one = a[i / 4][i % 4], other = b[i / 4][i % 4];
-        most = std::max({most, std::fabs(one), std::fabs(other)});
-        off = std::max(off, std::fabs(one - other));
+        largest = std::max({largest, std::fabs(one), std::fabs(other)});
+        difference = std::max(difference, std::fabs(one - other));
     }
-    return off <= rounding * most;
+    return difference <= rounding * largest;
 }
 
 // Whether all have moved in the same way. back: from the new places to the old ones
@@ -441,11 +442,11 @@ void vn_MoveSurfaceFrames::follow()
             continue;
 
         float back[4][4], into[4][4];
-        const bool movedAlike = haveMovedAlike(each, back);
+        const bool haveAllMovedAlike = haveMovedAlike(each, back);
         const bool isPermanent =
             std::none_of(each.below.begin(), each.below.end(),
                          [this](const ModelPose &before) { return willBeRestored(before); });
-        if (movedAlike && isPermanent) {
+        if (haveAllMovedAlike && isPermanent) {
             VN_matrixMultiply(back, each.into, into);
             setFrame(frame, each.made[0].model, each.next, into);
             frame->isLoose = each.isLoose;
@@ -454,7 +455,7 @@ void vn_MoveSurfaceFrames::follow()
                    std::none_of(each.made.begin(), each.made.end(), [](const ModelPose &before) {
                        return isSame(before.model->gmat, before.world);
                    })) {
-            if (movedAlike)
+            if (haveAllMovedAlike)
                 leftSurface = each.made[0].model;
             putBack(each);
         }

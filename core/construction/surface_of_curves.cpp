@@ -74,16 +74,16 @@ vn_NurbsCrvPtr vn_worldNurbsCrv(const __VN_Model *model)
 bool vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry)
 {
     __VN_Model *target = *model ? *model : VN_modelAllocate(name);
-    const bool sameKind = target && target->nbdef > 0 && target->type == type;
-    if (target && !sameKind)
+    const bool isSameKind = target && target->nbdef > 0 && target->type == type;
+    if (target && !isSameKind)
         VN_modelDeleteDefinition(target, VN_ALL_DEFINITIONS);
 
-    if (sameKind && type == VN_MODELTYPE_SPLINE) // keep the name, or the file would change each time
+    if (isSameKind && type == VN_MODELTYPE_SPLINE) // keep the name, or the file would change each time
         std::swap(static_cast<VN_Spline *>(geometry)->name, static_cast<VN_Spline *>(target->data[0])->name);
 
-    const int taken = sameKind ? VN_modelSubstituteIDefinition(target, /*index=*/0, geometry)
-                               : VN_modelAddDefinition(target, type, geometry);
-    if (!taken) {
+    const int isStored = isSameKind ? VN_modelSubstituteIDefinition(target, /*index=*/0, geometry)
+                                    : VN_modelAddDefinition(target, type, geometry);
+    if (!isStored) {
         vn_geometryKind(type)->dispose(geometry);
         if (!*model && target)
             VN_modelDispose(&target, VN_WITHOUT_BROTHERS);

@@ -137,7 +137,7 @@ struct Homogeneous {
 };
 
 template <class Number>
-static Homogeneous<Number> times(const Homogeneous<Number> &p, const double m[4][4])
+static Homogeneous<Number> transformed(const Homogeneous<Number> &p, const double m[4][4])
 {
     const auto column = [&](int i) {
         return Number(p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + p.w * m[3][i]);
@@ -165,7 +165,7 @@ template <class Point>
 static bool layBand(const VN_RelZipData &band, const PickedSurface &support, const Point *from,
                     const PickedSurface &zipped, Point *to, const double matrix[4][4])
 {
-    bool moved = false;
+    bool haveMoved = false;
     std::vector<Point> points; // read all before writing, in case both surfaces are the same geometry
     for (const bool write : {false, true}) {
         size_t next = 0;
@@ -176,18 +176,18 @@ static bool layBand(const VN_RelZipData &band, const PickedSurface &support, con
                     continue;
                 }
                 const Point &source = points[next++];
-                const auto position =
-                    times(Homogeneous<decltype(source.x)>{source.x, source.y, source.z, source.w}, matrix);
+                const auto position = transformed(
+                    Homogeneous<decltype(source.x)>{source.x, source.y, source.z, source.w}, matrix);
                 Point &target = to[zipped.rows.at(row) + zipped.points.at(point)];
-                moved |= target.x != position.x || target.y != position.y || target.z != position.z ||
-                         target.w != position.w;
+                haveMoved |= target.x != position.x || target.y != position.y || target.z != position.z ||
+                             target.w != position.w;
                 target.x = position.x;
                 target.y = position.y;
                 target.z = position.z;
                 target.w = position.w;
             }
     }
-    return moved;
+    return haveMoved;
 }
 
 // ---- Knots. Both surfaces have the same parameters along the seam only if the intervals between their knots are equal
@@ -215,8 +215,8 @@ static std::vector<double> withIntervals(const VN_NurbsDir &from, KnotBand sourc
     for (int i = 0; i + 1 < to.noKnots; ++i)
         gaps.push_back(to.knots[i + 1] - to.knots[i]);
     for (int i = 0; i < std::min(source.count, target.count); ++i) {
-        const int at = (source.first + (turned ? source.count - 1 - i : i)) % (from.noKnots - 1);
-        gaps[size_t(target.first + i) % gaps.size()] = from.knots[at + 1] - from.knots[at];
+        const int interval = (source.first + (turned ? source.count - 1 - i : i)) % (from.noKnots - 1);
+        gaps[size_t(target.first + i) % gaps.size()] = from.knots[interval + 1] - from.knots[interval];
     }
     for (const double gap : gaps)
         knots.push_back(knots.back() + gap);
@@ -246,7 +246,8 @@ static ZipKnots zipKnots(const VN_RelZipData &band, const PickedSurface &support
         return withIntervals(source, knotsUnder(source, below, down, up), target,
                              knotsUnder(target, above, down, up), below.turned != above.turned);
     };
-    ZipKnots knots = {along(true, band.rwDown, band.rwUp), along(false, band.ptDown, band.ptUp)};
+    ZipKnots knots = {along(/*rows=*/true, band.rwDown, band.rwUp),
+                      along(/*rows=*/false, band.ptDown, band.ptUp)};
     if (band.zipFlag & VN_ZIP_ROWS_ALONG_V)
         std::swap(knots.u, knots.v);
     return knots;
@@ -265,7 +266,7 @@ static double parameterNow(double t, const std::vector<double> &before, const VN
 }
 
 // Returns whether any knots have changed.
-static bool takeKnots(const std::vector<double> &knots, VN_NurbsDir *dir)
+static bool setKnots(const std::vector<double> &knots, VN_NurbsDir *dir)
 {
     const auto isSame = [](double a, double b) { return std::fabs(a - b) <= 1e-12 * std::fabs(a); };
     if (knots.empty() || std::equal(knots.begin(), knots.end(), dir->knots, isSame))
@@ -280,7 +281,7 @@ static bool layKnots(const ZipKnots &knots, VN_NurbsSrf *srf)
 {
     const std::vector<double> u(srf->uDir.knots, srf->uDir.knots + srf->uDir.noKnots);
     const std::vector<double> v(srf->vDir.knots, srf->vDir.knots + srf->vDir.noKnots);
-    const bool uChanged = takeKnots(knots.u, &srf->uDir), vChanged = takeKnots(knots.v, &srf->vDir);
+    const bool uChanged = setKnots(knots.u, &srf->uDir), vChanged = setKnots(knots.v, &srf->vDir);
     if (!uChanged && !vChanged)
         return false;
 
@@ -307,29 +308,29 @@ bool vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZ
     if (!fits(band, limits, zipped) || !matrixBetween(supportModel, zippedModel, matrix))
         return false;
 
-    bool changed;
+    bool hasChanged;
     if (zipped.isNurbs()) {
         const auto *from = static_cast<VN_NurbsSrf *>(support.geometry);
         auto *to = static_cast<VN_NurbsSrf *>(zipped.geometry);
         const ZipKnots knots = zipKnots(band, support, zipped);
         if (mustFit && (knots.u.empty() || knots.v.empty()))
             return false;
-        changed = layBand(band, support, from->points, zipped, to->points, matrix);
-        changed |= layKnots(knots, to);
-        if (changed) {
+        hasChanged = layBand(band, support, from->points, zipped, to->points, matrix);
+        hasChanged |= layKnots(knots, to);
+        if (hasChanged) {
             VN_nurbsSrfDisposeLines(to);
             vn_nurbsSrfDropBezierPatches(to);
         }
     } else {
         const auto *from = static_cast<VN_Patch *>(support.geometry);
         auto *to = static_cast<VN_Patch *>(zipped.geometry);
-        changed = layBand(band, support, from->points, zipped, to->points, matrix);
-        if (changed) {
+        hasChanged = layBand(band, support, from->points, zipped, to->points, matrix);
+        if (hasChanged) {
             to->subdivDone = 0;
             VN_patchComputeSurface(to);
         }
     }
-    if (changed)
+    if (hasChanged)
         vn_surfaceChanged(zippedModel);
     return true;
 }

@@ -332,22 +332,22 @@ bool HoleJoiner::join(const std::vector<int> &indices)
 {
     testsLeft = mostEdgeTests(indices.size());
     std::vector<Hole> holes;
-    bool empty = false;
-    const auto take = [&](auto begin, auto end) { // consecutive points in the same place count once
+    bool hasEmptyHole = false;
+    const auto addHole = [&](auto begin, auto end) { // consecutive points in the same place count once
         Hole hole = {{}, 0};
         for (auto here = begin, before = end - 1; here != end; before = here++)
             if (squareBetween(gridPointOf[size_t(*before)], gridPointOf[size_t(*here)]) > 0)
                 hole.corners.push_back(*here);
         if (hole.corners.empty() && begin != end)
             hole.corners.push_back(*begin);
-        empty |= hole.corners.empty();
+        hasEmptyHole |= hole.corners.empty();
         holes.push_back(std::move(hole));
     };
     auto first = indices.begin();
     for (auto end = first; (end = std::find(first, indices.end(), -1)) != indices.end(); first = end + 1)
-        take(first, end);
-    take(first, indices.end());
-    if (empty)
+        addHole(first, end);
+    addHole(first, indices.end());
+    if (hasEmptyHole)
         return false;
 
     contour = std::move(holes[0].corners);
@@ -514,12 +514,12 @@ int VN_ContourCutter::findSmallestCorner(int from, int remaining)
     testsLeft -= remaining;
     int best = from;
     int64_t least = INT64_MAX;
-    for (int i = 0, at = from; i < remaining; ++i, at = corners[size_t(at)].next) {
-        const Corner &a = corners[size_t(at)], &b = corners[size_t(a.next)];
+    for (int i = 0, corner = from; i < remaining; ++i, corner = corners[size_t(corner)].next) {
+        const Corner &a = corners[size_t(corner)], &b = corners[size_t(a.next)];
         const int64_t size = std::abs(turn(a.at, b.at, corners[size_t(b.next)].at));
         if (size < least) {
             least = size;
-            best = at;
+            best = corner;
         }
     }
     return best;
@@ -527,35 +527,35 @@ int VN_ContourCutter::findSmallestCorner(int from, int remaining)
 
 void VN_ContourCutter::clipEars()
 {
-    int at = 0, lastClip = 0;
+    int corner = 0, lastClip = 0;
     Fit fit = EXACT;
     testsLeft = mostEdgeTests(corners.size());
     for (int remaining = int(corners.size()); remaining > 2;) {
-        const bool hopeless = testsLeft <= 0;
-        if (remaining > 3 && !hopeless && !isEar(at, fit)) {
-            at = corners[size_t(at)].next;
-            if (at != lastClip)
+        const bool isHopeless = testsLeft <= 0;
+        if (remaining > 3 && !isHopeless && !isEar(corner, fit)) {
+            corner = corners[size_t(corner)].next;
+            if (corner != lastClip)
                 continue;
             // A whole round has found no ear
             if (fit != FLAT) {
                 fit = Fit(fit + 1);
                 continue;
             }
-            at = findSmallestCorner(at, remaining);
+            corner = findSmallestCorner(corner, remaining);
         }
 
-        Corner &a = corners[size_t(at)], &b = corners[size_t(a.next)], &e = corners[size_t(b.next)];
+        Corner &a = corners[size_t(corner)], &b = corners[size_t(a.next)], &e = corners[size_t(b.next)];
         triangles.push_back({a.index, b.index, e.index});
-        e.before = at;
+        e.before = corner;
         b.inwards = false;
         a.next = b.next;
-        updateCorner(at);
+        updateCorner(corner);
         updateCorner(a.next);
         --remaining;
-        lastClip = at;
+        lastClip = corner;
         fit = std::min(fit, NEARLY);
-        if (hopeless) // go on, so that triangles don't all meet at one corner: linking them takes too long
-            at = a.next;
+        if (isHopeless) // go on, so that triangles don't all meet at one corner: linking them takes too long
+            corner = a.next;
     }
 }
 

@@ -1,8 +1,8 @@
 #include "core/geometry/curve_followers.h"
 
-static void tellNobody(const void *) {}
-static void tellNobody(const void *, int) {}
-static void tellNobody(VN_Spline *, __VN_NurbsCrv *) {}
+static void doNothing(const void *) {}
+static void doNothing(const void *, int) {}
+static void doNothing(VN_Spline *, __VN_NurbsCrv *) {}
 
-constinit vn_CurveFollowers vn_curveFollowers = {tellNobody, tellNobody, tellNobody,
-                                                 tellNobody, tellNobody, tellNobody};
+constinit vn_CurveFollowers vn_curveFollowers = {doNothing, doNothing, doNothing,
+                                                 doNothing, doNothing, doNothing};

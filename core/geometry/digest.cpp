@@ -12,16 +12,16 @@
 void vn_Digest::add(const void *bytes, size_t count)
 {
     const auto *from = static_cast<const uint8_t *>(bytes);
-    const auto take = [&](size_t size) {
+    const auto addNext = [&](size_t size) {
         uint64_t word = 0;
         memcpy(&word, from, size);
         addWord(word);
         from += size;
     };
     for (; count >= sizeof(uint64_t); count -= sizeof(uint64_t))
-        take(sizeof(uint64_t));
+        addNext(sizeof(uint64_t));
     if (count > 0)
-        take(count);
+        addNext(count);
 }
 
 void vn_Digest::addSpline(const VN_Spline &spline)

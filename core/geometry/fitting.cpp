@@ -19,8 +19,8 @@ static constexpr int MOST_ROUNDS = 16;
 
 static VN_Dvector withLength(VN_Dvector v, double size)
 {
-    const double before = length(v);
-    return before > NO_LENGTH ? v * (size / before) : v;
+    const double oldLength = length(v);
+    return oldLength > NO_LENGTH ? v * (size / oldLength) : v;
 }
 
 // --- one piece
@@ -68,8 +68,8 @@ static std::vector<double> chordParameters(const Row &row)
     for (int i = 1; i < row.count; ++i)
         u[i] = u[i - 1] + length(row.points[i] - row.points[i - 1]);
     if (u.back() > 0.0)
-        for (double &each : u)
-            each /= u.back();
+        for (double &parameter : u)
+            parameter /= u.back();
     return u;
 }
 
@@ -202,14 +202,14 @@ void VN_fitBezCurve(const VN_DblPnt *points, int count, double tolerance)
     while (!rows.empty()) {
         const Row row = rows.back();
         rows.pop_back();
-        int at = 0;
-        if (fitRow(row, tolerance, &at))
+        int worst = 0;
+        if (fitRow(row, tolerance, &worst))
             continue;
 
-        const VN_DblPnt *middle = row.points + at;
+        const VN_DblPnt *middle = row.points + worst;
         const VN_Dvector back = withLength(0.5 * ((middle[-1] - middle[0]) + (middle[0] - middle[1])), 1.0);
-        rows.push_back({middle, row.count - at, -back, row.endTangent});
-        rows.push_back({row.points, at + 1, row.startTangent, back});
+        rows.push_back({middle, row.count - worst, -back, row.endTangent});
+        rows.push_back({row.points, worst + 1, row.startTangent, back});
     }
 }
 

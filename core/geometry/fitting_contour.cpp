@@ -55,15 +55,15 @@ void VN_findDiscontinuity(my_contour *contour, int16_t *marks)
 
     // The search starts where the outline is straightest, so that it doesn't start within a corner.
     const int start = int(std::max_element(cosines.begin(), cosines.end()) - cosines.begin());
-    const auto at = [&](int i) { return (start + i) % count; };
+    const auto wrapped = [&](int i) { return (start + i) % count; };
     bool hasCorner = false;
     for (int i = 1; i < count; ++i) {
-        if (cosines[at(i - 1)] - cosines[at(i)] <= SUDDEN)
+        if (cosines[wrapped(i - 1)] - cosines[wrapped(i)] <= SUDDEN)
             continue;
         int corner = i;
-        while (corner < i + window && ahead[at(corner + 1)] <= ahead[at(corner)])
+        while (corner < i + window && ahead[wrapped(corner + 1)] <= ahead[wrapped(corner)])
             ++corner;
-        marks[at(corner)] = 1;
+        marks[wrapped(corner)] = 1;
         hasCorner = true;
         i = 2 * corner - i + 1; // a turn is as long after the corner as before it
     }
@@ -141,7 +141,7 @@ static void shortenHandles(VN_SplineKey &from, VN_SplineKey &to, float most)
     }
 }
 
-static void close(VN_Spline *spline)
+static void closeCurve(VN_Spline *spline)
 {
     const int last = spline->nbKey - 1;
     spline->keys[0].inHandle = spline->keys[last].inHandle;
@@ -180,8 +180,8 @@ VN_Spline *VN_bezierFitContour(my_contour *contour, int16_t *marks)
     corners.push_back(corners[0] + count);
     for (size_t i = 1; i < corners.size(); ++i) {
         std::vector<VN_DblPnt> piecePoints;
-        for (int at = corners[i - 1]; at <= corners[i]; ++at)
-            piecePoints.push_back(points[at % count]);
+        for (int k = corners[i - 1]; k <= corners[i]; ++k)
+            piecePoints.push_back(points[k % count]);
         if (isTiny(points))
             VN_fitBezCurve(piecePoints.data(), int(piecePoints.size()), vn_contourFitTolerance);
         else
@@ -192,6 +192,6 @@ VN_Spline *VN_bezierFitContour(my_contour *contour, int16_t *marks)
     for (int i = 1; i + 1 < VN_cBez->nbKey; ++i)
         shortenHandles(VN_cBez->keys[i - 1], VN_cBez->keys[i], 4.0f);
     if (length(contour->points[contour->nbPoints - 1] - contour->points[0]) < GAP)
-        close(VN_cBez);
+        closeCurve(VN_cBez);
     return VN_cBez;
 }

@@ -30,8 +30,8 @@ bool VN_FlatPolygon::project(const VN_Mesh *mesh, const VN_Polygon &polygon)
         if (isLarge) {
             index = indexes.try_emplace(vertex, count).first->second;
         } else {
-            const auto isHere = [&](int corner) { return polygon.nodes[corner].vertex == vertex; };
-            index = int(std::find_if(corners.begin(), corners.end(), isHere) - corners.begin());
+            const auto isAtVertex = [&](int corner) { return polygon.nodes[corner].vertex == vertex; };
+            index = int(std::find_if(corners.begin(), corners.end(), isAtVertex) - corners.begin());
         }
         indices.push_back(index);
         if (index == count) {

@@ -14,8 +14,8 @@ struct VN_FlatPolygon {
     std::vector<int> indices;      // for each corner its point, -1 in front of a hole
     std::vector<int> corners;      // for each point the first corner that uses it
 
-    bool project(const VN_Mesh *mesh,
-                 const VN_Polygon &polygon); // false: the polygon has invalid vertex indexes
+    // False: the polygon has invalid vertex indexes
+    bool project(const VN_Mesh *mesh, const VN_Polygon &polygon);
 
     // Returns the first corner of a hole that doesn't lie inside the outer loop and outside the other holes, or -1
     int strayCorner() const;

@@ -26,7 +26,7 @@ VN_Mesh *vn_meshFoldedCopy(VN_Mesh *mesh, const VN_Mesh *like);
 
 // Makes the arrays of a mesh; its state number stays the same. On std::bad_alloc, the mesh stays folded.
 void vn_meshUnfold(const VN_Mesh *mesh);
-void vn_meshTakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded); // only for vn_meshNeedEdges
+void vn_meshMakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded); // only for vn_meshNeedEdges
 
 // ---- Reading a mesh that stays folded
 

@@ -21,8 +21,8 @@ int vn_Interpolation::controls() const
     return points() + (closed ? 0 : 2);
 }
 
-vn_Interpolation::vn_Interpolation(std::vector<double> someSpans, bool isClosed)
-    : spans(std::move(someSpans)), closed(isClosed)
+vn_Interpolation::vn_Interpolation(std::vector<double> spansToNext, bool isClosed)
+    : spans(std::move(spansToNext)), closed(isClosed)
 {
     VN_CHECK(spans.size() >= (closed ? 3 : 1));
 
@@ -34,9 +34,10 @@ vn_Interpolation::vn_Interpolation(std::vector<double> someSpans, bool isClosed)
     pivot.assign(count, 1.0);
     after.assign(count, 0.0);
     for (int i = closed ? 0 : 1; i < (closed ? count : count - 1); ++i) {
-        const double back = span(i - 1), on = span(i);
-        before[i] = on * on / (span(i - 2) + back + on) / (back + on);
-        after[i] = back * back / (back + on + span(i + 1)) / (back + on);
+        const double spanBefore = span(i - 1), spanAfter = span(i);
+        before[i] = spanAfter * spanAfter / (span(i - 2) + spanBefore + spanAfter) / (spanBefore + spanAfter);
+        after[i] =
+            spanBefore * spanBefore / (spanBefore + spanAfter + span(i + 1)) / (spanBefore + spanAfter);
         pivot[i] = 1.0 - before[i] - after[i];
     }
 
@@ -88,9 +89,9 @@ void vn_Interpolation::solve(const VN_NurbsPoint *given, VN_NurbsPoint *controls
     std::vector<double> values(count);
     for (double VN_NurbsPoint::*axis :
          {&VN_NurbsPoint::x, &VN_NurbsPoint::y, &VN_NurbsPoint::z, &VN_NurbsPoint::w}) {
-        const auto at = [&](int i) { return given[i].*axis; };
+        const auto coordinate = [&](int i) { return given[i].*axis; };
         for (int i = 0; i < count; ++i)
-            values[i] = at(i);
+            values[i] = coordinate(i);
 
         if (closed) {
             eliminate(values);
@@ -100,17 +101,19 @@ void vn_Interpolation::solve(const VN_NurbsPoint *given, VN_NurbsPoint *controls
                 values[i] -= share[i] * values[last];
         } else {
             // Two points give a straight line.
-            const bool straight = count == 2;
-            values[0] = second     ? second->*axis
-                        : straight ? at(0) + (at(1) - at(0)) / 3.0
-                                   : besselTangent(at(0), at(1), at(2), spans[0], spans[1]);
+            const bool isStraight = count == 2;
+            values[0] = second ? second->*axis
+                        : isStraight
+                            ? coordinate(0) + (coordinate(1) - coordinate(0)) / 3.0
+                            : besselTangent(coordinate(0), coordinate(1), coordinate(2), spans[0], spans[1]);
             values[last] = secondLast ? secondLast->*axis
-                           : straight ? at(1) + (at(0) - at(1)) / 3.0
-                                      : besselTangent(at(last), at(last - 1), at(last - 2), spans[last - 1],
-                                                      spans[last - 2]);
+                           : isStraight
+                               ? coordinate(1) + (coordinate(0) - coordinate(1)) / 3.0
+                               : besselTangent(coordinate(last), coordinate(last - 1), coordinate(last - 2),
+                                               spans[last - 1], spans[last - 2]);
             eliminate(values);
-            controls[0].*axis = at(0);
-            controls[count + 1].*axis = at(last);
+            controls[0].*axis = coordinate(0);
+            controls[count + 1].*axis = coordinate(last);
         }
         for (int i = 0; i < count; ++i)
             controls[closed ? i : i + 1].*axis = values[i];

@@ -9,9 +9,9 @@ struct __VN_NurbsCrv;
 // Cubic b-splines through given points, with continuous curvature. The constructor does the work that depends only on
 // the parameters of the points. Then each row of points is solved in linear time:
 //
-//     const vn_Interpolation through(spans, false);
+//     const vn_Interpolation interpolation(spans, /*closed=*/false);
 //     for (...)
-//         through.solve(points, controls);
+//         interpolation.solve(points, controls);
 //
 // A closed curve passes point i at knot i + 1, where the span from point i to the next one begins. So its knot spacing
 // is that of the points, but starts with the last span.

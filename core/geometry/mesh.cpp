@@ -18,6 +18,7 @@
 
 int32_t VN_nbPolMax = 60000;
 
+// `count` is rounded up to a multiple of `step`. All records are zeroed
 template <class Record>
 static Record *allocateRow(int count, int step)
 {
@@ -26,8 +27,9 @@ static Record *allocateRow(int count, int step)
     return static_cast<Record *>(VN_calloc((size_t(count) + step - 1) / step * step, sizeof(Record)));
 }
 
+// Like allocateRow, but clears only the records after the first `count`
 template <class Record>
-static Record *roomFor(int count, int step)
+static Record *allocateUnfilled(int count, int step)
 {
     const size_t used = size_t(std::max(count, 0)), capacity = (used + step - 1) / step * step;
     auto *row = static_cast<Record *>(VN_malloc(capacity * sizeof(Record)));
@@ -60,12 +62,12 @@ VN_Polygon *VN_polygonAllocate(int count)
 
 VN_Vertex *vn_vertexRoom(int count)
 {
-    return roomFor<VN_Vertex>(count, 32);
+    return allocateUnfilled<VN_Vertex>(count, 32);
 }
 
 VN_Polygon *vn_polygonRoom(int count)
 {
-    return roomFor<VN_Polygon>(count, 32);
+    return allocateUnfilled<VN_Polygon>(count, 32);
 }
 
 VN_Node *VN_polygonNodeAllocate(int count)
@@ -146,9 +148,9 @@ void vn_meshChanged(VN_Mesh *mesh)
 
 void vn_meshNormalsChanged(VN_Mesh *mesh)
 {
-    const bool fit = mesh->state != 0 && mesh->normalsState == mesh->state;
+    const bool haveNormals = mesh->state != 0 && mesh->normalsState == mesh->state;
     vn_meshChanged(mesh);
-    if (fit)
+    if (haveNormals)
         mesh->normalsState = vn_meshState(mesh);
 }
 
@@ -355,8 +357,8 @@ void VN_maxNbPolWarning()
 
 void VN_polyGLLimitation(int nbNodes)
 {
-    static std::atomic<bool> told = false;
-    if (nbNodes > 255 && !told.exchange(true))
+    static std::atomic<bool> hasWarned = false;
+    if (nbNodes > 255 && !hasWarned.exchange(true))
         VN_dialogRequestLong("System limitation: A selected polygon with more than 255",
                              "vertices may not be highlighted properly.  The selection and",
                              "ensuing operation will be valid notwithstanding.  For more",

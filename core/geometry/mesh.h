@@ -204,8 +204,8 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals);
 // Compute the values of one polygon, edge or vertex, or of those that a VN_MeshChoice stands for
 enum VN_MeshChoice : int32_t {
     VN_MESH_ALL = -1,
-    VN_MESH_MARKED = -2
-}; // marked: vertices with VN_VERTEX_MARKED
+    VN_MESH_MARKED = -2 // vertices with VN_VERTEX_MARKED
+};
 void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon);
 void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge); // edges are numbered from 1
 void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex);
@@ -245,8 +245,8 @@ VN_Vector VN_computeMeshVertexNormal(VN_Mesh *mesh, int vertex);
 
 // ---- Changes that keep a mesh linked
 
-int VN_meshTriangulate(VN_Mesh *mesh,
-                       int unused = 0); // in place; 0: a polygon couldn't be cut and was dropped
+// Works in place. 0: a polygon couldn't be cut and was dropped
+int VN_meshTriangulate(VN_Mesh *mesh, int unused = 0);
 
 // `normalMatrix` is the transposed inverse of `matrix`. If the matrix mirrors, call vn_meshInverse afterwards
 void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float normalMatrix[4][4]);

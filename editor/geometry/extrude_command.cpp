@@ -192,11 +192,11 @@ static DataPtr askForSettings(bool isNurbs)
 static bool isPath(const __VN_Model *path)
 {
     const VN_Spline *spline = vn_modelSpline(path);
-    const bool bentByEnds =
+    const bool hasOuterKeys =
         spline && (spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL);
     if (!spline)
         return vn_contourIsDrawn(path);
-    if (spline->nbKey >= (bentByEnds ? 4 : 2))
+    if (spline->nbKey >= (hasOuterKeys ? 4 : 2))
         return true;
     vn_warnUser("The path needs more points.");
     return false;

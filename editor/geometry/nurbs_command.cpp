@@ -82,7 +82,7 @@ static bool insertKnots(__VN_Model *model, const std::function<int(void *definit
     int next = 0;
     const int inserted = insert(VN_modelNextDefGet(model, &next));
     {
-        const vn_IgnoreIndexTables aside;
+        const vn_IgnoreIndexTables ignoreTables;
         while (void *definition = VN_modelNextDefGet(model, &next))
             insert(definition);
     }
@@ -115,11 +115,11 @@ struct PlaceAmongKnots {
     }
     double parameterIn(VN_NurbsDir &dir) const
     {
-        double at = parameter;
+        double t = parameter;
         if (dir.noKnots == nbKnots)
-            at = dir.knots[span] + fraction * (dir.knots[span + 1] - dir.knots[span]);
-        vn_nurbsClampFactor(&at, &dir);
-        return at;
+            t = dir.knots[span] + fraction * (dir.knots[span + 1] - dir.knots[span]);
+        vn_nurbsClampFactor(&t, &dir);
+        return t;
     }
 };
 } // namespace

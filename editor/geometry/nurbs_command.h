@@ -15,7 +15,7 @@ struct vn_Pieces {
 // curve: the geometry that the model shows. Returns no pieces if an open curve ends at u, and tells the user
 vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double u);
 
-// The parameter of a surface that `t` belongs to. `direction` is one of these below
+// Whether `t` is a parameter in u or in v: for `direction` below
 enum vn_SurfaceParameter : int { VN_PARAMETER_U, VN_PARAMETER_V };
 vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t, int direction);
 

@@ -116,9 +116,9 @@ constexpr Kinds surfaceKinds(int mesh, int patch, Directions types, int nurbs, D
 }
 
 // Shows a dialog. Returns it when closed, so that its fields can be read; null: cancelled.
-__VN_Dialog *ask(int number, Kinds *kinds = nullptr)
+__VN_Dialog *ask(int dialogNumber, Kinds *kinds = nullptr)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(number);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogNumber);
     if (dialog && kinds)
         kinds->show(dialog);
     return vn_askDialog(dialog, dialogs::sphere::OK, dialogs::sphere::CANCEL, kinds ? Kinds::click : nullptr,
@@ -144,6 +144,8 @@ bool refuse(const char *text, Numbers... numbers)
     VN_mdlStatusMessages();
     return false;
 }
+
+// These return false if a measure is too small, and tell the user.
 
 bool isRadius(float radius)
 {
@@ -185,10 +187,10 @@ void addMesh(const char *name, VN_Mesh *mesh)
     add(name, VN_MODELTYPE_MESH, mesh);
 }
 
-void addSolid(int number, const char *name, VN_Mesh *(*make)(float size))
+void addSolid(int dialogNumber, const char *name, VN_Mesh *(*make)(float size))
 {
     using enum dialogs::tetrahedron::Item; // all these dialogs have the same items
-    __VN_Dialog *dialog = ask(number);
+    __VN_Dialog *dialog = ask(dialogNumber);
     const float size = dialog ? VN_getTexedFloat(dialog, SIZE) : 0;
     if (dialog && isSize(size))
         add(name, VN_MODELTYPE_MESH, make(size));
@@ -196,10 +198,10 @@ void addSolid(int number, const char *name, VN_Mesh *(*make)(float size))
 
 using RoundMaker = VN_Mesh *(*)(float height, float radius, int longitude, int base, int latitude);
 
-void addRound(int number, const char *name, RoundMaker make)
+void addRound(int dialogNumber, const char *name, RoundMaker make)
 {
     using enum dialogs::cylinder::Item; // the dialog of the cone has the same items
-    __VN_Dialog *dialog = ask(number);
+    __VN_Dialog *dialog = ask(dialogNumber);
     if (!dialog)
         return;
 

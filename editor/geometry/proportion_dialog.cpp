@@ -32,7 +32,7 @@ static void setProportional(bool on)
 void vn_proportionalToggle()
 {
     setProportional(!VN_editProp);
-    // With the initial distance, no other point of a primitive follows.
+    // With the initial distance, no other point of a primitive follows, which would look like a fault.
     if (VN_editProp && !vn_proportion.byRows)
         vn_printMessage(VN_SEVERITY_MESSAGE, "Points closer than %g follow: see its settings.",
                         double(vn_proportion.limit));
@@ -56,7 +56,7 @@ struct Graph {
     int marginY() const { return (area.y2 - area.y1) / 10; }
     int width() const { return area.x2 - area.x1 - 2 * marginX(); }
     int height() const { return area.y2 - area.y1 - 2 * marginY(); }
-    GraphPoint at(float distance, float weight) const
+    GraphPoint pointAt(float distance, float weight) const
     {
         return {area.x1 + marginX() + int(distance / limit * float(width())),
                 area.y1 + marginY() + int(weight * float(height()))};
@@ -94,8 +94,9 @@ static int drawGraph(__VN_Dialog *dialog)
     const vn_DialogDrawing drawing(&graph.area);
     vn_dialogBox(VN_dialogBack, graph.area.x1 + 1, graph.area.y1 + 1, graph.area.x2 - 1, graph.area.y2 - 1);
     vn_dialogColour(VN_dialogDark);
-    const GraphPoint origin = graph.at(/*distance=*/0, /*weight=*/0),
-                     top = graph.at(/*distance=*/0, /*weight=*/1), end = graph.at(edited.limit, /*weight=*/0);
+    const GraphPoint origin = graph.pointAt(/*distance=*/0, /*weight=*/0),
+                     top = graph.pointAt(/*distance=*/0, /*weight=*/1),
+                     end = graph.pointAt(edited.limit, /*weight=*/0);
     drawLine(origin, end);
     drawLine(origin, top);
     const auto write = [](int x, int y, const char *text) {
@@ -110,12 +111,13 @@ static int drawGraph(__VN_Dialog *dialog)
     GraphPoint last = top;
     for (int i = 1; i < 100; ++i) {
         const float t = float(i) / 99;
-        const GraphPoint next = graph.at(profileAt(/*axis=*/0, t), profileAt(/*axis=*/1, t));
+        const GraphPoint next = graph.pointAt(profileAt(/*axis=*/0, t), profileAt(/*axis=*/1, t));
         drawLine(last, next);
         last = next;
     }
     const float *p = edited.profile;
-    const GraphPoint handles[] = {top, graph.at(p[0], p[1]), graph.at(p[2], p[3]), graph.at(p[4], p[5])};
+    const GraphPoint handles[] = {top, graph.pointAt(p[0], p[1]), graph.pointAt(p[2], p[3]),
+                                  graph.pointAt(p[4], p[5])};
     for (const GraphPoint &handle : handles)
         vn_dialogBox(VN_dialogDark, handle.x - 2, handle.y - 2, handle.x + 2, handle.y + 2);
     vn_dialogColour(VN_dialogDark);
@@ -131,7 +133,7 @@ static void dragHandle(__VN_Dialog *dialog)
     int x, y, nearest = 50, handle = -1;
     VN_getMouse(&x, &y);
     for (int i = 0; i < 3; ++i) {
-        const GraphPoint point = graph.at(edited.profile[2 * i], edited.profile[2 * i + 1]);
+        const GraphPoint point = graph.pointAt(edited.profile[2 * i], edited.profile[2 * i + 1]);
         const int distance = (point.x - x) * (point.x - x) + (point.y - y) * (point.y - y);
         if (distance < nearest) {
             nearest = distance;
@@ -230,7 +232,10 @@ void vn_dialogProportional()
             VN_dialogRequest("The curve should always", "be increasing.", " ", "Ok");
         vn_recordClick(dialog, fields, item);
         greyGrid(dialog);
-        item == OK ? VN_dialogDraw(dialog) : void(drawGraph(dialog));
+        if (item == OK)
+            VN_dialogDraw(dialog);
+        else
+            drawGraph(dialog);
     }
     if (item == OK) {
         vn_recordStore(dialog, fields);

@@ -181,11 +181,11 @@ void vn_revolution()
             continue;
         if (data->AXIS == VN_REVOL_NEW_CURVE)
             axis = newAxis();
-        std::string why;
+        std::string reason;
         const __VN_NurbsCrv *nurbs = data->IS_PATCH ? vn_modelNurbsCrv(contour) : nullptr;
         if (nurbs && data->STEP < nurbs->dir.order - 1)
-            why = "You must have at least a step of " + std::to_string(nurbs->dir.order - 1);
-        else if (vn_revolveModel(contour, axis, &solid, *data, &why) && solid) {
+            reason = "You must have at least a step of " + std::to_string(nurbs->dir.order - 1);
+        else if (vn_revolveModel(contour, axis, &solid, *data, &reason) && solid) {
             solids.push_back(vn_addSolid(solid, contour));
             if (VN_glbManip.modellingRelation) {
                 __VN_RevolutionData *own = VN_revolutionDataAllocate();
@@ -193,8 +193,8 @@ void vn_revolution()
                 VN_edModelSetRevolution(solid, contour, axis, own);
             }
         }
-        if (!why.empty())
-            refusal = why;
+        if (!reason.empty())
+            refusal = reason;
     }
     vn_selectOnlyMade(solids);
     vn_warnOfSolids(refusal.c_str());

@@ -2,6 +2,7 @@
 
 #include "core/construction/skinning.h"
 #include "core/dialog/dialog.h"
+#include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "dialogs/skinning.h"
 #include "editor/geometry/skinning_dialog.h"
@@ -43,9 +44,10 @@ static void show(__VN_Dialog *dialog, bool isNurbs)
 
     for (const Group &group : groups)
         for (int i = 0; i < group.count; ++i) {
-            const bool usable = group.nurbs == isNurbs;
-            VN_setStateItem(dialog, group.first + i, usable && choices.surface && choices.*group.choice == i);
-            VN_setStateGhost(dialog, group.first + i, !usable);
+            const bool isUsable = group.nurbs == isNurbs;
+            VN_setStateItem(dialog, group.first + i,
+                            isUsable && choices.surface && choices.*group.choice == i);
+            VN_setStateGhost(dialog, group.first + i, !isUsable);
         }
 
     VN_setStateItem(dialog, CLOSE, choices.close);
@@ -76,7 +78,8 @@ static __VN_SkinningData *chosenData(__VN_Dialog *dialog, bool isNurbs)
 {
     static constexpr int splineTypes[] = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL,
                                           VN_SPLINETYPE_BSPLINE};
-    static constexpr int16_t parametrisations[] = {2, 0, 3, 4};
+    static constexpr int16_t parametrisations[] = {VN_KNOTS_NON_UNIFORM, VN_KNOTS_UNIFORM,
+                                                   VN_KNOTS_CHORD_LENGTH, VN_KNOTS_CENTRIPETAL};
     __VN_SkinningData *data = VN_skinningDataAllocate();
     if (!data)
         return nullptr;

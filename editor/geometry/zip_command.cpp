@@ -108,12 +108,12 @@ class FormerSurface
 
     void restore() const
     {
-        void *now = model->data[model->curdef];
+        void *current = model->data[model->curdef];
         if (model->type == VN_MODELTYPE_PATCH) {
-            VN_patchTransferPoints(static_cast<VN_Patch *>(geometry), static_cast<VN_Patch *>(now));
-        } else if (void *fresh = copyOf(geometry)) { // with the curves that are drawn on it
-            std::swap(*static_cast<VN_NurbsSrf *>(now), *static_cast<VN_NurbsSrf *>(fresh));
-            dispose(fresh);
+            VN_patchTransferPoints(static_cast<VN_Patch *>(geometry), static_cast<VN_Patch *>(current));
+        } else if (void *copy = copyOf(geometry)) { // with the curves that are drawn on it
+            std::swap(*static_cast<VN_NurbsSrf *>(current), *static_cast<VN_NurbsSrf *>(copy));
+            dispose(copy);
         }
         vn_surfaceChanged(model);
     }
@@ -161,9 +161,9 @@ static void showExtents(__VN_Dialog *dialog, const VN_RelZipData &band)
 }
 
 // Returns the number of control points of the zipped surface along a direction, if it is closed there, else 0.
-static int roundOf(const __VN_Model *model, const VN_RelZipData &band, bool rows)
+static int nbPointsIfClosed(const __VN_Model *model, const VN_RelZipData &band, bool alongRows)
 {
-    const bool alongU = (band.zipFlag == 0) == rows;
+    const bool alongU = (band.zipFlag == 0) == alongRows;
     if (model->type == VN_MODELTYPE_PATCH) {
         const auto *patch = static_cast<VN_Patch *>(model->definition);
         return alongU ? (patch->uClosed ? patch->uNbPoints : 0) : patch->vClosed ? patch->vNbPoints : 0;
@@ -178,7 +178,7 @@ static VN_RelZipData readExtent(__VN_Dialog *dialog, const ExtentField &extent, 
                                 const VN_RelZipData &limits, const __VN_Model *zipped)
 {
     band.*extent.value = std::clamp(VN_getTexedLong(dialog, extent.item), 0, int(limits.*extent.value));
-    if (const int count = roundOf(zipped, band, extent.item < POINTS_BEFORE))
+    if (const int count = nbPointsIfClosed(zipped, band, extent.item < POINTS_BEFORE))
         band.*extent.opposite = std::min(band.*extent.opposite, count - 1 - band.*extent.value);
     return band;
 }

@@ -98,7 +98,7 @@ TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
 {
     __VN_Model *father = newModel("father");
     __VN_Model *first = addBox({0, 0, 0}, {2, 2, 2}, father), *second = addBox({0, 0, 0}, {1, 1, 1});
-    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector one = {1, 1, 1}, none = {}, aside = {10, 0, 0};
     VN_modelSetState(father, &one, &none, &aside);
 
@@ -171,7 +171,7 @@ TEST_F(AnimatedBoolean, JoinsTinyModelsAsAllOthers)
 {
     __VN_Model *root = newModel("root"), *father = newModel("father", root);
     __VN_Model *first = addBox({0, 0, 0}, {2, 2, 2}, father), *second = addBox({1, 1, 1}, {3, 3, 3}, father);
-    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector small = {1e-4f, 1e-4f, 1e-4f}, none = {};
     for (__VN_Model *model : {root, father})
         VN_modelSetState(model, &small, &none, &none);
@@ -207,7 +207,7 @@ TEST_F(AnimatedBoolean, PlainOperandsGiveOnePlainSurface)
     EXPECT_EQ(materialsOf(plain), std::set({0}));
     const auto addOwn = [](__VN_Model *model) {
         __VN_Material *made = vn_materialCopyInScene(&VN_defaultMaterial);
-        VN_materialAssociate(model, made, 1, 0, 4);
+        vn_modelAddMaterial(model, made);
         return made;
     };
     data->materialAnimated = 1;
@@ -242,7 +242,7 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
         for (const float red : {0.1f, 0.9f}) {
             __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
             material->diffuse = {operand == operands[1] ? 1.0f : 0.0f, red, 0, 0};
-            VN_materialAssociate(operand, material, 1, 0, 4);
+            vn_modelAddMaterial(operand, material);
         }
     for (int i = 0; i < 6; ++i)
         for (__VN_Model *operand : operands)
@@ -286,7 +286,7 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
     at(0);
     ASSERT_EQ(sum->nbMtrl, 4);
     EXPECT_EQ(sum->mtrl[3]->diffuse.blue, 0.5f);
-    VN_materialDisassociate(operands[0], operands[0]->mtrl[1], 1, 0);
+    VN_materialDisassociate(operands[0], operands[0]->mtrl[1], /*relax=*/1, /*askReset=*/0);
     at(0);
     ASSERT_EQ(sum->nbMtrl, 3);
     EXPECT_EQ(sum->mtrl[2]->diffuse.blue, 0.5f);
@@ -312,7 +312,7 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
     data->materialMode = VN_BOOLEAN_MATERIAL_NONE;
     at(0);
     EXPECT_EQ(sum->nbMtrl, 0);
-    VN_materialAssociate(const_cast<__VN_Model *>(sum), vn_materialCopyInScene(&VN_defaultMaterial), 1, 0, 4);
+    vn_modelAddMaterial(const_cast<__VN_Model *>(sum), vn_materialCopyInScene(&VN_defaultMaterial));
     at(0);
     EXPECT_EQ(sum->nbMtrl, 1);
 }
@@ -321,7 +321,7 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
 TEST_F(AnimatedBoolean, TakesNoMoreMaterialsThanItsOperandsHave)
 {
     __VN_Model *operands[] = {addBox({0, 0, 0}, {2, 2, 2}), addBox({1, 1, 1}, {3, 3, 3})};
-    VN_materialAssociate(operands[0], vn_materialCopyInScene(&VN_defaultMaterial), 1, 0, 4);
+    vn_modelAddMaterial(operands[0], vn_materialCopyInScene(&VN_defaultMaterial));
     __VN_Model *sum = make(VN_BOOLEAN_UNION, operands[0], operands[1], VN_BOOLEAN_MATERIAL_RESPECTIVE);
     data->materialAnimated = 1;
     const int count = sum->nbMtrl;
@@ -370,7 +370,7 @@ TEST_F(AnimatedBoolean, GoesOnWithItsColoursWhenEqualMaterialsBecomeOne)
     for (__VN_Model *box : boxes) {
         __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
         material->diffuse = {box == boxes[2] ? 1.0f : 0.5f, 0, 0, 0};
-        VN_materialAssociate(box, material, 1, 0, 4);
+        vn_modelAddMaterial(box, material);
     }
     __VN_Model *shared = make(VN_BOOLEAN_INTERSECTION, boxes[0], boxes[1], VN_BOOLEAN_MATERIAL_RESPECTIVE);
     __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, shared, boxes[2], VN_BOOLEAN_MATERIAL_RESPECTIVE);
@@ -428,7 +428,7 @@ TEST_F(AnimatedBoolean, StaysTurnedRoundWhenItIsMadeAnew)
 
     // Once the boolean is frozen, no relation has to repeat the inversion.
     vn_inverseSelection();
-    VN_edFreezeConstructFromModel(rest, VN_REL_ANIMATED_BOOLEAN, 0);
+    VN_edFreezeConstructFromModel(rest, VN_REL_ANIMATED_BOOLEAN, /*deleteGenerators=*/0);
     at(0);
     EXPECT_FALSE(isInverted());
     at(1);

@@ -36,7 +36,7 @@ inline VN_Vector atFactor(__VN_Model *curve, double factor)
     if (curve->type == VN_MODELTYPE_NURBS_CURVE) {
         const auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
         return toFloat(
-            VN_nurbsCrvValue(nurbs, nurbs->dir.start + factor * (nurbs->dir.end - nurbs->dir.start), 0));
+            VN_nurbsCrvValue(nurbs, nurbs->dir.start + factor * (nurbs->dir.end - nurbs->dir.start)));
     }
     auto *spline = static_cast<VN_Spline *>(curve->definition);
     VN_Vector point;
@@ -67,11 +67,11 @@ struct CurveScene : DeformedScene {
     }
 
     // Adds a newly made surface to the scene and returns it; null stays null.
-    __VN_Model *own(__VN_Model *surface)
+    __VN_Model *addMade(__VN_Model *surface)
     {
         if (surface) {
             models.push_back(surface);
-            VN_graflistAddData(list, surface, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, surface, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         }
         return surface;
     }

@@ -17,8 +17,8 @@ TEST(SplineTouch, ReachesTheModelsThatHangOnTheCurve)
     __VN_Model *path = VN_modelAllocate(nullptr), *bent = VN_modelAllocate(nullptr);
     SplinePtr spline = makeBezier();
     VN_modelAddDefinition(path, VN_MODELTYPE_SPLINE, spline.get());
-    VN_graflistAddData(list, path, VN_GRAF_MODEL, 0);
-    VN_graflistAddData(list, bent, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, path, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, bent, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_SplFitting fitting = {};
     fitting.curve = path;
     vn_splineUpdateFrenet(spline.get(), &fitting.frames);
@@ -36,6 +36,6 @@ TEST(SplineTouch, ReachesTheModelsThatHangOnTheCurve)
     VN_graflistClear(list);
     VN_procData->grafIndex = current;
     spline.release(); // the model owns it
-    VN_modelDispose(&path, 0);
-    VN_modelDispose(&bent, 0);
+    VN_modelDispose(&path, VN_WITHOUT_BROTHERS);
+    VN_modelDispose(&bent, VN_WITHOUT_BROTHERS);
 }

@@ -110,20 +110,21 @@ std::string fontOf(const std::vector<std::string> &glyphs, int blank = 0)
 
 const Outline ring = {round(320, 320), reversed(round(320, 160))};
 const std::vector<std::string> letters = {
-    glyphOf({square(0, 0, 64)}),                                   // @
-    glyphOf(ring),                                                 // A: a ring
-    glyphOf({square(0, 0, 128), square(0, 192, 64)}),              // B: an i
-    composite + part(1, 0, 0, true) + part(2, 128, 640, false),    // C: B over A
-    "",                                                            // D: nothing to see
-    composite + part(2, 128, 0, false, true),                      // E: B mirrored
-    glyphOf({square(0, 0, 1280), reversed(square(128, 128, 1024)), // F: a ring in a frame
+    glyphOf({square(0, 0, 64)}),                                                  // @
+    glyphOf(ring),                                                                // A: a ring
+    glyphOf({square(0, 0, 128), square(0, 192, 64)}),                             // B: an i
+    composite + part(1, 0, 0, /*more=*/true) + part(2, 128, 640, /*more=*/false), // C: B over A
+    "",                                                                           // D: nothing to see
+    composite + part(2, 128, 0, /*more=*/false, /*mirrored=*/true),               // E: B mirrored
+    glyphOf({square(0, 0, 1280), reversed(square(128, 128, 1024)),                // F: a ring in a frame
              square(256, 256, 768), reversed(square(384, 384, 512))}),
-    composite + part(7, 0, 0, true) + part(7, 0, 0, false), // G: itself twice, an endless recursion
-    composite + part(3, 0, 640, false),                     // H: C, raised
+    composite + part(7, 0, 0, /*more=*/true) +
+        part(7, 0, 0, /*more=*/false),           // G: itself twice, an endless recursion
+    composite + part(3, 0, 640, /*more=*/false), // H: C, raised
 };
 
 struct ModelFree {
-    void operator()(__VN_Model *model) const { VN_modelDispose(&model, 0); }
+    void operator()(__VN_Model *model) const { VN_modelDispose(&model, VN_WITHOUT_BROTHERS); }
 };
 using Text = std::unique_ptr<__VN_Model, ModelFree>;
 
@@ -193,7 +194,7 @@ TEST(Font, FacesLookAtTheReader)
         const __VN_Model *model = made.get();
         while (model->son)
             model = model->son;
-        EXPECT_EQ(1, VN_isFaceVisible(static_cast<VN_Face *>(model->definition), 1)) << letter;
+        EXPECT_EQ(1, VN_isFaceVisible(static_cast<VN_Face *>(model->definition), /*towardsZ=*/1)) << letter;
     }
 }
 
@@ -249,9 +250,9 @@ TEST(Font, TellsItsName)
 TEST(Font, DamageIsHarmless)
 {
     const std::string font = fontOf(letters);
-    const auto tryFont = [](const std::string &damaged, size_t at) {
+    const auto tryFont = [](const std::string &damaged, size_t position) {
         const Text made = textOf(damaged, "@ABCDEFG");
-        EXPECT_TRUE(!made || !VN_modelHierarchyFault(made.get())) << at;
+        EXPECT_TRUE(!made || !VN_modelHierarchyFault(made.get())) << position;
         std::string bytes = damaged;
         FILE *file = fmemopen(bytes.data(), bytes.size(), "r");
         free(vn_getFontNameFromFile(file));

@@ -17,8 +17,8 @@ VN_Vector atFactors(const __VN_Model *surface, double u, double v)
     }
     auto *patch = static_cast<VN_Patch *>(surface->definition);
     int nU, nV, step;
-    VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, 0, &nU, &step);
-    VN_splineNbSegmentStep(patch->vType, patch->vNbPoints, 0, &nV, &step);
+    VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, /*closed=*/0, &nU, &step);
+    VN_splineNbSegmentStep(patch->vType, patch->vNbPoints, /*closed=*/0, &nV, &step);
     VN_Vector point;
     VN_patchValue(patch, float(u * nU), float(v * nV), &point);
     return point;
@@ -29,14 +29,14 @@ float apartFromBorder(__VN_Model *curve, const __VN_Model *surface)
 {
     float least = HUGE_VALF;
     for (int side = 0; side < 8; ++side) {
-        float most = 0;
+        float largest = 0;
         for (double t = 0; t <= 1; t += 1 / 16.0) {
             const double along = side & 1 ? 1 - t : t, across = side & 2 ? 1 : 0;
-            const VN_Vector on =
+            const VN_Vector point =
                 side & 4 ? atFactors(surface, along, across) : atFactors(surface, across, along);
-            most = std::max(most, length(atFactor(curve, t) - on));
+            largest = std::max(largest, length(atFactor(curve, t) - point));
         }
-        least = std::min(least, most);
+        least = std::min(least, largest);
     }
     return least;
 }
@@ -81,8 +81,8 @@ struct FourSided : CurveScene {
         if (curves[0]->type == VN_MODELTYPE_SPLINE)
             vn_createFourSidedPatch(curves.data(), &surface, message);
         else
-            vn_createFourSidedNurbs(curves.data(), &surface, message, 0, &record);
-        return own(surface);
+            vn_createFourSidedNurbs(curves.data(), &surface, message, /*interactive=*/0, &record);
+        return addMade(surface);
     }
 
     char message[67];
@@ -188,7 +188,8 @@ TEST_F(FourSided, NurbsSurfacesBeginAtTheirCurves)
     // Opposite curves have 4 and 7 points
     std::vector<__VN_Model *> curves = border(4, 4, [&](const Points &points) { return addNurbs(points); });
     curves[2] = border(7, 4, [&](const Points &points) { return addNurbs(points); })[2];
-    const int uniformities[] = {0, 3, 4, 2};
+    const int uniformities[] = {VN_KNOTS_UNIFORM, VN_KNOTS_CHORD_LENGTH, VN_KNOTS_CENTRIPETAL,
+                                VN_KNOTS_NON_UNIFORM};
     for (int choice = 0; choice < 4; ++choice) {
         const __VN_Model *surface = make(curves, choice);
         ASSERT_TRUE(surface) << message;
@@ -261,15 +262,15 @@ TEST_F(FourSided, SurfacesFollowTheirCurves)
         EXPECT_NE("", relations(vn_elementOf(surfaces[0])));
 
         if (nurbs)
-            VN_nurbsCrvClose(static_cast<__VN_NurbsCrv *>(curves[0]->definition), 0);
+            VN_nurbsCrvClose(static_cast<__VN_NurbsCrv *>(curves[0]->definition), VN_CLOSE_NORMAL);
         else
             static_cast<VN_Spline *>(curves[0]->definition)->closed = 1;
         testing::internal::CaptureStderr();
         at(3);
         at(4);
-        const std::string told = testing::internal::GetCapturedStderr();
-        EXPECT_NE(std::string::npos, told.find("Your relation has been deleted."));
-        EXPECT_EQ(told.find("deleted"), told.rfind("deleted")) << told;
+        const std::string messages = testing::internal::GetCapturedStderr();
+        EXPECT_NE(std::string::npos, messages.find("Your relation has been deleted."));
+        EXPECT_EQ(messages.find("deleted"), messages.rfind("deleted")) << messages;
         for (__VN_Model *surface : surfaces) {
             EXPECT_EQ("", relations(vn_elementOf(surface)));
             expectNear(moved, pointsOf(surface));

@@ -21,7 +21,7 @@ struct LiveTrim : CurveScene {
     __VN_Model *addWindow(float x, float z)
     {
         return addNurbs({{x - 1, 2, z - 1}, {x + 1, 2, z - 1}, {x + 1, 2, z + 1}, {x - 1, 2, z + 1}}, 2,
-                        true);
+                        /*closed=*/true);
     }
 
     __VN_TrimmingData *cutBy(__VN_Model *curve)
@@ -158,13 +158,13 @@ TEST_F(LiveTrim, EndsWhenACurveIsNoCurveAnyMore)
     cutBy(curve);
     cutBy(addWindow(-2, -1));
     at(0);
-    VN_modelDeleteDefinition(curve, 0);
+    VN_modelDeleteDefinition(curve, VN_ALL_DEFINITIONS);
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}}));
     testing::internal::CaptureStderr();
     at(1);
     at(2);
-    const std::string told = testing::internal::GetCapturedStderr();
-    EXPECT_NE(std::string::npos, told.find("Your relation has been deleted."));
-    EXPECT_EQ(told.find("deleted"), told.rfind("deleted")) << told;
+    const std::string messages = testing::internal::GetCapturedStderr();
+    EXPECT_NE(std::string::npos, messages.find("Your relation has been deleted."));
+    EXPECT_EQ(messages.find("deleted"), messages.rfind("deleted")) << messages;
     EXPECT_EQ(holes().size(), 2u) << "its last shape stays";
 }

@@ -34,7 +34,7 @@ TEST_F(CurveScene, WhateverIsMergedCanBeDrawn)
         SurfacePtr srf = makeSurface({4, 5 + int(random() % 6), 0, {}}, {3, 4, 0, {}});
         for (int i = 0; i < srf->noPoints; ++i)
             srf->points[i].x += uneven(random);
-        srf->uniformity = 3; // "CHORD LENGTH"
+        srf->uniformity = VN_KNOTS_CHORD_LENGTH;
         VN_knotsSrfReparametrization(srf.get());
         return srf;
     };

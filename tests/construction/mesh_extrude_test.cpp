@@ -30,7 +30,7 @@ static void pull(VN_Mesh *mesh, const VN_Vector &offset)
 {
     float matrix[4][4];
     VN_matrixTranslation(&offset, matrix);
-    VN_meshTransformSelectedVertices(mesh, nullptr, 0, matrix);
+    VN_meshTransformSelectedVertices(mesh, nullptr, /*absolute=*/0, matrix);
 }
 
 class PolygonLimit
@@ -61,12 +61,12 @@ TEST(MeshExtrude, TheNextMoveOpensTheWalls)
     EXPECT_EQ(VN_meshExtrudePolygonSelected(mesh.get()), 1);
     EXPECT_EQ(mesh->nbPolygons, 10);
     EXPECT_EQ(mesh->nbVertices, 12);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     for (int i = 0; i < 12; ++i)
         EXPECT_EQ(mesh->vertices[i].flags, i >= 8);
 
     pull(mesh.get(), {0, 0, 2});
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     float volume, surface;
     measure(mesh.get(), &volume, &surface);
     EXPECT_NEAR(volume, 3, 1e-4);
@@ -88,7 +88,7 @@ TEST(MeshExtrude, PolygonsThatTouchAtAVertexRiseApart)
     VN_meshExtrudePolygonSelected(mesh.get());
     EXPECT_EQ(mesh->nbVertices, 25 + 8);
     pull(mesh.get(), {0, 0, 1});
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     float volume, surface;
     measure(mesh.get(), &volume, &surface);
     EXPECT_NEAR(surface, 16 + 8, 1e-4);
@@ -109,13 +109,13 @@ TEST(MeshExtrude, AnySelectionOfASolidLeavesItClosed)
                 mesh->polygons[i].flags = random() % 4 < share;
             VN_meshUpdatePolygonLists(mesh.get());
             VN_meshDuplicatePolygonSelected(nullptr, mesh.get(), round % 3 != 0);
-            ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << round;
+            ASSERT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << round;
             for (int e = 1; e <= mesh->nbEdges; ++e)
                 ASSERT_FALSE(vn_meshEdge(mesh.get(), e).flags & VN_EDGE_BORDER) << round;
         }
     }
-    MeshPtr cut(VN_bevelMesh(torus.get(), VN_identite, 0.05f, 0, 1));
-    EXPECT_EQ(VN_validMesh(cut.get(), 1), 1);
+    MeshPtr cut(VN_bevelMesh(torus.get(), VN_identite, 0.05f, /*taggedOnly=*/0, VN_BEVEL_BY_DISTANCE));
+    EXPECT_EQ(VN_validMesh(cut.get(), /*verbose=*/1), 1);
     EXPECT_EQ(cut->nbVertices - cut->nbEdges + cut->nbPolygons, 0); // as for every torus
 }
 
@@ -131,7 +131,7 @@ TEST(MeshExtrude, SelectedPolygonsRiseTogetherOrEachByItself)
         EXPECT_EQ(mesh->nbVertices, 25 + (connected ? 8 : 16));
         EXPECT_EQ(mesh->nbPolygons, 16 + (connected ? 8 : 16));
         EXPECT_EQ(mesh->polygonList->frame[3][0], 77);
-        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+        EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     }
 }
 
@@ -144,16 +144,18 @@ TEST(MeshExtrude, SelectedPolygonsMoveInTheirOwnFrames)
     mesh->polygons[0].flags = mesh->polygons[4].flags = VN_POLYGON_SELECTED;
     VN_meshUpdate(mesh.get());
 
-    VN_meshTransformSelectedPolygons(mesh.get(), model, 2, {2, 2, 2}, nullptr, VN_identite);
+    VN_meshTransformSelectedPolygons(mesh.get(), model, VN_POLYGON_SCALING, {2, 2, 2}, nullptr, VN_identite);
     EXPECT_NEAR(mesh->vertices[0].position.x, -0.5f, 1e-5);
     EXPECT_NEAR(mesh->vertices[5].position.x, 5.5f, 1e-5);
-    VN_meshTransformSelectedPolygons(mesh.get(), model, 1, {0, float(M_PI), 0}, nullptr, VN_identite);
+    VN_meshTransformSelectedPolygons(mesh.get(), model, VN_POLYGON_ROTATION, {0, float(M_PI), 0}, nullptr,
+                                     VN_identite);
     EXPECT_NEAR(mesh->vertices[0].position.x, 1.5f, 1e-5); // each polygon turns about its own centre
     EXPECT_NEAR(mesh->vertices[5].position.x, 3.5f, 1e-5);
-    VN_meshTransformSelectedPolygons(mesh.get(), model, 0, {0, 3, 0}, nullptr, VN_identite);
+    VN_meshTransformSelectedPolygons(mesh.get(), model, VN_POLYGON_TRANSLATION, {0, 3, 0}, nullptr,
+                                     VN_identite);
     EXPECT_NEAR(mesh->vertices[0].position.z, 3, 1e-5); // along the normal
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
-    VN_modelDispose(&model, 0);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     VN_glbManip = former;
 }
 
@@ -175,9 +177,9 @@ TEST(MeshExtrude, AlongAPathEachStepIsScaledAboutThePolygonsCentre)
     // A path upwards from the middle of the polygon, along the normal of its frame
     for (int i = 0; i < 3; ++i)
         path->keys[i].position = {0, float(i), 0};
-    VN_meshExtrudePolOnSpline(mesh, model, path, VN_identite, &steps, 1);
+    VN_meshExtrudePolOnSpline(mesh, model, path, VN_identite, &steps, /*atPolygons=*/1);
     EXPECT_EQ(mesh->nbPolygons, 6 + 8);
-    EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh, /*verbose=*/1), 1);
     VN_Vector top;
     VN_meshPolygonCentroid(mesh, 1, &top);
     EXPECT_LT(length(top - VN_Vector{0.5f, 0.5f, 3}), 1e-4f);
@@ -187,7 +189,7 @@ TEST(MeshExtrude, AlongAPathEachStepIsScaledAboutThePolygonsCentre)
     EXPECT_NEAR(volume, 1 + frustum + frustum / 4, 1e-4);
 
     VN_splineDispose(&path);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST(MeshBevel, ACubeWithItsCornersCutIsClosedAndSmaller)
@@ -197,17 +199,17 @@ TEST(MeshBevel, ACubeWithItsCornersCutIsClosedAndSmaller)
     cube->vertices[7].flags = VN_VERTEX_TAGGED;
     std::vector<int32_t> numbers(8);
     VN_gblIndex = numbers.data();
-    MeshPtr one(VN_bevelMesh(cube.get(), VN_identite, 0.25f, 1, 1));
+    MeshPtr one(VN_bevelMesh(cube.get(), VN_identite, 0.25f, /*taggedOnly=*/1, VN_BEVEL_BY_DISTANCE));
     VN_gblIndex = nullptr;
     EXPECT_EQ(one->nbPolygons, 10);
     EXPECT_EQ(one->nbVertices, 10);
     EXPECT_EQ(numbers[6], 6);
     EXPECT_EQ(numbers[7], -1);
-    EXPECT_EQ(VN_validMesh(one.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(one.get(), /*verbose=*/1), 1);
 
-    MeshPtr all(VN_bevelMesh(cube.get(), VN_identite, 0.25f, 0, 1));
+    MeshPtr all(VN_bevelMesh(cube.get(), VN_identite, 0.25f, /*taggedOnly=*/0, VN_BEVEL_BY_DISTANCE));
     EXPECT_EQ(all->nbPolygons, 6 + 12 + 8);
-    EXPECT_EQ(VN_validMesh(all.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(all.get(), /*verbose=*/1), 1);
     for (int e = 1; e <= all->nbEdges; ++e)
         ASSERT_FALSE(vn_meshEdge(all.get(), e).flags & VN_EDGE_BORDER); // the solid is closed
     float volume, surface;
@@ -217,7 +219,7 @@ TEST(MeshBevel, ACubeWithItsCornersCutIsClosedAndSmaller)
     EXPECT_NEAR(volume, 1 - 12 * w * w / 2 * (1 - 2 * w) - 8 * (w * w * w - w * w * w / 6), 1e-4);
 
     PolygonLimit limit(25);
-    EXPECT_FALSE(VN_bevelMesh(cube.get(), VN_identite, 0.25f, 0, 1));
+    EXPECT_FALSE(VN_bevelMesh(cube.get(), VN_identite, 0.25f, /*taggedOnly=*/0, VN_BEVEL_BY_DISTANCE));
 }
 
 // The picture lies evenly on each face, so a position tells what must be shown there. Colours belong to the corners.
@@ -260,8 +262,8 @@ TEST(MeshBevel, RoundingLeavesTheBorderWhereItIs)
 {
     MeshPtr sheet = makeGrid(2, 2);
     VN_meshUpdate(sheet.get());
-    MeshPtr same(VN_bevelMesh(sheet.get(), VN_identite, 1, 0, 0));
-    MeshPtr half(VN_bevelMesh(sheet.get(), VN_identite, 0.5f, 0, 0));
+    MeshPtr same(VN_bevelMesh(sheet.get(), VN_identite, 1, /*taggedOnly=*/0, VN_BEVEL_BY_FACTOR));
+    MeshPtr half(VN_bevelMesh(sheet.get(), VN_identite, 0.5f, /*taggedOnly=*/0, VN_BEVEL_BY_FACTOR));
     float volume, surface;
     measure(same.get(), &volume, &surface);
     EXPECT_NEAR(surface, 4, 1e-4);
@@ -300,7 +302,7 @@ TEST(MeshExtrude, ThePolygonsEndWhereThePathDoes)
         const VN_Vector end = path->keys[steps].position;
         VN_meshExtrudePolOnSpline(mesh, model, path, VN_identite, nullptr, atPolygons);
         EXPECT_EQ(mesh->nbPolygons, 6 + 4 * steps);
-        EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+        EXPECT_EQ(VN_validMesh(mesh, /*verbose=*/1), 1);
         VN_Vector reached;
         VN_meshPolygonCentroid(mesh, 1, &reached);
         VN_vectorMultiplyMatrix(&reached, model->gmat, &reached, 1);
@@ -310,6 +312,6 @@ TEST(MeshExtrude, ThePolygonsEndWhereThePathDoes)
             EXPECT_NEAR(length(reached - top), length(end - top), 1e-3f);
         }
         VN_splineDispose(&path);
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
 }

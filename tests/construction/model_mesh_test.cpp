@@ -19,7 +19,7 @@ TEST(ModelMesh, TheNextRenderMakesItsTrianglesAnew)
     EXPECT_TRUE(MeshPtr(VN_nurbsConvertToMesh(model, sheet.get())));
     EXPECT_FALSE(model->renVrt);
     EXPECT_EQ(model->renSource, 0u) << "it would go without them";
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 // A changed model keeps its arrays of triangles for the next frame. A deleted model must free them.
@@ -36,7 +36,7 @@ TEST(ModelMesh, WhatIsDeletedLeavesNoTriangles)
         VN_collect(model);
         EXPECT_GT(model->nbRenTri, SIDE * SIDE);
         VN_modelTouchGeometry(model);
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     };
     showAndDelete();
     const size_t before = inUse();
@@ -54,13 +54,14 @@ TEST(MeshCorners, OtherDefinitionsTakeTextureCoordinatesAndColours)
 
     shapes[0]->polygons[1].nodes[2].u = 0.5f;
     shapes[0]->polygons[1].nodes[2].color = 0xFF;
-    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 1), 0); // 0: the last shape has another number of polygons
+    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], VN_CORNER_TEXTURE),
+              0); // 0: the last shape has another number of polygons
     EXPECT_EQ(shapes[1]->polygons[1].nodes[2].u, 0.5f);
     EXPECT_EQ(shapes[1]->polygons[1].nodes[2].color, 0xB2B2B2u);
 
     VN_modelDeleteIDefinition(model, 2);
-    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 2), 1);
+    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], VN_CORNER_COLOR), 1);
     EXPECT_EQ(shapes[1]->polygons[1].nodes[2].color, 0xFFu);
     EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 0), 0);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }

@@ -90,9 +90,9 @@ TEST(PatchCut, PiecesStayOnTheSurface)
 static void turn(VN_Patch *patch, bool reversed, bool exchanged)
 {
     if (reversed)
-        VN_patchPerformControls(patch, 0, nullptr);
+        VN_patchPerformControls(patch, VN_PATCH_REVERSE_U, nullptr);
     if (exchanged)
-        VN_patchPerformControls(patch, 2, nullptr);
+        VN_patchPerformControls(patch, VN_PATCH_SWAP_UV, nullptr);
 }
 
 // The number of the first or last line across U. `exchanged`: U and V were exchanged before
@@ -108,7 +108,7 @@ static void addClusters(__VN_Model *model)
 {
     const auto *patch = static_cast<VN_Patch *>(model->definition);
     for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; i += 3) {
-        kluster *cluster = VN_klusterAddToList(model, strdup(std::to_string(i).c_str()), 0);
+        kluster *cluster = VN_klusterAddToList(model, strdup(std::to_string(i).c_str()), /*enlist=*/0);
         cluster->nbPoints = 1;
         cluster->indexes = static_cast<int32_t *>(malloc(sizeof(int32_t)));
         cluster->indexes[0] = i;
@@ -156,25 +156,27 @@ TEST(PatchMerge, PiecesBecomeTheSurfaceAgain)
 
             const auto *a = static_cast<VN_Patch *>(models[0]->definition),
                        *b = static_cast<VN_Patch *>(models[1]->definition);
-            const bool windowed = kind.uType >= VN_SPLINETYPE_BSPLINE;
+            const bool hasOuterRows = kind.uType >= VN_SPLINETYPE_BSPLINE;
             addClusters(models[0]);
             addClusters(models[1]);
             PatchPtr merged(VN_mergeTwoPatchs(models, !exchangeA, lineAt(a, !reverseA, exchangeA), !exchangeB,
-                                              lineAt(b, reverseB, exchangeB), 0, windowed ? 3 : 0, 0.5f));
+                                              lineAt(b, reverseB, exchangeB), /*dropBorder=*/0,
+                                              hasOuterRows ? 3 : 0, /*weight=*/0.5f));
             ASSERT_TRUE(merged);
             EXPECT_EQ(expectClustersAt(models[0], merged.get()), (a->uNbPoints * a->vNbPoints + 2) / 3);
             EXPECT_GE(expectClustersAt(models[1], merged.get()), 3);
             if (exchangeA)
-                VN_patchPerformControls(merged.get(), 2, nullptr);
+                VN_patchPerformControls(merged.get(), VN_PATCH_SWAP_UV, nullptr);
 
             // The borders of linear and bezier patches both stay, with a segment between them.
             for (float u = 0.2f; u < 4; u += 0.3f) {
-                const float at = u > 2 && !windowed ? u + 1 : u;
-                EXPECT_LT(apart(surfaceAt(merged.get(), at, 1.3f), surfaceAt(patch.get(), u, 1.3f)), 1e-3)
+                const float uOfMerged = u > 2 && !hasOuterRows ? u + 1 : u;
+                EXPECT_LT(apart(surfaceAt(merged.get(), uOfMerged, 1.3f), surfaceAt(patch.get(), u, 1.3f)),
+                          1e-3)
                     << u;
             }
             for (__VN_Model *model : models)
-                VN_modelDispose(&model, 0);
+                VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
         }
 }
 
@@ -207,14 +209,15 @@ TEST(PatchMerge, BridgesDropsAndBlendsBorders)
         }
         models[1]->gmat[3][0] = 100;
         const auto *a = static_cast<VN_Patch *>(models[0]->definition);
-        const PatchPtr merged(VN_mergeTwoPatchs(models, 1, lineAt(a, true, false), 1, lineAt(a, false, false),
-                                                c.dropped, c.overlap, c.weight));
+        const PatchPtr merged(VN_mergeTwoPatchs(
+            models, /*direction1=*/1, lineAt(a, /*last=*/true, /*exchanged=*/false), /*direction2=*/1,
+            lineAt(a, /*last=*/false, /*exchanged=*/false), c.dropped, c.overlap, c.weight));
         ASSERT_TRUE(merged);
         ASSERT_EQ(merged->uNbPoints, int(c.after.size()));
         for (size_t i = 0; i < c.after.size(); ++i)
             EXPECT_NEAR(merged->points[3 * i].x, c.after[i], 1e-3) << i;
         for (__VN_Model *model : models)
-            VN_modelDispose(&model, 0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
 }
 
@@ -231,8 +234,9 @@ TEST(PatchMerge, BordersAreJoinedWhereTheyLie)
     models[1]->gmat[3][1] = 2;
     addClusters(models[1]);
     const auto *a = static_cast<VN_Patch *>(models[0]->definition);
-    const int border = lineAt(a, true, false);
-    const PatchPtr merged(VN_mergeTwoPatchs(models, 1, border, 1, border, 0, 0, 0));
+    const int border = lineAt(a, /*last=*/true, /*exchanged=*/false);
+    const PatchPtr merged(VN_mergeTwoPatchs(models, /*direction1=*/1, border, /*direction2=*/1, border,
+                                            /*dropBorder=*/0, /*overlap=*/0, /*weight=*/0));
     ASSERT_TRUE(merged);
     ASSERT_EQ(merged->uNbPoints, 6);
     for (int i = 0; i < 18; ++i) {
@@ -242,7 +246,7 @@ TEST(PatchMerge, BordersAreJoinedWhereTheyLie)
     for (const kluster *cluster = models[1]->klusters; cluster; cluster = cluster->next)
         EXPECT_EQ(cluster->indexes[0], 17 - atoi(cluster->name));
     for (__VN_Model *model : models)
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 // Tubes may begin at any angle. The surface between two tubes must not be turned inside out if one is turned about the
@@ -263,8 +267,9 @@ TEST(PatchMerge, TubesGoOnTheSameWayRound)
     }
     models[1]->gmat[3][0] = 4;
     const auto *a = static_cast<VN_Patch *>(models[0]->definition);
-    const PatchPtr merged(
-        VN_mergeTwoPatchs(models, 1, lineAt(a, true, false), 1, lineAt(a, false, false), 0, 0, 0));
+    const PatchPtr merged(VN_mergeTwoPatchs(
+        models, /*direction1=*/1, lineAt(a, /*last=*/true, /*exchanged=*/false), /*direction2=*/1,
+        lineAt(a, /*last=*/false, /*exchanged=*/false), /*dropBorder=*/0, /*overlap=*/0, /*weight=*/0));
     ASSERT_TRUE(merged);
     ASSERT_EQ(merged->uNbPoints, 6);
     for (int row = 0; row < 6; ++row) {
@@ -272,5 +277,5 @@ TEST(PatchMerge, TubesGoOnTheSameWayRound)
         EXPECT_GT(from.y * to.z - from.z * to.y, 0) << row;
     }
     for (__VN_Model *model : models)
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "core/geometry/revolution/revolve.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
@@ -33,8 +34,8 @@ TEST(Revolution, PatchesRunBackFromTheAngleToTheProfile)
                     return axis == VN_REVOL_Z ? VN_Vector{p.x, 0, p.y} : p;
                 };
                 const SplinePtr profile = makeSpline(VN_SPLINETYPE_LINEAR, {placed(from), placed(to)});
-                PatchPtr patch(
-                    VN_splineRevolutionToPatch(profile.get(), type, 8, angle, axis, nullptr, 1, 2));
+                PatchPtr patch(VN_splineRevolutionToPatch(profile.get(), type, 8, angle, axis, nullptr,
+                                                          VN_RADIUS_OF_SURFACE, 2));
                 ASSERT_NE(patch, nullptr);
                 // The first segment of a closed b-spline begins after its first row.
                 const int ahead = patch->uClosed && type != VN_SPLINETYPE_LINEAR;
@@ -55,8 +56,9 @@ TEST(Revolution, NurbsSurfacesGoFromTheProfileToTheAngle)
     for (const int degree : {1, 2, 3})
         for (const float angle : {PI / 2, -3.0f}) {
             SCOPED_TRACE(testing::Message() << "degree " << degree << " by " << angle);
-            CurvePtr profile = makeCurve({3, 5, 0, {}}, true);
-            SurfacePtr srf(VN_revolveNurbs(profile.get(), 4, degree, angle, VN_REVOL_X, nullptr, 1, 2));
+            CurvePtr profile = makeCurve({3, 5, 0, {}}, /*rational=*/true);
+            SurfacePtr srf(VN_revolveNurbs(profile.get(), 4, degree, angle, VN_REVOL_X, nullptr,
+                                           VN_RADIUS_OF_SURFACE, 2));
             ASSERT_NE(srf, nullptr); // the profile has been reversed
             ASSERT_TRUE(vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir));
             for (const double v : along(profile->dir, 5)) {
@@ -73,7 +75,8 @@ TEST(Revolution, AFullTurnOfACubicMeetsItsCircles)
     CurvePtr profile = makeCurve({2, 2, 0, {}});
     profile->points[0] = {2, 0, 0, 1, 0};
     profile->points[1] = {5, 3, 0, 1, 0};
-    SurfacePtr srf(VN_revolveNurbs(profile.get(), 8, 3, -2 * PI, VN_REVOL_Y, nullptr, 1, 2));
+    SurfacePtr srf(
+        VN_revolveNurbs(profile.get(), 8, 3, -2 * PI, VN_REVOL_Y, nullptr, VN_RADIUS_OF_SURFACE, 2));
     ASSERT_NE(srf, nullptr);
     EXPECT_TRUE(srf->uDir.closed);
     EXPECT_EQ(knotsOf(srf->uDir), (std::vector<double>{0, 1, 2, 3, 4, 5, 6, 7, 8}));
@@ -97,10 +100,10 @@ TEST(Revolution, ACurveInTheWorldIsAnAxisToo)
 
     const SplinePtr profile = makeSpline(VN_SPLINETYPE_LINEAR, {{3, 0, 0}, {3, 1, 0}});
     PatchPtr patch(VN_splineRevolutionToPatch(profile.get(), VN_SPLINETYPE_LINEAR, 1, PI,
-                                              VN_REVOL_PICKED_CURVE, axis, 1, 1));
+                                              VN_REVOL_PICKED_CURVE, axis, VN_RADIUS_OF_SURFACE, 1));
     ASSERT_NE(patch, nullptr);
     EXPECT_NEAR(patch->points[0].x, -1, 1e-5f);
-    VN_modelDispose(&axis, 0);
+    VN_modelDispose(&axis, VN_WITHOUT_BROTHERS);
 
     // The same axis as a curve whose points have weights
     CurvePtr nurbs = makeCurve({2, 2, 0, {}});
@@ -109,12 +112,12 @@ TEST(Revolution, ACurveInTheWorldIsAnAxisToo)
     axis = VN_modelGetNode(nurbs.release(), VN_MODELTYPE_NURBS_CURVE, "axis");
     axis->gmat[3][0] = 1;
     patch.reset(VN_splineRevolutionToPatch(profile.get(), VN_SPLINETYPE_LINEAR, 1, PI, VN_REVOL_PICKED_CURVE,
-                                           axis, 1, 1));
+                                           axis, VN_RADIUS_OF_SURFACE, 1));
     ASSERT_NE(patch, nullptr);
     EXPECT_NEAR(patch->points[0].x, -1, 1e-5f);
-    VN_modelDispose(&axis, 0);
+    VN_modelDispose(&axis, VN_WITHOUT_BROTHERS);
     EXPECT_EQ(VN_splineRevolutionToPatch(profile.get(), VN_SPLINETYPE_LINEAR, 1, PI, VN_REVOL_PICKED_CURVE,
-                                         nullptr, 1, 1),
+                                         nullptr, VN_RADIUS_OF_SURFACE, 1),
               nullptr);
 }
 
@@ -122,6 +125,6 @@ TEST(Revolution, TooFewStepsForTheProfileAreToldAndRefused)
 {
     CurvePtr profile = makeCurve({4, 5, 0, {}});
     testing::internal::CaptureStderr();
-    EXPECT_EQ(VN_revolveNurbs(profile.get(), 2, 3, 1, VN_REVOL_Y, nullptr, 1, 3), nullptr);
+    EXPECT_EQ(VN_revolveNurbs(profile.get(), 2, 3, 1, VN_REVOL_Y, nullptr, VN_RADIUS_OF_SURFACE, 3), nullptr);
     EXPECT_NE(testing::internal::GetCapturedStderr().find("at least a step of 3"), std::string::npos);
 }

@@ -28,7 +28,7 @@ TEST(MetaballTriangles, TurnTheSurfaceRound)
 
     Triangles out;
     VN_convertMeta2Triangles(&system, nullptr, 5, &out.nbVertices, &out.vertices, &out.nbTriangles,
-                             &out.triangles, 0);
+                             &out.triangles, /*fine=*/0);
     ASSERT_EQ(out.nbTriangles, 4);
     EXPECT_LT(length(out.sumOfAreas()), 1e-5);
     EXPECT_TRUE(out.looksAlongNormals());
@@ -60,5 +60,5 @@ TEST(BoxTriangles, CloseTheBoxAndLookOutwards)
     for (const tn *t = out.triangles; t < out.triangles + out.nbTriangles; ++t)
         volume += dot(t->vertex[0]->position, cross(t->vertex[1]->position, t->vertex[2]->position)) / 6;
     EXPECT_NEAR(volume, 6, 1e-5);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }

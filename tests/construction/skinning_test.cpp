@@ -28,7 +28,7 @@ __VN_SkinningData patch(VN_SplineType across, int close = 0)
 
 enum { LINEAR, QUADRATIC, CUBIC }; // how the surface interpolates between sections
 
-__VN_SkinningData nurbs(int across, int close = 0, int uniformity = 0)
+__VN_SkinningData nurbs(int across, int close = 0, int uniformity = VN_KNOTS_UNIFORM)
 {
     __VN_SkinningData data = patch(VN_SPLINETYPE_LINEAR, close);
     data.NRB_TYPE = int16_t(across);
@@ -43,7 +43,7 @@ struct Skinning : CurveScene {
         __VN_Model *skin = nullptr;
         const bool splines = sections[0]->type == VN_MODELTYPE_SPLINE;
         (splines ? vn_createSkinFromSpline : VN_createSkinFromNurbs)(sections.data(), &skin, &data);
-        return own(skin);
+        return addMade(skin);
     }
 
     __VN_Model *skinThatFollows(std::vector<__VN_Model *> sections, const __VN_SkinningData &settings)
@@ -94,19 +94,20 @@ float apartFromSkin(__VN_Model *section, const __VN_Model *skin)
     if (!nurbs)
         VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, patch->uClosed, &lines, &step);
     for (int line = 0; line <= (nurbs ? srf->vDir.noKnots - 1 : lines); ++line) {
-        float most = 0;
+        float largest = 0;
         for (double t = 0; t <= 1; t += 1 / 16.0) {
-            VN_Vector on;
+            VN_Vector point;
             if (nurbs) {
-                on = toFloat(VN_nurbsSrfValue(srf, srf->uDir.start + t * (srf->uDir.end - srf->uDir.start),
-                                              srf->vDir.knots[line]));
+                point = toFloat(VN_nurbsSrfValue(srf, srf->uDir.start + t * (srf->uDir.end - srf->uDir.start),
+                                                 srf->vDir.knots[line]));
             } else {
                 const int along = VN_splineNbSegment(static_cast<VN_Spline *>(section->definition));
-                VN_patchValue(patch, float(line), float(t * along), &on);
+                VN_patchValue(patch, float(line), float(t * along), &point);
             }
-            most = std::max(most, length(atFactor(section, t) + vector(0, 0, section->trans.z) - on));
+            largest =
+                std::max(largest, length(atFactor(section, t) + vector(0, 0, section->trans.z) - point));
         }
-        least = std::min(least, most);
+        least = std::min(least, largest);
     }
     return least;
 }
@@ -115,7 +116,8 @@ float apartFromSkin(__VN_Model *section, const __VN_Model *skin)
 
 TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
 {
-    const __VN_SkinningData capped = polygons(true, false), open = polygons(false, false);
+    const __VN_SkinningData capped = polygons(/*cap=*/true, /*close=*/false),
+                            open = polygons(/*cap=*/false, /*close=*/false);
     const auto volume = [](const __VN_Model *model, int borderEdges) {
         float volume = 0, surface;
         auto *mesh = static_cast<VN_Mesh *>(model->definition);
@@ -126,9 +128,9 @@ TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
 
     std::vector<__VN_Model *> squares, circles, splines, faces;
     for (const float height : {0.0f, 1.0f, 3.0f}) {
-        squares.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), true));
-        circles.push_back(addNurbs(circle(32, 2, height), 4, true));
-        splines.push_back(addSpline(VN_SPLINETYPE_CARDINAL, circle(32, 2, height), true));
+        squares.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), /*closed=*/true));
+        circles.push_back(addNurbs(circle(32, 2, height), 4, /*closed=*/true));
+        splines.push_back(addSpline(VN_SPLINETYPE_CARDINAL, circle(32, 2, height), /*closed=*/true));
 
         VN_Face *face = VN_faceAllocate();
         VN_nurbsConvertToFace(static_cast<__VN_NurbsCrv *>(circles.back()->definition), face);
@@ -149,12 +151,12 @@ TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
         Points points;
         for (const VN_Vector &corner : square(0))
             points.push_back(turned(i / 64.0, 4 + corner.x, corner.y));
-        ring.push_back(addSpline(VN_SPLINETYPE_LINEAR, points, true));
+        ring.push_back(addSpline(VN_SPLINETYPE_LINEAR, points, /*closed=*/true));
     }
-    EXPECT_NEAR(4 * 8 * M_PI, fabs(volume(skin(ring, polygons(true, true)), 0)), 0.5);
+    EXPECT_NEAR(4 * 8 * M_PI, fabs(volume(skin(ring, polygons(/*cap=*/true, /*close=*/true)), 0)), 0.5);
 
     // Whatever the order and the direction of the sections, booleans need solids that face outwards.
-    __VN_SkinningData outwards = capped, closed = polygons(true, true);
+    __VN_SkinningData outwards = capped, closed = polygons(/*cap=*/true, /*close=*/true);
     outwards.OUTWARDS = closed.OUTWARDS = 1;
     EXPECT_NEAR(12 * M_PI, volume(skin(faces, outwards), 0), 0.5);
     EXPECT_NEAR(12, volume(skin(squares, outwards), 0), 1e-4);
@@ -202,7 +204,7 @@ TEST_F(Skinning, NurbsSurfacesPassThroughTheirSections)
         heavy = {1.5 * heavy.x, 1.5 * heavy.y, 1.5 * heavy.z, 1.5, 0};
         return model;
     };
-    for (const int uniformity : {0, 2})
+    for (const int uniformity : {VN_KNOTS_UNIFORM, VN_KNOTS_NON_UNIFORM})
         for (const int across : {LINEAR, CUBIC})
             for (const int count : {3, 6})
                 for (const int close : {0, 1})
@@ -243,9 +245,11 @@ TEST_F(Skinning, FewOrSmoothedSectionsMakeSimpleSurfaces)
             const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
             for (const double u : {0.0, 0.3, 1.0})
                 for (const double v : {0.0, 0.5, 1.0}) {
-                    const VN_Vector on = toFloat(VN_nurbsSrfValue(srf, u * srf->uDir.end, v * srf->vDir.end));
+                    const VN_Vector point =
+                        toFloat(VN_nurbsSrfValue(srf, u * srf->uDir.end, v * srf->vDir.end));
                     const VN_Vector expected = atFactor(sections[0], u) + vector(0, 0, v * (count - 1));
-                    EXPECT_LT(length(expected - on), 1e-3) << across << " " << count << " " << u << " " << v;
+                    EXPECT_LT(length(expected - point), 1e-3)
+                        << across << " " << count << " " << u << " " << v;
                 }
         }
 }
@@ -262,7 +266,7 @@ TEST_F(Skinning, AQuadraticSkinHasTheSamePointsAtAnySizeAndPlace)
             Points points = circle(8, i % 2 ? 3 : 5, 2.5f * float(i));
             for (VN_Vector &point : points)
                 point = (point + position) * size;
-            sections.push_back(addNurbs(points, 4, true));
+            sections.push_back(addNurbs(points, 4, /*closed=*/true));
         }
         const __VN_Model *made = skin(sections, *data);
         Points points = made ? pointsOf(made) : Points();
@@ -284,7 +288,7 @@ TEST_F(Skinning, SectionsInOnePlaceAreToldOnce)
     std::vector<__VN_Model *> sections;
     for (int i = 0; i < 3; ++i)
         sections.push_back(addNurbs(circle(6, 2, float(i))));
-    const __VN_Model *surface = skinThatFollows(sections, nurbs(CUBIC, 0, 3));
+    const __VN_Model *surface = skinThatFollows(sections, nurbs(CUBIC, /*close=*/0, VN_KNOTS_CHORD_LENGTH));
     ASSERT_TRUE(surface);
 
     testing::internal::CaptureStderr();
@@ -292,10 +296,10 @@ TEST_F(Skinning, SectionsInOnePlaceAreToldOnce)
     at(0);
     lift(sections[2], -1);
     at(1);
-    const std::string told = testing::internal::GetCapturedStderr(),
+    const std::string messages = testing::internal::GetCapturedStderr(),
                       reason = "Cannot skin such a set of curves.";
-    EXPECT_NE(std::string::npos, told.find(reason));
-    EXPECT_EQ(told.find(reason), told.rfind(reason)) << told;
+    EXPECT_NE(std::string::npos, messages.find(reason));
+    EXPECT_EQ(messages.find(reason), messages.rfind(reason)) << messages;
     EXPECT_FLOAT_EQ(2, pointsOf(surface).back().z) << "the last shape stays";
 
     lift(sections[1], 0);
@@ -309,11 +313,11 @@ TEST_F(Skinning, UnlikeSectionsMakeNoSkin)
     const Points keys = circle(8, 1, 0);
     __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, keys),
                *bent = addSpline(VN_SPLINETYPE_BSPLINE, keys),
-               *closed = addSpline(VN_SPLINETYPE_LINEAR, keys, true);
-    EXPECT_FALSE(skin({straight, bent}, polygons(false, false)));
+               *closed = addSpline(VN_SPLINETYPE_LINEAR, keys, /*closed=*/true);
+    EXPECT_FALSE(skin({straight, bent}, polygons(/*cap=*/false, /*close=*/false)));
     EXPECT_FALSE(skin({straight, bent}, patch(VN_SPLINETYPE_LINEAR)));
     EXPECT_FALSE(skin({straight, closed}, patch(VN_SPLINETYPE_LINEAR)));
-    EXPECT_FALSE(skin({straight}, polygons(false, false)));
+    EXPECT_FALSE(skin({straight}, polygons(/*cap=*/false, /*close=*/false)));
 }
 
 // A curve may have got a point after the skin was made.
@@ -326,7 +330,7 @@ TEST_F(Skinning, MeshesFollowNurbsCurvesWithOtherNumbersOfPoints)
         return addNurbs(points);
     };
     const std::vector<__VN_Model *> sections = {line(0, 4), line(1, 5), line(2, 4)};
-    const __VN_Model *skin = skinThatFollows(sections, polygons(false, false));
+    const __VN_Model *skin = skinThatFollows(sections, polygons(/*cap=*/false, /*close=*/false));
     ASSERT_TRUE(skin);
     at(0);
     lift(sections[1], 5);
@@ -341,8 +345,8 @@ TEST_F(Skinning, SkinsFollowTheirSections)
 {
     std::vector<__VN_Model *> sections;
     for (const float height : {0.0f, 1.0f, 2.0f})
-        sections.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), true));
-    std::vector<__VN_Model *> skins = {skinThatFollows(sections, polygons(true, false)),
+        sections.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), /*closed=*/true));
+    std::vector<__VN_Model *> skins = {skinThatFollows(sections, polygons(/*cap=*/true, /*close=*/false)),
                                        skinThatFollows(sections, patch(VN_SPLINETYPE_LINEAR))};
     ASSERT_TRUE(skins[0] && skins[1]);
 

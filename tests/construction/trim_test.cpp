@@ -69,18 +69,18 @@ static SurfacePtr makeShape(Shape shape)
         const double u = i % columns, v = i / columns, s = u / (columns - 1), t = v / (rows - 1);
         const double angle = 2 * M_PI * u / columns, tilt = 2 * M_PI * v / rows;
         const double x = 2 * s - 1, y = 2 * t - 1;
-        VN_Dvector at = {x, y, 0};
+        VN_Dvector point = {x, y, 0};
         if (shape == HILLS)
-            at.z = 0.4 * std::sin(3 * x) * std::cos(2 * y);
+            point.z = 0.4 * std::sin(3 * x) * std::cos(2 * y);
         if (shape == TUBE)
-            at = {std::cos(angle), y, std::sin(angle)};
+            point = {std::cos(angle), y, std::sin(angle)};
         if (shape == BALL)
-            at = {std::sin(M_PI * t) * 1.2 * std::cos(angle), -1.1 * std::cos(M_PI * t),
-                  std::sin(M_PI * t) * 1.2 * std::sin(angle)};
+            point = {std::sin(M_PI * t) * 1.2 * std::cos(angle), -1.1 * std::cos(M_PI * t),
+                     std::sin(M_PI * t) * 1.2 * std::sin(angle)};
         if (shape == RING)
-            at = {(0.8 + 0.4 * std::cos(tilt)) * std::cos(angle),
-                  (0.8 + 0.4 * std::cos(tilt)) * std::sin(angle), 0.4 * std::sin(tilt)};
-        srf->points[i] = {at.x, at.y, at.z, 1, 0};
+            point = {(0.8 + 0.4 * std::cos(tilt)) * std::cos(angle),
+                     (0.8 + 0.4 * std::cos(tilt)) * std::sin(angle), 0.4 * std::sin(tilt)};
+        srf->points[i] = {point.x, point.y, point.z, 1, 0};
     }
     srf->uNoStep = srf->vNoStep = 6;
     return srf;
@@ -111,9 +111,9 @@ static bool trimBy(VN_NurbsSrf *srf, __VN_NurbsCrv *curve, trimOpType operation,
     VN_matrixScalRotTrans(&scaling, &angles, &position, world);
     Trim *trim = VN_nurbsTrimCreateP(srf, curve, operation, trimProjParallel, trimCoordSurface, {}, direction,
                                      world, world, 10, kind);
-    const bool done = VN_nurbsTrimTrim(trim);
+    const bool isTrimmed = VN_nurbsTrimTrim(trim);
     VN_nurbsTrimDestroy(&trim);
-    return done;
+    return isTrimmed;
 }
 
 // The triangles of a trimmed surface
@@ -129,13 +129,14 @@ static Cover coverOf(VN_NurbsSrf *srf, const __VN_NurbsCrv *outline, double marg
 {
     std::vector<VN_Dvector> corners;
     for (int i = 0; outline && i < 100; ++i)
-        corners.push_back(VN_nurbsCrvValue(
-            outline, outline->dir.start + i * (outline->dir.end - outline->dir.start) / 100, 0));
+        corners.push_back(VN_nurbsCrvValue(outline, outline->dir.start +
+                                                        i * (outline->dir.end - outline->dir.start) / 100));
 
     int nbVertices = 0, nbTriangles = 0;
     VN_RVertex *vertices = nullptr;
     tn *triangles = nullptr;
-    TriangulateTrimmedNurbsSrf(srf, nullptr, 0, &nbVertices, &nbTriangles, &vertices, &triangles, 0, nullptr);
+    TriangulateTrimmedNurbsSrf(srf, nullptr, 0, &nbVertices, &nbTriangles, &vertices, &triangles,
+                               /*indexed=*/0, nullptr);
     Cover cover;
     for (int i = 0; i < nbTriangles; ++i) {
         const VN_RVertex &a = *triangles[i].vertex[0], &b = *triangles[i].vertex[1],
@@ -149,18 +150,19 @@ static Cover coverOf(VN_NurbsSrf *srf, const __VN_NurbsCrv *outline, double marg
         if (corners.empty() || i % 5)
             continue;
 
-        const VN_Vector at = (a.position + b.position + c.position) * (1 / 3.0f);
+        const VN_Vector centre = (a.position + b.position + c.position) * (1 / 3.0f);
         bool inside = false;
         double nearest = HUGE_VAL;
         for (size_t k = 0, before = corners.size() - 1; k < corners.size(); before = k++) {
             const VN_Dvector p = corners[before], q = corners[k];
-            if ((p.y > at.y) != (q.y > at.y) && at.x < p.x + (at.y - p.y) / (q.y - p.y) * (q.x - p.x))
+            if ((p.y > centre.y) != (q.y > centre.y) &&
+                centre.x < p.x + (centre.y - p.y) / (q.y - p.y) * (q.x - p.x))
                 inside = !inside;
             const double squaredLength = (q.x - p.x) * (q.x - p.x) + (q.y - p.y) * (q.y - p.y) + 1e-20;
             const double fraction = std::clamp(
-                ((at.x - p.x) * (q.x - p.x) + (at.y - p.y) * (q.y - p.y)) / squaredLength, 0.0, 1.0);
-            nearest = std::min(nearest, std::hypot(p.x + fraction * (q.x - p.x) - at.x,
-                                                   p.y + fraction * (q.y - p.y) - at.y));
+                ((centre.x - p.x) * (q.x - p.x) + (centre.y - p.y) * (q.y - p.y)) / squaredLength, 0.0, 1.0);
+            nearest = std::min(nearest, std::hypot(p.x + fraction * (q.x - p.x) - centre.x,
+                                                   p.y + fraction * (q.y - p.y) - centre.y));
         }
         if (nearest > margin)
             (inside ? cover.inside : cover.outside) += std::fabs(area);
@@ -174,7 +176,7 @@ TEST(Trim, LinesMeetTheSurfaceWhereTheyPassThroughIt)
 {
     std::mt19937 random(3);
     const auto randomShare = [&] { return (random() % 10000) / 10000.0; };
-    int grazing = 0;
+    int nbGrazing = 0;
     for (int i = 0; i < 400; ++i) {
         const SurfacePtr srf = i % 2 ? makeShape(Shape(i / 2 % NB_SHAPES))
                                      : makeSurface(randomLayout(random), randomLayout(random), i % 4);
@@ -186,18 +188,18 @@ TEST(Trim, LinesMeetTheSurfaceWhereTheyPassThroughIt)
         const vn_BezierTree *tree = vn_nurbsSrfBezierTree(srf.get());
         ASSERT_TRUE(tree);
         if (!tree->intersect(origin, direction, &hits)) {
-            ++grazing;
+            ++nbGrazing;
             continue;
         }
-        bool found = false;
+        bool isFound = false;
         for (const vn_SurfaceHit &hit : hits) {
-            found = found || std::fabs(hit.t - 3) < 1e-6;
+            isFound = isFound || std::fabs(hit.t - 3) < 1e-6;
             expectNear(hit.point, origin + direction * hit.t, 1e-6);
             expectNear(hit.point, VN_nurbsSrfValue(srf.get(), hit.u, hit.v), 1e-4);
         }
-        EXPECT_TRUE(found) << i << " at " << u << " " << v;
+        EXPECT_TRUE(isFound) << i << " at " << u << " " << v;
     }
-    EXPECT_LT(grazing, 8);
+    EXPECT_LT(nbGrazing, 8);
 }
 
 static std::vector<VN_Dpoint2D> randomStar(std::mt19937 &random, double reach)
@@ -308,11 +310,11 @@ TEST(Trim, CurvesOfEveryKindGetTheirAnswer)
     for (const auto &c : cases) {
         const Messages messages;
         const SurfacePtr srf = makeSquare();
-        int done = 1;
+        int isTrimmed = 1;
         for (const Step &step : c.steps)
-            done = trimBy(srf.get(), makeOutline(step.points, 2, !step.open).get(), step.operation);
+            isTrimmed = trimBy(srf.get(), makeOutline(step.points, 2, !step.open).get(), step.operation);
         EXPECT_EQ(messages.all, c.message) << c.what;
-        EXPECT_EQ(done, messages.all.empty()) << c.what;
+        EXPECT_EQ(isTrimmed, messages.all.empty()) << c.what;
         EXPECT_EQ(srf->noTrims, c.loops) << c.what;
         EXPECT_NEAR(c.loops ? coverOf(srf.get(), nullptr, 0).size : 1, c.size, 1e-4) << c.what;
     }
@@ -418,7 +420,7 @@ TEST(Trim, SmoothCurvesLeaveSmoothHolesAndCornersStay)
     for (int i = 0; i < 12; ++i)
         circle.push_back({.5 + .3 * std::cos(i * M_PI / 6), .5 + .3 * std::sin(i * M_PI / 6)});
     const CurvePtr smooth = makeOutline(circle, 4);
-    const VN_Dvector first = VN_nurbsCrvValue(smooth.get(), 0, 0);
+    const VN_Dvector first = VN_nurbsCrvValue(smooth.get(), 0);
     const double radius = std::hypot(first.x - .5, first.y - .5);
 
     SurfacePtr srf = makeSquare();
@@ -442,10 +444,10 @@ TEST(Trim, SurfacesOfManySpansHaveSmallHoles)
 {
     for (const double width : {.04, .004, .0004}) {
         const SurfacePtr srf = makeSurface({2, 51, false, {}}, {2, 51, false, {}});
-        const double range = srf->uDir.end - srf->uDir.start, at = srf->uDir.start + 20.3;
+        const double range = srf->uDir.end - srf->uDir.start, low = srf->uDir.start + 20.3;
         ASSERT_NEAR(range, 50, 1e-9);
         const std::vector<VN_Dpoint2D> hole = {
-            {at, at}, {at + width, at}, {at + width, at + width}, {at, at + width}};
+            {low, low}, {low + width, low}, {low + width, low + width}, {low, low + width}};
         vn_nurbsTrimByLines(srf.get(), {hole}, trimOpHole);
         EXPECT_EQ(srf->noTrims, width > .001 ? 2 : 0) << width;
     }
@@ -521,17 +523,17 @@ TEST(Trim, DrawnLinesCutWhatTheySurround)
 // The largest distance between the projected curves and an outline, both ways, seen along z
 static double farthestFrom(const VN_NurbsSrf &srf, const __VN_NurbsCrv &outline)
 {
-    std::vector<VN_Dvector> drawn, over;
+    std::vector<VN_Dvector> curvePoints, outlinePoints;
     for (int i = 0; i < srf.noProjs; ++i)
         for (int k = 0; k < srf.projs[i]->count; ++k)
-            for (const double at : along(srf.projs[i]->curves[k]->dir, 100)) {
-                const VN_Dvector position = VN_nurbsCrvValue(srf.projs[i]->curves[k], at, 0);
-                drawn.push_back(VN_nurbsSrfValue(&srf, position.x, position.y));
+            for (const double u : along(srf.projs[i]->curves[k]->dir, 100)) {
+                const VN_Dvector position = VN_nurbsCrvValue(srf.projs[i]->curves[k], u);
+                curvePoints.push_back(VN_nurbsSrfValue(&srf, position.x, position.y));
             }
-    for (const double at : along(outline.dir, 100))
-        over.push_back(VN_nurbsCrvValue(&outline, at, 0));
+    for (const double u : along(outline.dir, 100))
+        outlinePoints.push_back(VN_nurbsCrvValue(&outline, u));
     double farthest = 0;
-    for (const auto &[from, to] : {std::pair{&drawn, &over}, {&over, &drawn}})
+    for (const auto &[from, to] : {std::pair{&curvePoints, &outlinePoints}, {&outlinePoints, &curvePoints}})
         for (const VN_Dvector &point : *from) {
             double nearest = HUGE_VAL;
             for (const VN_Dvector &other : *to)
@@ -581,21 +583,21 @@ TEST(Trim, ProjectedCurvesLieUnderTheirCurve)
     for (const Shape shape : {PLANE, BALL, RING})
         for (const int order : {2, 4}) {
             const SurfacePtr srf = makeShape(shape);
-            const CurvePtr curve = makeOutline(wave, order, false);
+            const CurvePtr curve = makeOutline(wave, order, /*closed=*/false);
             ASSERT_TRUE(trimBy(srf.get(), curve.get(), trimOpHole, surfaceOpProject));
             ASSERT_GT(srf->noProjs, 0);
-            std::vector<VN_Dvector> over;
+            std::vector<VN_Dvector> curvePoints;
             for (const double u : along(curve->dir, 400))
-                over.push_back(VN_nurbsCrvValue(curve.get(), u, 0));
+                curvePoints.push_back(VN_nurbsCrvValue(curve.get(), u));
             double farthest = 0;
             for (int i = 0; i < srf->noProjs; ++i)
                 for (int k = 0; k < srf->projs[i]->count; ++k) {
                     const __VN_NurbsCrv *piece = srf->projs[i]->curves[k];
-                    for (const double at : along(piece->dir, 30)) {
-                        const VN_Dvector position = VN_nurbsCrvValue(piece, at, 0);
+                    for (const double parameter : along(piece->dir, 30)) {
+                        const VN_Dvector position = VN_nurbsCrvValue(piece, parameter);
                         const VN_Dvector on = VN_nurbsSrfValue(srf.get(), position.x, position.y);
                         double nearest = HUGE_VAL;
-                        for (const VN_Dvector &point : over)
+                        for (const VN_Dvector &point : curvePoints)
                             nearest = std::min(nearest, std::hypot(point.x - on.x, point.y - on.y));
                         farthest = std::max(farthest, piece->dir.closed ? 0 : nearest);
                         EXPECT_TRUE(std::isfinite(nearest));
@@ -638,7 +640,7 @@ TEST(Trim, CutsAreShownWithoutTheBorderAndCanBeDeleted)
     const struct {
         const char *what;
         double middle; // the middle of the cut, in v
-        bool whole;
+        bool isWhole;
         double gain;
     } cuts[] = {{"the corner", .1, false, .04},
                 {"the lower side of the gap", .4, false, .1},
@@ -650,20 +652,20 @@ TEST(Trim, CutsAreShownWithoutTheBorderAndCanBeDeleted)
         ASSERT_NEAR(coverOf(srf.get(), nullptr, 0).size, size, 1e-4);
         const Lines lines(srf.get(), VN_nurbsTrimRemvPtsOnBorder);
         ASSERT_EQ(lines.count, 5);
-        int which = -1;
+        int cutIndex = -1;
         for (int i = 0; i < 5; ++i) {
             const __VN_NurbsCrv &line = *lines.curves[i];
             const auto [low, high] =
                 std::minmax_element(line.points, line.points + line.dir.noPoints,
                                     [](const auto &a, const auto &b) { return a.y < b.y; });
             if (std::fabs((low->y + high->y) / 2 - cut.middle) < 1e-4)
-                which = i;
+                cutIndex = i;
         }
-        ASSERT_GE(which, 0) << cut.what;
-        EXPECT_EQ(lines.curves[which]->auxWord >= 0, cut.whole) << cut.what;
-        EXPECT_EQ(bool(lines.curves[which]->dir.closed), cut.whole) << cut.what;
+        ASSERT_GE(cutIndex, 0) << cut.what;
+        EXPECT_EQ(lines.curves[cutIndex]->auxWord >= 0, cut.isWhole) << cut.what;
+        EXPECT_EQ(bool(lines.curves[cutIndex]->dir.closed), cut.isWhole) << cut.what;
 
-        EXPECT_TRUE(VN_nurbsNoBorderTrimDelete(srf.get(), lines.curves, which)) << cut.what;
+        EXPECT_TRUE(VN_nurbsNoBorderTrimDelete(srf.get(), lines.curves, cutIndex)) << cut.what;
         EXPECT_NEAR(coverOf(srf.get(), nullptr, 0).size, size + cut.gain, 1e-4) << cut.what;
     }
 }
@@ -683,7 +685,7 @@ TEST(Trim, OlderCutsKeepTheirShape)
     // How far the straight sides of the cuts are from the nearest curve: 0 if they are still straight
     const auto bend = [&] {
         const double sides[][4] = {{.61, .4, .9, .4}, {.61, .6, .9, .6}, {.1, 0, .1, .1}, {.2, 0, .2, .1}};
-        double most = 0;
+        double largest = 0;
         for (const auto &[u1, v1, u2, v2] : sides)
             for (int i = 1; i < 8; ++i) {
                 const double u = u1 + (u2 - u1) * i / 8, v = v1 + (v2 - v1) * i / 8;
@@ -692,14 +694,14 @@ TEST(Trim, OlderCutsKeepTheirShape)
                     for (int k = 0; k < srf->trims[t]->count; ++k) {
                         const __VN_NurbsCrv *curve = srf->trims[t]->curves[k];
                         for (int s = 0; s <= 2000; ++s) {
-                            const VN_Dvector at = VN_nurbsCrvValue(
-                                curve, curve->dir.start + s * (curve->dir.end - curve->dir.start) / 2000, 0);
-                            nearest = std::min(nearest, std::hypot(at.x - u, at.y - v));
+                            const VN_Dvector point = VN_nurbsCrvValue(
+                                curve, curve->dir.start + s * (curve->dir.end - curve->dir.start) / 2000);
+                            nearest = std::min(nearest, std::hypot(point.x - u, point.y - v));
                         }
                     }
-                most = std::max(most, nearest);
+                largest = std::max(largest, nearest);
             }
-        return most;
+        return largest;
     };
     const double before = size();
     EXPECT_LT(bend(), 1e-3);
@@ -723,7 +725,7 @@ TEST(Trim, OlderCutsKeepTheirShape)
 TEST(Trim, TheLastCutLeavesTheWholeSurface)
 {
     const SurfacePtr srf = makeSquare();
-    trimBy(srf.get(), makeOutline({{-.5, .3}, {1.5, .3}}, 2, false).get(), trimOpHole);
+    trimBy(srf.get(), makeOutline({{-.5, .3}, {1.5, .3}}, 2, /*closed=*/false).get(), trimOpHole);
     const Lines lines(srf.get(), VN_nurbsTrimRemvPtsOnBorder);
     ASSERT_EQ(lines.count, 1);
     EXPECT_TRUE(VN_nurbsNoBorderTrimDelete(srf.get(), lines.curves, 0));
@@ -743,17 +745,17 @@ TEST(Trim, ACutRoundATubeIsOneCurveAndComesOffAsOne)
         CurvePtr curve(VN_nurbsSrfExtractTrimCurve(tube.get(), i, lines.curves));
         ASSERT_TRUE(curve);
         EXPECT_TRUE(curve->dir.closed);
-        const VN_Dvector at = VN_nurbsCrvValue(curve.get(), curve->dir.start, 0);
+        const VN_Dvector start = VN_nurbsCrvValue(curve.get(), curve->dir.start);
         for (const double u : along(curve->dir, 50))
-            EXPECT_TRUE(at.y < .2 || std::fabs(VN_nurbsCrvValue(curve.get(), u, 0).y - .3) < 2e-3);
+            EXPECT_TRUE(start.y < .2 || std::fabs(VN_nurbsCrvValue(curve.get(), u).y - .3) < 2e-3);
     }
 }
 
 TEST(Trim, ProjectedCurvesAreDeletedOneByOne)
 {
     const SurfacePtr srf = makeSquare();
-    for (const double at : {.1, .4, .7})
-        trimBy(srf.get(), makeOutline(box(at, at, at + .2, at + .2)).get(), trimOpHole, surfaceOpProject);
+    for (const double low : {.1, .4, .7})
+        trimBy(srf.get(), makeOutline(box(low, low, low + .2, low + .2)).get(), trimOpHole, surfaceOpProject);
     ASSERT_EQ(srf->noProjs, 3);
     const VN_NurbsCompCrv *last = srf->projs[2];
     EXPECT_FALSE(VN_nurbsProjectedCurveDelete(srf.get(), 3));

@@ -50,7 +50,7 @@ static Numbers cleanedCircle(float size)
     for (int i = 0; i < 24; ++i)
         points.push_back(
             {size * std::cos(float(i) * float(M_PI / 12)), size * std::sin(float(i) * float(M_PI / 12)), 0});
-    const SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, points, true);
+    const SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, points, /*closed=*/true);
     VN_splineCleanup(line.get());
     return {float(line->nbKey)};
 }
@@ -67,7 +67,7 @@ static Numbers constraintsOfJoinedCurves(float size)
         b->keys[i].outHandle.y += size / 3;
     }
     VN_Vector offset = {};
-    const SplinePtr joined(VN_bezierMerge(a.get(), b.get(), 2, &offset));
+    const SplinePtr joined(VN_bezierMerge(a.get(), b.get(), VN_MERGE_END_KEYS, &offset));
     Numbers constraints;
     for (int i = 0; i < joined->nbKey; ++i)
         constraints.push_back(float(joined->keys[i].constraint));
@@ -76,16 +76,19 @@ static Numbers constraintsOfJoinedCurves(float size)
 
 static Numbers bevelledExtrusion(float size)
 {
-    return numbersOf(vn_extrudeBevelled(profileOf(sized(corner, size), true), VN_EXTRUDE_Z, size / 2, 1,
-                                        {size / 8, 3, true, true, true}, &tooMany),
-                     size);
+    return numbersOf(
+        vn_extrudeBevelled(profileOf(sized(corner, size), /*closed=*/true), VN_EXTRUDE_Z, size / 2, 1,
+                           {.radius = size / 8, .steps = 3, .top = true, .side = true, .bottom = true},
+                           &tooMany),
+        size);
 }
 
 static Numbers pipeRoundACorner(float size)
 {
     const SplinePtr path =
         makeSpline(VN_SPLINETYPE_LINEAR, sized({{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}}, size));
-    return numbersOf(vn_sweep(profileOf(sized(corner, size / 10), true), path.get(), 1, true, &tooMany),
+    return numbersOf(vn_sweep(profileOf(sized(corner, size / 10), /*closed=*/true), path.get(), 1,
+                              /*caps=*/true, &tooMany),
                      size);
 }
 
@@ -95,9 +98,9 @@ static Numbers revolutionAboutACurve(float size)
     vn_RevolutionAxis axis;
     vn_revolutionAxis(VN_REVOL_PICKED_CURVE, line, &axis);
     const Loop profile = {{0, 0, 0}, {0.2f, 0, 0}, {0.1f, 0.5f, 0}, {0, 1, 0}};
-    return numbersOf(
-        vn_revolveToMesh(profileOf(sized(profile, size), false), 8, 2 * float(M_PI), axis, true, &tooMany),
-        size);
+    return numbersOf(vn_revolveToMesh(profileOf(sized(profile, size), /*closed=*/false), 8, 2 * float(M_PI),
+                                      axis, /*caps=*/true, &tooMany),
+                     size);
 }
 
 static MeshPtr cubeOf(float size)
@@ -111,7 +114,9 @@ static MeshPtr cubeOf(float size)
 
 static Numbers bevelledCube(float size)
 {
-    return numbersOf(VN_bevelMesh(cubeOf(size).get(), VN_identite, size / 10, 0, 1), size);
+    return numbersOf(
+        VN_bevelMesh(cubeOf(size).get(), VN_identite, size / 10, /*taggedOnly=*/0, VN_BEVEL_BY_DISTANCE),
+        size);
 }
 
 // Each corner lies between two polygons only.
@@ -133,7 +138,8 @@ static Numbers cleanedPlate(float size)
         plate->vertices[i].position = {size * std::cos(float(i) * float(M_PI / 12)),
                                        size * std::sin(float(i) * float(M_PI / 12)), 0};
     VN_meshUpdate(plate.get());
-    VN_newMeshCleanup(plate.get(), 0, 0.05f, 0, 0, 0);
+    VN_newMeshCleanup(plate.get(), /*distance=*/0, /*angle=*/0.05f, /*mergeVertices=*/0, /*mergePolygons=*/0,
+                      /*neighboursOnly=*/0);
     return {float(plate->nbVertices), float(plate->nbPolygons)};
 }
 
@@ -151,7 +157,7 @@ static Numbers axesOfTwoFaces(float size)
 static Numbers roundCurve(float size)
 {
     __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
-    curve->uniformity = 3;
+    curve->uniformity = VN_KNOTS_CHORD_LENGTH;
     curve->dir.closed = 1;
     curve->dir.noPoints = 5;
     curve->points = VN_nurbsPointsAllocate(5);
@@ -162,8 +168,8 @@ static Numbers roundCurve(float size)
     Numbers numbers;
     for (const double fraction : {0.2, 0.5, 0.9}) {
         const VN_NurbsDir &dir = curve->dir;
-        const VN_Dvector at = VN_nurbsCrvValue(curve, dir.start + fraction * (dir.end - dir.start), 0);
-        numbers.insert(numbers.end(), {float(at.x) / size, float(at.y) / size});
+        const VN_Dvector point = VN_nurbsCrvValue(curve, dir.start + fraction * (dir.end - dir.start));
+        numbers.insert(numbers.end(), {float(point.x) / size, float(point.y) / size});
     }
     VN_nurbsCrvDispose(&curve);
     return numbers;
@@ -202,7 +208,7 @@ TEST(AnySize, AThinPipeKeepsThePointsThatItAlwaysHad)
     for (int i = 0; i < 40; ++i)
         points.push_back(
             {0.1f * std::cos(float(i) * float(M_PI / 20)), 0.1f * std::sin(float(i) * float(M_PI / 20)), 0});
-    const SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, points, true);
+    const SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, points, /*closed=*/true);
     VN_splineCleanup(line.get());
     EXPECT_EQ(line->nbKey, 20);
 }
@@ -213,7 +219,8 @@ TEST(AnySize, ANearlyDoubledPointDoesNotChangeABevelledSolid)
     Loop outline = sized(corner, 10);
     outline.insert(outline.begin() + 4, outline[3] + VN_Vector{0, 1e-5f, 0});
     const MeshPtr solid(
-        vn_extrudeBevelled(profileOf(outline, true), VN_EXTRUDE_Z, 5, 1, {1, 3, true, true, true}, &tooMany));
+        vn_extrudeBevelled(profileOf(outline, /*closed=*/true), VN_EXTRUDE_Z, 5, 1,
+                           {.radius = 1, .steps = 3, .top = true, .side = true, .bottom = true}, &tooMany));
     EXPECT_EQ(solid->nbVertices, 164);
 }
 
@@ -223,7 +230,7 @@ TEST(AnySize, ASmallSurfaceFarAwayKeepsItsPoints)
     VN_NurbsSrf *torus = VN_nurbsTorus(1, 5, 8, 16, 4, 4);
     for (int i = 0; i < torus->noPoints; ++i)
         torus->points[i].x += 500000 * torus->points[i].w;
-    const MeshPtr mesh(vn_nurbsSurfaceMesh(torus, false));
+    const MeshPtr mesh(vn_nurbsSurfaceMesh(torus, /*textured=*/false));
     EXPECT_EQ(mesh->nbVertices, 1152);
     VN_nurbsSrfDispose(&torus);
 }

@@ -20,11 +20,11 @@ static double volumeOf(const VN_Mesh *mesh)
     double sum = 0;
     for (int i = 0; mesh && i < mesh->nbPolygons; ++i)
         vn_eachLoop(mesh->polygons[i], [&](int first, int last) {
-            const auto at = [&](int k) {
+            const auto corner = [&](int k) {
                 return toDouble(mesh->vertices[mesh->polygons[i].nodes[k].vertex].position);
             };
             for (int k = first + 1; k < last; ++k)
-                sum += dot(at(first), cross(at(k), at(k + 1)));
+                sum += dot(corner(first), cross(corner(k), corner(k + 1)));
             return true;
         });
     return sum / 6;
@@ -165,7 +165,7 @@ TEST_P(BooleanPairs, ClosedSolidsGiveClosedSolidsWhoseVolumesFit)
         for (const Result *result : {&sum, &overlap, &rest})
             if (const VN_Mesh *mesh = result->mesh.get()) {
                 EXPECT_EQ(openEdges(mesh), 0);
-                EXPECT_TRUE(VN_validMesh(result->mesh.get(), 1));
+                EXPECT_TRUE(VN_validMesh(result->mesh.get(), /*verbose=*/1));
             }
         EXPECT_GE(both, -tolerance);
         EXPECT_NEAR(volumeOf(sum.mesh.get()) + both, volumes[0] + volumes[1], tolerance);
@@ -222,7 +222,7 @@ TEST(Boolean, CubesThatTouchOrLieFlushLeaveNothingBetweenThem)
                 << c.what << c.operation << turned;
             EXPECT_EQ(result.mesh ? result.mesh->nbVertices : 0, c.vertices)
                 << c.what << c.operation << turned;
-            EXPECT_TRUE(!result.mesh || VN_validMesh(result.mesh.get(), 1))
+            EXPECT_TRUE(!result.mesh || VN_validMesh(result.mesh.get(), /*verbose=*/1))
                 << c.what << c.operation << turned;
         }
 }
@@ -257,7 +257,7 @@ TEST(Boolean, SheetsInvertedAndLooseOperands)
 
     // Triangles that only touch, without common vertices, count as a solid, too.
     MeshPtr sphere = moved(ball(), {0.5f, 0, 0});
-    VN_meshTriangulate(sphere.get(), 0);
+    VN_meshTriangulate(sphere.get());
     std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> triangles;
     for (int i = 0; i < sphere->nbPolygons; ++i) {
@@ -485,23 +485,23 @@ TEST(Boolean, AVertexThatIsLostInADamagedFileTakesOnlyItsPolygonsAlong)
     const MeshPtr cutter(VN_meshCube({2, 2, 2}, {1, 0, 0}));
     const MeshPtr sphere(VN_meshSphere(1, 48, 64));
     const double half = volumeOf(compute(VN_BOOLEAN_DIFFERENCE, sphere.get(), cutter.get()).mesh.get());
-    for (const float far : {1e9f, 1e30f, INFINITY, NAN}) {
+    for (const float lost : {1e9f, 1e30f, INFINITY, NAN}) {
         const MeshPtr damaged(VN_meshSphere(1, 48, 64));
-        damaged->vertices[damaged->nbVertices / 2].position.y = far;
+        damaged->vertices[damaged->nbVertices / 2].position.y = lost;
         const Result result = compute(VN_BOOLEAN_DIFFERENCE, damaged.get(), cutter.get());
-        EXPECT_NEAR(volumeOf(result.mesh.get()), half, 0.05) << far;
+        EXPECT_NEAR(volumeOf(result.mesh.get()), half, 0.05) << lost;
     }
 }
 
 // Copies of a mesh as one mesh, each moved to another place
-static MeshPtr gather(const VN_Mesh &part, const std::vector<VN_Vector> &where)
+static MeshPtr gather(const VN_Mesh &part, const std::vector<VN_Vector> &offsets)
 {
     std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> polygons;
-    for (const VN_Vector &by : where) {
+    for (const VN_Vector &offset : offsets) {
         const int first = int(positions.size());
         for (int i = 0; i < part.nbVertices; ++i)
-            positions.push_back(part.vertices[i].position + by);
+            positions.push_back(part.vertices[i].position + offset);
         for (int i = 0; i < part.nbPolygons; ++i) {
             polygons.emplace_back();
             for (int k = 0; k < part.polygons[i].nbNodes; ++k)
@@ -523,9 +523,9 @@ TEST(Boolean, AFaultOfTheResultIsToldOnce)
     vn_meshUnlink(block.get());
     testing::internal::CaptureStderr();
     const Result result = compute(VN_BOOLEAN_DIFFERENCE, block.get(), cutter.get());
-    const std::string told = testing::internal::GetCapturedStderr();
+    const std::string messages = testing::internal::GetCapturedStderr();
     EXPECT_EQ(result.answer, 1);
-    EXPECT_EQ(told.find("collision"), told.rfind("collision")) << told;
+    EXPECT_EQ(messages.find("collision"), messages.rfind("collision")) << messages;
     EXPECT_NEAR(volumeOf(result.mesh.get()), 8 - 0.064, 1e-4);
 }
 
@@ -551,15 +551,15 @@ TEST(Boolean, PartsCentredInFlatFacesLoseHalfOfTheirVolume)
 {
     const MeshPtr cube(VN_meshCube({0.75f, 0.75f, 0.75f}, {-0.75f, -0.75f, -0.75f})),
         ball(VN_meshSphere(0.13f, 10, 20));
-    std::vector<VN_Vector> where;
+    std::vector<VN_Vector> offsets;
     for (int axis = 0; axis < 3; ++axis)
-        for (const float out : {-0.75f, 0.75f})
+        for (const float side : {-0.75f, 0.75f})
             for (int i = 0; i < 9; ++i) {
-                const float position[3] = {out, 0.36f * float(i % 3 - 1), 0.36f * float(i / 3 - 1)};
-                where.push_back(
+                const float position[3] = {side, 0.36f * float(i % 3 - 1), 0.36f * float(i / 3 - 1)};
+                offsets.push_back(
                     {position[(3 - axis) % 3], position[(4 - axis) % 3], position[(5 - axis) % 3]});
             }
-    const MeshPtr balls = gather(*ball, where);
+    const MeshPtr balls = gather(*ball, offsets);
     const Result die = compute(VN_BOOLEAN_DIFFERENCE, cube.get(), balls.get());
     EXPECT_EQ(die.answer, 0);
     EXPECT_EQ(openEdges(die.mesh.get()), 0);
@@ -618,7 +618,7 @@ TEST(Boolean, PartsThatTouchInAnEdgeStayWholeInTheNextOnes)
             const MeshPtr box(VN_meshCube(steps[i].high, steps[i].low));
             solid = std::move(compute(steps[i].operation, solid.get(), box.get(), setup).mesh);
             EXPECT_EQ(openEdges(solid.get()), 0) << i;
-            EXPECT_TRUE(VN_validMesh(solid.get(), 1)) << i;
+            EXPECT_TRUE(VN_validMesh(solid.get(), /*verbose=*/1)) << i;
         }
     }
 }

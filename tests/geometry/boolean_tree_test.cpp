@@ -28,7 +28,7 @@ static std::vector<csg_face *> facesOf(const MeshPtr &mesh)
 {
     VN_meshUpdate(mesh.get());
     std::vector<csg_face *> faces;
-    for (csg_face *face = vn_generateFaceList(mesh.get(), 0, nullptr, nullptr); face; face = face->next)
+    for (csg_face *face = vn_generateFaceList(mesh.get()); face; face = face->next)
         faces.push_back(face);
     return faces;
 }
@@ -39,16 +39,16 @@ TEST(BooleanTree, ACutGoesThroughTheNeighboursEdgesToo)
     const vn_BoolRun run(1);
     std::vector<csg_face *> faces = facesOf(makeBox({1, 1, 1}));
     csg_face *list = faces[0], *front, *back;
-    vn_takeFace(list, faces[0]); // the face at z = 0
+    vn_unlinkFace(list, faces[0]); // the face at z = 0
     vn_splitFace(makePlane(1, 0, 0, -0.5), faces[0], &front, &back);
     ASSERT_TRUE(front && back && !front->next && !back->next);
     EXPECT_EQ(nbNodes(front), 4);
     EXPECT_GT(front->bbMin[0], 0);
     EXPECT_EQ(back->bbMin[0], 0);
-    int five = 0;
+    int nbPentagons = 0;
     for (int i = 1; i < 6; ++i)
-        five += nbNodes(faces[size_t(i)]) == 5;
-    EXPECT_EQ(five, 2);
+        nbPentagons += nbNodes(faces[size_t(i)]) == 5;
+    EXPECT_EQ(nbPentagons, 2);
 
     list = faces[1];
     vn_pushFace(list, front);
@@ -64,7 +64,7 @@ TEST(BooleanTree, ACutGoesThroughTheNeighboursEdgesToo)
 TEST(BooleanTree, AHoleGoesWithThePieceAroundIt)
 {
     struct {
-        double at;
+        double x;        // of the plane
         int front, back; // numbers of nodes
     } const cases[] = {{5, 4, 8}, {0.5, 8, 4}, {1.5, 8, 8}};
     for (const auto &c : cases) {
@@ -73,10 +73,10 @@ TEST(BooleanTree, AHoleGoesWithThePieceAroundIt)
             *face = facesOf(makeMesh(
                 {{0, 0, 0}, {9, 0, 0}, {9, 3, 0}, {0, 3, 0}, {1, 1, 0}, {1, 2, 0}, {2, 2, 0}, {2, 1, 0}},
                 {{0, 1, 2, 3, -1, 4, 5, 6, 7}}))[0];
-        vn_splitFace(makePlane(1, 0, 0, -c.at), face, &front, &back);
-        ASSERT_TRUE(front && back && !front->next && !back->next) << c.at;
-        EXPECT_EQ(nbNodes(front), c.front) << c.at;
-        EXPECT_EQ(nbNodes(back), c.back) << c.at;
+        vn_splitFace(makePlane(1, 0, 0, -c.x), face, &front, &back);
+        ASSERT_TRUE(front && back && !front->next && !back->next) << c.x;
+        EXPECT_EQ(nbNodes(front), c.front) << c.x;
+        EXPECT_EQ(nbNodes(back), c.back) << c.x;
     }
 }
 
@@ -93,25 +93,24 @@ static MeshPtr unite(VN_Mesh *first, VN_Mesh *second, float x)
     return MeshPtr(result);
 }
 
-// Booleans divide space, and with it the polygons. Those that weren't cut must be joined again.
+// Booleans divide space, and with it also polygons that the other solid doesn't touch. These must be joined again.
 TEST(BooleanTree, PolygonsAwayFromTheCutStayAsTheyAre)
 {
     const MeshPtr first(VN_meshSphere(1, 60, 90)), second(VN_meshSphere(1, 60, 90));
-    constexpr uint16_t selected = 0x1;
-    vn_meshEdge(first.get(), abs(first->polygons[7].nodes[0].edge)).flags |= selected;
+    vn_meshEdge(first.get(), abs(first->polygons[7].nodes[0].edge)).flags |= VN_EDGE_SELECTED;
     const MeshPtr sum = unite(first.get(), second.get(), 1);
     ASSERT_TRUE(sum);
     int marked = 0;
     for (int e = 1; e <= sum->nbEdges; ++e)
-        marked += vn_meshEdge(sum.get(), e).flags & selected;
+        marked += vn_meshEdge(sum.get(), e).flags & VN_EDGE_SELECTED;
     EXPECT_EQ(marked, 1);
     EXPECT_EQ(openEdges(sum.get()), 0);
-    int total = 0, away = 0;
+    int nbFound = 0, nbAway = 0;
     const auto corner = [](const VN_Mesh *mesh, int polygon, int k) {
         return mesh->vertices[mesh->polygons[polygon].nodes[k].vertex].position;
     };
     for (int i = 0; i < first->nbPolygons; ++i)
-        away += corner(first.get(), i, 0).x < 0.4f;
+        nbAway += corner(first.get(), i, 0).x < 0.4f;
     for (int i = 0, next = 0; i < first->nbPolygons && next < sum->nbPolygons; ++i) {
         const VN_Polygon &polygon = first->polygons[i];
         if (!(corner(first.get(), i, 0).x < 0.4f))
@@ -126,10 +125,10 @@ TEST(BooleanTree, PolygonsAwayFromTheCutStayAsTheyAre)
                 }
                 found = hasCorner;
             }
-            total += found;
+            nbFound += found;
         }
     }
-    EXPECT_EQ(total, away);
+    EXPECT_EQ(nbFound, nbAway);
 }
 
 TEST(BooleanTree, SeveralThreadsUniteAtOnce)

@@ -157,35 +157,35 @@ TEST(Contour, HolesMayTouchEverywhere)
     std::mt19937 random(3);
     for (int attempt = 0; attempt < 400; ++attempt) {
         const int side = 3 + int(random() % 8), pieces = 1 + int(random() % 12);
-        std::vector<int> kept(size_t(side * side));
-        for (int &field : kept)
+        std::vector<int> states(size_t(side * side));
+        for (int &field : states)
             field = random() % 5 < 3;
-        const auto at = [&](int x, int y) {
-            return x >= 0 && y >= 0 && x < side && y < side ? kept[size_t(y * side + x)] : 0;
+        const auto stateOf = [&](int x, int y) {
+            return x >= 0 && y >= 0 && x < side && y < side ? states[size_t(y * side + x)] : 0;
         };
         // Only fields connected to the first kept field stay, so that there is a single contour.
-        kept[0] = 2;
+        states[0] = 2;
         for (int round = 0; round < side * side; ++round)
             for (int i = 0; i < side * side; ++i) {
                 const int x = i % side, y = i / side;
-                if (kept[size_t(i)] == 1 &&
-                    std::max({at(x - 1, y), at(x + 1, y), at(x, y - 1), at(x, y + 1)}) == 2)
-                    kept[size_t(i)] = 2;
+                if (states[size_t(i)] == 1 && std::max({stateOf(x - 1, y), stateOf(x + 1, y),
+                                                        stateOf(x, y - 1), stateOf(x, y + 1)}) == 2)
+                    states[size_t(i)] = 2;
             }
 
         std::multimap<int, int> edges; // these have a kept field on their left
         const auto corner = [&](int x, int y) { return y * (side + 1) + x; };
         for (int i = 0; i < side * side; ++i) {
             const int x = i % side, y = i / side;
-            if (at(x, y) != 2)
+            if (stateOf(x, y) != 2)
                 continue;
-            if (at(x, y - 1) != 2)
+            if (stateOf(x, y - 1) != 2)
                 edges.insert({corner(x, y), corner(x + 1, y)});
-            if (at(x + 1, y) != 2)
+            if (stateOf(x + 1, y) != 2)
                 edges.insert({corner(x + 1, y), corner(x + 1, y + 1)});
-            if (at(x, y + 1) != 2)
+            if (stateOf(x, y + 1) != 2)
                 edges.insert({corner(x + 1, y + 1), corner(x, y + 1)});
-            if (at(x - 1, y) != 2)
+            if (stateOf(x - 1, y) != 2)
                 edges.insert({corner(x, y + 1), corner(x, y)});
         }
 
@@ -210,7 +210,7 @@ TEST(Contour, HolesMayTouchEverywhere)
                 addEdge(rim[i], rim[(i + 1) % 4]);
             edges.clear();
             for (int i = 0; i < side * side; ++i) {
-                if (at(i % side, i / side) == 2)
+                if (stateOf(i % side, i / side) == 2)
                     continue;
                 const int x = i % side, y = i / side;
                 const int field[] = {corner(x, y), corner(x, y + 1), corner(x + 1, y + 1), corner(x + 1, y)};
@@ -223,14 +223,14 @@ TEST(Contour, HolesMayTouchEverywhere)
             if (!indices.empty())
                 indices.push_back(-1);
             const int start = edges.begin()->first;
-            int here = start;
+            int current = start;
             do {
-                const auto [first, last] = edges.equal_range(here);
+                const auto [first, last] = edges.equal_range(current);
                 const auto edge = std::next(first, std::distance(first, last) > 1 && random() % 2);
-                addEdge(here, edge->second);
-                here = edge->second;
+                addEdge(current, edge->second);
+                current = edge->second;
                 edges.erase(edge);
-            } while (here != start);
+            } while (current != start);
         }
 
         const double area = contourArea(points, indices);

@@ -19,31 +19,31 @@ static float radiusOf(const VN_Vector &point)
     return std::hypot(point.x, point.y);
 }
 
-// The keys lie on the circle, while the curve between them may differ by up to `off`.
-static void expectOnCircle(const SplinePtr &spline, float radius, float off)
+// The keys lie on the circle, while the curve between them may differ by up to `tolerance`.
+static void expectOnCircle(const SplinePtr &spline, float radius, float tolerance)
 {
     const int segments = VN_splineNbSegment(spline.get());
     for (int i = 0; i <= segments * 4; ++i)
-        EXPECT_NEAR(radiusOf(valueAt(spline, i / 4.0f)), radius, i % 4 ? off : 1e-5f * radius) << i;
+        EXPECT_NEAR(radiusOf(valueAt(spline, i / 4.0f)), radius, i % 4 ? tolerance : 1e-5f * radius) << i;
 }
 
 TEST(CurvePrimitive, SplineCirclesGoRoundOnceThroughTheCircle)
 {
     const struct {
         VN_SplineType type;
-        float off;
+        float tolerance;
     } cases[] = {{VN_SPLINETYPE_LINEAR, 0.1f},
                  {VN_SPLINETYPE_BEZIER, 0.1f},
                  {VN_SPLINETYPE_BSPLINE, 0.003f},
                  {VN_SPLINETYPE_CARDINAL, 0.01f}};
-    for (const auto &[type, off] : cases) {
+    for (const auto &[type, tolerance] : cases) {
         SCOPED_TRACE(VN_splName[type]);
         SplinePtr circle(VN_splineCircle(type, 2, 12));
         ASSERT_NE(circle, nullptr);
         EXPECT_EQ(circle->nbKey, 12);
         EXPECT_EQ(VN_splineNbSegment(circle.get()), 12);
         EXPECT_EQ(circle->step, type == VN_SPLINETYPE_LINEAR ? 1 : 10);
-        expectOnCircle(circle, 2, off);
+        expectOnCircle(circle, 2, tolerance);
         EXPECT_NEAR(angleOf(circle->keys[3].position), PI / 2, 1e-5f); // it runs counterclockwise
     }
     EXPECT_EQ(VN_splineCircle(VN_SPLINETYPE_LINEAR, 2, 0), nullptr);

@@ -35,7 +35,7 @@ static float volumeOf(const MeshPtr &mesh)
 static void expectClosed(const MeshPtr &mesh)
 {
     ASSERT_NE(mesh, nullptr);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     for (int i = 1; i <= mesh->nbEdges; ++i)
         EXPECT_TRUE(vn_meshEdge(mesh.get(), i).polygon1 >= 0 && vn_meshEdge(mesh.get(), i).polygon2 >= 0)
             << i;
@@ -52,7 +52,8 @@ static std::vector<int> cornersOf(const VN_Polygon &polygon)
 TEST(ExtrudedMesh, FacesBecomeSolidsWithTunnels)
 {
     bool tooMany;
-    const MeshPtr mesh(vn_extrudeStraight(profileOf({square, hole}), VN_EXTRUDE_Z, 3, 2, true, &tooMany));
+    const MeshPtr mesh(
+        vn_extrudeStraight(profileOf({square, hole}), VN_EXTRUDE_Z, 3, 2, /*caps=*/true, &tooMany));
     expectClosed(mesh);
     EXPECT_NEAR(volumeOf(mesh), 3 * 15.5f, 1e-3f);
     EXPECT_EQ(mesh->nbVertices, 21);
@@ -62,7 +63,8 @@ TEST(ExtrudedMesh, FacesBecomeSolidsWithTunnels)
     EXPECT_EQ(cornersOf(mesh->polygons[14]), (std::vector<int>{3, 2, 1, 0, -1, 6, 5, 4}));
     EXPECT_EQ(cornersOf(mesh->polygons[15]), (std::vector<int>{14, 15, 16, 17, -1, 18, 19, 20}));
 
-    const MeshPtr open(vn_extrudeStraight(profileOf({square}, false), VN_EXTRUDE_Z, 3, 1, true, &tooMany));
+    const MeshPtr open(vn_extrudeStraight(profileOf({square}, /*closed=*/false), VN_EXTRUDE_Z, 3, 1,
+                                          /*caps=*/true, &tooMany));
     EXPECT_EQ(open->nbPolygons, 3); // without caps
 }
 
@@ -70,23 +72,25 @@ TEST(ExtrudedMesh, PolygonsAreMadeUpToTheLimit)
 {
     const int former = std::exchange(VN_nbPolMax, 10);
     bool tooMany;
-    const MeshPtr just(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, 2, true, &tooMany));
+    const MeshPtr just(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, 2, /*caps=*/true, &tooMany));
     EXPECT_NE(just, nullptr);
-    EXPECT_EQ(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, 3, true, &tooMany), nullptr);
+    EXPECT_EQ(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, 3, /*caps=*/true, &tooMany), nullptr);
     EXPECT_TRUE(tooMany);
-    EXPECT_EQ(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, INT32_MAX, true, &tooMany), nullptr);
+    EXPECT_EQ(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, INT32_MAX, /*caps=*/true, &tooMany),
+              nullptr);
     EXPECT_TRUE(tooMany);
 
     // The steps of a bevel count for the limit, too. Numbers beyond any memory are refused.
-    const vn_Bevel bevel = {0.1f, 2, true, false, false};
+    const vn_Bevel bevel = {.radius = 0.1f, .steps = 2, .top = true, .side = false, .bottom = false};
     VN_nbPolMax = 14;
     EXPECT_NE(MeshPtr(vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 3, 1, bevel, &tooMany)), nullptr);
     EXPECT_EQ(vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 3, 2, bevel, &tooMany), nullptr);
     EXPECT_TRUE(tooMany);
     EXPECT_EQ(vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 3, INT32_MAX, bevel, &tooMany), nullptr);
     EXPECT_TRUE(tooMany);
-    EXPECT_EQ(vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 3, 1, {0.1f, INT32_MAX, true, true, true},
-                                 &tooMany),
+    EXPECT_EQ(vn_extrudeBevelled(
+                  profileOf({square}), VN_EXTRUDE_Z, 3, 1,
+                  {.radius = 0.1f, .steps = INT32_MAX, .top = true, .side = true, .bottom = true}, &tooMany),
               nullptr);
     EXPECT_TRUE(tooMany);
     VN_nbPolMax = former;
@@ -97,35 +101,69 @@ TEST(ExtrudedMesh, PolygonsAreMadeUpToTheLimit)
 TEST(ExtrudedMesh, BevelledSolidsAreClosedAndSmallerByTheirEdges)
 {
     // Away from corners, a bevel of radius r removes (1 - pi / 4) r^2 for each unit of its edge.
-    const float radius = 0.2f, taken = (1 - PI / 4) * radius * radius;
+    const float radius = 0.2f, removed = (1 - PI / 4) * radius * radius;
     const struct {
         const char *name;
         std::vector<Loop> loops;
         vn_Bevel bevel;
         int axis;
         float depth, area, edge, sharp; // sharp: the number of convex corners of the contour that are rounded
-    } cases[] = {
-        {"no edge", {square}, {radius, 8, false, false, false}, VN_EXTRUDE_Z, 3, 16, 16, 0},
-        {"both ends", {square}, {radius, 8, true, false, true}, VN_EXTRUDE_Z, 3, 16, 16, 0},
-        {"an end, backwards", {square}, {radius, 8, true, false, false}, VN_EXTRUDE_X, -3, 16, 16, 0},
-        {"a face with a hole",
-         {square, hole},
-         {radius, 8, true, false, true},
-         VN_EXTRUDE_Y,
-         3,
-         15.5f,
-         19.41f,
-         0},
-        {"an inner corner", {corner}, {radius, 8, true, false, true}, VN_EXTRUDE_Z, 3, 7, 16, 0},
-        {"rounded sides", {square}, {radius, 8, false, true, false}, VN_EXTRUDE_Z, 3, 16, 16, 4},
-        {"rounded sides and an inner corner",
-         {corner},
-         {radius, 8, true, true, true},
-         VN_EXTRUDE_Z,
-         3,
-         7,
-         16,
-         4}};
+    } cases[] = {{"no edge",
+                  {square},
+                  {.radius = radius, .steps = 8, .top = false, .side = false, .bottom = false},
+                  VN_EXTRUDE_Z,
+                  3,
+                  16,
+                  16,
+                  0},
+                 {"both ends",
+                  {square},
+                  {.radius = radius, .steps = 8, .top = true, .side = false, .bottom = true},
+                  VN_EXTRUDE_Z,
+                  3,
+                  16,
+                  16,
+                  0},
+                 {"an end, backwards",
+                  {square},
+                  {.radius = radius, .steps = 8, .top = true, .side = false, .bottom = false},
+                  VN_EXTRUDE_X,
+                  -3,
+                  16,
+                  16,
+                  0},
+                 {"a face with a hole",
+                  {square, hole},
+                  {.radius = radius, .steps = 8, .top = true, .side = false, .bottom = true},
+                  VN_EXTRUDE_Y,
+                  3,
+                  15.5f,
+                  19.41f,
+                  0},
+                 {"an inner corner",
+                  {corner},
+                  {.radius = radius, .steps = 8, .top = true, .side = false, .bottom = true},
+                  VN_EXTRUDE_Z,
+                  3,
+                  7,
+                  16,
+                  0},
+                 {"rounded sides",
+                  {square},
+                  {.radius = radius, .steps = 8, .top = false, .side = true, .bottom = false},
+                  VN_EXTRUDE_Z,
+                  3,
+                  16,
+                  16,
+                  4},
+                 {"rounded sides and an inner corner",
+                  {corner},
+                  {.radius = radius, .steps = 8, .top = true, .side = true, .bottom = true},
+                  VN_EXTRUDE_Z,
+                  3,
+                  7,
+                  16,
+                  4}};
     for (const auto &[name, loops, bevel, axis, depth, area, edge, sharp] : cases) {
         SCOPED_TRACE(name);
         // The profile is seen against the direction of the axis
@@ -143,14 +181,14 @@ TEST(ExtrudedMesh, BevelledSolidsAreClosedAndSmallerByTheirEdges)
         const MeshPtr mesh(vn_extrudeBevelled(profile, axis, depth, 3, bevel, &tooMany));
         expectClosed(mesh);
         const float ends = edge * float(bevel.top + bevel.bottom);
-        const float expected = std::fabs(depth) * (area - sharp * taken) - ends * taken;
+        const float expected = std::fabs(depth) * (area - sharp * removed) - ends * removed;
         EXPECT_NEAR(volumeOf(mesh), expected, 0.05f);
 
         float low = 9, high = -9;
         for (int i = 0; i < mesh->nbVertices; ++i) {
-            const float along = (&mesh->vertices[i].position.x)[axis];
-            low = std::min(low, along);
-            high = std::max(high, along);
+            const float coordinate = (&mesh->vertices[i].position.x)[axis];
+            low = std::min(low, coordinate);
+            high = std::max(high, coordinate);
         }
         EXPECT_NEAR(low, std::min(depth, 0.0f), 1e-5f);
         EXPECT_NEAR(high, std::max(depth, 0.0f), 1e-5f);
@@ -170,7 +208,9 @@ TEST(ExtrudedMesh, RightAnglesHaveAllStepsAtAnyPlace)
         bool tooMany;
         const MeshPtr mesh(vn_extrudeBevelled(
             profileOf({{{x, y, 0}, {x + 1, y + 0.1f, 0}, {x + 0.9f, y + 1.1f, 0}, {x - 0.1f, y + 1, 0}}}),
-            VN_EXTRUDE_Z, 1, 1, {0.1f, 3, false, true, false, true}, &tooMany));
+            VN_EXTRUDE_Z, 1, 1,
+            {.radius = 0.1f, .steps = 3, .top = false, .side = true, .bottom = false, .whole = true},
+            &tooMany));
         EXPECT_EQ(16 + 2, mesh->nbPolygons) << i;
     }
 }
@@ -179,8 +219,9 @@ TEST(ExtrudedMesh, ABevelLargerThanItsSolidTurnsNothingRound)
 {
     for (const bool side : {false, true}) {
         bool tooMany;
-        const MeshPtr mesh(
-            vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 1, 1, {3, 4, true, side, true}, &tooMany));
+        const MeshPtr mesh(vn_extrudeBevelled(
+            profileOf({square}), VN_EXTRUDE_Z, 1, 1,
+            {.radius = 3, .steps = 4, .top = true, .side = side, .bottom = true}, &tooMany));
         ASSERT_NE(mesh, nullptr);
         EXPECT_GT(volumeOf(mesh), 5);
         EXPECT_LT(volumeOf(mesh), 16);
@@ -199,18 +240,19 @@ TEST(ExtrudedMesh, ABevelTooWideForANeckLeavesTheCapsWhole)
                          {6, 4, 0}, {4, 4, 0}, {4, 2.2f, 0}, {2, 2.2f, 0}, {2, 4, 0}, {0, 4, 0}};
     for (const bool side : {false, true}) {
         bool tooMany;
-        const MeshPtr mesh(vn_extrudeBevelled(profileOf({letter}), VN_EXTRUDE_Z, 1, 1,
-                                              {0.3f, 3, true, side, true}, &tooMany));
+        const MeshPtr mesh(vn_extrudeBevelled(
+            profileOf({letter}), VN_EXTRUDE_Z, 1, 1,
+            {.radius = 0.3f, .steps = 3, .top = true, .side = side, .bottom = true}, &tooMany));
         expectClosed(mesh);
         const std::vector<int> cap = cornersOf(mesh->polygons[mesh->nbPolygons - 1]);
-        const auto at = [&](size_t i) { return mesh->vertices[cap[i % cap.size()]].position; };
-        const auto parts = [&](size_t line, size_t other) {
-            const VN_Vector from = at(line), offset = at(line + 1) - from;
-            return cross(offset, at(other) - from).z * cross(offset, at(other + 1) - from).z < 0;
+        const auto corner = [&](size_t i) { return mesh->vertices[cap[i % cap.size()]].position; };
+        const auto separates = [&](size_t line, size_t other) {
+            const VN_Vector from = corner(line), offset = corner(line + 1) - from;
+            return cross(offset, corner(other) - from).z * cross(offset, corner(other + 1) - from).z < 0;
         };
         for (size_t i = 0; i < cap.size(); ++i)
             for (size_t k = 0; k < i; ++k)
-                EXPECT_FALSE(parts(i, k) && parts(k, i)) << i << " " << k << " " << side;
+                EXPECT_FALSE(separates(i, k) && separates(k, i)) << i << " " << k << " " << side;
     }
 }
 
@@ -228,8 +270,9 @@ TEST(ExtrudedMesh, CapsLookOutwardsWhereABevelIsWiderThanTheStroke)
         for (const float radius : {0.3f, 0.6f, 2.0f})
             for (const bool side : {false, true}) {
                 bool tooMany;
-                const MeshPtr mesh(
-                    vn_extrudeBevelled(profile, VN_EXTRUDE_Z, 1, 1, {radius, 3, true, side, true}, &tooMany));
+                const MeshPtr mesh(vn_extrudeBevelled(
+                    profile, VN_EXTRUDE_Z, 1, 1,
+                    {.radius = radius, .steps = 3, .top = true, .side = side, .bottom = true}, &tooMany));
                 expectClosed(mesh);
                 EXPECT_GT(mesh->polygons[mesh->nbPolygons - 1].normal.z, 0) << letter << radius << side;
             }
@@ -242,8 +285,9 @@ TEST(ExtrudedMesh, ThinStrokesAreAllShadedAlike)
         bool tooMany;
         const float right = left + 0.53f;
         const Loop stroke = {{left, 0, 0}, {right, 0, 0}, {right, 3, 0}, {left, 3, 0}};
-        const MeshPtr mesh(vn_extrudeBevelled(profileOf({stroke}), VN_EXTRUDE_Z, 1, 1,
-                                              {0.4f, 3, true, false, true}, &tooMany));
+        const MeshPtr mesh(vn_extrudeBevelled(
+            profileOf({stroke}), VN_EXTRUDE_Z, 1, 1,
+            {.radius = 0.4f, .steps = 3, .top = true, .side = false, .bottom = true}, &tooMany));
         for (int i = 1; i < mesh->nbPolygons - 1; ++i)
             for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
                 const VN_Node &node = mesh->polygons[i].nodes[k];
@@ -259,8 +303,9 @@ TEST(ExtrudedMesh, ABevelledCubeHasTheStatedRings)
 {
     const Loop unit = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 1, 0}}; // with a double corner
     bool tooMany;
-    const MeshPtr mesh(vn_extrudeBevelled(profileOf({unit, {{0.4f, 0.4f, 0}, {0.6f, 0.6f, 0}}}), VN_EXTRUDE_Z,
-                                          1, 1, {0.1f, 1, true, false, true}, &tooMany));
+    const MeshPtr mesh(vn_extrudeBevelled(
+        profileOf({unit, {{0.4f, 0.4f, 0}, {0.6f, 0.6f, 0}}}), VN_EXTRUDE_Z, 1, 1,
+        {.radius = 0.1f, .steps = 1, .top = true, .side = false, .bottom = true}, &tooMany));
     expectClosed(mesh);
     EXPECT_EQ(mesh->nbVertices, 16);
     EXPECT_EQ(mesh->nbPolygons, 14);
@@ -284,7 +329,7 @@ TEST(ExtrudedMesh, TubesKeepTheirWidthRoundCorners)
         VN_SplineType type;
         Loop path;
         bool closed;
-        float volume, off;
+        float volume, tolerance;
     } cases[] = {
         {"straight", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}}, false, 40, 0.01f},
         {"one corner", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}, false, 80, 0.01f},
@@ -303,13 +348,13 @@ TEST(ExtrudedMesh, TubesKeepTheirWidthRoundCorners)
          0,
          0.3f},
     };
-    for (const auto &[name, type, points, closed, volume, off] : cases) {
+    for (const auto &[name, type, points, closed, volume, tolerance] : cases) {
         SCOPED_TRACE(name);
         const SplinePtr path = makeSpline(type, points, closed);
         bool tooMany;
-        const MeshPtr mesh(vn_sweep(profileOf({section}), path.get(), 20, true, &tooMany));
+        const MeshPtr mesh(vn_sweep(profileOf({section}), path.get(), 20, /*caps=*/true, &tooMany));
         expectClosed(mesh);
-        EXPECT_NEAR(volumeOf(mesh), volume > 0 ? volume : 4 * VN_splineLength(path.get()), off);
+        EXPECT_NEAR(volumeOf(mesh), volume > 0 ? volume : 4 * VN_splineLength(path.get()), tolerance);
     }
 }
 
@@ -318,8 +363,10 @@ TEST(ExtrudedMesh, SectionsFollowAFinelySampledPath)
 {
     const SplinePtr path =
         makeSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {5, 0, 0}, {10, 0, 0}, {10, 5, 0}, {10, 10, 0}});
-    const SplinePtr section = makeSpline(VN_SPLINETYPE_LINEAR, {{-1, 0, 0}, {1, 0, 0}, {0, 1, 0}}, true);
-    const MeshPtr mesh(VN_meshExtrudeSplineOnSpline(section.get(), 1, path.get(), 400, 1));
+    const SplinePtr section =
+        makeSpline(VN_SPLINETYPE_LINEAR, {{-1, 0, 0}, {1, 0, 0}, {0, 1, 0}}, /*closed=*/true);
+    const MeshPtr mesh(
+        VN_meshExtrudeSplineOnSpline(section.get(), /*subdivision=*/1, path.get(), 400, /*caps=*/1));
     expectClosed(mesh);
     VN_Vector tangent;
     VN_splineTangent(path.get(), 2, &tangent);
@@ -331,11 +378,11 @@ TEST(ExtrudedMesh, SectionsFollowAFinelySampledPath)
 TEST(ExtrudedMesh, ACornerIsStretchedNoMoreThanItsShorterSide)
 {
     const struct {
-        float half, most, factor;
+        float half, limit, factor;
     } cases[] = {{PI / 4, 5, 1.41421f}, {PI / 4, 1, 1}, {PI / 4, 0.5f, 0.5f}, {0, 5, 1}};
-    for (const auto &[half, most, factor] : cases) {
+    for (const auto &[half, limit, factor] : cases) {
         float matrix[4][4];
-        VN_createMatrixZScalingForExtrusion(matrix, {0, 0, 1}, {1, 0, 0}, half, most);
+        VN_createMatrixZScalingForExtrusion(matrix, {0, 0, 1}, {1, 0, 0}, half, limit);
         VN_Vector mitre = {std::cos(half), std::sin(half), 0}, across = {-mitre.y, mitre.x, 2}, out;
         VN_vectorMultiplyMatrix(&mitre, matrix, &out, 1);
         EXPECT_LT(apart(out, factor * mitre), 1e-5f);
@@ -368,7 +415,8 @@ TEST(ExtrudedMesh, RevolvedContoursAreClosedSolids)
         vn_RevolutionAxis axis;
         ASSERT_TRUE(vn_revolutionAxis(VN_REVOL_Y, nullptr, &axis));
         bool tooMany;
-        const MeshPtr mesh(vn_revolveToMesh(profileOf({loop}, closed), steps, angle, axis, true, &tooMany));
+        const MeshPtr mesh(
+            vn_revolveToMesh(profileOf({loop}, closed), steps, angle, axis, /*caps=*/true, &tooMany));
         expectClosed(mesh);
         EXPECT_EQ(mesh->nbVertices, vertices);
         EXPECT_EQ(mesh->nbPolygons, polygons);

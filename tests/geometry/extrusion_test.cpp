@@ -20,7 +20,7 @@ TEST(Extrusion, NurbsCurvesMoveStraightToTheDepth)
     } cases[] = {{1, 4, VN_EXTRUDE_Y, 5}, {1, 0, VN_EXTRUDE_X, 2}, {2, 1, VN_EXTRUDE_Z, 3},
                  {3, 1, VN_EXTRUDE_X, 4}, {3, 7, VN_EXTRUDE_Z, 8}, {0, 5, VN_EXTRUDE_Y, 6}};
     for (const bool closed : {false, true}) {
-        CurvePtr profile = makeCurve({4, 7, closed, {}}, true);
+        CurvePtr profile = makeCurve({4, 7, closed, {}}, /*rational=*/true);
         for (const auto &[degree, steps, axis, rows] : cases) {
             SCOPED_TRACE(testing::Message() << "degree " << degree << ", steps " << steps);
             SurfacePtr srf(VN_nurbsExtrudeToNurbs(profile.get(), degree, -8, steps, axis, 2));
@@ -39,7 +39,7 @@ TEST(Extrusion, NurbsCurvesMoveStraightToTheDepth)
 TEST(Extrusion, SplinesBecomePatchesThatReachFromTheCurveToTheDepth)
 {
     const SplinePtr profiles[] = {
-        makeSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {2, 0, 1}, {2, 3, 0}}, true),
+        makeSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {2, 0, 1}, {2, 3, 0}}, /*closed=*/true),
         makeSpline(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {2, 0, 1}, {2, 3, 0}, {1, 1, 1}}), makeBezier(true)};
     const struct {
         VN_SplineType type;

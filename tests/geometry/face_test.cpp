@@ -6,6 +6,7 @@
 #include "core/deform/point_remap.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/point_flag.h"
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
@@ -35,7 +36,7 @@ static FacePtr makeFace(const std::vector<Loop> &loops, VN_SplineType type = VN_
     for (int curve = -1; curve < face->nbHoles; ++curve) {
         VN_Spline *target = vn_faceSpline(face.get(), curve);
         VN_splineInit(target);
-        VN_splineTransfer(makeSpline(type, loops[curve + 1], true).get(), target);
+        VN_splineTransfer(makeSpline(type, loops[curve + 1], /*closed=*/true).get(), target);
     }
     return face;
 }
@@ -99,11 +100,11 @@ TEST(FacePoints, RunOnOverAllCurves)
 TEST(FacePoints, AreListedByCurve)
 {
     FacePtr face = makeFace({square(0, 9), square(1, 2)});
-    face->contour.keys[2].flags = face->holes[0].keys[3].flags = 0x1;
-    EXPECT_EQ(VN_faceGetIndexes(face.get(), nullptr, 1, 0), 8);
+    face->contour.keys[2].flags = face->holes[0].keys[3].flags = VN_POINT_TAGGED;
+    EXPECT_EQ(VN_faceGetIndexes(face.get(), nullptr, VN_ONLY_COUNT_INDEXES, /*taggedOnly=*/0), 8);
 
     int *pairs = nullptr;
-    ASSERT_EQ(VN_faceGetIndexes(face.get(), &pairs, 0, 1), 2);
+    ASSERT_EQ(VN_faceGetIndexes(face.get(), &pairs, VN_GIVE_INDEXES, /*taggedOnly=*/1), 2);
     EXPECT_EQ((std::vector<int>{pairs, pairs + 4}), (std::vector<int>{-1, 2, 0, 3}));
     free(pairs);
 }
@@ -154,10 +155,10 @@ TEST(FaceOrder, HolesRunAgainstTheContour)
 
     for (const auto &c : cases) {
         FacePtr face = makeFace({c.contour, c.hole});
-        EXPECT_EQ(VN_isFaceVisible(face.get(), 0), c.visible);
-        EXPECT_EQ(VN_isFaceVisible(face.get(), 1), c.visibleFromZ);
-        VN_faceOrdinatePoints(face.get(), 1);
-        EXPECT_EQ(VN_isFaceVisible(face.get(), 1), 1);
+        EXPECT_EQ(VN_isFaceVisible(face.get()), c.visible);
+        EXPECT_EQ(VN_isFaceVisible(face.get(), /*towardsZ=*/1), c.visibleFromZ);
+        VN_faceOrdinatePoints(face.get(), /*towardsZ=*/1);
+        EXPECT_EQ(VN_isFaceVisible(face.get(), /*towardsZ=*/1), 1);
     }
 }
 
@@ -183,7 +184,7 @@ TEST(FaceMesh, IsOnePolygonWithItsHoles)
     FacePtr face = makeFace({square(0, 9), square(1, 2)}); // the hole is reversed, but only in a copy
     int32_t map = 7;
     VN_gblIndex = &map;
-    MeshPtr mesh(VN_faceConvertToMesh(face.get(), 0));
+    MeshPtr mesh(VN_faceConvertToMesh(face.get()));
     EXPECT_EQ(std::exchange(VN_gblIndex, nullptr), &map);
     EXPECT_EQ(map, 7);
     ASSERT_TRUE(mesh);
@@ -191,15 +192,15 @@ TEST(FaceMesh, IsOnePolygonWithItsHoles)
     ASSERT_EQ(mesh->polygons[0].nbNodes, 9);
     EXPECT_EQ(mesh->polygons[0].nodes[4].vertex, -1);
     EXPECT_EQ(areaOf(mesh), 80);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     EXPECT_EQ(VN_faceNbTriangles(face.get()), 8);
 
     // A hole without keys is ignored, and a face without a contour gives no mesh.
     face->holes[0].nbKey = 0;
-    mesh.reset(VN_faceConvertToMesh(face.get(), 0));
+    mesh.reset(VN_faceConvertToMesh(face.get()));
     EXPECT_EQ(mesh->polygons[0].nbNodes, 4);
     face->contour.nbKey = 0;
-    EXPECT_EQ(VN_faceConvertToMesh(face.get(), 0), nullptr);
+    EXPECT_EQ(VN_faceConvertToMesh(face.get()), nullptr);
 }
 
 TEST(FaceMesh, FollowsCurvesAndDropsWhatIsStraight)
@@ -207,13 +208,13 @@ TEST(FaceMesh, FollowsCurvesAndDropsWhatIsStraight)
     // Four closed b-spline segments enclose 61 / 90 of the square of their control points.
     FacePtr face = makeFace({square(-3, 3)}, VN_SPLINETYPE_BSPLINE);
     face->contour.step = 50;
-    MeshPtr mesh(VN_faceConvertToMesh(face.get(), 0));
+    MeshPtr mesh(VN_faceConvertToMesh(face.get()));
     EXPECT_EQ(mesh->nbVertices, 200);
     EXPECT_NEAR(areaOf(mesh), 36 * 61 / 90.0, 0.01);
 
     // With handles at its keys, a bezier contour has straight sides
     FacePtr box = makeFace({square(0, 9)}, VN_SPLINETYPE_BEZIER);
-    mesh.reset(VN_faceConvertToMesh(box.get(), 1));
+    mesh.reset(VN_faceConvertToMesh(box.get(), /*cleanup=*/1));
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_NEAR(areaOf(mesh), 81, 1e-4);
 }

@@ -76,7 +76,7 @@ TEST(BezierFit, KeepsTheCornersOfACurve)
         ASSERT_NE(nullptr, fitted);
         EXPECT_EQ(c.keys, fitted->nbKey);
         EXPECT_EQ(c.closed, fitted->closed != 0);
-        EXPECT_EQ(1, fitted->keys[1].constraint) << "handles of a corner are free";
+        EXPECT_EQ(VN_HANDLES_FREE, fitted->keys[1].constraint) << "handles of a corner are free";
     }
     VN_cBez = nullptr;
 }
@@ -91,8 +91,8 @@ static std::vector<VN_Vector> trace(const std::vector<VN_DblPnt> &corners, int s
         const VN_Dvector side = corners[(i + 1) % corners.size()] - corners[i];
         const int steps = int(std::max(std::fabs(side.x), std::fabs(side.y)));
         for (int step = 0; step < steps; ++step) {
-            const VN_Dvector at = corners[i] + side * (double(step) / steps);
-            points.push_back({float(std::round(at.x)), float(std::round(at.y)), 0});
+            const VN_Dvector point = corners[i] + side * (double(step) / steps);
+            points.push_back({float(std::round(point.x)), float(std::round(point.y)), 0});
         }
     }
     std::rotate(points.begin(), points.begin() + start, points.end());

@@ -35,14 +35,14 @@ TEST(Interpolation, CurvesPassThroughTheirPointsAtTheirParameters)
         for (VN_NurbsPoint &point : points)
             point = {anywhere(random), anywhere(random), anywhere(random), 1, 0};
 
-        const vn_Interpolation through(spans, closed);
+        const vn_Interpolation interpolation(spans, closed);
         const std::vector<double> knots = knotsFor(spans, closed);
-        ASSERT_EQ(through.controls(), closed ? count : count + 2);
+        ASSERT_EQ(interpolation.controls(), closed ? count : count + 2);
         // A cubic curve needs four control points, even if it is closed.
-        if (through.controls() < 4)
+        if (interpolation.controls() < 4)
             continue;
-        CurvePtr curve = makeCurve({4, through.controls(), closed, knots});
-        through.solve(points.data(), curve->points);
+        CurvePtr curve = makeCurve({4, interpolation.controls(), closed, knots});
+        interpolation.solve(points.data(), curve->points);
         for (int i = 0; i < count; ++i)
             expectNear(textbookValue(*curve, knots[closed ? i + 1 : i + 2]),
                        {points[i].x, points[i].y, points[i].z}, 1e-6);
@@ -64,7 +64,8 @@ TEST(Interpolation, WithoutTangentsAParabolaIsMetEverywhere)
     std::vector<VN_Dvector> points;
     for (int i = 0; i < 6; ++i)
         points.push_back({double(i), 3.0 - i * i, 0.5 * i});
-    CurvePtr curve(VN_besselEndNurbsCrv(dataCurve(points).get(), 0, {9, 9, 9, 9}, {9, 9, 9, 9}));
+    CurvePtr curve(
+        VN_besselEndNurbsCrv(dataCurve(points).get(), VN_ENDS_OF_PARABOLAS, {9, 9, 9, 9}, {9, 9, 9, 9}));
     ASSERT_NE(curve, nullptr);
     EXPECT_EQ(curve->dir.knots, nullptr);
     VN_knotsCrvReparametrization(curve.get());
@@ -75,7 +76,7 @@ TEST(Interpolation, WithoutTangentsAParabolaIsMetEverywhere)
 TEST(Interpolation, GivenTangentsAreKept)
 {
     const std::vector<VN_Dvector> points = {{0, 0, 0}, {1, 2, 0}, {3, 1, 1}};
-    CurvePtr curve(VN_besselEndNurbsCrv(dataCurve(points).get(), 1, {0, 1, 0, 1}, {3, 2, 1, 1}));
+    CurvePtr curve(VN_besselEndNurbsCrv(dataCurve(points).get(), VN_ENDS_GIVEN, {0, 1, 0, 1}, {3, 2, 1, 1}));
     ASSERT_EQ(curve->dir.noPoints, 5);
     VN_knotsCrvReparametrization(curve.get());
     expectNear({curve->points[1].x, curve->points[1].y, curve->points[1].z}, {0, 1, 0}, 0);

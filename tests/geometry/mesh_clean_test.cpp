@@ -95,9 +95,10 @@ TEST(MeshCleanup, VerticesPolygonsAndStraightLines)
     for (const auto &c : cases) {
         MeshPtr mesh = makeMesh(c.positions, c.polygons);
         VN_meshUpdate(mesh.get());
-        VN_newMeshCleanup(mesh.get(), c.distance, c.degrees * 0.0174533f, c.distance > 0, c.joinPolygons, 0);
+        VN_newMeshCleanup(mesh.get(), c.distance, c.degrees * 0.0174533f, c.distance > 0, c.joinPolygons,
+                          /*neighboursOnly=*/0);
         EXPECT_EQ(polygonsOf(mesh.get()), c.cleaned) << c.what;
-        EXPECT_TRUE(VN_validMesh(mesh.get(), 1)) << c.what;
+        EXPECT_TRUE(VN_validMesh(mesh.get(), /*verbose=*/1)) << c.what;
     }
 }
 
@@ -108,18 +109,19 @@ TEST(MeshCleanup, AHoleClosesInOneRun)
         for (const bool neighboursOnly : {false, true}) {
             std::vector<VN_Vector> positions(size_t(2 * corners));
             std::vector<std::vector<int>> sides;
-            const auto number = [=](int i) { return i * 37 % corners; };
+            const auto vertexAt = [=](int i) { return i * 37 % corners; };
             for (int i = 0; i < corners; ++i) {
                 const float angle = 6.2831853f * float(i) / float(corners);
                 const VN_Vector out = {std::cos(angle), std::sin(angle), 0};
-                const int at = number(i), next = number(i + 1);
-                positions[size_t(at)] = VN_Vector{5, 5, 0} + out * 0.4f;
-                positions[size_t(corners + at)] = VN_Vector{5, 5, 0} + out * 40;
-                sides.push_back({at, corners + at, corners + next, next});
+                const int vertex = vertexAt(i), nextVertex = vertexAt(i + 1);
+                positions[size_t(vertex)] = VN_Vector{5, 5, 0} + out * 0.4f;
+                positions[size_t(corners + vertex)] = VN_Vector{5, 5, 0} + out * 40;
+                sides.push_back({vertex, corners + vertex, corners + nextVertex, nextVertex});
             }
             MeshPtr mesh = makeMesh(positions, sides);
             VN_meshUpdate(mesh.get());
-            VN_newMeshCleanup(mesh.get(), 1, 0, 1, 0, neighboursOnly);
+            VN_newMeshCleanup(mesh.get(), /*distance=*/1, /*angle=*/0, /*mergeVertices=*/1,
+                              /*mergePolygons=*/0, neighboursOnly);
             EXPECT_EQ(mesh->nbVertices, corners + 1) << neighboursOnly;
             EXPECT_EQ(openEdges(mesh.get()), corners) << neighboursOnly;
             EXPECT_LT(length(mesh->vertices[mesh->nbVertices - 1].position - VN_Vector{5, 5, 0}), 1e-4f);
@@ -132,15 +134,18 @@ TEST(MeshCleanup, OneRunJoinsAllThatIsCloser)
     std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> triangles;
     uint32_t random = 1;
-    const auto next = [&] { return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 24); };
+    const auto nextRandom = [&] {
+        return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 24);
+    };
     for (int i = 0; i < 1500; ++i)
-        positions.push_back({next(), next(), next()});
+        positions.push_back({nextRandom(), nextRandom(), nextRandom()});
     for (int i = 0; i < 1500; i += 3)
         triangles.push_back({i, i + 1, i + 2});
     MeshPtr mesh = makeMesh(positions, triangles);
     VN_meshUpdate(mesh.get());
     constexpr float distance = 0.1f;
-    VN_newMeshCleanup(mesh.get(), distance, 0, 1, 0, 0);
+    VN_newMeshCleanup(mesh.get(), distance, /*angle=*/0, /*mergeVertices=*/1, /*mergePolygons=*/0,
+                      /*neighboursOnly=*/0);
     EXPECT_GT(mesh->nbVertices, 200) << "only what is close";
     for (int i = 0; i < mesh->nbVertices; ++i)
         for (int k = 0; k < i; ++k)
@@ -153,17 +158,20 @@ TEST(MeshCleanup, AFoldedSurfaceIsSound)
 {
     constexpr int size = 40;
     uint32_t random = 1;
-    const auto next = [&] { return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 25); };
+    const auto nextRandom = [&] {
+        return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 25);
+    };
     for (const float distance : {2.f, 3.f, 5.f}) {
         MeshPtr mesh(VN_meshGrid(size, size, 1, 1));
         for (int i = 0; i < mesh->nbVertices; ++i)
-            mesh->vertices[i].position += {next(), next(), next()};
+            mesh->vertices[i].position += {nextRandom(), nextRandom(), nextRandom()};
         for (int i = 0; i < mesh->nbPolygons; ++i)
             mesh->polygons[i].flags = VN_POLYGON_SELECTED;
         testing::internal::CaptureStderr();
-        VN_newMeshCleanup(mesh.get(), distance, 0, 1, 0, 0);
+        VN_newMeshCleanup(mesh.get(), distance, /*angle=*/0, /*mergeVertices=*/1, /*mergePolygons=*/0,
+                          /*neighboursOnly=*/0);
         EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
-        EXPECT_TRUE(VN_validMesh(mesh.get(), 1)) << distance;
+        EXPECT_TRUE(VN_validMesh(mesh.get(), /*verbose=*/1)) << distance;
         EXPECT_EQ(mesh->polygons[0].flags, VN_POLYGON_SELECTED) << distance;
         float volume = 0, surface = 0;
         VN_meshComputesVolumeSurface(mesh.get(), &volume, &surface);
@@ -174,12 +182,15 @@ TEST(MeshCleanup, AFoldedSurfaceIsSound)
 TEST(MeshCleanup, SheetsThatMeetInAPointAreSeparated)
 {
     uint32_t random = 4;
-    const auto next = [&] { return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 23); };
+    const auto nextRandom = [&] {
+        return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 23);
+    };
     MeshPtr crumpled(VN_meshGrid(3, 20, 1, 1));
     for (int i = 0; i < crumpled->nbVertices; ++i)
-        crumpled->vertices[i].position += {next(), next(), next()};
-    VN_newMeshCleanup(crumpled.get(), 0.5f, 0, 1, 0, 0);
-    EXPECT_TRUE(VN_validMesh(crumpled.get(), 1));
+        crumpled->vertices[i].position += {nextRandom(), nextRandom(), nextRandom()};
+    VN_newMeshCleanup(crumpled.get(), /*distance=*/0.5f, /*angle=*/0, /*mergeVertices=*/1,
+                      /*mergePolygons=*/0, /*neighboursOnly=*/0);
+    EXPECT_TRUE(VN_validMesh(crumpled.get(), /*verbose=*/1));
     EXPECT_GT(crumpled->nbPolygons, 50);
 }
 
@@ -192,7 +203,8 @@ TEST(MeshCleanup, PolygonsStayApartWhereTheirLookChanges)
         mesh->polygons[1].nodes[0].u = what == 2 ? 0.5f : 0;
         mesh->polygons[1].material = what == 3;
         VN_meshUpdate(mesh.get());
-        VN_newMeshCleanup(mesh.get(), 0, 0.01f, 0, 1, 0);
+        VN_newMeshCleanup(mesh.get(), /*distance=*/0, /*angle=*/0.01f, /*mergeVertices=*/0,
+                          /*mergePolygons=*/1, /*neighboursOnly=*/0);
         EXPECT_EQ(mesh->nbPolygons, what == 0 ? 1 : 2) << what;
     }
 }
@@ -212,7 +224,8 @@ TEST(MeshCleanup, KeepsMarkedEdges)
         VN_meshUpdate(mesh.get());
         for (int i = 0; i < marked; ++i)
             vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 4 + i, 5 + i)).flags |= VN_EDGE_HARD_BY_HAND;
-        VN_newMeshCleanup(mesh.get(), 0.01f, 0.01f, 1, 1, 0);
+        VN_newMeshCleanup(mesh.get(), /*distance=*/0.01f, /*angle=*/0.01f, /*mergeVertices=*/1,
+                          /*mergePolygons=*/1, /*neighboursOnly=*/0);
         ASSERT_EQ(mesh->nbPolygons, 2);
         std::vector<float> hard;
         for (int e = 1; e <= mesh->nbEdges; ++e)
@@ -241,7 +254,8 @@ TEST(MeshCleanup, EdgesStayWhereTheirMarkIsSeen)
                                 {{0, 1, 4, 3}, {1, 2, 5, 4}});
         VN_meshUpdate(mesh.get());
         vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 4)).flags |= uint16_t(mark);
-        VN_newMeshCleanup(mesh.get(), 0, 0.2f, 0, 1, 0);
+        VN_newMeshCleanup(mesh.get(), /*distance=*/0, /*angle=*/0.2f, /*mergeVertices=*/0,
+                          /*mergePolygons=*/1, /*neighboursOnly=*/0);
         EXPECT_EQ(polygons, mesh->nbPolygons) << mark << " " << bend;
     }
 }
@@ -250,7 +264,7 @@ TEST(MeshCleanup, EdgesStayWhereTheirMarkIsSeen)
 TEST(MeshCleanup, LooseTrianglesBecomeAClosedBall)
 {
     MeshPtr ball(VN_meshSphere(100, 20, 30));
-    VN_meshTriangulate(ball.get(), 0);
+    VN_meshTriangulate(ball.get());
     std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> triangles;
     for (const std::vector<int> &triangle : polygonsOf(ball.get())) {
@@ -262,11 +276,13 @@ TEST(MeshCleanup, LooseTrianglesBecomeAClosedBall)
     }
     MeshPtr loose = makeMesh(positions, triangles);
     VN_meshUpdate(loose.get());
-    VN_newMeshCleanup(loose.get(), 0.01f, 0, 1, 0, 0);
+    VN_newMeshCleanup(loose.get(), /*distance=*/0.01f, /*angle=*/0, /*mergeVertices=*/1, /*mergePolygons=*/0,
+                      /*neighboursOnly=*/0);
     EXPECT_EQ(loose->nbVertices, ball->nbVertices);
     EXPECT_EQ(loose->nbPolygons, ball->nbPolygons);
     for (int e = 1; e <= loose->nbEdges; ++e)
-        ASSERT_FALSE(loose->edges[e / 1024][e % 1024].flags & 0x20) << "a border";
-    VN_newMeshCleanup(loose.get(), 0, 0.01f, 0, 1, 0);
+        ASSERT_FALSE(vn_meshEdge(loose.get(), e).flags & VN_EDGE_BORDER) << "a border";
+    VN_newMeshCleanup(loose.get(), /*distance=*/0, /*angle=*/0.01f, /*mergeVertices=*/0, /*mergePolygons=*/1,
+                      /*neighboursOnly=*/0);
     EXPECT_EQ(loose->nbPolygons, 20 * 30) << "squares again";
 }

@@ -94,10 +94,10 @@ TEST(MeshTransform, AMirroredCubeIsRightOnceItsPolygonsAreTurned)
     VN_matrixTransposeInverse(matrix, normals);
     VN_meshTransform(mesh.get(), matrix, normals);
     EXPECT_NEAR(length(mesh->polygons[0].nodes[0].normal), 3, 1e-5);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1); // normals follow the mirrored polygons
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1); // normals follow the mirrored polygons
 
     vn_meshInverse(mesh.get());
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     float volume, surface;
     VN_meshComputesVolumeSurface(mesh.get(), &volume, &surface);
     EXPECT_NEAR(volume, 2 * 6, 1e-5);
@@ -127,9 +127,9 @@ TEST(MeshMove, AMoveLeavesTheNormalsThatAFullUpdateWouldGive)
     float matrix[4][4];
     const VN_Vector shift = {0, 0, -1.5f};
     VN_matrixTranslation(&shift, matrix);
-    VN_meshTransformSelectedVertices(mesh.get(), nullptr, 0, matrix);
+    VN_meshTransformSelectedVertices(mesh.get(), nullptr, /*absolute=*/0, matrix);
     EXPECT_EQ(mesh->vertices[8].position.z, -1.5f);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 
     MeshPtr full(VN_meshCopy(mesh.get()));
     VN_meshComputesPolygonNormal(full.get(), -1);
@@ -168,15 +168,15 @@ TEST(MeshRemove, TheLastPolygonsMoveIntoTheGaps)
     MeshPtr mesh = makeGrid(5, 1);
     VN_meshUpdate(mesh.get());
     IndexTables tables(mesh.get());
-    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 0), 0);
+    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), /*byTag=*/0), 0);
 
     mesh->polygons[1].flags = mesh->polygons[4].flags = VN_POLYGON_SELECTED;
-    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 0), 1);
+    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), /*byTag=*/0), 1);
     EXPECT_EQ(tables.polygons, (std::vector<int32_t>{0, -1, 2, 1, -1}));
     EXPECT_EQ(tables.points, (std::vector<int32_t>{0, 1, 2, 3, 4, -1, 5, 6, 7, 8, 9, -1}));
     EXPECT_EQ(mesh->nbPolygons, 3);
     EXPECT_EQ(mesh->nbEdges, 11);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 }
 
 TEST(MeshRemove, WhateverGoesTheRestStaysLinked)
@@ -187,8 +187,8 @@ TEST(MeshRemove, WhateverGoesTheRestStaysLinked)
     while (mesh->nbPolygons) {
         for (int i = 0; i < mesh->nbPolygons; ++i)
             mesh->polygons[i].flags = random() % 3 == 0 || mesh->nbPolygons < 5;
-        VN_meshDeletePolygonSelected(mesh.get(), 0);
-        ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1);
+        VN_meshDeletePolygonSelected(mesh.get(), /*byTag=*/0);
+        ASSERT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     }
     EXPECT_EQ(mesh->nbEdges, 0);
     EXPECT_EQ(mesh->nbVertices, 0);
@@ -199,10 +199,10 @@ TEST(MeshRemove, APolygonThatCouldNotBeLinkedGoesToo)
     MeshPtr mesh = makeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {{0, 1, 2}, {0, 1, 3}});
     VN_meshUpdate(mesh.get());
     mesh->polygons[1].flags = VN_POLYGON_SELECTED;
-    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 0), 1);
+    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), /*byTag=*/0), 1);
     EXPECT_EQ(mesh->nbPolygons, 1);
     EXPECT_EQ(mesh->nbVertices, 3);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 }
 
 TEST(MeshRemove, ByTagOnlyPolygonsWithAllVerticesGo)
@@ -211,7 +211,7 @@ TEST(MeshRemove, ByTagOnlyPolygonsWithAllVerticesGo)
     VN_meshUpdate(mesh.get());
     for (const int i : {0, 1, 4, 5, 2})
         mesh->vertices[i].flags = VN_VERTEX_TAGGED;
-    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), /*byTag=*/1), 1);
     EXPECT_EQ(mesh->nbPolygons, 2);
 
     // A vertex without polygons is removed
@@ -220,7 +220,7 @@ TEST(MeshRemove, ByTagOnlyPolygonsWithAllVerticesGo)
     vn_meshCompressVerticesArray(lone.get(), 0);
     EXPECT_EQ(lone->nbVertices, 3);
     EXPECT_EQ(lone->vertices[0].position.y, 1);
-    EXPECT_EQ(VN_validMesh(lone.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(lone.get(), /*verbose=*/1), 1);
 }
 
 // ---- Selected polygons

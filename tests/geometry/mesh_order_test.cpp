@@ -9,8 +9,8 @@
 static MeshPtr order(const MeshPtr &mesh)
 {
     MeshPtr ordered(VN_orderMesh(mesh.get()));
-    EXPECT_EQ(VN_meshUpdateNodes(ordered.get(), 1), 1);
-    EXPECT_EQ(VN_validMesh(ordered.get(), 1), 1);
+    EXPECT_EQ(VN_meshUpdateNodes(ordered.get(), VN_COMPUTE_CORNER_NORMALS), 1);
+    EXPECT_EQ(VN_validMesh(ordered.get(), /*verbose=*/1), 1);
     return ordered;
 }
 

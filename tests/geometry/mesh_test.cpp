@@ -23,7 +23,7 @@ TEST(Mesh, ACopyIsWholeAndItsOwn)
     ASSERT_GT(mesh->nbEdges, 2048);
 
     MeshPtr copy(VN_meshCopy(mesh.get()));
-    EXPECT_EQ(VN_validMesh(copy.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(copy.get(), /*verbose=*/1), 1);
     EXPECT_EQ(copy->creaseAngle, 30);
     EXPECT_EQ(copy->flags, mesh->flags);
     EXPECT_EQ(copy->nbEdges, mesh->nbEdges);
@@ -34,7 +34,7 @@ TEST(Mesh, ACopyIsWholeAndItsOwn)
     EXPECT_EQ(copy->polygonList->data, &copy->polygons[7]);
 
     mesh.reset();
-    EXPECT_EQ(VN_validMesh(copy.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(copy.get(), /*verbose=*/1), 1);
 }
 
 TEST(Mesh, PagesHoldTheEdgesThatWereAskedFor)
@@ -118,7 +118,7 @@ TEST(MeshLink, WhatIsNotPlainIsLeftToOneByOne)
 TEST(MeshLink, ATriangleNumbersItsEdgesFromTheLastCorner)
 {
     MeshPtr mesh = makeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
-    EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), VN_COMPUTE_CORNER_NORMALS), 1);
 
     ASSERT_EQ(mesh->nbEdges, 3);
     const int ends[3][2] = {{1, 2}, {2, 0}, {0, 1}}, corners[3] = {3, 1, 2};
@@ -154,8 +154,8 @@ TEST(MeshLink, WhateverTheOrderOfThePolygonsTheFansClose)
                 polygons.push_back({8, corner, (corner + 1) % 8});
             }
             MeshPtr mesh = makeMesh(positions, polygons);
-            EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), 1), 1);
-            EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+            EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), VN_COMPUTE_CORNER_NORMALS), 1);
+            EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
             EXPECT_EQ(mesh->nbEdges, 16);
         }
 }
@@ -180,7 +180,7 @@ TEST(MeshLink, APolygonThatRunsATakenEdgeIsRefusedAndHarmless)
     };
     for (const auto &polygons : damaged) {
         MeshPtr mesh = makeMesh(positions, polygons);
-        EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), 1), 0);
+        EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), VN_COMPUTE_CORNER_NORMALS), 0);
         EXPECT_NE(mesh->nbEdges, 0);
 
         // Functions that draw or measure meshes must accept them.
@@ -190,7 +190,7 @@ TEST(MeshLink, APolygonThatRunsATakenEdgeIsRefusedAndHarmless)
         VN_meshCentroid(copy.get(), &centre);
         VN_meshComputesVolumeSurface(copy.get(), &volume, &surface);
         VN_meshPlanar(copy.get());
-        EXPECT_EQ(VN_validMesh(copy.get(), 0), 0);
+        EXPECT_EQ(VN_validMesh(copy.get(), /*verbose=*/0), 0);
     }
 }
 
@@ -207,7 +207,7 @@ TEST(MeshNormals, ACubeIsHardUntilItsCreaseAngleAllowsIt)
 {
     MeshPtr mesh = makeBox({1, 1, 1});
     VN_meshUpdate(mesh.get());
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     ASSERT_EQ(mesh->nbEdges, 12);
 
     const auto hardEdges = [&] {
@@ -274,7 +274,7 @@ TEST(MeshNormals, AHoleAndCollinearCorners)
     VN_meshUpdate(mesh.get());
     EXPECT_EQ(length(mesh->polygons[0].normal - VN_zAxis), 0);
     EXPECT_EQ(length(mesh->polygons[1].normal), 0);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 }
 
 // ---- Wire display

@@ -23,7 +23,7 @@ TEST(MeshText, ABlockIsReadWithItsHolesAndHardEdges)
                         "hard_edges 2 4 3 0 5 }");
     EXPECT_EQ(mesh->nbPolygons, 2);
     EXPECT_EQ(mesh->polygons[0].nbNodes, 7);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     EXPECT_TRUE(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 3, 4)).flags & VN_EDGE_HARD_BY_HAND);
     EXPECT_EQ(mesh->polygons[0].nodes[0].normal.z, 1);
 

@@ -61,7 +61,7 @@ TEST(MeshVertex, ASplitEdgeHasACornerOnBothSidesWithWhatLiesBetweenItsEnds)
     vn_meshEdge(mesh.get(), edge).flags |= VN_EDGE_IS_HARD;
 
     VN_addVertexToMesh(mesh.get(), {1, 0.5f, 0}, abs(edge));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     for (int i = 0; i < 2; ++i) {
         const VN_Node *corner = vn_polygonCorner(mesh->polygons[i], 6);
         ASSERT_TRUE(corner);
@@ -82,7 +82,7 @@ TEST(MeshVertex, TheThirdVertexMakesATriangle)
         VN_addVertexToMesh(mesh.get(), position, -1);
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{0, 1, 2}));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 }
 
 TEST(MeshVertex, PolygonsCloseUpWhereOneGoes)
@@ -92,7 +92,7 @@ TEST(MeshVertex, PolygonsCloseUpWhereOneGoes)
                                    {{0, 1, 2, -1, 3, 4, 5}}));
     vn_removeVertexFromMesh(mesh.get(), 3);
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{0, 1, 2, -1, 4, 3}));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     vn_removeVertexFromMesh(mesh.get(), 4);
     EXPECT_EQ(mesh->polygons[0].nbNodes, 3);
     vn_removeVertexFromMesh(mesh.get(), 0);
@@ -106,10 +106,10 @@ TEST(MeshVertex, StaysWhereAHoleWouldLeaveItsPolygon)
 {
     const VN_Vector square[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
     const struct {
-        std::vector<VN_Vector> more;
+        std::vector<VN_Vector> others;
         std::vector<int> corners;
         int vertex;
-        bool may;
+        bool isAllowed;
         const char *why;
     } cases[] = {
         {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}},
@@ -158,13 +158,13 @@ TEST(MeshVertex, StaysWhereAHoleWouldLeaveItsPolygon)
     };
     for (const auto &one : cases) {
         std::vector<VN_Vector> positions(square, square + 4);
-        positions.insert(positions.end(), one.more.begin(), one.more.end());
+        positions.insert(positions.end(), one.others.begin(), one.others.end());
         MeshPtr mesh = linked(makeMesh(positions, {one.corners}));
-        ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
-        EXPECT_EQ(vn_mayRemoveVertex(mesh.get(), one.vertex), one.may) << one.why;
-        if (one.may) {
+        ASSERT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
+        EXPECT_EQ(vn_mayRemoveVertex(mesh.get(), one.vertex), one.isAllowed) << one.why;
+        if (one.isAllowed) {
             vn_removeVertexFromMesh(mesh.get(), one.vertex);
-            EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+            EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
         }
     }
 }
@@ -192,7 +192,7 @@ TEST(MeshEdge, RunsOnlyThroughAPolygon)
         const int before = mesh->nbEdges;
         EXPECT_EQ(vn_addEdgeToMesh(mesh.get(), one.a, one.b), one.result) << one.why;
         EXPECT_EQ(mesh->nbEdges, before + (one.result == 0)) << one.why;
-        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+        EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
     }
 }
 
@@ -225,17 +225,17 @@ TEST(MeshEdge, ToAHoleAndAway)
     ASSERT_EQ(vn_addEdgeToMesh(mesh.get(), 9, 1), 0);
     EXPECT_EQ(mesh->nbPolygons, 1);
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{1, 2, 3, 0, 1, 9, 4, 5, 6, 7, 8, 9}));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 
     // The polygon lies on both sides of the edge, so a vertex on the edge is a corner of it twice
     VN_addVertexToMesh(mesh.get(), {9, 1, 0}, abs(vn_meshFindEdge(mesh.get(), 1, 9)));
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{1, 2, 3, 0, 1, 10, 9, 4, 5, 6, 7, 8, 9, 10}));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 
     vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 10, 9));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 10));
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     EXPECT_EQ(mesh->polygons[0].nbNodes, 11);
     EXPECT_FLOAT_EQ(surfaceOf(mesh.get()), surface);
 }
@@ -253,7 +253,7 @@ TEST(MeshEdge, BesideAHoleItCutsOffAPocket)
 
     vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 6, 8));
     EXPECT_EQ(mesh->polygons[0].nbNodes, 11);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 }
 
 // A square with a hole, and a triangle on its right side that stands up or lies over the square
@@ -261,7 +261,7 @@ TEST(MeshEdge, StaysWhereAHoleWouldLeaveItsPolygon)
 {
     const struct {
         VN_Vector tip;
-        bool may;
+        bool isAllowed;
         const char *why;
     } cases[] = {
         {{15, 5, 0}, true, "in one plane"},
@@ -272,8 +272,8 @@ TEST(MeshEdge, StaysWhereAHoleWouldLeaveItsPolygon)
         MeshPtr mesh = linked(makeMesh(
             {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {6, 4, 0}, {6, 6, 0}, {8, 5, 0}, one.tip},
             {{0, 1, 2, 3, -1, 4, 5, 6}, {2, 1, 7}}));
-        ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
-        EXPECT_EQ(vn_mayRemoveEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 2)), one.may) << one.why;
+        ASSERT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
+        EXPECT_EQ(vn_mayRemoveEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 2)), one.isAllowed) << one.why;
         EXPECT_TRUE(vn_mayRemoveEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1))) << one.why;
     }
 }
@@ -297,7 +297,7 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
         VN_addVertexToMesh(mesh.get(), {1, -1, 0}, -1);
         EXPECT_EQ(vn_addPolygonToMesh(mesh.get(), one.vertices), one.result) << one.why;
         EXPECT_EQ(mesh->nbPolygons, 2 + (one.result == 0)) << one.why;
-        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+        EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
     }
 
     MeshPtr cube = linked(makeBox());
@@ -310,7 +310,7 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
                         {{0, 1, 2}, {0, 2, 3}, {0, 3, 4}, {0, 5, 6}}));
     EXPECT_EQ(vn_addPolygonToMesh(tip.get(), {0, 4, 1}), VN_POLYGON_CLOSED);
     EXPECT_EQ(tip->nbPolygons, 4);
-    EXPECT_EQ(VN_validMesh(tip.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(tip.get(), /*verbose=*/1), 1);
 
     MeshPtr frame = makeFrame();
     EXPECT_EQ(vn_addPolygonToMesh(frame.get(), {0, 1, 9}), VN_POLYGON_TWO_LOOPS);
@@ -324,8 +324,8 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
 TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
 {
     std::mt19937 random(11);
-    const auto any = [&](int count) { return int(random() % unsigned(count)); };
-    int done[6] = {};
+    const auto randomBelow = [&](int count) { return int(random() % unsigned(count)); };
+    int nbEdits[6] = {};
     for (int round = 0; round < 2000; ++round) {
         MeshPtr mesh = linked(round % 2 ? makeGrid(4, 4) : makeBox());
         for (int step = 0; step < 40 && mesh->nbPolygons; ++step) {
@@ -339,41 +339,41 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
             VN_gblIndex = points.data();
             VN_gblIndex2 = polygons.data();
 
-            const int kind = any(20);
-            const int edge = 1 + any(mesh->nbEdges);
+            const int kind = randomBelow(20);
+            const int edge = 1 + randomBelow(mesh->nbEdges);
             const VN_Edge record = vn_meshEdge(mesh.get(), edge);
             const VN_Vector a = mesh->vertices[record.vertex1].position,
                             b = mesh->vertices[record.vertex2].position;
             const float surface = surfaceOf(mesh.get());
-            const bool inner = record.polygon1 != -1 && record.polygon2 != -1;
-            const bool flat = inner && dot(mesh->polygons[record.polygon1].normal,
-                                           mesh->polygons[record.polygon2].normal) > 0.99f;
-            if (kind >= 16 && round % 2 == 0 && !(flat && kind < 19))
+            const bool isInner = record.polygon1 != -1 && record.polygon2 != -1;
+            const bool isFlat = isInner && dot(mesh->polygons[record.polygon1].normal,
+                                               mesh->polygons[record.polygon2].normal) > 0.99f;
+            if (kind >= 16 && round % 2 == 0 && !(isFlat && kind < 19))
                 continue; // the rest of the cube would no longer be flat
             if (kind < 7) {
                 VN_addVertexToMesh(mesh.get(), a + (b - a) * 0.4f, edge);
                 ASSERT_NEAR(surfaceOf(mesh.get()), surface, 1e-3);
-                ++done[0];
+                ++nbEdits[0];
             } else if (kind < 16) {
-                const VN_Polygon &polygon = mesh->polygons[any(count)];
-                const int from = polygon.nodes[any(polygon.nbNodes)].vertex;
-                const int to = polygon.nodes[any(polygon.nbNodes)].vertex;
+                const VN_Polygon &polygon = mesh->polygons[randomBelow(count)];
+                const int from = polygon.nodes[randomBelow(polygon.nbNodes)].vertex;
+                const int to = polygon.nodes[randomBelow(polygon.nbNodes)].vertex;
                 if (from != to && from != -1 && to != -1 && vn_addEdgeToMesh(mesh.get(), from, to) == 0)
-                    ++done[1];
+                    ++nbEdits[1];
                 ASSERT_TRUE(round % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
             } else if (kind < 19) {
                 if (vn_mayRemoveEdge(mesh.get(), edge))
                     vn_removeEdgeFromMesh(mesh.get(), edge);
-                ASSERT_TRUE(!inner || round % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
-                ++done[inner ? 2 : 3];
+                ASSERT_TRUE(!isInner || round % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
+                ++nbEdits[isInner ? 2 : 3];
             } else {
-                if (const int vertex = any(mesh->nbVertices); vn_mayRemoveVertex(mesh.get(), vertex))
+                if (const int vertex = randomBelow(mesh->nbVertices); vn_mayRemoveVertex(mesh.get(), vertex))
                     vn_removeVertexFromMesh(mesh.get(), vertex);
-                ++done[4];
+                ++nbEdits[4];
             }
 
             VN_gblIndex = VN_gblIndex2 = nullptr;
-            ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1)
+            ASSERT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1)
                 << "run " << round << " step " << step << " kind " << kind;
             for (int i = 0; i < count; ++i)
                 if (polygons[size_t(i)] != -1) {
@@ -383,5 +383,5 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
         }
     }
     for (int i = 0; i < 5; ++i)
-        EXPECT_GT(done[i], 20) << i;
+        EXPECT_GT(nbEdits[i], 20) << i;
 }

@@ -89,7 +89,7 @@ TEST(MeshTriangles, SeamsPartTheVertices)
     __VN_Material plain = {}, textured = {};
     __VN_LclMap map = {};
     textured.texture2D = &map;
-    const auto none =
+    const auto formerHook =
         std::exchange(vn_hasOwnTexture, [](const __VN_Material *material, const __VN_LclMap *own) {
             return material->texture2D && material->texture2D != own; // as the scene does
         });
@@ -121,7 +121,7 @@ TEST(MeshTriangles, SeamsPartTheVertices)
         EXPECT_EQ(rendered.nbVertices, vertices) << what;
         EXPECT_EQ(rendered.triangles[3].material, material == 1 ? &textured : &plain) << what;
     }
-    vn_hasOwnTexture = none;
+    vn_hasOwnTexture = formerHook;
 }
 
 // A smooth mesh can be rendered without edges. The triangles must be the same as with edges, even for a mesh with
@@ -143,7 +143,7 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
              for (int k = 0; k < 4; ++k)
                  mesh->polygons[7].nodes[k].vertex = other[k].vertex;
              vn_meshUnlink(mesh);
-             VN_meshUpdateNodes(mesh, 0);
+             VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
          },
          false, "two polygons at one place"},
     };
@@ -169,7 +169,7 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
             stored.push_back({edge.vertex1, edge.vertex2, edge.flags});
         }
         vn_meshUnlink(mesh.get());
-        vn_meshLinkAsStored(mesh.get(), stored, true);
+        vn_meshLinkAsStored(mesh.get(), stored, /*canWait=*/true);
         const Rendered rendered(mesh);
         EXPECT_EQ(isSmooth, mesh->edges == nullptr) << what;
         EXPECT_EQ(nbVertices, rendered.nbVertices) << what;
@@ -205,7 +205,7 @@ TEST(MeshTriangles, NormalsThatWaitComeWithEdgesThatWait)
         stored.push_back({edge.vertex1, edge.vertex2, uint16_t(edge.flags | VN_EDGE_MODIFIED)});
     }
     vn_meshUnlink(mesh.get());
-    vn_meshLinkAsStored(mesh.get(), stored, true);
+    vn_meshLinkAsStored(mesh.get(), stored, /*canWait=*/true);
 
     int nbVertices = 0, nbTriangles = 0;
     VN_RVertex *vertices = nullptr;
@@ -350,9 +350,9 @@ TEST(MeshTriangulate, CornersAndOldEdgesKeepWhatTheyHad)
     vn_meshEdge(mesh.get(), shared).flags |= VN_EDGE_IS_HARD;
     const int nbEdges = mesh->nbEdges;
 
-    EXPECT_EQ(VN_meshTriangulate(mesh.get(), 0), 1);
+    EXPECT_EQ(VN_meshTriangulate(mesh.get()), 1);
     EXPECT_EQ(mesh->nbPolygons, 9);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     int hidden = 0;
     for (int e = 1; e <= mesh->nbEdges; ++e)
         hidden += (vn_meshEdge(mesh.get(), e).flags & VN_EDGE_HIDDEN) != 0;
@@ -371,7 +371,7 @@ TEST(MeshTriangulate, CornersAndOldEdgesKeepWhatTheyHad)
         makeMesh({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {5, 1, 0}, {9, 9, 0}, {8, 9, 0}, {9, 8, 0}},
                  {{1, 4, 2}, {0, 1, 2, 3, -1, 5, 6, 7}, {0, 1}});
     VN_meshUpdate(damaged.get());
-    EXPECT_EQ(VN_meshTriangulate(damaged.get(), 0), 0); // the hole lies outside the polygon
+    EXPECT_EQ(VN_meshTriangulate(damaged.get()), 0); // the hole lies outside the polygon
     EXPECT_EQ(damaged->nbPolygons, 1);
 }
 
@@ -410,7 +410,7 @@ TEST(MeshConvex, StarsWithHolesComeOutConvexAndWhole)
         MeshPtr mesh = makeMesh(positions, {polygon});
         VN_meshUpdate(mesh.get());
         MeshPtr convex(makeConvexMesh(mesh.get()));
-        EXPECT_EQ(VN_validMesh(convex.get(), 1), 1);
+        EXPECT_EQ(VN_validMesh(convex.get(), /*verbose=*/1), 1);
 
         float volume, surface, wanted;
         VN_meshComputesVolumeSurface(mesh.get(), &volume, &wanted);
@@ -419,10 +419,10 @@ TEST(MeshConvex, StarsWithHolesComeOutConvexAndWhole)
         for (int i = 0; i < convex->nbPolygons; ++i) {
             const VN_Polygon &piece = convex->polygons[i];
             for (int k = 0; k < piece.nbNodes; ++k) {
-                const auto at = [&](int n) {
+                const auto corner = [&](int n) {
                     return convex->vertices[piece.nodes[(k + n) % piece.nbNodes].vertex].position;
                 };
-                EXPECT_GT(cross(at(1) - at(0), at(2) - at(1)).z, 0);
+                EXPECT_GT(cross(corner(1) - corner(0), corner(2) - corner(1)).z, 0);
             }
         }
     }

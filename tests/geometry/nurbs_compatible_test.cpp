@@ -34,7 +34,8 @@ TEST(NurbsCompatible, RandomCurvesGetTheSameKnotsAndKeepTheirShapes)
         std::vector<CurvePtr> before, after;
         std::vector<__VN_NurbsCrv *> curves;
         for (int member = 0; member < 3; ++member) {
-            before.push_back(makeCurve(member ? randomLayoutLike(first, random, i % 3 == 0) : first, true));
+            before.push_back(
+                makeCurve(member ? randomLayoutLike(first, random, i % 3 == 0) : first, /*rational=*/true));
             after.emplace_back(VN_nurbsCrvCopy(before.back().get()));
             curves.push_back(after.back().get());
         }
@@ -43,9 +44,9 @@ TEST(NurbsCompatible, RandomCurvesGetTheSameKnotsAndKeepTheirShapes)
             expectSameKnots(curves[member]->dir, curves[0]->dir);
             const std::vector<double> old = along(before[member]->dir, 40);
             const std::vector<double> now = along(curves[member]->dir, 40);
-            for (size_t at = 0; at < old.size(); ++at)
-                expectNear(VN_nurbsCrvValue(curves[member], now[at], 0),
-                           VN_nurbsCrvValue(before[member].get(), old[at], 0), 1e-8);
+            for (size_t k = 0; k < old.size(); ++k)
+                expectNear(VN_nurbsCrvValue(curves[member], now[k]),
+                           VN_nurbsCrvValue(before[member].get(), old[k]), 1e-8);
         }
     }
 }
@@ -57,7 +58,7 @@ TEST(NurbsCompatible, RandomSurfacesChangeInOneDirection)
         SCOPED_TRACE("pair " + std::to_string(i));
         const Layout u = randomLayout(random), v = randomLayout(random);
         const SurfacePtr before[] = {
-            makeSurface(u, v, true),
+            makeSurface(u, v, /*rational=*/true),
             i % 2 ? makeSurface(randomLayout(random), randomLayoutLike(v, random, i % 3 == 0))
                   : makeSurface(randomLayoutLike(u, random), randomLayout(random))};
         const SurfacePtr a(VN_nurbsSrfCopy(before[0].get())), b(VN_nurbsSrfCopy(before[1].get()));
@@ -148,7 +149,7 @@ TEST(NurbsCompatible, TrimsStayWhereTheyWereOnTheSurface)
     VN_nurbsCompDispose(&trim);
 
     VN_NurbsSrf *surfaces[] = {trimmed.get(), longer.get()};
-    VN_nurbsSrfMakeCompatible(surfaces, 2, 0);
+    VN_nurbsSrfMakeCompatible(surfaces, 2, VN_NURBS_U);
     EXPECT_EQ(trimmed->uDir.end, 2);
     EXPECT_DOUBLE_EQ(trimmed->trims[0]->curves[0]->points[0].x, 0.5);
     EXPECT_DOUBLE_EQ(trimmed->trims[0]->curves[0]->points[0].y, 0.5);

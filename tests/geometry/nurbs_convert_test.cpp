@@ -6,6 +6,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/geometry/surface_mesh.h"
 #include "core/system/alloc.h"
@@ -52,7 +53,7 @@ static void expectSameCurve(VN_Spline *spline, const __VN_NurbsCrv *curve)
         for (int i = 0; i <= 8 * segments; ++i) {
             const double u = i / 8.0, at = std::fmod(u + first, segments);
             worst = std::max(worst, length(valueOf(spline, first == 0 ? u : at) -
-                                           VN_nurbsCrvValue(curve, curve->dir.start + u * span, 0)));
+                                           VN_nurbsCrvValue(curve, curve->dir.start + u * span)));
         }
         best = std::min(best, worst);
     }
@@ -82,8 +83,8 @@ TEST(NurbsConvert, SplinesKeepTheirCurve)
         expectSameCurve(spline.get(), curve.get());
     }
 
-    const SplinePtr straight = makeWavy(VN_SPLINETYPE_BEZIER, false, 3),
-                    few = makeWavy(VN_SPLINETYPE_BSPLINE, false, 3);
+    const SplinePtr straight = makeWavy(VN_SPLINETYPE_BEZIER, /*closed=*/false, 3),
+                    few = makeWavy(VN_SPLINETYPE_BSPLINE, /*closed=*/false, 3);
     straight->keys[1].segment = VN_SEGMENT_STRAIGHT; // a straight segment, for which handles don't count
     expectSameCurve(straight.get(), CurvePtr(VN_spline2NurbsCrvKeepCurve(straight.get())).get());
     EXPECT_FALSE(VN_spline2NurbsCrvKeepCurve(few.get()));
@@ -112,32 +113,32 @@ TEST(NurbsConvert, CurvesBecomeBezierSplinesOfTheSameShape)
     const CurvePtr line = makeCurve({2, 4, 1, {}});
     const SplinePtr corners(VN_nurbsCrvConvertToBezier(line.get()));
     for (int i = 0; i < 4; ++i)
-        expectNear(valueOf(corners.get(), i), VN_nurbsCrvValue(line.get(), i, 0), 1e-6);
-    expectNear(valueOf(corners.get(), 3.5), VN_nurbsCrvValue(line.get(), 3.5, 0), 1e-6);
+        expectNear(valueOf(corners.get(), i), VN_nurbsCrvValue(line.get(), i), 1e-6);
+    expectNear(valueOf(corners.get(), 3.5), VN_nurbsCrvValue(line.get(), 3.5), 1e-6);
 
     const CurvePtr quintic = makeCurve({6, 8, 0, {}}), cubic = makeCurve({4, 5, 0, {}});
     EXPECT_FALSE(VN_nurbsCrvConvertToBezier(quintic.get()));
     const SplinePtr spline(VN_nurbsCrvConvertToBezier(cubic.get()));
     EXPECT_EQ(spline->nbKey, 3);
-    EXPECT_EQ(spline->keys[0].constraint, 2);
+    EXPECT_EQ(spline->keys[0].constraint, VN_HANDLES_SYMMETRIC);
     EXPECT_LT(length(spline->keys[2].outHandle + spline->keys[2].inHandle - spline->keys[2].position * 2),
               1e-5);
 }
 
 TEST(NurbsConvert, PointsCanBeKeptInstead)
 {
-    const SplinePtr spline = makeWavy(VN_SPLINETYPE_BSPLINE, false, 7);
+    const SplinePtr spline = makeWavy(VN_SPLINETYPE_BSPLINE, /*closed=*/false, 7);
     spline->phantom = 1;
     const CurvePtr curve(VN_spline2NurbsCrvKeepCP(spline.get()));
     ASSERT_EQ(curve->dir.noPoints, 5);
     EXPECT_EQ(curve->points[0].flags, 1u);
-    expectNear(VN_nurbsCrvValue(curve.get(), 0, 0), toDouble(wavy(1)), 1e-6);
+    expectNear(VN_nurbsCrvValue(curve.get(), 0), toDouble(wavy(1)), 1e-6);
 
     curve->points[1].x *= 2, curve->points[1].y *= 2, curve->points[1].z *= 2, curve->points[1].w = 2;
     const SplinePtr back(VN_nurbsCrv2SplineKeepCP(curve.get(), VN_SPLINETYPE_BSPLINE));
     ASSERT_EQ(back->nbKey, 7);
     EXPECT_EQ(back->phantom, 1);
-    EXPECT_EQ(back->keys[1].flags & 1, 1);
+    EXPECT_EQ(back->keys[1].flags & VN_POINT_TAGGED, VN_POINT_TAGGED);
     for (int i = 1; i < 6; ++i)
         EXPECT_LT(length(back->keys[i].position - wavy(i)), 1e-6);
     // The curve begins at the first of the five original points.
@@ -151,15 +152,15 @@ TEST(NurbsConvert, PointsCanBeKeptInstead)
 
 TEST(NurbsConvert, LinearOnesPassThroughTheSamples)
 {
-    const CurvePtr closed = makeCurve({4, 6, 1, {}}, true);
+    const CurvePtr closed = makeCurve({4, 6, 1, {}}, /*rational=*/true);
     closed->noStep = 4;
     const CurvePtr linear(VN_nurbsCrvConvertToLinear(closed.get()));
     ASSERT_EQ(linear->dir.noPoints, 24);
     EXPECT_EQ(linear->dir.closed, 1);
     for (int i = 0; i < 24; ++i)
-        expectNear(VN_nurbsCrvValue(linear.get(), i, 0), VN_nurbsCrvValue(closed.get(), i / 4.0, 0), 1e-9);
+        expectNear(VN_nurbsCrvValue(linear.get(), i), VN_nurbsCrvValue(closed.get(), i / 4.0), 1e-9);
 
-    const SurfacePtr srf = makeSurface({4, 6, 1, {}}, {3, 4, 0, {}}, true);
+    const SurfacePtr srf = makeSurface({4, 6, 1, {}}, {3, 4, 0, {}}, /*rational=*/true);
     const SurfacePtr flat(VN_nurbsSrfConvertToLinear(srf.get()));
     ASSERT_EQ(flat->uDir.noPoints, 18);
     ASSERT_EQ(flat->vDir.noPoints, 7);
@@ -261,7 +262,7 @@ TEST(NurbsConvert, CapsGoWithTheirEnds)
 {
     VN_Patch *patch = makePatch(VN_SPLINETYPE_BEZIER, 4, 0, VN_SPLINETYPE_BEZIER, 4, 0);
     patch->capUStart = 1;
-    VN_patchForceCapping(patch, 2, 0);
+    VN_patchForceCapping(patch, VN_CAP_U_START, VN_CAP_AT_FIRST_POINT);
     const SurfacePtr cone(VN_patchConvertToNurbsSrf(patch));
     const VN_Dvector tip = VN_nurbsSrfValue(cone.get(), cone->uDir.end, 0.3),
                      rim = VN_nurbsSrfValue(cone.get(), 0, 3);
@@ -281,7 +282,7 @@ TEST(NurbsConvert, ClosedSurfacesBecomeClosedMeshes)
         const double a = i % 6 * M_PI / 3, b = i / 6 * 2 * M_PI / 5, r = 3 + std::cos(b);
         torus->points[i] = {r * std::cos(a), r * std::sin(a), std::sin(b), 1, 0};
     }
-    VN_Mesh *mesh = vn_nurbsSurfaceMesh(torus.get(), false);
+    VN_Mesh *mesh = vn_nurbsSurfaceMesh(torus.get(), /*textured=*/false);
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->nbVertices, 18 * 15);
     EXPECT_EQ(mesh->nbPolygons, 18 * 15);
@@ -295,10 +296,10 @@ TEST(NurbsConvert, ClosedSurfacesBecomeClosedMeshes)
     VN_meshDispose(&mesh);
 
     torus->uNoStep = torus->vNoStep = 50;
-    mesh = vn_nurbsSurfaceMesh(torus.get(), false);
+    mesh = vn_nurbsSurfaceMesh(torus.get(), /*textured=*/false);
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->nbPolygons, 75000) << "only what a user makes is limited";
     VN_meshDispose(&mesh);
     torus->uNoStep = torus->vNoStep = 5000; // as in a damaged file
-    EXPECT_FALSE(vn_nurbsSurfaceMesh(torus.get(), false));
+    EXPECT_FALSE(vn_nurbsSurfaceMesh(torus.get(), /*textured=*/false));
 }

@@ -55,7 +55,7 @@ TEST(NurbsReverse, ACurveRunsTheOtherWay)
 {
     for (const Layout &layout : layouts) {
         SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : ""));
-        CurvePtr curve = makeCurve(layout, true);
+        CurvePtr curve = makeCurve(layout, /*rational=*/true);
         const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
         const PointMap moved(layout.points);
         VN_nurbsCrvInverse(curve.get());
@@ -64,8 +64,8 @@ TEST(NurbsReverse, ACurveRunsTheOtherWay)
 
         // A closed curve, too, still begins at the same point.
         for (const double u : along(before->dir, 17))
-            expectNear(VN_nurbsCrvValue(curve.get(), curve->dir.start + (before->dir.end - u), 0),
-                       VN_nurbsCrvValue(before.get(), u, 0), 1e-9);
+            expectNear(VN_nurbsCrvValue(curve.get(), curve->dir.start + (before->dir.end - u)),
+                       VN_nurbsCrvValue(before.get(), u), 1e-9);
     }
 }
 
@@ -84,10 +84,10 @@ static void bend(VN_NurbsPoint *points, int count)
 TEST(NurbsReverse, ACurveBendsAsItDidBefore)
 {
     for (const Layout &layout : layouts)
-        for (const int uniformity : {1, 3, 4}) {
+        for (const int uniformity : {VN_KNOTS_OPEN_UNIFORM, VN_KNOTS_CHORD_LENGTH, VN_KNOTS_CENTRIPETAL}) {
             SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed " : " ") +
                          NURBS_KNOTS_NAME[uniformity]);
-            CurvePtr curve = makeCurve(layout, true);
+            CurvePtr curve = makeCurve(layout, /*rational=*/true);
             curve->uniformity = uniformity;
             VN_knotsCrvReparametrization(curve.get());
             const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
@@ -99,8 +99,8 @@ TEST(NurbsReverse, ACurveBendsAsItDidBefore)
                     VN_knotsCrvReparametrization(each);
                 }
                 for (const double u : along(before->dir, 17))
-                    expectNear(VN_nurbsCrvValue(curve.get(), curve->dir.start + (before->dir.end - u), 0),
-                               VN_nurbsCrvValue(before.get(), u, 0), 1e-4);
+                    expectNear(VN_nurbsCrvValue(curve.get(), curve->dir.start + (before->dir.end - u)),
+                               VN_nurbsCrvValue(before.get(), u), 1e-4);
             }
         }
 }
@@ -110,9 +110,9 @@ TEST(NurbsReverse, TheLastPointMayComeFirst)
 {
     for (const Layout &layout : layouts) {
         SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : ""));
-        CurvePtr curve = makeCurve(layout, true);
+        CurvePtr curve = makeCurve(layout, /*rational=*/true);
         const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
-        vn_nurbsCrvReverse(curve.get(), nullptr, true);
+        vn_nurbsCrvReverse(curve.get(), nullptr, /*movesSeam=*/true);
         for (int i = 0; i < layout.points; ++i)
             EXPECT_TRUE(samePoint(curve->points[layout.points - 1 - i], before->points[i]));
 
@@ -120,8 +120,7 @@ TEST(NurbsReverse, TheLastPointMayComeFirst)
         const auto runsBackFrom = [&](double start) {
             for (const double u : along(before->dir, 17)) {
                 const double back = wrapped(curve->dir, start - (u - before->dir.start));
-                if (length(VN_nurbsCrvValue(curve.get(), back, 0) - VN_nurbsCrvValue(before.get(), u, 0)) >
-                    1e-9)
+                if (length(VN_nurbsCrvValue(curve.get(), back) - VN_nurbsCrvValue(before.get(), u)) > 1e-9)
                     return false;
             }
             return true;
@@ -151,7 +150,7 @@ TEST(NurbsReverse, TheSpacingOfKnotsTurns)
 // Adds a small hole of a rational curve that doesn't cross the seam
 static void addHole(VN_NurbsSrf *srf, double position = 0.6, double radius = 0.1)
 {
-    CurvePtr loop = makeCurve({3, 5, 1, {}}, true);
+    CurvePtr loop = makeCurve({3, 5, 1, {}}, /*rational=*/true);
     const double u = srf->uDir.start + position * (srf->uDir.end - srf->uDir.start);
     const double v = srf->vDir.start + 0.6 * (srf->vDir.end - srf->vDir.start);
     for (int i = 0; i < 5; ++i) {
@@ -194,7 +193,7 @@ TEST(NurbsReverse, HolesStayWhereTheyAre)
         for (const Layout &v : {layouts[3], layouts[5]})
             for (const int directions : {1, 2, 3}) {
                 SCOPED_TRACE("orders " + std::to_string(u.order) + " " + std::to_string(v.order));
-                SurfacePtr srf = makeSurface(u, v, true);
+                SurfacePtr srf = makeSurface(u, v, /*rational=*/true);
                 addHole(srf.get());
                 const SurfacePtr before(VN_nurbsSrfCopy(srf.get()));
                 const VN_Dvector position = placeOfHole(srf.get());
@@ -211,7 +210,7 @@ TEST(NurbsReverse, HolesStayWhereTheyAre)
 
 TEST(NurbsReverse, UAndVChangePlaces)
 {
-    SurfacePtr srf = makeSurface({3, 5, 1, {}}, {4, 6, 0, {}}, true);
+    SurfacePtr srf = makeSurface({3, 5, 1, {}}, {4, 6, 0, {}}, /*rational=*/true);
     srf->uStartCap = 1;
     srf->vNoStep = 8;
     addHole(srf.get());
@@ -238,7 +237,7 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
 {
     enum Way { IN_U, IN_V, SWAPPED };
     const auto areaOf = [&](VN_NurbsSrf *srf) {
-        const MeshPtr mesh(vn_nurbsSurfaceMesh(srf, false));
+        const MeshPtr mesh(vn_nurbsSurfaceMesh(srf, /*textured=*/false));
         float volume = 0, area = 0;
         if (mesh)
             VN_meshComputesVolumeSurface(mesh.get(), &volume, &area);
@@ -253,11 +252,11 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
                             {3, 7, 1, {}},
                             {4, 8, 1, {}},
                             {6, 9, 1, {}}})
-        for (int uniformity = 0; uniformity < 5; ++uniformity)
+        for (int uniformity = VN_KNOTS_UNIFORM; uniformity <= VN_KNOTS_CENTRIPETAL; ++uniformity)
             for (const Way way : {IN_U, IN_V, SWAPPED}) {
                 SCOPED_TRACE("order " + std::to_string(u.order) + (u.closed ? " closed" : "") +
                              ", uniformity " + std::to_string(uniformity) + ", way " + std::to_string(way));
-                SurfacePtr srf = makeSurface(u, {5, 7, 0, {}}, true);
+                SurfacePtr srf = makeSurface(u, {5, 7, 0, {}}, /*rational=*/true);
                 for (int i = 0; u.closed && i < srf->noPoints; ++i) {
                     const double angle = 2 * M_PI * (i % u.points) / u.points, w = srf->points[i].w;
                     srf->points[i].x = (3 + 0.3 * (i % 3)) * std::cos(angle) * w;
@@ -282,7 +281,7 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
                 std::swap(shown->noTrims, shown->noProjs);
                 expectNear(placeOfHole(srf.get()), position, 1e-5);
                 expectNear(placeOfHole(shown.get()), position, 1e-5);
-                if (uniformity == 0) {
+                if (uniformity == VN_KNOTS_UNIFORM) {
                     EXPECT_NEAR(areaOf(srf.get()), areaOf(before.get()), 0.1);
                 }
 
@@ -334,34 +333,34 @@ TEST(NurbsInsert, ACurveKeepsItsShape)
     for (const Layout &layout : layouts)
         for (int index = 0; index <= 20; ++index)
             for (int times = 1; times < 7; times += 2) {
-                CurvePtr curve = makeCurve(layout, true);
+                CurvePtr curve = makeCurve(layout, /*rational=*/true);
                 const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
                 const double u = along(before->dir, 20)[index];
                 SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : "") +
                              " at " + std::to_string(u));
 
                 const PointMap moved(layout.points);
-                const int done = VN_nurbsCrvKnotInsert(curve.get(), u, times, 1);
+                const int isInserted = VN_nurbsCrvKnotInsert(curve.get(), u, times, VN_LIMIT_EQUAL_KNOTS);
                 const int added = curve->dir.noPoints - layout.points;
-                EXPECT_EQ(done, added > 0);
+                EXPECT_EQ(isInserted, added > 0);
                 EXPECT_EQ(curve->dir.noKnots, before->dir.noKnots + added);
                 EXPECT_LE(timesThere(curve->dir, u), layout.order - 1);
                 EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
                 EXPECT_EQ(curve->dir.end, before->dir.end);
-                for (const double at : along(before->dir, 29))
-                    expectNear(VN_nurbsCrvValue(curve.get(), at, 0), VN_nurbsCrvValue(before.get(), at, 0),
-                               1e-9);
+                for (const double parameter : along(before->dir, 29))
+                    expectNear(VN_nurbsCrvValue(curve.get(), parameter),
+                               VN_nurbsCrvValue(before.get(), parameter), 1e-9);
 
                 // Points that the map contains have their old values, and the map contains every point that still
                 // exists.
-                for (int i = 0; i < layout.points && done; ++i) {
+                for (int i = 0; i < layout.points && isInserted; ++i) {
                     if (moved.map[i] >= 0) {
                         EXPECT_TRUE(samePoint(curve->points[moved.map[i]], before->points[i])) << i;
                     }
                 }
                 const auto known =
                     std::count_if(moved.map.begin(), moved.map.end(), [](int i) { return i >= 0; });
-                EXPECT_GE(known, done ? layout.points - layout.order + 2 : 0);
+                EXPECT_GE(known, isInserted ? layout.points - layout.order + 2 : 0);
             }
 }
 
@@ -370,16 +369,17 @@ TEST(NurbsInsert, KnownNumbers)
     CurvePtr curve = makeCurve({4, 7, 0, {}});
     {
         const PointMap moved(7);
-        EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 1.5, 1, 1), 1);
+        EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 1.5, 1, VN_LIMIT_EQUAL_KNOTS), 1);
         EXPECT_EQ(moved.map, (std::vector<int32_t>{0, 1, -1, -1, 5, 6, 7}));
     }
     EXPECT_EQ(knotsOf(curve->dir), (std::vector<double>{0, 0, 0, 1, 1.5, 2, 3, 4, 4, 4}));
-    EXPECT_EQ(curve->uniformity, 2);
+    EXPECT_EQ(curve->uniformity, VN_KNOTS_NON_UNIFORM);
 
     for (const double outside : {-0.1, 4.1, std::nan("")})
-        EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), outside, 1, 1), 0);
-    EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 2, 5, 1), 1); // as often as the degree allows
-    EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 2, 5, 1), 0);
+        EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), outside, 1, VN_LIMIT_EQUAL_KNOTS), 0);
+    EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 2, 5, VN_LIMIT_EQUAL_KNOTS),
+              1); // as often as the degree allows
+    EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 2, 5, VN_LIMIT_EQUAL_KNOTS), 0);
     EXPECT_EQ(curve->dir.noPoints, 10);
 }
 
@@ -391,8 +391,8 @@ TEST(NurbsInsert, ASurfaceKeepsItsShape)
                 SCOPED_TRACE("order " + std::to_string(layout.order) + " direction " +
                              std::to_string(direction) + " at " + std::to_string(position));
                 const Layout other = {3, 4, 1, {}};
-                SurfacePtr srf =
-                    direction ? makeSurface(other, layout, true) : makeSurface(layout, other, true);
+                SurfacePtr srf = direction ? makeSurface(other, layout, /*rational=*/true)
+                                           : makeSurface(layout, other, /*rational=*/true);
                 const SurfacePtr before(VN_nurbsSrfCopy(srf.get()));
                 const VN_NurbsDir &dir = direction ? before->vDir : before->uDir;
 
@@ -416,7 +416,7 @@ TEST(NurbsSplit, ThePiecesAreTheCurve)
 {
     for (const Layout &layout : layouts)
         for (int index = 0; index <= 20; ++index) {
-            const CurvePtr curve = makeCurve(layout, true);
+            const CurvePtr curve = makeCurve(layout, /*rational=*/true);
             const double u = along(curve->dir, 20)[index];
             SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : "") + " at " +
                          std::to_string(u));
@@ -430,18 +430,18 @@ TEST(NurbsSplit, ThePiecesAreTheCurve)
                 EXPECT_FALSE(second);
                 EXPECT_EQ(first->dir.closed, 0);
                 EXPECT_EQ(first->dir.start, 0);
-                for (const double at : along(first->dir, 19))
-                    expectNear(VN_nurbsCrvValue(first.get(), at, 0),
-                               VN_nurbsCrvValue(curve.get(), wrapped(curve->dir, u + at), 0), 1e-8);
+                for (const double parameter : along(first->dir, 19))
+                    expectNear(VN_nurbsCrvValue(first.get(), parameter),
+                               VN_nurbsCrvValue(curve.get(), wrapped(curve->dir, u + parameter)), 1e-8);
                 continue;
             }
 
             ASSERT_EQ(bool(second), index != 0 && index != 20);
             for (const CurvePtr *piece : {&first, &second})
                 if (*piece)
-                    for (const double at : along((*piece)->dir, 19))
-                        expectNear(VN_nurbsCrvValue(piece->get(), at, 0),
-                                   VN_nurbsCrvValue(curve.get(), at, 0), 1e-9);
+                    for (const double parameter : along((*piece)->dir, 19))
+                        expectNear(VN_nurbsCrvValue(piece->get(), parameter),
+                                   VN_nurbsCrvValue(curve.get(), parameter), 1e-9);
             if (second) {
                 EXPECT_EQ(first->dir.end, second->dir.start);
                 EXPECT_TRUE(vn_nurbsDirValid(&second->dir));
@@ -454,7 +454,8 @@ TEST(NurbsSplit, SurfacesAreCutInBothDirections)
     for (const int direction : {0, 1})
         for (const int closed : {0, 1}) {
             const Layout cut = {4, 6, closed, {}}, other = {3, 4, 1, {}};
-            const SurfacePtr srf = direction ? makeSurface(other, cut, true) : makeSurface(cut, other, true);
+            const SurfacePtr srf = direction ? makeSurface(other, cut, /*rational=*/true)
+                                             : makeSurface(cut, other, /*rational=*/true);
             VN_NurbsSrf *a = nullptr, *b = nullptr;
             VN_nurbsSrfSplit(srf.get(), 1.3, direction, &a, &b);
             const SurfacePtr first(a), second(b);

@@ -28,31 +28,31 @@ static CurvePtr polyline(const std::vector<VN_Dvector> &points, bool closed = fa
 static double farthest(const __VN_NurbsCrv *curve, std::vector<VN_Dvector> row, size_t first = 0)
 {
     std::rotate(row.begin(), row.begin() + first, row.end());
-    double most = 0, distance = 0;
+    double largest = 0, distance = 0;
     for (size_t i = 0; i < row.size(); ++i) {
         distance += i ? length(row[i] - row[i - 1]) : 0;
-        most = std::max(most, length(VN_nurbsCrvValue(curve, distance, 0) - row[i]));
+        largest = std::max(largest, length(VN_nurbsCrvValue(curve, distance) - row[i]));
     }
-    return most;
+    return largest;
 }
 
 static double polygonLength(const __VN_NurbsCrv *curve)
 {
     double sum = 0;
-    VN_Dvector last = VN_nurbsCrvValue(curve, curve->dir.start, 0);
+    VN_Dvector last = VN_nurbsCrvValue(curve, curve->dir.start);
     for (const double u : along(curve->dir, 5000)) {
-        const VN_Dvector at = VN_nurbsCrvValue(curve, u, 0);
-        sum += length(at - last);
-        last = at;
+        const VN_Dvector point = VN_nurbsCrvValue(curve, u);
+        sum += length(point - last);
+        last = point;
     }
     return sum;
 }
 
-static std::vector<VN_Dvector> sampled(int count, const std::function<VN_Dvector(double t)> &at)
+static std::vector<VN_Dvector> sampled(int count, const std::function<VN_Dvector(double t)> &pointAt)
 {
     std::vector<VN_Dvector> points;
     for (int i = 0; i < count; ++i)
-        points.push_back(at(double(i) / count));
+        points.push_back(pointAt(double(i) / count));
     return points;
 }
 
@@ -97,8 +97,8 @@ TEST(NurbsFit, PassesEachPointWithinTheToleranceWithoutWigglesBetweenThem)
                 EXPECT_EQ(fitted->dir.closed != 0, c.closed);
                 EXPECT_LE(farthest(fitted.get(), c.row), tolerance * 1.001);
                 // High degrees follow a tremor badly
-                const double calm = order > 4 && tolerance < 0.001 ? 1.3 : 1.02;
-                EXPECT_LT(polygonLength(fitted.get()), calm * (fitted->dir.end - fitted->dir.start));
+                const double longest = order > 4 && tolerance < 0.001 ? 1.3 : 1.02;
+                EXPECT_LT(polygonLength(fitted.get()), longest * (fitted->dir.end - fitted->dir.start));
                 EXPECT_LE(fitted->dir.noPoints, former);
                 former = fitted->dir.noPoints;
             }
@@ -185,7 +185,8 @@ TEST(NurbsFit, ASmallClosedStrokeWithOneCornerStaysVisible)
     for (int order = 3; order <= 7; ++order)
         for (const double tolerance : {0.01, 0.1, 1.0}) {
             SCOPED_TRACE(std::to_string(order) + " " + std::to_string(tolerance));
-            const CurvePtr fitted(VN_fitNurbsCurve(polyline(drop, true).get(), order, tolerance, 60));
+            const CurvePtr fitted(
+                VN_fitNurbsCurve(polyline(drop, /*closed=*/true).get(), order, tolerance, 60));
             ASSERT_TRUE(fitted && fitted->dir.closed && vn_nurbsDirValid(&fitted->dir));
             EXPECT_LE(farthest(fitted.get(), drop), tolerance * 1.001);
         }

@@ -22,12 +22,12 @@ TEST(NurbsLength, DistancesAndParametersBelongTogether)
 {
     for (const Layout &layout : layouts) {
         SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : ""));
-        CurvePtr curve = makeCurve(layout, true);
+        CurvePtr curve = makeCurve(layout, /*rational=*/true);
         const std::vector<double> fine = along(curve->dir, 20000);
         std::vector<double> walked = {0};
         for (size_t i = 1; i < fine.size(); ++i)
-            walked.push_back(walked.back() + length(VN_nurbsCrvValue(curve.get(), fine[i], 0) -
-                                                    VN_nurbsCrvValue(curve.get(), fine[i - 1], 0)));
+            walked.push_back(walked.back() + length(VN_nurbsCrvValue(curve.get(), fine[i]) -
+                                                    VN_nurbsCrvValue(curve.get(), fine[i - 1])));
         const double curveLength = VN_nurbsCurveLength(curve.get());
         ASSERT_NEAR(curveLength, walked.back(), 1e-4 * curveLength);
 
@@ -85,12 +85,12 @@ TEST(NurbsLength, CurvesThatCannotBeMeasuredHaveNone)
 TEST(NurbsPoints, EnterAndLeaveWithValidKnots)
 {
     for (const Layout &layout : layouts)
-        for (int uniformity = 0; uniformity <= 4; ++uniformity)
+        for (int uniformity = VN_KNOTS_UNIFORM; uniformity <= VN_KNOTS_CENTRIPETAL; ++uniformity)
             for (int index = 0; index <= layout.points; ++index) {
                 SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : "") +
                              ", parametrisation " + std::to_string(uniformity) + ", place " +
                              std::to_string(index));
-                CurvePtr curve = makeCurve(layout, true);
+                CurvePtr curve = makeCurve(layout, /*rational=*/true);
                 const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
                 curve->uniformity = uniformity;
                 const double u = curve->dir.start + 0.3 * (curve->dir.end - curve->dir.start);
@@ -124,7 +124,7 @@ TEST(NurbsPoints, AHitChoosesTheNearestPlace)
     int former = 0;
     for (double u : {0.01, 0.9, 1.6, 2.4, 3.3, 4.1, 4.99}) {
         int index = -1;
-        ASSERT_EQ(VN_nurbsCrvIndexHit(curve.get(), &index, &u, 1), 1);
+        ASSERT_EQ(VN_nurbsCrvIndexHit(curve.get(), &index, &u, VN_HIT_BY_PARAMETER), 1);
         EXPECT_GE(index, former);
         EXPECT_LE(index, 7);
         EXPECT_GE(index, 1);
@@ -134,5 +134,6 @@ TEST(NurbsPoints, AHitChoosesTheNearestPlace)
     CurvePtr corner = makeCurve({3, 5, 0, {0, 0, 1, 1, 2, 2}});
     double u = 1;
     int index = -1;
-    EXPECT_EQ(VN_nurbsCrvIndexHit(corner.get(), &index, &u, 1), 0) << "no room for one more knot there";
+    EXPECT_EQ(VN_nurbsCrvIndexHit(corner.get(), &index, &u, VN_HIT_BY_PARAMETER), 0)
+        << "no room for one more knot there";
 }

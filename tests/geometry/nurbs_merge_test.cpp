@@ -24,8 +24,7 @@ static Layout randomOpen(std::mt19937 &random, int order = 0)
 static void expectShows(const __VN_NurbsCrv *joined, double from, const __VN_NurbsCrv *part)
 {
     for (const double u : along(part->dir, 30))
-        expectNear(VN_nurbsCrvValue(joined, from + u - part->dir.start, 0), VN_nurbsCrvValue(part, u, 0),
-                   1e-7);
+        expectNear(VN_nurbsCrvValue(joined, from + u - part->dir.start), VN_nurbsCrvValue(part, u), 1e-7);
 }
 
 static void expectShows(const VN_NurbsSrf *joined, double from, const VN_NurbsSrf *part)
@@ -40,12 +39,12 @@ TEST(NurbsMerge, WhatWasCutGrowsTogetherAgain)
 {
     std::mt19937 random(31);
     for (int i = 0; i < 1500 && !::testing::Test::HasFailure(); ++i) {
-        const CurvePtr curve = makeCurve(randomOpen(random), true);
+        const CurvePtr curve = makeCurve(randomOpen(random), /*rational=*/true);
         SCOPED_TRACE("curve " + std::to_string(i) + " order " + std::to_string(curve->dir.order));
-        const double share = double(1 + random() % 15) / 16;
-        const double at = curve->dir.start + share * (curve->dir.end - curve->dir.start);
+        const double fraction = double(1 + random() % 15) / 16;
+        const double cut = curve->dir.start + fraction * (curve->dir.end - curve->dir.start);
         __VN_NurbsCrv *first = nullptr, *second = nullptr;
-        VN_nurbsCrvSplit(curve.get(), at, &first, &second);
+        VN_nurbsCrvSplit(curve.get(), cut, &first, &second);
         const CurvePtr a(first), b(second), joined(VN_nurbsCrvMergeJoin(first, second));
         ASSERT_TRUE(joined && vn_nurbsDirValid(&joined->dir));
         EXPECT_EQ(joined->dir.noPoints, a->dir.noPoints + b->dir.noPoints - 1);
@@ -53,10 +52,10 @@ TEST(NurbsMerge, WhatWasCutGrowsTogetherAgain)
 
         if (i % 8)
             continue;
-        const SurfacePtr srf = makeSurface(randomOpen(random), randomLayout(random), true);
+        const SurfacePtr srf = makeSurface(randomOpen(random), randomLayout(random), /*rational=*/true);
         VN_NurbsSrf *left = nullptr, *right = nullptr;
-        VN_nurbsSrfSplit(srf.get(), srf->uDir.start + share * (srf->uDir.end - srf->uDir.start), 0, &left,
-                         &right);
+        VN_nurbsSrfSplit(srf.get(), srf->uDir.start + fraction * (srf->uDir.end - srf->uDir.start),
+                         VN_NURBS_U, &left, &right);
         const SurfacePtr c(left), d(right), merged(VN_nurbsSrfMergeJoin(left, right));
         ASSERT_TRUE(merged && vn_nurbsDirValid(&merged->uDir) && vn_nurbsDirValid(&merged->vDir));
         expectShows(merged.get(), merged->uDir.start, srf.get());
@@ -86,7 +85,7 @@ TEST(NurbsMerge, AHeavyEndBendsNothingBehindIt)
         double u, x;
     } samples[] = {{0.5, 8 / 3.0}, {1, 4}, {1.25, 5}, {1.5, 6}, {2, 8}};
     for (const auto &[u, x] : samples) {
-        expectNear(VN_nurbsCrvValue(curve.get(), u, 0), {x, 0, 0}, 1e-9);
+        expectNear(VN_nurbsCrvValue(curve.get(), u), {x, 0, 0}, 1e-9);
         expectNear(VN_nurbsSrfValue(sheet.get(), u, 0.5), {x, 0.5, 0}, 1e-9);
     }
 }
@@ -95,8 +94,8 @@ TEST(NurbsMerge, BothStayAndTheWayBetweenThemIsSmooth)
 {
     std::mt19937 random(32);
     for (int i = 0; i < 600 && !::testing::Test::HasFailure(); ++i) {
-        const CurvePtr a = makeCurve(randomOpen(random), true);
-        const CurvePtr b = makeCurve(randomOpen(random, a->dir.order), true);
+        const CurvePtr a = makeCurve(randomOpen(random), /*rational=*/true);
+        const CurvePtr b = makeCurve(randomOpen(random, a->dir.order), /*rational=*/true);
         SCOPED_TRACE("pair " + std::to_string(i) + " order " + std::to_string(a->dir.order));
         for (int point = 0; point < b->dir.noPoints; ++point)
             b->points[point].x += 15 * b->points[point].w;
@@ -146,7 +145,8 @@ TEST(NurbsMerge, AnExtendedCurveClosesSmoothly)
 {
     for (int order = 3; order <= 7; ++order) {
         SCOPED_TRACE(order);
-        const CurvePtr before = makeCurve({order, 9, 0, {}}, true), curve(VN_nurbsCrvCopy(before.get()));
+        const CurvePtr before = makeCurve({order, 9, 0, {}}, /*rational=*/true),
+                       curve(VN_nurbsCrvCopy(before.get()));
         vn_nurbsCrvExtendKnot(curve.get(), curve.get(), order - 1, 0.5, 0.75, 1);
         expectShows(curve.get(), curve->dir.start, before.get());
 
@@ -159,8 +159,9 @@ TEST(NurbsMerge, AnExtendedCurveClosesSmoothly)
         ASSERT_TRUE(vn_nurbsDirValid(&dir));
         expectShows(curve.get(), start, before.get());
         for (const double joint : {start, std::min(end, dir.end - 1e-9)})
-            expectNear(VN_nurbsCrvValue(curve.get(), joint > 1e-9 ? joint - 1e-9 : dir.end - 1e-9, 1),
-                       VN_nurbsCrvValue(curve.get(), joint + 1e-9, 1), 1e-4);
+            expectNear(
+                VN_nurbsCrvValue(curve.get(), joint > 1e-9 ? joint - 1e-9 : dir.end - 1e-9, /*derivative=*/1),
+                VN_nurbsCrvValue(curve.get(), joint + 1e-9, /*derivative=*/1), 1e-4);
     }
 }
 
@@ -168,7 +169,8 @@ TEST(NurbsMerge, AStraightPieceLeadsFromOneToTheOther)
 {
     for (const int order : {2, 4, 7}) {
         SCOPED_TRACE(order);
-        const CurvePtr a = makeCurve({order, order + 2, 0, {}}, true), b(VN_nurbsCrvCopy(a.get()));
+        const CurvePtr a = makeCurve({order, order + 2, 0, {}}, /*rational=*/true),
+                       b(VN_nurbsCrvCopy(a.get()));
         for (int point = 0; point < b->dir.noPoints; ++point)
             b->points[point].y += 5 * b->points[point].w;
         const CurvePtr bridged(VN_nurbsCrvMergeLinear(a.get(), b.get(), 0.5));
@@ -177,9 +179,9 @@ TEST(NurbsMerge, AStraightPieceLeadsFromOneToTheOther)
         expectShows(bridged.get(), bridged->dir.start, a.get());
         expectShows(bridged.get(), bridged->dir.start + range + 0.5, b.get());
 
-        const VN_Dvector from = VN_nurbsCrvValue(a.get(), a->dir.end, 0);
-        const VN_Dvector offset = VN_nurbsCrvValue(b.get(), b->dir.start, 0) - from;
-        const VN_Dvector half = VN_nurbsCrvValue(bridged.get(), bridged->dir.start + range + 0.25, 0) - from;
+        const VN_Dvector from = VN_nurbsCrvValue(a.get(), a->dir.end);
+        const VN_Dvector offset = VN_nurbsCrvValue(b.get(), b->dir.start) - from;
+        const VN_Dvector half = VN_nurbsCrvValue(bridged.get(), bridged->dir.start + range + 0.25) - from;
         expectNear(half, offset * (dot(half, offset) / dot(offset, offset)), 1e-9);
     }
 }
@@ -187,7 +189,8 @@ TEST(NurbsMerge, AStraightPieceLeadsFromOneToTheOther)
 TEST(NurbsMerge, SurfacesMergeRowByRowAndPointsAreFollowed)
 {
     const Layout u = {4, 5, 0, {0, 0, 0, 0.5, 1, 1, 1}}, v = {3, 4, 1, {0, 1, 2, 3, 4}};
-    const SurfacePtr a = makeSurface(u, v, true), b = makeSurface({4, 4, 0, {0, 0, 0, 1, 1, 1}}, v);
+    const SurfacePtr a = makeSurface(u, v, /*rational=*/true),
+                     b = makeSurface({4, 4, 0, {0, 0, 0, 1, 1, 1}}, v);
     std::vector<int32_t> first(20, 99), second(16, 99);
     VN_gblIndex = first.data();
     VN_gblIndex2 = second.data();
@@ -225,8 +228,8 @@ TEST(NurbsMerge, WhatCantBeJoinedGivesNothing)
     }
     const CurvePtr touching(VN_nurbsCrvMerge(open.get(), open.get(), 0, 0, 0));
     ASSERT_TRUE(touching) << "no way between them";
-    expectNear(VN_nurbsCrvValue(touching.get(), touching->dir.end, 0),
-               VN_nurbsCrvValue(open.get(), open->dir.end, 0), 1e-8);
+    expectNear(VN_nurbsCrvValue(touching.get(), touching->dir.end),
+               VN_nurbsCrvValue(open.get(), open->dir.end), 1e-8);
 }
 
 // A cubic with the knots 0 0 0 0.3 0.5 0.8 1 1 1, cut at 0.35

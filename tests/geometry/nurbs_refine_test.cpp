@@ -14,7 +14,7 @@ static void expectSameCurve(const __VN_NurbsCrv *a, const __VN_NurbsCrv *b)
     EXPECT_EQ(a->dir.start, b->dir.start);
     EXPECT_EQ(a->dir.end, b->dir.end);
     for (const double u : along(b->dir, 40))
-        expectNear(VN_nurbsCrvValue(a, u, 0), VN_nurbsCrvValue(b, u, 0), 1e-8);
+        expectNear(VN_nurbsCrvValue(a, u), VN_nurbsCrvValue(b, u), 1e-8);
 }
 
 static void expectSameSurface(const VN_NurbsSrf *a, const VN_NurbsSrf *b, bool exchanged = false)
@@ -46,7 +46,7 @@ TEST(NurbsRefine, RandomShapesStayOnFinerKnotsAndAtHigherDegree)
         const Layout layout = randomLayout(random);
         SCOPED_TRACE("curve " + std::to_string(i) + " order " + std::to_string(layout.order) +
                      (layout.closed ? " closed" : ""));
-        const CurvePtr curve = makeCurve(layout, true);
+        const CurvePtr curve = makeCurve(layout, /*rational=*/true);
         ASSERT_TRUE(vn_nurbsDirValid(&curve->dir));
 
         const CurvePtr fine(VN_nurbsCrvCopy(curve.get()));
@@ -68,7 +68,7 @@ TEST(NurbsRefine, RandomSurfacesStay)
     for (int i = 0; i < 100 && !::testing::Test::HasFailure(); ++i) {
         SCOPED_TRACE("surface " + std::to_string(i));
         const Layout u = randomLayout(random), v = randomLayout(random);
-        const SurfacePtr srf = makeSurface(u, v, true);
+        const SurfacePtr srf = makeSurface(u, v, /*rational=*/true);
 
         const SurfacePtr higher(VN_nurbsSrfElevateDegree(srf.get()));
         ASSERT_TRUE(higher);
@@ -79,13 +79,13 @@ TEST(NurbsRefine, RandomSurfacesStay)
         const std::vector<double> knots = finerKnots(srf->uDir, random);
         ASSERT_EQ(vn_nurbsSrfChangeKnotsSeq(fine.get(), int(knots.size()), knots.data()), 1);
         EXPECT_EQ(knotsOf(fine->vDir), knots);
-        expectSameSurface(fine.get(), srf.get(), true);
+        expectSameSurface(fine.get(), srf.get(), /*exchanged=*/true);
 
         const SurfacePtr one(VN_nurbsSrfCopy(srf.get()));
-        const double at = srf->vDir.start + 0.37 * (srf->vDir.end - srf->vDir.start);
-        const int index = VN_nurbsSrfInsertKnot(one.get(), at, 1);
+        const double knot = srf->vDir.start + 0.37 * (srf->vDir.end - srf->vDir.start);
+        const int index = VN_nurbsSrfInsertKnot(one.get(), knot, VN_NURBS_V);
         ASSERT_GE(index, 0);
-        EXPECT_EQ(one->vDir.knots[index], at);
+        EXPECT_EQ(one->vDir.knots[index], knot);
         EXPECT_EQ(one->vDir.noPoints, v.points + 1);
         EXPECT_EQ(one->uDir.noPoints, u.points);
         expectSameSurface(one.get(), srf.get());
@@ -125,7 +125,7 @@ TEST(NurbsElevate, EachGroupOfKnotsGrowsByOne)
     };
     for (const auto &c : cases) {
         const CurvePtr curve = makeCurve(c.layout);
-        curve->uniformity = 0;
+        curve->uniformity = VN_KNOTS_UNIFORM;
         const CurvePtr higher(VN_nurbsCrvElevateDegree(curve.get()));
         ASSERT_TRUE(higher);
         EXPECT_EQ(knotsOf(higher->dir), c.after);

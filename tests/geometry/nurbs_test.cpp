@@ -12,7 +12,7 @@
 
 TEST(NurbsRecord, ACopyOwnsItsPointsKnotsAndTrims)
 {
-    SurfacePtr srf = makeSurface({4, 5, 0, {}}, {3, 4, 1, {}}, true);
+    SurfacePtr srf = makeSurface({4, 5, 0, {}}, {3, 4, 1, {}}, /*rational=*/true);
     srf->autoBorder = 1;
     srf->approxMaxSubdiv = 7;
     CurvePtr loop = makeCurve({2, 4, 1, {}});
@@ -114,7 +114,7 @@ TEST(NurbsSpan, DamagedDirectionsAreRefusedAndAnswerNothing)
          std::vector<std::vector<double>>{{0, 0, 0, 1, 1, nan}, {0, 0, 2, 1, 1, 1}, {1, 1, 1, 1, 1, 1}}) {
         std::copy(knots.begin(), knots.end(), curve->dir.knots);
         EXPECT_FALSE(vn_nurbsDirValid(&curve->dir));
-        VN_nurbsCrvValue(curve.get(), 0.5, 1); // may return any value, but must not fail
+        VN_nurbsCrvValue(curve.get(), 0.5, /*derivative=*/1); // may return any value, but must not fail
     }
     VN_knotsCrvReparametrization(curve.get());
     EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
@@ -122,7 +122,7 @@ TEST(NurbsSpan, DamagedDirectionsAreRefusedAndAnswerNothing)
     for (const int order : {-1, 1, 5}) {
         curve->dir.order = order;
         EXPECT_FALSE(vn_nurbsDirValid(&curve->dir));
-        expectNear(VN_nurbsCrvValue(curve.get(), 0.5, 0), {0, 0, 0}, 0);
+        expectNear(VN_nurbsCrvValue(curve.get(), 0.5), {0, 0, 0}, 0);
     }
 }
 
@@ -136,21 +136,33 @@ TEST(NurbsKnots, FollowTheParametrisation)
         int uniformity, order, points, closed;
         std::vector<double> before, after;
     } cases[] = {
-        {"uniform", 0, 4, 5, 0, {}, {0, 0, 0, 1, 2, 2, 2}},
-        {"uniform linear", 0, 2, 3, 0, {}, {0, 1, 2}},
-        {"uniform closed", 0, 4, 5, 1, {}, {0, 1, 2, 3, 4, 5}},
-        {"kept", 0, 4, 4, 0, {2, 2, 2, 5, 5, 5}, {2, 2, 2, 5, 5, 5}},
-        {"a count that does not fit is none", 0, 4, 4, 0, {0, 0, 0, 1, 2, 2, 2}, {0, 0, 0, 1, 1, 1}},
-        {"kept from zero", 2, 3, 3, 0, {2.5, 3, 3.0000001, 4}, {0, 0.5, 0.5, 1.5}},
-        {"chords", 3, 4, 6, 0, {}, {0, 0, 0, 3, 6, 15, 15, 15}},
-        {"chords, one span", 3, 4, 4, 0, {}, {0, 0, 0, 3, 3, 3}},
-        {"chords in place of old ones", 1, 4, 6, 0, {0, 0, 0, 1, 2, 3, 3, 3}, {0, 0, 0, 3, 6, 15, 15, 15}},
-        {"chords, quadratic", 3, 3, 4, 0, {}, {0, 0, 2, 6, 6}},
-        {"chords, linear", 3, 2, 4, 0, {}, {0, 1, 3, 6}},
-        {"chords, the closing leg first", 3, 4, 4, 1, {}, {0, 6, 7, 9, 12}},
-        {"chords, closed quadratic", 3, 3, 3, 1, {}, {0, 2, 3.5, 6}},
-        {"roots of chords", 4, 2, 3, 0, {}, {0, 1, 1 + std::sqrt(2)}},
-        {"too few points", 3, 4, 3, 0, {}, {}},
+        {"uniform", VN_KNOTS_UNIFORM, 4, 5, 0, {}, {0, 0, 0, 1, 2, 2, 2}},
+        {"uniform linear", VN_KNOTS_UNIFORM, 2, 3, 0, {}, {0, 1, 2}},
+        {"uniform closed", VN_KNOTS_UNIFORM, 4, 5, 1, {}, {0, 1, 2, 3, 4, 5}},
+        {"kept", VN_KNOTS_UNIFORM, 4, 4, 0, {2, 2, 2, 5, 5, 5}, {2, 2, 2, 5, 5, 5}},
+        {"a count that does not fit is none",
+         VN_KNOTS_UNIFORM,
+         4,
+         4,
+         0,
+         {0, 0, 0, 1, 2, 2, 2},
+         {0, 0, 0, 1, 1, 1}},
+        {"kept from zero", VN_KNOTS_NON_UNIFORM, 3, 3, 0, {2.5, 3, 3.0000001, 4}, {0, 0.5, 0.5, 1.5}},
+        {"chords", VN_KNOTS_CHORD_LENGTH, 4, 6, 0, {}, {0, 0, 0, 3, 6, 15, 15, 15}},
+        {"chords, one span", VN_KNOTS_CHORD_LENGTH, 4, 4, 0, {}, {0, 0, 0, 3, 3, 3}},
+        {"chords in place of old ones",
+         VN_KNOTS_OPEN_UNIFORM,
+         4,
+         6,
+         0,
+         {0, 0, 0, 1, 2, 3, 3, 3},
+         {0, 0, 0, 3, 6, 15, 15, 15}},
+        {"chords, quadratic", VN_KNOTS_CHORD_LENGTH, 3, 4, 0, {}, {0, 0, 2, 6, 6}},
+        {"chords, linear", VN_KNOTS_CHORD_LENGTH, 2, 4, 0, {}, {0, 1, 3, 6}},
+        {"chords, the closing leg first", VN_KNOTS_CHORD_LENGTH, 4, 4, 1, {}, {0, 6, 7, 9, 12}},
+        {"chords, closed quadratic", VN_KNOTS_CHORD_LENGTH, 3, 3, 1, {}, {0, 2, 3.5, 6}},
+        {"roots of chords", VN_KNOTS_CENTRIPETAL, 2, 3, 0, {}, {0, 1, 1 + std::sqrt(2)}},
+        {"too few points", VN_KNOTS_CHORD_LENGTH, 4, 3, 0, {}, {}},
     };
     for (const auto &c : cases) {
         const Layout layout = {c.order, c.points, c.closed, c.before};
@@ -189,7 +201,7 @@ TEST(NurbsKnots, CoincidentPointsKeepASpanOnCurves)
 {
     CurvePtr curve = makeCurve({2, 3, 0, {}});
     curve->points[1] = curve->points[0];
-    curve->uniformity = 3;
+    curve->uniformity = VN_KNOTS_CHORD_LENGTH;
     VN_knotsCrvReparametrization(curve.get());
     EXPECT_EQ(curve->dir.knots[1], 0.01);
 }
@@ -203,9 +215,9 @@ TEST(NurbsKnots, TrimsMoveWithTheRange)
     VN_nurbsSrfAddTrim(srf.get(), trim);
     VN_nurbsCompDispose(&trim);
 
-    srf->uniformity = 2;
+    srf->uniformity = VN_KNOTS_NON_UNIFORM;
     VN_knotsSrfReparametrization(srf.get());
-    expectNear(VN_nurbsCrvValue(srf->trims[0]->curves[0], 1, 0), {0.5, 1, 0}, 1e-12);
+    expectNear(VN_nurbsCrvValue(srf->trims[0]->curves[0], 1), {0.5, 1, 0}, 1e-12);
 }
 
 TEST(NurbsKnots, TheSpacingTurns)
@@ -273,7 +285,7 @@ TEST(NurbsSamples, CurvesAreSampledAtAStep)
         VN_nurbsCrvSamples(curve.get(), 0, c.step, &count, &points);
         ASSERT_EQ(count, c.count) << c.step;
         if (count > 0)
-            expectNear(points[count - 1], VN_nurbsCrvValue(curve.get(), (count - 1) * c.step, 0), 1e-12);
+            expectNear(points[count - 1], VN_nurbsCrvValue(curve.get(), (count - 1) * c.step), 1e-12);
         free(points);
     }
 }
@@ -301,7 +313,7 @@ TEST(NurbsValue, CurvesFollowTheDefinition)
             SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : ""));
             CurvePtr curve = makeCurve(layout, rational);
             for (const double u : along(curve->dir, 23)) {
-                expectNear(VN_nurbsCrvValue(curve.get(), u, 0), textbookValue(*curve, u), 1e-9);
+                expectNear(VN_nurbsCrvValue(curve.get(), u), textbookValue(*curve, u), 1e-9);
 
                 // Each derivative must be the slope of the one below it. This isn't tested at the knots, where a
                 // straight curve may turn.
@@ -322,12 +334,13 @@ TEST(NurbsValue, CurvesFollowTheDefinition)
 TEST(NurbsValue, CurvesMeetTheirEndsAndGoOnBeyond)
 {
     CurvePtr line = makeCurve({2, 2, 0, {}});
-    expectNear(VN_nurbsCrvValue(line.get(), 0, 0), {0, 0, 1}, 0);
-    const VN_Dvector end = VN_nurbsCrvValue(line.get(), 1, 0), tangent = VN_nurbsCrvValue(line.get(), 1, 1);
-    expectNear(VN_nurbsCrvValue(line.get(), 1.5, 0), end + tangent * 0.5, 1e-12);
-    expectNear(VN_nurbsCrvValue(line.get(), 0.5, 2), {0, 0, 0}, 0);
+    expectNear(VN_nurbsCrvValue(line.get(), 0), {0, 0, 1}, 0);
+    const VN_Dvector end = VN_nurbsCrvValue(line.get(), 1),
+                     tangent = VN_nurbsCrvValue(line.get(), 1, /*derivative=*/1);
+    expectNear(VN_nurbsCrvValue(line.get(), 1.5), end + tangent * 0.5, 1e-12);
+    expectNear(VN_nurbsCrvValue(line.get(), 0.5, /*derivative=*/2), {0, 0, 0}, 0);
 
-    CurvePtr circle = makeCurve({4, 7, 1, {}}, true);
+    CurvePtr circle = makeCurve({4, 7, 1, {}}, /*rational=*/true);
     for (const int derivative : {0, 1, 2})
         expectNear(VN_nurbsCrvValue(circle.get(), 0, derivative),
                    VN_nurbsCrvValue(circle.get(), 7, derivative), 1e-9);
@@ -338,34 +351,34 @@ TEST(NurbsValue, SurfacesFollowTheDefinition)
     for (const Layout &u : std::vector<Layout>(layouts.begin(), layouts.end() - 1))
         for (const Layout &v : {layouts[2], layouts[5], layouts[8]}) {
             SCOPED_TRACE("orders " + std::to_string(u.order) + " " + std::to_string(v.order));
-            SurfacePtr srf = makeSurface(u, v, true);
+            SurfacePtr srf = makeSurface(u, v, /*rational=*/true);
             for (const double s : along(srf->uDir, 5))
                 for (const double t : along(srf->vDir, 5)) {
                     const VN_Dvector value = textbookValue(*srf, s, t);
                     expectNear(VN_nurbsSrfValue(srf.get(), s, t), value, 1e-9);
 
                     const CurvePtr curves[] = {
-                        CurvePtr(VN_nurbsSrfExtractCurve(srf.get(), s, 0, 0)),
-                        CurvePtr(VN_nurbsSrfExtractCurveSeg(srf.get(), s, t, 0, 0)),
-                        CurvePtr(VN_nurbsSrfExtractCurve(srf.get(), t, 1, 0)),
-                        CurvePtr(VN_nurbsSrfExtractCurveSeg(srf.get(), s, t, 1, 0)),
+                        CurvePtr(VN_nurbsSrfExtractCurve(srf.get(), s, VN_NURBS_U)),
+                        CurvePtr(VN_nurbsSrfExtractCurveSeg(srf.get(), s, t, VN_NURBS_U, /*derivative=*/0)),
+                        CurvePtr(VN_nurbsSrfExtractCurve(srf.get(), t, VN_NURBS_V)),
+                        CurvePtr(VN_nurbsSrfExtractCurveSeg(srf.get(), s, t, VN_NURBS_V, /*derivative=*/0)),
                     };
                     for (int i = 0; i < 4; ++i)
-                        expectNear(VN_nurbsCrvValue(curves[i].get(), i < 2 ? t : s, 0), value, 1e-9);
+                        expectNear(VN_nurbsCrvValue(curves[i].get(), i < 2 ? t : s), value, 1e-9);
                 }
         }
 }
 
 TEST(NurbsValue, NormalsStandOnTheSurface)
 {
-    SurfacePtr srf = makeSurface({4, 6, 1, {}}, {3, 5, 0, {}}, true);
+    SurfacePtr srf = makeSurface({4, 6, 1, {}}, {3, 5, 0, {}}, /*rational=*/true);
     const double h = 1e-5;
     for (const double u : along(srf->uDir, 7))
         for (const double v : along(srf->vDir, 7)) {
             const double s = std::min(std::max(u, h), srf->uDir.end - h), t = std::max(v, h);
             VN_Dvector normal, again;
-            const CurvePtr row(VN_nurbsSrfExtractCurve(srf.get(), t, 1, 0));
-            const CurvePtr slope(VN_nurbsSrfExtractCurve(srf.get(), t, 1, 1));
+            const CurvePtr row(VN_nurbsSrfExtractCurve(srf.get(), t, VN_NURBS_V));
+            const CurvePtr slope(VN_nurbsSrfExtractCurve(srf.get(), t, VN_NURBS_V, /*derivative=*/1));
             const VN_Dvector point = VN_nurbsSrfValueAndNormal(srf.get(), s, t, &normal, nullptr, nullptr);
             expectNear(point, VN_nurbsSrfValue(srf.get(), s, t), 1e-12);
             expectNear(VN_nurbsSrfValueAndNormal(srf.get(), s, t, &again, row.get(), slope.get()), point,
@@ -391,10 +404,9 @@ TEST(NurbsValue, PolesHaveTheNormalOfTheSurfaceBesideThem)
             const double angle = around * 0.3, radius = down;
             srf->points[i] = {radius * std::cos(angle), radius * std::sin(angle), -0.01 * down, 1, 0};
         }
-        for (const double at : along(srf->uDir, 4)) {
+        for (const double u : along(srf->uDir, 4)) {
             VN_Dvector normal;
-            VN_nurbsSrfValueAndNormal(srf.get(), swapped ? 0 : at, swapped ? at : 0, &normal, nullptr,
-                                      nullptr);
+            VN_nurbsSrfValueAndNormal(srf.get(), swapped ? 0 : u, swapped ? u : 0, &normal, nullptr, nullptr);
             expectNear(normal, {0, 0, swapped ? 1.0 : -1.0}, 0.05);
         }
     }
@@ -422,9 +434,9 @@ TEST(NurbsPoints, PositionsAreWeightedOnce)
         *a = 2 * x, *b = 2 * y, *c = 2 * z;
     };
     curve->points[1].flags |= 1;
-    VN_nurbsCrvApplyFunc2Points(curve.get(), curve.get(), twice, 1);
+    VN_nurbsCrvApplyFunc2Points(curve.get(), curve.get(), twice, /*mask=*/1);
     const float up[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 10, 1}};
-    VN_nurbsCrvApplyMatrix(curve.get(), up, 1);
+    VN_nurbsCrvApplyMatrix(curve.get(), up, /*mask=*/1);
 
     const VN_NurbsPoint &moved = curve->points[1];
     expectNear({moved.x / moved.w, moved.y / moved.w, moved.z / moved.w}, {2, 4, 16}, 1e-12);
@@ -442,7 +454,7 @@ TEST(NurbsPoints, ACappedRowMovesAsOne)
     const VN_NurbsPointFunc move = [](double x, double y, double z, double *a, double *b, double *c) {
         *a = x + 1, *b = y, *c = z;
     };
-    VN_nurbsSrfApplyFunc2Points(srf.get(), srf.get(), move, 0);
+    VN_nurbsSrfApplyFunc2Points(srf.get(), srf.get(), move, /*mask=*/0);
     for (int i = 0; i < 4; ++i)
         EXPECT_NEAR(srf->points[i].x, x + 1, 1e-6);
     EXPECT_NEAR(srf->points[15].x, last + 1, 1e-12);

@@ -171,7 +171,7 @@ TEST(NurbsTriangles, AClosedSurfaceMeetsItself)
 TEST(NurbsTriangles, ManyRowsComeOutAsFewDo)
 {
     // Enough points for several threads, which must give the same vertices as one
-    SurfacePtr srf = makeSurface({4, 20, 0, {}}, {4, 20, 1, {}}, true);
+    SurfacePtr srf = makeSurface({4, 20, 0, {}}, {4, 20, 1, {}}, /*rational=*/true);
     const Triangles all(srf.get(), 10);
     ASSERT_EQ(all.nbVertices, 171 * 201);
     for (int row = 0; row < 171; row += 17)

@@ -61,7 +61,7 @@ TEST(PatchRows, ComeInWhereTheSurfaceIsPicked)
 TEST(PatchRows, LeaveUntilOneIsLeft)
 {
     for (const int direction : {0, 1}) {
-        PatchPtr patch = makeRows(VN_SPLINETYPE_LINEAR, 3, false, direction == 0);
+        PatchPtr patch = makeRows(VN_SPLINETYPE_LINEAR, 3, /*closed=*/false, direction == 0);
         int map[9];
         EXPECT_EQ(VN_patchDeleteRow(patch.get(), 4, direction, map), 1); // the row of the middle point
         EXPECT_EQ(std::count(map, map + 9, -1), 3);

@@ -7,6 +7,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/surface_mesh.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
@@ -61,8 +62,8 @@ TEST(PatchValue, IsThatOfTheCurveThroughIt)
     for (const PatchKind &kind : patchKinds) {
         PatchPtr patch = makePatch(kind);
         const float u = 0.4f, v = 0.7f;
-        SplinePtr alongU(VN_patchExtractSpline(patch.get(), 0, v)),
-            alongV(VN_patchExtractSpline(patch.get(), 1, u));
+        SplinePtr alongU(VN_patchExtractSpline(patch.get(), VN_PATCH_ALONG_U, v)),
+            alongV(VN_patchExtractSpline(patch.get(), VN_PATCH_ALONG_V, u));
         EXPECT_LT(apart(valueAt(patch, u, v), valueAt(alongU, u)), 1e-4);
         EXPECT_LT(apart(valueAt(patch, u, v), valueAt(alongV, v)), 1e-4);
 
@@ -116,14 +117,14 @@ TEST(PatchSamples, LieOnTheSurface)
 {
     for (const PatchKind &kind : patchKinds) {
         PatchPtr patch = makePatch(kind);
-        EXPECT_EQ(patch->nbULines, segmentsOf(patch, true) * patch->uCurve + !kind.vClosed);
-        EXPECT_EQ(patch->uLinePoints, segmentsOf(patch, false) * patch->uStep + 1);
+        EXPECT_EQ(patch->nbULines, segmentsOf(patch, /*inV=*/true) * patch->uCurve + !kind.vClosed);
+        EXPECT_EQ(patch->uLinePoints, segmentsOf(patch, /*inV=*/false) * patch->uStep + 1);
         EXPECT_LT(lineError(patch), 2e-3);
 
         VN_Vector *samples;
         int nU, nV;
         VN_patchSurface(patch.get(), &samples, &nU, &nV);
-        EXPECT_EQ(nU, segmentsOf(patch, false) * patch->uStep + !kind.uClosed);
+        EXPECT_EQ(nU, segmentsOf(patch, /*inV=*/false) * patch->uStep + !kind.uClosed);
         for (int i = 0; i < nU; ++i)
             for (int j = 0; j < nV; ++j)
                 EXPECT_LT(apart(samples[i * nV + j],
@@ -141,7 +142,7 @@ TEST(PatchSamples, FollowAMovedPointWithoutTheRest)
             const int moved = mode == 1 ? 0 : kind.vPoints + 2;
             patch->points[moved].z += 5;
             patch->curPoint = moved;
-            patch->pointFlags[moved] = 0x1;
+            patch->pointFlags[moved] = VN_POINT_TAGGED;
             VN_patchComputeSurface(patch.get(), mode);
             EXPECT_EQ(patch->partialUpdate, 1);
             EXPECT_LT(lineError(patch), 2e-3);
@@ -152,7 +153,7 @@ TEST(PatchSamples, FollowAMovedPointWithoutTheRest)
     patch->uCurve = 1;
     VN_patchUpdateMatrix(patch.get());
     VN_patchUpdateSurface(patch.get());
-    VN_patchComputeSurface(patch.get(), 1);
+    VN_patchComputeSurface(patch.get(), VN_PATCH_CURRENT_POINT);
     const auto marked = [](const uint16_t *flags, int count) {
         return std::accumulate(flags, flags + count, 0);
     };
@@ -165,7 +166,7 @@ TEST(PatchSamples, AreNotWrittenWhereTheirArraysDontFit)
 {
     PatchPtr patch = makePatch(smooth);
     patch->uStep = 9; // without a call of VN_patchUpdateSurface
-    VN_patchComputeSurface(patch.get(), 0);
+    VN_patchComputeSurface(patch.get());
 
     patch->uStep = patch->vStep = patch->uCurve = patch->vCurve = 32767; // as in a damaged file
     VN_patchUpdateMatrix(patch.get());
@@ -182,16 +183,16 @@ TEST(PatchSamples, AreNotWrittenWhereTheirArraysDontFit)
 TEST(Patch, CopiesAreTheirOwn)
 {
     PatchPtr patch = makePatch(smooth);
-    patch->pointFlags[3] = 0x1;
+    patch->pointFlags[3] = VN_POINT_TAGGED;
     patch->hiddenLineFlag = 7;
     PatchPtr copy(VN_patchCopy(patch.get()));
     patch->points[0].x = 50;
     EXPECT_LT(lineError(copy), 2e-3);
-    EXPECT_EQ(copy->pointFlags[3], 0x1);
+    EXPECT_EQ(copy->pointFlags[3], VN_POINT_TAGGED);
     EXPECT_EQ(copy->hiddenLineFlag, 7);
 
     // The display lines are copied, while the grid for rendering is made anew.
-    VN_patchComputeSurface(patch.get(), 0);
+    VN_patchComputeSurface(patch.get());
     VN_patchComputesSubdivision(copy.get());
     VN_patchTransferPoints(patch.get(), copy.get());
     EXPECT_EQ(copy->points[0].x, 50);
@@ -220,10 +221,10 @@ TEST(PatchCapping, DrawsABorderTogetherWithASmoothPole)
     for (const VN_SplineType type : uTypes)
         for (const int average : {0, 1}) {
             PatchPtr patch = makePatch({type, VN_SPLINETYPE_BSPLINE, 7, 8, false, true}, tube);
-            VN_patchForceCapping(patch.get(), 2, average);
-            VN_patchForceCapping(patch.get(), 3, average);
+            VN_patchForceCapping(patch.get(), VN_CAP_U_START, average);
+            VN_patchForceCapping(patch.get(), VN_CAP_U_END, average);
 
-            const float end = float(segmentsOf(patch, false));
+            const float end = float(segmentsOf(patch, /*inV=*/false));
             for (const float u : {0.0f, end}) {
                 const VN_Vector pole = valueAt(patch, u, 0);
                 for (float v = 0.5f; v < 8; ++v)
@@ -246,7 +247,7 @@ TEST(PatchCapping, HoldsAtEveryComputationOfAnOpenBorder)
     PatchPtr patch = makePatch({VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BSPLINE, 4, 5, false, true}, tube);
     patch->capUStart = patch->capVStart = 1; // V is closed, so it has no end to cap
     patch->points[1].x = 77;
-    VN_patchComputeSurface(patch.get(), 1);
+    VN_patchComputeSurface(patch.get(), VN_PATCH_CURRENT_POINT);
     EXPECT_EQ(patch->partialUpdate, 0);
     EXPECT_EQ(patch->points[1].x, patch->points[0].x);
     EXPECT_NE(patch->points[5].x, patch->points[10].x);
@@ -254,7 +255,7 @@ TEST(PatchCapping, HoldsAtEveryComputationOfAnOpenBorder)
     // Without a further row, nothing can shape the pole.
     PatchPtr small = makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 2, 2, true, true});
     const VN_Vector before = controlPoint(small, 0);
-    VN_patchForceCapping(small.get(), 2, 0);
+    VN_patchForceCapping(small.get(), VN_CAP_U_START, VN_CAP_AT_FIRST_POINT);
     EXPECT_EQ(controlPoint(small, 0).x, before.x);
 }
 
@@ -265,19 +266,19 @@ TEST(PatchSubdivision, HasThePointsAndNormalsOfTheSurface)
     for (const PatchKind &kind : patchKinds) {
         PatchPtr patch = makePatch(kind);
         VN_patchComputesSubdivision(patch.get());
-        const int segU = segmentsOf(patch, false), segV = segmentsOf(patch, true);
-        int at = 0;
+        const int segU = segmentsOf(patch, /*inV=*/false), segV = segmentsOf(patch, /*inV=*/true);
+        int index = 0;
         for (int segment = 0; segment < segU * segV; ++segment)
             for (int i = 0; i <= patch->uStep; ++i)
-                for (int j = 0; j <= patch->vStep; ++j, ++at) {
+                for (int j = 0; j <= patch->vStep; ++j, ++index) {
                     const float u = segment / segV + float(i) / patch->uStep;
                     const float v = segment % segV + float(j) / patch->vStep;
                     VN_Vector point, normal;
                     VN_patchValueAndNormal(patch.get(), u, v, &point, &normal);
-                    EXPECT_LT(apart(patch->subdivPoints[at], point), 2e-3);
+                    EXPECT_LT(apart(patch->subdivPoints[index], point), 2e-3);
                     // Between segments, a surface with creases has two normals.
                     if (i > 0 && j > 0 && length(normal) > 0.9f) {
-                        EXPECT_LT(apart(patch->subdivNormals[at], normal), 5e-3);
+                        EXPECT_LT(apart(patch->subdivNormals[index], normal), 5e-3);
                     }
                 }
     }
@@ -287,7 +288,7 @@ TEST(PatchSubdivision, GivesAPoleTheNormalOfItsSurroundings)
 {
     PatchPtr patch = makePatch({VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BSPLINE, 4, 8, false, true}, tube);
     patch->capUStart = 1;
-    VN_patchComputeSurface(patch.get(), 0);
+    VN_patchComputeSurface(patch.get());
     VN_patchComputesSubdivision(patch.get());
     for (int j = 0; j <= patch->vStep; ++j)
         EXPECT_NEAR(length(patch->subdivNormals[j]), 1, 1e-5);
@@ -327,8 +328,8 @@ TEST(PatchControls, TurnTheSurfaceRound)
             EXPECT_LT(lineError(patch), 2e-3);
 
             const float u = 0.3f, v = 0.6f;
-            const VN_Vector then = valueAt(former, operation == 0 ? fromTheEnd(former, false, u) : u,
-                                           operation == 1 ? fromTheEnd(former, true, v) : v);
+            const VN_Vector then = valueAt(former, operation == 0 ? fromTheEnd(former, /*inV=*/false, u) : u,
+                                           operation == 1 ? fromTheEnd(former, /*inV=*/true, v) : v);
             const VN_Vector now = operation == 2 ? valueAt(patch, v, u) : valueAt(patch, u, v);
             EXPECT_LT(apart(now, then), 1e-3) << operation;
         }
@@ -340,22 +341,22 @@ TEST(PatchMesh, CoversThePatchOnce)
 {
     for (const PatchKind &kind : patchKinds) {
         PatchPtr patch = makePatch(kind);
-        MeshPtr mesh(vn_patchMesh(patch.get(), false));
+        MeshPtr mesh(vn_patchMesh(patch.get(), /*textured=*/false));
         ASSERT_TRUE(mesh);
         EXPECT_EQ(mesh->nbPolygons * 2, VN_patchNbTriangles(patch.get()));
-        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+        EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     }
 
     PatchPtr bezier = makePatch({VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BEZIER, 4, 4, false, false});
-    MeshPtr mesh(vn_patchMesh(bezier.get(), false));
+    MeshPtr mesh(vn_patchMesh(bezier.get(), /*textured=*/false));
     const int corners[] = {0, 1, 5, 4};
     for (int i = 0; i < 4; ++i)
         EXPECT_EQ(mesh->polygons[0].nodes[i].vertex, corners[i]);
 
     bezier->uStep = bezier->vStep = 300;
-    EXPECT_EQ(MeshPtr(vn_patchMesh(bezier.get(), false))->nbPolygons, 90000);
+    EXPECT_EQ(MeshPtr(vn_patchMesh(bezier.get(), /*textured=*/false))->nbPolygons, 90000);
     bezier->uStep = bezier->vStep = 30000; // as in a damaged file
-    EXPECT_EQ(vn_patchMesh(bezier.get(), false), nullptr);
+    EXPECT_EQ(vn_patchMesh(bezier.get(), /*textured=*/false), nullptr);
 }
 
 // A ball whose rows begin and end in a pole. Only the points of a pole become one vertex, at any size
@@ -373,7 +374,7 @@ TEST(PatchMesh, OnlyPolesAndSeamsCloseUp)
         ball->uStep = 10;
         ball->vStep = 40;
         VN_patchUpdateSurface(ball.get());
-        MeshPtr mesh(vn_patchMesh(ball.get(), false));
+        MeshPtr mesh(vn_patchMesh(ball.get(), /*textured=*/false));
         ASSERT_TRUE(mesh);
         EXPECT_EQ(mesh->nbPolygons, 60 * 320) << size;
         EXPECT_EQ(mesh->nbVertices, 59 * 320 + 2) << size;
@@ -381,7 +382,7 @@ TEST(PatchMesh, OnlyPolesAndSeamsCloseUp)
         const SurfacePtr srf(VN_patchConvertToNurbsSrf(ball.get()));
         srf->uNoStep = 10;
         srf->vNoStep = 40;
-        mesh.reset(vn_nurbsSurfaceMesh(srf.get(), false));
+        mesh.reset(vn_nurbsSurfaceMesh(srf.get(), /*textured=*/false));
         ASSERT_TRUE(mesh);
         EXPECT_EQ(mesh->nbPolygons, 60 * 320) << size;
         EXPECT_EQ(mesh->nbVertices, 59 * 320 + 2) << size;

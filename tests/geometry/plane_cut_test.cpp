@@ -44,7 +44,7 @@ TEST(PlaneCut, APieceOfACubeIsKept)
         EXPECT_EQ(piece->nbPolygons, c.polygons) << c.what;
         EXPECT_EQ(piece->nbVertices, c.vertices) << c.what;
         EXPECT_NEAR(surfaceOf(piece.get()), c.surface, 1e-5) << c.what;
-        EXPECT_TRUE(VN_validMesh(piece.get(), 1)) << c.what;
+        EXPECT_TRUE(VN_validMesh(piece.get(), /*verbose=*/1)) << c.what;
     }
 }
 
@@ -102,7 +102,8 @@ TEST(PlaneCut, ConcavePolygonsWithHolesFallIntoPieces)
             high(VN_meshClipPlanes(comb.get(), 1, &above));
         ASSERT_TRUE(low && high) << height;
         EXPECT_NEAR(surfaceOf(low.get()) + surfaceOf(high.get()), total, 1e-4) << height;
-        EXPECT_TRUE(VN_validMesh(low.get(), 1) && VN_validMesh(high.get(), 1)) << height;
+        EXPECT_TRUE(VN_validMesh(low.get(), /*verbose=*/1) && VN_validMesh(high.get(), /*verbose=*/1))
+            << height;
         if (height > 1 && height < 2.5) {
             EXPECT_EQ(high->nbPolygons, 3) << height;
         }
@@ -121,7 +122,7 @@ TEST(PlaneCut, AGridOfPlanesKeepsTheSurfaceWhole)
         ASSERT_TRUE(cut);
         EXPECT_EQ(cut->nbPolygons, polygons);
         EXPECT_EQ(openEdges(cut.get()), 0);
-        EXPECT_TRUE(VN_validMesh(cut.get(), 1));
+        EXPECT_TRUE(VN_validMesh(cut.get(), /*verbose=*/1));
     }
 
     // So many planes are refused, since they would take minutes, and the result would be useless.

@@ -49,7 +49,7 @@ TEST(Primitive, EachSolidIsClosedLooksOutwardsAndHasItsSize)
         SCOPED_TRACE(solid.name);
         const MeshPtr mesh(solid.mesh);
         ASSERT_NE(mesh, nullptr);
-        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+        EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
         EXPECT_EQ(mesh->nbVertices, solid.vertices);
         EXPECT_EQ(mesh->nbEdges, solid.edges);
         EXPECT_EQ(mesh->nbPolygons, solid.polygons);
@@ -71,11 +71,11 @@ TEST(Primitive, EachSolidIsClosedLooksOutwardsAndHasItsSize)
 
 TEST(Primitive, ThePlatonicSolidsKeepSharpEdges)
 {
-    constexpr int hard = 0x10;
     for (const auto make : {VN_meshTetrahedron, VN_meshOctahedron, VN_meshIcosahedron, VN_meshDodecahedron}) {
         const MeshPtr mesh(make(3));
         for (int i = 1; i <= mesh->nbEdges; ++i)
-            EXPECT_TRUE(vn_meshEdge(mesh.get(), i).flags & hard) << mesh->nbPolygons << " faces, edge " << i;
+            EXPECT_TRUE(vn_meshEdge(mesh.get(), i).flags & VN_EDGE_HARD)
+                << mesh->nbPolygons << " faces, edge " << i;
         for (int i = 0; i < mesh->nbVertices; ++i)
             EXPECT_NEAR(length(mesh->vertices[i].position), 3, 1e-4f)
                 << mesh->nbPolygons << " faces, vertex " << i;
@@ -86,7 +86,7 @@ TEST(Primitive, AGridLiesFlatRoundTheOriginAndLooksUp)
 {
     const MeshPtr grid(VN_meshGrid(2, 3, 1, 2));
     ASSERT_NE(grid, nullptr);
-    EXPECT_EQ(VN_validMesh(grid.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(grid.get(), /*verbose=*/1), 1);
     EXPECT_EQ(grid->nbVertices, 12);
     EXPECT_EQ(grid->nbPolygons, 6);
     EXPECT_EQ(length(grid->vertices[0].position - VN_Vector{-1, 0, -3}), 0);

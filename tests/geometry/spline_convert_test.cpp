@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "core/deform/point_remap.h"
+#include "core/geometry/point_flag.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_spline.h"
 
@@ -21,7 +22,7 @@ TEST(SplineToLinear, TakesSoManyStepsOfEachSegment)
     for (const auto &c : cases) {
         SplinePtr spline = makeSpline(VN_SPLINETYPE_CARDINAL, bent, c.closed);
         spline->step = 7;
-        SplinePtr line(VN_splineConvertToLinear(spline.get(), 1, c.steps, 0));
+        SplinePtr line(VN_splineConvertToLinear(spline.get(), /*bySteps=*/1, c.steps, 0));
         ASSERT_EQ(line->nbKey, c.keys);
         EXPECT_LT(apart(line->keys[c.keys - 1].position, valueAt(spline, c.closed ? 0 : 3)), 1e-4);
         EXPECT_LT(apart(line->keys[0].position, valueAt(spline, c.closed ? 0.1f : 0)), 1e-4);
@@ -52,7 +53,7 @@ TEST(SplineToLinear, StaysWithinTheToleranceWithFewKeys)
         for (const VN_SplineType type :
              {VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL}) {
             SplinePtr spline = makeAny(type, closed);
-            SplinePtr line(VN_splineConvertToLinear(spline.get(), 0, 0, -0.05f));
+            SplinePtr line(VN_splineConvertToLinear(spline.get(), /*bySteps=*/0, /*steps=*/0, -0.05f));
             EXPECT_LT(distanceFrom(spline, line), 0.051f) << type << closed;
             EXPECT_LT(line->nbKey, 70);
         }
@@ -60,11 +61,11 @@ TEST(SplineToLinear, StaysWithinTheToleranceWithFewKeys)
     // The curve turns back beyond its middle key, and the line must follow it there.
     const SplinePtr hairpin =
         makeSpline(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {0, 0, 0}, {5, 0.01f, 0}, {0, 0.02f, 0}, {0, 0, 0}});
-    const SplinePtr turned(VN_splineConvertToLinear(hairpin.get(), 0, 0, 0.01f));
+    const SplinePtr turned(VN_splineConvertToLinear(hairpin.get(), /*bySteps=*/0, /*steps=*/0, 0.01f));
     EXPECT_LT(distanceFrom(hairpin, turned), 0.011f);
 
     SplinePtr straight = makeSpline(VN_SPLINETYPE_BEZIER, {{0, 0, 0}, {5, 0, 0}});
-    EXPECT_EQ(SplinePtr(VN_splineConvertToLinear(straight.get(), 0, 0, 0))->nbKey, 2);
+    EXPECT_EQ(SplinePtr(VN_splineConvertToLinear(straight.get(), /*bySteps=*/0, /*steps=*/0, 0))->nbKey, 2);
 }
 
 TEST(SplineToBezier, IsTheSameCurve)
@@ -97,7 +98,7 @@ TEST(SplineCleanup, DropsKeysOnStraightLines)
                  {true, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}}, 3}};
     for (const auto &c : cases) {
         SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, c.keys, c.closed);
-        line->keys[2].flags = 0x1; // the user's tag must not count as a mark for removal
+        line->keys[2].flags = VN_POINT_TAGGED; // the user's tag must not count as a mark for removal
         VN_splineCleanup(line.get());
         EXPECT_EQ(line->nbKey, c.left);
     }

@@ -49,18 +49,20 @@ static std::vector<std::string> takeTexts(VN_IntersectionList *list)
 TEST(SplineCrossings, AreListedWhereTheCurveHasTheValue)
 {
     SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {2, 0, 0}, {4, 0, 0}});
-    EXPECT_EQ(takeTexts(VN_intersectionPerform(line.get(), 2, 1, 9, 9, 0)),
+    EXPECT_EQ(takeTexts(VN_intersectionPerform(line.get(), VN_CROSS_X, 1, 9, 9, /*insert=*/0)),
               (std::vector<std::string>{"  0)     1.00000  0.00000  0.00000     0.50000"}));
-    EXPECT_EQ(takeTexts(VN_intersectionPerform(line.get(), 2, 2, 9, 9, 0)).size(), 2u)
+    EXPECT_EQ(takeTexts(VN_intersectionPerform(line.get(), VN_CROSS_X, 2, 9, 9, /*insert=*/0)).size(), 2u)
         << "both segments end there";
-    EXPECT_EQ(VN_intersectionPerform(line.get(), 2, 5, 0, 0, 0), nullptr);
+    EXPECT_EQ(VN_intersectionPerform(line.get(), VN_CROSS_X, 5, 0, 0, /*insert=*/0), nullptr);
 
     for (const VN_SplineType type : {VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL}) {
-        SplinePtr curve = type == VN_SPLINETYPE_BEZIER
-                              ? makeBezier(true)
-                              : makeSpline(type, {{0, 0, 0}, {4, 0, 1}, {4, 4, 2}, {0, 4, 0}}, true);
+        SplinePtr curve =
+            type == VN_SPLINETYPE_BEZIER
+                ? makeBezier(true)
+                : makeSpline(type, {{0, 0, 0}, {4, 0, 1}, {4, 4, 2}, {0, 4, 0}}, /*closed=*/true);
         curve->tension = 0.8f;
-        const auto texts = takeTexts(VN_intersectionPerform(curve.get(), 1, 9, 2.2f, 9, 0));
+        const auto texts =
+            takeTexts(VN_intersectionPerform(curve.get(), VN_CROSS_Y, 9, 2.2f, 9, /*insert=*/0));
         EXPECT_EQ(texts.size(), 2u) << type;
         for (const std::string &text : texts) {
             float x, y;
@@ -80,7 +82,7 @@ TEST(SplineCrossings, BecomeKeysOfTheSameCurve)
 
     int32_t map[3] = {0, 1, 2};
     VN_gblIndex = map;
-    VN_IntersectionList *list = VN_intersectionPerform(curve.get(), 1, 0, 0.5f, 0, 1);
+    VN_IntersectionList *list = VN_intersectionPerform(curve.get(), VN_CROSS_Y, 0, 0.5f, 0, /*insert=*/1);
     VN_gblIndex = nullptr;
     ASSERT_NE(list, nullptr);
     takeTexts(list);
@@ -92,7 +94,8 @@ TEST(SplineCrossings, BecomeKeysOfTheSameCurve)
         EXPECT_NEAR(curve->keys[key].position.y, 0.5f, 1e-5f) << key;
     EXPECT_NEAR(VN_splineLength(curve.get()), VN_splineLength(former.get()), 1e-3f);
 
-    EXPECT_EQ(VN_intersectionPerform(curve.get(), 1, 0, 0.5f, 0, 1), nullptr) << "they have their keys";
+    EXPECT_EQ(VN_intersectionPerform(curve.get(), VN_CROSS_Y, 0, 0.5f, 0, /*insert=*/1), nullptr)
+        << "they have their keys";
 }
 
 TEST(SplineRefinement, KeepsTheShape)

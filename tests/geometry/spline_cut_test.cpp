@@ -2,6 +2,7 @@
 #include <numeric>
 #include <stdlib.h>
 
+#include "core/geometry/point_flag.h"
 #include "core/geometry/point_numbers.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_spline.h"
@@ -114,21 +115,21 @@ TEST(BezierMerge, AppendsOrJoins)
 {
     SplinePtr a = makeBezier(), b = makeBezier(), closed = makeBezier(true);
     VN_Vector offset{};
-    EXPECT_EQ(VN_bezierMerge(a.get(), closed.get(), 1, &offset), nullptr);
+    EXPECT_EQ(VN_bezierMerge(a.get(), closed.get(), VN_MERGE_CURVED, &offset), nullptr);
 
-    SplinePtr straight(VN_bezierMerge(a.get(), b.get(), 0, &offset));
+    SplinePtr straight(VN_bezierMerge(a.get(), b.get(), VN_MERGE_STRAIGHT, &offset));
     ASSERT_EQ(straight->nbKey, 8);
     EXPECT_LT(apart(valueAt(straight, 3.5f), {0, 2, 0}), 1e-5f);
 
     const PointNumbers numbers(4, 4);
-    SplinePtr joined(VN_bezierMerge(a.get(), b.get(), 2, &offset));
+    SplinePtr joined(VN_bezierMerge(a.get(), b.get(), VN_MERGE_END_KEYS, &offset));
     ASSERT_EQ(joined->nbKey, 7);
     EXPECT_EQ(apart(offset, {0, 4, 0}), 0);
     for (float u = 0; u < 3; u += 0.2f) {
         EXPECT_LT(apart(valueAt(joined, u), valueAt(a, u)), 1e-5f) << u;
         EXPECT_LT(apart(valueAt(joined, 3 + u), valueAt(b, u) + offset), 1e-5f) << u;
     }
-    EXPECT_EQ(joined->keys[3].constraint, 1) << "it has a corner";
+    EXPECT_EQ(joined->keys[3].constraint, VN_HANDLES_FREE) << "it has a corner";
     EXPECT_EQ(numbers.a, (Numbers{0, 1, 2, -1}));
     EXPECT_EQ(numbers.b, (Numbers{3, 4, 5, 6}));
 }
@@ -137,10 +138,10 @@ TEST(SplineRandomize, ShakesAlikeWhenSeededAlike)
 {
     for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER}) {
         SplinePtr curve = makeSpline(type, Loop(3));
-        curve->keys[1].flags = 0x1;
+        curve->keys[1].flags = VN_POINT_TAGGED;
         const VN_Vector amplitude = {2, 4, 0};
         srand48(7);
-        VN_splineRandomize(curve.get(), &amplitude, 1, 1);
+        VN_splineRandomize(curve.get(), &amplitude, /*passes=*/1, /*taggedOnly=*/1);
 
         srand48(7);
         const VN_SplineKey &key = curve->keys[1];

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <limits>
 
+#include "core/geometry/point_flag.h"
 #include "core/geometry/point_numbers.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_spline.h"
@@ -37,7 +38,7 @@ TEST(SplineKeys, TellTheirNewNumbers)
 {
     SplinePtr spline =
         makeSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}});
-    spline->keys[1].flags = spline->keys[3].flags = 0x1;
+    spline->keys[1].flags = spline->keys[3].flags = VN_POINT_TAGGED;
 
     std::vector<int32_t> map = {0, 1, 2, 3, 4};
     VN_gblIndex = map.data();
@@ -250,7 +251,8 @@ TEST(SplineLength, LeadsToTheParameterAndBack)
 
 TEST(SplineLength, IsNothingWhereAllKeysLieInOnePlace)
 {
-    SplinePtr spline = makeSpline(VN_SPLINETYPE_BSPLINE, std::vector<VN_Vector>(5, {1, 2, 3}), true);
+    SplinePtr spline =
+        makeSpline(VN_SPLINETYPE_BSPLINE, std::vector<VN_Vector>(5, {1, 2, 3}), /*closed=*/true);
     EXPECT_EQ(VN_splineLength(spline.get()), 0);
     EXPECT_EQ(VN_splineDistanceToFactor(spline.get(), 5), 0);
 }
@@ -284,8 +286,9 @@ TEST(SplineFrames, MeetWhereTheCurveCloses)
 {
     // The curves start nearly along an axis. The sign of the twist must not depend on a rounded zero.
     for (const float lift : {0.0f, 1.0f, -2.0f}) {
-        SplinePtr spline = makeSpline(
-            VN_SPLINETYPE_CARDINAL, {{0, 0, lift}, {4, 0, 0}, {5, 3, lift}, {2, 5, 1}, {-1, 3, -lift}}, true);
+        SplinePtr spline =
+            makeSpline(VN_SPLINETYPE_CARDINAL,
+                       {{0, 0, lift}, {4, 0, 0}, {5, 3, lift}, {2, 5, 1}, {-1, 3, -lift}}, /*closed=*/true);
         VN_Coordsys *frames = nullptr;
         ASSERT_EQ(vn_splineUpdateFrenet(spline.get(), &frames), 1);
         const int last = spline->lengthStep * VN_splineNbSegment(spline.get());
@@ -296,7 +299,8 @@ TEST(SplineFrames, MeetWhereTheCurveCloses)
 
 TEST(SplineFrames, ACornerWhereTheCurveClosesIsNoTwist)
 {
-    SplinePtr belt = makeSpline(VN_SPLINETYPE_LINEAR, {{5, 0, 0}, {0, 0, -5}, {-5, 0, 0}, {0, 0, 5}}, true);
+    SplinePtr belt =
+        makeSpline(VN_SPLINETYPE_LINEAR, {{5, 0, 0}, {0, 0, -5}, {-5, 0, 0}, {0, 0, 5}}, /*closed=*/true);
     VN_Coordsys *frames = nullptr;
     ASSERT_EQ(vn_splineUpdateFrenet(belt.get(), &frames), 1);
     for (int i = 1; i <= 4; ++i)
@@ -328,9 +332,11 @@ TEST(Bezier, HandlesKeepTheirConstraint)
         int constraint;
         VN_Vector other; // the out-handle after the in-handle was moved to (0, 2, 0)
         const char *guards;
-    } cases[] = {{1, {13, 0, 0}, "free"},
-                 {2, {20, -2, 0}, "mirrored"},
-                 {4, {10 + 3 * 10 / 10.198039f, -3 * 2 / 10.198039f, 0}, "aligned, with its own length"}};
+    } cases[] = {{VN_HANDLES_FREE, {13, 0, 0}, "free"},
+                 {VN_HANDLES_SYMMETRIC, {20, -2, 0}, "mirrored"},
+                 {VN_HANDLES_ALIGNED,
+                  {10 + 3 * 10 / 10.198039f, -3 * 2 / 10.198039f, 0},
+                  "aligned, with its own length"}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.guards);
         SplinePtr spline = makeSpline(VN_SPLINETYPE_BEZIER, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}});

@@ -124,7 +124,8 @@ TEST(FaceTriangles, LeaveOutTheHole)
         const auto [a, b] = squares[curve + 1];
         VN_splineInit(vn_faceSpline(face, curve));
         VN_splineTransfer(
-            makeSpline(VN_SPLINETYPE_LINEAR, {{a, a, 3}, {b, a, 3}, {b, b, 3}, {a, b, 3}}, true).get(),
+            makeSpline(VN_SPLINETYPE_LINEAR, {{a, a, 3}, {b, a, 3}, {b, b, 3}, {a, b, 3}}, /*closed=*/true)
+                .get(),
             vn_faceSpline(face, curve));
     }
 

@@ -94,7 +94,7 @@ TEST(TrimBorder, PointsBelongToEdges)
     };
     for (const double start : {0.0, 3.0})
         for (const auto &row : cases) {
-            const vn_Border border = borderOf(false, false, start);
+            const vn_Border border = borderOf(/*closedU=*/false, /*closedV=*/false, start);
             EXPECT_EQ(row.nearest, vn_nearestEdge(border, start + row.u, start + row.v))
                 << row.u << " " << row.v;
             EXPECT_EQ(row.band, vn_edgeBand(border, start + row.u, start + row.v)) << row.u << " " << row.v;
@@ -115,7 +115,7 @@ TEST(TrimBorder, PointsSnapToEdgesAndCorners)
     for (const auto &row : cases) {
         VN_trimData point = {row.from.u, row.from.v, 0, nullptr};
         vn_BorderEdge edge = row.edge;
-        vn_snapToEdge(borderOf(false, false), &point, &edge);
+        vn_snapToEdge(borderOf(/*closedU=*/false, /*closedV=*/false), &point, &edge);
         EXPECT_EQ(row.then, edge) << row.from.u;
         EXPECT_EQ(row.to.flags, point.flags) << row.from.u;
         EXPECT_EQ(row.to.u, point.u);
@@ -125,7 +125,7 @@ TEST(TrimBorder, PointsSnapToEdgesAndCorners)
 
 TEST(TrimBorder, TellsWhatLiesOnTheWayAlongIt)
 {
-    const vn_Border border = borderOf(false, false, 3);
+    const vn_Border border = borderOf(/*closedU=*/false, /*closedV=*/false, 3);
     const VN_trimData left = {3, 3.5, 0, nullptr}, top = {3.5, 4, 0, nullptr}, right = {4, 3.5, 0, nullptr},
                       higher = {3, 3.7, 0, nullptr};
     const auto side = [&](const VN_trimData &a, const VN_trimData &b, const VN_trimData &c) {
@@ -165,8 +165,8 @@ TEST(TrimBorder, WaysAlongEdgesHaveEvenSteps)
                 return points;
             };
             const Lines lines({moved(row.line)});
-            vn_addEdgeStepsU(borderOf(false, row.closedV, start), lines[0], start, start + row.from,
-                             start + row.to);
+            vn_addEdgeStepsU(borderOf(/*closedU=*/false, row.closedV, start), lines[0], start,
+                             start + row.from, start + row.to);
             expectPoints(*lines[0], moved(row.expected), row.what);
         }
 }
@@ -221,7 +221,7 @@ TEST(TrimBorder, PointsMeetAcrossSeams)
     const double knots[] = {0, 0, 0, 1, 3, 3, 3};
     EXPECT_EQ(.5, vn_getEdgeSteps(knots, 6, 4));
     for (const double start : {0.0, 3.0}) {
-        const vn_BorderRange range = borderOf(true, false, start).u;
+        const vn_BorderRange range = borderOf(/*closedU=*/true, /*closedV=*/false, start).u;
         EXPECT_NEAR(.3, vn_seamCrossValue(range, start + .1, .2, start + .7, .6), 1e-9);
         EXPECT_NEAR(.3, vn_seamCrossValue(range, start + .7, .6, start + .1, .2), 1e-9);
     }
@@ -232,7 +232,7 @@ TEST(TrimBorder, SurfacesGetALoopRoundThemForHoles)
     for (const bool keeps : {false, true}) {
         const SurfacePtr srf = makeSquare();
         const Lines lines({{{.2, .2}, {.8, .2}, {.8, .8}, {.2, .8}}});
-        vn_trmCrvBBox(borderOf(false, false), lines[0]);
+        vn_trmCrvBBox(borderOf(/*closedU=*/false, /*closedV=*/false), lines[0]);
         EXPECT_EQ(1, vn_handleAutoBorder(srf.get(), keeps, lines[0]));
         ASSERT_EQ(keeps ? 0 : 1, srf->noTrims);
         EXPECT_EQ(!keeps, srf->autoBorder);
@@ -249,7 +249,7 @@ TEST(TrimBorder, SurfacesGetALoopRoundThemForHoles)
     ASSERT_EQ(1, srf->noTrims);
     const VN_NurbsCompCrv *island = srf->trims[0];
     const Lines lines({{{.2, .2}, {.8, .2}, {.8, .8}, {.2, .8}}});
-    vn_trmCrvBBox(borderOf(false, false), lines[0]);
+    vn_trmCrvBBox(borderOf(/*closedU=*/false, /*closedV=*/false), lines[0]);
     EXPECT_EQ(1, vn_handleAutoBorder(srf.get(), false, lines[0]));
     ASSERT_EQ(2, srf->noTrims);
     EXPECT_EQ(island, srf->trims[1]);
@@ -279,7 +279,8 @@ TEST(TrimBorder, ImagesGoToTheLinesThatTheyContinue)
         lines.status->sourcePoints = static_cast<VN_DblPnt *>(calloc(2, sizeof(VN_DblPnt)));
         lines.status->sourcePoints[1] = VN_nurbsSrfValue(srf.get(), 0, 0);
         std::vector<VN_DblPnt> points(row.images.size());
-        vn_addImageData(lines.status, 1, int(row.images.size()), row.images.data(), points.data(), true);
+        vn_addImageData(lines.status, 1, int(row.images.size()), row.images.data(), points.data(),
+                        /*crossed=*/true);
         for (int i = 0; i < row.lines; ++i) {
             expectPoints(*lines[i], row.expected[i], row.what);
             EXPECT_EQ(lines[i]->numPts, lines.status->imageCount[i]) << row.what;
@@ -333,7 +334,7 @@ TEST(TrimBorder, LinesGetPointsAtTheSeam)
     // The line crosses the seam once without a mark, and once at its mark
     const Points line = {{.02, .4, IN}, {.02, .8}, {.98, .8}, {.9, .5}};
     const Lines crossing({line});
-    vn_fixSeamCrossOne(borderOf(true, false), crossing[0]);
+    vn_fixSeamCrossOne(borderOf(/*closedU=*/true, /*closedV=*/false), crossing[0]);
     expectPoints(*crossing[0], {line[0], line[1], line[2], line[3], {HIGH, .45}, {LOW, .45}},
                  "behind the last");
 }
@@ -375,14 +376,14 @@ TEST(TrimBorder, HalvesOfAnOutlineBecomeOne)
     };
     for (const auto &row : cases) {
         const Lines lines({row.a, row.b});
-        vn_fixSeamCrossTwo(borderOf(true, false), lines.status);
+        vn_fixSeamCrossTwo(borderOf(/*closedU=*/true, /*closedV=*/false), lines.status);
         ASSERT_EQ(1, lines.status->numLines) << row.what;
         expectPoints(*lines[0], row.expected, row.what);
         EXPECT_EQ(1, lines[0]->dir) << row.what << ": clockwise, over the seam";
     }
 
     const Lines unlike({Points(13, {.9, .5}), Points(10, {.1, .5})});
-    vn_fixSeamCrossTwo(borderOf(true, false), unlike.status);
+    vn_fixSeamCrossTwo(borderOf(/*closedU=*/true, /*closedV=*/false), unlike.status);
     EXPECT_EQ(2, unlike.status->numLines);
 }
 
@@ -402,7 +403,8 @@ TEST(TrimBorder, LinesThatLeaveAreCutIntoPieces)
                     point.flags = point.flags ? IN + OUT - point.flags : 0;
             }
             const Lines lines({line}, clockwise ? 1 : -1);
-            ASSERT_EQ(0, vn_splitAtCrossings(borderOf(false, false), lines.status, 0));
+            ASSERT_EQ(0,
+                      vn_splitAtCrossings(borderOf(/*closedU=*/false, /*closedV=*/false), lines.status, 0));
             ASSERT_EQ(2, lines.status->numLines) << start;
             const double a = areaOf(*lines[0]), b = areaOf(*lines[1]);
             EXPECT_NEAR(.05, std::min(a, b), 1e-9) << clockwise << start;
@@ -411,7 +413,7 @@ TEST(TrimBorder, LinesThatLeaveAreCutIntoPieces)
 
     // Without room for more lines, they stay as they are
     const Lines full(std::vector<Points>(vn_mostTrimLines, arms), -1);
-    EXPECT_EQ(1, vn_splitAtCrossings(borderOf(false, false), full.status, 0));
+    EXPECT_EQ(1, vn_splitAtCrossings(borderOf(/*closedU=*/false, /*closedV=*/false), full.status, 0));
     expectPoints(*full[0], arms, "no room");
 }
 
@@ -501,7 +503,7 @@ TEST(TrimBorder, PrintsNameTheBoxAndThePoints)
 {
     const Lines lines({{{.1, .2}, {.5, .2}, {.5, .9, IN}}});
     lines[0]->dir = -1;
-    vn_trmCrvBBox(borderOf(false, false), lines[0]);
+    vn_trmCrvBBox(borderOf(/*closedU=*/false, /*closedV=*/false), lines[0]);
     testing::internal::CaptureStderr();
     vn_nurbsPrintTrimLine(lines.status);
     EXPECT_EQ("\nnumber of trim curves: 1; dir: 0; ray: 1, step: 10; nSmp: 0"
@@ -563,8 +565,8 @@ static double areaOnSquare(Points polygon)
 {
     for (int side = 0; side < 4; ++side) {
         const auto inside = [&](const Point &p) {
-            const double at = side % 2 ? p.v : p.u;
-            return side < 2 ? at : 1 - at;
+            const double coordinate = side % 2 ? p.v : p.u;
+            return side < 2 ? coordinate : 1 - coordinate;
         };
         Points kept;
         for (size_t i = 0; i < polygon.size(); ++i) {

@@ -79,7 +79,7 @@ static CompositeCurve *newLoop(const std::vector<VN_DblPnt> &points)
     __VN_NurbsCrv *curve = VN_nurbsCompGetClosedNC(int(points.size()), 2, 1);
     for (size_t i = 0; i < points.size(); ++i)
         curve->points[i] = {points[i].x, points[i].y, 0, 1, 0};
-    return vn_nurbsCompositeCurveCreate(curve, {}, 1);
+    return vn_nurbsCompositeCurveCreate(curve, {}, /*hole=*/1);
 }
 
 TEST(TrimLoop, KnowsWhatLiesInsideIt)

@@ -30,8 +30,8 @@ struct Result {
 
     explicit Result(VN_NurbsSrf *srf)
     {
-        TriangulateTrimmedNurbsSrf(srf, nullptr, 7, &nbVertices, &nbTriangles, &vertices, &triangles, 1,
-                                   &indexes);
+        TriangulateTrimmedNurbsSrf(srf, nullptr, 7, &nbVertices, &nbTriangles, &vertices, &triangles,
+                                   /*indexed=*/1, &indexes);
     }
     Result(const Result &) = delete;
     ~Result()
@@ -66,12 +66,12 @@ struct Cover {
             for (int k = 0; k < 3; ++k) {
                 // Corners lie on a grid of 2e-5 or on lines between grid points. The two vertices at a crease may
                 // differ by rounding.
-                const auto at = [&](int corner) {
+                const auto gridPoint = [&](int corner) {
                     const VN_Vector p = result.triangles[i].vertex[corner % 3]->position;
                     return std::pair(lround(p.x * GRID + 0.3), lround(p.y * GRID + 0.3));
                 };
-                const auto [a, b] = at(k);
-                const auto [c, d] = at(k + 1);
+                const auto [a, b] = gridPoint(k);
+                const auto [c, d] = gridPoint(k + 1);
                 if (!edges.erase({c, d, a, b}))
                     ++edges[{a, b, c, d}];
             }
@@ -257,7 +257,7 @@ TEST(TrimmedTriangles, RecordsAreReadyForTheRenderer)
 
 TEST(TrimmedTriangles, CornersLieOnTheSurface)
 {
-    SurfacePtr srf = makeSurface({4, 7, 0, {}}, {3, 5, 1, {}}, true);
+    SurfacePtr srf = makeSurface({4, 7, 0, {}}, {3, 5, 1, {}}, /*rational=*/true);
     addLoop(srf.get(), {{{.3, .6}, {2.7, 2.2}, {1.5, 4.1}, {3.5, 3.3}, {2.9, .2}}});
     const Result result(srf.get());
     ASSERT_GT(result.nbVertices, 100);
@@ -357,7 +357,7 @@ TEST(TrimmedTriangles, ServeAllThatTakesSurfaces)
     free(vertices);
     free(triangles);
 
-    VN_Mesh *mesh = vn_nurbsSurfaceMesh(srf.get(), false);
+    VN_Mesh *mesh = vn_nurbsSurfaceMesh(srf.get(), /*textured=*/false);
     ASSERT_TRUE(mesh);
     float volume = 0, area = 0;
     VN_meshComputesVolumeSurface(mesh, &volume, &area);
@@ -411,8 +411,8 @@ static std::vector<Loop> traceFields(const std::vector<bool> &kept, int side, do
     for (int i = 0; i < (side + 1) * (side + 1); ++i) {
         const int x = i % (side + 1), y = i / (side + 1);
         const bool inside = x % side && y % side;
-        const auto moved = [&](int at) {
-            return (at + (inside ? bend * (random() % 1000 / 1000.0 - 0.5) : 0)) / side;
+        const auto moved = [&](int coordinate) {
+            return (coordinate + (inside ? bend * (random() % 1000 / 1000.0 - 0.5) : 0)) / side;
         };
         corners.push_back({moved(x), moved(y)});
     }
@@ -444,11 +444,11 @@ static std::vector<Loop> traceFields(const std::vector<bool> &kept, int side, do
     while (!edges.empty()) {
         Loop loop;
         const int start = edges.back().from;
-        for (int at = start; loop.points.empty() || at != start;) {
-            loop.points.push_back(corners[at]);
-            const auto next =
-                std::find_if(edges.begin(), edges.end(), [&](const Edge &edge) { return edge.from == at; });
-            at = next->to;
+        for (int current = start; loop.points.empty() || current != start;) {
+            loop.points.push_back(corners[current]);
+            const auto next = std::find_if(edges.begin(), edges.end(),
+                                           [&](const Edge &edge) { return edge.from == current; });
+            current = next->to;
             edges.erase(next);
         }
         loop.hole = areaOf(loop.points) < 0;

@@ -66,7 +66,7 @@ static VN_Dvector positionOf(const VN_NurbsPoint &point)
     return {point.x / point.w, point.y / point.w, point.z / point.w};
 }
 
-static void join(VN_NurbsPoint &a, VN_NurbsPoint &b)
+static void joinPoints(VN_NurbsPoint &a, VN_NurbsPoint &b)
 {
     const VN_Dvector atA = positionOf(a), atB = positionOf(b);
     if (!(vn_distanceBetween(atA, atB) > VN_CORNER_GAP) && a.w == b.w)
@@ -93,10 +93,10 @@ static VN_NurbsPoint &lastPoint(const vn_NurbsCrvPtr &curve)
 
 static void closeCorners(const Borders &borders)
 {
-    join(firstPoint(borders[0]), firstPoint(borders[1]));
-    join(lastPoint(borders[1]), firstPoint(borders[2]));
-    join(lastPoint(borders[2]), lastPoint(borders[3]));
-    join(firstPoint(borders[3]), lastPoint(borders[0]));
+    joinPoints(firstPoint(borders[0]), firstPoint(borders[1]));
+    joinPoints(lastPoint(borders[1]), firstPoint(borders[2]));
+    joinPoints(lastPoint(borders[2]), lastPoint(borders[3]));
+    joinPoints(firstPoint(borders[3]), lastPoint(borders[0]));
 }
 
 static void makeCompatible(const Borders &borders)
@@ -146,10 +146,13 @@ static vn_NurbsSrfPtr surfaceBetween(const Borders &borders, int uniformity)
         for (int i = 0; i < columns; ++i) {
             const double u = double(i) / (columns - 1), v = double(j) / (rows - 1);
             const auto blend = [&](double VN_NurbsPoint::*c) {
-                const auto at = [&](int curve, int point) { return borders[curve]->points[point].*c; };
-                const double corners = (1 - v) * ((1 - u) * at(0, 0) + u * at(3, 0)) +
-                                       v * ((1 - u) * at(2, 0) + u * at(3, rows - 1));
-                return (1 - v) * at(0, i) + v * at(2, i) + (1 - u) * at(1, j) + u * at(3, j) - corners;
+                const auto coordinate = [&](int curve, int point) {
+                    return borders[curve]->points[point].*c;
+                };
+                const double corners = (1 - v) * ((1 - u) * coordinate(0, 0) + u * coordinate(3, 0)) +
+                                       v * ((1 - u) * coordinate(2, 0) + u * coordinate(3, rows - 1));
+                return (1 - v) * coordinate(0, i) + v * coordinate(2, i) + (1 - u) * coordinate(1, j) +
+                       u * coordinate(3, j) - corners;
             };
             srf->points[j * columns + i] = {blend(&VN_NurbsPoint::x), blend(&VN_NurbsPoint::y),
                                             blend(&VN_NurbsPoint::z), blend(&VN_NurbsPoint::w), 0};

@@ -61,11 +61,11 @@ void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *cur
     if (!trimmedElem || !sourceElem || !curveElem)
         return VN_trimmingDataDispose(&data);
 
-    const auto relate = [&](const __VN_Elem *to, int rule, __VN_TrimmingData *carried) {
+    const auto relate = [&](const __VN_Elem *to, int rule, __VN_TrimmingData *relationData) {
         if (!VN_elemdictAddCompleteRelation(dict, &VN_RD, trimmedElem->index, to->index,
-                                            VN_REL_TRIM_OR_PROJECTION, rule, /*position=*/0, carried,
+                                            VN_REL_TRIM_OR_PROJECTION, rule, /*position=*/0, relationData,
                                             /*active=*/1))
-            vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, chapters::models, to->index, carried);
+            vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, chapters::models, to->index, relationData);
     };
     if (vn_trimRelationsTo(trimmedElem, sourceElem).empty()) {
         relate(sourceElem, 1, nullptr);

@@ -77,11 +77,13 @@ static std::vector<Image> imagesAlong(const __VN_NurbsCrv &drawn, std::vector<Im
                                       const VN_NurbsSrf &surface)
 {
     constexpr double NEAR = 0.005, SAME = 1e-9, LEAST_SHARE = 0.02;
-    const auto at = [&](int i) { return vn_toUnitSquare(surface, {drawn.points[i].x, drawn.points[i].y}); };
+    const auto pointAt = [&](int i) {
+        return vn_toUnitSquare(surface, {drawn.points[i].x, drawn.points[i].y});
+    };
     double total = 0;
     std::vector<double> distances(images.size());
     for (int i = 1; i < drawn.dir.noPoints && !images.empty(); ++i) {
-        const VN_Dpoint2D a = at(i - 1), b = at(i);
+        const VN_Dpoint2D a = pointAt(i - 1), b = pointAt(i);
         const double length = std::hypot(b.u - a.u, b.v - a.v);
         std::transform(images.begin(), images.end(), distances.begin(), [&](const Image &image) {
             return std::max(distanceTo(image, a), distanceTo(image, b));

@@ -41,10 +41,10 @@ static bool makeAlike(const std::vector<__VN_NurbsCrv *> &curves)
     if (curves.empty() || std::count(curves.begin(), curves.end(), nullptr))
         return false;
 
-    std::vector<__VN_NurbsCrv *> all = curves;
-    VN_nurbsCrvMakeCompatible(all.data(), int(all.size()));
-    const VN_NurbsDir &first = all[0]->dir;
-    return std::all_of(all.begin(), all.end(), [&](const __VN_NurbsCrv *curve) {
+    std::vector<__VN_NurbsCrv *> compatible = curves;
+    VN_nurbsCrvMakeCompatible(compatible.data(), int(compatible.size()));
+    const VN_NurbsDir &first = compatible[0]->dir;
+    return std::all_of(compatible.begin(), compatible.end(), [&](const __VN_NurbsCrv *curve) {
         return vn_nurbsDirValid(&curve->dir) && curve->dir.order == first.order &&
                curve->dir.noPoints == first.noPoints && !curve->dir.closed == !first.closed;
     });

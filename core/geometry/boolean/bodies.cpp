@@ -43,11 +43,11 @@ static std::vector<SolidBody> findBodies(csg_face *faces)
             body.box.add(vn_boxOf(face));
             body.volume -= face->plane[3] * vn_areaOf(face) / 3;
             vn_eachNode(face, [&](const edge_list *node) {
-                bool isClosed = false;
+                bool hasNeighbour = false;
                 const VN_BoolEdge *edge = node->edge;
                 do {
                     for (csg_face *other : edge->face) {
-                        isClosed |= other && other != face;
+                        hasNeighbour |= other && other != face;
                         if (other && other->status == VN_UNCLASSIFIED) {
                             other->status = VN_KEPT;
                             open.push_back(other);
@@ -55,7 +55,7 @@ static std::vector<SolidBody> findBodies(csg_face *faces)
                     }
                     edge = edge->sibling;
                 } while (edge != node->edge);
-                body.isClosed &= isClosed;
+                body.isClosed &= hasNeighbour;
             });
         }
         bodies.push_back(body);
@@ -70,10 +70,10 @@ static std::vector<SolidBody> findBodies(csg_face *faces)
 static std::vector<std::vector<SolidBody>> findOverlapping(const std::vector<SolidBody> &bodies)
 {
     vn_Groups groups(bodies.size());
-    std::vector<vn_BoolBox> around;
+    std::vector<vn_BoolBox> bodyBoxes;
     for (const SolidBody &body : bodies)
-        around.push_back(body.box);
-    const vn_BoolBoxes boxes(std::move(around));
+        bodyBoxes.push_back(body.box);
+    const vn_BoolBoxes boxes(std::move(bodyBoxes));
     for (size_t i = 0; i < bodies.size(); ++i)
         boxes.eachMeeting(bodies[i].box, [&](int32_t other) { groups.join(int32_t(i), other); });
 
@@ -101,15 +101,15 @@ csg_face *vn_uniteBodies(csg_face *faces)
     std::vector<SolidBody> bodies = findBodies(faces);
     if (bodies.size() < 2)
         return faces;
-    csg_face *all = nullptr;
+    csg_face *united = nullptr;
     for (std::vector<SolidBody> &group : findOverlapping(bodies)) {
         const bool areClosed =
             std::all_of(group.begin(), group.end(), [](const SolidBody &body) { return body.isClosed; });
         if (group.size() > 1 && group.size() <= mostBodies && areClosed)
-            all = vn_joinLists(all, uniteGroup(group));
+            united = vn_joinLists(united, uniteGroup(group));
         else
             for (const SolidBody &body : group)
-                all = vn_joinLists(all, body.faces);
+                united = vn_joinLists(united, body.faces);
     }
-    return all;
+    return united;
 }

@@ -36,10 +36,10 @@ void vn_BoolBoxes::fill(int32_t node, int32_t first, int32_t count)
         return one.low.*axis + one.high.*axis < other.low.*axis + other.high.*axis;
     });
 
-    const auto inside = int32_t(nodes.size());
+    const auto firstChild = int32_t(nodes.size());
     nodes.resize(nodes.size() + 2);
-    nodes[size_t(node)].first = inside;
+    nodes[size_t(node)].first = firstChild;
     nodes[size_t(node)].count = 0;
-    fill(inside, first, half);
-    fill(inside + 1, first + half, count - half);
+    fill(firstChild, first, half);
+    fill(firstChild + 1, first + half, count - half);
 }

@@ -33,9 +33,9 @@ class vn_BoolBoxes
   public:
     explicit vn_BoolBoxes(std::vector<vn_BoolBox> boxes);
 
-    // Calls look(number) for each box that overlaps `box`
-    template <class Look>
-    void eachMeeting(const vn_BoolBox &box, Look look) const
+    // Calls visit(number) for each box that overlaps `box`
+    template <class Visit>
+    void eachMeeting(const vn_BoolBox &box, Visit visit) const
     {
         int32_t waiting[64];
         int count = 0;
@@ -52,7 +52,7 @@ class vn_BoolBoxes
             }
             for (int32_t i = node.first; i < node.first + node.count; ++i)
                 if (items[size_t(order[size_t(i)])].meets(box))
-                    look(order[size_t(i)]);
+                    visit(order[size_t(i)]);
         }
     }
 

@@ -14,7 +14,7 @@
 static bool hasNode(edge_list *ring, const edge_list *node)
 {
     bool isInRing = false;
-    vn_eachNode(ring, [&](const edge_list *at) { isInRing |= at == node; });
+    vn_eachNode(ring, [&](const edge_list *other) { isInRing |= other == node; });
     return isInRing;
 }
 
@@ -28,9 +28,9 @@ static VN_BoolContour *contourOf(csg_face *face, const edge_list *node)
 
 static void removeContour(csg_face *face, VN_BoolContour *removed)
 {
-    for (VN_BoolContour **at = &face->contours; *at; at = &(*at)->next)
-        if (*at == removed) {
-            *at = removed->next;
+    for (VN_BoolContour **link = &face->contours; *link; link = &(*link)->next)
+        if (*link == removed) {
+            *link = removed->next;
             return;
         }
 }
@@ -70,7 +70,7 @@ static void absorb(csg_face *face, csg_face *other, csg_face *&list)
     for (const VN_BoolContour *contour = other->contours; contour; contour = contour->next)
         vn_eachNode(contour->edges, [&](edge_list *node) { vn_setEdgeFace(node, face); });
     other->contours = nullptr;
-    vn_takeFace(list, other);
+    vn_unlinkFace(list, other);
 }
 
 static void joinAround(csg_face *face, csg_face *&list, csg_face *&next)
@@ -113,8 +113,7 @@ static void joinAround(csg_face *face, csg_face *&list, csg_face *&next)
             }
             contour->edges = isGone ? nullptr : resumed;
             resumed->stamp = 0;
-            after = resumed;
-            node = contour->edges ? after : nullptr;
+            node = contour->edges ? resumed : nullptr;
         }
     }
 }
@@ -125,13 +124,13 @@ void vn_cleanUpFaces(csg_face **faces)
         vn_throwIfStopped();
         next = face->next;
         joinAround(face, *faces, next);
-        for (VN_BoolContour **at = &face->contours; *at;)
-            if (!(*at)->edges)
-                *at = (*at)->next;
+        for (VN_BoolContour **link = &face->contours; *link;)
+            if (!(*link)->edges)
+                *link = (*link)->next;
             else
-                at = &(*at)->next;
+                link = &(*link)->next;
         if (!face->contours) {
-            vn_takeFace(*faces, face);
+            vn_unlinkFace(*faces, face);
             continue;
         }
         VN_BoolContour *outer = face->contours;
@@ -228,11 +227,11 @@ static void joinOpenSides(csg_face *faces)
         if (!isOpen(node))
             continue;
         const Ends wanted(vn_endOf(node)->number, vn_startOf(node)->number);
-        for (auto at = std::partition_point(nodes.begin(), nodes.end(),
-                                            [&](const edge_list *other) { return endsOf(other) < wanted; });
-             at != nodes.end() && endsOf(*at) == wanted; ++at)
-            if (isOpen(*at) && (*at)->edge != node->edge) {
-                moveNode(node->edge, *at);
+        for (auto match = std::partition_point(
+                 nodes.begin(), nodes.end(), [&](const edge_list *other) { return endsOf(other) < wanted; });
+             match != nodes.end() && endsOf(*match) == wanted; ++match)
+            if (isOpen(*match) && (*match)->edge != node->edge) {
+                moveNode(node->edge, *match);
                 break;
             }
     }
@@ -244,19 +243,19 @@ static void cutOpenSides(csg_face *faces)
     const std::vector<edge_list *> nodes = openNodes(faces);
     std::vector<vn_BoolBox> extents;
     for (const edge_list *node : nodes) {
-        const double(&at)[3] = vn_startOf(node)->at;
-        extents.push_back({{at[0], at[1], at[2]}, {at[0], at[1], at[2]}});
+        const double(&start)[3] = vn_startOf(node)->position;
+        extents.push_back({{start[0], start[1], start[2]}, {start[0], start[1], start[2]}});
     }
     const vn_BoolBoxes boxes(extents);
     struct Stop {
-        double at;
+        double fraction; // of the edge's length
         VN_BoolVertex *vertex;
     };
     std::vector<Stop> stops;
     for (edge_list *node : nodes) {
         vn_throwIfStopped();
         VN_BoolEdge *edge = node->edge;
-        const double(&a)[3] = edge->vertex[0]->at, (&b)[3] = edge->vertex[1]->at;
+        const double(&a)[3] = edge->vertex[0]->position, (&b)[3] = edge->vertex[1]->position;
         const VN_Dvector from = {a[0], a[1], a[2]}, along = VN_Dvector{b[0], b[1], b[2]} - from;
         vn_BoolBox around = {from, from};
         around.add({from + along, from + along});
@@ -267,11 +266,12 @@ static void cutOpenSides(csg_face *faces)
             if (vertex == edge->vertex[0] || vertex == edge->vertex[1])
                 return;
             const VN_Dvector to = extents[size_t(number)].low - from;
-            const double at = dot(to, along) / dot(along, along);
-            if (at > 0 && at < 1 && length(to - along * at) < vn_cutDistance)
-                stops.push_back({at, vertex});
+            const double fraction = dot(to, along) / dot(along, along);
+            if (fraction > 0 && fraction < 1 && length(to - along * fraction) < vn_cutDistance)
+                stops.push_back({fraction, vertex});
         });
-        std::sort(stops.begin(), stops.end(), [](const Stop &x, const Stop &y) { return x.at < y.at; });
+        std::sort(stops.begin(), stops.end(),
+                  [](const Stop &x, const Stop &y) { return x.fraction < y.fraction; });
         for (size_t i = 0; i < stops.size(); ++i)
             if (i == 0 || stops[i].vertex != stops[i - 1].vertex)
                 edge = vn_splitEdge(edge, stops[i].vertex);
@@ -309,7 +309,7 @@ static bool isShort(const VN_BoolEdge *edge)
 {
     constexpr double least = 0.001;
     for (int k = 0; k < 3; ++k)
-        if (std::fabs(edge->vertex[0]->at[k] - edge->vertex[1]->at[k]) > least)
+        if (std::fabs(edge->vertex[0]->position[k] - edge->vertex[1]->position[k]) > least)
             return false;
     return true;
 }
@@ -319,11 +319,11 @@ static bool isStraight(const VN_BoolVertex *a, const VN_BoolVertex *middle, cons
     double across = 0, along = 0, size = 0;
     for (int k = 0; k < 3; ++k) {
         const int i = (k + 1) % 3, j = (k + 2) % 3;
-        const double component = (middle->at[i] - a->at[i]) * (b->at[j] - a->at[j]) -
-                                 (middle->at[j] - a->at[j]) * (b->at[i] - a->at[i]);
+        const double component = (middle->position[i] - a->position[i]) * (b->position[j] - a->position[j]) -
+                                 (middle->position[j] - a->position[j]) * (b->position[i] - a->position[i]);
         across += component * component;
-        size += (b->at[k] - a->at[k]) * (b->at[k] - a->at[k]);
-        along += (middle->at[k] - a->at[k]) * (b->at[k] - middle->at[k]);
+        size += (b->position[k] - a->position[k]) * (b->position[k] - a->position[k]);
+        along += (middle->position[k] - a->position[k]) * (b->position[k] - middle->position[k]);
     }
     return along > 0 && across < 5e-5 * 5e-5 * size;
 }
@@ -361,13 +361,13 @@ static void collapse(VN_BoolEdge *edge, int end)
 {
     resolve(edge);
     VN_BoolVertex *const kept = edge->vertex[end], *const dropped = edge->vertex[1 - end];
-    VN_BoolEdge *at = edge;
+    VN_BoolEdge *each = edge;
     do {
-        for (edge_list *node : {at->node[0], at->node[1]})
+        for (edge_list *node : {each->node[0], each->node[1]})
             if (node)
                 removeNode(node);
-        at = at->sibling;
-    } while (at != edge);
+        each = each->sibling;
+    } while (each != edge);
     if (kept != dropped) {
         dropped->becomes = kept;
         kept->isShared = true;
@@ -441,8 +441,8 @@ static void closeGap(Gap &gap)
 {
     const auto operandOf = [](const edge_list *node) { return node->edge->face[node->side]->operand; };
     const auto isStillInRing = [](const edge_list *node) { return node->edge->node[node->side] == node; };
-    while (gap.size() > 2 && std::all_of(gap.begin(), gap.end(),
-                                         isStillInRing)) { // an edge may have been removed with another gap
+    // An edge of this gap may have been removed with another gap
+    while (gap.size() > 2 && std::all_of(gap.begin(), gap.end(), isStillInRing)) {
         constexpr double farthest = 0.5;
         size_t best = gap.size();
         double least = farthest;
@@ -536,13 +536,13 @@ void vn_cleanUpEdges(csg_face **faces)
         for (csg_face *face = *faces, *next; face; face = next) {
             vn_throwIfStopped();
             next = face->next;
-            for (VN_BoolContour **at = &face->contours; *at;) {
-                while ((*at)->edges && cleanContour((*at)->edges))
+            for (VN_BoolContour **link = &face->contours; *link;) {
+                while ((*link)->edges && cleanContour((*link)->edges))
                     isChanged = true;
-                edge_list *ring = (*at)->edges;
+                edge_list *ring = (*link)->edges;
                 const int count = ring ? countNodes(ring) : 0;
                 if (count > 2) {
-                    at = &(*at)->next;
+                    link = &(*link)->next;
                     continue;
                 }
                 if (count == 2)
@@ -550,13 +550,13 @@ void vn_cleanUpEdges(csg_face **faces)
                 else if (count == 1)
                     removeNode(ring);
                 isChanged = true;
-                if (at != &face->contours) {
-                    *at = (*at)->next;
+                if (link != &face->contours) {
+                    *link = (*link)->next;
                     continue;
                 }
                 face->contours = face->contours->next;
                 vn_discardFace(face);
-                vn_takeFace(*faces, face);
+                vn_unlinkFace(*faces, face);
                 break;
             }
         }

@@ -25,9 +25,9 @@ class SolidTest
         isInverted = volume < 0;
     }
 
-    bool contains(const double (&at)[3]) const
+    bool contains(const double (&point)[3]) const
     {
-        return isOpen ? isBehindNearest(at) : crossings(at, /*axis=*/0) > 0;
+        return isOpen ? isBehindNearest(point) : crossings(point, /*axis=*/0) > 0;
     }
 
     // Whether the face lies between the inside and the outside. If the surface crosses itself, parts of it don't
@@ -38,55 +38,56 @@ class SolidTest
         for (int k : {1, 2})
             if (std::fabs(face->plane[k]) > std::fabs(face->plane[axis]))
                 axis = k;
-        double at[3];
-        vn_pointInside(face, at);
-        return vn_areaOf(face) > 0 && crossings(at, axis, number) == (face->plane[axis] > 0 ? 0 : 1);
+        double point[3];
+        vn_pointInside(face, point);
+        return vn_areaOf(face) > 0 && crossings(point, axis, number) == (face->plane[axis] > 0 ? 0 : 1);
     }
 
   private:
     // How often a ray along an axis leaves the solid, minus how often it enters it. `from`: number of the face where it
     // starts, or -1
-    int crossings(const double (&at)[3], int axis, int32_t from = -1) const
+    int crossings(const double (&point)[3], int axis, int32_t from = -1) const
     {
         const int x = axis, y = (axis + 1) % 3, z = (axis + 2) % 3;
         int count = isInverted ? 1 : 0;
-        vn_BoolBox ray = {{at[0], at[1], at[2]}, {at[0], at[1], at[2]}};
+        vn_BoolBox ray = {{point[0], point[1], point[2]}, {point[0], point[1], point[2]}};
         (&ray.high.x)[x] = INFINITY;
         boxes.eachMeeting(ray, [&](int32_t number) {
             const csg_face *face = faces[size_t(number)];
-            const double ahead = -vn_distance(face->plane, at) * face->plane[x];
+            const double ahead = -vn_distance(face->plane, point) * face->plane[x];
             // Faces that coincide lie in the order of their numbers.
             const bool isLevel = from >= 0 && std::fabs(ahead) < 1e-9;
-            if (number == from || (face->bbMin[x] <= at[x] && !(isLevel ? number > from : ahead > 0)))
+            if (number == from || (face->bbMin[x] <= point[x] && !(isLevel ? number > from : ahead > 0)))
                 return;
             // Counts by the direction of edges, so that the faces on both sides get the same result. The ray may run in
             // the plane of a face, whose normal then doesn't tell in which direction the ray crosses it
             for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
                 vn_eachNode(contour->edges, [&](const edge_list *node) {
-                    const double(&a)[3] = node->edge->vertex[0]->at, (&b)[3] = node->edge->vertex[1]->at;
-                    if ((a[y] > at[y]) != (b[y] > at[y]) &&
-                        at[z] < a[z] + (at[y] - a[y]) / (b[y] - a[y]) * (b[z] - a[z]))
-                        count += vn_startOf(node)->at[y] > at[y] ? 1 : -1;
+                    const double(&a)[3] = node->edge->vertex[0]->position,
+                          (&b)[3] = node->edge->vertex[1]->position;
+                    if ((a[y] > point[y]) != (b[y] > point[y]) &&
+                        point[z] < a[z] + (point[y] - a[y]) / (b[y] - a[y]) * (b[z] - a[z]))
+                        count += vn_startOf(node)->position[y] > point[y] ? 1 : -1;
                 });
         });
         return count;
     }
 
     // The inside of an open surface is the space behind it.
-    bool isBehindNearest(const double (&at)[3]) const
+    bool isBehindNearest(const double (&point)[3]) const
     {
         double least = INFINITY, distance = 0;
         for (const csg_face *face : faces) {
             double squaredDistance = 0;
             for (int k = 0; k < 3; ++k) {
-                const double beside = std::max({face->bbMin[k] - at[k], at[k] - face->bbMax[k], 0.0});
+                const double beside = std::max({face->bbMin[k] - point[k], point[k] - face->bbMax[k], 0.0});
                 squaredDistance += beside * beside;
             }
-            const double own = vn_distance(face->plane, at);
+            const double planeDistance = vn_distance(face->plane, point);
             if (squaredDistance < least ||
-                (squaredDistance == least && std::fabs(own) > std::fabs(distance))) {
+                (squaredDistance == least && std::fabs(planeDistance) > std::fabs(distance))) {
                 least = squaredDistance;
-                distance = own;
+                distance = planeDistance;
             }
         }
         return distance < 0;
@@ -146,7 +147,7 @@ class SolidCombiner
             }
         for (csg_face *&list : alone)
             while (csg_face *face = list) {
-                vn_takeFace(list, face);
+                vn_unlinkFace(list, face);
                 if (face->status == VN_KEPT)
                     kept.push_back(face);
                 else
@@ -179,7 +180,7 @@ class SolidCombiner
     // solid needs none
     struct Plane {
         int axis;
-        double at;
+        double offset;         // the plane's coordinate on this axis
         int counts[2][2] = {}; // number of faces of each solid, behind and in front
         int touching = 0;      // number of faces that end very near to the plane, which should be avoided
         bool hasFace = false;  // a face lies in the plane, so it would be on neither side
@@ -191,10 +192,10 @@ class SolidCombiner
             const auto isNear = [](double distance) {
                 return std::fabs(distance) > onPlane && std::fabs(distance) < nearPlane;
             };
-            hasFace |= low >= at - onPlane && high <= at + onPlane;
-            counts[operand][0] += low < at - onPlane;
-            counts[operand][1] += high > at + onPlane;
-            touching += isNear(low - at) || isNear(high - at);
+            hasFace |= low >= offset - onPlane && high <= offset + onPlane;
+            counts[operand][0] += low < offset - onPlane;
+            counts[operand][1] += high > offset + onPlane;
+            touching += isNear(low - offset) || isNear(high - offset);
         }
         double work() const // grows with the square of the number of faces in a half
         {
@@ -239,7 +240,7 @@ class SolidCombiner
             return false;
         std::fill(plane, plane + 3, 0.0);
         plane[best->axis] = 1;
-        plane[3] = -best->at;
+        plane[3] = -best->offset;
         return true;
     }
 
@@ -295,15 +296,16 @@ class SolidCombiner
     void markMeetings(const Cell (&halves)[2], const double (&plane)[4])
     {
         const int axis = plane[0] != 0 ? 0 : plane[1] != 0 ? 1 : 2;
-        const double at = -plane[3];
-        const auto isIn = [=](double position) { return std::fabs(position - at) <= onPlane; };
+        const double offset = -plane[3];
+        const auto isInPlane = [=](double position) { return std::fabs(position - offset) <= onPlane; };
         std::vector<VN_BoolEdge *> edges[2];
         for (const Cell &half : halves)
             for (int i : {0, 1})
                 for (const csg_face *face = half.faces[i]; face; face = face->next)
-                    if (isIn(face->bbMin[axis]) || isIn(face->bbMax[axis]))
+                    if (isInPlane(face->bbMin[axis]) || isInPlane(face->bbMax[axis]))
                         vn_eachNode(face, [&](const edge_list *node) {
-                            if (isIn(vn_startOf(node)->at[axis]) && isIn(vn_endOf(node)->at[axis]))
+                            if (isInPlane(vn_startOf(node)->position[axis]) &&
+                                isInPlane(vn_endOf(node)->position[axis]))
                                 edges[i].push_back(node->edge);
                         });
         if (edges[0].empty() || edges[1].empty())
@@ -404,22 +406,22 @@ class SolidCombiner
     {
         std::unique_ptr<SolidTest> &test = tests[1 - face->operand];
         if (!test) {
-            std::vector<const csg_face *> all;
+            std::vector<const csg_face *> solid;
             const auto add = [&](const csg_face *list) {
                 for (; list; list = list->next)
                     if (list->operand != face->operand && list->contours)
-                        all.push_back(list);
+                        solid.push_back(list);
             };
             add(vn_bool.dropped);
             add(alone[1 - face->operand]);
             for (const csg_face *other : kept)
                 if (other->operand != face->operand)
-                    all.push_back(other);
-            test = std::make_unique<SolidTest>(std::move(all));
+                    solid.push_back(other);
+            test = std::make_unique<SolidTest>(std::move(solid));
         }
-        double at[3];
-        vn_pointInside(face, at);
-        return test->contains(at) != vn_bool.keepsOutside ? VN_KEPT : VN_DISCARDED;
+        double point[3];
+        vn_pointInside(face, point);
+        return test->contains(point) != vn_bool.keepsOutside ? VN_KEPT : VN_DISCARDED;
     }
 
     std::vector<Cell> cells;
@@ -443,7 +445,7 @@ csg_face *vn_outerFaces(csg_face *faces)
         vn_throwIfStopped();
         next = face->next;
         if (!test.separates(number++)) {
-            vn_takeFace(faces, face);
+            vn_unlinkFace(faces, face);
             inner.push_back(face);
         }
     }

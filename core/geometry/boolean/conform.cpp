@@ -11,9 +11,9 @@ namespace
 {
 // A vertex at which an edge is split, and its position on the edge, from 0 to 1
 struct Stop {
-    double at;
+    double fraction;
     VN_BoolVertex *vertex;
-    bool operator<(const Stop &other) const { return at < other.at; }
+    bool operator<(const Stop &other) const { return fraction < other.fraction; }
 };
 } // namespace
 
@@ -22,8 +22,8 @@ static double parameterOn(const VN_BoolEdge *edge, const VN_BoolVertex *vertex)
 {
     const VN_Dvector from = vn_vertexPosition(edge->vertex[0]),
                      along = vn_vertexPosition(edge->vertex[1]) - from, to = vn_vertexPosition(vertex) - from;
-    const double at = dot(to, along) / dot(along, along);
-    return length(to - along * at) < vn_cutDistance ? at : NAN;
+    const double fraction = dot(to, along) / dot(along, along);
+    return length(to - along * fraction) < vn_cutDistance ? fraction : NAN;
 }
 
 // Adds a vertex that splits the edge, if both halves become shorter than the edge. Otherwise three vertices close
@@ -32,11 +32,11 @@ static void addStop(std::vector<Stop> &stops, const VN_BoolEdge *edge, VN_BoolVe
 {
     const VN_Dvector from = vn_vertexPosition(edge->vertex[0]), to = vn_vertexPosition(edge->vertex[1]),
                      position = vn_vertexPosition(vertex);
-    const double at = parameterOn(edge, vertex), total = length(to - from);
+    const double fraction = parameterOn(edge, vertex), total = length(to - from);
     const auto hasVertex = [&](const Stop &stop) { return stop.vertex == vertex; };
-    if (!std::isnan(at) && length(position - from) < total && length(position - to) < total &&
+    if (!std::isnan(fraction) && length(position - from) < total && length(position - to) < total &&
         std::none_of(stops.begin(), stops.end(), hasVertex))
-        stops.push_back({at, vertex});
+        stops.push_back({fraction, vertex});
 }
 
 static std::vector<VN_BoolEdge *> splitAt(VN_BoolEdge *edge, std::vector<Stop> &stops)
@@ -51,21 +51,22 @@ static std::vector<VN_BoolEdge *> splitAt(VN_BoolEdge *edge, std::vector<Stop> &
 void vn_conformCut(const bsp_tree *node, VN_BoolEdge *cut)
 {
     std::vector<Stop> stops;
-    std::vector<VN_BoolEdge *> along; // edges of the coplanar faces that overlap the cut
+    std::vector<VN_BoolEdge *> overlapping; // edges of the coplanar faces that overlap the cut
     for (const csg_face *face = node->coplanar; face; face = face->next)
-        if (vn_isNear(face, cut->vertex[0]->at, cut->vertex[1]->at))
-            vn_eachNode(face, [&](const edge_list *at) {
-                const double start = parameterOn(cut, vn_startOf(at)), end = parameterOn(cut, vn_endOf(at));
-                addStop(stops, cut, vn_startOf(at));
+        if (vn_isNear(face, cut->vertex[0]->position, cut->vertex[1]->position))
+            vn_eachNode(face, [&](const edge_list *edgeNode) {
+                const double start = parameterOn(cut, vn_startOf(edgeNode)),
+                             end = parameterOn(cut, vn_endOf(edgeNode));
+                addStop(stops, cut, vn_startOf(edgeNode));
                 if (std::max(start, end) > 0 && std::min(start, end) < 1 && !std::isnan(start + end) &&
-                    std::find(along.begin(), along.end(), at->edge) == along.end())
-                    along.push_back(at->edge);
+                    std::find(overlapping.begin(), overlapping.end(), edgeNode->edge) == overlapping.end())
+                    overlapping.push_back(edgeNode->edge);
             });
-    if (stops.empty() && along.empty())
+    if (stops.empty() && overlapping.empty())
         return;
 
     const std::vector<VN_BoolEdge *> pieces = splitAt(cut, stops);
-    for (VN_BoolEdge *edge : along) {
+    for (VN_BoolEdge *edge : overlapping) {
         stops.clear();
         for (const VN_BoolEdge *piece : pieces)
             addStop(stops, edge, piece->vertex[0]);

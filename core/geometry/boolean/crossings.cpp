@@ -28,14 +28,15 @@ static Interval intervalOn(const VN_Dvector &line, const csg_face *face, const d
     Interval interval;
     double lowest = 0, highest = 0;
     vn_eachNode(face->contours->edges, [&](const edge_list *node) {
-        const double a = vn_distance(plane, vn_startOf(node)->at), b = vn_distance(plane, vn_endOf(node)->at);
+        const double a = vn_distance(plane, vn_startOf(node)->position),
+                     b = vn_distance(plane, vn_endOf(node)->position);
         lowest = std::min(lowest, a);
         highest = std::max(highest, a);
         if ((a > 0) == (b > 0))
             return;
         const VN_Dvector from = vn_vertexPosition(vn_startOf(node)), to = vn_vertexPosition(vn_endOf(node));
-        const double at = dot(line, from + (to - from) * (a / (a - b)));
-        interval = {std::min(interval.from, at), std::max(interval.to, at)};
+        const double crossing = dot(line, from + (to - from) * (a / (a - b)));
+        interval = {std::min(interval.from, crossing), std::max(interval.to, crossing)};
     });
     return lowest < -onPlane && highest > onPlane ? interval : Interval{};
 }
@@ -88,7 +89,7 @@ bool vn_uncross(csg_face *&faces)
         return false;
     VN_FaceGroup group = {};
     for (csg_face *face : crossing) {
-        vn_takeFace(faces, face);
+        vn_unlinkFace(faces, face);
         vn_pushFace(group.faces, face);
     }
     csg_face *pieces, *last;

@@ -14,7 +14,7 @@ void vn_pushFace(csg_face *&list, csg_face *face)
     list = face;
 }
 
-void vn_takeFace(csg_face *&list, csg_face *face)
+void vn_unlinkFace(csg_face *&list, csg_face *face)
 {
     if (face->prev)
         face->prev->next = face->next;
@@ -27,13 +27,13 @@ void vn_takeFace(csg_face *&list, csg_face *face)
 
 void vn_contourBox(edge_list *ring, double (&low)[3], double (&high)[3])
 {
-    std::copy(vn_startOf(ring)->at, vn_startOf(ring)->at + 3, low);
+    std::copy(vn_startOf(ring)->position, vn_startOf(ring)->position + 3, low);
     std::copy(low, low + 3, high);
     vn_eachNode(ring, [&](const edge_list *node) {
-        const double(&at)[3] = vn_startOf(node)->at;
+        const double(&start)[3] = vn_startOf(node)->position;
         for (int k = 0; k < 3; ++k) {
-            low[k] = std::min(low[k], at[k]);
-            high[k] = std::max(high[k], at[k]);
+            low[k] = std::min(low[k], start[k]);
+            high[k] = std::max(high[k], start[k]);
         }
     });
 }
@@ -122,13 +122,13 @@ void vn_pointInside(const csg_face *face, double (&point)[3])
             const VN_BoolVertex *deepest = nullptr;
             double deep = 0;
             vn_eachNode(face, [&](const edge_list *other) {
-                const VN_BoolVertex *at = vn_startOf(other);
-                if (at == a || at == tip || at == b)
+                const VN_BoolVertex *vertex = vn_startOf(other);
+                if (vertex == a || vertex == tip || vertex == b)
                     return;
-                const double height = turnAt(face, b, a, at);
-                if (height > deep && turnAt(face, a, tip, at) >= 0 && turnAt(face, tip, b, at) >= 0) {
+                const double height = turnAt(face, b, a, vertex);
+                if (height > deep && turnAt(face, a, tip, vertex) >= 0 && turnAt(face, tip, b, vertex) >= 0) {
                     deep = height;
-                    deepest = at;
+                    deepest = vertex;
                 }
             });
             if (ear - deep <= largest)

@@ -28,7 +28,7 @@ static int sortFaces(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_fa
     int added = 0;
     csg_face *halves[2] = {};
     while (csg_face *face = faces) {
-        vn_takeFace(faces, face);
+        vn_unlinkFace(faces, face);
         const int side = vn_whichSide(face, plane);
         if (side != VN_SPANNING) {
             vn_pushFace(halves[side == VN_IN_FRONT], face);
@@ -42,7 +42,7 @@ static int sortFaces(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_fa
     }
     for (const bool isInFront : {false, true})
         while (csg_face *face = halves[isInFront]) {
-            vn_takeFace(halves[isInFront], face);
+            vn_unlinkFace(halves[isInFront], face);
             vn_pushFace(isInFront ? inFront : behind, face);
         }
     return added;
@@ -66,7 +66,7 @@ static VN_Mesh *clip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_Ed
         csg_face *kept = nullptr, *removed = nullptr;
         sortFaces(makePlane(planes[i]), faces, kept, removed);
         while (csg_face *face = removed) {
-            vn_takeFace(removed, face);
+            vn_unlinkFace(removed, face);
             vn_discardFace(face);
         }
         faces = kept;
@@ -105,19 +105,19 @@ static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int
     for (int axis = 0; axis < 3; ++axis) {
         const float low = (&min.x)[axis], high = (&max.x)[axis];
         const float step = (high - low) / float(counts[axis] + 1);
-        csg_face *done = nullptr;
+        csg_face *behind = nullptr;
         for (int i = 1; i <= counts[axis] && faces; ++i) {
             VN_PlaneCoef plane = {0, 0, 0, -(double(low) + i * double(step))};
             (&plane.a)[axis] = 1;
             csg_face *next = nullptr;
-            pieces += sortFaces(makePlane(plane), faces, done, next);
+            pieces += sortFaces(makePlane(plane), faces, behind, next);
             faces = next;
             if (tooMany && pieces > VN_nbPolMax) {
                 *tooMany = true;
                 return nullptr;
             }
         }
-        faces = vn_joinLists(faces, done);
+        faces = vn_joinLists(faces, behind);
     }
     VN_Mesh *result;
     vn_buildMesh(&result, faces, mesh);

@@ -27,9 +27,9 @@ class Pool
             blocks.emplace_back(new char[room]);
             used = 0;
         }
-        char *at = blocks.back().get() + used;
+        char *record = blocks.back().get() + used;
         used += size;
-        return memset(at, 0, size);
+        return memset(record, 0, size);
     }
 
   private:
@@ -54,13 +54,13 @@ class VertexGrid
         link(vertices.size() - 1);
     }
 
-    VN_BoolVertex *find(const double (&at)[3]) const
+    VN_BoolVertex *find(const double (&position)[3]) const
     {
         int32_t first = -1;
         int64_t low[3], high[3];
         for (int k = 0; k < 3; ++k) {
-            low[k] = cellOf(at[k] - reach);
-            high[k] = cellOf(at[k] + reach);
+            low[k] = cellOf(position[k] - reach);
+            high[k] = cellOf(position[k] + reach);
         }
         if (heads.empty())
             return nullptr;
@@ -68,7 +68,7 @@ class VertexGrid
             for (int64_t y = low[1]; y <= high[1]; ++y)
                 for (int64_t z = low[2]; z <= high[2]; ++z)
                     for (int32_t i = heads[slotOf(x, y, z)]; i >= 0; i = next[size_t(i)])
-                        if ((first < 0 || i < first) && isNear(vertices[size_t(i)]->at, at))
+                        if ((first < 0 || i < first) && isNear(vertices[size_t(i)]->position, position))
                             first = i;
         return first < 0 ? nullptr : vertices[size_t(first)];
     }
@@ -83,8 +83,8 @@ class VertexGrid
     }
     void link(size_t i)
     {
-        const double(&at)[3] = vertices[i]->at;
-        int32_t &head = heads[slotOf(cellOf(at[0]), cellOf(at[1]), cellOf(at[2]))];
+        const double(&position)[3] = vertices[i]->position;
+        int32_t &head = heads[slotOf(cellOf(position[0]), cellOf(position[1]), cellOf(position[2]))];
         next[i] = head;
         head = int32_t(i);
     }
@@ -188,10 +188,10 @@ bsp_tree *vn_createRegBspNode(VN_RegionType type)
     return leaf;
 }
 
-VN_BoolVertex *vn_newBoolVertex(const double (&at)[3])
+VN_BoolVertex *vn_newBoolVertex(const double (&position)[3])
 {
     auto *vertex = vn_newRecord<VN_BoolVertex>();
-    std::copy(at, at + 3, vertex->at);
+    std::copy(position, position + 3, vertex->position);
     records->grid.add(vertex);
     return vertex;
 }
@@ -205,7 +205,7 @@ VN_BoolEdge *vn_newBoolEdge(VN_BoolVertex *from, VN_BoolVertex *to)
     return edge;
 }
 
-VN_BoolVertex *vn_findBoolVertex(const double (&at)[3])
+VN_BoolVertex *vn_findBoolVertex(const double (&position)[3])
 {
-    return records->grid.find(at);
+    return records->grid.find(position);
 }

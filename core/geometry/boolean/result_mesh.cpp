@@ -10,9 +10,9 @@
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
-static VN_Node cornerOf(const edge_list *at, int vertex)
+static VN_Node cornerOf(const edge_list *edgeNode, int vertex)
 {
-    const VN_BoolCorner &corner = vn_cornerAtStart(at);
+    const VN_BoolCorner &corner = vn_cornerAtStart(edgeNode);
     VN_Node node = {vertex,   0,        {corner.normal[0], corner.normal[1], corner.normal[2]},
                     corner.u, corner.v, corner.color};
     VN_vectorNormalize(&node.normal);

@@ -23,8 +23,8 @@ static bool isOfCoplanarFace(const bsp_tree *node, const VN_BoolVertex *vertex)
 {
     bool isCorner = false;
     for (const csg_face *face = node->coplanar; face && !isCorner; face = face->next)
-        if (vn_isNear(face, vertex->at, vertex->at))
-            vn_eachNode(face, [&](const edge_list *at) { isCorner |= vn_startOf(at) == vertex; });
+        if (vn_isNear(face, vertex->position, vertex->position))
+            vn_eachNode(face, [&](const edge_list *edgeNode) { isCorner |= vn_startOf(edgeNode) == vertex; });
     return isCorner;
 }
 
@@ -32,7 +32,7 @@ int vn_vertexSide(bsp_tree *node, VN_BoolVertex *vertex)
 {
     if (vertex->lastNode == node)
         return vertex->side;
-    double distance = vn_distance(node->plane, vertex->at);
+    double distance = vn_distance(node->plane, vertex->position);
     int side = distance > onPlane ? VN_IN_FRONT : distance < -onPlane ? VN_BEHIND : VN_ON_PLANE;
     // Vertices of coplanar faces count as on the plane, even if a cut has moved them; it moves them by no more than
     // this.
@@ -64,14 +64,14 @@ int vn_whichSide(csg_face *face, bsp_tree *node)
     if (!first)
         return VN_DEGENERATE;
     int side = VN_ON_PLANE;
-    const edge_list *at = first;
+    const edge_list *edgeNode = first;
     do {
-        const int own = vn_vertexSide(node, vn_startOf(at));
+        const int own = vn_vertexSide(node, vn_startOf(edgeNode));
         if (own != VN_ON_PLANE && side != VN_ON_PLANE && own != side)
             return VN_SPANNING;
         side = own != VN_ON_PLANE ? own : side;
-        at = at->next;
-    } while (at != first);
+        edgeNode = edgeNode->next;
+    } while (edgeNode != first);
     return side;
 }
 
@@ -83,9 +83,9 @@ void vn_setEdgeFace(edge_list *node, csg_face *face)
     node->edge->node[node->side] = node;
 }
 
-static VN_BoolCorner between(const VN_BoolCorner &a, const VN_BoolCorner &b, double at)
+static VN_BoolCorner between(const VN_BoolCorner &a, const VN_BoolCorner &b, double fraction)
 {
-    const auto mix = [t = float(at)](float x, float y) { return x + t * (y - x); };
+    const auto mix = [t = float(fraction)](float x, float y) { return x + t * (y - x); };
     VN_BoolCorner mixed = {{}, mix(a.u, b.u), mix(a.v, b.v), a.color};
     for (int k = 0; k < 3; ++k)
         mixed.normal[k] = mix(a.normal[k], b.normal[k]);
@@ -108,9 +108,9 @@ static void insertAfter(edge_list *node, edge_list *made)
 
 VN_BoolEdge *vn_splitEdge(VN_BoolEdge *edge, VN_BoolVertex *vertex)
 {
-    const double squaredDistance = distance2(edge->vertex[0]->at, vertex->at),
-                 squaredLength = distance2(edge->vertex[0]->at, edge->vertex[1]->at);
-    const double at = squaredLength > 0 ? std::min(std::sqrt(squaredDistance / squaredLength), 1.0) : 0;
+    const double squaredDistance = distance2(edge->vertex[0]->position, vertex->position),
+                 squaredLength = distance2(edge->vertex[0]->position, edge->vertex[1]->position);
+    const double fraction = squaredLength > 0 ? std::min(std::sqrt(squaredDistance / squaredLength), 1.0) : 0;
     VN_BoolEdge *first = nullptr, *old = edge;
     vertex->isShared = true;
     do {
@@ -121,7 +121,7 @@ VN_BoolEdge *vn_splitEdge(VN_BoolEdge *edge, VN_BoolVertex *vertex)
         made->isMet = old->isMet;
         old->vertex[1] = vertex;
         for (int side : {0, 1}) {
-            const VN_BoolCorner middle = between(old->corner[side][0], old->corner[side][1], at);
+            const VN_BoolCorner middle = between(old->corner[side][0], old->corner[side][1], fraction);
             made->corner[side][0] = middle;
             made->corner[side][1] = old->corner[side][1];
             old->corner[side][1] = middle;
@@ -164,8 +164,8 @@ static void reverseSiblings(VN_BoolEdge *ring)
 
 void vn_joinSiblings(VN_BoolEdge *edge, VN_BoolEdge *other)
 {
-    for (const VN_BoolEdge *at = edge->sibling; at != edge; at = at->sibling)
-        if (at == other)
+    for (const VN_BoolEdge *sibling = edge->sibling; sibling != edge; sibling = sibling->sibling)
+        if (sibling == other)
             return;
     if (edge == other)
         return;
@@ -209,10 +209,10 @@ namespace
 class FaceSplitter
 {
   public:
-    void split(bsp_tree *by, csg_face *which, csg_face **front, csg_face **back)
+    void split(bsp_tree *cutNode, csg_face *cutFace, csg_face **front, csg_face **back)
     {
-        node = by;
-        face = which;
+        node = cutNode;
+        face = cutFace;
         for (int k = 0; k < 3; ++k) {
             const int a = (k + 1) % 3, b = (k + 2) % 3;
             line[k] = node->plane[a] * face->plane[b] - node->plane[b] * face->plane[a];
@@ -227,7 +227,7 @@ class FaceSplitter
         }
 
         cutEdges();
-        vn_eachNode(face, [&](edge_list *at) { assign(at); });
+        vn_eachNode(face, [&](edge_list *edgeNode) { assign(edgeNode); });
         joinPoints();
         for (const Point &point : points)
             point.vertex->mark = 0;
@@ -271,17 +271,17 @@ class FaceSplitter
     VN_BoolVertex *crossing(VN_BoolVertex *a, VN_BoolVertex *b)
     {
         const double t = a->distance / (a->distance - b->distance);
-        Position at;
+        Position cut;
         for (int k = 0; k < 3; ++k)
-            at[k] = a->at[k] + t * (b->at[k] - a->at[k]);
+            cut[k] = a->position[k] + t * (b->position[k] - a->position[k]);
 
         VN_BoolVertex *result = nullptr;
         if (node->coplanar) {
             double least = vn_cutDistance * vn_cutDistance;
             for (const csg_face *other = node->coplanar; other; other = other->next)
-                if (vn_isNear(other, at, at))
+                if (vn_isNear(other, cut, cut))
                     vn_eachNode(other, [&](const edge_list *corner) {
-                        const double squaredDistance = distance2(vn_startOf(corner)->at, at);
+                        const double squaredDistance = distance2(vn_startOf(corner)->position, cut);
                         if (squaredDistance < least) {
                             least = squaredDistance;
                             result = vn_startOf(corner);
@@ -289,9 +289,9 @@ class FaceSplitter
                     });
         }
         if (!result)
-            result = vn_findBoolVertex(at);
+            result = vn_findBoolVertex(cut);
         if (!result) {
-            result = vn_newBoolVertex(at);
+            result = vn_newBoolVertex(cut);
             result->onCut = true;
         }
         result->isShared = true;
@@ -304,19 +304,19 @@ class FaceSplitter
     void cutEdges()
     {
         for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next) {
-            edge_list *at = contour->edges;
+            edge_list *edgeNode = contour->edges;
             do {
-                VN_BoolVertex *a = vn_startOf(at), *b = vn_endOf(at);
+                VN_BoolVertex *a = vn_startOf(edgeNode), *b = vn_endOf(edgeNode);
                 const int sides = vn_vertexSide(node, a) | vn_vertexSide(node, b) << 2;
                 if (sides == (VN_BEHIND | VN_IN_FRONT << 2) || sides == (VN_IN_FRONT | VN_BEHIND << 2)) {
                     VN_BoolVertex *vertex = crossing(a, b);
                     if (vertex != a && vertex != b) {
-                        vn_splitEdge(at->edge, vertex);
-                        at = at->next;
+                        vn_splitEdge(edgeNode->edge, vertex);
+                        edgeNode = edgeNode->next;
                     }
                 }
-                at = at->next;
-            } while (at != contour->edges);
+                edgeNode = edgeNode->next;
+            } while (edgeNode != contour->edges);
         }
     }
 
@@ -324,38 +324,40 @@ class FaceSplitter
     {
         if (!vertex->mark) {
             points.push_back({vertex,
-                              line[0] * vertex->at[0] + line[1] * vertex->at[1] + line[2] * vertex->at[2], 0,
-                              corner});
+                              line[0] * vertex->position[0] + line[1] * vertex->position[1] +
+                                  line[2] * vertex->position[2],
+                              0, corner});
             vertex->mark = int32_t(points.size());
         }
         return vertex->mark - 1;
     }
 
-    void add(int side, edge_list *at)
+    void add(int side, edge_list *edgeNode)
     {
         FacePart &part = parts[side];
-        part.nodes.push_back(at);
-        if (vn_vertexSide(node, vn_startOf(at)) == VN_ON_PLANE) {
-            part.leaving.push_back({pointOf(vn_startOf(at), vn_cornerAtStart(at)), at});
+        part.nodes.push_back(edgeNode);
+        if (vn_vertexSide(node, vn_startOf(edgeNode)) == VN_ON_PLANE) {
+            part.leaving.push_back({pointOf(vn_startOf(edgeNode), vn_cornerAtStart(edgeNode)), edgeNode});
             points[size_t(part.leaving.back().point)].surplus -= side == 0;
         }
-        if (vn_vertexSide(node, vn_endOf(at)) == VN_ON_PLANE) {
-            part.arriving.push_back({pointOf(vn_endOf(at), vn_cornerAtEnd(at)), at});
+        if (vn_vertexSide(node, vn_endOf(edgeNode)) == VN_ON_PLANE) {
+            part.arriving.push_back({pointOf(vn_endOf(edgeNode), vn_cornerAtEnd(edgeNode)), edgeNode});
             points[size_t(part.arriving.back().point)].surplus += side == 0;
         }
     }
 
-    void assign(edge_list *at)
+    void assign(edge_list *edgeNode)
     {
-        const VN_BoolVertex *a = vn_startOf(at), *b = vn_endOf(at);
-        const int from = vn_vertexSide(node, vn_startOf(at)), to = vn_vertexSide(node, vn_endOf(at));
+        const VN_BoolVertex *a = vn_startOf(edgeNode), *b = vn_endOf(edgeNode);
+        const int from = vn_vertexSide(node, vn_startOf(edgeNode)),
+                  to = vn_vertexSide(node, vn_endOf(edgeNode));
         if (from == VN_ON_PLANE && to == VN_ON_PLANE) {
             double along = 0;
             for (int k = 0; k < 3; ++k)
-                along += line[k] * (b->at[k] - a->at[k]);
-            add(along > 0 ? 0 : 1, at);
+                along += line[k] * (b->position[k] - a->position[k]);
+            add(along > 0 ? 0 : 1, edgeNode);
         } else {
-            add(from == VN_IN_FRONT || to == VN_IN_FRONT ? 0 : 1, at);
+            add(from == VN_IN_FRONT || to == VN_IN_FRONT ? 0 : 1, edgeNode);
         }
     }
 
@@ -394,12 +396,12 @@ class FaceSplitter
     }
 
     // The clockwise angle from the direction `from` to the direction `to`, seen from the tip of the normal
-    double turn(const VN_BoolVertex *at, const VN_BoolVertex *from, const VN_BoolVertex *to) const
+    double turn(const VN_BoolVertex *corner, const VN_BoolVertex *from, const VN_BoolVertex *to) const
     {
         Position a, b;
         for (int k = 0; k < 3; ++k) {
-            a[k] = from->at[k] - at->at[k];
-            b[k] = to->at[k] - at->at[k];
+            a[k] = from->position[k] - corner->position[k];
+            b[k] = to->position[k] - corner->position[k];
         }
         double sine = 0, cosine = 0;
         for (int k = 0; k < 3; ++k) {
@@ -421,10 +423,10 @@ class FaceSplitter
             const End &in = part.arriving[i];
             size_t best = i;
             double least = 9;
-            const VN_BoolVertex *at = points[size_t(in.point)].vertex;
+            const VN_BoolVertex *corner = points[size_t(in.point)].vertex;
             if (i + 1 < count && part.leaving[i + 1].point == in.point)
                 for (size_t k = i; k < count && part.leaving[k].point == in.point; ++k) {
-                    const double angle = turn(at, vn_startOf(in.node), vn_endOf(part.leaving[k].node));
+                    const double angle = turn(corner, vn_startOf(in.node), vn_endOf(part.leaving[k].node));
                     if (angle < least) {
                         least = angle;
                         best = k;
@@ -443,11 +445,11 @@ class FaceSplitter
             if (first->stamp == stamp)
                 continue;
             Loop loop = {first, 0, 0, -1};
-            const double(&origin)[3] = vn_startOf(first)->at;
-            vn_eachNode(first, [&](edge_list *at) {
-                at->stamp = stamp;
+            const double(&origin)[3] = vn_startOf(first)->position;
+            vn_eachNode(first, [&](edge_list *edgeNode) {
+                edgeNode->stamp = stamp;
                 ++loop.count;
-                const double(&a)[3] = vn_startOf(at)->at, (&b)[3] = vn_endOf(at)->at;
+                const double(&a)[3] = vn_startOf(edgeNode)->position, (&b)[3] = vn_endOf(edgeNode)->position;
                 for (int k = 0; k < 3; ++k) {
                     const int i = (k + 1) % 3, j = (k + 2) % 3;
                     loop.area += face->plane[k] * ((a[i] - origin[i]) * (b[j] - origin[j]) -
@@ -469,10 +471,10 @@ class FaceSplitter
                 axis = k;
         const int x = (axis + 1) % 3, y = (axis + 2) % 3;
         bool inside = false;
-        vn_eachNode(ring, [&](const edge_list *at) {
-            const double(&a)[3] = vn_startOf(at)->at, (&b)[3] = vn_endOf(at)->at;
-            if ((a[y] > vertex->at[y]) != (b[y] > vertex->at[y]) &&
-                vertex->at[x] < a[x] + (vertex->at[y] - a[y]) / (b[y] - a[y]) * (b[x] - a[x]))
+        vn_eachNode(ring, [&](const edge_list *edgeNode) {
+            const double(&a)[3] = vn_startOf(edgeNode)->position, (&b)[3] = vn_endOf(edgeNode)->position;
+            if ((a[y] > vertex->position[y]) != (b[y] > vertex->position[y]) &&
+                vertex->position[x] < a[x] + (vertex->position[y] - a[y]) / (b[y] - a[y]) * (b[x] - a[x]))
                 inside = !inside;
         });
         return inside;
@@ -507,7 +509,7 @@ class FaceSplitter
             for (const Loop &loop : part.loops)
                 if (loop.outer == int(i))
                     last = last->next = vn_createContour(loop.ring);
-            vn_eachNode(piece, [&](edge_list *at) { vn_setEdgeFace(at, piece); });
+            vn_eachNode(piece, [&](edge_list *edgeNode) { vn_setEdgeFace(edgeNode, piece); });
             vn_contourBox(piece->contours->edges, piece->bbMin, piece->bbMax);
             vn_pushFace(*list, piece);
         }

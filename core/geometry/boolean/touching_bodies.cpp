@@ -33,7 +33,7 @@ class BodySeparator
                 join(a.to, b.from);
             });
         });
-        giveVertices();
+        assignVertices();
 
         gather([&](int32_t a, int32_t b) { return isShared[size_t(a)] && isShared[size_t(b)]; });
         std::vector<Insertion> middles;
@@ -57,11 +57,11 @@ class BodySeparator
   private:
     struct Side {
         int32_t low, high;
-        bool forward; // the polygon runs from low to high
+        bool isForward; // the polygon runs from low to high
         int32_t polygon;
         VN_Node *from, *to;
         double angle = 0;
-        bool done = false; // already has its partner
+        bool hasPartner = false;
     };
     struct Insertion {
         int32_t polygon, from, to; // `from` and `to` are corners
@@ -127,7 +127,7 @@ class BodySeparator
     void eachPair(size_t first, size_t last, Use use)
     {
         if (last - first == 2) {
-            if (sides[first].forward != sides[first + 1].forward)
+            if (sides[first].isForward != sides[first + 1].isForward)
                 use(sides[first], sides[first + 1]);
             return;
         }
@@ -136,7 +136,7 @@ class BodySeparator
             made.positions[size_t(sides[first].high)] - made.positions[size_t(sides[first].low)];
         VN_Dvector start = {0, 0, 0};
         for (size_t i = first; i < last; ++i) {
-            const VN_Dvector into = cross(normalOf(sides[i].polygon), sides[i].forward ? along : -along);
+            const VN_Dvector into = cross(normalOf(sides[i].polygon), sides[i].isForward ? along : -along);
             if (i == first)
                 start = into;
             sides[i].angle = std::atan2(dot(along, cross(start, into)) / std::max(length(along), 1e-300),
@@ -149,12 +149,12 @@ class BodySeparator
         for (int round = 0; round < 2; ++round)
             for (size_t i = first; i < last; ++i) {
                 Side &side = sides[i];
-                if (!side.forward && round == 0) {
+                if (!side.isForward && round == 0) {
                     open.push_back(&side);
-                } else if (side.forward && !side.done && !open.empty()) {
+                } else if (side.isForward && !side.hasPartner && !open.empty()) {
                     use(side, *open.back());
                     open.pop_back();
-                    side.done = true;
+                    side.hasPartner = true;
                 }
             }
     }
@@ -174,7 +174,7 @@ class BodySeparator
     }
 
     // Each group of connected corners gets a vertex of its own; the first group keeps the old one.
-    void giveVertices()
+    void assignVertices()
     {
         std::vector<int32_t> vertexOf(corners.size(), -1);
         std::vector<bool> taken(isShared.size());

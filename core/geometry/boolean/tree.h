@@ -23,7 +23,7 @@ struct VN_Polygon;
 // current run, which frees them together:
 //
 //     const vn_BoolRun run(farthest);
-//     csg_face *faces = vn_generateFaceList(mesh, 0, nullptr, nullptr);
+//     csg_face *faces = vn_generateFaceList(mesh);
 //     vn_buildMesh(&result, faces, mesh);
 //
 // Meshes are scaled to the size for which the tolerances are made: the farthest vertex is 64 to 128 away from the
@@ -81,7 +81,7 @@ struct VN_BoolEdge {
 };
 
 struct VN_BoolVertex {
-    double at[3];
+    double position[3];
     double distance;        // distance to the plane of lastNode
     bsp_tree *lastNode;     // the last tree node whose plane the vertex was tested against
     VN_BoolVertex *becomes; // the vertex that replaces this one after an edge collapse
@@ -155,9 +155,9 @@ edge_list *vn_createEdgeNode(VN_BoolEdge *edge, int side);
 VN_BoolContour *vn_createContour(edge_list *edges);
 csg_face *vn_createBoolFace(const csg_face *model); // copies `model`; null: an empty face
 bsp_tree *vn_createRegBspNode(VN_RegionType type);
-VN_BoolVertex *vn_newBoolVertex(const double (&at)[3]);
+VN_BoolVertex *vn_newBoolVertex(const double (&position)[3]);
 VN_BoolEdge *vn_newBoolEdge(VN_BoolVertex *from, VN_BoolVertex *to);
-VN_BoolVertex *vn_findBoolVertex(const double (&at)[3]); // the first vertex that coincides with it, or null
+VN_BoolVertex *vn_findBoolVertex(const double (&position)[3]); // the first vertex there, or null
 
 // ---- Faces and their nodes
 
@@ -179,7 +179,7 @@ inline VN_BoolCorner &vn_cornerAtEnd(const edge_list *node)
 }
 inline VN_Dvector vn_vertexPosition(const VN_BoolVertex *vertex)
 {
-    return {vertex->at[0], vertex->at[1], vertex->at[2]};
+    return {vertex->position[0], vertex->position[1], vertex->position[2]};
 }
 inline vn_BoolBox vn_boxOf(const csg_face *face)
 {
@@ -205,9 +205,9 @@ void vn_eachNode(const csg_face *face, Visit visit) // the nodes of all contours
         vn_eachNode(contour->edges, visit);
 }
 
-inline double vn_distance(const double (&plane)[4], const double (&at)[3])
+inline double vn_distance(const double (&plane)[4], const double (&point)[3])
 {
-    return plane[0] * at[0] + plane[1] * at[1] + plane[2] * at[2] + plane[3];
+    return plane[0] * point[0] + plane[1] * point[1] + plane[2] * point[2] + plane[3];
 }
 inline double vn_cosineOf(const double (&a)[4], const double (&b)[4])
 {
@@ -221,7 +221,7 @@ void vn_contourBox(edge_list *ring, double (&low)[3], double (&high)[3]);
 void vn_pointInside(const csg_face *face, double (&point)[3]);
 
 void vn_pushFace(csg_face *&list, csg_face *face); // adds it in front
-void vn_takeFace(csg_face *&list, csg_face *face);
+void vn_unlinkFace(csg_face *&list, csg_face *face);
 csg_face *vn_joinLists(csg_face *first, csg_face *second);
 void vn_discardFace(csg_face *face); // removes it from its edges
 void vn_dropFace(csg_face *face);    // to be discarded later, since neighbours still need its status
@@ -241,7 +241,7 @@ void vn_eachPiece(bsp_tree *node, csg_face *face, Use use)
     vn_splitFace(node, face, &pieces[1], &pieces[0]);
     for (const bool isInFront : {false, true})
         while (csg_face *piece = pieces[isInFront]) {
-            vn_takeFace(pieces[isInFront], piece);
+            vn_unlinkFace(pieces[isInFront], piece);
             use(piece, isInFront);
         }
 }

@@ -18,7 +18,7 @@ static bool setPlane(csg_face *face)
 {
     VN_Dvector normal = {0, 0, 0}, middle = {0, 0, 0}, longest = {0, 0, 0};
     const auto positionOf = [](const VN_BoolVertex *vertex) {
-        return VN_Dvector{vertex->at[0], vertex->at[1], vertex->at[2]};
+        return VN_Dvector{vertex->position[0], vertex->position[1], vertex->position[2]};
     };
     const VN_Dvector origin = positionOf(vn_startOf(face->contours->edges));
     int count = 0;
@@ -51,7 +51,7 @@ static bool isFlat(const csg_face *face)
     bool flat = true;
     for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
         vn_eachNode(contour->edges, [&](const edge_list *node) {
-            flat &= std::fabs(vn_distance(face->plane, vn_startOf(node)->at)) < 2e-5;
+            flat &= std::fabs(vn_distance(face->plane, vn_startOf(node)->position)) < 2e-5;
         });
     return flat;
 }
@@ -117,8 +117,8 @@ class MeshEdges
 class FaceMaker
 {
   public:
-    FaceMaker(const VN_Mesh *mesh, int which, const std::vector<VN_BoolVertex *> &vertices)
-        : mesh(mesh), operand(which), edges(mesh, vertices)
+    FaceMaker(const VN_Mesh *mesh, int operand, const std::vector<VN_BoolVertex *> &vertices)
+        : mesh(mesh), operand(operand), edges(mesh, vertices)
     {
     }
 
@@ -126,7 +126,7 @@ class FaceMaker
     // again.
     void add(const VN_Polygon &polygon)
     {
-        csg_face *face = begin(polygon);
+        csg_face *face = newFace(polygon);
         VN_BoolContour **contour = &face->contours;
         next.assign(size_t(polygon.nbNodes), -1);
         const bool isWhole = vn_eachLoop(polygon, [&](int start, int end) {
@@ -152,7 +152,7 @@ class FaceMaker
         vn_discardFace(face);
         diagonals.clear();
         for (const VN_Itriangle &triangle : cutter.triangles) {
-            csg_face *piece = begin(polygon);
+            csg_face *piece = newFace(polygon);
             corners = {triangle.a, triangle.b, triangle.c};
             if (edge_list *ring = makeRing(polygon, piece)) {
                 piece->contours = vn_createContour(ring);
@@ -165,7 +165,7 @@ class FaceMaker
     csg_face *first = nullptr;
 
   private:
-    csg_face *begin(const VN_Polygon &polygon)
+    csg_face *newFace(const VN_Polygon &polygon)
     {
         csg_face *face = vn_createBoolFace(nullptr);
         face->id = int32_t(&polygon - mesh->polygons) + 1 + (operand ? 1 << 30 : 0);
@@ -259,17 +259,17 @@ csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][
     std::vector<VN_BoolVertex *> vertices(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
         const VN_Vector &position = mesh->vertices[i].position;
-        const double at[3] = {position.x * vn_bool.scale, position.y * vn_bool.scale,
-                              position.z * vn_bool.scale};
-        if (!(std::max({std::fabs(at[0]), std::fabs(at[1]), std::fabs(at[2])}) < farthest) ||
-            !std::isfinite(at[0] + at[1] + at[2]))
+        const double scaled[3] = {position.x * vn_bool.scale, position.y * vn_bool.scale,
+                                  position.z * vn_bool.scale};
+        if (!(std::max({std::fabs(scaled[0]), std::fabs(scaled[1]), std::fabs(scaled[2])}) < farthest) ||
+            !std::isfinite(scaled[0] + scaled[1] + scaled[2]))
             continue;
         VN_BoolVertex *&vertex = vertices[size_t(i)];
-        vertex = vn_findBoolVertex(at);
+        vertex = vn_findBoolVertex(scaled);
         if (vertex)
             vertex->isShared = true;
         else
-            vertex = vn_newBoolVertex(at);
+            vertex = vn_newBoolVertex(scaled);
     }
 
     FaceMaker maker(mesh, operand, vertices);
@@ -411,7 +411,7 @@ static void distribute(VN_FaceListEntry *entries, bsp_tree *node)
             csg_face *pieces[2];
             csg_face *&list = entry->node->coplanar;
             csg_face *const before = face->prev, *const after = face->next;
-            vn_takeFace(list, face);
+            vn_unlinkFace(list, face);
             vn_splitFace(node, face, &pieces[0], &pieces[1]);
             csg_face *last = before;
             for (int half : {0, 1})
@@ -453,17 +453,17 @@ bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group, int status)
         Task task = tasks.back();
         tasks.pop_back();
         bsp_tree *node = *task.where;
-        VN_FaceListEntry *around = nullptr;
+        VN_FaceListEntry *regionFaces = nullptr;
         if (!node || node->isLeaf) {
-            around = node ? node->faces : nullptr;
+            regionFaces = node ? node->faces : nullptr;
             csg_face *splitter = chooseSplitter(task.faces);
-            vn_takeFace(task.faces, splitter);
+            vn_unlinkFace(task.faces, splitter);
             *task.where = node = makeNode(splitter, status);
         }
 
         csg_face *front = nullptr, *back = nullptr;
         while (csg_face *face = task.faces) {
-            vn_takeFace(task.faces, face);
+            vn_unlinkFace(task.faces, face);
             const int side = vn_whichSide(face, node);
             if (side == VN_ON_PLANE) {
                 addCoplanar(node, face, status);
@@ -479,7 +479,7 @@ bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group, int status)
                 vn_dropFace(face);
             }
         }
-        distribute(around, node);
+        distribute(regionFaces, node);
         if (back)
             tasks.push_back({&node->back, back});
         if (front)

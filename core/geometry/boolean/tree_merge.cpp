@@ -71,7 +71,7 @@ void vn_complementFaces(csg_face *faces)
             component = -component;
     }
     for (const csg_face *face = faces; face; face = face->next)
-        vn_eachNode(face, [](const edge_list *at) { at->edge->mark = 0; });
+        vn_eachNode(face, [](const edge_list *node) { node->edge->mark = 0; });
 }
 
 // ---- Insertion
@@ -126,14 +126,14 @@ static csg_face *vn_filterFace(const bsp_tree *from, bool isInFront, csg_face *w
 static void vn_mergeCoplanarFaces(bsp_tree *node, csg_face *faces)
 {
     while (csg_face *face = faces) {
-        vn_takeFace(faces, face);
+        vn_unlinkFace(faces, face);
         const bool frontFirst = !vn_bool.keepsOutside;
         csg_face *half = vn_filterFace(node, frontFirst, face);
         while (csg_face *piece = half) {
-            vn_takeFace(half, piece);
+            vn_unlinkFace(half, piece);
             csg_face *kept = vn_filterFace(node, !frontFirst, piece);
             while (csg_face *survivor = kept) {
-                vn_takeFace(kept, survivor);
+                vn_unlinkFace(kept, survivor);
                 survivor->frontEntry = vn_enterRegion(survivor->frontLeaf, survivor, node);
                 survivor->backEntry = vn_enterRegion(survivor->backLeaf, survivor, node);
                 vn_pushFace(node->coplanar, survivor);
@@ -142,14 +142,14 @@ static void vn_mergeCoplanarFaces(bsp_tree *node, csg_face *faces)
     }
 }
 
-bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *all)
+bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *allFaces)
 {
     struct Task {
         bsp_tree **where;
         VN_FaceGroup group;
     };
-    std::vector<Task> tasks = {{&tree, *all}};
-    all->faces = nullptr;
+    std::vector<Task> tasks = {{&tree, *allFaces}};
+    allFaces->faces = nullptr;
     while (!tasks.empty()) {
         Task task = tasks.back();
         tasks.pop_back();
@@ -162,7 +162,7 @@ bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *all)
                 *task.where = vn_buildBsp(node, &group, VN_KEPT);
             else
                 while (csg_face *face = group.faces) {
-                    vn_takeFace(group.faces, face);
+                    vn_unlinkFace(group.faces, face);
                     vn_dropFace(face);
                 }
             continue;
@@ -176,7 +176,7 @@ bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *all)
         csg_face *coplanar = nullptr;
         VN_FaceGroup halves[2] = {};
         while (csg_face *face = group.faces) {
-            vn_takeFace(group.faces, face);
+            vn_unlinkFace(group.faces, face);
             const int side = vn_whichSide(face, node);
             if (side == VN_ON_PLANE) {
                 vn_pushFace(coplanar, face);
@@ -204,7 +204,7 @@ bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *all)
 
 // Returns whether a point lies in a region to be kept. If it lies on planes of the tree and the regions around it
 // differ, returns VN_UNCLASSIFIED. *isAlong becomes true if one of these planes has the same normal as the face
-static int vn_pointSide(const bsp_tree *tree, const double (&at)[3], const csg_face *face, bool *isAlong)
+static int vn_pointSide(const bsp_tree *tree, const double (&point)[3], const csg_face *face, bool *isAlong)
 {
     constexpr double onPlane = 5e-5;
     bool isMet[2] = {}; // [1]: a region to be kept, [0]: another one
@@ -216,7 +216,7 @@ static int vn_pointSide(const bsp_tree *tree, const double (&at)[3], const csg_f
             isMet[isKept(node)] = true;
             continue;
         }
-        const double distance = vn_distance(node->plane, at);
+        const double distance = vn_distance(node->plane, point);
         if (std::fabs(distance) <= onPlane)
             *isAlong |= vn_cosineOf(node->plane, face->plane) > 0.9999;
         if (distance >= -onPlane)
@@ -241,7 +241,7 @@ static int vn_faceSide(const bsp_tree *tree, const csg_face *face)
     bool isKeptSomewhere = false;
     vn_eachNode(face->contours->edges, [&](const edge_list *node) {
         isKeptSomewhere =
-            isKeptSomewhere || vn_pointSide(tree, vn_startOf(node)->at, face, &isAlong) == VN_KEPT;
+            isKeptSomewhere || vn_pointSide(tree, vn_startOf(node)->position, face, &isAlong) == VN_KEPT;
     });
     return isKeptSomewhere ? VN_KEPT : VN_DISCARDED;
 }
@@ -256,7 +256,7 @@ bsp_tree *vn_resolveFaces(bsp_tree *tree, bsp_tree *other)
             if (face->operand == 0)
                 face->status = int8_t(vn_faceSide(other, face));
             if (face->status == VN_DISCARDED) {
-                vn_takeFace(node->coplanar, face);
+                vn_unlinkFace(node->coplanar, face);
                 vn_dropFace(face);
             }
         }

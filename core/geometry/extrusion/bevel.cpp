@@ -59,14 +59,14 @@ namespace
 {
 // A corner of a contour that has its inside on the left.
 struct Corner {
-    VN_Vector before, at, next;
+    VN_Vector before, corner, next;
 
     // Negative at an inward corner, however small the contour is. Beside a point that nearly coincides with this one,
     // only rounding would tell the side.
     float angle() const
     {
-        const VN_Vector in = at - before, out = next - at;
-        const float size = VN_pointsAngle(&before, &at, &next), area = cross(in, out).z;
+        const VN_Vector in = corner - before, out = next - corner;
+        const float size = VN_pointsAngle(&before, &corner, &next), area = cross(in, out).z;
         const auto [shorter, longer] = std::minmax({length(in), length(out)});
         return area < (shorter > 0.001f * longer ? 0 : -nearZero) ? -size : size;
     }
@@ -88,10 +88,10 @@ static int64_t stepsAt(float angle, const vn_Bevel &bevel)
 
 // Adds a corner. The centre of its rounding is `radius` away from both edges: inside the contour for a left turn,
 // outside for a right turn.
-static void addCorner(BevelContours *contours, const Corner &at, const vn_Bevel &bevel)
+static void addCorner(BevelContours *contours, const Corner &bend, const vn_Bevel &bevel)
 {
-    const auto &[before, corner, next] = at;
-    const float angle = at.angle(), half = angle / 2;
+    const auto &[before, corner, next] = bend;
+    const float angle = bend.angle(), half = angle / 2;
     const bool inwards = Corner::isInwards(angle);
     const float sine = std::fabs(std::sin(half)), cosine = std::fabs(std::cos(half));
     float distance = sine < nearZero ? bevel.radius : bevel.radius / sine;
@@ -121,11 +121,11 @@ static void addCorner(BevelContours *contours, const Corner &at, const vn_Bevel 
 // Drops points that coincide with the one before, since they have no angle.
 static std::vector<Corner> cornersOf(const vn_Profile &profile, const vn_Profile::Loop &loop)
 {
-    const auto same = [](const VN_Vector &a, const VN_Vector &b) { return a.x == b.x && a.y == b.y; };
+    const auto isSamePlace = [](const VN_Vector &a, const VN_Vector &b) { return a.x == b.x && a.y == b.y; };
     const auto first = profile.points.begin() + loop.first;
     std::vector<VN_Vector> points(first, first + loop.count);
-    points.erase(std::unique(points.begin(), points.end(), same), points.end());
-    while (points.size() > 1 && same(points.front(), points.back()))
+    points.erase(std::unique(points.begin(), points.end(), isSamePlace), points.end());
+    while (points.size() > 1 && isSamePlace(points.front(), points.back()))
         points.pop_back();
 
     const size_t count = points.size();
@@ -198,10 +198,10 @@ static void keepCapsWhole(BevelContours *contours)
 {
     std::vector<VN_Vector> &inset = contours->inset.points, &wall = contours->wall.points;
     const int firstOfWall = int(inset.size());
-    std::vector<VN_Vector> full = inset;
+    std::vector<VN_Vector> fullWidthPoints = inset;
     std::vector<int> cornerOf = contours->cornerOf;
     std::vector<Edge> edges;
-    full.insert(full.end(), wall.begin(), wall.end());
+    fullWidthPoints.insert(fullWidthPoints.end(), wall.begin(), wall.end());
     for (const vn_Profile::Loop &loop : contours->inset.loops)
         vn_eachEdge(loop, [&](int from, int to) { edges.push_back({from, to}); });
     for (const vn_Profile::Loop &loop : contours->wall.loops)
@@ -211,12 +211,13 @@ static void keepCapsWhole(BevelContours *contours)
         cornerOf.push_back(cornerOf[contours->insetOf[i]]);
     }
 
-    std::vector<VN_Vector> points = full;
+    std::vector<VN_Vector> points = fullWidthPoints;
     std::vector<float> widths(contours->corners.size(), 1);
     const auto placePoint = [&](int point, float fraction) {
         const VN_Vector &corner = contours->corners[cornerOf[point]];
         const float width = fraction * widths[cornerOf[point]];
-        points[point] = width < 1 ? corner + width * (full[point] - corner) : full[point];
+        points[point] =
+            width < 1 ? corner + width * (fullWidthPoints[point] - corner) : fullWidthPoints[point];
     };
 
     constexpr int mostTrials = 200, halvings = 12;
@@ -359,10 +360,11 @@ static std::vector<VN_Vector> placeRings(const BevelContours &contours, const st
 static void makeBandPolygon(const BevelContours &contours, const Ring &lower, const Ring &upper, int from,
                             int to, VN_Polygon *polygon)
 {
-    const auto at = [&](const Ring &ring, int i) {
+    const auto vertexOf = [&](const Ring &ring, int i) {
         return ring.first + (ring.cap ? contours.insetOf[i] : i);
     };
-    const int a = at(lower, from), b = at(lower, to), c = at(upper, to), d = at(upper, from);
+    const int a = vertexOf(lower, from), b = vertexOf(lower, to), c = vertexOf(upper, to),
+              d = vertexOf(upper, from);
     if (a == b)
         VN_polygonInitialize(polygon, 3, d, a, c);
     else if (c == d)
@@ -442,11 +444,11 @@ VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps
         return nullptr;
 
     // The solid is built along Z and then turned. A negative depth is built from the other end.
-    float toZ[4][4], back[4][4];
+    float toZ[4][4], fromZ[4][4];
     VN_matrixCopy(VN_identite, toZ);
     if (axis != VN_EXTRUDE_Z)
         VN_matrixZAlign(axis == VN_EXTRUDE_X ? &VN_xAxis : &VN_yAxis, toZ);
-    VN_matrixTranspose(toZ, back);
+    VN_matrixTranspose(toZ, fromZ);
     VN_vectorMultiplyMatrix(profile.points.data(), toZ, profile.points.data(), int(profile.points.size()));
     if (depth < 0) {
         for (VN_Vector &point : profile.points)
@@ -475,7 +477,7 @@ VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps
     const std::vector<VN_Vector> normals = placeRings(contours, rings, bevel.radius, mesh.get());
     makePolygons(contours, rings, mesh.get());
     shade(rings, normals, bevel, mesh.get());
-    VN_meshTransform(mesh.get(), back, back);
+    VN_meshTransform(mesh.get(), fromZ, fromZ);
     VN_meshInitVertexColors(mesh.get());
     return mesh.release();
 }

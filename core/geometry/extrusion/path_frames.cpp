@@ -104,7 +104,7 @@ static VN_Coordsys firstFrame(const VN_Vector &direction, const VN_Vector &refer
 // On a mitred path, the frames are carried from a corner to the middle of the next piece and on to the next corner, so
 // that each piece is a straight bar with mitred ends. *step is the distance in the result between the frames of two
 // points
-static std::vector<VN_Coordsys> carriedAxes(const vn_SweepPath &path, int *step, bool *mirrored)
+static std::vector<VN_Coordsys> transportedAxes(const vn_SweepPath &path, int *step, bool *mirrored)
 {
     // A closed path gets its first point once more at the end, where the frames have to match.
     const int count = int(path.points.size()), last = path.closed ? count : count - 1;
@@ -128,7 +128,7 @@ std::vector<vn_PathFrame> vn_pathFrames(const vn_SweepPath &path, bool *mirrored
         return {};
 
     int step;
-    const std::vector<VN_Coordsys> carried = carriedAxes(path, &step, mirrored);
+    const std::vector<VN_Coordsys> carried = transportedAxes(path, &step, mirrored);
     std::vector<vn_PathFrame> frames(count);
     for (int i = 0; i < count; ++i) {
         const VN_Vector &position = path.points[i];

@@ -81,7 +81,7 @@ int VN_isFaceVisible(VN_Face *face, int towardsZ)
 
 // ---- Conversion to straight edges
 
-static bool takeStraight(VN_Spline *from, VN_Spline *to, int steps, bool cleanup)
+static bool copyStraightened(VN_Spline *from, VN_Spline *to, int steps, bool cleanup)
 {
     VN_Spline *line = VN_splineConvertToLinear(from, VN_LINEAR_BY_STEPS, steps);
     if (!line)
@@ -96,7 +96,7 @@ static bool takeStraight(VN_Spline *from, VN_Spline *to, int steps, bool cleanup
 
 static bool straightenSplines(VN_Face *from, VN_Face *to, int steps, bool cleanup)
 {
-    if (!takeStraight(&from->contour, &to->contour, steps, cleanup))
+    if (!copyStraightened(&from->contour, &to->contour, steps, cleanup))
         return false;
     if (from->nbHoles <= 0)
         return true;
@@ -109,7 +109,7 @@ static bool straightenSplines(VN_Face *from, VN_Face *to, int steps, bool cleanu
     for (int i = 0; i < from->nbHoles; ++i) {
         VN_Spline *hole = &to->holes[to->nbHoles];
         VN_splineInit(hole);
-        if (takeStraight(&from->holes[i], hole, steps, cleanup) && hole->nbKey > 0)
+        if (copyStraightened(&from->holes[i], hole, steps, cleanup) && hole->nbKey > 0)
             ++to->nbHoles;
     }
     return true;

@@ -73,14 +73,15 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
 
 // ---- Edits
 
-static void addNurbsPoint(VN_Face *face, int *index, const VN_Hvector *point)
+static void addNurbsPoint(VN_Face *face, int *index, const VN_Hvector *position)
 {
-    int target = 0, at = *index;
+    int target = 0;
+    int point = *index; // first the sample within the curve, then the number of the new point
     for (; target < face->nbHoles; ++target) {
         const int samples = vn_nurbsCrvNoSamples(&face->nurbsCurves[target]);
-        if (at < samples)
+        if (point < samples)
             break;
-        at -= samples;
+        point -= samples;
     }
     if (target == face->nbHoles)
         return;
@@ -88,12 +89,12 @@ static void addNurbsPoint(VN_Face *face, int *index, const VN_Hvector *point)
     __VN_NurbsCrv *curve = &face->nurbsCurves[target];
     double u = 0;
     if (curve->dir.order < 3) {
-        ++at;
-    } else if (!VN_nurbsCrvIndexHit(curve, &at, &u, VN_HIT_BY_SAMPLE)) {
+        ++point;
+    } else if (!VN_nurbsCrvIndexHit(curve, &point, &u, VN_HIT_BY_SAMPLE)) {
         return VN_statusDisplayMessage("Unable to insert a point here, please retry.", VN_SEVERITY_ERROR);
     }
-    VN_nurbsCrvAddPoint(curve, at, u, point->x, point->y, point->z, point->w);
-    VN_faceLocalToGlobalIndex(face, target, at, index, VN_WITHOUT_HANDLES);
+    VN_nurbsCrvAddPoint(curve, point, u, position->x, position->y, position->z, position->w);
+    VN_faceLocalToGlobalIndex(face, target, point, index, VN_WITHOUT_HANDLES);
 }
 
 void VN_faceAddPoint(VN_Face *face, int *index, const VN_Hvector *point)

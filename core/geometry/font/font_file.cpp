@@ -4,13 +4,13 @@
 
 #include "core/system/binary_file.h"
 
-uint32_t FontTable::number(size_t at, size_t width) const
+uint32_t FontTable::number(size_t offset, size_t width) const
 {
-    if (at > bytes.size() || width > bytes.size() - at)
+    if (offset > bytes.size() || width > bytes.size() - offset)
         return 0;
     uint32_t value = 0;
     for (size_t i = 0; i < width; ++i)
-        value = value << 8 | bytes[at + i];
+        value = value << 8 | bytes[offset + i];
     return value;
 }
 
@@ -148,16 +148,16 @@ namespace
 // Reads a part of a table in order. Reading beyond its end gives 0 and sets `ended`.
 struct Cursor {
     const FontTable &table;
-    size_t at, end;
+    size_t offset, end;
     bool ended = false;
 
     uint32_t next(size_t width)
     {
-        ended |= width > end - at;
+        ended |= width > end - offset;
         if (ended)
             return 0;
-        at += width;
-        return table.number(at - width, width);
+        offset += width;
+        return table.number(offset - width, width);
     }
     int byte() { return int(next(1)); }
     int word() { return int(next(2)); }
@@ -166,8 +166,8 @@ struct Cursor {
     float fraction() { return float(signedWord()) / 16384; }
     void skip(size_t bytes)
     {
-        ended |= bytes > end - at;
-        at = ended ? end : at + bytes;
+        ended |= bytes > end - offset;
+        offset = ended ? end : offset + bytes;
     }
 };
 
@@ -200,15 +200,15 @@ Glyph FontFile::glyph(int index, Limits &limits) const
     if (index < 0 || entry + 2 * width > glyphOffsets.bytes.size())
         return {};
 
-    const size_t at = unit * glyphOffsets.number(entry, width),
+    const size_t start = unit * glyphOffsets.number(entry, width),
                  end = unit * glyphOffsets.number(entry + width, width);
-    if (at + 10 > end || end > outlines.bytes.size())
+    if (start + 10 > end || end > outlines.bytes.size())
         return {};
 
-    const int nbContours = int16_t(outlines.word(at));
+    const int nbContours = int16_t(outlines.word(start));
     if (nbContours >= 0)
-        return simpleGlyph(at + 10, end, nbContours, limits);
-    return nbContours == -1 ? compositeGlyph(at + 10, end, limits) : Glyph{};
+        return simpleGlyph(start + 10, end, nbContours, limits);
+    return nbContours == -1 ? compositeGlyph(start + 10, end, limits) : Glyph{};
 }
 
 // Reads the coordinates of one axis, which are stored as differences from point to point
@@ -225,9 +225,9 @@ static void readAxis(Cursor &in, const std::vector<uint8_t> &flags, int isShort,
     }
 }
 
-Glyph FontFile::simpleGlyph(size_t at, size_t end, int nbContours, Limits &limits) const
+Glyph FontFile::simpleGlyph(size_t start, size_t end, int nbContours, Limits &limits) const
 {
-    Cursor in{outlines, at, end};
+    Cursor in{outlines, start, end};
     std::vector<int> ends; // index after the last point of each contour
     for (int i = 0; i < nbContours; ++i) {
         ends.push_back(in.word() + 1);
@@ -277,12 +277,12 @@ static void transform(Glyph &glyph, const GlyphMatrix &to)
         transform(part, to);
 }
 
-Glyph FontFile::compositeGlyph(size_t at, size_t end, Limits &limits) const
+Glyph FontFile::compositeGlyph(size_t start, size_t end, Limits &limits) const
 {
     constexpr int costOfPart = 64; // in points; limits the work if a damaged glyph repeats a part
 
     Glyph glyph;
-    Cursor in{outlines, at, end};
+    Cursor in{outlines, start, end};
     int flags = MORE_PARTS;
     while (flags & MORE_PARTS) {
         flags = in.word();

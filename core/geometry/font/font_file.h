@@ -26,8 +26,8 @@ struct Glyph {
 struct FontTable {
     std::vector<uint8_t> bytes;
 
-    uint32_t number(size_t at, size_t width) const;
-    uint32_t word(size_t at) const { return number(at, 2); }
+    uint32_t number(size_t offset, size_t width) const;
+    uint32_t word(size_t offset) const { return number(offset, 2); }
 };
 
 class FontFile
@@ -53,8 +53,8 @@ class FontFile
     FontTable read(const char *tag) const;
     void chooseCharacters();
     Glyph glyph(int index, Limits &limits) const;
-    Glyph simpleGlyph(size_t at, size_t end, int nbContours, Limits &limits) const;
-    Glyph compositeGlyph(size_t at, size_t end, Limits &limits) const;
+    Glyph simpleGlyph(size_t start, size_t end, int nbContours, Limits &limits) const;
+    Glyph compositeGlyph(size_t start, size_t end, Limits &limits) const;
 
     FILE *const file;
     std::vector<std::pair<std::string, ByteRange>> tables;

@@ -50,14 +50,14 @@ static const vn_FoldedMesh &shapeOf(const VN_Mesh &mesh)
 template <class Test>
 static bool areAll(int64_t count, const Test &test)
 {
-    std::atomic<bool> are = true;
+    std::atomic<bool> isTrueSoFar = true;
     VN_parallelFor(count, batchSize, [&](int64_t first, int64_t last) {
-        while (first < last && are && test(int(first)))
+        while (first < last && isTrueSoFar && test(int(first)))
             ++first;
         if (first < last)
-            are = false;
+            isTrueSoFar = false;
     });
-    return are;
+    return isTrueSoFar;
 }
 
 static bool isSame(const VN_Vector &a, const VN_Vector &b)
@@ -115,10 +115,10 @@ static void findGroups(Frame &frame)
         size_t next = sums[size_t(from / batchSize)];
         for (int64_t i = from; i < to; ++i) {
             const VN_Vertex &vertex = mesh->vertices[i];
-            vn_eachSector(mesh, vertex, [&](int first, int count, bool all) {
+            vn_eachSector(mesh, vertex, [&](int first, int count, bool allCorners) {
                 frame.groups[next] = {int32_t(i), first, count};
                 vn_eachInSector(vertex, first, count, [&](int polygon) {
-                    vn_eachCornerAt(mesh->polygons[polygon], int(i), all, [&](const VN_Node &corner) {
+                    vn_eachCornerAt(mesh->polygons[polygon], int(i), allCorners, [&](const VN_Node &corner) {
                         frame.groupOf[size_t(&corner - mesh->corners)] = int32_t(next);
                     });
                 });
@@ -135,10 +135,10 @@ static void findGroups(Frame &frame)
 
 static bool hasMarks(const VN_Mesh &mesh)
 {
-    constexpr uint16_t ofEdges = VN_EDGE_SELECTED | VN_EDGE_MODIFIED | VN_EDGE_MARKED;
+    constexpr uint16_t edgeMarks = VN_EDGE_SELECTED | VN_EDGE_MODIFIED | VN_EDGE_MARKED;
     return !areAll(mesh.nbVertices, [&](int i) { return mesh.vertices[i].flags == 0; }) ||
            !areAll(mesh.nbPolygons, [&](int i) { return mesh.polygons[i].flags == 0; }) ||
-           !areAll(mesh.nbEdges, [&](int i) { return !(vn_meshEdge(&mesh, i + 1).flags & ofEdges); });
+           !areAll(mesh.nbEdges, [&](int i) { return !(vn_meshEdge(&mesh, i + 1).flags & edgeMarks); });
 }
 
 static std::shared_ptr<const Frame> newFrame(VN_Mesh *mesh)
@@ -168,7 +168,7 @@ static Row<VN_Vector> polygonNormals(const VN_Mesh &mesh, const vn_FoldedMesh &s
     return normals;
 }
 
-static Row<VN_Vector> groupNormals(const Frame &frame, const Row<VN_Vector> &ofPolygons)
+static Row<VN_Vector> groupNormals(const Frame &frame, const Row<VN_Vector> &normalsOfPolygons)
 {
     Row<VN_Vector> normals(frame.groups.size());
     VN_parallelFor(int64_t(frame.groups.size()), batchSize, [&](int64_t from, int64_t to) {
@@ -177,7 +177,7 @@ static Row<VN_Vector> groupNormals(const Frame &frame, const Row<VN_Vector> &ofP
             normals[size_t(i)] =
                 vertex < 0 ? frame.mesh->corners[first].normal
                            : vn_sectorNormal(frame.mesh->vertices[vertex], first, count,
-                                             [&](int polygon) { return ofPolygons[size_t(polygon)]; });
+                                             [&](int polygon) { return normalsOfPolygons[size_t(polygon)]; });
         }
     });
     return normals;
@@ -196,14 +196,15 @@ static void eachCorner(const VN_Mesh &mesh, const Frame &frame, const Visit &vis
     });
 }
 
+// Whether each corner has the normal of its group
 static bool areOfGroups(const VN_Mesh &mesh, const Frame &frame, const Row<VN_Vector> &normals)
 {
-    std::atomic<bool> are = true;
+    std::atomic<bool> haveThem = true;
     eachCorner(mesh, frame, [&](const VN_Node &corner, size_t index) {
         if (!isSame(corner.normal, normals[size_t(frame.groupOf[index])]))
-            are = false;
+            haveThem = false;
     });
-    return are;
+    return haveThem;
 }
 
 static void foldNormals(const VN_Mesh &mesh, vn_FoldedMesh *shape)
@@ -213,12 +214,13 @@ static void foldNormals(const VN_Mesh &mesh, vn_FoldedMesh *shape)
     if (areOfGroups(mesh, frame, normals))
         return;
 
-    Row<VN_Vector> ofCorners(frame.groupOf.size());
-    eachCorner(mesh, frame, [&](const VN_Node &corner, size_t index) { ofCorners[index] = corner.normal; });
-    for (size_t i = 0; i < ofCorners.size(); ++i)
-        normals[size_t(frame.groupOf[i])] = ofCorners[i];
+    Row<VN_Vector> cornerNormals(frame.groupOf.size());
+    eachCorner(mesh, frame,
+               [&](const VN_Node &corner, size_t index) { cornerNormals[index] = corner.normal; });
+    for (size_t i = 0; i < cornerNormals.size(); ++i)
+        normals[size_t(frame.groupOf[i])] = cornerNormals[i];
     shape->areOfCorners = !areOfGroups(mesh, frame, normals);
-    shape->normals = std::move(shape->areOfCorners ? ofCorners : normals);
+    shape->normals = std::move(shape->areOfCorners ? cornerNormals : normals);
 }
 
 // ---- Folding and unfolding
@@ -226,8 +228,8 @@ static void foldNormals(const VN_Mesh &mesh, vn_FoldedMesh *shape)
 static std::shared_ptr<const vn_FoldedMesh> fold(VN_Mesh *mesh, const VN_Mesh *like)
 {
     auto shape = std::make_shared<vn_FoldedMesh>();
-    const bool isLike = like && vn_meshIsFolded(like) && hasFrame(*mesh, *shapeOf(*like).frame);
-    shape->frame = isLike ? shapeOf(*like).frame : newFrame(mesh);
+    const bool isSharingFrame = like && vn_meshIsFolded(like) && hasFrame(*mesh, *shapeOf(*like).frame);
+    shape->frame = isSharingFrame ? shapeOf(*like).frame : newFrame(mesh);
     shape->points.resize(size_t(mesh->nbVertices));
     VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
@@ -278,9 +280,9 @@ static vn_MeshPtr unfolded(const VN_Mesh &mesh, const vn_FoldedMesh &shape)
         throw std::bad_alloc();
     copySettings(mesh, wholeMesh.get());
 
-    const Row<VN_Vector> ofPolygons = polygonNormals(mesh, shape);
+    const Row<VN_Vector> normalsOfPolygons = polygonNormals(mesh, shape);
     const Row<VN_Vector> computed =
-        shape.normals.empty() ? groupNormals(frame, ofPolygons) : Row<VN_Vector>();
+        shape.normals.empty() ? groupNormals(frame, normalsOfPolygons) : Row<VN_Vector>();
     const Row<VN_Vector> &normals = shape.normals.empty() ? computed : shape.normals;
     eachCorner(*wholeMesh, frame, [&](VN_Node &corner, size_t index) {
         corner.normal = normals[shape.areOfCorners ? index : size_t(frame.groupOf[index])];
@@ -291,7 +293,7 @@ static vn_MeshPtr unfolded(const VN_Mesh &mesh, const vn_FoldedMesh &shape)
     });
     VN_parallelFor(mesh.nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            wholeMesh->polygons[i].normal = ofPolygons[size_t(i)];
+            wholeMesh->polygons[i].normal = normalsOfPolygons[size_t(i)];
     });
     VN_meshUpdatePolygonLists(wholeMesh.get());
     return wholeMesh;
@@ -303,7 +305,7 @@ void vn_meshUnfold(const VN_Mesh *mesh)
         vn_meshNeedEdges(mesh);
 }
 
-void vn_meshTakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded)
+void vn_meshMakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded)
 {
     const vn_MeshPtr wholeMesh = unfolded(*mesh, folded);
     wholeMesh->state = mesh->state;

@@ -15,15 +15,15 @@ namespace
 {
 // Maps the plane of a polygon to the XY plane and back
 struct Plane {
-    float in[4][4], back[4][4];
+    float toPlane[4][4], fromPlane[4][4];
     explicit Plane(const VN_Vector &normal)
     {
-        VN_matrixZAlign(&normal, in);
-        VN_matrixInverse(in, back);
+        VN_matrixZAlign(&normal, toPlane);
+        VN_matrixInverse(toPlane, fromPlane);
     }
     VN_Vector project(VN_Vector p) const
     {
-        VN_vectorMultiplyMatrix(&p, in, &p, 1);
+        VN_vectorMultiplyMatrix(&p, toPlane, &p, 1);
         return p;
     }
 };
@@ -34,7 +34,7 @@ class TextureMapping
 {
   public:
     TextureMapping(const VN_Mesh *mesh, const VN_Polygon &polygon, const Plane &plane);
-    void find(const VN_Vector &position, VN_Node &corner) const;
+    void apply(const VN_Vector &position, VN_Node &corner) const; // sets the corner's texture coordinates
 
   private:
     const VN_Polygon &polygon;
@@ -70,7 +70,7 @@ class Bevel
     }
 
     VN_Vector cutCorner(int number, const Plane &plane, int before, int corner, int next) const;
-    void takePolygon(int number, VN_Polygon &to);
+    void shrinkPolygon(int number, VN_Polygon &to);
     void addPolygon(const std::vector<const VN_Node *> &joined);
 
     VN_Mesh *mesh;
@@ -118,9 +118,9 @@ TextureMapping::TextureMapping(const VN_Mesh *mesh, const VN_Polygon &polygon, c
                            : VN_Vector{});
 }
 
-void TextureMapping::find(const VN_Vector &position, VN_Node &corner) const
+void TextureMapping::apply(const VN_Vector &position, VN_Node &corner) const
 {
-    const VN_Vector at = plane.project(position);
+    const VN_Vector place = plane.project(position);
     double sum = 0, u = 0, v = 0;
     const auto add = [&](int i, double weight) {
         sum += weight;
@@ -128,7 +128,7 @@ void TextureMapping::find(const VN_Vector &position, VN_Node &corner) const
         v += weight * polygon.nodes[i].v;
     };
     const auto addSide = [&](int i, int next) {
-        const VN_Dvector a = toDouble(flat[size_t(i)] - at), b = toDouble(flat[size_t(next)] - at);
+        const VN_Dvector a = toDouble(flat[size_t(i)] - place), b = toDouble(flat[size_t(next)] - place);
         const double toA = std::hypot(a.x, a.y), toB = std::hypot(b.x, b.y),
                      ahead = toA * toB + a.x * b.x + a.y * b.y;
         if (ahead <= 1e-10 * toA * toB) { // the place lies on this side or at one of its ends
@@ -172,7 +172,7 @@ static VN_Vector offsetCorner(const Plane &plane, const VN_Vector &before, const
     if (const float bend = a.x * b.y - a.y * b.x; std::fabs(d1.x * d2.y - d1.y * d2.x) > 0.0001f)
         result += b * ((a.y * (q2.x - q1.x) - a.x * (q2.y - q1.y)) / bend);
     result.z = p.z;
-    VN_vectorMultiplyMatrix(&result, plane.back, &result, 1);
+    VN_vectorMultiplyMatrix(&result, plane.fromPlane, &result, 1);
     return result;
 }
 
@@ -180,11 +180,11 @@ static VN_Vector offsetCorner(const Plane &plane, const VN_Vector &before, const
 VN_Vector Bevel::cutCorner(int number, const Plane &plane, int before, int corner, int next) const
 {
     const VN_Polygon &polygon = mesh->polygons[number];
-    const auto at = [&](int i) -> const VN_Vector & {
+    const auto positionOf = [&](int i) -> const VN_Vector & {
         return mesh->vertices[polygon.nodes[i].vertex].position;
     };
     if (isDistance)
-        return offsetCorner(plane, at(before), at(corner), at(next), width);
+        return offsetCorner(plane, positionOf(before), positionOf(corner), positionOf(next), width);
 
     // The corner moves towards the middle of the polygon, but a corner on the border of the mesh stays on the border
     const auto isBorder = [&](int i) {
@@ -192,15 +192,16 @@ VN_Vector Bevel::cutCorner(int number, const Plane &plane, int before, int corne
     };
     const bool comesIn = isBorder(before), goesOut = isBorder(corner);
     if (comesIn && goesOut)
-        return at(corner);
+        return positionOf(corner);
     if (comesIn || goesOut)
-        return at(corner) + (0.5f - 0.5f * width) * (at(comesIn ? before : next) - at(corner));
+        return positionOf(corner) +
+               (0.5f - 0.5f * width) * (positionOf(comesIn ? before : next) - positionOf(corner));
     VN_Vector middle;
     VN_meshPolygonCentroid(mesh, number, &middle);
-    return middle + width * (at(corner) - middle);
+    return middle + width * (positionOf(corner) - middle);
 }
 
-void Bevel::takePolygon(int number, VN_Polygon &to)
+void Bevel::shrinkPolygon(int number, VN_Polygon &to)
 {
     const VN_Polygon &polygon = mesh->polygons[number];
     to = {
@@ -223,7 +224,7 @@ void Bevel::takePolygon(int number, VN_Polygon &to)
             if (made.vertex < 0) {
                 const VN_Vector position = cutCorner(number, plane, before, i, i < last ? i + 1 : first);
                 made.vertex = int32_t(vertices.size());
-                texture.find(position, made);
+                texture.apply(position, made);
                 vertices.push_back(
                     {position, nullptr, 0, uint16_t(mesh->vertices[corner.vertex].flags & VN_VERTEX_TAGGED)});
             }
@@ -252,7 +253,7 @@ VN_Mesh *Bevel::make()
     polygons.resize(size_t(mesh->nbPolygons));
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         vn_throwIfStopped();
-        takePolygon(i, polygons[size_t(i)]);
+        shrinkPolygon(i, polygons[size_t(i)]);
     }
 
     for (const Ends &edge : ends) {
@@ -303,23 +304,25 @@ double vn_bevelLimit(const VN_Mesh *mesh, bool taggedOnly)
     double most = HUGE_VAL;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
-        const auto at = [&](int k) { return toDouble(mesh->vertices[polygon.nodes[k].vertex].position); };
+        const auto positionOf = [&](int k) {
+            return toDouble(mesh->vertices[polygon.nodes[k].vertex].position);
+        };
         vn_eachLoop(polygon, [&](int first, int last) {
             // For a bevel with width 1: by how much the corner shortens both of its sides. This is the cotangent of
             // half its angle
-            const auto shortens = [&](int k) {
+            const auto shorteningAt = [&](int k) {
                 if (taggedOnly && !(mesh->vertices[polygon.nodes[k].vertex].flags & VN_VERTEX_TAGGED))
                     return 0.0;
-                const VN_Dvector a = at(k > first ? k - 1 : last) - at(k),
-                                 b = at(k < last ? k + 1 : first) - at(k);
+                const VN_Dvector a = positionOf(k > first ? k - 1 : last) - positionOf(k),
+                                 b = positionOf(k < last ? k + 1 : first) - positionOf(k);
                 const double sides = length(a) * length(b),
                              across = dot(cross(b, a), toDouble(polygon.normal));
                 return sides > 0 ? across / std::max(sides - dot(a, b), 1e-12 * sides) : 0;
             };
             for (int k = first; k <= last; ++k) {
                 const int next = k < last ? k + 1 : first;
-                if (const double less = shortens(k) + shortens(next); less > 0)
-                    most = std::min(most, length(at(next) - at(k)) / less);
+                if (const double shortening = shorteningAt(k) + shorteningAt(next); shortening > 0)
+                    most = std::min(most, length(positionOf(next) - positionOf(k)) / shortening);
             }
             return true;
         });

@@ -29,7 +29,8 @@ struct vn_MeshChanges {
     uint64_t linesState = 0;                 // the state of the mesh for which they were made
 
     vn_Numbers tagged, marked;                        // of vn_meshTaggedVertices and vn_meshMarkedPolygons
-    std::pair<uint64_t, uint64_t> taggedIn, markedIn; // lookNumber and vn_meshFrameState when these were made
+    std::pair<uint64_t, uint64_t> taggedIn,
+        markedIn; // keeperNumber and vn_meshFrameState when these were made
 };
 
 // The records of all meshes. This map is never destroyed, since some meshes live until the process ends
@@ -37,7 +38,7 @@ static std::unordered_map<const VN_Mesh *, vn_MeshChanges> &allChanges =
     *new std::unordered_map<const VN_Mesh *, vn_MeshChanges>;
 static std::mutex allChangesLock;
 
-static thread_local uint64_t lookNumber = 0; // number of the outermost vn_KeepMeshMarks that lives; 0: none
+static thread_local uint64_t keeperNumber = 0; // number of the outermost vn_KeepMeshMarks that lives; 0: none
 
 void vn_meshForgetChanges(const VN_Mesh *mesh)
 {
@@ -68,16 +69,16 @@ static void makeUnique(std::vector<Item> &items)
 
 // ---- Marks
 
-vn_KeepMeshMarks::vn_KeepMeshMarks() : before(lookNumber)
+vn_KeepMeshMarks::vn_KeepMeshMarks() : before(keeperNumber)
 {
     static std::atomic<uint64_t> last = 0;
     if (!before)
-        lookNumber = ++last;
+        keeperNumber = ++last;
 }
 
 vn_KeepMeshMarks::~vn_KeepMeshMarks()
 {
-    lookNumber = before;
+    keeperNumber = before;
 }
 
 template <class Test>
@@ -101,10 +102,10 @@ static vn_Numbers numbersOf(int count, const Test &test)
 }
 
 // Returns whether the marks can't have changed since the last call. If polygons or edges were changed, they may have.
-static bool isKnownSince(std::pair<uint64_t, uint64_t> *look, VN_Mesh *mesh)
+static bool isKnownSince(std::pair<uint64_t, uint64_t> *lastState, VN_Mesh *mesh)
 {
-    const std::pair now(lookNumber, vn_meshFrameState(mesh));
-    return std::exchange(*look, now) == now && lookNumber;
+    const std::pair now(keeperNumber, vn_meshFrameState(mesh));
+    return std::exchange(*lastState, now) == now && keeperNumber;
 }
 
 vn_Numbers vn_meshTaggedVertices(VN_Mesh *mesh)

@@ -309,11 +309,11 @@ static void repairCorners(VN_Polygon &polygon)
 }
 
 // Removes polygons. The last polygon moves to the place of each removed one.
-template <class IsDead>
-static void dropPolygons(VN_Mesh *mesh, IsDead isDead)
+template <class IsRemoved>
+static void dropPolygons(VN_Mesh *mesh, IsRemoved isRemoved)
 {
     for (int i = 0; i < mesh->nbPolygons;) {
-        if (!isDead(i)) {
+        if (!isRemoved(i)) {
             ++i;
             continue;
         }
@@ -332,11 +332,11 @@ class PolygonJoiner
   public:
     PolygonJoiner(VN_Mesh *mesh, float limit)
         : mesh(mesh), cosine(limit), members(size_t(mesh->nbPolygons)), groups(size_t(mesh->nbPolygons)),
-          at(size_t(mesh->nbPolygons))
+          groupAt(size_t(mesh->nbPolygons))
     {
         for (int i = 0; i < mesh->nbPolygons; ++i) {
             groups[size_t(i)] = {i, i, areaOf(mesh->polygons[i]), mesh->polygons[i].nbNodes, {i}, {}};
-            at[size_t(i)] = i;
+            groupAt[size_t(i)] = i;
         }
     }
 
@@ -357,9 +357,9 @@ class PolygonJoiner
                 continue;
             const int one = members.leader(edge.polygon1), other = members.leader(edge.polygon2);
             if (one != other && mayJoin(groups[size_t(one)], groups[size_t(other)]))
-                unite(one, other);
+                joinGroups(one, other);
         }
-        write();
+        writePolygons();
     }
 
   private:
@@ -422,7 +422,7 @@ class PolygonJoiner
                             [&](int32_t polygon) { return members.leader(polygon) == other; });
     }
 
-    void unite(int one, int other)
+    void joinGroups(int one, int other)
     {
         members.join(one, other);
         const bool isFirst = members.leader(one) == one;
@@ -440,23 +440,23 @@ class PolygonJoiner
         }
 
         kept->index = low;
-        at[size_t(low)] = kept->leader;
-        if (at.back() != absorbed->leader && high != int32_t(at.size()) - 1) {
-            at[size_t(high)] = at.back();
-            groups[size_t(at.back())].index = high;
+        groupAt[size_t(low)] = kept->leader;
+        if (groupAt.back() != absorbed->leader && high != int32_t(groupAt.size()) - 1) {
+            groupAt[size_t(high)] = groupAt.back();
+            groups[size_t(groupAt.back())].index = high;
         }
-        at.pop_back();
+        groupAt.pop_back();
     }
 
-    void write()
+    void writePolygons()
     {
         std::vector<VN_Dvector> positions;
         for (int i = 0; i < mesh->nbVertices; ++i)
             positions.push_back(toDouble(mesh->vertices[i].position));
 
-        std::vector<VN_Polygon> made(at.size()), extraPolygons;
-        for (size_t i = 0; i < at.size(); ++i) {
-            const Group &group = groups[size_t(at[i])];
+        std::vector<VN_Polygon> made(groupAt.size()), extraPolygons;
+        for (size_t i = 0; i < groupAt.size(); ++i) {
+            const Group &group = groups[size_t(groupAt[i])];
             if (group.polygons.size() == 1)
                 std::swap(made[i], mesh->polygons[group.polygons[0]]);
             else
@@ -521,14 +521,14 @@ class PolygonJoiner
     float cosine;
     vn_Groups members;
     std::vector<Group> groups; // by leading polygon; the entries of other polygons are empty
-    std::vector<int32_t> at;   // the group at each place of the new array
+    std::vector<int32_t> groupAt; // the group at each place of the new array
 };
 
 // ---- Edge marks set by users
 
 // Unlinks the mesh and returns the marks. Each side is described by the present vertices of its corners, which may have
 // changed since the mesh was linked
-static std::vector<vn_MarkedSide> unlink(VN_Mesh *mesh)
+static std::vector<vn_MarkedSide> unlinkMesh(VN_Mesh *mesh)
 {
     std::vector<vn_MarkedSide> marked;
     for (int i = 0; mesh->edges && i < mesh->nbPolygons; ++i) {
@@ -548,7 +548,7 @@ static std::vector<vn_MarkedSide> unlink(VN_Mesh *mesh)
 
 // A surface that has shrunk may be folded, so that more than two polygons meet at an edge, or several sheets in a
 // point. Such sheets are separated.
-static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShrunk)
+static void linkMesh(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShrunk)
 {
     if (!hasShrunk) {
         vn_meshLinkMarked(mesh, marked);
@@ -562,11 +562,11 @@ static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShru
 // ---- Vertices on nearly straight lines
 
 // VN_pointsCosAngle takes all short edges for straight ones, as in a jewel in metres.
-static bool isStraight(const VN_Vector &before, const VN_Vector &at, const VN_Vector &next, float cosine)
+static bool isStraight(const VN_Vector &before, const VN_Vector &corner, const VN_Vector &next, float cosine)
 {
-    const VN_Vector in = at - before, out = next - at;
+    const VN_Vector in = corner - before, out = next - corner;
     const float sizes = length(in) * length(out), rounding = 1e-5f * sizes;
-    return VN_pointsCosAngle(&before, &at, &next) > cosine && dot(in, out) >= cosine * sizes - rounding;
+    return VN_pointsCosAngle(&before, &corner, &next) > cosine && dot(in, out) >= cosine * sizes - rounding;
 }
 
 // Removes vertices on straight lines between two polygons. Vertices on a border stay, and those where an edge mark
@@ -629,7 +629,7 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
 
     vn_throwIfStopped();
     const bool hasShrunk = mergeVertices && distance > 0 && joinVertices(mesh, distance, neighboursOnly);
-    std::vector<vn_MarkedSide> marked = unlink(mesh);
+    std::vector<vn_MarkedSide> marked = unlinkMesh(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         repairCorners(mesh->polygons[i]);
     vn_throwIfStopped();
@@ -642,20 +642,20 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     const float cosine = std::cos(angle);
     if (mergePolygons && cosine < 1) {
         vn_throwIfStopped();
-        link(mesh, marked, hasShrunk);
+        linkMesh(mesh, marked, hasShrunk);
         PolygonJoiner(mesh, cosine).join();
         vn_meshUnlink(mesh);
     }
     if (cosine < 1) {
         vn_throwIfStopped();
-        link(mesh, marked, hasShrunk);
+        linkMesh(mesh, marked, hasShrunk);
         dropStraightVertices(mesh, cosine);
-        marked = unlink(mesh);
+        marked = unlinkMesh(mesh);
         dropPolygons(mesh, [&](int i) { return mesh->polygons[i].nbNodes < 3; });
     }
     dropUnusedVertices(mesh, marked);
     vn_throwIfStopped();
-    link(mesh, marked, hasShrunk);
+    linkMesh(mesh, marked, hasShrunk);
 }
 
 void vn_meshCloseSeams(VN_Mesh *mesh, bool neighboursOnly)
@@ -682,10 +682,10 @@ void vn_meshCloseSeams(VN_Mesh *mesh, bool neighboursOnly)
     std::vector<int32_t> first(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
         vn_throwIfStopped();
-        int32_t &own = first[size_t(i)] = i;
+        int32_t &target = first[size_t(i)] = i;
         cells.eachBefore(i, [&](int32_t other, float away) {
-            if (other < own && first[size_t(other)] == other && away < distance * distance)
-                own = other;
+            if (other < target && first[size_t(other)] == other && away < distance * distance)
+                target = other;
         });
     }
     for (int i = 0; i < mesh->nbVertices; ++i)

@@ -71,7 +71,7 @@ struct ConvexCutter {
     };
     Run longestRun() const;
     int trimmedLength(Run run, int corner) const;
-    Chain take(Run run);
+    Chain cutOff(Run run);
 };
 
 // If a corner could be cut from both sides, the run ends at the corner nearest to its bisector, so that both pieces are
@@ -120,8 +120,8 @@ ConvexCutter::Run ConvexCutter::longestRun() const
     return best;
 }
 
-// Cuts off the run and returns it. Its first and last corner also stay in the contour.
-Chain ConvexCutter::take(Run run)
+// Returns the run. Its first and last corner also stay in the contour.
+Chain ConvexCutter::cutOff(Run run)
 {
     Chain piece, rest;
     for (int i = 0; i < run.length; ++i)
@@ -209,7 +209,7 @@ static std::vector<Chain> cutConvex(const std::vector<VN_Vector> &points, Chain 
         const ConvexCutter::Run run = cutter.longestRun();
         if (run.length < 3)
             break;
-        partition.add(cutter.take(run));
+        partition.add(cutter.cutOff(run));
     }
     if (cutter.size() > 2)
         partition.add(std::move(cutter.chain));

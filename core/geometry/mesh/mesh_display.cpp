@@ -49,7 +49,8 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
     drawn[0] = true; // number 0 is no edge
     // Entries of a fan before next[v] are drawn already. Without it, a pole would be searched again and again.
     std::vector<int32_t> next(size_t(mesh->nbVertices), 0);
-    const auto takeEdge = [&](int from) {
+    // Draws an edge that isn't drawn yet, and returns the vertex at its other end, or -1
+    const auto followNewEdge = [&](int from) {
         const VN_Vertex &vertex = mesh->vertices[from];
         for (int32_t &i = next[size_t(from)]; i < vertex.nbNeighbors;) {
             const VN_VertexNeighbor &entry = vertex.neighbors[i++];
@@ -69,11 +70,11 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
     for (int start = 0; start < mesh->nbVertices; ++start) {
         if (start % 64 == 0)
             VN_showActivity();
-        for (int vertex = takeEdge(start); vertex != -1; vertex = takeEdge(start)) {
+        for (int vertex = followNewEdge(start); vertex != -1; vertex = followNewEdge(start)) {
             line[count++] = start;
             do {
                 line[count++] = vertex;
-                vertex = abs(vertex - start) < FAR ? takeEdge(vertex) : -1;
+                vertex = abs(vertex - start) < FAR ? followNewEdge(vertex) : -1;
             } while (vertex != -1);
             line[count++] = -1;
         }

@@ -49,16 +49,16 @@ static void removePolygonsInOrder(VN_Mesh *mesh, std::initializer_list<int> numb
     mesh->nbPolygons = kept;
     vn_meshChanged(mesh);
 
-    const auto rename = [&](int32_t &polygon) {
+    const auto renumber = [&](int32_t &polygon) {
         if (polygon != -1)
             polygon = becomes[size_t(polygon)];
     };
     for (int i = 0; i < mesh->nbVertices; ++i)
         for (int k = 0; k < mesh->vertices[i].nbNeighbors; ++k)
-            rename(mesh->vertices[i].neighbors[k].polygon);
+            renumber(mesh->vertices[i].neighbors[k].polygon);
     for (int e = 1; e <= mesh->nbEdges; ++e) {
-        rename(vn_meshEdge(mesh, e).polygon1);
-        rename(vn_meshEdge(mesh, e).polygon2);
+        renumber(vn_meshEdge(mesh, e).polygon1);
+        renumber(vn_meshEdge(mesh, e).polygon2);
     }
     if (VN_gblIndex2)
         std::copy(becomes.begin(), becomes.end(), VN_gblIndex2);
@@ -149,12 +149,12 @@ bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex)
             continue; // the polygon will be removed
         // The polygon has neither holes nor edges that lead to them
         const bool isPlain = flat.points.size() == flat.indices.size();
-        const auto isGood = isPlain ? keepsOutlineSound : changesOnlyItself;
+        const auto keepsShape = isPlain ? keepsOutlineSound : changesOnlyItself;
         const bool isSound = vn_eachLoop(polygon, [&](int first, int last) {
             for (int i = first; i <= last; ++i)
                 if (polygon.nodes[i].vertex == vertex &&
-                    !isGood(flat, flat.indices[size_t(i > first ? i - 1 : last)], flat.indices[size_t(i)],
-                            flat.indices[size_t(i < last ? i + 1 : first)]))
+                    !keepsShape(flat, flat.indices[size_t(i > first ? i - 1 : last)], flat.indices[size_t(i)],
+                                flat.indices[size_t(i < last ? i + 1 : first)]))
                     return false;
             return true;
         });
@@ -195,7 +195,7 @@ struct CornerIndex {
     size_t loop, corner;
 };
 
-Loops takeLoops(const VN_Polygon &polygon)
+Loops loopsOf(const VN_Polygon &polygon)
 {
     Loops loops;
     vn_eachLoop(polygon, [&](int first, int last) {
@@ -260,7 +260,7 @@ static std::vector<VN_Node> spliced(const std::vector<VN_Node> &loop, size_t sta
 // For an edge with the same polygon on both sides. If one loop runs along it there and back, this loop splits in two.
 static Loops withoutBridge(const VN_Mesh *mesh, const VN_Polygon &polygon, int edge)
 {
-    Loops loops = takeLoops(polygon);
+    Loops loops = loopsOf(polygon);
     const CornerIndex run = findRun(loops, edge), back = findRun(loops, -edge);
     if (run.loop != back.loop) {
         const size_t first = std::min(run.loop, back.loop), second = std::max(run.loop, back.loop);
@@ -287,7 +287,7 @@ static Loops withoutBridge(const VN_Mesh *mesh, const VN_Polygon &polygon, int e
 // For an edge between two polygons. If the edge belongs to a hole of one of them, the other polygon fills that hole.
 static Loops joined(const VN_Polygon &polygon1, const VN_Polygon &polygon2, int edge)
 {
-    Loops kept = takeLoops(polygon2), other = takeLoops(polygon1);
+    Loops kept = loopsOf(polygon2), other = loopsOf(polygon1);
     CornerIndex back = findRun(kept, -edge), run = findRun(other, edge);
     if (run.loop != 0) {
         std::swap(kept, other);

@@ -10,10 +10,10 @@
 inline int vn_fanFind(const VN_Vertex &vertex, int neighbor)
 {
     // Looking at all entries is faster than stopping at the right one, since the processor can't predict where that is.
-    int at = -1;
+    int found = -1;
     for (int i = 0; i < vertex.nbNeighbors; ++i)
-        at = vertex.neighbors[i].vertex == neighbor ? i : at;
-    return at;
+        found = vertex.neighbors[i].vertex == neighbor ? i : found;
+    return found;
 }
 
 // The entries of b and a. a follows b directly, unless the vertex has other runs; b = -1: refused
@@ -83,12 +83,12 @@ vn_FanEntries vn_fanLink(VN_Vertex &vertex, int polygon, int a, int c, int b, Ro
     }
 
     // A new run is put after the last open run.
-    int at = count;
-    while (at > 0 && vertex.neighbors[at - 1].polygon != -1)
-        --at;
-    if (!room.makeRoom(vertex, at, 2))
+    int start = count;
+    while (start > 0 && vertex.neighbors[start - 1].polygon != -1)
+        --start;
+    if (!room.makeRoom(vertex, start, 2))
         return refused;
-    vertex.neighbors[at] = {b, 0, polygon};
-    vertex.neighbors[at + 1] = {a, 0, -1};
-    return {at, at + 1};
+    vertex.neighbors[start] = {b, 0, polygon};
+    vertex.neighbors[start + 1] = {a, 0, -1};
+    return {start, start + 1};
 }

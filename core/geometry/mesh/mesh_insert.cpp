@@ -11,6 +11,7 @@
 
 // ---- Adding records
 
+// Returns the index of the first new record, or -1 without memory
 template <class Record>
 static int append(Record *&row, int32_t &used, int count)
 {
@@ -98,10 +99,10 @@ namespace
 {
 // For copies of fans that already have enough room
 struct TrialRoom {
-    static bool makeRoom(VN_Vertex &vertex, int at, int count)
+    static bool makeRoom(VN_Vertex &vertex, int index, int count)
     {
         VN_VertexNeighbor *fan = vertex.neighbors;
-        std::copy_backward(fan + at, fan + vertex.nbNeighbors, fan + vertex.nbNeighbors + count);
+        std::copy_backward(fan + index, fan + vertex.nbNeighbors, fan + vertex.nbNeighbors + count);
         vertex.nbNeighbors += count;
         return true;
     }
@@ -113,11 +114,11 @@ struct FansOnTrial {
     const VN_Mesh *mesh;
     std::unordered_map<int, std::vector<VN_VertexNeighbor>> fans;
 
-    bool take(int polygon, int a, int c, int b);
+    bool addCorner(int polygon, int a, int c, int b); // false: the fan of c can't have it
 };
 } // namespace
 
-bool FansOnTrial::take(int polygon, int a, int c, int b)
+bool FansOnTrial::addCorner(int polygon, int a, int c, int b)
 {
     const VN_Vertex &original = mesh->vertices[c];
     const auto [entry, isNew] = fans.try_emplace(c);
@@ -143,8 +144,8 @@ static bool hasRoom(const VN_Mesh *mesh, int number)
     FansOnTrial fans = {mesh, {}};
     return vn_eachLoop(polygon, [&](int first, int last) {
         for (int i = first; i <= last; ++i)
-            if (!fans.take(number, nodes[i > first ? i - 1 : last].vertex, nodes[i].vertex,
-                           nodes[i < last ? i + 1 : first].vertex))
+            if (!fans.addCorner(number, nodes[i > first ? i - 1 : last].vertex, nodes[i].vertex,
+                                nodes[i < last ? i + 1 : first].vertex))
                 return false;
         return true;
     });
@@ -312,7 +313,7 @@ class CutFinder
     bool opensTowards(const Loop &loop, int corner, const VN_Vector &target) const;
     CornerIndex findCorner(int vertex, const VN_Vector &target) const;
     std::vector<int> walk(const Loop &loop, int from, int to) const;
-    bool holds(const std::vector<int> &corners, int corner) const;
+    bool contains(const std::vector<int> &corners, int corner) const;
     double area(const std::vector<int> &corners) const;
     void addHole(std::vector<int> &corners, const Loop &hole) const;
 
@@ -382,7 +383,7 @@ std::vector<int> CutFinder::walk(const Loop &loop, int from, int to) const
     return corners;
 }
 
-bool CutFinder::holds(const std::vector<int> &corners, int corner) const
+bool CutFinder::contains(const std::vector<int> &corners, int corner) const
 {
     std::vector<int> indices;
     for (const int i : corners)
@@ -451,7 +452,7 @@ int CutFinder::find(int a, int b, vn_PolygonCut *cut) const
     const std::vector<int> pocket = made;
     for (size_t i = 1; i < loops.size(); ++i)
         if (int(i) != start.loop && int(i) != end.loop)
-            addHole(!pocket.empty() && holds(pocket, loops[i].first) ? made : kept, loops[i]);
+            addHole(!pocket.empty() && contains(pocket, loops[i].first) ? made : kept, loops[i]);
     return 0;
 }
 } // namespace
@@ -487,19 +488,19 @@ void vn_cutPolygon(VN_Mesh *mesh, const vn_PolygonCut &cut)
     vn_PolygonRewrite rewrite(mesh, {cut.polygon});
     VN_Polygon &polygon = mesh->polygons[cut.polygon];
     const std::vector<VN_Node> old(polygon.nodes, polygon.nodes + polygon.nbNodes);
-    const auto take = [&](const std::vector<int> &corners) {
+    const auto nodesOf = [&](const std::vector<int> &corners) {
         std::vector<VN_Node> nodes;
         for (const int i : corners)
             nodes.push_back(i == -1 ? VN_Node{-1, 0, {}, 0, 0, VN_CORNER_GREY} : old[size_t(i)]);
         return nodes;
     };
 
-    vn_polygonSetNodes(mesh, polygon, take(cut.kept));
+    vn_polygonSetNodes(mesh, polygon, nodesOf(cut.kept));
     rewrite.link(cut.polygon);
     if (made >= 0) {
         mesh->polygons[made].flags = polygon.flags;
         mesh->polygons[made].material = polygon.material;
-        vn_polygonSetNodes(mesh, mesh->polygons[made], take(cut.made));
+        vn_polygonSetNodes(mesh, mesh->polygons[made], nodesOf(cut.made));
         rewrite.link(made);
     }
     rewrite.finish();
@@ -525,20 +526,20 @@ static int checkNeighbor(const VN_Polygon &neighbor, const std::vector<int> &ver
     vn_eachLoop(neighbor, [&](int first, int last) {
         int start = -1, before = 0;
         for (const int vertex : vertices) {
-            int at = first;
-            while (at <= last && neighbor.nodes[at].vertex != vertex)
-                ++at;
-            if (at > last)
+            int corner = first;
+            while (corner <= last && neighbor.nodes[corner].vertex != vertex)
+                ++corner;
+            if (corner > last)
                 continue;
 
             if (loopWithHits != -1 && loopWithHits != first)
                 refusal = VN_POLYGON_TWO_LOOPS;
             loopWithHits = first;
             if (start < 0) {
-                start = before = at;
+                start = before = corner;
                 continue;
             }
-            const int index = at > start ? at - (last - first + 1) : at;
+            const int index = corner > start ? corner - (last - first + 1) : corner;
             if (index >= before && !refusal)
                 refusal = VN_POLYGON_WRONG_WAY;
             before = index;
@@ -555,12 +556,12 @@ int vn_checkNewPolygon(const VN_Mesh *mesh, const std::vector<int> &vertices)
         if (number == -1)
             continue;
         const VN_Vertex &vertex = mesh->vertices[number];
-        bool open = vertex.nbNeighbors == 0;
+        bool isOpen = vertex.nbNeighbors == 0;
         for (int i = 0; i < vertex.nbNeighbors; ++i) {
-            open |= vertex.neighbors[i].polygon == -1;
+            isOpen |= vertex.neighbors[i].polygon == -1;
             neighbors.push_back(vertex.neighbors[i].polygon);
         }
-        if (!open)
+        if (!isOpen)
             return VN_POLYGON_CLOSED;
     }
 
@@ -581,8 +582,8 @@ int vn_checkNewPolygon(const VN_Mesh *mesh, const std::vector<int> &vertices)
     FansOnTrial fans = {mesh, {}};
     const size_t count = vertices.size();
     for (size_t i = 0; i < count; ++i)
-        if (vertices[i] != -1 && !fans.take(mesh->nbPolygons, vertices[(i + count - 1) % count], vertices[i],
-                                            vertices[(i + 1) % count]))
+        if (vertices[i] != -1 && !fans.addCorner(mesh->nbPolygons, vertices[(i + count - 1) % count],
+                                                 vertices[i], vertices[(i + 1) % count]))
             return VN_POLYGON_CLOSED;
     return 0;
 }
@@ -603,14 +604,14 @@ int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices)
     vn_polygonSetNodes(mesh, polygon, nodes);
 
     vn_PolygonRewrite rewrite(mesh, {});
-    const bool linked = rewrite.link(number);
-    if (!linked)
+    const bool isLinked = rewrite.link(number);
+    if (!isLinked)
         vn_meshCompressPolygonsArray(mesh, number);
     rewrite.finish();
-    if (linked && !(mesh->flags & VN_MESH_CREASED))
+    if (isLinked && !(mesh->flags & VN_MESH_CREASED))
         for (int i = 0; i < polygon.nbNodes; ++i)
             polygon.nodes[i].normal = polygon.normal;
     vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
-    return linked ? 0 : VN_POLYGON_WRONG_WAY;
+    return isLinked ? 0 : VN_POLYGON_WRONG_WAY;
 }

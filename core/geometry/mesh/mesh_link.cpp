@@ -50,12 +50,12 @@ namespace
 struct OneByOne {
     const VN_Mesh *mesh;
 
-    bool makeRoom(VN_Vertex &vertex, int at, int count) const;
+    bool makeRoom(VN_Vertex &vertex, int index, int count) const;
     static bool collides(int polygon, int other, int from, int to);
 };
 } // namespace
 
-bool OneByOne::makeRoom(VN_Vertex &vertex, int at, int count) const
+bool OneByOne::makeRoom(VN_Vertex &vertex, int index, int count) const
 {
     const int before = vertex.nbNeighbors, after = before + count;
     const bool isInBlock = vertex.neighbors && vn_meshFanIsInBlock(mesh, vertex);
@@ -69,7 +69,7 @@ bool OneByOne::makeRoom(VN_Vertex &vertex, int at, int count) const
         vertex.neighbors = grown;
     }
 
-    std::copy_backward(vertex.neighbors + at, vertex.neighbors + before, vertex.neighbors + after);
+    std::copy_backward(vertex.neighbors + index, vertex.neighbors + before, vertex.neighbors + after);
     vertex.nbNeighbors = after;
     return true;
 }
@@ -120,8 +120,8 @@ static int linkEdge(VN_Mesh *mesh, int polygon, int c, VN_VertexNeighbor &entry,
     int edge = entry.edge;
     if (!edge && entry.vertex != c) {
         const VN_Vertex &other = mesh->vertices[entry.vertex];
-        const int at = vn_fanFind(other, c);
-        edge = at < 0 ? 0 : -other.neighbors[at].edge;
+        const int entryOfC = vn_fanFind(other, c);
+        edge = entryOfC < 0 ? 0 : -other.neighbors[entryOfC].edge;
     }
 
     if (edge) {
@@ -185,22 +185,22 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
 
     // The edge is in both fans. The smaller one is searched, since a pole has an edge to every other vertex.
     const VN_Vertex &start = mesh->vertices[from], &end = mesh->vertices[to];
-    const bool back = end.nbNeighbors < start.nbNeighbors;
-    const int at = back ? vn_fanFind(end, from) : vn_fanFind(start, to);
-    if (at < 0)
+    const bool isFromEnd = end.nbNeighbors < start.nbNeighbors;
+    const int entry = isFromEnd ? vn_fanFind(end, from) : vn_fanFind(start, to);
+    if (entry < 0)
         return 0;
-    return back ? -end.neighbors[at].edge : start.neighbors[at].edge;
+    return isFromEnd ? -end.neighbors[entry].edge : start.neighbors[entry].edge;
 }
 
 bool vn_meshLinkPolygons(VN_Mesh *mesh)
 {
     const vn_SumUpCollisions summary;
     delete std::exchange(mesh->waiting, nullptr);
-    bool linked = true;
+    bool areLinked = true;
     if (!vn_meshLinkAll(mesh))
         for (int i = 0; i < mesh->nbPolygons; ++i)
-            linked &= vn_meshInsertIPolygon(mesh, i);
-    return linked;
+            areLinked &= vn_meshInsertIPolygon(mesh, i);
+    return areLinked;
 }
 
 void vn_meshRelink(VN_Mesh *mesh)
@@ -233,7 +233,7 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
     if (!mesh)
         return 0;
 
-    const bool linked = vn_meshLinkPolygons(mesh);
+    const bool areLinked = vn_meshLinkPolygons(mesh);
     VN_showActivity();
     VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
     VN_showActivity();
@@ -246,7 +246,7 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
     VN_showActivity();
     vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
-    return linked;
+    return areLinked;
 }
 
 void VN_meshUpdate(VN_Mesh *mesh)
@@ -256,9 +256,9 @@ void VN_meshUpdate(VN_Mesh *mesh)
 
 bool vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked)
 {
-    const bool linked = VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
+    const bool areLinked = VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
     for (const vn_MarkedSide &side : marked)
         if (const int edge = vn_meshFindEdge(mesh, side.from, side.to))
             vn_meshEdge(mesh, edge).flags |= side.marks;
-    return linked;
+    return areLinked;
 }

@@ -17,12 +17,13 @@ static constexpr int32_t numberedEarlier = -1, noNeighbour = INT32_MAX;
 
 namespace
 {
-// Refuses all special cases. Then the mesh is linked one by one, which also reports what is wrong.
-struct Growing {
-    static bool makeRoom(VN_Vertex &vertex, int at, int count)
+// For fans that already have enough room. Refuses all special cases: then the mesh is linked one by one, which also
+// reports what is wrong.
+struct ReservedRoom {
+    static bool makeRoom(VN_Vertex &vertex, int index, int count)
     {
         const int before = vertex.nbNeighbors, after = before + count;
-        std::copy_backward(vertex.neighbors + at, vertex.neighbors + before, vertex.neighbors + after);
+        std::copy_backward(vertex.neighbors + index, vertex.neighbors + before, vertex.neighbors + after);
         vertex.nbNeighbors = after;
         return true;
     }
@@ -138,9 +139,9 @@ void Linker::chainPolygons()
 static bool findCorner(const VN_Polygon &polygon, int vertex, Corner *corner)
 {
     // Looking at all corners is faster than stopping at the right one, since the processor can't predict where that is.
-    int at = 0, nbFound = 0, nbLoops = 1;
+    int found = 0, nbFound = 0, nbLoops = 1;
     for (int i = 0; i < polygon.nbNodes; ++i) {
-        at = polygon.nodes[i].vertex == vertex ? i : at;
+        found = polygon.nodes[i].vertex == vertex ? i : found;
         nbFound += polygon.nodes[i].vertex == vertex;
         nbLoops += polygon.nodes[i].vertex == -1;
     }
@@ -149,11 +150,11 @@ static bool findCorner(const VN_Polygon &polygon, int vertex, Corner *corner)
         vn_eachLoop(polygon, [&](int start, int end) {
             first = start;
             last = end;
-            return at > end;
+            return found > end;
         });
-    corner->node = &polygon.nodes[at];
-    corner->before = polygon.nodes[at > first ? at - 1 : last].vertex;
-    corner->next = polygon.nodes[at < last ? at + 1 : first].vertex;
+    corner->node = &polygon.nodes[found];
+    corner->before = polygon.nodes[found > first ? found - 1 : last].vertex;
+    corner->next = polygon.nodes[found < last ? found + 1 : first].vertex;
     return nbFound == 1 && corner->before != corner->next && corner->before != vertex &&
            corner->next != vertex;
 }
@@ -184,13 +185,13 @@ static bool makeClosedFan(const std::vector<Corner> &corners, VN_VertexNeighbor 
     const int32_t start = corners.front().before;
     int32_t vertex = start;
     for (size_t k = 0; k < corners.size(); ++k) {
-        int at = -1;
+        int found = -1;
         for (size_t i = 0; i < corners.size(); ++i)
-            at = corners[i].next == vertex ? int(i) : at;
-        if (at == -1 || (k > 0 && vertex == start))
+            found = corners[i].next == vertex ? int(i) : found;
+        if (found == -1 || (k > 0 && vertex == start))
             return false;
-        *entry++ = {vertex, 0, at};
-        vertex = corners[size_t(at)].before;
+        *entry++ = {vertex, 0, found};
+        vertex = corners[size_t(found)].before;
     }
     return vertex == start;
 }
@@ -211,7 +212,7 @@ bool Linker::makeFan(int number, std::vector<Corner> &corners, std::vector<VN_Ve
         vertex.nbNeighbors = int32_t(corners.size());
     else
         for (size_t i = corners.size(); i-- > 0;)
-            if (vn_fanLink(vertex, int(i), corners[i].before, number, corners[i].next, Growing{}).b < 0)
+            if (vn_fanLink(vertex, int(i), corners[i].before, number, corners[i].next, ReservedRoom{}).b < 0)
                 return false;
     made.resize(before + size_t(vertex.nbNeighbors));
 

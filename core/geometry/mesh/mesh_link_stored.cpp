@@ -198,7 +198,7 @@ void vn_meshNeedEdges(const VN_Mesh *constMesh)
     const std::lock_guard guard(making);
     if (const vn_StoredEdges *stored = waiting.load(std::memory_order_relaxed)) {
         if (stored->folded)
-            vn_meshTakeArrays(mesh, *stored->folded);
+            vn_meshMakeArrays(mesh, *stored->folded);
         else
             makeLinks(mesh, *stored); // if it throws, `waiting` stays
         waiting.store(nullptr, std::memory_order_release);

@@ -68,25 +68,25 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
 
     // Computed relative to the mean of the corners, and turned into the XY plane. Far from the origin, products of
     // coordinates would lose the polygon's size.
-    float turn[4][4], back[4][4];
-    VN_matrixZAlign(&polygon.normal, turn);
-    VN_matrixTranspose(turn, back);
+    float toPlane[4][4], fromPlane[4][4];
+    VN_matrixZAlign(&polygon.normal, toPlane);
+    VN_matrixTranspose(toPlane, fromPlane);
     const VN_Vector origin = *centre;
-    const auto flat = [&](int corner) {
+    const auto flattened = [&](int corner) {
         const VN_Vector p = mesh->vertices[polygon.nodes[corner].vertex].position - origin;
         VN_Vector turned;
-        VN_vectorMultiplyMatrix(&p, turn, &turned, 1);
+        VN_vectorMultiplyMatrix(&p, toPlane, &turned, 1);
         return toDouble(turned);
     };
 
     // Holes turn the other way, so their area is subtracted.
     double area = 0, x = 0, y = 0;
-    const bool sound = vn_eachLoop(polygon, [&](int first, int last) {
+    const bool isSound = vn_eachLoop(polygon, [&](int first, int last) {
         if (!hasItsVertices(mesh, polygon, first, last))
             return false;
-        VN_Dvector p = flat(last);
+        VN_Dvector p = flattened(last);
         for (int i = first; i <= last; ++i) {
-            const VN_Dvector q = flat(i);
+            const VN_Dvector q = flattened(i);
             const double crossProduct = p.x * q.y - q.x * p.y;
             area += crossProduct;
             x += crossProduct * (p.x + q.x);
@@ -95,13 +95,13 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
         }
         return true;
     });
-    if (!sound || area == 0)
+    if (!isSound || area == 0)
         return 1;
 
     // The centroid is at the height of the mean of the corners.
     const VN_Vector offset = toFloat({x / (3 * area), y / (3 * area), 0});
     VN_Vector turned;
-    VN_vectorMultiplyMatrix(&offset, back, &turned, 1);
+    VN_vectorMultiplyMatrix(&offset, fromPlane, &turned, 1);
     *centre = origin + turned;
     return 1;
 }

@@ -91,28 +91,28 @@ static void eachPolygonAt(const VN_Mesh *mesh, int vertex, const Visit &visit)
 
 static void moveMany(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> positions)
 {
-    std::vector<uint8_t> around(size_t(mesh->nbPolygons));
+    std::vector<uint8_t> isTouched(size_t(mesh->nbPolygons));
     VN_parallelFor(int64_t(vertices.size()), 1 << 13, [&](int64_t first, int64_t last) {
         for (auto i = size_t(first); i < size_t(last); ++i) {
             mesh->vertices[vertices[i]].position = positions[i];
             eachPolygonAt(mesh, vertices[i], [&](int polygon) {
-                std::atomic_ref(around[size_t(polygon)]).store(1, std::memory_order_relaxed);
+                std::atomic_ref(isTouched[size_t(polygon)]).store(1, std::memory_order_relaxed);
             });
         }
     });
-    vn_meshFollowMarked(mesh, around);
+    vn_meshFollowMarked(mesh, isTouched);
 }
 
 static void moveFew(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> positions,
                     vn_MeshChange *change)
 {
-    std::vector<int> around;
+    std::vector<int> touchedPolygons;
     for (size_t i = 0; i < vertices.size(); ++i) {
         VN_Vector &position = mesh->vertices[vertices[i]].position;
         change->formerPositions.push_back(std::exchange(position, positions[i]));
-        eachPolygonAt(mesh, vertices[i], [&](int polygon) { around.push_back(polygon); });
+        eachPolygonAt(mesh, vertices[i], [&](int polygon) { touchedPolygons.push_back(polygon); });
     }
-    change->vertices = updateAround(mesh, std::move(around), /*cornerNormals=*/true);
+    change->vertices = updateAround(mesh, std::move(touchedPolygons), /*cornerNormals=*/true);
     change->vertices.insert(change->vertices.end(), vertices.begin(), vertices.end());
 }
 

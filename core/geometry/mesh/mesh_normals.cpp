@@ -20,12 +20,12 @@ static constexpr int64_t batchSize = 8192;
 
 // ---- Normals that are computed later
 
-// Returns true if the normals are to be computed later
-static bool waits(VN_Mesh *mesh, uint16_t which)
+// While the mesh holds normals, sets the flag of those that are missing, and returns true
+static bool postponeNormals(VN_Mesh *mesh, uint16_t missing)
 {
     if (!(mesh->flags & VN_MESH_HOLDS_NORMALS))
         return false;
-    mesh->flags |= which;
+    mesh->flags |= missing;
     vn_meshChanged(mesh);
     return true;
 }
@@ -54,7 +54,7 @@ static VN_Vector normalOver(const VN_Mesh *mesh, const VN_Polygon &polygon, cons
 {
     VN_Dvector sum = {0, 0, 0};
     double terms = 0;
-    const bool sound = vn_eachLoop(polygon, [&](int first, int last) {
+    const bool isSound = vn_eachLoop(polygon, [&](int first, int last) {
         int before = polygon.nodes[last].vertex;
         for (int i = first; i <= last; ++i) {
             const int vertex = polygon.nodes[i].vertex;
@@ -72,8 +72,8 @@ static VN_Vector normalOver(const VN_Mesh *mesh, const VN_Polygon &polygon, cons
     });
 
     const double size = mesh->flags & VN_MESH_MIRRORED ? -length(sum) : length(sum);
-    return sound && std::fabs(size) > 1e-12 * terms ? toFloat({sum.x / size, sum.y / size, sum.z / size})
-                                                    : VN_Vector{0, 0, 0};
+    return isSound && std::fabs(size) > 1e-12 * terms ? toFloat({sum.x / size, sum.y / size, sum.z / size})
+                                                      : VN_Vector{0, 0, 0};
 }
 
 VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
@@ -105,7 +105,7 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
         compute(polygon, polygon + 1);
         mesh->isPlain &= arePlain;
         vn_meshNormalsChanged(mesh);
-    } else if (polygon == VN_MESH_ALL && !waits(mesh, VN_MESH_POLYGONS_WAIT)) {
+    } else if (polygon == VN_MESH_ALL && !postponeNormals(mesh, VN_MESH_POLYGONS_WAIT)) {
         VN_parallelFor(mesh->nbPolygons, batchSize, compute);
         mesh->isPlain = arePlain;
         vn_meshChanged(mesh);
@@ -138,15 +138,15 @@ void vn_meshRenewPolygonNormals(VN_Mesh *mesh)
 static bool markEdge(const VN_Mesh *mesh, VN_Edge &edge)
 {
     const uint16_t before = edge.flags;
-    const bool border = edge.polygon1 == -1 || edge.polygon2 == -1;
-    edge.flags = uint16_t(border ? edge.flags | VN_EDGE_BORDER : edge.flags & ~VN_EDGE_BORDER);
+    const bool isBorder = edge.polygon1 == -1 || edge.polygon2 == -1;
+    edge.flags = uint16_t(isBorder ? edge.flags | VN_EDGE_BORDER : edge.flags & ~VN_EDGE_BORDER);
     if (edge.flags & (VN_EDGE_HARD_BY_HAND | VN_EDGE_BORDER))
         return edge.flags != before; // borders and edges that were marked by hand keep their flags
 
     const VN_Vector &normal1 = mesh->polygons[edge.polygon1].normal;
     const VN_Vector &normal2 = mesh->polygons[edge.polygon2].normal;
-    const bool hard = VN_vectorCosAngle(&normal1, &normal2) <= mesh->creaseCos;
-    edge.flags = uint16_t(hard ? edge.flags | VN_EDGE_HARD : edge.flags & ~VN_EDGE_HARD);
+    const bool isHard = VN_vectorCosAngle(&normal1, &normal2) <= mesh->creaseCos;
+    edge.flags = uint16_t(isHard ? edge.flags | VN_EDGE_HARD : edge.flags & ~VN_EDGE_HARD);
     return edge.flags != before;
 }
 
@@ -157,19 +157,19 @@ void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
         return;
 
     vn_meshNormalsChanged(mesh);
-    std::atomic<bool> areOthers = false;
+    std::atomic<bool> haveChanged = false;
     const auto mark = [&](int64_t first, int64_t last) {
-        bool isOther = false;
+        bool hasChanged = false;
         for (int64_t i = first + 1; i <= last; ++i)
-            isOther |= markEdge(mesh, vn_meshEdge(mesh, int(i)));
-        if (isOther)
-            areOthers = true;
+            hasChanged |= markEdge(mesh, vn_meshEdge(mesh, int(i)));
+        if (hasChanged)
+            haveChanged = true;
     };
     if (edge == VN_MESH_ALL)
         VN_parallelFor(mesh->nbEdges, batchSize, mark);
     else if (edge >= 1 && edge <= mesh->nbEdges)
         mark(edge - 1, edge);
-    if (areOthers) // render vertices are now split elsewhere, even if only points have moved
+    if (haveChanged) // render vertices are now split elsewhere, even if only points have moved
         delete std::exchange(mesh->made, nullptr);
 }
 
@@ -182,24 +182,24 @@ static VN_Vector sectorNormal(const VN_Mesh *mesh, const VN_Vertex &vertex, int 
     });
 }
 
-// Calls visit(polygon, normal, all). all: the normal is that of all the polygon's corners at the vertex, else only of
-// the last one
+// Calls visit(polygon, normal, allCorners). allCorners: the normal is that of all the polygon's corners at the vertex,
+// else only of the last one
 template <class Visit>
 static void eachCornerNormal(const VN_Mesh *mesh, int number, const Visit &visit)
 {
     const VN_Vertex &vertex = mesh->vertices[number];
-    vn_eachSector(mesh, vertex, [&](int first, int count, bool all) {
+    vn_eachSector(mesh, vertex, [&](int first, int count, bool allCorners) {
         const VN_Vector normal = sectorNormal(mesh, vertex, first, count);
         vn_eachInSector(vertex, first, count,
-                        [&](int polygon) { visit(mesh->polygons[polygon], normal, all); });
+                        [&](int polygon) { visit(mesh->polygons[polygon], normal, allCorners); });
     });
 }
 
 static void computeCornerNormals(VN_Mesh *mesh, int number)
 {
-    eachCornerNormal(mesh, number, [=](VN_Polygon &polygon, const VN_Vector &normal, bool all) {
+    eachCornerNormal(mesh, number, [=](VN_Polygon &polygon, const VN_Vector &normal, bool allCorners) {
         if (!(polygon.flags & VN_POLYGON_CHANGED))
-            vn_eachCornerAt(polygon, number, all, [&](VN_Node &corner) { corner.normal = normal; });
+            vn_eachCornerAt(polygon, number, allCorners, [&](VN_Node &corner) { corner.normal = normal; });
     });
 }
 
@@ -209,8 +209,8 @@ uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last)
     constexpr float rounding = 1e-2f; // the normals of polygons that nearly cancel each other out are inexact
     uint64_t sum = 0;
     for (int number = first; number < last; ++number)
-        eachCornerNormal(mesh, number, [&](VN_Polygon &polygon, const VN_Vector &computed, bool all) {
-            vn_eachCornerAt(polygon, number, all, [&](const VN_Node &corner) {
+        eachCornerNormal(mesh, number, [&](VN_Polygon &polygon, const VN_Vector &computed, bool allCorners) {
+            vn_eachCornerAt(polygon, number, allCorners, [&](const VN_Node &corner) {
                 if (length(corner.normal - computed) < rounding)
                     return;
                 vn_Digest given;
@@ -230,8 +230,8 @@ static bool isSame(const VN_Vector &a, const VN_Vector &b)
 static bool hasComputedCorners(const VN_Mesh *mesh, int number)
 {
     bool areComputed = true;
-    eachCornerNormal(mesh, number, [&](VN_Polygon &polygon, const VN_Vector &normal, bool all) {
-        vn_eachCornerAt(polygon, number, all,
+    eachCornerNormal(mesh, number, [&](VN_Polygon &polygon, const VN_Vector &normal, bool allCorners) {
+        vn_eachCornerAt(polygon, number, allCorners,
                         [&](const VN_Node &corner) { areComputed &= isSame(corner.normal, normal); });
     });
     return areComputed;
@@ -240,25 +240,25 @@ static bool hasComputedCorners(const VN_Mesh *mesh, int number)
 bool vn_meshIsAsComputed(VN_Mesh *mesh)
 {
     vn_meshNeedLinks(mesh);
-    std::atomic<bool> areAll = mesh->edges != nullptr;
-    const auto areSame = [&areAll](int64_t count, const auto &test) {
-        VN_parallelFor(areAll ? count : 0, batchSize, [&](int64_t first, int64_t last) {
-            while (first < last && areAll && test(int(first)))
+    std::atomic<bool> isSameSoFar = mesh->edges != nullptr;
+    const auto compareAll = [&isSameSoFar](int64_t count, const auto &test) {
+        VN_parallelFor(isSameSoFar ? count : 0, batchSize, [&](int64_t first, int64_t last) {
+            while (first < last && isSameSoFar && test(int(first)))
                 ++first;
             if (first < last)
-                areAll = false;
+                isSameSoFar = false;
         });
     };
     if (mesh->normalsState != vn_meshState(mesh))
-        areSame(mesh->nbPolygons, [mesh](int i) {
+        compareAll(mesh->nbPolygons, [mesh](int i) {
             return isSame(mesh->polygons[i].normal, vn_polygonNormal(mesh, mesh->polygons[i]));
         });
-    areSame(mesh->nbEdges, [mesh](int i) {
+    compareAll(mesh->nbEdges, [mesh](int i) {
         VN_Edge edge = vn_meshEdge(mesh, i + 1);
         return !markEdge(mesh, edge);
     });
-    areSame(mesh->nbVertices, [mesh](int i) { return hasComputedCorners(mesh, i); });
-    return areAll;
+    compareAll(mesh->nbVertices, [mesh](int i) { return hasComputedCorners(mesh, i); });
+    return isSameSoFar;
 }
 
 static void computeAllCorners(VN_Mesh *mesh, bool markedOnly)
@@ -274,7 +274,7 @@ static void computeAllCorners(VN_Mesh *mesh, bool markedOnly)
 void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
 {
     mesh->flags |= VN_MESH_CREASED;
-    if (vertex == VN_MESH_ALL && waits(mesh, VN_MESH_CORNERS_WAIT))
+    if (vertex == VN_MESH_ALL && postponeNormals(mesh, VN_MESH_CORNERS_WAIT))
         return;
     if (vertex == VN_MESH_ALL)
         mesh->flags &= uint16_t(~VN_MESH_CORNERS_WAIT);
@@ -298,7 +298,7 @@ void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
     vn_meshNormalsChanged(mesh);
     mesh->flags |= VN_MESH_CREASED;
     std::vector<uint8_t> edges(size_t(mesh->nbEdges) + 1), vertices(size_t(mesh->nbVertices));
-    std::atomic<bool> arePlain = true, areOthers = false;
+    std::atomic<bool> arePlain = true, haveChanged = false;
     VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             if (!polygons[size_t(i)])
@@ -315,12 +315,12 @@ void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
         }
     });
     VN_parallelFor(mesh->edges ? mesh->nbEdges : 0, batchSize, [&](int64_t first, int64_t last) {
-        bool isOther = false;
+        bool hasChanged = false;
         for (int64_t i = first + 1; i <= last; ++i)
             if (edges[size_t(i)])
-                isOther |= markEdge(mesh, vn_meshEdge(mesh, int(i)));
-        if (isOther)
-            areOthers = true;
+                hasChanged |= markEdge(mesh, vn_meshEdge(mesh, int(i)));
+        if (hasChanged)
+            haveChanged = true;
     });
     VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
@@ -328,7 +328,7 @@ void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
                 computeCornerNormals(mesh, int(i));
     });
     mesh->isPlain &= arePlain;
-    if (areOthers)
+    if (haveChanged)
         delete std::exchange(mesh->made, nullptr);
 }
 

@@ -27,7 +27,7 @@ struct Orderer {
     std::vector<int> vertex;              // by corner: the vertex in the source; -1: a separator
     std::vector<int> next;                // by corner: the next corner of the loop
     std::vector<int> edge;                // by side: index in `unpaired`
-    std::vector<std::vector<int>> unpaired; // by edge: the sides that have no partner yet
+    std::vector<std::vector<int>> unpaired; // by edge: its sides that have no partner yet
     std::vector<int> partner;             // by side: its partner, or -1
     std::vector<char> visited, reversed;  // by polygon
     std::vector<int> resultVertex;        // by corner: the vertex in the result
@@ -82,11 +82,11 @@ void Orderer::findCorners()
         const VN_Polygon &polygon = mesh->polygons[i];
         const int start = int(vertex.size());
         first.push_back(start);
-        const bool sound =
+        const bool isSound =
             std::all_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [&](const VN_Node &corner) {
                 return corner.vertex == -1 || vn_meshHasVertex(mesh, corner.vertex);
             });
-        if (!sound)
+        if (!isSound)
             continue;
 
         for (int k = 0; k < polygon.nbNodes; ++k) {
@@ -219,18 +219,18 @@ void Orderer::assignVertices()
     vn_throwIfStopped();
     resultVertex = vertex;
     copies.clear();
-    std::vector<char> taken(size_t(mesh->nbVertices), 0);
+    std::vector<char> isTaken(size_t(mesh->nbVertices), 0);
     for (int corner = 0; corner < int(vertex.size()); ++corner) {
-        const int here = vertex[size_t(corner)];
-        if (here == -1)
+        const int source = vertex[size_t(corner)];
+        if (source == -1)
             continue;
         if (const int lead = leader(corner); lead < corner) {
             resultVertex[size_t(corner)] = resultVertex[size_t(lead)];
-        } else if (taken[size_t(here)]) {
+        } else if (isTaken[size_t(source)]) {
             resultVertex[size_t(corner)] = mesh->nbVertices + int(copies.size());
-            copies.push_back(here);
+            copies.push_back(source);
         }
-        taken[size_t(here)] = 1;
+        isTaken[size_t(source)] = 1;
     }
 }
 
@@ -246,10 +246,9 @@ bool Orderer::cutDoubleEdges()
         if (edge[size_t(side)] == -1)
             continue;
         const int end = next[size_t(side)];
-        const bool back = reversed[size_t(owner[size_t(side)])];
-        if (known
-                .insert(
-                    pairKey(resultVertex[size_t(back ? end : side)], resultVertex[size_t(back ? side : end)]))
+        const bool isReversed = reversed[size_t(owner[size_t(side)])];
+        const auto vertexAt = [&](int corner) { return resultVertex[size_t(corner)]; };
+        if (known.insert(pairKey(vertexAt(isReversed ? end : side), vertexAt(isReversed ? side : end)))
                 .second)
             continue;
 

@@ -80,9 +80,9 @@ static void deleteEdge(VN_Mesh *mesh, int number)
     --mesh->nbEdges;
 }
 
-static void dropNeighbor(const VN_Mesh *mesh, VN_Vertex &vertex, int at)
+static void dropNeighbor(const VN_Mesh *mesh, VN_Vertex &vertex, int entry)
 {
-    std::copy(vertex.neighbors + at + 1, vertex.neighbors + vertex.nbNeighbors, vertex.neighbors + at);
+    std::copy(vertex.neighbors + entry + 1, vertex.neighbors + vertex.nbNeighbors, vertex.neighbors + entry);
     if (--vertex.nbNeighbors == 0)
         vn_meshFreeFan(mesh, vertex);
 }

@@ -14,30 +14,30 @@ inline uint16_t vn_edgeFlagsOf(const VN_Mesh *mesh, const VN_VertexNeighbor &ent
     return mesh->edges ? vn_meshEdge(mesh, entry.edge).flags : 0;
 }
 
-// Calls visit(first, count, all) for each sector, with its range of entries, which may wrap at the end of the fan. all:
-// the normal is that of all the polygon's corners at the vertex, else only of the last one
+// Calls visit(first, count, allCorners) for each sector, with its range of entries, which may wrap at the end of the
+// fan. allCorners: the normal is that of all the polygon's corners at the vertex, else only of the last one
 template <class Visit>
 void vn_eachSector(const VN_Mesh *mesh, const VN_Vertex &vertex, const Visit &visit)
 {
     const int count = vertex.nbNeighbors;
     int start = -1;
-    bool smooth = true;
+    bool isSmooth = true;
     for (int i = count - 1; i >= 0; --i) {
         const uint16_t flags = vn_edgeFlagsOf(mesh, vertex.neighbors[i]);
         if (flags & VN_EDGE_PARTS_NORMALS)
             start = i;
-        smooth &= !(flags & VN_EDGE_IS_HARD) && vertex.neighbors[i].polygon != -1;
+        isSmooth &= !(flags & VN_EDGE_IS_HARD) && vertex.neighbors[i].polygon != -1;
     }
-    if (start < 0 || smooth)
-        return visit(0, count, smooth);
+    if (start < 0 || isSmooth)
+        return visit(0, count, isSmooth);
 
-    for (int done = 0, first = start; done < count;) {
+    for (int nbVisited = 0, first = start; nbVisited < count;) {
         int size = 1;
-        while (done + size < count &&
+        while (nbVisited + size < count &&
                !(vn_edgeFlagsOf(mesh, vertex.neighbors[(first + size) % count]) & VN_EDGE_PARTS_NORMALS))
             ++size;
         visit(first, size, false);
-        done += size;
+        nbVisited += size;
         first = (first + size) % count;
     }
 }
@@ -63,13 +63,14 @@ VN_Vector vn_sectorNormal(const VN_Vertex &vertex, int first, int count, const N
     return sum;
 }
 
+// Calls visit(corner) for the polygon's corners at the vertex: all of them, or only the last one
 template <class Visit>
-void vn_eachCornerAt(const VN_Polygon &polygon, int vertex, bool all, const Visit &visit)
+void vn_eachCornerAt(const VN_Polygon &polygon, int vertex, bool allCorners, const Visit &visit)
 {
     for (int i = polygon.nbNodes - 1; i >= 0; --i)
         if (polygon.nodes[i].vertex == vertex) {
             visit(polygon.nodes[i]);
-            if (!all)
+            if (!allCorners)
                 return;
         }
 }

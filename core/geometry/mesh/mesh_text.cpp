@@ -73,11 +73,11 @@ static void readPolygons(FILE *file, VN_Mesh *mesh)
             return;
 
         // A polygon with invalid vertex numbers keeps its place, but gets no corners.
-        const bool sound = std::all_of(corners.begin(), corners.end(), [&](int vertex) {
+        const bool isSound = std::all_of(corners.begin(), corners.end(), [&](int vertex) {
             return vertex == -1 || vn_meshHasVertex(mesh, vertex);
         });
         VN_Polygon &polygon = mesh->polygons[number];
-        polygon.nodes = VN_polygonNodeAllocate(sound ? int(corners.size()) : 0);
+        polygon.nodes = VN_polygonNodeAllocate(isSound ? int(corners.size()) : 0);
         polygon.nbNodes = polygon.nodes ? int(corners.size()) : 0;
         for (int i = 0; i < polygon.nbNodes; ++i)
             polygon.nodes[i].vertex = corners[size_t(i)];
@@ -170,10 +170,10 @@ static void dumpFan(FILE *file, const VN_Vertex &vertex)
     } rows[] = {{"       neighbors: VRT", &VN_VertexNeighbor::vertex, 20},
                 {"                  EDG", &VN_VertexNeighbor::edge, 19},
                 {"                  POL", &VN_VertexNeighbor::polygon, 19}};
-    for (const auto &one : rows) {
-        ItemRow row(file, one.title, one.blanks);
+    for (const auto &line : rows) {
+        ItemRow row(file, line.title, line.blanks);
         for (int i = 0; i < vertex.nbNeighbors; ++i)
-            row.add(" %d", vertex.neighbors[i].*one.field);
+            row.add(" %d", vertex.neighbors[i].*line.field);
     }
 }
 

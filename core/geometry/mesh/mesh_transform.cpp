@@ -14,11 +14,11 @@ void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float norma
 {
     vn_meshNeedCornerNormals(mesh);
     vn_meshChanged(mesh);
-    const float side = VN_matrixDeterminant3(matrix) < 0 ? -1.0f : 1.0f;
-    const auto turn = [&](VN_Vector &normal, float wanted) {
+    const float sign = VN_matrixDeterminant3(matrix) < 0 ? -1.0f : 1.0f;
+    const auto transformNormal = [&](VN_Vector &normal, float newLength) {
         VN_vectorMultiplyMatrix(&normal, normalMatrix, &normal, 1);
         const float size = length(normal);
-        normal *= size > 1e-4f ? side * wanted / size : side;
+        normal *= size > 1e-4f ? sign * newLength / size : sign;
     };
 
     VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
@@ -30,10 +30,10 @@ void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float norma
     VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             VN_Polygon &polygon = mesh->polygons[i];
-            turn(polygon.normal, 1);
+            transformNormal(polygon.normal, 1);
             for (int k = 0; k < polygon.nbNodes; ++k)
                 if (polygon.nodes[k].vertex != -1)
-                    turn(polygon.nodes[k].normal, length(polygon.nodes[k].normal));
+                    transformNormal(polygon.nodes[k].normal, length(polygon.nodes[k].normal));
         }
     });
 }

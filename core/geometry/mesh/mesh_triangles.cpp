@@ -23,12 +23,12 @@
 static constexpr uint16_t splitMark = VN_EDGE_MARKED;
 static constexpr int64_t edgeBatch = 8192, vertexBatch = 4096, polygonBatch = 2048;
 
-static bool hasNone(const __VN_Material *, const __VN_LclMap *)
+static bool hasNoTexture(const __VN_Material *, const __VN_LclMap *)
 {
     return false;
 }
 
-constinit decltype(&hasNone) vn_hasOwnTexture = hasNone;
+constinit decltype(&hasNoTexture) vn_hasOwnTexture = hasNoTexture;
 
 class Materials
 {
@@ -106,11 +106,11 @@ static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, F
         ++start;
     start = start < count ? start : 0;
 
-    bool begun = false;
+    bool hasBegun = false;
     for (int k = 0, i = start; k < count; ++k, i = i + 1 < count ? i + 1 : 0) {
-        if (vertex.neighbors[i].polygon != -1 && (!begun || isSplit(i))) {
+        if (vertex.neighbors[i].polygon != -1 && (!hasBegun || isSplit(i))) {
             begin(i);
-            begun = true;
+            hasBegun = true;
         }
         follow(i);
     }
@@ -201,7 +201,7 @@ struct VertexMaker {
     CornerVertices &corners;
     VN_RVertex *made = nullptr;
     int32_t *shown = nullptr;     // by render vertex: receives the corner that it shows; may be null
-    std::vector<int32_t> ofEntry; // by entry of the current fan: its render vertex
+    std::vector<int32_t> vertexOfEntry; // by entry of the current fan: its render vertex
 
     static void fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex, const VN_Polygon &polygon,
                      VN_RVertex &out);
@@ -236,7 +236,7 @@ static int32_t cornerInBlock(const VN_Mesh *mesh, const VN_Polygon &polygon, int
 int VertexMaker::add(int number, int next)
 {
     const VN_Vertex &vertex = mesh->vertices[number];
-    ofEntry.assign(size_t(vertex.nbNeighbors), -1);
+    vertexOfEntry.assign(size_t(vertex.nbNeighbors), -1);
     int current = -1;
     walkFan(
         mesh, vertex,
@@ -247,14 +247,14 @@ int VertexMaker::add(int number, int next)
             if (shown)
                 shown[current] = cornerInBlock(mesh, polygon, number);
         },
-        [&](int i) { ofEntry[size_t(i)] = current; });
+        [&](int i) { vertexOfEntry[size_t(i)] = current; });
 
     // If a polygon is in the fan twice, the later entry counts.
     for (int i = 0; i < vertex.nbNeighbors; ++i) {
         const int polygon = vertex.neighbors[i].polygon;
         const VN_Node *corner = polygon == -1 ? nullptr : vn_polygonCorner(mesh->polygons[polygon], number);
         if (corner)
-            corners.of(polygon, int(corner - mesh->polygons[polygon].nodes)) = ofEntry[size_t(i)];
+            corners.of(polygon, int(corner - mesh->polygons[polygon].nodes)) = vertexOfEntry[size_t(i)];
     }
     return next;
 }
@@ -462,24 +462,25 @@ struct RenderArrays {
     vn_LargeRow *shown = nullptr; // by render vertex: the corner that it shows, for vn_meshMoveTriangles
 };
 
-static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &materials, int elem, bool flat,
-                    const RenderArrays &out)
+static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &materials, int elem,
+                    bool isFlat, const RenderArrays &out)
 {
     if (out.polygons)
         *out.polygons = static_cast<VN_PolyTriangles *>(
             VN_calloc(size_t(std::max(0, mesh->nbPolygons)), sizeof(VN_PolyTriangles)));
 
     vn_meshNeedCornerNormals(mesh);
-    const bool everywhere = flat || mesh->flags & VN_MESH_FACETED;
+    const bool splitsEverywhere = isFlat || mesh->flags & VN_MESH_FACETED;
     CornerVertices corners(mesh);
     vn_LargeRow polygonOf;
-    const bool isSmooth = !everywhere && !materials.canDiffer() && !out.corners && !out.shown &&
+    const bool isSmooth = !splitsEverywhere && !materials.canDiffer() && !out.corners && !out.shown &&
                           vn_meshIsSmooth(mesh, &polygonOf);
     if (isSmooth) {
         makeSmoothVertices(reference, mesh, std::move(polygonOf), corners, out.vertices, out.nbVertices);
     } else {
         vn_meshNeedLinks(mesh);
-        markEdges(mesh, [&](const VN_Edge &edge) { return everywhere || separates(mesh, edge, materials); });
+        markEdges(mesh,
+                  [&](const VN_Edge &edge) { return splitsEverywhere || separates(mesh, edge, materials); });
         corners.makeByCorner();
         makeVertices(reference, mesh, corners, out.vertices, out.nbVertices, out.shown);
     }

@@ -76,10 +76,10 @@ int VN_meshTriangulate(VN_Mesh *mesh, int)
 
     const size_t pieces = size_t((mesh->nbPolygons + batchSize - 1) / batchSize);
     std::vector<std::vector<VN_Polygon>> made(pieces);
-    std::vector<int> done(pieces, 1);
+    std::vector<int> areAllCut(pieces, 1);
     VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         const size_t number = size_t(first / batchSize);
-        made[number] = cutPolygons(mesh, first, last, done[number]);
+        made[number] = cutPolygons(mesh, first, last, areAllCut[number]);
     });
 
     const size_t count = std::accumulate(made.begin(), made.end(), size_t(0),
@@ -102,5 +102,5 @@ int VN_meshTriangulate(VN_Mesh *mesh, int)
     vn_meshUnlink(mesh);
     VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
     markEdges(mesh, former);
-    return std::find(done.begin(), done.end(), 0) == done.end();
+    return std::find(areAllCut.begin(), areAllCut.end(), 0) == areAllCut.end();
 }

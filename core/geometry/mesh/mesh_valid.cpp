@@ -55,9 +55,10 @@ bool MeshCheck::fans() const
             if (!entry.edge)
                 continue;
             const VN_Edge &edge = vn_meshEdge(mesh, entry.edge);
-            const bool back = entry.edge < 0;
-            const char *text = v != (back ? edge.vertex2 : edge.vertex1) ? "Vertex not first edge point\n"
-                               : entry.polygon != (back ? edge.polygon2 : edge.polygon1)
+            const bool isReversed = entry.edge < 0;
+            const char *text = v != (isReversed ? edge.vertex2 : edge.vertex1)
+                                   ? "Vertex not first edge point\n"
+                               : entry.polygon != (isReversed ? edge.polygon2 : edge.polygon1)
                                    ? "Polygon information does not match.\n"
                                    : nullptr;
             if (text)
@@ -91,11 +92,11 @@ bool MeshCheck::corners(int number) const
                 return fault("Vertices does not match edge.\n");
 
             const VN_Edge &edge = vn_meshEdge(mesh, corner.edge);
-            const bool back = corner.edge < 0;
-            const bool ends = corner.edge && edge.vertex1 == (back ? next : corner.vertex) &&
-                              edge.vertex2 == (back ? corner.vertex : next);
-            const char *text = !ends ? "Vertices does not match edge.\n"
-                               : (back ? edge.polygon2 : edge.polygon1) != number
+            const bool isReversed = corner.edge < 0;
+            const bool hasItsEnds = corner.edge && edge.vertex1 == (isReversed ? next : corner.vertex) &&
+                                    edge.vertex2 == (isReversed ? corner.vertex : next);
+            const char *text = !hasItsEnds ? "Vertices does not match edge.\n"
+                               : (isReversed ? edge.polygon2 : edge.polygon1) != number
                                    ? "Polygon information does not match.\n"
                                    : nullptr;
             if (text)
@@ -116,12 +117,12 @@ bool MeshCheck::fanOrder(int number) const
             const int next = polygon.nodes[i < last ? i + 1 : first].vertex;
             const VN_Vertex &vertex = mesh->vertices[here];
 
-            int at = vertex.nbNeighbors - 1;
-            while (at >= 0 && vertex.neighbors[at].vertex != next)
-                --at;
-            if (at < 0)
+            int entry = vertex.nbNeighbors - 1;
+            while (entry >= 0 && vertex.neighbors[entry].vertex != next)
+                --entry;
+            if (entry < 0)
                 return fault("Polygon %3d is not inserted correctly at vertex %3d\n", number, next);
-            if (vertex.neighbors[(at + 1) % vertex.nbNeighbors].vertex != before)
+            if (vertex.neighbors[(entry + 1) % vertex.nbNeighbors].vertex != before)
                 return fault("Neighbors VRTs %3d & %3d are not in right order at vrt %3d according pol %3d\n",
                              next, before, here, number);
         }

@@ -55,20 +55,20 @@ traceLoops(const std::vector<vn_MeshSide> &sides, const std::vector<VN_Dvector> 
 
     // If several sides start at a vertex, chooses the one with only the polygon's area between it and the arriving side
     const auto follow = [&](const vn_MeshSide &side) {
-        auto at = std::partition_point(byStart.begin(), byStart.end(),
-                                       [&](int32_t i) { return sides[size_t(i)].from < side.to; });
+        auto candidate = std::partition_point(byStart.begin(), byStart.end(),
+                                              [&](int32_t i) { return sides[size_t(i)].from < side.to; });
         const VN_Dvector here = positions[size_t(side.to)], back = positions[size_t(side.from)] - here;
         int32_t best = -1;
         double least = 0;
-        for (; at != byStart.end() && sides[size_t(*at)].from == side.to; ++at) {
-            if (used[size_t(*at)])
+        for (; candidate != byStart.end() && sides[size_t(*candidate)].from == side.to; ++candidate) {
+            if (used[size_t(*candidate)])
                 continue;
-            const VN_Dvector next = positions[size_t(sides[size_t(*at)].to)] - here;
+            const VN_Dvector next = positions[size_t(sides[size_t(*candidate)].to)] - here;
             double angle = -std::atan2(dot(normal, cross(back, next)), dot(back, next));
             if (angle <= 0)
                 angle += 2 * M_PI;
             if (best < 0 || angle < least) {
-                best = *at;
+                best = *candidate;
                 least = angle;
             }
         }
@@ -110,14 +110,14 @@ static bool isInside(const FlatLoop &loop, double x, double y)
 }
 
 // Tests the middles of the hole's sides and takes the majority, since the hole may touch the contour.
-static bool holds(const FlatLoop &outer, const FlatLoop &hole)
+static bool contains(const FlatLoop &outer, const FlatLoop &hole)
 {
-    int inside = 0;
+    int balance = 0;
     for (size_t i = 0; i < hole.points.size(); ++i) {
         const VN_Fcoor2D &a = hole.points[i], &b = hole.points[(i + 1) % hole.points.size()];
-        inside += isInside(outer, 0.5 * (double(a.x) + b.x), 0.5 * (double(a.y) + b.y)) ? 1 : -1;
+        balance += isInside(outer, 0.5 * (double(a.x) + b.x), 0.5 * (double(a.y) + b.y)) ? 1 : -1;
     }
-    return inside > 0;
+    return balance > 0;
 }
 
 // A hole without a contour becomes a polygon, although it turns the wrong way. Otherwise the surface wouldn't be
@@ -154,7 +154,7 @@ std::vector<vn_SideLoop> vn_findLoops(const std::vector<vn_MeshSide> &sides,
         for (size_t i = 0; flat[hole].area < 0 && i < loops.size(); ++i) {
             const int32_t best = loops[hole].outer;
             if (flat[i].area > -flat[hole].area && (best < 0 || flat[i].area < flat[size_t(best)].area) &&
-                holds(flat[i], flat[hole]))
+                contains(flat[i], flat[hole]))
                 loops[hole].outer = int32_t(i);
         }
     return loops;

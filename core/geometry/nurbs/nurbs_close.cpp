@@ -32,7 +32,7 @@ static void dropKnots(VN_NurbsDir &dir)
     dir.noKnots = 0;
 }
 
-static void takeKnots(VN_NurbsDir &dir, const std::vector<double> &knots)
+static void replaceKnots(VN_NurbsDir &dir, const std::vector<double> &knots)
 {
     dropKnots(dir);
     dir.knots = vn_knotsAllocate(int(knots.size()));
@@ -42,7 +42,7 @@ static void takeKnots(VN_NurbsDir &dir, const std::vector<double> &knots)
     std::copy(knots.begin(), knots.end(), dir.knots);
 }
 
-static void keepRows(const Rows &rows, int count)
+static void keepFirstRows(const Rows &rows, int count)
 {
     const int64_t first = int64_t(count) * rows.columns, end = int64_t(rows.dir.noPoints) * rows.columns;
     if (VN_gblIndex)
@@ -73,8 +73,9 @@ static bool closeLinearly(const Rows &rows)
         const VN_Dvector from = vn_cartesian(last), offset = vn_cartesian(first) - from;
         const double w = (first.w + last.w) / 2.0;
         for (int i = 1; i <= added; ++i) {
-            const VN_Dvector at = from + offset * (double(i) / (added + 1));
-            points[old + int64_t(i - 1) * columns + column] = {at.x * w, at.y * w, at.z * w, w, 0};
+            const VN_Dvector position = from + offset * (double(i) / (added + 1));
+            points[old + int64_t(i - 1) * columns + column] = {position.x * w, position.y * w, position.z * w,
+                                                               w, 0};
         }
     }
 
@@ -86,7 +87,7 @@ static bool closeLinearly(const Rows &rows)
     const double range[] = {knots.back() - knots.front()};
     span = uniformity == VN_KNOTS_UNIFORM ? 1.0 : std::max(span, vn_nurbsShortestLeg(range));
     knots.push_back(knots.back() + span);
-    takeKnots(dir, knots);
+    replaceKnots(dir, knots);
     dir.noPoints += added;
     rows.uniformity = VN_KNOTS_NON_UNIFORM;
     return true;
@@ -104,15 +105,15 @@ static bool openLinearly(const Rows &rows)
     std::vector<double> knots(dir.knots, dir.knots + dir.noPoints);
     std::fill_n(knots.begin(), removed, knots[removed]);
     std::fill_n(knots.end() - removed, removed, knots[knots.size() - removed - 1]);
-    keepRows(rows, dir.noPoints - removed);
+    keepFirstRows(rows, dir.noPoints - removed);
     rows.uniformity = VN_KNOTS_NON_UNIFORM;
 
     // If too many knots are equal at an end, the end would be cut off, so new knots are needed.
-    const auto same = [](double a, double b) { return std::fabs(a - b) < NURBS_SAME; };
-    if (same(knots[0], knots[order - 1]) || same(knots.back(), knots[knots.size() - order]))
+    const auto isSame = [](double a, double b) { return std::fabs(a - b) < NURBS_SAME; };
+    if (isSame(knots[0], knots[order - 1]) || isSame(knots.back(), knots[knots.size() - order]))
         dropKnots(dir);
     else
-        takeKnots(dir, knots);
+        replaceKnots(dir, knots);
     return true;
 }
 
@@ -157,7 +158,7 @@ static void closeKnots(const Rows &rows)
     for (int i = order - 3, leg = count - 1; i >= 0; --i, --leg)
         knots[i] = knots[i + 1] - legsFrom(leg) * scale;
     knots.push_back(knots.back() + legsFrom(count - order + 1) * scale);
-    takeKnots(dir, knots);
+    replaceKnots(dir, knots);
 }
 
 // Chooses a range that starts and ends where the first and the last control points alone define the shape.
@@ -184,8 +185,8 @@ static void openKnots(const Rows &rows)
     std::vector<double> knots(order - 1, dir.knots[start]);
     knots.insert(knots.end(), dir.knots + start + 1, dir.knots + end + order - 1 - missing);
     knots.insert(knots.end(), missing, dir.knots[end]);
-    keepRows(rows, int(knots.size()) - order + 2);
-    takeKnots(dir, knots);
+    keepFirstRows(rows, int(knots.size()) - order + 2);
+    replaceKnots(dir, knots);
 }
 
 // --- smooth mode: the part that is left keeps its shape
@@ -220,7 +221,7 @@ static VN_NurbsDir smoothlyOpened(const VN_NurbsDir &dir, int *first)
     VN_NurbsDir opened = dir;
     opened.knots = nullptr;
     opened.closed = 0;
-    takeKnots(opened, knots);
+    replaceKnots(opened, knots);
     opened.noPoints = opened.noKnots - order + 2;
     if (opened.knots)
         vn_nurbsDirSetRange(&opened);
@@ -258,23 +259,23 @@ static bool openSmoothly(const Rows &rows)
 static bool toggle(const Rows &rows, int mode)
 {
     VN_NurbsDir &dir = rows.dir;
-    const bool closed = dir.closed;
+    const bool isClosed = dir.closed;
     if (!vn_nurbsKnotsUsable(dir))
         dropKnots(dir);
     else if (mode == VN_CLOSE_LINEAR) {
-        if (!(closed ? openLinearly(rows) : closeLinearly(rows)))
+        if (!(isClosed ? openLinearly(rows) : closeLinearly(rows)))
             return false;
-    } else if (mode == VN_CLOSE_SMOOTH && closed) {
+    } else if (mode == VN_CLOSE_SMOOTH && isClosed) {
         if (!openSmoothly(rows))
             return false;
     } else if (mode == VN_CLOSE_SMOOTH || rows.uniformity != VN_KNOTS_NON_UNIFORM)
         dropKnots(dir);
-    else if (closed)
+    else if (isClosed)
         openKnots(rows);
     else
         closeKnots(rows);
 
-    dir.closed = !closed;
+    dir.closed = !isClosed;
     return true;
 }
 

@@ -17,7 +17,7 @@ struct Member {
     VN_NurbsDir *dir;
     std::function<void()> clamp;                        // vn_nurbsCrvClamp or vn_nurbsSrfClamp
     std::function<bool(const VN_NurbsDir &to)> rewrite; // vn_nurbsCrvRewrite or vn_nurbsSrfRewrite
-    // Adapts to a new range whatever is stored in parameters
+    // Adapts all parameters that are stored with the shape to a new range
     std::function<void(double from, double to, double scale)> adaptParameters;
 };
 
@@ -28,7 +28,7 @@ struct Group {
 };
 } // namespace
 
-static bool same(double a, double b)
+static bool isSame(double a, double b)
 {
     return std::fabs(a - b) < NURBS_SAME;
 }
@@ -65,12 +65,12 @@ static void setRange(const Member &member, double start, double end)
 
 static bool sameKnots(const VN_NurbsDir &a, const VN_NurbsDir &b)
 {
-    return std::equal(a.knots, a.knots + a.noKnots, b.knots, b.knots + b.noKnots, same);
+    return std::equal(a.knots, a.knots + a.noKnots, b.knots, b.knots + b.noKnots, isSame);
 }
 
 static bool isClamped(const VN_NurbsDir &dir)
 {
-    return same(dir.knots[0], dir.start) && same(dir.knots[dir.noKnots - 1], dir.end);
+    return isSame(dir.knots[0], dir.start) && isSame(dir.knots[dir.noKnots - 1], dir.end);
 }
 
 // Adds the knots inside the range and at its start, which is also the end of a closed direction
@@ -80,9 +80,9 @@ static void addGroups(const VN_NurbsDir &dir, std::vector<Group> &groups)
     int atStart = dir.closed ? 0 : dir.order - 1;
     for (int i = vn_firstKnot(dir); i < vn_lastKnot(dir); ++i) {
         const double knot = dir.knots[i];
-        if (same(knot, dir.start) || same(knot, dir.end))
+        if (isSame(knot, dir.start) || isSame(knot, dir.end))
             atStart += dir.closed ? 1 : 0;
-        else if (groups.size() > before && same(knot, groups.back().knot))
+        else if (groups.size() > before && isSame(knot, groups.back().knot))
             ++groups.back().count;
         else
             groups.push_back({knot, 1});
@@ -103,7 +103,7 @@ static std::vector<double> unitedKnots(const std::vector<Member> &members)
     for (auto group = groups.begin(); group != groups.end();) {
         const double knot = group->knot;
         int count = 1;
-        for (; group != groups.end() && same(group->knot, knot); ++group)
+        for (; group != groups.end() && isSame(group->knot, knot); ++group)
             count = std::max(count, group->count);
         knots.insert(knots.end(), std::min(count, first.order - 1), knot);
     }

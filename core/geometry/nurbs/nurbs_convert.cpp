@@ -125,13 +125,13 @@ __VN_NurbsCrv *VN_spline2NurbsCrvKeepCurve(VN_Spline *spline)
 
 __VN_NurbsCrv *VN_spline2NurbsCrvKeepCP(VN_Spline *spline)
 {
-    const bool linear = spline && spline->type == VN_SPLINETYPE_LINEAR;
-    if (!spline || spline->nbKey < (linear ? 2 : 4))
+    const bool isLinear = spline && spline->type == VN_SPLINETYPE_LINEAR;
+    if (!spline || spline->nbKey < (isLinear ? 2 : 4))
         return nullptr;
 
     // Phantom keys are left out, since they only control the ends.
-    const int ends = !linear && spline->phantom && !spline->closed ? 1 : 0;
-    __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, ends, spline->nbKey - ends), linear ? 2 : 4);
+    const int ends = !isLinear && spline->phantom && !spline->closed ? 1 : 0;
+    __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, ends, spline->nbKey - ends), isLinear ? 2 : 4);
     if (curve)
         VN_knotsCrvReparametrization(curve);
     return curve;
@@ -341,8 +341,8 @@ __VN_NurbsCrv *VN_nurbsCrvFlatten(__VN_NurbsCrv *curve)
     vn_nurbsDirSetRange(&line->dir);
 
     for (int i = 0, knot = vn_firstKnot(dir), last = vn_lastKnot(dir); i < count; ++i) {
-        const VN_Dvector at = VN_nurbsCrvValue(curve, params[i]);
-        line->points[i] = {at.x, at.y, at.z, 1.0, 0};
+        const VN_Dvector position = VN_nurbsCrvValue(curve, params[i]);
+        line->points[i] = {position.x, position.y, position.z, 1.0, 0};
         while (knot < last && dir.knots[knot] < params[i] - NURBS_SAME)
             ++knot;
         if (knot < last && dir.knots[knot] < params[i] + NURBS_SAME)

@@ -11,7 +11,7 @@
 // Adding and deleting control points, which changes the shape of a curve. Knots that the user has set are kept as far
 // as possible; others are computed anew from the points.
 
-static void takeKnots(VN_NurbsDir &dir, double *knots, int count)
+static void replaceKnots(VN_NurbsDir &dir, double *knots, int count)
 {
     free(dir.knots);
     dir.knots = knots;
@@ -40,26 +40,26 @@ static void appendSpan(const __VN_NurbsCrv &curve, double *knots, int count)
 static void followNewPoint(__VN_NurbsCrv *curve, int index, double u)
 {
     VN_NurbsDir &dir = curve->dir;
-    const bool atStart = !dir.closed && index == 0, atEnd = !dir.closed && index == dir.noPoints - 1;
+    const bool isFirst = !dir.closed && index == 0, isLast = !dir.closed && index == dir.noPoints - 1;
     if (dir.noPoints < dir.order)
         return;
-    if (curve->uniformity != VN_KNOTS_NON_UNIFORM || dir.order <= 3 || dir.noPoints == dir.order || atStart ||
+    if (curve->uniformity != VN_KNOTS_NON_UNIFORM || dir.order <= 3 || dir.noPoints == dir.order || isFirst ||
         !dir.knots) {
-        takeKnots(dir, nullptr, 0);
+        replaceKnots(dir, nullptr, 0);
         return;
     }
 
     const int count = dir.noKnots + 1;
     double *knots = vn_knotsAllocate(count);
     if (knots) {
-        const int span = atEnd ? dir.noKnots - 1 : vn_nurbsInterv(&dir, u, !dir.closed);
+        const int span = isLast ? dir.noKnots - 1 : vn_nurbsInterv(&dir, u, !dir.closed);
         std::copy(dir.knots, dir.knots + span + 1, knots);
         knots[span + 1] = u;
         std::copy(dir.knots + span + 1, dir.knots + dir.noKnots, knots + span + 2);
-        if (atEnd)
+        if (isLast)
             appendSpan(*curve, knots, count);
     }
-    takeKnots(dir, knots, count);
+    replaceKnots(dir, knots, count);
 }
 
 void VN_nurbsCrvAddPoint(__VN_NurbsCrv *curve, int index, double u, double x, double y, double z, double w)
@@ -134,9 +134,9 @@ int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int hit)
     span.weights(/*derivative=*/0, weights);
     const int last = span.order - 1;
     const int heaviest = int(std::max_element(&weights[0], &weights[0] + span.order) - &weights[0]);
-    const bool before = heaviest == last || (heaviest > 0 && weights[heaviest + 1] < weights[heaviest - 1]);
+    const bool isBefore = heaviest == last || (heaviest > 0 && weights[heaviest + 1] < weights[heaviest - 1]);
 
-    const int point = vn_wrapped(span.first, dir.noPoints) + heaviest + (before ? 0 : 1);
+    const int point = vn_wrapped(span.first, dir.noPoints) + heaviest + (isBefore ? 0 : 1);
     *index = point > dir.noPoints ? point - dir.noPoints : point;
     return 1;
 }
@@ -173,8 +173,8 @@ void VN_nurbsCrvDeletePoint(__VN_NurbsCrv *curve, int index)
         VN_gblIndex[i + 1] = i;
 
     if (dir.noPoints >= dir.order) {
-        const bool keeps = curve->uniformity == VN_KNOTS_NON_UNIFORM && dir.order > 2 && dir.knots;
-        takeKnots(dir, keeps ? vn_nurbsKnotsWithout(dir, index) : nullptr, dir.noKnots - 1);
+        const bool keepsKnots = curve->uniformity == VN_KNOTS_NON_UNIFORM && dir.order > 2 && dir.knots;
+        replaceKnots(dir, keepsKnots ? vn_nurbsKnotsWithout(dir, index) : nullptr, dir.noKnots - 1);
         VN_knotsCrvReparametrization(curve);
     }
     vn_nurbsCrvDropLengths(curve);
@@ -194,15 +194,15 @@ int VN_crvDeleteTagPoints(__VN_NurbsCrv *curve)
 
     int kept = 0;
     for (int i = 0; i < dir.noPoints; ++i) {
-        const bool goes = isTagged(curve->points[i]);
+        const bool isRemoved = isTagged(curve->points[i]);
         if (VN_gblIndex)
-            VN_gblIndex[i] = goes ? -1 : kept;
-        if (!goes)
+            VN_gblIndex[i] = isRemoved ? -1 : kept;
+        if (!isRemoved)
             curve->points[kept++] = curve->points[i];
     }
     dir.noPoints = kept;
 
-    takeKnots(dir, nullptr, 0);
+    replaceKnots(dir, nullptr, 0);
     VN_knotsCrvReparametrization(curve);
     vn_nurbsCrvDropLengths(curve);
     return 1;

@@ -142,7 +142,7 @@ class Fit
     // sample would run away
     void approach(double damping)
     {
-        weigh();
+        computeWeights();
         const int count = dir.noPoints, order = dir.order;
         Band band(count, order);
         std::vector<VN_Dvector> pull(count);
@@ -180,16 +180,16 @@ class Fit
     bool isNear(double tolerance)
     {
         bool near = true;
-        poor.assign(dir.noKnots, false);
+        isPoor.assign(dir.noKnots, false);
         for (int i = 0; i < row.count(); ++i) {
             const VN_Dvector offset = offsetTo(i);
             if (dot(offset, offset) <= tolerance * tolerance)
                 continue;
             near = false;
             const int span = spans[i].span;
-            poor[span] = true;
+            isPoor[span] = true;
             if (row.params[i] - dir.knots[span] < NURBS_SAME)
-                poor[span > vn_firstKnot(dir) ? span - 1 : vn_lastKnot(dir) - 1] = true;
+                isPoor[span > vn_firstKnot(dir) ? span - 1 : vn_lastKnot(dir) - 1] = true;
         }
         return near;
     }
@@ -203,9 +203,10 @@ class Fit
             if (int(knots.size()) > dir.noKnots)
                 return vn_nurbsCrvChangeKnotsSeq(&curve, int(knots.size()), knots.data());
 
-            const std::vector<bool> before = poor;
+            const std::vector<bool> before = isPoor;
             for (int i = 0; i < dir.noKnots; ++i)
-                poor[i] = before[i] || before[std::max(i - 1, 0)] || before[std::min(i + 1, dir.noKnots - 1)];
+                isPoor[i] =
+                    before[i] || before[std::max(i - 1, 0)] || before[std::min(i + 1, dir.noKnots - 1)];
         }
         return false;
     }
@@ -220,34 +221,34 @@ class Fit
     const Row &row;
     std::vector<KnotSpan> spans;  // by point of the row
     std::vector<double> weights;  // by point of the row: the weights of its `order` control points
-    std::vector<bool> poor;       // by span: a point is too far from the curve
+    std::vector<bool> isPoor;     // by span: a point is too far from the curve
 
     // A curve through points oscillates least if its knots lie at the points, or between them for an even degree.
     double knotAfter(int i) const
     {
-        const bool between = dir.order % 2 == 1 && i + 1 < int(row.params.size());
-        return between ? (row.params[i] + row.params[i + 1]) / 2.0 : row.params[i];
+        const bool isBetween = dir.order % 2 == 1 && i + 1 < int(row.params.size());
+        return isBetween ? (row.params[i] + row.params[i + 1]) / 2.0 : row.params[i];
     }
 
     std::vector<double> finerKnots() const
     {
-        const double clearly = row.steady ? 1e-4 : 0; // a part of the span
+        const double margin = row.steady ? 1e-4 : 0; // a part of the span
         std::vector<double> knots(dir.knots, dir.knots + dir.noKnots);
         for (int i = 0; i < row.count();) {
             const int span = spans[i].span;
             const double start = dir.knots[span], end = dir.knots[span + 1], middle = (start + end) / 2.0;
             double best = start;
             for (; i < row.count() && spans[i].span == span; ++i)
-                if (std::fabs(knotAfter(i) - middle) < std::fabs(best - middle) - clearly * (end - start))
+                if (std::fabs(knotAfter(i) - middle) < std::fabs(best - middle) - margin * (end - start))
                     best = knotAfter(i);
-            if (poor[span] && best - start > NURBS_SAME && end - best > NURBS_SAME)
+            if (isPoor[span] && best - start > NURBS_SAME && end - best > NURBS_SAME)
                 knots.push_back(best);
         }
         std::inplace_merge(knots.begin(), knots.begin() + dir.noKnots, knots.end());
         return knots;
     }
 
-    void weigh()
+    void computeWeights()
     {
         spans.resize(row.count());
         weights.resize(size_t(row.count()) * dir.order);
@@ -261,9 +262,9 @@ class Fit
     // Returns the vector from the curve to a point of the row
     VN_Dvector offsetTo(int i) const
     {
-        const VN_NurbsPoint at = vn_nurbsMix(curve.points, /*stride=*/1, dir.noPoints, spans[i].first,
-                                             &weights[size_t(i) * dir.order], dir.order);
-        return row.points[i] - VN_Dvector{at.x, at.y, at.z};
+        const VN_NurbsPoint position = vn_nurbsMix(curve.points, /*stride=*/1, dir.noPoints, spans[i].first,
+                                                   &weights[size_t(i) * dir.order], dir.order);
+        return row.points[i] - VN_Dvector{position.x, position.y, position.z};
     }
 };
 } // namespace
@@ -317,15 +318,15 @@ static CurvePtr fitRow(const Row &row, int order, std::vector<double> knots, dou
 {
     // So few points can be met by a single polynomial.
     const bool hasFewPoints = !row.closed && row.count() <= order;
-    const int enough = hasFewPoints ? row.count() : order;
+    const int fittedOrder = hasFewPoints ? row.count() : order;
     if (!row.closed)
-        knots = singleSpan(row, enough);
-    CurvePtr curve = curveOn(knots, enough, row.closed);
+        knots = singleSpan(row, fittedOrder);
+    CurvePtr curve = curveOn(knots, fittedOrder, row.closed);
     if (!curve)
         return nullptr;
     for (int i = 0; i < curve->dir.noPoints; ++i) {
-        const VN_Dvector at = roughPoint(row, curve->dir, i);
-        curve->points[i] = {at.x, at.y, at.z, 1.0, 0};
+        const VN_Dvector position = roughPoint(row, curve->dir, i);
+        curve->points[i] = {position.x, position.y, position.z, 1.0, 0};
     }
 
     // If no further knot can be inserted, `damping` is what keeps the curve away from the points, so it is reduced. Few
@@ -448,13 +449,13 @@ static __VN_NurbsCrv *fitCurve(__VN_NurbsCrv *curve, int order, double tolerance
     const bool closed = curve->dir.closed;
     const int count = int(points.size());
     std::vector<int> corners = findCorners(points, closed, angle);
-    const bool smooth = corners.empty();
-    std::vector<int> knotsAt = smooth ? findExtremes(points) : std::move(corners);
+    const bool isSmooth = corners.empty();
+    std::vector<int> knotsAt = isSmooth ? findExtremes(points) : std::move(corners);
     if (closed) {
         const int start = knotsAt[0];
         std::rotate(points.begin(), points.begin() + start, points.end());
-        for (int &at : knotsAt)
-            at -= start;
+        for (int &index : knotsAt)
+            index -= start;
         knotsAt.push_back(count);
         points.push_back(points[0]);
     }
@@ -463,10 +464,10 @@ static __VN_NurbsCrv *fitCurve(__VN_NurbsCrv *curve, int order, double tolerance
     for (size_t i = 1; i < points.size(); ++i)
         params[i] = params[i - 1] + length(points[i] - points[i - 1]);
 
-    if (smooth) {
+    if (isSmooth) {
         std::vector<double> knots;
-        for (const int at : knotsAt)
-            knots.push_back(params[at]);
+        for (const int index : knotsAt)
+            knots.push_back(params[index]);
         while (int(knots.size()) <= order) {
             size_t longest = 1;
             for (size_t i = 2; i < knots.size(); ++i)

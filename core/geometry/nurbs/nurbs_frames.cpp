@@ -14,8 +14,8 @@
 static void setFirstXAxis(VN_Coordsys &frame)
 {
     const VN_Vector &tangent = frame.yAxis;
-    const bool alongZ = tangent.x * tangent.x + tangent.y * tangent.y <= 0.0001f;
-    const VN_Vector side = alongZ ? VN_xAxis : VN_zAxis;
+    const bool isAlongZ = tangent.x * tangent.x + tangent.y * tangent.y <= 0.0001f;
+    const VN_Vector side = isAlongZ ? VN_xAxis : VN_zAxis;
     frame.xAxis = side - dot(side, tangent) * tangent;
     VN_vectorNormalize(&frame.xAxis);
 }

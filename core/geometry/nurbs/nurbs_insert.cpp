@@ -27,40 +27,40 @@ static bool canInsert(const VN_NurbsDir &dir, double *u, int *times, bool correc
 namespace
 {
 struct Insertion {
-    vn_NurbsSpan at;
+    vn_NurbsSpan knotSpan;
     int times, count; // number of knots to insert, and of present control points
 
     // Copies a row of control points into a longer one and inserts. `stride` and `toStride` are the distances between
     // its points
     void insert(const VN_NurbsPoint *from, VN_NurbsPoint *to, int64_t stride, int64_t toStride) const
     {
-        const auto old = [&](int i) { return from[vn_wrapped(at.first + i, count) * stride]; };
+        const auto old = [&](int i) { return from[vn_wrapped(knotSpan.first + i, count) * stride]; };
         const auto setPoint = [&](int i, const VN_NurbsPoint &point) {
-            to[vn_wrapped(at.first + i, count + times) * toStride] = point;
+            to[vn_wrapped(knotSpan.first + i, count + times) * toStride] = point;
         };
 
-        vn_SmallBuffer<VN_NurbsPoint> entries(at.order);
-        for (int i = 0; i < at.order; ++i)
+        vn_SmallBuffer<VN_NurbsPoint> entries(knotSpan.order);
+        for (int i = 0; i < knotSpan.order; ++i)
             entries[i] = old(i);
 
         for (int level = 0; level < times; ++level) {
-            const int last = at.order - 1 - level;
+            const int last = knotSpan.order - 1 - level;
             setPoint(level, entries[0]);
             setPoint(times + last, entries[last]);
             for (int i = 0; i < last; ++i)
-                mix(entries[i], entries[i + 1], at.share(level, i));
+                mix(entries[i], entries[i + 1], knotSpan.share(level, i));
         }
-        for (int i = 0; i < at.order - times; ++i)
+        for (int i = 0; i < knotSpan.order - times; ++i)
             setPoint(times + i, entries[i]);
 
-        for (int i = at.order; i < count; ++i)
+        for (int i = knotSpan.order; i < count; ++i)
             setPoint(times + i, old(i));
     }
 
     // Returns the new number of a control point that doesn't change, or -1
     int movedTo(int i) const
     {
-        const int first = at.first, last = first + at.order - 1;
+        const int first = knotSpan.first, last = first + knotSpan.order - 1;
         if (first < 0)
             return i >= last && i <= count + first ? i + times : -1;
         return i <= first ? i : i >= last ? i + times : -1;
@@ -80,7 +80,7 @@ struct Insertion {
 };
 } // namespace
 
-static void takeKnots(VN_NurbsDir &dir, double *knots, int span, double u, int times)
+static void insertKnots(VN_NurbsDir &dir, double *knots, int span, double u, int times)
 {
     std::copy(dir.knots, dir.knots + span + 1, knots);
     std::fill_n(knots + span + 1, times, u);
@@ -116,7 +116,7 @@ bool vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, bool correct,
     free(curve->points);
     curve->points = points;
     curve->uniformity = VN_KNOTS_NON_UNIFORM;
-    takeKnots(dir, knots, insertion.at.span, *u, times);
+    insertKnots(dir, knots, insertion.knotSpan.span, *u, times);
     return true;
 }
 
@@ -158,7 +158,7 @@ bool vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, in
     srf->points = points;
     srf->noPoints = int(total);
     srf->uniformity = VN_KNOTS_NON_UNIFORM;
-    takeKnots(dir, knots, insertion.at.span, *u, times);
+    insertKnots(dir, knots, insertion.knotSpan.span, *u, times);
     VN_nurbsSrfDisposeLines(srf);
     return true;
 }

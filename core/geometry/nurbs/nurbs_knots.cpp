@@ -111,12 +111,12 @@ std::vector<double> vn_nurbsCreases(const VN_NurbsDir &dir)
     const int end = dir.closed ? dir.noKnots - 1 : dir.noKnots - degree;
     std::vector<double> result;
     for (int i = dir.closed ? 0 : degree; i < end;) {
-        int same = 1;
-        while (i + same < end && dir.knots[i + same] - dir.knots[i] < NURBS_SAME)
-            ++same;
-        if (same >= degree)
+        int equalKnots = 1;
+        while (i + equalKnots < end && dir.knots[i + equalKnots] - dir.knots[i] < NURBS_SAME)
+            ++equalKnots;
+        if (equalKnots >= degree)
             result.push_back(dir.knots[i]);
-        i += same;
+        i += equalKnots;
     }
     return result;
 }
@@ -169,10 +169,10 @@ std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps)
 {
     // In a linear direction with one step, only the knots are needed, however long a span is.
     const SpanDensity density(dir, steps);
-    const bool corners = dir.order == 2 && density.steps == 1;
+    const bool onlyKnots = dir.order == 2 && density.steps == 1;
     const int first = vn_firstKnot(dir), last = vn_lastKnot(dir);
     const auto samplesOf = [&](int span) {
-        return corners ? std::min<int64_t>(density.samples(span), 1) : density.samples(span);
+        return onlyKnots ? std::min<int64_t>(density.samples(span), 1) : density.samples(span);
     };
 
     int64_t total = 1;
@@ -195,10 +195,10 @@ void VN_SampleKnotVector(const VN_NurbsDir *dir, int steps, double **params, int
     if (!dir || !dir->knots)
         return;
 
-    const std::vector<double> all = vn_nurbsSampleParams(*dir, steps);
-    *params = vn_knotsAllocate(int(all.size()));
-    *count = *params ? int(all.size()) : 0;
-    std::copy_n(all.begin(), *count, *params);
+    const std::vector<double> samples = vn_nurbsSampleParams(*dir, steps);
+    *params = vn_knotsAllocate(int(samples.size()));
+    *count = *params ? int(samples.size()) : 0;
+    std::copy_n(samples.begin(), *count, *params);
 }
 
 int VN_samplesPerKnot(const VN_NurbsDir *dir, int steps, double **counts, int *spans)

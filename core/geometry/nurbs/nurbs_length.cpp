@@ -74,11 +74,11 @@ double VN_nurbsCurveLength(__VN_NurbsCrv *curve)
     return curve->noLengths > 0 ? curve->lengths[curve->noLengths - 1] : 0.0;
 }
 
-// Finds the place of `at` in the ascending array `from`, and returns the interpolated value of `to` there
-static double between(const double *from, const double *to, int count, double at)
+// Finds `position` in the ascending array `from`, and returns the interpolated value of `to` there
+static double interpolated(const double *from, const double *to, int count, double position)
 {
-    const int above = std::clamp(int(std::upper_bound(from, from + count, at) - from), 1, count - 1);
-    const double fraction = (at - from[above - 1]) / (from[above] - from[above - 1]);
+    const int above = std::clamp(int(std::upper_bound(from, from + count, position) - from), 1, count - 1);
+    const double fraction = (position - from[above - 1]) / (from[above] - from[above - 1]);
     return to[above - 1] + fraction * (to[above] - to[above - 1]);
 }
 
@@ -97,7 +97,7 @@ double VN_nurbsDistanceToFactor(__VN_NurbsCrv *curve, double distance)
         distance -= std::floor(distance / curveLength) * curveLength;
     if (distance <= 0.0 || distance >= curveLength)
         return distance > 0.0 ? curve->dir.end : curve->dir.start;
-    return between(curve->lengths, curve->lengthParams, curve->noLengths, distance);
+    return interpolated(curve->lengths, curve->lengthParams, curve->noLengths, distance);
 }
 
 double VN_nurbsFactorToDistance(__VN_NurbsCrv *curve, double factor)
@@ -107,5 +107,5 @@ double VN_nurbsFactorToDistance(__VN_NurbsCrv *curve, double factor)
         return 0.0;
     if (factor >= curve->lengthParams[curve->noLengths - 1])
         return curveLength;
-    return between(curve->lengthParams, curve->lengths, curve->noLengths, factor);
+    return interpolated(curve->lengthParams, curve->lengths, curve->noLengths, factor);
 }

@@ -34,7 +34,7 @@ std::vector<vn_LineParameter> vn_nurbsLineParameters(const VN_NurbsDir &dir, int
         for (int i = 0; i < perSpan && (i == 0 || step >= NURBS_SAME); ++i)
             lines.push_back({(knot - first) * perSpan + i, start + i * step});
     }
-    if (!dir.closed && (lines.empty() || dir.knots[last] - lines.back().at >= NURBS_SAME))
+    if (!dir.closed && (lines.empty() || dir.knots[last] - lines.back().value >= NURBS_SAME))
         lines.push_back({(last - first) * perSpan, dir.knots[last]});
     return lines;
 }
@@ -57,7 +57,7 @@ VN_Dvector vn_NurbsSamples::position(const __VN_NurbsCrv &line, size_t i) const
                                     &weights[i * size_t(order)], order));
 }
 
-static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
+static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double parameter,
                        const vn_NurbsSamples &samples, VN_NurbsLine *line)
 {
     // True if the line is new, or was sampled with other steps
@@ -70,16 +70,17 @@ static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
     if (line->noPoints == 0 || (!isWhole && !line->dirty))
         return;
 
-    const bool ofU = kind == VN_LINE_CONSTANT_U;
-    __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(&srf, at, ofU ? VN_NURBS_U : VN_NURBS_V);
+    const bool isConstantU = kind == VN_LINE_CONSTANT_U;
+    __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(&srf, parameter, isConstantU ? VN_NURBS_U : VN_NURBS_V);
     const int first = line->firstSpan, last = line->lastSpan;
     for (size_t i = 0; curve && i < samples.count(); ++i) {
         const int span = samples.span(i);
         if (first <= last ? span < first || span > last : span < first && span > last)
             continue;
         const VN_Dvector position = samples.position(*curve, i);
-        const double along = samples.at(i);
-        line->points[i] = {ofU ? at : along, ofU ? along : at, position.x, position.y, position.z};
+        const double along = samples.parameter(i);
+        line->points[i] = {isConstantU ? parameter : along, isConstantU ? along : parameter, position.x,
+                           position.y, position.z};
     }
     VN_nurbsCrvDispose(&curve);
     line->dirty = 0;
@@ -87,15 +88,16 @@ static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
 
 static void updateFamily(VN_NurbsSrf *srf, VN_NurbsLineKind kind)
 {
-    const bool ofU = kind == VN_LINE_CONSTANT_U;
-    const vn_NurbsSamples samples(ofU ? srf->vDir : srf->uDir, ofU ? srf->vNoStep : srf->uNoStep);
+    const bool isConstantU = kind == VN_LINE_CONSTANT_U;
+    const vn_NurbsSamples samples(isConstantU ? srf->vDir : srf->uDir,
+                                  isConstantU ? srf->vNoStep : srf->uNoStep);
     if (samples.count() < 2)
         return;
 
-    VN_NurbsLine *lines = srf->lines + (ofU ? 0 : VN_nurbsSrfNoVlines(srf));
-    for (const vn_LineParameter &line :
-         vn_nurbsLineParameters(ofU ? srf->uDir : srf->vDir, ofU ? srf->vCurveDraw : srf->uCurveDraw))
-        updateLine(*srf, kind, line.at, samples, &lines[line.slot]);
+    VN_NurbsLine *lines = srf->lines + (isConstantU ? 0 : VN_nurbsSrfNoVlines(srf));
+    for (const vn_LineParameter &line : vn_nurbsLineParameters(
+             isConstantU ? srf->uDir : srf->vDir, isConstantU ? srf->vCurveDraw : srf->uCurveDraw))
+        updateLine(*srf, kind, line.value, samples, &lines[line.slot]);
 }
 
 // A limit, since a damaged file can ask for any number of lines.
@@ -118,7 +120,7 @@ static bool makeLines(VN_NurbsSrf *srf, size_t count)
 
 void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf)
 {
-    const bool anew = srf->flags & VN_NURBS_NEW_LINES;
+    const bool isAnew = srf->flags & VN_NURBS_NEW_LINES;
     srf->flags &= ~(VN_NURBS_STALE | VN_NURBS_NEW_LINES);
     if (!isDrawable(*srf))
         return vn_nurbsSrfDropLines(srf);
@@ -130,7 +132,7 @@ void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf)
         std::copy(lines.begin(), lines.end(), srf->lines);
     } else {
         const int count = VN_nurbsSrfNoVlines(srf) + VN_nurbsSrfNoUlines(srf) + srf->noProjs;
-        if ((anew || srf->noLines != count) && !makeLines(srf, size_t(count)))
+        if ((isAnew || srf->noLines != count) && !makeLines(srf, size_t(count)))
             return;
         updateFamily(srf, VN_LINE_CONSTANT_U);
         updateFamily(srf, VN_LINE_CONSTANT_V);
@@ -145,6 +147,6 @@ void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf)
 
 int vn_nurbsCrvNoSamples(const __VN_NurbsCrv *curve)
 {
-    const bool shown = curve->points && vn_nurbsDirValid(&curve->dir);
-    return shown ? int(vn_nurbsShownParams(curve->dir, curve->noStep).size()) : 0;
+    const bool isDrawable = curve->points && vn_nurbsDirValid(&curve->dir);
+    return isDrawable ? int(vn_nurbsShownParams(curve->dir, curve->noStep).size()) : 0;
 }

@@ -69,10 +69,10 @@ static int groupWithPoints(const VN_NurbsSrf *srf, int group, int linesPerSpan, 
 static void markLines(VN_NurbsSrf *srf, const VN_NurbsDir &across, const SpanRange &spans, int linesPerSpan,
                       int base, const VN_NurbsDir &along, const SpanRange &stretch)
 {
-    const int all = vn_lastKnot(across) - vn_firstKnot(across);
+    const int nbSpans = vn_lastKnot(across) - vn_firstKnot(across);
     for (int i = 0; i < spans.count; ++i) {
         const int group =
-            groupWithPoints(srf, base + (spans.first + i) % all * linesPerSpan, linesPerSpan, base);
+            groupWithPoints(srf, base + (spans.first + i) % nbSpans * linesPerSpan, linesPerSpan, base);
         if (group < 0)
             continue;
 

@@ -13,7 +13,7 @@ void vn_nurbsSrfDropLines(VN_NurbsSrf *srf); // keeps the bezier patches
 // The parameter of a display line, and its index among the lines of its kind
 struct vn_LineParameter {
     int slot;
-    double at;
+    double value;
 };
 
 // Returns the parameters of the lines that cross a direction, in ascending order: `perSpan` lines in each span, and one
@@ -27,14 +27,14 @@ class vn_NurbsSamples
     vn_NurbsSamples(const VN_NurbsDir &dir, int steps);
 
     size_t count() const { return params.size(); }
-    double at(size_t i) const { return params[i]; }
+    double parameter(size_t i) const { return params[i]; }
     int span(size_t i) const { return spans[i]; } // counted from 0
     VN_Dvector position(const __VN_NurbsCrv &line, size_t i) const;
 
     // Returns the first sample after a parameter
-    size_t behind(double at) const
+    size_t firstAfter(double u) const
     {
-        return size_t(std::upper_bound(params.begin(), params.end(), at) - params.begin());
+        return size_t(std::upper_bound(params.begin(), params.end(), u) - params.begin());
     }
 
   private:

@@ -18,6 +18,7 @@ static constexpr double SHORTEST = 0.0001; // least length of the bridge; withou
 
 // --- functions for both curves and surfaces
 
+// The direction along which shapes are joined
 static VN_NurbsDir &along(__VN_NurbsCrv &curve)
 {
     return curve.dir;
@@ -195,19 +196,19 @@ static std::vector<double> joinedKnots(const VN_NurbsDir &a, const VN_NurbsDir &
 // Returns a point between the last control point of a and the first one of b, with the mean of their weights
 static VN_NurbsPoint between(const VN_NurbsPoint &a, const VN_NurbsPoint &b, double share)
 {
-    const VN_Dvector at = (1.0 - share) * vn_cartesian(a) + share * vn_cartesian(b);
+    const VN_Dvector position = (1.0 - share) * vn_cartesian(a) + share * vn_cartesian(b);
     const double w = (a.w + b.w) / 2.0;
-    return {at.x * w, at.y * w, at.z * w, w, 0};
+    return {position.x * w, position.y * w, position.z * w, w, 0};
 }
 
-// Each row gets the points of a, new points at `shares` of the way to b, and the points of b. blended: the last point
+// Each row gets the points of a, new points at `shares` of the way to b, and the points of b. isBlended: the last point
 // of a and the first one of b are left out.
 template <class Shape>
 static Shape *join(Shape &a, Shape &b, const std::vector<double> &knots, const std::vector<double> &shares,
-                   bool blended)
+                   bool isBlended)
 {
     const int countA = along(a).noPoints, countB = along(b).noPoints, rows = rowsOf(a);
-    const int keptA = countA - blended, firstB = keptA + int(shares.size()) - blended;
+    const int keptA = countA - isBlended, firstB = keptA + int(shares.size()) - isBlended;
     const int count = firstB + countB;
     Owned<Shape> result = emptyResult(a, b);
     if (!result || int64_t(count) * rows > INT32_MAX)
@@ -232,12 +233,12 @@ static Shape *join(Shape &a, Shape &b, const std::vector<double> &knots, const s
         VN_NurbsPoint *to = std::copy_n(fromA, keptA, result->points + row * count);
         for (const double share : shares)
             *to++ = between(fromA[countA - 1], fromB[0], share);
-        std::copy(fromB + blended, fromB + countB, to);
+        std::copy(fromB + isBlended, fromB + countB, to);
 
         for (int i = 0; VN_gblIndex && i < countA; ++i)
             VN_gblIndex[row * countA + i] = i < keptA ? row * count + i : -1;
         for (int i = 0; VN_gblIndex2 && i < countB; ++i)
-            VN_gblIndex2[row * countB + i] = i >= blended ? row * count + firstB + i : -1;
+            VN_gblIndex2[row * countB + i] = i >= isBlended ? row * count + firstB + i : -1;
     }
     return result.release();
 }
@@ -257,7 +258,7 @@ static Shape *joinStraight(Shape *a, Shape *b, double length)
         shares.push_back(double(i) / degree);
     const double bridge = std::max(SHORTEST, length);
     return join(*first, *second, joinedKnots(along(*first), along(*second), /*from=*/1, bridge), shares,
-                /*blended=*/false);
+                /*isBlended=*/false);
 }
 
 template <class Shape>
@@ -280,7 +281,7 @@ static Shape *merge(Shape *a, Shape *b, double first, double middle, double last
     if (!from || !to)
         return nullptr;
     extendBoth(*from, *to, degree, first, middle, last);
-    return join(*from, *to, joinedKnots(along(*from), along(*to), degree - 1), {}, /*blended=*/false);
+    return join(*from, *to, joinedKnots(along(*from), along(*to), degree - 1), {}, /*isBlended=*/false);
 }
 
 template <class Shape>
@@ -298,7 +299,7 @@ static Shape *blend(Shape *a, Shape *b, double first, double share, double last)
     const std::vector<double> spans = spansFrom(degree, first, degree == 3 ? last : first + last, last);
     extend(*from, spans, AT_END);
     extend(*to, spans, AT_START);
-    return join(*from, *to, joinedKnots(along(*from), along(*to), degree), {share}, /*blended=*/true);
+    return join(*from, *to, joinedKnots(along(*from), along(*to), degree), {share}, /*isBlended=*/true);
 }
 
 // Multiplies all weights of the second shape by a factor, which doesn't change the shape, so that both have the same

@@ -50,7 +50,7 @@ void vn_nurbsCrvFillSegmentPoints(const __VN_NurbsCrv *curve, const double *dist
 }
 
 // In a closed direction the first knot span belongs to the closing leg.
-static void closingLegFirst(std::vector<double> &legs)
+static void moveClosingLegFirst(std::vector<double> &legs)
 {
     std::rotate(legs.begin(), legs.end() - 1, legs.end());
 }
@@ -61,7 +61,7 @@ static std::vector<double> curveLegs(const __VN_NurbsCrv &curve)
     std::vector<double> legs(curve.dir.noPoints - 1 + (curve.dir.closed ? 1 : 0));
     vn_nurbsCrvFillDistancePoints(&curve, legs.data(), &total, curve.dir.closed);
     if (curve.dir.closed)
-        closingLegFirst(legs);
+        moveClosingLegFirst(legs);
     return legs;
 }
 
@@ -86,7 +86,7 @@ static std::vector<double> surfaceLegs(const VN_NurbsSrf &srf, bool inU)
 
     if (dir.closed) {
         legs.back() = std::max(legs.back(), vn_nurbsShortestLeg(legs));
-        closingLegFirst(legs);
+        moveClosingLegFirst(legs);
     }
     return legs;
 }
@@ -206,16 +206,16 @@ void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve)
     if (dir.order < 2 || dir.noPoints < dir.order)
         return;
 
-    const bool kept = vn_nurbsKnotsUsable(dir);
+    const bool areUsable = vn_nurbsKnotsUsable(dir);
     if (curve->uniformity == VN_KNOTS_UNIFORM) {
-        if (kept)
+        if (areUsable)
             vn_nurbsDirSetRange(&dir);
         else
             vn_nurbsUniformKnots(dir);
         return;
     }
 
-    if (curve->uniformity != VN_KNOTS_NON_UNIFORM || !kept)
+    if (curve->uniformity != VN_KNOTS_NON_UNIFORM || !areUsable)
         chordKnots(dir, curveLegs(*curve));
     if (curve->uniformity == VN_KNOTS_NON_UNIFORM && dir.knots)
         normaliseKnots(dir);
@@ -240,19 +240,21 @@ void VN_knotsSrfReparametrization(VN_NurbsSrf *srf)
 {
     VN_nurbsSrfDisposeLines(srf);
 
-    const auto tooFew = [](const VN_NurbsDir &dir) { return dir.order < 2 || dir.noPoints < dir.order; };
-    if (tooFew(srf->uDir) || tooFew(srf->vDir))
+    const auto hasTooFewPoints = [](const VN_NurbsDir &dir) {
+        return dir.order < 2 || dir.noPoints < dir.order;
+    };
+    if (hasTooFewPoints(srf->uDir) || hasTooFewPoints(srf->vDir))
         return;
 
     double shift[2] = {};
     for (const bool inU : {true, false}) {
         VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
-        const bool kept = vn_nurbsKnotsUsable(dir);
-        if (srf->uniformity == VN_KNOTS_UNIFORM && !kept)
+        const bool areUsable = vn_nurbsKnotsUsable(dir);
+        if (srf->uniformity == VN_KNOTS_UNIFORM && !areUsable)
             vn_nurbsUniformKnots(dir);
         else if (srf->uniformity == VN_KNOTS_UNIFORM)
             vn_nurbsDirSetRange(&dir);
-        else if (srf->uniformity != VN_KNOTS_NON_UNIFORM || !kept)
+        else if (srf->uniformity != VN_KNOTS_NON_UNIFORM || !areUsable)
             chordKnots(dir, surfaceLegs(*srf, inU));
 
         if (srf->uniformity == VN_KNOTS_NON_UNIFORM && dir.knots)

@@ -40,11 +40,11 @@ class Rewriting
         : order(from.order), oldCount(from.noPoints), firsts(to.noPoints),
           weights(size_t(to.noPoints) * from.order)
     {
-        for (int i = 0; i < to.noPoints && possible; ++i)
-            possible = weighOldPoints(from, to, i);
+        for (int i = 0; i < to.noPoints && isPossible; ++i)
+            isPossible = weighOldPoints(from, to, i);
     }
 
-    bool possible = true;
+    bool isPossible = true;
 
     // `stride` is the distance between control points in both arrays
     void apply(const VN_NurbsPoint *from, VN_NurbsPoint *to, int64_t stride) const
@@ -52,11 +52,12 @@ class Rewriting
         for (size_t i = 0; i < firsts.size(); ++i) {
             const double *shares = &weights[i * order];
             const int heaviest = int(std::max_element(shares, shares + order) - shares);
-            const bool stays = std::fabs(shares[heaviest] - 1.0) < 1e-12 &&
-                               std::count_if(shares, shares + order,
-                                             [](double share) { return std::fabs(share) > 1e-12; }) == 1;
-            to[i * stride] = stays ? from[vn_wrapped(firsts[i] + heaviest, oldCount) * stride]
-                                   : vn_nurbsMix(from, stride, oldCount, firsts[i], shares, order);
+            const bool isUnchanged = std::fabs(shares[heaviest] - 1.0) < 1e-12 &&
+                                     std::count_if(shares, shares + order, [](double share) {
+                                         return std::fabs(share) > 1e-12;
+                                     }) == 1;
+            to[i * stride] = isUnchanged ? from[vn_wrapped(firsts[i] + heaviest, oldCount) * stride]
+                                         : vn_nurbsMix(from, stride, oldCount, firsts[i], shares, order);
         }
     }
 
@@ -111,7 +112,7 @@ class Rewriting
 bool vn_nurbsCrvRewrite(__VN_NurbsCrv *curve, const VN_NurbsDir &to)
 {
     const Rewriting rewriting(curve->dir, to);
-    VN_NurbsPoint *points = rewriting.possible ? VN_nurbsPointsAllocate(to.noPoints) : nullptr;
+    VN_NurbsPoint *points = rewriting.isPossible ? VN_nurbsPointsAllocate(to.noPoints) : nullptr;
     if (!points) {
         free(to.knots);
         return false;
@@ -133,7 +134,7 @@ bool vn_nurbsSrfRewrite(VN_NurbsSrf *srf, bool inU, const VN_NurbsDir &to)
     const int64_t total = int64_t(lines) * to.noPoints;
     const Rewriting rewriting(dir, to);
     VN_NurbsPoint *points =
-        rewriting.possible && total <= INT32_MAX ? VN_nurbsPointsAllocate(int(total)) : nullptr;
+        rewriting.isPossible && total <= INT32_MAX ? VN_nurbsPointsAllocate(int(total)) : nullptr;
     if (!points) {
         free(to.knots);
         return false;
@@ -199,8 +200,8 @@ int32_t VN_nurbsSrfInsertKnot(VN_NurbsSrf *srf, double u, int32_t direction)
         return -1;
 
     std::vector<double> knots(dir.knots, dir.knots + dir.noKnots);
-    const auto at = knots.insert(std::lower_bound(knots.begin() + 1, knots.end(), u), u);
-    const int index = int(at - knots.begin());
+    const auto inserted = knots.insert(std::lower_bound(knots.begin() + 1, knots.end(), u), u);
+    const int index = int(inserted - knots.begin());
     const VN_NurbsDir to = refined(dir, int(knots.size()), knots.data());
     return to.knots && vn_nurbsSrfRewrite(srf, direction == VN_NURBS_U, to) ? index : -1;
 }

@@ -11,8 +11,8 @@
 // Scales trims and projected curves to the new range.
 static void stretchCurvesOn(VN_NurbsSrf *srf, const VN_NurbsDir &uBefore, const VN_NurbsDir &vBefore)
 {
-    const auto stretched = [](double at, const VN_NurbsDir &from, const VN_NurbsDir &to) {
-        return to.start + (at - from.start) * ((to.end - to.start) / (from.end - from.start));
+    const auto stretched = [](double parameter, const VN_NurbsDir &from, const VN_NurbsDir &to) {
+        return to.start + (parameter - from.start) * ((to.end - to.start) / (from.end - from.start));
     };
     const auto stretch = [&](VN_NurbsCompCrv *composite) {
         vn_nurbsCompMove(composite, [&](double u, double v) {
@@ -37,10 +37,10 @@ int VN_nurbsSrfDeleteRow(VN_NurbsSrf *srf, int point, int column)
 
     int kept = 0;
     for (int i = 0; i < srf->noPoints; ++i) {
-        const bool goes = (column ? i % columns : i / columns) == removed;
+        const bool isRemoved = (column ? i % columns : i / columns) == removed;
         if (VN_gblIndex)
-            VN_gblIndex[i] = goes ? -1 : kept;
-        if (!goes)
+            VN_gblIndex[i] = isRemoved ? -1 : kept;
+        if (!isRemoved)
             srf->points[kept++] = srf->points[i];
     }
     srf->noPoints = kept;

@@ -138,8 +138,9 @@ inline VN_NurbsPoint vn_nurbsMix(const VN_NurbsPoint *points, int64_t stride, in
                                  const double *weights, int order)
 {
     VN_NurbsPoint sum = {};
-    for (int i = 0, at = vn_wrapped(first, count); i < order; ++i, at = at + 1 < count ? at + 1 : 0) {
-        const VN_NurbsPoint &point = points[at * stride];
+    for (int i = 0, index = vn_wrapped(first, count); i < order;
+         ++i, index = index + 1 < count ? index + 1 : 0) {
+        const VN_NurbsPoint &point = points[index * stride];
         sum.x += weights[i] * point.x;
         sum.y += weights[i] * point.y;
         sum.z += weights[i] * point.z;
@@ -181,7 +182,8 @@ struct vn_NurbsParameters {
 
 // Returns the unit normal dS/du x dS/dv. If a derivative vanishes, as at a pole, the one of a place nearby is used. 0
 // if the surface is only a line
-VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsParameters &at, VN_Dvector du, VN_Dvector dv);
+VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsParameters &place, VN_Dvector du,
+                          VN_Dvector dv);
 
 // Call it after changing control points, since ray casting would still use the old shape.
 void vn_nurbsSrfDropBezierPatches(VN_NurbsSrf *srf);

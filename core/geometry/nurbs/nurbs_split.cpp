@@ -69,11 +69,11 @@ void VN_nurbsCrvSplit(const __VN_NurbsCrv *curve, double u, __VN_NurbsCrv **firs
 
     __VN_NurbsCrv *wholeCurve = *first;
     vn_nurbsCrvInsert(wholeCurve, &u, wholeCurve->dir.order - 1, VN_LIMIT_EQUAL_KNOTS);
-    const int at = pointAt(wholeCurve->dir, u), count = wholeCurve->dir.noPoints;
-    *first = wholeCurve->dir.closed ? curvePiece(*wholeCurve, at, count + 1)
-                                    : curvePiece(*wholeCurve, /*first=*/0, at + 1);
+    const int cut = pointAt(wholeCurve->dir, u), count = wholeCurve->dir.noPoints;
+    *first = wholeCurve->dir.closed ? curvePiece(*wholeCurve, cut, count + 1)
+                                    : curvePiece(*wholeCurve, /*first=*/0, cut + 1);
     if (!wholeCurve->dir.closed)
-        *second = curvePiece(*wholeCurve, at, count - at);
+        *second = curvePiece(*wholeCurve, cut, count - cut);
     VN_nurbsCrvDispose(&wholeCurve);
 }
 
@@ -150,11 +150,11 @@ void VN_nurbsSrfSplit(const VN_NurbsSrf *srf, double t, int direction, VN_NurbsS
     VN_NurbsSrf *surface = *first;
     const VN_NurbsDir &dir = inU ? surface->uDir : surface->vDir;
     vn_nurbsSrfInsert(surface, &t, dir.order - 1, direction);
-    const int at = pointAt(dir, t), count = dir.noPoints;
-    *first = dir.closed ? surfacePiece(*surface, inU, at, count + 1)
-                        : surfacePiece(*surface, inU, /*first=*/0, at + 1);
+    const int cut = pointAt(dir, t), count = dir.noPoints;
+    *first = dir.closed ? surfacePiece(*surface, inU, cut, count + 1)
+                        : surfacePiece(*surface, inU, /*first=*/0, cut + 1);
     if (!dir.closed)
-        *second = surfacePiece(*surface, inU, at, count - at);
+        *second = surfacePiece(*surface, inU, cut, count - cut);
     VN_nurbsSrfDispose(&surface);
 }
 

@@ -25,15 +25,15 @@ struct Samples {
 };
 } // namespace
 
-// Calls take(i, j, point) for each pair of samples
-template <class Take>
-static void samplePoints(const VN_NurbsSrf *srf, const Samples &u, const Samples &v, Take take)
+// Calls visit(i, j, point) for each pair of samples
+template <class Visit>
+static void samplePoints(const VN_NurbsSrf *srf, const Samples &u, const Samples &v, Visit visit)
 {
     for (int i = 0; i < u.count; ++i) {
         vn_throwIfStopped();
         __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(srf, u.params[i], VN_NURBS_U);
         for (int j = 0; j < v.count; ++j)
-            take(i, j, VN_nurbsCrvValue(curve, v.params[j]));
+            visit(i, j, VN_nurbsCrvValue(curve, v.params[j]));
         VN_nurbsCrvDispose(&curve);
     }
 }
@@ -123,10 +123,10 @@ static bool makeTriangles(VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
     TriangulateTrimmedNurbsSrf(srf, nullptr, /*elem=*/0, &nbVertices, &nbTriangles, &vertices, &triangles,
                                /*indexed=*/1, &indexes);
 
-    const bool made = indexes && allocate(mesh, nbVertices, nbTriangles);
-    for (int i = 0; made && i < nbVertices; ++i)
+    const bool hasArrays = indexes && allocate(mesh, nbVertices, nbTriangles);
+    for (int i = 0; hasArrays && i < nbVertices; ++i)
         mesh->vertices[i].position = vertices[i].position;
-    for (int i = 0; made && i < nbTriangles; ++i) {
+    for (int i = 0; hasArrays && i < nbTriangles; ++i) {
         const int corners[3] = {indexes[i].a, indexes[i].b, indexes[i].c};
         VN_Polygon &polygon = mesh->polygons[i];
         VN_polygonInitialize(&polygon, 3, corners[0], corners[1], corners[2]);
@@ -138,7 +138,7 @@ static bool makeTriangles(VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
     free(vertices);
     free(triangles);
     free(indexes);
-    return made;
+    return hasArrays;
 }
 
 VN_Mesh *vn_nurbsSurfaceMesh(VN_NurbsSrf *srf, bool textured)

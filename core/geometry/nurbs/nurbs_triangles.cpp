@@ -19,11 +19,11 @@ namespace
 // A sample in one direction. At a crease there are two samples in the same place, each with the derivatives of its
 // side.
 struct Sample {
-    double at;
-    double side; // where to take derivatives: a little before `at` for the first sample at a crease
+    double parameter;
+    double side; // where to take derivatives: a little before `parameter` for the first sample at a crease
     double step; // a small step into the surface on the side of this sample
     double leastSlope;
-    // First control points of the spans at `at` and at `side`
+    // First control points of the spans at `parameter` and at `side`
     int first, sideFirst;
 };
 
@@ -43,8 +43,8 @@ struct Direction {
     // The texture coordinate, from 0 to 1
     double texture(size_t sample) const
     {
-        const double start = samples.front().at;
-        return (samples[sample].at - start) / (samples.back().at - start);
+        const double start = samples.front().parameter;
+        return (samples[sample].parameter - start) / (samples.back().parameter - start);
     }
 };
 } // namespace
@@ -54,15 +54,15 @@ Direction::Direction(const VN_NurbsDir &dir, int steps, double reach) : dir(dir)
 {
     const std::vector<double> params = vn_nurbsSampleParams(dir, steps), creases = vn_nurbsCreases(dir);
     size_t crease = 0;
-    for (const double at : params) {
-        while (crease < creases.size() && creases[crease] < at - NURBS_SAME)
+    for (const double parameter : params) {
+        while (crease < creases.size() && creases[crease] < parameter - NURBS_SAME)
             ++crease;
-        if (crease < creases.size() && std::fabs(at - creases[crease]) < NURBS_SAME) {
-            samples.push_back({at, vn_nurbsBeforeCrease(dir, at), 0, 0, 0, 0});
+        if (crease < creases.size() && std::fabs(parameter - creases[crease]) < NURBS_SAME) {
+            samples.push_back({parameter, vn_nurbsBeforeCrease(dir, parameter), 0, 0, 0, 0});
             ++crease;
         }
         cells.push_back(int(samples.size()));
-        samples.push_back({at, at, 0, 0, 0, 0});
+        samples.push_back({parameter, parameter, 0, 0, 0, 0});
     }
     if (params.size() < 2)
         return;
@@ -73,14 +73,14 @@ Direction::Direction(const VN_NurbsDir &dir, int steps, double reach) : dir(dir)
     double *next = weights.data();
     const double step = vn_nurbsSmallStep(dir);
     for (Sample &sample : samples) {
-        const vn_NurbsSpan at(dir, sample.at), side(dir, sample.side);
-        sample.first = at.first;
-        sample.sideFirst = side.first;
-        sample.leastSlope = vn_nurbsLeastSlope(side, reach);
-        sample.step = sample.side != sample.at || sample.at == params.back() ? -step : step;
-        at.weights(/*derivative=*/0, next);
-        side.weights(/*derivative=*/0, next + dir.order);
-        side.weights(/*derivative=*/1, next + 2 * dir.order);
+        const vn_NurbsSpan span(dir, sample.parameter), sideSpan(dir, sample.side);
+        sample.first = span.first;
+        sample.sideFirst = sideSpan.first;
+        sample.leastSlope = vn_nurbsLeastSlope(sideSpan, reach);
+        sample.step = sample.side != sample.parameter || sample.parameter == params.back() ? -step : step;
+        span.weights(/*derivative=*/0, next);
+        sideSpan.weights(/*derivative=*/0, next + dir.order);
+        sideSpan.weights(/*derivative=*/1, next + 2 * dir.order);
         next += 3 * dir.order;
     }
 }
@@ -122,7 +122,7 @@ static void fillRow(const Grid &grid, size_t row, VN_NurbsPoint *curve, VN_Nurbs
         };
         const VN_NurbsPoint point = along(curve, v.first, grid.v.position(column));
         const VN_NurbsPoint beside =
-            v.side == v.at ? point : along(curve, v.sideFirst, grid.v.beside(column));
+            v.side == v.parameter ? point : along(curve, v.sideFirst, grid.v.beside(column));
 
         const VN_Dvector du =
                              vn_projectedDerivative(along(across, v.sideFirst, grid.v.beside(column)), point),

@@ -26,11 +26,11 @@ struct Grid {
 
     static std::vector<double> parameters(const VN_NurbsDir &dir, int steps, int lines)
     {
-        std::vector<double> all = vn_nurbsShownParams(dir, steps);
+        std::vector<double> result = vn_nurbsShownParams(dir, steps);
         for (const vn_LineParameter &line : vn_nurbsLineParameters(dir, lines))
-            all.push_back(line.at);
-        std::sort(all.begin(), all.end());
-        return all;
+            result.push_back(line.value);
+        std::sort(result.begin(), result.end());
+        return result;
     }
 };
 } // namespace
@@ -50,11 +50,11 @@ static double crossing(double u, const VN_Dpoint2D &a, const VN_Dpoint2D &b)
 static void addEdge(const VN_Dpoint2D &a, const VN_Dpoint2D &b, const Grid &grid,
                     std::vector<VN_Dpoint2D> *points)
 {
-    const auto eachBetween = [](const std::vector<double> &parameters, double from, double to, auto take) {
+    const auto eachBetween = [](const std::vector<double> &parameters, double from, double to, auto visit) {
         const auto [low, high] = std::minmax(from, to);
-        for (auto at = std::upper_bound(parameters.begin(), parameters.end(), low);
-             at != parameters.end() && *at < high; ++at)
-            take(*at);
+        for (auto parameter = std::upper_bound(parameters.begin(), parameters.end(), low);
+             parameter != parameters.end() && *parameter < high; ++parameter)
+            visit(*parameter);
     };
     const size_t first = points->size();
     points->push_back(a);
@@ -78,8 +78,8 @@ static VN_NurbsLine lineThrough(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, i
     for (int i = 0; i < line.noPoints; ++i) {
         const double u = std::clamp(points[i].u, srf.uDir.start, srf.uDir.end);
         const double v = std::clamp(points[i].v, srf.vDir.start, srf.vDir.end);
-        const VN_Dvector at = VN_nurbsSrfValue(&srf, u, v);
-        line.points[i] = {u, v, at.x, at.y, at.z};
+        const VN_Dvector position = VN_nurbsSrfValue(&srf, u, v);
+        line.points[i] = {u, v, position.x, position.y, position.z};
     }
     return line;
 }
@@ -96,43 +96,44 @@ struct Family {
     std::vector<double> cuts; // where the lines of the other kind cross
 
     Family(const VN_NurbsSrf &srf, VN_NurbsLineKind kind)
-        : srf(srf), kind(kind), samples(along(), ofU() ? srf.vNoStep : srf.uNoStep)
+        : srf(srf), kind(kind), samples(along(), isConstantU() ? srf.vNoStep : srf.uNoStep)
     {
         for (const vn_LineParameter &line :
-             vn_nurbsLineParameters(along(), ofU() ? srf.uCurveDraw : srf.vCurveDraw))
-            cuts.push_back(line.at);
+             vn_nurbsLineParameters(along(), isConstantU() ? srf.uCurveDraw : srf.vCurveDraw))
+            cuts.push_back(line.value);
     }
 
-    bool ofU() const { return kind == VN_LINE_CONSTANT_U; }
-    const VN_NurbsDir &across() const { return ofU() ? srf.uDir : srf.vDir; }
-    const VN_NurbsDir &along() const { return ofU() ? srf.vDir : srf.uDir; }
+    bool isConstantU() const { return kind == VN_LINE_CONSTANT_U; }
+    const VN_NurbsDir &across() const { return isConstantU() ? srf.uDir : srf.vDir; }
+    const VN_NurbsDir &along() const { return isConstantU() ? srf.vDir : srf.uDir; }
 
     // Lines at the border of the surface are left out, since trims run there.
     std::vector<double> parameters() const
     {
         std::vector<double> inside;
         for (const vn_LineParameter &line :
-             vn_nurbsLineParameters(across(), ofU() ? srf.vCurveDraw : srf.uCurveDraw))
-            if (line.at > across().start + NURBS_SAME && line.at < across().end - NURBS_SAME)
-                inside.push_back(line.at);
+             vn_nurbsLineParameters(across(), isConstantU() ? srf.vCurveDraw : srf.uCurveDraw))
+            if (line.value > across().start + NURBS_SAME && line.value < across().end - NURBS_SAME)
+                inside.push_back(line.value);
         return inside;
     }
 
-    VN_NurbsLine piece(const __VN_NurbsCrv &curve, double at, double from, double to) const
+    VN_NurbsLine piece(const __VN_NurbsCrv &curve, double value, double from, double to) const
     {
-        const size_t first = samples.behind(from + NURBS_SAME);
-        const size_t last = std::max(first, samples.behind(to - NURBS_SAME));
+        const size_t first = samples.firstAfter(from + NURBS_SAME);
+        const size_t last = std::max(first, samples.firstAfter(to - NURBS_SAME));
         VN_NurbsLine line = vn_nurbsNewLine(kind, /*curve=*/-1, last - first + 2);
         VN_NurbsLinePoint *point = line.points;
         const auto add = [&](double param, const VN_Dvector &position) {
-            *point++ = {ofU() ? at : param, ofU() ? param : at, position.x, position.y, position.z};
+            *point++ = {isConstantU() ? value : param, isConstantU() ? param : value, position.x, position.y,
+                        position.z};
         };
         if (line.noPoints == 0)
             return line;
 
         add(from, VN_nurbsCrvValue(&curve, from));
         for (size_t i = first; i < last; ++i)
-            add(samples.at(i), samples.position(curve, i));
+            add(samples.parameter(i), samples.position(curve, i));
         add(to, VN_nurbsCrvValue(&curve, to));
         return line;
     }
@@ -142,17 +143,17 @@ struct Family {
 // Returns where the loops cross each line, in ascending order. These places lead alternately into the region and out of
 // it. A corner on a line counts as below it, so that the number of crossings is even.
 static std::vector<std::vector<double>> crossingsWith(const vn_Loops &loops,
-                                                      const std::vector<double> &parameters, bool ofU)
+                                                      const std::vector<double> &parameters, bool isConstantU)
 {
     std::vector<std::vector<double>> crossings(parameters.size());
     for (int loop = 0; loop < loops.count(); ++loop)
         for (int i = loops.begin(loop), before = loops.ends[loop] - 1; i < loops.ends[loop]; before = i++) {
-            const VN_Dpoint2D a = ofU ? loops.points[before] : flipped(loops.points[before]);
-            const VN_Dpoint2D b = ofU ? loops.points[i] : flipped(loops.points[i]);
+            const VN_Dpoint2D a = isConstantU ? loops.points[before] : flipped(loops.points[before]);
+            const VN_Dpoint2D b = isConstantU ? loops.points[i] : flipped(loops.points[i]);
             const auto [low, high] = std::minmax(a.u, b.u);
-            for (auto at = std::upper_bound(parameters.begin(), parameters.end(), low);
-                 at != parameters.end() && *at <= high; ++at)
-                crossings[size_t(at - parameters.begin())].push_back(crossing(*at, a, b));
+            for (auto parameter = std::upper_bound(parameters.begin(), parameters.end(), low);
+                 parameter != parameters.end() && *parameter <= high; ++parameter)
+                crossings[size_t(parameter - parameters.begin())].push_back(crossing(*parameter, a, b));
         }
     for (std::vector<double> &crossing : crossings)
         std::sort(crossing.begin(), crossing.end());
@@ -162,10 +163,10 @@ static std::vector<std::vector<double>> crossingsWith(const vn_Loops &loops,
 static void addFamily(const Family &family, const vn_Loops &loops, std::vector<VN_NurbsLine> *lines)
 {
     const std::vector<double> parameters = family.parameters();
-    const std::vector<std::vector<double>> crossings = crossingsWith(loops, parameters, family.ofU());
+    const std::vector<std::vector<double>> crossings = crossingsWith(loops, parameters, family.isConstantU());
     for (size_t line = 0; line < parameters.size(); ++line) {
-        __VN_NurbsCrv *curve =
-            VN_nurbsSrfExtractCurve(&family.srf, parameters[line], family.ofU() ? VN_NURBS_U : VN_NURBS_V);
+        __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(&family.srf, parameters[line],
+                                                       family.isConstantU() ? VN_NURBS_U : VN_NURBS_V);
         for (size_t i = 0; curve && i + 1 < crossings[line].size(); i += 2) {
             double from = crossings[line][i];
             const double to = crossings[line][i + 1];
@@ -221,8 +222,8 @@ VN_NurbsLine vn_nurbsProjectedLine(const VN_NurbsSrf &srf, int curve)
         const __VN_NurbsCrv *piece = composite.curves[i];
         if (!piece || !piece->points || !vn_nurbsDirValid(&piece->dir))
             continue;
-        for (const double at : vn_nurbsShownParams(piece->dir, piece->noStep)) {
-            const VN_Dvector position = VN_nurbsCrvValue(piece, at);
+        for (const double parameter : vn_nurbsShownParams(piece->dir, piece->noStep)) {
+            const VN_Dvector position = VN_nurbsCrvValue(piece, parameter);
             corners.push_back({position.x, position.y});
         }
     }

@@ -111,8 +111,8 @@ void VN_nurbsCrvSamples(const __VN_NurbsCrv *curve, int mode, double step, int *
         return;
 
     const double steps = std::floor((curve->dir.end - curve->dir.start) / step);
-    const bool countable = step > 0.0 && steps >= 0.0 && steps < INT32_MAX / 16;
-    *count = countable ? int(steps) + 1 : 0;
+    const bool isCountable = step > 0.0 && steps >= 0.0 && steps < INT32_MAX / 16;
+    *count = isCountable ? int(steps) + 1 : 0;
     *points = static_cast<VN_DblPnt *>(VN_calloc(*count, sizeof(VN_DblPnt)));
     if (!*points)
         *count = 0;
@@ -141,11 +141,12 @@ static VN_NurbsPoint homogeneous(const VN_NurbsSrf &srf, const vn_NurbsSpan &u, 
     VN_NurbsPoint sum = {};
     for (int j = 0; j < v.order; ++j) {
         const VN_NurbsPoint *row = srf.points + vn_wrapped(v.first + j, rows) * columns;
-        const VN_NurbsPoint at = vn_nurbsMix(row, /*stride=*/1, int(columns), u.first, uWeights, u.order);
-        sum.x += vWeights[j] * at.x;
-        sum.y += vWeights[j] * at.y;
-        sum.z += vWeights[j] * at.z;
-        sum.w += vWeights[j] * at.w;
+        const VN_NurbsPoint rowPoint =
+            vn_nurbsMix(row, /*stride=*/1, int(columns), u.first, uWeights, u.order);
+        sum.x += vWeights[j] * rowPoint.x;
+        sum.y += vWeights[j] * rowPoint.y;
+        sum.z += vWeights[j] * rowPoint.z;
+        sum.w += vWeights[j] * rowPoint.w;
     }
     sum.flags = srf.points[vn_wrapped(v.first + vFlagged, rows) * columns +
                            vn_wrapped(u.first + uFlagged, int(columns))]
@@ -170,8 +171,8 @@ double vn_nurbsReach(const VN_NurbsPoint *points, int64_t count)
 {
     double reach = 0.0;
     for (int64_t i = 0; i < count; ++i) {
-        const VN_Dvector at = vn_cartesian(points[i]);
-        reach = std::max({reach, std::fabs(at.x), std::fabs(at.y), std::fabs(at.z)});
+        const VN_Dvector position = vn_cartesian(points[i]);
+        reach = std::max({reach, std::fabs(position.x), std::fabs(position.y), std::fabs(position.z)});
     }
     return reach;
 }
@@ -184,15 +185,15 @@ double vn_nurbsSmallStep(const VN_NurbsDir &dir)
 
 // Tries neighbouring places, with two steps in v for each step in u, until a derivative isn't 0, or a hundred tries
 // have failed.
-static VN_Dvector nearbyDerivative(const VN_NurbsSrf &srf, bool inU, const vn_NurbsParameters &at,
+static VN_Dvector nearbyDerivative(const VN_NurbsSrf &srf, bool inU, const vn_NurbsParameters &place,
                                    VN_Dvector here)
 {
-    const double least = inU ? at.uLeast : at.vLeast;
+    const double least = inU ? place.uLeast : place.vLeast;
     for (int attempt = 1, uSteps = 0, vSteps = 1; attempt < 100; ++attempt) {
         const bool moveU = attempt % 3 == 0;
         uSteps += moveU;
-        const vn_NurbsSpan uSpan(srf.uDir, at.u + uSteps * at.uStep),
-            vSpan(srf.vDir, at.v + vSteps * at.vStep);
+        const vn_NurbsSpan uSpan(srf.uDir, place.u + uSteps * place.uStep),
+            vSpan(srf.vDir, place.v + vSteps * place.vStep);
         vSteps += !moveU;
 
         const VN_Dvector derivative =
@@ -204,12 +205,13 @@ static VN_Dvector nearbyDerivative(const VN_NurbsSrf &srf, bool inU, const vn_Nu
     return here;
 }
 
-VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsParameters &at, VN_Dvector du, VN_Dvector dv)
+VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsParameters &place, VN_Dvector du,
+                          VN_Dvector dv)
 {
-    if (dot(du, du) <= at.uLeast * at.uLeast)
-        du = nearbyDerivative(srf, /*inU=*/true, at, du);
-    if (dot(dv, dv) <= at.vLeast * at.vLeast)
-        dv = nearbyDerivative(srf, /*inU=*/false, at, dv);
+    if (dot(du, du) <= place.uLeast * place.uLeast)
+        du = nearbyDerivative(srf, /*inU=*/true, place, du);
+    if (dot(dv, dv) <= place.vLeast * place.vLeast)
+        dv = nearbyDerivative(srf, /*inU=*/false, place, dv);
 
     const VN_Dvector normal = cross(du, dv);
     const double size = length(normal);
@@ -234,9 +236,9 @@ static VN_Dvector normalAt(const VN_NurbsSrf &srf, double u, double v, const vn_
                            const vn_NurbsSpan &vSpan, VN_Dvector du, VN_Dvector dv)
 {
     // At the end of the range, the step must lead backwards to stay on the surface.
-    const auto stepFrom = [](double at, const VN_NurbsDir &dir) {
+    const auto stepFrom = [](double parameter, const VN_NurbsDir &dir) {
         const double step = vn_nurbsSmallStep(dir);
-        return dir.end - at < 0.01 * step ? -step : step;
+        return dir.end - parameter < 0.01 * step ? -step : step;
     };
     const double reach = reachAround(srf, uSpan, vSpan);
     return vn_nurbsNormal(srf,

@@ -10,7 +10,7 @@
 
 // ---- To a mesh
 
-static bool takeSamples(VN_Patch *patch, VN_Mesh *mesh, int *nU, int *nV)
+static bool sampleVertices(VN_Patch *patch, VN_Mesh *mesh, int *nU, int *nV)
 {
     VN_Vector *samples;
     VN_patchSurface(patch, &samples, nU, nV);
@@ -33,7 +33,7 @@ VN_Mesh *vn_patchMesh(VN_Patch *patch, bool textured)
 
     int nU = 0, nV = 0;
     vn_MeshPtr mesh(VN_meshAllocate());
-    if (mesh && takeSamples(patch, mesh.get(), &nU, &nV))
+    if (mesh && sampleVertices(patch, mesh.get(), &nU, &nV))
         mesh->polygons = VN_polygonAllocate(int(rows * columns));
     if (!mesh || !mesh->polygons)
         return nullptr;
@@ -80,7 +80,8 @@ VN_Spline *VN_patchExtractSpline(VN_Patch *patch, int direction, float t)
 
     // A parameter on a border belongs to the segment before it.
     const int segment = t > 1 ? int(std::ceil(std::min(t, 1e9f))) - 1 : 0;
-    const float x = t - float(segment), powers[4] = {x * x * x, x * x, x, 1};
+    const float fraction = t - float(segment),
+                powers[4] = {fraction * fraction * fraction, fraction * fraction, fraction, 1};
     float basis[4][4] = {}, weights[4];
     VN_splineBasisMatrix(across.type, across.tension, basis);
     for (int i = 0; i < 4; ++i)

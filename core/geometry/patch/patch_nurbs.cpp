@@ -153,13 +153,13 @@ static VN_Patch *withBezier(const VN_Patch *patch, bool inU)
             // Point 3k lies on the surface and corresponds to point k + 1 of the cardinal direction.
             const int key = (i + 1) / 3 + 1, beside = i - 3 * (key - 1);
             const auto from = [&](int k) { return line * lines.stride + k % side.count * side.stride; };
-            const VN_Hvector &before = patch->points[from(key - 1)], &at = patch->points[from(key)],
+            const VN_Hvector &before = patch->points[from(key - 1)], &here = patch->points[from(key)],
                              &after = patch->points[from(key + 1)];
             const float fraction = float(beside) * handle;
             const int to = line * lineStride + i * stride;
-            bezier->points[to] = {at.x + fraction * (after.x - before.x),
-                                  at.y + fraction * (after.y - before.y),
-                                  at.z + fraction * (after.z - before.z), 1};
+            bezier->points[to] = {here.x + fraction * (after.x - before.x),
+                                  here.y + fraction * (after.y - before.y),
+                                  here.z + fraction * (after.z - before.z), 1};
             if (beside == 0 && patch->pointFlags)
                 bezier->pointFlags[to] = patch->pointFlags[from(key)];
         }

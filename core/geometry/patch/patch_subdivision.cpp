@@ -60,11 +60,12 @@ static float reachOf(const vn_Lanes block[4][4])
 static VN_Vector normalAt(const VN_Vector *slopesU, const VN_Vector *slopesV, int row, int column,
                           int columns, float least)
 {
-    const int at = row * columns + column;
-    const int inRow = column == 0 ? at + 1 : at - 1, inColumn = row == 0 ? at + columns : at - columns;
+    const int index = row * columns + column;
+    const int inRow = column == 0 ? index + 1 : index - 1,
+              inColumn = row == 0 ? index + columns : index - columns;
     const auto vanishes = [=](const VN_Vector &v) { return length(v) <= least; };
 
-    VN_Vector alongU = slopesU[at], alongV = slopesV[at];
+    VN_Vector alongU = slopesU[index], alongV = slopesV[index];
     VN_Dvector normal = cross(toDouble(alongV), toDouble(alongU));
     constexpr double LEAST_SINE = 1e-3;
     if (vanishes(alongU) || vanishes(alongV) ||

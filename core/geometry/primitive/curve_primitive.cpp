@@ -11,7 +11,7 @@ struct SpiralPoint {
     float angle, radius, height;
 };
 
-static VN_Spline *keysAlong(VN_SplineType type, SpiralPoint at, const SpiralPoint &step, int count)
+static VN_Spline *keysAlong(VN_SplineType type, SpiralPoint point, const SpiralPoint &step, int count)
 {
     VN_Spline *spline = count > 0 && count <= MOST_KEYS ? VN_splineAllocate() : nullptr;
     if (!spline)
@@ -25,9 +25,10 @@ static VN_Spline *keysAlong(VN_SplineType type, SpiralPoint at, const SpiralPoin
     spline->nbKey = count;
     for (int i = 0; i < count; ++i) {
         VN_SplineKey &key = spline->keys[i];
-        key.position = {at.radius * std::cos(at.angle), at.radius * std::sin(at.angle), at.height};
+        key.position = {point.radius * std::cos(point.angle), point.radius * std::sin(point.angle),
+                        point.height};
         key.inHandle = key.outHandle = key.position;
-        at = {at.angle + step.angle, at.radius + step.radius, at.height + step.height};
+        point = {point.angle + step.angle, point.radius + step.radius, point.height + step.height};
     }
 
     spline->type = type;

@@ -16,19 +16,19 @@
 static std::vector<float> patchLine(int cells, float size, VN_SplineType type)
 {
     int count = cells + 1;
-    float at = -cells * size / 2.0f, spacing = size;
+    float next = -cells * size / 2.0f, spacing = size;
     if (type == VN_SPLINETYPE_BEZIER) {
         count = 3 * cells + 1;
         spacing = size / 3.0f;
     } else if (type != VN_SPLINETYPE_LINEAR) {
         count = cells + 3;
-        at -= size;
+        next -= size;
     }
 
     std::vector<float> line(count);
     for (float &coordinate : line) {
-        coordinate = at;
-        at += spacing;
+        coordinate = next;
+        next += spacing;
     }
     return line;
 }
@@ -83,10 +83,10 @@ static std::vector<double> nurbsLine(int cells, float size, int order)
     };
 
     std::vector<double> line(count);
-    float at = -cells * size / 2.0f;
+    float next = -cells * size / 2.0f;
     for (int i = 0; i < count; ++i) {
-        line[i] = at - thirdsBack(i) * size / 3.0f;
-        at += size;
+        line[i] = next - thirdsBack(i) * size / 3.0f;
+        next += size;
     }
     return line;
 }

@@ -23,9 +23,9 @@ bool vn_RevolutionAxis::meets(const VN_Vector &point) const
         return size < 1.5f ? length(cross(point - origin, direction)) < 0.01f * size
                            : VN_pointsColinearDelta(&origin, &end, &point);
     }
-    const bool x = std::fabs(point.x) < tolerance, y = std::fabs(point.y) < tolerance,
-               z = std::fabs(point.z) < tolerance;
-    return kind == VN_REVOL_X ? y && z : kind == VN_REVOL_Y ? x && z : x && y;
+    const bool hasNoX = std::fabs(point.x) < tolerance, hasNoY = std::fabs(point.y) < tolerance,
+               hasNoZ = std::fabs(point.z) < tolerance;
+    return kind == VN_REVOL_X ? hasNoY && hasNoZ : kind == VN_REVOL_Y ? hasNoX && hasNoZ : hasNoX && hasNoY;
 }
 
 bool vn_revolutionAxis(int kind, const VN_Vector *line, vn_RevolutionAxis *axis)

@@ -61,26 +61,27 @@ static std::vector<int> axisTouches(const vn_Profile &profile, const std::vector
 VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, const vn_RevolutionAxis &axis,
                           bool caps, bool *tooMany)
 {
-    const bool full = vn_isFullTurn(angle);
-    if (steps < (full ? 3 : 1))
+    const bool isFull = vn_isFullTurn(angle);
+    if (steps < (isFull ? 3 : 1))
         return nullptr;
-    if (full)
+    if (isFull)
         angle = std::copysign(float(2 * M_PI), angle);
 
     std::vector<bool> poles;
     for (const VN_Vector &point : profile.points)
         poles.push_back(axis.meets(point));
     const vn_Profile::Loop &outer = profile.loops[0];
-    caps = caps && !full && outer.count > 2 && (outer.closed || (poles[0] && poles[size_t(outer.count) - 1]));
+    caps =
+        caps && !isFull && outer.count > 2 && (outer.closed || (poles[0] && poles[size_t(outer.count) - 1]));
 
     int64_t strip = 0; // number of polygons in a step; an edge on the axis has none
     for (const vn_Profile::Loop &loop : profile.loops)
         vn_eachEdge(loop, [&](int from, int to) { strip += !poles[from] || !poles[to]; });
     if (strip == 0)
         return nullptr;
-    const int64_t count = full ? steps : int64_t(steps) + 1;
+    const int64_t count = isFull ? steps : int64_t(steps) + 1;
     const int64_t onAxis = std::count(poles.begin(), poles.end(), true);
-    const std::vector<int> waists = full ? axisTouches(profile, poles) : std::vector<int>();
+    const std::vector<int> waists = isFull ? axisTouches(profile, poles) : std::vector<int>();
     const int64_t nbVertices = (int64_t(poles.size()) - onAxis) * count + onAxis;
     vn_MeshPtr mesh =
         vn_newMesh(nbVertices + int64_t(waists.size()), strip * steps + (caps ? 2 : 0), tooMany);

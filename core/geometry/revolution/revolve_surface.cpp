@@ -31,15 +31,15 @@ VN_Patch *vn_revolveToPatch(VN_Spline *profile, VN_SplineType type, int steps, f
         return nullptr;
 
     // The rows run back towards the profile. For other types than linear, the outer rows only control the ends.
-    const bool full = vn_isFullTurn(angle), hasOuterRows = !full && type != VN_SPLINETYPE_LINEAR;
-    const int rows = full ? steps : hasOuterRows ? steps + 3 : steps + 1;
-    if (full)
+    const bool isFull = vn_isFullTurn(angle), hasOuterRows = !isFull && type != VN_SPLINETYPE_LINEAR;
+    const int rows = isFull ? steps : hasOuterRows ? steps + 3 : steps + 1;
+    if (isFull)
         angle = std::copysign(float(2 * M_PI), angle);
     const float step = -angle / float(steps);
 
     int segments, keyStep;
-    VN_splineNbSegmentStep(type, rows, full, &segments, &keyStep);
-    VN_Patch *patch = segments > 0 ? vn_patchOfRows(*curve.get(), type, rows, full, uSteps) : nullptr;
+    VN_splineNbSegmentStep(type, rows, isFull, &segments, &keyStep);
+    VN_Patch *patch = segments > 0 ? vn_patchOfRows(*curve.get(), type, rows, isFull, uSteps) : nullptr;
     if (!patch)
         return nullptr;
 
@@ -71,23 +71,23 @@ VN_NurbsSrf *vn_revolveToNurbs(__VN_NurbsCrv *profile, int steps, int degree, fl
     // There must be at least as many rows as the order.
     if (degree < 1 || degree > 3)
         degree = 3;
-    const bool full = vn_isFullTurn(angle);
-    steps = std::clamp(steps, full ? degree + 1 : degree, VN_MOST_ROWS);
-    if (full)
+    const bool isFull = vn_isFullTurn(angle);
+    steps = std::clamp(steps, isFull ? degree + 1 : degree, VN_MOST_ROWS);
+    if (isFull)
         angle = std::copysign(float(2 * M_PI), angle);
     const float step = angle / float(steps);
 
     VN_NurbsDir around = {};
     around.order = degree + 1;
-    around.noPoints = full ? steps : steps + 1;
-    around.closed = full;
+    around.noPoints = isFull ? steps : steps + 1;
+    around.closed = isFull;
     VN_NurbsSrf *srf = vn_nurbsOfRows(*profile, around, uSteps);
     if (!srf)
         return nullptr;
 
     float start[4][4], turn[4][4];
     VN_matrixCopy(VN_identite, start);
-    if (full && widened && degree > 1)
+    if (isFull && widened && degree > 1)
         widen(axis, step, start);
     axis.rotation(step, turn);
     vn_moveRows(srf, *profile, start, turn);

@@ -54,8 +54,8 @@ static bool chordFits(const VN_SplineKey *keys, int from, int last, const VN_Vec
     for (int i = from + 1; i <= last; ++i) {
         const VN_Vector offset = keys[i].position - keys[from].position;
         const float fraction = size > 0 ? std::clamp(dot(offset, chord) / size, 0.0f, 1.0f) : 0.0f;
-        const VN_Vector off = offset - fraction * chord;
-        if (!(dot(off, off) <= tolerance * tolerance))
+        const VN_Vector aside = offset - fraction * chord;
+        if (!(dot(aside, aside) <= tolerance * tolerance))
             return false;
     }
     return true;

@@ -13,7 +13,7 @@ static bool hasOuterKeys(const VN_Spline *spline)
     return spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
 }
 
-static void takeSettings(const VN_Spline *from, VN_Spline *to)
+static void copySettings(const VN_Spline *from, VN_Spline *to)
 {
     to->closed = 0;
     to->type = from->type;
@@ -48,11 +48,11 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
     const int fewest = sharesKeys ? 4 : 2; // the fewest keys that a piece can have
     int countA = 0, firstB = 0;
     if (key >= 1 && key < count) {
-        const auto away = [&](int i) {
+        const auto squaredDistanceTo = [&](int i) {
             const VN_Vector offset = VN_Vector{pick.x, pick.y, pick.z} - spline->keys[i].position;
             return dot(offset, offset);
         };
-        const int cut = away(key - 1) < away(key) ? key - 1 : key;
+        const int cut = squaredDistanceTo(key - 1) < squaredDistanceTo(key) ? key - 1 : key;
 
         // For b-spline and cardinal curves, both pieces also need the keys on each side of the cut.
         countA = cut + 1 + sharesKeys;
@@ -66,7 +66,7 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
     std::copy_n(spline->keys, a->nbKey, a->keys);
     std::copy_n(spline->keys + firstB, b->nbKey, b->keys);
     for (VN_Spline *piece : {a, b}) {
-        takeSettings(spline, piece);
+        copySettings(spline, piece);
         piece->phantom = 0;
     }
 
@@ -83,7 +83,7 @@ static VN_Spline *chained(const VN_Spline *a, const VN_Spline *b, int skipped)
     if (!merged)
         return nullptr;
 
-    takeSettings(a, merged);
+    copySettings(a, merged);
     if (!makeRoom(merged, a->nbKey + b->nbKey - skipped)) {
         VN_splineDispose(&merged);
         return nullptr;
@@ -118,15 +118,15 @@ VN_Spline *VN_bezierMerge(VN_Spline *a, VN_Spline *b, int mode, VN_Vector *offse
         mode > VN_MERGE_END_KEYS)
         return nullptr;
 
-    const bool joins = mode == VN_MERGE_END_KEYS;
-    VN_Spline *merged = chained(a, b, joins);
+    const bool joinsEnds = mode == VN_MERGE_END_KEYS;
+    VN_Spline *merged = chained(a, b, joinsEnds);
     if (!merged)
         return nullptr;
 
-    shiftNumbers(b->nbKey, a->nbKey - joins);
+    shiftNumbers(b->nbKey, a->nbKey - joinsEnds);
     if (mode == VN_MERGE_STRAIGHT)
         merged->keys[a->nbKey].segment = VN_SEGMENT_STRAIGHT;
-    if (!joins)
+    if (!joinsEnds)
         return merged;
 
     VN_SplineKey &joint = merged->keys[a->nbKey - 1];

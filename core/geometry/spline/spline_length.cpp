@@ -38,11 +38,11 @@ void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
     float *entry = spline->lengths;
     double along = 0;
     vn_splineEachSegment(spline, steps, VN_matrixPrecision, VN_FROM_SEGMENT_START,
-                         [&](vn_CurveDifferences at) {
+                         [&](vn_CurveDifferences differences) {
                              for (int step = 0; step < steps; ++step) {
-                                 const vn_Lanes before = at.value();
-                                 at.advance();
-                                 const VN_Vector offset = toVector(at.value() - before);
+                                 const vn_Lanes before = differences.value();
+                                 differences.advance();
+                                 const VN_Vector offset = toVector(differences.value() - before);
                                  *++entry = float(along += std::sqrt(double(dot(offset, offset))));
                              }
                          });

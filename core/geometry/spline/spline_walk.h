@@ -34,13 +34,14 @@ template <class Take>
 void vn_splineWalk(VN_Spline *spline, int steps, void (*precision)(float[4][4], int), Take take)
 {
     bool isFirst = true;
-    vn_splineEachSegment(spline, steps, precision, VN_FROM_MODEL_ORIGIN, [&](vn_CurveDifferences at) {
-        if (isFirst)
-            take(toVector(at.value()));
-        isFirst = false;
-        for (int step = 0; step < steps; ++step) {
-            at.advance();
-            take(toVector(at.value()));
-        }
-    });
+    vn_splineEachSegment(spline, steps, precision, VN_FROM_MODEL_ORIGIN,
+                         [&](vn_CurveDifferences differences) {
+                             if (isFirst)
+                                 take(toVector(differences.value()));
+                             isFirst = false;
+                             for (int step = 0; step < steps; ++step) {
+                                 differences.advance();
+                                 take(toVector(differences.value()));
+                             }
+                         });
 }

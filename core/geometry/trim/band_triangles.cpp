@@ -31,35 +31,35 @@ class Sweep
     int count;
     std::vector<VN_Itriangle> &out;
     std::vector<int> open; // corners that later ones may still be joined with, from left to right
-    bool openUpper = false;
+    bool areUpper = false; // whether these corners lie on the upper side of the polygon
 
     void add(int a, int b, int c, bool upper)
     {
         out.push_back(upper ? VN_Itriangle{c, b, a} : VN_Itriangle{a, b, c});
     }
-    void joinOpposite(int corner);
-    void joinSame(int corner);
+    void joinOppositeSide(int corner);
+    void joinSameSide(int corner);
 };
 } // namespace
 
 // A corner on the other side sees all open ones.
-void Sweep::joinOpposite(int corner)
+void Sweep::joinOppositeSide(int corner)
 {
     for (size_t i = 1; i < open.size(); ++i)
-        add(open[i - 1], open[i], corner, openUpper);
+        add(open[i - 1], open[i], corner, areUpper);
     open = {open.back(), corner};
-    openUpper = !openUpper;
+    areUpper = !areUpper;
 }
 
-void Sweep::joinSame(int corner)
+void Sweep::joinSameSide(int corner)
 {
     int last = open.back();
     open.pop_back();
     while (!open.empty()) {
         const double bend = turn(corners[open.back()], corners[last], corners[corner]);
-        if (!(openUpper ? bend < 0.0 : bend > 0.0))
+        if (!(areUpper ? bend < 0.0 : bend > 0.0))
             break;
-        add(open.back(), last, corner, openUpper);
+        add(open.back(), last, corner, areUpper);
         last = open.back();
         open.pop_back();
     }
@@ -77,18 +77,18 @@ void Sweep::run()
                           corners);
     open = {0};
     for (int lower = 1, upper = count - 1; lower < right || upper > right;) {
-        const bool takeUpper = upper > right && (lower >= right || corners[upper].u <= corners[lower].u);
-        const int corner = takeUpper ? upper-- : lower++;
+        const bool isUpper = upper > right && (lower >= right || corners[upper].u <= corners[lower].u);
+        const int corner = isUpper ? upper-- : lower++;
         if (open.size() == 1) {
             open.push_back(corner);
-            openUpper = takeUpper;
-        } else if (takeUpper == openUpper) {
-            joinSame(corner);
+            areUpper = isUpper;
+        } else if (isUpper == areUpper) {
+            joinSameSide(corner);
         } else {
-            joinOpposite(corner);
+            joinOppositeSide(corner);
         }
     }
-    joinOpposite(right);
+    joinOppositeSide(right);
 }
 
 void vn_bandTriangles(const vn_Bands &bands, const vn_Bands::Polygon &polygon,

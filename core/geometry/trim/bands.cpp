@@ -21,7 +21,7 @@ struct Chain {
     int first, last; // indexes of nodes
     int band;
     int next = 0;      // the chain that follows in the polygon
-    bool done = false; // already belongs to a polygon
+    bool isUsed = false; // already belongs to a polygon
 };
 
 // An end of a chain, described in relation to its line
@@ -179,11 +179,11 @@ std::vector<ChainEnd> Cutter::sortedEnds() const
 {
     std::vector<ChainEnd> ends;
     ends.reserve(2 * chains.size());
-    const auto add = [&](int chain, const Node &at, const Node &beside, bool starts) {
-        const int line = at.level / 2;
+    const auto add = [&](int chain, const Node &endNode, const Node &beside, bool starts) {
+        const int line = endNode.level / 2;
         const bool above = chains[chain].band == line;
-        const double slope = (beside.u - at.u) / std::fabs(beside.v - at.v);
-        ends.push_back({line, above, at.placeIndex, slope, chain, starts != above});
+        const double slope = (beside.u - endNode.u) / std::fabs(beside.v - endNode.v);
+        ends.push_back({line, above, endNode.placeIndex, slope, chain, starts != above});
     };
     for (int i = 0; i < int(chains.size()); ++i) {
         const Node *start = &nodes[chains[i].first], *end = &nodes[chains[i].last];
@@ -288,12 +288,12 @@ void Cutter::closePolygons()
     }
 
     for (size_t start = 0; start < chains.size(); ++start) {
-        if (chains[start].done)
+        if (chains[start].isUsed)
             continue;
         first = out.corners.size();
-        for (int i = int(start); !chains[i].done;) {
+        for (int i = int(start); !chains[i].isUsed;) {
             Chain &chain = chains[i];
-            chain.done = true;
+            chain.isUsed = true;
             for (int node = chain.first; node <= chain.last; ++node)
                 addCorner({nodes[node].u, nodes[node].v, nodes[node].placeIndex});
             const Node &from = nodes[chain.last], &to = nodes[chains[chain.next].first];

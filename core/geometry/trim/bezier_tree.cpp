@@ -22,9 +22,9 @@ constexpr double OVERLAP = 1e-6, ROUNDING = 1e-9;
 
 // --- patches
 
-static double fractionOf(double value, double of, double range)
+static double fractionOf(double value, double start, double range)
 {
-    return (value - of) / range;
+    return (value - start) / range;
 }
 
 // Adds the weights of the span's control points in the bezier points of its part from a to b. A bezier point is a value
@@ -38,11 +38,11 @@ static void addBezierWeights(const VN_NurbsDir &dir, int span, double a, double 
             std::array<double, MOST_ORDER> entry = {};
             entry[control] = 1.0;
             for (int level = 0; level < order - 1; ++level) {
-                const double at = level < point ? b : a;
+                const double parameter = level < point ? b : a;
                 for (int i = 0; i < order - 1 - level; ++i) {
                     const double low = vn_knotAt(dir, span - order + 2 + level + i),
                                  high = vn_knotAt(dir, span + 1 + i);
-                    const double fraction = fractionOf(at, low, high - low);
+                    const double fraction = fractionOf(parameter, low, high - low);
                     entry[i] += fraction * (entry[i + 1] - entry[i]);
                 }
             }
@@ -131,8 +131,8 @@ void vn_BezierTree::addNodes(int firstRow, int rows, int firstColumn, int column
         const int count = uOrder * vOrder;
         for (int i = 0; i < count; ++i) {
             const WeightedPoint &p = points[size_t(patch) * count + i];
-            const VN_DblPnt at = VN_DblPnt{p.x, p.y, p.z} * (1.0 / p.w);
-            include(at, at);
+            const VN_DblPnt position = VN_DblPnt{p.x, p.y, p.z} * (1.0 / p.w);
+            include(position, position);
         }
     } else {
         const bool byRows = rows > columns;
@@ -161,25 +161,25 @@ VN_DblPnt vn_BezierTree::value(int patch, double s, double t, VN_Dvector *ds, VN
         return WeightedPoint{a.x + fraction * (b.x - a.x), a.y + fraction * (b.y - a.y),
                              a.z + fraction * (b.z - a.z), a.w + fraction * (b.w - a.w)};
     };
-    const auto reduce = [&](WeightedPoint *p, int order, double at, WeightedPoint *slope) {
+    const auto reduce = [&](WeightedPoint *p, int order, double fraction, WeightedPoint *slope) {
         for (int level = order - 1; level > 0; --level) {
             if (level == 1)
                 *slope = {(order - 1) * (p[1].x - p[0].x), (order - 1) * (p[1].y - p[0].y),
                           (order - 1) * (p[1].z - p[0].z), (order - 1) * (p[1].w - p[0].w)};
             for (int i = 0; i < level; ++i)
-                p[i] = mix(p[i], p[i + 1], at);
+                p[i] = mix(p[i], p[i + 1], fraction);
         }
         return p[0];
     };
 
-    std::array<WeightedPoint, MOST_ORDER> line, at, slope;
+    std::array<WeightedPoint, MOST_ORDER> line, linePoints, slope;
     const WeightedPoint *from = &points[size_t(patch) * uOrder * vOrder];
     for (int j = 0; j < vOrder; ++j, from += uOrder) {
         std::copy_n(from, uOrder, line.begin());
-        at[j] = reduce(line.data(), uOrder, s, &slope[j]);
+        linePoints[j] = reduce(line.data(), uOrder, s, &slope[j]);
     }
     WeightedPoint along = {}, unused = {};
-    const WeightedPoint point = reduce(at.data(), vOrder, t, &along),
+    const WeightedPoint point = reduce(linePoints.data(), vOrder, t, &along),
                         across = reduce(slope.data(), vOrder, t, &unused);
     const VN_DblPnt position = VN_DblPnt{point.x, point.y, point.z} * (1.0 / point.w);
     *ds = (VN_Dvector{across.x, across.y, across.z} - position * across.w) * (1.0 / point.w);
@@ -281,8 +281,8 @@ class Clipper
                 if (distances[i] >= 0.0 && distances[k] <= 0.0) {
                     const double height = distances[i] - distances[k],
                                  share = height > 0.0 ? distances[i] / height : 0.0;
-                    const double at = (i / 2 + (k / 2 - i / 2) * share) / along;
-                    *interval = {std::min(interval->from, at), std::max(interval->to, at)};
+                    const double crossing = (i / 2 + (k / 2 - i / 2) * share) / along;
+                    *interval = {std::min(interval->from, crossing), std::max(interval->to, crossing)};
                 }
         return interval->from <= interval->to;
     }
@@ -290,8 +290,8 @@ class Clipper
     static void cut(Net *net, bool inT, Interval interval)
     {
         const int order = inT ? net->rows : net->columns, lines = inT ? net->columns : net->rows;
-        const auto mix = [](const VN_Dpoint2D &a, const VN_Dpoint2D &b, double at) {
-            return VN_Dpoint2D{a.u + at * (b.u - a.u), a.v + at * (b.v - a.v)};
+        const auto mix = [](const VN_Dpoint2D &a, const VN_Dpoint2D &b, double fraction) {
+            return VN_Dpoint2D{a.u + fraction * (b.u - a.u), a.v + fraction * (b.v - a.v)};
         };
         const double second = interval.to > 0.0 ? interval.from / interval.to : 0.0;
         for (int line = 0; line < lines; ++line) {
@@ -393,8 +393,8 @@ bool vn_BezierTree::intersect(VN_DblPnt origin, VN_Dvector direction, std::vecto
         const double a = dot(across1, origin), b = dot(across2, origin);
         for (int k = 0; k < count; ++k) {
             const WeightedPoint &p = points[size_t(node.patch) * count + k];
-            const VN_Dvector at = {p.x, p.y, p.z};
-            net.points[k] = {dot(across1, at) - a * p.w, dot(across2, at) - b * p.w};
+            const VN_Dvector position = {p.x, p.y, p.z};
+            net.points[k] = {dot(across1, position) - a * p.w, dot(across2, position) - b * p.w};
         }
         clipper.nearHits.clear();
         clipper.search(net, {0.0, 1.0}, {0.0, 1.0});

@@ -87,9 +87,9 @@ __VN_NurbsCrv *VN_nurbsCompGetClosedNC(int nbPoints, int order, int steps)
 
 int vn_nurbsCompositeCurvePointOnBorder(VN_DblPnt point, nurbsBbox domain)
 {
-    const auto same = [](double a, double b) { return std::fabs(a - b) < NURBS_SAME; };
-    return same(point.x, domain.min.x) || same(point.x, domain.max.x) || same(point.y, domain.min.y) ||
-           same(point.y, domain.max.y);
+    const auto isSame = [](double a, double b) { return std::fabs(a - b) < NURBS_SAME; };
+    return isSame(point.x, domain.min.x) || isSame(point.x, domain.max.x) || isSame(point.y, domain.min.y) ||
+           isSame(point.y, domain.max.y);
 }
 
 int VN_nurbsSrfCrvOnBorder(const VN_NurbsSrf *srf, const __VN_NurbsCrv *curve)

@@ -25,9 +25,9 @@ std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bo
         const std::vector<double> params = vn_nurbsSampleParams(curve->dir, curve->noStep);
         const size_t last = withLast && i + 1 == composite.count && !curve->dir.closed ? 0 : 1;
         for (size_t j = 0; j + last < params.size(); ++j) {
-            const VN_Dvector at = VN_nurbsCrvValue(curve, params[j]);
-            if (std::isfinite(at.x + at.y))
-                points.push_back({at.x, at.y});
+            const VN_Dvector position = VN_nurbsCrvValue(curve, params[j]);
+            if (std::isfinite(position.x + position.y))
+                points.push_back({position.x, position.y});
         }
         if (parts)
             parts->resize(points.size(), i);
@@ -48,7 +48,7 @@ std::vector<VN_Dpoint2D> vn_linePoints(const VN_trimLine &line)
 }
 
 // Returns only the corners of a polyline, without points on straight lines. An open polyline keeps its ends.
-static std::vector<VN_Dpoint2D> corners(std::vector<VN_Dpoint2D> points, bool closed)
+static std::vector<VN_Dpoint2D> cornersOf(std::vector<VN_Dpoint2D> points, bool closed)
 {
     if (closed) { // start at a corner: the farthest point in a direction that is hardly parallel to an edge
         const auto out = [](const VN_Dpoint2D &p) { return p.u + 0.618034 * p.v; };
@@ -126,7 +126,7 @@ __VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed,
                             const char *kind)
 {
     if (style.order < 3 || getenv("VN_NO_HIGH_DEGREE_TRIM"))
-        return vn_polyline(corners(points, closed), closed);
+        return vn_polyline(cornersOf(points, closed), closed);
     __VN_NurbsCrv *line = vn_polyline(points, closed);
     return line ? vn_fittedCurve(line, style, kind) : nullptr;
 }
@@ -140,8 +140,8 @@ static __VN_NurbsCrv *wholeCurve(const VN_NurbsSrf &srf, const std::vector<VN_Dp
         return nullptr;
     const auto isAt = [&](double parameter, const VN_Dpoint2D &point) {
         constexpr double SAME = 3e-6;
-        const VN_Dvector on = VN_nurbsCrvValue(curve, parameter);
-        const VN_Dpoint2D a = vn_toUnitSquare(srf, {on.x, on.y}), b = vn_toUnitSquare(srf, point);
+        const VN_Dvector position = VN_nurbsCrvValue(curve, parameter);
+        const VN_Dpoint2D a = vn_toUnitSquare(srf, {position.x, position.y}), b = vn_toUnitSquare(srf, point);
         return std::fabs(a.u - b.u) < SAME && std::fabs(a.v - b.v) < SAME;
     };
     const std::vector<double> samples = vn_nurbsSampleParams(curve->dir, curve->noStep);

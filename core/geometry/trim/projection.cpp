@@ -19,7 +19,7 @@ namespace
 struct Hit : vn_SurfaceHit {
     int next = -1, before = -1;
     bool leaves = false; // the image leaves the surface here
-    bool taken = false;
+    bool isUsed = false; // already belongs to an image
 };
 
 struct Line {
@@ -66,8 +66,8 @@ class Projector
     std::vector<Hit> hits;
     size_t mostLines = 0;
     bool closed = false;
-    int forwardSide =
-        1; // The `side` of hits where the image runs in the direction of the curve; result of turn()
+    // The `side` of hits where the image runs in the direction of the curve; result of turn()
+    int forwardSide = 1;
 };
 } // namespace
 
@@ -202,17 +202,18 @@ bool Projector::areNear(const Hit &a, const Hit &b) const
 double Projector::distanceFromBorder(const Hit &hit, VN_Dpoint2D *border) const
 {
     double nearest = HUGE_VAL;
-    const auto look = [&](double at, double line, const VN_NurbsDir &dir, VN_Dpoint2D position) {
-        const double distance = std::fabs(at - line) / (dir.end - dir.start);
+    const auto consider = [&](double parameter, double borderParameter, const VN_NurbsDir &dir,
+                              VN_Dpoint2D position) {
+        const double distance = std::fabs(parameter - borderParameter) / (dir.end - dir.start);
         if (!dir.closed && distance < nearest) {
             nearest = distance;
             *border = position;
         }
     };
-    look(hit.u, srf.uDir.start, srf.uDir, {srf.uDir.start, hit.v});
-    look(hit.u, srf.uDir.end, srf.uDir, {srf.uDir.end, hit.v});
-    look(hit.v, srf.vDir.start, srf.vDir, {hit.u, srf.vDir.start});
-    look(hit.v, srf.vDir.end, srf.vDir, {hit.u, srf.vDir.end});
+    consider(hit.u, srf.uDir.start, srf.uDir, {srf.uDir.start, hit.v});
+    consider(hit.u, srf.uDir.end, srf.uDir, {srf.uDir.end, hit.v});
+    consider(hit.v, srf.vDir.start, srf.vDir, {hit.u, srf.vDir.start});
+    consider(hit.v, srf.vDir.end, srf.vDir, {hit.u, srf.vDir.end});
     return nearest;
 }
 
@@ -327,35 +328,36 @@ void Projector::joinLooseEnds()
 void vn_addAcrossSeams(const VN_NurbsSrf &srf, VN_Dpoint2D to, std::vector<std::vector<VN_Dpoint2D>> *pieces)
 {
     // If the point lies on a seam, takes the side from which the line comes.
-    VN_Dpoint2D at = pieces->back().back();
-    const auto unwrap = [](double at, double *target, const VN_NurbsDir &dir) {
+    VN_Dpoint2D position = pieces->back().back();
+    const auto unwrap = [](double position, double *target, const VN_NurbsDir &dir) {
         const double range = dir.end - dir.start;
-        if (dir.closed && std::fabs(*target - at) > 0.5 * range)
-            *target += *target < at ? range : -range;
+        if (dir.closed && std::fabs(*target - position) > 0.5 * range)
+            *target += *target < position ? range : -range;
     };
-    unwrap(at.u, &to.u, srf.uDir);
-    unwrap(at.v, &to.v, srf.vDir);
+    unwrap(position.u, &to.u, srf.uDir);
+    unwrap(position.v, &to.v, srf.vDir);
     for (;;) {
         // Finds the first seam on the way, since there may be one in each direction.
-        const auto seamFraction = [](double at, double to, const VN_NurbsDir &dir) {
+        const auto seamFraction = [](double position, double to, const VN_NurbsDir &dir) {
             const double seam = std::clamp(to, dir.start, dir.end);
-            return seam == to || !dir.closed ? 2.0 : (seam - at) / (to - at);
+            return seam == to || !dir.closed ? 2.0 : (seam - position) / (to - position);
         };
-        const double uShare = seamFraction(at.u, to.u, srf.uDir), vShare = seamFraction(at.v, to.v, srf.vDir);
+        const double uShare = seamFraction(position.u, to.u, srf.uDir),
+                     vShare = seamFraction(position.v, to.v, srf.vDir);
         if (std::min(uShare, vShare) > 1.0)
             break;
         const bool inU = uShare <= vShare;
         const double fraction = inU ? uShare : vShare;
-        at = {at.u + fraction * (to.u - at.u), at.v + fraction * (to.v - at.v)};
+        position = {position.u + fraction * (to.u - position.u), position.v + fraction * (to.v - position.v)};
 
         const VN_NurbsDir &dir = inU ? srf.uDir : srf.vDir;
         double VN_Dpoint2D::*const along = inU ? &VN_Dpoint2D::u : &VN_Dpoint2D::v;
         const bool up = to.*along > dir.end;
-        at.*along = up ? dir.end : dir.start;
-        pieces->back().push_back(at);
-        at.*along = up ? dir.start : dir.end;
+        position.*along = up ? dir.end : dir.start;
+        pieces->back().push_back(position);
+        position.*along = up ? dir.start : dir.end;
         to.*along += (up ? -1 : 1) * (dir.end - dir.start);
-        pieces->push_back({at});
+        pieces->push_back({position});
     }
     pieces->back().push_back(to);
 }
@@ -419,18 +421,18 @@ CurveOrient Projector::follow(int start)
     image.pieces[0].push_back(isLoop ? begin : endOf(hits[first]));
     if (!isLoop)
         vn_addAcrossSeams(srf, begin, &image.pieces);
-    int at = first;
-    hits[at].taken = true;
-    for (int next; (next = hits[at].next) >= 0 && !hits[next].taken; at = next) {
-        addStep(hits[at], hits[next], &image);
-        hits[next].taken = true;
+    int current = first;
+    hits[current].isUsed = true;
+    for (int next; (next = hits[current].next) >= 0 && !hits[next].isUsed; current = next) {
+        addStep(hits[current], hits[next], &image);
+        hits[next].isUsed = true;
     }
     if (!isLoop) {
-        vn_addAcrossSeams(srf, endOf(hits[at]), &image.pieces);
+        vn_addAcrossSeams(srf, endOf(hits[current]), &image.pieces);
         return image;
     }
 
-    addStep(hits[at], hits[first], &image);
+    addStep(hits[current], hits[first], &image);
     image.closed = vn_joinEnds(&image.pieces);
     return image;
 }
@@ -445,7 +447,7 @@ std::vector<CurveOrient> Projector::images()
     std::vector<CurveOrient> images;
     for (const int line : order)
         for (int i = lines[line].first; i < lines[line].end; ++i)
-            if (!hits[i].taken)
+            if (!hits[i].isUsed)
                 images.push_back(follow(i));
     return images;
 }

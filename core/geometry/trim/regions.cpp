@@ -50,7 +50,9 @@ class Cells
     template <class Visit>
     void visit(const GridPoint &a, const GridPoint &b, const Visit &visitor)
     {
-        const auto cellOf = [&](int at) { return int(int64_t(std::clamp(at, 0, GRID)) * (side - 1) / GRID); };
+        const auto cellOf = [&](int coordinate) {
+            return int(int64_t(std::clamp(coordinate, 0, GRID)) * (side - 1) / GRID);
+        };
         for (int y = cellOf(std::min(a.y, b.y) - 1); y <= cellOf(std::max(a.y, b.y) + 1); ++y)
             for (int x = cellOf(std::min(a.x, b.x) - 1); x <= cellOf(std::max(a.x, b.x) + 1); ++x)
                 visitor(cells[size_t(y) * side + x]);
@@ -109,7 +111,9 @@ static int64_t crossing(const GridPoint &origin, const GridPoint &a, const GridP
 
 static GridPoint onGrid(const VN_Dpoint2D &point)
 {
-    const auto round = [](double at) { return int(std::lround(std::clamp(at, 0.0, 1.0) * GRID)); };
+    const auto round = [](double coordinate) {
+        return int(std::lround(std::clamp(coordinate, 0.0, 1.0) * GRID));
+    };
     return {round(point.u), round(point.v)};
 }
 
@@ -221,11 +225,11 @@ void Arrangement::bend()
 {
     Cells cells(gridPoints.size());
     for (int i = 0; i < int(gridPoints.size()); ++i) {
-        bool first = true; // one cell is enough for each grid point
+        bool isFirst = true; // one cell is enough for each grid point
         cells.visit(gridPoints[i], gridPoints[i], [&](std::vector<int> &cell) {
-            if (first)
+            if (isFirst)
                 cell.push_back(i);
-            first = false;
+            isFirst = false;
         });
     }
 
@@ -404,7 +408,7 @@ namespace
 struct DirectedEdge {
     int from, to, source, partIndex;
     int other; // another edge that starts at the same place, or -1
-    bool taken;
+    bool isUsed; // already belongs to a loop
 };
 
 class Boundary
@@ -449,7 +453,7 @@ DirectedEdge *Boundary::after(const DirectedEdge &section)
     for (int i = first; i >= 0; i = sections[i].other) {
         double turn = std::fmod(back - angleOf(sections[i]), 2 * M_PI);
         turn += turn <= 1e-14 ? 2 * M_PI : 0.0;
-        if (!sections[i].taken && turn < least) {
+        if (!sections[i].isUsed && turn < least) {
             least = turn;
             next = &sections[i];
         }
@@ -464,8 +468,8 @@ void Boundary::partIntoLoops(const AddLoop &addLoop)
     std::vector<int> visited(gridPoints.size(), -1); // by place: its index in `path`
     for (DirectedEdge &start : sections) {
         path.clear();
-        for (DirectedEdge *section = &start; section && !section->taken; section = after(*section)) {
-            section->taken = true;
+        for (DirectedEdge *section = &start; section && !section->isUsed; section = after(*section)) {
+            section->isUsed = true;
             visited[section->from] = int(path.size());
             path.push_back(section);
 
@@ -582,8 +586,8 @@ struct Box {
 
 // Takes out loops that are far from the cut, and returns them unchanged. Surfaces may have hundreds of loops, and most
 // cuts touch only a few.
-static std::vector<vn_RegionLoop> takeFarLoops(std::vector<vn_Outline> *kept,
-                                               const std::vector<vn_Outline> &cut)
+static std::vector<vn_RegionLoop> removeFarLoops(std::vector<vn_Outline> *kept,
+                                                 const std::vector<vn_Outline> &cut)
 {
     const auto area = [](const std::vector<vn_Outline> &outlines) {
         double sum = 0.0;
@@ -593,18 +597,18 @@ static std::vector<vn_RegionLoop> takeFarLoops(std::vector<vn_Outline> *kept,
     };
     const bool open =
         std::any_of(cut.begin(), cut.end(), [](const vn_Outline &outline) { return outline.open; });
-    if (kept->size() < 2 || open || area(*kept) <= 0.0 ||
-        area(cut) <= 0.0) // such regions may extend beyond the bounding boxes of their outlines
+    // Regions with open outlines or without area may extend beyond the bounding boxes of their outlines.
+    if (kept->size() < 2 || open || area(*kept) <= 0.0 || area(cut) <= 0.0)
         return {};
 
-    Box all;
+    Box cutBox;
     for (const vn_Outline &outline : cut)
-        all.include(outline);
+        cutBox.include(outline);
     std::vector<vn_RegionLoop> farLoops;
     std::erase_if(*kept, [&](const vn_Outline &outline) {
         Box box;
         box.include(outline);
-        if (outline.open || box.meets(all))
+        if (outline.open || box.meets(cutBox))
             return false;
         farLoops.push_back({outline.points, std::vector<int>(outline.points.size(), outline.source),
                             vn_areaOf(outline.points), outline.source, outline.parts});
@@ -627,7 +631,7 @@ static bool isSliver(const vn_RegionLoop &loop)
 std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const std::vector<vn_Outline> &cut,
                                              trimOpType operation, double smallest)
 {
-    std::vector<vn_RegionLoop> farLoops = takeFarLoops(&kept, cut);
+    std::vector<vn_RegionLoop> farLoops = removeFarLoops(&kept, cut);
     Arrangement arrangement;
     arrangement.add(kept, KEPT);
     arrangement.add(cut, CUT);

@@ -11,8 +11,8 @@
 struct vn_Outline {
     std::vector<VN_Dpoint2D> points;
     int source; // at least 0
-    bool open =
-        false; // true: the line runs from border to border and is closed along the border, counter-clockwise
+    // true: the line runs from border to border and is closed along the border, counter-clockwise
+    bool open = false;
     std::vector<int> parts = {}; // by point: the part of the source that leads to the next one; may be empty
 };
 

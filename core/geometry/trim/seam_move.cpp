@@ -17,7 +17,7 @@ using Points = std::vector<VN_Dpoint2D>;
 // The place in the unit square that becomes the new border.
 struct NewSeam {
     bool inV;
-    double at;
+    double position;
 
     double along(const VN_Dpoint2D &p) const { return inV ? p.v : p.u; }
     VN_Dpoint2D moved(VN_Dpoint2D p, double by) const
@@ -55,7 +55,7 @@ static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
     const std::vector<vn_Outline> kept = vn_surfaceOutlines(srf, &styles);
     const int cut = int(styles.size());
     styles.push_back(vn_linearStyle());
-    const double end = seam.at;
+    const double end = seam.position;
     const Points before =
         seam.inV ? Points{{0, 0}, {1, 0}, {1, end}, {0, end}} : Points{{0, 0}, {end, 0}, {end, 1}, {0, 1}};
 
@@ -65,7 +65,7 @@ static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
         for (VN_Dpoint2D &point : loop.points)
             point = seam.moved(point, by);
         const auto source = std::find_if(loop.sources.begin(), loop.sources.end(),
-                                         [=](int each) { return each >= 0 && each < cut; });
+                                         [=](int number) { return number >= 0 && number < cut; });
         for (size_t i = 0; i < loop.parts.size(); ++i)
             if (source == loop.sources.end() || loop.sources[i] != *source)
                 loop.parts[i] = -1; // belongs to another source
@@ -124,7 +124,8 @@ static bool cutAtSeam(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsCompC
         points.push_back(points[0]);
     for (VN_Dpoint2D &point : points) {
         const VN_Dpoint2D p = vn_toUnitSquare(srf, point);
-        point = vn_fromUnitSquare(srf, seam.moved(p, (seam.along(p) < seam.at ? 1.0 : 0.0) - seam.at));
+        point = vn_fromUnitSquare(srf,
+                                  seam.moved(p, (seam.along(p) < seam.position ? 1.0 : 0.0) - seam.position));
     }
 
     std::vector<Points> pieces = {{points[0]}};
@@ -158,11 +159,13 @@ static bool moveProjected(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsC
     if (composite->count < 1)
         return true;
     const Points points = vn_compositePoints(*composite, VN_WITH_LAST_POINT);
-    const auto isBefore = [&](const VN_Dpoint2D &p) { return seam.along(vn_toUnitSquare(srf, p)) < seam.at; };
+    const auto isBefore = [&](const VN_Dpoint2D &p) {
+        return seam.along(vn_toUnitSquare(srf, p)) < seam.position;
+    };
     const auto before = std::count_if(points.begin(), points.end(), isBefore);
     if (before != 0 && size_t(before) != points.size())
         return cutAtSeam(srf, seam, composite);
-    moveCurves(srf, seam, (before ? 1.0 : 0.0) - seam.at, composite);
+    moveCurves(srf, seam, (before ? 1.0 : 0.0) - seam.position, composite);
     return true;
 }
 
@@ -173,12 +176,12 @@ bool vn_moveSeam(VN_NurbsSrf *srf, bool inV, int spans)
         return true;
     const int ahead = (spans % dir.noPoints + dir.noPoints) % dir.noPoints;
     const NewSeam seam = {inV, (dir.knots[ahead] - dir.start) / (dir.end - dir.start)};
-    if (!(seam.at > 0.0 && seam.at < 1.0))
+    if (!(seam.position > 0.0 && seam.position < 1.0))
         return true;
 
     VN_nurbsSrfDisposeLines(srf);
-    bool done = srf->noTrims < 1 || moveTrims(srf, seam);
+    bool areMoved = srf->noTrims < 1 || moveTrims(srf, seam);
     for (int i = 0; i < srf->noProjs; ++i)
-        done = moveProjected(*srf, seam, srf->projs[i]) && done;
-    return done;
+        areMoved = moveProjected(*srf, seam, srf->projs[i]) && areMoved;
+    return areMoved;
 }

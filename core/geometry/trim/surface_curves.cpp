@@ -16,18 +16,18 @@ static std::vector<VN_Dpoint2D> withBends(const VN_NurbsSrf &srf, const std::vec
                                           bool closed)
 {
     constexpr double LONGEST = 1.0 / 64;
-    std::vector<VN_Dpoint2D> all;
+    std::vector<VN_Dpoint2D> result;
     const size_t count = points.size();
     for (size_t i = 0; i + !closed < count; ++i) {
         const VN_Dpoint2D &a = points[i], &b = points[(i + 1) % count];
         const VN_Dpoint2D from = vn_toUnitSquare(srf, a), to = vn_toUnitSquare(srf, b);
         const int pieces = 1 + int(std::max(std::fabs(to.u - from.u), std::fabs(to.v - from.v)) / LONGEST);
         for (int k = 0; k < pieces; ++k)
-            all.push_back({a.u + (b.u - a.u) * k / pieces, a.v + (b.v - a.v) * k / pieces});
+            result.push_back({a.u + (b.u - a.u) * k / pieces, a.v + (b.v - a.v) * k / pieces});
     }
     if (!closed && count > 0)
-        all.push_back(points.back());
-    return all;
+        result.push_back(points.back());
+    return result;
 }
 
 static void setStyle(const VN_NurbsCompCrv &composite, __VN_NurbsCrv *line)
@@ -77,7 +77,7 @@ namespace
 // A part of a loop between two places on the border, or a whole loop
 struct Run {
     int loop;
-    bool whole;
+    bool isWhole;
     std::vector<VN_Dpoint2D> points; // in the unit square
 };
 
@@ -97,22 +97,22 @@ static bool isAlongBorder(const VN_Dpoint2D &a, const VN_Dpoint2D &b)
 static void addRuns(const vn_Outline &loop, std::vector<Run> *runs)
 {
     const int count = int(loop.points.size());
-    const auto at = [&](int i) { return loop.points[i % count]; };
+    const auto pointAt = [&](int i) { return loop.points[i % count]; };
     int start = 0;
-    while (start < count &&
-           !(isAlongBorder(at(start), at(start + 1)) && !isAlongBorder(at(start + 1), at(start + 2))))
+    while (start < count && !(isAlongBorder(pointAt(start), pointAt(start + 1)) &&
+                              !isAlongBorder(pointAt(start + 1), pointAt(start + 2))))
         ++start;
     if (start == count) {
-        if (!isAlongBorder(at(0), at(1)))
-            runs->push_back({loop.source, true, loop.points});
+        if (!isAlongBorder(pointAt(0), pointAt(1)))
+            runs->push_back({loop.source, /*isWhole=*/true, loop.points});
         return;
     }
 
     for (int i = start + 1; i <= start + count; ++i)
-        if (!isAlongBorder(at(i), at(i + 1))) {
-            if (isAlongBorder(at(i + count - 1), at(i)))
-                runs->push_back({loop.source, false, {at(i)}});
-            runs->back().points.push_back(at(i + 1));
+        if (!isAlongBorder(pointAt(i), pointAt(i + 1))) {
+            if (isAlongBorder(pointAt(i + count - 1), pointAt(i)))
+                runs->push_back({loop.source, /*isWhole=*/false, {pointAt(i)}});
+            runs->back().points.push_back(pointAt(i + 1));
         }
 }
 
@@ -132,29 +132,29 @@ static std::vector<Cut> cutsOf(const VN_NurbsSrf &srf)
     std::vector<Run> runs;
     for (int i = 0; i < srf.noTrims; ++i)
         addRuns(vn_trimOutline(srf, *srf.trims[i], i), &runs);
-    std::stable_partition(runs.begin(), runs.end(), [](const Run &run) { return run.whole; });
+    std::stable_partition(runs.begin(), runs.end(), [](const Run &run) { return run.isWhole; });
 
     std::vector<Cut> cuts;
-    std::vector<char> taken(runs.size());
+    std::vector<char> isUsed(runs.size());
     for (size_t i = 0; i < runs.size(); ++i) {
-        if (taken[i])
+        if (isUsed[i])
             continue;
-        Cut cut = {{runs[i]}, runs[i].whole};
-        const auto follow = [&](size_t k) {
-            return !taken[k] && !runs[k].whole &&
+        Cut cut = {{runs[i]}, runs[i].isWhole};
+        const auto canFollow = [&](size_t k) {
+            return !isUsed[k] && !runs[k].isWhole &&
                    goesOnAcrossSeam(srf, cut.runs.back().points.back(), runs[k].points.front());
         };
         // Adds the runs that follow this one, and then those that lead to it.
-        for (size_t k = i + 1; !runs[i].whole && k < runs.size(); ++k)
-            if (follow(k)) {
-                taken[k] = true;
+        for (size_t k = i + 1; !runs[i].isWhole && k < runs.size(); ++k)
+            if (canFollow(k)) {
+                isUsed[k] = true;
                 cut.runs.push_back(runs[k]);
                 k = i;
             }
-        for (size_t k = i + 1; !runs[i].whole && k < runs.size(); ++k)
-            if (!taken[k] && !runs[k].whole &&
+        for (size_t k = i + 1; !runs[i].isWhole && k < runs.size(); ++k)
+            if (!isUsed[k] && !runs[k].isWhole &&
                 goesOnAcrossSeam(srf, runs[k].points.back(), cut.runs.front().points.front())) {
-                taken[k] = true;
+                isUsed[k] = true;
                 cut.runs.insert(cut.runs.begin(), runs[k]);
                 k = i;
             }
@@ -167,7 +167,7 @@ static std::vector<Cut> cutsOf(const VN_NurbsSrf &srf)
 
 static __VN_NurbsCrv *lineOf(const VN_NurbsSrf &srf, const Cut &cut)
 {
-    const bool isWhole = cut.runs[0].whole;
+    const bool isWhole = cut.runs[0].isWhole;
     std::vector<VN_Dpoint2D> points;
     std::vector<int> loops;
     for (const Run &run : cut.runs) {
@@ -218,8 +218,8 @@ __VN_NurbsCrv *VN_nurbsSrfExtractTrimCurve(VN_NurbsSrf *srf, int index, __VN_Nur
     if (!curve)
         return nullptr;
     for (int i = 0; i < count; ++i) {
-        const VN_DblPnt at = VN_nurbsSrfValue(srf, line.points[i].x, line.points[i].y);
-        curve->points[i] = {at.x, at.y, at.z, 1.0, 0};
+        const VN_DblPnt position = VN_nurbsSrfValue(srf, line.points[i].x, line.points[i].y);
+        curve->points[i] = {position.x, position.y, position.z, 1.0, 0};
     }
     return vn_fittedCurve(curve, {line.dir.order, line.noStep}, "extracted curve");
 }
@@ -230,8 +230,8 @@ void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int excl
     if (!srf || !srf->curveList2)
         return;
 
-    const auto setPlain = [&](int which, bool plain) {
-        GenListElem *elem = which < 0 ? nullptr : VN_genListFindNth(srf->curveList2, which);
+    const auto setPlain = [&](int number, bool plain) {
+        GenListElem *elem = number < 0 ? nullptr : VN_genListFindNth(srf->curveList2, number);
         if (auto *curve = static_cast<__VN_NurbsCrv *>(VN_genListElemGetData(elem)))
             curve->flags = plain ? curve->flags | VN_NURBS_PLAIN : curve->flags & ~VN_NURBS_PLAIN;
     };
@@ -287,15 +287,15 @@ int VN_nurbsNoBorderTrimDelete(VN_NurbsSrf *srf, __VN_NurbsCrv **curves, int ind
         vn_combineRegions({vn_wholeSurface(srf->noTrims)}, kept, trimOpHole);
     std::vector<vn_Outline> restored;
     for (size_t first = 0, end; first < removed.size(); first = end) {
-        for (end = first + 1;
-             end < removed.size() && removed[end].area < 0.0;) // skips the holes of this outline
+        end = first + 1;
+        while (end < removed.size() && removed[end].area < 0.0) // the holes of this outline
             ++end;
-        const bool wanted = std::any_of(
+        const bool isWanted = std::any_of(
             removed.begin() + int64_t(first), removed.begin() + int64_t(end), [&](const auto &loop) {
                 return std::any_of(cuts[size_t(index)].runs.begin(), cuts[size_t(index)].runs.end(),
                                    [&](const Run &run) { return runsAlong(loop, run); });
             });
-        for (size_t i = first; wanted && i < end; ++i)
+        for (size_t i = first; isWanted && i < end; ++i)
             restored.push_back({removed[i].points, srf->noTrims});
     }
     return !restored.empty() && vn_replaceTrims(srf, vn_combineRegions(kept, restored, trimOpUnion), styles);

@@ -23,7 +23,7 @@ namespace
 // The samples of one direction, scaled like its trim loops
 struct Samples {
     double scale;
-    std::vector<double> at;
+    std::vector<double> values;
     std::vector<double> borders; // both ends and the creases between them; each is a sample
     std::vector<double> before;  // by border: where to take derivatives for the part that ends there
 };
@@ -34,7 +34,7 @@ struct SurfacePoint {
     double u, v;
     double uSide, vSide;
 
-    bool sameLine(const SurfacePoint &other) const { return v == other.v && vSide == other.vSide; }
+    bool isOnLineOf(const SurfacePoint &other) const { return v == other.v && vSide == other.vSide; }
 };
 
 struct Triangles {
@@ -43,24 +43,24 @@ struct Triangles {
 };
 } // namespace
 
-static Samples takeSamples(const VN_NurbsDir &dir, int steps)
+static Samples samplesOf(const VN_NurbsDir &dir, int steps)
 {
     Samples samples = {vn_trimScale(dir), {}, {}, {}};
     std::vector<double> params = vn_nurbsSampleParams(dir, steps);
     for (double &param : params)
         param *= samples.scale;
     for (const double param : params)
-        if (samples.at.empty() || param - samples.at.back() > 2 * TRIM_SAME)
-            samples.at.push_back(param);
-    if (samples.at.size() < 2)
+        if (samples.values.empty() || param - samples.values.back() > 2 * TRIM_SAME)
+            samples.values.push_back(param);
+    if (samples.values.size() < 2)
         return {samples.scale, {}, {}, {}};
 
-    samples.at.back() = params.back();
+    samples.values.back() = params.back();
     samples.borders.push_back(params.front());
     for (double crease : vn_nurbsCreases(dir)) {
         crease *= samples.scale;
-        const auto next = std::lower_bound(samples.at.begin(), samples.at.end(), crease - TRIM_SAME);
-        if (next != samples.at.end() && *next <= crease + TRIM_SAME && *next > samples.borders.back() &&
+        const auto next = std::lower_bound(samples.values.begin(), samples.values.end(), crease - TRIM_SAME);
+        if (next != samples.values.end() && *next <= crease + TRIM_SAME && *next > samples.borders.back() &&
             *next < params.back())
             samples.borders.push_back(*next);
     }
@@ -146,19 +146,20 @@ static std::vector<int> numberCorners(const vn_Bands &bands, const std::vector<d
 static void addStrip(const vn_Loops &loops, const Samples &u, const Samples &v, size_t strip, Triangles *out)
 {
     const double left = u.borders[strip], right = u.borders[strip + 1];
-    const std::vector<double> columns(std::lower_bound(u.at.begin(), u.at.end(), left),
-                                      std::upper_bound(u.at.begin(), u.at.end(), right));
-    const vn_Bands bands(loops, v.at, columns);
+    const std::vector<double> columns(std::lower_bound(u.values.begin(), u.values.end(), left),
+                                      std::upper_bound(u.values.begin(), u.values.end(), right));
+    const vn_Bands bands(loops, v.values, columns);
     if (out->corners.empty()) { // mostly there is only one strip, so this is enough
         out->corners.reserve(bands.corners.size());
         out->points.reserve(bands.corners.size() / 2);
     }
 
-    std::vector<double> below = v.at;
+    std::vector<double> below = v.values;
     for (size_t i = 1; i + 1 < v.borders.size(); ++i)
-        below[std::lower_bound(v.at.begin(), v.at.end(), v.borders[i]) - v.at.begin()] = v.before[i];
+        below[std::lower_bound(v.values.begin(), v.values.end(), v.borders[i]) - v.values.begin()] =
+            v.before[i];
     const std::vector<int> numbers =
-        numberCorners(bands, v.at, below, right, u.before[strip + 1], &out->points);
+        numberCorners(bands, v.values, below, right, u.before[strip + 1], &out->points);
 
     const size_t before = out->corners.size();
     for (const vn_Bands::Polygon &polygon : bands.polygons)
@@ -176,9 +177,10 @@ static bool hasRoom(const Samples &u, const Samples &v, const vn_Loops &loops)
     double crossings = 0.0;
     for (size_t i = 1; i < loops.points.size(); ++i)
         crossings += std::fabs(loops.points[i].v - loops.points[i - 1].v);
-    crossings *= double(v.at.size()) / (v.at.back() - v.at.front());
+    crossings *= double(v.values.size()) / (v.values.back() - v.values.front());
 
-    const double cells = double(u.at.size()) * double(v.at.size()) + double(loops.points.size()) + crossings;
+    const double cells =
+        double(u.values.size()) * double(v.values.size()) + double(loops.points.size()) + crossings;
     return cells < MOST && (cells < LARGE || VN_swapSpaceAvailable(int64_t(cells * 2 * sizeof(tn))));
 }
 
@@ -189,15 +191,15 @@ static Triangles triangulate(const VN_NurbsSrf *srf)
         !vn_nurbsDirValid(&srf->vDir))
         return triangles;
 
-    Samples u = takeSamples(srf->uDir, srf->uNoStep), v = takeSamples(srf->vDir, srf->vNoStep);
-    if (u.at.empty() || v.at.empty())
+    Samples u = samplesOf(srf->uDir, srf->uNoStep), v = samplesOf(srf->vDir, srf->vNoStep);
+    if (u.values.empty() || v.values.empty())
         return triangles;
 
     vn_Loops loops = vn_trimLoops(*srf);
-    vn_addTurns(loops, &v.at, &u.at);
+    vn_addTurns(loops, &v.values, &u.values);
     if (!hasRoom(u, v, loops))
         return triangles;
-    vn_splitAtColumns(u.at, &loops);
+    vn_splitAtColumns(u.values, &loops);
 
     const std::vector<vn_Loops> strips = partAtCreases(std::move(loops), u.borders);
     for (size_t i = 0; i < strips.size(); ++i)
@@ -224,7 +226,7 @@ static void putOnSurface(const VN_NurbsSrf &srf, const SurfacePoint *points, int
 {
     for (int64_t i = 0; i < count;) {
         int64_t end = i + 1;
-        while (end < count && points[end].sameLine(points[i]))
+        while (end < count && points[end].isOnLineOf(points[i]))
             ++end;
 
         CurvePtr line, slope;
@@ -254,9 +256,9 @@ static void fillVertices(const VN_NurbsSrf &srf, const std::vector<SurfacePoint>
     });
 
     // Texture coordinates from 0 to 1; u runs in the opposite direction
-    const auto fractionAt = [](const VN_NurbsDir &dir, double at) {
+    const auto fractionAt = [](const VN_NurbsDir &dir, double parameter) {
         const double start = dir.knots[vn_firstKnot(dir)];
-        return (at - start) / (dir.knots[vn_lastKnot(dir)] - start);
+        return (parameter - start) / (dir.knots[vn_lastKnot(dir)] - start);
     };
     for (size_t i = 0; i < points.size(); ++i) {
         vertices[i].u = float(1.0 - fractionAt(srf.uDir, points[i].u));

@@ -203,18 +203,18 @@ static bool project(Trim *trim)
 
     VN_NurbsSrf *srf = trim->srf;
     const size_t old = size_t(std::max(srf->noProjs, 0));
-    auto **all =
+    auto **projs =
         static_cast<VN_NurbsCompCrv **>(VN_calloc(unsigned(old + added.size()), sizeof(VN_NurbsCompCrv *)));
-    if (!all) {
+    if (!projs) {
         for (VN_NurbsCompCrv *curve : added)
             VN_nurbsCompDispose(&curve);
         return added.empty();
     }
-    std::copy_n(srf->projs, old, all);
-    std::copy(added.begin(), added.end(), all + old);
+    std::copy_n(srf->projs, old, projs);
+    std::copy(added.begin(), added.end(), projs + old);
     std::fill_n(srf->projs, old, nullptr);
     VN_nurbsSrfProjDispose(&srf);
-    srf->projs = all;
+    srf->projs = projs;
     srf->noProjs = int(old + added.size());
     srf->flags |= VN_NURBS_STALE;
     return true;
@@ -316,10 +316,10 @@ static std::vector<CurveOrient> imagesOf(const VN_NurbsSrf &srf, const std::vect
 bool vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<Points> &lines, trimOpType operation)
 {
     const std::vector<CurveOrient> images = imagesOf(*srf, lines);
-    std::vector<const CurveOrient *> all;
+    std::vector<const CurveOrient *> imagePointers;
     for (const CurveOrient &image : images)
-        all.push_back(&image);
-    return cut(srf, all, vn_linearStyle(), operation);
+        imagePointers.push_back(&image);
+    return cut(srf, imagePointers, vn_linearStyle(), operation);
 }
 
 // --- trimming by lines in (u, v)
@@ -338,15 +338,15 @@ static Points pointsOf(const VN_NurbsSrf &srf, const VN_trimLine &line)
     Points points = vn_linePoints(line);
 
     double area = 0;
-    VN_Dpoint2D at = {0, 0};
+    VN_Dpoint2D position = {0, 0};
     for (size_t i = 0; i < points.size(); ++i) {
         const VN_Dpoint2D &from = points[i], &to = points[(i + 1) % points.size()];
         const double u = stepAlong(srf.uDir, from.u, to.u), v = stepAlong(srf.vDir, from.v, to.v);
-        area += at.u * v - at.v * u;
-        at = {at.u + u, at.v + v};
+        area += position.u * v - position.v * u;
+        position = {position.u + u, position.v + v};
     }
     const bool returnsToStart =
-        std::fabs(at.u) < SAME && std::fabs(at.v) < SAME; // else it goes around the surface
+        std::fabs(position.u) < SAME && std::fabs(position.v) < SAME; // else it goes around the surface
     if (returnsToStart && area < 0)
         std::reverse(points.begin(), points.end());
     return points;
@@ -377,10 +377,10 @@ int vn_intersectTrimLines(VN_TrimStatus *status)
 
     // The lines are applied one after the other to a copy, since a later one may be refused.
     VN_NurbsSrf *trimmed = VN_nurbsSrfCopy(srf);
-    bool done = trimmed != nullptr;
-    for (size_t i = 0; done && i < lines.size(); ++i)
-        done = vn_nurbsTrimByLines(trimmed, {lines[i]}, operation);
-    if (done) {
+    bool isDone = trimmed != nullptr;
+    for (size_t i = 0; isDone && i < lines.size(); ++i)
+        isDone = vn_nurbsTrimByLines(trimmed, {lines[i]}, operation);
+    if (isDone) {
         VN_nurbsSrfTrmDispose(&srf);
         srf->trims = std::exchange(trimmed->trims, nullptr);
         srf->noTrims = std::exchange(trimmed->noTrims, 0);
@@ -388,7 +388,7 @@ int vn_intersectTrimLines(VN_TrimStatus *status)
         srf->flags = trimmed->flags;
     }
     VN_nurbsSrfDispose(&trimmed);
-    return !done;
+    return !isDone;
 }
 
 bool vn_nurbsTrimNext(Trim *trim, vn_KnownOutlines *known)

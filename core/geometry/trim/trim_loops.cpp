@@ -26,7 +26,7 @@ static double onGrid(double parameter, const VN_NurbsDir &dir)
     return std::clamp(onGrid(parameter * scale), dir.start * scale, dir.end * scale);
 }
 
-static bool same(const VN_Dpoint2D &a, const VN_Dpoint2D &b)
+static bool isSame(const VN_Dpoint2D &a, const VN_Dpoint2D &b)
 {
     return std::fabs(a.u - b.u) <= TRIM_SAME && std::fabs(a.v - b.v) <= TRIM_SAME;
 }
@@ -45,12 +45,12 @@ static void addTrim(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, vn_Loop
 {
     std::vector<VN_Dpoint2D> &points = loops->points;
     const size_t first = points.size();
-    for (const VN_Dpoint2D &at : vn_compositePoints(trim, VN_WITHOUT_LAST_POINT)) {
-        const VN_Dpoint2D point = {onGrid(at.u, srf.uDir), onGrid(at.v, srf.vDir)};
-        if (points.size() == first || !same(points.back(), point))
+    for (const VN_Dpoint2D &sample : vn_compositePoints(trim, VN_WITHOUT_LAST_POINT)) {
+        const VN_Dpoint2D point = {onGrid(sample.u, srf.uDir), onGrid(sample.v, srf.vDir)};
+        if (points.size() == first || !isSame(points.back(), point))
             points.push_back(point);
     }
-    while (points.size() > first + 1 && same(points.back(), points[first]))
+    while (points.size() > first + 1 && isSame(points.back(), points[first]))
         points.pop_back();
 
     const double size = area(points.data() + first, int(points.size() - first));
@@ -67,9 +67,9 @@ vn_Loops vn_trimLoops(const VN_NurbsSrf &srf, std::vector<int> *trims)
 {
     vn_Loops loops;
     std::vector<int> numbers;
-    const bool bounded = std::any_of(srf.trims, srf.trims + srf.noTrims,
-                                     [](const VN_NurbsCompCrv *trim) { return trim && trim->boundary; });
-    if (srf.autoBorder || !bounded) {
+    const bool isBounded = std::any_of(srf.trims, srf.trims + srf.noTrims,
+                                       [](const VN_NurbsCompCrv *trim) { return trim && trim->boundary; });
+    if (srf.autoBorder || !isBounded) {
         const auto first = [](const VN_NurbsDir &dir) {
             return dir.knots[vn_firstKnot(dir)] * vn_trimScale(dir);
         };
@@ -99,16 +99,17 @@ vn_Loops vn_trimLoops(const VN_NurbsSrf &srf, std::vector<int> *trims)
 static void merge(std::vector<double> added, std::vector<double> *samples)
 {
     std::sort(added.begin(), added.end());
-    std::vector<double> all;
-    all.reserve(samples->size() + added.size());
+    std::vector<double> merged;
+    merged.reserve(samples->size() + added.size());
     size_t next = 0;
     for (const double sample : *samples) {
         for (; next < added.size() && added[next] <= sample + TRIM_SAME; ++next)
-            if (!all.empty() && added[next] > all.back() + TRIM_SAME && added[next] < sample - TRIM_SAME)
-                all.push_back(added[next]);
-        all.push_back(sample);
+            if (!merged.empty() && added[next] > merged.back() + TRIM_SAME &&
+                added[next] < sample - TRIM_SAME)
+                merged.push_back(added[next]);
+        merged.push_back(sample);
     }
-    samples->swap(all);
+    samples->swap(merged);
 }
 
 // Finds where lines are needed. Between two lines, a loop must not turn back in u or have a vertical part that leads

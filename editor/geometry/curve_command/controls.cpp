@@ -50,9 +50,9 @@ static ControlLimits limitsOf(VN_ModelType type, const void *geometry)
 {
     if (type == VN_MODELTYPE_SPLINE) {
         const auto *spline = static_cast<const VN_Spline *>(geometry);
-        const bool isWindowed =
+        const bool hasOuterKeys =
             spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-        const int fixedKeys = spline->phantom && !spline->closed && isWindowed ? 2 : 0;
+        const int fixedKeys = spline->phantom && !spline->closed && hasOuterKeys ? 2 : 0;
         return {.mostU = spline->nbKey - 1 - fixedKeys, .closedU = spline->closed};
     }
     if (type == VN_MODELTYPE_NURBS_CURVE) {

@@ -226,8 +226,8 @@ void vn_mdlClose()
         vn_changeDefinitions(node, [=](void *geometry) { vn_toggleClosed(model, geometry, /*inV=*/0); });
     } else if (model->type == VN_MODELTYPE_PATCH) {
         if (const int direction = askForDirection(static_cast<const VN_Patch *>(model->definition)))
-            vn_changeDefinitions(node,
-                                 [=](void *geometry) { vn_toggleClosed(model, geometry, direction == 2); });
+            vn_changeDefinitions(
+                node, [=](void *geometry) { vn_toggleClosed(model, geometry, /*inV=*/direction == 2); });
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE) {
         closeNurbs(model);
     } else {

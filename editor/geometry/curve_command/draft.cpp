@@ -46,7 +46,7 @@ struct Drafting {
     __VN_GrafNode *node;
     __VN_Dialog *dialog = nullptr;
     Values values;
-    int done = 0, undone = 0;
+    int nbDone = 0, nbUndone = 0;
     std::vector<int> added = {}; // points added by each step, also by undone ones
     bool isEndKept = false;      // the original end of the curve is saved for undo
     Values former = values;      // of the arc with which the original curve may end
@@ -204,15 +204,15 @@ bool Drafting::endsWithFormerArc() const
 // Replaces the last point or arc if the values have changed. While there is no arc yet, its values are only read.
 bool Drafting::updateLast()
 {
-    if (!readValues() || !canGoOn() || (done == 0 && values.isArc && !endsWithFormerArc()))
+    if (!readValues() || !canGoOn() || (nbDone == 0 && values.isArc && !endsWithFormerArc()))
         return false;
     const int newKeys = values.isArc ? values.steps : 1;
-    const int formerKeys = done > 0 ? added[done - 1] : values.isArc ? former.steps : 1;
-    if (done == 0 && !isEndKept) {
+    const int formerKeys = nbDone > 0 ? added[nbDone - 1] : values.isArc ? former.steps : 1;
+    if (nbDone == 0 && !isEndKept) {
         vn_historyNextStep();
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
         isEndKept = true;
-        undone = 0;
+        nbUndone = 0;
     }
     int next = 0;
     while (void *shape = VN_modelNextDefGet(model(), &next)) {
@@ -222,8 +222,8 @@ bool Drafting::updateLast()
         append(spline, model(), values);
         VN_splineTouch(spline);
     }
-    if (done > 0)
-        added[done - 1] = newKeys;
+    if (nbDone > 0)
+        added[nbDone - 1] = newKeys;
     else
         former = values;
     VN_modelTouchGeometry(model());
@@ -246,9 +246,9 @@ void Drafting::apply()
         append(static_cast<VN_Spline *>(shape), model(), values);
         VN_splineTouch(static_cast<VN_Spline *>(shape));
     });
-    added.resize(done++); // drops the undone steps
+    added.resize(nbDone++); // drops the undone steps
     added.push_back(values.isArc ? values.steps : 1);
-    undone = 0;
+    nbUndone = 0;
 }
 
 // Greys the fields of the kind that isn't chosen.
@@ -268,14 +268,14 @@ void Drafting::click(int item)
         greyOther(dialog, values.isArc);
     } else if (item == APPLY) {
         apply();
-    } else if (item == UNDO && done > 0) {
+    } else if (item == UNDO && nbDone > 0) {
         VN_historyUndoRedo(VN_UNDO);
-        --done;
-        ++undone;
-    } else if (item == REDO && undone > 0) {
+        --nbDone;
+        ++nbUndone;
+    } else if (item == REDO && nbUndone > 0) {
         VN_historyUndoRedo(VN_REDO);
-        ++done;
-        --undone;
+        ++nbDone;
+        --nbUndone;
     } else {
         return;
     }
@@ -336,8 +336,8 @@ static void runDialog(__VN_GrafNode *node)
         return;
 
     // Undo all steps and remove them from the history. If there are any, the copy is a step of its own before them.
-    const bool hasSteps = drafting.done > 0 || drafting.undone > 0 || drafting.isEndKept;
-    int remaining = hasSteps ? drafting.done + drafting.isEndKept + isConverted : 0;
+    const bool hasSteps = drafting.nbDone > 0 || drafting.nbUndone > 0 || drafting.isEndKept;
+    int remaining = hasSteps ? drafting.nbDone + drafting.isEndKept + isConverted : 0;
     while (remaining > 0 && VN_historyUndoRedo(VN_UNDO))
         --remaining;
     if (hasSteps)

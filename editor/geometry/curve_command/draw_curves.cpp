@@ -40,7 +40,8 @@ static int32_t parametrisation = 3; // index in the dialog
 
 static int uniformityOf(int choice)
 {
-    static constexpr int uniformities[] = {0, 3, 4, 2}; // values of `uniformity`
+    static constexpr int uniformities[] = {VN_KNOTS_UNIFORM, VN_KNOTS_CHORD_LENGTH, VN_KNOTS_CENTRIPETAL,
+                                           VN_KNOTS_NON_UNIFORM};
     return uniformities[choice];
 }
 
@@ -155,7 +156,7 @@ static void followPointer(VN_Event *event, const std::function<void(const VN_Vec
 
 // Replaces the drawn curve, which goes through all places of the pointer, by a smooth one. fitted null: only removes
 // it.
-static void replace(__VN_GrafNode *drawn, __VN_Model *fitted)
+static void replaceDrawn(__VN_GrafNode *drawn, __VN_Model *fitted)
 {
     VN_graflistDeleteGrafnode(vn_currentGrafList(), drawn);
     if (fitted)
@@ -183,7 +184,7 @@ void vn_freeFormDraw(VN_Event *event)
     constexpr double corner = 1.007; // radians
     VN_Spline *fitted = VN_fitCurve(spline, corner, toleranceOf(static_cast<__VN_Grafport *>(event->data)));
     const bool isCurve = fitted && fitted->nbKey > 1;
-    replace(drawn, isCurve ? VN_modelGetNode(fitted, VN_MODELTYPE_SPLINE, "spline") : nullptr);
+    replaceDrawn(drawn, isCurve ? VN_modelGetNode(fitted, VN_MODELTYPE_SPLINE, "spline") : nullptr);
     if (!isCurve)
         VN_splineDispose(&fitted);
     vn_checkScene();
@@ -209,8 +210,8 @@ void vn_freeFormNurbsDraw(VN_Event *event)
         constexpr double corner = 60; // degrees
         __VN_NurbsCrv *fitted = count > 1 ? VN_fitNurbsCurve(curve, degree + 2, tolerance, corner) : nullptr;
         if (fitted)
-            fitted->uniformity = 2;
-        replace(drawn, fitted ? VN_modelGetNode(fitted, VN_MODELTYPE_NURBS_CURVE, "nurbs") : nullptr);
+            fitted->uniformity = VN_KNOTS_NON_UNIFORM;
+        replaceDrawn(drawn, fitted ? VN_modelGetNode(fitted, VN_MODELTYPE_NURBS_CURVE, "nurbs") : nullptr);
     } else if (curve->dir.closed) {
         --curve->dir.noPoints; // the last point is the same as the first
         VN_knotsCrvReparametrization(curve);

@@ -22,23 +22,24 @@
 // ---- The command
 
 // Gets the line of the surface under the pointer. Returns false if there is none that can be extracted.
-static bool pickOnPatch(__VN_Grafport *view, const VN_Patch *patch, __VN_ExtractData *which)
+static bool pickOnPatch(__VN_Grafport *view, const VN_Patch *patch, __VN_ExtractData *extraction)
 {
     const int line = VN_splineHitSub(view);
     if (line < 0)
         return false;
     const bool alongV = line >= patch->nbULines;
-    which->inUDir = alongV;
-    which->location = alongV ? float(line - patch->nbULines) / float(std::max(patch->vCurve, 1))
-                             : float(line) / float(std::max(patch->uCurve, 1));
+    extraction->inUDir = alongV;
+    extraction->location = alongV ? float(line - patch->nbULines) / float(std::max(patch->vCurve, 1))
+                                  : float(line) / float(std::max(patch->uCurve, 1));
     return true;
 }
 
-static bool pickOnFace(__VN_Grafport *view, __VN_GrafNode *node, const VN_Face *face, __VN_ExtractData *which)
+static bool pickOnFace(__VN_Grafport *view, __VN_GrafNode *node, const VN_Face *face,
+                       __VN_ExtractData *extraction)
 {
     if (face->isSpline) {
-        which->holeNo = VN_splineHitSub(view);
-        return which->holeNo >= 0;
+        extraction->holeNo = VN_splineHitSub(view);
+        return extraction->holeNo >= 0;
     }
     int sample;
     if (!VN_graflistHitSelectionOnGrafNode(view, &sample, node))
@@ -46,7 +47,7 @@ static bool pickOnFace(__VN_Grafport *view, __VN_GrafNode *node, const VN_Face *
     for (int i = 0; i < face->nbHoles; ++i) {
         const int samples = vn_nurbsCrvNoSamples(&face->nurbsCurves[i]);
         if (sample < samples) {
-            which->holeNo = i;
+            extraction->holeNo = i;
             break;
         }
         sample -= samples;
@@ -69,19 +70,19 @@ void vn_extractSpline(VN_Event *event)
         return vn_warnUser("Select a patch, a face or a NURBS surface first.");
 
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    __VN_ExtractData which = {};
-    which.inUDir = 1;
-    bool picked = false;
+    __VN_ExtractData extraction = {};
+    extraction.inUDir = 1;
+    bool isPicked = false;
     if (surface->type == VN_MODELTYPE_PATCH) {
-        picked = pickOnPatch(view, static_cast<VN_Patch *>(surface->definition), &which);
+        isPicked = pickOnPatch(view, static_cast<VN_Patch *>(surface->definition), &extraction);
     } else if (surface->type == VN_MODELTYPE_FACE) {
-        picked = pickOnFace(view, node, static_cast<VN_Face *>(surface->definition), &which);
+        isPicked = pickOnFace(view, node, static_cast<VN_Face *>(surface->definition), &extraction);
     } else if (int sample; surface->type == VN_MODELTYPE_NURBS_SURFACE &&
                            VN_graflistHitSelectionOnGrafNode(view, &sample, node)) {
         VN_nurbsSrfExtract(surface, VN_SURFACE_EXTRACT, sample);
         return;
     }
-    if (!picked || !vn_modelExtractCurve(surface, which, /*select=*/true))
+    if (!isPicked || !vn_modelExtractCurve(surface, extraction, /*select=*/true))
         return;
 
     VN_statusDisplayMessage("Curve extracted", VN_SEVERITY_MODE);

@@ -58,7 +58,7 @@ static VN_Face *faceOf(void *curve, VN_ModelType type)
 }
 
 // Turns a curve into a face. The model keeps its place, materials and clusters.
-static void becomeFace(__VN_GrafNode *node)
+static void convertToFace(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_modelOf(node);
     const VN_ModelType type = model->type;
@@ -135,7 +135,7 @@ void vn_createFace()
         if (VN_splineIsPath(model) || VN_splineIsInExtRel(model))
             addFaceBeside(model);
         else
-            becomeFace(node);
+            convertToFace(node);
     }
     if (!count)
         VN_statusDisplayMessage("There is no closed curve selected", VN_SEVERITY_WARNING);

@@ -115,7 +115,7 @@ static __VN_Model *pickSpline(VN_Event **event)
     }
 }
 
-static VN_Spline *join(Half &first, Half &second, VN_Vector *moved)
+static VN_Spline *joinHalves(Half &first, Half &second, VN_Vector *moved)
 {
     VN_gblIndex = first.newIndexes;
     VN_gblIndex2 = second.newIndexes;
@@ -159,7 +159,7 @@ void vn_dialogSplineMerge(VN_Event **event)
         return vn_warnUser("The two curves must have the same type.");
 
     VN_Vector moved = {0, 0, 0};
-    VN_Spline *joined = join(first, second, &moved);
+    VN_Spline *joined = joinHalves(first, second, &moved);
     if (!joined)
         return;
     if (method != BLEND) {

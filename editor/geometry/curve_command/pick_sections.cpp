@@ -95,10 +95,10 @@ int vn_fourSided(VN_Event *)
         return model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE) &&
                !std::count(curves.begin(), curves.end(), model);
     };
-    bool cancelled = false;
-    while (curves.size() < 4 && !cancelled) {
+    bool isCancelled = false;
+    while (curves.size() < 4 && !isCancelled) {
         const VN_Event *event = vn_nextPick();
-        cancelled = !event;
+        isCancelled = !event;
         if (!event)
             continue;
         const __VN_GrafNode *node =
@@ -109,7 +109,7 @@ int vn_fourSided(VN_Event *)
         if (!isFurtherCurve(node)) {
             refuse("A curve must be selected.");
         } else if (!curves.empty() && model->type != curves[0]->type) {
-            cancelled = !refuse("You MUST select the same type of curves");
+            isCancelled = !refuse("You MUST select the same type of curves");
         } else {
             curves.push_back(model);
             VN_graflistHiliteData(list, model);
@@ -117,13 +117,13 @@ int vn_fourSided(VN_Event *)
         }
     }
     VN_SupraKeyEnable();
-    if (!cancelled) {
+    if (!isCancelled) {
         const vn_LongWork work("Creating the surface");
         fillBetween(curves);
         vn_checkScene();
     }
     vn_refreshSelected();
-    return !cancelled;
+    return !isCancelled;
 }
 
 // ---- Over many ----

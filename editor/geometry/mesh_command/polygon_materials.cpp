@@ -205,17 +205,17 @@ int vn_meshColourPolygons(VN_Mesh *mesh)
         mesh->polygons[i].material = -1;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
-        unsigned taken = 0;
+        unsigned usedColours = 0;
         for (int k = 0; k < polygon.nbNodes; ++k)
             if (const int number = polygon.nodes[k].edge) {
                 const VN_Edge &edge = vn_meshEdge(mesh, number);
                 const int neighbor = number > 0 ? edge.polygon2 : edge.polygon1;
                 if (neighbor != -1 && mesh->polygons[neighbor].material != -1)
-                    taken |= 1u << mesh->polygons[neighbor].material;
+                    usedColours |= 1u << mesh->polygons[neighbor].material;
             }
 
         int colour = 0;
-        while (colour < VN_POLYGON_COLOURS && taken >> colour & 1)
+        while (colour < VN_POLYGON_COLOURS && usedColours >> colour & 1)
             ++colour;
         polygon.material = int16_t(colour % VN_POLYGON_COLOURS);
         highest = std::max(highest, int(polygon.material));

@@ -28,14 +28,14 @@ bool vn_selectPolygonsByVertices(__VN_Model *model, int button, int flags)
         if (VN_meshTagPolygonByVertex(mesh, flags))
             hasPolygons = true;
         for (int i = 0; i < mesh->nbPolygons; ++i) {
-            uint16_t &polygon = mesh->polygons[i].flags;
-            if (polygon & VN_POLYGON_CHANGED && button == VN_buttonLeft)
-                polygon |= VN_POLYGON_SELECTED;
-            else if (polygon & VN_POLYGON_CHANGED && button == VN_buttonMiddle)
-                polygon &= uint16_t(~VN_POLYGON_SELECTED);
-            else if (polygon & VN_POLYGON_CHANGED && button == VN_buttonRight)
-                polygon ^= VN_POLYGON_SELECTED;
-            polygon &= uint16_t(~VN_POLYGON_CHANGED);
+            uint16_t &polygonFlags = mesh->polygons[i].flags;
+            if (polygonFlags & VN_POLYGON_CHANGED && button == VN_buttonLeft)
+                polygonFlags |= VN_POLYGON_SELECTED;
+            else if (polygonFlags & VN_POLYGON_CHANGED && button == VN_buttonMiddle)
+                polygonFlags &= uint16_t(~VN_POLYGON_SELECTED);
+            else if (polygonFlags & VN_POLYGON_CHANGED && button == VN_buttonRight)
+                polygonFlags ^= VN_POLYGON_SELECTED;
+            polygonFlags &= uint16_t(~VN_POLYGON_CHANGED);
         }
         VN_meshUpdatePolygonLists(mesh);
     });

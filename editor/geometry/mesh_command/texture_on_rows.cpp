@@ -44,9 +44,9 @@ class QuadRows
   private:
     std::optional<QuadSide> across(const QuadSide &from, bool selectedOnly) const;
     QuadSide walk(QuadSide from, int *count) const;
-    int vertexAt(const QuadSide &at, int corner) const
+    int vertexAt(const QuadSide &quad, int corner) const
     {
-        return mesh->polygons[at.polygon].nodes[(at.side + corner) % 4].vertex;
+        return mesh->polygons[quad.polygon].nodes[(quad.side + corner) % 4].vertex;
     }
 
     const VN_Mesh *mesh;
@@ -119,16 +119,16 @@ bool QuadRows::find()
     std::vector<char> seen(size_t(mesh->nbPolygons));
     std::optional<QuadSide> first = corner.turned(3); // towards the next row
     for (int row = 0; row < nbRows; ++row) {
-        std::optional<QuadSide> at = first ? std::optional(first->turned(3)) : first;
+        std::optional<QuadSide> current = first ? std::optional(first->turned(3)) : first;
         std::vector<QuadSide> &sides = rows.emplace_back();
         for (int i = 0; i < rowLength; ++i) {
-            if (!at || !(mesh->polygons[at->polygon].flags & VN_POLYGON_SELECTED) ||
-                seen[size_t(at->polygon)])
+            if (!current || !(mesh->polygons[current->polygon].flags & VN_POLYGON_SELECTED) ||
+                seen[size_t(current->polygon)])
                 return refuse("the selection is not valid");
-            seen[size_t(at->polygon)] = 1;
-            sides.push_back(*at);
-            if (i + 1 < rowLength && (at = across(*at, /*selectedOnly=*/false)))
-                at = at->turned(2);
+            seen[size_t(current->polygon)] = 1;
+            sides.push_back(*current);
+            if (i + 1 < rowLength && (current = across(*current, /*selectedOnly=*/false)))
+                current = current->turned(2);
         }
         if (row + 1 < nbRows && (first = across(*first, /*selectedOnly=*/false)))
             first = first->turned(2);
@@ -176,11 +176,11 @@ void QuadRows::lay(__VN_Model *model, const vn_RowTexture &options) const
         for (size_t row = 0; row < nbRows; ++row)
             for (size_t i = 0; i < nbColumns; ++i)
                 for (int corner = 0; corner < 4; ++corner) {
-                    const QuadSide &at = rows[row][i];
+                    const QuadSide &quad = rows[row][i];
                     const size_t line = row + (corner == 1 || corner == 2), column = i + (corner < 2);
-                    if (at.polygon >= shape->nbPolygons || shape->polygons[at.polygon].nbNodes != 4)
+                    if (quad.polygon >= shape->nbPolygons || shape->polygons[quad.polygon].nbNodes != 4)
                         continue;
-                    VN_Node &node = shape->polygons[at.polygon].nodes[(at.side + corner) % 4];
+                    VN_Node &node = shape->polygons[quad.polygon].nodes[(quad.side + corner) % 4];
                     node.u = options.flipU ? 1 - u[column][line] : u[column][line];
                     node.v = options.flipV ? 1 - v[line][column] : v[line][column];
                     if (options.swap)

@@ -36,26 +36,26 @@
 static __VN_Model *firstOperand()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    const char *why = nullptr, *what = "to perform a Boolean operation.", *more = "";
+    const char *line1 = nullptr, *line2 = "to perform a Boolean operation.", *line3 = "";
     __VN_Model *model = list && list->lastSelected ? vn_modelOf(list->lastSelected) : nullptr;
     if (!list || list->multiSelect)
-        why = "The system must be in single selection mode";
+        line1 = "The system must be in single selection mode";
     else if (!model)
-        why = "The selected object must be a model";
+        line1 = "The selected object must be a model";
     else if (model->type == VN_MODELTYPE_NULL)
-        why = "The selected object must NOT be NULL";
+        line1 = "The selected object must NOT be NULL";
     else if (model->type == VN_MODELTYPE_SPLINE)
-        why = "The selected object must NOT be a curve";
+        line1 = "The selected object must NOT be a curve";
     else if (model->type == VN_MODELTYPE_JOINT)
-        why = "The selected object must NOT be a joint";
+        line1 = "The selected object must NOT be a joint";
     else if (!vn_modelIsSurface(model)) {
-        why = "Invalid object selected for boolean";
-        what = "operation. Only surfaces, faces or";
-        more = "meshes can be used !!!";
+        line1 = "Invalid object selected for boolean";
+        line2 = "operation. Only surfaces, faces or";
+        line3 = "meshes can be used !!!";
     }
-    if (why)
-        VN_systemNotice(why, what, more);
-    return why ? nullptr : model;
+    if (line1)
+        VN_systemNotice(line1, line2, line3);
+    return line1 ? nullptr : model;
 }
 
 namespace

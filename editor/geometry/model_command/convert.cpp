@@ -87,20 +87,20 @@ template <class Make>
 static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
 {
     __VN_Model *model = vn_modelOf(node);
-    const vn_ModelPtr fresh(VN_modelAllocate(model->name));
-    if (!fresh)
+    const vn_ModelPtr converted(VN_modelAllocate(model->name));
+    if (!converted)
         return false;
     const vn_LongWork work("Converting");
     for (int i = 0; i < model->nbdef; ++i) {
         void *made = make(vn_wholeShape(model, i));
-        if (!made || !VN_modelAddDefinition(fresh.get(), type, made))
+        if (!made || !VN_modelAddDefinition(converted.get(), type, made))
             return false;
     }
-    if (model->orgdef && !(fresh->orgdef = make(model->orgdef)))
+    if (model->orgdef && !(converted->orgdef = make(model->orgdef)))
         return false;
     std::vector<int32_t> numbers;
     if (vn_modelIsSkin(model))
-        numbers = vn_numbersByPosition({nullptr, 0}, model->data[0], model->type, fresh->data[0], type);
+        numbers = vn_numbersByPosition({nullptr, 0}, model->data[0], model->type, converted->data[0], type);
 
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     if (model->klusters)
@@ -109,8 +109,8 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
     VN_patchRemoveFitting(model);
     for (const int relation : madeOfSurfaces) // their lines are elsewhere on another kind of surface
         vn_surfaceForgetCurve(model, relation);
-    VN_modelSwapGeometry(model, &fresh->type, &fresh->nbdef, &fresh->data, &fresh->orgdef);
-    fresh->definition = fresh->data[0];
+    VN_modelSwapGeometry(model, &converted->type, &converted->nbdef, &converted->data, &converted->orgdef);
+    converted->definition = converted->data[0];
     if (vn_modelIsSkin(model))
         vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
     VN_updateGnFunc(node);
@@ -165,8 +165,7 @@ static bool convertNurbsSurface(__VN_GrafNode *node)
                    return nullptr;
                // All shapes use the knots of the first one. Knots computed from their own points would divide each
                // shape differently.
-               constexpr int CHORD_LENGTH = 3;
-               if (first->uniformity >= CHORD_LENGTH && srf->noPoints == first->noPoints) {
+               if (first->uniformity >= VN_KNOTS_CHORD_LENGTH && srf->noPoints == first->noPoints) {
                    VN_nurbsTransferDirKnots(&first->uDir, &srf->uDir);
                    VN_nurbsTransferDirKnots(&first->vDir, &srf->vDir);
                }
@@ -392,15 +391,16 @@ static __VN_GrafNode *convertCurve(__VN_GrafNode *node)
                               ? convertSpline(node, static_cast<VN_Spline *>(shown.get()), choices, steps,
                                               VN_getTexedFloat(dialog, TOLERANCE))
                               : convertNurbsCurve(static_cast<__VN_NurbsCrv *>(shown.get()), choices, steps);
-    __VN_Model *fresh = made.geometry ? VN_modelGetNode(made.geometry, made.type,
-                                                        made.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs")
-                                      : nullptr;
-    if (!fresh)
+    __VN_Model *converted =
+        made.geometry
+            ? VN_modelGetNode(made.geometry, made.type, made.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs")
+            : nullptr;
+    if (!converted)
         return nullptr;
-    VN_modelCopyTransformation(model, fresh);
+    VN_modelCopyTransformation(model, converted);
     __VN_GrafNode *freshNode =
-        VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-    vn_copyLooks(vn_looksOf(model), fresh, VN_LOOKS_MOVING);
+        VN_graflistAddData(vn_currentGrafList(), converted, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    vn_copyLooks(vn_looksOf(model), converted, VN_LOOKS_MOVING);
     return freshNode;
 }
 

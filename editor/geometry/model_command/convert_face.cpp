@@ -105,9 +105,9 @@ static VN_Face *withNurbsCurves(VN_Face *face)
         const VN_Spline *spline = vn_faceSpline(face, curve);
         const vn_NurbsCrvPtr nurbs(VN_spline2NurbsCrvKeepCurve(vn_faceSpline(face, curve)));
         if (!nurbs) {
-            const bool isWindowed =
+            const bool hasOuterKeys =
                 spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-            vn_printMessage(VN_SEVERITY_WARNING, "You need more than %d point(s).", isWindowed ? 3 : 1);
+            vn_printMessage(VN_SEVERITY_WARNING, "You need more than %d point(s).", hasOuterKeys ? 3 : 1);
             return nullptr;
         }
         VN_nurbsCrvInit(&made->nurbsCurves[made->nbHoles++], nurbs.get());
@@ -147,13 +147,14 @@ __VN_GrafNode *vn_convertFace(__VN_Model *model)
         target.chosen == TO_MESH     ? static_cast<void *>(VN_faceConvertToMesh(face.get(), /*cleanup=*/1))
         : target.chosen == TO_LINEAR ? VN_faceConvertToLinear(face.get(), /*steps=*/-1, /*cleanup=*/0)
                                      : withNurbsCurves(face.get());
-    __VN_Model *fresh =
+    __VN_Model *converted =
         made ? VN_modelGetNode(made, target.chosen == TO_MESH ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE, "face")
              : nullptr;
-    if (!fresh)
+    if (!converted)
         return nullptr;
-    VN_modelCopyTransformation(model, fresh);
-    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-    vn_copyLooks(vn_looksOf(model), fresh, VN_LOOKS_MOVING);
+    VN_modelCopyTransformation(model, converted);
+    __VN_GrafNode *node =
+        VN_graflistAddData(vn_currentGrafList(), converted, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    vn_copyLooks(vn_looksOf(model), converted, VN_LOOKS_MOVING);
     return node;
 }

@@ -36,7 +36,7 @@
 static constexpr float tolerance = 0.0001f;
 
 // Replaces the mesh of a model by the cut one. Clusters and the like keep the points that still exist.
-static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
+static void replaceMesh(__VN_Model *model, const vn_MeshPtr &made)
 {
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     const vn_FreeIndexTables tables;
@@ -87,7 +87,7 @@ static void subdivideMesh(__VN_GrafNode *node)
     if (!made)
         return VN_displayStatusError("Bad polygon structure. Unable to subdivide !!!");
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
-    takeCutMesh(model, made);
+    replaceMesh(model, made);
 }
 
 void vn_subdivideSelection()
@@ -218,16 +218,16 @@ static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &
             points, order, {}, [](const Deformed &point) { return orderOf(point.shown); });
         const Deformed *nearest = nullptr;
         float reach = FLT_MAX;
-        const auto look = [&](const Deformed &point) {
+        const auto consider = [&](const Deformed &point) {
             if (const float distance = length(point.shown - position); distance < reach) {
                 reach = distance;
                 nearest = &point;
             }
         };
         for (auto it = middle; it != points.end() && orderOf(it->shown) - order < reach; ++it)
-            look(*it);
+            consider(*it);
         for (auto it = middle; it != points.begin() && order - orderOf(std::prev(it)->shown) < reach; --it)
-            look(*std::prev(it));
+            consider(*std::prev(it));
         if (nearest)
             position = nearest->own;
         if (nearest && nearest->start * nearest->end < 0)
@@ -285,7 +285,7 @@ static void cutAtGround(__VN_GrafNode *node)
 
     // Deformed meshes are cut in the shape that is shown. Everything else about their corners comes from the mesh
     // itself.
-    vn_MeshPtr shown, seen;
+    vn_MeshPtr shown, deformed;
     if (model->definition != own) {
         shown.reset(static_cast<VN_Mesh *>(vn_modelShownCopy(model)));
         if (!shown || shown->nbVertices != own->nbVertices)
@@ -296,18 +296,18 @@ static void cutAtGround(__VN_GrafNode *node)
     vn_carryLooks(model, nullptr);
     own = static_cast<VN_Mesh *>(model->data[0]);
     if (shown) {
-        seen.reset(VN_meshCopy(own));
-        if (!seen)
+        deformed.reset(VN_meshCopy(own));
+        if (!deformed)
             return;
         for (int i = 0; i < own->nbVertices; ++i)
-            seen->vertices[i].position = shown->vertices[i].position;
-        vn_meshChanged(seen.get());
+            deformed->vertices[i].position = shown->vertices[i].position;
+        vn_meshChanged(deformed.get());
     }
-    const vn_MeshPtr made(VN_meshClipPlanes(seen ? seen.get() : own, 1, &ground));
+    const vn_MeshPtr made(VN_meshClipPlanes(deformed ? deformed.get() : own, 1, &ground));
     if (!made)
         return vn_warnUser("Clipping plane does not intersect any polygons");
-    if (seen) {
-        const std::vector<OnEdge> onEdges = undeform(made.get(), pointsOf(seen.get(), own, ground));
+    if (deformed) {
+        const std::vector<OnEdge> onEdges = undeform(made.get(), pointsOf(deformed.get(), own, ground));
         // Skins and clusters refer to points of the former mesh. Quick stretches and effects can't be computed for new
         // points yet.
         if (!vn_modelIsSkin(model) && !model->klusters && !VN_quickStretchActive(model) &&
@@ -317,7 +317,7 @@ static void cutAtGround(__VN_GrafNode *node)
     }
 
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
-    takeCutMesh(model, made);
+    replaceMesh(model, made);
 }
 
 void vn_clipSelection()

@@ -145,7 +145,7 @@ bool mayCut(const std::vector<__VN_GrafNode *> &nodes, vn_MeshMaker make, float 
     return false;
 }
 
-void cutCorners(int number, vn_MeshMaker make)
+void cutCorners(int dialogNumber, vn_MeshMaker make)
 {
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
     nodes.erase(std::remove_if(nodes.begin(), nodes.end(), [](auto *node) { return !isMesh(node); }),
@@ -157,7 +157,7 @@ void cutCorners(int number, vn_MeshMaker make)
         }))
         return vn_warnUser("There are no tagged points...");
 
-    __VN_Dialog *dialog = VN_dialogOpen(number);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogNumber);
     if (!vn_askDialog(dialog, OK, CANCEL))
         return;
     Cut cut;

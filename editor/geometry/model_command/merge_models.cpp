@@ -38,14 +38,14 @@ struct MergeOptions {
 } // namespace
 
 // Adds the materials of the model to those of all models, each only once. Returns their indexes there.
-static std::vector<int16_t> addLooks(std::vector<vn_Look> *all, __VN_Model *model)
+static std::vector<int16_t> addLooks(std::vector<vn_Look> *allLooks, __VN_Model *model)
 {
     std::vector<int16_t> numbers;
     for (const vn_Look &look : vn_looksOf(model)) {
-        const auto match = std::find(all->begin(), all->end(), look);
-        numbers.push_back(int16_t(match - all->begin()));
-        if (match == all->end())
-            all->push_back(look);
+        const auto match = std::find(allLooks->begin(), allLooks->end(), look);
+        numbers.push_back(int16_t(match - allLooks->begin()));
+        if (match == allLooks->end())
+            allLooks->push_back(look);
     }
     return numbers;
 }
@@ -172,7 +172,7 @@ static void noteEdges(const VN_Mesh *mesh, int firstPolygon, std::vector<MergedE
                     edges->push_back({firstPolygon + i, k, flags});
 }
 
-static vn_MeshPtr join(std::vector<vn_MeshPtr> &parts)
+static vn_MeshPtr joinParts(std::vector<vn_MeshPtr> &parts)
 {
     std::vector<MergedEdge> edges;
     noteEdges(parts[0].get(), /*firstPolygon=*/0, &edges);
@@ -231,7 +231,8 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
 
     const float crease = parts[0]->creaseAngle;
     const auto look = uint16_t(allFlags | (anyFlags & VN_MESH_KEEPS_NORMALS));
-    vn_MeshPtr merged = options.isUnion ? uniteAll(parts, int(looks->size()), options.distance) : join(parts);
+    vn_MeshPtr merged =
+        options.isUnion ? uniteAll(parts, int(looks->size()), options.distance) : joinParts(parts);
     if (!merged) {
         displayStatusWarning("The objects could not be merged.");
         return nullptr;
@@ -272,8 +273,8 @@ int VN_mergePerform()
 
     // Put the origin in the middle, so that the model turns about its centre.
     VN_Bound box = vn_emptyBound;
-    for (const VN_Vector &at : vn_verticesOf(mesh.get()))
-        vn_include(&box, at);
+    for (const VN_Vector &position : vn_verticesOf(mesh.get()))
+        vn_include(&box, position);
     const VN_Vector centre = vn_middleOf(box), unitScaling = {1, 1, 1};
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position -= centre;

@@ -26,9 +26,6 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/module.h"
 
-// Parametrisations of NURBS. From BY_CHORD_LENGTH on, knots are computed from the points
-enum : int { UNIFORM, NON_UNIFORM = 2, BY_CHORD_LENGTH, CENTRIPETAL };
-
 // ---- Random displacement
 
 namespace
@@ -64,13 +61,13 @@ static void shakeGeometry(VN_ModelType type, void *geometry)
     } else if (type == VN_MODELTYPE_NURBS_CURVE) {
         auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
         VN_nurbsCrvApplyFunc2Points(curve, curve, shakePoint, tagged);
-        if (curve->uniformity >= BY_CHORD_LENGTH)
+        if (curve->uniformity >= VN_KNOTS_CHORD_LENGTH)
             VN_knotsCrvReparametrization(curve);
     } else if (type == VN_MODELTYPE_NURBS_SURFACE) {
         auto *srf = static_cast<VN_NurbsSrf *>(geometry);
         VN_nurbsSrfDisposeLines(srf);
         VN_nurbsSrfApplyFunc2Points(srf, srf, shakePoint, tagged);
-        if (srf->uniformity >= BY_CHORD_LENGTH)
+        if (srf->uniformity >= VN_KNOTS_CHORD_LENGTH)
             VN_knotsSrfReparametrization(srf);
     }
 }
@@ -158,13 +155,13 @@ void setParameters(VN_ModelType type, void *geometry, int uniformity)
     if (type == VN_MODELTYPE_NURBS_CURVE) {
         auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
         curve->uniformity = uniformity;
-        if (uniformity != NON_UNIFORM)
+        if (uniformity != VN_KNOTS_NON_UNIFORM)
             dropKnots(curve->dir);
         VN_knotsCrvReparametrization(curve);
     } else {
         auto *srf = static_cast<VN_NurbsSrf *>(geometry);
         srf->uniformity = uniformity;
-        if (uniformity != NON_UNIFORM) {
+        if (uniformity != VN_KNOTS_NON_UNIFORM) {
             dropKnots(srf->uDir);
             dropKnots(srf->vDir);
         }
@@ -178,7 +175,8 @@ void vn_nurbsParametrization()
 {
     using enum dialogs::nurbs_parametrisation::Item;
     static vn_Choice accepted = {PARAMETRISATIONS, 4, 3};
-    static constexpr int uniformities[] = {UNIFORM, BY_CHORD_LENGTH, CENTRIPETAL, NON_UNIFORM};
+    static constexpr int uniformities[] = {VN_KNOTS_UNIFORM, VN_KNOTS_CHORD_LENGTH, VN_KNOTS_CENTRIPETAL,
+                                           VN_KNOTS_NON_UNIFORM};
 
     // Curves drawn on a surface are placed by its parameters, so they move.
     std::vector<__VN_GrafNode *> nodes;

@@ -26,12 +26,10 @@
 namespace
 {
 using enum dialogs::open_close_surface::Item;
-constexpr int NON_UNIFORM = 2; // index in NURBS_KNOTS_NAME
-enum Mode : int { NORMAL, SMOOTH, LINEAR };
 enum Direction : int { U, V, BOTH };
 
 struct Closing {
-    int mode = NORMAL, direction = U;
+    int mode = VN_CLOSE_NORMAL, direction = U;
     double last = 0.1, middle = 0.1, first = 0.1; // knot intervals where the ends are joined smoothly
 
     bool affects(Direction one) const { return direction == BOTH || direction == one; }
@@ -40,7 +38,7 @@ struct Closing {
 
 static bool isSmooth(const Closing &settings, const VN_NurbsDir &dir)
 {
-    return settings.mode == SMOOTH && !dir.closed && dir.order != 2;
+    return settings.mode == VN_CLOSE_SMOOTH && !dir.closed && dir.order != 2;
 }
 
 static void joinKnots(VN_NurbsDir &dir)
@@ -53,10 +51,10 @@ static void joinKnots(VN_NurbsDir &dir)
 
 static void close(__VN_NurbsCrv *curve, Closing settings)
 {
-    constexpr double none = 0.0001, shortest = 0.001;
+    constexpr double negligible = 0.0001, shortest = 0.001;
     VN_NurbsDir &dir = curve->dir;
     if (isSmooth(settings, dir)) {
-        if (settings.last < none && settings.middle < none && settings.first < none) {
+        if (settings.last < negligible && settings.middle < negligible && settings.first < negligible) {
             if (dir.order % 2 == 0)
                 settings.middle = shortest;
             else
@@ -67,15 +65,15 @@ static void close(__VN_NurbsCrv *curve, Closing settings)
     } else {
         VN_nurbsCrvClose(curve, settings.mode);
     }
-    if (settings.mode != NORMAL && dir.order != 2)
-        curve->uniformity = NON_UNIFORM;
+    if (settings.mode != VN_CLOSE_NORMAL && dir.order != 2)
+        curve->uniformity = VN_KNOTS_NON_UNIFORM;
     curve->curveDraw = 1 << settings.mode;
 }
 
 static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &settings, Direction direction)
 {
     if (!isSmooth(settings, direction == U ? srf->uDir : srf->vDir))
-        return vn_nurbsSrfToggleClosed(model, srf, settings.mode, direction == V);
+        return vn_nurbsSrfToggleClosed(model, srf, settings.mode, /*inV=*/direction == V);
 
     // Knots can only be extended in u, so v is swapped with u.
     constexpr double shortest = 0.0001;
@@ -95,8 +93,8 @@ static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &settings)
         if (!settings.affects(direction))
             continue;
         closeDirection(model, srf, settings, direction);
-        if (settings.mode != NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
-            srf->uniformity = NON_UNIFORM;
+        if (settings.mode != VN_CLOSE_NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
+            srf->uniformity = VN_KNOTS_NON_UNIFORM;
         (direction == U ? srf->uOption : srf->vOption) = 1 << settings.mode;
     }
 }
@@ -128,7 +126,7 @@ struct CloseDialog {
                                 : srf->vDir;
     }
     void begin();
-    void grey();
+    void showChoices();
     void show();
     bool choose(int item);
 };
@@ -149,7 +147,9 @@ static bool canOpenLinearly(const VN_NurbsDir &dir)
 
 static int modeOf(int option)
 {
-    return option & 4 ? LINEAR : option & 2 ? SMOOTH : NORMAL;
+    return option & 1 << VN_CLOSE_LINEAR   ? VN_CLOSE_LINEAR
+           : option & 1 << VN_CLOSE_SMOOTH ? VN_CLOSE_SMOOTH
+                                           : VN_CLOSE_NORMAL;
 }
 
 void CloseDialog::show()
@@ -161,17 +161,17 @@ void CloseDialog::show()
     vn_refreshUnderDialog();
 }
 
-void CloseDialog::grey()
+void CloseDialog::showChoices()
 {
     const bool canBeLinear =
         settings.direction == BOTH || canOpenLinearly(directionOf(Direction(settings.direction)));
-    if (!canBeLinear && settings.mode == LINEAR)
-        settings.mode = NORMAL;
-    VN_setStateGhost(dialog, MODES + int(LINEAR), !canBeLinear);
-    const bool smooth = (settings.affects(U) && isSmooth(settings, directionOf(U))) ||
-                        (!isCurve && settings.affects(V) && isSmooth(settings, directionOf(V)));
+    if (!canBeLinear && settings.mode == VN_CLOSE_LINEAR)
+        settings.mode = VN_CLOSE_NORMAL;
+    VN_setStateGhost(dialog, MODES + int(VN_CLOSE_LINEAR), !canBeLinear);
+    const bool isAnySmooth = (settings.affects(U) && isSmooth(settings, directionOf(U))) ||
+                             (!isCurve && settings.affects(V) && isSmooth(settings, directionOf(V)));
     for (int item = LAST - 1; item < MODES; ++item)
-        VN_setStateGhost(dialog, item, !smooth);
+        VN_setStateGhost(dialog, item, !isAnySmooth);
     for (int i = 0; i < 3; ++i) {
         VN_setStateItem(dialog, MODES + i, settings.mode == i);
         if (!isCurve)
@@ -207,18 +207,18 @@ void CloseDialog::begin()
                             : direction == U ? " in U"
                                              : " in V",
                             2 * dir.order - 2);
-    grey();
+    showChoices();
 }
 
 bool CloseDialog::choose(int item)
 {
-    if (item >= MODES && item <= MODES + int(LINEAR))
+    if (item >= MODES && item <= MODES + int(VN_CLOSE_LINEAR))
         settings.mode = item - MODES;
     else if (item >= DIRECTIONS && item <= DIRECTIONS + int(BOTH))
         settings.direction = item - DIRECTIONS;
     else
         return false;
-    grey();
+    showChoices();
     return true;
 }
 
@@ -228,34 +228,34 @@ static void closeAll(__VN_Model *model, const Closing &settings)
                          [&](void *geometry) { close(model, geometry, settings); });
 }
 
-static bool askAndClose(__VN_Model *model, int number)
+static bool askAndClose(__VN_Model *model, int dialogNumber)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(number);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogNumber);
     if (!dialog)
         return false;
-    CloseDialog asked = {.model = model, .settings = {}, .dialog = dialog};
+    CloseDialog closing = {.model = model, .settings = {}, .dialog = dialog};
     int item;
     {
         const TemporaryValue edges(VN_shwEdg, 1);
-        running = &asked;
-        asked.begin();
+        running = &closing;
+        closing.begin();
         for (const int text : {LAST, MIDDLE, FIRST})
             dialog->item(text).refresh = showRunning;
         dialog->ownWindow = 1;
         VN_dialogDraw(dialog);
-        asked.show();
+        closing.show();
 
         while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
-            if (asked.choose(item))
-                asked.show();
+            if (closing.choose(item))
+                closing.show();
         for (const int text : {LAST, MIDDLE, FIRST})
             dialog->item(text).refresh = nullptr;
         VN_dialogClose(dialog);
         running = nullptr;
     }
-    asked.preview.restore();
+    closing.preview.restore();
     if (item == OK)
-        closeAll(model, asked.settings);
+        closeAll(model, closing.settings);
     return item == OK;
 }
 

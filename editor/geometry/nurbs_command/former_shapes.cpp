@@ -56,8 +56,8 @@ void vn_FormerShapes::restore()
     VN_modelTouchGeometry(model);
 }
 
-// Disposes of clusters. They must be in the model for this, as their elements are found through it. The settings of the
-// model's clusters would go with the last of them that is animated.
+// Disposes of clusters. They must be in the model for this, as their elements are found through it. The settings that
+// the model has for all its clusters are hidden meanwhile, as they are disposed of with the last animated cluster.
 void vn_FormerShapes::dropClusters(kluster *list)
 {
     const TemporaryValue kept(model->klusters, list);
@@ -86,19 +86,19 @@ static void exchange(void *a, void *b)
 // Exchanges only the contents of the record, and keeps its name, as other records refer to both.
 void vn_ShapePreview::show(const std::function<void(void *geometry)> &change)
 {
-    void *tried = vn_geometryKind(model->type)->copy(former);
-    change(tried);
+    void *changed = vn_geometryKind(model->type)->copy(former);
+    change(changed);
     if (model->type == VN_MODELTYPE_SPLINE) {
-        exchange<VN_Spline>(model->definition, tried);
-        std::swap(static_cast<VN_Spline *>(model->definition)->name, static_cast<VN_Spline *>(tried)->name);
+        exchange<VN_Spline>(model->definition, changed);
+        std::swap(static_cast<VN_Spline *>(model->definition)->name, static_cast<VN_Spline *>(changed)->name);
     } else if (model->type == VN_MODELTYPE_PATCH) {
-        exchange<VN_Patch>(model->definition, tried);
+        exchange<VN_Patch>(model->definition, changed);
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
-        exchange<__VN_NurbsCrv>(model->definition, tried);
+        exchange<__VN_NurbsCrv>(model->definition, changed);
     } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
-        exchange<VN_NurbsSrf>(model->definition, tried);
+        exchange<VN_NurbsSrf>(model->definition, changed);
     }
-    vn_geometryKind(model->type)->dispose(tried);
+    vn_geometryKind(model->type)->dispose(changed);
     VN_modelTouchDefinition(model);
 }
 

@@ -96,13 +96,13 @@ static Values withoutZeroInterval(int method, int order, Values values)
 
 static void greyValues(__VN_Dialog *dialog, int method, int order)
 {
-    const bool all = method == BLEND || (method == MERGE_BY_ALL && order < 5);
-    const bool ends = all || (method == MERGE_BY_ALL && order % 2 != 0),
-               middle = all || method == MERGE || (method == MERGE_BY_ALL && order % 2 == 0);
+    const bool usesAll = method == BLEND || (method == MERGE_BY_ALL && order < 5);
+    const bool usesEnds = usesAll || (method == MERGE_BY_ALL && order % 2 != 0),
+               usesMiddle = usesAll || method == MERGE || (method == MERGE_BY_ALL && order % 2 == 0);
     for (int i = -1; i < 3; ++i) { // a label, the text, arrows and a slider
-        VN_setStateGhost(dialog, FIRST_END + i, !ends);
-        VN_setStateGhost(dialog, MIDDLE + i, !middle);
-        VN_setStateGhost(dialog, SECOND_END + i, !ends);
+        VN_setStateGhost(dialog, FIRST_END + i, !usesEnds);
+        VN_setStateGhost(dialog, MIDDLE + i, !usesMiddle);
+        VN_setStateGhost(dialog, SECOND_END + i, !usesEnds);
     }
 }
 
@@ -125,7 +125,7 @@ static Values proposeValues(__VN_Dialog *dialog, int method, const VN_NurbsDir &
     const double fraction = method == BLEND ? 0.25 : method == MERGE_BY_ALL ? 0.1 : 0;
     const struct {
         int item;
-        double value, most;
+        double value, limit;
     } fields[] = {{FIRST_END, end * fraction, range},
                   {MIDDLE,
                    method == BLEND          ? 0.5
@@ -134,13 +134,13 @@ static Values proposeValues(__VN_Dialog *dialog, int method, const VN_NurbsDir &
                                             : range / 4,
                    method == BLEND ? 1 : range},
                   {SECOND_END, start * fraction, range}};
-    for (const auto &[item, value, most] : fields) {
-        const float step = float(most) / 10;
+    for (const auto &[item, value, limit] : fields) {
+        const float step = float(limit) / 10;
         VN_setSliderStepsFloat(dialog, item + 1, step, 2 * step, 5 * step);
-        VN_setSliderMinMaxf(dialog, item, 0, float(most));
+        VN_setSliderMinMaxf(dialog, item, 0, float(limit));
         writeValue(dialog, item, value);
     }
-    return {fields[0].most, fields[1].most, fields[2].most};
+    return {fields[0].limit, fields[1].limit, fields[2].limit};
 }
 
 // ---- The dialog ----
@@ -151,7 +151,7 @@ static bool refuse(const char *line1, const char *line2)
     return false;
 }
 
-static bool mayMeet(const VN_NurbsDir &a, const VN_NurbsDir &b, bool isCurve)
+static bool canMerge(const VN_NurbsDir &a, const VN_NurbsDir &b, bool isCurve)
 {
     if (a.closed || b.closed)
         return refuse(isCurve ? "Both curves must be open," : "Both surfaces must be open,",
@@ -170,7 +170,7 @@ template <class Shape, class Pointer>
 static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
 {
     const VN_NurbsDir &a = pair.along(*pair.a), &b = pair.along(*pair.b);
-    if (!mayMeet(a, b, type == VN_MODELTYPE_NURBS_CURVE))
+    if (!canMerge(a, b, type == VN_MODELTYPE_NURBS_CURVE))
         return nullptr;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
@@ -178,14 +178,14 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
 
     Values limits = {};
     const auto compute = [&](int method) -> void * {
-        const auto number = [=](int item, double limit) {
+        const auto readValue = [=](int item, double limit) {
             const double typed = VN_getTexedFloat(dialog, item), fitting = std::clamp(typed, 0.0, limit);
             if (fitting != typed)
                 writeValue(dialog, item, fitting);
             return fitting;
         };
-        const Values typed = {number(FIRST_END, limits.first), number(MIDDLE, limits.middle),
-                              number(SECOND_END, limits.last)};
+        const Values typed = {readValue(FIRST_END, limits.first), readValue(MIDDLE, limits.middle),
+                              readValue(SECOND_END, limits.last)};
         return pair.join(method, withoutZeroInterval(method, a.order, typed));
     };
     int method = a.order == 2 ? LINEAR : a.order == 3 ? MERGE : MERGE_BY_ALL;
@@ -234,7 +234,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
     return nullptr;
 }
 
-static void checkMerged(const __VN_Model *first, const __VN_Model *second, const __VN_Model *merged)
+static void finishMerge(const __VN_Model *first, const __VN_Model *second, const __VN_Model *merged)
 {
     if (merged && (vn_modelHasNumberedData(first) || vn_modelHasNumberedData(second)))
         displayStatusWarning("Cannot copy clusters.");
@@ -248,7 +248,7 @@ void vn_dialogNurbsCrvMerge(__VN_Model *model)
         other = VN_splineGet();
     } while (other && other->type != VN_MODELTYPE_NURBS_CURVE);
     if (other)
-        checkMerged(
+        finishMerge(
             model, other,
             merge(CurvePair{vn_worldNurbsCrv(model), vn_worldNurbsCrv(other)}, VN_MODELTYPE_NURBS_CURVE));
     VN_mdlStatusMessages();
@@ -332,5 +332,5 @@ void vn_dialogBlendNurbsSrf(__VN_Model *first, vn_NurbsBorder ofFirst, __VN_Mode
         VN_modelTouchGeometry(merged);
         vn_copyLooks(vn_looksOf(first), merged, VN_LOOKS_BY_CORNERS);
     }
-    checkMerged(first, second, merged);
+    finishMerge(first, second, merged);
 }

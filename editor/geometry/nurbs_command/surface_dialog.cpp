@@ -30,8 +30,8 @@ using enum dialogs::extract_curve::Item;
 class SurfaceDialog
 {
   public:
-    SurfaceDialog(__VN_Model *model, bool takesCurves)
-        : model(model), srf(static_cast<VN_NurbsSrf *>(model->definition)), extracts(takesCurves)
+    SurfaceDialog(__VN_Model *model, bool extracts)
+        : model(model), srf(static_cast<VN_NurbsSrf *>(model->definition)), extracts(extracts)
     {
     }
 
@@ -114,14 +114,14 @@ void SurfaceDialog::apply()
 {
     const double t = vn_parameterSliderGet(dialog, direction(), PARAMETER);
     if (extracts) {
-        __VN_ExtractData which = {};
-        which.inUDir = inV;
-        which.location = t;
+        __VN_ExtractData extraction = {};
+        extraction.inUDir = inV;
+        extraction.location = t;
         if (isDrawn) {
-            which.crvType = chosen < nbTrims ? VN_EXTRACT_TRIM : VN_EXTRACT_PROJECTED;
-            which.trimNo = chosen < nbTrims ? chosen : chosen - nbTrims;
+            extraction.crvType = chosen < nbTrims ? VN_EXTRACT_TRIM : VN_EXTRACT_PROJECTED;
+            extraction.trimNo = chosen < nbTrims ? chosen : chosen - nbTrims;
         }
-        if (__VN_Model *curve = vn_modelExtractCurve(model, which, /*select=*/false))
+        if (__VN_Model *curve = vn_modelExtractCurve(model, extraction, /*select=*/false))
             VN_graflistHiliteData(vn_currentGrafList(), curve);
     } else {
         const vn_Pieces pieces = vn_cutNurbsSurface(model, srf, t, inV);
@@ -147,18 +147,18 @@ void SurfaceDialog::run(int sample)
     int kind = VN_LINE_NONE;
     double t = srf->uDir.start;
     VN_nurbsSrfIndHit(srf, sample, /*alongLine=*/0, &kind, &chosen, &t);
-    const bool pickedDrawn = kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED;
-    if (pickedDrawn && !extracts)
+    const bool isDrawnPicked = kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED;
+    if (isDrawnPicked && !extracts)
         displayStatusWarning("Trimmed surfaces are cut without their curves.");
     running = this;
     if (extracts)
         listDrawnCurves();
-    chosen = !pickedDrawn || !extracts ? -1 : kind == VN_LINE_PROJECTED ? nbTrims + chosen : chosen;
+    chosen = !isDrawnPicked || !extracts ? -1 : kind == VN_LINE_PROJECTED ? nbTrims + chosen : chosen;
     chooseDirection(kind == VN_LINE_CONSTANT_V);
-    if (!pickedDrawn)
+    if (!isDrawnPicked)
         vn_parameterSliderSet(dialog, direction(), t, PARAMETER);
     if (extracts)
-        chooseKind(pickedDrawn);
+        chooseKind(isDrawnPicked);
     if (chosen >= 0)
         VN_setTexviewSel(dialog, LIST, chosen, /*value=*/1, /*redraw=*/0);
     dialog->items[PARAMETER - 1].refresh = showRunning;

@@ -29,8 +29,8 @@ using enum dialogs::delete_trim_curves::Item;
 class DeleteDialog
 {
   public:
-    DeleteDialog(__VN_GrafNode *selected, surfaceOpType what)
-        : node(selected), model(vn_modelOf(selected)), kind(what)
+    DeleteDialog(__VN_GrafNode *selected, surfaceOpType kind)
+        : node(selected), model(vn_modelOf(selected)), kind(kind)
     {
     }
     void run(int chosen); // chosen: index of a curve, or -1
@@ -38,7 +38,7 @@ class DeleteDialog
   private:
     // Not stored, as an undo replaces the geometry of the model
     VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(model->definition); }
-    void list(int chosen);
+    void listCurves(int chosen);
     void choose(int index);
     void remove();
     void replay(bool redo);
@@ -54,7 +54,7 @@ class DeleteDialog
 };
 } // namespace
 
-void DeleteDialog::list(int chosen)
+void DeleteDialog::listCurves(int chosen)
 {
     names.clear(dialog, LIST);
     curves = vn_listDrawnCurves(surface(), kind);
@@ -96,10 +96,10 @@ void DeleteDialog::remove()
             return displayStatusWarning("The source surface has this curve: delete it there.");
     } else {
         changed.reset(VN_nurbsSrfCopy(surface()));
-        const bool done = changed && (kind == surfaceOpTrim
-                                          ? VN_nurbsNoBorderTrimDelete(changed.get(), curves.data(), index)
-                                          : VN_nurbsProjectedCurveDelete(changed.get(), index));
-        if (!done)
+        const bool isDone = changed && (kind == surfaceOpTrim
+                                            ? VN_nurbsNoBorderTrimDelete(changed.get(), curves.data(), index)
+                                            : VN_nurbsProjectedCurveDelete(changed.get(), index));
+        if (!isDone)
             return VN_displayStatusError("Internal error, operation not performed.");
     }
 
@@ -109,7 +109,7 @@ void DeleteDialog::remove()
     vn_copyDrawnCurves(model, *changed, kind);
     if (isLive)
         vn_rememberSurface(model);
-    list(-1);
+    listCurves(-1);
 }
 
 void DeleteDialog::replay(bool redo)
@@ -122,7 +122,7 @@ void DeleteDialog::replay(bool redo)
         --from;
         ++to;
     }
-    list(-1);
+    listCurves(-1);
 }
 
 void DeleteDialog::run(int chosen)
@@ -133,7 +133,7 @@ void DeleteDialog::run(int chosen)
         return;
 
     VN_setTitle(dialog, kind == surfaceOpTrim ? "Delete trim curves" : "Delete projection curves");
-    list(chosen);
+    listCurves(chosen);
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
 
@@ -173,9 +173,9 @@ void VN_nurbsDelTrimOrProj(VN_Event *event, surfaceOpType kind)
         return displayStatusWarning("A NURBS surface must be selected.");
 
     auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
-    const bool trims = kind == surfaceOpTrim;
-    if ((trims ? srf->noTrims : srf->noProjs) < 1)
-        return vn_surfaceMessage(trims ? "No trimmed curves on surface." : "No projected curves on surface.",
+    const bool isTrim = kind == surfaceOpTrim;
+    if ((isTrim ? srf->noTrims : srf->noProjs) < 1)
+        return vn_surfaceMessage(isTrim ? "No trimmed curves on surface." : "No projected curves on surface.",
                                  VN_SEVERITY_WARNING);
     int hit = 0;
     if (!VN_graflistHitSelectionOnGrafNode(static_cast<__VN_Grafport *>(event->data), &hit, node))
@@ -184,6 +184,6 @@ void VN_nurbsDelTrimOrProj(VN_Event *event, surfaceOpType kind)
     int line = VN_LINE_NONE, curve = -1;
     double unused = 0;
     VN_nurbsSrfIndHit(srf, hit, /*alongLine=*/0, &line, &curve, &unused);
-    DeleteDialog(node, kind).run(line == (trims ? VN_LINE_TRIM : VN_LINE_PROJECTED) ? curve : -1);
+    DeleteDialog(node, kind).run(line == (isTrim ? VN_LINE_TRIM : VN_LINE_PROJECTED) ? curve : -1);
     vn_checkScene();
 }

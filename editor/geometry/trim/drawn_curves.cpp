@@ -59,7 +59,7 @@ void vn_showDrawnCurves(VN_NurbsSrf *srf, const std::vector<__VN_NurbsCrv *> &cu
 
 void vn_copyDrawnCurves(__VN_Model *model, const VN_NurbsSrf &from, surfaceOpType kind)
 {
-    const auto give = [&](VN_NurbsSrf *to) {
+    const auto copyTo = [&](VN_NurbsSrf *to) {
         if (kind == surfaceOpTrim) {
             VN_nurbsSrfTrmDispose(&to);
             VN_nurbsSrfTrmCpy(to, &from);
@@ -68,10 +68,10 @@ void vn_copyDrawnCurves(__VN_Model *model, const VN_NurbsSrf &from, surfaceOpTyp
             VN_nurbsSrfProjCpy(to, &from);
         }
         to->flags |= from.flags & (VN_NURBS_TRIMS_ON_BORDER | VN_NURBS_CHANGED);
-        to->uniformity = 2; // keeps its knots, by which the curves are placed
+        to->uniformity = VN_KNOTS_NON_UNIFORM; // the curves are placed by the knots, so these must stay
     };
     int next = 0;
     while (void *shape = VN_modelNextDefGet(model, &next))
-        give(static_cast<VN_NurbsSrf *>(shape));
+        copyTo(static_cast<VN_NurbsSrf *>(shape));
     vn_surfaceChanged(model);
 }

@@ -55,7 +55,7 @@ enum { CUSTOM_DIRECTION = 3, CUSTOM_CENTRE = 1 }; // indexes in their groups
 
 // Settings of the projection in the dialog
 struct Settings {
-    bool perspective = false;
+    bool isPerspective = false;
     vn_Choice direction = {DIRECTION, 4, 2}, centre = {CENTRE, 2}, frame = {FRAME, 2}, region = {REGION, 3};
     VN_Dvector customDirection = {0, 0, 1};
     VN_DblPnt customCentre = {0, 0, 0};
@@ -75,8 +75,8 @@ class Arrows
     void hide();
 
   private:
-    static constexpr int MOST = 5;
-    std::array<VN_DblPnt, MOST> starts, ends;
+    static constexpr int MAX_ARROWS = 5;
+    std::array<VN_DblPnt, MAX_ARROWS> starts, ends;
     VN_NurbsSegments segments = {0, starts.data(), ends.data()};
     __VN_Model *shownBy = nullptr;
 };
@@ -95,9 +95,9 @@ class TrimDialog
     void make();
     void drop();
     void hidePreview();
-    void handle(int item);
+    void handleItem(int item);
     bool preview();
-    void takeSelection();
+    void excludeUnselected();
     void apply();
     void keep(__VN_TrimmingData *data, bool isMet); // isMet: the curve meets the surface
     void showInPlaceOfSource(bool isMet);
@@ -111,10 +111,10 @@ class TrimDialog
     // The result is a model of its own, which follows the source and the curve; false: the source itself is changed
     bool isLive = false;
     __VN_Model *follower = nullptr; // trimmed model that follows the source; null: there is none yet
-    __VN_Model *screen = nullptr;   // the model that shows the preview
+    __VN_Model *previewModel = nullptr; // the model that shows the preview
     VN_NurbsSrf *result = nullptr;
     Trim *trim = nullptr;
-    uint64_t madeFrom = 0;
+    uint64_t madeFromDigest = 0;
     Arrows arrows;
     vn_CurveNames images;
 };
@@ -132,22 +132,22 @@ int updateRunning(__VN_Dialog *)
 
 void Settings::show(__VN_Dialog *dialog) const
 {
-    VN_setStateItem(dialog, PARALLEL, !perspective);
-    VN_setStateItem(dialog, PERSPECTIVE, perspective);
+    VN_setStateItem(dialog, PARALLEL, !isPerspective);
+    VN_setStateItem(dialog, PERSPECTIVE, isPerspective);
     for (int i = 0; i < direction.count; ++i)
-        VN_setStateItem(dialog, direction.first + i, !perspective && i == direction.chosen);
+        VN_setStateItem(dialog, direction.first + i, !isPerspective && i == direction.chosen);
     for (int i = 0; i < centre.count; ++i)
-        VN_setStateItem(dialog, centre.first + i, perspective && i == centre.chosen);
+        VN_setStateItem(dialog, centre.first + i, isPerspective && i == centre.chosen);
     frame.show(dialog);
     region.show(dialog);
 
     // Three fields and their three labels
     for (int i = 0; i < 6; ++i) {
-        VN_setStateGhost(dialog, DIRECTION_X + i, perspective || direction.chosen != CUSTOM_DIRECTION);
-        VN_setStateGhost(dialog, CENTRE_X + i, !perspective || centre.chosen != CUSTOM_CENTRE);
+        VN_setStateGhost(dialog, DIRECTION_X + i, isPerspective || direction.chosen != CUSTOM_DIRECTION);
+        VN_setStateGhost(dialog, CENTRE_X + i, !isPerspective || centre.chosen != CUSTOM_CENTRE);
     }
     for (int item = FRAME; item <= FRAME_LABEL; ++item)
-        VN_setStateGhost(dialog, item, perspective && centre.chosen != CUSTOM_CENTRE);
+        VN_setStateGhost(dialog, item, isPerspective && centre.chosen != CUSTOM_CENTRE);
 }
 
 static void writeFields(__VN_Dialog *dialog, int first, const VN_Dvector &value)
@@ -181,9 +181,9 @@ void Settings::readFields(__VN_Dialog *dialog)
 void Settings::handleClick(__VN_Dialog *dialog, int item)
 {
     if (direction.handleClick(dialog, item) || item == PARALLEL)
-        perspective = false;
+        isPerspective = false;
     if (centre.handleClick(dialog, item) || item == PERSPECTIVE)
-        perspective = true;
+        isPerspective = true;
     frame.handleClick(dialog, item);
     region.handleClick(dialog, item);
     show(dialog);
@@ -192,12 +192,12 @@ void Settings::handleClick(__VN_Dialog *dialog, int item)
 void Settings::fill(__VN_TrimmingData *data) const
 {
     const VN_Dvector directions[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, customDirection};
-    const bool atOrigin = perspective && centre.chosen != CUSTOM_CENTRE;
-    data->projMethod = perspective ? trimProjPerspective : trimProjParallel;
+    const bool isAtOrigin = isPerspective && centre.chosen != CUSTOM_CENTRE;
+    data->projMethod = isPerspective ? trimProjPerspective : trimProjParallel;
     data->paraAxis = directions[direction.chosen];
-    data->perspAxis = atOrigin ? VN_DblPnt{0, 0, 0} : customCentre;
-    const trimCoordType local = perspective ? trimCoordSurface : trimCoordCurve;
-    data->coordType = atOrigin || frame.chosen == 0 ? local : trimCoordGlobal;
+    data->perspAxis = isAtOrigin ? VN_DblPnt{0, 0, 0} : customCentre;
+    const trimCoordType local = isPerspective ? trimCoordSurface : trimCoordCurve;
+    data->coordType = isAtOrigin || frame.chosen == 0 ? local : trimCoordGlobal;
     data->trimRegion = trimOpType(region.chosen);
 }
 
@@ -219,14 +219,15 @@ void Arrows::show(__VN_Model *curve, const Trim &trim)
     };
 
     VN_Dvector middle = {};
-    const double step = (shape->dir.end - shape->dir.start) / (shape->dir.closed ? MOST : MOST - 1);
-    for (int i = 0; i < MOST; ++i) {
+    const double step =
+        (shape->dir.end - shape->dir.start) / (shape->dir.closed ? MAX_ARROWS : MAX_ARROWS - 1);
+    for (int i = 0; i < MAX_ARROWS; ++i) {
         starts[size_t(i)] = VN_nurbsCrvValue(shape, shape->dir.start + i * step);
-        middle += starts[size_t(i)] * (1.0 / MOST);
+        middle += starts[size_t(i)] * (1.0 / MAX_ARROWS);
     }
     if (trim.projType == trimProjPerspective) {
         ends.fill(toCurve(trim.center, 1));
-        segments.count = MOST;
+        segments.count = MAX_ARROWS;
     } else {
         constexpr double LONG = 1000;
         const VN_Dvector offset = toCurve(trim.direction, 0) * LONG;
@@ -289,7 +290,7 @@ uint64_t TrimDialog::digest() const
 void TrimDialog::make()
 {
     drop();
-    madeFrom = digest();
+    madeFromDigest = digest();
     if (source->type != VN_MODELTYPE_NURBS_SURFACE || !source->definition || !vn_modelNurbsCrv(curve))
         return;
 
@@ -303,16 +304,16 @@ void TrimDialog::make()
 
     // Show the preview on the follower if it isn't deformed, since usually the source is hidden.
     const bool isUndeformed = follower && follower->nbdef == 1 && follower->definition == follower->data[0];
-    screen = isUndeformed && nodeOf(follower)->display != VN_SHOW_HIDDEN ? follower : source;
-    trim->shape = static_cast<VN_NurbsSrf *>(screen->definition);
+    previewModel = isUndeformed && nodeOf(follower)->display != VN_SHOW_HIDDEN ? follower : source;
+    trim->shape = static_cast<VN_NurbsSrf *>(previewModel->definition);
     arrows.show(curve, *trim);
 }
 
 void TrimDialog::hidePreview()
 {
-    if (trim && screen->definition != trim->shape)
+    if (trim && previewModel->definition != trim->shape)
         trim->shape = trim->srf; // the model has new geometry
-    vn_nurbsTrimShowPreview(trim, 0);
+    vn_nurbsTrimShowPreview(trim, /*show=*/0);
     images.clear(dialog, LIST);
 }
 
@@ -326,7 +327,7 @@ void TrimDialog::drop()
 
 bool TrimDialog::updateIfChanged()
 {
-    if (digest() != madeFrom)
+    if (digest() != madeFromDigest)
         make();
     return true;
 }
@@ -340,7 +341,7 @@ bool TrimDialog::preview()
         return false;
     images.add(operation, trim->orientList->count, /*selected=*/true);
     images.show(dialog, LIST);
-    vn_nurbsTrimShowPreview(trim, 1);
+    vn_nurbsTrimShowPreview(trim, /*show=*/1);
     if (trim->orientList->count == 0)
         displayStatusWarning("No trimmed curves on surface.");
     return true;
@@ -355,13 +356,13 @@ static std::vector<CurveOrient *> imagesOf(const Trim &trim)
     return images;
 }
 
-void TrimDialog::takeSelection()
+void TrimDialog::excludeUnselected()
 {
     if (!trim)
         return;
-    const std::vector<CurveOrient *> all = imagesOf(*trim);
-    for (size_t i = 0; i < all.size() && i < images.entries.size(); ++i)
-        all[i]->excluded = !images.entries[i].selected;
+    const std::vector<CurveOrient *> trimImages = imagesOf(*trim);
+    for (size_t i = 0; i < trimImages.size() && i < images.entries.size(); ++i)
+        trimImages[i]->excluded = !images.entries[i].selected;
 }
 
 // ---- The dialog
@@ -369,22 +370,22 @@ void TrimDialog::takeSelection()
 // Uses the dialog for curves, but only lets the user change the number of steps.
 void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve)
 {
-
     using enum dialogs::nurbs_curve_information::Item;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 
     const int degree = curve->dir.order - 1;
-    const bool named = degree >= 1 && degree <= 6,
-               knotsNamed = curve->uniformity >= 0 && curve->uniformity < 5;
+    const bool hasOrderName = degree >= 1 && degree <= 6,
+               hasKnotsName = curve->uniformity >= 0 && curve->uniformity < 5;
     VN_setTexed(dialog, NAME, model->name);
     VN_setTexed(dialog, PREFIX, "");
     VN_setItemTitle(dialog, CHANGES, model->changed ? "Yes" : "No");
     VN_setItemTitle(dialog, POINTS, std::to_string(curve->dir.noPoints).c_str());
     VN_setItemTitle(dialog, CLOSED, curve->dir.closed ? "yes" : "no");
-    VN_setItemTitle(dialog, ORDER, named ? VN_NURBS_ORDER_NAME[degree - 1] : std::to_string(degree).c_str());
-    VN_setItemTitle(dialog, KNOTS, knotsNamed ? NURBS_KNOTS_NAME[curve->uniformity] : "");
+    VN_setItemTitle(dialog, ORDER,
+                    hasOrderName ? VN_NURBS_ORDER_NAME[degree - 1] : std::to_string(degree).c_str());
+    VN_setItemTitle(dialog, KNOTS, hasKnotsName ? NURBS_KNOTS_NAME[curve->uniformity] : "");
     VN_setItemTitle(dialog, SELECTED_AS, "NODE");
     VN_setItemTitle(dialog, TRIANGLES, "-");
     VN_setTexed(dialog, STEPS, std::to_string(curve->noStep).c_str());
@@ -397,7 +398,7 @@ void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve)
         VN_setStateGhost(dialog, item, 0);
 }
 
-void TrimDialog::handle(int item)
+void TrimDialog::handleItem(int item)
 {
     const bool isField =
         (item >= DIRECTION_X && item < DIRECTION_X + 3) || (item >= CENTRE_X && item < CENTRE_X + 3);
@@ -411,17 +412,18 @@ void TrimDialog::handle(int item)
     settings.fill(&now);
     if (trim)
         trim->trimOp = now.trimRegion;
-    const bool isAnother = before.projMethod != now.projMethod || before.coordType != now.coordType ||
-                           memcmp(&before.paraAxis, &now.paraAxis, sizeof now.paraAxis) != 0 ||
-                           memcmp(&before.perspAxis, &now.perspAxis, sizeof now.perspAxis) != 0;
+    const bool isProjectionChanged = before.projMethod != now.projMethod ||
+                                     before.coordType != now.coordType ||
+                                     memcmp(&before.paraAxis, &now.paraAxis, sizeof now.paraAxis) != 0 ||
+                                     memcmp(&before.perspAxis, &now.perspAxis, sizeof now.perspAxis) != 0;
     if (item == CURVE && vn_modelNurbsCrv(curve))
         vn_askCurveSteps(curve, vn_modelNurbsCrv(curve));
-    if (isAnother || item == CURVE)
+    if (isProjectionChanged || item == CURVE)
         make();
     if (item == PREVIEW)
         preview();
     if (item == LIST)
-        takeSelection();
+        excludeUnselected();
 }
 
 void TrimDialog::run()
@@ -446,7 +448,7 @@ void TrimDialog::run()
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != CANCEL) {
-        handle(item);
+        handleItem(item);
         if (item == OK)
             break;
     }
@@ -471,19 +473,19 @@ void TrimDialog::apply()
         return;
 
     // Store which curves the user left out, for later trims with the same data.
-    const std::vector<CurveOrient *> all = imagesOf(*trim);
+    const std::vector<CurveOrient *> trimImages = imagesOf(*trim);
     __VN_TrimmingData *data = VN_trimmingDataAllocate();
     if (!data)
         return;
     settings.fill(data);
     data->surfOperator = operation;
-    data->projCurve = static_cast<int16_t *>(VN_calloc(unsigned(all.size()), sizeof(int16_t)));
-    for (size_t i = 0; data->projCurve && i < all.size(); ++i)
-        data->projCurve[data->nbProjCurve++] = all[i]->excluded;
+    data->projCurve = static_cast<int16_t *>(VN_calloc(unsigned(trimImages.size()), sizeof(int16_t)));
+    for (size_t i = 0; data->projCurve && i < trimImages.size(); ++i)
+        data->projCurve[data->nbProjCurve++] = trimImages[i]->excluded;
 
     hidePreview();
-    const bool isMet =
-        std::any_of(all.begin(), all.end(), [](const CurveOrient *image) { return !image->excluded; });
+    const bool isMet = std::any_of(trimImages.begin(), trimImages.end(),
+                                   [](const CurveOrient *image) { return !image->excluded; });
     const bool isRefused = isMet && !VN_nurbsTrimTrim(trim); // the user was told why
     if (!isRefused && (isMet || isLive))
         return keep(data, isMet);

@@ -162,14 +162,14 @@ TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
                 {MIDDLE}});
     EXPECT_EQ(VN_insertMeshPolygon(VN_getEvent()), 0);
     ASSERT_EQ(mesh->nbPolygons, 2);
-    EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh, /*verbose=*/1), 1);
 
     // A click beside all vertices closes the polygon with a new one.
     user.click({{LEFT, nullptr, 4}, {LEFT, nullptr, 1}, {LEFT, nullptr, -1}});
     EXPECT_EQ(VN_insertMeshPolygon(VN_getEvent()), 1);
     EXPECT_EQ(mesh->nbPolygons, 3);
     EXPECT_EQ(mesh->nbVertices, 6);
-    EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh, /*verbose=*/1), 1);
 }
 
 TEST_F(Interactive, TheCleanupRemembersWhatWasAccepted)
@@ -289,7 +289,7 @@ TEST_F(Interactive, RowsAreAddedOnTrial)
     };
     using User = DialogUser;
     person.dialogs = {{{ACROSS_BOTH}, {INSERT}, {CANCEL}}};
-    VN_nurbsSrfAddRowCol(model, 0, 0);
+    VN_nurbsSrfAddRowCol(model, /*hit=*/0, /*atPick=*/0);
     EXPECT_EQ(size(), std::make_pair(6, 5));
     EXPECT_EQ(person.seen.back()[CONTINUITY], "2");
     person.dialogs = {{User::typed(CONTINUITY, "1"),
@@ -298,10 +298,10 @@ TEST_F(Interactive, RowsAreAddedOnTrial)
                        User::typed(V, "0.7"),
                        {INSERT},
                        {DONE}}};
-    VN_nurbsSrfAddRowCol(model, 0, 0);
+    VN_nurbsSrfAddRowCol(model, /*hit=*/0, /*atPick=*/0);
     EXPECT_EQ(size(), std::make_pair(6 + 2, 5 + 1));
     person.dialogs = {{{ACROSS_V}, User::typed(V, "0.3"), {INSERT}, {DONE}}};
-    VN_nurbsSrfAddRowCol(model, 0, 1);
+    VN_nurbsSrfAddRowCol(model, /*hit=*/0, /*atPick=*/1);
     EXPECT_EQ(size(), std::make_pair(8, 7));
     EXPECT_EQ(static_cast<VN_NurbsSrf *>(model->definition)->highlighted, 0);
 }
@@ -311,7 +311,7 @@ TEST_F(Interactive, SelectedContoursAreExtruded)
 {
     using enum dialogs::extrusion::Item;
     using User = DialogUser;
-    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}, true);
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}, /*closed=*/true);
     __VN_Model *path = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 5}, {0, 0, 10}});
     __VN_GrafNode *node = nodeOf(curve);
     const auto run = [&](std::deque<User::Action> actions) {
@@ -386,7 +386,7 @@ TEST_F(Interactive, SelectedContoursAreRevolved)
     EXPECT_EQ(person.seen.back()[ANGLE].substr(0, 5), "360.0");
     EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 8 * 2);
     EXPECT_EQ(run({User::typed(STEPS, "2"), {OK}}), 0u) << "no full turn in two steps";
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     EXPECT_EQ(run({User::typed(ANGLE, "90"), {PATCH}, {NEW_AXIS}, {OK}}), 2u);
     EXPECT_EQ(VN_graflistCountSelected(list, nullptr), 1) << "without its contour and axis";
     EXPECT_EQ(run({{MESH}, User::typed(STEPS, "3"), {Y}, {OK}}), 1u);
@@ -463,10 +463,11 @@ TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
         add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 6, 0, {}}, {3, 5, 0, {}}).release());
     person.dialogs = {{{IN_V}, {APPLY}, {IN_U}, {APPLY}, {EXIT}},
                       {{IN_V}, {APPLY}, {DRAWN_CURVE}, {APPLY}, {EXIT}}};
-    VN_nurbsSrfExtract(surface, 0, 0);
+    VN_nurbsSrfExtract(surface, VN_SURFACE_CUT, /*sample=*/0);
     EXPECT_EQ(nbModels(), before + 5 + 4);
     ownNew();
-    VN_nurbsSrfExtract(surface, 1, 0); // no curve is drawn on it: lines of constant v, twice
+    VN_nurbsSrfExtract(surface, VN_SURFACE_EXTRACT,
+                       /*sample=*/0); // no curve is drawn on it: lines of constant v, twice
     EXPECT_EQ(nbModels(), before + 5 + 4 + 2);
     ownNew();
 }
@@ -482,12 +483,13 @@ TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
         VN_Mesh *block = VN_meshCube({5, 5, 5}, {-5, -5, -5}); // lies under the pointer
         __VN_Model *father = newModel("father"), *son = newModel("son", father);
         VN_modelAddDefinition(son, VN_MODELTYPE_MESH, isClicked ? block : beam);
-        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_modelSetState(father, &one, &none, &down);
         VN_modelSetState(son, &one, &none, &up);
         const int cells[] = {1, 1, 1};
         const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-        vn_modelPutIntoLattice(father, true, vn_latticeAround(father, true, cells, linear));
+        vn_modelPutIntoLattice(father, /*branch=*/true,
+                               vn_latticeAround(father, /*branch=*/true, cells, linear));
         VN_modelUpdateDependency(father, nullptr);
         ASSERT_EQ(son->latdep, father);
 
@@ -603,7 +605,7 @@ TEST_F(Interactive, ABooleanFollowsItsSettings)
     showUnderPointer(second);
     user.click({{LEFT}});
     person.dialogs = {{{INTERSECTION}, {OK}}};
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     EXPECT_EQ(VN_dialogAnimBoolean(), 1);
     EXPECT_EQ(VN_graflistCountSelected(list, nullptr), 1) << "without what it is made of";
     ownNew();
@@ -631,12 +633,12 @@ TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
     using enum dialogs::alignment::Item;
     __VN_Model *moved = add("moved", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     __VN_Model *reference = add("reference", VN_MODELTYPE_MESH, VN_meshCube({7, 7, 7}, {-5, -5, -5}));
-    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}}, true);
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}}, /*closed=*/true);
     __VN_ExtrusionData *data = VN_extrusionDataAllocate();
     __VN_Model *solid = nullptr;
     std::string why;
     ASSERT_TRUE(vn_extrudeModel(curve, nullptr, &solid, *data, &why));
-    VN_edModelSetExtrusion(own(solid), curve, nullptr, data);
+    VN_edModelSetExtrusion(addMade(solid), curve, nullptr, data);
     at(0);
     list->multiSelect = 1;
     for (__VN_Model *model : {moved, curve, solid})
@@ -668,11 +670,11 @@ TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
     using enum dialogs::alignment::Item;
     __VN_Model *tree = newModel("tree");
     add("crown", VN_MODELTYPE_MESH, VN_meshCube({1, 3, 1}, {-1, 1, -1}), tree);
-    VN_graflistAddData(list, tree, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, tree, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_Model *instance = newModel("instance"),
                *ground = add("ground", VN_MODELTYPE_MESH, VN_meshCube({9, 0, 9}, {-9, -1, -9}));
     instance->role = VN_ALGO_INSTANCE;
-    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, tree);
     const VN_Vector half = {0.5f, 0.5f, 0.5f}, over = {float(M_PI), 0, 0}, position = {2, 7, 0};
     VN_modelSetState(instance, &half, &over, &position);
@@ -713,7 +715,7 @@ class TrimCommands : public Interactive
     __VN_Model *addWindow(float x, float z)
     {
         return addNurbs({{x - 1, 2, z - 1}, {x + 1, 2, z - 1}, {x + 1, 2, z + 1}, {x - 1, 2, z + 1}}, 2,
-                        true);
+                        /*closed=*/true);
     }
     void trimBy(__VN_Model *curve, const std::deque<DialogUser::Action> &dialog,
                 surfaceOpType operation = surfaceOpTrim)
@@ -761,13 +763,13 @@ TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
 
     trimBy(window, {{OK}}); // with the settings of the last time
     EXPECT_EQ(holes(sheet), 1);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(holes(sheet), 0);
-    EXPECT_EQ(VN_historyUndoRedo(0), 0) << "nothing was done but that";
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 0) << "nothing was done but that";
 
     trimBy(window, {{REGION + 1}, {OK}});
     EXPECT_EQ(surfaceOf(sheet).noTrims, 1) << "only what lies inside of the curve is left";
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
 
     // A direction of length 0 is refused. In the curve's own dialog, a negative step count becomes positive.
     trimBy(window, {{TYPED_DIRECTION},
@@ -833,10 +835,10 @@ TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
     inOneCommand([&] { trimBy(addWindow(2, 2), {{ALONG_Y}, {OK}}); });
     ownNew();
     __VN_Model *follower = models.back();
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(nodeOf(sheet)->display, VN_SHOW_VISIBLE);
     EXPECT_TRUE(nodeOf(sheet)->selected);
-    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
     EXPECT_EQ(nodeOf(sheet)->display, VN_SHOW_HIDDEN);
     EXPECT_TRUE(nodeOf(follower)->selected);
 
@@ -892,13 +894,13 @@ TEST_F(TrimCommands, ALiveTrimLiesWhereItsSourceIsSeenInABentGroup)
     VN_glbManip.modellingRelation = 1;
     __VN_Model *group = newModel("group"), *part = newModel("part", group);
     VN_modelAddDefinition(part, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
-    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector one = {1, 1, 1}, flat = {2, 1, 1}, none = {}, aside = {1, 0, 0}, up = {0, 0.5f, 0};
     VN_modelSetState(group, &one, &none, &aside);
     VN_modelSetState(part, &flat, &none, &up);
     const int cells[] = {1, 1, 1};
     const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(group, 1, vn_latticeAround(group, 1, cells, linear));
+    vn_modelPutIntoLattice(group, /*branch=*/1, vn_latticeAround(group, /*branch=*/1, cells, linear));
     VN_modelUpdateDependency(group, nullptr);
     ASSERT_EQ(part->latdep, group);
 
@@ -951,9 +953,10 @@ TEST_F(TrimCommands, CutsAreDeletedOneByOne)
     using enum dialogs::delete_trim_curves::Item;
     auto *srf = static_cast<VN_NurbsSrf *>(sheet->definition);
     const double u = srf->uDir.end, v = srf->vDir.end;
-    for (const double at : {.1, .6})
+    for (const double low : {.1, .6})
         ASSERT_TRUE(vn_nurbsTrimByLines(
-            srf, {{{at * u, at * v}, {(at + .2) * u, at * v}, {(at + .2) * u, (at + .2) * v}}}, trimOpHole));
+            srf, {{{low * u, low * v}, {(low + .2) * u, low * v}, {(low + .2) * u, (low + .2) * v}}},
+            trimOpHole));
     ASSERT_EQ(holes(sheet), 2);
 
     const struct {
@@ -1013,11 +1016,11 @@ TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
         inOneCommand([&] { takeOff(surfaceOpTrim, {{LIST, cut}, {DELETE}, {OK}}); });
         EXPECT_EQ(holes(follower), 2);
         EXPECT_EQ(holesOnceMoved(), 2) << cut;
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(holesOnceMoved(), 3) << cut;
-        EXPECT_EQ(VN_historyUndoRedo(1), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
         EXPECT_EQ(holesOnceMoved(), 2) << cut;
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     }
 
     takeOff(surfaceOpTrim, {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {OK}});

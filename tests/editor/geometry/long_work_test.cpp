@@ -40,17 +40,19 @@ TEST(LongWork, LosesNothing)
     VN_Patch *patch = samplePatch();
     const std::pair<const char *, std::function<void()>> works[] = {
         {"patch", [&] { dispose(VN_patchConvertToMesh(nullptr, patch)); }},
-        {"bevel", [&] { dispose(VN_bevelMesh(ball.get(), nullptr, 0.1f, 0, 1)); }},
+        {"bevel",
+         [&] { dispose(VN_bevelMesh(ball.get(), nullptr, 0.1f, /*taggedOnly=*/0, VN_BEVEL_BY_DISTANCE)); }},
         {"order", [&] { dispose(VN_orderMesh(ball.get())); }},
         {"cleanup",
          [&] {
              const vn_MeshPtr copy(VN_meshCopy(ball.get()));
-             VN_newMeshCleanup(copy.get(), 0.1f, 0.3f, 1, 1, 0);
+             VN_newMeshCleanup(copy.get(), /*distance=*/0.1f, /*angle=*/0.3f, /*mergeVertices=*/1,
+                               /*mergePolygons=*/1, /*neighboursOnly=*/0);
          }},
         {"triangles",
          [&] {
              const vn_MeshPtr copy(VN_meshCopy(ball.get()));
-             VN_meshTriangulate(copy.get(), 0);
+             VN_meshTriangulate(copy.get());
          }},
         {"cells",
          [&] {

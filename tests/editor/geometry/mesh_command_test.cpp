@@ -30,7 +30,7 @@ TEST(MeshCommand, TheSelectedMeshIsOrderedModelsWithShapesAreLeftAlone)
             VN_meshUpdate(mesh.get());
             EXPECT_EQ(VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh.release()), 1);
         }
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0)->selected = selected;
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED)->selected = selected;
         return model;
     };
     __VN_Model *plain = show(1, VN_SELECTED_NODE), *animated = show(2, VN_SELECTED_NODE);
@@ -44,16 +44,16 @@ TEST(MeshCommand, TheSelectedMeshIsOrderedModelsWithShapesAreLeftAlone)
     VN_orderPerform();
     const auto *rest = static_cast<const VN_Mesh *>(plain->data[0]);
     EXPECT_EQ(rest->vertices[0].position.x, 0);
-    EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(plain->definition), 1), 1);
-    EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(animated->definition), 0), 0);
-    EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(other->definition), 0), 0);
-    VN_historyUndoRedo(0);
-    EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(plain->data[0]), 0), 0);
+    EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(plain->definition), /*verbose=*/1), 1);
+    EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(animated->definition), /*verbose=*/0), 0);
+    EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(other->definition), /*verbose=*/0), 0);
+    VN_historyUndoRedo(VN_UNDO);
+    EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(plain->data[0]), /*verbose=*/0), 0);
 
     VN_historyDispose();
     VN_graflistClear(list);
     for (__VN_Model *model : {plain, animated, other, groups[0], groups[1]})
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     *VN_procData = before;
 }
 
@@ -68,12 +68,12 @@ TEST(MeshCommand, AMeshModelConvertsToACopyAnEmptyOneToNothing)
     copy->vertices[0].position.x = -5;
     EXPECT_EQ(static_cast<VN_Mesh *>(model->definition)->vertices[0].position.x, 0);
     EXPECT_EQ(copy->nbEdges, 12);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 
     model = VN_modelAllocate("empty");
     EXPECT_EQ(VN_modelConvertToMesh(model), nullptr);
     EXPECT_EQ(VN_modelConvertToMesh(nullptr), nullptr);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 // ---- A model with two shapes and its undeformed geometry
@@ -107,26 +107,26 @@ class MeshEdits : public DeformedScene
 
     std::vector<VN_Mesh *> shapes() const
     {
-        std::vector<VN_Mesh *> all;
+        std::vector<VN_Mesh *> meshes;
         int next = 0;
         while (void *mesh = VN_modelNextDefGet(model, &next))
-            all.push_back(static_cast<VN_Mesh *>(mesh));
-        return all;
+            meshes.push_back(static_cast<VN_Mesh *>(mesh));
+        return meshes;
     }
 
     // Checks that all shapes are valid and have the same corners.
     void expectInStep(int nbVertices, int nbPolygons) const
     {
-        const std::vector<VN_Mesh *> all = shapes();
-        ASSERT_GE(all.size(), 3u);
-        for (VN_Mesh *mesh : all) {
-            EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+        const std::vector<VN_Mesh *> meshes = shapes();
+        ASSERT_GE(meshes.size(), 3u);
+        for (VN_Mesh *mesh : meshes) {
+            EXPECT_EQ(VN_validMesh(mesh, /*verbose=*/1), 1);
             EXPECT_EQ(mesh->nbVertices, nbVertices);
             ASSERT_EQ(mesh->nbPolygons, nbPolygons);
             for (int i = 0; i < nbPolygons; ++i) {
-                ASSERT_EQ(mesh->polygons[i].nbNodes, all[0]->polygons[i].nbNodes);
+                ASSERT_EQ(mesh->polygons[i].nbNodes, meshes[0]->polygons[i].nbNodes);
                 for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
-                    ASSERT_EQ(mesh->polygons[i].nodes[k].vertex, all[0]->polygons[i].nodes[k].vertex);
+                    ASSERT_EQ(mesh->polygons[i].nodes[k].vertex, meshes[0]->polygons[i].nodes[k].vertex);
             }
         }
     }
@@ -155,13 +155,13 @@ TEST_F(MeshEdits, SplitEdgesWhereTheyAreClickedAtAnySize)
         VN_meshMoveVertex(mesh, 1, &to);
     }
     VN_Vector position = {};
-    float most = 0;
+    float largestDetour = 0;
     for (float fraction = 0.2f; fraction < 0.8f; fraction += 0.01f) {
-        const VN_Vector at = from + fraction * (to - from);
-        const float longer = std::fabs(length(at - from) + length(to - at) - length(to - from));
-        if (longer > most) {
-            most = longer;
-            position = at;
+        const VN_Vector point = from + fraction * (to - from);
+        const float detour = std::fabs(length(point - from) + length(to - point) - length(to - from));
+        if (detour > largestDetour) {
+            largestDetour = detour;
+            position = point;
         }
     }
     const auto *mesh = static_cast<VN_Mesh *>(model->definition);
@@ -171,7 +171,7 @@ TEST_F(MeshEdits, SplitEdgesWhereTheyAreClickedAtAnySize)
 
 TEST_F(MeshEdits, ChangeAllShapesAndTheClustersFollow)
 {
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
     for (const int i : {0, 6, 19})
         static_cast<VN_Mesh *>(model->definition)->vertices[i].flags = VN_VERTEX_TAGGED;
     vn_klusterSetFromTagged(model, cluster);
@@ -240,12 +240,12 @@ TEST_F(MeshEdits, SelectedPolygonsGetMaterials)
     for (VN_Mesh *mesh : shapes())
         for (const int i : {0, 1, 5, 6, 2})
             mesh->vertices[i].flags = VN_VERTEX_TAGGED;
-    EXPECT_TRUE(vn_selectPolygonsByVertices(model, VN_buttonLeft, 1));
-    EXPECT_EQ(shapes()[1]->polygons[0].flags & 1, 1);
-    EXPECT_EQ(shapes()[1]->polygons[1].flags & 1, 0);
-    EXPECT_TRUE(vn_selectPolygonsByVertices(model, VN_buttonRight, 1));
-    EXPECT_EQ(shapes()[0]->polygons[0].flags & 1, 0);
-    EXPECT_EQ(vn_newPolygonIndex(0), 0); // nothing is selected
+    EXPECT_TRUE(vn_selectPolygonsByVertices(model, VN_buttonLeft, /*taggedOnly=*/1));
+    EXPECT_EQ(shapes()[1]->polygons[0].flags & VN_POLYGON_SELECTED, VN_POLYGON_SELECTED);
+    EXPECT_EQ(shapes()[1]->polygons[1].flags & VN_POLYGON_SELECTED, 0);
+    EXPECT_TRUE(vn_selectPolygonsByVertices(model, VN_buttonRight, /*taggedOnly=*/1));
+    EXPECT_EQ(shapes()[0]->polygons[0].flags & VN_POLYGON_SELECTED, 0);
+    EXPECT_EQ(vn_newPolygonIndex(/*openEditor=*/0), 0); // nothing is selected
 
     vn_colourModel(model);
     ASSERT_EQ(model->nbMtrl, 2);
@@ -269,24 +269,24 @@ TEST_F(MeshEdits, SelectedPolygonsGetMaterials)
     EXPECT_EQ(VN_meshCntList(&shapes()[1]->polygonList), 7);
 
     select({4});
-    EXPECT_EQ(vn_newPolygonIndex(0), 1);
+    EXPECT_EQ(vn_newPolygonIndex(/*openEditor=*/0), 1);
     EXPECT_EQ(mesh->polygons[4].material, 2);
     vn_currentPolygonIndex(); // the new material doesn't exist yet
     EXPECT_EQ(model->curMtrl, 1);
 
     while (model->nbMtrl > 0) {
         __VN_Material *material = model->mtrl[model->nbMtrl - 1];
-        VN_materialDisassociate(model, material, 1, 0);
-        VN_edDisposeMaterial(material, 1);
+        VN_materialDisassociate(model, material, /*relax=*/1, /*askReset=*/0);
+        VN_edDisposeMaterial(material, /*freeIt=*/1);
     }
 }
 
 TEST_F(MeshEdits, ATextureLiesOverRowsOfPolygons)
 {
     select({0, 1, 2, 4, 5}); // an L
-    EXPECT_FALSE(vn_layTextureOnRows(model, {}, false));
+    EXPECT_FALSE(vn_layTextureOnRows(model, {}, /*checkOnly=*/false));
     select({1, 2, 5, 6, 9, 10});
-    ASSERT_TRUE(vn_layTextureOnRows(model, {}, false));
+    ASSERT_TRUE(vn_layTextureOnRows(model, {}, /*checkOnly=*/false));
     for (const VN_Mesh *mesh : shapes()) {
         float low = 9, high = -9;
         for (const int i : {1, 2, 5, 6, 9, 10})
@@ -324,7 +324,7 @@ TEST_F(MeshEdits, ARingOfPolygonsHasTheWholeTextureOnce)
     VN_meshUpdate(tube.get());
     const VN_Mesh *mesh = tube.get();
     __VN_Model *ring = add("ring", VN_MODELTYPE_MESH, tube.release());
-    ASSERT_TRUE(vn_layTextureOnRows(ring, {}, false));
+    ASSERT_TRUE(vn_layTextureOnRows(ring, {}, /*checkOnly=*/false));
     for (int i = 0; i < 16; ++i) {
         float low[2] = {9, 9}, high[2] = {-9, -9};
         for (int k = 0; k < 4; ++k) {
@@ -373,23 +373,23 @@ TEST_F(MeshPointer, AVertexComesWhereTheEdgeIsClicked)
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
     const VN_Vector ten = {10, 10, 10};
     VN_matrixScaling(&ten, model->gmat);
-    Pointer::under = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    Pointer::under = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     Pointer::under->selected = VN_SELECTED_NODE;
 
     pointAt(50, 20);
-    VN_addVrtToMesh(&view, 50, 20, 0);
+    VN_addVrtToMesh(&view, 50, 20, /*middle=*/0);
     ASSERT_EQ(mesh->nbVertices, 4);
     EXPECT_NEAR(mesh->vertices[3].position.x, 5, 0.1f);
     EXPECT_EQ(mesh->vertices[3].position.y, 2);
     pointAt(20, 50);
-    VN_addVrtToMesh(&view, 20, 50, 1);
+    VN_addVrtToMesh(&view, 20, 50, /*middle=*/1);
     ASSERT_EQ(mesh->nbVertices, 5);
     EXPECT_EQ(mesh->vertices[4].position.y, 7);
-    EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+    EXPECT_EQ(VN_validMesh(mesh, /*verbose=*/1), 1);
 
     Pointer::under = nullptr;
     VN_sysid = 0;
     VN_graflistClear(list);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     *VN_procData = before;
 }

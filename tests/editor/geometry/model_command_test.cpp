@@ -109,12 +109,12 @@ struct ModelCommand : CurveScene {
     }
 
     // Runs a command and returns the model that it has added and selected, or null if there is none.
-    __VN_Model *made(void (*command)(), const std::deque<DialogUser::Action> &actions)
+    __VN_Model *modelMadeBy(void (*command)(), const std::deque<DialogUser::Action> &actions)
     {
         person.dialogs = {actions};
-        return made(command);
+        return modelMadeBy(command);
     }
-    __VN_Model *made(void (*command)())
+    __VN_Model *modelMadeBy(void (*command)())
     {
         const size_t before = models.size();
         command();
@@ -143,7 +143,7 @@ const Points square = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
 
 VN_Face *faceOf(const Points &contour)
 {
-    const vn_SplinePtr curve(splineOf(VN_SPLINETYPE_LINEAR, contour, true));
+    const vn_SplinePtr curve(splineOf(VN_SPLINETYPE_LINEAR, contour, /*closed=*/true));
     VN_Face *face = VN_faceAllocate();
     VN_splineTransfer(curve.get(), &face->contour);
     return face;
@@ -189,7 +189,7 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
     };
     for (const Case &test : cases) {
         SCOPED_TRACE(&test - cases);
-        const __VN_Model *model = made(test.command, test.actions);
+        const __VN_Model *model = modelMadeBy(test.command, test.actions);
         ASSERT_TRUE(model);
         EXPECT_EQ(model->type, test.type);
         if (test.points) {
@@ -200,23 +200,23 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
 
 TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
 {
-    EXPECT_FALSE(made(VN_dialogGetCone, {{cylinder::OK, -1, "0.000001", cylinder::RADIUS}}));
-    EXPECT_FALSE(made(VN_dialogGetTorus, {{torus::OK, -1, "2", torus::U_STEPS}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetCone, {{cylinder::OK, -1, "0.000001", cylinder::RADIUS}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetTorus, {{torus::OK, -1, "2", torus::U_STEPS}}));
     for (const int kind : {grid::MESH, grid::PATCH, grid::NURBS})
-        EXPECT_FALSE(made(VN_dialogGetRectGrid, {{kind}, {grid::OK, -1, "0", grid::U_COUNT}}));
+        EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {{kind}, {grid::OK, -1, "0", grid::U_COUNT}}));
     // Sets the count back
-    EXPECT_FALSE(made(VN_dialogGetRectGrid, {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}}));
     person.stays = true; // too many polygons cause a message
-    EXPECT_FALSE(made(VN_dialogGetCylinder, {{cylinder::LATITUDE, -1, "30000", cylinder::LONGITUDE},
-                                             {cylinder::OK, -1, "100", cylinder::LATITUDE}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetCylinder, {{cylinder::LATITUDE, -1, "30000", cylinder::LONGITUDE},
+                                                    {cylinder::OK, -1, "100", cylinder::LATITUDE}}));
     person.stays = false;
-    EXPECT_FALSE(made(VN_dialogGetCube, {{cube::CANCEL}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetCube, {{cube::CANCEL}}));
     EXPECT_EQ(list->first, nullptr);
 }
 
 TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     ASSERT_TRUE(cube);
     const VN_Vector size = {3, 3, -3}, none = {};
     VN_modelSetState(cube, &size, &none, &none); // mirrored, and larger in world space
@@ -228,12 +228,12 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
     vn_bevelPerform();
     EXPECT_EQ(meshOf(cube)->nbVertices, 24);
     EXPECT_EQ(meshOf(cube)->nbPolygons, 6 + 12 + 8);
-    EXPECT_TRUE(VN_validMesh(meshOf(cube), 1));
+    EXPECT_TRUE(VN_validMesh(meshOf(cube), /*verbose=*/1));
     for (const VN_Vector &point : pointsOf(cube)) {
         int onSide = 0, inside = 0;
-        for (const float at : {point.x, point.y, point.z}) {
-            onSide += std::fabs(std::fabs(at) - 1) < 1e-4f;
-            inside += std::fabs(std::fabs(at) - 0.9f) < 1e-4f;
+        for (const float coordinate : {point.x, point.y, point.z}) {
+            onSide += std::fabs(std::fabs(coordinate) - 1) < 1e-4f;
+            inside += std::fabs(std::fabs(coordinate) - 0.9f) < 1e-4f;
         }
         EXPECT_EQ(onSide, 1);
         EXPECT_EQ(inside, 2);
@@ -244,19 +244,19 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
         EXPECT_EQ(polygon.material, i == 0 ? 3 : 2) << i;
     }
 
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     expectNear(pointsOf(cube), before);
 }
 
 TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const VN_Manipulation settings = VN_glbManip;
     VN_glbManip.target = VN_MANIP_TAG;
     vn_roundSelection();
     EXPECT_EQ(meshOf(cube)->nbVertices, 8); // without a tag no dialog opens
 
-    meshOf(cube)->vertices[2].flags |= 1;
+    meshOf(cube)->vertices[2].flags |= VN_VERTEX_TAGGED;
     person.dialogs = {{{rounding::OK, -1, "0.5", rounding::AMOUNT}}};
     vn_roundSelection();
     EXPECT_EQ(meshOf(cube)->nbVertices, 7 + 3);
@@ -267,16 +267,16 @@ TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
 TEST_F(ModelCommand, CleanupTakesMeshesOnly)
 {
     using enum dialogs::cleanup::Item;
-    __VN_Model *grid = made(VN_dialogGetRectGrid, {{grid::MESH}, {grid::OK}});
+    __VN_Model *grid = modelMadeBy(VN_dialogGetRectGrid, {{grid::MESH}, {grid::OK}});
     const int vertices = meshOf(grid)->nbVertices;
     person.dialogs = {{{ANGLE, -1, "1", ANGLE}, {OK}}};
     vn_cleanupSelection(); // it is flat: one polygon with four corners remains
     EXPECT_LT(meshOf(grid)->nbVertices, vertices);
-    EXPECT_TRUE(VN_validMesh(meshOf(grid), 1));
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_TRUE(VN_validMesh(meshOf(grid), /*verbose=*/1));
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(meshOf(grid)->nbVertices, vertices);
 
-    made(VN_dialogGetNull);
+    modelMadeBy(VN_dialogGetNull);
     person.stays = true;
     vn_cleanupSelection();
     person.stays = false;
@@ -288,7 +288,7 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
 {
     using enum dialogs::convert_patch::Item;
     for (const int kind : {sphere::PATCH, sphere::NURBS}) {
-        __VN_Model *ball = made(VN_dialogGetSphere, {{kind}, {sphere::OK}});
+        __VN_Model *ball = modelMadeBy(VN_dialogGetSphere, {{kind}, {sphere::OK}});
         ASSERT_TRUE(ball);
         const VN_ModelType type = ball->type;
 
@@ -305,10 +305,10 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
         vn_convert();
         person.dialogs.clear();
         ASSERT_EQ(ball->type, VN_MODELTYPE_MESH);
-        EXPECT_TRUE(VN_validMesh(meshOf(ball), 1));
+        EXPECT_TRUE(VN_validMesh(meshOf(ball), /*verbose=*/1));
         for (const VN_Vector &point : pointsOf(ball))
             EXPECT_NEAR(length(point), 5, 0.8f);
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(ball->type, type);
     }
 }
@@ -318,7 +318,7 @@ TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
 {
     using enum dialogs::convert_patch::Item;
     for (const int kind : {sphere::PATCH, sphere::NURBS}) {
-        __VN_Model *ball = made(VN_dialogGetSphere, {{kind}, {sphere::OK}});
+        __VN_Model *ball = modelMadeBy(VN_dialogGetSphere, {{kind}, {sphere::OK}});
         const VN_ModelType type = ball->type;
         __VN_Model *stud = add("stud", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, 0, -1}));
         ASSERT_TRUE(vn_modelFitToSurface(stud, ball, 0));
@@ -341,11 +341,11 @@ TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
         convert(0);
         EXPECT_EQ(ball->type, VN_MODELTYPE_MESH);
         EXPECT_FALSE(stud->nodePtchFit);
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(ball->type, type);
         at(9);
         expectNear(pointsOf(stud), bent);
-        VN_modelRemoveFitting(stud, 0, 0, 1);
+        VN_modelRemoveFitting(stud, /*isCurve=*/0, /*branch=*/0, /*updateDependents=*/1);
     }
 }
 
@@ -365,19 +365,19 @@ TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
 
     // As a NURBS curve of the same shape, a new model is added.
     person.dialogs = {{{KEEP_SHAPE}, {TO_NURBS}, {OK}}};
-    const __VN_Model *fresh = made(vn_convert);
-    ASSERT_TRUE(fresh);
-    EXPECT_EQ(fresh->type, VN_MODELTYPE_NURBS_CURVE);
+    const __VN_Model *converted = modelMadeBy(vn_convert);
+    ASSERT_TRUE(converted);
+    EXPECT_EQ(converted->type, VN_MODELTYPE_NURBS_CURVE);
 }
 
 TEST_F(ModelCommand, TheImageStandsBehindThePlane)
 {
     using enum dialogs::symmetry_plane::Item;
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const VN_Vector one = {1, 1, 1}, none = {}, position = {5, 1, 0};
     VN_modelSetState(cube, &one, &none, &position);
     person.dialogs = {{{YZ_PLANE}, {OK}}};
-    const __VN_Model *image = made([] { vn_symmetrySelection(); });
+    const __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); });
     ASSERT_TRUE(image);
     EXPECT_NE(image, cube);
     EXPECT_NEAR(image->gmat[3][0], -5, 1e-4f);
@@ -401,7 +401,7 @@ static double lookAndLimitMemory()
 TEST_F(ModelCommand, AnImageThatLacksMemoryLeavesTheSettingsForCopies)
 {
     using enum dialogs::symmetry_plane::Item;
-    __VN_GrafNode *node = VN_findGlData(list, made(VN_dialogGetCube, {{cube::OK}}), VN_GRAF_MODEL);
+    __VN_GrafNode *node = VN_findGlData(list, modelMadeBy(VN_dialogGetCube, {{cube::OK}}), VN_GRAF_MODEL);
     const TemporaryValue follows(VN_glbDuplic.deformAnim, 1);
     const TemporaryValue refusesSmallBlocks(leastRefused, 1);
     usualClock = irix::setClock({lookAndLimitMemory, [](double) {}});
@@ -429,7 +429,7 @@ TEST_F(ModelCommand, AnImageThatLacksMemoryLeavesTheSettingsForCopies)
 TEST_F(ModelCommand, CutsFollowPlanes)
 {
     using enum dialogs::subdivide::Item;
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     person.dialogs = {{DialogUser::typed(FIRST_COUNT, "1"),
                        DialogUser::typed(SECOND_COUNT, "0"),
                        {OK, -1, "0", THIRD_COUNT}}};
@@ -444,8 +444,8 @@ TEST_F(ModelCommand, CutsFollowPlanes)
     vn_clipSelection();
     for (const VN_Vector &point : pointsOf(cube))
         EXPECT_LT(point.y, -0.499f);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(meshOf(cube)->nbVertices, 8);
 }
 
@@ -478,8 +478,8 @@ TEST_F(ModelCommand, NurbsTubesGoOnTheSameWayRound)
     __VN_Model *tubes[2];
     for (__VN_Model *&tube : tubes) {
         __VN_NurbsCrv *profile = nurbsOf({{2, 0, 0}, {2, 4, 0}}, 2);
-        VN_NurbsSrf *srf =
-            vn_revolveToNurbs(profile, around, 1, float(2 * M_PI), {VN_REVOL_Y, {}, {0, 1, 0}, {}}, false, 1);
+        VN_NurbsSrf *srf = vn_revolveToNurbs(profile, around, 1, float(2 * M_PI),
+                                             {VN_REVOL_Y, {}, {0, 1, 0}, {}}, /*widened=*/false, 1);
         VN_nurbsCrvDispose(&profile);
         ASSERT_TRUE(srf);
         tube = add("tube", VN_MODELTYPE_NURBS_SURFACE, srf);
@@ -530,10 +530,10 @@ static float highest(const Points &points)
 // A lattice lifts the upper end from 1 to 3, so that the height of 2 becomes 4.
 TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const int cells[] = {1, 1, 1};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(cube, false, vn_latticeAround(cube, false, cells, kinds));
+    vn_modelPutIntoLattice(cube, /*branch=*/false, vn_latticeAround(cube, /*branch=*/false, cells, kinds));
     VN_Lattice *lattice = cube->nodeLat[0];
     for (int i = 0; i < 8; ++i)
         if (lattice->points[i].y > 0)
@@ -550,10 +550,10 @@ TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
 // A lattice with two cells bends the edges, so points in their middle don't move as the middle between their ends does.
 TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
     const int cells[] = {2, 2, 2};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(cube, false, vn_latticeAround(cube, false, cells, kinds));
+    vn_modelPutIntoLattice(cube, /*branch=*/false, vn_latticeAround(cube, /*branch=*/false, cells, kinds));
     VN_Lattice *lattice = cube->nodeLat[0];
     for (int i = 0; i < 27; ++i)
         if (lattice->points[i].y > 0)
@@ -575,7 +575,7 @@ TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
 // Moving up three times as fast as its sensitivity counts makes the cube four times as high.
 TEST_F(ModelCommand, AStretchedMeshIsClippedAtTheGround)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
     VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
     for (VN_QSEffect &effect : data->effect)
         effect.mode = 0;
@@ -592,12 +592,12 @@ TEST_F(ModelCommand, AStretchedMeshIsClippedAtTheGround)
 
 TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
 {
-    __VN_Model *holder = made(VN_dialogGetNull);
+    __VN_Model *holder = modelMadeBy(VN_dialogGetNull);
     VN_ClusterData keys = {};
     for (const std::string what : {"free", "keyed", "constrained"}) {
-        __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+        __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
         meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
-        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
+        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
         vn_klusterSetFromTagged(cube, cluster);
         if (what == "keyed")
             cluster->anim = &keys;
@@ -617,11 +617,11 @@ TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
 TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
 {
     using enum dialogs::subdivide::Item;
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     VN_Vertex &last = meshOf(cube)->vertices[7];
     const VN_Vector position = last.position;
-    last.flags |= 0x1;
-    kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
+    last.flags |= VN_VERTEX_TAGGED;
+    kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
     vn_klusterSetFromTagged(cube, cluster);
     person.dialogs = {{DialogUser::typed(FIRST_COUNT, "3"),
                        DialogUser::typed(SECOND_COUNT, "3"),
@@ -636,11 +636,11 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
 TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
 {
     for (void (*command)() : {vn_roundSelection, vn_bevelPerform}) {
-        __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+        __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
         const auto hold = [=](int count) {
             for (int i = 0; i < 8; ++i)
                 meshOf(cube)->vertices[i].flags = i < count;
-            vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
+            vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1));
         };
         hold(1);
         hold(4);
@@ -675,7 +675,7 @@ TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
                 EXPECT_LT(length(after[i] - before[i] - offset), 1e-4f);
             }
         EXPECT_EQ(moved, 12);
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(sizes(), (std::multiset<int>{1, 4}));
         VN_klusterDisposeAll(cube);
     }
@@ -686,8 +686,8 @@ TEST_F(ModelCommand, ClustersOfNurbsStayAnimatedWhenTheDialogOfSubdivideIsClosed
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}, {5, 0, 0}});
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
     int16_t on = 1;
-    VN_ctrlVertexGetSetTagged(curve, 2, 0, &on);
-    vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), 1));
+    VN_ctrlVertexGetSetTagged(curve, 2, /*get=*/0, &on);
+    vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), /*enlist=*/1));
     VN_frameCurrent = 1;
     ASSERT_EQ(vn_clusterAddKey(curve), 0);
     VN_nurbsCrvMovePoint(static_cast<__VN_NurbsCrv *>(curve->data[0]), 2, 2, 7, 0);
@@ -705,7 +705,7 @@ TEST_F(ModelCommand, ClustersOfNurbsStayAnimatedWhenTheDialogOfSubdivideIsClosed
 
 TEST_F(ModelCommand, SelectingPolygonsByTagsCanBeUndone)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK}});
     const auto selected = [=] {
         int count = 0;
         for (int i = 0; i < meshOf(cube)->nbPolygons; ++i)
@@ -718,7 +718,7 @@ TEST_F(ModelCommand, SelectingPolygonsByTagsCanBeUndone)
     event.code = gl::LEFTMOUSE;
     inOneCommand([&] { VN_tagSelectPolygonMode(&event); });
     EXPECT_EQ(selected(), 1);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(selected(), 0);
 }
 
@@ -749,7 +749,7 @@ TEST_F(ModelCommand, UndoSwitchesABooleanOffWithItsShape)
 
     inOneCommand([&] { ASSERT_EQ(VN_dialogInfoAnimBoolean(), 1); });
     EXPECT_NEAR(volume(), 1.5f, 1e-4f);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_NEAR(volume(), 1, 1e-4f);
 }
 
@@ -758,20 +758,20 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
     using enum dialogs::cube::Item;
     const VN_Vector one = {1, 1, 1}, none = {}, position = {1, 1, 1};
     for (const int unites : {0, 1}) {
-        __VN_Model *first = made(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
+        __VN_Model *first = modelMadeBy(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
         VN_mdlAddDefaultMaterial(first);
-        __VN_Model *second = made(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
+        __VN_Model *second = modelMadeBy(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
         VN_modelSetState(second, &one, &none, &position);
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
         person.dialogs = {unites ? std::deque<DialogUser::Action>{{merge_options::UNION}, {merge_options::OK}}
                                  : std::deque<DialogUser::Action>{{merge_options::OK}}};
-        const __VN_Model *merged = made([] { VN_mergePerform(); });
-        VN_graflistSetMultiSelection(list, 0);
+        const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
+        VN_graflistSetMultiSelection(list, /*on=*/0);
         ASSERT_TRUE(merged);
         EXPECT_EQ(merged->nbMtrl, 2);
         EXPECT_NEAR(merged->gmat[3][0], 0.5f, 1e-4f);
-        EXPECT_TRUE(VN_validMesh(meshOf(merged), 1));
+        EXPECT_TRUE(VN_validMesh(meshOf(merged), /*verbose=*/1));
         float volume, surface;
         VN_meshComputesVolumeSurface(meshOf(merged), &volume, &surface);
         EXPECT_NEAR(volume, unites ? 15 : 16, 0.01f);
@@ -785,14 +785,14 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
 // With two materials, the next change of colour would only be visible on a part of the model.
 TEST_F(ModelCommand, PlainModelsAreMergedIntoOneWithOneMaterial)
 {
-    VN_graflistSetMultiSelection(list, 1);
-    made(VN_dialogGetCube, {{cube::OK}});
-    made(VN_dialogGetCube, {{cube::OK}});
+    VN_graflistSetMultiSelection(list, /*on=*/1);
+    modelMadeBy(VN_dialogGetCube, {{cube::OK}});
+    modelMadeBy(VN_dialogGetCube, {{cube::OK}});
     for (__VN_Model *model : models)
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
     person.dialogs = {{{merge_options::OK}}};
-    const __VN_Model *merged = made([] { VN_mergePerform(); });
-    VN_graflistSetMultiSelection(list, 0);
+    const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
+    VN_graflistSetMultiSelection(list, /*on=*/0);
     ASSERT_TRUE(merged);
     EXPECT_EQ(merged->nbMtrl, 1);
     EXPECT_EQ(meshOf(merged)->polygons[11].material, 0);
@@ -801,26 +801,25 @@ TEST_F(ModelCommand, PlainModelsAreMergedIntoOneWithOneMaterial)
 TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
 {
     using enum dialogs::merge_options::Item;
-    constexpr uint16_t faceted = 0x2, byHand = 0x8;
     const VN_Vector one = {1, 1, 1}, none = {}, position = {30, 0, 0};
     for (const int unites : {0, 1}) {
         const auto addBall = [] {
             vn_addNewModel(VN_modelGetNode(VN_meshSphere(5, 8, 12), VN_MODELTYPE_MESH, "ball"));
         };
-        __VN_Model *first = made(addBall), *second = made(addBall);
+        __VN_Model *first = modelMadeBy(addBall), *second = modelMadeBy(addBall);
         VN_modelSetState(second, &one, &none, &position);
         VN_Mesh *mesh = meshOf(second);
-        mesh->flags |= faceted;
+        mesh->flags |= VN_MESH_FACETED;
         VN_meshComputesVertexNormal(mesh, -1);
-        vn_meshEdge(mesh, 7).flags |= byHand;
-        VN_graflistSetMultiSelection(list, 1);
+        vn_meshEdge(mesh, 7).flags |= VN_EDGE_HARD_BY_HAND;
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
         // With a distance, a union is made; 0 joins nothing beyond that.
         person.dialogs = {{DialogUser::typed(DISTANCE, "0"), {OK}}};
         if (!unites)
             person.dialogs[0].insert(person.dialogs[0].begin() + 1, {UNION});
-        const __VN_Model *merged = made([] { VN_mergePerform(); });
-        VN_graflistSetMultiSelection(list, 0);
+        const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
+        VN_graflistSetMultiSelection(list, /*on=*/0);
         ASSERT_TRUE(merged);
         int flat[2] = {}, marked = 0;
         const VN_Mesh *mergedMesh = meshOf(merged);
@@ -828,7 +827,7 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
             flat[mergedMesh->vertices[mergedMesh->polygons[i].nodes[0].vertex].position.x > 0] +=
                 length(mergedMesh->polygons[i].nodes[0].normal - mergedMesh->polygons[i].normal) < 1e-4f;
         for (int e = 1; e <= mergedMesh->nbEdges; ++e)
-            marked += (vn_meshEdge(mergedMesh, e).flags & byHand) != 0;
+            marked += (vn_meshEdge(mergedMesh, e).flags & VN_EDGE_HARD_BY_HAND) != 0;
         EXPECT_EQ(flat[0], 0) << unites;
         EXPECT_EQ(flat[1], mergedMesh->nbPolygons / 2) << unites;
         EXPECT_EQ(marked, 1) << unites;
@@ -849,13 +848,13 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
         for (const bool isAgain : {false, true}) { // the switch must be off again
             SCOPED_TRACE(what + std::string(isAgain ? ", again" : ""));
             VN_graflistUnselectAll(list);
-            VN_graflistSetMultiSelection(list, 1);
+            VN_graflistSetMultiSelection(list, /*on=*/1);
             for (int i = 0; i < 2; ++i) {
                 VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
                 vn_meshUnlink(mesh);
                 vn_meshSetLook(mesh, 5, mesh->flags);
                 VN_meshUpdate(mesh);
-                __VN_Model *ball = own(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "ball"));
+                __VN_Model *ball = addMade(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "ball"));
                 VN_selectGrafnode(list, VN_findGlData(list, ball, VN_GRAF_MODEL), VN_SELECT_NODE);
             }
             if (!dialog.empty())
@@ -863,7 +862,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
             command();
             person.dialogs.clear();
             __VN_Model *ordered = vn_modelOf(vn_selectedModels(VN_WALK_ALL).back());
-            VN_graflistSetMultiSelection(list, 0);
+            VN_graflistSetMultiSelection(list, /*on=*/0);
             if (!std::ranges::count(models, ordered))
                 models.push_back(ordered);
             const VN_Mesh *mesh = meshOf(ordered);
@@ -877,7 +876,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
 
 TEST_F(ModelCommand, PointsAreShakenWithinTheStep)
 {
-    __VN_Model *ball = made(VN_dialogGetSphere, {{sphere::NURBS}, {sphere::OK}});
+    __VN_Model *ball = modelMadeBy(VN_dialogGetSphere, {{sphere::NURBS}, {sphere::OK}});
     const std::vector<VN_Vector> before = pointsOf(ball);
     person.dialogs = {{{randomize::OK, -1, "0", randomize::Y}}};
     EXPECT_EQ(vn_randomizeSelection(), 1);
@@ -900,7 +899,7 @@ TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
     for (const int item : {CHORD_LENGTH, PARAMETRISATIONS}) {
         person.dialogs = {{{item}, {OK}}};
         vn_nurbsParametrization();
-        EXPECT_EQ(nurbs->uniformity, item == CHORD_LENGTH ? 3 : 0);
+        EXPECT_EQ(nurbs->uniformity, item == CHORD_LENGTH ? VN_KNOTS_CHORD_LENGTH : VN_KNOTS_UNIFORM);
         EXPECT_TRUE(vn_nurbsDirValid(&nurbs->dir));
     }
 }
@@ -908,7 +907,7 @@ TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
 TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
 {
     using enum dialogs::cube::Item;
-    __VN_Model *cube = made(VN_dialogGetCube, {{OK, -1, "100", SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{OK, -1, "100", SIZE}});
     VN_Camera camera = {};
     camera.viewType = VN_VIEW_FRONT;
     camera.position = {0, 0, 500};
@@ -921,7 +920,7 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
     view.viewport = {0, 199, 0, 199};
     view.grafList = VN_procData->grafIndex;
     gl::winset(VN_sysid);
-    VN_setView(&view, 0, 199, 0, 199, 1);
+    VN_setView(&view, 0, 199, 0, 199, /*setViewport=*/1);
 
     // Drags from the front of the cube to a place beside it. Only the front may be selected, not the polygons behind
     // it.
@@ -960,10 +959,10 @@ TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
     for (const int item : {FIRST_TARGET, LINEAR_FACE, NURBS_FACE}) {
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
         person.dialogs = {{{item}, {OK}}};
-        const __VN_Model *fresh = made(vn_convert);
-        ASSERT_TRUE(fresh);
-        EXPECT_EQ(fresh->type, item == FIRST_TARGET ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE);
-        EXPECT_EQ(pointsOf(fresh).size(), 4u);
+        const __VN_Model *converted = modelMadeBy(vn_convert);
+        ASSERT_TRUE(converted);
+        EXPECT_EQ(converted->type, item == FIRST_TARGET ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE);
+        EXPECT_EQ(pointsOf(converted).size(), 4u);
     }
 }
 
@@ -992,7 +991,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
          1},
         {"create a face beside the path of the camera",
          VN_MODELTYPE_SPLINE,
-         splineOf(VN_SPLINETYPE_LINEAR, square, true),
+         splineOf(VN_SPLINETYPE_LINEAR, square, /*closed=*/true),
          [](__VN_Model *path) {
              VN_Camera camera = {};
              camera.positionPath = path;
@@ -1011,7 +1010,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         {"cut a NURBS surface",
          VN_MODELTYPE_NURBS_SURFACE,
          VN_nurbsSphere(1, 8, 8, 4, 4),
-         [](__VN_Model *model) { VN_nurbsSrfExtract(model, 0, 0); },
+         [](__VN_Model *model) { VN_nurbsSrfExtract(model, VN_SURFACE_CUT, /*sample=*/0); },
          {{extract_curve::IN_V}, {extract_curve::APPLY}, {extract_curve::EXIT}},
          2},
     };
@@ -1023,7 +1022,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         material->diffuse = {0.5f, 0.25f, 0.125f, 0};
         __VN_LclMap *texture = VN_textureAllocate();
         VN_strSet(&texture->picName, "tiles");
-        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
         VN_edModelSetLTexture2D(material, texture);
         VN_selectGrafnode(list, VN_findGlData(list, source, VN_GRAF_MODEL), VN_SELECT_NODE);
@@ -1053,12 +1052,12 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         person.dialogs = {test.dialog};
         inOneCommand([&] { test.command(source); });
         expectLooks();
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         EXPECT_EQ(nbMaterials, count(VN_GRAF_MATERIAL));
         EXPECT_EQ(nbTextures, count(VN_GRAF_TEXTURE2D));
-        EXPECT_EQ(1, VN_historyUndoRedo(1));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_REDO));
         expectLooks();
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     }
 }
 
@@ -1070,10 +1069,10 @@ TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
     if (!std::filesystem::exists(folder))
         GTEST_SKIP() << "no fonts";
     setenv("VN_FONTS", "/nowhere", 1);
-    EXPECT_FALSE(made(VN_dialogGetText, {}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetText, {}));
     setenv("VN_FONTS", (std::string("/nowhere:") + folder).c_str(), 1);
-    EXPECT_FALSE(made(VN_dialogGetText, {{OK}})); // no text
-    const __VN_Model *text = made(VN_dialogGetText, {{LIST, 0}, {OK, -1, "Hi", TEXT}});
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetText, {{OK}})); // no text
+    const __VN_Model *text = modelMadeBy(VN_dialogGetText, {{LIST, 0}, {OK, -1, "Hi", TEXT}});
     ASSERT_TRUE(text);
     // A group for each letter, and the faces
     EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3);
@@ -1087,13 +1086,14 @@ TEST_F(ModelCommand, WhatIsMadeOfSeveralModelsStaysSelected)
                            {vn_convert, 0}};
     for (const auto &[command, ok] : commands)
         for (const int multiple : {0, 1}) {
-            __VN_GrafNode *word = VN_graflistAddData(list, VN_modelAllocate("word"), VN_GRAF_MODEL, 0);
+            __VN_GrafNode *word =
+                VN_graflistAddData(list, VN_modelAllocate("word"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             for (const char *name : {"n", "o"})
                 VN_modelCreateParent(
                     word,
                     VN_graflistAddData(list, VN_modelGetNode(faceOf(square), VN_MODELTYPE_FACE, name),
-                                       VN_GRAF_MODEL, 0),
-                    0);
+                                       VN_GRAF_MODEL, VN_ADD_UNSELECTED),
+                    /*selectFather=*/0);
             VN_graflistUnselectAll(list);
             VN_graflistSetMultiSelection(list, multiple);
             VN_selectGrafnode(list, word, VN_SELECT_BRANCH);
@@ -1171,11 +1171,11 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
         SCOPED_TRACE(test.name);
         __VN_Model *father = newModel("father"), *model = newModel("model", father);
         VN_modelAddDefinition(model, test.type, test.geometry);
-        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         const VN_Vector one = {1, 1, 1}, two = {2, 2, 2}, none = {}, high = {0, 5, 0}, away = {10, 0, 0};
         VN_modelSetState(father, &two, &none, &away);
         VN_modelSetState(model, &one, &none, &high);
-        putIntoBentLattice(father, true);
+        putIntoBentLattice(father, /*branch=*/true);
         ASSERT_EQ(model->latdep, father);
         std::vector<const __VN_Model *> sources = {model};
         if (test.type == VN_MODELTYPE_MESH)
@@ -1183,14 +1183,14 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
         const std::vector<VN_Vector> seen = shownPoints(sources);
 
         VN_clearSelection(nullptr);
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         for (const __VN_Model *source : sources)
             VN_selectGrafnode(list, VN_findGlData(list, const_cast<__VN_Model *>(source), VN_GRAF_MODEL),
                               VN_SELECT_NODE);
-        const __VN_Model *fresh = made(test.command, test.dialog);
-        VN_graflistSetMultiSelection(list, 0);
-        ASSERT_TRUE(fresh);
-        expectNear(shownPoints({fresh}), seen, 1e-3f);
+        const __VN_Model *converted = modelMadeBy(test.command, test.dialog);
+        VN_graflistSetMultiSelection(list, /*on=*/0);
+        ASSERT_TRUE(converted);
+        expectNear(shownPoints({converted}), seen, 1e-3f);
     }
 }
 
@@ -1224,12 +1224,12 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
                 ASSERT_GT(vn_shapeInsertKey(box, time), 0);
             }
         } else {
-            putIntoBentLattice(box, false);
+            putIntoBentLattice(box, /*branch=*/false);
         }
 
         VN_clearSelection(nullptr);
         VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
-        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        const __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
         ASSERT_TRUE(image);
         EXPECT_EQ(image->nbdef, box->nbdef);
         for (const float time : {0.0f, 0.5f, 1.0f}) {
@@ -1259,7 +1259,7 @@ TEST_F(ModelCommand, TheImageOfAMovingModelMovesUnderClassicalScaling)
 
         VN_clearSelection(nullptr);
         VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
-        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        const __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
         ASSERT_TRUE(image);
         for (const float time : {0.0f, 0.5f, 1.0f}) {
             at(time);
@@ -1277,29 +1277,30 @@ TEST_F(ModelCommand, TheImageOfALimbBends)
     __VN_Model *limb = VN_chainCreate({2, 0, 0}, {}), *end = limb;
     models.push_back(limb);
     for (int i = 0; i < 3; ++i)
-        end = VN_chainAddJoint(end, 0, 0, {}, 2, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 2, VN_IKCNS_NONE);
     ASSERT_TRUE(end);
-    __VN_Model *skin = add("skin", VN_MODELTYPE_MESH, meshOver(8, 12, true, [](double round, double along) {
-                               const VN_Vector point = turned(round, 0.4, 6 * along);
-                               return VN_Vector{point.y, point.x, point.z};
-                           }));
+    __VN_Model *skin =
+        add("skin", VN_MODELTYPE_MESH, meshOver(8, 12, /*round=*/true, [](double round, double along) {
+                const VN_Vector point = turned(round, 0.4, 6 * along);
+                return VN_Vector{point.y, point.x, point.z};
+            }));
     std::erase(models, skin);
     VN_modelCreateParent(VN_findGlData(list, limb->son, VN_GRAF_MODEL),
-                         VN_findGlData(list, skin, VN_GRAF_MODEL), 0);
+                         VN_findGlData(list, skin, VN_GRAF_MODEL), /*selectFather=*/0);
     const VN_Vector one = {1, 1, 1}, none = {};
     VN_modelSetState(skin, &one, &none, &none);
     skin->envRole = VN_ENV_LOCAL;
     VN_envelopSkelAssign(skin, limb, 100, VN_ASSMTHD_NEAREST);
     const auto bend = [](__VN_Model *root, float angle) {
         const VN_Vector turn = {0, 0, angle};
-        VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, /*compensate=*/0);
         VN_envelopHierUpdate(root);
     };
     bend(limb, 0.8f);
 
     VN_clearSelection(nullptr);
     VN_selectGrafnode(list, VN_findGlData(list, limb, VN_GRAF_MODEL), VN_SELECT_BRANCH);
-    __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+    __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
     ASSERT_TRUE(image);
     const __VN_Model *mirrored = image->son->son;
     while (mirrored && mirrored->type != VN_MODELTYPE_MESH)
@@ -1319,7 +1320,7 @@ TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
     __VN_Model *arm = VN_chainCreate({2, 0, 0}, {0, 0.3f, 0}), *hand = arm;
     models.push_back(arm);
     for (int i = 0; i < 2; ++i)
-        hand = VN_chainAddJoint(hand, 0, 0, {0, 0, 0.3f}, 2, VN_IKCNS_NONE);
+        hand = VN_chainAddJoint(hand, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.3f}, 2, VN_IKCNS_NONE);
     ASSERT_TRUE(hand);
     animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 20}});
     animate(hand, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {1, -2}});
@@ -1331,12 +1332,13 @@ TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
         VN_clearSelection(nullptr);
         VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
         using enum symmetry_plane::Item;
-        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{EQUATION},
-                                                                        User::typed(FIRST_NUMBER, "1"),
-                                                                        User::typed(SECOND_NUMBER, second),
-                                                                        User::typed(THIRD_NUMBER, "0"),
-                                                                        User::typed(LAST_NUMBER, "0"),
-                                                                        {OK}});
+        const __VN_Model *image =
+            modelMadeBy([] { vn_symmetrySelection(); }, {{EQUATION},
+                                                         User::typed(FIRST_NUMBER, "1"),
+                                                         User::typed(SECOND_NUMBER, second),
+                                                         User::typed(THIRD_NUMBER, "0"),
+                                                         User::typed(LAST_NUMBER, "0"),
+                                                         {OK}});
         ASSERT_TRUE(image);
         const VN_Vector normal = {1, float(atof(second)), 0};
         for (const float time : {0.0f, 0.5f, 1.0f}) {
@@ -1359,18 +1361,18 @@ TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
     VN_glbDuplic.transfoAnim = 1;
     __VN_Model *arm = VN_chainCreate({}, {});
     models.push_back(arm);
-    __VN_Model *elbow = VN_chainAddJoint(arm, 0, 0, {0, 0, 0.5f}, 2, VN_IKCNS_NONE),
-               *hand = VN_chainAddJoint(elbow, 0, 0, {0, 0, -1}, 2, VN_IKCNS_NONE);
+    __VN_Model *elbow = VN_chainAddJoint(arm, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.5f}, 2, VN_IKCNS_NONE),
+               *hand = VN_chainAddJoint(elbow, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1}, 2, VN_IKCNS_NONE);
     ASSERT_TRUE(hand);
     animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 3}, {1, 2}});
     at(0);
     VN_clearSelection(nullptr);
     VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
-    __VN_Model *copy = made([] { vn_duplicateSelection(0, 0); });
+    __VN_Model *copy = modelMadeBy([] { vn_duplicateSelection(/*polygons=*/0, /*instance=*/0); });
     ASSERT_TRUE(copy);
 
     const VN_Vector up = {0, 5, 0};
-    VN_modelSafeSetTranslation(copy, &up, 1, VN_SELECT_BRANCH, 0);
+    VN_modelSafeSetTranslation(copy, &up, /*local=*/1, VN_SELECT_BRANCH, /*centre=*/0);
     for (const float time : {0.0f, 1.0f}) {
         at(time);
         EXPECT_LT(length(hand->gtrs + up - copy->son->son->son->gtrs), 1e-3f) << time;
@@ -1381,7 +1383,7 @@ TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
 // Larger cuts would leave crossing polygons, and cuts of 0 coinciding corners.
 TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const VN_Vector two = {2, 2, 2}, none = {};
     VN_modelSetState(cube, &two, &none, &none); // its sides are 4 long in world space
     const struct {
@@ -1408,8 +1410,8 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored
     for (const bool isFace : {false, true})
         for (const bool isMirrored : {false, true}) {
             SCOPED_TRACE(std::string(isFace ? "face" : "curve") + (isMirrored ? " mirrored" : " turned"));
-            vn_SplinePtr spline(
-                splineOf(VN_SPLINETYPE_BEZIER, {{1, 0, 0}, {4, 0, 0}, {4, 6, 0}, {1, 5, 0}}, true));
+            vn_SplinePtr spline(splineOf(VN_SPLINETYPE_BEZIER, {{1, 0, 0}, {4, 0, 0}, {4, 6, 0}, {1, 5, 0}},
+                                         /*closed=*/true));
             for (int i = 0; i < spline->nbKey; ++i)
                 spline->keys[i].outHandle = spline->keys[i].position + VN_Vector{0.25f, 0.5f, float(i)};
             __VN_Model *model = add("curve", VN_MODELTYPE_SPLINE, spline.release());
@@ -1418,14 +1420,14 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored
             if (isFace)
                 vn_createFace();
             int16_t on = 1;
-            VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
-            kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+            VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
+            kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
             ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
             ASSERT_EQ(vn_clusterAddKey(model), 0);
 
             __VN_Model *now = model;
             if (isMirrored)
-                now = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+                now = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
             else
                 vn_inverseSelection();
             ASSERT_TRUE(now && now->klusters && now->klusters->anim && now->klusters->anim->keys);
@@ -1450,10 +1452,10 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     using enum dialogs::symmetry_plane::Item;
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_glbDuplic.klusterDup = VN_glbDuplic.klusterAnim = 1;
-    __VN_Model *model = made(VN_dialogGetCube, {{cube::OK}});
+    __VN_Model *model = modelMadeBy(VN_dialogGetCube, {{cube::OK}});
     int16_t on = 1;
-    VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+    VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
     ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
     ASSERT_EQ(vn_clusterAddKey(model), 0);
     const auto hasCurve = [](const __VN_Model *each) {
@@ -1463,7 +1465,7 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     ASSERT_TRUE(hasCurve(model));
 
     __VN_Model *copy = inOneCommand([this] {
-        return made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        return modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
     });
     ASSERT_TRUE(copy && hasCurve(copy));
     for (const int redo : {0, 1}) {
@@ -1489,7 +1491,7 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
         __VN_Model *box = isSon ? add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0})) : top;
         if (isSon) {
             VN_modelCreateParent(VN_findGlData(list, top, VN_GRAF_MODEL),
-                                 VN_findGlData(list, box, VN_GRAF_MODEL), 0);
+                                 VN_findGlData(list, box, VN_GRAF_MODEL), /*selectFather=*/0);
             std::erase(models, box);
         }
         for (const float time : {0.0f, 1.0f})
@@ -1498,7 +1500,7 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
         VN_selectGrafnode(list, VN_findGlData(list, top, VN_GRAF_MODEL), VN_SELECT_BRANCH);
 
         __VN_Model *image = inOneCommand([this] {
-            return made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+            return modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
         });
         ASSERT_TRUE(image);
         const __VN_Model *copy = isSon ? image->son : image;
@@ -1517,12 +1519,13 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
 // A curve that becomes a face is reversed, so that its points get other numbers.
 TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
 {
-    __VN_Model *model = addNurbs({{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {0, 6, 0}, {-2, 3, 0}}, 4, true);
+    __VN_Model *model =
+        addNurbs({{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {0, 6, 0}, {-2, 3, 0}}, 4, /*closed=*/true);
     auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
     const VN_Vector position = vector(curve->points[1].x, curve->points[1].y, 0);
     int16_t on = 1;
-    VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+    VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
     ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
     VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
     vn_createFace();

@@ -120,9 +120,9 @@ struct OwnLooks : RenderedScene {
         RenderedScene::TearDown();
     }
 
-    __VN_Model *place(__VN_Model *model, VN_Vector at, VN_Vector angles, VN_Vector size = {1, 1, 1})
+    __VN_Model *place(__VN_Model *model, VN_Vector position, VN_Vector angles, VN_Vector size = {1, 1, 1})
     {
-        VN_modelSetState(model, &size, &angles, &at);
+        VN_modelSetState(model, &size, &angles, &position);
         return model;
     }
     __VN_Model *box(const char *name, __VN_Model *father = nullptr)
@@ -136,15 +136,15 @@ struct OwnLooks : RenderedScene {
     __VN_Model *ball(const char *name)
     {
         __VN_Model *model = newModel(name);
-        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, meshOver(16, 10, true, [](double u, double v) {
-                                  return onSphere(u, 0.02 + 0.96 * v, 1.3);
-                              }));
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH,
+                              meshOver(16, 10, /*round=*/true,
+                                       [](double u, double v) { return onSphere(u, 0.02 + 0.96 * v, 1.3); }));
         return model;
     }
     void show(__VN_Model *root, Paper material)
     {
-        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(root, materials[size_t(material)], 1, 0, 0);
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(root, materials[size_t(material)]);
     }
 
     Film film()
@@ -214,7 +214,7 @@ TEST_F(OwnLooks, GoAlongWhenMetaballsBecomeAMesh)
 {
     __VN_Model *clay = vn_newMetaSystemModel(), *lump = vn_newMetaballModel();
     show(clay, ROUND);
-    VN_metaballAddInSystem(VN_graflistAddData(list, lump, VN_GRAF_MODEL, 0),
+    VN_metaballAddInSystem(VN_graflistAddData(list, lump, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
                            static_cast<VN_MetaSystem *>(clay->definition));
     select({clay});
     vn_convertMeta2Mesh();
@@ -242,17 +242,17 @@ TEST_F(OwnLooks, AreCopiedOnlyWhereAPictureWouldMove)
         __VN_Model *first = place(box(test.what), {1, 0, 0}, test.angles),
                    *second = place(box("other"), {}, test.angles);
         for (__VN_Model *each : {first, second})
-            VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, each, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         __VN_Material *material = vn_materialCopyWithTextures(
             test.isPlain ? materials.back() : materials[PLANAR], first, first, VN_WITHOUT_ANIMATION);
         for (__VN_Model *each : {first, second})
-            VN_materialAssociate(each, material, 1, 0, 0);
+            VN_materialAssociate(each, material);
         const size_t before = list->byData.size();
         select(test.together ? std::vector{first, second} : std::vector{first});
         inOneCommand([&] { vn_freezeSelection(VN_FREEZE_ALL); });
         EXPECT_EQ(int(list->byData.size() - before), test.more);
         EXPECT_EQ(first->mtrl[0] == material, test.more == 0); // others may refer to the material by its name
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(list->byData.size(), before);
     }
 }
@@ -261,19 +261,19 @@ TEST_F(OwnLooks, AreSharedByTheOthersWhenOneTakesCoordinates)
 {
     __VN_Model *edited = box("edited"), *son = box("son"), *father = box("father"), *other = box("other");
     for (__VN_Model *each : {edited, son, father, other})
-        VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, each, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     vn_modelJoinInPlace(nodeOf(father), nodeOf(son));
     __VN_Material *plain = materials.back(), *bumpy = materials[PLANAR];
     bumpy->texture2D->roughness = 1; // the others can't follow
     VN_updTxt2dEffects(bumpy->texture2D);
     for (__VN_Model *each : {edited, father, other})
         for (__VN_Material *material : {bumpy, plain})
-            VN_materialAssociate(each, material, 1, 0, 0);
+            VN_materialAssociate(each, material);
     vn_modelMakeMaterialCurrent(edited, 0);
 
     select({edited});
     person.dialogs = {{{dialogs::texture_coordinates::OK}}};
-    DIALOGMeshUVTxtCoord(0);
+    DIALOGMeshUVTxtCoord(/*global=*/0);
     EXPECT_EQ(edited->mtrl[0], bumpy);
     EXPECT_NE(other->mtrl[0], bumpy);
     EXPECT_EQ(other->mtrl[0], father->mtrl[0]);
@@ -281,7 +281,7 @@ TEST_F(OwnLooks, AreSharedByTheOthersWhenOneTakesCoordinates)
     EXPECT_EQ(son->nbMtrl, 0);
 
     __VN_Model *roof = box("roof"), *window = box("window", roof); // which shows the picture over its father
-    VN_graflistAddData(list, roof, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, roof, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_LclMap *print = newTexture("print");
     print->method = VN_T2D_XY;
     print->roughness = 1;
@@ -290,7 +290,7 @@ TEST_F(OwnLooks, AreSharedByTheOthersWhenOneTakesCoordinates)
     VN_edModelSetGTexture2D(roof, print);
     select({roof});
     person.dialogs = {{{dialogs::texture_coordinates::OK}}};
-    DIALOGMeshUVTxtCoord(1);
+    DIALOGMeshUVTxtCoord(/*global=*/1);
     EXPECT_EQ(roof->txt->method, VN_T2D_UV);
     ASSERT_NE(window->txt, nullptr);
     EXPECT_EQ(window->txt->method, VN_T2D_XY);
@@ -302,7 +302,7 @@ TEST_F(OwnLooks, AreSoughtOnceWhereAModelHangsOnItsInstance)
     __VN_Model *bolt = box("bolt"), *instance = newModel("instance");
     instance->role = VN_ALGO_INSTANCE;
     for (__VN_Model *each : {bolt, instance})
-        VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, each, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, bolt);
     vn_modelJoinInPlace(nodeOf(instance), nodeOf(bolt));
     EXPECT_EQ(vn_looksOf(bolt)[0].owner, nullptr);
@@ -317,12 +317,12 @@ TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
         __VN_Model *instance = newModel("instance");
         instance->role = VN_ALGO_INSTANCE;
         for (__VN_Model *each : {master, father, instance})
-            VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, each, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         if (!isBare)
-            VN_materialAssociate(master, materials[ROUND], 1, 0, 0);
+            VN_materialAssociate(master, materials[ROUND]);
         __VN_Material *material =
             vn_materialCopyWithTextures(materials[PLANAR], father, father, VN_WITHOUT_ANIMATION);
-        VN_materialAssociate(father, material, 1, 0, 0);
+        VN_materialAssociate(father, material);
         vn_modelSetTextures(father,
                             std::vector{vn_textureCopyInScene(textures[OWN], father, VN_WITHOUT_ANIMATION)});
         VN_instSetRelation(instance, master);
@@ -336,7 +336,7 @@ TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
             EXPECT_EQ(instance->txt != nullptr, isBare);
         };
         inOneCommand(cut);
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(instance->nbMtrl, 0);
         EXPECT_EQ(instance->txt, nullptr);
 
@@ -353,9 +353,9 @@ TEST_F(OwnLooks, OfPartsThatAreCutAreTheirOwn)
 {
     __VN_Model *chest = box("chest"), *lid = box("lid", chest), *lock = box("lock", chest),
                *tools = newModel("tools", chest), *saw = box("saw", tools);
-    VN_graflistAddData(list, chest, VN_GRAF_MODEL, 0);
-    VN_materialAssociate(chest, materials[PLANAR], 1, 0, 0);
-    VN_materialAssociate(saw, materials.back(), 1, 0, 0);
+    VN_graflistAddData(list, chest, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(chest, materials[PLANAR]);
+    VN_materialAssociate(saw, materials.back());
     const size_t before = list->byData.size();
     select({lid, lock, tools});
     inOneCommand(VN_cutSelected);
@@ -365,7 +365,7 @@ TEST_F(OwnLooks, OfPartsThatAreCutAreTheirOwn)
         all.insert({each->mtrl[0], each->mtrl[0]->texture2D});
     EXPECT_EQ(all.size(), 6u);
     EXPECT_EQ(tools->nbMtrl, 0) << "none of its parts would show it";
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(lid->nbMtrl, 0);
     EXPECT_EQ(list->byData.size(), before);
 }
@@ -382,7 +382,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     twin->role = VN_ALGO_INSTANCE;
     for (__VN_Model *each : {plank, shelf, wall})
         show(each, PLANAR);
-    VN_graflistAddData(list, twin, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, twin, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(twin, plank);
     place(twin, {5, 5, 0}, {0, 0.3f, -0.4f});
     __VN_Model *cousin = newModel("cousin");
@@ -406,10 +406,10 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     for (__VN_Model *each : {leaning, drop}) {
         const int cells[3] = {1, 2, 1};
         const VN_LatInterp kinds[3] = {};
-        VN_Lattice *lattice = vn_latticeAround(each, false, cells, kinds);
+        VN_Lattice *lattice = vn_latticeAround(each, /*branch=*/false, cells, kinds);
         for (int i = 0; i < lattice->nx * lattice->ny * lattice->nz; ++i)
             lattice->points[i].x += 0.5f * lattice->points[i].y;
-        vn_modelPutIntoLattice(each, false, lattice);
+        vn_modelPutIntoLattice(each, /*branch=*/false, lattice);
     }
     __VN_Model *sail = newModel("sail");
     const auto cup = [](double u, double v) { return turned(u, 0.6 + v, 2 * v - 1); };
@@ -433,8 +433,8 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     place(bowl, {0, -2.4f, 0}, {0.5f, 0, 0.3f}, {0.6f, 0.6f, 0.6f});
     for (__VN_Model *each : {card, bowl})
         show(each, STILL);
-    VN_graflistAddData(list, poster, VN_GRAF_MODEL, 0);
-    VN_materialAssociate(poster, materials.back(), 1, 0, 0);
+    VN_graflistAddData(list, poster, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(poster, materials.back());
     __VN_LclMap *print = newTexture("print");
     print->method = VN_T2D_XY;
     VN_updTxt2dEffects(print);
@@ -446,15 +446,15 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
                *bare = place(box("bare"), {2.5f, 2.6f, 0}, {}, {0.5f, 0.5f, 0.5f}),
                *stamp = newModel("stamp");
     const std::pair<__VN_Model *, __VN_Model *> instances[] = {{banner, poster}, {stamp, bare}};
-    VN_graflistAddData(list, bare, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, bare, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (const auto &[instance, master] : instances) {
         instance->role = VN_ALGO_INSTANCE;
-        VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_instSetRelation(instance, master);
     }
     place(banner, {-2.5f, 2.6f, 0}, {0, 0.2f, 0.3f}, {0.5f, 0.5f, 0.5f});
     place(stamp, {2.5f, 0, 0}, {0, 0.2f, 0.3f}, {0.5f, 0.5f, 0.5f});
-    VN_materialAssociate(banner, materials[STILL], 1, 0, 0);
+    VN_materialAssociate(banner, materials[STILL]);
     __VN_LclMap *seal = vn_textureCopyInScene(print, stamp, VN_WITHOUT_ANIMATION);
     vn_textureLink(&stamp->txt, &stamp->gTxt, &stamp->nbTxt, seal);
     VN_edModelSetGTexture2D(stamp, seal);
@@ -464,19 +464,19 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
                *reversed = place(box("reversed"), {2.5f, -2.4f, 0}, {0.3f, 0.2f, 0.5f}, {-0.5f, 0.5f, 0.5f});
     __VN_Material *stone = paint("stone", 1, 1, 1);
     for (__VN_Model *model : {pillar, reversed}) {
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(model, stone, 1, 0, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(model, stone);
     }
     __VN_Texture3D *marble = VN_texture3DAllocate();
     marble->rotation = {0, 0.4f, 0.2f};
     VN_updTxt3dTurb(marble);
-    VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+    VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     vn_texture3Dlassociate(pillar->mtrl[0], marble);
     VN_modelAddDefinition(leaning, VN_MODELTYPE_MESH, VN_meshCopy(static_cast<VN_Mesh *>(leaning->data[0])));
 
     const auto layByCorners = [&] {
         person.dialogs = {{{dialogs::texture_coordinates::OK}}};
-        DIALOGMeshUVTxtCoord(0);
+        DIALOGMeshUVTxtCoord(/*global=*/0);
     };
     const struct {
         const char *what;
@@ -492,8 +492,8 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
         {"of one whose son inherits", {wall}, [] { vn_freezeSelection(VN_FREEZE_ROTATION); }},
         {"of a round one", {globe}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
         {"of a round one that is stretched", {egg}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
-        {"a lattice is frozen", {leaning}, [] { vn_freezeLattice(0); }},
-        {"of a round one", {drop}, [] { vn_freezeLattice(0); }},
+        {"a lattice is frozen", {leaning}, [] { vn_freezeLattice(/*branch=*/0); }},
+        {"of a round one", {drop}, [] { vn_freezeLattice(/*branch=*/0); }},
         {"of a solid texture", {pillar}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
         {"of a mirrored one", {reversed}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
         {"merged",
@@ -536,14 +536,16 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
          {sail},
          [&] {
              const auto *srf = static_cast<VN_NurbsSrf *>(sail->definition);
-             vn_cutNurbsSurface(sail, srf, srf->vDir.start + 0.3 * (srf->vDir.end - srf->vDir.start), 1);
+             vn_cutNurbsSurface(sail, srf, srf->vDir.start + 0.3 * (srf->vDir.end - srf->vDir.start),
+                                VN_PARAMETER_V);
          },
          true},
         {"a closed surface is cut",
          {sail},
          [&] {
              const auto *srf = static_cast<VN_NurbsSrf *>(sail->definition);
-             vn_cutNurbsSurface(sail, srf, srf->uDir.start + 0.3 * (srf->uDir.end - srf->uDir.start), 0);
+             vn_cutNurbsSurface(sail, srf, srf->uDir.start + 0.3 * (srf->uDir.end - srf->uDir.start),
+                                VN_PARAMETER_U);
          },
          true},
         {"a patch is cut", {flag}, [&] { vn_cutPatch(flag, flagLines->uLinePoints); }, true},
@@ -551,7 +553,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
          {flag},
          [&] { vn_cutPatch(flag, flagLines->uLinePoints * (flagLines->nbULines + 1)); },
          true},
-        {"instances are expanded", {twin, cousin, banner, stamp}, [] { VN_expandInstance(0); }},
+        {"instances are expanded", {twin, cousin, banner, stamp}, [] { VN_expandInstance(/*all=*/0); }},
         {"what lies below the ground stays", {wall}, vn_clipSelection, false, true},
         {"of a round one", {globe}, vn_clipSelection, false, true},
     };
@@ -571,7 +573,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
                   0);
         EXPECT_TRUE(!command.clips || differing(before, after) > 0);
 
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         for (const __VN_Model *model : command.selected)
             nodeOf(model)->display = VN_SHOW_VISIBLE;
         EXPECT_EQ(differing(before, film()), 0) << "undone";
@@ -582,29 +584,29 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
 TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
 {
     std::vector<__VN_Model *> originals;
-    const auto stand = [&](__VN_Model *model, float size = 0.8f) {
+    const auto addOriginal = [&](__VN_Model *model, float size = 0.8f) {
         const size_t i = originals.size();
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         originals.push_back(place(model, {-6.0f + 2.7f * float(i % 3), 5.2f - 2.6f * float(i / 3), 0},
                                   {0.6f, 0.5f + 0.3f * float(i % 2), 0.2f}, {size, size, size}));
         return model;
     };
-    const auto wear = [&](__VN_Model *model, Paper kind, VN_T2dMethod method) {
+    const auto addOwnTexture = [&](__VN_Model *model, Paper kind, VN_T2dMethod method) {
         __VN_Material *copy =
             vn_materialCopyWithTextures(materials[kind], model, model, VN_WITHOUT_ANIMATION);
-        VN_materialAssociate(model, copy, 1, 0, 0);
+        VN_materialAssociate(model, copy);
         copy->texture2D->method = method;
         return copy->texture2D;
     };
     const auto cup = [](double u, double v) { return turned(u, 0.6 + 0.7 * v, 2 * v - 1); };
 
     for (const VN_T2dMethod method : {VN_T2D_XY, VN_T2D_XZ, VN_T2D_YZ}) {
-        __VN_LclMap *picture = wear(stand(box("box")), PLANAR, method);
+        __VN_LclMap *picture = addOwnTexture(addOriginal(box("box")), PLANAR, method);
         picture->rot = {0.3f, -0.2f, 0.4f};
         picture->vOffset = -0.3f;
     }
     for (const VN_T2dMethod method : {VN_T2D_CYLINDRICAL, VN_T2D_SPHERICAL}) {
-        __VN_LclMap *picture = wear(stand(ball("ball")), ROUND, method);
+        __VN_LclMap *picture = addOwnTexture(addOriginal(ball("ball")), ROUND, method);
         picture->rot = {0.3f, 0, 0.4f};
         picture->trans = {0.2f, 0.1f, 0.3f};
         picture->uScale = 0.7f;
@@ -612,55 +614,55 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         const int index = vn_elementOf(picture)->index;
         fill(animate(VN_CHAP_TEXTURES2D, index, VN_FCV_TEXTURE2D_V_OFFSET), {{0, 0}, {1, -0.4f}});
     }
-    __VN_Model *print = stand(ball("print"));
-    wear(print, OWN, VN_T2D_UV)->uScale = 2;
+    __VN_Model *print = addOriginal(ball("print"));
+    addOwnTexture(print, OWN, VN_T2D_UV)->uScale = 2;
     for (const bool isPatch : {false, true}) {
         __VN_Model *bowl = newModel("bowl");
         isPatch ? VN_modelAddDefinition(bowl, VN_MODELTYPE_PATCH, patchRound(8, 7, cup))
                 : VN_modelAddDefinition(bowl, VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 5, cup));
-        wear(stand(bowl), OWN, VN_T2D_UV)->uOffset = 0.3f;
+        addOwnTexture(addOriginal(bowl), OWN, VN_T2D_UV)->uOffset = 0.3f;
     }
 
     // A son shows the picture of its father, whether the father is mirrored, too, or not.
     __VN_Model *wall = box("wall"), *frame = box("frame"), *brick = box("brick", wall), *part = box("part");
     place(brick, {0.5f, 1.6f, 0}, {0, 0.4f, 0.4f}, {0.6f, 0.6f, 1});
-    wear(stand(wall, 0.5f), PLANAR, VN_T2D_XZ);
-    VN_graflistAddData(list, frame, VN_GRAF_MODEL, 0);
-    wear(place(frame, {0, 0, 90}, {}), PLANAR, VN_T2D_YZ); // behind the camera
-    stand(part);
+    addOwnTexture(addOriginal(wall, 0.5f), PLANAR, VN_T2D_XZ);
+    VN_graflistAddData(list, frame, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    addOwnTexture(place(frame, {0, 0, 90}, {}), PLANAR, VN_T2D_YZ); // behind the camera
+    addOriginal(part);
     vn_modelJoinInPlace(nodeOf(frame), nodeOf(part));
     std::erase(models, part);
 
     // Marble, and instances of models that aren't turned or are turned about one axis
-    VN_materialAssociate(stand(box("pillar")), paint("stone", 1, 1, 1), 1, 0, 0);
+    VN_materialAssociate(addOriginal(box("pillar")), paint("stone", 1, 1, 1));
     __VN_Texture3D *marble = VN_texture3DAllocate();
     marble->rotation = {0, 0.4f, 0.2f};
     VN_updTxt3dTurb(marble);
-    VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+    VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     vn_texture3Dlassociate(originals.back()->mtrl[0], marble);
     __VN_Model *chairs = box("chairs");
     for (const float angle : {0.0f, 0.7f})
         place(box("chair", chairs), {0.5f, 1.6f, angle}, {0, angle, 0}, {0.5f, 0.5f, 1});
-    VN_graflistAddData(list, place(chairs, {0, 0, 90}, {}), VN_GRAF_MODEL, 0);
-    wear(chairs, PLANAR, VN_T2D_XZ);
+    VN_graflistAddData(list, place(chairs, {0, 0, 90}, {}), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    addOwnTexture(chairs, PLANAR, VN_T2D_XZ);
     for (__VN_Model *master : {originals[1], chairs}) {
         __VN_Model *instance = newModel("instance");
         instance->role = VN_ALGO_INSTANCE;
-        VN_instSetRelation(stand(instance, 0.5f), master);
+        VN_instSetRelation(addOriginal(instance, 0.5f), master);
     }
 
     // The lid of the can lies exactly in the border of the picture.
     __VN_Model *can = newModel("can");
     VN_modelAddDefinition(can, VN_MODELTYPE_MESH, VN_meshCylinder(2, 1, 24, 1, 1));
-    wear(stand(can), ROUND, VN_T2D_CYLINDRICAL);
+    addOwnTexture(addOriginal(can), ROUND, VN_T2D_CYLINDRICAL);
 
     // Instances that show the picture of their father, since their master has none
-    __VN_Model *bare = box("bare"), *shelf = stand(box("shelf"), 0.5f);
-    VN_graflistAddData(list, place(bare, {0, 0, 90}, {}), VN_GRAF_MODEL, 0);
-    wear(shelf, ROUND, VN_T2D_SPHERICAL);
+    __VN_Model *bare = box("bare"), *shelf = addOriginal(box("shelf"), 0.5f);
+    VN_graflistAddData(list, place(bare, {0, 0, 90}, {}), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    addOwnTexture(shelf, ROUND, VN_T2D_SPHERICAL);
     for (const auto &[father, x] : {std::pair(shelf, -4.0f), {print, -1.0f}}) {
         __VN_Model *book = newModel("book");
-        VN_graflistAddData(list, book, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, book, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         book->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(place(book, {x, -6, 0}, {0.3f, 0.4f, 0.2f}, {0.5f, 0.5f, 0.5f}), bare);
         vn_modelJoinInPlace(nodeOf(father), nodeOf(book));
@@ -692,7 +694,7 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         VN_glbDuplic.materialShr = isShared;
         VN_glbDuplic.materialDup = !isShared;
         VN_graflistUnselectAll(list);
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         for (const __VN_Model *model : originals)
             VN_selectGrafnode(list, nodeOf(model), VN_SELECT_BRANCH);
         person.dialogs = {{{dialogs::symmetry_plane::YZ_PLANE}, {dialogs::symmetry_plane::OK}}};
@@ -701,7 +703,7 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         EXPECT_EQ(differing(mirrored, film()), 0);
         show(false);
         EXPECT_EQ(differing(before, film()), 0);
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(differing(before, film()), 0) << "undone";
     }
     VN_glbDuplic = former;
@@ -722,14 +724,14 @@ TEST_F(OwnLooks, OfMirrorImagesAreSharedAsBefore)
                               }));
         __VN_Model *one = box("one"), *other = box("other");
         for (__VN_Model *each : {root, one, other})
-            VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, each, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         for (__VN_Model *each : {tray, bowl, root})
-            VN_materialAssociate(each, materials[OWN], 1, 0, 0);
+            VN_materialAssociate(each, materials[OWN]);
         for (__VN_Model *each : {one, other})
-            VN_materialAssociate(each, materials[ROUND], 1, 0, 0);
+            VN_materialAssociate(each, materials[ROUND]);
 
         VN_graflistUnselectAll(list);
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         for (const __VN_Model *each : {root, one, other})
             VN_selectGrafnode(list, nodeOf(each), VN_SELECT_BRANCH);
         person.dialogs = {{{dialogs::symmetry_plane::OK}}};
@@ -777,46 +779,46 @@ struct Warnings : OwnLooks {
     }
 
     // Returns the messages in the log and the questions, which are answered with "yes".
-    std::string toldBy(const std::function<void()> &command)
+    std::string messagesOf(const std::function<void()> &command)
     {
         const size_t logged = vn_statusOfRun().size();
         person.asked.clear();
         person.answers = {0};
         inOneCommand(command);
         person.answers.clear();
-        std::string told = vn_statusOfRun().substr(logged);
+        std::string messages = vn_statusOfRun().substr(logged);
         for (const std::string &question : person.asked)
-            told += question;
-        return told;
+            messages += question;
+        return messages;
     }
     void layByCorners()
     {
         person.dialogs = {{{dialogs::texture_coordinates::OK}}};
-        DIALOGMeshUVTxtCoord(0);
+        DIALOGMeshUVTxtCoord(/*global=*/0);
     }
 
-    __VN_Model *shown(__VN_Model *model)
+    __VN_Model *addToScene(__VN_Model *model)
     {
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return model;
     }
-    __VN_Model *wear(__VN_Model *model, Paper paper)
+    __VN_Model *withOwnMaterial(__VN_Model *model, Paper paper)
     {
         __VN_Material *own =
             vn_materialCopyWithTextures(materials[paper], model, model, VN_WITHOUT_ANIMATION);
-        VN_materialAssociate(model, own, 1, 0, 0);
+        VN_materialAssociate(model, own);
         return model;
     }
     __VN_Model *instanceOf(__VN_Model *master)
     {
-        __VN_Model *instance = shown(newModel("twin"));
+        __VN_Model *instance = addToScene(newModel("twin"));
         instance->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(instance, master);
         return instance;
     }
     void follow(__VN_Model *model)
     {
-        VN_itemSetConstraint(shown(place(box("follower"), {4, 0, 0}, {})), VN_GRAF_MODEL, model,
+        VN_itemSetConstraint(addToScene(place(box("follower"), {4, 0, 0}, {})), VN_GRAF_MODEL, model,
                              VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     }
     void followByFormula(const std::string &driven, const __VN_Model *model)
@@ -834,10 +836,10 @@ struct Warnings : OwnLooks {
 TEST_F(Warnings, TellThatAMergeDistanceLeavesNothing)
 {
     using enum dialogs::merge_options::Item;
-    select({shown(box("brick")), shown(box("stone"))});
+    select({addToScene(box("brick")), addToScene(box("stone"))});
     person.dialogs = {{DialogUser::typed(DISTANCE, "1000"), {OK}}};
-    const std::string told = toldBy([] { VN_mergePerform(); });
-    EXPECT_NE(told.find("the merge distance is too large"), told.npos) << told;
+    const std::string messages = messagesOf([] { VN_mergePerform(); });
+    EXPECT_NE(messages.find("the merge distance is too large"), messages.npos) << messages;
 }
 
 // Warnings must name objects that aren't selected but follow the model, show its points or move above it.
@@ -847,18 +849,18 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
     const Join constraint = [&](__VN_Model *model) { follow(model); },
                formula =
                    [&](__VN_Model *model) {
-                       followByFormula(shown(box("follower"))->name + std::string(".etrnx"), model);
+                       followByFormula(addToScene(box("follower"))->name + std::string(".etrnx"), model);
                    },
                lamp = [&](__VN_Model *model) { lightFrom(model); };
     const auto moving = [&] {
-        __VN_Model *instance = instanceOf(shown(box("master")));
+        __VN_Model *instance = instanceOf(addToScene(box("master")));
         fill(animate(instance, VN_FCV_MODEL_TRANSLATION_X), {{0, 3}, {1, 6}});
         return instance;
     };
-    const auto aside = [&] { return shown(place(box("part"), {3, 1, 0}, {0, 0, 0.5f})); };
+    const auto aside = [&] { return addToScene(place(box("part"), {3, 1, 0}, {0, 0, 0.5f})); };
     const auto growing = [&] { // with its group
         __VN_Model *group = newModel("group"), *part = place(box("part", group), {}, {0, 0, 0.5f});
-        shown(group);
+        addToScene(group);
         for (const int axis : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z})
             fill(animate(group, axis), {{0, 1}, {1, 2}});
         return part;
@@ -869,13 +871,13 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         VN_modelAddDefinition(model, type,
                               type == VN_MODELTYPE_PATCH ? static_cast<void *>(patchRound(6, 6, cup))
                                                          : nurbsRound(6, 6, cup));
-        return shown(model);
+        return addToScene(model);
     };
     const auto patch = [&] { return surface(VN_MODELTYPE_PATCH); };
     const auto nurbs = [&] { return surface(VN_MODELTYPE_NURBS_SURFACE); };
-    const auto card = [&] { return wear(shown(box("card")), PLANAR); };
-    const Join twinInOwnLook = [&](__VN_Model *model) { wear(instanceOf(model), OWN); };
-    const auto expand = [] { VN_expandInstance(0); };
+    const auto card = [&] { return withOwnMaterial(addToScene(box("card")), PLANAR); };
+    const Join twinInOwnLook = [&](__VN_Model *model) { withOwnMaterial(instanceOf(model), OWN); };
+    const auto expand = [] { VN_expandInstance(/*all=*/0); };
     const auto freeze = [] { vn_freezeSelection(VN_FREEZE_ALL); };
     const auto convert = [&] {
         person.dialogs = {{{dialogs::convert_patch::TARGETS + 1}, {dialogs::convert_patch::OK}}};
@@ -894,7 +896,8 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         {"expand", moving, expand, "a light", lamp, "no longer follows", "default"},
         {"expand", moving, expand, "a material of its own",
          [&](__VN_Model *model) {
-             followByFormula(std::string("MAT ") + wear(model, PLANAR)->mtrl[0]->name + ".mtdifr", model);
+             followByFormula(std::string("MAT ") + withOwnMaterial(model, PLANAR)->mtrl[0]->name + ".mtdifr",
+                             model);
          },
          "no longer follows", "slides"},
         {"freeze", aside, freeze, "by a constraint", constraint, " jumps: ", "follower"},
@@ -903,7 +906,7 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         {"convert", patch, convert, "a curve taken off it",
          [&](__VN_Model *model) {
              const __VN_ExtractData third = {1, VN_EXTRACT_ISO, 2, 0, 0, 0};
-             ASSERT_TRUE(vn_modelExtractCurve(model, third, false));
+             ASSERT_TRUE(vn_modelExtractCurve(model, third, /*select=*/false));
          },
          "These follow", "spline"},
         {"convert", patch, convert, "a surface zipped to it",
@@ -915,7 +918,7 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
          [&](__VN_Model *model) {
              __VN_Model *curve = newModel("curve");
              VN_modelAddDefinition(curve, VN_MODELTYPE_NURBS_CURVE, VN_nurbsCircle(1, 3, 8));
-             vn_trimAddRelation(nurbs(), model, shown(curve), VN_trimmingDataAllocate());
+             vn_trimAddRelation(nurbs(), model, addToScene(curve), VN_trimmingDataAllocate());
          },
          "These follow", "sheet"},
         {"freeze", growing, freeze, "an instance that stretches its group",
@@ -935,7 +938,7 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
          [&] {
              __VN_Model *model = place(box("card"), {}, {0, 0, 0.5f});
              box("son", model);
-             return wear(shown(model), PLANAR);
+             return withOwnMaterial(addToScene(model), PLANAR);
          },
          freeze, "an instance in a look of its own", twinInOwnLook, "look different", ""},
     };
@@ -947,13 +950,13 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
                 test.join(model);
             VN_sceneFrameUpdate(VN_frameCurrent);
             select({model});
-            const std::string told = toldBy(test.act);
+            const std::string messages = messagesOf(test.act);
             if (isThere) {
-                EXPECT_NE(told.find(test.told), told.npos) << told;
-                EXPECT_NE(told.find(test.name), told.npos) << told;
+                EXPECT_NE(messages.find(test.told), messages.npos) << messages;
+                EXPECT_NE(messages.find(test.name), messages.npos) << messages;
             }
             for (const auto &other : cases)
-                EXPECT_TRUE(isThere || told.find(other.told) == told.npos) << told;
+                EXPECT_TRUE(isThere || messages.find(other.told) == messages.npos) << messages;
         }
 }
 
@@ -963,17 +966,17 @@ TEST_F(Warnings, TellWhichExpandedInstanceIsCovered)
     for (const bool isGroup : {false, true})
         for (const bool isCovered : {false, true}) {
             __VN_Model *hat = isGroup ? newModel("hat") : box("hat"),
-                       *brim = isGroup ? box("brim", hat) : hat, *head = shown(box("head")),
-                       *instance = instanceOf(shown(hat));
-            VN_materialAssociate(brim, materials.back(), 1, 0, 0);
-            VN_materialAssociate(head, materials.back(), 1, 0, 0);
+                       *brim = isGroup ? box("brim", hat) : hat, *head = addToScene(box("head")),
+                       *instance = instanceOf(addToScene(hat));
+            VN_materialAssociate(brim, materials.back());
+            VN_materialAssociate(head, materials.back());
             if (isCovered)
                 vn_modelSetTextures(
                     head, std::vector{vn_textureCopyInScene(textures[PLANAR], head, VN_WITHOUT_ANIMATION)});
             vn_modelJoinInPlace(nodeOf(head), nodeOf(instance));
             select({instance});
-            const std::string told = toldBy([] { VN_expandInstance(0); });
-            EXPECT_EQ(told.find("shows the textures of \"head") != told.npos, isCovered) << told;
+            const std::string messages = messagesOf([] { VN_expandInstance(/*all=*/0); });
+            EXPECT_EQ(messages.find("shows the textures of \"head") != messages.npos, isCovered) << messages;
         }
 }
 
@@ -1000,9 +1003,9 @@ TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
             mesh->polygons[5].nodes[1].normal = up;
         __VN_Model *ball = newModel("ball");
         VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
-        select({shown(ball)});
-        const std::string told = toldBy(VN_orderPerform);
-        EXPECT_EQ(isTold, told.find("own normals") != told.npos) << told;
+        select({addToScene(ball)});
+        const std::string messages = messagesOf(VN_orderPerform);
+        EXPECT_EQ(isTold, messages.find("own normals") != messages.npos) << messages;
         const VN_Vector now = static_cast<VN_Mesh *>(ball->data[0])->polygons[5].nodes[1].normal;
         EXPECT_EQ(hasOwn && isInOrder, length(now - up) < 0.001f);
     }
@@ -1014,14 +1017,14 @@ TEST_F(Warnings, TellWhichInstanceHasNoMirrorImage)
     for (const VN_Vector turn : {VN_Vector{0.3f, 0.4f, 0}, {}}) {
         __VN_Model *master = box("master");
         place(box("part", master), {1, 1, 0}, turn);
-        select({instanceOf(shown(master))});
+        select({instanceOf(addToScene(master))});
         const size_t before = list->byData.size();
         if (turn.x == 0)
             VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
         person.dialogs = {{{dialogs::symmetry_plane::OK}}};
-        const std::string told = toldBy([] { vn_symmetrySelection(); });
+        const std::string messages = messagesOf([] { vn_symmetrySelection(); });
         VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
-        EXPECT_NE(told.find("\"twin"), told.npos) << told;
+        EXPECT_NE(messages.find("\"twin"), messages.npos) << messages;
         EXPECT_EQ(list->byData.size(), before);
     }
 }
@@ -1050,8 +1053,8 @@ TEST_F(Warnings, AreLeftOutWhereReorderedMeshesKeepTheirMarkedEdges)
             collect(mesh, marked);
             __VN_Model *ball = newModel("ball");
             VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
-            select({shown(ball)});
-            EXPECT_EQ("", toldBy(VN_orderPerform));
+            select({addToScene(ball)});
+            EXPECT_EQ("", messagesOf(VN_orderPerform));
             EXPECT_EQ(isInOrder, ball->data[0] == mesh);
             collect(static_cast<VN_Mesh *>(ball->data[0]), kept);
             EXPECT_EQ(marked, kept) << mark << isInOrder;
@@ -1064,22 +1067,22 @@ TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)
         {"keys hold the size of its group",
          [&] {
              __VN_Model *group = newModel("group"), *part = place(box("part", group), {}, {0, 0, 0.5f});
-             shown(group);
+             addToScene(group);
              for (const int axis : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z})
                  fill(animate(group, axis), {{0, axis == VN_FCV_MODEL_SCALING_X ? 2.0f : 1.0f}});
              return part;
          }},
         {"a live boolean takes its axes", [&] {
-             __VN_Model *wall = shown(place(box("wall"), {3, 1, 0}, {0, 0, 0.5f}));
-             EXPECT_TRUE(
-                 vn_modelMakeBoolean(wall, shown(place(box("hole"), {3, 1, 0}, {})), VN_animBoolAllocate()));
+             __VN_Model *wall = addToScene(place(box("wall"), {3, 1, 0}, {0, 0, 0.5f}));
+             EXPECT_TRUE(vn_modelMakeBoolean(wall, addToScene(place(box("hole"), {3, 1, 0}, {})),
+                                             VN_animBoolAllocate()));
              return wall;
          }}};
     for (const auto &[what, make] : cases) {
         __VN_Model *model = make();
         VN_sceneFrameUpdate(VN_frameCurrent);
         select({model});
-        EXPECT_EQ(toldBy([] { vn_freezeSelection(VN_FREEZE_ALL); }), "") << what;
+        EXPECT_EQ(messagesOf([] { vn_freezeSelection(VN_FREEZE_ALL); }), "") << what;
         EXPECT_EQ(model->vrot.z, 0);
     }
 }
@@ -1088,11 +1091,12 @@ TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)
 TEST_F(Warnings, TellWhatLeansAfterAFreeze)
 {
     for (const bool isSolid : {false, true}) {
-        __VN_Model *model = wear(shown(place(box("slab"), {}, {0, 0, 0.5f}, {2, 1, 1})), isSolid ? STILL : PLANAR);
+        __VN_Model *model = withOwnMaterial(addToScene(place(box("slab"), {}, {0, 0, 0.5f}, {2, 1, 1})),
+                                            isSolid ? STILL : PLANAR);
         if (isSolid) {
             __VN_Texture3D *marble = VN_texture3DAllocate();
             VN_updTxt3dTurb(marble);
-            VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+            VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
             vn_texture3Dlassociate(model->mtrl[0], marble);
         } else {
             __VN_LclMap *picture = model->mtrl[0]->texture2D;
@@ -1101,8 +1105,8 @@ TEST_F(Warnings, TellWhatLeansAfterAFreeze)
             VN_updTxt2dEffects(picture);
         }
         select({model});
-        const std::string told = toldBy([] { vn_freezeSelection(VN_FREEZE_ALL); });
-        EXPECT_NE(told.find("look different"), told.npos) << isSolid << told;
+        const std::string messages = messagesOf([] { vn_freezeSelection(VN_FREEZE_ALL); });
+        EXPECT_NE(messages.find("look different"), messages.npos) << isSolid << messages;
     }
 }
 
@@ -1118,16 +1122,17 @@ TEST_F(Warnings, AreLeftOutWhereAClosedSurfaceIsOnlyOpened)
         __VN_Model *bowl = newModel("bowl");
         VN_NurbsSrf *srf = nurbsRound(6, 5, [](double u, double v) { return turned(u, 0.6 + v, 2 * v - 1); });
         VN_modelAddDefinition(bowl, VN_MODELTYPE_NURBS_SURFACE, srf);
-        wear(shown(place(bowl, {}, {0.5f, 0, 0.3f}, {2, 2, 2})), paper);
+        withOwnMaterial(addToScene(place(bowl, {}, {0.5f, 0, 0.3f}, {2, 2, 2})), paper);
         if (paper == OWN)
             bowl->mtrl[0]->texture2D->uOffset = 0.4f;
         const Film before = film();
-        const std::string told = toldBy([&] {
-            vn_cutNurbsSurface(bowl, srf, srf->uDir.start + cut * (srf->uDir.end - srf->uDir.start), 0);
+        const std::string messages = messagesOf([&] {
+            vn_cutNurbsSurface(bowl, srf, srf->uDir.start + cut * (srf->uDir.end - srf->uDir.start),
+                               VN_PARAMETER_U);
         });
         nodeOf(bowl)->display = VN_SHOW_HIDDEN;
         EXPECT_EQ(differing(before, film()), 0);
-        EXPECT_EQ(told, "");
+        EXPECT_EQ(messages, "");
         list->first->display = VN_SHOW_HIDDEN;
     }
 }
@@ -1147,12 +1152,12 @@ TEST_F(Warnings, TellWhereRoundPicturesChangeByCorners)
     for (const auto &[what, isBox, scale, changes] : cases) {
         SCOPED_TRACE(what);
         __VN_Model *model = place(isBox ? box("box") : ball("ball"), {}, {0.9f, 0, 0.2f}, {2, 2, 2});
-        wear(shown(model), ROUND)->mtrl[0]->texture2D->uScale = scale;
+        withOwnMaterial(addToScene(model), ROUND)->mtrl[0]->texture2D->uScale = scale;
         select({model});
         const Film before = film();
         model->mtrl[0]->texture2D->uScale = scale; // renders limit it
-        const std::string told = toldBy([this] { layByCorners(); });
-        EXPECT_EQ(told.find("look different") != told.npos, changes) << told;
+        const std::string messages = messagesOf([this] { layByCorners(); });
+        EXPECT_EQ(messages.find("look different") != messages.npos, changes) << messages;
         EXPECT_EQ(differing(before, film()) > 0, changes);
         nodeOf(model)->display = VN_SHOW_HIDDEN;
     }

@@ -9,25 +9,25 @@
 
 UserScript user;
 
-void UserScript::click(std::vector<Click> all)
+void UserScript::click(std::vector<Click> newClicks)
 {
     while (VN_getEvent()) { // removes old events
     }
-    clicks = std::move(all);
+    clicks = std::move(newClicks);
     vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);
     for (int i = int(clicks.size()); i-- > 0;)
         vn_pushQE(VN_EVENT_VIEW, i, clicks[size_t(i)].button, 0, 0, view);
 }
 
-const UserScript::Click &UserScript::now() const
+const UserScript::Click &UserScript::lastRead() const
 {
     return clicks.at(size_t(VN_activeEvent->value));
 }
 
 int VN_getNearestPointProjection(__VN_Grafport *, __VN_GrafNode **node, int, int, int, float[4][4], int, int)
 {
-    *node = user.now().node;
-    return user.now().point;
+    *node = user.lastRead().node;
+    return user.lastRead().point;
 }
 int VN_grafnodeInitProjection(__VN_Grafport *, __VN_GrafNode *, int, int, int)
 {
@@ -36,5 +36,5 @@ int VN_grafnodeInitProjection(__VN_Grafport *, __VN_GrafNode *, int, int, int)
 int VN_hitProjDst(__VN_Grafport *, int, int, int *distance)
 {
     *distance = 0;
-    return user.now().point;
+    return user.lastRead().point;
 }

@@ -15,8 +15,8 @@ struct UserScript {
     void *view = nullptr;
 
     // Queues these clicks, at most 8. After them a menu is opened.
-    void click(std::vector<Click> all);
-    const Click &now() const; // the one that was read last
+    void click(std::vector<Click> newClicks);
+    const Click &lastRead() const; // by VN_getEvent()
 
   private:
     std::vector<Click> clicks;

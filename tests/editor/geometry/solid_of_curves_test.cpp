@@ -40,7 +40,7 @@ VN_Face *splineFace()
     face->nbHoles = 1;
     VN_splineInit(face->holes);
     for (const auto &[keys, curve] : {std::pair(square, -1), std::pair(hole, 0)}) {
-        VN_Spline *spline = splineOf(VN_SPLINETYPE_LINEAR, keys, true);
+        VN_Spline *spline = splineOf(VN_SPLINETYPE_LINEAR, keys, /*closed=*/true);
         VN_splineTransfer(spline, vn_faceSpline(face, curve));
         VN_splineDispose(&spline);
     }
@@ -53,7 +53,7 @@ VN_Face *nurbsFace()
     face->isSpline = 0;
     face->nurbsCurves = static_cast<__VN_NurbsCrv *>(VN_calloc(2, sizeof(__VN_NurbsCrv)));
     for (const Points &points : {square, hole}) {
-        __VN_NurbsCrv *curve = nurbsOf(points, 2, true);
+        __VN_NurbsCrv *curve = nurbsOf(points, 2, /*closed=*/true);
         VN_nurbsCrvInit(&face->nurbsCurves[face->nbHoles++], curve);
         VN_nurbsCrvDispose(&curve);
     }
@@ -96,7 +96,7 @@ struct SolidOfCurves : CurveScene {
     {
         __VN_Model *solid = nullptr;
         vn_extrudeModel(contour, path, &solid, extrusion, &why);
-        return own(solid);
+        return addMade(solid);
     }
 
     // Makes an extrusion that follows its contour.
@@ -158,7 +158,7 @@ TEST_F(SolidOfCurves, BevelsAreAsWideOnAnyContour)
 {
     extrusion.BEVEL = 1;
     extrusion.BEVEL_SIDE = 0;
-    VN_Spline *lines = splineOf(VN_SPLINETYPE_LINEAR, square, true),
+    VN_Spline *lines = splineOf(VN_SPLINETYPE_LINEAR, square, /*closed=*/true),
               *bezier = VN_splineConvertToBezier(lines);
     __VN_NurbsCrv *nurbs = VN_spline2NurbsCrvKeepCurve(bezier);
     VN_splineDispose(&lines);
@@ -184,8 +184,8 @@ TEST_F(SolidOfCurves, BevelsAreAsWideOnAnyContour)
 TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
 {
     __VN_Model *line = addSpline(VN_SPLINETYPE_LINEAR, square);
-    __VN_Model *spline = addSpline(VN_SPLINETYPE_LINEAR, square, true);
-    __VN_Model *nurbs = addNurbs(clockwise, 2, true);
+    __VN_Model *spline = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true);
+    __VN_Model *nurbs = addNurbs(clockwise, 2, /*closed=*/true);
     __VN_Model *face = add("face", VN_MODELTYPE_FACE, splineFace());
     __VN_Model *nurbsHole = add("face", VN_MODELTYPE_FACE, nurbsFace());
     __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 5}});
@@ -248,7 +248,7 @@ TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
 TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
 {
     const auto normalOf = [](const __VN_Model *cap) {
-        VN_Mesh *mesh = VN_faceConvertToMesh(static_cast<VN_Face *>(cap->definition), 1);
+        VN_Mesh *mesh = VN_faceConvertToMesh(static_cast<VN_Face *>(cap->definition), /*cleanup=*/1);
         VN_meshComputesPolygonNormal(mesh, -1);
         const VN_Vector normal = mesh->polygons[0].normal;
         VN_meshDispose(&mesh);
@@ -259,8 +259,8 @@ TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
     const struct {
         const char *what;
         __VN_Model *contour;
-    } cases[] = {{"spline", addSpline(VN_SPLINETYPE_LINEAR, square, true)},
-                 {"NURBS curve", addNurbs(clockwise, 2, true)},
+    } cases[] = {{"spline", addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true)},
+                 {"NURBS curve", addNurbs(clockwise, 2, /*closed=*/true)},
                  {"face", add("face", VN_MODELTYPE_FACE, splineFace())},
                  {"NURBS face", add("face", VN_MODELTYPE_FACE, nurbsFace())}};
     for (const auto &[what, contour] : cases) {
@@ -273,7 +273,7 @@ TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
 
         __VN_Model *turned = nullptr;
         ASSERT_TRUE(vn_revolveModel(contour, nullptr, &turned, revolution, &why));
-        own(turned);
+        addMade(turned);
         ASSERT_TRUE(turned->son);
         EXPECT_GT(volumeOf(turned), 8);
         for (const __VN_Model *cap = turned->son; cap; cap = cap->brother)
@@ -291,9 +291,9 @@ TEST_F(SolidOfCurves, ClosedContoursBecomeSolidsThatLookOutwards)
     const auto model = [&](int kind, bool turned) {
         const Points &points = turned ? clockwise : square;
         if (kind < 4)
-            return addSpline(VN_SplineType(kind), points, true);
+            return addSpline(VN_SplineType(kind), points, /*closed=*/true);
         if (kind < 7)
-            return addNurbs(points, kind - 2, true);
+            return addNurbs(points, kind - 2, /*closed=*/true);
         VN_Face *face = kind == 7 ? splineFace() : nurbsFace();
         if (turned)
             VN_faceInverse(face);
@@ -337,7 +337,7 @@ TEST_F(SolidOfCurves, ClosedContoursBecomeSolidsThatLookOutwards)
                 expectSolids("a revolution", [&](__VN_Model *contour) {
                     __VN_Model *solid = nullptr;
                     vn_revolveModel(contour, nullptr, &solid, revolution, &why);
-                    return own(solid);
+                    return addMade(solid);
                 });
             }
         }
@@ -365,7 +365,7 @@ TEST_F(SolidOfCurves, EachCurveThatIsDrawnLeavesPolygons)
                     extrusion.SPL_TYPE = revolution.SPL_TYPE = kind > 3 ? 1 : 0;
                     __VN_Model *turned = nullptr;
                     ASSERT_TRUE(vn_revolveModel(curve, nullptr, &turned, revolution, &why));
-                    for (__VN_Model *solid : {extruded(curve), own(turned)}) {
+                    for (__VN_Model *solid : {extruded(curve), addMade(turned)}) {
                         ASSERT_TRUE(solid);
                         const __VN_Model *body = solid->son ? solid->son->brother : solid;
                         VN_Mesh *mesh = VN_modelConvertToMesh(const_cast<__VN_Model *>(body));
@@ -392,7 +392,7 @@ TEST_F(SolidOfCurves, OpenProfilesOfBothKindsTurnIntoTheSameSolid)
             revolution.SPL_TYPE = curve->type == VN_MODELTYPE_NURBS_CURVE ? 1 : 0;
             __VN_Model *solid = nullptr;
             ASSERT_TRUE(vn_revolveModel(curve, nullptr, &solid, revolution, &why));
-            EXPECT_NEAR(volumeOf(own(solid)), 2 * M_PI, 0.1) << surface;
+            EXPECT_NEAR(volumeOf(addMade(solid)), 2 * M_PI, 0.1) << surface;
         }
     }
 }
@@ -401,11 +401,11 @@ TEST_F(SolidOfCurves, OpenProfilesOfBothKindsTurnIntoTheSameSolid)
 TEST_F(SolidOfCurves, SolidsOfOlderFilesStayAsTheyWere)
 {
     extrusion.OUTWARDS = revolution.OUTWARDS = 0;
-    EXPECT_LT(volumeOf(extruded(addSpline(VN_SPLINETYPE_LINEAR, clockwise, true))), -19);
-    EXPECT_LT(volumeOf(extruded(addNurbs(square, 2, true))), -19);
+    EXPECT_LT(volumeOf(extruded(addSpline(VN_SPLINETYPE_LINEAR, clockwise, /*closed=*/true))), -19);
+    EXPECT_LT(volumeOf(extruded(addNurbs(square, 2, /*closed=*/true))), -19);
 
     __VN_Model *contour =
-        addNurbs({{0, 0, 0}, {0, 3, 0}, {0, 6, 0}, {0, 9, 0}, {9, 9, 0}, {9, 0, 0}}, 2, true);
+        addNurbs({{0, 0, 0}, {0, 3, 0}, {0, 6, 0}, {0, 9, 0}, {9, 9, 0}, {9, 0, 0}}, 2, /*closed=*/true);
     extrusion.BEVEL = 1;
     const size_t corners = pointsOf(extruded(contour)).size();
     extrusion.WHOLE_EDGES = 0;
@@ -416,14 +416,14 @@ TEST_F(SolidOfCurves, SolidsOfOlderFilesStayAsTheyWere)
     revolution.OUTWARDS = 1;
     revolution.OPEN_OUTWARDS = 0;
     ASSERT_TRUE(vn_revolveModel(half, nullptr, &ball, revolution, &why));
-    EXPECT_LT(volumeOf(own(ball)), -0.5f);
+    EXPECT_LT(volumeOf(addMade(ball)), -0.5f);
     revolution.OUTWARDS = 0;
 
-    __VN_Model *curve = addNurbs(square, 4, true), *solid = nullptr;
+    __VN_Model *curve = addNurbs(square, 4, /*closed=*/true), *solid = nullptr;
     revolution.IS_PATCH = 1;
     revolution.CLOSE = 0;
     ASSERT_TRUE(vn_revolveModel(curve, nullptr, &solid, revolution, &why));
-    const Points made = pointsOf(own(solid));
+    const Points made = pointsOf(addMade(solid));
     const size_t rows = made.size() / 4;
     for (size_t i = 0; i < 4; ++i)
         EXPECT_NEAR(made[i * rows].y, square[3 - i].y, 1e-5f) << i;
@@ -436,7 +436,8 @@ TEST_F(SolidOfCurves, ASolidFollowsItsCurvesInPlace)
     for (const int surface : {0, 1}) {
         SCOPED_TRACE(surface);
         extrusion.IS_PATCH = int16_t(surface);
-        __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve);
+        __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true),
+                   *solid = follower(curve);
         const __VN_Model *body = surface ? solid->son->brother : solid;
         const void *still = body->definition;
         at(1);
@@ -464,8 +465,8 @@ TEST_F(SolidOfCurves, OutlinesShowTheSidesOfBevelledPrismsButNotOfRoundSolids)
         Points corners;
         for (int i = 0; i < sides; ++i)
             corners.push_back({float(cos(2 * M_PI * i / sides)), float(sin(2 * M_PI * i / sides)), 0});
-        vn_LineScene outlines(VN_identite, false, false);
-        outlines.add(follower(addSpline(VN_SPLINETYPE_LINEAR, corners, true)));
+        vn_LineScene outlines(VN_identite, /*twoSided=*/false, /*allEdges=*/false);
+        outlines.add(follower(addSpline(VN_SPLINETYPE_LINEAR, corners, /*closed=*/true)));
         return std::ranges::count(outlines.edges, true, &vn_LineEdge::isDrawn);
     };
     EXPECT_EQ(linesOf(8), 2 * 8) << "the border, and the edges between the sides";
@@ -476,7 +477,7 @@ TEST_F(SolidOfCurves, OutlinesShowTheSidesOfBevelledPrismsButNotOfRoundSolids)
 TEST_F(SolidOfCurves, ASolidOfSeveralPartsThatOnlyFollowedIsNoWork)
 {
     extrusion.IS_PATCH = 1;
-    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve);
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true), *solid = follower(curve);
     fcurve *rise = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr);
     for (const float time : {0.0f, 9.0f})
         VN_fcurveAddKey(rise, VN_fkeyCreate(time, time, 0, 0, VN_INTERP_LINEAR));
@@ -504,7 +505,7 @@ TEST_F(SolidOfCurves, ATunnelFollowsItsHole)
 TEST_F(SolidOfCurves, ASolidFollowsItsPathAndItsAxis)
 {
     path = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 4}});
-    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true);
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true);
     extrusion.SIMPLE = VN_EXTRUDE_PATH;
     __VN_Model *rail = follower(curve);
     moveKey(path, 1, {0, 0, 7});
@@ -514,7 +515,7 @@ TEST_F(SolidOfCurves, ASolidFollowsItsPathAndItsAxis)
     revolution.DEGREE = float(2 * M_PI);
     __VN_Model *axis = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 1, 0}});
     ASSERT_TRUE(vn_revolveModel(curve, axis, &turned, revolution, &why));
-    own(turned);
+    addMade(turned);
     auto *data = VN_revolutionDataAllocate();
     *data = revolution;
     VN_edModelSetRevolution(turned, curve, axis, data);
@@ -530,10 +531,10 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
 {
     __VN_Model *const ends[] = {newModel("a"), newModel("b")};
     for (__VN_Model *model : ends)
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve),
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true), *solid = follower(curve),
                *group = newModel("group");
-    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *model : {solid, curve})
         vn_modelJoinInPlace(VN_findGlData(list, group, VN_GRAF_MODEL),
                             VN_findGlData(list, model, VN_GRAF_MODEL));
@@ -563,7 +564,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
 
     dataOf(solid)->frame = {};
     at(++time);
-    const auto key = [&] { VN_savekeyModel(group, VN_FCV_MODEL_TRANSLATION_Y, 0, 0); };
+    const auto key = [&] { VN_savekeyModel(group, VN_FCV_MODEL_TRANSLATION_Y, /*value=*/0, /*link=*/0); };
     key();
     EXPECT_EQ(distanceFollowed(), 3);
 
@@ -607,14 +608,14 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
             __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square), *solid = follower(curve),
                        *top = hanging == BELOW_CURVE ? curve : newModel("group");
             if (top != curve)
-                VN_graflistAddData(list, top, VN_GRAF_MODEL, 0);
+                VN_graflistAddData(list, top, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             for (__VN_Model *model : {solid, curve})
                 if (model != top)
                     vn_modelJoinInPlace(VN_findGlData(list, top, VN_GRAF_MODEL),
                                         VN_findGlData(list, model, VN_GRAF_MODEL));
             if (isCurveKeyed && top != curve)
                 for (const int axis : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Y})
-                    VN_savekeyModel(curve, axis, 0, 0);
+                    VN_savekeyModel(curve, axis, /*value=*/0, /*link=*/0);
             at(++time);
             {
                 vn_MoveSurfaceFrames frames(vn_MoveSurfaceFrames::STAY);
@@ -624,7 +625,7 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
                 }
             }
             if (isCurveKeyed && top == curve)
-                VN_savekeyModel(curve, VN_FCV_MODEL_TRANSLATION_X, 0, 0);
+                VN_savekeyModel(curve, VN_FCV_MODEL_TRANSLATION_X, /*value=*/0, /*link=*/0);
             at(++time);
             for (const VN_Vector &key : pointsOf(curve)) {
                 float nearest = 99;
@@ -644,10 +645,10 @@ TEST_F(SolidOfCurves, PartsComeAndGoWithTheCurveAndLeaveOtherSonsAlone)
 {
     extrusion.IS_PATCH = 1;
     extrusion.CLOSE = 0;
-    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve);
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true), *solid = follower(curve);
     __VN_Model *guest = add("guest", VN_MODELTYPE_FACE, splineFace());
     VN_modelCreateParent(VN_findGlData(list, solid, VN_GRAF_MODEL), VN_findGlData(list, guest, VN_GRAF_MODEL),
-                         0);
+                         /*selectFather=*/0);
     std::erase(models, guest); // freed with its father
     const std::vector<VN_Vector> guestPoints = pointsOf(guest);
     EXPECT_EQ(partsOf(solid), "extru 1, guest 2");
@@ -680,7 +681,7 @@ TEST_F(SolidOfCurves, ASurfaceBelowAnOpenSolidIsNoPartOfIt)
             makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 6, 5, false, false}).release());
     const std::vector<VN_Vector> guestPoints = pointsOf(guest);
     VN_modelCreateParent(VN_findGlData(list, solid, VN_GRAF_MODEL), VN_findGlData(list, guest, VN_GRAF_MODEL),
-                         0);
+                         /*selectFather=*/0);
     std::erase(models, guest); // freed with its father
     vn_endEditedRelations();
     ASSERT_TRUE(dataOf(solid)) << "the relation has ended";
@@ -689,7 +690,7 @@ TEST_F(SolidOfCurves, ASurfaceBelowAnOpenSolidIsNoPartOfIt)
     face->holes = static_cast<VN_Spline *>(VN_realloc(face->holes, 2 * sizeof(VN_Spline)));
     VN_splineInit(&face->holes[face->nbHoles++]);
     VN_Spline *second =
-        splineOf(VN_SPLINETYPE_LINEAR, {{1.1f, 0.1f, 0}, {1.1f, 0.4f, 0}, {1.4f, 0.4f, 0}}, true);
+        splineOf(VN_SPLINETYPE_LINEAR, {{1.1f, 0.1f, 0}, {1.1f, 0.4f, 0}, {1.4f, 0.4f, 0}}, /*closed=*/true);
     VN_splineTransfer(second, &face->holes[1]);
     VN_splineDispose(&second);
     at(1);
@@ -717,7 +718,7 @@ TEST_F(SolidOfCurves, WithTooFewPointsARelationEndsAndItsSolidStays)
         SCOPED_TRACE(what);
         path = addSpline(type, {{0, 0, 0}, {0, 0, 1}, {0, 0, 2}, {0, 0, 4}});
         extrusion.SIMPLE = VN_EXTRUDE_PATH;
-        __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true);
+        __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true);
         __VN_Model *solid = follower(curve), *other = follower(curve); // it depends on the same curves
         const size_t points = pointsOf(solid).size();
         static_cast<VN_Spline *>(path->definition)->nbKey = keys;
@@ -736,7 +737,7 @@ TEST_F(SolidOfCurves, WithTooFewPointsARelationEndsAndItsSolidStays)
 // The limit only holds for what the user makes, as renders can't know which limit was set then.
 TEST_F(SolidOfCurves, TooManyPolygonsAreToldOnceAndComeBack)
 {
-    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve);
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true), *solid = follower(curve);
     const int former = std::exchange(VN_nbPolMax, 10);
     moveKey(curve, 2, {3, 3, 0});
     at(0.5f);
@@ -762,7 +763,7 @@ TEST_F(SolidOfCurves, TooManyPolygonsAreToldOnceAndComeBack)
 
 TEST_F(SolidOfCurves, DamagedSettingsDoNoHarm)
 {
-    __VN_Model *curve = addSpline(VN_SPLINETYPE_CARDINAL, square, true), *solid = follower(curve);
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_CARDINAL, square, /*closed=*/true), *solid = follower(curve);
     const std::function<void(__VN_ExtrusionData &)> damages[] = {
         [](__VN_ExtrusionData &data) { data.SIMPLE = 77; },
         [](__VN_ExtrusionData &data) { data.STEP = 0; },
@@ -865,12 +866,12 @@ TEST_F(SolidOfCurves, OddCurvesNeverMakeBrokenSolids)
             for (const VN_Vector &point : pointsOf(part))
                 ASSERT_LT(dot(point, point), 1e6f);
             if (part->type == VN_MODELTYPE_MESH) {
-                ASSERT_EQ(VN_validMesh(static_cast<VN_Mesh *>(part->definition), 1), 1);
+                ASSERT_EQ(VN_validMesh(static_cast<VN_Mesh *>(part->definition), /*verbose=*/1), 1);
             }
         }
         for (__VN_Model *model : {contour, other, solid})
             if (model)
-                VN_modelDispose(&model, 0);
+                VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
     testing::internal::GetCapturedStderr();
     EXPECT_GT(made, 1500);

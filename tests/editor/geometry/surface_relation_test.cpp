@@ -150,9 +150,9 @@ TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
             VN_modelInverse(turned);
             VN_historyCloseCluster();
             expectTouching(4, 4, 0);
-            EXPECT_EQ(VN_historyUndoRedo(0), 1);
+            EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
             expectTouching(4, 4, 0);
-            EXPECT_EQ(VN_historyUndoRedo(1), 1);
+            EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
             expectTouching(4, 4, 0);
         }
         VN_historyDispose();
@@ -171,7 +171,7 @@ TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
                       .size(),
                   4u)
             << "two of each";
-        VN_modelDeleteDefinition(banks[2], 0);
+        VN_modelDeleteDefinition(banks[2], VN_ALL_DEFINITIONS);
         VN_modelAddDefinition(banks[2], VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}}));
         lift(banks[1], 20);
         at(++time);
@@ -219,14 +219,14 @@ TEST_F(LiveSurfaces, ABandStaysWithinBothSurfaces)
         {{11, 17, 0, 0, 0, 0, -1, 0}, 0, "less than nothing"},
     };
     for (const auto &one : cases)
-        EXPECT_EQ(vn_zipMove(open, closed, one.band, true), one.done) << one.why;
+        EXPECT_EQ(vn_zipMove(open, closed, one.band, /*mustFit=*/true), one.done) << one.why;
 
     // On a closed surface a zip can go all around, but must not overlap itself.
     __VN_Model *other = addPatch(ring);
-    EXPECT_TRUE(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 3}, true));
-    EXPECT_FALSE(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 4}, true));
-    EXPECT_FALSE(vn_zipMove(open, open, band, true));
-    EXPECT_FALSE(vn_zipMove(open, addSurface({4, 6, 0, {}}, {4, 5, 0, {}}), band, true));
+    EXPECT_TRUE(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 3}, /*mustFit=*/true));
+    EXPECT_FALSE(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 4}, /*mustFit=*/true));
+    EXPECT_FALSE(vn_zipMove(open, open, band, /*mustFit=*/true));
+    EXPECT_FALSE(vn_zipMove(open, addSurface({4, 6, 0, {}}, {4, 5, 0, {}}), band, /*mustFit=*/true));
 }
 
 // Along the seam, both surfaces must have the same points at the same parameters.
@@ -291,7 +291,7 @@ TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
     __VN_Model *surface = addSurface({4, 6, 0, {}}, {3, 5, 0, {}});
     const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
     const double v = (srf->vDir.start + srf->vDir.end) / 3;
-    __VN_Model *curve = vn_modelExtractCurve(surface, {1, VN_EXTRACT_ISO, v, 0, 0, 0}, true);
+    __VN_Model *curve = vn_modelExtractCurve(surface, {1, VN_EXTRACT_ISO, v, 0, 0, 0}, /*select=*/true);
     ASSERT_TRUE(curve);
     models.push_back(curve);
     const auto expectOnSurface = [&] {
@@ -317,7 +317,8 @@ TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
     expectOnSurface();
 
     VN_glbManip.modellingRelation = 0;
-    __VN_Model *loose = vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, srf->uDir.start, 0, 0, 0}, false);
+    __VN_Model *loose =
+        vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, srf->uDir.start, 0, 0, 0}, /*select=*/false);
     models.push_back(loose);
     EXPECT_FALSE(isTied(loose, VN_REL_EXTRACTED_CURVE));
 }
@@ -325,18 +326,18 @@ TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
 TEST_F(LiveSurfaces, ACurveThatCannotBeTakenAnyMoreStaysAsItIs)
 {
     __VN_Model *surface = addPatch(sheet);
-    EXPECT_FALSE(vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, 99, 0, 0, 0}, false));
-    EXPECT_FALSE(vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, NAN, 0, 0, 0}, false));
+    EXPECT_FALSE(vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, 99, 0, 0, 0}, /*select=*/false));
+    EXPECT_FALSE(vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, NAN, 0, 0, 0}, /*select=*/false));
     __VN_Model *curves[2];
     for (int i = 0; i < 2; ++i) {
-        curves[i] = vn_modelExtractCurve(surface, {i, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, false);
+        curves[i] = vn_modelExtractCurve(surface, {i, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, /*select=*/false);
         ASSERT_TRUE(curves[i]);
         models.push_back(curves[i]);
     }
     const Points before = pointsOf(curves[0]);
     EXPECT_TRUE(isTied(curves[1], VN_REL_EXTRACTED_CURVE));
     MeshPtr cube = makeBox();
-    VN_modelDeleteDefinition(surface, 0);
+    VN_modelDeleteDefinition(surface, VN_ALL_DEFINITIONS);
     VN_meshUpdate(cube.get());
     VN_modelAddDefinition(surface, VN_MODELTYPE_MESH, cube.release());
     at(0);
@@ -351,7 +352,7 @@ TEST_F(LiveSurfaces, ACutAndAProjectedCurveStayOnTheirSurface)
     __VN_Model *surface = add("square", VN_MODELTYPE_NURBS_SURFACE, square);
     const auto draw = [&](float from, float to, trimOpType operation, surfaceOpType kind) {
         const CurvePtr outline(
-            nurbsOf({{from, from, 1}, {to, from, 1}, {to, to, 1}, {from, to, 1}}, 2, true));
+            nurbsOf({{from, from, 1}, {to, from, 1}, {to, to, 1}, {from, to, 1}}, 2, /*closed=*/true));
         Trim *trim = VN_nurbsTrimCreateP(square, outline.get(), operation, trimProjParallel, trimCoordSurface,
                                          {}, {0, 0, -1}, VN_identite, VN_identite, 10, kind);
         EXPECT_EQ(VN_nurbsTrimTrim(trim), 1);
@@ -360,9 +361,10 @@ TEST_F(LiveSurfaces, ACutAndAProjectedCurveStayOnTheirSurface)
     draw(0.2f, 0.4f, trimOpHole, surfaceOpTrim);
     draw(0.5f, 0.8f, trimOpHole, surfaceOpProject);
 
-    __VN_Model *const cut = own(vn_modelExtractCurve(surface, {0, VN_EXTRACT_TRIM, 0, 0, 0, 0}, false));
+    __VN_Model *const cut =
+        addMade(vn_modelExtractCurve(surface, {0, VN_EXTRACT_TRIM, 0, 0, 0, 0}, /*select=*/false));
     __VN_Model *const drawn =
-        own(vn_modelExtractCurve(surface, {0, VN_EXTRACT_PROJECTED, 0, 0, 0, 0}, false));
+        addMade(vn_modelExtractCurve(surface, {0, VN_EXTRACT_PROJECTED, 0, 0, 0, 0}, /*select=*/false));
     ASSERT_TRUE(cut && drawn);
     lift(surface, 6);
     at(0);
@@ -400,19 +402,20 @@ TEST_F(LiveSurfaces, ContoursOfAFaceAreTakenByNumber)
     face->holes = static_cast<VN_Spline *>(VN_calloc(2, sizeof(VN_Spline)));
     for (int i = 0; i < 3; ++i) {
         const float x = float(i);
-        VN_Spline *contour = splineOf(VN_SPLINETYPE_LINEAR, {{x, x, 0}, {x + 1, x, 0}, {x, x + 1, 0}}, true);
+        VN_Spline *contour =
+            splineOf(VN_SPLINETYPE_LINEAR, {{x, x, 0}, {x + 1, x, 0}, {x, x + 1, 0}}, /*closed=*/true);
         VN_splineInit(vn_faceSpline(face, i - 1));
         VN_splineTransfer(contour, vn_faceSpline(face, i - 1));
         VN_splineDispose(&contour);
     }
     __VN_Model *model = add("face", VN_MODELTYPE_FACE, face);
     for (int i = 0; i < 3; ++i) {
-        __VN_Model *curve = vn_modelExtractCurve(model, {1, VN_EXTRACT_ISO, 0, i, 0, 0}, false);
+        __VN_Model *curve = vn_modelExtractCurve(model, {1, VN_EXTRACT_ISO, 0, i, 0, 0}, /*select=*/false);
         ASSERT_TRUE(curve);
         models.push_back(curve);
         EXPECT_EQ(pointsOf(curve)[0].x, float(i));
     }
-    EXPECT_FALSE(vn_modelExtractCurve(model, {1, VN_EXTRACT_ISO, 0, 3, 0, 0}, false));
+    EXPECT_FALSE(vn_modelExtractCurve(model, {1, VN_EXTRACT_ISO, 0, 3, 0, 0}, /*select=*/false));
 }
 
 // ---- Cuts
@@ -422,9 +425,9 @@ TEST_F(LiveSurfaces, PiecesOfACutLieWhereTheWholeDoes)
     __VN_Model *model = addSurface({4, 7, 0, {}}, {3, 5, 0, {}});
     lift(model, 2);
     const auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
-    EXPECT_FALSE(vn_cutNurbsSurface(model, srf, srf->uDir.start, 0).first);
+    EXPECT_FALSE(vn_cutNurbsSurface(model, srf, srf->uDir.start, VN_PARAMETER_U).first);
     const double cut = srf->uDir.start + 0.4 * (srf->uDir.end - srf->uDir.start);
-    const vn_Pieces pieces = vn_cutNurbsSurface(model, srf, cut, 0);
+    const vn_Pieces pieces = vn_cutNurbsSurface(model, srf, cut, VN_PARAMETER_U);
     ASSERT_TRUE(pieces.first && pieces.second);
     models.insert(models.end(), {pieces.first, pieces.second});
     EXPECT_EQ(pieces.second->gmat[3][2], 2);
@@ -433,7 +436,7 @@ TEST_F(LiveSurfaces, PiecesOfACutLieWhereTheWholeDoes)
                      VN_nurbsSrfValue(srf, cut, srf->vDir.end)),
               1e-6);
 
-    __VN_Model *ring = addNurbs({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {-2, 1, 0}}, 4, true);
+    __VN_Model *ring = addNurbs({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {-2, 1, 0}}, 4, /*closed=*/true);
     const auto *closed = static_cast<__VN_NurbsCrv *>(ring->definition);
     const vn_Pieces opened = vn_cutNurbsCurve(ring, closed, closed->dir.start);
     ASSERT_TRUE(opened.first || opened.second);
@@ -463,10 +466,9 @@ TEST_F(LiveSurfaces, SubdivisionTakesTheSameSpanOfEachShape)
     Points narrow = wide;
     for (VN_Vector &point : narrow)
         point.x /= 3;
-    constexpr int CHORD_LENGTH = 3;
     __VN_NurbsCrv *shapes[] = {nurbsOf(wide), nurbsOf(narrow)};
     for (__VN_NurbsCrv *curve : shapes) {
-        curve->uniformity = CHORD_LENGTH;
+        curve->uniformity = VN_KNOTS_CHORD_LENGTH;
         VN_knotsCrvReparametrization(curve);
     }
     ASSERT_LT(shapes[1]->dir.end, shapes[0]->dir.end / 2);
@@ -561,21 +563,21 @@ void AllLiveSurfaces::addAll()
     };
     const auto window = [&](float x, float z) {
         return addNurbs({{x - 1, 2, z - 1}, {x + 1, 2, z - 1}, {x + 1, 2, z + 1}, {x - 1, 2, z + 1}}, 2,
-                        true);
+                        /*closed=*/true);
     };
     Case skin = {"skin", VN_REL_SKINNED_SURFACE, {line(0, 0), line(0, 2), line(1, 4)}};
-    __VN_SkinningData *how = VN_skinningDataAllocate();
-    how->IS_PATCH = how->STEP = 1;
-    how->NB_SPLINE = 3;
-    vn_createSkinFromSpline(skin.sources.data(), &skin.made, how);
-    VN_edModelSetSkinning(own(skin.made), skin.sources.data(), how);
+    __VN_SkinningData *settings = VN_skinningDataAllocate();
+    settings->IS_PATCH = settings->STEP = 1;
+    settings->NB_SPLINE = 3;
+    vn_createSkinFromSpline(skin.sources.data(), &skin.made, settings);
+    VN_edModelSetSkinning(addMade(skin.made), skin.sources.data(), settings);
 
     Case turned = {"revolution", VN_REL_REVOLVED_SURFACE, {line(3, 0), line(0, 0)}};
     __VN_RevolutionData *turn = VN_revolutionDataAllocate();
     turn->AXIS = VN_REVOL_PICKED_CURVE;
     std::string why;
     vn_revolveModel(turned.sources[0], turned.sources[1], &turned.made, *turn, &why);
-    VN_edModelSetRevolution(own(turned.made), turned.sources[0], turned.sources[1], turn);
+    VN_edModelSetRevolution(addMade(turned.made), turned.sources[0], turned.sources[1], turn);
 
     Case trimmed = {"trim", VN_REL_TRIM_OR_PROJECTION, {}};
     for (__VN_Model **sheet : {&trimmed.sources.emplace_back(), &trimmed.made})
@@ -592,7 +594,7 @@ void AllLiveSurfaces::addAll()
     __VN_ExtrusionData *path = VN_extrusionDataAllocate();
     path->SIMPLE = VN_EXTRUDE_PATH;
     vn_extrudeModel(solid.sources[0], solid.sources[1], &solid.made, *path, &why);
-    VN_edModelSetExtrusion(own(solid.made), solid.sources[0], solid.sources[1], path);
+    VN_edModelSetExtrusion(addMade(solid.made), solid.sources[0], solid.sources[1], path);
 
     Case stretched = {"four sides", VN_REL_FOUR_SIDED_SURFACE, {}};
     const VN_Vector corners[] = {{0, 0, 0}, {6, 0, 1}, {6, 4, 0}, {0, 4, 1}};
@@ -601,10 +603,10 @@ void AllLiveSurfaces::addAll()
             addSpline(VN_SPLINETYPE_LINEAR, {corners[side], corners[(side + 1) % 4]}));
     char message[67] = "";
     ASSERT_TRUE(vn_createFourSidedPatch(stretched.sources.data(), &stretched.made, message)) << message;
-    VN_edModelSetFourSided(own(stretched.made), stretched.sources.data(), nullptr);
+    VN_edModelSetFourSided(addMade(stretched.made), stretched.sources.data(), nullptr);
 
     Case taken = {"extracted curve", VN_REL_EXTRACTED_CURVE, {addPatch(sheet)}};
-    taken.made = vn_modelExtractCurve(taken.sources[0], {1, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, false);
+    taken.made = vn_modelExtractCurve(taken.sources[0], {1, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, /*select=*/false);
     models.push_back(taken.made);
 
     Case zipped = {"zip", VN_REL_SURFACE_ZIP, {addPatch(sheet)}, addPatch(sheet)};
@@ -634,11 +636,11 @@ TEST_F(AllLiveSurfaces, TakeHoldOfAllTheirSourcesAgain)
             const std::vector<__VN_Elem *> before = sourcesOf(test);
             const uint64_t shape = shapeOf(test.made);
             VN_historyOpenCluster();
-            VN_graflistDeleteNode(list, VN_findGlData(list, source, VN_GRAF_MODEL), 1);
+            VN_graflistDeleteNode(list, VN_findGlData(list, source, VN_GRAF_MODEL), /*deleteBranch=*/1);
             VN_historyCloseCluster();
             at(++time);
             EXPECT_LT(sourcesOf(test).size(), before.size());
-            ASSERT_EQ(VN_historyUndoRedo(0), 1);
+            ASSERT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
             EXPECT_EQ(sourcesOf(test), before);
             at(++time);
             EXPECT_EQ(shapeOf(test.made), shape);
@@ -705,7 +707,7 @@ TEST_F(AllLiveSurfaces, AChangeOfASourceThatEndsARelationIsUndoneWithIt)
         const uint64_t shape = shapeOf(test.made);
         inOneCommand([&] {
             VN_modelSaveHistoryGeometry(VN_findGlData(list, source, VN_GRAF_MODEL), VN_GEOTARGET_GEOMETRY);
-            VN_modelDeleteDefinition(source, 0);
+            VN_modelDeleteDefinition(source, VN_ALL_DEFINITIONS);
             VN_modelAddDefinition(source, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}}));
             at(++time);
         });

@@ -104,11 +104,11 @@ int vn_perimeterSide(const vn_Border &border, const VN_trimData *p0, const VN_tr
             return side;
 
     const double from = vn_perimeterPos(border, p0->u, p0->v, e0),
-                 at = vn_perimeterPos(border, p1->u, p1->v, e1),
+                 middle = vn_perimeterPos(border, p1->u, p1->v, e1),
                  to = vn_perimeterPos(border, p2->u, p2->v, e2);
     if (from < to + 1e-6)
-        return from <= at && at <= to ? 1 : -1;
-    return to < at && at < from ? -1 : 1;
+        return from <= middle && middle <= to ? 1 : -1;
+    return to < middle && middle < from ? -1 : 1;
 }
 
 static bool snap(const vn_BorderRange &range, bool atEnd, double *value)

@@ -19,10 +19,10 @@ static void append(Polyline *path, const VN_Dpoint2D &point)
 }
 
 // Returns the positions of the points between `from` and `to`, in this order.
-static std::vector<double> stepsBetween(const vn_BorderRange &range, bool seam, double from, double to)
+static std::vector<double> stepsBetween(const vn_BorderRange &range, bool isSeam, double from, double to)
 {
     std::vector<double> steps;
-    if (!seam) {
+    if (!isSeam) {
         const double step = std::copysign(range.step, to - from);
         for (int i = 1; i * range.step < std::fabs(to - from) - range.step / 2; ++i)
             steps.push_back(from + i * step);
@@ -31,9 +31,9 @@ static std::vector<double> stepsBetween(const vn_BorderRange &range, bool seam, 
 
     const int count = int((range.size() + range.snap()) / range.step);
     for (int i = 1; i < count; ++i) {
-        const double at = range.start + i * range.step;
-        if (at > std::min(from, to) + range.snap() && at < std::max(from, to) - range.snap())
-            steps.push_back(at);
+        const double position = range.start + i * range.step;
+        if (position > std::min(from, to) + range.snap() && position < std::max(from, to) - range.snap())
+            steps.push_back(position);
     }
     if (to < from)
         std::reverse(steps.begin(), steps.end());
@@ -44,12 +44,12 @@ static std::vector<double> stepsBetween(const vn_BorderRange &range, bool seam, 
 static void walkEdge(const vn_Border &border, bool alongU, double fixed, double from, double to,
                      Polyline *path)
 {
-    const auto at = [&](double x) { return alongU ? VN_Dpoint2D{x, fixed} : VN_Dpoint2D{fixed, x}; };
+    const auto pointAt = [&](double x) { return alongU ? VN_Dpoint2D{x, fixed} : VN_Dpoint2D{fixed, x}; };
     const vn_BorderRange &along = alongU ? border.u : border.v, &across = alongU ? border.v : border.u;
-    append(path, at(from));
+    append(path, pointAt(from));
     for (const double x : stepsBetween(along, across.closed, from, to))
-        append(path, at(x));
-    append(path, at(to));
+        append(path, pointAt(x));
+    append(path, pointAt(to));
 }
 
 static void insert(VN_trimLine *line, Polyline path)
@@ -99,17 +99,21 @@ static void addPath(const vn_Border &border, VN_trimLine *line, bool rising, vn_
         ++i;
 
     Polyline path;
-    double at = edges[i].alongU ? from.u : from.v;
+    double position = edges[i].alongU ? from.u : from.v;
     const double goal = entry == VN_EDGE_U_START || entry == VN_EDGE_U_END ? to.v : to.u;
     const bool upwards = (edges[i].end > edges[i].start) == rising;
-    bool isLast = exit == entry && (upwards ? at < goal : goal < at);
+    bool isLast = exit == entry && (upwards ? position < goal : goal < position);
     for (;;) {
         const auto &edge = edges[i];
-        walkEdge(border, edge.alongU, edge.fixed, at, isLast ? goal : rising ? edge.end : edge.start, &path);
+        walkEdge(border, edge.alongU, edge.fixed, position,
+                 isLast   ? goal
+                 : rising ? edge.end
+                          : edge.start,
+                 &path);
         if (isLast)
             break;
         i = (i + (rising ? 1 : 3)) % 4;
-        at = rising ? edges[i].start : edges[i].end;
+        position = rising ? edges[i].start : edges[i].end;
         isLast = edges[i].edge == entry;
     }
     insert(line, path);

@@ -63,12 +63,12 @@ int vn_closePieces(const vn_Border &border, VN_TrimStatus *status, int index,
                    std::vector<vn_CrossingPiece> pieces)
 {
     std::vector<VN_trimLine *> loops;
-    bool done = !pieces.empty();
-    while (done && !pieces.empty()) {
+    bool isComplete = !pieces.empty();
+    while (isComplete && !pieces.empty()) {
         loops.push_back(traceLoop(border, &pieces));
-        done = loops.back() && status->numLines - 1 + int(loops.size()) <= vn_mostTrimLines;
+        isComplete = loops.back() && status->numLines - 1 + int(loops.size()) <= vn_mostTrimLines;
     }
-    if (!done) {
+    if (!isComplete) {
         for (VN_trimLine *loop : loops)
             vn_delTrimLine(loop);
         return 1;

@@ -14,7 +14,7 @@
 enum Course { STAYS, LEAVES, OVER_U_SEAM, OVER_V_SEAM, LEAVES_OVER_SEAM, BREAKS_OFF };
 
 // Makes the last point repeat the first one. line->last must be set.
-static void close(const VN_NurbsSrf *srf, VN_trimLine *line)
+static void closeLine(const VN_NurbsSrf *srf, VN_trimLine *line)
 {
     const VN_trimData &first = *line->first;
     VN_trimData *&end = line->last;
@@ -112,7 +112,7 @@ int vn_detectEdgeCross(VN_TrimStatus *status)
     const int count = status->numLines; // lines added in the loop are closed already
     for (int i = 0; i < count && !refused; ++i) {
         VN_trimLine *line = status->lines[i];
-        close(status->srf, line);
+        closeLine(status->srf, line);
         line->dir = 0;
         vn_trmCrvBBox(border, line);
         switch (classify(border, line)) {

@@ -22,7 +22,7 @@ static std::vector<vn_CrossingPiece> piecesOf(const vn_BorderRange &range, bool 
 {
     const auto x = [&](const VN_Dpoint2D &point) { return overU ? point.u : point.v; };
     const auto y = [&](const VN_Dpoint2D &point) { return overU ? point.v : point.u; };
-    const auto at = [&](double x, double y) { return overU ? VN_Dpoint2D{x, y} : VN_Dpoint2D{y, x}; };
+    const auto pointAt = [&](double x, double y) { return overU ? VN_Dpoint2D{x, y} : VN_Dpoint2D{y, x}; };
     const size_t count = points.size();
     const auto crosses = [&](size_t i) {
         return std::fabs(x(points[i % count]) - x(points[(i + 1) % count])) > range.size() / 2;
@@ -44,9 +44,9 @@ static std::vector<vn_CrossingPiece> piecesOf(const vn_BorderRange &range, bool 
         const double seam = vn_seamCrossValue(range, x(a), y(a), x(b), y(b));
         const bool outAtEnd = x(a) > x(b);
         if (i > first)
-            pieces.back().push_back(at(outAtEnd ? range.end : range.start, seam));
+            pieces.back().push_back(pointAt(outAtEnd ? range.end : range.start, seam));
         if (i < first + count)
-            pieces.push_back({at(outAtEnd ? range.start : range.end, seam)});
+            pieces.push_back({pointAt(outAtEnd ? range.start : range.end, seam)});
     }
     return pieces;
 }

@@ -225,9 +225,10 @@ void vn_fixSeamCrossTwo(const vn_Border &border, VN_TrimStatus *status)
         return;
 
     const auto isU = [](vn_BorderEdge edge) { return edge == VN_EDGE_U_START || edge == VN_EDGE_U_END; };
-    const vn_BorderEdge at = vn_edgeBand(border, marks.point->u, marks.point->v),
-                        before = vn_edgeBand(border, marks.before->u, marks.before->v);
-    if (at && before && (isU(at) != isU(before) || !(isU(at) ? border.u : border.v).closed))
+    const vn_BorderEdge markEdge = vn_edgeBand(border, marks.point->u, marks.point->v),
+                        edgeBefore = vn_edgeBand(border, marks.before->u, marks.before->v);
+    if (markEdge && edgeBefore &&
+        (isU(markEdge) != isU(edgeBefore) || !(isU(markEdge) ? border.u : border.v).closed))
         return;
 
     if (marks.index == 0) {
