@@ -95,18 +95,18 @@ void qln_shiftPoints(VN_NurbsDir *dir, int shift, VN_NurbsPoint *points, int ste
     if (!dir->closed || nbPoints < 1)
         return;
 
-    const int ahead = (shift % nbPoints + nbPoints) % nbPoints;
+    const int offset = (shift % nbPoints + nbPoints) % nbPoints;
     std::vector<VN_NurbsPoint> former;
     for (int row = 0; row < count; ++row) {
         former.clear();
         for (int i = 0; i < nbPoints; ++i)
             former.push_back(points[row * rowStep + i * step]);
         for (int i = 0; i < nbPoints; ++i) {
-            const int now = row * rowStep + (i - ahead + nbPoints) % nbPoints * step;
-            points[now] = former[size_t(i)];
+            const int newIndex = row * rowStep + (i - offset + nbPoints) % nbPoints * step;
+            points[newIndex] = former[size_t(i)];
             if (table)
-                table[row * rowStep + i * step] = now;
+                table[row * rowStep + i * step] = newIndex;
         }
     }
-    VN_shiftDirKnotsClosed(dir, ahead);
+    VN_shiftDirKnotsClosed(dir, offset);
 }

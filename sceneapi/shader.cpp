@@ -97,6 +97,7 @@ int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, cons
                      const char *name, __VN_UDF **slot, int *count, __VN_UDF ***list, QLN_Elem *shader)
 {
     QLN_elemInit(shader, scene->dictIndex, chapter, -1, -1);
+    // The owner has either a slot, or a list with its count.
     if (!qln_isShaderChapter(chapter) || (slot ? count || list : !count || !list))
         return internalError(__LINE__);
     if (slot && *slot)

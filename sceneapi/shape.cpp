@@ -67,13 +67,13 @@ int QLN_modelRemoveShape(const QLN_Scene *scene, const QLN_Elem *element, int sh
         return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        const int before = model->nbdef;
-        if (shape < 1 || shape >= before)
+        const int formerCount = model->nbdef;
+        if (shape < 1 || shape >= formerCount)
             return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_modelRemoveShape(): shapid:");
 
         VN_removeShapeWeightFcurve(model, shape);
         VN_shapeRemoveKey(model, shape);
-        if (model->nbdef == before)
+        if (model->nbdef == formerCount)
             return VN_error(VN_ERR_INTERNAL, "build/model", __LINE__);
         if (model->nbdef < 2)
             VN_edDisposeShape(model);

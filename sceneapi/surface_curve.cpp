@@ -362,7 +362,7 @@ int QLN_surfaceCurveExtract(const QLN_Scene *scene, const QLN_Elem *surface, int
 // --- trimming, and removing trims
 
 // All shapes of a model get the same trims, and each shape keeps its points.
-static void install(__VN_Model *model, const VN_NurbsSrf *changed, int which)
+static void installCurves(__VN_Model *model, const VN_NurbsSrf *changed, int which)
 {
     int iterator = 0;
     while (void *definition = VN_modelNextDefGet(model, &iterator)) {
@@ -381,7 +381,8 @@ static void install(__VN_Model *model, const VN_NurbsSrf *changed, int which)
     VN_modelTouchGeometry(model);
 }
 
-// Calls work(model, copy of its surface) and installs the copy. `work` returns which curves of the copy it has changed.
+// Calls work(model, its surface, a copy of it, &changed), and then installs those curves of the copy that `changed`
+// names, a QLN_SurfaceCurves.
 template <class Work>
 static int withCopy(const char *complaint, const QLN_Scene *scene, const QLN_Elem *surface, Work work)
 {
@@ -393,7 +394,7 @@ static int withCopy(const char *complaint, const QLN_Scene *scene, const QLN_Ele
                                 int changed = 0;
                                 const int status = work(model, srf, copy, &changed);
                                 if (changed)
-                                    install(model, copy, changed);
+                                    installCurves(model, copy, changed);
                                 VN_nurbsSrfDispose(&copy);
                                 return status;
                             });
@@ -417,12 +418,12 @@ struct Trimmer {
     };
     std::vector<Cut> cuts = {}; // those that succeeded
 
-    int cut(VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind);
+    int cut(VN_NurbsSrf *original, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind);
     void joinConstruction(__VN_Model *trimmed) const;
 };
 } // namespace
 
-int Trimmer::cut(VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind)
+int Trimmer::cut(VN_NurbsSrf *original, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind)
 {
     const auto work = [&](__VN_Model *cutter, __VN_NurbsCrv *crv) {
         float ofSurface[4][4], ofCurve[4][4];
@@ -434,10 +435,10 @@ int Trimmer::cut(VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, sur
                                          ofSurface, ofCurve, step > 0 ? step : crv->noStep, kind);
         if (!trim)
             return VN_error(VN_ERR_ERROR, "nurbsSurfaceTrim(): Error allocating memory");
-        trim->shape = own; // so that what is prepared for casting rays serves the next curve, too
-        const int done = VN_nurbsTrimTrim(trim);
+        trim->shape = original; // so that what is prepared for casting rays serves the next curve, too
+        const int isTrimmed = VN_nurbsTrimTrim(trim);
         VN_nurbsTrimDestroy(&trim);
-        if (!done)
+        if (!isTrimmed)
             return VN_error(VN_ERR_ERROR, "nurbsSurfaceTrim(): Can't project or trim curve onto surface");
         cuts.push_back({cutter, kind});
         return 0;
@@ -493,13 +494,13 @@ int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                        {vecCtr->x, vecCtr->y, vecCtr->z},
                        {vecDir->x, vecDir->y, vecDir->z},
                        step};
-    const auto work = [&](__VN_Model *, VN_NurbsSrf *own, VN_NurbsSrf *copy, int *changed) {
+    const auto work = [&](__VN_Model *, VN_NurbsSrf *original, VN_NurbsSrf *copy, int *changed) {
         int first = 0;
         for (int i = 0; i < nbCrv; ++i) {
             int status =
-                which & QLN_CURVES_PROJECTED ? trimmer.cut(own, copy, &pelmCrv[i], surfaceOpProject) : 0;
+                which & QLN_CURVES_PROJECTED ? trimmer.cut(original, copy, &pelmCrv[i], surfaceOpProject) : 0;
             if (status == 0 && (which & QLN_CURVES_TRIM))
-                status = trimmer.cut(own, copy, &pelmCrv[i], surfaceOpTrim);
+                status = trimmer.cut(original, copy, &pelmCrv[i], surfaceOpTrim);
             first = first ? first : status;
         }
         *changed = nbCrv > 0 ? which & QLN_CURVES_BOTH : 0;

@@ -285,11 +285,11 @@ int QLN_triCtrlVertexGetGlobalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *
                 continue;
             ++good;
             const __VN_Material *material = model->renTri[ctrl_vertices[i].index].material;
-            const int local = material ? chainLength(material->texture2D) : 0;
+            const int nbLocal = material ? chainLength(material->texture2D) : 0;
             for (const int pair : indexes) {
                 if (pair >= 0) {
-                    uTxt[index] = pairs[local + pair].u;
-                    vTxt[index] = pairs[local + pair].v;
+                    uTxt[index] = pairs[nbLocal + pair].u;
+                    vTxt[index] = pairs[nbLocal + pair].v;
                 }
                 ++index;
             }

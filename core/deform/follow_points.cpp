@@ -207,9 +207,9 @@ static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector sc
         angles = {0, atan2f(-turn.m[0][2], turn.m[0][0]), 0};
     else
         VN_matrixExtractXyzRotation(turn.m, &angles);
-    Matrix again;
-    VN_matrixXyzRotation(&angles, again.m);
-    return again.isNear(turn) ? std::optional(angles) : std::nullopt;
+    Matrix rebuilt;
+    VN_matrixXyzRotation(&angles, rebuilt.m);
+    return rebuilt.isNear(turn) ? std::optional(angles) : std::nullopt;
 }
 
 // Splits a matrix into scaling, angles and translation. Keeps the signs of the scaling if possible. False: it can't be

@@ -100,8 +100,8 @@ void vn_nameWeight(const __VN_Elem *elem, fcurve *weight, int number)
 {
     const char *attribute = VN_fcvGetName(weight);
     const std::string name = (attribute ? attribute : "") + std::to_string(number);
-    if (const __VN_Elem *own = vn_elementOf(weight))
-        vn_dbListNodeSetName(own->listNode, name.c_str());
+    if (const __VN_Elem *weightElem = vn_elementOf(weight))
+        vn_dbListNodeSetName(weightElem->listNode, name.c_str());
 
     if (elem->listNode && elem->listNode->name)
         vn_fcurveSetDname(weight, elem->listNode->name, name.c_str());

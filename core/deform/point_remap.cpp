@@ -235,9 +235,9 @@ void vn_clustersFollowSplitVertices(__VN_Model *model, const VN_Mesh *former)
         const int32_t *indexes = cluster->indexes, *end = indexes + cluster->nbPoints;
         std::vector<KeptEntry> taken;
         for (size_t i = 0; i < replaced.size(); ++i)
-            if (const int32_t *at = std::lower_bound(indexes, end, replaced[i]);
-                at != end && *at == replaced[i] && *at >= 0)
-                taken.push_back({int(i), int(at - indexes)});
+            if (const int32_t *entry = std::lower_bound(indexes, end, replaced[i]);
+                entry != end && *entry == replaced[i] && *entry >= 0)
+                taken.push_back({int(i), int(entry - indexes)});
 
         auto *numbers = static_cast<int32_t *>(VN_malloc((taken.size() + 1) * sizeof(int32_t)));
         if (!numbers)

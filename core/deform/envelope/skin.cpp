@@ -278,7 +278,7 @@ static void moveSkin(__VN_Model *skin, __VN_Model *root)
 
 // ---- Rigid envelopes
 
-static void moveWhole(__VN_Model *envelope, __VN_Model *root)
+static void moveRigidEnvelope(__VN_Model *envelope, __VN_Model *root)
 {
     __VN_Model *father = envelope->father;
     if (!father || !envelope->envRest || VN_mainGlobEnv(envelope))
@@ -323,10 +323,10 @@ static void moveWhole(__VN_Model *envelope, __VN_Model *root)
 
 // ---- Updates for a frame, and after edits
 
-static void follow(__VN_Model *envelope, __VN_Model *root)
+static void poseEnvelope(__VN_Model *envelope, __VN_Model *root)
 {
     if (envelope->envRole == VN_ENV_RIGID)
-        moveWhole(envelope, root);
+        moveRigidEnvelope(envelope, root);
     else
         moveSkin(envelope, root);
 }
@@ -334,7 +334,7 @@ static void follow(__VN_Model *envelope, __VN_Model *root)
 void VN_envelopCompUpdate(__VN_Model *model)
 {
     if (__VN_Model *root = VN_envelopSkelRoot(model))
-        follow(model, root);
+        poseEnvelope(model, root);
 }
 
 void VN_envelopHierUpdate(__VN_Model *model)
@@ -346,5 +346,5 @@ void VN_envelopHierUpdate(__VN_Model *model)
 
     for (; list; list = list->prev)
         if (list->model)
-            follow(list->model, root);
+            poseEnvelope(list->model, root);
 }

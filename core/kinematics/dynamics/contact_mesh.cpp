@@ -43,12 +43,12 @@ static vn_PlacedShape surfaceOf(__VN_Model *model)
 // A matrix from the axes of the model. scaling: length of each axis, origin: in the model's axes
 static void placeIn(const __VN_Model *model, VN_Vector scaling, VN_Vector origin, float matrix[4][4])
 {
-    const VN_Vector at = vn_pointToWorld(model, origin);
+    const VN_Vector position = vn_pointToWorld(model, origin);
     VN_matrixCopy(model->grot, matrix);
     for (int i = 0; i < 3; ++i) {
         for (int j = 0; j < 3; ++j)
             matrix[i][j] *= (&scaling.x)[i];
-        matrix[3][i] = (&at.x)[i];
+        matrix[3][i] = (&position.x)[i];
     }
 }
 

@@ -73,10 +73,10 @@ static bool movesAgainst(const __VN_Model *chain, const __VN_Model *body, const 
     const VN_Vector point = entry.surfContact->points[0];
     VN_Vector speed;
     vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
-    const VN_Vector own = vn_directionToWorld(vn_axesOfChain(chain), speed + impactSpeed),
-                    its = vn_motionOf(entry.partner, vn_bodyToWorld(chain, body, point)).v;
+    const VN_Vector ownSpeed = vn_directionToWorld(vn_axesOfChain(chain), speed + impactSpeed),
+                    partnersSpeed = vn_motionOf(entry.partner, vn_bodyToWorld(chain, body, point)).v;
     // Bodies that carry others always move a little in each step, because of the weight.
-    return length(own - its) > 2 * length(force) / vn_massOf(body) * chain->chnVars->deltat;
+    return length(ownSpeed - partnersSpeed) > 2 * length(force) / vn_massOf(body) * chain->chnVars->deltat;
 }
 
 static bool standsOn(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo &entry, VN_Vector force)
@@ -252,16 +252,17 @@ static const __VN_Model *chainOf(const __VN_Model *body)
 // shapes differ: a ball may bounce off the bounding sphere of a block, while the block's own box doesn't reach the
 // ball. Only new contacts count: if the weight of a resting ball were passed on in each step, it would throw a light
 // block away.
-static void takeHit(const __VN_Model *chain, const __VN_Model *body, __VN_DynaConstrInfo &entry)
+static void addPartnersImpact(const __VN_Model *chain, const __VN_Model *body, __VN_DynaConstrInfo &entry)
 {
     const __VN_Model *partner = entry.partner;
-    vn_eachObstacle(partner, [&](const __VN_DynaConstrInfo &its) {
-        if (its.partner != body || its.contactState != VN_CONTACT_COLLISION ||
-            its.prevContactState != VN_CONTACT_NONE)
+    vn_eachObstacle(partner, [&](const __VN_DynaConstrInfo &partnersEntry) {
+        if (partnersEntry.partner != body || partnersEntry.contactState != VN_CONTACT_COLLISION ||
+            partnersEntry.prevContactState != VN_CONTACT_NONE)
             return;
-        const VN_Vector force = vn_directionToWorld(vn_axesOfChain(chainOf(partner)), its.force),
-                        lever = vn_directionToWorld(partner, its.point) + partner->gtrs - body->gtrs,
-                        torque = cross(lever, force) + vn_directionToWorld(partner, its.moment);
+        const VN_Vector force = vn_directionToWorld(vn_axesOfChain(chainOf(partner)), partnersEntry.force),
+                        lever =
+                            vn_directionToWorld(partner, partnersEntry.point) + partner->gtrs - body->gtrs,
+                        torque = cross(lever, force) + vn_directionToWorld(partner, partnersEntry.moment);
         entry.force -= vn_directionToModel(vn_axesOfChain(chain), force);
         entry.moment -= vn_directionToModel(body, torque);
     });
@@ -315,7 +316,7 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             // impact.
             if (!entry.partner || entry.prevContactState != VN_CONTACT_NONE)
                 return;
-            takeHit(chain, body, entry);
+            addPartnersImpact(chain, body, entry);
             break;
         }
         if (entry.contactState >= VN_CONTACT_ROLLING)

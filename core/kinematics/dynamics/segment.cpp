@@ -249,18 +249,18 @@ static __VN_KineInfo motionBefore(__VN_Model *chain, __VN_Model *body, int frame
 }
 
 // Starts with the motion that a former run left at the frame, or at rest. Returns whether there was such a motion.
-static bool takeMotion(__VN_Model *chain, int frame, bool reset)
+static bool restoreMotion(__VN_Model *chain, int frame, bool reset)
 {
     bool moves = false;
-    const auto take = [&](__VN_Model *model) {
+    const auto restoreOrRest = [&](__VN_Model *model) {
         if (!reset && VN_simulatedValuesGet(model, frame))
             moves = true;
         else
             putToRest(model);
     };
     if (chain->kineInfo)
-        take(chain);
-    vn_eachBody(chain, take);
+        restoreOrRest(chain);
+    vn_eachBody(chain, restoreOrRest);
 
     __VN_Model *first = vn_firstBody(chain);
     if (first && chain->kineInfo && !chain->chnVars->posLock)
@@ -316,7 +316,7 @@ static void prepareChains(int frame, bool onlySegments, bool fromRest)
 
         vn_dynachnDeltatCompute(chain->chnVars); // the frame rate may have changed
         VN_dynachnSetChnListPtrs(chain);
-        const bool moves = takeMotion(chain, frame, fromRest);
+        const bool moves = restoreMotion(chain, frame, fromRest);
         if (onlySegments) {
             findSegment(*chain->chnVars, transitions, VN_frameToSec(frame), moves);
             if (vn_dynaStartsAt(chain, transitions, VN_frameToSec(frame)))

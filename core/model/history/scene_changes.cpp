@@ -634,7 +634,7 @@ static void setOwn(__VN_Model *model, const SceneChanges::ElementState &wanted)
 {
     VN_MetaSystem *system = metaSystemOf(model);
     if (system && wanted.groups)
-        wanted.groups->giveBackTo(system);
+        wanted.groups->restoreIn(system);
     else if (!system)
         vn_iconSetSettings(model, wanted.effect);
 }
