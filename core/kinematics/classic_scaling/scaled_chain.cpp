@@ -102,7 +102,7 @@ void ShearedLimb::turnJoints(VN_Dvector offset, double damping)
         } else {
             joint.angles.z += float(bend);
         }
-        limbLimit(joint);
+        limbApplyLimits(joint);
     }
 }
 
