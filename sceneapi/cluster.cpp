@@ -135,20 +135,20 @@ int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int cou
             return status;
 
         char *name = vn_klusterNewName(model);
-        kluster *made = VN_klusterAddToList(model, name, /*enlist=*/1);
-        if (!made) {
+        kluster *record = VN_klusterAddToList(model, name, /*enlist=*/1);
+        if (!record) {
             free(name);
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddCluster()");
         }
-        if (const int status = setPoints(model, made, count, points, "QLN_modelAddCluster():")) {
-            made->state = VN_CLUSTERSTATE_DELETE;
+        if (const int status = setPoints(model, record, count, points, "QLN_modelAddCluster():")) {
+            record->state = VN_CLUSTERSTATE_DELETE;
             VN_klusterDisposeFlagged(model);
             return status;
         }
 
-        VN_klusterActivate(model, made, /*tag=*/0, /*saveHistory=*/0);
+        VN_klusterActivate(model, record, /*tag=*/0, /*saveHistory=*/0);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-        setClusterHandle(scene, made, cluster);
+        setClusterHandle(scene, record, cluster);
         return cluster->elemid >= 0 ? 0 : VN_error(VN_ERR_INTERNAL, "build/cluster", __LINE__);
     });
 }
@@ -325,15 +325,15 @@ int QLN_modelAddClusterKey(const QLN_Scene *scene, const QLN_Elem *element, cons
             return status;
         if (vn_clusterKeyFloats(model->type) == 0)
             return VN_error(VN_ERR_MODEL_TYPE, "QLN_modelAddClusterKey():", model->type);
-        const int made = vn_clusterInsertKey(model, record, time);
-        if (made == -2)
+        const int newKey = vn_clusterInsertKey(model, record, time);
+        if (newKey == -2)
             return complain(VN_ERR_ERROR, function,
                             " Key already exists at given time.  Must first remove existing key");
-        if (made < 0)
+        if (newKey < 0)
             return complain(VN_ERR_MEMORY, function, "");
 
-        *key = made;
-        writeKey(model, record, vn_clusterKey(record, made), count, vertices);
+        *key = newKey;
+        writeKey(model, record, vn_clusterKey(record, newKey), count, vertices);
         return count == record->nbPoints
                    ? 0
                    : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices given");

@@ -75,7 +75,7 @@ static int withCorners(const qln_MeshParts &call, Work work)
 template <class Work>
 static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char *complaint, Work work)
 {
-    int good = 0;
+    int nbGood = 0;
     bool hasLoose = false;
     for (int i = 0; i < call.count; ++i) {
         QLN_SubElem &handle = call.handles[i];
@@ -87,11 +87,11 @@ static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char
             continue;
         }
         work(cornerOf(mesh, handle), i);
-        ++good;
+        ++nbGood;
     }
     if (hasLoose)
         VN_error(VN_ERR_ERROR, (std::string(call.function) + " " + complaint).c_str());
-    return qln_subElementsResult(call.function, call.count, good);
+    return qln_subElementsResult(call.function, call.count, nbGood);
 }
 
 // --- reading. A separator has no values of its own and reads as the first corner of the loop before it
@@ -397,7 +397,7 @@ int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem 
                 const auto *first =
                     static_cast<const VN_Mesh *>(QLN_modelGetData(model, QLN_GEOM_SHAPE, /*index=*/0));
                 const std::vector<int64_t> starts = cornerStarts(first);
-                int good = 0;
+                int nbGood = 0;
                 for (int i = 0; i < nb; ++i) {
                     QLN_SubElem &handle = sub_el[i];
                     if (handle.kind == 0)
@@ -410,9 +410,9 @@ int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem 
                     const float *uv = coordinates.get() + 2 * (starts[size_t(handle.index)] + handle.index2);
                     uTxt[i] = uv[0];
                     vTxt[i] = uv[1];
-                    ++good;
+                    ++nbGood;
                 }
-                return qln_subElementsResult(call.function, nb, good);
+                return qln_subElementsResult(call.function, nb, nbGood);
             });
         });
 }

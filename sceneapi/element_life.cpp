@@ -55,13 +55,13 @@ int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType typ
         return 0;
     }
 
-    bool made = false;
+    bool isDone = false;
     qln_inScene(scene, [&] {
-        made = makeModel(scene, geometry, type, el, name);
+        isDone = makeModel(scene, geometry, type, el, name);
         return 0;
     });
 
-    return made;
+    return isDone;
 }
 
 int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target)

@@ -172,13 +172,13 @@ static int makeCurve(const QLN_Elem *element, __VN_Elem *elem, int attribute, in
     if (!found || !isAttributeOf(element->chapid, attribute))
         return VN_error(VN_ERR_FCURVE_EXISTS, "QLN_fcurveCreate():");
 
-    fcurve *made = VN_fcurveAllocate(attribute, elem->data);
-    if (!made)
+    fcurve *newCurve = VN_fcurveAllocate(attribute, elem->data);
+    if (!newCurve)
         return VN_error(VN_ERR_ERROR, "QLN_fcurveCreate(): Error allocating memory");
 
-    *index = VN_edFcvAdd(made, elem, element->chapid, element->elemid);
+    *index = VN_edFcvAdd(newCurve, elem, element->chapid, element->elemid);
     if (*index < 0) {
-        VN_fcurveDispose(&made);
+        VN_fcurveDispose(&newCurve);
         return internalError(__LINE__);
     }
     return 0;

@@ -98,11 +98,11 @@ int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int bra
             return complain(VN_ERR_ERROR, function, why);
         const int cells[3] = {nx, ny, nz};
         constexpr VN_LatInterp linear[3] = {};
-        VN_Lattice *made = vn_latticeAround(model, branch, cells, linear);
-        if (!made)
+        VN_Lattice *record = vn_latticeAround(model, branch, cells, linear);
+        if (!record)
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddLattice()");
 
-        vn_modelPutIntoLattice(model, branch, made);
+        vn_modelPutIntoLattice(model, branch, record);
         const __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
         if (!elem)
             return VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
@@ -319,15 +319,15 @@ int QLN_modelAddLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, cons
         return status;
 
     return withLattice(scene, element, lattice, [&](const LatticeAndKeys &record) {
-        const int made = vn_latticeInsertKey(record.model, record.branch, time);
-        if (made == -2)
+        const int newKey = vn_latticeInsertKey(record.model, record.branch, time);
+        if (newKey == -2)
             return complain(VN_ERR_ERROR, function,
                             "Key already exists at given time.  Must first remove existing key");
-        if (made < 0)
+        if (newKey < 0)
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddLatticeKey()");
 
-        *key = made;
-        return writePoints(latticeAndKeysOf(record.model, record.branch).key(made), count, vertices);
+        *key = newKey;
+        return writePoints(latticeAndKeysOf(record.model, record.branch).key(newKey), count, vertices);
     });
 }
 

@@ -31,15 +31,15 @@ static int eachPolygon(const qln_MeshParts &call, const char *noMaterial, Work w
         if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
             return verified;
 
-        int good = 0;
+        int nbGood = 0;
         for (int i = 0; i < call.count; ++i) {
             QLN_SubElem &polygon = call.handles[i];
             if (polygon.kind == 0)
                 continue;
             polygon.status = work(i, model, mesh);
-            good += polygon.status == 0;
+            nbGood += polygon.status == 0;
         }
-        return qln_subElementsResult(call.function, call.count, good);
+        return qln_subElementsResult(call.function, call.count, nbGood);
     });
 }
 

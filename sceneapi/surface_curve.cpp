@@ -169,14 +169,14 @@ int QLN_nurbsSurfaceGetIsoCurves(const QLN_Scene *scene, const QLN_Elem *surface
     return qln_withGeometry(
         scene, surface, surfaceKind, QLN_GEOM_CURRENT, /*index=*/0, [=](__VN_Model *, VN_NurbsSrf *srf) {
             for (int i = 0; i < nb; ++i) {
-                const bool good = isInRange(srf, direction, values[i]);
-                if (!good)
+                const bool isValid = isInRange(srf, direction, values[i]);
+                if (!isValid)
                     VN_error(VN_ERR_BAD_ARGUMENT,
                              direction == 0   ? "nurbsSurfaceBoundVerify: U value is out of range."
                              : direction == 1 ? "nurbsSurfaceBoundVerify: V value is out of range."
                                               : "nurbsSurfaceBoundVerify: Bad surface direction.");
                 psubelmCrv[i] =
-                    qln_subElement(surface, geom, index, good ? QLN_PART_ISO_CURVE : 0, direction);
+                    qln_subElement(surface, geom, index, isValid ? QLN_PART_ISO_CURVE : 0, direction);
                 psubelmCrv[i].value = float(values[i]);
             }
             return 0;
@@ -196,13 +196,13 @@ static int eachCurve(const char *function, const QLN_Scene *scene, const QLN_Ele
                                 const int verified = verify(surface, srf, curves, nb, handles);
                                 if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
                                     return verified;
-                                int good = 0;
+                                int nbGood = 0;
                                 for (int i = 0; i < nb; ++i)
                                     if (handles[i].kind != 0) {
                                         handles[i].status = work(handles[i], i, srf, curves);
-                                        good += handles[i].status == 0;
+                                        nbGood += handles[i].status == 0;
                                     }
-                                return qln_subElementsResult(function, nb, good);
+                                return qln_subElementsResult(function, nb, nbGood);
                             });
 }
 
@@ -348,14 +348,14 @@ int QLN_surfaceCurveExtract(const QLN_Scene *scene, const QLN_Elem *surface, int
         return status;
 
     return qln_inScene(scene, [&] {
-        int good = 0, failure = 0;
+        int nbGood = 0, failure = 0;
         for (int i = 0; i < nb && failure == 0; ++i) {
             QLN_elemInit(&out[i], scene->dictIndex, scene->chapIds.id[VN_CHAP_MODELS], -1, -1);
             failure = extract(scene, surface, &psubelmCrv[i], &out[i]);
             psubelmCrv[i].status = failure;
-            good += failure == 0;
+            nbGood += failure == 0;
         }
-        return qln_subElementsResult(function, nb, good);
+        return qln_subElementsResult(function, nb, nbGood);
     });
 }
 
@@ -535,7 +535,7 @@ int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                 std::count_if(psubelmCrv, psubelmCrv + nb, [](const QLN_SubElem &handle) {
                     return handle.kind == QLN_PART_TRIM_CURVE;
                 }) > 1;
-            int good = 0;
+            int nbGood = 0;
             for (int i = 0; i < nb; ++i) {
                 QLN_SubElem &handle = psubelmCrv[i];
                 QLN_SubElem *later = psubelmCrv + i + 1, *end = psubelmCrv + nb;
@@ -559,11 +559,11 @@ int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                     else
                         *changed |= QLN_CURVES_TRIM;
                 }
-                good += handle.kind != 0 && handle.status == 0;
+                nbGood += handle.kind != 0 && handle.status == 0;
                 if (handle.kind != QLN_PART_ISO_CURVE)
                     handle.kind = 0;
             }
-            return qln_subElementsResult(function, nb, good);
+            return qln_subElementsResult(function, nb, nbGood);
         });
 }
 

@@ -276,14 +276,14 @@ int QLN_triCtrlVertexGetGlobalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *
         for (int j = 0; j < nbTextures; ++j)
             indexes.push_back(indexIn(model->txt, textures[j]));
 
-        int good = 0;
+        int nbGood = 0;
         size_t index = 0;
         for (int i = 0; i < nbVertices; ++i) {
             const __VN_Tcoord *pairs =
                 ctrl_vertices[i].kind ? vertexOf(model, ctrl_vertices[i])->tcoords : nullptr;
             if (!pairs || indexes.empty())
                 continue;
-            ++good;
+            ++nbGood;
             const __VN_Material *material = model->renTri[ctrl_vertices[i].index].material;
             const int nbLocal = material ? chainLength(material->texture2D) : 0;
             for (const int pair : indexes) {
@@ -294,6 +294,6 @@ int QLN_triCtrlVertexGetGlobalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *
                 ++index;
             }
         }
-        return qln_subElementsResult("QLN_triCtrlVertexGetGlobalUVTxtCoords(): ", nbVertices, good);
+        return qln_subElementsResult("QLN_triCtrlVertexGetGlobalUVTxtCoords(): ", nbVertices, nbGood);
     });
 }

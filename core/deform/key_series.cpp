@@ -24,7 +24,7 @@ struct vn_KeySeriesKind {
     VN_ChapKind chapter;
     int group, positions, weights; // groups and ids of relations
     int positionType, weightType;  // types of the curves
-    const char *exists, *replace;
+    const char *exists, *replace;  // lines of the question to the user
 };
 
 static constexpr vn_KeySeriesKind ofShapes = {VN_CHAP_SHAPES,

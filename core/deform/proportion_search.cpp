@@ -31,8 +31,8 @@ class NearestPoint
         float distance;
     };
 
-    NearestPoint(const std::vector<VN_Vector> &all, std::vector<int> chosen)
-        : positions(all), points(std::move(chosen))
+    NearestPoint(const std::vector<VN_Vector> &allPositions, std::vector<int> chosen)
+        : positions(allPositions), points(std::move(chosen))
     {
         axes.resize(points.size());
         build(/*first=*/0, points.size());

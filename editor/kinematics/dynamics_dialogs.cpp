@@ -393,11 +393,11 @@ struct Change {
 
 static std::vector<Change> changesSince(const Page &page, const std::vector<float> &before)
 {
-    const std::vector<float> now = shownValues(page);
+    const std::vector<float> values = shownValues(page);
     std::vector<Change> changes;
-    for (size_t i = 0; i < now.size(); ++i)
-        if (before.empty() || before[i] != now[i])
-            changes.push_back({&page.fields[i], now[i]});
+    for (size_t i = 0; i < values.size(); ++i)
+        if (before.empty() || before[i] != values[i])
+            changes.push_back({&page.fields[i], values[i]});
     return changes;
 }
 

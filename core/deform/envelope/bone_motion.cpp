@@ -108,8 +108,8 @@ constexpr envsrt NOT_MOVED = {{1, 1, 1}, {}, {}};
 // straight: true for a flexible skin, which was built around the straight chain
 envsrt localRest(const __VN_Model *bone, bool straight)
 {
-    const envsrt now = {bone->scal, bone->vrot, bone->trans};
-    envsrt rest = bone->envRest ? *bone->envRest : now;
+    const envsrt present = {bone->scal, bone->vrot, bone->trans};
+    envsrt rest = bone->envRest ? *bone->envRest : present;
     if (bone->type != VN_MODELTYPE_JOINT && !vn_modelIsEffector(bone))
         return rest;
 

@@ -370,7 +370,7 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
 class JoinedPieces
 {
   public:
-    JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> made);
+    JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> madePieces);
 
     void copyVertices(vcVtxDataStruct *vertices) const;
     void makeTriangles(const vcVtxDataStruct *vertices, vcPolyDataStruct *polygons, int32_t *corners) const;
@@ -388,8 +388,8 @@ class JoinedPieces
     std::unordered_map<uint64_t, const Piece *> pieceAt;
 };
 
-JoinedPieces::JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> made)
-    : maker(maker), pieces(std::move(made))
+JoinedPieces::JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> madePieces)
+    : maker(maker), pieces(std::move(madePieces))
 {
     for (const auto &piece : pieces) {
         pieceAt[key(piece->firstCube[0], piece->firstCube[1], piece->firstCube[2])] = piece.get();

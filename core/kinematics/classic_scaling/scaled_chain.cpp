@@ -116,9 +116,9 @@ void ShearedLimb::approach(VN_Dvector target, double nearEnough)
             joints[j].former = limb.joints[j].angles;
         turnJoints(target - end, damping);
 
-        const VN_Dvector now = measure();
-        if (length(target - now) < length(target - end)) {
-            end = now;
+        const VN_Dvector newEnd = measure();
+        if (length(target - newEnd) < length(target - end)) {
+            end = newEnd;
             damping *= 0.1;
             continue;
         }

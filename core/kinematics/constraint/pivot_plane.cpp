@@ -181,6 +181,6 @@ float vn_animPivotTime(VN_UpdNode *node, float time)
     const vn_PlaneAxes axes = {vn_modelOf(node->inputs[0])};
     state->prevAngle = std::fabs(elevation(state->prevPivot, axes.fromWorld(touching)));
     state->contactAngle = std::fabs(state->contactAngle);
-    const float both = state->prevAngle + state->contactAngle;
-    return time + step * (both > 0.0f ? state->prevAngle / both : 0.5f);
+    const float bothAngles = state->prevAngle + state->contactAngle;
+    return time + step * (bothAngles > 0.0f ? state->prevAngle / bothAngles : 0.5f);
 }

@@ -47,7 +47,7 @@ struct Groups {
                 ++count[kind];
         }
     }
-    int all() const { return count[0] + count[1] + count[2]; }
+    int total() const { return count[0] + count[1] + count[2]; }
 };
 
 static bool restsOnSphere(const __VN_Model *chain, const Groups &groups, __VN_Model *part,
@@ -56,7 +56,7 @@ static bool restsOnSphere(const __VN_Model *chain, const Groups &groups, __VN_Mo
     __VN_Model *&support = entry.surfContact->supportModel;
     const bool isOtherPart = entry.prevContactState == VN_CONTACT_ROLLING && part != support;
     const bool stable =
-        groups.count[VN_CONTACTKIND_SPHERE] == 1 && groups.all() == 1 && part == chain && !isOtherPart;
+        groups.count[VN_CONTACTKIND_SPHERE] == 1 && groups.total() == 1 && part == chain && !isOtherPart;
     if (stable || !support)
         support = part;
     return stable;
@@ -108,8 +108,9 @@ static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN
                                                                                 : VN_CONTACT_RESTING;
         case VN_CONTACTKIND_BOX:
         case VN_CONTACTKIND_GEOMETRY:
-            return groups.all() <= 1 && standsOn(chain, body, entry, force) && !isHit ? VN_CONTACT_RESTING
-                                                                                      : VN_CONTACT_COLLISION;
+            return groups.total() <= 1 && standsOn(chain, body, entry, force) && !isHit
+                       ? VN_CONTACT_RESTING
+                       : VN_CONTACT_COLLISION;
         default:
             break;
         }

@@ -274,9 +274,9 @@ static void eachCornerIn(const __VN_Model *axes, const __VN_Model *model, Visit 
 {
     const Box box = scaledBox(model);
     for (int corner = 0; corner < 8; ++corner) {
-        const VN_Dvector at = {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
-                               corner & 4 ? box.max.z : box.min.z};
-        visit(vn_pointToModel(axes, vn_pointToWorld(model, toFloat(at))));
+        const VN_Dvector position = {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                                     corner & 4 ? box.max.z : box.min.z};
+        visit(vn_pointToModel(axes, vn_pointToWorld(model, toFloat(position))));
     }
 }
 

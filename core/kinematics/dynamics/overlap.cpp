@@ -153,13 +153,13 @@ struct Stretch {
             if ((height > 0) == (next > 0))
                 continue;
             const VN_Vector point = a + (b - a) * (height / (height - next));
-            const float at = dot(line, point - origin);
-            if (at < first) {
-                first = at;
+            const float place = dot(line, point - origin);
+            if (place < first) {
+                first = place;
                 from = point;
             }
-            if (at > last) {
-                last = at;
+            if (place > last) {
+                last = place;
                 to = point;
             }
         }

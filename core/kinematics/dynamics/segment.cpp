@@ -50,12 +50,12 @@ bool vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float ti
     if (VN_glbAnim.simulating && vars && vn_dynaStartsAt(chain, transitions, time))
         return false;
     const bool hasRun = !vars || vars->simExist || (VN_glbAnim.simulating && !vars->freeze);
-    const auto isIn = [=](float at) {
-        return VN_fcurveIntegerValue(transitions, at, VN_READ_ACTIVE_RANGE, VN_AS_SWITCH) == 1;
+    const auto isInSegment = [=](float moment) {
+        return VN_fcurveIntegerValue(transitions, moment, VN_READ_ACTIVE_RANGE, VN_AS_SWITCH) == 1;
     };
     // The last simulated frame sets the keys of the frame after it, which is often the last one of the film.
     const float before = time - 1.0f / VN_frameRate + 0.0001f;
-    return hasRun && (isIn(time) || (!VN_glbAnim.simulating && isIn(before)));
+    return hasRun && (isInSegment(time) || (!VN_glbAnim.simulating && isInSegment(before)));
 }
 
 int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last)
