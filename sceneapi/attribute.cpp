@@ -106,7 +106,7 @@ int QLN_elementSetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int trac
 // --- scenes
 
 // Settings of the render control that aren't attributes of the scene's element
-static bool isDirect(int track)
+static bool isRenderControlSetting(int track)
 {
     static constexpr int tracks[] = {
         VN_FCV_RENDER_CURRENT_FRAME, VN_FCV_RENDER_END_FRAME,    VN_FCV_RENDER_FRAME_STEP,
@@ -129,15 +129,15 @@ static int readScene(int track, VN_AttributeValue *value)
 {
     VN_AttGrpIndex index;
     VN_ElemIdentity identity;
-    int done;
+    int isRead;
     if (findAttribute(track, &index))
-        done = findScene(&identity) && VN_edElementAttValueGet(&identity, &index, value) == 1;
-    else if (isDirect(track))
-        done = VN_sceneGetParam(track, &VN_defaultControl, nullptr, value) == 1;
+        isRead = findScene(&identity) && VN_edElementAttValueGet(&identity, &index, value) == 1;
+    else if (isRenderControlSetting(track))
+        isRead = VN_sceneGetParam(track, &VN_defaultControl, nullptr, value) == 1;
     else
         return VN_error(VN_ERR_ERROR, "QLN_sceneGetAttribute(): Invalid track id.");
 
-    return done ? 0 : VN_error(VN_ERR_ERROR, "QLN_sceneGetAttribute(): Cannot get requested value");
+    return isRead ? 0 : VN_error(VN_ERR_ERROR, "QLN_sceneGetAttribute(): Cannot get requested value");
 }
 
 int QLN_sceneGetAttribute(const QLN_Scene *scene, int track, QLN_AttributeValue *value)
@@ -197,18 +197,18 @@ static int setCurrentFrame(const QLN_Scene *scene, VN_AttributeValue *value)
 static int writeScene(const QLN_Scene *scene, int track, const QLN_AttributeValue *value)
 {
     VN_AttGrpIndex index;
-    const bool known = track != VN_FCV_PLAY_CURRENT_FRAME && findAttribute(track, &index);
+    const bool isAttribute = track != VN_FCV_PLAY_CURRENT_FRAME && findAttribute(track, &index);
 
     VN_AttributeValue core = {};
-    const int status = qln_attributeValueQLN2VN(value, known ? &index : nullptr, &core);
+    const int status = qln_attributeValueQLN2VN(value, isAttribute ? &index : nullptr, &core);
     if (status != 0 && status != VN_ERR_WARNING)
         return status;
 
-    if (known) {
+    if (isAttribute) {
         VN_ElemIdentity identity;
         if (!findScene(&identity) || VN_edElementAttValueSet(&identity, &index, &core) != 1)
             return cannotSet();
-    } else if (isDirect(track)) {
+    } else if (isRenderControlSetting(track)) {
         if (VN_sceneSetParam(track, &VN_defaultControl, nullptr, &core) != 1)
             return cannotSet();
     } else if (track == VN_FCV_PLAY_CURRENT_FRAME) {

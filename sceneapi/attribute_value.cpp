@@ -27,7 +27,7 @@ namespace
 // A value in each type that a target may ask for. Integers that are too large keep their low bits.
 struct Number {
     int32_t integer;
-    uint8_t byte; // of the unsigned integer, except that negative reals give 255
+    uint8_t byte; // the lowest one of the value; 255 for a real that doesn't fit into uint32_t
     double real;
 };
 } // namespace

@@ -25,7 +25,7 @@ inline int qln_copyText(const char *text, int size, char *buffer, const char *co
 }
 
 // Like qln_copyText, but a text that doesn't fit leaves an empty text in the buffer.
-inline int qln_giveText(const char *text, int size, char *buffer, const char *complaint)
+inline int qln_copyTextOrClear(const char *text, int size, char *buffer, const char *complaint)
 {
     if (size > 0)
         buffer[0] = 0;

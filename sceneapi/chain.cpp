@@ -25,7 +25,7 @@ static VN_Vector radians(const QLN_Vector &v)
     return {float(v.x * perDegree), float(v.y * perDegree), float(v.z * perDegree)};
 }
 
-static int nameModel(const QLN_Scene *scene, __VN_Model *model, QLN_Elem *handle)
+static int setModelHandle(const QLN_Scene *scene, __VN_Model *model, QLN_Elem *handle)
 {
     const int index = model ? vn_edModelIndex(model) : -1;
     if (index < 0)
@@ -46,7 +46,7 @@ static int makeChain(const QLN_Scene *scene, const char *failure, VN_Vector tran
             end = addJoint(end, i);
         if (end) {
             VN_skeChainRename(root, /*newChain=*/1);
-            return nameModel(scene, root, handle);
+            return setModelHandle(scene, root, handle);
         }
         return VN_error(VN_ERR_ERROR, failure);
     });
@@ -119,9 +119,10 @@ static Limb limbOf(const __VN_Model *model)
     return model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR ? EFFECTOR : NONE;
 }
 
-static int notALimb(const char *function, const char *end)
+static int notALimb(const char *function, const char *ending)
 {
-    return VN_error(VN_ERR_ERROR, (std::string(function) + "(): Element is not a chain limb" + end).c_str());
+    return VN_error(VN_ERR_ERROR,
+                    (std::string(function) + "(): Element is not a chain limb" + ending).c_str());
 }
 
 int QLN_chainGetNextLimb(const QLN_Scene *scene, const QLN_Elem *limb, QLN_Elem *next)
@@ -134,7 +135,7 @@ int QLN_chainGetNextLimb(const QLN_Scene *scene, const QLN_Elem *limb, QLN_Elem 
         const Limb kind = limbOf(model);
         if (kind == EFFECTOR)
             return int(VN_ERR_EFFECTOR);
-        return kind == NONE ? notALimb("QLN_chainGetNextLimb", ".") : nameModel(scene, model->son, next);
+        return kind == NONE ? notALimb("QLN_chainGetNextLimb", ".") : setModelHandle(scene, model->son, next);
     });
 }
 
@@ -149,7 +150,7 @@ int QLN_chainGetPrevLimb(const QLN_Scene *scene, const QLN_Elem *limb, QLN_Elem 
         if (kind == ROOT)
             return int(VN_ERR_CHAIN_ROOT);
         return kind == NONE ? notALimb("QLN_chainGetPrevLimb", "")
-                            : nameModel(scene, model->father, previous);
+                            : setModelHandle(scene, model->father, previous);
     });
 }
 
@@ -181,7 +182,7 @@ int QLN_chainGetNextPseudoEffector(const QLN_Scene *scene, const QLN_Elem *limb,
         int steps = 0;
         __VN_Model *subEffector =
             VN_invKinGetSubChainEffector(model->son, VN_ACTIVE_CONSTRAINTS, time, &steps);
-        const int status = nameModel(scene, subEffector, effector);
+        const int status = setModelHandle(scene, subEffector, effector);
         if (status == 0)
             *nbJoints = steps + (kind == JOINT ? 1 : 0);
         return status;
@@ -209,7 +210,7 @@ int QLN_chainGetPrevPseudoFirstJnt(const QLN_Scene *scene, const QLN_Elem *limb,
         int steps = 0;
         __VN_Model *firstJoint =
             VN_invKinGetSubChainFirstJnt(model->father, VN_ACTIVE_CONSTRAINTS, time, &steps);
-        const int status = nameModel(scene, firstJoint, first);
+        const int status = setModelHandle(scene, firstJoint, first);
         if (status == 0)
             *nbJoints = steps + 1;
         return status;

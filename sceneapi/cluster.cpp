@@ -22,14 +22,16 @@ static int complain(int code, const char *function, const char *text)
     return VN_error(code, (std::string(function) + text).c_str());
 }
 
-// Returns VN_ERR_BAD_ARGUMENT and a message for the first of these pointers that is null, else 0
+// Returns VN_ERR_BAD_ARGUMENT and a message for the first of these pointers that is null, else 0. Functions without a
+// further argument pass the scene again
 static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
-                      const QLN_Elem *cluster, const void *further, const char *name)
+                      const QLN_Elem *cluster, const void *argument, const char *name)
 {
-    return qln_refuseNull(function, {{scene, "scn:"}, {element, "mdl:"}, {cluster, "cls:"}, {further, name}});
+    return qln_refuseNull(function,
+                          {{scene, "scn:"}, {element, "mdl:"}, {cluster, "cls:"}, {argument, name}});
 }
 
-static void nameCluster(const QLN_Scene *scene, kluster *cluster, QLN_Elem *handle)
+static void setClusterHandle(const QLN_Scene *scene, kluster *cluster, QLN_Elem *handle)
 {
     const int index = cluster ? vn_indexOf(vn_elementOf(cluster)) : -1;
     const bool known = index >= 0;
@@ -62,38 +64,38 @@ static int checkPoints(const QLN_Scene *scene, const QLN_Elem *element, int coun
 
 // The points as cluster records hold them: in ascending order, and with their contour for a face. The caller frees the
 // array; null without memory
-static int32_t *ownPoints(const __VN_Model *model, int count, const int *points)
+static int32_t *recordPoints(const __VN_Model *model, int count, const int *points)
 {
     const bool isFace = model->type == VN_MODELTYPE_FACE;
-    auto *own = static_cast<int32_t *>(VN_malloc(size_t(count) * (isFace ? 2 : 1) * sizeof(int32_t)));
-    if (!own || !isFace) {
-        if (own) {
-            std::transform(points, points + count, own, [=](int point) {
+    auto *indexes = static_cast<int32_t *>(VN_malloc(size_t(count) * (isFace ? 2 : 1) * sizeof(int32_t)));
+    if (!indexes || !isFace) {
+        if (indexes) {
+            std::transform(points, points + count, indexes, [=](int point) {
                 return qln_pointInRecord(model->definition, model->type, point);
             });
-            std::sort(own, own + count);
+            std::sort(indexes, indexes + count);
         }
-        return own;
+        return indexes;
     }
 
     for (int i = 0; i < count; ++i) {
         vn_PointRun run;
         int index = points[i];
         const int number = vn_findPointRun(model->definition, model->type, &index, &run);
-        own[2 * i] = vn_clusterContour(model->type, run, number);
-        own[2 * i + 1] = index;
+        indexes[2 * i] = vn_clusterContour(model->type, run, number);
+        indexes[2 * i + 1] = index;
     }
-    return own;
+    return indexes;
 }
 
 static int setPoints(const __VN_Model *model, kluster *cluster, int count, const int *points,
                      const char *function)
 {
-    int32_t *own = ownPoints(model, count, points);
-    if (!own)
+    int32_t *indexes = recordPoints(model, count, points);
+    if (!indexes)
         return complain(VN_ERR_MEMORY, function, "");
     free(cluster->indexes);
-    cluster->indexes = own;
+    cluster->indexes = indexes;
     cluster->nbPoints = count;
     return 0;
 }
@@ -133,20 +135,20 @@ int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int cou
             return status;
 
         char *name = vn_klusterNewName(model);
-        kluster *made = VN_klusterAddToList(model, name, /*enlist=*/1);
-        if (!made) {
+        kluster *record = VN_klusterAddToList(model, name, /*enlist=*/1);
+        if (!record) {
             free(name);
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddCluster()");
         }
-        if (const int status = setPoints(model, made, count, points, "QLN_modelAddCluster():")) {
-            made->state = VN_CLUSTERSTATE_DELETE;
+        if (const int status = setPoints(model, record, count, points, "QLN_modelAddCluster():")) {
+            record->state = VN_CLUSTERSTATE_DELETE;
             VN_klusterDisposeFlagged(model);
             return status;
         }
 
-        VN_klusterActivate(model, made, /*tag=*/0, /*saveHistory=*/0);
+        VN_klusterActivate(model, record, /*tag=*/0, /*saveHistory=*/0);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-        nameCluster(scene, made, cluster);
+        setClusterHandle(scene, record, cluster);
         return cluster->elemid >= 0 ? 0 : VN_error(VN_ERR_INTERNAL, "build/cluster", __LINE__);
     });
 }
@@ -156,8 +158,8 @@ int QLN_modelRemoveCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_
     if (const int status = refuseNull("QLN_modelRemoveCluster():", scene, element, cluster, scene, ""))
         return status;
 
-    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
-        own->state = VN_CLUSTERSTATE_DELETE;
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *record) {
+        record->state = VN_CLUSTERSTATE_DELETE;
         VN_klusterDisposeFlagged(model);
         vn_leaveRestGeometry(model);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
@@ -172,7 +174,7 @@ int QLN_modelGetCurrentCluster(const QLN_Scene *scene, const QLN_Elem *element, 
         return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        nameCluster(scene, VN_klusterGetActive(model), cluster);
+        setClusterHandle(scene, VN_klusterGetActive(model), cluster);
         return 0;
     });
 }
@@ -182,8 +184,8 @@ int QLN_modelSetCurrentCluster(const QLN_Scene *scene, const QLN_Elem *element, 
     if (const int status = refuseNull("QLN_modelSetCurrentCluster():", scene, element, cluster, scene, ""))
         return status;
 
-    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
-        VN_klusterActivate(model, own, /*tag=*/0, /*saveHistory=*/0);
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *record) {
+        VN_klusterActivate(model, record, /*tag=*/0, /*saveHistory=*/0);
         return 0;
     });
 }
@@ -195,8 +197,8 @@ int QLN_modelGetNbClusterVertices(const QLN_Scene *scene, const QLN_Elem *elemen
             refuseNull("QLN_modelGetNbClusterVertices():", scene, element, cluster, count, "nbvert:"))
         return status;
 
-    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, const kluster *own) {
-        *count = own->nbPoints;
+    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, const kluster *record) {
+        *count = record->nbPoints;
         return 0;
     });
 }
@@ -208,11 +210,11 @@ int QLN_modelGetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *ele
     if (const int status = refuseNull(function, scene, element, cluster, points, "vertindices:"))
         return status;
 
-    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *model, const kluster *own) {
-        const std::vector<int> indexes = placesInOrder(model, own);
-        for (int i = 0; i < std::min(count, own->nbPoints); ++i)
-            points[i] = modelPoint(model, own, indexes[size_t(i)]);
-        return count == own->nbPoints
+    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *model, const kluster *record) {
+        const std::vector<int> indexes = placesInOrder(model, record);
+        for (int i = 0; i < std::min(count, record->nbPoints); ++i)
+            points[i] = modelPoint(model, record, indexes[size_t(i)]);
+        return count == record->nbPoints
                    ? 0
                    : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices requested");
     });
@@ -225,14 +227,14 @@ int QLN_modelSetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *ele
     if (const int status = refuseNull(function, scene, element, cluster, points, "vertindices:"))
         return status;
 
-    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *record) {
         if (const int status = checkPoints(scene, element, count, points))
             return status;
-        if (own->anim)
+        if (record->anim)
             return complain(VN_ERR_ERROR, function,
                             " Can't set cluster vertex indices if the cluster has animation");
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-        return setPoints(model, own, count, points, function);
+        return setPoints(model, record, count, points, function);
     });
 }
 
@@ -286,11 +288,11 @@ template <class Work>
 static int withKey(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                    const QLN_Elem *cluster, int number, Work work)
 {
-    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
-        if (!own->anim)
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *record) {
+        if (!record->anim)
             return complain(VN_ERR_ERROR, function, " Cluster does not have animation");
-        VN_ClusterKey *key = vn_clusterKey(own, number);
-        return key ? work(model, own, key) : complain(VN_ERR_BAD_ARGUMENT, function, " keyid: ");
+        VN_ClusterKey *key = vn_clusterKey(record, number);
+        return key ? work(model, record, key) : complain(VN_ERR_BAD_ARGUMENT, function, " keyid: ");
     });
 }
 
@@ -301,8 +303,8 @@ int QLN_modelGetNbClusterKeys(const QLN_Scene *scene, const QLN_Elem *element, c
             refuseNull("QLN_modelGetNbClusterKeys():", scene, element, cluster, count, "nbkeys:"))
         return status;
 
-    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, const kluster *own) {
-        *count = own->anim ? own->anim->nbKeys : 0;
+    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, const kluster *record) {
+        *count = record->anim ? record->anim->nbKeys : 0;
         return 0;
     });
 }
@@ -318,21 +320,21 @@ int QLN_modelAddClusterKey(const QLN_Scene *scene, const QLN_Elem *element, cons
     if (const int status = qln_refuseInfinite(function, 1, &time))
         return status;
 
-    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *record) {
         if (const int status = qln_refuseInfinite(function, count, vertices, model->type))
             return status;
         if (vn_clusterKeyFloats(model->type) == 0)
             return VN_error(VN_ERR_MODEL_TYPE, "QLN_modelAddClusterKey():", model->type);
-        const int made = vn_clusterInsertKey(model, own, time);
-        if (made == -2)
+        const int newKey = vn_clusterInsertKey(model, record, time);
+        if (newKey == -2)
             return complain(VN_ERR_ERROR, function,
                             " Key already exists at given time.  Must first remove existing key");
-        if (made < 0)
+        if (newKey < 0)
             return complain(VN_ERR_MEMORY, function, "");
 
-        *key = made;
-        writeKey(model, own, vn_clusterKey(own, made), count, vertices);
-        return count == own->nbPoints
+        *key = newKey;
+        writeKey(model, record, vn_clusterKey(record, newKey), count, vertices);
+        return count == record->nbPoints
                    ? 0
                    : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices given");
     });
@@ -346,8 +348,8 @@ int QLN_modelRemoveClusterKey(const QLN_Scene *scene, const QLN_Elem *element, c
         return status;
 
     return withKey(function, scene, element, cluster, key,
-                   [=](__VN_Model *model, kluster *own, VN_ClusterKey *) {
-                       return vn_clusterRemoveKey(model, own, key)
+                   [=](__VN_Model *model, kluster *record, VN_ClusterKey *) {
+                       return vn_clusterRemoveKey(model, record, key)
                                   ? 0
                                   : VN_error(VN_ERR_INTERNAL, "build/cluster", __LINE__);
                    });
@@ -361,8 +363,8 @@ int QLN_modelGetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
         return status;
 
     return withKey(function, scene, element, cluster, key,
-                   [=](const __VN_Model *model, const kluster *own, const VN_ClusterKey *clusterKey) {
-                       eachEntry(model, own, clusterKey, count, [=](const float *entry, int i) {
+                   [=](const __VN_Model *model, const kluster *record, const VN_ClusterKey *clusterKey) {
+                       eachEntry(model, record, clusterKey, count, [=](const float *entry, int i) {
                            vertices[i] = readEntry(entry, model->type);
                        });
                        return count == clusterKey->nbEntries
@@ -379,10 +381,10 @@ int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
         return status;
 
     return withKey(function, scene, element, cluster, key,
-                   [=](__VN_Model *model, const kluster *own, const VN_ClusterKey *clusterKey) {
+                   [=](__VN_Model *model, const kluster *record, const VN_ClusterKey *clusterKey) {
                        if (const int status = qln_refuseInfinite(function, count, vertices, model->type))
                            return status;
-                       writeKey(model, own, clusterKey, count, vertices);
+                       writeKey(model, record, clusterKey, count, vertices);
                        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
                        return count == clusterKey->nbEntries
                                   ? 0
@@ -396,11 +398,11 @@ int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
 template <class Work>
 static int withAnimation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster, Work work)
 {
-    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
-        if (!own->anim || !model->clusterAnim)
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *record) {
+        if (!record->anim || !model->clusterAnim)
             return VN_error(QLN_ERR_NO_CLUSTER_KEYS,
                             "No animation mode nor interpolation if model has no cluster animation.");
-        work(model, own);
+        work(model, record);
         return 0;
     });
 }
@@ -411,8 +413,9 @@ int QLN_modelGetClusterInterpolation(const QLN_Scene *scene, const QLN_Elem *ele
     if (const int status = refuseNull("QLN_modelGetClusterInterpolation():", scene, element, cluster,
                                       interpolation, "interp:"))
         return status;
-    return withAnimation(scene, element, cluster,
-                         [=](const __VN_Model *, const kluster *own) { *interpolation = own->anim->kind; });
+    return withAnimation(scene, element, cluster, [=](const __VN_Model *, const kluster *record) {
+        *interpolation = record->anim->kind;
+    });
 }
 
 int QLN_modelSetClusterInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
@@ -421,8 +424,8 @@ int QLN_modelSetClusterInterpolation(const QLN_Scene *scene, const QLN_Elem *ele
     if (const int status =
             refuseNull("QLN_modelSetClusterInterpolation():", scene, element, cluster, scene, ""))
         return status;
-    return withAnimation(scene, element, cluster, [=](__VN_Model *model, const kluster *own) {
-        own->anim->kind = int16_t(interpolation);
+    return withAnimation(scene, element, cluster, [=](__VN_Model *model, const kluster *record) {
+        record->anim->kind = int16_t(interpolation);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     });
 }
@@ -457,8 +460,8 @@ int QLN_modelFcurveGetCluster(const QLN_Scene *scene, const QLN_Elem *element, c
     if (const int status = refuseNull(function, scene, element, cluster, fcurve, "clustr:"))
         return status;
 
-    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, kluster *own) {
-        ::fcurve *curve = vn_seriesCurve(vn_clusterSeries(own));
+    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, kluster *record) {
+        ::fcurve *curve = vn_seriesCurve(vn_clusterSeries(record));
         qln_fcurveHandle(scene, curve, fcurve);
         return curve ? 0 : complain(VN_ERR_ERROR, function, " Error getting fcurve element id");
     });
@@ -471,8 +474,8 @@ int QLN_modelFcurveGetClusterWeights(const QLN_Scene *scene, const QLN_Elem *ele
             refuseNull("QLN_modelFcurveGetClusterWeights():", scene, element, cluster, fcurves, "wcls:"))
         return status;
 
-    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, kluster *own) {
-        return qln_weightFcurves("QLN_modelFcurveGetClusterWeights():", scene, vn_clusterSeries(own),
-                                 own->anim ? own->anim->nbKeys : 0, count, fcurves);
+    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, kluster *record) {
+        return qln_weightFcurves("QLN_modelFcurveGetClusterWeights():", scene, vn_clusterSeries(record),
+                                 record->anim ? record->anim->nbKeys : 0, count, fcurves);
     });
 }

@@ -52,12 +52,12 @@ static int withNodes(const Call &call, Work work)
 
         VN_GrafList *list = vn_currentGrafList();
         __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_ANY);
-        __VN_GrafNode *other = reference->deleteState == VN_ELEM_LIVE && reference->data
-                                   ? VN_findGlData(list, reference->data, VN_GRAF_ANY)
-                                   : nullptr;
-        if (!other)
+        __VN_GrafNode *referenceNode = reference->deleteState == VN_ELEM_LIVE && reference->data
+                                           ? VN_findGlData(list, reference->data, VN_GRAF_ANY)
+                                           : nullptr;
+        if (!referenceNode)
             return call.complain(VN_ERR_ELEMENT, "reference:");
-        return node ? work(model, *node, *other) : call.complain(VN_ERR_ELEMENT, "model:");
+        return node ? work(model, *node, *referenceNode) : call.complain(VN_ERR_ELEMENT, "model:");
     });
 }
 
@@ -94,12 +94,12 @@ int qln_modelRelationCreateCnsPosLim(const QLN_Scene *scene, const QLN_Elem *ref
     if (const int status = refuseNull(call))
         return status;
 
-    return withNodes(call,
-                     [&](const __VN_Model *held, const __VN_GrafNode &node, const __VN_GrafNode &other) {
-                         return held->type == VN_MODELTYPE_JOINT
-                                    ? call.complain(VN_ERR_ERROR, "Can't apply CnsPosLim to joint")
-                                    : relate(node, other, VN_REL_POSITION_LIMIT, newPositionLimit());
-                     });
+    return withNodes(call, [&](const __VN_Model *constrained, const __VN_GrafNode &node,
+                               const __VN_GrafNode &referenceNode) {
+        return constrained->type == VN_MODELTYPE_JOINT
+                   ? call.complain(VN_ERR_ERROR, "Can't apply CnsPosLim to joint")
+                   : relate(node, referenceNode, VN_REL_POSITION_LIMIT, newPositionLimit());
+    });
 }
 
 int qln_modelRelationCreateCnsRotLim(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model)
@@ -110,15 +110,16 @@ int qln_modelRelationCreateCnsRotLim(const QLN_Scene *scene, const QLN_Elem *ref
     if (const int status = qln_modelVerify(scene, reference))
         return status;
 
-    return withNodes(call, [&](__VN_Model *held, const __VN_GrafNode &node, const __VN_GrafNode &other) {
-        auto *limit = static_cast<VN_RelRotLimData *>(VN_calloc(1, sizeof(VN_RelRotLimData)));
-        if (limit)
-            vn_rotlimSetDefault(limit);
-        const int status = relate(node, other, VN_REL_ROTATION_LIMIT, limit);
-        if (status == 0 && held->type == VN_MODELTYPE_JOINT)
-            vn_jntRotlimClampPrefRot(held);
-        return status;
-    });
+    return withNodes(
+        call, [&](__VN_Model *constrained, const __VN_GrafNode &node, const __VN_GrafNode &referenceNode) {
+            auto *limit = static_cast<VN_RelRotLimData *>(VN_calloc(1, sizeof(VN_RelRotLimData)));
+            if (limit)
+                vn_rotlimSetDefault(limit);
+            const int status = relate(node, referenceNode, VN_REL_ROTATION_LIMIT, limit);
+            if (status == 0 && constrained->type == VN_MODELTYPE_JOINT)
+                vn_jntRotlimClampPrefRot(constrained);
+            return status;
+        });
 }
 
 // --- directions
@@ -129,8 +130,9 @@ int qln_modelRelationCreateCnsDir(const QLN_Scene *scene, const QLN_Elem *refere
     if (const int status = refuseNull(call))
         return status;
 
-    return withNodes(call, [](const __VN_Model *, const __VN_GrafNode &node, const __VN_GrafNode &other) {
-        return relate(node, other, VN_REL_DIRECTION_CONSTRAINT, VN_calloc(1, sizeof(VN_RelDirData)));
+    return withNodes(call, [](const __VN_Model *, const __VN_GrafNode &node,
+                              const __VN_GrafNode &referenceNode) {
+        return relate(node, referenceNode, VN_REL_DIRECTION_CONSTRAINT, VN_calloc(1, sizeof(VN_RelDirData)));
     });
 }
 
@@ -142,12 +144,12 @@ int qln_modelRelationCreateCnsTang(const QLN_Scene *scene, const QLN_Elem *refer
     if (const int status = qln_modelVerify(scene, reference))
         return status;
 
-    return withNodes(
-        call, [&](const __VN_Model *held, const __VN_GrafNode &node, const __VN_GrafNode &other) {
-            return vn_modelIsSkeletonPart(held)
-                       ? call.complain(VN_ERR_ERROR, "Can't apply CnsTang to chain")
-                       : relate(node, other, VN_REL_TANGENT_CONSTRAINT, vn_tanConstrCreateData());
-        });
+    return withNodes(call, [&](const __VN_Model *constrained, const __VN_GrafNode &node,
+                               const __VN_GrafNode &referenceNode) {
+        return vn_modelIsSkeletonPart(constrained)
+                   ? call.complain(VN_ERR_ERROR, "Can't apply CnsTang to chain")
+                   : relate(node, referenceNode, VN_REL_TANGENT_CONSTRAINT, vn_tanConstrCreateData());
+    });
 }
 
 // --- clusters
@@ -161,12 +163,12 @@ int qln_modelRelationCreateClusterCtr(const QLN_Scene *scene, const QLN_Elem *re
         return status;
 
     return qln_withModel(scene, reference, [&](__VN_Elem *, __VN_Model *holding) {
-        return qln_withCluster(scene, model, cluster, [&](__VN_Model *held, kluster *own) {
+        return qln_withCluster(scene, model, cluster, [&](__VN_Model *held, kluster *clusterRecord) {
             auto *data = static_cast<VN_ClusCtrData *>(VN_calloc(1, sizeof(VN_ClusCtrData)));
             if (!data)
                 return VN_error(VN_ERR_MEMORY, "qln_modelRelationCreateClusterCtr()");
             VN_klusterCnsSetData(held, holding, data);
-            return vn_itemHoldCluster(held, own, holding, VN_REL_CLUSTER_CENTRE_MATRIX, data)
+            return vn_itemHoldCluster(held, clusterRecord, holding, VN_REL_CLUSTER_CENTRE_MATRIX, data)
                        ? 0
                        : VN_error(VN_ERR_INTERNAL, "build/constraint", __LINE__);
         });

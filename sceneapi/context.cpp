@@ -49,10 +49,10 @@ static int sum(const int32_t *occurrences, int lines)
 
 // Fills in as many items as exist and fit.
 template <class Item, class Next>
-static int fill(int count, int real, const char *complaint, Item *items, Next next)
+static int fill(int count, int existing, const char *complaint, Item *items, Next next)
 {
-    const int status = count == real ? 0 : VN_error(QLN_ERR_COUNT, complaint);
-    std::generate_n(items, std::clamp(count, 0, std::max(real, 0)), next);
+    const int status = count == existing ? 0 : VN_error(QLN_ERR_COUNT, complaint);
+    std::generate_n(items, std::clamp(count, 0, std::max(existing, 0)), next);
     return status;
 }
 
@@ -114,8 +114,9 @@ int QLN_customContextGetArguments(const __VN_CustomContext *context, int count, 
 {
     return withEffect("QLN_customContextGetArguments():", context, {args, "args:"},
                       [=](const auto &effect, const VN_CustomDsoData &data) {
-                          const int real = nbFilled(data.args, data.nbArgs) - nbHidden(effect);
-                          return fill(count, real, "Incorrect ARG count given", args, nextFilled(data.args));
+                          const int existing = nbFilled(data.args, data.nbArgs) - nbHidden(effect);
+                          return fill(count, existing, "Incorrect ARG count given", args,
+                                      nextFilled(data.args));
                       });
 }
 
@@ -224,7 +225,7 @@ int QLN_customContextGetIcon(const __VN_CustomContext *context, QLN_Elem *icon)
 
 // ---- New results
 
-static bool mayDeclare(int entry)
+static bool maySetResult(int entry)
 {
     return entry == VN_CUS_ENTRY_OLD_INIT || entry == VN_CUS_ENTRY_DIALOG_SETUP ||
            entry == VN_CUS_ENTRY_ITEM_OF_NEW || entry == VN_CUS_ENTRY_INIT;
@@ -266,7 +267,7 @@ int QLN_customContextSetResult(const __VN_CustomContext *context, int line, cons
 {
     return withEffect("QLN_customContextSetResult():", context, {res, "res:"},
                       [=](const custom_effect_list_struct &effect, VN_CustomDsoData &data) {
-                          if (!mayDeclare(context->entry))
+                          if (!maySetResult(context->entry))
                               return VN_error(
                                   VN_ERR_NOT_SUPPORTED,
                                   "QLN_customContextSetResult called from other than the init or dialog "

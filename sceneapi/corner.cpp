@@ -75,7 +75,7 @@ static int withCorners(const qln_MeshParts &call, Work work)
 template <class Work>
 static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char *complaint, Work work)
 {
-    int good = 0;
+    int nbGood = 0;
     bool hasLoose = false;
     for (int i = 0; i < call.count; ++i) {
         QLN_SubElem &handle = call.handles[i];
@@ -87,27 +87,27 @@ static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char
             continue;
         }
         work(cornerOf(mesh, handle), i);
-        ++good;
+        ++nbGood;
     }
     if (hasLoose)
         VN_error(VN_ERR_ERROR, (std::string(call.function) + " " + complaint).c_str());
-    return qln_subElementsResult(call.function, call.count, good);
+    return qln_subElementsResult(call.function, call.count, nbGood);
 }
 
 // --- reading. A separator has no values of its own and reads as the first corner of the loop before it
 
 // Gets the values of corners and separators in their order, and calls put(index, value) for each.
 template <class Value, class Put>
-class Loops
+class LoopValues
 {
   public:
-    explicit Loops(Put put) : put(put) {}
+    explicit LoopValues(Put put) : put(put) {}
 
     void addSeparator(int index)
     {
         if (hasStart)
             put(index, start);
-        startIsDue = true;
+        isNextStart = true;
     }
 
     void addCorner(int index, const Value &value)
@@ -117,16 +117,16 @@ class Loops
         isFirst = false;
 
         put(index, value);
-        if (startIsDue)
+        if (isNextStart)
             start = value;
         hasStart = true;
-        startIsDue = false;
+        isNextStart = false;
     }
 
   private:
     Put put;
     Value start = {};
-    bool hasStart = false, startIsDue = true, isFirst = true;
+    bool hasStart = false, isNextStart = true, isFirst = true;
 };
 
 // For each handle, put(index, value) gets the value that get(corner) returns.
@@ -134,7 +134,7 @@ template <class Get, class Put>
 static int readCorners(const qln_MeshParts &call, const char *complaint, Get get, Put put)
 {
     return withCorners(call, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
-        Loops<decltype(get(VN_Node())), Put> loops(put);
+        LoopValues<decltype(get(VN_Node())), Put> loops(put);
         return eachCorner(call, mesh, complaint, [&](const VN_Node &corner, int i) {
             if (corner.vertex == -1)
                 loops.addSeparator(i);
@@ -172,7 +172,7 @@ int qln_polyCtrlVertexGetPositions(const QLN_Scene *scene, const QLN_Elem *el, i
     return withCorners({"qln_polyCtrlVertexGetPositions():", scene, el, nb, sub_el},
                        [=](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
                            const auto put = [=](int i, const VN_Vector &v) { qln_putVector(&pos[i], v); };
-                           Loops<VN_Vector, decltype(put)> loops(put);
+                           LoopValues<VN_Vector, decltype(put)> loops(put);
                            for (int i = 0; i < nb; ++i) {
                                if (sub_el[i].kind == 0)
                                    continue;
@@ -378,18 +378,18 @@ int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem 
 
     const char *function = "QLN_polyctrlVertexComputeUVTxtCoords()";
     const qln_MeshParts call = {"QLN_ctrlVertexComputeUVTxtCoords():", scene, el, nb, sub_el};
-    const qln_AttachmentCall pair = {"QLN_polyCtrlVertexComputeUVTxtCoords():", scene, el, t2d};
+    const qln_AttachmentCall attachmentCall = {"QLN_polyCtrlVertexComputeUVTxtCoords():", scene, el, t2d};
     return qln_withAttachment<__VN_Model>(
-        pair, qln_elemGetModel, "el:", qln_texture2DKind,
+        attachmentCall, qln_elemGetModel, "el:", qln_texture2DKind,
         [&](__VN_Elem *, __VN_Model *, __VN_LclMap *texture) {
             return withCorners(call, [&](__VN_Elem *, __VN_Model *model, const VN_Mesh *) {
                 if (!hasTexture(model, texture))
                     return VN_error(VN_ERR_UNRELATED_TEXTURE, function);
                 if (!isProjected(texture))
                     return VN_error(VN_ERR_UV_CONVERT, function);
-                const std::unique_ptr<float, decltype(&free)> pairs(
+                const std::unique_ptr<float, decltype(&free)> coordinates(
                     VN_meshGetUVTextureProjection(model, texture, /*working=*/0), free);
-                if (!pairs)
+                if (!coordinates)
                     return VN_error(VN_ERR_ERROR, "QLN_polyctrlVertexComputeUVTxtCoords(): Internal Error.");
 
                 // The coordinates are those of the first shape, which may have fewer polygons than the shape that the
@@ -397,7 +397,7 @@ int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem 
                 const auto *first =
                     static_cast<const VN_Mesh *>(QLN_modelGetData(model, QLN_GEOM_SHAPE, /*index=*/0));
                 const std::vector<int64_t> starts = cornerStarts(first);
-                int good = 0;
+                int nbGood = 0;
                 for (int i = 0; i < nb; ++i) {
                     QLN_SubElem &handle = sub_el[i];
                     if (handle.kind == 0)
@@ -407,12 +407,12 @@ int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem 
                     handle.status = isCorner ? VN_ERR_NONE : VN_ERR_ERROR;
                     if (!isCorner)
                         continue;
-                    const float *uv = pairs.get() + 2 * (starts[size_t(handle.index)] + handle.index2);
+                    const float *uv = coordinates.get() + 2 * (starts[size_t(handle.index)] + handle.index2);
                     uTxt[i] = uv[0];
                     vTxt[i] = uv[1];
-                    ++good;
+                    ++nbGood;
                 }
-                return qln_subElementsResult(call.function, nb, good);
+                return qln_subElementsResult(call.function, nb, nbGood);
             });
         });
 }

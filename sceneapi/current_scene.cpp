@@ -19,25 +19,25 @@
 #include "sceneapi/types.h"
 
 // The scene whose state the core's globals hold
-static QLN_Scene inCore = {-1, -1, -1, {}};
+static QLN_Scene sceneInCore = {-1, -1, -1, {}};
 
 // Each thread has its own record of the scene that it works on. When calls move to another thread, that thread's record
 // may name an earlier scene or none.
-static void followCore()
+static void updateThreadsScene()
 {
     if (!qln_sceneTable)
         return;
-    if (inCore.dictIndex < 0)
-        inCore = qln_sceneTable->defaultScene;
+    if (sceneInCore.dictIndex < 0)
+        sceneInCore = qln_sceneTable->defaultScene;
 
     const bool same =
-        VN_procData->dictIndex == inCore.dictIndex && VN_procData->grafIndex == inCore.grafIndex;
+        VN_procData->dictIndex == sceneInCore.dictIndex && VN_procData->grafIndex == sceneInCore.grafIndex;
     if (same && VN_procData->camera)
         return;
 
-    VN_procData->dictIndex = inCore.dictIndex;
-    VN_procData->grafIndex = inCore.grafIndex;
-    qln_cameraSetCurrent(&inCore);
+    VN_procData->dictIndex = sceneInCore.dictIndex;
+    VN_procData->grafIndex = sceneInCore.grafIndex;
+    qln_cameraSetCurrent(&sceneInCore);
 }
 
 static int indexOfCurveList()
@@ -50,7 +50,7 @@ static int indexOfCurveList()
 
 QLN_Scene qln_sceneOfCore()
 {
-    followCore();
+    updateThreadsScene();
     return {VN_procData->dictIndex, VN_procData->grafIndex, indexOfCurveList(), VN_cid};
 }
 
@@ -75,7 +75,7 @@ int QLN_sceneGetCurrent(QLN_Scene *scene)
 
 static void bringIntoCore(const QLN_Scene *scene)
 {
-    inCore = *scene;
+    sceneInCore = *scene;
     VN_procData->dictIndex = scene->dictIndex;
     VN_procData->grafIndex = scene->grafIndex;
     VN_scngl = &VN_grafLists[scene->fcvGrafIndex];
@@ -103,14 +103,14 @@ static void showInView(__VN_Grafport *view, const QLN_Scene *scene)
         view->sprdSetup->dirty = 1; // its query runs before the view is drawn
 }
 
-// The scene that is left first saves its state from the core into its slot. Otherwise the slot would keep texts that
-// the core has freed by then.
-static int switchTo(const QLN_Scene *scene, QLN_Scene *left)
+// First saves the core's state into the slot of the former scene. Otherwise the slot would keep texts that the core has
+// freed by then.
+static int switchTo(const QLN_Scene *scene, QLN_Scene *former)
 {
     if (!qln_sceneGetRenCtrl(scene))
         return VN_error(QLN_ERR_SCENE, "QLN_sceneSetCurrent(): Invalid Scene referenced");
 
-    if (const int status = QLN_sceneGetCurrent(left))
+    if (const int status = QLN_sceneGetCurrent(former))
         return status;
     bringIntoCore(scene);
 
@@ -119,7 +119,7 @@ static int switchTo(const QLN_Scene *scene, QLN_Scene *left)
 
 static bool isCurrent(const QLN_Scene *scene)
 {
-    followCore();
+    updateThreadsScene();
     return scene->dictIndex == VN_procData->dictIndex && scene->grafIndex == VN_procData->grafIndex;
 }
 
@@ -128,8 +128,8 @@ int QLN_sceneSetCurrent(const QLN_Scene *scene)
     if (scene && qln_sceneGetRenCtrl(scene) && isCurrent(scene))
         return 0;
 
-    QLN_Scene left;
-    if (const int status = switchTo(scene, &left))
+    QLN_Scene former;
+    if (const int status = switchTo(scene, &former))
         return status;
 
     for (__VN_Grafport *view = nullptr; !VN_standaloneRenderer && VN_windowGetNext(&view);)
@@ -156,12 +156,12 @@ int QLN_sceneSwap(const QLN_Scene *scene, QLN_Scene *saved, int *swapped)
         return 0;
     }
 
-    QLN_Scene left;
-    if (const int status = switchTo(scene, &left))
+    QLN_Scene former;
+    if (const int status = switchTo(scene, &former))
         return status;
 
     *swapped = saved != nullptr;
     if (saved)
-        *saved = left;
+        *saved = former;
     return 0;
 }

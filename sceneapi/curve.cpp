@@ -90,26 +90,26 @@ int QLN_curveGetSamples(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType 
         return status;
 
     return withCurve(scene, el, geom, index, VN_ERR_ERROR, noCurve, [&](const Curve &curve) {
-        const float length = curve.length(), room = std::max(length - start, 0.0f);
-        const bool fits = distance <= room || curve.isClosed();
-        const int count = fits ? nbRequested : int(float(nbRequested) * room / distance + 0.5f);
-        const float spacing = count > 1 ? (fits ? distance : room) / float(count - 1) : 0.0f;
+        const float length = curve.length(), remaining = std::max(length - start, 0.0f);
+        const bool fits = distance <= remaining || curve.isClosed();
+        const int count = fits ? nbRequested : int(float(nbRequested) * remaining / distance + 0.5f);
+        const float spacing = count > 1 ? (fits ? distance : remaining) / float(count - 1) : 0.0f;
 
         float matrix[4][4];
         if (const int status = QLN_modelGetMatrix(scene, el, coordsys, matrix))
             return status;
         for (int i = 0; i < count; ++i) {
-            float at = start + float(i) * spacing;
-            if (curve.isClosed() && length > 0 && at > length)
-                at = std::fmod(at, length);
-            const VN_Vector p = curve.pointAt(at);
-            const auto along = [&](int axis) {
+            float position = start + float(i) * spacing;
+            if (curve.isClosed() && length > 0 && position > length)
+                position = std::fmod(position, length);
+            const VN_Vector p = curve.pointAt(position);
+            const auto coordinate = [&](int axis) {
                 return matrix[0][axis] * p.x + matrix[1][axis] * p.y + matrix[2][axis] * p.z +
                        matrix[3][axis];
             };
-            vtx[i].x = along(0);
-            vtx[i].y = along(1);
-            vtx[i].z = along(2);
+            vtx[i].x = coordinate(0);
+            vtx[i].y = coordinate(1);
+            vtx[i].z = coordinate(2);
         }
         *nbvtx = std::max(count, 0);
         return 0;
@@ -129,12 +129,12 @@ static double wrapped(const VN_NurbsDir &dir, double u)
 using SplineFunction = int (*)(VN_Spline *, float, VN_Vector *);
 
 static int evaluate(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index, double param,
-                    QLN_DVector *result, SplineFunction function, int derivative, const char *noCurveHere,
+                    QLN_DVector *result, SplineFunction function, int derivative, const char *notACurve,
                     const char *failure)
 {
     if (!std::isfinite(param))
         return VN_error(VN_ERR_ERROR, failure);
-    return withCurve(scene, el, geom, index, QLN_ERR_ELEMENT_KIND, noCurveHere, [=](const Curve &curve) {
+    return withCurve(scene, el, geom, index, QLN_ERR_ELEMENT_KIND, notACurve, [=](const Curve &curve) {
         if (curve.spline) {
             VN_Vector position;
             if (!function(curve.spline, float(param), &position))

@@ -162,7 +162,7 @@ int QLN_cusOperatorGetName(const QLN_Scene *scene, const QLN_Elem *icon, int siz
 
 // ---- Its parameters
 
-static std::vector<VN_Attribute *> animatable(const custom_effect_list_struct &effect)
+static std::vector<VN_Attribute *> animatableParameters(const custom_effect_list_struct &effect)
 {
     const std::string path = std::string(effect.module->name) + "/" + effect.name;
     __VN_AttribGroup *group = VN_attdictGetAttGrpByPath(&VN_ATD, path.c_str());
@@ -175,9 +175,9 @@ static std::vector<VN_Attribute *> animatable(const custom_effect_list_struct &e
 }
 
 // Null: there is no such parameter, or it can't be animated
-static const VN_Attribute *animatable(const custom_effect_list_struct &effect, const char *name)
+static const VN_Attribute *animatableParameter(const custom_effect_list_struct &effect, const char *name)
 {
-    for (const VN_Attribute *one : animatable(effect))
+    for (const VN_Attribute *one : animatableParameters(effect))
         if (strcmp(one->name, name) == 0)
             return one;
     return nullptr;
@@ -186,7 +186,7 @@ static const VN_Attribute *animatable(const custom_effect_list_struct &effect, c
 int QLN_cusOperatorGetNbFcurves(const QLN_Scene *scene, const QLN_Elem *icon, int *nb)
 {
     return withOperator("QLN_cusOperatorGetNbFcurves():", scene, icon, {nb, "nb:"}, [=](const auto &effect) {
-        *nb = int(animatable(effect).size());
+        *nb = int(animatableParameters(effect).size());
         return 0;
     });
 }
@@ -195,7 +195,7 @@ int QLN_cusOperatorGetFcurveNameLengths(const QLN_Scene *scene, const QLN_Elem *
 {
     return withOperator("QLN_cusOperatorGetFcurveNameLengths():", scene, icon, {lengths, "len:"},
                         [=](const auto &effect) {
-                            const std::vector<VN_Attribute *> attributes = animatable(effect);
+                            const std::vector<VN_Attribute *> attributes = animatableParameters(effect);
                             for (int i = 0; i < nb && i < int(attributes.size()); ++i)
                                 lengths[i] = int(strlen(attributes[size_t(i)]->name));
                             return nb == int(attributes.size())
@@ -211,18 +211,19 @@ int QLN_cusOperatorGetFcurveNames(const QLN_Scene *scene, const QLN_Elem *icon, 
         return status;
     return withOperator(
         "QLN_cusOperatorGetFcurveNames():", scene, icon, {names, "names:"}, [=](const auto &effect) {
-            const std::vector<VN_Attribute *> attributes = animatable(effect);
+            const std::vector<VN_Attribute *> attributes = animatableParameters(effect);
             int status = nb == int(attributes.size())
                              ? 0
                              : VN_error(QLN_ERR_COUNT, "QLN_cusOperatorGetFcurveNames(): nb");
             for (int i = 0; i < nb && i < int(attributes.size()); ++i) {
-                int own = qln_refuseNull("QLN_cusOperatorGetFcurveNames():", {{names[i], "names[i]:"}});
-                if (own == 0)
-                    own = copyName(attributes[size_t(i)]->name, sizes[i], names[i],
-                                   "QLN_cusOperatorGetFcurveNames(): len[i]");
-                if (own && names[i] && sizes[i] > 0)
+                int nameStatus =
+                    qln_refuseNull("QLN_cusOperatorGetFcurveNames():", {{names[i], "names[i]:"}});
+                if (nameStatus == 0)
+                    nameStatus = copyName(attributes[size_t(i)]->name, sizes[i], names[i],
+                                          "QLN_cusOperatorGetFcurveNames(): len[i]");
+                if (nameStatus && names[i] && sizes[i] > 0)
                     names[i][0] = 0;
-                status = status ? status : own;
+                status = status ? status : nameStatus;
             }
             return status;
         });
@@ -234,7 +235,7 @@ int QLN_cusOperatorFcurveGet(const QLN_Scene *scene, const QLN_Elem *icon, const
         return status;
     return withOperator("QLN_cusOperatorFcurveGet():", scene, icon, {curve, "fcurve:"},
                         [=](custom_effect_list_struct &effect) {
-                            const VN_Attribute *attribute = animatable(effect, name);
+                            const VN_Attribute *attribute = animatableParameter(effect, name);
                             if (!attribute)
                                 return VN_error(VN_ERR_BAD_ARGUMENT,
                                                 "QLN_cusOperatorFcurveGet():localOATname");
@@ -274,7 +275,8 @@ static int changeCallback(const std::string &function, const QLN_Scene *scene, c
     const auto work = [=](custom_effect_list_struct &effect) {
         custom_value_struct *value = nullptr;
         fcurve *record;
-        if (!animatable(effect, name) || qln_cusEffectFcurveGet(&effect, name, &value, &record) || !value)
+        if (!animatableParameter(effect, name) || qln_cusEffectFcurveGet(&effect, name, &value, &record) ||
+            !value)
             return VN_error(VN_ERR_BAD_ARGUMENT, (function + "():lCusvalName").c_str());
         return change(value, context->dictIndex, context->grafIndex, context->effect, callback, data);
     };

@@ -95,7 +95,7 @@ static std::string fullPath(const char *name)
 }
 
 // Refuses work before QLN_Init, which reads what a database consists of.
-static int beforeStart(int line)
+static int refuseBeforeInit(int line)
 {
     return VN_error(VN_ERR_INTERNAL, "build/database", line);
 }
@@ -161,18 +161,18 @@ static void databaseCheckKind(VN_DbInfo *db)
 
 // Databases are listed by their whole paths, since scenes name their pictures by them and are also read from other
 // folders. A "/" at the end would make it another path.
-static std::string wholePath(const std::string &path)
+static std::string listedPath(const std::string &path)
 {
-    std::string fullPath =
+    std::string absolutePath =
         path.starts_with('/') ? path : std::filesystem::absolute(path).lexically_normal().string();
-    while (fullPath.size() > 1 && fullPath.ends_with('/'))
-        fullPath.pop_back();
-    return fullPath;
+    while (absolutePath.size() > 1 && absolutePath.ends_with('/'))
+        absolutePath.pop_back();
+    return absolutePath;
 }
 
 static VN_DbInfo *listDatabase(const char *name, const char *path, bool quiet)
 {
-    VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup(name), strdup(wholePath(path).c_str()));
+    VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup(name), strdup(listedPath(path).c_str()));
     if (db && VN_dbDatabaseListChapters(vn_currentDict(), db, quiet) < 1) {
         VN_dbDatabaseDelete(&VN_dbdir, db, /*deleteFiles=*/0, /*onlyIfEmpty=*/1, /*writeList=*/0, VN_cwd);
         return nullptr;
@@ -198,7 +198,7 @@ int QLN_databaseLoad(const char *path, int *dbase)
     if (!dbase)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseLoad():dbase:");
     if (!vn_currentDict())
-        return beforeStart(__LINE__);
+        return refuseBeforeInit(__LINE__);
 
     VN_DbInfo *db = databaseGet(path);
     if (!db && isDatabase(fullPath(path)))
@@ -253,9 +253,9 @@ int QLN_databaseNew(const char *path, const char *name, int writeList, int *dbas
     if (strlen(path) + strlen(name) >= pathLimit)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseNew: path and name strings too long");
     if (!vn_currentDict())
-        return beforeStart(__LINE__);
+        return refuseBeforeInit(__LINE__);
 
-    const std::string full = wholePath(std::string(path) + "/" + name);
+    const std::string full = listedPath(std::string(path) + "/" + name);
     VN_DbInfo *db = create("QLN_databaseNew()", name, full, writeList);
     if (!db)
         return VN_ERR_CREATE_DATABASE;

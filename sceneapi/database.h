@@ -43,7 +43,7 @@ int QLN_databaseSwap(int input, const int *dbase, int *old, int *swapped);
 
 // Borrowed; VN_ERR_DATABASE: no such number, with a message if databases are checked
 int QLN_databaseQLN2VANT(int dbase, VN_DbInfo **db);
-// The same, but 17 always comes with a message
+// The same, but VN_ERR_DATABASE always comes with a message
 int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller);
 
 // Older functions for the same; they return the database's number, and 0 for a failure

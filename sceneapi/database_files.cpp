@@ -85,7 +85,7 @@ int QLN_dbSceneRead(int dbase, int dict, const char *scene)
 }
 
 // The file is already there when the scene goes back to where it came from.
-static bool carrySetupFile(VN_DbInfo *db, VN_ElemDict *dict)
+static bool copySetupFile(VN_DbInfo *db, VN_ElemDict *dict)
 {
     const std::string target = setupPath(db, dict->chapters[chapters::vantSetups].elems[0]);
     std::error_code error;
@@ -152,7 +152,7 @@ int QLN_dbSceneWrite(int dbase, int dict, const char *name, int force, int mode)
             AllOrNone files;
             const TemporaryValue deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
             if (!writeElementsAndDescription(VN_elemDicts[dict], db, scene, force, &ask, superfluous) ||
-                (!setupFile.empty() && !carrySetupFile(db, VN_elemDicts[dict])))
+                (!setupFile.empty() && !copySetupFile(db, VN_elemDicts[dict])))
                 return false;
             files.keep(vn_isNamedIn(db));
             return true;

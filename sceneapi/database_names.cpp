@@ -37,7 +37,7 @@ static bool cutVersion(std::string &text, FileName &parts)
 }
 
 // alwaysSuffix: what follows the last dot is a suffix unless it is a version. Else a suffix has to follow a version.
-static FileName takeApart(const char *file, bool alwaysSuffix)
+static FileName splitFileName(const char *file, bool alwaysSuffix)
 {
     FileName parts;
     std::string rest = VN_latinFromUtf8(file);
@@ -64,7 +64,7 @@ void QLN_dbfilenameExpand(const char *file, char *prefix, char *name, char *vers
     if (!file)
         return;
 
-    const FileName parts = takeApart(file, /*alwaysSuffix=*/false);
+    const FileName parts = splitFileName(file, /*alwaysSuffix=*/false);
     strcpy(prefix, parts.prefix.c_str());
     strcpy(name, parts.name.c_str());
     strcpy(vers, std::to_string(parts.vers).c_str());
@@ -82,7 +82,7 @@ static void setParts(VN_DbListNode *node, const FileName &parts)
 
 void qln_setFileName(VN_DbListNode *node, const char *file)
 {
-    setParts(node, takeApart(file, /*alwaysSuffix=*/false));
+    setParts(node, splitFileName(file, /*alwaysSuffix=*/false));
 }
 
 int QLN_filenameExpand(const char *file, VN_DbListNode *node)
@@ -92,7 +92,7 @@ int QLN_filenameExpand(const char *file, VN_DbListNode *node)
     if (!node)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_filenameExpand():dbnode:");
 
-    setParts(node, takeApart(file, /*alwaysSuffix=*/true));
+    setParts(node, splitFileName(file, /*alwaysSuffix=*/true));
 
     return 0;
 }
@@ -130,7 +130,7 @@ char *QLN_dbFilenameVerify(const char *file)
     if (!file || !*file)
         return nullptr;
 
-    const FileName parts = takeApart(file, /*alwaysSuffix=*/false);
+    const FileName parts = splitFileName(file, /*alwaysSuffix=*/false);
     if (parts.name.empty())
         return nullptr;
 

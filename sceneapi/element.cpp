@@ -43,18 +43,18 @@ static bool hasElement(const VN_ElemList &chapter, int element)
     return element >= 0 && element < chapter.nbElems;
 }
 
-int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **plm)
+int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **elem)
 {
     if (!el)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elemQLN2VANT(): el:");
-    if (!plm)
+    if (!elem)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elemQLN2VANT(): pplm:");
 
     const VN_ElemDict *dict = dictionary(el->ed);
     if (!dict || !hasChapter(dict, el->chapid) || !hasElement(dict->chapters[el->chapid], el->elemid))
         return VN_ERR_ELEMENT;
 
-    *plm = dict->chapters[el->chapid].elems[el->elemid];
+    *elem = dict->chapters[el->chapid].elems[el->elemid];
 
     return 0;
 }
@@ -223,8 +223,8 @@ int QLN_subElemBelongs(const QLN_Elem *el, int min, int max, const QLN_SubElem *
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_subElemBelongs(): mssg:");
 
     const int32_t *index = indexOf(sub, kind);
-    const bool wholeMesh = kind == QLN_PART_CORNER && sub->index == -1;
-    if (!index || (wholeMesh && !lastVertex(el, &max)))
+    const bool isLooseVertex = kind == QLN_PART_CORNER && sub->index == -1;
+    if (!index || (isLooseVertex && !lastVertex(el, &max)))
         return VN_error(VN_ERR_BAD_ARGUMENT, "Subelement type is ");
 
     const bool belongs = sub->kind == kind && *index >= min && *index <= max && sub->ed == el->ed &&
@@ -235,46 +235,46 @@ int QLN_subElemBelongs(const QLN_Elem *el, int min, int max, const QLN_SubElem *
 // --- records
 
 template <class Record>
-static int getRecord(const QLN_Elem *el, __VN_Elem **plm, Record **record)
+static int getRecord(const QLN_Elem *el, __VN_Elem **elem, Record **record)
 {
-    if (const int status = QLN_elemQLN2VANT(el, plm))
+    if (const int status = QLN_elemQLN2VANT(el, elem))
         return status;
-    if (!(*plm)->data)
+    if (!(*elem)->data)
         return VN_ERR_ELEMENT;
 
-    *record = static_cast<Record *>((*plm)->data);
+    *record = static_cast<Record *>((*elem)->data);
 
     return 0;
 }
 
-static int findModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Model **model)
+static int findModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **elem, __VN_Model **model)
 {
     if (const int status = QLN_modelVerify(scene, el))
         return status;
 
-    *plm = nullptr;
+    *elem = nullptr;
     *model = nullptr;
     if (el->ed != scene->dictIndex)
         return VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene");
     if (el->chapid != scene->chapIds.id[VN_CHAP_MODELS] && el->chapid != scene->chapIds.id[VN_CHAP_SHAPES])
         return VN_error(QLN_ERR_ELEMENT_KIND, "Element is not a Model");
-    if (const int status = getRecord(el, plm, model))
+    if (const int status = getRecord(el, elem, model))
         return status;
-    return (*plm)->deleteState == VN_ELEM_LIVE ? 0 : int(VN_ERR_ELEMENT);
+    return (*elem)->deleteState == VN_ELEM_LIVE ? 0 : int(VN_ERR_ELEMENT);
 }
 
-int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Model **model)
+int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **elem, __VN_Model **model)
 {
     if (!scene)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetModelscn:");
     if (!el)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetModelel:");
-    if (!plm)
+    if (!elem)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetModelpplm:");
     if (!model)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetModelpmdl:");
 
-    return qln_inScene(scene, [&] { return findModel(scene, el, plm, model); });
+    return qln_inScene(scene, [&] { return findModel(scene, el, elem, model); });
 }
 
 int qln_modelCheck(const QLN_Scene *scene, const QLN_Elem *element)
@@ -284,13 +284,14 @@ int qln_modelCheck(const QLN_Scene *scene, const QLN_Elem *element)
     return findModel(scene, element, &elem, &model);
 }
 
-int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Material **material)
+int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **elem,
+                        __VN_Material **material)
 {
     if (!scene)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetMaterialscn:");
     if (!el)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetMaterialel:");
-    if (!plm)
+    if (!elem)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetMaterialpplm:");
     if (!material)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetMaterialpmat:");
@@ -302,8 +303,8 @@ int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **
             return VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene");
         if (el->chapid != scene->chapIds.id[VN_CHAP_MATERIALS])
             return VN_error(QLN_ERR_ELEMENT_KIND, "Element is not a Material");
-        if (const int status = getRecord(el, plm, material))
+        if (const int status = getRecord(el, elem, material))
             return status;
-        return (*plm)->deleteState == VN_ELEM_LIVE ? 0 : int(VN_ERR_ELEMENT);
+        return (*elem)->deleteState == VN_ELEM_LIVE ? 0 : int(VN_ERR_ELEMENT);
     });
 }

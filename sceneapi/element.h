@@ -84,7 +84,7 @@ struct QLN_SubElem {
 QLN_Elem *QLN_elemInit(QLN_Elem *el, int ed, int wantedChapter, int elemid, int groupid);
 
 // VN_ERR_ELEMENT, without a message: there is no such element. Deleted elements are found, too
-int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **plm);
+int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **elem);
 
 // Whether the element is in the scene. The first function looks only if QLN_VERIFY_ELEMENTS is set; checks of a kind
 // have a bit of their own, and call the second, which always looks. Both accept deleted elements
@@ -92,8 +92,8 @@ int qln_elementVerify(const QLN_Scene *scene, const QLN_Elem *el);
 int qln_elementCheck(const QLN_Scene *scene, const QLN_Elem *el);
 
 // An element with its record, which isn't null if the function returns 0
-int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Model **model);
-int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm,
+int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **elem, __VN_Model **model);
+int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **elem,
                         __VN_Material **material);
 
 // Returns 0 if the part belongs to the element, is of this kind and has a number from min to max
@@ -193,7 +193,7 @@ int QLN_elementSaveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *
 int QLN_elementDelete(const int *dbase, const char *name);
 
 // path without suffix
-int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char *path);
+int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *path);
 
 // --- Creating, copying and destroying elements
 
@@ -204,7 +204,7 @@ int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target); // all setting
 
 // The handle is empty afterwards. VN_ERR_NOT_A_LEAF: a model with children; VN_ERR_BAD_ARGUMENT: a camera
 int QLN_elementDestroy(const QLN_Scene *scene, QLN_Elem *el);
-int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm); // without history
+int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *elem); // without history
 
 // --- Shaders for the external ray tracer, and expressions
 

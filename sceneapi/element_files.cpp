@@ -169,9 +169,9 @@ int QLN_elementLoad(const int *dbase, const QLN_Scene *scene, const char *name, 
         if (dbase)
             if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
                 return status;
-        std::optional<UnlistedDatabase> none;
+        std::optional<UnlistedDatabase> unlisted;
         if (!db)
-            db = none.emplace(VN_cwd).db;
+            db = unlisted.emplace(VN_cwd).db;
         const TemporaryValue input(VN_pDbiin, db);
 
         int chapter;
@@ -267,21 +267,21 @@ int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el
     });
 }
 
-int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char *path)
+int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *path)
 {
     if (!dict)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_saveAnElement():ped:");
-    if (!plm)
+    if (!elem)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_saveAnElement():plm:");
     if (!path)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_saveAnElement():saveName:");
 
     qln_updateHierarchyInfo(dict, chapter);
-    if (plm->hierLevel != 0)
+    if (elem->hierLevel != 0)
         return VN_error(VN_ERR_WRITE_NON_ROOT, "qln_saveAnElement()", path);
 
     const vn_WithUsersValues users(dict);
-    if (vn_elemdictWriteElement(dict, chapter, plm, path) <= 0)
+    if (vn_elemdictWriteElement(dict, chapter, elem, path) <= 0)
         return VN_error(VN_ERR_WRITE_ELEMENT, "qln_saveAnElement()", path);
 
     return 0;

@@ -55,13 +55,13 @@ int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType typ
         return 0;
     }
 
-    bool made = false;
+    bool isDone = false;
     qln_inScene(scene, [&] {
-        made = makeModel(scene, geometry, type, el, name);
+        isDone = makeModel(scene, geometry, type, el, name);
         return 0;
     });
 
-    return made;
+    return isDone;
 }
 
 int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target)
@@ -87,23 +87,23 @@ int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target)
 
 // --- destroying
 
-int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm)
+int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *elem)
 {
     if (!scene)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementDestroyscn:");
-    if (!plm)
+    if (!elem)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementDestroyplm:");
-    if (!plm->grafNode)
+    if (!elem->grafNode)
         return VN_error(VN_ERR_NOT_SUPPORTED, "qln_elementDestroy() for this chapter type");
 
     return qln_inScene(scene, [&] {
         const TemporaryValue history(VN_historyActive, 1);
-        VN_graflistDeleteNode(vn_currentGrafList(), plm->grafNode, /*deleteBranch=*/1);
-        if (plm->deleteState == VN_ELEM_LIVE)
+        VN_graflistDeleteNode(vn_currentGrafList(), elem->grafNode, /*deleteBranch=*/1);
+        if (elem->deleteState == VN_ELEM_LIVE)
             return VN_error(VN_ERR_DELETE_ELEMENT, "qln_elementDestroy()");
 
-        if (plm->grafNode)
-            VN_grafnodeDispose(&plm->grafNode);
+        if (elem->grafNode)
+            VN_grafnodeDispose(&elem->grafNode);
         return 0;
     });
 }

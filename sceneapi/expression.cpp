@@ -165,7 +165,7 @@ static int parse(const std::string &target, const Formula &formula, VN_Expressio
     return *parsed ? 0 : internalError(__LINE__);
 }
 
-static int checkCycle(__VN_Elem *driven)
+static int refuseCycle(__VN_Elem *driven)
 {
     return vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), driven)
                ? VN_error(VN_ERR_ERROR, "expressionSetStrings(): Cycle in expression")
@@ -196,11 +196,11 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
         return status;
 
     return qln_withElement(scene, el, [&](__VN_Elem *elem) {
-        int there = 0;
+        int nbExisting = 0;
         if (const int status =
-                qln_expressionGet(scene, el, elem, trackname, QLN_EXPR_DRIVES, &there, nullptr))
+                qln_expressionGet(scene, el, elem, trackname, QLN_EXPR_DRIVES, &nbExisting, nullptr))
             return status;
-        if (there > 0)
+        if (nbExisting > 0)
             return VN_error(VN_ERR_ERROR, "expressionSetStrings(): Expression already exists");
         VN_Expression *parsed = nullptr;
         if (const int status = parse(targetText(el, elem, trackname), formula, &parsed))
@@ -214,7 +214,7 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
             return internalError(__LINE__);
         }
         QLN_elemInit(expr, scene->dictIndex, link->chapter, link->elem, -1);
-        const int status = checkCycle(elem);
+        const int status = refuseCycle(elem);
         if (status)
             qln_expressionDestroy(scene, expr); // a cycle keeps the whole scene from being evaluated
         return status;
@@ -258,13 +258,13 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
             serial = link->serial;
             return 0;
         };
-        std::unique_ptr<VN_Expression, decltype(&vn_expDispose)> kept(VN_expDataCopy(former.expression),
-                                                                      vn_expDispose);
-        if (const int status = install(parsed, false))
+        std::unique_ptr<VN_Expression, decltype(&vn_expDispose)> backup(VN_expDataCopy(former.expression),
+                                                                        vn_expDispose);
+        if (const int status = install(parsed, /*isRestored=*/false))
             return status;
-        const int status = checkCycle(former.target);
+        const int status = refuseCycle(former.target);
         if (status)
-            install(kept.release(), true);
+            install(backup.release(), true);
         return status;
     });
 }
@@ -508,8 +508,8 @@ int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time,
 
 // --- the expressions of an element
 
-// The numbers, in the chapter of expressions, of those that drive an element
-static std::vector<int> driving(const __VN_Elem *elem, const char *track)
+// The indexes of the expressions that drive an element
+static std::vector<int> expressionsThatDrive(const __VN_Elem *elem, const char *track)
 {
     std::vector<int> result;
     for (const VN_ARelation *link : links(elem->forward))
@@ -518,26 +518,28 @@ static std::vector<int> driving(const __VN_Elem *elem, const char *track)
     return result;
 }
 
-static std::vector<int> reading(const QLN_Elem *element, const __VN_Elem *elem, const char *track)
+static std::vector<int> expressionsThatRead(const QLN_Elem *element, const __VN_Elem *elem, const char *track)
 {
     std::vector<int> result;
     for (const VN_ARelation *back : links(elem->backward)) {
         const __VN_Elem *target = vn_elementAt(vn_currentDict(), *back);
-        const std::vector<VN_ARelation *> all =
+        const std::vector<VN_ARelation *> targetLinks =
             target ? links(target->forward) : std::vector<VN_ARelation *>();
-        const auto own = std::find_if(all.begin(), all.end(), [=](const VN_ARelation *link) {
-            return link->serial == back->serial && leadsToExpression(link);
-        });
-        if (own == all.end() || std::find(result.begin(), result.end(), (*own)->elem) != result.end())
+        const auto expressionLink =
+            std::find_if(targetLinks.begin(), targetLinks.end(), [=](const VN_ARelation *link) {
+                return link->serial == back->serial && leadsToExpression(link);
+            });
+        if (expressionLink == targetLinks.end() ||
+            std::find(result.begin(), result.end(), (*expressionLink)->elem) != result.end())
             continue;
 
-        const bool reads = std::any_of(all.begin(), all.end(), [&](const VN_ARelation *link) {
-            const bool isOwnTrack = target == elem && trackOf(link) == trackOf(*own);
+        const bool reads = std::any_of(targetLinks.begin(), targetLinks.end(), [&](const VN_ARelation *link) {
+            const bool isOwnTrack = target == elem && trackOf(link) == trackOf(*expressionLink);
             return link->serial == back->serial && link->chapter == element->chapid &&
                    link->elem == element->elemid && !isOwnTrack && (!track || trackOf(link) == track);
         });
         if (reads)
-            result.push_back((*own)->elem);
+            result.push_back((*expressionLink)->elem);
     }
     return result;
 }
@@ -545,8 +547,9 @@ static std::vector<int> reading(const QLN_Elem *element, const __VN_Elem *elem, 
 int qln_expressionGet(const QLN_Scene *scene, const QLN_Elem *element, __VN_Elem *coreElem,
                       const char *trackName, int mode, int *count, QLN_Elem *expressions)
 {
-    const std::vector<int> indexes =
-        mode == QLN_EXPR_DRIVES ? driving(coreElem, trackName) : reading(element, coreElem, trackName);
+    const std::vector<int> indexes = mode == QLN_EXPR_DRIVES
+                                         ? expressionsThatDrive(coreElem, trackName)
+                                         : expressionsThatRead(element, coreElem, trackName);
     if (!expressions) {
         *count = int(indexes.size());
         return 0;

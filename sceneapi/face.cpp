@@ -51,14 +51,14 @@ int QLN_faceCreate(const QLN_Scene *scene, const QLN_Elem *curve, VN_GeomType ge
             if (!geometry)
                 return int(VN_ERR_ELEMENT);
             if (const int status = qln_createModelOf(scene, kind, face, [&](int *status) {
-                    VN_Face *made = faceAround(source, geometry);
-                    if (!made)
+                    VN_Face *definition = faceAround(source, geometry);
+                    if (!definition)
                         *status = VN_error(VN_ERR_ERROR, "Error allocating memory.");
-                    return made;
+                    return definition;
                 }))
                 return status;
-            return qln_withModel(scene, face, [=](__VN_Elem *, __VN_Model *made) {
-                VN_modelCopyTransformation(source, made);
+            return qln_withModel(scene, face, [=](__VN_Elem *, __VN_Model *target) {
+                VN_modelCopyTransformation(source, target);
                 return 0;
             });
         });
@@ -154,10 +154,10 @@ static bool addHoles(__VN_Model *model, const std::vector<Hole> &holes)
     int iterator = 0;
     while (void *definition = VN_modelNextDefGet(model, &iterator)) {
         VN_Face *trial = VN_faceCopy(static_cast<VN_Face *>(definition));
-        const bool good = trial && appendAll(trial, holes) && vn_faceCanBeFilled(trial);
+        const bool canBeAdded = trial && appendAll(trial, holes) && vn_faceCanBeFilled(trial);
         if (trial)
             VN_faceDispose(&trial);
-        if (!good)
+        if (!canBeAdded)
             return false;
     }
     iterator = 0;
@@ -302,8 +302,8 @@ static int extract(const QLN_Scene *scene, __VN_Model *model, const QLN_SubElem 
     const char *name = type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs";
     if (!copy || !qln_elemCreateModel(scene, copy, type, curve, name))
         return VN_error(VN_ERR_ERROR, "QLN_holeExtract(): Can't extract hole");
-    return qln_withModel(scene, curve, [=](__VN_Elem *, __VN_Model *made) {
-        VN_modelCopyTransformation(model, made);
+    return qln_withModel(scene, curve, [=](__VN_Elem *, __VN_Model *extracted) {
+        VN_modelCopyTransformation(model, extracted);
         return 0;
     });
 }
@@ -314,14 +314,14 @@ int QLN_holeExtract(const QLN_Scene *scene, const QLN_Elem *face, int nbHoles, Q
     const char *function = "QLN_holeExtract():";
     return withHoles(
         function, scene, face, nbHoles, holes, curves, "curves:", [=](__VN_Model *model, VN_Face *) {
-            int good = 0;
+            int nbGood = 0;
             for (int i = 0; i < nbHoles; ++i) {
                 QLN_elemInit(&curves[i], scene->dictIndex, scene->chapIds.id[VN_CHAP_MODELS], -1, -1);
                 if (holes[i].kind == 0)
                     continue;
                 holes[i].status = extract(scene, model, holes[i], &curves[i]);
-                good += holes[i].status == 0;
+                nbGood += holes[i].status == 0;
             }
-            return qln_subElementsResult(function, nbHoles, good);
+            return qln_subElementsResult(function, nbHoles, nbGood);
         });
 }

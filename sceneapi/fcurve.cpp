@@ -103,7 +103,7 @@ static int cusfcurveQLN2VN(const QLN_Elem *curve, __VN_Elem **element, fcurve **
     return *record ? 0 : internalError(__LINE__);
 }
 
-static int recordOfShader(const QLN_Elem *curve, __VN_Elem **element, fcurve **record)
+static int shaderCurveRecord(const QLN_Elem *curve, __VN_Elem **element, fcurve **record)
 {
     custom_value_struct *value;
     int slot;
@@ -128,7 +128,7 @@ int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record)
         return cusfcurveQLN2VN(fcurve, element, record, &effect, &value);
     }
     if (isOfShader(fcurve))
-        return recordOfShader(fcurve, element, record);
+        return shaderCurveRecord(fcurve, element, record);
 
     // Only curves pass: the chapter also holds files of curves, which are at level 0.
     const int status = QLN_elemQLN2VANT(fcurve, element);
@@ -166,19 +166,19 @@ static int makeCurve(const QLN_Elem *element, __VN_Elem *elem, int attribute, in
         return VN_error(VN_ERR_ELEMENT, "QLN_fcurveCreate():");
 
     int found = 0;
-    const fcurve *there = curveOf(elem, attribute, &found);
-    if (there)
+    const fcurve *existing = curveOf(elem, attribute, &found);
+    if (existing)
         return VN_error(VN_ERR_ERROR, "QLN_fcurveCreate(): Fcurve already exists");
     if (!found || !isAttributeOf(element->chapid, attribute))
         return VN_error(VN_ERR_FCURVE_EXISTS, "QLN_fcurveCreate():");
 
-    fcurve *made = VN_fcurveAllocate(attribute, elem->data);
-    if (!made)
+    fcurve *newCurve = VN_fcurveAllocate(attribute, elem->data);
+    if (!newCurve)
         return VN_error(VN_ERR_ERROR, "QLN_fcurveCreate(): Error allocating memory");
 
-    *index = VN_edFcvAdd(made, elem, element->chapid, element->elemid);
+    *index = VN_edFcvAdd(newCurve, elem, element->chapid, element->elemid);
     if (*index < 0) {
-        VN_fcurveDispose(&made);
+        VN_fcurveDispose(&newCurve);
         return internalError(__LINE__);
     }
     return 0;
@@ -253,7 +253,7 @@ void qln_fcurveFree(__VN_Elem *curve)
     VN_fcurveRemove(&record);
 }
 
-static void refreshUpdate()
+static void requestUpdate()
 {
     vn_elemdictSetChanged(vn_currentDict());
     vn_dopeRequest(VN_DOPE_ALL_NEW);
@@ -262,7 +262,7 @@ static void refreshUpdate()
 void qln_fcurveNoteChange(fcurve *record)
 {
     if (record->type == VN_FCV_ACTIVATION_CURVE)
-        refreshUpdate();
+        requestUpdate();
     vn_fcurveSetChanged(record);
 }
 
@@ -276,7 +276,7 @@ static int detachActivation(__VN_Elem *curve)
     for (VN_ARelation &relation : vn_relations(owner->forward))
         if (relation.fcvElem == curve->index)
             relation.fcvElem = -1;
-    refreshUpdate();
+    requestUpdate();
 
     return 0;
 }

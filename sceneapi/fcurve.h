@@ -11,7 +11,7 @@ struct fcurve;
 // VN_ATD. For a parameter of a shader it has the shader's chapter + 180, the shader's element, and 4 x the place of the
 // value + the component of a colour. Times are in seconds.
 
-// VN_ERR_FCURVE_EXISTS: no such attribute; VN_ERR_ERROR: the attribute has a curve
+// VN_ERR_FCURVE_EXISTS, in spite of its name: no such attribute; VN_ERR_ERROR: the attribute has a curve
 int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attribute, QLN_Elem *fcurve);
 
 // Gives a handle with `elemid` -1 if the attribute has no curve

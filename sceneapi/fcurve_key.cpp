@@ -12,7 +12,7 @@
 #include "sceneapi/fcurve.h"
 #include "sceneapi/subelement.h"
 
-static void nameKey(const QLN_Elem *curve, float time, QLN_SubElem *handle)
+static void setKeyHandle(const QLN_Elem *curve, float time, QLN_SubElem *handle)
 {
     handle->ed = curve->ed;
     handle->chapid = curve->chapid;
@@ -81,7 +81,7 @@ static int eachKey(const Keys &call, Work work, Finish finish)
         if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
             return verified;
 
-        int total = 0;
+        int nbFound = 0;
         for (int i = 0; i < call.count; ++i) {
             QLN_SubElem &handle = call.handles[i];
             if (handle.kind == 0)
@@ -90,10 +90,10 @@ static int eachKey(const Keys &call, Work work, Finish finish)
             handle.status = key ? 0 : VN_error(VN_ERR_ERROR, "fcurveKeyQLN2VN(): Key not found");
             if (key) {
                 work(*key, i);
-                ++total;
+                ++nbFound;
             }
         }
-        const int status = qln_subElementsResult(call.function, call.count, total);
+        const int status = qln_subElementsResult(call.function, call.count, nbFound);
         finish(curve, status);
         return status;
     });
@@ -131,14 +131,14 @@ int QLN_fcurveGetKeys(const QLN_Scene *scene, const QLN_Elem *fcurve, int nbKeys
 
     return withCurve(scene, fcurve, [&](const ::fcurve *curve) {
         for (int i = 0; i < std::min(nbKeys, curve->nbKeys); ++i)
-            nameKey(fcurve, curve->keys[i].time, &keys[i]);
+            setKeyHandle(fcurve, curve->keys[i].time, &keys[i]);
         return nbKeys == curve->nbKeys ? 0
                                        : VN_error(QLN_ERR_COUNT, "QLN_fcurveGetKeys(): Incorrect key count");
     });
 }
 
 // The time between new keys: long enough that they differ as floats and as frames
-static float stepBehind(float time)
+static float stepAfter(float time)
 {
     const float smallest = std::abs(time) * 0.00001f;
     return VN_frameRate > 0 ? std::max(smallest, 2 * VN_glbAnim.keyTolerance / float(VN_frameRate))
@@ -164,17 +164,17 @@ int QLN_fcurveKeyCreate(const QLN_Scene *scene, const QLN_Elem *fcurve, int nbKe
         key.keyType = VN_keyTypePropagMode ? VN_KEY_PROPAGATED : 0;
         key.pathPoint = key.spare = -1;
 
-        std::vector<VN_Fcvkey> all(curve->keys, curve->keys + curve->nbKeys);
-        const float last = key.time, step = stepBehind(last);
+        std::vector<VN_Fcvkey> allKeys(curve->keys, curve->keys + curve->nbKeys);
+        const float last = key.time, step = stepAfter(last);
         for (int i = 1; i <= nbKeys; ++i) {
             key.time = last + float(i) * step;
-            all.push_back(key);
+            allKeys.push_back(key);
         }
-        if (!vn_fcurveSetKeys(curve, all.data(), int(all.size())))
+        if (!vn_fcurveSetKeys(curve, allKeys.data(), int(allKeys.size())))
             return VN_error(VN_ERR_MEMORY, "fcurve key array");
 
         for (int i = 0; i < nbKeys; ++i)
-            nameKey(fcurve, all[all.size() - size_t(nbKeys - i)].time, &keys[i]);
+            setKeyHandle(fcurve, allKeys[allKeys.size() - size_t(nbKeys - i)].time, &keys[i]);
         noteChange(curve);
         return 0;
     });

@@ -124,8 +124,9 @@ static int verifyElement(const QLN_Scene *scene, const QLN_Elem *fcurve, const c
 
 int QLN_fcurveGetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short *active)
 {
-    const auto verify = [](const QLN_Scene *of, const QLN_Elem *curve) {
-        return verifyElement(of, curve, "QLN_fcurveGetActive(): Custom fcurve activation/deactivation");
+    const auto verify = [](const QLN_Scene *curvesScene, const QLN_Elem *curve) {
+        return verifyElement(curvesScene, curve,
+                             "QLN_fcurveGetActive(): Custom fcurve activation/deactivation");
     };
     return qln_attributesGet<short>({"QLN_fcurveGetActive(): ", verify, scene, fcurve},
                                     {{VN_FCV_FCURVE_ACTIVE, active, "factiv:"}});
@@ -133,8 +134,9 @@ int QLN_fcurveGetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short *a
 
 int QLN_fcurveSetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short active)
 {
-    const auto verify = [](const QLN_Scene *of, const QLN_Elem *curve) {
-        return verifyElement(of, curve, "QLN_fcurveSetActive(): Custom fcurve activation/deactivation");
+    const auto verify = [](const QLN_Scene *curvesScene, const QLN_Elem *curve) {
+        return verifyElement(curvesScene, curve,
+                             "QLN_fcurveSetActive(): Custom fcurve activation/deactivation");
     };
     return qln_attributesSet<short>({"QLN_fcurveSetActive(): ", verify, scene, fcurve},
                                     {{VN_FCV_FCURVE_ACTIVE, active}});
@@ -179,8 +181,8 @@ static VN_ARelation *relationOf(const __VN_Elem *curve, __VN_Elem **owner, int *
                   : nullptr;
 }
 
-static int activation(const char *unsupported, const QLN_Scene *scene, const QLN_Elem *fcurve, bool create,
-                      QLN_Elem *result)
+static int findActivation(const char *unsupported, const QLN_Scene *scene, const QLN_Elem *fcurve,
+                          bool create, QLN_Elem *result)
 {
     int index = -1;
     const int status = withCurve(scene, fcurve, [&](const __VN_Elem *curve, ::fcurve *) {
@@ -212,8 +214,9 @@ int QLN_fcurveCreateActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, Q
             qln_refuseNull("QLN_fcurveCreateActivation():",
                            {{scene, "scene:"}, {fcurve, "fcurve:"}, {activationCurve, "activation:"}}))
         return status;
-    return activation("QLN_fcurveCreateActivation(): Custom fcurve activation/deactivation", scene, fcurve,
-                      /*create=*/true, activationCurve);
+    return findActivation("QLN_fcurveCreateActivation(): Custom fcurve activation/deactivation", scene,
+                          fcurve,
+                          /*create=*/true, activationCurve);
 }
 
 int QLN_fcurveGetActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_Elem *activationCurve)
@@ -222,6 +225,6 @@ int QLN_fcurveGetActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_
             qln_refuseNull("QLN_fcurveGetActivation():",
                            {{scene, "scene:"}, {fcurve, "fcurve:"}, {activationCurve, "activation:"}}))
         return status;
-    return activation("QLN_fcurveGetActivation(): Custom fcurve activation/deactivation", scene, fcurve,
-                      /*create=*/false, activationCurve);
+    return findActivation("QLN_fcurveGetActivation(): Custom fcurve activation/deactivation", scene, fcurve,
+                          /*create=*/false, activationCurve);
 }

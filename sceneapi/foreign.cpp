@@ -69,14 +69,14 @@ int QLN_modelExport(const QLN_Scene *scene, const QLN_Elem *el, const char *file
         if (const int status = qln_elemGetModel(scene, el, &elem, &model))
             return status;
         const VN_ModelFile kind = vn_modelFileKind(file);
-        bool done = false;
+        bool isWritten = false;
         if (kind == VN_MODEL_FILE_WAVEFRONT)
-            done = vn_objectWriteWavefront(model, file);
+            isWritten = vn_objectWriteWavefront(model, file);
         else if (VN_Mesh *mesh = kind == VN_MODEL_FILE_VERTIGO ? vn_modelShownMesh(model) : nullptr) {
-            done = vn_writeVertigoModel(model, mesh, file);
+            isWritten = vn_writeVertigoModel(model, mesh, file);
             VN_meshDispose(&mesh);
         }
-        return done ? 0 : VN_error(VN_ERR_WRITE_ELEMENT, "QLN_modelExport()", file);
+        return isWritten ? 0 : VN_error(VN_ERR_WRITE_ELEMENT, "QLN_modelExport()", file);
     });
 }
 
@@ -87,7 +87,7 @@ int QLN_sceneExport(const QLN_Scene *scene, const char *file)
 
     return qln_inScene(scene, [&] {
         const std::string name = std::filesystem::path(file).stem();
-        const bool done = QLN_sceneExportTakes(file) && vn_sceneWriteWavefront(name.c_str(), file);
-        return done ? 0 : VN_error(VN_ERR_WRITE_ELEMENT, "QLN_sceneExport()", file);
+        const bool isWritten = QLN_sceneExportTakes(file) && vn_sceneWriteWavefront(name.c_str(), file);
+        return isWritten ? 0 : VN_error(VN_ERR_WRITE_ELEMENT, "QLN_sceneExport()", file);
     });
 }

@@ -12,7 +12,7 @@
 namespace
 {
 // One of a model's lattices, with its keys
-struct Lattices {
+struct LatticeAndKeys {
     __VN_Model *model;
     int branch;
     VN_Lattice **lattices; // first the lattice itself, then its keys
@@ -31,10 +31,10 @@ struct Lattices {
 };
 } // namespace
 
-static Lattices latticesOf(__VN_Model *model, bool branch)
+static LatticeAndKeys latticeAndKeysOf(__VN_Model *model, bool branch)
 {
-    return branch ? Lattices{model, 1, model->branchLat, model->nbBranchLat - 1}
-                  : Lattices{model, 0, model->nodeLat, model->nbNodeLat - 1};
+    return branch ? LatticeAndKeys{model, 1, model->branchLat, model->nbBranchLat - 1}
+                  : LatticeAndKeys{model, 0, model->nodeLat, model->nbNodeLat - 1};
 }
 
 static int complain(int code, const char *function, const char *text)
@@ -42,14 +42,16 @@ static int complain(int code, const char *function, const char *text)
     return VN_error(code, (std::string(function) + text).c_str());
 }
 
-// Returns VN_ERR_BAD_ARGUMENT and prints a message for the first of these pointers that is null, else returns 0
+// Returns VN_ERR_BAD_ARGUMENT and prints a message for the first of these pointers that is null, else returns 0.
+// Functions without a further argument pass the scene again
 static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
-                      const QLN_Elem *lattice, const void *further, const char *name)
+                      const QLN_Elem *lattice, const void *argument, const char *name)
 {
-    return qln_refuseNull(function, {{scene, "scn:"}, {element, "mdl:"}, {lattice, "lat:"}, {further, name}});
+    return qln_refuseNull(function,
+                          {{scene, "scn:"}, {element, "mdl:"}, {lattice, "lat:"}, {argument, name}});
 }
 
-// Calls work(lattices) for the handles of a model and one of its lattices, with the scene made current.
+// Calls work(lattice and keys) for the handles of a model and one of its lattices, with the scene made current.
 template <class Work>
 static int withLattice(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *handle, Work work)
 {
@@ -61,9 +63,9 @@ static int withLattice(const QLN_Scene *scene, const QLN_Elem *element, const QL
             return VN_error(VN_ERR_ELEMENT, "modelVerifyLattice(): Invalid Lattice");
 
         for (const int branch : {0, 1}) {
-            const Lattices own = latticesOf(model, branch);
-            if (own.nbKeys >= 0 && own.working() == elem->data)
-                return work(own);
+            const LatticeAndKeys record = latticeAndKeysOf(model, branch);
+            if (record.nbKeys >= 0 && record.working() == elem->data)
+                return work(record);
         }
         return VN_error(VN_ERR_ERROR, "modelVerifyLattice(): Lattice does not belong to Model");
     });
@@ -77,7 +79,7 @@ static const char *whyNoLattice(__VN_Model *model, bool branch, int nx, int ny, 
         return "Can't apply lattice deformation to Null models";
     if (model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL)
         return "Can't apply lattice deformation to meta clay elements";
-    if (latticesOf(model, branch).nbKeys >= 0)
+    if (latticeAndKeysOf(model, branch).nbKeys >= 0)
         return "Model already has lattice deformation";
     return std::min({nx, ny, nz}) < 1 ? "Number of subdivisions must be greater than zero" : nullptr;
 }
@@ -96,11 +98,11 @@ int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int bra
             return complain(VN_ERR_ERROR, function, why);
         const int cells[3] = {nx, ny, nz};
         constexpr VN_LatInterp linear[3] = {};
-        VN_Lattice *made = vn_latticeAround(model, branch, cells, linear);
-        if (!made)
+        VN_Lattice *record = vn_latticeAround(model, branch, cells, linear);
+        if (!record)
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddLattice()");
 
-        vn_modelPutIntoLattice(model, branch, made);
+        vn_modelPutIntoLattice(model, branch, record);
         const __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
         if (!elem)
             return VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
@@ -114,10 +116,10 @@ int QLN_modelRemoveLattice(const QLN_Scene *scene, const QLN_Elem *element, QLN_
     if (const int status = refuseNull("QLN_modelRemoveLattice(): ", scene, element, lattice, scene, ""))
         return status;
 
-    return withLattice(scene, element, lattice, [&](const Lattices &own) {
-        if (!VN_modelRemoveLattice(own.model, own.branch, /*updateDependents=*/1))
+    return withLattice(scene, element, lattice, [&](const LatticeAndKeys &record) {
+        if (!VN_modelRemoveLattice(record.model, record.branch, /*updateDependents=*/1))
             return VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
-        VN_latticeTouch(own.model, own.branch);
+        VN_latticeTouch(record.model, record.branch);
         QLN_elemInit(lattice, -1, -1, -1, -1);
         return 0;
     });
@@ -131,8 +133,8 @@ int QLN_modelGetLatticeActive(const QLN_Scene *scene, const QLN_Elem *element, c
     if (const int status =
             refuseNull("QLN_modelGetLatticeActive(): ", scene, element, lattice, active, "active:"))
         return status;
-    return withLattice(scene, element, lattice, [=](const Lattices &own) {
-        *active = own.working()->active;
+    return withLattice(scene, element, lattice, [=](const LatticeAndKeys &record) {
+        *active = record.working()->active;
         return 0;
     });
 }
@@ -142,14 +144,14 @@ int QLN_modelSetLatticeActive(const QLN_Scene *scene, const QLN_Elem *element, c
 {
     if (const int status = refuseNull("QLN_modelSetLatticeActive(): ", scene, element, lattice, scene, ""))
         return status;
-    return withLattice(scene, element, lattice, [=](const Lattices &own) {
-        own.working()->active = active != 0;
-        own.touch();
+    return withLattice(scene, element, lattice, [=](const LatticeAndKeys &record) {
+        record.working()->active = active != 0;
+        record.touch();
         return 0;
     });
 }
 
-// Calls work(lattices) for a caller that has a pointer for each axis.
+// Calls work(lattice and keys) for a caller that has a pointer for each axis.
 template <class Work>
 static int readAxes(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                     const QLN_Elem *lattice, const qln_Argument (&receivers)[3], Work work)
@@ -157,8 +159,8 @@ static int readAxes(const char *function, const QLN_Scene *scene, const QLN_Elem
     for (const qln_Argument &receiver : receivers)
         if (const int status = refuseNull(function, scene, element, lattice, receiver.pointer, receiver.name))
             return status;
-    return withLattice(scene, element, lattice, [&](const Lattices &own) {
-        work(*own.working());
+    return withLattice(scene, element, lattice, [&](const LatticeAndKeys &record) {
+        work(*record.working());
         return 0;
     });
 }
@@ -167,10 +169,10 @@ int QLN_modelGetLatticeSubdivisions(const QLN_Scene *scene, const QLN_Elem *elem
                                     int *nx, int *ny, int *nz)
 {
     return readAxes("QLN_modelGetLatticeSubdivisions(): ", scene, element, lattice,
-                    {{nx, "nbx:"}, {ny, "nby:"}, {nz, "nbz:"}}, [=](const VN_Lattice &own) {
-                        *nx = own.nx - 1;
-                        *ny = own.ny - 1;
-                        *nz = own.nz - 1;
+                    {{nx, "nbx:"}, {ny, "nby:"}, {nz, "nbz:"}}, [=](const VN_Lattice &record) {
+                        *nx = record.nx - 1;
+                        *ny = record.ny - 1;
+                        *nz = record.nz - 1;
                     });
 }
 
@@ -178,10 +180,10 @@ int QLN_modelGetLatticeInterpolation(const QLN_Scene *scene, const QLN_Elem *ele
                                      int *x, int *y, int *z)
 {
     return readAxes("QLN_modelGetLatticeInterpolation(): ", scene, element, lattice,
-                    {{x, "interpx:"}, {y, "interpy:"}, {z, "interpz:"}}, [=](const VN_Lattice &own) {
-                        *x = own.interpX;
-                        *y = own.interpY;
-                        *z = own.interpZ;
+                    {{x, "interpx:"}, {y, "interpy:"}, {z, "interpz:"}}, [=](const VN_Lattice &record) {
+                        *x = record.interpX;
+                        *y = record.interpY;
+                        *z = record.interpZ;
                     });
 }
 
@@ -192,15 +194,15 @@ int QLN_modelSetLatticeInterpolation(const QLN_Scene *scene, const QLN_Elem *ele
     if (const int status = refuseNull(function, scene, element, lattice, scene, ""))
         return status;
 
-    return withLattice(scene, element, lattice, [=](const Lattices &own) {
+    return withLattice(scene, element, lattice, [=](const LatticeAndKeys &record) {
         for (const int interpolation : {x, y, z})
             if (interpolation != VN_LATINTERP_LINEAR && interpolation != VN_LATINTERP_BSPLINE)
                 return complain(VN_ERR_NOT_SUPPORTED, function,
                                 "Lattice interpolation type other than LINEAR or CARDINAL");
-        own.working()->interpX = VN_LatInterp(x);
-        own.working()->interpY = VN_LatInterp(y);
-        own.working()->interpZ = VN_LatInterp(z);
-        own.touch();
+        record.working()->interpX = VN_LatInterp(x);
+        record.working()->interpY = VN_LatInterp(y);
+        record.working()->interpZ = VN_LatInterp(z);
+        record.touch();
         return 0;
     });
 }
@@ -244,8 +246,8 @@ int QLN_modelGetNbLatticeVertices(const QLN_Scene *scene, const QLN_Elem *elemen
     if (const int status =
             refuseNull("QLN_modelGetNbLatticeVertices(): ", scene, element, lattice, count, "nbvert:"))
         return status;
-    return withLattice(scene, element, lattice, [=](const Lattices &own) {
-        *count = nbPoints(own.working());
+    return withLattice(scene, element, lattice, [=](const LatticeAndKeys &record) {
+        *count = nbPoints(record.working());
         return 0;
     });
 }
@@ -256,8 +258,9 @@ int QLN_modelGetLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element,
     if (const int status =
             refuseNull("QLN_modelGetLatticeVertices(): ", scene, element, lattice, vertices, "verts:"))
         return status;
-    return withLattice(scene, element, lattice,
-                       [=](const Lattices &own) { return readPoints(own.working(), count, vertices); });
+    return withLattice(scene, element, lattice, [=](const LatticeAndKeys &record) {
+        return readPoints(record.working(), count, vertices);
+    });
 }
 
 int QLN_modelSetLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
@@ -268,9 +271,9 @@ int QLN_modelSetLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element,
         return status;
     if (const int status = qln_refuseInfinite("QLN_modelSetLatticeVertices(): ", count, vertices))
         return status;
-    return withLattice(scene, element, lattice, [=](const Lattices &own) {
-        const int status = writePoints(own.working(), count, vertices);
-        own.touch();
+    return withLattice(scene, element, lattice, [=](const LatticeAndKeys &record) {
+        const int status = writePoints(record.working(), count, vertices);
+        record.touch();
         return status;
     });
 }
@@ -283,22 +286,22 @@ int QLN_modelGetNbLatticeKeys(const QLN_Scene *scene, const QLN_Elem *element, c
     if (const int status =
             refuseNull("QLN_modelGetNbLatticeKeys(): ", scene, element, lattice, count, "nbkeys:"))
         return status;
-    return withLattice(scene, element, lattice, [=](const Lattices &own) {
-        *count = own.nbKeys;
+    return withLattice(scene, element, lattice, [=](const LatticeAndKeys &record) {
+        *count = record.nbKeys;
         return 0;
     });
 }
 
-// Calls work(lattices, key) for the number of a key.
+// Calls work(lattice and keys, key) for the number of a key.
 template <class Work>
 static int withKey(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                    const QLN_Elem *lattice, int number, Work work)
 {
-    return withLattice(scene, element, lattice, [&](const Lattices &own) {
-        if (own.nbKeys == 0)
+    return withLattice(scene, element, lattice, [&](const LatticeAndKeys &record) {
+        if (record.nbKeys == 0)
             return complain(VN_ERR_ERROR, function, "Lattice does not have animation");
-        VN_Lattice *key = own.key(number);
-        return key ? work(own, key) : complain(VN_ERR_BAD_ARGUMENT, function, "keyid:");
+        VN_Lattice *key = record.key(number);
+        return key ? work(record, key) : complain(VN_ERR_BAD_ARGUMENT, function, "keyid:");
     });
 }
 
@@ -315,16 +318,16 @@ int QLN_modelAddLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, cons
     if (const int status = qln_refuseInfinite(function, count, vertices))
         return status;
 
-    return withLattice(scene, element, lattice, [&](const Lattices &own) {
-        const int made = vn_latticeInsertKey(own.model, own.branch, time);
-        if (made == -2)
+    return withLattice(scene, element, lattice, [&](const LatticeAndKeys &record) {
+        const int newKey = vn_latticeInsertKey(record.model, record.branch, time);
+        if (newKey == -2)
             return complain(VN_ERR_ERROR, function,
                             "Key already exists at given time.  Must first remove existing key");
-        if (made < 0)
+        if (newKey < 0)
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddLatticeKey()");
 
-        *key = made;
-        return writePoints(latticesOf(own.model, own.branch).key(made), count, vertices);
+        *key = newKey;
+        return writePoints(latticeAndKeysOf(record.model, record.branch).key(newKey), count, vertices);
     });
 }
 
@@ -334,8 +337,8 @@ int QLN_modelRemoveLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, c
     const char *function = "QLN_modelRemoveLatticeKey(): ";
     if (const int status = refuseNull(function, scene, element, lattice, scene, ""))
         return status;
-    return withKey(function, scene, element, lattice, key, [=](const Lattices &own, VN_Lattice *) {
-        return vn_latticeRemoveKeyNumber(own.model, own.branch, key)
+    return withKey(function, scene, element, lattice, key, [=](const LatticeAndKeys &record, VN_Lattice *) {
+        return vn_latticeRemoveKeyNumber(record.model, record.branch, key)
                    ? 0
                    : VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
     });
@@ -348,7 +351,7 @@ int QLN_modelGetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
     if (const int status = refuseNull(function, scene, element, lattice, vertices, "verts:"))
         return status;
     return withKey(function, scene, element, lattice, key,
-                   [=](const Lattices &, const VN_Lattice *keyLattice) {
+                   [=](const LatticeAndKeys &, const VN_Lattice *keyLattice) {
                        return readPoints(keyLattice, count, vertices);
                    });
 }
@@ -361,8 +364,9 @@ int QLN_modelSetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
         return status;
     if (const int status = qln_refuseInfinite("QLN_modelSetLatticeKeyVertices(): ", count, vertices))
         return status;
-    return withKey(function, scene, element, lattice, key, [=](const Lattices &own, VN_Lattice *keyLattice) {
-        vn_modelMarkChanged(own.model, VN_CHANGED_GEOMETRY);
-        return writePoints(keyLattice, count, vertices);
-    });
+    return withKey(function, scene, element, lattice, key,
+                   [=](const LatticeAndKeys &record, VN_Lattice *keyLattice) {
+                       vn_modelMarkChanged(record.model, VN_CHANGED_GEOMETRY);
+                       return writePoints(keyLattice, count, vertices);
+                   });
 }

@@ -17,10 +17,10 @@ int QLN_lightCreate(const QLN_Scene *scene, int type, QLN_Elem *element)
         return VN_error(QLN_ERR_LIGHT_TYPE, "Invalid Light Type provided");
 
     return qln_inScene(scene, [&] {
-        light *made = VN_lightAllocate(type);
-        if (!made)
+        light *record = VN_lightAllocate(type);
+        if (!record)
             return VN_error(VN_ERR_MEMORY, "Insufficient memory for light allocation");
-        return qln_enterScene(scene, made, VN_lightGetGrafType(made), vn_lightKind(type).name, element);
+        return qln_enterScene(scene, record, VN_lightGetGrafType(record), vn_lightKind(type).name, element);
     });
 }
 

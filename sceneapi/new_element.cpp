@@ -36,11 +36,11 @@ int qln_enterScene(const QLN_Scene *scene, void *record, VN_GrafType type, const
     if (!elem)
         return VN_error(VN_ERR_INTERNAL, "build/element", __LINE__);
 
-    const int main = type == VN_GRAF_SPOT ? VN_edGetLigFromLigInt(index) : index;
-    __VN_Elem *mainElem = dict->chapters[chapter].elems[main];
+    const int mainIndex = type == VN_GRAF_SPOT ? VN_edGetLigFromLigInt(index) : index;
+    __VN_Elem *mainElem = dict->chapters[chapter].elems[mainIndex];
     rename(mainElem, chapter, name);
     VN_edVantElemChangeName(mainElem, chapter, name.c_str());
-    if (main != index)
+    if (mainIndex != index)
         rename(elem, chapter, interestName);
     QLN_elemInit(element, scene->dictIndex, chapter, index, -1);
 

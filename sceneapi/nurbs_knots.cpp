@@ -40,17 +40,17 @@ static void setRange(VN_NurbsDir *dir)
 }
 
 int qln_checkKnots(const char *function, const VN_NurbsDir &dir, const double *knots,
-                   std::vector<double> *good)
+                   std::vector<double> *checked)
 {
-    good->assign(knots, knots + dir.noKnots);
+    checked->assign(knots, knots + dir.noKnots);
     int equal = 1;
-    for (size_t i = 1; i < good->size(); ++i) {
-        double &knot = (*good)[i], previous = (*good)[i - 1];
+    for (size_t i = 1; i < checked->size(); ++i) {
+        double &knot = (*checked)[i], previous = (*checked)[i - 1];
         if (!(knot - previous > -sameKnot))
             return VN_error(VN_ERR_ERROR, (std::string(function) + " Non-increasing knot values").c_str());
-        const bool same = knot - previous < sameKnot;
-        equal = same ? equal + 1 : 1;
-        if (same)
+        const bool isRepeated = knot - previous < sameKnot;
+        equal = isRepeated ? equal + 1 : 1;
+        if (isRepeated)
             knot = previous;
         if (equal >= dir.order)
             return VN_error(VN_ERR_ERROR,
@@ -58,7 +58,7 @@ int qln_checkKnots(const char *function, const VN_NurbsDir &dir, const double *k
     }
 
     VN_NurbsDir trial = dir;
-    trial.knots = good->data();
+    trial.knots = checked->data();
     setRange(&trial);
     return vn_nurbsDirValid(&trial)
                ? 0
@@ -95,18 +95,18 @@ void qln_shiftPoints(VN_NurbsDir *dir, int shift, VN_NurbsPoint *points, int ste
     if (!dir->closed || nbPoints < 1)
         return;
 
-    const int ahead = (shift % nbPoints + nbPoints) % nbPoints;
+    const int offset = (shift % nbPoints + nbPoints) % nbPoints;
     std::vector<VN_NurbsPoint> former;
     for (int row = 0; row < count; ++row) {
         former.clear();
         for (int i = 0; i < nbPoints; ++i)
             former.push_back(points[row * rowStep + i * step]);
         for (int i = 0; i < nbPoints; ++i) {
-            const int now = row * rowStep + (i - ahead + nbPoints) % nbPoints * step;
-            points[now] = former[size_t(i)];
+            const int newIndex = row * rowStep + (i - offset + nbPoints) % nbPoints * step;
+            points[newIndex] = former[size_t(i)];
             if (table)
-                table[row * rowStep + i * step] = now;
+                table[row * rowStep + i * step] = newIndex;
         }
     }
-    VN_shiftDirKnotsClosed(dir, ahead);
+    VN_shiftDirKnotsClosed(dir, offset);
 }

@@ -14,9 +14,9 @@ static constexpr int qln_mostPoints = 32767; // the most that files can count
 void qln_fillDirection(VN_NurbsDir *dir, int degree, bool closed, int nbVertices);
 bool qln_fillPoints(VN_NurbsPoint **points, int count, const QLN_DVector *vertices); // false: no memory
 
-// Checks knots for a direction, and fills `good` with them. `function` ends in "():"
+// Checks knots for a direction, and fills `checked` with them. `function` ends in "():"
 int qln_checkKnots(const char *function, const VN_NurbsDir &dir, const double *knots,
-                   std::vector<double> *good);
+                   std::vector<double> *checked);
 void qln_takeKnots(VN_NurbsDir *dir, const std::vector<double> &knots);
 
 // Call this before the knots of a geometry change, so that the deformed geometry is a copy of its own.

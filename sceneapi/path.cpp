@@ -33,7 +33,7 @@ static bool isPathOf(__VN_Elem *follower, const QLN_Elem *path, int pathRel)
 
 // --- creating paths
 
-static const char *objection(const QLN_Elem *path, const __VN_Model *pathModel, const QLN_Elem *follower,
+static const char *whyNoPath(const QLN_Elem *path, const __VN_Model *pathModel, const QLN_Elem *follower,
                              __VN_Elem *elem, int explicitRel, int constraintRel, int pathRel)
 {
     if (pathModel->type != VN_MODELTYPE_SPLINE && pathModel->type != VN_MODELTYPE_NURBS_CURVE)
@@ -83,7 +83,7 @@ int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QL
                            __VN_Elem *elem, __VN_Model **slot, int explicitRel, int constraintRel,
                            int pathRel, int fcurveType)
 {
-    if (const char *why = objection(path, pathModel, follower, elem, explicitRel, constraintRel, pathRel))
+    if (const char *why = whyNoPath(path, pathModel, follower, elem, explicitRel, constraintRel, pathRel))
         return VN_error(VN_ERR_ERROR, why);
     if (!addPathCurve(fcurveType, follower, elem))
         return VN_error(VN_ERR_MEMORY, "qln_relationCreatePath()");

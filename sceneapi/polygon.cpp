@@ -197,7 +197,7 @@ int QLN_polygonGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, int n
     return qln_withMeshParts(
         {function, scene, el, nb, sub_el1}, QLN_PART_POLYGON,
         [=](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
-            int good = 0;
+            int nbGood = 0;
             bool miscounted = false;
             QLN_SubElem *slots = sub_el2;
             for (int i = 0; i < nb; ++i) {
@@ -214,13 +214,13 @@ int QLN_polygonGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, int n
                 if (valid) {
                     polygon.status = room == corners ? 0 : int(QLN_ERR_COUNT);
                     miscounted |= room != corners;
-                    good += room == corners;
+                    nbGood += room == corners;
                 }
             }
             if (miscounted)
                 VN_error(QLN_ERR_COUNT, "QLN_polygonGetCtrlVertices(): Incorrect vertex count given for one "
                                         "or more polygons.");
-            return qln_subElementsResult(function, nb, good);
+            return qln_subElementsResult(function, nb, nbGood);
         });
 }
 

@@ -31,15 +31,15 @@ static int eachPolygon(const qln_MeshParts &call, const char *noMaterial, Work w
         if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
             return verified;
 
-        int good = 0;
+        int nbGood = 0;
         for (int i = 0; i < call.count; ++i) {
             QLN_SubElem &polygon = call.handles[i];
             if (polygon.kind == 0)
                 continue;
             polygon.status = work(i, model, mesh);
-            good += polygon.status == 0;
+            nbGood += polygon.status == 0;
         }
-        return qln_subElementsResult(call.function, call.count, good);
+        return qln_subElementsResult(call.function, call.count, nbGood);
     });
 }
 
@@ -136,7 +136,7 @@ int QLN_polygonGetNbTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int n
 }
 
 // The places in the list of handles where the textures of each polygon begin
-static std::vector<size_t> blocks(int nb, const int *counts)
+static std::vector<size_t> textureStarts(int nb, const int *counts)
 {
     std::vector<size_t> starts(1, 0);
     for (int i = 0; i < nb; ++i)
@@ -153,7 +153,7 @@ int QLN_polygonGetTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
             {{scene, "scn:"}, {el1, "el1:"}, {sub_el, "sub_el:"}, {nb_t2d, "nb_t2d:"}, {el2, "el2:"}}))
         return status;
 
-    const std::vector<size_t> starts = blocks(nb, nb_t2d);
+    const std::vector<size_t> starts = textureStarts(nb, nb_t2d);
     for (size_t i = 0; i < starts.back(); ++i)
         QLN_elemInit(&el2[i], el1->ed, -1, -1, -1);
     bool miscounted = false;
@@ -218,7 +218,7 @@ static int addTexture(const QLN_Scene *scene, const QLN_Elem *model, __VN_Materi
 static int setTextures(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
                        const int *nb_t2d, const QLN_Elem *el2, bool atHead)
 {
-    const std::vector<size_t> starts = blocks(nb, nb_t2d);
+    const std::vector<size_t> starts = textureStarts(nb, nb_t2d);
     return eachPolygon({"polygonSetTexture2D():", scene, el1, nb, sub_el},
                        "polygonSetTexture2D(): Model has no material",
                        [&](int i, const __VN_Model *model, const VN_Mesh *mesh) {

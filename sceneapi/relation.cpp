@@ -61,7 +61,7 @@ static int createClusterCentre(const QLN_Scene *scene, const QLN_Elem *active, c
     return qln_modelRelationCreateClusterCtr(scene, &active[0], &active[1], passive);
 }
 
-template <int in>
+template <int include>
 static int chooseLit(const QLN_Scene *scene, const QLN_Elem *model, const QLN_Elem *lamp)
 {
     return qln_withModel(scene, model, [=](__VN_Elem *, __VN_Model *lit) {
@@ -69,7 +69,7 @@ static int chooseLit(const QLN_Scene *scene, const QLN_Elem *model, const QLN_El
         if (const int status =
                 qln_elementOfKind(scene, lamp, VN_CHAP_LIGHTS, "QLN_relation: Element is not a Light", &elem))
             return status;
-        return vn_lightChooseModel(vn_lightOf(elem), lit, in)
+        return vn_lightChooseModel(vn_lightOf(elem), lit, include)
                    ? 0
                    : VN_error(VN_ERR_ERROR, "QLN_relation: The Light is not selective");
     });
@@ -324,16 +324,16 @@ int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *act
         scene, nbActive, active, nbPassive, passive, relation,
         [=](const ActiveElement &part, const QLN_Elem &to, const QLN_Elem &from) {
             VN_ElemDict *dict = vn_currentDict();
-            const __VN_Elem *made = VN_elemdictGetElem(dict, from.chapid, from.elemid);
-            const bool isFirst = made && vn_relCheck(&made->forward, VN_RELGR_GEOM, relation) < 0;
+            const __VN_Elem *fromElem = VN_elemdictGetElem(dict, from.chapid, from.elemid);
+            const bool isFirst = fromElem && vn_relCheck(&fromElem->forward, VN_RELGR_GEOM, relation) < 0;
             std::optional<vn_KeepSurfaceFrames> frames; // also of a surface that gets one more curve
-            if (made && needsData(relation) && from.chapid == chapters::models)
-                frames.emplace(vn_modelOf(made));
+            if (fromElem && needsData(relation) && from.chapid == chapters::models)
+                frames.emplace(vn_modelOf(fromElem));
             if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from.chapid, to.chapid, from.elemid,
                                                   to.elemid, relation, part.rule, part.pass, data))
                 return VN_error(VN_ERR_ADD_RELATION_PAIR, "relationCreateDestroy():", relation);
             if (frames && isFirst)
-                vn_surfaceFrameBegin(made, relation);
+                vn_surfaceFrameBegin(fromElem, relation);
             // The plane may be a descendant of the model, and would then follow the model that stands on it.
             const bool isPlane = relation == VN_REL_BOUND_PLANE || relation == VN_REL_PIVOT_PLANE;
             if (!isPlane ||
@@ -360,14 +360,14 @@ int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *ac
     return eachRelation(
         scene, nbActive, active, nbPassive, passive, relation,
         [=](const ActiveElement &part, const QLN_Elem &to, const QLN_Elem &from) {
-            const VN_ARelation *there = findRelation(&from, &to, relation, part);
-            if (there && there->fcvElem >= 0) { // the curve that switches the relation on and off
-                QLN_Elem curve = {scene->dictIndex, chapters::animation, there->fcvElem, -1, 0};
+            const VN_ARelation *existing = findRelation(&from, &to, relation, part);
+            if (existing && existing->fcvElem >= 0) { // the curve that switches the relation on and off
+                QLN_Elem curve = {scene->dictIndex, chapters::animation, existing->fcvElem, -1, 0};
                 QLN_fcurveDestroy(scene, &curve);
             }
-            return there && VN_elemdictRemoveUncompleteRelPair(vn_currentDict(), &VN_RD, from.chapid,
-                                                               to.chapid, from.elemid, to.elemid, relation,
-                                                               part.rule, part.pass, /*serial=*/-1)
+            return existing && VN_elemdictRemoveUncompleteRelPair(vn_currentDict(), &VN_RD, from.chapid,
+                                                                  to.chapid, from.elemid, to.elemid, relation,
+                                                                  part.rule, part.pass, /*serial=*/-1)
                        ? 0
                        : VN_error(VN_ERR_REMOVE_RELATION_PAIR, "relationCreateDestroy():", relation);
         });
@@ -480,7 +480,7 @@ int QLN_relationSetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *
                      });
 }
 
-static void nameCurve(const QLN_Scene *scene, const VN_ARelation *relation, QLN_Elem *fcurve)
+static void setCurveHandle(const QLN_Scene *scene, const VN_ARelation *relation, QLN_Elem *fcurve)
 {
     QLN_elemInit(fcurve, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION],
                  relation ? relation->fcvElem : -1, -1);
@@ -501,7 +501,7 @@ int QLN_relationFcurveCreateActivation(const QLN_Scene *scene, int nbActive, con
                 const QLN_Elem &owner = passive[i / size_t(nbActive)];
                 const int status =
                     table[i] ? qln_activationCreate(scene, table[i], owner.chapid, owner.elemid) : 0;
-                nameCurve(scene, table[i], &fcurves[i]);
+                setCurveHandle(scene, table[i], &fcurves[i]);
                 if (status)
                     return status;
             }
@@ -515,7 +515,7 @@ int QLN_relationFcurveGetActivation(const QLN_Scene *scene, int nbActive, const 
     return withTable({"QLN_relationGetActivation(): ", scene, nbActive, active, nbPassive, passive, relation},
                      fcurves, "fcurve:", [=](VN_ARelation **table, size_t count) {
                          for (size_t i = 0; i < count; ++i)
-                             nameCurve(scene, table[i], &fcurves[i]);
+                             setCurveHandle(scene, table[i], &fcurves[i]);
                          return 0;
                      });
 }

@@ -77,9 +77,9 @@ int QLN_sceneDestroy(QLN_Scene *scene)
     if (!scene)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneDestroy(): scn:");
 
-    const QLN_Scene *own = qln_sceneTable ? &qln_sceneTable->defaultScene : nullptr;
-    if (!own || scene->dictIndex == own->dictIndex || scene->grafIndex == own->grafIndex ||
-        !qln_sceneGetRenCtrl(scene))
+    const QLN_Scene *defaultScene = qln_sceneTable ? &qln_sceneTable->defaultScene : nullptr;
+    if (!defaultScene || scene->dictIndex == defaultScene->dictIndex ||
+        scene->grafIndex == defaultScene->grafIndex || !qln_sceneGetRenCtrl(scene))
         return VN_error(VN_ERR_DICTIONARY, "Invalid scene or not dynamically allocated via QUILLON.\n");
 
     const QLN_Scene current = qln_sceneOfCore();
@@ -107,9 +107,10 @@ int QLN_sceneGetNb(int *nbScenes)
 
 QLN_Scene qln_sceneOfDict(int dictIndex)
 {
-    const QLN_Scene &own = qln_sceneTable->defaultScene;
-    return dictIndex == own.dictIndex ? own
-                                      : QLN_Scene{dictIndex, 2 * dictIndex, 2 * dictIndex + 1, own.chapIds};
+    const QLN_Scene &defaultScene = qln_sceneTable->defaultScene;
+    return dictIndex == defaultScene.dictIndex
+               ? defaultScene
+               : QLN_Scene{dictIndex, 2 * dictIndex, 2 * dictIndex + 1, defaultScene.chapIds};
 }
 
 int QLN_sceneGet(int nbScenes, QLN_Scene *scenes)

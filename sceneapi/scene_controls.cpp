@@ -16,7 +16,7 @@ QLN_PlayControl qln_playCtrlOfCore()
     return {VN_frameStart, VN_frameEnd, VN_frameStep, VN_frameCurrent, VN_framePause, VN_frameRate};
 }
 
-static void playInCore(const QLN_PlayControl &control)
+static void setFrameGlobals(const QLN_PlayControl &control)
 {
     VN_frameStart = control.start;
     VN_frameEnd = control.end;
@@ -37,7 +37,7 @@ void qln_playCtrlGetCurrent(const QLN_Scene *scene)
 void qln_playCtrlSetCurrent(const QLN_Scene *scene)
 {
     if (const QLN_PlayControl *slot = qln_sceneGetPlayCtrl(scene))
-        playInCore(*slot);
+        setFrameGlobals(*slot);
     else
         VN_error(VN_ERR_ERROR, "Error in getting scene's playCtrl.");
 }
@@ -61,7 +61,7 @@ void qln_renCtrlSetCurrent(const QLN_Scene *scene)
 
 // --- the playback of another scene for a while; the pause between frames stays that of the current one
 
-static QLN_PlayControl *ofCurrentScene()
+static QLN_PlayControl *slotOfCurrentScene()
 {
     const QLN_Scene current = qln_sceneOfCore();
     return qln_sceneGetPlayCtrl(&current);
@@ -74,13 +74,13 @@ int qln_playCtrlSwapIn(const QLN_Scene *scene)
     if (scene->dictIndex == qln_sceneOfCore().dictIndex)
         return 0;
 
-    QLN_PlayControl *own = ofCurrentScene();
-    if (!own)
+    QLN_PlayControl *currentSlot = slotOfCurrentScene();
+    if (!currentSlot)
         return VN_error(VN_ERR_ERROR, "Error in getting base playCtrl address.");
 
-    const int pause = own->pause;
-    *own = qln_playCtrlOfCore();
-    own->pause = pause;
+    const int pause = currentSlot->pause;
+    *currentSlot = qln_playCtrlOfCore();
+    currentSlot->pause = pause;
     qln_playCtrlSetCurrent(scene);
 
     return 0;
@@ -93,12 +93,12 @@ int qln_playCtrlSwapOut(const QLN_Scene *scene)
     if (scene->dictIndex == qln_sceneOfCore().dictIndex)
         return 0;
 
-    QLN_PlayControl *own = ofCurrentScene();
-    if (!own)
+    QLN_PlayControl *currentSlot = slotOfCurrentScene();
+    if (!currentSlot)
         return VN_error(VN_ERR_ERROR, "Error in getting base playCtrl address.");
 
     qln_playCtrlGetCurrent(scene);
     const TemporaryValue pause(VN_framePause);
-    playInCore(*own);
+    setFrameGlobals(*currentSlot);
     return 0;
 }

@@ -51,9 +51,9 @@ namespace
 {
 // A load that fails half way has already changed the core's settings and may have freed the texts that the scene's slot
 // still names. So the slot takes over what the core has.
-struct TakenSettings {
+struct CopySettingsIntoSlot {
     const QLN_Scene *scene;
-    ~TakenSettings()
+    ~CopySettingsIntoSlot()
     {
         qln_playCtrlGetCurrent(scene);
         qln_renCtrlGetCurrent(scene);
@@ -78,7 +78,7 @@ int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
         const TemporaryValue input(VN_pDbiin, db);
 
         const std::string file = resolveScene(db, name);
-        const TakenSettings taken = {scene};
+        const CopySettingsIntoSlot copyAtEnd = {scene};
         return VN_dbLoadScene(vn_currentDict(), db, file.c_str())
                    ? 0
                    : VN_error(VN_ERR_READ_SCENE, "QLN_sceneLoad:", file.c_str());

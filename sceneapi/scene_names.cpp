@@ -32,7 +32,7 @@ static int getLength(const QLN_Scene *scene, Text text, int *length)
 
 static int getText(const QLN_Scene *scene, Text text, int size, char *out, const char *tooSmall)
 {
-    return qln_inScene(scene, [=] { return qln_giveText(nameField(text), size, out, tooSmall); });
+    return qln_inScene(scene, [=] { return qln_copyTextOrClear(nameField(text), size, out, tooSmall); });
 }
 
 // A null prefix or name stays as it is
@@ -43,10 +43,11 @@ static int rename(const QLN_Scene *scene, const char *prefix, const char *name, 
         const int chapter = scene->chapIds.id[VN_CHAP_SCENES];
         const std::string newPrefix = VN_latinFromUtf8(prefix ? prefix : ""),
                           newName = VN_latinFromUtf8(name ? name : "");
-        const bool done = elem && VN_elemdictChangeName(vn_currentDict(), chapter, elem,
-                                                        prefix ? newPrefix.c_str() : elem->listNode->prefix,
-                                                        name ? newName.c_str() : elem->listNode->name);
-        return done ? 0 : VN_error(VN_ERR_ERROR, refusal);
+        const bool isRenamed =
+            elem && VN_elemdictChangeName(vn_currentDict(), chapter, elem,
+                                          prefix ? newPrefix.c_str() : elem->listNode->prefix,
+                                          name ? newName.c_str() : elem->listNode->name);
+        return isRenamed ? 0 : VN_error(VN_ERR_ERROR, refusal);
     });
 }
 

@@ -120,13 +120,13 @@ int QLN_sceneRender(const QLN_Scene *scene)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneRender()scn:");
 
     return qln_inScene(scene, [&] {
-        char *const before = stringCopy(VN_picturePath);
+        char *const formerPath = stringCopy(VN_picturePath);
         int status = choosePictureDirectory();
         if (status == 0)
             status = renderFrames(scene);
 
-        VN_strSet(&VN_picturePath, before);
-        free(before);
+        VN_strSet(&VN_picturePath, formerPath);
+        free(formerPath);
 
         return status;
     });

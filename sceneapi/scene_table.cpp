@@ -65,8 +65,8 @@ QLN_PlayControl *qln_sceneGetPlayCtrl(const QLN_Scene *scene)
 
 VN_Camera *qln_sceneGetCamera(const QLN_Scene *scene)
 {
-    const bool has = qln_sceneTable && exists(scene) && scene->dictIndex < qln_sceneTable->nbCameras;
-    return has ? qln_sceneTable->cameras[scene->dictIndex] : nullptr;
+    const bool hasCamera = qln_sceneTable && exists(scene) && scene->dictIndex < qln_sceneTable->nbCameras;
+    return hasCamera ? qln_sceneTable->cameras[scene->dictIndex] : nullptr;
 }
 
 // --- growth
@@ -119,12 +119,12 @@ static int addChannelSetup(int slot)
 static int addUpdateList(int slot)
 {
     const VN_UpdList *before = qln_sceneTable->updateLists, *last = VN_updListGetCurrent();
-    const bool ours = before && last >= before && last < before + slot;
-    const ptrdiff_t index = ours ? last - before : 0;
+    const bool isInTable = before && last >= before && last < before + slot;
+    const ptrdiff_t index = isInTable ? last - before : 0;
     if (!addEntry(qln_sceneTable->updateLists, slot))
         return VN_error(VN_ERR_MEMORY, "Insufficient memory for scene updateList storage.");
 
-    if (ours)
+    if (isInTable)
         vn_updListSetCurrent(&qln_sceneTable->updateLists[index]);
     return 0;
 }
@@ -314,13 +314,13 @@ int QLN_sceneInitInternal(const char *sdkVersion)
         return 0;
 
     VN_grafListCreate();
-    const QLN_Scene own = qln_sceneOfCore();
+    const QLN_Scene defaultScene = qln_sceneOfCore();
     qln_sceneTable = static_cast<QLN_SceneTable *>(VN_calloc(1, sizeof(QLN_SceneTable)));
     if (!qln_sceneTable)
         return VN_error(VN_ERR_ERROR, "Error allocating memory.");
 
-    qln_sceneTable->defaultScene = own;
-    if (qln_sceneAddStorage(own.dictIndex) != 0) {
+    qln_sceneTable->defaultScene = defaultScene;
+    if (qln_sceneAddStorage(defaultScene.dictIndex) != 0) {
         qln_sceneTable = nullptr;
         return VN_error(VN_ERR_ERROR, "Error allocating memory.");
     }

@@ -11,6 +11,6 @@ extern QLN_SceneTable *qln_sceneTable; // null before QLN_sceneInitInternal
 int qln_sceneAddStorage(int dictIndex);
 void qln_sceneFreeStorage(int dictIndex); // of a scene that is being destroyed and isn't current
 
-QLN_Scene qln_sceneOfCore();              // the handle of the current scene, as the core's globals tell it
+QLN_Scene qln_sceneOfCore();              // the handle of the current scene, read from the core's globals
 QLN_Scene qln_sceneOfDict(int dictIndex); // the handle of the scene with that dictionary
 QLN_PlayControl qln_playCtrlOfCore();

@@ -71,7 +71,7 @@ static int findFile(VN_DbInfo *db, int chapter, const char *name, std::string *p
                : VN_error(VN_ERR_READ_ELEMENT, "qln_shaderCreate()", path->c_str());
 }
 
-static int load(const int *shaderDb, int chapter, const char *name, __VN_UDF **made)
+static int load(const int *shaderDb, int chapter, const char *name, __VN_UDF **result)
 {
     VN_DbInfo *db;
     if (const int status = QLN_databaseQLN2VANT(*shaderDb, &db))
@@ -89,7 +89,7 @@ static int load(const int *shaderDb, int chapter, const char *name, __VN_UDF **m
         return internalError(__LINE__);
     }
     VN_udfSetActive(instance, 1);
-    *made = instance;
+    *result = instance;
     return 0;
 }
 
@@ -97,21 +97,22 @@ int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, cons
                      const char *name, __VN_UDF **slot, int *count, __VN_UDF ***list, QLN_Elem *shader)
 {
     QLN_elemInit(shader, scene->dictIndex, chapter, -1, -1);
+    // The owner has either a slot, or a list with its count.
     if (!qln_isShaderChapter(chapter) || (slot ? count || list : !count || !list))
         return internalError(__LINE__);
     if (slot && *slot)
         return VN_error(VN_ERR_SHADER_EXISTS, "qln_shaderCreate():");
 
     return qln_inScene(scene, [&] {
-        __VN_UDF *made = nullptr;
-        if (const int status = load(shaderDb, chapter, name, &made))
+        __VN_UDF *instance = nullptr;
+        if (const int status = load(shaderDb, chapter, name, &instance))
             return status;
-        VN_edAddUDF(owner, ownerChapter, made);
+        VN_edAddUDF(owner, ownerChapter, instance);
         if (slot)
-            *slot = made;
-        else if (!VN_udflistAdd(list, count, made) || !VN_udflistReorder(*list, *count))
+            *slot = instance;
+        else if (!VN_udflistAdd(list, count, instance) || !VN_udflistReorder(*list, *count))
             return internalError(__LINE__);
-        shader->elemid = made->elemIndex;
+        shader->elemid = instance->elemIndex;
         return 0;
     });
 }

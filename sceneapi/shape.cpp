@@ -46,16 +46,16 @@ int QLN_modelAddShape(const QLN_Scene *scene, const QLN_Elem *element, float tim
                 ? 0
                 : VN_error(QLN_ERR_COUNT, "QLN_modelAddShape(): Incorrect vertex count given");
 
-        const int made = vn_shapeInsertKey(model, time);
-        if (made == -2)
+        const int newShape = vn_shapeInsertKey(model, time);
+        if (newShape == -2)
             return VN_error(VN_ERR_ERROR, "QLN_modelAddShape(): Key already exists at given time.  Must "
                                           "first remove existing key");
-        if (made < 0)
+        if (newShape < 0)
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddShape()");
-        *shape = made;
+        *shape = newShape;
 
         const int status =
-            qln_modelSetVertices(model, QLN_GEOM_SHAPE, made, std::min(count, nbVertices), vertices);
+            qln_modelSetVertices(model, QLN_GEOM_SHAPE, newShape, std::min(count, nbVertices), vertices);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         return status ? status : mismatch;
     });
@@ -67,13 +67,13 @@ int QLN_modelRemoveShape(const QLN_Scene *scene, const QLN_Elem *element, int sh
         return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        const int before = model->nbdef;
-        if (shape < 1 || shape >= before)
+        const int formerCount = model->nbdef;
+        if (shape < 1 || shape >= formerCount)
             return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_modelRemoveShape(): shapid:");
 
         VN_removeShapeWeightFcurve(model, shape);
         VN_shapeRemoveKey(model, shape);
-        if (model->nbdef == before)
+        if (model->nbdef == formerCount)
             return VN_error(VN_ERR_INTERNAL, "build/model", __LINE__);
         if (model->nbdef < 2)
             VN_edDisposeShape(model);

@@ -19,11 +19,11 @@ QLN_SubElem qln_subElement(const QLN_Elem *element, VN_GeomType which, int shape
     return handle;
 }
 
-int qln_subElementsResult(const char *function, int count, int good)
+int qln_subElementsResult(const char *function, int count, int nbGood)
 {
-    if (good <= 0)
+    if (nbGood <= 0)
         return VN_error(VN_ERR_SUBELEMENTS, function);
-    return good == count
+    return nbGood == count
                ? 0
                : VN_error(QLN_ERR_SUBELEMENT,
                           (std::string(function) + "Error processing one or more subelements").c_str());

@@ -13,22 +13,22 @@ QLN_SubElem qln_subElement(const QLN_Elem *element, VN_GeomType which, int shape
 
 // Returns 0 if all handles are good, QLN_ERR_SUBELEMENT if some are, and VN_ERR_SUBELEMENTS if none is. Messages
 // begin with `function`, which ends in "():"
-int qln_subElementsResult(const char *function, int count, int good);
+int qln_subElementsResult(const char *function, int count, int nbGood);
 
 // Sets the status of each handle to what check(handle) returns.
 template <class Check>
 int qln_subElementsVerify(const char *function, int count, QLN_SubElem *handles, Check check)
 {
-    int good = 0;
+    int nbGood = 0;
     for (int i = 0; i < count; ++i) {
         const int status = check(handles[i]);
         handles[i].status = status;
         if (status)
             handles[i].kind = 0;
         else
-            ++good;
+            ++nbGood;
     }
-    return qln_subElementsResult(function, count, good);
+    return qln_subElementsResult(function, count, nbGood);
 }
 
 // Checks control vertices of splines, NURBS curves, NURBS surfaces and patches, if models are checked

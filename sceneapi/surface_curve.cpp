@@ -169,14 +169,14 @@ int QLN_nurbsSurfaceGetIsoCurves(const QLN_Scene *scene, const QLN_Elem *surface
     return qln_withGeometry(
         scene, surface, surfaceKind, QLN_GEOM_CURRENT, /*index=*/0, [=](__VN_Model *, VN_NurbsSrf *srf) {
             for (int i = 0; i < nb; ++i) {
-                const bool good = isInRange(srf, direction, values[i]);
-                if (!good)
+                const bool isValid = isInRange(srf, direction, values[i]);
+                if (!isValid)
                     VN_error(VN_ERR_BAD_ARGUMENT,
                              direction == 0   ? "nurbsSurfaceBoundVerify: U value is out of range."
                              : direction == 1 ? "nurbsSurfaceBoundVerify: V value is out of range."
                                               : "nurbsSurfaceBoundVerify: Bad surface direction.");
                 psubelmCrv[i] =
-                    qln_subElement(surface, geom, index, good ? QLN_PART_ISO_CURVE : 0, direction);
+                    qln_subElement(surface, geom, index, isValid ? QLN_PART_ISO_CURVE : 0, direction);
                 psubelmCrv[i].value = float(values[i]);
             }
             return 0;
@@ -196,13 +196,13 @@ static int eachCurve(const char *function, const QLN_Scene *scene, const QLN_Ele
                                 const int verified = verify(surface, srf, curves, nb, handles);
                                 if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
                                     return verified;
-                                int good = 0;
+                                int nbGood = 0;
                                 for (int i = 0; i < nb; ++i)
                                     if (handles[i].kind != 0) {
                                         handles[i].status = work(handles[i], i, srf, curves);
-                                        good += handles[i].status == 0;
+                                        nbGood += handles[i].status == 0;
                                     }
-                                return qln_subElementsResult(function, nb, good);
+                                return qln_subElementsResult(function, nb, nbGood);
                             });
 }
 
@@ -348,21 +348,21 @@ int QLN_surfaceCurveExtract(const QLN_Scene *scene, const QLN_Elem *surface, int
         return status;
 
     return qln_inScene(scene, [&] {
-        int good = 0, failure = 0;
+        int nbGood = 0, failure = 0;
         for (int i = 0; i < nb && failure == 0; ++i) {
             QLN_elemInit(&out[i], scene->dictIndex, scene->chapIds.id[VN_CHAP_MODELS], -1, -1);
             failure = extract(scene, surface, &psubelmCrv[i], &out[i]);
             psubelmCrv[i].status = failure;
-            good += failure == 0;
+            nbGood += failure == 0;
         }
-        return qln_subElementsResult(function, nb, good);
+        return qln_subElementsResult(function, nb, nbGood);
     });
 }
 
 // --- trimming, and removing trims
 
 // All shapes of a model get the same trims, and each shape keeps its points.
-static void install(__VN_Model *model, const VN_NurbsSrf *changed, int which)
+static void installCurves(__VN_Model *model, const VN_NurbsSrf *changed, int which)
 {
     int iterator = 0;
     while (void *definition = VN_modelNextDefGet(model, &iterator)) {
@@ -381,7 +381,8 @@ static void install(__VN_Model *model, const VN_NurbsSrf *changed, int which)
     VN_modelTouchGeometry(model);
 }
 
-// Calls work(model, copy of its surface) and installs the copy. `work` returns which curves of the copy it has changed.
+// Calls work(model, its surface, a copy of it, &changed), and then installs those curves of the copy that `changed`
+// names, a QLN_SurfaceCurves.
 template <class Work>
 static int withCopy(const char *complaint, const QLN_Scene *scene, const QLN_Elem *surface, Work work)
 {
@@ -393,7 +394,7 @@ static int withCopy(const char *complaint, const QLN_Scene *scene, const QLN_Ele
                                 int changed = 0;
                                 const int status = work(model, srf, copy, &changed);
                                 if (changed)
-                                    install(model, copy, changed);
+                                    installCurves(model, copy, changed);
                                 VN_nurbsSrfDispose(&copy);
                                 return status;
                             });
@@ -417,12 +418,12 @@ struct Trimmer {
     };
     std::vector<Cut> cuts = {}; // those that succeeded
 
-    int cut(VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind);
+    int cut(VN_NurbsSrf *original, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind);
     void joinConstruction(__VN_Model *trimmed) const;
 };
 } // namespace
 
-int Trimmer::cut(VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind)
+int Trimmer::cut(VN_NurbsSrf *original, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind)
 {
     const auto work = [&](__VN_Model *cutter, __VN_NurbsCrv *crv) {
         float ofSurface[4][4], ofCurve[4][4];
@@ -434,10 +435,10 @@ int Trimmer::cut(VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, sur
                                          ofSurface, ofCurve, step > 0 ? step : crv->noStep, kind);
         if (!trim)
             return VN_error(VN_ERR_ERROR, "nurbsSurfaceTrim(): Error allocating memory");
-        trim->shape = own; // so that what is prepared for casting rays serves the next curve, too
-        const int done = VN_nurbsTrimTrim(trim);
+        trim->shape = original; // so that what is prepared for casting rays serves the next curve, too
+        const int isTrimmed = VN_nurbsTrimTrim(trim);
         VN_nurbsTrimDestroy(&trim);
-        if (!done)
+        if (!isTrimmed)
             return VN_error(VN_ERR_ERROR, "nurbsSurfaceTrim(): Can't project or trim curve onto surface");
         cuts.push_back({cutter, kind});
         return 0;
@@ -493,13 +494,13 @@ int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                        {vecCtr->x, vecCtr->y, vecCtr->z},
                        {vecDir->x, vecDir->y, vecDir->z},
                        step};
-    const auto work = [&](__VN_Model *, VN_NurbsSrf *own, VN_NurbsSrf *copy, int *changed) {
+    const auto work = [&](__VN_Model *, VN_NurbsSrf *original, VN_NurbsSrf *copy, int *changed) {
         int first = 0;
         for (int i = 0; i < nbCrv; ++i) {
             int status =
-                which & QLN_CURVES_PROJECTED ? trimmer.cut(own, copy, &pelmCrv[i], surfaceOpProject) : 0;
+                which & QLN_CURVES_PROJECTED ? trimmer.cut(original, copy, &pelmCrv[i], surfaceOpProject) : 0;
             if (status == 0 && (which & QLN_CURVES_TRIM))
-                status = trimmer.cut(own, copy, &pelmCrv[i], surfaceOpTrim);
+                status = trimmer.cut(original, copy, &pelmCrv[i], surfaceOpTrim);
             first = first ? first : status;
         }
         *changed = nbCrv > 0 ? which & QLN_CURVES_BOTH : 0;
@@ -534,7 +535,7 @@ int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                 std::count_if(psubelmCrv, psubelmCrv + nb, [](const QLN_SubElem &handle) {
                     return handle.kind == QLN_PART_TRIM_CURVE;
                 }) > 1;
-            int good = 0;
+            int nbGood = 0;
             for (int i = 0; i < nb; ++i) {
                 QLN_SubElem &handle = psubelmCrv[i];
                 QLN_SubElem *later = psubelmCrv + i + 1, *end = psubelmCrv + nb;
@@ -558,11 +559,11 @@ int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                     else
                         *changed |= QLN_CURVES_TRIM;
                 }
-                good += handle.kind != 0 && handle.status == 0;
+                nbGood += handle.kind != 0 && handle.status == 0;
                 if (handle.kind != QLN_PART_ISO_CURVE)
                     handle.kind = 0;
             }
-            return qln_subElementsResult(function, nb, good);
+            return qln_subElementsResult(function, nb, nbGood);
         });
 }
 

@@ -88,15 +88,15 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
         return status;
 
     return withTexture(scene, element, [&](__VN_Elem *elem, __VN_LclMap *texture) {
-        const std::string own =
+        const std::string pictureName =
             texture->anim == VN_T2D_SCRIPT
                 ? name
                 : vn_ownPicture(name, texture->anim == VN_T2D_NUMBERED, vn_currentDict()->db);
-        if (own.empty() && *name)
+        if (pictureName.empty() && *name)
             return VN_error(QLN_ERR_PICTURE, "QLN_texture2DSetPicName(): The picture can't be taken");
 
         // `name` may be the old name itself, so it is copied before that is freed.
-        char *copy = stringCopy(own.c_str());
+        char *copy = stringCopy(pictureName.c_str());
         if (!copy)
             return VN_error(VN_ERR_MEMORY, "QLN_Texture2DSetPicName():");
         const size_t length = strlen(copy);

@@ -276,24 +276,24 @@ int QLN_triCtrlVertexGetGlobalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *
         for (int j = 0; j < nbTextures; ++j)
             indexes.push_back(indexIn(model->txt, textures[j]));
 
-        int good = 0;
+        int nbGood = 0;
         size_t index = 0;
         for (int i = 0; i < nbVertices; ++i) {
             const __VN_Tcoord *pairs =
                 ctrl_vertices[i].kind ? vertexOf(model, ctrl_vertices[i])->tcoords : nullptr;
             if (!pairs || indexes.empty())
                 continue;
-            ++good;
+            ++nbGood;
             const __VN_Material *material = model->renTri[ctrl_vertices[i].index].material;
-            const int local = material ? chainLength(material->texture2D) : 0;
+            const int nbLocal = material ? chainLength(material->texture2D) : 0;
             for (const int pair : indexes) {
                 if (pair >= 0) {
-                    uTxt[index] = pairs[local + pair].u;
-                    vTxt[index] = pairs[local + pair].v;
+                    uTxt[index] = pairs[nbLocal + pair].u;
+                    vTxt[index] = pairs[nbLocal + pair].v;
                 }
                 ++index;
             }
         }
-        return qln_subElementsResult("QLN_triCtrlVertexGetGlobalUVTxtCoords(): ", nbVertices, good);
+        return qln_subElementsResult("QLN_triCtrlVertexGetGlobalUVTxtCoords(): ", nbVertices, nbGood);
     });
 }

@@ -63,11 +63,11 @@ int QLN_modelGetNbTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_
     });
 }
 
-static void clear(__VN_Model *first)
+static void clearTriangles(__VN_Model *first)
 {
     for (__VN_Model *model = first; model; model = model->brother) {
         vn_freeRenderArrays(model);
-        clear(model->son);
+        clearTriangles(model->son);
     }
 }
 
@@ -77,7 +77,7 @@ int QLN_modelClearTriangles(const QLN_Scene *scene, const QLN_Elem *element)
         return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        clear(model);
+        clearTriangles(model);
         return 0;
     });
 }
@@ -145,7 +145,7 @@ int QLN_modelGetTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_Ge
         if (const int status = countTriangles(model->type, geometry, &expected))
             return status;
 
-        clear(model);
+        clearTriangles(model);
         if (const int status = triangulate(model, geometry))
             return status;
         for (int i = 0; i < std::min(count, model->nbRenTri); ++i)

@@ -18,7 +18,7 @@ class UnlistedDatabase
     }
     ~UnlistedDatabase()
     {
-        VN_dbDatabaseDelete(&list, db, 0, 0, 0, nullptr);
+        VN_dbDatabaseDelete(&list, db, /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0, nullptr);
         free(list.dbs);
     }
     UnlistedDatabase(const UnlistedDatabase &) = delete;

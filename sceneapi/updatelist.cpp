@@ -141,7 +141,7 @@ int QLN_updatelistGetActiveElements(const QLN_Scene *scene, int nb, const int *n
 
     int status = 0;
     QLN_Elem *next = els;
-    const int all =
+    const int queryStatus =
         query(scene, nb, nbActive, "QLN_updatelistGetActiveElements", "nbActive",
               [&](const VN_UpdNode &node, const int *capacity) {
                   for (int i = 0; i < std::min(*capacity, node.nbInputs); ++i) {
@@ -152,7 +152,7 @@ int QLN_updatelistGetActiveElements(const QLN_Scene *scene, int nb, const int *n
                   if (checkCount(*capacity, node.nbInputs))
                       status = QLN_ERR_COUNT;
               });
-    return all ? all : status;
+    return queryStatus ? queryStatus : status;
 }
 
 // --- evaluation

@@ -86,10 +86,11 @@ void vn_klusterRename(const __VN_Model *model, kluster *cluster, const char *nam
     if (!elem || !elem->listNode)
         return;
     const std::string former = elem->listNode->name ? elem->listNode->name : "",
-                      now = std::string(model->name ? model->name : "") + name;
-    VN_elemdictChangeName(vn_currentDict(), chapters::clusters, elem, elem->listNode->prefix, now.c_str());
+                      newName = std::string(model->name ? model->name : "") + name;
+    VN_elemdictChangeName(vn_currentDict(), chapters::clusters, elem, elem->listNode->prefix,
+                          newName.c_str());
     VN_edChapterAnimElemChangeName(elem, chapters::clusters, former.c_str(), elem->listNode->prefix,
-                                   now.c_str());
+                                   newName.c_str());
 }
 
 char *vn_klusterNewName(const __VN_Model *model)
@@ -138,9 +139,9 @@ VN_Vector vn_klusterCentre(__VN_Model *model, kluster *cluster)
 static bool holds(const kluster *cluster, VN_ModelType type, int point)
 {
     const auto pointOf = [=](int i) { return vn_clusterPoint(cluster, type, i).point; };
-    const auto all = std::views::iota(0, std::max(int(cluster->nbPoints), 0));
-    return type == VN_MODELTYPE_FACE ? std::ranges::find(all, point, pointOf) != all.end()
-                                     : std::ranges::binary_search(all, point, {}, pointOf);
+    const auto indexes = std::views::iota(0, std::max(int(cluster->nbPoints), 0));
+    return type == VN_MODELTYPE_FACE ? std::ranges::find(indexes, point, pointOf) != indexes.end()
+                                     : std::ranges::binary_search(indexes, point, {}, pointOf);
 }
 
 int VN_klusterCountVertexRef(__VN_Model *model, int point, int constrainedOnly)

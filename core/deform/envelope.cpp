@@ -68,14 +68,14 @@ void vn_envelopListDispose(envlist *list, __VN_EnvSkelJnt *record)
 
 envlist *vn_envelopListAppend(__VN_EnvSkelJnt *record, __VN_Model *envelope)
 {
-    envlist *made = VN_envelopListAllocate(envelope), *last = record->lists;
+    envlist *added = VN_envelopListAllocate(envelope), *last = record->lists;
     while (last && last->next)
         last = last->next;
-    if (made) {
-        made->prev = last;
-        (last ? last->next : record->lists) = made;
+    if (added) {
+        added->prev = last;
+        (last ? last->next : record->lists) = added;
     }
-    return made;
+    return added;
 }
 
 envvert *VN_envelopVertCopy(const envvert *list)
@@ -98,8 +98,8 @@ __VN_EnvSkelJnt *vn_envelopInfoCopy(const __VN_EnvSkelJnt *record, bool withList
     if (withLists) {
         copy->level = record->level;
         for (const envlist *list = record->lists; list; list = list->next)
-            if (envlist *made = vn_envelopListAppend(copy, nullptr))
-                made->verts = VN_envelopVertCopy(list->verts);
+            if (envlist *added = vn_envelopListAppend(copy, nullptr))
+                added->verts = VN_envelopVertCopy(list->verts);
     }
 
     copy->areaLimit = record->areaLimit;

@@ -53,7 +53,7 @@ struct Curves {
                 return false;
             });
     }
-    bool any() const { return of[0] || of[1] || of[2]; }
+    bool hasAny() const { return of[0] || of[1] || of[2]; }
 
     void change(VN_Vector factor, VN_Vector offset) const
     {
@@ -128,8 +128,8 @@ static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply
 
     // The icon doesn't scale the length of spherical ripples and of those through splines; only their profile does.
     const bool isResized = fabsf(size - 1) > Matrix::NEARLY;
-    const bool isSphere = wave->type == VN_WAVE_SPHERICAL, splines = hasSplines(wave);
-    if (isResized && splines && wave->isBranch && !isSphere)
+    const bool isSphere = wave->type == VN_WAVE_SPHERICAL, hasSpline = hasSplines(wave);
+    if (isResized && hasSpline && wave->isBranch && !isSphere)
         return false; // the branch may contain models that need the old profile
     if (change.mirrors() && wave->displacement == VN_WAVE_MOVES_OUT)
         return false;
@@ -139,7 +139,7 @@ static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply
         translation(elem, VN_FCV_WAVE_TRANSLATION_X);
     const bool turns = !change.isAlongAxes() || change.mirrors() || change.m[0][0] < 0 || change.m[1][1] < 0;
     const int nbPlaceTypes = VN_FCV_WAVE_TRANSLATION_Z + 1 - VN_FCV_WAVE_SCALING_X;
-    if (icon->path || (turns && (rotation.any() || translation.any())) ||
+    if (icon->path || (turns && (rotation.hasAny() || translation.hasAny())) ||
         isSetByFormula(elem, VN_FCV_WAVE_SCALING_X, nbPlaceTypes))
         return false;
     if (!apply)
@@ -163,7 +163,7 @@ static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply
 
     for (float *distance : {&wave->velocity, &wave->acceleration, &wave->falloff_start, &wave->falloff_end})
         *distance *= size;
-    if (isSphere || splines) {
+    if (isSphere || hasSpline) {
         for (int i = 0; i < wave->amplitude.nbPoints; ++i)
             wave->amplitude.points[2 * i] *= size;
         wave->amplitude.minX *= size;
@@ -185,9 +185,9 @@ struct FollowerPose {
 
     Matrix matrix() const
     {
-        Matrix made;
-        VN_matrixScalRotTrans(&scaling, &angles, &translation, made.m);
-        return made;
+        Matrix result;
+        VN_matrixScalRotTrans(&scaling, &angles, &translation, result.m);
+        return result;
     }
 };
 } // namespace
@@ -207,9 +207,9 @@ static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector sc
         angles = {0, atan2f(-turn.m[0][2], turn.m[0][0]), 0};
     else
         VN_matrixExtractXyzRotation(turn.m, &angles);
-    Matrix again;
-    VN_matrixXyzRotation(&angles, again.m);
-    return again.isNear(turn) ? std::optional(angles) : std::nullopt;
+    Matrix rebuilt;
+    VN_matrixXyzRotation(&angles, rebuilt.m);
+    return rebuilt.isNear(turn) ? std::optional(angles) : std::nullopt;
 }
 
 // Splits a matrix into scaling, angles and translation. Keeps the signs of the scaling if possible. False: it can't be
@@ -242,9 +242,9 @@ static bool poseFollows(FollowerPose *pose, const Matrix &before, const Matrix &
 
     const FollowerPose former = *pose;
     VN_Vector factor = {1, 1, 1}, offset = {};
-    if (scaling.any() || rotation.any()) {
+    if (scaling.hasAny() || rotation.hasAny()) {
         // Animated values are changed one by one, so the transforms must not mix them
-        const bool isUpright = !rotation.any() && length(pose->angles) < Matrix::NEARLY;
+        const bool isUpright = !rotation.hasAny() && length(pose->angles) < Matrix::NEARLY;
         if (!before.isAlongAxes() || before.moves() || !after.isAlongAxes() ||
             !(isUpright || after.uniformSize() > 0))
             return false;

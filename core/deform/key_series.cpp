@@ -24,7 +24,7 @@ struct vn_KeySeriesKind {
     VN_ChapKind chapter;
     int group, positions, weights; // groups and ids of relations
     int positionType, weightType;  // types of the curves
-    const char *exists, *replace;
+    const char *exists, *replace;  // lines of the question to the user
 };
 
 static constexpr vn_KeySeriesKind ofShapes = {VN_CHAP_SHAPES,
@@ -100,8 +100,8 @@ void vn_nameWeight(const __VN_Elem *elem, fcurve *weight, int number)
 {
     const char *attribute = VN_fcvGetName(weight);
     const std::string name = (attribute ? attribute : "") + std::to_string(number);
-    if (const __VN_Elem *own = vn_elementOf(weight))
-        vn_dbListNodeSetName(own->listNode, name.c_str());
+    if (const __VN_Elem *weightElem = vn_elementOf(weight))
+        vn_dbListNodeSetName(weightElem->listNode, name.c_str());
 
     if (elem->listNode && elem->listNode->name)
         vn_fcurveSetDname(weight, elem->listNode->name, name.c_str());

@@ -16,7 +16,7 @@ struct vcVtxDataStruct;
 // models below it. The surface isn't stored: metaball_engine.h computes it from the balls on request. All balls of a
 // system blend, except those in two groups that form a pair of metaUnblend.
 
-// Definition of a model of type 8. VN_metaballAllocate creates it, VN_metaballDispose frees it. Codes in files: 4
+// Definition of a model of VN_MODELTYPE_METABALL. VN_metaballAllocate creates it, VN_metaballDispose frees it. Codes in files: 4
 // ratio, 5 weight, 6 exponents, 7 matrix
 struct VN_Metaball {
     int32_t primitive;   // id in the engine when the surface was last built; -1: the ball was hidden
@@ -32,7 +32,7 @@ struct VN_Metaball {
     metaGroup *group;    // not owned
 };
 
-// Definition of a model of type 7. VN_metaSystemAllocate creates it. VN_metaSystemDispose empties it, but doesn't free
+// Definition of a model of VN_MODELTYPE_META_SYSTEM. VN_metaSystemAllocate creates it. VN_metaSystemDispose empties it, but doesn't free
 // the record, since the model's table of definitions still points to it: free the record with the table. Codes in
 // files: 1 step, 2 fineStep, 3 shown, 4 groups, 5 unblends
 struct VN_MetaSystem {
@@ -94,7 +94,7 @@ void VN_metaballTouch(VN_Metaball *ball, VN_MetaSystem *system);
 // Call it when any model is hidden or shown. Hidden balls are left out of the surface, but not if the system is hidden.
 void vn_metaHiddenOrShown(const __VN_Model *model);
 
-// Returns the system's model (type 7), not its VN_MetaSystem; null: none
+// Returns the system's model, not its VN_MetaSystem; null: none
 __VN_Model *VN_metaballGetParentSystem(VN_Metaball *ball);
 VN_MetaSystem *VN_getActiveMetaSystem(int create);                       // the selected or only one, or null
 void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system); // system null: the active one
@@ -118,7 +118,7 @@ void vn_metaSystemSetBlending(VN_MetaSystem *system, metaGroup *a, metaGroup *b,
 metaMember *vn_metaMemberRemove(metaGroup *group, metaMember *member);
 metaUnblend *vn_metaUnblendRemove(VN_MetaSystem *system, metaUnblend *pair);
 
-// Copies groups. `target` is a copy of `source` with all balls. Both are models of type 7, not their systems
+// Copies groups. `target` is a copy of `source` with all balls. Both are models, not their VN_MetaSystem
 void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source);
 
 // Calls `visit` for points of the outlines. Changes `matrix`

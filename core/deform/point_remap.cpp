@@ -233,29 +233,30 @@ void vn_clustersFollowSplitVertices(__VN_Model *model, const VN_Mesh *former)
 
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
         const int32_t *indexes = cluster->indexes, *end = indexes + cluster->nbPoints;
-        std::vector<KeptEntry> taken;
+        std::vector<KeptEntry> keptEntries;
         for (size_t i = 0; i < replaced.size(); ++i)
-            if (const int32_t *at = std::lower_bound(indexes, end, replaced[i]);
-                at != end && *at == replaced[i] && *at >= 0)
-                taken.push_back({int(i), int(at - indexes)});
+            if (const int32_t *entry = std::lower_bound(indexes, end, replaced[i]);
+                entry != end && *entry == replaced[i] && *entry >= 0)
+                keptEntries.push_back({int(i), int(entry - indexes)});
 
-        auto *numbers = static_cast<int32_t *>(VN_malloc((taken.size() + 1) * sizeof(int32_t)));
+        auto *numbers = static_cast<int32_t *>(VN_malloc((keptEntries.size() + 1) * sizeof(int32_t)));
         if (!numbers)
             return;
         for (VN_ClusterKey *key = vn_firstClusterKey(cluster); key; key = key->next) {
             const auto *before = reinterpret_cast<const VN_Vector *>(key->entries);
-            auto *positions = static_cast<VN_Vector *>(VN_malloc((taken.size() + 1) * sizeof(VN_Vector)));
+            auto *positions =
+                static_cast<VN_Vector *>(VN_malloc((keptEntries.size() + 1) * sizeof(VN_Vector)));
             int count = 0;
-            for (const KeptEntry &point : taken)
+            for (const KeptEntry &point : keptEntries)
                 if (positions && point.formerIndex < key->nbEntries)
                     positions[count++] = before[point.formerIndex] + mesh->vertices[point.number].position -
                                          former->vertices[replaced[size_t(point.number)]].position;
             free(std::exchange(key->entries, reinterpret_cast<float *>(positions)));
             key->nbEntries = count;
         }
-        std::ranges::transform(taken, numbers, &KeptEntry::number);
+        std::ranges::transform(keptEntries, numbers, &KeptEntry::number);
         free(std::exchange(cluster->indexes, numbers));
-        cluster->nbPoints = int(taken.size());
+        cluster->nbPoints = int(keptEntries.size());
     }
     vn_klusterDisposeEmpty(model);
 }

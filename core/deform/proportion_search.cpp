@@ -31,8 +31,8 @@ class NearestPoint
         float distance;
     };
 
-    NearestPoint(const std::vector<VN_Vector> &all, std::vector<int> chosen)
-        : positions(all), points(std::move(chosen))
+    NearestPoint(const std::vector<VN_Vector> &allPositions, std::vector<int> chosen)
+        : positions(allPositions), points(std::move(chosen))
     {
         axes.resize(points.size());
         build(/*first=*/0, points.size());
@@ -110,15 +110,15 @@ class Search
 
   private:
     uint32_t flagsOf(int point) const;
-    void mark(int point);
-    void reach(int point, float distance);
+    void markMoved(int point);
+    void addFollower(int point, float distance);
     void copyMirror(int from, int to);
 
     template <class Visit>
     void forNeighbors(int point, Visit visit) const;
     int contourOf(int point) const;
     void spread(int start);
-    void takeWindow(int start);
+    void addWindow(int start);
 
     __VN_Model *model;
     std::vector<vn_PointRun> runs;
@@ -186,7 +186,7 @@ uint32_t Search::flagsOf(int point) const
 }
 
 // Marks a point as moved, since VN_envelopUpdateInitDef looks for these marks.
-void Search::mark(int point)
+void Search::markMoved(int point)
 {
     const int contour = contourOf(point);
     const vn_PointRun &run = runs[size_t(contour)];
@@ -200,7 +200,7 @@ void Search::mark(int point)
             model->type == VN_MODELTYPE_MESH ? uint16_t(VN_VERTEX_MOVED) : uint16_t(VN_POINT_MOVED);
 }
 
-void Search::reach(int point, float distance)
+void Search::addFollower(int point, float distance)
 {
     VN_Proportion &record = records[size_t(point)];
     record.distance = record.flags & VN_PROPORTION_FOLLOWS ? std::min(record.distance, distance) : distance;
@@ -260,7 +260,7 @@ void Search::spread(int start)
         const float distance = length(positions[size_t(point)] - positions[size_t(start)]);
         if (!(distance < vn_proportion.limit))
             return;
-        reach(point, distance);
+        addFollower(point, distance);
         copyMirror(start, point);
         waiting.push_back(point);
     };
@@ -275,7 +275,7 @@ void Search::spread(int start)
 
 // ---- Rows and columns
 
-void Search::takeWindow(int start)
+void Search::addWindow(int start)
 {
     const int sizeU = std::clamp(vn_proportion.nbU, 1, grid.nbU),
               sizeV = std::clamp(vn_proportion.nbV, 1, grid.nbV);
@@ -291,7 +291,7 @@ void Search::takeWindow(int start)
             const float dv = share(startV, v, grid.nbV, grid.closedV, sizeV);
             const float fraction = vn_proportion.elliptic ? std::sqrt(du * du + dv * dv) : std::max(du, dv);
             if (fraction < 1)
-                reach(u * grid.stepU + v * grid.stepV, fraction * vn_proportion.limit);
+                addFollower(u * grid.stepU + v * grid.stepV, fraction * vn_proportion.limit);
         }
 }
 
@@ -302,7 +302,7 @@ void Search::fromPoint(int point, VN_Vector position)
     if (point < 0 || point >= int(positions.size()))
         return;
     if (vn_proportion.byRows && grid.nbU)
-        return takeWindow(point);
+        return addWindow(point);
     if (vn_proportion.connected)
         return spread(point);
 
@@ -310,7 +310,7 @@ void Search::fromPoint(int point, VN_Vector position)
         position = inWorld(model, position);
     for (size_t i = 0; i < positions.size(); ++i)
         if (const float distance = length(positions[i] - position); distance < vn_proportion.limit)
-            reach(int(i), distance);
+            addFollower(int(i), distance);
 }
 
 void Search::fromTagged()
@@ -321,7 +321,7 @@ void Search::fromTagged()
             tagged.push_back(i);
     if (vn_proportion.byRows && grid.nbU) {
         for (const int start : tagged)
-            takeWindow(start);
+            addWindow(start);
         return;
     }
     if (vn_proportion.connected) {
@@ -339,7 +339,7 @@ void Search::fromTagged()
                 isSource ? NearestPoint::Hit{i, 0} : tree.find(positions[size_t(i)], vn_proportion.limit);
             if (hit.point < 0)
                 continue;
-            reach(i, hit.distance);
+            addFollower(i, hit.distance);
             copyMirror(hit.point, i);
         }
     });
@@ -356,7 +356,7 @@ VN_Proportion *Search::finish()
             record.flags &= uint16_t(~VN_PROPORTION_FOLLOWS);
         if (record.flags & VN_PROPORTION_FOLLOWS) {
             record.weight = profile.weight(record.distance);
-            mark(int(i));
+            markMoved(int(i));
         }
         result[i] = record;
     }

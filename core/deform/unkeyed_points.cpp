@@ -47,13 +47,13 @@ void vn_keepUnkeyedPoints(__VN_Model *model)
 
 bool vn_hasUnkeyedPoints(const __VN_Model *model, float time)
 {
-    auto &all = vn_savedState(vn_currentDict()).unkeyedPoints;
-    const auto entry = all.find(model);
-    if (entry == all.end())
+    auto &unkeyedPoints = vn_savedState(vn_currentDict()).unkeyedPoints;
+    const auto entry = unkeyedPoints.find(model);
+    if (entry == unkeyedPoints.end())
         return false;
     const auto &[atTime, keyed] = entry->second;
     const bool stays = !vn_renderPass && atTime == time && keyed == keyedAt(model, time);
     if (!stays)
-        all.erase(entry);
+        unkeyedPoints.erase(entry);
     return stays;
 }

@@ -74,11 +74,11 @@ static void turnCorners(const VN_Mesh &source, VN_Mesh &target, int vertex, cons
             continue;
 
         const VN_Polygon &from = source.polygons[number], &to = target.polygons[number];
-        bool done = false;
+        bool isTurned = false;
         if (countCorners(from, vertex) > 1)
             for (int k = 0; k < i; ++k)
-                done |= polygonAt(k) == number;
-        for (int corner = std::min(from.nbNodes, to.nbNodes) - 1; corner >= 0 && !done; --corner)
+                isTurned |= polygonAt(k) == number;
+        for (int corner = std::min(from.nbNodes, to.nbNodes) - 1; corner >= 0 && !isTurned; --corner)
             if (from.nodes[corner].vertex == vertex) {
                 const VN_Vector normal = from.nodes[corner].normal;
                 if (normal.x != before.x || normal.y != before.y || normal.z != before.z) {

@@ -188,9 +188,9 @@ int VN_symmetryRelax(); // removes it from the selected models; 0: there was non
 // Returns the symmetric partner, or the model that has the relation (VN_GET_HOLDER); null: none. The relation owns
 // *data; `data` may be null
 enum { VN_ANY_SYMMETRY, VN_ONLY_PROPAGATING }; // propagatingOnly
-enum { VN_GET_PARTNER, VN_GET_HOLDER };        // own
+enum { VN_GET_PARTNER, VN_GET_HOLDER };        // wanted
 __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **data, int propagatingOnly,
-                              int own);
+                              int wanted);
 
 // Mirrors the reference's scaling, rotation or translation (transfo), by its values in the world or by its local ones
 enum { VN_MIRROR_GLOBAL, VN_MIRROR_LOCAL };

@@ -264,9 +264,9 @@ int vn_conslistRemoveConstraint(__VN_Model *owner, int type, __VN_Model *model)
     return model && removed;
 }
 
-void VN_conslistDispose(__VN_Model *owner, int all, int type)
+void VN_conslistDispose(__VN_Model *owner, int everyType, int type)
 {
-    removeWhere(owner, [=](const __VN_DynaConstrInfo &entry) { return all || entry.type == type; });
+    removeWhere(owner, [=](const __VN_DynaConstrInfo &entry) { return everyType || entry.type == type; });
 }
 
 int VN_dynaConstraintRelaxFromData(__VN_Model *owner, __VN_Model *model)

@@ -124,7 +124,7 @@ __VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type, __VN_Model *mo
 // model null: removes all entries of the type. 0: there was none
 int vn_conslistRemoveConstraint(__VN_Model *owner, int type, __VN_Model *model);
 enum { VN_ONLY_TYPE, VN_EVERY_TYPE };
-void VN_conslistDispose(__VN_Model *owner, int all, int type);
+void VN_conslistDispose(__VN_Model *owner, int everyType, int type);
 int VN_dynaConstraintRelaxFromData(__VN_Model *owner, __VN_Model *model); // 0: `model` didn't act on `owner`
 void VN_modeldynaConstrListClean(__VN_Model *owner);                      // removes entries of deleted models
 void vn_dynaConstraintForget(const __VN_Model *model); // removes a model from all lists before it is freed

@@ -155,15 +155,15 @@ void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target,
         return;
 
     // Doesn't copy the state of the run and the transitions, which belong to one chain only.
-    const __VN_DynaChnVars own = *target;
+    const __VN_DynaChnVars former = *target;
     *target = *source;
-    target->inSegment = own.inSegment;
-    target->segmentsDone = own.segmentsDone;
-    target->transKey = own.transKey;
-    target->freeze = own.freeze;
-    target->simExist = own.simExist;
-    target->transList = own.transList;
-    target->transLast = own.transLast;
+    target->inSegment = former.inSegment;
+    target->segmentsDone = former.segmentsDone;
+    target->transKey = former.transKey;
+    target->freeze = former.freeze;
+    target->simExist = former.simExist;
+    target->transList = former.transList;
+    target->transLast = former.transLast;
     if (resetSim) {
         target->freeze = target->simExist = 0;
         vn_dynaTransitionsFree(target);

@@ -79,7 +79,7 @@ struct vn_TrembleCheck {
 };
 
 // VN_dynajntvarAllocate creates it. A model with this record is a body of a chain. Between frames, the state of a body
-// is kept only in its __VN_KineInfo and in `stay`
+// is kept only in its __VN_KineInfo and in `tremble`
 struct __VN_DynaJntVars {
     __VN_Model *parentJnt; // the body that it is attached to; null: the first body of the chain. Not owned
     int32_t running;       // its number, from 1, while a frame is simulated; else 0

@@ -224,11 +224,11 @@ void vn_invKinInvalidateFollowers(__VN_Model *model)
 
 static bool isHeld(__VN_Model *joint, bool checkActive = false, float time = 0)
 {
-    const auto by = [=](int relation) {
+    const auto isConstrainedBy = [=](int relation) {
         return VN_edIsItemConstrained(vn_currentDict(), joint, chapters::models, relation, checkActive, time);
     };
     return joint->type == VN_MODELTYPE_JOINT &&
-           (by(VN_REL_UP_VECTOR_CONSTRAINT) || by(VN_REL_PREFERRED_AXIS));
+           (isConstrainedBy(VN_REL_UP_VECTOR_CONSTRAINT) || isConstrainedBy(VN_REL_PREFERRED_AXIS));
 }
 
 void vn_invKinHoldEnds(__VN_Model *top, float time)
@@ -254,16 +254,16 @@ __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
     const auto has = [elem](int relation) {
         return VN_elemdictRelationCheck(vn_currentDict(), elem, VN_FORWARD, relation, /*chapter=*/-1) != 0;
     };
-    const bool isUsers =
+    const bool isPlacedByUser =
         elem && !isPlacedByOthers(end) && !has(VN_REL_SYMMETRY_CONSTRAINT) && !has(VN_REL_EXPRESSION_LINK);
-    return isUsers ? end : nullptr;
+    return isPlacedByUser ? end : nullptr;
 }
 
 int vn_invKinUsersAxes(__VN_Model *end)
 {
     constexpr int ALL_AXES = 7;
-    const bool isOfChain = vn_modelIsEffector(end) && end->invKin && VN_skeChainRoot(end);
-    __VN_Elem *elem = isOfChain ? vn_elementOf(end) : nullptr;
+    const bool isInChain = vn_modelIsEffector(end) && end->invKin && VN_skeChainRoot(end);
+    __VN_Elem *elem = isInChain ? vn_elementOf(end) : nullptr;
     if (!elem)
         return 0;
     for (__VN_Model *joint = end->father; joint && !vn_modelIsChainRoot(joint); joint = joint->father)
@@ -362,12 +362,12 @@ int VN_invKinResetPrefAngle(__VN_Model *joint, int axis, VN_Vector angles)
         return 0;
 
     VN_Vector &preferred = joint->invKin->prot;
-    auto takes = [=](int one) { return axis == VN_GROUPTYPE_ALL || axis == one; };
-    if (takes(VN_GROUPTYPE_X))
+    auto includes = [=](int oneAxis) { return axis == VN_GROUPTYPE_ALL || axis == oneAxis; };
+    if (includes(VN_GROUPTYPE_X))
         preferred.x = angles.x;
-    if (takes(VN_GROUPTYPE_Y))
+    if (includes(VN_GROUPTYPE_Y))
         preferred.y = isSpatial(joint) ? angles.y : 0;
-    if (takes(VN_GROUPTYPE_Z))
+    if (includes(VN_GROUPTYPE_Z))
         preferred.z = keptBent(angles.z, /*whenStraight=*/1);
     return 1;
 }

@@ -118,8 +118,8 @@ void vn_invKinInvalidateFollowers(__VN_Model *model);
 // since not every scene contains the goals
 void vn_invKinHoldEnds(__VN_Model *top, float time);
 
-// Lives during an edit in which evaluations set no goals. Ends that have come along with their chain then keep their
-// place when the time changes. If they were out of reach of their goals, these come along, too
+// Exists during an edit in which evaluations set no goals. Afterwards the end of each chain that was moved as a whole
+// has its new position as its goal, so that it stays there when the time changes. Goals out of reach are moved, too
 class vn_GoalsAlong
 {
   public:
@@ -140,8 +140,8 @@ class vn_GoalsAlong
 // else null
 __VN_Model *vn_invKinOwnEnd(__VN_Model *joint);
 
-// The axes in which only the user sets the goal to which each evaluation moves the end of a chain: bits 0 to 2. 0:
-// there are none, or no such goal, since the rotations of the joints place the end
+// The axes, bits 0 to 2, in which only the user moves the goal of a chain's end, and not animation. 0: there are none,
+// or evaluations set no goal for it, since the end follows the rotations of the joints
 int vn_invKinUsersAxes(__VN_Model *end);
 
 // `joint` must be the first joint of a sub-chain

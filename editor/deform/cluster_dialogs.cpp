@@ -37,7 +37,7 @@
 #include "sceneapi/property_table.h"
 
 // Returns whether the name is valid and free, and tells the user if not. cluster null: the name is for a new cluster.
-static bool mayBeNamed(const __VN_Model *model, const kluster *cluster, const std::string &name)
+static bool canBeNamed(const __VN_Model *model, const kluster *cluster, const std::string &name)
 {
     if (!name.empty() && vn_klusterNameIsFree(model, cluster, name.c_str()))
         return true;
@@ -80,7 +80,7 @@ static SetChoice askForCluster(const __VN_Model *model, const kluster *active, i
             VN_setStateItem(dialog, WITH_CENTRE, *withCentre);
         } else if (item == CREATE) {
             choice.name = vn_typedText(dialog, NAME);
-            if (mayBeNamed(model, nullptr, choice.name))
+            if (canBeNamed(model, nullptr, choice.name))
                 choice.item = item;
         } else if (item == CANCEL || (item == SET_ACTIVE && active)) {
             choice.item = item;
@@ -115,7 +115,7 @@ void VN_dialogModelSetCluster()
     }
 
     int32_t withCentre = VN_glbManip.autoClusterCtr;
-    int tagged = 0, made = 0;
+    int taggedCount = 0, madeCount = 0;
     for (__VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_modelOf(node);
         if (model->nbdef == 0)
@@ -125,7 +125,7 @@ void VN_dialogModelSetCluster()
             return;
         }
         const int count = vn_klusterTaggedCount(model);
-        tagged += count;
+        taggedCount += count;
         if (count == 0)
             continue;
 
@@ -147,14 +147,14 @@ void VN_dialogModelSetCluster()
                                : active;
         if (!cluster || !vn_klusterSetFromTagged(model, cluster))
             continue;
-        ++made;
+        ++madeCount;
         if (choice.item == CREATE && withCentre)
             addCentre(node, model, cluster);
     }
 
-    if (made > 0)
+    if (madeCount > 0)
         vn_refreshDopeSheets();
-    if (tagged == 0)
+    if (taggedCount == 0)
         VN_displayStatusError("At least one point must be tagged");
     else
         VN_glbManip.autoClusterCtr = withCentre;
@@ -198,7 +198,7 @@ static bool losesAnimation(const kluster *cluster)
            cluster->state == VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM;
 }
 
-static void takeMarksBack(__VN_Model *model)
+static void clearDeletionMarks(__VN_Model *model)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         if (cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM)
@@ -215,12 +215,12 @@ static bool hasAnimation(const kluster *cluster)
 ClusterInfo::ClusterInfo(__VN_Dialog *dialog, __VN_Model *model)
     : dialog(dialog), model(model), rows(dialog, LIST), current(VN_klusterGetActive(model))
 {
-    const VN_Cluster *all = model->clusterAnim;
-    VN_setStateGhost(dialog, ANIMATED, !all);
+    const VN_Cluster *animation = model->clusterAnim;
+    VN_setStateGhost(dialog, ANIMATED, !animation);
     for (const int item : {MEAN, DISPLACE})
-        VN_setStateGhost(dialog, item, !all || !model->orgdef);
-    VN_setStateItem(dialog, ANIMATED, all ? all->active : 0);
-    setMode(all ? int(all->mode) : int(VN_CLUSTERS_MEAN));
+        VN_setStateGhost(dialog, item, !animation || !model->orgdef);
+    VN_setStateItem(dialog, ANIMATED, animation ? animation->active : 0);
+    setMode(animation ? int(animation->mode) : int(VN_CLUSTERS_MEAN));
     show();
 }
 
@@ -259,7 +259,7 @@ void ClusterInfo::choose(kluster *cluster)
 void ClusterInfo::rename()
 {
     const std::string name = vn_typedText(dialog, NAME);
-    if (!current || vn_textsEqual(current->name, name.c_str()) || !mayBeNamed(model, current, name))
+    if (!current || vn_textsEqual(current->name, name.c_str()) || !canBeNamed(model, current, name))
         return;
 
     vn_klusterRename(model, current, name.c_str());
@@ -354,7 +354,7 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
             model->clusterAnim->mode = int16_t(mode);
         vn_dopeRequest(VN_DOPE_NEW_RELATIONS | VN_DOPE_NEW_KEYS);
     } else {
-        takeMarksBack(model);
+        clearDeletionMarks(model);
     }
     VN_klusterActivate(model, active, /*tag=*/1, /*saveHistory=*/1);
 }

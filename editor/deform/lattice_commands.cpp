@@ -21,7 +21,7 @@
 #include "editor/ui/spreadsheet.h"
 
 // Returns the first lattice of the model, active or not; null: it has none.
-static VN_Lattice *headOf(const __VN_Model *model, bool branch)
+static VN_Lattice *firstLattice(const __VN_Model *model, bool branch)
 {
     VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
     return (branch ? model->nbBranchLat : model->nbNodeLat) > 0 && lattices ? lattices[0] : nullptr;
@@ -98,7 +98,7 @@ void vn_dialogGetLattice(int branch)
     if (model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL)
         return displayStatusWarning("Meta clay elements are not supported by lattice.");
 
-    VN_Lattice *present = headOf(model, branch);
+    VN_Lattice *present = firstLattice(model, branch);
     if (!present)
         return createLattice(model, branch);
     if (present->active)
@@ -115,7 +115,7 @@ void vn_dialogInfoLattice(int branch)
 {
     using enum dialogs::lattice_information::Item;
     __VN_Model *model = vn_modelToDeform("To get info on a lattice,");
-    VN_Lattice *lattice = model ? headOf(model, branch) : nullptr;
+    VN_Lattice *lattice = model ? firstLattice(model, branch) : nullptr;
     __VN_Dialog *dialog = lattice ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
@@ -191,7 +191,7 @@ void vn_removeLattice(int branch)
     __VN_Model *model = vn_modelToDeform("To remove a lattice,");
     if (!model)
         return;
-    if (!headOf(model, branch))
+    if (!firstLattice(model, branch))
         return tellMissing(branch);
     vn_saveDeformers();
     VN_modelRemoveLattice(model, branch, /*updateDependents=*/1);

@@ -31,7 +31,7 @@ static std::vector<__VN_Model *> selectedStretched()
     return stretched;
 }
 
-static void showScene()
+static void updateScene()
 {
     vn_checkScene();
     vn_evaluatePresentFrame();
@@ -47,7 +47,7 @@ void VN_QuickStretchGetControl()
         isMade |= vn_addStretchControls(model);
     if (!isMade)
         return VN_displayStatusMessage("QStretch controls already exist for selected models.");
-    showScene();
+    updateScene();
 }
 
 void VN_QuickStretchRelax()
@@ -57,5 +57,5 @@ void VN_QuickStretchRelax()
         return;
     for (__VN_Model *model : models)
         vn_removeQuickStretch(model);
-    showScene();
+    updateScene();
 }

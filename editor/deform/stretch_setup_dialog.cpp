@@ -114,18 +114,18 @@ void StretchDialog::showStates()
         VN_setStateItem(dialog, ALL_EFFECTS + k, settings.effect[k].mode);
 
     for (int kind = 0; kind < 3; ++kind) {
-        const VN_QSEffect &own = effect(kind);
+        const VN_QSEffect &shown = effect(kind);
         const bool onlyOne = kind == VN_QS_YIELDING && isAngular();
-        VN_setStateItem(dialog, EFFECTS + kind, own.mode);
+        VN_setStateItem(dialog, EFFECTS + kind, shown.mode);
         VN_setPopMenuGhost(dialog, OPTIONS + kind, /*entry=*/1, onlyOne);
-        VN_setPopMenuSel(dialog, OPTIONS + kind, OPTION_MENU + kind, onlyOne ? 1 : own.option != 0);
+        VN_setPopMenuSel(dialog, OPTIONS + kind, OPTION_MENU + kind, onlyOne ? 1 : shown.option != 0);
         for (int i = 0; i < 3; ++i) {
-            VN_setStateItem(dialog, LOCKS + 3 * kind + i, own.constraint[i]);
-            VN_setStateGhost(dialog, LOCKS + 3 * kind + i, isOff || !own.mode || isAngular());
-            VN_setStateGhost(dialog, limits[kind] + i, isOff || !own.mode);
-            VN_setStateGhost(dialog, sensitivities[kind] + i, isOff || !own.mode);
+            VN_setStateItem(dialog, LOCKS + 3 * kind + i, shown.constraint[i]);
+            VN_setStateGhost(dialog, LOCKS + 3 * kind + i, isOff || !shown.mode || isAngular());
+            VN_setStateGhost(dialog, limits[kind] + i, isOff || !shown.mode);
+            VN_setStateGhost(dialog, sensitivities[kind] + i, isOff || !shown.mode);
         }
-        VN_setStateGhost(dialog, OPTIONS + kind, isOff || !own.mode);
+        VN_setStateGhost(dialog, OPTIONS + kind, isOff || !shown.mode);
     }
 }
 
@@ -187,8 +187,8 @@ static void stretch(__VN_Model *model, const VN_RelQSData &settings)
 {
     if (!model->kineInfo)
         model->kineInfo = VN_modelKineStateAllocate();
-    if (VN_RelQSData *own = settingsOf(model)) {
-        *own = settings;
+    if (VN_RelQSData *present = settingsOf(model)) {
+        *present = settings;
         return;
     }
     const __VN_Elem *elem = vn_elementOf(model);
@@ -254,8 +254,8 @@ void VN_dialogQuickStretchSetup()
         stretches.apply();
 
     for (__VN_Model *model : models)
-        if (VN_RelQSData *own = settingsOf(model);
-            own && own->windSensitive && !vn_fcurveKinStateCheckAll(model))
+        if (VN_RelQSData *stored = settingsOf(model);
+            stored && stored->windSensitive && !vn_fcurveKinStateCheckAll(model))
             return VN_dialogRequest("To work properly, the automatic damping needs the",
                                     "velocities and accel. fcurves of a model; There is",
                                     "at least one model not satisfying this condition.", "Ok");

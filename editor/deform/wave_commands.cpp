@@ -268,12 +268,13 @@ void VN_waveChangeProfile()
         return VN_Vector{range(graph.minX, graph.maxX), range(graph.minY, graph.maxY),
                          range(graph.minX, graph.maxX)};
     };
-    const VN_Vector before = extent();
+    const VN_Vector formerExtent = extent();
     saveHistory(wave);
     if (!vn_waveAmpCreate(&wave->amplitude, profile))
         return VN_displayStatusError("The curve is not a valid graph.");
     const VN_Vector newExtent = extent();
-    vn_waveResizeIcon(wave, {newExtent.x / before.x, newExtent.y / before.y, newExtent.z / before.z});
+    vn_waveResizeIcon(
+        wave, {newExtent.x / formerExtent.x, newExtent.y / formerExtent.y, newExtent.z / formerExtent.z});
     showChange(wave);
     VN_displayStatus("Profile changed.");
 }

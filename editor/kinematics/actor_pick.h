@@ -5,6 +5,6 @@
 struct VN_Event;
 
 // Returns the model under the pointer, for commands of the Actor module; canUse as in vn_pickForSelected. Null: no
-// model was picked. The user is told, with the message `otherwise` if it was another kind of object
+// model was picked, and the user is told so, with the message `ifNoModel` if it was another kind of object
 __VN_GrafNode *vn_actorPicked(const VN_Event *event, const vn_NodeTest &canUse,
-                              const char *otherwise = "A model must be selected");
+                              const char *ifNoModel = "A model must be selected");

@@ -50,7 +50,7 @@ static void showNode(__VN_Model *model, int planes)
 }
 
 // Keeps what showNode() has drawn on the screen for a moment.
-static void letSee()
+static void pauseToShow()
 {
     if (VN_standaloneRenderer)
         return;
@@ -134,7 +134,7 @@ static bool linkOfIcon(const Item &item, const __VN_Model *icon, Link &link)
     }
 }
 
-static bool linkOne(__VN_Model *target, const Link &link, __VN_Model *picked, int obstacleKind)
+static bool linkBody(__VN_Model *target, const Link &link, __VN_Model *picked, int obstacleKind)
 {
     const bool isNew = vn_dynaConstraintLink(target, link.type, picked, obstacleKind);
     if (!isNew)
@@ -142,16 +142,17 @@ static bool linkOne(__VN_Model *target, const Link &link, __VN_Model *picked, in
     return isNew;
 }
 
-static bool apply(const Link &link, __VN_Model *picked, int obstacleKind)
+static bool applyLink(const Link &link, __VN_Model *picked, int obstacleKind)
 {
-    bool any = false;
+    bool isLinked = false;
     if (link.toAllJoints)
-        vn_eachBody(link.target, [&](__VN_Model *body) { any |= linkOne(body, link, picked, obstacleKind); });
+        vn_eachBody(link.target,
+                    [&](__VN_Model *body) { isLinked |= linkBody(body, link, picked, obstacleKind); });
     else
-        any = linkOne(link.target, link, picked, obstacleKind);
-    if (any)
+        isLinked = linkBody(link.target, link, picked, obstacleKind);
+    if (isLinked)
         showNode(picked, PICKED_PLANES);
-    return any;
+    return isLinked;
 }
 
 // Links an obstacle to the item. isBranch: for a group, links all solids in it
@@ -172,14 +173,14 @@ static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind,
     }
 
     const Link link = {VN_DYNCONS_OBSTACLE, item.chain, true};
-    bool any = vn_modelIsSolid(picked) && apply(link, picked, obstacleKind);
+    bool isLinked = vn_modelIsSolid(picked) && applyLink(link, picked, obstacleKind);
     if (isBranch)
         for (__VN_Model *below = VN_modelNextSon(picked, nullptr); below;
              below = VN_modelNextSon(picked, below))
             if (vn_modelIsSolid(below))
-                any |= apply(link, below, obstacleKind);
+                isLinked |= applyLink(link, below, obstacleKind);
     showNode(item.chain, BODY_PLANES);
-    return any;
+    return isLinked;
 }
 
 static bool linkControl(const Item &item, __VN_Model *picked)
@@ -187,9 +188,9 @@ static bool linkControl(const Item &item, __VN_Model *picked)
     Link link = {};
     if (!linkOfIcon(item, picked, link))
         return false;
-    const bool any = apply(link, picked, /*obstacleKind=*/0);
+    const bool isLinked = applyLink(link, picked, /*obstacleKind=*/0);
     showNode(link.target, BODY_PLANES);
-    return any;
+    return isLinked;
 }
 
 void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
@@ -223,7 +224,7 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
     int linked = 0;
     for (const Item &item : items)
         linked += isObstacle ? linkObstacle(item, picked, obstacleKind, isBranch) : linkControl(item, picked);
-    letSee();
+    pauseToShow();
     if (isObstacle)
         VN_refreshSystem(nullptr, nullptr, AFTER_LINKS);
     else
@@ -273,7 +274,7 @@ int vn_doDynamicControlShow(int obstacles)
                                           : "No control found for selected item.");
         return 0;
     }
-    letSee();
+    pauseToShow();
     VN_refreshSystem(nullptr, nullptr, AFTER_LINKS);
     return count;
 }

@@ -5,7 +5,7 @@ struct VN_Event;
 
 // Links of simulated bodies to controls, such as gravity and wind, and to obstacles
 
-// adds the icon of a vn_DynamicControl
+// Adds the icon of a vn_DynamicControl
 enum vn_DynamicControl : int { VN_GET_GRAVITY, VN_GET_FORCE, VN_GET_WIND, VN_GET_FAN, VN_GET_NAIL };
 void vn_doGetDynamicConstraint(int control);
 

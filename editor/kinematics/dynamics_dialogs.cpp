@@ -289,16 +289,16 @@ static bool prepare(const std::vector<__VN_GrafNode *> &nodes)
 {
     prepared.clear();
     const bool hadGravity = vn_defaultGravity() != nullptr;
-    bool areSound = true;
+    bool canSimulate = true;
     for (__VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_modelOf(node);
         const bool isNew = !model->chnVars && !model->phyProps;
-        areSound = areSound && vn_dynaConfigurationCheck(model);
+        canSimulate = canSimulate && vn_dynaConfigurationCheck(model);
         if (isNew && (model->chnVars || model->phyProps))
             prepared.push_back(model);
     }
     gravityIsNew = !hadGravity && vn_defaultGravity();
-    return areSound;
+    return canSimulate;
 }
 
 static std::vector<float> shownValues(const Page &page)
@@ -348,15 +348,15 @@ static bool checkValidity(int number)
 
     oneByOne = false;
     std::vector<float> first;
-    bool isAny = false;
+    bool hasItems = false;
     for (const Item &item : itemsFor(page)) {
         const std::vector<float> values = valuesOf(page, vn_modelOf(item.node));
-        oneByOne |= isAny && values != first;
-        if (!isAny)
+        oneByOne |= hasItems && values != first;
+        if (!hasItems)
             first = values;
-        isAny = true;
+        hasItems = true;
     }
-    if (!isAny) {
+    if (!hasItems) {
         displayStatusWarning(whyNothingFits(page));
         return false;
     }
@@ -374,15 +374,15 @@ static bool checkValidity(int number)
 
 int vn_dynadialogCheckValidity(int dialog)
 {
-    const bool goesOn = checkValidity(dialog);
-    if (!goesOn)
+    const bool canOpen = checkValidity(dialog);
+    if (!canOpen)
         takeBackPrepared();
-    return goesOn;
+    return canOpen;
 }
 
 namespace
 {
-enum Answer { TAKE, LEAVE, TAKE_FOR_ALL, LEAVE_ALL };
+enum Answer { ACCEPTED, CANCELLED, ACCEPTED_FOR_ALL, ALL_CANCELLED };
 
 // A field that the user has changed in a dialog
 struct Change {
@@ -393,11 +393,11 @@ struct Change {
 
 static std::vector<Change> changesSince(const Page &page, const std::vector<float> &before)
 {
-    const std::vector<float> now = shownValues(page);
+    const std::vector<float> values = shownValues(page);
     std::vector<Change> changes;
-    for (size_t i = 0; i < now.size(); ++i)
-        if (before.empty() || before[i] != now[i])
-            changes.push_back({&page.fields[i], now[i]});
+    for (size_t i = 0; i < values.size(); ++i)
+        if (before.empty() || before[i] != values[i])
+            changes.push_back({&page.fields[i], values[i]});
     return changes;
 }
 
@@ -414,7 +414,7 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
 {
     __VN_Dialog *dialog = VN_dialogOpen(page.number);
     if (!dialog)
-        return LEAVE;
+        return CANCELLED;
     const std::string title = dialog->title ? dialog->title : "";
     const char *name = VN_grafnodeGetName(named);
     VN_setTitle(dialog, (title + ": " + (name ? name : "")).c_str());
@@ -436,12 +436,12 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
         const int item = VN_dialogGetEvent(dialog);
         if (item <= 0)
             continue;
-        const Answer answer = item == buttons.ok             ? TAKE
-                              : item == buttons.okForAll     ? TAKE_FOR_ALL
-                              : item == buttons.cancelForAll ? LEAVE_ALL
-                                                             : LEAVE;
-        if (answer != LEAVE || item == buttons.cancel) {
-            if (answer == TAKE || answer == TAKE_FOR_ALL)
+        const Answer answer = item == buttons.ok             ? ACCEPTED
+                              : item == buttons.okForAll     ? ACCEPTED_FOR_ALL
+                              : item == buttons.cancelForAll ? ALL_CANCELLED
+                                                             : CANCELLED;
+        if (answer != CANCELLED || item == buttons.cancel) {
+            if (answer == ACCEPTED || answer == ACCEPTED_FOR_ALL)
                 vn_recordStore(dialog, page.fields);
             *changes = changesSince(page, before);
             dialog->source = nullptr;
@@ -468,28 +468,28 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
 void vn_doDialogDynamics(int dialog)
 {
     const Page &page = pageOf(dialog);
-    Answer answer = LEAVE;
+    Answer answer = CANCELLED;
     const __VN_GrafNode *answered = nullptr;
     std::vector<Change> changes;
     for (const auto &[node, selected] : itemsFor(page)) {
         __VN_Model *model = vn_modelOf(node);
         // If all joints of a chain are alike, ask only once for the chain.
-        if (answer != TAKE_FOR_ALL && (oneByOne || selected != answered)) {
+        if (answer != ACCEPTED_FOR_ALL && (oneByOne || selected != answered)) {
             answered = selected;
             if (oneByOne)
                 page.show(model);
             // Show the node as not selected while its dialog is open.
             const TemporaryValue unselected(node->selected, VN_SELECTED_NOT);
             answer = ask(page, model, oneByOne ? node : selected, &changes);
-        } else if (answer == TAKE_FOR_ALL && oneByOne) {
+        } else if (answer == ACCEPTED_FOR_ALL && oneByOne) {
             showWith(page, model, changes); // values that the user didn't change stay as they are
         }
-        if (answer == TAKE || answer == TAKE_FOR_ALL) {
+        if (answer == ACCEPTED || answer == ACCEPTED_FOR_ALL) {
             writeTo(page, model);
             if (model->chnVars) // chains of older scenes lack the relation that stores their settings
                 VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
         }
-        if (answer == LEAVE_ALL)
+        if (answer == ALL_CANCELLED)
             break;
     }
     takeBackPrepared();

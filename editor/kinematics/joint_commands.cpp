@@ -168,7 +168,7 @@ static void insertJoint(const VN_Event *event, bool is3D)
 
 void vn_jointInsert(VN_Event *event, int, int is3D)
 {
-    const TemporaryValue atOnce(VN_schemSlideItem, 0);
+    const TemporaryValue withoutSliding(VN_schemSlideItem, 0);
     insertJoint(event, is3D);
 }
 
@@ -190,8 +190,8 @@ static void moveRoot(__VN_Model *root, const VN_Vector &offset, bool isBranch)
     // The rest of the chain stays where it is, and the first bone is adapted.
     VN_modelUpdateSonState(root->father, root, VN_MODEL_ALONE);
     VN_modelUpdateSonState(root, root->son, VN_MODEL_ALONE);
-    VN_Vector none = {};
-    vn_skeJointBranchTranslate(root->son->son, &none);
+    VN_Vector noOffset = {};
+    vn_skeJointBranchTranslate(root->son->son, &noOffset);
 }
 
 // The left button moves the joint along the bone before it. The middle button moves it freely, and the bone turns
@@ -263,7 +263,7 @@ class Highlight
     Highlight(const Highlight &) = delete;
 
   private:
-    void paint(int32_t with) { node->colour = with; }
+    void paint(int32_t newColour) { node->colour = newColour; }
 
     __VN_GrafNode *node;
     int32_t colour;

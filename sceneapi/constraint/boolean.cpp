@@ -76,7 +76,7 @@ int QLN_modelRelationSetBoolActive(const QLN_Scene *scene, const QLN_Elem *first
                       });
 }
 
-static void nameCurve(const QLN_Scene *scene, int index, QLN_Elem *fcurve)
+static void setCurveHandle(const QLN_Scene *scene, int index, QLN_Elem *fcurve)
 {
     QLN_elemInit(fcurve, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION], index, -1);
 }
@@ -94,7 +94,7 @@ int QLN_modelRelationFcurveCreateBoolActivation(const QLN_Scene *scene, const QL
             const auto create = [&](QLN_Elem *fcurve) {
                 return [&, fcurve](VN_ARelation *relation) {
                     const int status = qln_activationCreate(scene, relation, result->chapid, elem->index);
-                    nameCurve(scene, relation->fcvElem, fcurve);
+                    setCurveHandle(scene, relation->fcvElem, fcurve);
                     return status;
                 };
             };
@@ -115,7 +115,7 @@ int QLN_modelRelationFcurveGetBoolActivation(const QLN_Scene *scene, const QLN_E
                       firstFcurve, secondFcurve, [&](__VN_Elem *elem) {
                           const auto nameIn = [&](QLN_Elem *fcurve) {
                               return [&, fcurve](const VN_ARelation *relation) {
-                                  nameCurve(scene, relation->fcvElem, fcurve);
+                                  setCurveHandle(scene, relation->fcvElem, fcurve);
                                   return 0;
                               };
                           };

@@ -12,22 +12,23 @@ static int refuseRoot()
 }
 
 // Fills the handle of a relative, in the scene and dictionary of the client's handle
-static void nameRelative(const QLN_Scene *scene, const QLN_Elem *element, __VN_Model *relative, QLN_Elem *out)
+static void setRelativeHandle(const QLN_Scene *scene, const QLN_Elem *element, __VN_Model *relative,
+                              QLN_Elem *out)
 {
     QLN_elemInit(out, element->ed, scene->chapIds.id[VN_CHAP_MODELS], vn_edModelIndex(relative),
                  element->groupid);
 }
 
-// The children of a parent except `without`, which may be null: returns their number and fills handles for as many as fit
+// The children of a parent except `excluded`, which may be null: returns their number and fills handles for as many as fit
 static int listChildren(const QLN_Scene *scene, const QLN_Elem *element, const __VN_Model *parent,
-                        const __VN_Model *without, int room = 0, QLN_Elem *out = nullptr)
+                        const __VN_Model *excluded, int room = 0, QLN_Elem *out = nullptr)
 {
     int count = 0;
     for (__VN_Model *child = parent->son; child; child = child->brother) {
-        if (child == without)
+        if (child == excluded)
             continue;
         if (count < room)
-            nameRelative(scene, element, child, &out[count]);
+            setRelativeHandle(scene, element, child, &out[count]);
         ++count;
     }
     return count;
@@ -45,7 +46,7 @@ int QLN_modelGetRoot(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *
         return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        nameRelative(scene, element, VN_modelRoot(model), root);
+        setRelativeHandle(scene, element, VN_modelRoot(model), root);
         return 0;
     });
 }
@@ -59,7 +60,7 @@ int QLN_modelGetParent(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
         if (!model->father)
             return refuseRoot();
-        nameRelative(scene, element, model->father, parent);
+        setRelativeHandle(scene, element, model->father, parent);
         return 0;
     });
 }

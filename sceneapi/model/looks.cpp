@@ -35,10 +35,10 @@ int QLN_modelRelationCreateMat(const QLN_Scene *scene, const QLN_Elem *element, 
                 return call.refuse("Model type only supports one material");
 
             // The new material is for the selected polygons, or for those that the client chooses later
-            const bool done =
-                VN_materialAssociate(model, attached, /*force=*/0, /*askProjection=*/0, /*projection=*/4) ||
+            const bool isAttached =
+                VN_materialAssociate(model, attached, /*force=*/0, /*askProjection=*/0, VN_T2D_UV) ||
                 vn_modelAddMaterial(model, attached);
-            return done ? 0 : VN_error(VN_ERR_ADD_RELATION_PAIR, call.function, VN_REL_MODEL_MATERIAL);
+            return isAttached ? 0 : VN_error(VN_ERR_ADD_RELATION_PAIR, call.function, VN_REL_MODEL_MATERIAL);
         });
 }
 

@@ -20,7 +20,7 @@ static void substitute(__VN_Model *model, void *geometry)
         VN_modelCopyOrgDef(model, geometry);
 }
 
-static vn_Renumbering numbersOf(const std::vector<int32_t> &match, void *old, void *geometry)
+static vn_Renumbering renumbering(const std::vector<int32_t> &match, void *old, void *geometry)
 {
     return {match.data(), int32_t(match.size()), old, geometry};
 }
@@ -41,8 +41,8 @@ int qln_modelEditSubstituteExtended(__VN_Model *model, VN_GeomType which, int in
     // points by then.
     if (vn_modelHasNumberedData(model)) {
         const qln_PointMatch match = qln_matchPoints(model->type, old, geometry);
-        vn_renumberPoints(model, numbersOf(match.points, old, geometry), /*withClusterElements=*/true);
-        vn_renumberPolygons(model, numbersOf(match.polygons, old, geometry));
+        vn_renumberPoints(model, renumbering(match.points, old, geometry), /*withClusterElements=*/true);
+        vn_renumberPolygons(model, renumbering(match.polygons, old, geometry));
     }
     substitute(model, geometry);
 

@@ -9,7 +9,7 @@
 #include "core/system/matrix.h"
 #include "sceneapi/model/with_model.h"
 
-static constexpr double radians = 0.017453292519943295, degrees = 57.29577951308232;
+static constexpr double radiansPerDegree = 0.017453292519943295, degreesPerRadian = 57.29577951308232;
 
 // --- changes
 
@@ -25,18 +25,18 @@ struct Call {
 
 // Calls work(model, selection mode, whether only the centre moves) if the model allows all these transformations.
 template <class Work>
-static int transform(const Call &call, std::initializer_list<int> kinds, Work work)
+static int transformIfAllowed(const Call &call, std::initializer_list<int> kinds, Work work)
 {
     if (const int status = qln_refuseNull(call.function, {{call.scene, "scene:"}, {call.element, "model:"}}))
         return status;
 
     const VN_SelectMode mode = call.branch ? VN_SELECT_BRANCH : VN_SELECT_NODE;
-    const int centre = call.withGeometry ? 0 : 1;
+    const int centreOnly = call.withGeometry ? 0 : 1;
     return qln_withModel(call.scene, call.element, [&](__VN_Elem *, __VN_Model *model) {
         for (const int kind : kinds)
-            if (const int refusal = VN_modelIsTransformable(model, kind, mode, centre))
+            if (const int refusal = VN_modelIsTransformable(model, kind, mode, centreOnly))
                 return VN_error(refusal);
-        work(model, mode, centre);
+        work(model, mode, centreOnly);
         return 0;
     });
 }
@@ -53,20 +53,21 @@ static VN_Vector scalingOf(const QLN_Vector &given)
 
 static VN_Vector anglesOf(const QLN_Vector &given)
 {
-    return {float(given.x * radians), float(given.y * radians), float(given.z * radians)};
+    return {float(given.x * radiansPerDegree), float(given.y * radiansPerDegree),
+            float(given.z * radiansPerDegree)};
 }
 
 static constexpr int scaling = VN_ATTR_MODEL_SCALING, rotation = VN_ATTR_MODEL_ROTATION,
                      translation = VN_ATTR_MODEL_TRANSLATION;
 
-using Change = void (*)(__VN_Model *, const VN_Vector *, int local, VN_SelectMode, int centre);
+using Change = void (*)(__VN_Model *, const VN_Vector *, int local, VN_SelectMode, int centreOnly);
 
 static int changeBy(const Call &call, int kind, Change change, int coordSys, const VN_Vector &given)
 {
     if (const int status = qln_refuseInfinite(call.function, 3, &given.x))
         return status;
-    return transform(call, {kind}, [&](__VN_Model *model, VN_SelectMode mode, int centre) {
-        change(model, &given, coordSys == QLN_COORDSYS_LOCAL, mode, centre);
+    return transformIfAllowed(call, {kind}, [&](__VN_Model *model, VN_SelectMode mode, int centreOnly) {
+        change(model, &given, coordSys == QLN_COORDSYS_LOCAL, mode, centreOnly);
     });
 }
 
@@ -95,7 +96,7 @@ int QLN_modelAddScaling(const QLN_Scene *scene, const QLN_Elem *element, int wit
                         QLN_Vector given)
 {
     const Change multiply = [](__VN_Model *model, const VN_Vector *factors, int, VN_SelectMode mode,
-                               int centre) { VN_modelSafeAddScaling(model, factors, mode, centre); };
+                               int centreOnly) { VN_modelSafeAddScaling(model, factors, mode, centreOnly); };
     return changeBy({"QLN_modelAddScaling(): ", scene, element, withGeometry, branch}, scaling, multiply,
                     QLN_COORDSYS_LOCAL, scalingOf(given));
 }
@@ -121,11 +122,11 @@ static int applyMatrix(const Call &call, int coordSys, const float matrix[4][4],
     if (const int status = qln_refuseInfinite(call.function, 16, matrix[0]))
         return status;
 
-    return transform(call, {scaling, rotation, translation},
-                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
-                         VN_modelSafeTransformationMatrix(model, matrix, coordSys == QLN_COORDSYS_LOCAL, mode,
-                                                          centre, relative);
-                     });
+    return transformIfAllowed(
+        call, {scaling, rotation, translation}, [&](__VN_Model *model, VN_SelectMode mode, int centreOnly) {
+            VN_modelSafeTransformationMatrix(model, matrix, coordSys == QLN_COORDSYS_LOCAL, mode, centreOnly,
+                                             relative);
+        });
 }
 
 int QLN_modelSetMatrix(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
@@ -193,7 +194,8 @@ int QLN_modelGetRotation(const QLN_Scene *scene, const QLN_Elem *element, int co
             VN_Vector angles = model->vrot; // several angles mean the same rotation; the result is the nearest to these
             if (coordSys == QLN_COORDSYS_GLOBAL)
                 VN_matrixExtractXyzRotation(model->grot, &angles);
-            return VN_Vector{float(angles.x * degrees), float(angles.y * degrees), float(angles.z * degrees)};
+            return VN_Vector{float(angles.x * degreesPerRadian), float(angles.y * degreesPerRadian),
+                             float(angles.z * degreesPerRadian)};
         });
 }
 

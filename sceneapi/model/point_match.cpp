@@ -123,7 +123,7 @@ static Neighbours neighboursOf(VN_ModelType type, const void *geometry)
                                      : Neighbours(gridsOf(type, geometry));
 }
 
-static bool isSameBuild(const VN_Mesh &a, const VN_Mesh &b)
+static bool areBuiltAlike(const VN_Mesh &a, const VN_Mesh &b)
 {
     vn_meshNeedLinks(&a);
     vn_meshNeedLinks(&b);
@@ -132,10 +132,10 @@ static bool isSameBuild(const VN_Mesh &a, const VN_Mesh &b)
                       [](const VN_Polygon &p, const VN_Polygon &q) { return p.nbNodes == q.nbNodes; });
 }
 
-static bool isSameBuild(VN_ModelType type, const void *a, const void *b)
+static bool areBuiltAlike(VN_ModelType type, const void *a, const void *b)
 {
     if (type == VN_MODELTYPE_MESH)
-        return isSameBuild(*static_cast<const VN_Mesh *>(a), *static_cast<const VN_Mesh *>(b));
+        return areBuiltAlike(*static_cast<const VN_Mesh *>(a), *static_cast<const VN_Mesh *>(b));
 
     if (type == VN_MODELTYPE_FACE &&
         !static_cast<const VN_Face *>(a)->isSpline != !static_cast<const VN_Face *>(b)->isSpline)
@@ -239,16 +239,17 @@ static std::vector<VN_Vector> positionsOf(VN_ModelType type, void *geometry)
 }
 
 // If several old points lie in one place, the first gets the new point.
-static void matchPlaces(VN_ModelType type, void *from, void *to, MatchedPoints *old, MatchedPoints *now)
+static void matchByPosition(VN_ModelType type, void *from, void *to, MatchedPoints *oldPoints,
+                            MatchedPoints *newPoints)
 {
     const PointFinder finder(positionsOf(type, to));
     const std::vector<VN_Vector> before = positionsOf(type, from);
     for (size_t i = 0; i < before.size(); ++i) {
         const int counterpart = finder.find(before[i]);
-        if (counterpart < 0 || now->match[counterpart] >= 0)
+        if (counterpart < 0 || newPoints->match[counterpart] >= 0)
             continue;
-        old->match[i] = counterpart;
-        now->match[counterpart] = int(i);
+        oldPoints->match[i] = counterpart;
+        newPoints->match[counterpart] = int(i);
     }
 }
 
@@ -256,7 +257,7 @@ static void matchPlaces(VN_ModelType type, void *from, void *to, MatchedPoints *
 
 // Keeps the candidates that are also next to this point. For the first point, all its neighbours without counterpart
 // are candidates.
-static void narrow(const MatchedPoints &side, int point, std::vector<int> *candidates)
+static void narrowCandidates(const MatchedPoints &side, int point, std::vector<int> *candidates)
 {
     const std::span<const int> around = side.neighbours.of(point);
     if (!candidates->empty()) {
@@ -285,22 +286,22 @@ static int propose(std::vector<int> *match, int point, int counterpart)
 // For each unmatched point, looks for the unmatched points that lie next to all its matched neighbours, and does the
 // same in the other geometry. If it finds as many points there, both lists are matched in their order. New matches
 // count from the next pass on. Returns how many there are
-static int matchAround(MatchedPoints *old, MatchedPoints *now)
+static int matchAround(MatchedPoints *oldPoints, MatchedPoints *newPoints)
 {
-    std::vector<int> oldMatch = old->match, newMatch = now->match, candidates, counterparts;
+    std::vector<int> oldMatch = oldPoints->match, newMatch = newPoints->match, candidates, counterparts;
     int result = 0;
-    for (size_t i = 0; i < old->match.size(); ++i) {
-        if (old->match[i] >= 0)
+    for (size_t i = 0; i < oldPoints->match.size(); ++i) {
+        if (oldPoints->match[i] >= 0)
             continue;
 
         candidates.clear();
         counterparts.clear();
-        for (int neighbour : old->neighbours.of(int(i))) {
-            if (neighbour < 0 || old->match[neighbour] < 0)
+        for (int neighbour : oldPoints->neighbours.of(int(i))) {
+            if (neighbour < 0 || oldPoints->match[neighbour] < 0)
                 continue;
             if (candidates.size() != 1)
-                narrow(*old, neighbour, &candidates);
-            narrow(*now, old->match[neighbour], &counterparts);
+                narrowCandidates(*oldPoints, neighbour, &candidates);
+            narrowCandidates(*newPoints, oldPoints->match[neighbour], &counterparts);
             if (counterparts.empty())
                 break;
         }
@@ -313,8 +314,8 @@ static int matchAround(MatchedPoints *old, MatchedPoints *now)
     }
 
     if (result > 0) {
-        old->match = std::move(oldMatch);
-        now->match = std::move(newMatch);
+        oldPoints->match = std::move(oldMatch);
+        newPoints->match = std::move(newMatch);
     }
     return result;
 }
@@ -332,14 +333,14 @@ qln_PointMatch qln_matchPoints(VN_ModelType type, void *from, void *to)
 {
     const int nbPoints = vn_nbControlPoints(from, type);
     const int nbPolygons = type == VN_MODELTYPE_MESH ? static_cast<const VN_Mesh *>(from)->nbPolygons : 0;
-    if (isSameBuild(type, from, to))
+    if (areBuiltAlike(type, from, to))
         return {identity(nbPoints), identity(nbPolygons)};
 
-    MatchedPoints old = {neighboursOf(type, from), std::vector<int>(nbPoints, -1)};
-    MatchedPoints now = {neighboursOf(type, to), std::vector<int>(vn_nbControlPoints(to, type), -1)};
-    matchPlaces(type, from, to, &old, &now);
-    while (matchAround(&old, &now) > 0)
+    MatchedPoints oldPoints = {neighboursOf(type, from), std::vector<int>(nbPoints, -1)};
+    MatchedPoints newPoints = {neighboursOf(type, to), std::vector<int>(vn_nbControlPoints(to, type), -1)};
+    matchByPosition(type, from, to, &oldPoints, &newPoints);
+    while (matchAround(&oldPoints, &newPoints) > 0)
         ;
 
-    return {std::move(old.match), std::vector<int>(nbPolygons, -1)};
+    return {std::move(oldPoints.match), std::vector<int>(nbPolygons, -1)};
 }

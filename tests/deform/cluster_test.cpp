@@ -42,14 +42,14 @@ class Clusters : public AnimatedScene
 
     static kluster *addCluster(__VN_Model *model, const char *name, const std::vector<int> &points)
     {
-        kluster *cluster = VN_klusterAddToList(model, strdup(name), 1);
+        kluster *cluster = VN_klusterAddToList(model, strdup(name), /*enlist=*/1);
         tag(model, points);
         EXPECT_EQ(1, vn_klusterSetFromTagged(model, cluster));
         return cluster;
     }
 
     // Makes a key while the whole geometry is moved along X, and then moves the geometry back.
-    static int key(Kind kind, __VN_Model *model, int frame, float x)
+    static int addKey(Kind kind, __VN_Model *model, int frame, float x)
     {
         void *original = model->data[0], *moved = movedCopy(kind, original, x);
         model->data[0] = moved;
@@ -62,7 +62,7 @@ class Clusters : public AnimatedScene
     }
 
     // Gives the curve that blends the keys a constant value.
-    static void hold(kluster *cluster, float value)
+    static void holdBlend(kluster *cluster, float value)
     {
         fcurve *fcv = VN_edFindFcv(vn_elementOf(cluster), VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION);
         VN_fcurveRemoveAllKeys(fcv);
@@ -88,9 +88,9 @@ TEST_F(Clusters, TheirPointsGoFromKeyToKeyInEveryKindOfGeometry)
         const Kind kind = Kind(i);
         __VN_Model *model = addGeometry(kind);
         kluster *cluster = addCluster(model, "tip", {1, 3});
-        ASSERT_EQ(0, key(kind, model, 1, 0)) << i;
-        EXPECT_EQ(1, key(kind, model, 11, 8)) << i;
-        hold(cluster, 0.25f);
+        ASSERT_EQ(0, addKey(kind, model, 1, 0)) << i;
+        EXPECT_EQ(1, addKey(kind, model, 11, 8)) << i;
+        holdBlend(cluster, 0.25f);
         at(0);
         const float expected[] = {0, 2, 0, 2, 0};
         for (int point = 0; point < 5; ++point)
@@ -102,9 +102,9 @@ TEST_F(Clusters, PointsOfSeveralGoToTheMeanOrAddUp)
 {
     __VN_Model *model = addGeometry(MESH);
     kluster *one = addCluster(model, "one", {0, 1});
-    key(MESH, model, 1, 4);
+    addKey(MESH, model, 1, 4);
     kluster *two = addCluster(model, "two", {1, 2});
-    key(MESH, model, 1, 10);
+    addKey(MESH, model, 1, 10);
 
     const auto expect = [&](std::vector<float> positions, const char *why) {
         at(0);
@@ -131,7 +131,7 @@ TEST_F(Clusters, LargeMeshesAreMovedInPieces)
         points.push_back(i);
     points.back() = count - 1;
     addCluster(model, "many", points);
-    key(MESH, model, 1, 1);
+    addKey(MESH, model, 1, 1);
     at(0);
     for (int i = 0; i < count; ++i)
         ASSERT_EQ(std::binary_search(points.begin(), points.end(), i), movedBy(MESH, model, i) == 1) << i;
@@ -142,7 +142,7 @@ TEST_F(Clusters, WeightsMixTheirKeys)
     __VN_Model *model = addGeometry(SPLINE);
     kluster *cluster = addCluster(model, "tip", {2});
     for (int i = 0; i < 3; ++i)
-        key(SPLINE, model, 1 + 10 * i, float(i));
+        addKey(SPLINE, model, 1 + 10 * i, float(i));
     cluster->anim->kind = VN_SHAPES_WEIGHTED;
     for (int frame : {1, 6, 11, 21}) {
         at(VN_frameToSec(frame));
@@ -154,10 +154,10 @@ TEST_F(Clusters, KeysComeAndGoWithTheirCurves)
 {
     __VN_Model *model = addGeometry(SPLINE);
     kluster *cluster = addCluster(model, "tip", {2});
-    EXPECT_EQ(0, key(SPLINE, model, 10, 1));
-    EXPECT_EQ(1, key(SPLINE, model, 20, 2));
-    EXPECT_EQ(0, key(SPLINE, model, 5, 3));
-    EXPECT_EQ(2, key(SPLINE, model, 15, 4));
+    EXPECT_EQ(0, addKey(SPLINE, model, 10, 1));
+    EXPECT_EQ(1, addKey(SPLINE, model, 20, 2));
+    EXPECT_EQ(0, addKey(SPLINE, model, 5, 3));
+    EXPECT_EQ(2, addKey(SPLINE, model, 15, 4));
     EXPECT_EQ(4, cluster->anim->nbKeys);
 
     const float first = pointOf(SPLINE, model->data[0], 2).x;
@@ -181,7 +181,7 @@ TEST_F(Clusters, KeysFollowWhenTheClusterGetsOtherPoints)
 {
     __VN_Model *model = addGeometry(MESH);
     kluster *cluster = addCluster(model, "tip", {1, 3, 5});
-    key(MESH, model, 1, 7);
+    addKey(MESH, model, 1, 7);
     tag(model, {0, 3, 6});
     EXPECT_EQ(1, vn_klusterSetFromTagged(model, cluster));
     EXPECT_EQ((std::vector{0, 3, 6}), pointsOf(cluster));
@@ -201,7 +201,7 @@ TEST_F(Clusters, OneIsActiveAndItsPointsAreTagged)
     kluster *one = addCluster(model, "one", {0, 4}), *two = addCluster(model, "two", {2});
     EXPECT_EQ(two, VN_klusterGetActive(model));
     two->state = VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM;
-    VN_klusterActivate(model, one, 1, 0);
+    VN_klusterActivate(model, one, /*tag=*/1, /*saveHistory=*/0);
     EXPECT_EQ(VN_CLUSTERSTATE_ACTIVE, one->state);
     EXPECT_EQ(VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM, two->state);
     vn_PointRun run;
@@ -209,8 +209,8 @@ TEST_F(Clusters, OneIsActiveAndItsPointsAreTagged)
     for (int i = 0; i < 5; ++i)
         EXPECT_EQ(i == 0 || i == 4, vn_isTagged(run, i)) << i;
 
-    EXPECT_EQ(1, VN_klusterCountVertexRef(model, 4, 0));
-    EXPECT_EQ(0, VN_klusterCountVertexRef(model, 4, 1));
+    EXPECT_EQ(1, VN_klusterCountVertexRef(model, 4, /*constrainedOnly=*/0));
+    EXPECT_EQ(0, VN_klusterCountVertexRef(model, 4, /*constrainedOnly=*/1));
     EXPECT_EQ(4, VN_klusterGetTrueIndex(model, one, 1));
 
     one->state = VN_CLUSTERSTATE_DELETE;
@@ -236,7 +236,7 @@ TEST_F(Clusters, TheyHoldAModelAndFollowOne)
     relate(VN_CHAP_MODELS, vn_elementOf(model)->index, VN_CHAP_CLUSTERS, cluster,
            VN_REL_CLUSTER_CENTRE_MATRIX, 2);
     handle->trans = {0, 6, 0};
-    VN_modelUpdateSonState(nullptr, handle, 1);
+    VN_modelUpdateSonState(nullptr, handle, VN_WITH_SUBTREE);
     at(0);
     for (int i = 0; i < 4; ++i)
         EXPECT_FLOAT_EQ(i % 2 ? 0 : 6, pointOf(MESH, model->definition, i).y) << i;
@@ -252,8 +252,9 @@ TEST_F(Clusters, CopiesMoveTheirOwnModel)
 {
     __VN_Model *model = addGeometry(MESH), *copy = addGeometry(MESH);
     addCluster(model, "tip", {1});
-    key(MESH, model, 1, 5);
-    VN_klusterListAssignToModel(copy, VN_modelklusterListDuplicate(model, 0, 1, 1));
+    addKey(MESH, model, 1, 5);
+    VN_klusterListAssignToModel(
+        copy, VN_modelklusterListDuplicate(model, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
     VN_clusterModelUpdate(copy);
     VN_modelCopyOrgDef(copy, copy->data[0]);
     VN_klusterDisposeAll(model);
@@ -268,7 +269,7 @@ TEST_F(Clusters, CurvesServeOtherClusters)
     for (__VN_Model *each : {model, other}) {
         addCluster(each, "tip", {1});
         for (int i = 0; i < 2; ++i)
-            key(MESH, each, each == model ? 1 + 10 * i : 101 + 10 * i, 4.0f * float(i));
+            addKey(MESH, each, each == model ? 1 + 10 * i : 101 + 10 * i, 4.0f * float(i));
     }
     EXPECT_EQ(other, modelLoadFcurveCluster(other, model));
     at(VN_frameToSec(6));
@@ -279,7 +280,7 @@ TEST_F(Clusters, CurvesServeOtherClusters)
     at(VN_frameToSec(11));
     EXPECT_FLOAT_EQ(4, movedBy(MESH, other, 1));
 
-    key(MESH, model, 21, 0);
+    addKey(MESH, model, 21, 0);
     EXPECT_EQ(nullptr, modelLoadFcurveClusterWeight(other, model)) << "it has a key more";
 }
 
@@ -287,9 +288,9 @@ TEST_F(Clusters, MergedListsHaveEachNameOnce)
 {
     __VN_Model *a = addGeometry(MESH), *b = addGeometry(MESH);
     for (const char *name : {"arm_", "arm", "cls0"})
-        VN_klusterAddToList(a, strdup(name), 1);
+        VN_klusterAddToList(a, strdup(name), /*enlist=*/1);
     for (const char *name : {"arm", "arm__", "leg"})
-        VN_klusterAddToList(b, strdup(name), 1);
+        VN_klusterAddToList(b, strdup(name), /*enlist=*/1);
     a->klusters = VN_klusterListMerge(a->klusters, b->klusters);
     b->klusters = nullptr;
     std::string names;

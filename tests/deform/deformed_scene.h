@@ -17,7 +17,7 @@ class DeformedScene : public AnimatedScene
         for (__VN_Model *model : models) {
             VN_modelRemoveAllFittings(model);
             for (const int branch : {0, 1})
-                VN_modelRemoveLattice(model, branch, 0);
+                VN_modelRemoveLattice(model, branch, /*updateDependents=*/0);
         }
         AnimatedScene::TearDown();
     }
@@ -29,7 +29,7 @@ class DeformedScene : public AnimatedScene
         __VN_Model *model = newModel(name, father);
         VN_modelAddDefinition(model, type, geometry);
         if (!father)
-            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return model;
     }
 

@@ -46,7 +46,7 @@ class Skin : public testing::Test
             joints[i] = add("joint", i ? joints[i - 1] : root, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, i ? 1 : 0);
         add("end", joints[2], VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, 1);
     }
-    void TearDown() override { VN_modelDispose(&root, 0); }
+    void TearDown() override { VN_modelDispose(&root, VN_WITHOUT_BROTHERS); }
 
     static __VN_Model *add(const char *name, __VN_Model *father, VN_ModelType type, VN_AlgoType role, float x)
     {
@@ -78,7 +78,7 @@ class Skin : public testing::Test
         VN_envelopSkelAssign(skin, root, 100, method);
     }
 
-    void update() { VN_modelUpdateSonState(nullptr, root, 1); }
+    void update() { VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE); }
 
     void turn(__VN_Model *model, VN_Vector angles)
     {
@@ -89,7 +89,7 @@ class Skin : public testing::Test
 
     VN_Vector point(int i) const { return static_cast<VN_Mesh *>(skin->definition)->vertices[i].position; }
 
-    static envvert *held(__VN_Model *joint, int point)
+    static envvert *recordOf(__VN_Model *joint, int point)
     {
         envvert *vertex = joint->envInfo->lists->verts;
         while (vertex && vertex->vertex != point)
@@ -136,7 +136,7 @@ TEST_F(Skin, WeightsBlendWhatTheJointsDo)
     // joint.
     VN_envelopVertWeightUpdate(skin, root, joints[1], 0, 50, VN_WEIGHT_SET, nullptr);
     VN_envelopVertWeightUpdate(skin, root, joints[1], 1, 40, VN_WEIGHT_SET, nullptr);
-    held(joints[2], 1)->weight = 100;
+    recordOf(joints[2], 1)->weight = 100;
     vn_envelopPointsChanged();
     joints[1]->vrot.z = pi / 2;
     turn(joints[2], {0, 0, pi / 2});
@@ -157,11 +157,11 @@ TEST_F(Skin, SharesGrowAsTheBoneIsNearerAndStayWithinTheWhole)
     bind({{0.5f, 1, 0}}, VN_ASSMTHD_WEIGHTED);
     float sum = 0;
     for (__VN_Model *joint : joints)
-        if (const envvert *vertex = held(joint, 0))
+        if (const envvert *vertex = recordOf(joint, 0))
             sum += vertex->weight;
     EXPECT_NEAR(100, sum, 1e-3f);
     const double far = 1 / pow(hypot(0.5, 1), 4);
-    EXPECT_NEAR(100 / (1 + far), held(joints[0], 0)->weight, 1e-3f);
+    EXPECT_NEAR(100 / (1 + far), recordOf(joints[0], 0)->weight, 1e-3f);
 
     struct Edit {
         VN_WeightEdit edit;
@@ -173,11 +173,11 @@ TEST_F(Skin, SharesGrowAsTheBoneIsNearerAndStayWithinTheWhole)
           Edit{VN_WEIGHT_SET, 70, 70, 30, "the other gives way"},
           Edit{VN_WEIGHT_SET, 250, 100, 0, "more than all"}, Edit{VN_WEIGHT_ADD, 30, 70, 30, "40 and 30"},
           Edit{VN_WEIGHT_SCALE, 50, 60, 40, "half as much again"}}) {
-        held(joints[0], 0)->weight = 40;
-        held(joints[1], 0)->weight = 60;
+        recordOf(joints[0], 0)->weight = 40;
+        recordOf(joints[1], 0)->weight = 60;
         VN_envelopVertWeightUpdate(skin, root, joints[0], 0, each.weight, each.edit, nullptr);
-        EXPECT_NEAR(each.own, held(joints[0], 0)->weight, 1e-3f) << each.what;
-        EXPECT_NEAR(each.other, held(joints[1], 0)->weight, 1e-3f) << each.what;
+        EXPECT_NEAR(each.own, recordOf(joints[0], 0)->weight, 1e-3f) << each.what;
+        EXPECT_NEAR(each.other, recordOf(joints[1], 0)->weight, 1e-3f) << each.what;
     }
 }
 
@@ -278,7 +278,7 @@ TEST_F(Skin, TheRestOfAnEditedMeshKnowsItsNormals)
     mesh->vertices[0].position = {3, 3, 3};
     mesh->vertices[0].flags |= VN_VERTEX_MOVED;
     VN_envelopUpdateInitDef(skin);
-    EXPECT_TRUE(VN_validMesh(static_cast<VN_Mesh *>(skin->data[0]), 1));
+    EXPECT_TRUE(VN_validMesh(static_cast<VN_Mesh *>(skin->data[0]), /*verbose=*/1));
 }
 
 // The normals must be right even if the evaluation first asks which skins have moved
@@ -289,7 +289,7 @@ TEST_F(Skin, ABentSkinIsLitAsItLies)
     VN_glbAnim.envOptim = VN_glbAnim.evaluating = 1;
     turn(joints[1], {0, 0, 1});
     VN_glbAnim = former;
-    EXPECT_TRUE(VN_validMesh(static_cast<VN_Mesh *>(skin->definition), 1));
+    EXPECT_TRUE(VN_validMesh(static_cast<VN_Mesh *>(skin->definition), /*verbose=*/1));
 }
 
 TEST_F(Skin, ABoneIsAskedOnlyOnceItsBoundsLetIt)
@@ -298,14 +298,14 @@ TEST_F(Skin, ABoneIsAskedOnlyOnceItsBoundsLetIt)
     __VN_Model *bound = add("bound", joints[1], VN_MODELTYPE_NULL, VN_ALGO_ELLIPSOID_FORCING, 0.5f);
     bound->scal = {4, 4, 4};
     bind({{0.5f, 0.1f, 0}}, VN_ASSMTHD_WEIGHTED);
-    ASSERT_TRUE(held(joints[1], 0));
-    EXPECT_EQ(100, held(joints[1], 0)->weight);
-    EXPECT_FALSE(held(joints[0], 0));
+    ASSERT_TRUE(recordOf(joints[1], 0));
+    EXPECT_EQ(100, recordOf(joints[1], 0)->weight);
+    EXPECT_FALSE(recordOf(joints[0], 0));
 
     bound->role = VN_ALGO_ELLIPSOID_EXCLUDING;
-    vn_envelopReassign(skin, false, VN_ASSMTHD_WEIGHTED);
-    EXPECT_TRUE(held(joints[0], 0));
-    EXPECT_FALSE(held(joints[1], 0));
+    vn_envelopReassign(skin, /*selected=*/false, VN_ASSMTHD_WEIGHTED);
+    EXPECT_TRUE(recordOf(joints[0], 0));
+    EXPECT_FALSE(recordOf(joints[1], 0));
 }
 
 TEST_F(Skin, AStillSkinIsLeftAloneUntilSomethingChangesIt)
@@ -358,7 +358,7 @@ TEST_F(Skin, EveryKindOfGeometryFollows)
             expectNear({1, 1, 0}, static_cast<VN_Spline *>(skin->definition)->keys[0].outHandle,
                        "its handle");
         VN_modelCutFather(skin);
-        VN_modelDispose(&skin, 0);
+        VN_modelDispose(&skin, VN_WITHOUT_BROTHERS);
     }
 }
 
@@ -366,22 +366,22 @@ TEST_F(Skin, EveryKindOfGeometryFollows)
 TEST_F(Skin, ACopyHasASkinOfItsOwn)
 {
     bind({{1.5f, 0, 0}});
-    held(joints[1], 0)->next = VN_envelopVertAllocate();
-    held(joints[1], 0)->next->vertex = 7; // a point that doesn't exist any more
+    recordOf(joints[1], 0)->next = VN_envelopVertAllocate();
+    recordOf(joints[1], 0)->next->vertex = 7; // a point that doesn't exist any more
     __VN_Model *copy = VN_modelCopy(root, nullptr);
-    VN_envelopRebuild(copy, 0, 0);
+    VN_envelopRebuild(copy, /*afterLoad=*/0, /*oldFormat=*/0);
 
     __VN_Model *joint = copy->son->son, *itsSkin = copy->son->son->brother;
     ASSERT_TRUE(itsSkin);
     ASSERT_EQ(itsSkin, joint->envInfo->lists->model);
-    EXPECT_FALSE(held(joint, 7));
+    EXPECT_FALSE(recordOf(joint, 7));
     joint->vrot.z = pi / 2;
-    VN_modelUpdateSonState(nullptr, copy, 1);
+    VN_modelUpdateSonState(nullptr, copy, VN_WITH_SUBTREE);
     VN_envelopCompUpdate(itsSkin);
     expectNear({1, 0.5f, 0}, static_cast<VN_Mesh *>(itsSkin->definition)->vertices[0].position, "the copy");
     VN_envelopCompUpdate(skin);
     expectNear({1.5f, 0, 0}, point(0), "the original");
-    VN_modelDispose(&copy, 0);
+    VN_modelDispose(&copy, VN_WITHOUT_BROTHERS);
 }
 
 // For an old file, the reader stores a matrix for each point in the user data of the joint. This one lifts the point.
@@ -398,7 +398,7 @@ TEST_F(Skin, OldFilesGetTheirRestGeometryFromTheirMatrices)
     joints[1]->userData->data = parked;
     joints[1]->userData->size = sizeof(Parked);
 
-    VN_envelopRebuild(root, 1, 1);
+    VN_envelopRebuild(root, /*afterLoad=*/1, /*oldFormat=*/1);
     EXPECT_FALSE(joints[1]->userData);
     expectNear({1.5f, 0.25f, 0}, point(0), "at rest");
     turn(joints[1], {0, 0, pi / 2});
@@ -496,21 +496,21 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
         EXPECT_EQ(follow, skin->renVrt[0].refPosition.x == mark) << what;
         skin->renVrt[0].refPosition.x = mark;
 
-        __VN_Model anew = *skin;
-        anew.renVrt = nullptr;
-        anew.renTri = nullptr;
-        anew.definition = VN_meshCopy(&bent);
-        VN_makeVertices(&anew, -1);
-        const std::vector<VN_RVertex> actual = cornersOf(*skin), wanted = cornersOf(anew);
+        __VN_Model rebuilt = *skin;
+        rebuilt.renVrt = nullptr;
+        rebuilt.renTri = nullptr;
+        rebuilt.definition = VN_meshCopy(&bent);
+        VN_makeVertices(&rebuilt, -1);
+        const std::vector<VN_RVertex> actual = cornersOf(*skin), wanted = cornersOf(rebuilt);
         ASSERT_EQ(wanted.size(), actual.size()) << what;
         for (size_t i = 0; i < actual.size(); ++i) {
             EXPECT_EQ(0, length(wanted[i].position - actual[i].position)) << what << ", corner " << i;
             EXPECT_EQ(0, length(wanted[i].normal - actual[i].normal)) << what << ", corner " << i;
             EXPECT_EQ(wanted[i].color, actual[i].color) << what << ", corner " << i;
         }
-        free(anew.renVrt);
-        free(anew.renTri);
-        auto *copy = static_cast<VN_Mesh *>(anew.definition);
+        free(rebuilt.renVrt);
+        free(rebuilt.renTri);
+        auto *copy = static_cast<VN_Mesh *>(rebuilt.definition);
         VN_meshDispose(&copy);
     }
     EXPECT_LT(bent.nbVertices, skin->nbRenVrt);
@@ -569,7 +569,7 @@ TEST_F(Global, AllSkinsOfAHierarchyFollow)
         expectNear({1.5f, 0, 0}, pointOf(part), "free again");
     }
     EXPECT_FALSE(joints[1]->envInfo->lists);
-    VN_modelDispose(&chain, 0);
+    VN_modelDispose(&chain, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Global, ASkinRestsAsItWasBoundWhateverScalesIt)
@@ -617,7 +617,7 @@ TEST_F(Global, AFurtherChainLeavesWhatHangsOnTheOthersInItsPlace)
     EXPECT_EQ(pi / 2, joints[1]->vrot.z) << "the other chain stays bent";
 
     eye->trans = {0.9f, 0.2f, 0};
-    VN_envelopSkelPosReset(chain, 0);
+    VN_envelopSkelPosReset(chain, VN_WITHOUT_SIBLINGS);
     expectNear({0.5f, 0, 0}, eye->trans, "back at rest");
     EXPECT_EQ(0, joints[1]->vrot.z);
 }

@@ -15,22 +15,22 @@ namespace
 {
 
 struct Fittings : DeformedScene {
-    VN_SplFitting *bend(__VN_Model *model, __VN_Model *curve, bool branch = false)
+    VN_SplFitting *bendAlong(__VN_Model *model, __VN_Model *curve, bool branch = false)
     {
         VN_SplFitting *fitting = VN_fittingAllocate();
         fitting->curve = curve;
         (branch ? model->branchSplFit : model->nodeSplFit) = fitting;
-        VN_edModelSetFitting(model, curve, 1, branch);
+        VN_edModelSetFitting(model, curve, VN_FITTED_TO_CURVE, branch);
         VN_modelUpdateDependency(model, nullptr);
         return fitting;
     }
 
-    VN_PtchFitting *lay(__VN_Model *model, __VN_Model *surface)
+    VN_PtchFitting *layOver(__VN_Model *model, __VN_Model *surface)
     {
         VN_PtchFitting *fitting = VN_pfittingAllocate();
         fitting->surface = surface;
         model->nodePtchFit = fitting;
-        VN_edModelSetFitting(model, surface, 0, 0);
+        VN_edModelSetFitting(model, surface, VN_FITTED_TO_SURFACE, /*branch=*/0);
         return fitting;
     }
 };
@@ -74,8 +74,8 @@ TEST_F(Fittings, BendAModelAlongACurve)
         SCOPED_TRACE(type);
         __VN_Model *curve = add("curve", type, geometry), *model = add("pole", VN_MODELTYPE_MESH, pole(50));
         const VN_Vector offset = {0, 0, 7};
-        VN_modelSetTranslation(curve, &offset, VN_SELECT_BRANCH, 0);
-        bend(model, curve);
+        VN_modelSetTranslation(curve, &offset, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        bendAlong(model, curve);
 
         VN_Vector before = {};
         for (const VN_Vector &point : pointsOf(model)) {
@@ -98,12 +98,12 @@ TEST_F(Fittings, GiveSmallModelsTheSameShareAsLargeOnes)
         __VN_NurbsCrv *line = nurbsThrough({{0, 0, 0}, {0, 20 * unit, 0}}, 2);
         __VN_Model *curve = add("curve", VN_MODELTYPE_NURBS_CURVE, line),
                    *model = add("pole", VN_MODELTYPE_MESH, pole(5 * unit));
-        ASSERT_TRUE(vn_modelFitToCurve(model, curve, 0));
+        ASSERT_TRUE(vn_modelFitToCurve(model, curve, /*branch=*/0));
         EXPECT_NEAR(model->nodeSplFit->scaling.y, 0.8f, 1e-3f) << unit;
 
         __VN_Model *sheet = add("sheet", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(2, 2, unit, unit, 2, 2)),
                    *other = add("cube", VN_MODELTYPE_MESH, VN_meshCube({unit, unit, unit}, {0, 0, 0}));
-        ASSERT_TRUE(vn_modelFitToSurface(other, sheet, 0));
+        ASSERT_TRUE(vn_modelFitToSurface(other, sheet, /*branch=*/0));
         EXPECT_NEAR(other->nodePtchFit->scaling.y * unit, 0.6f, 1e-3f) << unit;
     }
 }
@@ -159,7 +159,7 @@ TEST_F(Fittings, LayAModelOverASurface)
         SCOPED_TRACE(type);
         __VN_Model *surface = add("surface", type, geometry),
                    *model = add("model", VN_MODELTYPE_MESH, octahedron(0.7, 2));
-        VN_PtchFitting *fitting = lay(model, surface);
+        VN_PtchFitting *fitting = layOver(model, surface);
         fitting->translation = {0.5f, 0, 0.5f};
         VN_pfittingUpdateMatrix(fitting);
 
@@ -171,14 +171,14 @@ TEST_F(Fittings, LayAModelOverASurface)
         expectNear(pointsOf(model), expected);
         expectNormalsStand(static_cast<VN_Mesh *>(model->definition));
 
-        VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), 0, 0,
-                                     VN_TRSFTARGET_SURFACE_DEFORM);
+        VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), VN_SONS_STAY,
+                                     VN_POINTS_FOLLOW, VN_TRSFTARGET_SURFACE_DEFORM);
         fitting->translation.x = 0.2f;
         VN_pfittingUpdateMatrix(fitting);
-        VN_patchFitTouch(model, 0);
+        VN_patchFitTouch(model, /*branch=*/0);
         VN_modelUpdateDependency(model, nullptr);
         EXPECT_NEAR(pointsOf(model)[0].x, expected[0].x - 6, 1e-3f);
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         expectNear(pointsOf(model), expected);
     }
 }
@@ -200,7 +200,7 @@ TEST_F(Fittings, GoRoundAClosedSurfaceAndOverItsPoles)
         for (const int turns : {0, 3, -2}) {
             const auto shell = [&](double x, double y) { return vector(c.round * (x + turns), 1, c.up * y); };
             __VN_Model *model = add("shell", VN_MODELTYPE_MESH, meshOver(24, 10, false, shell));
-            lay(model, c.surface);
+            layOver(model, c.surface);
             VN_modelUpdateDependency(model, nullptr);
             for (const VN_Vector &point : pointsOf(model))
                 ASSERT_NEAR(c.radius, length(point), 0.1) << c.surface->name << ", " << turns;
@@ -219,9 +219,9 @@ TEST_F(Fittings, LeaveTheGeometryAloneWhereNothingCanBeSaid)
         SCOPED_TRACE(curve->name);
         __VN_Model *model = curve == itself ? itself : add("model", VN_MODELTYPE_MESH, pole(3));
         const std::vector<VN_Vector> before = pointsOf(model);
-        bend(model, curve);
+        bendAlong(model, curve);
         expectNear(pointsOf(model), before, 1e-6f);
-        lay(model, curve);
+        layOver(model, curve);
         VN_modelReadjustDefinition(model);
         expectNear(pointsOf(model), before, 1e-6f);
     }
@@ -235,7 +235,7 @@ TEST_F(Fittings, FollowTheirCurvesInEveryFrame)
     std::vector<__VN_Model *> poles;
     for (const float speed : {2.0f, 4.0f}) {
         poles.push_back(add("pole", VN_MODELTYPE_MESH, pole(1)));
-        bend(poles.back(), curve);
+        bendAlong(poles.back(), curve);
         animate(poles.back(), VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y, {{0, 0}, {1, speed}});
     }
 
@@ -253,8 +253,8 @@ TEST_F(Fittings, FollowTheirCurvesInEveryFrame)
     // A copy has the deformation and its curves, and keeps them when the original loses its deformation.
     __VN_Model *copy = add("copy", VN_MODELTYPE_MESH, pole(1));
     vn_deformationCopyFromSetup(poles[1], copy, {});
-    EXPECT_EQ(1, VN_modelRemoveFitting(poles[1], 1, 0, 1));
-    EXPECT_EQ(0, VN_modelRemoveFitting(poles[1], 1, 0, 1));
+    EXPECT_EQ(1, VN_modelRemoveFitting(poles[1], /*isCurve=*/1, /*branch=*/0, /*updateDependents=*/1));
+    EXPECT_EQ(0, VN_modelRemoveFitting(poles[1], /*isCurve=*/1, /*branch=*/0, /*updateDependents=*/1));
     at(1);
     EXPECT_NEAR(4, pointsOf(copy)[0].y, 1e-3f);
     EXPECT_NEAR(0, pointsOf(poles[1])[0].y, 1e-3f);
@@ -267,8 +267,8 @@ TEST_F(Fittings, FollowACurveThatIsBentInTheSameFrame)
                *middle = add("middle", VN_MODELTYPE_NURBS_CURVE, nurbsThrough({{0, 0, 0}, {0, 4, 0}}, 2)),
                *last = add("last", VN_MODELTYPE_SPLINE,
                            splineThrough({{-9, 0, 0}, {0, 0, 0}, {9, 0, 0}, {30, 0, 0}}));
-    bend(model, middle);
-    bend(middle, last);
+    bendAlong(model, middle);
+    bendAlong(middle, last);
     animate(middle, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y, {{0, 0}, {1, 8}});
     for (const float time : {1.0f, 0.25f, 0.5f}) {
         at(time);
@@ -278,15 +278,15 @@ TEST_F(Fittings, FollowACurveThatIsBentInTheSameFrame)
 }
 
 // The points of a model and its descendants, in world coordinates
-static std::vector<VN_Vector> seen(__VN_Model *root)
+static std::vector<VN_Vector> worldPoints(__VN_Model *root)
 {
-    std::vector<VN_Vector> all;
+    std::vector<VN_Vector> points;
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
         for (VN_Vector point : pointsOf(model)) {
             VN_vectorMultiplyMatrix(&point, model->latdep->gmat, &point, 1);
-            all.push_back(point);
+            points.push_back(point);
         }
-    return all;
+    return points;
 }
 
 // A deformer that is copied with the model bends the copy, too. Without it, the copy keeps the deformed shape as its
@@ -312,9 +312,9 @@ TEST_F(Fittings, ACopyLooksAsItsOriginalWhicheverDeformersItGets)
                 if (twoShapes)
                     VN_modelAddDefinition(son, VN_MODELTYPE_MESH, octahedron(0.5, 3));
                 const VN_Vector beside = {0.5f, 0, 0.5f};
-                VN_modelSetTranslation(son, &beside, VN_SELECT_BRANCH, 0);
+                VN_modelSetTranslation(son, &beside, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
                 putIntoLattice(son, false);
-                bend(son, curve);
+                bendAlong(son, curve);
                 if (latticeAbove)
                     putIntoLattice(father, true);
                 VN_modelUpdateDependency(father, nullptr);
@@ -323,14 +323,14 @@ TEST_F(Fittings, ACopyLooksAsItsOriginalWhicheverDeformersItGets)
                 VN_glbDuplic.deformAnim = copied >> 1;
                 __VN_Model *copy = VN_modelCopy(father, nullptr);
                 VN_modelCopyTransformation(father, copy);
-                VN_graflistAddData(list, copy, VN_GRAF_MODEL, 0);
+                VN_graflistAddData(list, copy, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
                 VN_modelCopyFromSetup(father, copy);
                 VN_modelUpdateDependency(copy, nullptr);
                 models.push_back(copy);
-                expectNear(seen(copy), seen(father));
+                expectNear(worldPoints(copy), worldPoints(father));
                 for (__VN_Model *each : {son, copy->son}) {
                     VN_modelRemoveAllFittings(each);
-                    VN_modelRemoveLattice(each, 0, 0);
+                    VN_modelRemoveLattice(each, /*branch=*/0, /*updateDependents=*/0);
                 }
             }
     VN_glbDuplic = former;
@@ -342,19 +342,19 @@ TEST_F(Fittings, ACopiedBranchBendsAlongItsOwnCurve)
     __VN_Model *father = add("father", VN_MODELTYPE_MESH, octahedron(0.7, 2));
     add("curve", VN_MODELTYPE_SPLINE, splineThrough({{0, 0, 0}, {0, 3, 1}, {1, 5, 3}}), father);
     __VN_Model *son = add("son", VN_MODELTYPE_MESH, octahedron(0.5, 1), father);
-    bend(son, father->son == son ? son->brother : father->son);
+    bendAlong(son, father->son == son ? son->brother : father->son);
 
     __VN_Model *copy = VN_modelCopy(father, nullptr);
-    VN_graflistAddData(list, copy, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, copy, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_modelCopyFromSetup(father, copy);
     models.push_back(copy);
     const VN_Vector away = {7, 0, 2};
-    VN_modelSetTranslation(copy, &away, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(copy, &away, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     at(1);
-    std::vector<VN_Vector> moved = seen(father);
+    std::vector<VN_Vector> moved = worldPoints(father);
     for (VN_Vector &point : moved)
         point += away;
-    expectNear(seen(copy), moved);
+    expectNear(worldPoints(copy), moved);
     for (__VN_Model *part = copy; part; part = VN_modelNextSon(copy, part))
         VN_modelRemoveAllFittings(part);
     VN_modelRemoveAllFittings(son);

@@ -164,8 +164,8 @@ TEST_F(Lattices, NeitherTearNorLoseAPoint)
 TEST_F(Lattices, KeysBlendFrameByFrame)
 {
     __VN_Model *model = add("model", VN_MODELTYPE_MESH, octahedron(1, 1));
-    VN_modelAddILattice(model, 0, 0, cage(2, VN_LATINTERP_LINEAR));
-    VN_edAddLattice(model, 0);
+    VN_modelAddILattice(model, /*branch=*/0, /*index=*/0, cage(2, VN_LATINTERP_LINEAR));
+    VN_edAddLattice(model, /*branch=*/0);
     const VN_Vector corner = pointsOf(model)[0];
 
     const int formerFrame = VN_frameCurrent;
@@ -174,14 +174,14 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
         VN_latticeReset(model->nodeLat[0]);
         for (int i = 0; i < 2 * 3 * 4; ++i)
             model->nodeLat[0]->points[i].y += height;
-        vn_latticeAddKey(model, 0);
+        vn_latticeAddKey(model, /*branch=*/0);
     };
     addKey(1, 10);
     addKey(21, 40);
     addKey(11, 20);
     ASSERT_EQ(4, model->nbNodeLat);
-    fcurve *fcv =
-        VN_edFindFcv(VN_edGetElemFromLattice(model, 0, nullptr), VN_RELGR_GEOM, VN_ATTR_NODE_LATTICE_KEYS);
+    fcurve *fcv = VN_edFindFcv(VN_edGetElemFromLattice(model, /*branch=*/0, nullptr), VN_RELGR_GEOM,
+                               VN_ATTR_NODE_LATTICE_KEYS);
     ASSERT_TRUE(fcv);
     VN_fcurveSetInterp(fcv, VN_INTERP_LINEAR);
 
@@ -210,8 +210,8 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
     void *held[4]; // the same lattices, with the keys in reverse order
     for (int i = 0; i < 4; ++i)
         held[i] = VN_latticeCopy(copy->nodeLat[i > 0 ? 4 - i : 0]);
-    EXPECT_EQ(0, VN_modelSwapLattice(copy, 0, 3, held));
-    EXPECT_EQ(1, VN_modelSwapLattice(copy, 0, 4, held));
+    EXPECT_EQ(0, VN_modelSwapLattice(copy, /*branch=*/0, 3, held));
+    EXPECT_EQ(1, VN_modelSwapLattice(copy, /*branch=*/0, 4, held));
     at(VN_frameToSec(1));
     EXPECT_NEAR(40, pointsOf(copy)[0].y - corner.y, 1e-3f);
     for (void *each : held) {
@@ -220,14 +220,14 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
     }
 
     // Stepping shows the lattice of a key. When a key is removed, the others keep their frames.
-    EXPECT_EQ(0, vn_modelSetLattice(model, 1, 0));
-    EXPECT_EQ(2, vn_modelSetLattice(model, 0, 0));
+    EXPECT_EQ(0, vn_modelSetLattice(model, /*next=*/1, /*branch=*/0));
+    EXPECT_EQ(2, vn_modelSetLattice(model, /*next=*/0, /*branch=*/0));
     EXPECT_NEAR(40, pointsOf(model)[0].y - corner.y, 1e-3f);
-    EXPECT_EQ(1, vn_modelSetLattice(model, 0, 0));
-    EXPECT_EQ(1, vn_latticeRemoveKey(model, 0));
+    EXPECT_EQ(1, vn_modelSetLattice(model, /*next=*/0, /*branch=*/0));
+    EXPECT_EQ(1, vn_latticeRemoveKey(model, /*branch=*/0));
     EXPECT_NEAR(25, heightAt(11), 1e-3f);
 
-    EXPECT_EQ(1, VN_modelRemoveLattice(model, 0, 1));
+    EXPECT_EQ(1, VN_modelRemoveLattice(model, /*branch=*/0, /*updateDependents=*/1));
     EXPECT_EQ(nullptr, model->nodeLat);
     expectNear({pointsOf(model)[0]}, {corner});
     VN_frameCurrent = formerFrame;
@@ -263,24 +263,24 @@ TEST_F(Lattices, FreezeIntoABranchThatStaysWhereItIs)
     VN_Lattice *lattice = cage(4, VN_LATINTERP_BSPLINE, 5);
     for (int i = 0; i < 4 * 5 * 6; ++i)
         lattice->points[i] += vector(sin(2 * i), sin(5 * i), cos(3 * i));
-    VN_modelAddILattice(root, 1, 0, lattice);
+    VN_modelAddILattice(root, /*branch=*/1, /*index=*/0, lattice);
     VN_modelUpdateDependency(root, nullptr);
     EXPECT_TRUE(VN_isLatticeDeformed(grandson));
 
-    const auto seen = [&] {
+    const auto worldPoints = [&] {
         std::vector<VN_Vector> points;
         for (const __VN_Model *model : {root, son, grandson})
             for (const VN_Vector &point : pointsOf(model))
                 points.push_back(through(model->latdep->gmat, point));
         return points;
     };
-    const std::vector<VN_Vector> before = seen();
+    const std::vector<VN_Vector> before = worldPoints();
     list->multiSelect = 0;
     list->lastSelected = VN_findGlData(list, root, VN_GRAF_MODEL);
-    vn_freezeLattice(1);
+    vn_freezeLattice(/*branch=*/1);
     EXPECT_EQ(nullptr, root->branchLat);
     EXPECT_EQ(grandson, grandson->latdep);
-    expectNear(seen(), before, 1e-2f);
+    expectNear(worldPoints(), before, 1e-2f);
 }
 
 static void expectOutside(const VN_Mesh *mesh)
@@ -307,7 +307,7 @@ TEST_F(Lattices, LeaveTheNormalsOfMirroredPartsOutside)
         VN_modelSetState(model, &mirrored, &turn, &offset);
     VN_Lattice *lattice = cage(4, VN_LATINTERP_BSPLINE, 5);
     lattice->points[0] -= {1, 1, 1};
-    VN_modelAddILattice(root, 1, 0, lattice);
+    VN_modelAddILattice(root, /*branch=*/1, /*index=*/0, lattice);
     VN_modelUpdateDependency(root, nullptr);
 
     for (__VN_Model *model : {root, part, tip})
@@ -316,7 +316,7 @@ TEST_F(Lattices, LeaveTheNormalsOfMirroredPartsOutside)
             ASSERT_EQ(root, model->latdep);
             expectOutside(static_cast<VN_Mesh *>(model->definition));
             auto *home = static_cast<VN_Mesh *>(vn_modelShownCopy(model)); // in the model's own space
-            VN_meshComputesPolygonNormal(home, -1);
+            VN_meshComputesPolygonNormal(home, VN_MESH_ALL);
             expectOutside(home);
             VN_meshDispose(&home);
             VN_modelReadjustDefinition(model);
@@ -326,7 +326,7 @@ TEST_F(Lattices, LeaveTheNormalsOfMirroredPartsOutside)
 TEST_F(Lattices, LeaveMeshesOfMirroredSurfacesOutside)
 {
     __VN_Model *root = add("root", VN_MODELTYPE_MESH, octahedron(1, 1));
-    VN_modelAddILattice(root, 1, 0, cage(4, VN_LATINTERP_BSPLINE, 5));
+    VN_modelAddILattice(root, /*branch=*/1, /*index=*/0, cage(4, VN_LATINTERP_BSPLINE, 5));
     const VN_Vector none = {0, 0, 0};
     const std::pair<VN_ModelType, void *> balls[] = {
         {VN_MODELTYPE_MESH, VN_meshSphere(1, 8, 12)},
@@ -342,7 +342,7 @@ TEST_F(Lattices, LeaveMeshesOfMirroredSurfacesOutside)
             ASSERT_EQ(root, part->latdep);
             VN_Mesh *mesh = VN_modelConvertToMesh(part);
             expectOutside(mesh);
-            VN_meshComputesPolygonNormal(mesh, -1);
+            VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
             expectOutside(mesh);
             VN_meshDispose(&mesh);
         }

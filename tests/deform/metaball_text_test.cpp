@@ -101,7 +101,7 @@ TEST_F(MetaballImport, MakesASystemOfTheBalls)
     const std::string path = write("balls.med", text);
     VN_readRuzaVaze(path.substr(0, path.size() - 4).c_str());
 
-    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_MetaSystem *system = VN_getActiveMetaSystem(/*create=*/0);
     ASSERT_TRUE(system);
     models.push_back(system->owner);
     const __VN_Model *second = system->owner->son, *first = second->brother;

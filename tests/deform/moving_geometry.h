@@ -34,7 +34,7 @@ inline VN_Mesh *newMesh(int nbVertices)
         mesh->vertices[i].position = samplePoint(i);
     mesh->polygons = VN_polygonAllocate(1);
     mesh->nbPolygons = 1;
-    VN_polygonInitialize(mesh->polygons, 4, 0, 1, 5, 4);
+    VN_polygonInitialize(mesh->polygons, 4, /*left=*/0, /*right=*/1, 5, 4);
     VN_meshUpdate(mesh);
     return mesh;
 }

@@ -18,7 +18,7 @@ class Renumbered : public testing::Test
 {
   protected:
     void SetUp() override { model->type = VN_MODELTYPE_MESH; }
-    void TearDown() override { VN_modelDispose(&model, 0); }
+    void TearDown() override { VN_modelDispose(&model, VN_WITHOUT_BROTHERS); }
 
     static void fill(kluster *cluster, const std::vector<int> &points)
     {
@@ -29,7 +29,7 @@ class Renumbered : public testing::Test
 
     kluster *addCluster(const char *name, const std::vector<int> &points)
     {
-        kluster *cluster = VN_klusterAddToList(model, strdup(name), 0);
+        kluster *cluster = VN_klusterAddToList(model, strdup(name), /*enlist=*/0);
         fill(cluster, points);
         return cluster;
     }
@@ -60,7 +60,7 @@ TEST_F(Renumbered, ClustersStayInOrderWithTheirKeys)
     table[2] = 7;
     table[5] = -1;
     table[9] = 1;
-    VN_indexModifPropagate(model, &table, 1);
+    VN_indexModifPropagate(model, &table, /*withClusterElements=*/1);
 
     EXPECT_EQ(nullptr, table);
     EXPECT_EQ((std::vector{1, 7}), pointsOf(moved));
@@ -80,15 +80,15 @@ TEST_F(Renumbered, UserDataStaysWithItsPoint)
     }
 
     const int swapped[] = {3, 1, 2, 0}, second[] = {0, -1};
-    vn_renumberPoints(model, {swapped, 4}, true);
+    vn_renumberPoints(model, {swapped, 4}, /*withClusterElements=*/true);
     ASSERT_TRUE(model->vrtUserKl);
     EXPECT_EQ((std::vector{0, 3}), pointsOf(model->vrtUserKl));
     EXPECT_STREQ("second", model->vrtUserData[0]->tag);
     EXPECT_STREQ("first", model->vrtUserData[1]->tag);
 
-    vn_renumberPoints(model, {second, 2}, true);
+    vn_renumberPoints(model, {second, 2}, /*withClusterElements=*/true);
     EXPECT_EQ((std::vector{0}), pointsOf(model->vrtUserKl));
-    vn_renumberPoints(model, {nullptr, 0}, true);
+    vn_renumberPoints(model, {nullptr, 0}, /*withClusterElements=*/true);
     EXPECT_EQ(nullptr, model->vrtUserKl);
     EXPECT_EQ(nullptr, model->vrtUserData);
 }
@@ -115,14 +115,14 @@ TEST_F(Renumbered, JointsHoldTheSamePointsOfTheirEnvelope)
 
     ASSERT_EQ(root, VN_envelopSkelRoot(model));
     const int numbers[] = {2, -1, 1, 3, 0};
-    vn_renumberPoints(model, {numbers, 5}, true);
+    vn_renumberPoints(model, {numbers, 5}, /*withClusterElements=*/true);
     const envvert *first = joint->envInfo->lists->verts;
     EXPECT_EQ(0, first->vertex);
     ASSERT_TRUE(first->next);
     EXPECT_EQ(2, first->next->vertex);
     EXPECT_EQ(nullptr, first->next->next);
 
-    VN_modelDispose(&root, 0);
+    VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
     model = nullptr;
 }
 

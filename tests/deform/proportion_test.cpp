@@ -36,7 +36,7 @@ class Proportions : public CurveScene
         for (int i : points) {
             vn_PointRun run;
             vn_findPointRun(model->definition, model->type, &i, &run);
-            vn_setTagged(run, i, true);
+            vn_setTagged(run, i, /*tagged=*/true);
         }
     }
 

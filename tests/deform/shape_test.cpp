@@ -120,24 +120,24 @@ TEST_F(Shapes, PointsWithoutAKeyStayUntilAnotherFrameOrKeyIsShown)
         fill(animate(VN_CHAP_SHAPES, shapesOf(model), VN_FCV_SHAPE_INTERPOLATION), {{0, 0}, {1, 1}});
     model->shapeInterp = VN_SHAPES_LINEAR;
     const float now = VN_frameToSec(VN_frameCurrent);
-    const auto place = [&] { return movedBy(MESH, model->data[0], model->orgdef); };
+    const auto displacement = [&] { return movedBy(MESH, model->data[0], model->orgdef); };
     const auto moveBack = [&] {
         vn_geometryKind(model->type)->transferPoints(model->orgdef, model->data[0]);
         vn_pointsSettled(model);
     };
 
     at(now);
-    EXPECT_GE(place(), 10);
+    EXPECT_GE(displacement(), 10);
     moveBack();
     at(now);
-    EXPECT_EQ(0, place());
+    EXPECT_EQ(0, displacement());
     keys->keys[0].value = keys->keys[1].value = 1;
     at(now);
-    EXPECT_NEAR(20, place(), 1e-3) << "the user edits the keys";
+    EXPECT_NEAR(20, displacement(), 1e-3) << "the user edits the keys";
     moveBack();
     at(1);
     at(now);
-    EXPECT_NEAR(20, place(), 1e-3);
+    EXPECT_NEAR(20, displacement(), 1e-3);
 
     __VN_Model *slider = addModel("slider");
     addFormula(std::string(model->name) + ".shpint = " + slider->name + ".etrnx");
@@ -145,15 +145,15 @@ TEST_F(Shapes, PointsWithoutAKeyStayUntilAnotherFrameOrKeyIsShown)
     at(now);
     moveBack();
     at(now);
-    EXPECT_EQ(0, place());
+    EXPECT_EQ(0, displacement());
     slider->trans.x = 0;
     at(now);
-    EXPECT_NEAR(10, place(), 1e-3) << "the user moves a slider for the shapes";
+    EXPECT_NEAR(10, displacement(), 1e-3) << "the user moves a slider for the shapes";
 
     moveBack();
     VN_Camera camera = {};
     VN_sceneUpdateItems(now, 1, &camera, 0);
-    EXPECT_NEAR(10, place(), 1e-3) << "a film is rendered";
+    EXPECT_NEAR(10, displacement(), 1e-3) << "a film is rendered";
     VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), model->elem);
 }
 
@@ -211,7 +211,7 @@ TEST_F(Shapes, ACopyGoesAsItsSource)
         at(0);
         __VN_Model *copy = VN_modelCopy(model, nullptr);
         models.push_back(copy);
-        VN_graflistAddData(list, copy, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, copy, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_modelCopyFromSetup(model, copy);
         at(0.7f);
         const float position = movedBy(MESH, model->data[0], model->orgdef);
@@ -266,7 +266,7 @@ TEST_F(Shapes, KeysStayInStepWithTheirCurves)
         VN_splineTransferPoints(moved, static_cast<VN_Spline *>(model->data[0]));
         VN_splineDispose(&moved);
         VN_frameCurrent = frame;
-        VN_shapeAddKey(model, 0, 0);
+        VN_shapeAddKey(model, VN_REPLACE_KEY, VN_KEY_FROM_SHAPE);
     };
     const auto shapes = [&] {
         std::string text;
@@ -341,13 +341,13 @@ TEST_F(Shapes, KeysOfAMeshTakeLittleMoreThanTheirPoints)
     VN_Mesh *mesh = VN_meshGrid(100, 100, 100, 100);
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
     const auto bytes = [] {
-        const struct mallinfo2 all = mallinfo2();
-        return all.uordblks + all.hblkhd;
+        const struct mallinfo2 memory = mallinfo2();
+        return memory.uordblks + memory.hblkhd;
     };
     const auto plot = [&](int first, int last) {
         for (VN_frameCurrent = first; VN_frameCurrent <= last; ++VN_frameCurrent) {
             bend(mesh, VN_frameCurrent);
-            VN_shapeAddKey(model, 0, 0);
+            VN_shapeAddKey(model, VN_REPLACE_KEY, VN_KEY_FROM_SHAPE);
             at(float(VN_frameCurrent));
         }
     };
@@ -380,7 +380,7 @@ TEST_F(Shapes, AnEditOfOneMeshLeavesTheOtherKeysAsTheyWere)
         bend(mesh, ++VN_frameCurrent);
         for (int i = 0; i < mesh->nbPolygons; ++i)
             std::for_each_n(mesh->polygons[i].nodes, mesh->polygons[i].nbNodes, change);
-        VN_shapeAddKey(model, 0, 0);
+        VN_shapeAddKey(model, VN_REPLACE_KEY, VN_KEY_FROM_SHAPE);
         keyed.push_back(contentOf(mesh));
     }
     ASSERT_EQ(5, model->nbdef);
@@ -388,11 +388,11 @@ TEST_F(Shapes, AnEditOfOneMeshLeavesTheOtherKeysAsTheyWere)
     auto *edited = static_cast<VN_Mesh *>(vn_wholeShape(model, 1));
     EXPECT_EQ(keyed[0], contentOf(edited));
     edited->polygons[5].flags |= VN_POLYGON_SELECTED;
-    EXPECT_EQ(1, VN_meshDeletePolygonSelected(edited, 0));
+    EXPECT_EQ(1, VN_meshDeletePolygonSelected(edited, /*byTag=*/0));
     for (int key = 2; key <= 4; ++key) {
         EXPECT_EQ(keyed[size_t(key) - 1], contentOf(model->data[key])) << "key " << key;
         void *shape = vn_wholeShape(model, key);
         EXPECT_EQ(keyed[size_t(key) - 1], contentOf(shape)) << "key " << key;
-        EXPECT_EQ(1, VN_validMesh(static_cast<VN_Mesh *>(shape), 1));
+        EXPECT_EQ(1, VN_validMesh(static_cast<VN_Mesh *>(shape), /*verbose=*/1));
     }
 }

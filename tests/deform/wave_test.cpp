@@ -66,7 +66,7 @@ class Waves : public ItemScene
         mesh->vertices[2].position = point + VN_Vector{0.001f, 0, 0};
         mesh->polygons = VN_polygonAllocate(1);
         mesh->nbPolygons = 1;
-        VN_polygonInitialize(mesh->polygons, 3, 0, 1, 2);
+        VN_polygonInitialize(mesh->polygons, 3, /*left=*/0, /*right=*/1, 2);
         VN_meshUpdate(mesh);
         return addShape(VN_MODELTYPE_MESH, mesh, father);
     }
@@ -79,11 +79,11 @@ class Waves : public ItemScene
     static float frame(float number) { return number / VN_frameRate; }
 };
 
-static void expectNear(VN_Vector wanted, VN_Vector got, const std::string &what)
+static void expectNear(VN_Vector wanted, VN_Vector actual, const std::string &what)
 {
-    EXPECT_NEAR(wanted.x, got.x, 1e-3) << what;
-    EXPECT_NEAR(wanted.y, got.y, 1e-3) << what;
-    EXPECT_NEAR(wanted.z, got.z, 1e-3) << what;
+    EXPECT_NEAR(wanted.x, actual.x, 1e-3) << what;
+    EXPECT_NEAR(wanted.y, actual.y, 1e-3) << what;
+    EXPECT_NEAR(wanted.z, actual.z, 1e-3) << what;
 }
 
 // With velocity 10, the ripple is 5 units from its start after half a second.
@@ -151,10 +151,10 @@ TEST_F(Waves, PointsMoveWhereTheRippleIs)
         if (each.set)
             each.set(wave);
         __VN_Model *model = addPoint(each.point);
-        VN_waveAddMdl(wave, model, 0, 1);
-        VN_waveTransform(model->waves, model, 1, frame(1) + 0.5f, 0);
+        VN_waveAddMdl(wave, model, /*branch=*/0, /*fromFile=*/1);
+        VN_waveTransform(model->waves, model, /*branch=*/1, frame(1) + 0.5f, /*unused=*/0);
         expectNear(each.point, firstPoint(model), std::string(each.what) + ", taken as a branch wave");
-        VN_waveTransform(model->waves, model, 0, frame(1) + 0.5f, 0);
+        VN_waveTransform(model->waves, model, /*branch=*/0, frame(1) + 0.5f, /*unused=*/0);
         expectNear(each.point + each.moved, firstPoint(model), each.what);
     }
 }
@@ -165,7 +165,7 @@ TEST_F(Waves, RunInTheirTimeOnly)
     wave->frame_start = 11;
     wave->frame_end = 61;
     __VN_Model *model = addPoint({0, 0, 0});
-    VN_waveAddMdl(wave, model, 0, 0);
+    VN_waveAddMdl(wave, model, /*branch=*/0, /*fromFile=*/0);
     const auto heightAt = [&](float number) {
         at(number);
         return firstPoint(model).y;
@@ -190,7 +190,7 @@ TEST_F(Waves, LeaveNoShadingBehind)
     wave->icon->scal = {1000, 1000, 1000};
     wave->frame_end = 20;
     __VN_Model *sea = addPoint({0, 0, 0}), *model = addPoint({0, 0, 0}, sea);
-    VN_waveAddMdl(wave, sea, 1, 0);
+    VN_waveAddMdl(wave, sea, /*branch=*/1, /*fromFile=*/0);
     const auto normal = [&] { return static_cast<VN_Mesh *>(model->definition)->polygons[0].normal; };
     at(2);
     EXPECT_LT(normal().y, 0.9f);
@@ -206,7 +206,7 @@ TEST_F(Waves, EveryKindOfGeometryButFacesIsMoved)
         wave->displacement = VN_WAVE_MOVES_ON;
         wave->icon->scal = {1, 1, 1000};
         __VN_Model *model = addShape(typeOf(of), newGeometry(of));
-        VN_waveAddMdl(wave, model, 0, 0);
+        VN_waveAddMdl(wave, model, /*branch=*/0, /*fromFile=*/0);
         at(5);
         const bool isFace = typeOf(of) == VN_MODELTYPE_FACE;
         EXPECT_NEAR(isFace ? 0 : 2, movedBy(of, model->definition, model->data[0]), 1e-4) << "kind " << kind;
@@ -222,11 +222,11 @@ TEST_F(Waves, OutOfASurfaceGoesAlongItsNormals)
         const float flat[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 1}};
         vn_geometryKind(typeOf(kind))->transform(geometry, flat, VN_identite);
         if (kind == MESH) {
-            VN_meshComputesPolygonNormal(static_cast<VN_Mesh *>(geometry), -1);
-            VN_meshComputesVertexNormal(static_cast<VN_Mesh *>(geometry), -1);
+            VN_meshComputesPolygonNormal(static_cast<VN_Mesh *>(geometry), VN_MESH_ALL);
+            VN_meshComputesVertexNormal(static_cast<VN_Mesh *>(geometry), VN_MESH_ALL);
         }
         __VN_Model *model = addShape(typeOf(kind), geometry);
-        VN_waveAddMdl(wave, model, 0, 0);
+        VN_waveAddMdl(wave, model, /*branch=*/0, /*fromFile=*/0);
         at(5);
         const VN_Vector moved = pointOf(kind, model->definition, 5) - pointOf(kind, model->data[0], 5);
         EXPECT_NEAR(0, moved.x, 1e-4) << "kind " << kind;
@@ -246,11 +246,11 @@ TEST_F(Waves, BranchWavesReachSonsInTheAxesOfTheirModel)
     father->trans = {100, 0, 0};
     son->trans = {5, 0, 0};
     son->scal = {2, 2, 2};
-    VN_modelUpdateSonState(nullptr, father, 1);
+    VN_modelUpdateSonState(nullptr, father, VN_WITH_SUBTREE);
 
     wave_list_struct *wave = addWave(VN_WAVE_CIRCULAR);
     wave->icon->trans = {100, 0, 0};
-    VN_waveAddMdl(wave, father, 1, 0);
+    VN_waveAddMdl(wave, father, /*branch=*/1, /*fromFile=*/0);
     at(1 + VN_frameRate / 2);
 
     vn_modelToOwnSpace(son, son->type, son->definition);
@@ -264,7 +264,7 @@ TEST_F(Waves, TheIconGoesAlongWithTheModelAndComesBack)
     model->trans = {10, 20, 30};
     model->vrot = {0, float(M_PI / 2), 0};
     model->scal = {2, 4, 0};
-    VN_modelUpdateSonState(nullptr, model, 1);
+    VN_modelUpdateSonState(nullptr, model, VN_WITH_SUBTREE);
     wave_list_struct *wave = addWave(VN_WAVE_CIRCULAR);
     const auto *arrows = static_cast<const VN_Mesh *>(wave->icon->definition);
     for (int i = 0; i < arrows->nbVertices; ++i)
@@ -272,13 +272,13 @@ TEST_F(Waves, TheIconGoesAlongWithTheModelAndComesBack)
     VN_Vector scaling = {1, 2, 3}, rotation = {0.1f, 0.2f, 0.3f}, translation = {10, 28, 30};
     VN_modelSetState(wave->icon, &scaling, &rotation, &translation);
 
-    VN_waveAddMdl(wave, model, 0, 0);
+    VN_waveAddMdl(wave, model, /*branch=*/0, /*fromFile=*/0);
     EXPECT_TRUE(std::isfinite(wave->icon->scal.z + wave->icon->trans.z));
     EXPECT_NEAR(0.5f, wave->icon->scal.x, 1e-5);
-    VN_waveAddMdl(wave, addPoint({}), 0, 0); // refused: the wave has a model already
+    VN_waveAddMdl(wave, addPoint({}), /*branch=*/0, /*fromFile=*/0); // refused: the wave has a model already
     EXPECT_EQ(model, wave->model);
 
-    VN_waveDetachMdl(wave, model, 1);
+    VN_waveDetachMdl(wave, model, /*update=*/1);
     expectNear(scaling, wave->icon->scal, "scaling");
     expectNear(rotation, wave->icon->vrot, "rotation");
     EXPECT_EQ(nullptr, model->waves);
@@ -290,7 +290,7 @@ TEST_F(Waves, FrozenOnesLeaveWhatTheyDid)
 {
     __VN_Model *model = addPoint({0, 0, 0});
     wave_list_struct *wave = addWave(VN_WAVE_CIRCULAR);
-    VN_waveAddMdl(wave, model, 0, 0);
+    VN_waveAddMdl(wave, model, /*branch=*/0, /*fromFile=*/0);
     VN_frameCurrent = 1;
     vn_waveFreezeWave(wave);
     EXPECT_EQ(nullptr, wave->model);
@@ -362,7 +362,7 @@ TEST_F(Waves, RippleRisesAndFadesByItsCurves)
     const fcurve *turn = VN_getWaveFcurvePointer(wave, VN_FCV_WAVE_ROTATION_Y);
     ASSERT_NE(nullptr, turn);
     EXPECT_NEAR(90, turn->keys[0].value, 1e-4);
-    VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_LINEAR, 0); // no path: it has curves already
+    VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_LINEAR, /*link=*/0); // no path: it has curves already
     EXPECT_EQ(nullptr, wave->icon->path);
     VN_frameCurrent = 1;
 }
@@ -370,7 +370,7 @@ TEST_F(Waves, RippleRisesAndFadesByItsCurves)
 TEST_F(Waves, FollowPaths)
 {
     wave_list_struct *wave = addWave(VN_WAVE_CIRCULAR);
-    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
     for (int i = 0; i < 2; ++i) {
         VN_frameCurrent = 1 + 24 * i;
         const VN_Vector scaling = {1, 1 + 2.0f * float(i), 1}, rotation = {0.8f * float(i), 0, 0},
@@ -453,7 +453,7 @@ TEST_F(WaveFiles, ReadBackAsTheyWere)
     __VN_Model *model = addPoint({0, 0, 0}); // the wave runs through the model that it is attached to
     read->icon->trans = {};
     read->velocity = read->acceleration = 0;
-    VN_waveAddMdl(read, model, 0, 0);
+    VN_waveAddMdl(read, model, /*branch=*/0, /*fromFile=*/0);
     at(10);
     EXPECT_NE(0, firstPoint(model).y);
 }

@@ -92,9 +92,9 @@ TEST(Articulated, AThrownPairOfRodsKeepsItsMomentum)
         VN_Dvector straight = {0, 0, 0}, turning = {0, 0, 0};
         for (const vn_Body &body : chain.bodies) {
             const VN_Dvector lever = body.turn * body.centre * body.mass, w = transposed(body.turn) * body.w;
-            const VN_Dvector own = body.v * body.mass + cross(body.w, lever);
-            straight += own;
-            turning += cross(body.position, own) + body.turn * (body.inertia * w) + cross(lever, body.v);
+            const VN_Dvector momentum = body.v * body.mass + cross(body.w, lever);
+            straight += momentum;
+            turning += cross(body.position, momentum) + body.turn * (body.inertia * w) + cross(lever, body.v);
         }
         return std::pair(straight, turning);
     };

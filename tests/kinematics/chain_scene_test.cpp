@@ -45,7 +45,7 @@ class ChainScene : public AnimatedScene
         __VN_Model *end = VN_chainCreate({}, {});
         models.push_back(end);
         for (int i = 0; i < nbJoints; ++i)
-            end = VN_chainAddJoint(end, is3D, 0, {0, 0, i == 0 ? 0 : bend}, 2, held);
+            end = VN_chainAddJoint(end, is3D, VN_BONE_BY_ANGLES, {0, 0, i == 0 ? 0 : bend}, 2, held);
         return end;
     }
 
@@ -74,14 +74,16 @@ TEST_F(ChainScene, ChainsGrowJointByJoint)
     __VN_Model *root = VN_chainCreate({1, 0, 0}, {});
     models.push_back(root);
     // Refused: the bone is too short
-    EXPECT_EQ(nullptr, VN_chainAddJoint(root, 0, 1, {1.1f, 0, 0}, 0, VN_IKCNS_NONE));
+    EXPECT_EQ(nullptr,
+              VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {1.1f, 0, 0}, 0, VN_IKCNS_NONE));
 
-    __VN_Model *end = VN_chainAddJoint(root, 0, 1, {1, 3, 0}, 0, VN_IKCNS_UP_VECTOR);
+    __VN_Model *end =
+        VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {1, 3, 0}, 0, VN_IKCNS_UP_VECTOR);
     ASSERT_NE(nullptr, end);
     __VN_Model *foot = VN_modelAllocate("foot"); // a son of the effector, which must stay with it
-    __VN_GrafNode *footNode = VN_graflistAddData(list, foot, VN_GRAF_MODEL, 0);
-    VN_modelCreateParent(VN_findGlData(list, end, VN_GRAF_MODEL), footNode, 0);
-    __VN_Model *last = VN_chainAddJoint(root, 1, 0, {0, 0, 1}, -2, VN_IKCNS_NONE);
+    __VN_GrafNode *footNode = VN_graflistAddData(list, foot, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_modelCreateParent(VN_findGlData(list, end, VN_GRAF_MODEL), footNode, VN_LEAVE_FATHER);
+    __VN_Model *last = VN_chainAddJoint(root, VN_IN_SPACE, VN_BONE_BY_ANGLES, {0, 0, 1}, -2, VN_IKCNS_NONE);
     ASSERT_NE(nullptr, last);
 
     EXPECT_EQ(2, vn_skeJointNumber(root));
@@ -95,14 +97,14 @@ TEST_F(ChainScene, ChainsGrowJointByJoint)
     EXPECT_EQ(0, strncmp("resplane", root->son->brother->name, 8));
     EXPECT_EQ(end, foot->father);
 
-    VN_skeChainRename(root, 1);
+    VN_skeChainRename(root, /*newChain=*/1);
     const std::string number = root->name + 3;
     EXPECT_EQ("chn" + number, root->name);
     EXPECT_EQ("jnt" + number + "_2", end->name);
     EXPECT_EQ("eff" + number, last->name);
 
     last->role = VN_ALGO_DYN_EFFECTOR;
-    EXPECT_EQ(nullptr, VN_chainAddJoint(root, 0, 0, {}, 2, VN_IKCNS_NONE));
+    EXPECT_EQ(nullptr, VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 2, VN_IKCNS_NONE));
 }
 
 TEST_F(ChainScene, EffectorsFollowTheirCurvesInAnyOrderOfFrames)
@@ -151,7 +153,7 @@ TEST_F(ChainScene, AHeldChainKeepsItsBendsWhenItsRootIsTied)
     ball->trans = {30, 2, 1};
     post->trans = {30, 8, 1};
     for (__VN_Model *model : {ball, post})
-        VN_modelUpdateSonState(nullptr, model, 1);
+        VN_modelUpdateSonState(nullptr, model, VN_WITH_SUBTREE);
 
     for (const int tie :
          {VN_REL_POSITION_CONSTRAINT, VN_REL_TWO_POINT_CONSTRAINT, VN_REL_SYMMETRY_CONSTRAINT}) {
@@ -184,13 +186,14 @@ TEST_F(ChainScene, AHeldChainKeepsItsBendsWhenItsRootIsTied)
 TEST_F(ChainScene, AHeldLegBendsInItsPlaneWhereRoundingWouldTurnIt)
 {
     __VN_Model *root = VN_chainCreate({}, {}),
-               *knee = VN_chainAddJoint(root, 0, 1, {1, -4, 0}, 0, VN_IKCNS_UP_VECTOR);
+               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {1, -4, 0}, 0,
+                                        VN_IKCNS_UP_VECTOR);
     models.push_back(root);
-    VN_chainAddJoint(knee, 0, 1, {0, -8, 0}, 0, VN_IKCNS_NONE);
+    VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_TO_POSITION, {0, -8, 0}, 0, VN_IKCNS_NONE);
     at(0);
     for (const VN_Vector &rounding : {VN_Vector{0, 0, 1e-6f}, {-1e-6f, 0, 0}, {1e-6f, 0, -1e-6f}}) {
         root->trans = rounding;
-        VN_modelUpdateSonState(nullptr, root, 1);
+        VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
         at(0);
         EXPECT_LE(length(knee->gtrs - VN_Vector{1, -4, 0}), 1e-4f);
     }
@@ -202,7 +205,7 @@ TEST_F(ChainScene, AHeldChainStaysWhereItsJointsAreMoved)
         __VN_Model *end = addChain(3, 0.6f, false, VN_IKCNS_UP_VECTOR), *joint = end->father;
         at(0);
         VN_Vector offset = {0.5f, 0.7f, 0};
-        vn_skeJointBranchTranslate(joint, &offset, true, branch);
+        vn_skeJointBranchTranslate(joint, &offset, /*aim=*/true, branch);
         const VN_Vector positions[] = {joint->gtrs, end->gtrs};
         at(0);
         EXPECT_LE(length(joint->gtrs - positions[0]), 0.0008f * 8) << branch;
@@ -215,7 +218,7 @@ TEST_F(ChainScene, AHeldChainComesAlongWithWhatItsRootFollows)
 {
     __VN_Model *post = addModel("post");
     post->trans = {30, 2, 1};
-    VN_modelUpdateSonState(nullptr, post, 1);
+    VN_modelUpdateSonState(nullptr, post, VN_WITH_SUBTREE);
     for (const bool byFormula : {false, true}) {
         __VN_Model *ball = addModel(byFormula ? "ball" : "bead");
         __VN_Model *end = addChain(2, 0.6f, false, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
@@ -273,7 +276,8 @@ TEST_F(ChainScene, JointsTakeFormulasOfTheirNeighbours)
     __VN_Model *end = addChain(3, 0.2f), *last = end->father, *middle = last->father, *first = middle->father;
     const auto drive = [](const std::string &formula) {
         addFormula(formula);
-        EXPECT_TRUE(VN_elemdictTopoSort(&VN_RD, vn_currentDict(), &vn_currentDict()->updList, 0, 0))
+        EXPECT_TRUE(VN_elemdictTopoSort(&VN_RD, vn_currentDict(), &vn_currentDict()->updList, VN_MAKE_LIST,
+                                        VN_SORT_SCENE))
             << formula;
     };
     const std::string names[] = {first->name, middle->name, last->name};
@@ -320,7 +324,7 @@ TEST_F(ChainScene, ChainsMayHangOnChains)
         __VN_Model *first = addChain(3, 0.6f), *second = addChain(3, 0.6f);
         __VN_Model *spine = armFirst ? second : first, *arm = armFirst ? first : second;
         VN_modelCreateParent(VN_findGlData(list, spine, VN_GRAF_MODEL),
-                             VN_findGlData(list, VN_skeChainRoot(arm), VN_GRAF_MODEL), 0);
+                             VN_findGlData(list, VN_skeChainRoot(arm), VN_GRAF_MODEL), VN_LEAVE_FATHER);
         std::erase(models, VN_skeChainRoot(arm));
         animateGoal(spine, {1, 5, 0}, {-3, 2, 0});
         animateGoal(arm, {4, 4, 1}, {0, 3, 2});
@@ -343,15 +347,15 @@ TEST_F(ChainScene, AJointMayHaveAPlaceOfItsOwn)
     __VN_Model *nail = addModel("nail"), *ball = addModel("ball");
     nail->trans = {2, 2, 0};
     ball->trans = {4, 0, 0};
-    VN_modelUpdateSonState(nullptr, nail, 0);
-    VN_modelUpdateSonState(nullptr, ball, 0);
+    VN_modelUpdateSonState(nullptr, nail, VN_MODEL_ALONE);
+    VN_modelUpdateSonState(nullptr, ball, VN_MODEL_ALONE);
     relate(middle, nail, VN_REL_POSITION_CONSTRAINT);
     relate(effector, ball, VN_REL_POSITION_CONSTRAINT);
 
     int steps;
-    EXPECT_EQ(middle, VN_invKinGetSubChainFirstJnt(effector->father, 1, 0, &steps));
+    EXPECT_EQ(middle, VN_invKinGetSubChainFirstJnt(effector->father, VN_ACTIVE_CONSTRAINTS, 0, &steps));
     EXPECT_EQ(1, steps);
-    EXPECT_EQ(middle, VN_invKinGetSubChainEffector(middle->father, 1, 0, &steps));
+    EXPECT_EQ(middle, VN_invKinGetSubChainEffector(middle->father, VN_ACTIVE_CONSTRAINTS, 0, &steps));
     for (const float time : {0.0f, 1.0f}) {
         at(time);
         EXPECT_LE(length(middle->gtrs - nail->trans), 1e-3f);
@@ -390,7 +394,7 @@ TEST_F(ChainScene, ChainsSolvedTogetherStandAsIfSolvedOneByOne)
         if (i % 3 == 1) {
             __VN_Model *root = VN_skeChainRoot(ends[i]);
             VN_modelCreateParent(VN_findGlData(list, ends[i - 1], VN_GRAF_MODEL),
-                                 VN_findGlData(list, root, VN_GRAF_MODEL), 0);
+                                 VN_findGlData(list, root, VN_GRAF_MODEL), VN_LEAVE_FATHER);
             std::erase(models, root);
         }
         if (i % 3 == 2)
@@ -482,7 +486,7 @@ TEST_F(ChainScene, LampsOnAnArmAndWhatIsKeptNearItAreNeverLate)
     __VN_Model *dog = addModel("dog"), *hand = addChain(3, 0.6f), *elbow = hand->father->father;
     animateGoal(hand, {1, 3, 0}, {3, -1, 0});
     light *lamp = VN_lightAllocate(VN_LIGHT_SPOT);
-    VN_graflistAddData(list, lamp, VN_GRAF_SPOT, 0);
+    VN_graflistAddData(list, lamp, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT, elbow, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     VN_itemSetConstraint(dog, VN_GRAF_MODEL, elbow, VN_GRAF_MODEL, VN_REL_POSITION_LIMIT);
     auto *leash = static_cast<VN_RelPosLimData *>(
@@ -545,14 +549,14 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
             EXPECT_NEAR(0, envelope->bmin.x, off) << "nurbs " << nurbs << ", caps " << caps;
             EXPECT_NEAR(6, envelope->bmax.x, off) << "nurbs " << nurbs << ", caps " << caps;
             EXPECT_NEAR(0.67f, envelope->bmax.y, 0.1);
-            VN_modelDispose(&envelope, 0);
+            VN_modelDispose(&envelope, VN_WITHOUT_BROTHERS);
         }
-    EXPECT_EQ(nullptr, vn_skeAutoEnvelope(root->son, nullptr, 4, 0, 0, 0));
+    EXPECT_EQ(nullptr, vn_skeAutoEnvelope(root->son, nullptr, 4, /*cap1=*/0, /*cap2=*/0, /*nurbs=*/0));
 
     // In a scaled chain, the envelope gets the scaling of its joint.
     const VN_Vector size = {-3, 3, 3};
-    VN_modelSetScaling(root, &size, VN_SELECT_BRANCH, 0);
-    __VN_Model *envelope = vn_skeAutoEnvelope(root, nullptr, 4, 0, 0, 0);
+    VN_modelSetScaling(root, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    __VN_Model *envelope = vn_skeAutoEnvelope(root, nullptr, 4, /*cap1=*/0, /*cap2=*/0, /*nurbs=*/0);
     VN_modelCreateParentship(root->son, envelope);
     VN_modelComputeBounding(envelope);
     EXPECT_NEAR(6, envelope->bmax.x, 0.02f);
@@ -561,8 +565,8 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
     __VN_Model *curve = addModel("curve");
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, VN_splineCircle(VN_SPLINETYPE_BSPLINE, 0.4f, 12));
     const VN_Vector oval = {3, 1.5f, 1};
-    VN_modelSetScaling(curve, &oval, VN_SELECT_BRANCH, 0);
-    envelope = vn_skeAutoEnvelope(root, curve, 4, 0, 0, 0);
+    VN_modelSetScaling(curve, &oval, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    envelope = vn_skeAutoEnvelope(root, curve, 4, /*cap1=*/0, /*cap2=*/0, /*nurbs=*/0);
     VN_modelCreateParentship(root->son, envelope);
     VN_modelComputeBounding(envelope);
     EXPECT_NEAR(0.2f, envelope->bmax.y, 0.01f);
@@ -655,7 +659,7 @@ TEST_F(ChainScene, LimitedChainsReachWhatTheirLimitsAllow)
                 joint->vrot = {0, 0, dice.between(middle - half, middle + half)};
             }
             root->son->vrot = is3D ? dice.vector(2) : VN_Vector{0, 0, dice.between(-2, 2)};
-            VN_modelUpdateSonState(nullptr, root, 1);
+            VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
             const VN_Vector goal = effector->gtrs;
 
             vn_skeChainReset(root);
@@ -708,7 +712,7 @@ TEST_F(ChainScene, AnEffectorWaitsWhileTheUserTurnsItsJoints)
 {
     __VN_Model *effector = addChain(3, 0.6f, true), *joint = effector->father->father;
     __VN_Model *ball = newModel("ball");
-    VN_graflistAddData(list, ball, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(list, ball, VN_GRAF_MODEL, VN_ADD_SELECTED);
     auto select = [&](__VN_Model *model, VN_SelectState state) {
         VN_findGlData(list, model, VN_GRAF_MODEL)->selected = state;
     };
@@ -716,15 +720,15 @@ TEST_F(ChainScene, AnEffectorWaitsWhileTheUserTurnsItsJoints)
 
     const VN_Vector goal = {2, 3, 1}, bend = {0, 0, 0.2f};
     select(ball, VN_SELECTED_NODE);
-    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
-    VN_modelSetTranslation(ball, &goal, VN_SELECT_BRANCH, 0);
+    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
+    VN_modelSetTranslation(ball, &goal, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, &goal);
     EXPECT_LE(length(effector->gtrs - goal), 0.01f);
 
     select(ball, VN_SELECTED_NOT);
     select(joint, VN_SELECTED_NODE);
-    VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
-    VN_modelSetRotation(joint, &bend, VN_SELECT_BRANCH, 0);
+    VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0);
+    VN_modelSetRotation(joint, &bend, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     const VN_Vector turned = effector->gtrs;
     VN_sceneConstrUpdate(VN_CNSMODE_ROTATION, 0, &bend);
     EXPECT_EQ(0, length(effector->gtrs - turned));
@@ -736,7 +740,7 @@ TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
     __VN_Model *effector = addChain(3, 0.6f);
     at(0);
     const VN_Vector before = effector->gtrs, offset = {-1, -0.5f, 0.3f};
-    VN_skeEffectorTrans(effector, offset, 0, 1);
+    VN_skeEffectorTrans(effector, offset, /*absolute=*/0, /*fromPosition=*/1);
     EXPECT_EQ(0, length(effector->gtrs - before));
     at(0);
     EXPECT_LE(length(effector->gtrs - before - offset), 0.0048f);
@@ -745,7 +749,7 @@ TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
     // When the whole chain is moved by hand, its former goal must not hold it back.
     __VN_Model *root = VN_skeChainRoot(effector);
     const VN_Vector position = {5, 0, 0}, end = effector->gtrs;
-    VN_modelSafeSetTranslation(root, &position, 1, VN_SELECT_BRANCH, 0);
+    VN_modelSafeSetTranslation(root, &position, /*local=*/1, VN_SELECT_BRANCH, 0);
     at(0);
     EXPECT_LE(length(effector->gtrs - end - position), 1e-4f);
 }

@@ -42,7 +42,7 @@ struct ClassicScaling : testing::Test {
     }
     ~ClassicScaling() override
     {
-        VN_modelDispose(&father, 0);
+        VN_modelDispose(&father, VN_WITHOUT_BROTHERS);
         VN_glbManip = settings;
         VN_glbAnim = animation;
         VN_frameCurrent = frame;
@@ -52,7 +52,10 @@ struct ClassicScaling : testing::Test {
     {
         VN_modelSetState(model, &scaling, &rotation, &translation);
     }
-    void scaleFatherAlone(VN_Vector scaling) { VN_modelSetScaling(father, &scaling, VN_SELECT_NODE, 0); }
+    void scaleFatherAlone(VN_Vector scaling)
+    {
+        VN_modelSetScaling(father, &scaling, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    }
 
     // The cosine of the angle between the son's Y and Z axes, in its father's space
     float shear() const
@@ -60,10 +63,10 @@ struct ClassicScaling : testing::Test {
         const auto axis = [&](int i) { return VN_Vector{son->lmat[i][0], son->lmat[i][1], son->lmat[i][2]}; };
         return dot(axis(1), axis(2)) / (length(axis(1)) * length(axis(2)));
     }
-    float shearAt(int at)
+    float shearAt(int keyFrame)
     {
-        VN_frameCurrent = at;
-        VN_modelUpdateSonState(nullptr, father, 1);
+        VN_frameCurrent = keyFrame;
+        VN_modelUpdateSonState(nullptr, father, VN_WITH_SUBTREE);
         return shear();
     }
 };
@@ -109,7 +112,7 @@ TEST_F(ClassicScaling, JointsGoWhereTheyAreMoved)
 
         VN_Vector offset = {0.5f, 1, -0.7f};
         const VN_Vector target = chain.joint(1)->gtrs + offset, next = chain.joint(2)->gtrs;
-        vn_skeJointBranchTranslate(chain.joint(1), &offset, true, branch);
+        vn_skeJointBranchTranslate(chain.joint(1), &offset, /*aim=*/true, branch);
         EXPECT_LE(length(chain.joint(1)->gtrs - target), 0.0001f);
         EXPECT_EQ(!branch, length(chain.joint(2)->gtrs - next) <= 0.0001f);
     }
@@ -125,18 +128,18 @@ TEST_F(ClassicScaling, ChildrenStayWhereTheyAreAndKeepTheirShape)
         std::copy_n(&son->gmat[0][0], 16, &before[0][0]);
 
         const VN_Vector turn = {0, 0, 0};
-        VN_modelSetRotation(father, &turn, VN_SELECT_NODE, 0);
+        VN_modelSetRotation(father, &turn, VN_SELECT_NODE, VN_POINTS_FOLLOW);
         scaleFatherAlone({1, 3, 0.5f});
         EXPECT_LE(difference(before, son->gmat), 0.0001f);
-        VN_modelUpdateSonState(nullptr, father, 1);
+        VN_modelUpdateSonState(nullptr, father, VN_WITH_SUBTREE);
         EXPECT_LE(difference(before, son->gmat), 0.0001f);
 
         // When the son is turned, it keeps its shape in its father's space.
-        const float had = shear();
-        EXPECT_GT(std::fabs(had), 0.1f);
+        const float formerShear = shear();
+        EXPECT_GT(std::fabs(formerShear), 0.1f);
         const VN_Vector turned = son->vrot + VN_Vector{0, 0, 1};
-        VN_modelSetRotation(son, &turned, VN_SELECT_BRANCH, 0);
-        EXPECT_NEAR(had, shear(), 0.0001f);
+        VN_modelSetRotation(son, &turned, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        EXPECT_NEAR(formerShear, shear(), 0.0001f);
     }
 }
 
@@ -161,8 +164,8 @@ TEST_F(ClassicScaling, ShearFollowsTheKeysOfTheFather)
         int frame;
         float share, tolerance;
     } cases[] = {{5, 0, 0.0001f}, {10, 0, 0.0001f}, {15, 0.5f, 0.1f}, {20, 1, 0.0001f}, {30, 1, 0.0001f}};
-    for (const auto &at : cases)
-        EXPECT_NEAR(at.share, shearAt(at.frame) / sheared, at.tolerance) << at.frame;
+    for (const auto &keyFrame : cases)
+        EXPECT_NEAR(keyFrame.share, shearAt(keyFrame.frame) / sheared, keyFrame.tolerance) << keyFrame.frame;
 }
 
 // The same scaling in a scene
@@ -176,27 +179,27 @@ TEST_F(ClassicScene, KeyedChildrenStayWhereTheyWere)
     VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
     __VN_Model *father = addModel("father"), *son = addModel("son", father);
     const VN_Vector turn = {0.4f, -0.3f, 0.8f}, position = {1, 2, 3}, size = {1, 3, 0.5f};
-    VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, 0);
-    VN_modelSetTranslation(son, &position, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(son, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     float before[4][4];
     std::copy_n(&son->gmat[0][0], 16, &before[0][0]);
 
     const int32_t frame = VN_frameCurrent;
-    for (const int at : {10, 20}) {
-        VN_frameCurrent = at;
-        if (at == 20)
-            VN_modelSetScaling(father, &size, VN_SELECT_NODE, 0);
+    for (const int keyFrame : {10, 20}) {
+        VN_frameCurrent = keyFrame;
+        if (keyFrame == 20)
+            VN_modelSetScaling(father, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
         for (__VN_Model *model : {father, son})
             for (const int attribute :
                  {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION})
                 vn_keyPlacement(model, attribute);
     }
 
-    for (const int at : {20, 10, 30, 5, 20}) {
-        VN_frameCurrent = at;
-        VN_sceneUpdateItems(VN_frameToSec(at), 1, nullptr, 0);
-        EXPECT_EQ(at < 20 ? 1 : 3, father->scal.y);
-        EXPECT_LE(difference(before, son->gmat), 0.001f) << at;
+    for (const int keyFrame : {20, 10, 30, 5, 20}) {
+        VN_frameCurrent = keyFrame;
+        VN_sceneUpdateItems(VN_frameToSec(keyFrame), 1, nullptr, 0);
+        EXPECT_EQ(keyFrame < 20 ? 1 : 3, father->scal.y);
+        EXPECT_LE(difference(before, son->gmat), 0.001f) << keyFrame;
     }
     VN_frameCurrent = frame;
     VN_glbManip = settings;
@@ -213,7 +216,7 @@ TEST_F(ClassicScaling, CopiesHaveTheShearAndTheirOwnMarks)
     EXPECT_EQ(uint32_t(VN_MARK_SHARES_GEOMETRY | VN_MARK_COMPENSATED), copy->flags);
     EXPECT_NE(son->cCompList->items, copy->cCompList->items);
     EXPECT_EQ(son->cComp[1].x, copy->cCompList->items[0].deltaZ.x);
-    VN_modelDispose(&copy, 0);
+    VN_modelDispose(&copy, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(ClassicScaling, MirroringTakesTheShearAlong)
@@ -229,18 +232,18 @@ TEST_F(ClassicScaling, MirroringTakesTheShearAlong)
     VN_Plane plane = {{}, {2, 0, 0}};
     __VN_Model *given = son;
     place(son, {2, 2, 2}, {0.4f, -0.3f, 0.8f}, {1, 2, 3});
-    __VN_Model *image = VN_classicModelSymmetry(&given, &plane, 1);
+    __VN_Model *image = VN_classicModelSymmetry(&given, &plane, /*branch=*/1);
     EXPECT_EQ(son, given); // the same model, since nothing shears it
     expectImage(image);
-    VN_modelDispose(&image, 0);
+    VN_modelDispose(&image, VN_WITHOUT_BROTHERS);
 
     place(father, {1, 3, 1}, {0.1f, 0.2f, 0.3f}, {5, 0, 0});
-    image = VN_classicModelSymmetry(&given, &plane, 1);
+    image = VN_classicModelSymmetry(&given, &plane, /*branch=*/1);
     ASSERT_NE(son, given);
     EXPECT_LE(difference(son->gmat, given->son->gmat), 0.0001f);
     expectImage(image->son);
-    VN_modelDispose(&image, 0);
-    VN_modelDispose(&given, 0);
+    VN_modelDispose(&image, VN_WITHOUT_BROTHERS);
+    VN_modelDispose(&given, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(ClassicScaling, FreezingLeavesNoScalingInASkeleton)
@@ -254,7 +257,7 @@ TEST_F(ClassicScaling, FreezingLeavesNoScalingInASkeleton)
         positions.push_back(part->gtrs);
 
     vn_envAdjustBeforeSet(son, chain.root());
-    VN_modelUpdateSonState(nullptr, chain.root(), 1);
+    VN_modelUpdateSonState(nullptr, chain.root(), VN_WITH_SUBTREE);
     EXPECT_EQ(1, son->scal.y);
     size_t i = 0;
     for (__VN_Model *part = chain.root(); part; part = part->son) {

@@ -26,8 +26,8 @@ class DynamicsScene : public SavedScene
         VN_modelAddDefinition(model, type, geometry);
         model->trans = position;
         if (!father)
-            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_modelUpdateSonState(father, model, 0);
+            VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_modelUpdateSonState(father, model, VN_MODEL_ALONE);
         VN_modelComputeBounding(model);
         return model;
     }
@@ -42,7 +42,7 @@ class DynamicsScene : public SavedScene
     {
         vn_dynaGiveBodyRecords(model);
         model->phyProps->density = 1;
-        model->chnVars = VN_dynachnvarAllocate(0);
+        model->chnVars = VN_dynachnvarAllocate(/*posLock=*/0);
         VN_dynachnSetChnListPtrs(model);
         VN_dynaLinkRootToGravity(model);
         VN_dynachnGeometryUpdate(model);

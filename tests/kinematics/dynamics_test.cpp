@@ -79,7 +79,7 @@ TEST_F(Dynamics, BodiesBelowALatticeWeighAndMeetWhereTheyAre)
 
     const int cells[] = {1, 1, 1};
     const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(father, true, vn_latticeAround(father, true, cells, linear));
+    vn_modelPutIntoLattice(father, /*branch=*/true, vn_latticeAround(father, /*branch=*/true, cells, linear));
     VN_modelUpdateDependency(father, nullptr);
     ASSERT_EQ(model->latdep, father);
     VN_dynachnGeometryUpdate(model);
@@ -95,7 +95,7 @@ TEST_F(Dynamics, WhatHangsBelowABodyBelongsToItsWeight)
     __VN_Model *top = cube("top", {2, 2, 2}, {5, 0, 0});
     __VN_Model *arm = cube("arm", {1, 4, 2}, {6, 0, 0}, top);
     arm->vrot = {0, 0, float(M_PI / 2)};
-    VN_modelUpdateSonState(top, arm, 0);
+    VN_modelUpdateSonState(top, arm, VN_MODEL_ALONE);
     arm->phyProps = VN_dynamatterAllocate();
     arm->phyProps->density = 3;
     cube("dress", {9, 9, 9}, {0, 3, 0}, top); // has no physical properties
@@ -117,9 +117,9 @@ TEST_F(Dynamics, BodiesInAGroupWeighThemselvesAlone)
     __VN_Model *bodies[] = {body(cube("body", {2, 2, 2}, {})), body(cube("body", {2, 2, 2}, {5, 0, 0})),
                             body(cube("body", {2, 2, 2}, {9, 0, 0}))};
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
-    VN_modelCreateParent(nodeOf(inner), nodeOf(bodies[2]), 0);
+    VN_modelCreateParent(nodeOf(inner), nodeOf(bodies[2]), VN_LEAVE_FATHER);
     for (__VN_Model *each : {bodies[0], bodies[1], part, inner})
-        VN_modelCreateParent(nodeOf(group), nodeOf(each), 0);
+        VN_modelCreateParent(nodeOf(group), nodeOf(each), VN_LEAVE_FATHER);
     for (__VN_Model *each : bodies)
         VN_dynachnGeometryUpdate(each);
     EXPECT_FLOAT_EQ(8, bodies[0]->chnVars->mass);
@@ -152,13 +152,13 @@ TEST_F(Dynamics, AJointWeighsWhatItsBodyDoes)
     // A rod that was modelled upright and lies along the bone
     __VN_Model *rod = cube("rod", {1, 8, 1}, {4, 0, 0}, joint);
     rod->vrot = {0, 0, float(M_PI / 2)};
-    VN_modelUpdateSonState(joint, rod, 0);
+    VN_modelUpdateSonState(joint, rod, VN_MODEL_ALONE);
     rod->phyProps = VN_dynamatterAllocate();
     rod->phyProps->density = 1;
     expect(8, 4, {1.33f, 43.33f, 43.33f}, 171.33f);
 
     // If the chain touches as a sphere, it also turns like one.
-    joint->chnVars = VN_dynachnvarAllocate(1);
+    joint->chnVars = VN_dynachnvarAllocate(/*posLock=*/1);
     joint->chnVars->contactKind = VN_CONTACTKIND_SPHERE;
     expect(8, 4, {52.8f, 52.8f, 52.8f}, 180.8f);
 }
@@ -185,16 +185,16 @@ TEST_F(Dynamics, AChainListsAllItsJointsAndSwitchesThemTogether)
     EXPECT_EQ(a, c->jntVars->parentJnt);
     EXPECT_EQ(b, d->jntVars->parentJnt);
 
-    VN_dynaAlgoTypeSet(root, 1);
+    VN_dynaAlgoTypeSet(root, VN_ROLE_DYNAMIC);
     for (const __VN_Model *part : {root, a, b, c, d})
         EXPECT_EQ(VN_ALGO_DYN_CHAIN, part->role) << part->name;
     EXPECT_EQ(VN_ALGO_EFFECTOR, end->role);
 
     // Without joints, the chain can't be simulated.
-    VN_modelDispose(&a, 0);
+    VN_modelDispose(&a, VN_WITHOUT_BROTHERS);
     VN_dynachnSetChnListPtrs(root);
     EXPECT_EQ(nullptr, root->lastJnt);
-    VN_dynaAlgoTypeSet(root, 0);
+    VN_dynaAlgoTypeSet(root, VN_ROLE_KINEMATIC);
     EXPECT_EQ(VN_ALGO_CHAIN, root->role);
 }
 
@@ -202,7 +202,7 @@ TEST_F(Dynamics, OnlySolidsBecomeDynamicModels)
 {
     __VN_Model *box = cube("box", {1, 1, 1}, {}), *group = show("group");
     for (__VN_Model *model : {box, group})
-        VN_dynaAlgoTypeSet(model, 1);
+        VN_dynaAlgoTypeSet(model, VN_ROLE_DYNAMIC);
     EXPECT_EQ(VN_ALGO_DYN_MODEL, box->role);
     EXPECT_EQ(VN_ALGO_NONE, group->role);
 }
@@ -216,7 +216,7 @@ TEST_F(Dynamics, ACopyHasTheSamePropertiesButNoSimulation)
     box->chnVars->windType = 2;
     box->chnVars->simExist = 1;
 
-    __VN_Model *copy = VN_modelCopyNode(box, 1);
+    __VN_Model *copy = VN_modelCopyNode(box, VN_SINGLE_COPY);
     models.push_back(copy);
     EXPECT_EQ(VN_ALGO_NONE, copy->role);
     EXPECT_FLOAT_EQ(0.9f, copy->phyProps->elast);
@@ -225,7 +225,7 @@ TEST_F(Dynamics, ACopyHasTheSamePropertiesButNoSimulation)
     EXPECT_EQ(2, copy->chnVars->windType);
     EXPECT_EQ(0, copy->chnVars->simExist);
     EXPECT_EQ(1, box->chnVars->simExist);
-    VN_modelDispose(&copy, 0);
+    VN_modelDispose(&copy, VN_WITHOUT_BROTHERS);
     models.pop_back();
 }
 
@@ -235,7 +235,7 @@ TEST_F(Dynamics, ConstraintsActInTheOrderOfTheirKinds)
 {
     __VN_Model *owner = show("owner"), *other = show("other");
     const auto add = [&](int type, __VN_Model *model, bool checkDuplicate = false) {
-        __VN_DynaConstrInfo *entry = VN_conslistConstrAllocate(type, -1, model);
+        __VN_DynaConstrInfo *entry = VN_conslistConstrAllocate(type, /*priority=*/-1, model);
         if (VN_conslistAddConstraint(owner, entry, checkDuplicate))
             return true;
         vn_conslistConstrFree(entry);
@@ -254,14 +254,14 @@ TEST_F(Dynamics, ConstraintsActInTheOrderOfTheirKinds)
     EXPECT_EQ("9 7 13 6 6 4 0 10 ", types());
     EXPECT_FALSE(add(VN_DYNCONS_NAIL, other, true));
 
-    VN_conslistDispose(owner, 0, VN_DYNCONS_WIND);
+    VN_conslistDispose(owner, VN_ONLY_TYPE, VN_DYNCONS_WIND);
     EXPECT_EQ("9 7 13 4 0 10 ", types());
 
     // A deleted constraint doesn't act any more.
     __VN_Model *nail = VN_modelAllocate("nail");
     add(VN_DYNCONS_NAIL, nail);
     EXPECT_NE(nullptr, nail->kineInfo);
-    VN_modelDispose(&nail, 0);
+    VN_modelDispose(&nail, VN_WITHOUT_BROTHERS);
     VN_modeldynaConstrListClean(owner);
     EXPECT_EQ("9 7 13 4 0 10 ", types());
 }
@@ -276,8 +276,8 @@ TEST_F(Dynamics, BodiesAreTiedToTheOneGravityOfTheScene)
     __VN_Model *gravity = first->consList->model;
     EXPECT_EQ(gravity, second->consList->model);
     EXPECT_EQ("801 defgrav1", relations(vn_elementOf(first)));
-    EXPECT_TRUE(near({0, -910, 0}, vn_constraintDirection(gravity, nullptr, 1, true)));
-    EXPECT_NE(gravity, VN_dynaConstraintGet(VN_DYNCONS_GRAVITY, 0));
+    EXPECT_TRUE(near({0, -910, 0}, vn_constraintDirection(gravity, nullptr, 1, /*scaled=*/true)));
+    EXPECT_NE(gravity, VN_dynaConstraintGet(VN_DYNCONS_GRAVITY, /*select=*/0));
 
     VN_dynaConstraintRelaxFromData(first, gravity);
     EXPECT_EQ(nullptr, first->consList);
@@ -302,9 +302,9 @@ TEST_F(Dynamics, PropertiesGoToSolidsUnderSolids)
     EXPECT_NE(nullptr, hand->phyProps);
 
     // The top of a body can't be changed alone, but the other parts can.
-    EXPECT_EQ(0, VN_dynaPhyPropsValidateCopyDelete(top, VN_SELECTED_NODE, 0));
-    EXPECT_EQ(1, VN_dynaPhyPropsValidateCopyDelete(top, VN_SELECTED_HEAD, 0));
-    EXPECT_EQ(1, VN_dynaPhyPropsValidateCopyDelete(arm, VN_SELECTED_NODE, 0));
+    EXPECT_EQ(0, VN_dynaPhyPropsValidateCopyDelete(top, VN_SELECTED_NODE, /*copy=*/0));
+    EXPECT_EQ(1, VN_dynaPhyPropsValidateCopyDelete(top, VN_SELECTED_HEAD, /*copy=*/0));
+    EXPECT_EQ(1, VN_dynaPhyPropsValidateCopyDelete(arm, VN_SELECTED_NODE, /*copy=*/0));
 
     // A part that is cut off becomes a body of its own, with the same settings.
     top->chnVars->windType = 2;

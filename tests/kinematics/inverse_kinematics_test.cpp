@@ -133,7 +133,7 @@ TEST(InverseKinematics, APlantedFootStandsStillUnderMovingHips)
         const VN_Vector foot = leg.end();
         for (int i = 0; i < 100; ++i) {
             leg.root()->trans.x += 0.1f;
-            VN_modelUpdateSonState(nullptr, leg.root(), 1);
+            VN_modelUpdateSonState(nullptr, leg.root(), VN_WITH_SUBTREE);
             ASSERT_LT(leg.reach(foot), 0.001) << "step " << i;
         }
     }
@@ -212,7 +212,7 @@ TEST(InverseKinematics, NothingMakesAnythingButNumbers)
             joint->scal = {1e15f, 1, 1e-15f};
             break;
         }
-        VN_modelUpdateSonState(nullptr, any.chain.root(), 1);
+        VN_modelUpdateSonState(nullptr, any.chain.root(), VN_WITH_SUBTREE);
 
         const float huge = 3e38f;
         const VN_Vector goals[] = {any.start(),
@@ -334,7 +334,7 @@ TEST(InverseKinematics, AChainMayVanishOnTheWay)
     Chain chain({1, 1, 1, 1}, false);
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}});
     chain.joint(2)->scal = {};
-    VN_modelUpdateSonState(nullptr, chain.root(), 1);
+    VN_modelUpdateSonState(nullptr, chain.root(), VN_WITH_SUBTREE);
     EXPECT_LE(chain.reach({0.5f, 1, 0}), 0.003f);
 }
 
@@ -345,14 +345,14 @@ TEST(InverseKinematics, PreferredAnglesStayBent)
         float given, kept;
     } bends[] = {{0, 0.05f}, {-0.01f, -0.05f}, {0.5f, 0.5f}};
     for (const auto &bend : bends) {
-        EXPECT_EQ(1, VN_invKinResetPrefAngle(planar.joint(0), 0, {1, 2, bend.given}));
+        EXPECT_EQ(1, VN_invKinResetPrefAngle(planar.joint(0), VN_GROUPTYPE_ALL, {1, 2, bend.given}));
         EXPECT_EQ(bend.kept, planar.joint(0)->invKin->prot.z);
     }
     EXPECT_EQ(0, planar.joint(0)->invKin->prot.y);
-    VN_invKinResetPrefAngle(spatial.joint(0), 2, {1, 2, 3});
+    VN_invKinResetPrefAngle(spatial.joint(0), VN_GROUPTYPE_Y, {1, 2, 3});
     EXPECT_EQ(2, spatial.joint(0)->invKin->prot.y);
     EXPECT_EQ(0, spatial.joint(0)->invKin->prot.x);
-    EXPECT_EQ(0, VN_invKinResetPrefAngle(planar.root(), 0, {}));
+    EXPECT_EQ(0, VN_invKinResetPrefAngle(planar.root(), VN_GROUPTYPE_ALL, {}));
 }
 
 TEST(InverseKinematics, GoalsAreDroppedBelowWhatMoves)
@@ -384,11 +384,11 @@ TEST(JointMove, AnEffectorTakesItsBoneAlong)
     Chain chain({1, 1}, false);
     chain.standAtOrigin();
     chain.root()->scal = {2, 2, 2};
-    VN_modelUpdateSonState(nullptr, chain.root(), 1);
+    VN_modelUpdateSonState(nullptr, chain.root(), VN_WITH_SUBTREE);
 
     const VN_Vector target = chain.joint(1)->gtrs + VN_Vector{0, 3, 0};
     VN_Vector offset = target - chain.end();
-    vn_skeJointBranchTranslate(chain.effector(), &offset, true, false);
+    vn_skeJointBranchTranslate(chain.effector(), &offset, /*aim=*/true, /*isBranch=*/false);
     EXPECT_LE(length(chain.end() - target), 1e-5f);
     EXPECT_NEAR(1.5f, chain.effector()->trans.x, 1e-5); // half as far as before, since its father is twice as large
     EXPECT_NEAR(1, chain.joint(1)->grot[0][1], 1e-5);   // the X axis points along the bone
@@ -403,7 +403,7 @@ TEST(JointMove, TheNextJointStaysOrFollows)
             chain.bend({dice.vector(1), dice.vector(1), dice.vector(1)});
             const VN_Vector next = chain.joint(2)->gtrs, target = chain.joint(1)->gtrs + dice.vector(0.5f);
             VN_Vector offset = target - chain.joint(1)->gtrs;
-            vn_skeJointBranchTranslate(chain.joint(1), &offset, true, branch);
+            vn_skeJointBranchTranslate(chain.joint(1), &offset, /*aim=*/true, branch);
             EXPECT_LE(length(chain.joint(1)->gtrs - target), 1e-4f);
             EXPECT_EQ(!branch, length(chain.joint(2)->gtrs - next) < 1e-4f);
             EXPECT_EQ(chain.joint(1)->vrot.x, chain.joint(1)->invKin->prot.x);
@@ -414,8 +414,8 @@ TEST(JointMove, MovesOfAnEffectorAddUpOnItsGoal)
 {
     Chain chain({1, 1}, false);
     chain.standAtOrigin();
-    VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, 0, 1);
-    VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, 0, 0);
+    VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, /*absolute=*/0, /*fromPosition=*/1);
+    VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, /*absolute=*/0, /*fromPosition=*/0);
     EXPECT_EQ(4, chain.effector()->invKin->goal.x);
     EXPECT_EQ(2, chain.end().x);
 }

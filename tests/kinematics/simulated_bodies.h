@@ -33,7 +33,7 @@ class Simulation : public DynamicsScene
             node->selected = VN_SELECTED_NODE;
         VN_frameCurrent = 5;
         vn_simulateSaveKey();
-        vn_simulateSegmentLaunch(1);
+        vn_simulateSegmentLaunch(/*fromStart=*/1);
     }
 
     // Evaluates the scene this number of frames after the start
@@ -65,7 +65,7 @@ class Simulation : public DynamicsScene
             __VN_Model *card =
                 cube("card", {4, 3.6f, 0.8f}, {2 * sinf(2 * step), 4 + 5 * float(i), 2 * cosf(3 * step)});
             card->vrot = {sinf(step), step, cosf(2 * step)};
-            VN_modelUpdateSonState(nullptr, card, 0);
+            VN_modelUpdateSonState(nullptr, card, VN_MODEL_ALONE);
             cards.push_back(body(card));
         }
         heap(cards, ground, VN_OBSTACLE_BOX);
@@ -76,7 +76,7 @@ class Simulation : public DynamicsScene
     {
         __VN_Model *model = solid("floor", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 100, 100), {});
         model->vrot = {0, 0, angle};
-        VN_modelUpdateSonState(nullptr, model, 0);
+        VN_modelUpdateSonState(nullptr, model, VN_MODEL_ALONE);
         return model;
     }
 
@@ -92,8 +92,8 @@ class Simulation : public DynamicsScene
     {
         fcurve *fcv = VN_fcurveAllocate(type, nullptr);
         for (const int frame : {1, 5, 45})
-            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, from + speed * float(std::max(frame - 5, 0)), 0, 0,
-                                                    VN_INTERP_LINEAR));
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, from + speed * float(std::max(frame - 5, 0)),
+                                                    /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
         VN_edFcvAdd(fcv, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     }
 
@@ -102,19 +102,19 @@ class Simulation : public DynamicsScene
     {
         fcurve *fcv = VN_fcurveAllocate(type, nullptr);
         for (const int frame : {1, 5})
-            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value + speed / 30 * float(frame - 5), 0, 0,
-                                                    VN_INTERP_LINEAR));
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value + speed / 30 * float(frame - 5), /*slope=*/0,
+                                                    /*slopeFlags=*/0, VN_INTERP_LINEAR));
         VN_edFcvAdd(fcv, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     }
 
     // Turns gravity about Z between two frames
     void tiltGravity(int from, int to, float degrees)
     {
-        __VN_Model *pull = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);
+        __VN_Model *pull = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, /*select=*/0);
         fcurve *tilt = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Z, nullptr);
         for (const int frame : {5, from, to})
-            VN_fcurveAddKey(tilt,
-                            VN_fkeyFrameCreate(frame, frame == to ? degrees : 0, 0, 0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(tilt, VN_fkeyFrameCreate(frame, frame == to ? degrees : 0, /*slope=*/0,
+                                                     /*slopeFlags=*/0, VN_INTERP_LINEAR));
         VN_edFcvAdd(tilt, vn_elementOf(pull), chapter(VN_CHAP_MODELS), vn_elementOf(pull)->index);
     }
 
@@ -124,8 +124,9 @@ class Simulation : public DynamicsScene
     {
         __VN_Model *root = VN_chainCreate(position, {}), *end = root;
         for (int i = 0; i < bones; ++i)
-            end = VN_chainAddJoint(end, 1, 0, {0, 0, i == 0 ? angle : 0}, length, VN_IKCNS_NONE);
-        root->chnVars = VN_dynachnvarAllocate(1);
+            end = VN_chainAddJoint(end, VN_IN_SPACE, VN_BONE_BY_ANGLES, {0, 0, i == 0 ? angle : 0}, length,
+                                   VN_IKCNS_NONE);
+        root->chnVars = VN_dynachnvarAllocate(/*posLock=*/1);
         root->chnVars->friction = {friction, friction, friction};
         VN_dynachnSetChnListPtrs(root);
         VN_dynaLinkRootToGravity(root);

@@ -277,7 +277,7 @@ TEST_F(Simulation, ThinWiresFallIntoAHeap)
             const float s = float(i);
             wires.push_back(cube("wire", {8, thick, thick}, {2 * sinf(2 * s), 1 + 2 * s, 2 * cosf(3 * s)}));
             wires[i]->vrot = {0, 0.5f * s, 0.3f * s};
-            VN_modelUpdateSonState(nullptr, body(wires[i]), 0);
+            VN_modelUpdateSonState(nullptr, body(wires[i]), VN_MODEL_ALONE);
         }
         for (__VN_Model *wire : wires) {
             stopBy(wire, ground, VN_OBSTACLE_PLANE);
@@ -310,10 +310,10 @@ TEST_F(Simulation, CoinsDontRestAtAnAngle)
     std::vector<__VN_Model *> coins;
     for (const auto &[what, obstacle, tilt] : cases) {
         const float angle = tilt * float(M_PI / 180), z = 30 * float(coins.size());
-        __VN_Model *coin = solid(what, VN_MODELTYPE_MESH, VN_meshCylinder(0.2f, 1.2f, 24, 1, 1),
+        __VN_Model *coin = solid(what, VN_MODELTYPE_MESH, VN_meshCylinder(0.2f, 1.2f, 24, /*base=*/1, 1),
                                  {0, 1.2f * sinf(angle) + 0.1f * cosf(angle), z});
         coin->vrot = {angle, 0, 0};
-        VN_modelUpdateSonState(nullptr, coin, 0);
+        VN_modelUpdateSonState(nullptr, coin, VN_MODEL_ALONE);
         body(coin)->phyProps->elast = 0.35f;
         stopBy(coin, cube("table", {20, 1, 20}, {0, -0.5f, z}), obstacle);
         coins.push_back(coin);
@@ -333,9 +333,10 @@ TEST_F(Simulation, AWideGroundCarriesCoins)
     __VN_Model *ground = cube("ground", {20000, 4, 20000}, {0, -2, 0});
     std::vector<__VN_Model *> coins;
     for (const float turn : {5.0f, 17.0f, 27.0f}) {
-        coins.push_back(solid("coin", VN_MODELTYPE_MESH, VN_meshCylinder(0.2f, 1.2f, 24, 1, 1), {0, 3, 0}));
+        coins.push_back(
+            solid("coin", VN_MODELTYPE_MESH, VN_meshCylinder(0.2f, 1.2f, 24, /*base=*/1, 1), {0, 3, 0}));
         coins.back()->vrot = {sinf(turn), turn, 0.6f * cosf(2 * turn)};
-        VN_modelUpdateSonState(nullptr, coins.back(), 0);
+        VN_modelUpdateSonState(nullptr, coins.back(), VN_MODEL_ALONE);
         stopBy(body(coins.back()), ground, VN_OBSTACLE_BOX);
     }
 
@@ -350,12 +351,12 @@ TEST_F(Simulation, AWideGroundCarriesCoins)
 // The box of a cone on its side is at an angle, and so is a pillar that can't turn.
 TEST_F(Simulation, BodiesThatLeanRightlyStayAsTheyAre)
 {
-    __VN_Model *cone = solid("cone", VN_MODELTYPE_MESH, VN_meshCone(2, 1, 24, 1, 1), {0, 0.7f, 0});
+    __VN_Model *cone = solid("cone", VN_MODELTYPE_MESH, VN_meshCone(2, 1, 24, /*base=*/1, 1), {0, 0.7f, 0});
     cone->vrot = {float(M_PI / 2) + atanf(0.5f), 0, 0};
     __VN_Model *pillar = cube("pillar", {1, 6, 1}, {0, 3.1f, 30});
     pillar->vrot = {0.008f, 0, 0.008f};
     for (__VN_Model *model : {cone, pillar}) {
-        VN_modelUpdateSonState(nullptr, model, 0);
+        VN_modelUpdateSonState(nullptr, model, VN_MODEL_ALONE);
         stopBy(body(model), cube("table", {20, 1, 20}, {0, -0.5f, model->trans.z}), VN_OBSTACLE_BOX);
     }
     cone->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
@@ -435,7 +436,7 @@ TEST_F(Simulation, ATiltedCardLandsOnATable)
         __VN_Model *card = body(solid("card", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 6, 4), {0, 5, 0}));
         card->phyProps->contactKind = contact;
         card->vrot = {0, 1, 0.45f};
-        VN_modelUpdateSonState(nullptr, card, 0);
+        VN_modelUpdateSonState(nullptr, card, VN_MODEL_ALONE);
         stopBy(card, cube("table", {500, 4, 500}, {0, -2, 0}), kind);
         cards.push_back(card);
     }
@@ -458,7 +459,7 @@ TEST_F(Simulation, AThrownSkittleSoonLiesStill)
         const float z = 200 * float(kind);
         __VN_Model *skittle = solid("skittle", VN_MODELTYPE_MESH, meshOver(16, 7, true, surface), {0, 30, z});
         skittle->vrot = {0, 0, 0.5f};
-        VN_modelUpdateSonState(nullptr, body(skittle), 0);
+        VN_modelUpdateSonState(nullptr, body(skittle), VN_MODEL_ALONE);
         skittle->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
         stopBy(skittle, cube("floor", {400, 4, 100}, {0, -2, z}), kind);
         skittles.push_back(skittle);
@@ -486,7 +487,7 @@ TEST_F(Simulation, TallBlocksOnABoxStopRocking)
         ballast->phyProps = VN_dynamatterAllocate();
         ballast->phyProps->density = 3;
         block->vrot = {0, turn, 0.1f};
-        VN_modelUpdateSonState(nullptr, body(block), 0);
+        VN_modelUpdateSonState(nullptr, body(block), VN_MODEL_ALONE);
         block->phyProps->elast = 0.2f;
         stopBy(block, ground, VN_OBSTACLE_BOX);
         blocks.push_back(block);
@@ -535,7 +536,7 @@ TEST_F(Simulation, ASlightForceMovesABrickThatHasRocked)
     __VN_Model *ground = cube("ground", {2000, 4, 2000}, {0, -2, 0}),
                *brick = cube("brick", {4, 2, 3}, {0, 6, 0});
     brick->vrot = {0.3f, 0.5f, 0.2f};
-    VN_modelUpdateSonState(nullptr, body(brick), 0);
+    VN_modelUpdateSonState(nullptr, body(brick), VN_MODEL_ALONE);
     brick->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
     brick->phyProps->mu_s = brick->phyProps->mu_k = 0.1f;
     stopBy(brick, ground, VN_OBSTACLE_BOX);
@@ -564,11 +565,11 @@ TEST_F(Simulation, NoCardOfAHeapHangsOnASteepSlope)
 TEST_F(Simulation, AHeapComesToRestInTheWind)
 {
     const std::vector<__VN_Model *> cards = fallingCards();
-    __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
+    __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, /*select=*/0);
     wind->scal.y = 300;
-    VN_modelUpdateSonState(nullptr, wind, 0);
+    VN_modelUpdateSonState(nullptr, wind, VN_MODEL_ALONE);
     for (__VN_Model *card : cards)
-        vn_dynaConstraintLink(card, VN_DYNCONS_WIND, wind, 0);
+        vn_dynaConstraintLink(card, VN_DYNCONS_WIND, wind, /*obstacleKind=*/0);
 
     simulate(240);
     for (const __VN_Model *card : cards) {
@@ -614,7 +615,7 @@ TEST_F(Simulation, AHeapOfCardsStaysTogether)
         __VN_Model *card =
             cube("card", {6, 0.12f, 9}, {2 * sinf(2 * step), 1 + 2 * step, 2 * cosf(3 * step)});
         card->vrot = {0.3f * sinf(step), step, 0.4f * cosf(2 * step)};
-        VN_modelUpdateSonState(nullptr, card, 0);
+        VN_modelUpdateSonState(nullptr, card, VN_MODEL_ALONE);
         cards.push_back(body(card));
     }
     heap(cards, ground, VN_OBSTACLE_PLANE);
@@ -655,7 +656,7 @@ TEST_F(Simulation, AHeapOfBoxesComesToRest)
             const float step = float(i);
             __VN_Model *box = cube("box", size, {3 * sinf(2 * step), 4 + 4 * step, 3 * cosf(3 * step)});
             box->vrot = {0.3f * step + turn, 0.5f * step, 0.2f * step};
-            VN_modelUpdateSonState(nullptr, box, 0);
+            VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
             boxes.push_back(body(box));
         }
         for (__VN_Model *box : boxes) {
@@ -694,7 +695,7 @@ TEST_F(Simulation, WhatLeansOnEachOtherGoesWithATrayThatHangs)
     for (const float side : {-1.0f, 1.0f}) {
         __VN_Model *plank = cube("plank", {10, 1, 3}, {4.6f * side, 13.7f, 0});
         plank->vrot = {0, 0, -0.6f * side};
-        VN_modelUpdateSonState(nullptr, plank, 0);
+        VN_modelUpdateSonState(nullptr, plank, VN_MODEL_ALONE);
         all.push_back(body(plank));
     }
     for (__VN_Model *each : all) {
@@ -723,7 +724,7 @@ TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
     for (const float stick : {0.6f, 0.5f}) {
         __VN_Model *box = cube("box", {4, 2, 4}, positionOf(30, float(10 * boxes.size())));
         box->vrot = {0, 0, slope};
-        VN_modelUpdateSonState(nullptr, box, 0);
+        VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
         boxes.push_back(body(box));
         box->phyProps->mu_s = stick;
         box->phyProps->mu_k = 0.3f;
@@ -753,7 +754,7 @@ TEST_F(Simulation, ABoxAtRestStaysOnEverySlopeThatHoldsIt)
         const VN_Vector position = {-std::sin(slope), std::cos(slope), 0};
         __VN_Model *box = cube("box", {2, 2, 2}, position);
         box->vrot = {0, 0, slope};
-        VN_modelUpdateSonState(nullptr, box, 0);
+        VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
         cases.push_back({degrees, body(box), position});
         stopBy(box, floor(slope), VN_OBSTACLE_PLANE);
     }
@@ -789,7 +790,7 @@ TEST_F(Simulation, WhatSlidesComesToRest)
         for (int i = 0; i < count; ++i) {
             __VN_Model *box = cube("box", {4, 1, 4}, up * (0.5f + float(i)));
             box->vrot = {0, 0, slope};
-            VN_modelUpdateSonState(nullptr, box, 0);
+            VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
             boxes.push_back(body(box));
             box->phyProps->mu_s = box->phyProps->mu_k = friction;
             approach(box, VN_FCV_MODEL_TRANSLATION_X, box->trans.x, speed * along.x);
@@ -822,7 +823,7 @@ TEST_F(Simulation, APileOfBoxesStandsStill)
 {
     __VN_Model *ground = floor(), *group = solid("group", VN_MODELTYPE_NULL, nullptr, {3, -2, 5});
     group->vrot = {0.3f, 0.5f, -0.4f};
-    VN_modelUpdateSonState(nullptr, group, 0);
+    VN_modelUpdateSonState(nullptr, group, VN_MODEL_ALONE);
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
     const auto positionOf = [](int i) {
         return VN_Vector{0.1f * float(i % 2), 1 + 2 * float(i % 5), i < 5 ? 0.0f : 20.0f};
@@ -831,7 +832,7 @@ TEST_F(Simulation, APileOfBoxesStandsStill)
     for (int i = 0; i < 10; ++i)
         boxes.push_back(body(cube("box", {2, 2, 2}, positionOf(i))));
     for (int i = 5; i < 10; ++i)
-        VN_modelCreateParent(nodeOf(group), nodeOf(boxes[size_t(i)]), 0);
+        VN_modelCreateParent(nodeOf(group), nodeOf(boxes[size_t(i)]), VN_LEAVE_FATHER);
     heap(boxes, ground, VN_OBSTACLE_PLANE);
 
     simulate(90);
@@ -923,7 +924,8 @@ TEST_F(Simulation, DominoesFallInARow)
             slabs.back()->phyProps->mu_k = friction / 3;
         }
         const VN_Vector pull = {1, -gravity * unit, 1};
-        VN_modelSetScaling(VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0), &pull, VN_SELECT_BRANCH, 0);
+        VN_modelSetScaling(VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, /*select=*/0), &pull,
+                           VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         __VN_Model *hit = ball("ball", unit, VN_Vector{-6, 7, 0} * unit);
         approach(hit, VN_FCV_MODEL_TRANSLATION_X, -2.5f * unit, 60 * unit);
         std::vector<__VN_Model *> all = slabs;
@@ -1062,7 +1064,7 @@ TEST_F(Simulation, EveryRunEndsInTheSamePlaces)
         high->trans = {0.4f, 4.2f, 0};
         for (__VN_Model *each : order) {
             each->vrot = {};
-            VN_modelUpdateSonState(nullptr, each, 0);
+            VN_modelUpdateSonState(nullptr, each, VN_MODEL_ALONE);
         }
         vn_prepareStabilizing(5);
         for (int frame = 0; frame < 10; ++frame)
@@ -1085,8 +1087,9 @@ TEST_F(Simulation, BodiesAreMeasuredBeforeTheyStretch)
                *block = body(cube("block", {1, 4, 1}, {9, 3, 0.2f}));
     const int index = vn_elementOf(runner)->index;
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_MODELS), index,
-                                     index, VN_REL_QUICK_STRETCH, 1, 0, VN_QuickStretchCreateData(nullptr),
-                                     1);
+                                     index, VN_REL_QUICK_STRETCH, /*rule=*/1, /*position=*/0,
+                                     VN_QuickStretchCreateData(nullptr),
+                                     /*active=*/1);
     VN_RelQSData *settings;
     VN_QuickStretchGetElem(runner, nullptr, &settings);
     settings->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)].mode = 1;
@@ -1222,7 +1225,7 @@ TEST_F(Simulation, BodiesThatMeetKeepTheirMomentum)
 
 // A ball bounces off the bounding sphere of a block, while the block's own box doesn't reach the ball. The block must
 // still be pushed, whichever of them is simulated first.
-TEST_F(Simulation, WhoIsHitFliesThoughHeHimselfTouchesNothing)
+TEST_F(Simulation, ABodyThatIsHitFliesThoughItTouchesNothing)
 {
     for (const char *name : {"a ball", "the ball"}) {
         __VN_Model *hits = ball(name, 2, {-10, 0, 0}), *block = body(cube("block", {4, 4, 4}, {}));
@@ -1346,7 +1349,7 @@ TEST_F(Simulation, AnimatedObstaclesCarryLiftAndHit)
                                            : cube("bat", {2, 2, 2}, {})
                                      : cube("ground", {60, 2, 60}, {});
                 made.obstacle->trans = {hits ? -6.0f : 0.0f, 0, z};
-                VN_modelUpdateSonState(nullptr, made.obstacle, 0);
+                VN_modelUpdateSonState(nullptr, made.obstacle, VN_MODEL_ALONE);
                 moveFromFrame5(made.obstacle,
                                *what == 'l' ? VN_FCV_MODEL_TRANSLATION_Y : VN_FCV_MODEL_TRANSLATION_X,
                                hits ? -6.0f : 0.0f, speed);
@@ -1446,11 +1449,11 @@ TEST_F(Simulation, AFanPushesWithWhatItsStreamHolds)
             __VN_Model *box = body(cube("box", {1, size, size}, {0, 0, z}));
             box->chnVars->gravityActive = 0;
             box->chnVars->windType = perFace ? 2 : 1;
-            __VN_Model *fan = VN_dynaConstraintGet(VN_DYNCONS_FAN, 0);
+            __VN_Model *fan = VN_dynaConstraintGet(VN_DYNCONS_FAN, /*select=*/0);
             fan->trans = {-5.5f, 0, z};
             fan->scal = {10, 4, 1};
-            VN_modelUpdateSonState(nullptr, fan, 0);
-            vn_dynaConstraintLink(box, VN_DYNCONS_FAN, fan, 0);
+            VN_modelUpdateSonState(nullptr, fan, VN_MODEL_ALONE);
+            vn_dynaConstraintLink(box, VN_DYNCONS_FAN, fan, /*obstacleKind=*/0);
             boxes.push_back(box);
         }
 
@@ -1471,7 +1474,7 @@ TEST_F(Simulation, ABodyThatIsLetGoFallsFromWhereItHung)
     box->chnVars->posLock = 1;
     for (const int frame : {1, 20}) {
         VN_frameCurrent = frame;
-        VN_savekeyModel(box, VN_FCV_ROOT_ATTACHED, frame == 1, 0);
+        VN_savekeyModel(box, VN_FCV_ROOT_ATTACHED, frame == 1, /*link=*/0);
     }
     simulate(40);
     at(10);
@@ -1485,11 +1488,11 @@ TEST_F(Simulation, ABodyThatIsLetGoFallsFromWhereItHung)
 TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)
 {
     const auto act = [](__VN_Model *on, VN_DynaConsType type, VN_Vector position, VN_Vector scaling) {
-        __VN_Model *icon = VN_dynaConstraintGet(type, 0);
+        __VN_Model *icon = VN_dynaConstraintGet(type, /*select=*/0);
         icon->trans = position;
         icon->scal = scaling;
-        VN_modelUpdateSonState(nullptr, icon, 0);
-        vn_dynaConstraintLink(on, type, icon, 0);
+        VN_modelUpdateSonState(nullptr, icon, VN_MODEL_ALONE);
+        vn_dynaConstraintLink(on, type, icon, /*obstacleKind=*/0);
     };
     std::vector<__VN_Model *> boxes;
     for (int i = 0; i < 5; ++i) {
@@ -1520,7 +1523,7 @@ TEST_F(Simulation, AChainThatHangsFromAJointSwingsToo)
                *cuff = cube("cuff", {1, 1, 1}, {6, 0, 0});
     for (__VN_Model *part : {hand, cuff})
         VN_modelCreateParent(VN_findGlData(list, arm->son->son, VN_GRAF_MODEL),
-                             VN_findGlData(list, part, VN_GRAF_MODEL), 0);
+                             VN_findGlData(list, part, VN_GRAF_MODEL), VN_LEAVE_FATHER);
     ASSERT_EQ(1, vn_dynaConfigurationCheck(cuff));
     while (end->son)
         end = end->son;
@@ -1600,7 +1603,7 @@ TEST_F(Simulation, ABallThatACameraWatchesIsThrownToo)
     approach(thrown, VN_FCV_MODEL_TRANSLATION_X, 0, 60);
     stopBy(pin, thrown, VN_OBSTACLE_BOX);
     VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     VN_itemSetConstraint(camera, VN_GRAF_CAMERA_INTEREST, thrown, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     simulate(30);
     at(10);
@@ -1630,9 +1633,9 @@ TEST_F(Simulation, ANailHoldsAChainThatIsntSimulatedInTheSameFrame)
 {
     const __VN_Model *root = chain({}, 3, 5, 0, 1);
     __VN_Model *wrist = root->son->son->son, *ball = cube("ball", {1, 1, 1}, {}),
-               *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
+               *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, /*select=*/0);
     nail->trans = {6, 4, 0};
-    ASSERT_TRUE(vn_dynaConstraintLink(wrist, VN_DYNCONS_NAIL, nail, 0));
+    ASSERT_TRUE(vn_dynaConstraintLink(wrist, VN_DYNCONS_NAIL, nail, /*obstacleKind=*/0));
     moveFromFrame5(nail, VN_FCV_MODEL_TRANSLATION_Y, 4, -0.5f);
     VN_itemSetConstraint(ball, VN_GRAF_MODEL, wrist->son, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     for (const int frame : {0, 10, 3}) {
@@ -1663,10 +1666,11 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
         each.joint = root->son;
         for (int i = 0; i < each.number; ++i)
             each.joint = each.joint->son;
-        each.nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
+        each.nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, /*select=*/0);
         each.nail->trans = root->trans + each.position;
-        VN_modelUpdateSonState(nullptr, each.nail, 0);
-        ASSERT_TRUE(vn_dynaConstraintLink(each.joint, VN_DYNCONS_NAIL, each.nail, 0)) << each.where;
+        VN_modelUpdateSonState(nullptr, each.nail, VN_MODEL_ALONE);
+        ASSERT_TRUE(vn_dynaConstraintLink(each.joint, VN_DYNCONS_NAIL, each.nail, /*obstacleKind=*/0))
+            << each.where;
     }
     const auto &moving = std::end(cases)[-1];
     moveFromFrame5(moving.nail, VN_FCV_MODEL_TRANSLATION_X, 10, -0.2f);
@@ -1698,10 +1702,10 @@ TEST_F(Simulation, ARunIsShownAsRecordedWhateverWasShownBefore)
     const VN_Vector recorded = end->gtrs;
     ASSERT_LT(knee->vrot.z * bend, 0);
 
-    __VN_Model *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
+    __VN_Model *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, /*select=*/0);
     nail->trans = {4, 4, 0};
-    VN_modelUpdateSonState(nullptr, nail, 0);
-    ASSERT_TRUE(vn_dynaConstraintLink(knee, VN_DYNCONS_NAIL, nail, 0));
+    VN_modelUpdateSonState(nullptr, nail, VN_MODEL_ALONE);
+    ASSERT_TRUE(vn_dynaConstraintLink(knee, VN_DYNCONS_NAIL, nail, /*obstacleKind=*/0));
     at(-3);
     EXPECT_FALSE(near(recorded, end->gtrs));
     at(10);
@@ -1711,7 +1715,7 @@ TEST_F(Simulation, ARunIsShownAsRecordedWhateverWasShownBefore)
     // A frame after the run is shown, and the film begins with the run.
     at(40);
     VN_frameStart = 5;
-    VN_dynaSimulationDispose(root, 1);
+    VN_dynaSimulationDispose(root, VN_BACK_TO_ANIMATION);
     EXPECT_EQ(bend, knee->invKin->prot.z);
 }
 
@@ -1723,7 +1727,8 @@ TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)
         __VN_Model *box = body(cube("box", {1, 1, 1}, {}));
         fcurve *height = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Y, nullptr);
         for (const int frame : frames)
-            VN_fcurveAddKey(height, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(height, VN_fkeyFrameCreate(frame, float(frame), /*slope=*/0, /*slopeFlags=*/0,
+                                                       VN_INTERP_LINEAR));
         VN_edFcvAdd(height, vn_elementOf(box), chapter(VN_CHAP_MODELS), vn_elementOf(box)->index);
         boxes.emplace_back(box, height);
     }
@@ -1736,7 +1741,7 @@ TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)
 
     for (const std::vector<int> &frames : cases) {
         const auto &[box, height] = boxes[&frames - cases];
-        VN_dynaSimulationDispose(box, 1);
+        VN_dynaSimulationDispose(box, VN_BACK_TO_ANIMATION);
         VN_dynaTransitionCrvDispose(box);
         EXPECT_EQ(VN_ALGO_NONE, box->role);
         ASSERT_EQ(int(frames.size()), height->nbKeys);
@@ -1763,7 +1768,7 @@ TEST_F(Simulation, ClearingBringsThemBackToCopiesAndAfterALoad)
     clearScene();
     ASSERT_EQ(1, load(db, "thrown.1-0"));
     vn_eachChain([&](__VN_GrafNode *, __VN_Model *loaded) {
-        VN_dynaSimulationDispose(loaded, 1);
+        VN_dynaSimulationDispose(loaded, VN_BACK_TO_ANIMATION);
         for (const int attribute : attributes)
             for (int axis = 0; axis < 3; ++axis) {
                 fcurve *curve = VN_fcurveCheckAdd(vn_elementOf(loaded), VN_relGetFcvType(attribute) + axis);
@@ -1779,7 +1784,7 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
     __VN_Model *box = body(cube("box", {1, 1, 1}, {1, 2, 3}));
     fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     for (const int frame : {1, 30})
-        VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, 1, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, 1, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     VN_edFcvAdd(x, vn_elementOf(box), chapter(VN_CHAP_MODELS), vn_elementOf(box)->index);
     simulate(40);
     at(10);
@@ -1795,14 +1800,14 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
         at(frames);
         return box->gtrs.y;
     };
-    vn_simulateSegmentLaunch(0); // continues from there
+    vn_simulateSegmentLaunch(/*fromStart=*/0); // continues from there
     EXPECT_EQ(std::tuple(30, false, heightAt(11)), end());
 
     at(-2);
     VN_frameCurrent = 3;
     const VN_Vector higher = {1, 20, -3};
-    VN_modelSetTranslation(box, &higher, VN_SELECT_NODE, 0);
-    vn_simulateSegmentLaunch(1);
+    VN_modelSetTranslation(box, &higher, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    vn_simulateSegmentLaunch(/*fromStart=*/1);
     EXPECT_EQ(std::tuple(30, false, heightAt(11)), end());
     at(0);
     EXPECT_TRUE(near(higher, box->gtrs));
@@ -1849,13 +1854,13 @@ TEST_F(Simulation, WhatHasEndedIsntSimulatedAgainWhenOthersContinue)
     VN_findGlData(list, second, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
     VN_frameCurrent = 10;
     vn_simulateSaveKey(); // ends the first
-    vn_simulateSegmentLaunch(1);
+    vn_simulateSegmentLaunch(/*fromStart=*/1);
     at(30);
     const float height = first->gtrs.y;
 
     at(20);
     VN_frameCurrent = 25;
-    vn_simulateSegmentLaunch(0);
+    vn_simulateSegmentLaunch(/*fromStart=*/0);
     at(30);
     EXPECT_EQ(height, first->gtrs.y);
 }
@@ -1874,9 +1879,9 @@ TEST_F(Simulation, WhatAnimationMovesKeepsItsSpeedWhenARunContinues)
     const auto [ball, hand] = end();
     EXPECT_NEAR(200, ball.x, 0.01f);
 
-    VN_dynaSimulationDispose(thrown, 1);
+    VN_dynaSimulationDispose(thrown, VN_BACK_TO_ANIMATION);
     VN_frameCurrent = 5;
-    vn_simulateSegmentLaunch(0);
+    vn_simulateSegmentLaunch(/*fromStart=*/0);
     EXPECT_TRUE(near(ball, end().first, 0.01f));
     EXPECT_TRUE(near(hand, end().second, 0.01f));
 }
@@ -1892,35 +1897,36 @@ TEST_F(Simulation, TellsWhyBodiesStopBeforeTheEndOfTheFilm)
     };
     EXPECT_EQ(std::string::npos, told([&] { simulate(10); }).find("end at frame"));
     VN_frameEnd += 20;
-    EXPECT_NE(std::string::npos, told([] { vn_simulateSegmentLaunch(1); }).find("end at frame 15"));
+    EXPECT_NE(std::string::npos,
+              told([] { vn_simulateSegmentLaunch(/*fromStart=*/1); }).find("end at frame 15"));
 }
 
 // The next run removes the keys of the former one, so that only the key that the user has set at a later frame is left.
 // The start must stay.
-TEST_F(Simulation, WhoKeysALaterFrameByHandKeepsTheStart)
+TEST_F(Simulation, AKeySetByHandAtALaterFrameLeavesTheStart)
 {
     const VN_Vector start = {0, 20, 0};
     __VN_Model *box = body(cube("box", {1, 1, 1}, start));
     box->vrot.y = 0.5f;
-    VN_modelUpdateSonState(nullptr, box, 0);
+    VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
     simulate(30);
     at(20);
     VN_frameCurrent = 25;
-    VN_savekeyModel(box, VN_FCV_MODEL_ROTATION_Y, 90, 0);
+    VN_savekeyModel(box, VN_FCV_MODEL_ROTATION_Y, 90, /*link=*/0);
     const VN_Vector aside = {8, box->gtrs.y, 0};
-    VN_modelSetTranslation(box, &aside, VN_SELECT_NODE, 0);
+    VN_modelSetTranslation(box, &aside, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     for (int axis = 0; axis < 3; ++axis)
-        VN_savekeyModel(box, VN_FCV_MODEL_TRANSLATION_X + axis, (&aside.x)[axis], 0);
+        VN_savekeyModel(box, VN_FCV_MODEL_TRANSLATION_X + axis, (&aside.x)[axis], /*link=*/0);
 
     for (int round = 0; round < 2; ++round) {
-        vn_simulateSegmentLaunch(1);
+        vn_simulateSegmentLaunch(/*fromStart=*/1);
         at(0);
         EXPECT_TRUE(near(start, box->gtrs)) << round;
         EXPECT_NEAR(0.5f, box->vrot.y, 1e-4f) << round;
         at(10);
         EXPECT_NEAR(20 - gravity / 2 / 9, box->gtrs.y, 0.5f) << round;
     }
-    VN_dynaSimulationDispose(box, 1);
+    VN_dynaSimulationDispose(box, VN_BACK_TO_ANIMATION);
     at(0);
     EXPECT_TRUE(near(start, box->gtrs)) << "cleared";
     at(20);
@@ -1976,7 +1982,8 @@ TEST_F(Simulation, AChainHangsBackWhileItsRootIsCarriedOff)
     };
     fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     for (int frame = 1; frame < 250; ++frame)
-        VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, positionAt(frame), 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(
+            x, VN_fkeyFrameCreate(frame, positionAt(frame), /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     VN_edFcvAdd(x, vn_elementOf(root), chapter(VN_CHAP_MODELS), vn_elementOf(root)->index);
 
     // The root accelerates by 54 a second squared, and then moves at a constant speed.
@@ -1999,7 +2006,8 @@ TEST_F(Simulation, WhatIsAnimatedBeforeAThrowStays)
     for (const int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_ROTATION_Z}) {
         fcurve *fcv = VN_fcurveAllocate(type, nullptr);
         for (const int frame : {1, 3, 11})
-            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame * frame), 0, 0, VN_INTERP_SPLINE));
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame * frame), /*slope=*/0,
+                                                    /*slopeFlags=*/0, VN_INTERP_SPLINE));
         VN_edFcvAdd(fcv, vn_elementOf(box), chapter(VN_CHAP_MODELS), vn_elementOf(box)->index);
     }
     const auto approach = [&] {
@@ -2017,7 +2025,7 @@ TEST_F(Simulation, WhatIsAnimatedBeforeAThrowStays)
         for (size_t i = 0; i < animated.size(); ++i)
             EXPECT_NEAR(animated[i], shown[i], 1e-4f) << i << ", " << runName;
         VN_frameCurrent = 15;
-        vn_simulateSegmentLaunch(0);
+        vn_simulateSegmentLaunch(/*fromStart=*/0);
     }
 }
 
@@ -2026,7 +2034,8 @@ TEST_F(Simulation, BetweenSegmentsABodyFollowsItsAnimation)
     __VN_Model *box = body(cube("box", {1, 1, 1}, {}));
     fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     for (const int frame : {1, 100})
-        VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(
+            x, VN_fkeyFrameCreate(frame, float(frame), /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     VN_edFcvAdd(x, vn_elementOf(box), chapter(VN_CHAP_MODELS), vn_elementOf(box)->index);
     VN_frameEnd = 100;
     VN_findGlData(list, box, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
@@ -2042,7 +2051,7 @@ TEST_F(Simulation, BetweenSegmentsABodyFollowsItsAnimation)
                 (transitions->keys[i].value > 0 ? "+ " : "- ");
     EXPECT_EQ("9- 10+ 20+ 21- 49- 50+ 60+ 61- ", keys);
 
-    vn_simulateSegmentLaunch(1);
+    vn_simulateSegmentLaunch(/*fromStart=*/1);
     const auto heightAt = [&](int frame) {
         VN_sceneUpdate(VN_frameToSec(frame));
         return box->gtrs.y;
@@ -2063,11 +2072,11 @@ TEST_F(Simulation, APinnedBodyTurnsAboutItsFreeAxisAlone)
         body(solid("flap", VN_MODELTYPE_MESH, VN_meshCube({10, 0.5f, 2}, {0, -0.5f, -2}), {1, 2, 3}));
     flap->chnVars->posLock = flap->chnVars->rotLock = 1;
     std::fill_n(flap->jntInfo->friction, 3, 0.0f);
-    __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
+    __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, /*select=*/0);
     wind->vrot = {0, float(M_PI / 2), 0}; // the wind blows along Z
     wind->scal.y = 1000;
-    VN_modelUpdateSonState(nullptr, wind, 0);
-    vn_dynaConstraintLink(flap, VN_DYNCONS_WIND, wind, 0);
+    VN_modelUpdateSonState(nullptr, wind, VN_MODEL_ALONE);
+    vn_dynaConstraintLink(flap, VN_DYNCONS_WIND, wind, /*obstacleKind=*/0);
 
     simulate(40);
     float lowest = 0;
@@ -2116,9 +2125,9 @@ TEST_F(Simulation, WhereTheOriginLiesMakesNoDifference)
         for (const VN_Vector &middle : {VN_Vector{}, far}) {
             __VN_Model *box = solid("box", VN_MODELTYPE_MESH, VN_meshCube(middle + half, middle - half), {});
             box->vrot = {0.41f, 0.2f, 0.3f};
-            VN_modelUpdateSonState(nullptr, box, 0);
+            VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
             box->trans = VN_Vector{0, 8, 0} - vn_pointToWorld(box, middle);
-            VN_modelUpdateSonState(nullptr, box, 0);
+            VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
             boxes.push_back(body(box));
             box->phyProps->contactKind = kind;
             stopBy(box, ground, VN_OBSTACLE_PLANE);

@@ -26,7 +26,7 @@ using Objects = std::vector<void *>;
 class AppearanceWalk : public Scenes
 {
   protected:
-    static Objects live(VN_ChapKind kind)
+    static Objects liveObjects(VN_ChapKind kind)
     {
         Objects result;
         const VN_ElemList &list = vn_currentDict()->chapters[VN_cid.id[kind]];
@@ -55,7 +55,7 @@ class AppearanceWalk : public Scenes
         return result;
     }
 
-    static bool isWorn(__VN_LclMap *texture)
+    static bool isUsed(__VN_LclMap *texture)
     {
         const __VN_Elem *elem = vn_elementOf(texture);
         return !vn_usersOf<void>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS).empty() ||
@@ -67,11 +67,11 @@ class AppearanceWalk : public Scenes
         return textures.empty() ? !current : std::count(textures.begin(), textures.end(), current) == 1;
     }
 
-    static Objects one(void *object) { return object ? Objects{object} : Objects(); }
+    static Objects asList(void *object) { return object ? Objects{object} : Objects(); }
 
     static void check()
     {
-        for (void *object : live(VN_CHAP_MATERIALS)) {
+        for (void *object : liveObjects(VN_CHAP_MATERIALS)) {
             const auto *material = static_cast<__VN_Material *>(object);
             const Objects textures = chain(material->texture2D);
             ASSERT_EQ(related(VN_CHAP_MATERIALS, object, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
@@ -79,9 +79,9 @@ class AppearanceWalk : public Scenes
             ASSERT_EQ(int(textures.size()), material->nbTexture2D);
             ASSERT_TRUE(isCurrentOf(textures, material->lastTexture2D));
             ASSERT_EQ(related(VN_CHAP_MATERIALS, object, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D),
-                      one(material->texture3D));
+                      asList(material->texture3D));
         }
-        for (void *object : live(VN_CHAP_MODELS)) {
+        for (void *object : liveObjects(VN_CHAP_MODELS)) {
             const auto *model = static_cast<__VN_Model *>(object);
             const Objects textures = chain(model->txt);
             ASSERT_EQ(related(VN_CHAP_MODELS, object, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS),
@@ -90,10 +90,10 @@ class AppearanceWalk : public Scenes
             ASSERT_EQ(int(textures.size()), model->nbTxt);
             ASSERT_TRUE(isCurrentOf(textures, model->gTxt));
             ASSERT_EQ(related(VN_CHAP_MODELS, object, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D),
-                      one(model->txt3D));
+                      asList(model->txt3D));
         }
 
-        const Objects textures = live(VN_CHAP_TEXTURES2D);
+        const Objects textures = liveObjects(VN_CHAP_TEXTURES2D);
         for (const glb_map *map = VN_getMapsList(); map; map = map->next)
             ASSERT_EQ(map->nbUsers, std::count_if(textures.begin(), textures.end(), [map](void *texture) {
                           return static_cast<__VN_LclMap *>(texture)->mapEntry == map;
@@ -102,15 +102,15 @@ class AppearanceWalk : public Scenes
 
     // Returns a random element of the chapter, or null.
     template <class Object>
-    Object *any(VN_ChapKind kind)
+    Object *anyObject(VN_ChapKind kind)
     {
-        const Objects objects = live(kind);
+        const Objects objects = liveObjects(kind);
         return objects.empty() ? nullptr : static_cast<Object *>(objects[random() % objects.size()]);
     }
 
     static void enter(void *object, VN_GrafType type)
     {
-        VN_graflistAddData(vn_currentGrafList(), object, type, 0);
+        VN_graflistAddData(vn_currentGrafList(), object, type, VN_ADD_UNSELECTED);
     }
 
     void makeTexture() const
@@ -122,7 +122,7 @@ class AppearanceWalk : public Scenes
     void destroyAny(VN_ChapKind kind)
     {
         int index = -1;
-        VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], any<void>(kind), &index);
+        VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], anyObject<void>(kind), &index);
         QLN_Elem el = {other.dictIndex, VN_cid.id[kind], index, -1, 0};
         if (index >= 0)
             QLN_elementDestroy(&other, &el);
@@ -133,10 +133,10 @@ class AppearanceWalk : public Scenes
 
 TEST_F(AppearanceWalk, KeepsOwnersAndRelationsAlike)
 {
-    const auto model = [this] { return any<__VN_Model>(VN_CHAP_MODELS); };
-    const auto material = [this] { return any<__VN_Material>(VN_CHAP_MATERIALS); };
-    const auto texture = [this] { return any<__VN_LclMap>(VN_CHAP_TEXTURES2D); };
-    const auto solid = [this] { return any<__VN_Texture3D>(VN_CHAP_TEXTURES3D); };
+    const auto model = [this] { return anyObject<__VN_Model>(VN_CHAP_MODELS); };
+    const auto material = [this] { return anyObject<__VN_Material>(VN_CHAP_MATERIALS); };
+    const auto texture = [this] { return anyObject<__VN_LclMap>(VN_CHAP_TEXTURES2D); };
+    const auto anySolid = [this] { return anyObject<__VN_Texture3D>(VN_CHAP_TEXTURES3D); };
 
     const std::vector<std::function<void()>> steps = {
         [] { enter(VN_modelAllocate("model"), VN_GRAF_MODEL); },
@@ -149,13 +149,13 @@ TEST_F(AppearanceWalk, KeepsOwnersAndRelationsAlike)
             VN_strSet(&made->name, "solid");
             enter(made, VN_GRAF_TEXTURE3D);
         },
-        [=] { VN_materialAssociate(model(), material(), 1, 0, 4); },
-        [=] { VN_materialAssociate(model(), material(), 1, 0, 4); },
-        [=] { VN_materialDisassociate(model(), material(), 1, 0); },
+        [=] { VN_materialAssociate(model(), material(), /*force=*/1, /*askProjection=*/0, VN_T2D_UV); },
+        [=] { VN_materialAssociate(model(), material(), /*force=*/1, /*askProjection=*/0, VN_T2D_UV); },
+        [=] { VN_materialDisassociate(model(), material(), /*relax=*/1, /*askReset=*/0); },
         [=] {
             __VN_Material *owner = material();
             __VN_LclMap *map = texture();
-            if (!owner || !map || isWorn(map))
+            if (!owner || !map || isUsed(map))
                 return;
             vn_textureLink(&owner->texture2D, &owner->lastTexture2D, &owner->nbTexture2D, map);
             VN_edModelSetLTexture2D(owner, map);
@@ -163,24 +163,24 @@ TEST_F(AppearanceWalk, KeepsOwnersAndRelationsAlike)
         [=] {
             __VN_Model *owner = model();
             __VN_LclMap *map = texture();
-            if (!owner || !map || isWorn(map))
+            if (!owner || !map || isUsed(map))
                 return;
             vn_textureLink(&owner->txt, &owner->gTxt, &owner->nbTxt, map);
             VN_edModelSetGTexture2D(owner, map);
         },
-        [=] { VN_texture2Dldisassociate(material(), texture(), 0); },
-        [=] { VN_texture2Dgdisassociate(model(), texture(), 0); },
-        [=] { vn_texture3Dlassociate(material(), solid()); },
-        [=] { vn_texture3Dgassociate(model(), solid()); },
-        [=] { VN_texture3Dldisassociate(material(), solid(), 1); },
+        [=] { VN_texture2Dldisassociate(material(), texture(), VN_ACCEPT_MISSING); },
+        [=] { VN_texture2Dgdisassociate(model(), texture(), VN_ACCEPT_MISSING); },
+        [=] { vn_texture3Dlassociate(material(), anySolid()); },
+        [=] { vn_texture3Dgassociate(model(), anySolid()); },
+        [=] { VN_texture3Dldisassociate(material(), anySolid(), VN_END_RELATION); },
         [=] {
             if (__VN_Material *source = material())
                 vn_materialCopyInScene(source);
         },
-        [=] { VN_materialTransfer(material(), material(), 1); },
+        [=] { VN_materialTransfer(material(), material(), /*rename=*/1); },
         [=] { VN_materialCopyShareSetup(model(), model()); },
-        [=] { VN_txtCopyFromSetup(model(), model(), 1, 0); },
-        [] { VN_materialOptimize(vn_currentDict(), 0); },
+        [=] { VN_txtCopyFromSetup(model(), model(), VN_COPY_ALL_TEXTURES, VN_KEEP_PROJECTION); },
+        [] { VN_materialOptimize(vn_currentDict(), /*selectedOnly=*/0); },
         [] { VN_globalMapListBuild(); },
         [this] { destroyAny(VN_CHAP_MODELS); },
         [this] { destroyAny(VN_CHAP_MATERIALS); },

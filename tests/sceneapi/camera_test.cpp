@@ -47,7 +47,7 @@ TEST_F(Scenes, KeepTheAspectRatioThatTheirCameraIsGiven)
     }
     EXPECT_TRUE(isCurrent(own));
 
-    EXPECT_EQ(16, QLN_cameraGetAspectRatio(&other, &camera, nullptr));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_cameraGetAspectRatio(&other, &camera, nullptr));
     EXPECT_EQ("16 QLN_cameraGetAspectRatio(): cmaspr: Null or Invalid argument|", said());
 }
 
@@ -60,7 +60,7 @@ TEST_F(Scenes, TellCamerasFromOtherElementsIfAsked)
 
     qln_verifyFlagSet(QLN_VERIFY_CAMERAS);
     EXPECT_EQ(0, qln_cameraVerify(&other, &interest));
-    EXPECT_EQ(73, qln_cameraVerify(&other, &model));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, qln_cameraVerify(&other, &model));
     EXPECT_EQ(0, qln_verifyFlagGet(QLN_VERIFY_ELEMENTS));
     qln_verifyFlagClear(QLN_VERIFY_CAMERAS);
     EXPECT_EQ("73 Element is not a Camera|", said());

@@ -54,10 +54,11 @@ TEST_F(Circles, OfInstancesAreLoadedEvaluatedAndExpanded)
         EXPECT_EQ(VN_modelMasterFromInstance(loaded->son), loaded);
         VN_sceneUpdateItems(1, 1, nullptr, 1);
 
-        __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(loaded, nullptr, 1, 1);
+        __VN_Model *expansion =
+            VN_modelExpandAllWithoutGeometry(loaded, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
         EXPECT_EQ(VN_modelNbSubModels(expansion), 1);
         EXPECT_NE(said().find("inside its own master left out: inner"), std::string::npos) << said();
-        VN_instanceDispose(&expansion, 0);
+        VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
         return 0;
     });
     EXPECT_EQ(0, QLN_sceneDestroy(&scene));

@@ -69,7 +69,7 @@ class Constraints : public Models
             const VN_Vector point = {0, 0, 0.5f * length * float(i)};
             VN_splineAddPoint(spline, i, &point);
         }
-        return made(VN_MODELTYPE_SPLINE, spline);
+        return makeModel(VN_MODELTYPE_SPLINE, spline);
     }
 
     void update(int frame)
@@ -98,25 +98,27 @@ TEST_F(Constraints, LimitsHoldAModelBack)
     EXPECT_EQ(1, type);
     EXPECT_EQ(0, QLN_modelRelationGetCnsPosLimCoordSys(&other, &reference, &model, &coordSys));
     EXPECT_EQ(QLN_COORDSYS_GLOBAL, coordSys);
-    EXPECT_EQ(4, QLN_modelRelationGetCnsPosLimRadius(&other, &reference, &model, &radius));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelRelationGetCnsPosLimRadius(&other, &reference, &model, &radius));
     EXPECT_EQ(-1, radius);
 
     ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimMax(&other, &reference, &model, 2, 3, 4));
     ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimMaxActive(&other, &reference, &model, 1, 0, 0));
     EXPECT_EQ(0, QLN_modelRelationGetCnsPosLimMin(&other, &reference, &model, &x, &y, &z));
     EXPECT_EQ(-999, y);
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {9, 9, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &model, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {9, 9, 0, 0}));
     update(2);
     EXPECT_EQ(2, positionOf(model).x);
     EXPECT_EQ(9, positionOf(model).y);
 
     ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimType(&other, &reference, &model, 0));
     ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimRadius(&other, &reference, &model, 5)) << said();
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {0, 9, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &model, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {0, 9, 0, 0}));
     update(3);
     EXPECT_NEAR(5, positionOf(model).y, 1e-4);
 
-    EXPECT_EQ(18, QLN_modelRelationGetCnsPosLimType(&other, &model, &reference, &type));
+    EXPECT_EQ(VN_ERR_RELATION_INDEX, QLN_modelRelationGetCnsPosLimType(&other, &model, &reference, &type));
 }
 
 TEST_F(Constraints, LimitsKeepTheirBoundsApart)
@@ -170,11 +172,12 @@ TEST_F(Constraints, TheRightOnesAreMadeForTheRightModels)
     const int corner = 0;
     QLN_Elem cluster;
     ASSERT_EQ(0, QLN_modelAddCluster(&other, &model, 1, &corner, &cluster));
-    EXPECT_EQ(4, qln_modelRelationCreateClusterCtr(&other, &model, &cluster, &curve));
+    EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreateClusterCtr(&other, &model, &cluster, &curve));
     ASSERT_EQ(0, qln_modelRelationCreateClusterCtr(&other, &curve, &cluster, &model)) << said();
 
     // Moving the curve moves the corner.
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &curve, 1, 1, QLN_COORDSYS_LOCAL, {0, 0, 7, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &curve, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {0, 0, 7, 0}));
     update(2);
     EXPECT_NE(vertex(model, QLN_GEOM_ORIGINAL, 0).z, vertex(model, QLN_GEOM_CURRENT, 0).z);
 
@@ -182,16 +185,16 @@ TEST_F(Constraints, TheRightOnesAreMadeForTheRightModels)
     QLN_Elem chain, joint;
     ASSERT_EQ(0, QLN_chainCreateByPosition(&other, 0, bones, 2, bones, &chain)) << said();
     ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &chain, &joint));
-    EXPECT_EQ(4, qln_modelRelationCreateCnsPosLim(&other, &model, &joint));
-    EXPECT_EQ(4, qln_modelRelationCreateCnsTang(&other, &curve, &chain));
+    EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreateCnsPosLim(&other, &model, &joint));
+    EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreateCnsTang(&other, &curve, &chain));
     EXPECT_EQ(0, qln_modelRelationCreateCnsRotLim(&other, &model, &joint)) << said();
 }
 
 TEST_F(Constraints, ModelsFollowCurves)
 {
     const QLN_Elem model = cube(), path = line(10);
-    EXPECT_EQ(4, qln_modelRelationCreatePath(&other, &path, &path));
-    EXPECT_EQ(4, qln_modelRelationCreatePath(&other, &model, &path));
+    EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreatePath(&other, &path, &path));
+    EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreatePath(&other, &model, &path));
     ASSERT_EQ(0, qln_modelRelationCreatePath(&other, &path, &model)) << said();
     ASSERT_EQ(0, QLN_modelRelationSetPathTiming(&other, &path, &model, 0, 2)) << said();
     EXPECT_EQ(0, QLN_modelRelationSetPathTiming(&other, &path, &model, 1, 1)) << "at one time";
@@ -233,24 +236,27 @@ TEST_F(Constraints, PathsThatOthersLookAtLetGoOfTheirFollower)
 
 TEST_F(Constraints, ModelsBendAlongCurves)
 {
-    const QLN_Elem model = plainCube(), flat = plainCube(), curve = line(50), other1 = line(20);
+    const QLN_Elem model = plainCube(), flat = plainCube(), curve = line(50), secondCurve = line(20);
     QLN_DVector points[8];
-    ASSERT_EQ(0, QLN_modelGetVertices(&other, &flat, QLN_GEOM_ORIGINAL, 0, 8, points));
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &flat, QLN_GEOM_ORIGINAL, /*index=*/0, 8, points));
     for (QLN_DVector &point : points)
         point.y = 0;
-    ASSERT_EQ(0, QLN_modelSetVertices(&other, &flat, QLN_GEOM_ORIGINAL, 0, 8, points));
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &flat, QLN_GEOM_ORIGINAL, /*index=*/0, 8, points));
 
-    ASSERT_EQ(0, qln_modelRelationCreateSplDeform(&other, &curve, &model, 0)) << said();
-    EXPECT_EQ(0, qln_modelRelationCreateSplDeform(&other, &curve, &flat, 0)) << said();
-    EXPECT_EQ(4, qln_modelRelationCreateSplDeform(&other, &other1, &model, 0));
-    EXPECT_EQ(4, qln_modelRelationCreateSplDeform(&other, &flat, &model, 1));
+    ASSERT_EQ(0, qln_modelRelationCreateSplDeform(&other, &curve, &model, /*branch=*/0)) << said();
+    EXPECT_EQ(0, qln_modelRelationCreateSplDeform(&other, &curve, &flat, /*branch=*/0)) << said();
+    EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreateSplDeform(&other, &secondCurve, &model, /*branch=*/0));
+    EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreateSplDeform(&other, &flat, &model, /*branch=*/1));
 
     // The height of the model covers the first fifth of the curve.
     EXPECT_NEAR(0, vertex(model, QLN_GEOM_CURRENT, 0).z, 1e-3);
     EXPECT_NEAR(10, vertex(model, QLN_GEOM_CURRENT, 2).z, 1e-3);
-    EXPECT_EQ(4, qln_modelRelationDestroyDeform(&other, &other1, &model, 0, 0));
-    EXPECT_EQ(4, qln_modelRelationDestroyDeform(&other, &curve, &model, 1, 0));
-    EXPECT_EQ(0, qln_modelRelationDestroyDeform(&other, &curve, &model, 0, 0)) << said();
+    EXPECT_EQ(VN_ERR_ERROR,
+              qln_modelRelationDestroyDeform(&other, &secondCurve, &model, /*surface=*/0, /*branch=*/0));
+    EXPECT_EQ(VN_ERR_ERROR,
+              qln_modelRelationDestroyDeform(&other, &curve, &model, /*surface=*/1, /*branch=*/0));
+    EXPECT_EQ(0, qln_modelRelationDestroyDeform(&other, &curve, &model, /*surface=*/0, /*branch=*/0))
+        << said();
     EXPECT_EQ(-1, vertex(model, QLN_GEOM_CURRENT, 0).z);
 }
 
@@ -258,14 +264,14 @@ TEST_F(Constraints, ModelsBendAlongCurves)
 TEST_F(Constraints, ModelsLieOverSurfaces)
 {
     VN_Patch *patch = wavySheet();
-    const QLN_Elem surfaces[] = {made(VN_MODELTYPE_NURBS_SURFACE, VN_patchConvertToNurbsSrf(patch)),
-                                 made(VN_MODELTYPE_PATCH, patch)};
+    const QLN_Elem surfaces[] = {makeModel(VN_MODELTYPE_NURBS_SURFACE, VN_patchConvertToNurbsSrf(patch)),
+                                 makeModel(VN_MODELTYPE_PATCH, patch)};
     const QLN_Elem curve = line(10);
     for (const QLN_Elem &surface : surfaces) {
         const QLN_Elem model = plainCube();
-        EXPECT_EQ(4, qln_modelRelationCreatePtchDeform(&other, &curve, &model, 0));
-        ASSERT_EQ(0, qln_modelRelationCreatePtchDeform(&other, &surface, &model, 0)) << said();
-        EXPECT_EQ(4, qln_modelRelationCreatePtchDeform(&other, &surface, &model, 0));
+        EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreatePtchDeform(&other, &curve, &model, /*branch=*/0));
+        ASSERT_EQ(0, qln_modelRelationCreatePtchDeform(&other, &surface, &model, /*branch=*/0)) << said();
+        EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreatePtchDeform(&other, &surface, &model, /*branch=*/0));
 
         // The sides of the model stand on the surface and are 0.6 high.
         const QLN_DVector foot = vertex(model, QLN_GEOM_CURRENT, 0),
@@ -278,7 +284,8 @@ TEST_F(Constraints, ModelsLieOverSurfaces)
         EXPECT_NEAR(on.y, foot.y, 1e-3);
         EXPECT_NEAR(on.z, foot.z, 1e-3);
 
-        EXPECT_EQ(0, qln_modelRelationDestroyDeform(&other, &surface, &model, 1, 0)) << said();
+        EXPECT_EQ(0, qln_modelRelationDestroyDeform(&other, &surface, &model, /*surface=*/1, /*branch=*/0))
+            << said();
         EXPECT_EQ(-1, vertex(model, QLN_GEOM_CURRENT, 0).x);
     }
 }
@@ -292,7 +299,9 @@ TEST_F(Constraints, BooleansFollowTheirOperandsOrNot)
         return 0;
     });
     int first = 7, second = 7;
-    ASSERT_EQ(0, QLN_modelRelationSetBoolActive(&other, &a, &b, &result, 0, 1)) << said();
+    ASSERT_EQ(0,
+              QLN_modelRelationSetBoolActive(&other, &a, &b, &result, /*firstActive=*/0, /*secondActive=*/1))
+        << said();
     ASSERT_EQ(0, QLN_modelRelationGetBoolActive(&other, &a, &b, &result, &first, &second)) << said();
     EXPECT_EQ(0, first);
     EXPECT_EQ(1, second);
@@ -302,11 +311,13 @@ TEST_F(Constraints, BooleansFollowTheirOperandsOrNot)
     EXPECT_EQ(-1, curves[1].elemid);
     ASSERT_EQ(0, QLN_modelRelationFcurveCreateBoolActivation(&other, &a, &b, &result, curves, curves + 1))
         << said();
-    EXPECT_EQ(87, QLN_modelRelationFcurveCreateBoolActivation(&other, &a, &b, &result, curves, curves + 1));
+    EXPECT_EQ(VN_ERR_FCURVE_EXISTS,
+              QLN_modelRelationFcurveCreateBoolActivation(&other, &a, &b, &result, curves, curves + 1));
     float value = 0;
     EXPECT_EQ(0, QLN_fcurveEval(&other, &curves[1], 1, &value)) << said();
     EXPECT_EQ(1, value);
-    EXPECT_EQ(18, QLN_modelRelationGetBoolActive(&other, &a, &result, &b, &first, &second));
+    EXPECT_EQ(VN_ERR_RELATION_INDEX,
+              QLN_modelRelationGetBoolActive(&other, &a, &result, &b, &first, &second));
 }
 
 TEST_F(Constraints, ChainsAreWalkedFromRootToEffector)
@@ -317,10 +328,10 @@ TEST_F(Constraints, ChainsAreWalkedFromRootToEffector)
     limbs[0] = root;
     for (int i = 0; i < 4; ++i)
         ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &limbs[i], &limbs[i + 1])) << i << said();
-    EXPECT_EQ(89, QLN_chainGetNextLimb(&other, &limbs[4], &limbs[5]));
+    EXPECT_EQ(VN_ERR_EFFECTOR, QLN_chainGetNextLimb(&other, &limbs[4], &limbs[5]));
     EXPECT_EQ(0, QLN_chainGetPrevLimb(&other, &limbs[4], &back));
     EXPECT_EQ(limbs[3].elemid, back.elemid);
-    EXPECT_EQ(88, QLN_chainGetPrevLimb(&other, &root, &back));
+    EXPECT_EQ(VN_ERR_CHAIN_ROOT, QLN_chainGetPrevLimb(&other, &root, &back));
     EXPECT_NEAR(12, positionOf(limbs[4]).x, 1e-3);
 
     int nbJoints = 0, type = 0;
@@ -329,7 +340,7 @@ TEST_F(Constraints, ChainsAreWalkedFromRootToEffector)
     EXPECT_EQ(0, QLN_chainGetNextPseudoEffector(&other, &limbs[3], &back, &nbJoints));
     EXPECT_EQ(limbs[4].elemid, back.elemid);
     EXPECT_EQ(1, nbJoints);
-    EXPECT_EQ(88, QLN_chainGetPrevPseudoFirstJnt(&other, &limbs[1], &back, &nbJoints));
+    EXPECT_EQ(VN_ERR_CHAIN_ROOT, QLN_chainGetPrevPseudoFirstJnt(&other, &limbs[1], &back, &nbJoints));
     EXPECT_EQ(0, QLN_chainGetPrevPseudoFirstJnt(&other, &limbs[4], &back, &nbJoints));
     EXPECT_EQ(limbs[1].elemid, back.elemid);
     EXPECT_EQ(3, nbJoints);
@@ -337,12 +348,12 @@ TEST_F(Constraints, ChainsAreWalkedFromRootToEffector)
     EXPECT_EQ(30, type);
 
     float x = -7, y = -7, z = -7;
-    EXPECT_EQ(90, QLN_chainGetGoal(&other, &limbs[4], &x, &y, &z));
+    EXPECT_EQ(VN_ERR_NO_GOAL, QLN_chainGetGoal(&other, &limbs[4], &x, &y, &z));
     EXPECT_EQ(-7, x);
     ASSERT_EQ(0, QLN_chainSetGoal(&other, &limbs[4], 6, 5, 0)) << said();
     EXPECT_EQ(0, QLN_chainGetGoal(&other, &limbs[4], &x, &y, &z));
     EXPECT_EQ(std::tuple(6, 5, 0), std::tuple(x, y, z));
-    EXPECT_EQ(4, QLN_chainSetGoal(&other, &limbs[1], 6, 5, 0));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_chainSetGoal(&other, &limbs[1], 6, 5, 0));
     update(2);
     EXPECT_NEAR(6, positionOf(limbs[4]).x, 0.02);
     EXPECT_NEAR(5, positionOf(limbs[4]).y, 0.02);
@@ -367,7 +378,7 @@ TEST_F(Constraints, ChainsAreMadeOfTurnsAndLengths)
     ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &joint, &effector));
     EXPECT_NEAR(3, positionOf(effector).x, 1e-3);
     EXPECT_NEAR(3, positionOf(effector).y, 1e-3);
-    EXPECT_EQ(4, QLN_chainCreateByRotation(&other, 1, &start, 3, turns, tooShort, &root));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_chainCreateByRotation(&other, 1, &start, 3, turns, tooShort, &root));
 }
 
 } // namespace

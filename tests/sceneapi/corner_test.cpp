@@ -27,10 +27,11 @@ class Corners : public Models
         const int count = 7, around[] = {0, 1, 2, -1, 3, 4, 5};
         ASSERT_EQ(0, QLN_meshCreate(&other, 7, points, 1, &count, around, &plate)) << said();
         QLN_SubElem polygon;
-        ASSERT_EQ(0, QLN_meshGetPolygons(&other, &plate, QLN_GEOM_ORIGINAL, 0, 1, &polygon));
+        ASSERT_EQ(0, QLN_meshGetPolygons(&other, &plate, QLN_GEOM_ORIGINAL, /*index=*/0, 1, &polygon));
         ASSERT_EQ(0, QLN_polygonGetCtrlVertices(&other, &plate, 1, &polygon, &count, corners)) << said();
         const int loose = 6;
-        ASSERT_EQ(0, qln_meshGetCtrlVertices(&other, &plate, QLN_GEOM_ORIGINAL, 0, 1, &loose, &corners[7]));
+        ASSERT_EQ(0, qln_meshGetCtrlVertices(&other, &plate, QLN_GEOM_ORIGINAL, /*index=*/0, 1, &loose,
+                                             &corners[7]));
     }
 
     QLN_Elem plate;
@@ -58,8 +59,9 @@ TEST_F(Corners, HaveColoursAndCoordinatesOfTheirOwn)
     ASSERT_EQ(0, QLN_polyCtrlVertexSetColors(&other, &plate, 1, corners, red, green, blue, alpha)) << said();
     const auto *mesh = static_cast<VN_Mesh *>(record(plate)->data[0]);
     EXPECT_EQ(0x281e140au, mesh->polygons[0].nodes[0].color);
-    EXPECT_EQ(78, QLN_polyCtrlVertexGetColors(&other, &plate, 8, corners, red, green, blue, alpha));
-    EXPECT_EQ(4, corners[7].status);
+    EXPECT_EQ(QLN_ERR_SUBELEMENT,
+              QLN_polyCtrlVertexGetColors(&other, &plate, 8, corners, red, green, blue, alpha));
+    EXPECT_EQ(VN_ERR_ERROR, corners[7].status);
     EXPECT_EQ(178, red[1]);
     EXPECT_EQ(10, red[3]) << "the separator";
 
@@ -94,9 +96,11 @@ TEST_F(Corners, LieWhereATextureIsProjected)
     ASSERT_EQ(0, QLN_polyCtrlVertexComputeUVTxtCoords(&other, &plate, &texture, 3, corners, u, v)) << said();
     EXPECT_NEAR(1, std::abs(u[1] - u[0]), 1e-4);
     EXPECT_NEAR(1, std::abs(v[2] - v[0]), 1e-4);
-    EXPECT_EQ(118, QLN_polyCtrlVertexComputeUVTxtCoords(&other, &plate, &stranger, 3, corners, u, v));
+    EXPECT_EQ(VN_ERR_UNRELATED_TEXTURE,
+              QLN_polyCtrlVertexComputeUVTxtCoords(&other, &plate, &stranger, 3, corners, u, v));
     ASSERT_EQ(0, QLN_texture2DSetMapping(&other, &texture, VN_T2D_UV));
-    EXPECT_EQ(119, QLN_polyCtrlVertexComputeUVTxtCoords(&other, &plate, &texture, 3, corners, u, v));
+    EXPECT_EQ(VN_ERR_UV_CONVERT,
+              QLN_polyCtrlVertexComputeUVTxtCoords(&other, &plate, &texture, 3, corners, u, v));
 }
 
 TEST_F(Corners, BeyondTheMeshAreRefused)
@@ -105,7 +109,7 @@ TEST_F(Corners, BeyondTheMeshAreRefused)
     corners[1].index = 1;
     corners[7].index2 = 7;
     int numbers[8];
-    EXPECT_EQ(78, qln_polyCtrlVertexGetIndices(&other, &plate, 8, corners, numbers));
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, qln_polyCtrlVertexGetIndices(&other, &plate, 8, corners, numbers));
     EXPECT_EQ((std::vector<int>{-1, -1, 2, -1, 3, 4, 5, -1}), std::vector<int>(numbers, numbers + 8));
 }
 

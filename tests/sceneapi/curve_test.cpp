@@ -60,40 +60,42 @@ TEST_F(Shapes, SplinesRunThroughTheirVertices)
     EXPECT_NEAR(10, length, 1e-3);
     EXPECT_EQ(6, keys(cardinal));
     EXPECT_EQ(4, keys(spline(VN_SPLINETYPE_BSPLINE, true)));
-    QLN_DVector at;
+    QLN_DVector evaluated;
     for (int i = 0; i < 4; ++i) {
-        ASSERT_EQ(0, QLN_curveEvalPosition(&other, &cardinal, QLN_GEOM_ORIGINAL, 0, i, &at)) << said();
-        EXPECT_NEAR(row[i].x, at.x, 1e-4) << i;
+        ASSERT_EQ(0, QLN_curveEvalPosition(&other, &cardinal, QLN_GEOM_ORIGINAL, 0, i, &evaluated)) << said();
+        EXPECT_NEAR(row[i].x, evaluated.x, 1e-4) << i;
     }
-    ASSERT_EQ(0, QLN_curveEvalTangent(&other, &line, QLN_GEOM_ORIGINAL, 0, 0.5, &at));
-    EXPECT_NEAR(3, at.x, 1e-4);
+    ASSERT_EQ(0, QLN_curveEvalTangent(&other, &line, QLN_GEOM_ORIGINAL, 0, 0.5, &evaluated));
+    EXPECT_NEAR(3, evaluated.x, 1e-4);
 
     const QLN_Elem box = cube();
-    EXPECT_EQ(4, QLN_curveGetClosed(&other, &box, &closed));
-    EXPECT_EQ(73, QLN_curveEvalPosition(&other, &box, QLN_GEOM_ORIGINAL, 0, 0, &at));
-    EXPECT_EQ(73, QLN_splineEdit(&other, &box, 0, 0, 4, row));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_curveGetClosed(&other, &box, &closed));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND,
+              QLN_curveEvalPosition(&other, &box, QLN_GEOM_ORIGINAL, /*index=*/0, 0, &evaluated));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_splineEdit(&other, &box, 0, /*closed=*/0, 4, row));
 }
 
 TEST_F(Shapes, SamplesKeepTheirSpacingWhereACurveEnds)
 {
     const QLN_Elem line = spline(VN_SPLINETYPE_LINEAR);
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &line, 1, 1, QLN_COORDSYS_LOCAL, {0, 5, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &line, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {0, 5, 0, 0}));
     QLN_DVector result[11];
     int count = -1;
-    ASSERT_EQ(0, QLN_curveGetSamples(&other, &line, QLN_GEOM_ORIGINAL, 0, 0, 20, QLN_COORDSYS_GLOBAL, 11,
-                                     result, &count))
+    ASSERT_EQ(0, QLN_curveGetSamples(&other, &line, QLN_GEOM_ORIGINAL, /*index=*/0, 0, 20,
+                                     QLN_COORDSYS_GLOBAL, 11, result, &count))
         << said();
     ASSERT_EQ(6, count);
     EXPECT_NEAR(2, result[1].x, 1e-3);
     EXPECT_NEAR(10, result[5].x, 1e-3);
     EXPECT_NEAR(5, result[5].y, 1e-3);
-    ASSERT_EQ(0, QLN_curveGetSamples(&other, &line, QLN_GEOM_ORIGINAL, 0, 99, 20, QLN_COORDSYS_GLOBAL, 11,
-                                     result, &count));
+    ASSERT_EQ(0, QLN_curveGetSamples(&other, &line, QLN_GEOM_ORIGINAL, /*index=*/0, 99, 20,
+                                     QLN_COORDSYS_GLOBAL, 11, result, &count));
     EXPECT_EQ(0, count);
 
     const QLN_Elem ring = nurbs(true, 8);
-    ASSERT_EQ(0, QLN_curveGetSamples(&other, &ring, QLN_GEOM_ORIGINAL, 0, 0, 1000, QLN_COORDSYS_LOCAL, 11,
-                                     result, &count));
+    ASSERT_EQ(0, QLN_curveGetSamples(&other, &ring, QLN_GEOM_ORIGINAL, /*index=*/0, 0, 1000,
+                                     QLN_COORDSYS_LOCAL, 11, result, &count));
     EXPECT_EQ(11, count);
 }
 
@@ -135,7 +137,7 @@ static std::vector<double> positionsOf(const __VN_Model *model)
     return positions;
 }
 
-TEST_F(Shapes, WhoeverOpensAndClosesThemTheyKeepTheirPointsAndCanBeDrawn)
+TEST_F(Shapes, KeepTheirPointsWhenTheyAreOpenedAndClosed)
 {
     QLN_DVector grid[30];
     for (int i = 0; i < 30; ++i)
@@ -190,11 +192,11 @@ TEST_F(Shapes, AttributesChangeTheLengthOfSplines)
     EXPECT_NEAR(10, length(curve), 0.01);
 
     // The length of this one is measured for the first time.
-    const QLN_Elem fresh = spline(VN_SPLINETYPE_CARDINAL);
+    const QLN_Elem unmeasured = spline(VN_SPLINETYPE_CARDINAL);
     const std::pair<int, int> changes[] = {{VN_FCV_SPLINE_CLOSED, 1},
                                            {VN_FCV_SPLINE_BASIS, VN_SPLINETYPE_LINEAR}};
     for (const auto &[track, value] : changes)
-        for (const QLN_Elem *each : {&curve, &fresh}) {
+        for (const QLN_Elem *each : {&curve, &unmeasured}) {
             QLN_AttributeValue attribute = {QLN_TYPE_INTEGER, {}};
             attribute.value.i = value;
             EXPECT_EQ(0, QLN_elementSetAttribute(&other, each, track, &attribute)) << said();
@@ -202,7 +204,7 @@ TEST_F(Shapes, AttributesChangeTheLengthOfSplines)
                 EXPECT_GT(length(curve), 15) << track;
             }
         }
-    EXPECT_FLOAT_EQ(length(fresh), length(curve));
+    EXPECT_FLOAT_EQ(length(unmeasured), length(curve));
 }
 
 TEST_F(Shapes, KnotsAreKeptWhenTheyAreSound)
@@ -213,20 +215,22 @@ TEST_F(Shapes, KnotsAreKeptWhenTheyAreSound)
     ASSERT_EQ(6, count);
     const double good[] = {0, 0.0000005, 0, 2, 2, 2}, tooMany[] = {0, 0, 0, 0, 1, 1},
                  falling[] = {0, 0, 0, 2, 1, 3}, wild[] = {0, 0, 0, NAN, 1, 1};
-    ASSERT_EQ(0, QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 6, good)) << said();
+    ASSERT_EQ(0, QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, 6, good)) << said();
     for (const double *bad : {tooMany, falling, wild})
-        EXPECT_EQ(4, QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 6, bad));
-    EXPECT_EQ(75, QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 5, good));
+        EXPECT_EQ(VN_ERR_ERROR,
+                  QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, 6, bad));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, 5, good));
     double result[6];
-    ASSERT_EQ(0, QLN_nurbsCurveGetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 6, result));
+    ASSERT_EQ(0, QLN_nurbsCurveGetKnots(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, 6, result));
     EXPECT_EQ(0, result[1]);
     EXPECT_EQ(2, result[5]);
 
     QLN_DVector end, tangent, derivative;
-    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curve, QLN_GEOM_ORIGINAL, 0, 99, &end));
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, 99, &end));
     EXPECT_NEAR(-1, end.y / end.w, 1e-6);
-    ASSERT_EQ(0, QLN_curveEvalTangent(&other, &curve, QLN_GEOM_ORIGINAL, 0, 1, &tangent));
-    ASSERT_EQ(0, QLN_nurbsCurveEvalDerivative(&other, &curve, QLN_GEOM_ORIGINAL, 0, 1, 1, &derivative));
+    ASSERT_EQ(0, QLN_curveEvalTangent(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, 1, &tangent));
+    ASSERT_EQ(
+        0, QLN_nurbsCurveEvalDerivative(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, 1, 1, &derivative));
     EXPECT_EQ(tangent.x, derivative.x);
 }
 
@@ -261,24 +265,24 @@ TEST_F(Shapes, CurvesBecomeCompatibleWhereTheyStand)
 {
     const QLN_Elem curves[] = {nurbs(false, 4), nurbs(false, 7)};
     QLN_DVector before, after, points[4];
-    ASSERT_EQ(0, QLN_modelGetVertices(&other, &curves[0], QLN_GEOM_ORIGINAL, 0, 4, points));
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &curves[0], QLN_GEOM_ORIGINAL, /*index=*/0, 4, points));
     for (QLN_DVector &point : points)
         point.z = 2;
     int shape = 0;
     ASSERT_EQ(0, QLN_modelAddShape(&other, &curves[0], 1, 4, points, &shape)) << said();
-    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curves[0], QLN_GEOM_ORIGINAL, 0, 99, &before));
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curves[0], QLN_GEOM_ORIGINAL, /*index=*/0, 99, &before));
     ASSERT_EQ(0, QLN_nurbsCurveMakeCompatible(&other, 2, curves)) << said();
     int first = 0, second = 0;
     ASSERT_EQ(0, QLN_nurbsCurveGetNbKnots(&other, &curves[0], &first));
     ASSERT_EQ(0, QLN_nurbsCurveGetNbKnots(&other, &curves[1], &second));
     EXPECT_EQ(first, second);
-    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curves[0], QLN_GEOM_ORIGINAL, 0, 99, &after));
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curves[0], QLN_GEOM_ORIGINAL, /*index=*/0, 99, &after));
     EXPECT_NEAR(before.x / before.w, after.x / after.w, 1e-6);
     ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curves[0], QLN_GEOM_SHAPE, shape, 99, &after));
     EXPECT_NEAR(before.x / before.w, after.x / after.w, 1e-6);
     EXPECT_NEAR(2, after.z / after.w, 1e-6) << "its shapes stay what they are";
     const QLN_Elem mixed[] = {curves[0], cube()};
-    EXPECT_EQ(73, QLN_nurbsCurveMakeCompatible(&other, 2, mixed));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_nurbsCurveMakeCompatible(&other, 2, mixed));
 }
 
 // The vertices of a grid are stored along U first.
@@ -293,12 +297,14 @@ TEST_F(Shapes, SurfacesLieOverTheirGrids)
     ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degree, 0, closed, counts, grid, &surface)) << said();
     int u = 0, v = 0;
     ASSERT_EQ(0, QLN_nurbsSurfaceGetNbKnots(&other, &surface, &u, &v));
-    EXPECT_EQ(66, 10 * u + v);
+    EXPECT_EQ(std::pair(6, 6), std::pair(u, v));
     const double knots[] = {0, 0, 0, 3, 3, 3};
     double result[6];
-    ASSERT_EQ(0, QLN_nurbsSurfaceSetKnots(&other, &surface, QLN_GEOM_ORIGINAL, 0, 6, 0, knots, nullptr))
+    ASSERT_EQ(
+        0, QLN_nurbsSurfaceSetKnots(&other, &surface, QLN_GEOM_ORIGINAL, /*index=*/0, 6, 0, knots, nullptr))
         << said();
-    ASSERT_EQ(0, QLN_nurbsSurfaceGetKnots(&other, &surface, QLN_GEOM_ORIGINAL, 0, 6, 0, result, nullptr));
+    ASSERT_EQ(
+        0, QLN_nurbsSurfaceGetKnots(&other, &surface, QLN_GEOM_ORIGINAL, /*index=*/0, 6, 0, result, nullptr));
     EXPECT_EQ(3, result[5]);
     const VN_Dvector corner = VN_nurbsSrfValue(static_cast<VN_NurbsSrf *>(record(surface)->data[0]), 3, 0);
     EXPECT_NEAR(3, corner.x, 1e-6);
@@ -310,8 +316,8 @@ TEST_F(Shapes, SurfacesLieOverTheirGrids)
     EXPECT_EQ(2, made->points[2 * 5 + 1].x);
     EXPECT_EQ(1, made->points[2 * 5 + 1].y);
     const int few[] = {4, 0};
-    EXPECT_EQ(16, QLN_patchEdit(&other, &patch, types, open, few, grid));
-    EXPECT_EQ(73, QLN_patchEdit(&other, &surface, types, open, counts, grid));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_patchEdit(&other, &patch, types, open, few, grid));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_patchEdit(&other, &surface, types, open, counts, grid));
 }
 
 } // namespace

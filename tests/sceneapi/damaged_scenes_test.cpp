@@ -21,8 +21,8 @@ class DamagedScenes : public Databases
         std::istringstream source(text);
         for (std::string line; std::getline(source, line);)
             lines.push_back(line);
-        std::string &one = lines[any(lines.size())], &other = lines[any(lines.size())];
-        switch (any(5)) {
+        std::string &one = lines[randomBelow(lines.size())], &other = lines[randomBelow(lines.size())];
+        switch (randomBelow(5)) {
         case 0:
             std::swap(one, other);
             break;
@@ -37,7 +37,7 @@ class DamagedScenes : public Databases
             break;
         case 4:
             if (const size_t digit = one.find_first_of("0123456789"); digit != one.npos)
-                one.replace(digit, 1, std::to_string(int(any(30)) - 5));
+                one.replace(digit, 1, std::to_string(int(randomBelow(30)) - 5));
             break;
         }
         text.clear();
@@ -47,13 +47,13 @@ class DamagedScenes : public Databases
 
     void damageBytes(std::string &bytes)
     {
-        if (any(4) == 0)
-            return bytes.resize(any(bytes.size()));
+        if (randomBelow(4) == 0)
+            return bytes.resize(randomBelow(bytes.size()));
         for (int i = 0; i < 4; ++i)
-            bytes[any(bytes.size())] = "\0\1\x7F\x80\xFF"[any(5)];
+            bytes[randomBelow(bytes.size())] = "\0\1\x7F\x80\xFF"[randomBelow(5)];
     }
 
-    size_t any(size_t count) { return random() % std::max<size_t>(count, 1); }
+    size_t randomBelow(size_t count) { return random() % std::max<size_t>(count, 1); }
 
     std::mt19937 random;
 };
@@ -87,19 +87,19 @@ TEST_F(DamagedScenes, LoadAsWholeOnes)
         testing::internal::CaptureStderr();
     for (int round = first; round < first + rounds; ++round) {
         random.seed(round);
-        const std::string name = scenes[any(std::size(scenes))];
+        const std::string name = scenes[randomBelow(std::size(scenes))];
         SCOPED_TRACE(name + ", round " + std::to_string(round));
         if (traces)
             fprintf(stderr, "%s, round %d\n", name.c_str(), round);
 
         std::string file = "db/SCENES/" + name + ".1-0.dsc";
-        if (any(4) == 0)
+        if (randomBelow(4) == 0)
             do
-                file = files[any(files.size())];
+                file = files[randomBelow(files.size())];
             while (std::filesystem::path(file).filename().string().find(name) != 0);
         const std::string original = read(file);
         std::string damaged = original;
-        for (size_t count = 1 + any(3); count > 0 && !damaged.empty(); --count)
+        for (size_t count = 1 + randomBelow(3); count > 0 && !damaged.empty(); --count)
             file.ends_with(".dsc") ? damageDescription(damaged) : damageBytes(damaged);
         write(file, damaged);
 

@@ -17,7 +17,8 @@ TEST_F(Databases, AFolderIsListedOnceHoweverItIsNamed)
 {
     makeDatabase("shots");
     while (VN_dbdir.count > 0)
-        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                            nullptr);
     std::filesystem::create_directory_symlink(path("shots"), path("link"));
 
     int dbase = 0, again = 0;
@@ -31,11 +32,12 @@ TEST_F(Databases, AFolderIsListedOnceHoweverItIsNamed)
     EXPECT_EQ("", said());
 
     // Databases need absolute paths, as scenes use them in the names of their pictures and can be rendered anywhere.
-    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                        nullptr);
     const std::filesystem::path former = std::filesystem::current_path();
     std::filesystem::current_path(folder);
     EXPECT_EQ(0, QLN_databaseLoad("./shots/", &again));
-    EXPECT_EQ(0, QLN_databaseNew(".", "takes", 0, &dbase));
+    EXPECT_EQ(0, QLN_databaseNew(".", "takes", /*writeList=*/0, &dbase));
     std::filesystem::current_path(former);
     ASSERT_EQ(2, VN_dbdir.count);
     EXPECT_EQ(path("shots"), VN_dbdir.dbs[0]->path);
@@ -46,16 +48,16 @@ TEST_F(Databases, WhatIsNoDatabaseLeavesNoTrace)
 {
     const int shots = makeDatabase("shots");
     int swapped;
-    ASSERT_EQ(0, QLN_databaseSwap(1, &shots, nullptr, &swapped));
+    ASSERT_EQ(0, QLN_databaseSwap(/*input=*/1, &shots, nullptr, &swapped));
     std::filesystem::create_directory(path("empty"));
 
     int dbase = 7;
-    EXPECT_EQ(40, QLN_databaseLoad(path("empty").c_str(), &dbase));
-    EXPECT_EQ(40, QLN_databaseLoad(path("nowhere").c_str(), &dbase));
+    EXPECT_EQ(VN_ERR_NOT_A_DATABASE, QLN_databaseLoad(path("empty").c_str(), &dbase));
+    EXPECT_EQ(VN_ERR_NOT_A_DATABASE, QLN_databaseLoad(path("nowhere").c_str(), &dbase));
     EXPECT_EQ(0, QLN_dbOpen(path("empty").c_str()));
     EXPECT_EQ(7, dbase);
     EXPECT_EQ(1, VN_dbdir.count);
-    EXPECT_EQ(0, QLN_databaseGetCurrent(&dbase, 1));
+    EXPECT_EQ(0, QLN_databaseGetCurrent(&dbase, /*input=*/1));
     EXPECT_EQ(shots, dbase);
 }
 
@@ -76,7 +78,8 @@ TEST_F(Databases, SayWhereNobodyMayLook)
             return std::exchange(said(), "").find("Permission denied") != std::string::npos;
         };
         const bool isLoadTold = QLN_databaseLoad(path("hers/db").c_str(), &database) == 40 && saysWhy();
-        const bool isNewTold = QLN_databaseNew(folder.c_str(), "hers", 0, &database) == 41 && saysWhy();
+        const bool isNewTold =
+            QLN_databaseNew(folder.c_str(), "hers", /*writeList=*/0, &database) == 41 && saysWhy();
         _exit(isOther && isLoadTold && isNewTold ? 0 : 1);
     }
     int status = -1;
@@ -155,8 +158,9 @@ TEST_F(Databases, TakeASaveHoweverLittleOfThemIsThere)
                 _exit(1);
             int isThere = 0, database = 0;
             QLN_databaseIsExistent(target.c_str(), &isThere);
-            if ((isThere ? QLN_databaseLoad(target.c_str(), &database)
-                         : QLN_databaseNew((folder / "readonly").c_str(), "db", 0, &database)) != 0)
+            if ((isThere
+                     ? QLN_databaseLoad(target.c_str(), &database)
+                     : QLN_databaseNew((folder / "readonly").c_str(), "db", /*writeList=*/0, &database)) != 0)
                 _exit(2);
             if (QLN_sceneSave(&database, &other) != 0)
                 _exit(3);
@@ -187,33 +191,33 @@ TEST_F(Databases, NumbersOfNoDatabaseAreRefused)
     const int shots = makeDatabase("shots");
     VN_DbInfo *db = nullptr;
     for (const int wrong : {0, -1, shots + 1, 1 << 30}) {
-        EXPECT_EQ(17, QLN_databaseQLN2VANT(wrong, &db));
+        EXPECT_EQ(VN_ERR_DATABASE, QLN_databaseQLN2VANT(wrong, &db));
         EXPECT_EQ(nullptr, db);
     }
     EXPECT_EQ("", said());
 
     qln_verifyFlagSet(QLN_VERIFY_DATABASES);
-    EXPECT_EQ(17, QLN_databaseQLN2VANT(0, &db));
+    EXPECT_EQ(VN_ERR_DATABASE, QLN_databaseQLN2VANT(0, &db));
     qln_verifyFlagClear(QLN_VERIFY_DATABASES);
     EXPECT_EQ("17 QLN_databaseQLN2VANT: Invalid database|", said());
 }
 
-TEST_F(Databases, SwapTellsTheWayBack)
+TEST_F(Databases, SwapReturnsTheFormerDatabase)
 {
     const int shots = makeDatabase("shots"), props = makeDatabase("props"), none = 0;
     int old, swapped, current;
     VN_pDbiin = nullptr;
 
-    ASSERT_EQ(0, QLN_databaseSwap(1, &shots, &old, &swapped));
+    ASSERT_EQ(0, QLN_databaseSwap(/*input=*/1, &shots, &old, &swapped));
     EXPECT_EQ(0, old);
     EXPECT_EQ(1, swapped);
-    ASSERT_EQ(0, QLN_databaseSwap(1, &shots, &old, &swapped));
+    ASSERT_EQ(0, QLN_databaseSwap(/*input=*/1, &shots, &old, &swapped));
     EXPECT_EQ(shots, old);
     EXPECT_EQ(0, swapped);
-    ASSERT_EQ(0, QLN_databaseSwap(1, &props, &old, &swapped));
+    ASSERT_EQ(0, QLN_databaseSwap(/*input=*/1, &props, &old, &swapped));
     EXPECT_EQ(shots, old);
-    ASSERT_EQ(0, QLN_databaseSwap(1, &none, nullptr, &swapped));
-    EXPECT_EQ(0, QLN_databaseGetCurrent(&current, 1));
+    ASSERT_EQ(0, QLN_databaseSwap(/*input=*/1, &none, nullptr, &swapped));
+    EXPECT_EQ(0, QLN_databaseGetCurrent(&current, /*input=*/1));
     EXPECT_EQ(0, current);
 }
 
@@ -223,8 +227,8 @@ TEST_F(Databases, OnlyWhatIsNamedInFullIsDeleted)
     write("shots/MODELS/cube.1-0.hrc");
     write("DatabaseDir.rsrc", "DATABASE mine PATH /mine"); // this process hasn't read it
 
-    EXPECT_EQ(42, QLN_dbDelete(shots, 0)); // not empty
-    EXPECT_EQ(40, QLN_databaseDelete("sho"));
+    EXPECT_EQ(VN_ERR_DELETE_DATABASE_AT, QLN_dbDelete(shots, /*force=*/0)); // not empty
+    EXPECT_EQ(VN_ERR_NOT_A_DATABASE, QLN_databaseDelete("sho"));
     EXPECT_TRUE(exists("shots/MODELS/cube.1-0.hrc"));
 
     int isEmpty = 1;
@@ -240,14 +244,15 @@ TEST_F(Databases, UnlistedFoldersAreFoundFromTheWorkingDirectory)
 {
     makeDatabase("shots");
     while (VN_dbdir.count > 0)
-        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                            nullptr);
 
     int exists = 0, isEmpty = 0;
     EXPECT_EQ(0, QLN_databaseIsExistent("shots", &exists));
     EXPECT_EQ(1, exists);
     EXPECT_EQ(0, QLN_databaseIsEmpty("shots", &isEmpty)) << said();
     EXPECT_EQ(1, isEmpty);
-    EXPECT_EQ(39, QLN_databaseIsEmpty("props", &isEmpty));
+    EXPECT_EQ(VN_ERR_DATABASE_NOT_FOUND, QLN_databaseIsEmpty("props", &isEmpty));
     EXPECT_EQ(1, QLN_dbOpen("shots")) << said();
     EXPECT_EQ(path("shots"), VN_dbdir.dbs[0]->path);
 }
@@ -260,20 +265,21 @@ TEST_F(Databases, TextsNeedRoomForTheirEnd)
     EXPECT_EQ(5, length);
 
     char name[8] = "before";
-    EXPECT_EQ(4, QLN_databaseGetName(shots, 5, name));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_databaseGetName(shots, 5, name));
     EXPECT_STREQ("", name);
     EXPECT_EQ(0, QLN_databaseGetName(shots, 6, name));
     EXPECT_STREQ("shots", name);
-    EXPECT_EQ(4, QLN_databaseGetName(shots, 0, name));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_databaseGetName(shots, 0, name));
     EXPECT_STREQ("shots", name);
 }
 
 TEST_F(Databases, PathsThatAreTooLongAreRefused)
 {
     int dbase;
-    EXPECT_EQ(16, QLN_databaseNew(folder.c_str(), std::string(1023 - folder.string().size(), 'x').c_str(), 0,
-                                  &dbase));
-    EXPECT_EQ(0, QLN_dbCreate(folder.c_str(), std::string(5000, 'x').c_str(), 0));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT,
+              QLN_databaseNew(folder.c_str(), std::string(1023 - folder.string().size(), 'x').c_str(),
+                              /*writeList=*/0, &dbase));
+    EXPECT_EQ(0, QLN_dbCreate(folder.c_str(), std::string(5000, 'x').c_str(), /*writeList=*/0));
 }
 
 TEST(FileNames, AreTakenApart)
@@ -335,7 +341,7 @@ TEST_F(Databases, VersionsAndLocksOfElements)
     int oldest, latest, count;
     EXPECT_EQ(0, QLN_dbElemGetVersionInfo(shots, "MODELS", "cube.1-0", &oldest, &latest, &count));
     EXPECT_EQ("2 7 2", std::to_string(oldest) + " " + std::to_string(latest) + " " + std::to_string(count));
-    EXPECT_EQ(51, QLN_dbElemGetVersionInfo(shots, "MODELS", "ball", &oldest, &latest, &count));
+    EXPECT_EQ(VN_ERR_NO_VERSION, QLN_dbElemGetVersionInfo(shots, "MODELS", "ball", &oldest, &latest, &count));
     EXPECT_EQ(-1, latest);
 
     char *name = QLN_dbElemGetVersionName("cube.7-0", 0);
@@ -346,7 +352,7 @@ TEST_F(Databases, VersionsAndLocksOfElements)
     EXPECT_EQ(0, QLN_dbElemSetLock(shots, "MODELS", "cube.2-0", 1));
     EXPECT_EQ(1, QLN_dbElemIsLocked(shots, "MODELS", "cube.2-0"));
     EXPECT_EQ(1, QLN_dbElemIsLocked(shots, "MODELS", "ball.1-0"));
-    EXPECT_EQ(44, QLN_dbElemSetLock(shots, "MODELS", "ball.1-0", 1));
+    EXPECT_EQ(VN_ERR_LOCK, QLN_dbElemSetLock(shots, "MODELS", "ball.1-0", 1));
 }
 
 } // namespace

@@ -29,7 +29,8 @@ class Databases : public Scenes
     {
         Scenes::TearDown();
         while (VN_dbdir.count > 0)
-            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], /*deleteFiles=*/0, /*onlyIfEmpty=*/0,
+                                /*writeList=*/0, nullptr);
         VN_pDbiin = VN_pDbiout = nullptr;
         VN_strSet(&VN_cwd, formerDirectory.c_str());
     }
@@ -37,7 +38,7 @@ class Databases : public Scenes
     int makeDatabase(const char *name) const
     {
         int dbase = 0;
-        EXPECT_EQ(0, QLN_databaseNew(folder.c_str(), name, 0, &dbase));
+        EXPECT_EQ(0, QLN_databaseNew(folder.c_str(), name, /*writeList=*/0, &dbase));
         return dbase;
     }
 

@@ -33,7 +33,7 @@ class Deformers : public Models
     {
         Models::SetUp();
         model = cube();
-        ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 8, rest));
+        ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, 8, rest));
     }
 
     std::vector<QLN_DVector> raised(double height) const
@@ -55,12 +55,14 @@ class Deformers : public Models
     }
 
     // The texture coordinates at the corners of all triangles of the cube
-    std::vector<float> textureAt()
+    std::vector<float> textureCoordinates()
     {
         QLN_SubElem triangles[12], corners[36];
         std::vector<float> u(36), v(36);
-        EXPECT_EQ(0, QLN_modelGetTriangles(&other, &model, QLN_GEOM_CURRENT, 0, 12, triangles)) << said();
-        EXPECT_EQ(0, QLN_triangleGetCtrlVertices(&other, &model, QLN_GEOM_CURRENT, 0, 12, triangles, corners))
+        EXPECT_EQ(0, QLN_modelGetTriangles(&other, &model, QLN_GEOM_CURRENT, /*index=*/0, 12, triangles))
+            << said();
+        EXPECT_EQ(0, QLN_triangleGetCtrlVertices(&other, &model, QLN_GEOM_CURRENT, /*index=*/0, 12, triangles,
+                                                 corners))
             << said();
         EXPECT_EQ(0, QLN_ctrlVertexGetUVTxtCoords(&other, &model, 36, corners, 36, u.data(), v.data()))
             << said();
@@ -92,13 +94,13 @@ TEST_F(Deformers, ShapesFollowEachOtherInTime)
     EXPECT_EQ(0, QLN_modelGetNbShapes(&other, &model, &count));
     EXPECT_EQ(3, count);
 
-    EXPECT_EQ(4, QLN_modelAddShape(&other, &model, 2.001f, 8, raised(5).data(), &shape));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelAddShape(&other, &model, 2.001f, 8, raised(5).data(), &shape));
     EXPECT_EQ(0, QLN_modelGetNbShapes(&other, &model, &count));
     EXPECT_EQ(3, count);
 
     QLN_Elem curves[4] = {};
     EXPECT_EQ(0, QLN_modelFcurveGetShapeWeights(&other, &model, 3, curves)) << said();
-    EXPECT_EQ(75, QLN_modelFcurveGetShapeWeights(&other, &model, 4, curves));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_modelFcurveGetShapeWeights(&other, &model, 4, curves));
     EXPECT_EQ(0, QLN_modelFcurveGetShapeInterpolation(&other, &model, &curves[3]));
     float value = -1;
     EXPECT_EQ(0, QLN_fcurveEval(&other, &curves[3], 3, &value)) << said();
@@ -107,10 +109,10 @@ TEST_F(Deformers, ShapesFollowEachOtherInTime)
     ASSERT_EQ(0, QLN_modelRemoveShape(&other, &model, 2)) << said();
     EXPECT_NEAR(4, heightAt(3), 1e-3);
     EXPECT_NEAR(2, heightAt(2), 1e-3);
-    EXPECT_EQ(16, QLN_modelRemoveShape(&other, &model, 3));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_modelRemoveShape(&other, &model, 3));
     EXPECT_EQ(0, QLN_modelRemoveShape(&other, &model, 2)) << said();
     EXPECT_EQ(0, QLN_modelRemoveShape(&other, &model, 1)) << said();
-    EXPECT_EQ(122, QLN_modelSetShapeAnimMode(&other, &model, 1));
+    EXPECT_EQ(QLN_ERR_NO_SHAPES, QLN_modelSetShapeAnimMode(&other, &model, 1));
     EXPECT_EQ(0, QLN_modelFcurveGetShapeInterpolation(&other, &model, curves));
     EXPECT_EQ(-1, curves[0].elemid);
 }
@@ -119,7 +121,7 @@ TEST_F(Deformers, ShapesAreMixedAsTheClientSays)
 {
     int shape = 0, result = -1;
     ASSERT_EQ(0, QLN_modelAddShape(&other, &model, 0, 8, raised(0).data(), &shape)) << said();
-    ASSERT_EQ(75, QLN_modelAddShape(&other, &model, 2, 7, raised(6).data(), &shape));
+    ASSERT_EQ(QLN_ERR_COUNT, QLN_modelAddShape(&other, &model, 2, 7, raised(6).data(), &shape));
     EXPECT_EQ(1, vertex(model, QLN_GEOM_ORIGINAL, 7).w);
     EXPECT_EQ(0, QLN_modelSetShapeInterpolation(&other, &model, 2));
     EXPECT_EQ(0, QLN_modelGetShapeInterpolation(&other, &model, &result));
@@ -131,10 +133,10 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
 {
     const int top[] = {0, 3}, wrong[] = {3, 1}, twice[] = {1, 1}, beyond[] = {1, 8};
     QLN_Elem cluster = {}, second = {}, current = {};
-    EXPECT_EQ(92, QLN_modelAddCluster(&other, &model, 2, wrong, &cluster));
-    EXPECT_EQ(92, QLN_modelAddCluster(&other, &model, 2, twice, &cluster));
-    EXPECT_EQ(92, QLN_modelAddCluster(&other, &model, 2, beyond, &cluster));
-    EXPECT_EQ(16, QLN_modelAddCluster(&other, &model, 0, wrong, &cluster));
+    EXPECT_EQ(QLN_ERR_POINT_ORDER, QLN_modelAddCluster(&other, &model, 2, wrong, &cluster));
+    EXPECT_EQ(QLN_ERR_POINT_ORDER, QLN_modelAddCluster(&other, &model, 2, twice, &cluster));
+    EXPECT_EQ(QLN_ERR_POINT_ORDER, QLN_modelAddCluster(&other, &model, 2, beyond, &cluster));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_modelAddCluster(&other, &model, 0, wrong, &cluster));
     EXPECT_EQ(0, QLN_modelGetCurrentCluster(&other, &model, &current));
     EXPECT_EQ(-1, current.elemid);
     ASSERT_EQ(0, QLN_modelAddCluster(&other, &model, 2, top, &cluster)) << said();
@@ -144,11 +146,11 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
 
     const std::vector<QLN_DVector> low = {rest[0], rest[3]}, high = {{0, 8, 0, 1}, {0, 9, 0, 1}};
     int key = -1, count = 0;
-    EXPECT_EQ(123, QLN_modelSetClusterInterpolation(&other, &model, &cluster, 0));
+    EXPECT_EQ(QLN_ERR_NO_CLUSTER_KEYS, QLN_modelSetClusterInterpolation(&other, &model, &cluster, 0));
     ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &model, &cluster, 2, 2, high.data(), &key)) << said();
     ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &model, &cluster, 0, 2, low.data(), &key)) << said();
     EXPECT_EQ(0, key);
-    EXPECT_EQ(4, QLN_modelAddClusterKey(&other, &model, &cluster, 0, 2, low.data(), &key));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelAddClusterKey(&other, &model, &cluster, 0, 2, low.data(), &key));
     EXPECT_EQ(0, QLN_modelGetNbClusterKeys(&other, &model, &cluster, &count));
     EXPECT_EQ(2, count);
     EXPECT_NEAR(4.5, heightAt(1), 1e-3); // halfway from -1 to 8
@@ -157,8 +159,8 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
     QLN_DVector result[2] = {};
     EXPECT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &model, &cluster, 1, 2, result)) << said();
     EXPECT_EQ(9, result[1].y);
-    EXPECT_EQ(4, QLN_modelSetClusterVertexIndices(&other, &model, &cluster, 2, top));
-    EXPECT_EQ(16, QLN_modelRemoveClusterKey(&other, &model, &cluster, 2));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelSetClusterVertexIndices(&other, &model, &cluster, 2, top));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_modelRemoveClusterKey(&other, &model, &cluster, 2));
     EXPECT_EQ(0, QLN_modelRemoveClusterKey(&other, &model, &cluster, 1)) << said();
     EXPECT_EQ(0, QLN_modelRemoveClusterKey(&other, &model, &cluster, 0)) << said();
     EXPECT_EQ(0, QLN_modelGetNbClusterKeys(&other, &model, &cluster, &count));
@@ -166,8 +168,8 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
 
     // A cluster of one model is no cluster of another.
     const QLN_Elem stranger = cube();
-    EXPECT_EQ(4, QLN_modelGetNbClusterKeys(&other, &stranger, &cluster, &count));
-    EXPECT_EQ(73, QLN_modelGetNbClusterKeys(&other, &model, &stranger, &count));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelGetNbClusterKeys(&other, &stranger, &cluster, &count));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_modelGetNbClusterKeys(&other, &model, &stranger, &count));
     const QLN_Elem gone = cluster;
     EXPECT_EQ(0, QLN_modelRemoveCluster(&other, &model, &cluster)) << said();
     EXPECT_EQ(-1, cluster.elemid);
@@ -208,11 +210,11 @@ TEST_F(Deformers, LeaveModelsAsTheyWereShown)
         ASSERT_EQ(0, deform()) << what << said();
         EXPECT_NEAR(4, heightAt(0), 1e-4) << what;
 
-        const std::vector<float> before = textureAt();
+        const std::vector<float> before = textureCoordinates();
         ASSERT_EQ(0, end()) << what << said();
         EXPECT_NEAR(3, vertex(model, QLN_GEOM_ORIGINAL, 0).y, 1e-4) << what;
         record(model)->orgdef = nullptr; // as after a load
-        const std::vector<float> after = textureAt();
+        const std::vector<float> after = textureCoordinates();
         for (size_t i = 0; i < before.size(); ++i)
             EXPECT_NEAR(before[i], after.at(i), 1e-4) << what << ", " << i;
     }
@@ -245,7 +247,7 @@ static VN_Face *faceWithHole(std::initializer_list<float> outline)
 // included.
 TEST_F(Deformers, ClustersOfAFaceFollowTheirPointsIntoANewGeometry)
 {
-    const QLN_Elem element = made(VN_MODELTYPE_FACE, faceWithHole({0, 1, 2, 3}));
+    const QLN_Elem element = makeModel(VN_MODELTYPE_FACE, faceWithHole({0, 1, 2, 3}));
     const int points[] = {0, 2, 5};
     const QLN_DVector positions[] = {{7, 0, 0, 1}, {8, 0, 0, 1}, {9, 0, 0, 1}};
     QLN_Elem cluster;
@@ -291,8 +293,8 @@ TEST_F(Deformers, ClustersOfCurvesTakePlainPoints)
     face->nbHoles = 1;
     free(parts[0]);
 
-    const QLN_Elem models[] = {made(VN_MODELTYPE_NURBS_CURVE, nurbs), made(VN_MODELTYPE_FACE, face),
-                               made(VN_MODELTYPE_SPLINE, line())};
+    const QLN_Elem models[] = {makeModel(VN_MODELTYPE_NURBS_CURVE, nurbs), makeModel(VN_MODELTYPE_FACE, face),
+                               makeModel(VN_MODELTYPE_SPLINE, line())};
     const int points[][2] = {{0, 2}, {2, 5}, {1, 3}};
     for (int i = 0; i < 3; ++i) {
         const QLN_DVector given[] = {{1, 2, 3, i == 0 ? 2.0 : 1.0}, {4, 5, 6, 1}};
@@ -321,11 +323,11 @@ TEST_F(Deformers, ClustersOfCurvesTakePlainPoints)
 TEST_F(Deformers, LatticesCarryTheirModelAlong)
 {
     QLN_Elem lattice = {}, branch = {};
-    EXPECT_EQ(4, QLN_modelAddLattice(&other, &model, 0, 0, 1, 1, &lattice));
-    EXPECT_EQ(70, QLN_modelAddLattice(&other, &model, 0, 32767, 1, 1, &lattice));
-    ASSERT_EQ(0, QLN_modelAddLattice(&other, &model, 0, 2, 3, 4, &lattice)) << said();
-    EXPECT_EQ(4, QLN_modelAddLattice(&other, &model, 0, 1, 1, 1, &branch));
-    EXPECT_EQ(0, QLN_modelAddLattice(&other, &model, 1, 1, 1, 1, &branch)) << said();
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelAddLattice(&other, &model, /*branch=*/0, 0, 1, 1, &lattice));
+    EXPECT_EQ(VN_ERR_MEMORY, QLN_modelAddLattice(&other, &model, /*branch=*/0, 32767, 1, 1, &lattice));
+    ASSERT_EQ(0, QLN_modelAddLattice(&other, &model, /*branch=*/0, 2, 3, 4, &lattice)) << said();
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelAddLattice(&other, &model, /*branch=*/0, 1, 1, 1, &branch));
+    EXPECT_EQ(0, QLN_modelAddLattice(&other, &model, /*branch=*/1, 1, 1, 1, &branch)) << said();
     EXPECT_EQ(0, QLN_modelRemoveLattice(&other, &model, &branch)) << said();
 
     int count = 0, native = 0, custom = 1;
@@ -336,7 +338,7 @@ TEST_F(Deformers, LatticesCarryTheirModelAlong)
     EXPECT_EQ(0, custom);
 
     std::vector<QLN_DVector> points(61);
-    EXPECT_EQ(75, QLN_modelGetLatticeVertices(&other, &model, &lattice, 61, points.data()));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_modelGetLatticeVertices(&other, &model, &lattice, 61, points.data()));
     EXPECT_EQ(-1, points[0].x);
     EXPECT_EQ(1, points[59].z);
     EXPECT_GT(points[1].z, points[0].z); // z runs fastest
@@ -348,13 +350,13 @@ TEST_F(Deformers, LatticesCarryTheirModelAlong)
     EXPECT_EQ(0, QLN_modelSetLatticeActive(&other, &model, &lattice, 0));
     EXPECT_NEAR(-1, vertex(model, QLN_GEOM_CURRENT, 0).y, 1e-4);
     EXPECT_EQ(0, QLN_modelSetLatticeActive(&other, &model, &lattice, 1));
-    EXPECT_EQ(8, QLN_modelSetLatticeInterpolation(&other, &model, &lattice, 1, 0, 2));
+    EXPECT_EQ(VN_ERR_NOT_SUPPORTED, QLN_modelSetLatticeInterpolation(&other, &model, &lattice, 1, 0, 2));
 
     int key = -1;
     ASSERT_EQ(0, QLN_modelAddLatticeKey(&other, &model, &lattice, 2, 60, points.data(), &key)) << said();
     ASSERT_EQ(0, QLN_modelAddLatticeKey(&other, &model, &lattice, 1, 60, flat.data(), &key)) << said();
     EXPECT_EQ(0, key);
-    EXPECT_EQ(4, QLN_modelAddLatticeKey(&other, &model, &lattice, 1, 60, flat.data(), &key));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelAddLatticeKey(&other, &model, &lattice, 1, 60, flat.data(), &key));
     EXPECT_NEAR(0, heightAt(1), 1e-3);
     EXPECT_NEAR(2.5, heightAt(1.5f), 1e-3);
     EXPECT_NEAR(5, heightAt(2), 1e-3);
@@ -362,9 +364,9 @@ TEST_F(Deformers, LatticesCarryTheirModelAlong)
     EXPECT_EQ(0, QLN_modelRemoveLatticeKey(&other, &model, &lattice, 0)) << said();
     EXPECT_NEAR(5, heightAt(1), 1e-3);
     EXPECT_EQ(0, QLN_modelRemoveLatticeKey(&other, &model, &lattice, 0)) << said();
-    EXPECT_EQ(4, QLN_modelRemoveLatticeKey(&other, &model, &lattice, 0));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelRemoveLatticeKey(&other, &model, &lattice, 0));
     const QLN_Elem stranger = cube();
-    EXPECT_EQ(4, QLN_modelGetNbLatticeKeys(&other, &stranger, &lattice, &count));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelGetNbLatticeKeys(&other, &stranger, &lattice, &count));
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 // Deletes scenes and elements from a database: what other scenes use must stay.
 
 #include "core/database/chapters.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
@@ -37,7 +38,7 @@ class DeletedFiles : public Databases
 TEST_F(DeletedFiles, OfASceneStayWhileAnotherOneNeedsThem)
 {
     VN_frameEnd = 77;
-    EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", 0)) << said();
+    EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", /*sceneOnly=*/0)) << said();
     EXPECT_FALSE(exists("shots/SCENES/second.1-0.dsc"));
     EXPECT_FALSE(exists(ball));
     EXPECT_TRUE(exists(car));
@@ -50,11 +51,11 @@ TEST_F(DeletedFiles, OfAScenesLatestVersionUnlessItIsNamed)
 {
     for (const char *name : {"second", "second.dsc", "second.2-0.dsc"}) {
         write("shots/SCENES/second.2-0.dsc", read("shots/SCENES/second.1-0.dsc"));
-        EXPECT_EQ(0, QLN_sceneDelete(&shots, name, 0)) << name << ": " << said();
+        EXPECT_EQ(0, QLN_sceneDelete(&shots, name, /*sceneOnly=*/0)) << name << ": " << said();
         EXPECT_FALSE(exists("shots/SCENES/second.2-0.dsc")) << name;
         EXPECT_TRUE(exists("shots/SCENES/second.1-0.dsc")) << name;
     }
-    EXPECT_EQ(47, QLN_sceneDelete(&shots, "third", 0));
+    EXPECT_EQ(VN_ERR_DELETE_SCENE, QLN_sceneDelete(&shots, "third", /*sceneOnly=*/0));
 }
 
 // A description can include other scenes. Those are scenes of their own and must stay.
@@ -63,7 +64,7 @@ TEST_F(DeletedFiles, OfIncludedScenesStay)
     const std::string scene = "shots/SCENES/second.1-0.dsc", text = read(scene), elements = "ELEMENTS";
     write(scene, "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 first.1-0 ; EndOfCHAPTER\n" +
                      text.substr(text.find(elements) + elements.size()));
-    EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", 0)) << said();
+    EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", /*sceneOnly=*/0)) << said();
     EXPECT_FALSE(exists(scene));
     EXPECT_FALSE(exists(ball));
     EXPECT_TRUE(exists(car));
@@ -72,17 +73,17 @@ TEST_F(DeletedFiles, OfIncludedScenesStay)
 
 TEST_F(DeletedFiles, OnlyTheDescriptionIfSoWished)
 {
-    EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", 1)) << said();
+    EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", /*sceneOnly=*/1)) << said();
     EXPECT_FALSE(exists("shots/SCENES/second.1-0.dsc"));
     EXPECT_TRUE(exists(ball));
-    EXPECT_EQ(47, QLN_sceneDelete(&shots, "second.1-0", 1));
+    EXPECT_EQ(VN_ERR_DELETE_SCENE, QLN_sceneDelete(&shots, "second.1-0", /*sceneOnly=*/1));
     EXPECT_EQ("47 QLN_sceneDelete() Cannot delete scene second.1-0|", said());
 }
 
 TEST_F(DeletedFiles, LockedScenesStay)
 {
     ASSERT_EQ(0, QLN_dbElemSetLock(shots, "SCENES", "second.1-0", 1));
-    EXPECT_EQ(47, QLN_sceneDelete(&shots, "second.1-0", 0));
+    EXPECT_EQ(VN_ERR_DELETE_SCENE, QLN_sceneDelete(&shots, "second.1-0", /*sceneOnly=*/0));
     EXPECT_TRUE(exists("shots/SCENES/second.1-0.dsc"));
     EXPECT_TRUE(exists(ball));
 }
@@ -101,10 +102,11 @@ TEST_F(DeletedFiles, LockedScenesStayWhenOthersGo)
     VN_dbfilepathBuild(db);
 
     VN_ElemList *list = &from.chapters[chapters::scenes];
-    ASSERT_EQ(1, VN_dbMBuildElemDictFromName("second.1-0", db, &from, list, chapters::scenes, 1));
-    VN_DbListNode *locked = VN_dbScnGetListNode("first.1-0", nullptr, 1);
+    ASSERT_EQ(1,
+              VN_dbMBuildElemDictFromName("second.1-0", db, &from, list, chapters::scenes, /*trySuffix=*/1));
+    VN_DbListNode *locked = VN_dbScnGetListNode("first.1-0", nullptr, /*cutSuffix=*/1);
     locked->mode = 0444;
-    VN_elemlistAddElem(list, locked, nullptr, nullptr, 0, -1, 1, 0);
+    VN_elemlistAddElem(list, locked, nullptr, nullptr, 0, -1, /*makeGroups=*/1, /*reuseSlot=*/0);
     __VN_Textnode entries[3] = {};
     entries[0].selected = entries[1].selected = 1;
     entries[1].value = 1;
@@ -112,7 +114,8 @@ TEST_F(DeletedFiles, LockedScenesStayWhenOthersGo)
     picked.count = 2;
     picked.entries = entries;
 
-    VN_dbMSceneFilesMoveDel(db, nullptr, &from, nullptr, list, nullptr, &picked, 0, 1, 0, 0, 0, 0, 0, 0,
+    VN_dbMSceneFilesMoveDel(db, nullptr, &from, nullptr, list, nullptr, &picked, /*copy=*/0, /*del=*/1,
+                            /*pics=*/0, /*scn=*/0, /*remote=*/0, /*ask=*/0, /*force=*/0, /*rename=*/0,
                             nullptr);
     VN_elemdictDispose(&from, 0);
     EXPECT_FALSE(exists("shots/SCENES/second.1-0.dsc"));
@@ -122,12 +125,12 @@ TEST_F(DeletedFiles, LockedScenesStayWhenOthersGo)
 
 TEST_F(DeletedFiles, ElementsInUseStay)
 {
-    EXPECT_EQ(86, QLN_elementDelete(&shots, "second-ball.1-0.hrc"));
+    EXPECT_EQ(VN_ERR_DELETE_ELEMENT, QLN_elementDelete(&shots, "second-ball.1-0.hrc"));
     EXPECT_TRUE(exists(ball));
-    ASSERT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", 1)) << said();
+    ASSERT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", /*sceneOnly=*/1)) << said();
     EXPECT_EQ(0, QLN_elementDelete(&shots, "second-ball.1-0.hrc")) << said();
     EXPECT_FALSE(exists(ball));
-    EXPECT_EQ(48, QLN_elementDelete(&shots, "ball"));
+    EXPECT_EQ(VN_ERR_READ_ELEMENT, QLN_elementDelete(&shots, "ball"));
 }
 
 // Shells and other programs pass names in UTF-8, scenes store them in Latin-1.
@@ -150,10 +153,11 @@ TEST_F(DeletedFiles, ElementsInUseStayHoweverTheirNameIsWritten)
     for (const std::string &text : {description, byOthers})
         for (const std::string &name : {utf8, latin}) {
             write(scene, text);
-            EXPECT_EQ(86, QLN_elementDelete(&shots, ("third-" + name + ".1-0.hrc").c_str()));
+            EXPECT_EQ(VN_ERR_DELETE_ELEMENT,
+                      QLN_elementDelete(&shots, ("third-" + name + ".1-0.hrc").c_str()));
             EXPECT_TRUE(exists(file));
         }
-    ASSERT_EQ(0, QLN_sceneDelete(&shots, "third", 1)) << said();
+    ASSERT_EQ(0, QLN_sceneDelete(&shots, "third", /*sceneOnly=*/1)) << said();
     EXPECT_EQ(0, QLN_elementDelete(&shots, ("third-" + utf8 + ".1-0.hrc").c_str())) << said();
     EXPECT_FALSE(exists(file));
 }
@@ -182,11 +186,13 @@ TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
         VN_dbSetChapter(src, "SCENES");
         VN_dbfilepathBuild(src);
         ASSERT_EQ(1, VN_dbMBuildElemDictFromName("second.1-0", src, &from, &from.chapters[chapters::scenes],
-                                                 chapters::scenes, 1));
+                                                 chapters::scenes, /*trySuffix=*/1));
         VN_Textlist *picked = VN_dbMBuildTextlistFromName("second.1-0");
-        EXPECT_EQ(46, VN_dbMSceneFilesMoveDel(src, dst, &from, &to, &from.chapters[chapters::scenes],
-                                              &to.chapters[chapters::scenes], picked, copy, 0, 1, 0, 0, 0, 0,
-                                              0, copy ? "copied" : "moved"));
+        EXPECT_EQ(VN_DBM_SCENE_TRANSFERRED,
+                  VN_dbMSceneFilesMoveDel(src, dst, &from, &to, &from.chapters[chapters::scenes],
+                                          &to.chapters[chapters::scenes], picked, copy, /*del=*/0, /*pics=*/1,
+                                          /*scn=*/0, /*remote=*/0, /*ask=*/0, /*force=*/0,
+                                          /*rename=*/0, copy ? "copied" : "moved"));
         VN_textListDispose(&picked);
         VN_elemdictDispose(&from, 0);
         VN_elemdictDispose(&to, 0);

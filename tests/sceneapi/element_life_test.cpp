@@ -39,7 +39,7 @@ VN_Mesh *triangle(float size)
     mesh->vertices[2].position = {0, size, 0};
     mesh->nbPolygons = 1;
     mesh->polygons = VN_polygonAllocate(1);
-    VN_polygonInitialize(mesh->polygons, 3, 0, 1, 2);
+    VN_polygonInitialize(mesh->polygons, 3, /*left=*/0, /*right=*/1, 2);
     VN_meshUpdate(mesh);
     return mesh;
 }
@@ -64,7 +64,7 @@ TEST_F(Scenes, OnlyCamerasCanBeCopied)
     const QLN_Elem camera = {own.dictIndex, chapters::cameras, 0, -1, 0};
     const QLN_Elem scene = {own.dictIndex, chapters::scenes, 0, -1, 0};
     EXPECT_EQ(0, QLN_elemCopy(&camera, &camera));
-    EXPECT_EQ(7, QLN_elemCopy(&camera, &scene));
+    EXPECT_EQ(VN_ERR_NOT_IMPLEMENTED, QLN_elemCopy(&camera, &scene));
     EXPECT_EQ("7 QLN_elemCopy() for this chapter type not yet implemented|", said());
 }
 
@@ -75,9 +75,9 @@ TEST_F(Scenes, KeepCamerasAndFathersAlive)
     add(other, car);
 
     QLN_Elem el = {other.dictIndex, chapters::models, car->elem, -1, 0};
-    EXPECT_EQ(85, QLN_elementDestroy(&other, &el));
+    EXPECT_EQ(VN_ERR_NOT_A_LEAF, QLN_elementDestroy(&other, &el));
     el = {own.dictIndex, chapters::cameras, 0, -1, 0};
-    EXPECT_EQ(16, QLN_elementDestroy(&own, &el));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_elementDestroy(&own, &el));
     EXPECT_EQ(0, el.elemid);
     EXPECT_EQ("85 QLN_elementDestroy: :Element is not a leaf node|"
               "16 A Camera cannot be destroyed. QLN_elementDestroy: Null or Invalid argument|",
@@ -90,7 +90,7 @@ TEST_F(Scenes, ADestroyedElementLeavesAnEmptyHandle)
     add(other, wheel);
     QLN_Elem el = {other.dictIndex, chapters::models, wheel->elem, -1, 42};
     ASSERT_EQ(0, QLN_elementDestroy(&other, &el)) << said();
-    EXPECT_EQ(-1, el.ed + el.chapid - el.elemid);
+    EXPECT_EQ(std::tuple(-1, -1, -1), std::tuple(el.ed, el.chapid, el.elemid));
     EXPECT_EQ(42, el.user_data);
 
     int nb;
@@ -110,14 +110,14 @@ TEST_F(Scenes, KeepAMaterialThatPolygonsNeed)
     qln_inScene(&other, [&] {
         for (int i = 0; i < 2; ++i) {
             materials[i] = VN_materialAllocate();
-            VN_graflistAddData(vn_currentGrafList(), materials[i], VN_GRAF_MATERIAL, 0);
-            VN_materialAssociate(car, materials[i], 1, 0, 4);
+            VN_graflistAddData(vn_currentGrafList(), materials[i], VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+            VN_materialAssociate(car, materials[i], /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
             handles[i] = {other.dictIndex, chapters::materials, i, -1, 0};
         }
-        return !VN_materialAssociate(wheel, materials[0], 1, 0, 4);
+        return !VN_materialAssociate(wheel, materials[0], /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     });
 
-    EXPECT_EQ(86, QLN_elementDestroy(&other, &handles[0]));
+    EXPECT_EQ(VN_ERR_DELETE_ELEMENT, QLN_elementDestroy(&other, &handles[0]));
     EXPECT_EQ(materials[0], car->mtrl[0]);
     EXPECT_EQ(1, wheel->nbMtrl);
 
@@ -160,13 +160,13 @@ TEST_F(Scenes, FreezeKeepsPicturesOnTheirPoints)
         }
         __VN_Material *material = VN_materialAllocate();
         qln_inScene(&other, [&] {
-            VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+            VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
             __VN_LclMap *picture = VN_textureAllocate();
             picture->method = VN_T2D_XY;
-            VN_graflistAddData(vn_currentGrafList(), picture, VN_GRAF_TEXTURE2D, 0);
+            VN_graflistAddData(vn_currentGrafList(), picture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
             vn_materialAddTexture(material, picture);
             for (__VN_Model *model : {bent, still})
-                VN_materialAssociate(model, material, 1, 0, VN_T2D_XY);
+                VN_materialAssociate(model, material, /*force=*/1, /*askProjection=*/0, VN_T2D_XY);
             return 0;
         });
         VN_Mesh *shown = isShape ? static_cast<VN_Mesh *>(bent->data[0]) : triangle(1);
@@ -223,7 +223,7 @@ TEST_F(Scenes, ADeletedFormulaLeavesTheUsersValue)
     add(other, son);
     qln_inScene(&other, [&] {
         VN_modelCreateParent(VN_findGlData(vn_currentGrafList(), ball, VN_GRAF_MODEL),
-                             VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL), 0);
+                             VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL), VN_LEAVE_FATHER);
         VN_sceneFrameUpdate(5);
         return 0;
     });
@@ -249,8 +249,9 @@ TEST_F(Scenes, FreezeEndsQuickStretches)
     VN_RelQSData *data;
     qln_inScene(&other, [&] {
         const int index = vn_edModelIndex(ball);
-        VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
-                                       VN_QuickStretchCreateData(nullptr), 1);
+        VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH,
+                                       /*rule=*/1, /*position=*/0, VN_QuickStretchCreateData(nullptr),
+                                       /*active=*/1);
         return 0;
     });
     ASSERT_EQ(0, QLN_sceneFreeze(&other));
@@ -278,26 +279,26 @@ TEST_F(Scenes, FreezeReleasesSkins)
     const auto corners = [&] {
         const auto *mesh = static_cast<const VN_Mesh *>(tube->definition);
         const __VN_Model *carrier = tube->latdep ? tube->latdep : tube;
-        std::vector<float> all;
+        std::vector<float> coordinates;
         for (int i = 0; i < mesh->nbVertices; ++i) {
             VN_Vector position;
             VN_vectorMultiplyMatrix(&mesh->vertices[i].position, carrier->gmat, &position, 1);
-            all.insert(all.end(), {position.x, position.y, position.z});
+            coordinates.insert(coordinates.end(), {position.x, position.y, position.z});
         }
-        return all;
+        return coordinates;
     };
     std::vector<float> rest, bent;
     qln_inScene(&other, [&] {
         const auto node = [](__VN_Model *model) {
             return VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
         };
-        VN_modelCreateParent(node(chain->son), node(tube), 0);
+        VN_modelCreateParent(node(chain->son), node(tube), VN_LEAVE_FATHER);
         tube->envRole = VN_ENV_FLEXIBLE;
         VN_envelopSkelAssign(tube, chain, 100, VN_ASSMTHD_NEAREST);
         VN_sceneFrameUpdate(1);
         rest = corners();
         const VN_Vector turn = {0, 0, 0.5f};
-        VN_modelSetRotation(chain->son->son, &turn, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(chain->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_envelopHierUpdate(chain);
         VN_sceneFrameUpdate(2);
         bent = corners();

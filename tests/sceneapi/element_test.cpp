@@ -105,7 +105,7 @@ TEST_F(Elements, AreTakenApartForCallers)
     VN_ElemList *chapter = nullptr;
     __VN_Elem *result = nullptr;
     const auto test = [&](const QLN_Elem *el, int ed, int chapid) {
-        return QLN_elemTestArgument(el, ed, &foundDict, &chapter, &result, chapid, "caller:", 1);
+        return QLN_elemTestArgument(el, ed, &foundDict, &chapter, &result, chapid, "caller:", /*report=*/1);
     };
 
     EXPECT_EQ(0, test(&cube, -1, cube.chapid));
@@ -128,9 +128,9 @@ TEST_F(Elements, HaveRelationGroups)
 {
     VN_Relations *relations;
     VN_RelList *list;
-    EXPECT_EQ(0, qln_elemTestRelation(elem, 0, 5, &relations, &list, "caller:", 1));
+    EXPECT_EQ(0, qln_elemTestRelation(elem, /*forward=*/0, 5, &relations, &list, "caller:", /*report=*/1));
     EXPECT_EQ(&elem->backward.groups[5], list);
-    EXPECT_EQ(-1, qln_elemTestRelation(elem, 1, 6, &relations, &list, "caller:", 1));
+    EXPECT_EQ(-1, qln_elemTestRelation(elem, /*forward=*/1, 6, &relations, &list, "caller:", /*report=*/1));
     EXPECT_EQ("11 caller: Invalid group id 6|", said());
 }
 
@@ -146,14 +146,13 @@ TEST_F(Elements, KnowTheirParts)
         sub.index2 = index2;
         return QLN_subElemBelongs(&cube, 0, 2, &sub, kind, "not of it");
     };
-    enum { POLYGON = 1, MESH_VERTEX, TRIANGLE, CORNER, KEY };
 
-    EXPECT_EQ(0, belongs(POLYGON, 2, 9));
-    EXPECT_EQ(QLN_ERR_SUBELEMENT, belongs(POLYGON, 3, 0));
-    EXPECT_EQ(0, belongs(CORNER, 9, 2));
-    EXPECT_EQ(QLN_ERR_SUBELEMENT, belongs(CORNER, 0, 3));
-    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, belongs(KEY, 0, 0));
-    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, belongs(MESH_VERTEX, -1, 0)) << "there is no mesh yet";
+    EXPECT_EQ(0, belongs(QLN_PART_POLYGON, 2, 9));
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, belongs(QLN_PART_POLYGON, 3, 0));
+    EXPECT_EQ(0, belongs(QLN_PART_TRIANGLE_CORNER, 9, 2));
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, belongs(QLN_PART_TRIANGLE_CORNER, 0, 3));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, belongs(QLN_PART_KEY, 0, 0));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, belongs(QLN_PART_CORNER, -1, 0)) << "there is no mesh yet";
     EXPECT_EQ("78 not of it|78 not of it|16 Subelement type is  Null or Invalid argument|"
               "16 Subelement type is  Null or Invalid argument|",
               said());
@@ -166,14 +165,14 @@ TEST_F(Elements, KnowTheirParts)
     model->type = VN_MODELTYPE_MESH;
     model->definition = mesh;
     elem->data = model;
-    EXPECT_EQ(0, belongs(MESH_VERTEX, -1, 7));
-    EXPECT_EQ(QLN_ERR_SUBELEMENT, belongs(MESH_VERTEX, -1, 8));
-    EXPECT_EQ(QLN_ERR_SUBELEMENT, belongs(MESH_VERTEX, 0, 7)) << "a corner of its polygon";
+    EXPECT_EQ(0, belongs(QLN_PART_CORNER, -1, 7));
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, belongs(QLN_PART_CORNER, -1, 8));
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, belongs(QLN_PART_CORNER, 0, 7)) << "a corner of its polygon";
 
     elem->data = nullptr;
     VN_meshDispose(&mesh);
     model->definition = nullptr;
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Elements, GetAHandleOfTheirOwnWhenNoneIsGiven)

@@ -46,16 +46,16 @@ class Walk : public Scenes
 
 TEST_F(Walk, ThroughAChapterAndItsHierarchies)
 {
-    std::string all, roots;
+    std::string allNames, rootNames;
     QLN_Elem el;
-    for (QLN_Elem *at = QLN_elemGetFirstInChap(other.dictIndex, models, 0, &el); at;
-         at = QLN_elemGetNextInChap(at, 0, &el))
-        all += nameOf(at) + " ";
-    for (QLN_Elem *at = QLN_elemGetFirstInChap(other.dictIndex, models, 1, &el); at;
-         at = QLN_elemGetNextInChap(at, 1, &el))
-        roots += nameOf(at) + " ";
-    EXPECT_EQ("car.1-0 left.1-0 right.1-0 ball.1-0 ", all);
-    EXPECT_EQ("car.1-0 ball.1-0 ", roots);
+    for (QLN_Elem *handle = QLN_elemGetFirstInChap(other.dictIndex, models, /*rootsOnly=*/0, &el); handle;
+         handle = QLN_elemGetNextInChap(handle, /*rootsOnly=*/0, &el))
+        allNames += nameOf(handle) + " ";
+    for (QLN_Elem *handle = QLN_elemGetFirstInChap(other.dictIndex, models, /*rootsOnly=*/1, &el); handle;
+         handle = QLN_elemGetNextInChap(handle, /*rootsOnly=*/1, &el))
+        rootNames += nameOf(handle) + " ";
+    EXPECT_EQ("car.1-0 left.1-0 right.1-0 ball.1-0 ", allNames);
+    EXPECT_EQ("car.1-0 ball.1-0 ", rootNames);
 
     const QLN_Elem car = get("car"), left = get("left"), right = get("right");
     EXPECT_EQ("car.1-0", nameOf(QLN_elemGetRoot(&right, &el)));
@@ -71,8 +71,8 @@ TEST_F(Walk, SeveralVersionsAreToldApartByTheFullName)
 {
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
     for (const char *name : {"lib-red.1-0", "lib-red.2-0", "blue.1-0"})
-        VN_elemdictAddElem(dict, chapters::materials, VN_dbScnGetListNode(name, nullptr, 0), nullptr, nullptr,
-                           0, -1);
+        VN_elemdictAddElem(dict, chapters::materials, VN_dbScnGetListNode(name, nullptr, /*cutSuffix=*/0),
+                           nullptr, nullptr, 0, -1);
 
     EXPECT_EQ(1, get("lib-red.2-0", chapters::materials).elemid);
     EXPECT_EQ(-1, get("lib-red.5-0", chapters::materials).elemid);
@@ -89,7 +89,7 @@ TEST_F(Walk, OtherHandlesAreRefused)
     EXPECT_EQ(nullptr, QLN_elemGetParent(&scene, &el));
     EXPECT_EQ("10 QLN_elemGetParent(): Invalid chapter " + std::to_string(scene.chapid) + "|", said());
     EXPECT_EQ(nullptr, QLN_elemGetName(&wrong));
-    EXPECT_EQ(nullptr, QLN_elemGetFirstInChap(99999, models, 0, &el));
+    EXPECT_EQ(nullptr, QLN_elemGetFirstInChap(99999, models, /*rootsOnly=*/0, &el));
     EXPECT_EQ(nullptr, QLN_elemGetRoot(nullptr, &el));
 }
 
@@ -98,7 +98,7 @@ TEST_F(Walk, RenamingIsJudgedInTheElementsScene)
 {
     const QLN_Elem ball = get("ball");
     char *proposal = nullptr;
-    EXPECT_EQ(37, QLN_elemChangeName(&ball, "car", &proposal));
+    EXPECT_EQ(VN_ERR_DUPLICATE_NAME, QLN_elemChangeName(&ball, "car", &proposal));
     EXPECT_EQ("ball.1-0", nameOf(&ball));
     ASSERT_NE(nullptr, proposal);
     EXPECT_STRNE("car", proposal);
@@ -108,7 +108,7 @@ TEST_F(Walk, RenamingIsJudgedInTheElementsScene)
     EXPECT_EQ(nullptr, proposal);
     EXPECT_EQ("lib-globe.1-0", nameOf(&ball));
 
-    EXPECT_EQ(38, QLN_elemChangeName(&ball, "my globe", &proposal));
+    EXPECT_EQ(VN_ERR_NAME_FORMAT, QLN_elemChangeName(&ball, "my globe", &proposal));
     EXPECT_STREQ("my_globe", proposal);
     free(proposal);
 }

@@ -49,7 +49,8 @@ TEST_F(Formulas, DriveOneElementByAnother)
     ASSERT_EQ(0, create("etrnx", "A * axle.etrny + 1")) << said();
     EXPECT_EQ(4, create("etrnx", "5"));
     EXPECT_EQ(4, create("etrnz", "5 +* 3"));
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, 1, 1, QLN_COORDSYS_LOCAL, {0, 3, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {0, 3, 0, 0}));
     qln_inScene(&other, [] {
         VN_sceneFrameUpdate(5);
         return 0;
@@ -95,8 +96,8 @@ TEST_F(Formulas, AreRebuiltFromTheTextsThatTheyTell)
     std::string name(nameLength + 1, 0), text(textLength + 1, 0), fullText(length + 1, 0);
     char *names[] = {name.data()}, *texts[] = {text.data()};
     const int nameSize = nameLength + 1, textSize = textLength + 1;
-    EXPECT_EQ(4, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length, names, texts,
-                                          fullText.data()));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length, names,
+                                                     texts, fullText.data()));
     ASSERT_EQ(0, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length + 1, names, texts,
                                           fullText.data()))
         << said();
@@ -108,7 +109,8 @@ TEST_F(Formulas, AreRebuiltFromTheTextsThatTheyTell)
         << said();
     ASSERT_EQ(0, QLN_elementGetName(&other, &formula, 40, after));
     EXPECT_STREQ(before, after);
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, 1, 1, QLN_COORDSYS_LOCAL, {0, 3, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {0, 3, 0, 0}));
     float value = 0;
     ASSERT_EQ(0, QLN_expressionEval(&other, &formula, 0, &value)) << said();
     EXPECT_FLOAT_EQ(31, value);
@@ -132,7 +134,8 @@ TEST_F(Formulas, AreMadeInNoCircle)
     QLN_Elem first, second, closing;
     ASSERT_EQ(0, QLN_expressionCreate(&other, &axle, "etrny", 0, nullptr, nullptr, "wheel.etrny", &first));
     ASSERT_EQ(0, QLN_expressionCreate(&other, &wheel, "etrnz", 0, nullptr, nullptr, "wheel.etrnx", &second));
-    EXPECT_EQ(4, QLN_expressionCreate(&other, &wheel, "etrny", 0, nullptr, nullptr, "axle.etrny", &closing));
+    EXPECT_EQ(VN_ERR_ERROR,
+              QLN_expressionCreate(&other, &wheel, "etrny", 0, nullptr, nullptr, "axle.etrny", &closing));
 }
 
 // Both new formulas and new texts of existing ones are refused. The scene must go on as before.
@@ -153,10 +156,11 @@ TEST_F(Formulas, ThatCloseACircleAreNotTaken)
     evaluate();
     EXPECT_EQ(4, create("etrny", "axle.etrnx"));
     EXPECT_EQ(-1, formula.elemid);
-    EXPECT_EQ(4, QLN_expressionSetStrings(&other, &steady, 0, nullptr, nullptr, "axle.etrnx"));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_expressionSetStrings(&other, &steady, 0, nullptr, nullptr, "axle.etrnx"));
     EXPECT_FLOAT_EQ(2 + 3, record(wheel)->trans.z);
 
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &wheel, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &wheel, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {5, 0, 0, 0}));
     evaluate();
     EXPECT_FLOAT_EQ(10, record(axle)->trans.y);
     EXPECT_FLOAT_EQ(3, record(wheel)->trans.z);
@@ -183,7 +187,8 @@ TEST_F(Formulas, AreSwitchedOffAndOn)
             << said();
         ASSERT_EQ(0, QLN_relationGetActive(&other, 1, &formula, 1, &wheel, VN_REL_EXPRESSION_LINK, &result));
         EXPECT_EQ(isOn, result);
-        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, 1, 1, QLN_COORDSYS_LOCAL, {0, position, 0, 0}));
+        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, /*withGeometry=*/1, /*branch=*/1,
+                                             QLN_COORDSYS_LOCAL, {0, position, 0, 0}));
         qln_inScene(&other, [=] {
             VN_sceneFrameUpdate(int(position));
             return 0;
@@ -223,25 +228,28 @@ TEST_F(Shaders, AreGivenToOneOwner)
     char name[40];
     ASSERT_EQ(0, QLN_mrshaderGetName(&other, &shader, 40, name)) << said();
     EXPECT_STREQ("gloss1", name);
-    EXPECT_EQ(120, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "gloss", &shader));
+    EXPECT_EQ(VN_ERR_SHADER_EXISTS,
+              QLN_elementMRShaderCreate(&other, &looks, &library, materials, "gloss", &shader));
     EXPECT_EQ(-1, shader.elemid);
     int count = -1;
     ASSERT_EQ(0, QLN_elementMRShaderGetNb(&other, &looks, materials, &count));
     EXPECT_EQ(1, count);
     QLN_Elem result[2];
-    EXPECT_EQ(75, QLN_elementMRShaderGet(&other, &looks, materials, 2, result));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_elementMRShaderGet(&other, &looks, materials, 2, result));
     EXPECT_GE(result[0].elemid, 0);
     EXPECT_EQ(-1, result[1].elemid);
     ASSERT_EQ(0, QLN_elementDestroy(&other, result)) << said();
     ASSERT_EQ(0, QLN_elementMRShaderGetNb(&other, &looks, materials, &count));
     EXPECT_EQ(0, count);
-    EXPECT_EQ(48, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "matt", &shader));
+    EXPECT_EQ(VN_ERR_READ_ELEMENT,
+              QLN_elementMRShaderCreate(&other, &looks, &library, materials, "matt", &shader));
 
     const int surroundings = other.chapIds.id[VN_CHAP_ENVIRON_SHADERS];
     QLN_Elem texture;
     ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
-    EXPECT_EQ(121, QLN_elementMRShaderCreate(&other, &texture, &library, surroundings, "sky", &shader));
-    ASSERT_EQ(0, QLN_texture2DSetMapping(&other, &texture, 8));
+    EXPECT_EQ(VN_ERR_SHADER_METHOD,
+              QLN_elementMRShaderCreate(&other, &texture, &library, surroundings, "sky", &shader));
+    ASSERT_EQ(0, QLN_texture2DSetMapping(&other, &texture, VN_T2D_REFLECTION));
     EXPECT_EQ(0, QLN_elementMRShaderCreate(&other, &texture, &library, surroundings, "sky", &shader))
         << said();
 }
@@ -273,15 +281,15 @@ TEST_F(Shaders, OfTheSceneAreAListForLensesAndOneForTheAtmosphere)
     ASSERT_EQ(0, QLN_sceneMRShaderCreate(&other, &library, lenses, "fisheye", &first)) << said();
     ASSERT_EQ(0, QLN_sceneMRShaderCreate(&other, &library, lenses, "fisheye", &second)) << said();
     ASSERT_EQ(0, QLN_sceneMRShaderCreate(&other, &library, volumes, "haze", &shader)) << said();
-    EXPECT_EQ(120, QLN_sceneMRShaderCreate(&other, &library, volumes, "haze", &shader));
-    EXPECT_EQ(10, QLN_sceneMRShaderCreate(&other, &library, materials, "gloss", &shader));
+    EXPECT_EQ(VN_ERR_SHADER_EXISTS, QLN_sceneMRShaderCreate(&other, &library, volumes, "haze", &shader));
+    EXPECT_EQ(VN_ERR_CHAPTER, QLN_sceneMRShaderCreate(&other, &library, materials, "gloss", &shader));
 
     int count = -1;
     ASSERT_EQ(0, QLN_sceneMRShaderGetNb(&own, lenses, &count));
     EXPECT_EQ(0, count);
     ASSERT_EQ(0, QLN_sceneMRShaderGetNb(&other, lenses, &count));
     EXPECT_EQ(2, count);
-    EXPECT_EQ(75, QLN_sceneMRShaderGet(&other, lenses, 3, result));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_sceneMRShaderGet(&other, lenses, 3, result));
     EXPECT_EQ(second.elemid, result[1].elemid);
     EXPECT_EQ(-1, result[2].elemid);
 
@@ -305,16 +313,16 @@ TEST_F(Shaders, HaveParametersWithCurves)
     EXPECT_EQ(-1, result.elemid);
     ASSERT_EQ(0, QLN_mrshaderFcurveCreate(&other, &shader, "width", &curve)) << said();
     EXPECT_EQ(4, curve.groupid);
-    EXPECT_EQ(87, QLN_mrshaderFcurveCreate(&other, &shader, "width", &result));
-    EXPECT_EQ(67, QLN_mrshaderFcurveCreate(&other, &shader, "height", &result));
+    EXPECT_EQ(VN_ERR_FCURVE_EXISTS, QLN_mrshaderFcurveCreate(&other, &shader, "width", &result));
+    EXPECT_EQ(VN_ERR_SYMBOL_NOT_FOUND, QLN_mrshaderFcurveCreate(&other, &shader, "height", &result));
 
     QLN_SubElem key = {};
     const float value = 3;
     ASSERT_EQ(0, QLN_fcurveKeyCreate(&other, &curve, 1, &key)) << said();
     ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, &curve, 1, &key, &value));
-    float at = 0;
-    ASSERT_EQ(0, QLN_fcurveEval(&other, &curve, 2, &at));
-    EXPECT_EQ(3, at);
+    float evaluated = 0;
+    ASSERT_EQ(0, QLN_fcurveEval(&other, &curve, 2, &evaluated));
+    EXPECT_EQ(3, evaluated);
     short active = -1;
     ASSERT_EQ(0, QLN_mrshaderSetActive(&other, &shader, 0));
     ASSERT_EQ(0, QLN_mrshaderGetActive(&other, &shader, &active));

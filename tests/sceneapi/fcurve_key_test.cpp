@@ -22,7 +22,7 @@ class Keys : public Models
         ASSERT_EQ(0, QLN_fcurveCreate(&other, &model, VN_FCV_MODEL_TRANSLATION_X, &curve)) << said();
     }
 
-    void make(std::vector<float> times)
+    void makeKeys(std::vector<float> times)
     {
         ASSERT_EQ(0, QLN_fcurveKeyCreate(&other, &curve, int(times.size()), keys)) << said();
         ASSERT_EQ(0, QLN_fcurveKeySetTime(&other, &curve, int(times.size()), keys, times.data())) << said();
@@ -33,10 +33,10 @@ class Keys : public Models
     {
         int count = 0;
         EXPECT_EQ(0, QLN_fcurveGetNbKeys(&other, &curve, &count));
-        std::vector<QLN_SubElem> all(count + 1);
+        std::vector<QLN_SubElem> handles(count + 1);
         std::vector<float> result(count);
-        EXPECT_EQ(0, QLN_fcurveGetKeys(&other, &curve, count, all.data())) << said();
-        EXPECT_EQ(0, QLN_fcurveKeyGetTime(&other, &curve, count, all.data(), result.data())) << said();
+        EXPECT_EQ(0, QLN_fcurveGetKeys(&other, &curve, count, handles.data())) << said();
+        EXPECT_EQ(0, QLN_fcurveKeyGetTime(&other, &curve, count, handles.data(), result.data())) << said();
         return result;
     }
 
@@ -53,7 +53,7 @@ TEST_F(Keys, BeginBehindTheLastOneFarEnoughToBeToldApart)
     for (int i = 0; i < 3; ++i)
         EXPECT_FLOAT_EQ(float(i + 1) / 30, made[i]);
 
-    make({100});
+    makeKeys({100});
     VN_glbAnim.keyTolerance = 0;
     ASSERT_EQ(0, QLN_fcurveKeyCreate(&other, &curve, 1, keys));
     EXPECT_NEAR(100.001f, times().back(), 1e-4);
@@ -64,7 +64,7 @@ TEST_F(Keys, BeginBehindTheLastOneFarEnoughToBeToldApart)
 
 TEST_F(Keys, KeepTheirHandlesWhileOthersMoveAndGo)
 {
-    make({0, 1, 2});
+    makeKeys({0, 1, 2});
     const float late = 1.5f;
     ASSERT_EQ(0, QLN_fcurveKeySetTime(&other, &curve, 1, &keys[0], &late)) << said();
     EXPECT_EQ((std::vector<float>{1, 1.5f, 2}), times());
@@ -85,18 +85,18 @@ TEST_F(Keys, KeepTheirHandlesWhileOthersMoveAndGo)
     QLN_SubElem twice[] = {keys[2], keys[2]};
     EXPECT_EQ(0, QLN_fcurveKeyDestroy(&other, &curve, 2, twice)) << said();
     EXPECT_EQ((std::vector<float>{1, 2}), times());
-    EXPECT_EQ(0, twice[0].kind);
-    EXPECT_EQ(113, QLN_fcurveKeyDestroy(&other, &curve, 2, twice));
+    EXPECT_EQ(QLN_PART_NONE, twice[0].kind);
+    EXPECT_EQ(VN_ERR_SUBELEMENTS, QLN_fcurveKeyDestroy(&other, &curve, 2, twice));
     EXPECT_EQ(0, QLN_fcurveKeyGetValue(&other, &curve, 2, keys, values));
-    EXPECT_EQ(78, QLN_fcurveKeyGetValue(&other, &curve, 3, keys, values));
-    EXPECT_EQ(4, keys[2].status);
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, QLN_fcurveKeyGetValue(&other, &curve, 3, keys, values));
+    EXPECT_EQ(VN_ERR_ERROR, keys[2].status);
 }
 
 // These times are so close that they round to the same frame.
 TEST_F(Keys, AreFoundBesideNeighboursOnTheSameFrame)
 {
     const float time = 1000, next = std::nextafter(time, 2000.0f);
-    make({time, next});
+    makeKeys({time, next});
     float values[] = {5, 6};
     ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, &curve, 2, keys, values)) << said();
     std::swap(keys[0], keys[1]);
@@ -107,7 +107,7 @@ TEST_F(Keys, AreFoundBesideNeighboursOnTheSameFrame)
 
 TEST_F(Keys, ShapeTheCurveBetweenThem)
 {
-    make({0, 2});
+    makeKeys({0, 2});
     const int linear[] = {VN_INTERP_LINEAR, VN_INTERP_LINEAR},
               spline[] = {VN_INTERP_SPLINE, VN_INTERP_SPLINE};
     const float ends[] = {0, 8}, flat[] = {0, 0}, steep[] = {12, 12};
@@ -137,7 +137,7 @@ TEST_F(Keys, ShapeTheCurveBetweenThem)
 
 TEST_F(Keys, KeepTheirSettingsApart)
 {
-    make({0, 2});
+    makeKeys({0, 2});
     const struct {
         int (*set)(const QLN_Scene *, const QLN_Elem *, int, QLN_SubElem *, const int *);
         int (*get)(const QLN_Scene *, const QLN_Elem *, int, QLN_SubElem *, int *);
@@ -158,20 +158,20 @@ TEST_F(Keys, KeepTheirSettingsApart)
 
 TEST_F(Keys, OfAnotherCurveAreLeftOutIfAsked)
 {
-    make({0, 1, 2});
+    makeKeys({0, 1, 2});
     keys[1].elemid += 1;
     float result[] = {-1, -1, -1};
     qln_verifyFlagSet(QLN_VERIFY_FCURVES);
-    EXPECT_EQ(78, QLN_fcurveKeyGetTime(&other, &curve, 3, keys, result));
-    EXPECT_EQ(113, QLN_fcurveKeyGetTime(&other, &curve, 1, &keys[1], result));
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, QLN_fcurveKeyGetTime(&other, &curve, 3, keys, result));
+    EXPECT_EQ(VN_ERR_SUBELEMENTS, QLN_fcurveKeyGetTime(&other, &curve, 1, &keys[1], result));
     qln_verifyFlagClear(QLN_VERIFY_FCURVES);
     EXPECT_EQ(-1, result[1]);
     EXPECT_EQ(2, result[2]);
-    EXPECT_EQ(0, keys[1].kind);
-    EXPECT_EQ(75, QLN_fcurveGetKeys(&other, &curve, 7, keys));
+    EXPECT_EQ(QLN_PART_NONE, keys[1].kind);
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_fcurveGetKeys(&other, &curve, 7, keys));
 
     const float never = NAN;
-    EXPECT_EQ(16, QLN_fcurveKeySetTime(&other, &curve, 1, keys, &never));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_fcurveKeySetTime(&other, &curve, 1, keys, &never));
 }
 
 } // namespace

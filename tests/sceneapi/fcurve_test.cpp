@@ -53,18 +53,18 @@ TEST_F(Curves, ExistOnceForAnAttribute)
     EXPECT_EQ(-1, result.elemid);
 
     said().clear();
-    EXPECT_EQ(4, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &again));
-    EXPECT_EQ(87, QLN_fcurveCreate(&other, &cube, VN_FCV_CLUSTER_WEIGHTS, &again))
+    EXPECT_EQ(VN_ERR_ERROR, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &again));
+    EXPECT_EQ(VN_ERR_FCURVE_EXISTS, QLN_fcurveCreate(&other, &cube, VN_FCV_CLUSTER_WEIGHTS, &again))
         << "of clusters, and it has none";
     EXPECT_EQ("4 QLN_fcurveCreate(): Fcurve already exists|87 QLN_fcurveCreate():: Fcurve already exists|",
               said());
 
     QLN_Elem copy = made;
     EXPECT_EQ(0, QLN_fcurveDestroy(&other, &made));
-    EXPECT_EQ(-4, made.ed + made.chapid + made.elemid + made.groupid);
+    EXPECT_EQ(std::tuple(-1, -1, -1, -1), std::tuple(made.ed, made.chapid, made.elemid, made.groupid));
     EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &result));
     EXPECT_EQ(-1, result.elemid);
-    EXPECT_EQ(13, QLN_fcurveDestroy(&other, &copy));
+    EXPECT_EQ(VN_ERR_ELEMENT, QLN_fcurveDestroy(&other, &copy));
 }
 
 // Otherwise the curve would animate some element of another kind with the same index.
@@ -76,7 +76,7 @@ TEST_F(Curves, AreOfAttributesThatTheElementHas)
 
     QLN_Elem made;
     for (int attribute : {int(VN_FCV_CAMERA_POSITION_X), int(VN_FCV_SHAPE_INTERPOLATION), none})
-        EXPECT_EQ(87, QLN_fcurveCreate(&other, &cube, attribute, &made)) << attribute;
+        EXPECT_EQ(VN_ERR_FCURVE_EXISTS, QLN_fcurveCreate(&other, &cube, attribute, &made)) << attribute;
     EXPECT_EQ(curves, dict.chapters[other.chapIds.id[VN_CHAP_ANIMATION]].nbElems);
 
     const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
@@ -91,7 +91,8 @@ TEST_F(Curves, GiveValuesBetweenAndOutsideTheirKeys)
     fcurve *record = recordOf(curve);
     ASSERT_TRUE(record);
     for (float time : {1.0f, 3.0f})
-        VN_fcurveAddKey(record, VN_fkeyCreate(time, 10 * time, 0, 0, record->interp));
+        VN_fcurveAddKey(record,
+                        VN_fkeyCreate(time, 10 * time, /*slope=*/0, /*slopeFlags=*/0, record->interp));
 
     int count = 0;
     EXPECT_EQ(0, QLN_fcurveGetNbKeys(&other, &curve, &count));
@@ -145,7 +146,7 @@ TEST_F(Curves, AreSwitchedByOthers)
     EXPECT_EQ(1, value);
     EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &result));
     EXPECT_EQ(switching.elemid, result.elemid);
-    EXPECT_EQ(87, QLN_fcurveCreateActivation(&other, &curve, &result));
+    EXPECT_EQ(VN_ERR_FCURVE_EXISTS, QLN_fcurveCreateActivation(&other, &curve, &result));
     EXPECT_EQ(-1, result.elemid);
 
     EXPECT_EQ(0, QLN_fcurveDestroy(&other, &switching)) << said();
@@ -178,7 +179,7 @@ TEST_F(Curves, OfEffectsAreReachedByTheirIcon)
     speed.name = VN_ATD.attribs[attribute].name;
     speed.type = VN_CUSTOM_FLOAT;
     speed.fcv[0] = VN_fcurveAllocate(VN_FCV_CUSTOM_VALUE, nullptr);
-    VN_fcurveAddKey(speed.fcv[0], VN_fkeyCreate(0, 12, 0, 0, VN_INTERP_CONSTANT));
+    VN_fcurveAddKey(speed.fcv[0], VN_fkeyCreate(0, 12, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_CONSTANT));
     custom_effect_list_struct effect = {};
     effect.icon = icon;
     effect.dialog.values.next = &speed;
@@ -193,11 +194,11 @@ TEST_F(Curves, OfEffectsAreReachedByTheirIcon)
     EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 1, &value)) << said();
     EXPECT_EQ(12, value);
     short active;
-    EXPECT_EQ(8, QLN_fcurveGetActive(&other, &curve, &active));
-    EXPECT_EQ(10, QLN_fcurveDestroy(&other, &curve));
+    EXPECT_EQ(VN_ERR_NOT_SUPPORTED, QLN_fcurveGetActive(&other, &curve, &active));
+    EXPECT_EQ(VN_ERR_CHAPTER, QLN_fcurveDestroy(&other, &curve));
 
     curve.groupid = attribute + 1;
-    EXPECT_EQ(6, QLN_fcurveEval(&other, &curve, 1, &value)) << "no such value";
+    EXPECT_EQ(VN_ERR_INTERNAL, QLN_fcurveEval(&other, &curve, 1, &value)) << "no such value";
     icon->role = VN_ALGO_NONE;
     VN_fcurveDispose(&speed.fcv[0]);
 }
@@ -210,11 +211,12 @@ TEST_F(Curves, OfShadersAreReachedByTheirPlace)
     values[0].next = &values[1];
     values[1].next = &values[2];
     values[2].fcv[1] = VN_fcurveAllocate(0, nullptr);
-    VN_fcurveAddKey(values[2].fcv[1], VN_fkeyCreate(0, 0.5f, 0, 0, VN_INTERP_CONSTANT));
+    VN_fcurveAddKey(values[2].fcv[1],
+                    VN_fkeyCreate(0, 0.5f, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_CONSTANT));
     __VN_UDF marble = {};
     marble.values = values;
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
-    VN_DbListNode *name = VN_dbScnGetListNode("marble", nullptr, 0);
+    VN_DbListNode *name = VN_dbScnGetListNode("marble", nullptr, /*cutSuffix=*/0);
     const int index = VN_elemdictAddElem(dict, shaders, name, &marble, nullptr, 0, -1);
 
     const QLN_Elem green = {other.dictIndex, shaders + 180, index, 9, 0};
@@ -222,23 +224,24 @@ TEST_F(Curves, OfShadersAreReachedByTheirPlace)
     EXPECT_EQ(0, QLN_fcurveEval(&other, &green, 1, &value)) << said();
     EXPECT_EQ(0.5f, value);
     short active;
-    EXPECT_EQ(8, QLN_fcurveGetActive(&other, &green, &active));
+    EXPECT_EQ(VN_ERR_NOT_SUPPORTED, QLN_fcurveGetActive(&other, &green, &active));
 
     for (int slot : {8, 12, -1}) { // a missing curve and missing parameters
         const QLN_Elem wrong = {green.ed, green.chapid, green.elemid, slot, 0};
-        EXPECT_EQ(13, QLN_fcurveEval(&other, &wrong, 1, &value)) << slot;
+        EXPECT_EQ(VN_ERR_ELEMENT, QLN_fcurveEval(&other, &wrong, 1, &value)) << slot;
     }
 
     // When curves are verified, the shader of the handle must be checked, too.
     qln_verifyFlagSet(QLN_VERIFY_FCURVES);
     const QLN_Elem gone = {green.ed, green.chapid, index + 1, 9, 0};
-    EXPECT_EQ(13, QLN_fcurveEval(&other, &gone, 1, &value));
+    EXPECT_EQ(VN_ERR_ELEMENT, QLN_fcurveEval(&other, &gone, 1, &value));
     QLN_Elem handle = green, second = green;
     EXPECT_EQ(0, QLN_fcurveDestroy(&other, &handle)) << said();
     qln_verifyFlagClear(QLN_VERIFY_FCURVES);
     EXPECT_EQ(nullptr, values[2].fcv[1]);
-    EXPECT_EQ(-4, handle.ed + handle.chapid + handle.elemid + handle.groupid);
-    EXPECT_EQ(13, QLN_fcurveDestroy(&other, &second));
+    EXPECT_EQ(std::tuple(-1, -1, -1, -1),
+              std::tuple(handle.ed, handle.chapid, handle.elemid, handle.groupid));
+    EXPECT_EQ(VN_ERR_ELEMENT, QLN_fcurveDestroy(&other, &second));
 
     VN_elemdictGetElem(dict, shaders, index)->data = nullptr;
 }
@@ -248,12 +251,13 @@ TEST_F(Curves, OfAVectorAreMadeInOrder)
 {
     QLN_Elem x = {-7, -7, -7, -7, 0}, y = x, z = x;
     ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &y));
-    const auto any = [](const QLN_Scene *, const QLN_Elem *) { return 0; };
-    EXPECT_EQ(4, qln_attributesFcurves({"QLN_modelFcurveCreateTranslation(): ", any, &other, &cube},
-                                       QLN_fcurveCreate,
-                                       {{VN_FCV_MODEL_TRANSLATION_X, &x, "x:"},
-                                        {VN_FCV_MODEL_TRANSLATION_Y, &y, "y:"},
-                                        {VN_FCV_MODEL_TRANSLATION_Z, &z, "z:"}}));
+    const auto anyElement = [](const QLN_Scene *, const QLN_Elem *) { return 0; };
+    EXPECT_EQ(VN_ERR_ERROR,
+              qln_attributesFcurves({"QLN_modelFcurveCreateTranslation(): ", anyElement, &other, &cube},
+                                    QLN_fcurveCreate,
+                                    {{VN_FCV_MODEL_TRANSLATION_X, &x, "x:"},
+                                     {VN_FCV_MODEL_TRANSLATION_Y, &y, "y:"},
+                                     {VN_FCV_MODEL_TRANSLATION_Z, &z, "z:"}}));
     EXPECT_GE(x.elemid, 0);
     EXPECT_EQ(-7, z.elemid);
     EXPECT_TRUE(isCurrent(own));

@@ -17,8 +17,8 @@
 
 TEST_F(Scenes, TakeModelsOfOtherPrograms)
 {
-    const OwnFolder own;
-    const std::string folder = own;
+    const OwnFolder ownFolder;
+    const std::string folder = ownFolder;
     std::ofstream(folder + "/some.mtl") << "newmtl red\nKd 1 0 0\n";
     std::ofstream(folder + "/house.obj")
         << "mtllib some.mtl\no house\nv 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nusemtl red\n"

@@ -31,7 +31,7 @@ class SceneGraphic : public Models
     }
 
     // Counts the pixels that show something.
-    int drawn(int mode)
+    int countDrawnPixels(int mode)
     {
         EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, mode));
         EXPECT_EQ(0, QLN_grStateInit(&other, props));
@@ -53,15 +53,15 @@ class SceneGraphic : public Models
 
 TEST_F(SceneGraphic, DrawsASceneThroughItsCamera)
 {
-    EXPECT_EQ(0, drawn(1));
+    EXPECT_EQ(0, countDrawnPixels(1));
 
     const QLN_Elem box = cube();
     qln_inScene(&other, [&] {
         record(box)->scal = {20, 20, 20};
-        VN_modelUpdateSonState(nullptr, record(box), 1);
+        VN_modelUpdateSonState(nullptr, record(box), VN_WITH_SUBTREE);
         return 0;
     });
-    const int lines = drawn(0), surface = drawn(1);
+    const int lines = countDrawnPixels(0), surface = countDrawnPixels(1);
     EXPECT_GT(lines, 20);
     EXPECT_GT(surface, 2 * lines);
 
@@ -101,7 +101,7 @@ TEST_F(SceneGraphic, KeepsItsSettingsApart)
 TEST_F(SceneGraphic, RefusesModesThatThereAreNot)
 {
     EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, 2));
-    EXPECT_EQ(16, QLN_gpropsSetDisplayMode(props, 7));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_gpropsSetDisplayMode(props, 7));
     EXPECT_NE(std::string::npos, said().find("can't set the display mode properly"));
     EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, 3));
     EXPECT_EQ(1, props->texture.active);

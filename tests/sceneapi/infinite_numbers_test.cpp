@@ -31,8 +31,8 @@ class MessageCollector
   private:
     static std::string &text()
     {
-        static std::string own;
-        return own;
+        static std::string collected;
+        return collected;
     }
     const Heard heard{[](const vn_Message &message) { text() += message.text; }};
 };
@@ -69,13 +69,16 @@ TEST_F(InfiniteNumbers, AreRefusedFromPrograms)
         const char *what;
         int status;
     } calls[] = {
-        {"vertices", QLN_modelSetVertices(&other, &box, QLN_GEOM_ORIGINAL, 0, 8, corners)},
+        {"vertices", QLN_modelSetVertices(&other, &box, QLN_GEOM_ORIGINAL, /*index=*/0, 8, corners)},
         {"a new mesh", QLN_meshCreate(&other, 8, corners, 1, &three, around, &made)},
-        {"a place", QLN_modelSetTranslation(&other, &box, 1, 1, QLN_COORDSYS_LOCAL, {0, INFINITY, 0, 0})},
-        {"a scaling", QLN_modelSetScaling(&other, &box, 1, 1, QLN_COORDSYS_LOCAL, {1, NAN, 1, 0})},
-        {"a matrix", QLN_modelSetMatrix(&other, &box, 1, 1, QLN_COORDSYS_LOCAL, matrix)},
+        {"a place", QLN_modelSetTranslation(&other, &box, /*withGeometry=*/1, /*branch=*/1,
+                                            QLN_COORDSYS_LOCAL, {0, INFINITY, 0, 0})},
+        {"a scaling", QLN_modelSetScaling(&other, &box, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                          {1, NAN, 1, 0})},
+        {"a matrix",
+         QLN_modelSetMatrix(&other, &box, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL, matrix)},
         {"a colour", QLN_lightSetColor(&other, &lamp, 1, -INFINITY, 1)},
-        {"a weight", QLN_nurbsCurveCreate(&other, 3, 0, 0, 4, weighted, &made)},
+        {"a weight", QLN_nurbsCurveCreate(&other, 3, 0, /*closed=*/0, 4, weighted, &made)},
         {"a shape's time", QLN_modelAddShape(&other, &box, INFINITY, 8, points, &key)},
         {"a shape", QLN_modelAddShape(&other, &box, 1, 8, corners, &key)},
         {"a real number", QLN_elementSetAttribute(&other, &lamp, VN_FCV_LIGHT_POSITION_X, &real)},
@@ -115,7 +118,8 @@ TEST_F(InfiniteFiles, HaveZeroInTheirPlaceAndAreTold)
     QLN_Elem sail = {};
     ASSERT_EQ(0, QLN_meshCreate(&other, 3, corners, 1, &three, around, &sail)) << said();
     ASSERT_EQ(0, QLN_elementSetName(&other, &sail, "sail"));
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &sail, 1, 1, QLN_COORDSYS_LOCAL, {0, 0, 6.5, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &sail, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {0, 0, 6.5, 0}));
     ASSERT_EQ(0, QLN_sceneSaveAs(&database, &other, "boat")) << said();
 
     std::string file, name;
@@ -141,7 +145,7 @@ TEST_F(InfiniteFiles, HaveZeroInTheirPlaceAndAreTold)
     qln_inScene(&loaded, [&] {
         QLN_Elem handle;
         __VN_Elem *elem;
-        QLN_elemGetFirstInChap(loaded.dictIndex, chapters::models, 0, &handle);
+        QLN_elemGetFirstInChap(loaded.dictIndex, chapters::models, /*rootsOnly=*/0, &handle);
         EXPECT_EQ(0, QLN_elemQLN2VANT(&handle, &elem));
         const __VN_Model *model = vn_modelOf(elem);
         const VN_Vertex *vertices = static_cast<const VN_Mesh *>(model->definition)->vertices;

@@ -52,7 +52,7 @@ TEST_F(Meshes, AreLinkedWhenTheyAreMade)
 {
     VN_Mesh *mesh = geometry();
     ASSERT_TRUE(mesh);
-    EXPECT_EQ(1, VN_validMesh(mesh, 1));
+    EXPECT_EQ(1, VN_validMesh(mesh, /*verbose=*/1));
     EXPECT_EQ(7, mesh->nbEdges);
     EXPECT_EQ(2, mesh->vertices[4].position.x);
     EXPECT_TRUE(isCurrent(own));
@@ -61,16 +61,16 @@ TEST_F(Meshes, AreLinkedWhenTheyAreMade)
 TEST_F(Meshes, GiveAsManyPartsAsFit)
 {
     QLN_SubElem parts[9] = {};
-    EXPECT_EQ(0, QLN_meshGetPolygons(&other, &roof, QLN_GEOM_ORIGINAL, 0, 2, parts));
-    EXPECT_EQ(1, parts[1].kind);
+    EXPECT_EQ(0, QLN_meshGetPolygons(&other, &roof, QLN_GEOM_ORIGINAL, /*index=*/0, 2, parts));
+    EXPECT_EQ(QLN_PART_POLYGON, parts[1].kind);
     EXPECT_EQ(1, parts[1].index);
     EXPECT_EQ(roof.elemid, parts[1].elemid);
 
-    EXPECT_EQ(75, QLN_meshGetEdges(&other, &roof, QLN_GEOM_ORIGINAL, 0, 9, parts));
-    EXPECT_EQ(6, parts[0].kind);
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_meshGetEdges(&other, &roof, QLN_GEOM_ORIGINAL, /*index=*/0, 9, parts));
+    EXPECT_EQ(QLN_PART_EDGE, parts[0].kind);
     EXPECT_EQ(1, parts[0].index);
     EXPECT_EQ(7, parts[6].index);
-    EXPECT_EQ(0, parts[7].kind);
+    EXPECT_EQ(QLN_PART_NONE, parts[7].kind);
     EXPECT_EQ("75 Incorrect Edge count expected.|", said());
 }
 
@@ -84,7 +84,7 @@ TEST_F(Meshes, TakeTheirNormalsFromWhereTheyAreTold)
         EXPECT_EQ(0, QLN_meshGetNormalsFlag(&other, &roof, &flag));
         EXPECT_EQ(wanted, flag);
     }
-    EXPECT_EQ(16, QLN_meshSetNormalsFlag(&other, &roof, 3));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_meshSetNormalsFlag(&other, &roof, 3));
 }
 
 TEST_F(Meshes, TakeAnotherGeometry)
@@ -93,7 +93,7 @@ TEST_F(Meshes, TakeAnotherGeometry)
     const int three = 3, around[] = {0, 1, 2};
     ASSERT_EQ(0, QLN_meshEdit(&other, &roof, 3, triangle, 1, &three, around)) << said();
     VN_Mesh *mesh = geometry();
-    EXPECT_EQ(1, VN_validMesh(mesh, 1));
+    EXPECT_EQ(1, VN_validMesh(mesh, /*verbose=*/1));
     EXPECT_EQ(3, mesh->nbEdges);
     EXPECT_EQ(6, mesh->vertices[1].position.x);
 }
@@ -107,7 +107,7 @@ TEST_F(Meshes, TakeTheirClustersAlongToAnotherGeometry)
     const auto cluster = [&](const char *name, std::initializer_list<int> points) {
         kluster *made = nullptr;
         qln_inScene(&other, [&] {
-            made = VN_klusterAddToList(model, strdup(name), 1);
+            made = VN_klusterAddToList(model, strdup(name), /*enlist=*/1);
             return 0;
         });
         made->indexes = static_cast<int32_t *>(malloc(points.size() * sizeof(int32_t)));
@@ -162,7 +162,7 @@ TEST_F(Meshes, LeaveNoCurvesOfClustersBehind)
     };
     const auto animate = [&] {
         qln_inScene(&other, [&] {
-            kluster *cluster = VN_klusterAddToList(model, strdup("ridge"), 1);
+            kluster *cluster = VN_klusterAddToList(model, strdup("ridge"), /*enlist=*/1);
             cluster->indexes = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
             cluster->nbPoints = 1;
             cluster->anim = VN_clusterDataAllocate();
@@ -170,7 +170,7 @@ TEST_F(Meshes, LeaveNoCurvesOfClustersBehind)
 
             __VN_Elem *clusterElem = vn_elementOf(cluster);
             fcurve *curve = VN_fcurveAllocate(VN_FCV_CLUSTER_INTERPOLATION, cluster);
-            VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, 1));
+            VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
             EXPECT_LE(0, VN_edFcvAdd(curve, clusterElem, chapters::clusters, clusterElem->index));
             return 0;
         });
@@ -196,13 +196,13 @@ TEST_F(Meshes, RefuseWhatNoMeshCanBe)
     const int beyond[] = {0, 1, 2, 6, 1, 4, 5, 2}, tooMany[] = {4, 70000};
     QLN_Elem none = {-7, -7, -7, -7, 0};
     // Invalid counts are always refused, other errors only if verification is on.
-    EXPECT_EQ(16, QLN_meshCreate(&other, 6, vertices, 2, tooMany, corners, &none));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_meshCreate(&other, 6, vertices, 2, tooMany, corners, &none));
 
     qln_verifyFlagSet(QLN_VERIFY_MODELS);
-    EXPECT_EQ(16, QLN_meshCreate(&other, 0, vertices, 2, nbCorners, corners, &none));
-    EXPECT_EQ(16, QLN_meshCreate(&other, 6, vertices, 2, nbCorners, beyond, &none));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_meshCreate(&other, 0, vertices, 2, nbCorners, corners, &none));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_meshCreate(&other, 6, vertices, 2, nbCorners, beyond, &none));
     const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
-    EXPECT_EQ(73, QLN_meshComputeNormals(&other, &camera, QLN_GEOM_ORIGINAL, 0));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_meshComputeNormals(&other, &camera, QLN_GEOM_ORIGINAL, 0));
     qln_verifyFlagClear(QLN_VERIFY_MODELS);
 
     EXPECT_EQ(-7, none.elemid);
@@ -216,15 +216,15 @@ TEST_F(Meshes, TellGoodHandlesOfVerticesFromBadOnes)
     QLN_SubElem handles[] = {qln_subElement(&roof, QLN_GEOM_ORIGINAL, 0, 12, 5),
                              qln_subElement(&roof, QLN_GEOM_ORIGINAL, 0, 12, 6)};
     EXPECT_EQ(0, qln_ctrlVertexVerify(&other, &roof, 12, 2, handles));
-    EXPECT_EQ(12, handles[1].kind);
+    EXPECT_EQ(QLN_PART_SPLINE_POINT, handles[1].kind);
 
     qln_verifyFlagSet(QLN_VERIFY_MODELS);
-    EXPECT_EQ(78, qln_ctrlVertexVerify(&other, &roof, 12, 2, handles)) << said();
-    EXPECT_EQ(12, handles[0].kind);
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, qln_ctrlVertexVerify(&other, &roof, 12, 2, handles)) << said();
+    EXPECT_EQ(QLN_PART_SPLINE_POINT, handles[0].kind);
     EXPECT_EQ(0, handles[0].status);
-    EXPECT_EQ(0, handles[1].kind);
-    EXPECT_EQ(78, handles[1].status);
-    EXPECT_EQ(113, qln_ctrlVertexVerify(&other, &roof, 12, 1, handles + 1));
+    EXPECT_EQ(QLN_PART_NONE, handles[1].kind);
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, handles[1].status);
+    EXPECT_EQ(VN_ERR_SUBELEMENTS, qln_ctrlVertexVerify(&other, &roof, 12, 1, handles + 1));
     qln_verifyFlagClear(QLN_VERIFY_MODELS);
 }
 

@@ -2,10 +2,12 @@
 
 #include <vector>
 
+#include "core/anim/fcurve_types.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
+#include "core/model/transform.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/texture.h"
 #include "tests/sceneapi/models.h"
@@ -29,13 +31,13 @@ class ModelHandles : public Models
         EXPECT_EQ(0, QLN_modelGetTranslation(&other, &model, coordSys, &v.x, &v.y, &v.z)) << said();
         return v;
     }
-    QLN_Vector turn(const QLN_Elem &model, int coordSys)
+    QLN_Vector rotationOf(const QLN_Elem &model, int coordSys)
     {
         QLN_Vector v = {};
         EXPECT_EQ(0, QLN_modelGetRotation(&other, &model, coordSys, &v.x, &v.y, &v.z)) << said();
         return v;
     }
-    QLN_Vector size(const QLN_Elem &model, int coordSys)
+    QLN_Vector scalingOf(const QLN_Elem &model, int coordSys)
     {
         QLN_Vector v = {};
         EXPECT_EQ(0, QLN_modelGetScaling(&other, &model, coordSys, &v.x, &v.y, &v.z)) << said();
@@ -78,45 +80,47 @@ TEST_F(ModelHandles, FindTheirRelatives)
 
     // Too small an array is filled as far as possible; in too large a one, the rest is left unchanged.
     result[0].elemid = result[1].elemid = result[2].elemid = -7;
-    EXPECT_EQ(75, QLN_modelGetSiblings(&other, &a, 1, result));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_modelGetSiblings(&other, &a, 1, result));
     EXPECT_EQ(b.elemid, result[0].elemid);
     EXPECT_EQ(-7, result[1].elemid);
-    EXPECT_EQ(75, QLN_modelGetSiblings(&other, &a, 3, result));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_modelGetSiblings(&other, &a, 3, result));
     EXPECT_EQ(-7, result[2].elemid);
-    EXPECT_EQ(74, QLN_modelGetParent(&other, &root, result));
+    EXPECT_EQ(QLN_ERR_ROOT, QLN_modelGetParent(&other, &root, result));
     EXPECT_TRUE(isCurrent(own));
 }
 
 TEST_F(ModelHandles, StayWhereTheyAreWhenTheyChangeParents)
 {
     const QLN_Elem father = plainCube(), son = plainCube(), grandson = plainCube();
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &son, 1, 1, QLN_COORDSYS_LOCAL, {7, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, /*withGeometry=*/1, /*branch=*/1,
+                                         QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &son, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {7, 0, 0, 0}));
     ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &father)) << said();
     ASSERT_EQ(0, QLN_modelSetParent(&other, &grandson, &son)) << said();
     expectNear(7, 0, 0, positionOf(son, QLN_COORDSYS_GLOBAL));
     expectNear(2, 0, 0, positionOf(son, QLN_COORDSYS_LOCAL));
 
     // A model can't be its own ancestor.
-    EXPECT_EQ(4, QLN_modelSetParent(&other, &father, &grandson));
-    EXPECT_EQ(4, QLN_modelSetParent(&other, &father, &father));
-    EXPECT_EQ(4, QLN_modelSetParent(&other, &son, &father));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelSetParent(&other, &father, &grandson));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelSetParent(&other, &father, &father));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelSetParent(&other, &son, &father));
 
     EXPECT_EQ(0, QLN_modelCutParent(&other, &son)) << said();
     expectNear(7, 0, 0, positionOf(son, QLN_COORDSYS_LOCAL));
-    EXPECT_EQ(74, QLN_modelCutParent(&other, &son));
+    EXPECT_EQ(QLN_ERR_ROOT, QLN_modelCutParent(&other, &son));
     EXPECT_EQ(std::vector<int>(), childrenOf(father));
     EXPECT_EQ(std::vector{grandson.elemid}, childrenOf(son));
 }
 
 TEST_F(ModelHandles, GoWithAllBelowThem)
 {
-    const QLN_Elem root = cube(), son = cube(), other1 = cube(), grandson = cube(), bystander = cube();
+    const QLN_Elem root = cube(), son = cube(), secondSon = cube(), grandson = cube(), bystander = cube();
     ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &root));
-    ASSERT_EQ(0, QLN_modelSetParent(&other, &other1, &root));
+    ASSERT_EQ(0, QLN_modelSetParent(&other, &secondSon, &root));
     ASSERT_EQ(0, QLN_modelSetParent(&other, &grandson, &son));
     ASSERT_EQ(0, QLN_modelDestroyBranch(&other, &son)) << said();
-    EXPECT_EQ(std::vector{other1.elemid}, childrenOf(root));
+    EXPECT_EQ(std::vector{secondSon.elemid}, childrenOf(root));
     ASSERT_EQ(0, QLN_modelDestroyBranch(&other, &root)) << said();
 
     int left = 0, x = 0;
@@ -126,30 +130,36 @@ TEST_F(ModelHandles, GoWithAllBelowThem)
     for (const QLN_Elem *gone : {&root, &son, &grandson}) {
         EXPECT_NE(0, QLN_modelSetParent(&other, gone, &bystander));
         EXPECT_NE(0, QLN_modelGetNbChildren(&other, gone, &x));
-        EXPECT_NE(0, QLN_modelSetTranslation(&other, gone, 1, 1, 0, {1, 1, 1, 1}));
+        EXPECT_NE(0, QLN_modelSetTranslation(&other, gone, /*withGeometry=*/1, /*branch=*/1,
+                                             QLN_COORDSYS_LOCAL, {1, 1, 1, 1}));
     }
 }
 
 TEST_F(ModelHandles, AreScaledTurnedAndMoved)
 {
     const QLN_Elem model = plainCube();
-    ASSERT_EQ(0, QLN_modelSetScaling(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {1, 0, 0.00005f, 0}));
-    expectNear(1, -0.0001, 0.0001, size(model, QLN_COORDSYS_LOCAL));
-    ASSERT_EQ(0, QLN_modelSetScaling(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {1, 0.5f, 3, 0}));
-    ASSERT_EQ(0, QLN_modelAddScaling(&other, &model, 1, 1, {2, 2, 2, 0}));
-    expectNear(2, 1, 6, size(model, QLN_COORDSYS_GLOBAL));
+    ASSERT_EQ(0, QLN_modelSetScaling(&other, &model, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                     {1, 0, 0.00005f, 0}));
+    expectNear(1, -0.0001, 0.0001, scalingOf(model, QLN_COORDSYS_LOCAL));
+    ASSERT_EQ(0, QLN_modelSetScaling(&other, &model, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                     {1, 0.5f, 3, 0}));
+    ASSERT_EQ(0, QLN_modelAddScaling(&other, &model, /*withGeometry=*/1, /*branch=*/1, {2, 2, 2, 0}));
+    expectNear(2, 1, 6, scalingOf(model, QLN_COORDSYS_GLOBAL));
 
-    ASSERT_EQ(0, QLN_modelSetRotation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {0, 90, 0, 0}));
-    expectNear(0, 90, 0, turn(model, QLN_COORDSYS_LOCAL));
+    ASSERT_EQ(0, QLN_modelSetRotation(&other, &model, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                      {0, 90, 0, 0}));
+    expectNear(0, 90, 0, rotationOf(model, QLN_COORDSYS_LOCAL));
 
     // The model's own x axis is now the world's -z axis.
-    ASSERT_EQ(0, QLN_modelAddTranslation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {3, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelAddTranslation(&other, &model, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {3, 0, 0, 0}));
     expectNear(0, 0, -3, positionOf(model, QLN_COORDSYS_GLOBAL));
-    ASSERT_EQ(0, QLN_modelAddTranslation(&other, &model, 1, 1, QLN_COORDSYS_GLOBAL, {3, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelAddTranslation(&other, &model, /*withGeometry=*/1, /*branch=*/1,
+                                         QLN_COORDSYS_GLOBAL, {3, 0, 0, 0}));
     expectNear(3, 0, -3, positionOf(model, QLN_COORDSYS_GLOBAL));
 
     float matrix[4][4] = {{7}}, global[4][4];
-    EXPECT_EQ(16, QLN_modelGetMatrix(&other, &model, 2, matrix));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_modelGetMatrix(&other, &model, 2, matrix));
     EXPECT_EQ(7, matrix[0][0]);
     ASSERT_EQ(0, QLN_modelGetMatrix(&other, &model, QLN_COORDSYS_LOCAL, matrix));
     ASSERT_EQ(0, QLN_modelGetMatrix(&other, &model, QLN_COORDSYS_GLOBAL, global));
@@ -157,22 +167,27 @@ TEST_F(ModelHandles, AreScaledTurnedAndMoved)
         EXPECT_NEAR(matrix[i / 4][i % 4], global[i / 4][i % 4], 1e-4) << i;
 
     const QLN_Elem twin = plainCube();
-    ASSERT_EQ(0, QLN_modelSetMatrix(&other, &twin, 1, 1, QLN_COORDSYS_GLOBAL, global)) << said();
+    ASSERT_EQ(
+        0, QLN_modelSetMatrix(&other, &twin, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_GLOBAL, global))
+        << said();
     expectNear(3, 0, -3, positionOf(twin, QLN_COORDSYS_LOCAL));
-    expectNear(2, 1, 6, size(twin, QLN_COORDSYS_LOCAL));
-    expectNear(0, 90, 0, turn(twin, QLN_COORDSYS_LOCAL));
+    expectNear(2, 1, 6, scalingOf(twin, QLN_COORDSYS_LOCAL));
+    expectNear(0, 90, 0, rotationOf(twin, QLN_COORDSYS_LOCAL));
 }
 
 TEST_F(ModelHandles, CanLeaveTheirChildrenOrTheirPointsBehind)
 {
     const QLN_Elem father = plainCube(), son = plainCube();
     ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &father));
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 1, 0, QLN_COORDSYS_LOCAL, {4, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, /*withGeometry=*/1, /*branch=*/0,
+                                         QLN_COORDSYS_LOCAL, {4, 0, 0, 0}));
     expectNear(0, 0, 0, positionOf(son, QLN_COORDSYS_GLOBAL));
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, /*withGeometry=*/1, /*branch=*/1,
+                                         QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
     expectNear(1, 0, 0, positionOf(son, QLN_COORDSYS_GLOBAL));
 
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 0, 1, QLN_COORDSYS_LOCAL, {8, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, /*withGeometry=*/0, /*branch=*/1,
+                                         QLN_COORDSYS_LOCAL, {8, 0, 0, 0}));
     EXPECT_NEAR(-4, vertex(father, QLN_GEOM_ORIGINAL, 0).x, 1e-4);
 }
 
@@ -181,17 +196,21 @@ TEST_F(ModelHandles, OfChainsKeepTheirLimbsTogether)
     __VN_Model *root = nullptr;
     qln_inScene(&other, [&] {
         root = VN_chainCreate({0, 0, 0}, {0, 0, 0});
-        VN_chainAddJoint(root, 0, 1, {4, 0, 0}, 0, VN_IKCNS_NONE);
+        VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {4, 0, 0}, 0, VN_IKCNS_NONE);
         return 0;
     });
     const QLN_Elem handle = {other.dictIndex, other.chapIds.id[VN_CHAP_MODELS], root->elem, -1, 0};
     float identity[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
-    EXPECT_EQ(103, QLN_modelSetMatrix(&other, &handle, 1, 0, QLN_COORDSYS_LOCAL, identity));
-    EXPECT_EQ(106, QLN_modelSetRotation(&other, &handle, 1, 0, QLN_COORDSYS_LOCAL, {0, 0, 45, 0}));
+    EXPECT_EQ(VN_ERR_SKELETON_SCALED_ALONE, QLN_modelSetMatrix(&other, &handle, /*withGeometry=*/1,
+                                                               /*branch=*/0, QLN_COORDSYS_LOCAL, identity));
+    EXPECT_EQ(VN_ERR_CHAIN_ROOT_TURNED_ALONE,
+              QLN_modelSetRotation(&other, &handle, /*withGeometry=*/1, /*branch=*/0, QLN_COORDSYS_LOCAL,
+                                   {0, 0, 45, 0}));
     EXPECT_EQ("103 Cannot change NODE scaling of any part of a chain.|"
               "106 Cannot change NODE rotation of a chain root.|",
               said());
-    EXPECT_EQ(0, QLN_modelSetRotation(&other, &handle, 1, 1, QLN_COORDSYS_LOCAL, {0, 0, 45, 0}));
+    EXPECT_EQ(0, QLN_modelSetRotation(&other, &handle, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                      {0, 0, 45, 0}));
 }
 
 TEST_F(ModelHandles, ReadAndWriteWhatModelsAreLike)
@@ -215,7 +234,7 @@ TEST_F(ModelHandles, ReadAndWriteWhatModelsAreLike)
     for (int i = 0; i < 6; ++i)
         EXPECT_EQ(i < 3 ? -1 : 1, box[i]) << i;
 
-    EXPECT_EQ(16, QLN_modelGetNodeMatte(&other, &model, nullptr));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_modelGetNodeMatte(&other, &model, nullptr));
     EXPECT_EQ("16 QLN_modelGetNodeMatte(): matte: Null or Invalid argument|", said());
 }
 
@@ -237,9 +256,9 @@ TEST_F(ModelHandles, GetCurvesOncePerProperty)
 {
     const QLN_Elem model = cube(), untouched = {-7, -7, -7, -7, 0};
     QLN_Elem x = untouched, y = untouched, z = untouched;
-    ASSERT_EQ(0, QLN_fcurveCreate(&other, &model, 2, &y)) << said();
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &model, VN_FCV_MODEL_SCALING_Y, &y)) << said();
     y = untouched;
-    EXPECT_EQ(4, QLN_modelFcurveCreateScaling(&other, &model, &x, &y, &z));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelFcurveCreateScaling(&other, &model, &x, &y, &z));
     EXPECT_LE(0, x.elemid);
     EXPECT_EQ(-7, z.elemid);
 
@@ -250,38 +269,39 @@ TEST_F(ModelHandles, GetCurvesOncePerProperty)
     EXPECT_EQ(-1, x.elemid);
 }
 
-TEST_F(ModelHandles, WearMaterialsAndTextures)
+TEST_F(ModelHandles, UseMaterialsAndTextures)
 {
     const QLN_Elem mesh = cube(), red = material(), green = material(), blue = material();
     for (const QLN_Elem *each : {&red, &green, &blue})
         EXPECT_EQ(0, QLN_modelRelationCreateMat(&other, &mesh, each)) << said();
     EXPECT_EQ(3, record(mesh)->nbMtrl);
-    EXPECT_EQ(4, QLN_modelRelationDestroyMat(&other, &mesh, &red));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelRelationDestroyMat(&other, &mesh, &red));
     EXPECT_EQ(0, QLN_modelRelationDestroyMat(&other, &mesh, &green)) << said();
-    EXPECT_EQ(34, QLN_modelRelationDestroyMat(&other, &mesh, &green));
+    EXPECT_EQ(VN_ERR_REMOVE_RELATION_PAIR, QLN_modelRelationDestroyMat(&other, &mesh, &green));
 
     VN_Spline *spline = VN_splineAllocate();
     const VN_Vector origin = {};
     VN_splineAddPoint(spline, 0, &origin);
-    const QLN_Elem curve = made(VN_MODELTYPE_SPLINE, spline);
+    const QLN_Elem curve = makeModel(VN_MODELTYPE_SPLINE, spline);
     EXPECT_EQ(0, QLN_modelRelationCreateMat(&other, &curve, &red)) << said();
-    EXPECT_EQ(4, QLN_modelRelationCreateMat(&other, &curve, &blue));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelRelationCreateMat(&other, &curve, &blue));
 
     QLN_Elem textures[2], result[3] = {};
     for (QLN_Elem &texture : textures) {
         ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
         EXPECT_EQ(0, QLN_modelRelationCreateT2DGlb(&other, &mesh, &texture)) << said();
     }
-    EXPECT_EQ(4, QLN_modelRelationCreateT2DGlb(&other, &curve, &textures[0])); // only one position for each texture
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelRelationCreateT2DGlb(
+                                &other, &curve, &textures[0])); // only one position for each texture
     EXPECT_EQ(0, QLN_modelRelationGetT2DGlbElements(&other, &mesh, 2, result)) << said();
     EXPECT_EQ(textures[0].elemid, result[0].elemid);
     EXPECT_EQ(textures[1].elemid, result[1].elemid);
     EXPECT_EQ(0, QLN_modelRelationDestroyT2DGlb(&other, &mesh, &textures[0])) << said();
-    EXPECT_EQ(75, QLN_modelRelationGetT2DGlbElements(&other, &mesh, 3, result));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_modelRelationGetT2DGlbElements(&other, &mesh, 3, result));
     EXPECT_EQ(textures[1].elemid, result[0].elemid);
     EXPECT_EQ(0, QLN_modelRelationCreateT2DGlb(&other, &curve, &textures[0])) << said();
     EXPECT_EQ(0, QLN_modelRelationDestroyT2DGlb(&other, &curve, &textures[0])) << said();
-    EXPECT_EQ(84, QLN_modelRelationGetT2DGlbElements(&other, &curve, 0, result));
+    EXPECT_EQ(QLN_ERR_NO_MODEL_TEXTURE, QLN_modelRelationGetT2DGlbElements(&other, &curve, 0, result));
 }
 
 } // namespace

@@ -18,9 +18,12 @@ class Models : public Scenes
     QLN_Elem cube()
     {
         const QLN_Elem made = plainCube();
-        EXPECT_EQ(0, QLN_modelSetScaling(&other, &made, 1, 1, QLN_COORDSYS_LOCAL, {2, 0.5f, 1.5f, 0}));
-        EXPECT_EQ(0, QLN_modelSetRotation(&other, &made, 1, 1, QLN_COORDSYS_LOCAL, {20, -40, 60, 0}));
-        EXPECT_EQ(0, QLN_modelSetTranslation(&other, &made, 1, 1, QLN_COORDSYS_LOCAL, {3, -5, 2, 0}));
+        EXPECT_EQ(0, QLN_modelSetScaling(&other, &made, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                         {2, 0.5f, 1.5f, 0}));
+        EXPECT_EQ(0, QLN_modelSetRotation(&other, &made, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                          {20, -40, 60, 0}));
+        EXPECT_EQ(0, QLN_modelSetTranslation(&other, &made, /*withGeometry=*/1, /*branch=*/1,
+                                             QLN_COORDSYS_LOCAL, {3, -5, 2, 0}));
         return made;
     }
 
@@ -37,7 +40,7 @@ class Models : public Scenes
     }
 
     // Makes a model of any geometry and takes ownership of it.
-    QLN_Elem made(VN_ModelType type, void *geometry)
+    QLN_Elem makeModel(VN_ModelType type, void *geometry)
     {
         QLN_Elem handle = {-1, -1, -1, -1, 0};
         EXPECT_EQ(1, qln_elemCreateModel(&other, geometry, type, &handle)) << said();
@@ -48,8 +51,8 @@ class Models : public Scenes
     {
         int chapter = -1, index = -1;
         qln_inScene(&other, [&] {
-            __VN_GrafNode *node =
-                VN_graflistAddData(vn_currentGrafList(), VN_materialAllocate(), VN_GRAF_MATERIAL, 0);
+            __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), VN_materialAllocate(),
+                                                     VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
             VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
             return 0;
         });
@@ -68,8 +71,8 @@ class Models : public Scenes
     {
         int count = 0;
         EXPECT_EQ(0, QLN_modelGetNbVertices(&other, &handle, &count)) << said();
-        std::vector<QLN_DVector> all(count);
-        EXPECT_EQ(0, QLN_modelGetVertices(&other, &handle, which, 0, count, all.data())) << said();
-        return all.at(number);
+        std::vector<QLN_DVector> points(count);
+        EXPECT_EQ(0, QLN_modelGetVertices(&other, &handle, which, 0, count, points.data())) << said();
+        return points.at(number);
     }
 };

@@ -1,6 +1,7 @@
 // The database manager moves single files without asking a user.
 
 #include "core/database/chapters.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/textlist.h"
@@ -26,11 +27,12 @@ class MovedFiles : public Databases
         VN_dbSetChapter(src, "MODELS");
         VN_dbfilepathBuild(src);
         EXPECT_EQ(1, VN_dbMBuildElemDictFromName(file, src, &from, &from.chapters[chapters::models],
-                                                 chapters::models, 1));
+                                                 chapters::models, /*trySuffix=*/1));
         VN_Textlist *picked = VN_dbMBuildTextlistFromName(file);
-        const int result = VN_dbMFilesMove(src, dst, &from, &to, &from.chapters[chapters::models],
-                                           &to.chapters[chapters::models], chapters::models, chapters::models,
-                                           picked, copy, 0, 0, 0, 0, newName);
+        const int result =
+            VN_dbMFilesMove(src, dst, &from, &to, &from.chapters[chapters::models],
+                            &to.chapters[chapters::models], chapters::models, chapters::models, picked, copy,
+                            /*remote=*/0, /*ask=*/0, /*keep=*/0, /*rename=*/0, newName);
         VN_textListDispose(&picked);
         VN_elemdictDispose(&from, 0);
         VN_elemdictDispose(&to, 0);
@@ -47,18 +49,18 @@ TEST_F(MovedFiles, TakeTheNextVersionAndLeaveWhenMoved)
     write("shots/MODELS/car.3-0.hrc", "car");
     write("props/MODELS/car.5-0.hrc", "older");
 
-    EXPECT_EQ(41, move("car.3-0", true));
+    EXPECT_EQ(VN_DBM_FILES_TRANSFERRED, move("car.3-0", true));
     EXPECT_EQ("car", read("props/MODELS/car.6-0.hrc"));
     EXPECT_EQ("older", read("props/MODELS/car.5-0.hrc"));
     EXPECT_EQ("car", read("shots/MODELS/car.3-0.hrc"));
 
-    EXPECT_EQ(41, move("car.3-0", false, "lib-truck.1-0"));
+    EXPECT_EQ(VN_DBM_FILES_TRANSFERRED, move("car.3-0", false, "lib-truck.1-0"));
     EXPECT_EQ("car", read("props/MODELS/lib-truck.1-0.hrc"));
     EXPECT_FALSE(exists("shots/MODELS/car.3-0.hrc"));
 
     write("shots/MODELS/car.3-0.hrc", "car");
     std::filesystem::permissions(path("shots/MODELS/car.3-0.hrc"), std::filesystem::perms::owner_read);
-    EXPECT_EQ(34, move("car.3-0", false));
+    EXPECT_EQ(VN_DBM_LOCKED_FOR_MOVE, move("car.3-0", false));
     EXPECT_TRUE(exists("shots/MODELS/car.3-0.hrc"));
 }
 

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "core/database/chapters.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/scene_files.h"
@@ -33,7 +34,7 @@ class Namesakes : public Databases
             __VN_Model *box = VN_modelAllocate("box");
             box->scal.x = float(i + 2);
             for (__VN_Model *model :
-                 {VN_modelAllocate("ball"), box, VN_modelAllocate(own(folders[i]).c_str())})
+                 {VN_modelAllocate("ball"), box, VN_modelAllocate(placeName(folders[i]).c_str())})
                 add(scene, model);
             EXPECT_EQ(0, QLN_sceneSetName(&scene, "shot"));
             EXPECT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
@@ -44,7 +45,7 @@ class Namesakes : public Databases
         return database;
     }
 
-    static std::string own(const std::string &folder)
+    static std::string placeName(const std::string &folder)
     {
         return "in_" + folder.substr(0, folder.size() - !folder.empty());
     }
@@ -103,10 +104,13 @@ class Namesakes : public Databases
                     *targetList = &dicts[1].chapters[chapters::scenes];
         VN_dbSetChapter(source, "SCENES");
         VN_dbfilepathBuild(source);
-        EXPECT_EQ(1, VN_dbMBuildElemDictFromName(file.c_str(), source, &dicts[0], list, chapters::scenes, 1));
+        EXPECT_EQ(1, VN_dbMBuildElemDictFromName(file.c_str(), source, &dicts[0], list, chapters::scenes,
+                                                 /*trySuffix=*/1));
         VN_Textlist *picked = VN_dbMBuildTextlistFromName(file.c_str());
-        EXPECT_EQ(46, VN_dbMSceneFilesMoveDel(source, target, &dicts[0], &dicts[1], list, targetList, picked,
-                                              0, 0, 0, 0, 0, 0, 0, 0, nullptr));
+        EXPECT_EQ(VN_DBM_SCENE_TRANSFERRED,
+                  VN_dbMSceneFilesMoveDel(source, target, &dicts[0], &dicts[1], list, targetList, picked,
+                                          /*copy=*/0, /*del=*/0, /*pics=*/0, /*scn=*/0, /*remote=*/0,
+                                          /*ask=*/0, /*force=*/0, /*rename=*/0, nullptr));
         VN_textListDispose(&picked);
         for (VN_ElemDict &dict : dicts)
             VN_elemdictDispose(&dict, 0);
@@ -127,14 +131,14 @@ TEST_F(Namesakes, StayWholeWhateverIsDoneToOne)
             for (const std::string &prefix : folders) {
                 before.push_back(load(shots, prefix + "shot"));
                 EXPECT_EQ(before.back().find('!'), std::string::npos);
-                EXPECT_NE(before.back().find(own(prefix)), std::string::npos);
+                EXPECT_NE(before.back().find(placeName(prefix)), std::string::npos);
             }
 
             if (action == SAVE) {
                 change(shots, name);
                 EXPECT_NE(load(shots, name).find("cone5"), std::string::npos);
             } else if (action == DELETE) {
-                EXPECT_EQ(0, QLN_sceneDelete(&shots, name.c_str(), 0)) << said();
+                EXPECT_EQ(0, QLN_sceneDelete(&shots, name.c_str(), /*sceneOnly=*/0)) << said();
             } else if (action == MOVE) {
                 move(shots, target, VN_findSceneFile(path(folder), name));
                 EXPECT_EQ(load(target, name), before[chosen]);
@@ -153,7 +157,7 @@ TEST_F(Namesakes, StayWholeWhateverIsDoneToOne)
             const bool isGone = action == DELETE || action == MOVE;
             if (isGone) { // with the files that no other scene uses
                 for (const auto &file : std::filesystem::directory_iterator(path(folder) + "/MODELS"))
-                    EXPECT_EQ(file.path().filename().string().find("-" + own(folders[chosen]) + "."),
+                    EXPECT_EQ(file.path().filename().string().find("-" + placeName(folders[chosen]) + "."),
                               std::string::npos)
                         << file.path();
             }

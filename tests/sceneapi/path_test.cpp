@@ -86,12 +86,12 @@ TEST_F(Paths, LeadFromTheFirstFrameToTheLast)
     EXPECT_FLOAT_EQ(last, end);
 
     said().clear();
-    EXPECT_EQ(4, qln_cameraRelationCreateCamPath(&other, &rail, &camera));
+    EXPECT_EQ(VN_ERR_ERROR, qln_cameraRelationCreateCamPath(&other, &rail, &camera));
     EXPECT_EQ(
         "4 qln_relationCreatePath(): Object already has Path constraint, destroy that constraint before "
         "creating new one|",
         said());
-    EXPECT_EQ(4, QLN_cameraRelationGetCamIntPathTiming(&other, &rail, &camera, &start, &end));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_cameraRelationGetCamIntPathTiming(&other, &rail, &camera, &start, &end));
 
     ASSERT_EQ(0, qln_cameraRelationCreateCamIntPath(&other, &rail, &camera)) << said();
     EXPECT_EQ(0, QLN_cameraRelationSetCamIntPathTiming(&other, &rail, &camera, 1, 3)) << said();
@@ -108,7 +108,7 @@ TEST_F(Paths, StretchTheirKeysToNewTimes)
     EXPECT_EQ(0, QLN_cameraRelationSetCamPathTiming(&other, &rail, &camera, 0, 4)) << said();
     fcurve *keys = curve(VN_FCV_CAMERA_PATH);
     ASSERT_TRUE(keys);
-    VN_fcurveAddKey(keys, VN_fkeyCreate(1, 50, 10, 1, VN_INTERP_SPLINE));
+    VN_fcurveAddKey(keys, VN_fkeyCreate(1, 50, 10, /*slopeFlags=*/1, VN_INTERP_SPLINE));
     ASSERT_EQ(3, keys->nbKeys);
 
     EXPECT_EQ(0, QLN_cameraRelationSetCamPathTiming(&other, &rail, &camera, 2, 8));
@@ -126,7 +126,7 @@ TEST_F(Paths, EndWithoutATrace)
         ASSERT_EQ(0, qln_cameraRelationCreateCamPath(&other, &rail, &camera)) << said();
         if (byCurve) {
             QLN_Elem handle;
-            ASSERT_EQ(0, QLN_fcurveGet(&other, &camera, 9, &handle)) << said();
+            ASSERT_EQ(0, QLN_fcurveGet(&other, &camera, VN_FCV_CAMERA_PATH, &handle)) << said();
             EXPECT_EQ(0, QLN_fcurveDestroy(&other, &handle)) << said();
         } else
             EXPECT_EQ(0,
@@ -136,7 +136,7 @@ TEST_F(Paths, EndWithoutATrace)
         EXPECT_FALSE(record().positionPath);
         EXPECT_FALSE(curve(VN_FCV_CAMERA_PATH));
         float start, end;
-        EXPECT_EQ(4, QLN_cameraRelationGetCamPathTiming(&other, &rail, &camera, &start, &end));
+        EXPECT_EQ(VN_ERR_ERROR, QLN_cameraRelationGetCamPathTiming(&other, &rail, &camera, &start, &end));
     }
 }
 
@@ -189,7 +189,7 @@ TEST_F(Paths, AreCurves)
 {
     add(other, VN_modelAllocate("cube"));
     const QLN_Elem cube = {other.dictIndex, rail.chapid, rail.elemid + 1, -1, 0};
-    EXPECT_EQ(4, qln_cameraRelationCreateCamPath(&other, &cube, &camera));
+    EXPECT_EQ(VN_ERR_ERROR, qln_cameraRelationCreateCamPath(&other, &cube, &camera));
     EXPECT_EQ("4 qln_relationCreatePath(): Path must be Spline or NURBS Curve|", said());
 }
 

@@ -18,8 +18,9 @@ class Polygons : public Models
     {
         Models::SetUp();
         box = cube();
-        ASSERT_EQ(0, QLN_meshGetPolygons(&other, &box, QLN_GEOM_ORIGINAL, 0, 6, polygons)) << said();
-        ASSERT_EQ(0, QLN_meshGetEdges(&other, &box, QLN_GEOM_ORIGINAL, 0, 12, edges)) << said();
+        ASSERT_EQ(0, QLN_meshGetPolygons(&other, &box, QLN_GEOM_ORIGINAL, /*index=*/0, 6, polygons))
+            << said();
+        ASSERT_EQ(0, QLN_meshGetEdges(&other, &box, QLN_GEOM_ORIGINAL, /*index=*/0, 12, edges)) << said();
     }
 
     QLN_Elem box;
@@ -75,12 +76,12 @@ TEST_F(Polygons, HaveCornersAndNormals)
     // at its own place in the array.
     const int room[] = {5, 0, 4};
     QLN_SubElem corners[9] = {};
-    EXPECT_EQ(78, QLN_polygonGetCtrlVertices(&other, &box, 3, polygons, room, corners));
-    EXPECT_EQ(75, polygons[0].status);
-    EXPECT_EQ(75, polygons[1].status);
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, QLN_polygonGetCtrlVertices(&other, &box, 3, polygons, room, corners));
+    EXPECT_EQ(QLN_ERR_COUNT, polygons[0].status);
+    EXPECT_EQ(QLN_ERR_COUNT, polygons[1].status);
     EXPECT_EQ(0, polygons[2].status);
     EXPECT_EQ(3, corners[3].index2);
-    EXPECT_EQ(0, corners[4].kind);
+    EXPECT_EQ(QLN_PART_NONE, corners[4].kind);
     EXPECT_EQ(2, corners[5].index);
     EXPECT_EQ(3, corners[8].index2);
 }
@@ -94,7 +95,7 @@ TEST_F(Polygons, CountTheirHoles)
     ASSERT_EQ(0, QLN_meshCreate(&other, 10, points, 1, &corners, around, &plate)) << said();
     QLN_SubElem polygon;
     int holes = -1;
-    ASSERT_EQ(0, QLN_meshGetPolygons(&other, &plate, QLN_GEOM_ORIGINAL, 0, 1, &polygon));
+    ASSERT_EQ(0, QLN_meshGetPolygons(&other, &plate, QLN_GEOM_ORIGINAL, /*index=*/0, 1, &polygon));
     ASSERT_EQ(0, QLN_polygonGetNbHoles(&other, &plate, 1, &polygon, &holes)) << said();
     EXPECT_EQ(2, holes);
 }
@@ -106,30 +107,30 @@ TEST_F(Polygons, AreSelectedOneByOne)
     ASSERT_EQ(0, QLN_polygonSetSelected(&other, &box, 3, polygons, wanted)) << said();
     ASSERT_EQ(0, QLN_polygonSetHighlight(&other, &box, 1, &polygons[1], wanted));
     ASSERT_EQ(0, QLN_polygonGetSelected(&other, &box, 3, polygons, result));
-    EXPECT_EQ(101, 100 * result[0] + 10 * result[1] + result[2]);
+    EXPECT_EQ(std::tuple(1, 0, 1), std::tuple(result[0], result[1], result[2]));
     ASSERT_EQ(0, QLN_polygonGetHighlight(&other, &box, 3, polygons, result));
-    EXPECT_EQ(20, 100 * result[0] + 10 * result[1] + result[2]);
+    EXPECT_EQ(std::tuple(0, 2, 0), std::tuple(result[0], result[1], result[2]));
 }
 
 TEST_F(Polygons, ThatTheMeshDoesNotHaveCostOnlyThemselves)
 {
     int sides[3] = {-1, -1, -1};
     edges[1].index = 13;
-    EXPECT_EQ(78, QLN_edgeGetNbPolygons(&other, &box, 3, edges, sides));
-    EXPECT_EQ(202, 100 * sides[0] + 10 * sides[1] + sides[2]);
-    EXPECT_EQ(0, edges[1].kind);
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, QLN_edgeGetNbPolygons(&other, &box, 3, edges, sides));
+    EXPECT_EQ(std::tuple(2, 0, 2), std::tuple(sides[0], sides[1], sides[2]));
+    EXPECT_EQ(QLN_PART_NONE, edges[1].kind);
 
     int corners = -1;
     polygons[0].index = 6;
-    EXPECT_EQ(113, QLN_polygonGetNbCtrlVertices(&other, &box, 1, polygons, &corners));
-    EXPECT_EQ(113, QLN_polygonGetNbCtrlVertices(&other, &box, 0, polygons, &corners));
+    EXPECT_EQ(VN_ERR_SUBELEMENTS, QLN_polygonGetNbCtrlVertices(&other, &box, 1, polygons, &corners));
+    EXPECT_EQ(VN_ERR_SUBELEMENTS, QLN_polygonGetNbCtrlVertices(&other, &box, 0, polygons, &corners));
     polygons[1].geom = QLN_GEOM_SHAPE;
     polygons[1].shape = 5;
-    EXPECT_EQ(13, QLN_polygonGetNbCtrlVertices(&other, &box, 1, &polygons[1], &corners));
+    EXPECT_EQ(VN_ERR_ELEMENT, QLN_polygonGetNbCtrlVertices(&other, &box, 1, &polygons[1], &corners));
     EXPECT_EQ(-1, corners);
 
-    const QLN_Elem null = made(VN_MODELTYPE_NULL, nullptr);
-    EXPECT_EQ(4, QLN_polygonGetNbCtrlVertices(&other, &null, 1, &polygons[2], &corners));
+    const QLN_Elem null = makeModel(VN_MODELTYPE_NULL, nullptr);
+    EXPECT_EQ(VN_ERR_ERROR, QLN_polygonGetNbCtrlVertices(&other, &null, 1, &polygons[2], &corners));
 }
 
 } // namespace

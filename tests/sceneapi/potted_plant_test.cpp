@@ -15,7 +15,7 @@ class PottedPlant : public SavedSample
     PottedPlant() : SavedSample("potted_plant") {}
 
     // Returns how much of the left or right half of a rendered picture isn't empty, without the ground.
-    double shown(const char *picture, bool right)
+    double shownShare(const char *picture, bool right)
     {
         VN_Picture read = {};
         const std::string file = path("samples") + "/RENDER_PICTURES/" + picture + ".48.pic";
@@ -54,9 +54,9 @@ TEST_F(PottedPlant, SwaysAndOpensItsFlower)
 
 TEST_F(PottedPlant, IsRenderedStraightAndBentToTheRight)
 {
-    EXPECT_GT(shown("straight", false), 0.05);
-    EXPECT_LT(shown("bent", false), 0.01);
-    EXPECT_GT(shown("bent", true), 0.05);
+    EXPECT_GT(shownShare("straight", false), 0.05);
+    EXPECT_LT(shownShare("bent", false), 0.01);
+    EXPECT_GT(shownShare("bent", true), 0.05);
 }
 
 } // namespace

@@ -165,7 +165,7 @@ TEST_F(Properties, OfCamerasHoldAndFollowEachOther)
 
     float width = -1;
     said().clear();
-    EXPECT_EQ(16, QLN_cameraGetProjPlaneSize(&other, &camera, &width, nullptr));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_cameraGetProjPlaneSize(&other, &camera, &width, nullptr));
     EXPECT_EQ("16 QLN_cameraGetProjPlaneSize(): cmpszy: Null or Invalid argument|", said());
     EXPECT_EQ(-1, width);
 }
@@ -190,12 +190,12 @@ TEST_F(Properties, OfLightsAreThoseOfTheirType)
     EXPECT_EQ(1, get(QLN_spotLightGetMapResolution, spot));
 
     int kind = -1;
-    EXPECT_EQ(4, QLN_lightGetAreaType(&other, &point, &kind));
-    EXPECT_EQ(4, QLN_lightSetAreaFlag(&other, &sun, 1));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_lightGetAreaType(&other, &point, &kind));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_lightSetAreaFlag(&other, &sun, 1));
     ASSERT_EQ(0, QLN_lightSetAreaFlag(&other, &point, 1));
     EXPECT_EQ(VN_AREA_RECTANGLE, get(QLN_lightGetAreaType, point));
     for (int unknown : {-1, 3})
-        EXPECT_EQ(4, QLN_lightSetAreaType(&other, &point, unknown));
+        EXPECT_EQ(VN_ERR_ERROR, QLN_lightSetAreaType(&other, &point, unknown));
     EXPECT_EQ(VN_AREA_RECTANGLE, get(QLN_lightGetAreaType, point));
     ASSERT_EQ(0, QLN_lightSetAreaFlag(&other, &spot, 1));
     keepApart(spot, {FIXED(light, AreaSample, {3, 4}, {5, 6}), FIXED(light, AreaRelative, {1}, {0}),
@@ -212,8 +212,8 @@ TEST_F(Properties, OfLightsAreThoseOfTheirType)
 
     qln_verifyFlagSet(QLN_VERIFY_LIGHTS);
     float cone = -1;
-    EXPECT_EQ(73, QLN_spotLightGetCone(&other, &point, &cone));
-    EXPECT_EQ(73, QLN_sunLightGetTime(&other, &spot, &cone));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_spotLightGetCone(&other, &point, &cone));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_sunLightGetTime(&other, &spot, &cone));
     qln_verifyFlagClear(QLN_VERIFY_LIGHTS);
     EXPECT_EQ(-1, cone);
 }
@@ -246,7 +246,7 @@ TEST_F(Properties, OfTexturesHold)
                         FIXED(texture2D, Anim, {0}, {1})});
 
     for (const int unknown : {-1, 0, 9})
-        EXPECT_EQ(4, QLN_texture2DSetMapping(&other, &texture, unknown)) << unknown;
+        EXPECT_EQ(VN_ERR_ERROR, QLN_texture2DSetMapping(&other, &texture, unknown)) << unknown;
     EXPECT_EQ(3, get(QLN_texture2DGetMapping, texture));
 }
 
@@ -255,7 +255,7 @@ TEST_F(Properties, AreAnimatedComponentByComponent)
     const QLN_Elem lamp = light(VN_LIGHT_POINT);
     QLN_Elem red, green, blue, again;
     ASSERT_EQ(0, QLN_lightFcurveCreateColor(&other, &lamp, &red, &green, &blue)) << said();
-    EXPECT_EQ(4, QLN_lightFcurveCreateColor(&other, &lamp, &again, &again, &again));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_lightFcurveCreateColor(&other, &lamp, &again, &again, &again));
     QLN_Elem result[3];
     ASSERT_EQ(0, QLN_lightFcurveGetColor(&other, &lamp, &result[0], &result[1], &result[2]));
     EXPECT_EQ(green.elemid, result[1].elemid);
@@ -263,7 +263,7 @@ TEST_F(Properties, AreAnimatedComponentByComponent)
     const QLN_Elem gone = light(VN_LIGHT_POINT);
     QLN_Elem handle = gone;
     ASSERT_EQ(0, QLN_elementDestroy(&other, &handle));
-    EXPECT_EQ(13, QLN_lightFcurveCreateColor(&other, &gone, &again, &again, &again));
+    EXPECT_EQ(VN_ERR_ELEMENT, QLN_lightFcurveCreateColor(&other, &gone, &again, &again, &again));
 
     QLN_SubElem key = {};
     for (const QLN_Elem *curve : {&red, &green, &blue}) {
@@ -295,7 +295,7 @@ TEST_F(Properties, OfBodiesAreRefusedByOtherModels)
     for (const auto set : {QLN_modelSetElasticity, QLN_modelSetStaticFriction, QLN_modelSetKineticFriction,
                            QLN_modelSetDensity})
         EXPECT_EQ(4, set(&other, &box, 0.5f));
-    EXPECT_EQ(4, QLN_modelSetRootAttachmentFlag(&other, &box, 1));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_modelSetRootAttachmentFlag(&other, &box, /*attached=*/1));
 }
 
 TEST_F(Properties, OfBodiesHoldAndTellTheirMass)

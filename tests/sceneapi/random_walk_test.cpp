@@ -85,10 +85,10 @@ class RandomWalk : public Models
     template <class... Arguments>
     void callWith(const std::vector<Pair> &pairs, int (*function)(Arguments...))
     {
-        QLN_Elem taken[2 + 20] = {}; // the function may take the second one for an array
+        QLN_Elem passed[2 + 20] = {}; // the function may take the second one for an array
         if (!pairs.empty())
-            std::ranges::copy(pairs[below(int(pairs.size()))], taken);
-        next = taken;
+            std::ranges::copy(pairs[below(int(pairs.size()))], passed);
+        next = passed;
         last = next + 2;
         call(function);
         next = last = nullptr;
@@ -159,10 +159,10 @@ class RandomWalk : public Models
             VN_splineAddPoint(spline, i, &point);
         }
         if (!nurbs)
-            return made(VN_MODELTYPE_SPLINE, spline);
+            return makeModel(VN_MODELTYPE_SPLINE, spline);
         __VN_NurbsCrv *curve = VN_spline2NurbsCrvKeepCurve(spline);
         VN_splineDispose(&spline);
-        return made(VN_MODELTYPE_NURBS_CURVE, curve);
+        return makeModel(VN_MODELTYPE_NURBS_CURVE, curve);
     }
 
     QLN_Elem *next = nullptr, *last = nullptr; // used before any others
@@ -189,7 +189,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         {"new mesh", [this] { models[below(std::size(models))] = cube(); }},
         {"new mesh", [this] { models[below(std::size(models))] = cube(); }},
         {"new curve", [this] { models[below(std::size(models))] = curve(below(2)); }},
-        {"new null", [this] { models[below(std::size(models))] = made(VN_MODELTYPE_NULL, nullptr); }},
+        {"new null", [this] { models[below(std::size(models))] = makeModel(VN_MODELTYPE_NULL, nullptr); }},
         {"new material", [this] { elements[below(nbFound)] = material(); }},
         {"new cluster", [this] { addCluster(); }},
         {"new lattice", [this] { addLattice(); }},
@@ -199,7 +199,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         {"new deformation",
          [this] {
              leadAlong([](const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *led) {
-                 return qln_modelRelationCreateSplDeform(scene, path, led, 0);
+                 return qln_modelRelationCreateSplDeform(scene, path, led, /*branch=*/0);
              });
          }},
         {"new chain", [this] { addChain(); }},
@@ -391,10 +391,10 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              QLN_Elem &surface = models[below(std::size(models))];
              QLN_nurbsSurfaceCreate(&other, degree, below(5), closed, counts, grid, &surface);
              const QLN_Elem cutter = curve(true);
-             QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, below(4), below(3), below(2), 1, &centre, &up,
-                                  0);
+             QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, below(4), below(3), below(2), /*flag=*/1,
+                                  &centre, &up, 0);
              QLN_SubElem curves[3] = {};
-             QLN_nurbsSurfaceGetTrimCurves(&other, &surface, QLN_GEOM_CURRENT, 0, 3, 3, curves);
+             QLN_nurbsSurfaceGetTrimCurves(&other, &surface, QLN_GEOM_CURRENT, /*index=*/0, 3, 3, curves);
              const short shown[] = {1, 1, 1};
              QLN_surfaceCurveSetHighlight(&other, &surface, below(4), curves, shown);
              QLN_surfaceCurveExtract(&other, &surface, below(3), curves, elements);
@@ -409,7 +409,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              QLN_faceCreate(&other, &outline, VN_GeomType(below(3)), 0, &face);
              QLN_faceAddHoles(&other, &face, 1, &hole);
              QLN_SubElem holes[2] = {};
-             QLN_faceGetHoles(&other, &face, VN_GeomType(below(3)), 0, 2, holes);
+             QLN_faceGetHoles(&other, &face, VN_GeomType(below(3)), /*index=*/0, 2, holes);
              holes[0].index += below(8) == 0;
              QLN_holeExtract(&other, &face, 2, holes, elements);
              QLN_holeDestroy(&other, &face, below(3), holes);
@@ -418,14 +418,14 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
          [this] {
              const QLN_Elem owner = textures.empty() ? model() : textures.back()[0];
              std::vector<QLN_SubElem> triangles(50), corners(150);
-             std::vector<QLN_Elem> worn(50);
+             std::vector<QLN_Elem> materials(50);
              std::vector<float> u(999), v(999);
-             QLN_modelGetTriangles(&other, &owner, QLN_GEOM_CURRENT, 0, 50, triangles.data());
-             QLN_triangleGetMaterials(&other, &owner, 50, triangles.data(), worn.data());
-             QLN_triangleGetCtrlVertices(&other, &owner, QLN_GEOM_CURRENT, 0, 50, triangles.data(),
+             QLN_modelGetTriangles(&other, &owner, QLN_GEOM_CURRENT, /*index=*/0, 50, triangles.data());
+             QLN_triangleGetMaterials(&other, &owner, 50, triangles.data(), materials.data());
+             QLN_triangleGetCtrlVertices(&other, &owner, QLN_GEOM_CURRENT, /*index=*/0, 50, triangles.data(),
                                          corners.data());
              if (!textures.empty() && below(2))
-                 QLN_materialRelationCreateT2DLoc(&other, &worn[0], &textures.back()[1]);
+                 QLN_materialRelationCreateT2DLoc(&other, &materials[0], &textures.back()[1]);
              QLN_ctrlVertexGetUVTxtCoords(&other, &owner, 150, corners.data(), 999, u.data(), v.data());
          }},
         {"looks of polygons",
@@ -434,7 +434,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              QLN_SubElem polygons[6] = {};
              QLN_Elem given[] = {looks, looks, looks, elements[below(nbFound)], looks, looks};
              int counts[6];
-             if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(below(4)), 0, 6, polygons))
+             if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(below(4)), /*index=*/0, 6, polygons))
                  return;
              QLN_polygonSetMaterials(&other, &owner, 6, polygons, given);
              QLN_polygonGetMaterials(&other, &owner, 6, polygons, given);

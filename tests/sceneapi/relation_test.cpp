@@ -34,19 +34,19 @@ class Related : public Models
             const VN_Vector point = {0, 0, 5 * float(i)};
             VN_splineAddPoint(spline, i, &point);
         }
-        return made(VN_MODELTYPE_SPLINE, spline);
+        return makeModel(VN_MODELTYPE_SPLINE, spline);
     }
 
     std::vector<int> elements(const QLN_Elem &element, int direction, int relation, bool repeats = true)
     {
         VN_RelList *list = nullptr;
         int count = -1;
-        EXPECT_EQ(0, QLN_relationGetNbElementsExtended(&other, &element, direction, relation, repeats, 1,
-                                                       &list, &count))
+        EXPECT_EQ(0, QLN_relationGetNbElementsExtended(&other, &element, direction, relation, repeats,
+                                                       /*fcurves=*/1, &list, &count))
             << said();
         std::vector<QLN_Elem> result(count + 1);
-        EXPECT_EQ(0, QLN_relationGetElementsExtended(&other, &element, relation, repeats, 1, list, count,
-                                                     result.data()))
+        EXPECT_EQ(0, QLN_relationGetElementsExtended(&other, &element, relation, repeats, /*fcurves=*/1, list,
+                                                     count, result.data()))
             << said();
         std::vector<int> indexes;
         for (int i = 0; i < count; ++i)
@@ -63,7 +63,7 @@ class Related : public Models
     }
 };
 
-TEST_F(Related, AreMadeListedSwitchedAndTaken)
+TEST_F(Related, AreMadeListedSwitchedAndRemoved)
 {
     const QLN_Elem leader = cube(), follower = cube(), second = cube();
     const QLN_Elem followers[] = {follower, second};
@@ -73,7 +73,8 @@ TEST_F(Related, AreMadeListedSwitchedAndTaken)
     EXPECT_EQ((std::vector<int>{follower.elemid, second.elemid}),
               elements(leader, 1, VN_REL_POSITION_CONSTRAINT));
 
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &leader, 1, 1, QLN_COORDSYS_LOCAL, {7, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &leader, /*withGeometry=*/1, /*branch=*/1,
+                                         QLN_COORDSYS_LOCAL, {7, 0, 0, 0}));
     update(2);
     float x = 0, y, z;
     ASSERT_EQ(0, QLN_modelGetTranslation(&other, &follower, QLN_COORDSYS_GLOBAL, &x, &y, &z));
@@ -84,8 +85,9 @@ TEST_F(Related, AreMadeListedSwitchedAndTaken)
     ASSERT_EQ(
         0, QLN_relationSetActive(&other, 1, &leader, 2, followers, VN_REL_POSITION_CONSTRAINT, onlySecond));
     ASSERT_EQ(0, QLN_relationGetActive(&other, 1, &leader, 2, followers, VN_REL_POSITION_CONSTRAINT, flags));
-    EXPECT_EQ(1, 10 * flags[0] + flags[1]);
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &leader, 1, 1, QLN_COORDSYS_LOCAL, {9, 0, 0, 0}));
+    EXPECT_EQ(std::pair(0, 1), std::pair(flags[0], flags[1]));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &leader, /*withGeometry=*/1, /*branch=*/1,
+                                         QLN_COORDSYS_LOCAL, {9, 0, 0, 0}));
     update(3);
     ASSERT_EQ(0, QLN_modelGetTranslation(&other, &follower, QLN_COORDSYS_GLOBAL, &x, &y, &z));
     EXPECT_EQ(7, x);
@@ -96,8 +98,8 @@ TEST_F(Related, AreMadeListedSwitchedAndTaken)
     ASSERT_EQ(0, QLN_relationFcurveCreateActivation(&other, 1, &leader, 2, followers,
                                                     VN_REL_POSITION_CONSTRAINT, curves))
         << said();
-    EXPECT_EQ(87, QLN_relationFcurveCreateActivation(&other, 1, &leader, 1, &second,
-                                                     VN_REL_POSITION_CONSTRAINT, curves));
+    EXPECT_EQ(VN_ERR_FCURVE_EXISTS, QLN_relationFcurveCreateActivation(&other, 1, &leader, 1, &second,
+                                                                       VN_REL_POSITION_CONSTRAINT, curves));
     QLN_Elem result;
     ASSERT_EQ(0, QLN_relationFcurveGetActivation(&other, 1, &leader, 1, &second, VN_REL_POSITION_CONSTRAINT,
                                                  &result));
@@ -105,7 +107,8 @@ TEST_F(Related, AreMadeListedSwitchedAndTaken)
 
     ASSERT_EQ(0, QLN_relationDestroy(&other, 1, &leader, 1, &follower, VN_REL_POSITION_CONSTRAINT)) << said();
     EXPECT_EQ(std::vector<int>{second.elemid}, elements(leader, 1, VN_REL_POSITION_CONSTRAINT));
-    EXPECT_EQ(34, QLN_relationDestroy(&other, 1, &leader, 1, &follower, VN_REL_POSITION_CONSTRAINT));
+    EXPECT_EQ(VN_ERR_REMOVE_RELATION_PAIR,
+              QLN_relationDestroy(&other, 1, &leader, 1, &follower, VN_REL_POSITION_CONSTRAINT));
 }
 
 // The active elements are distributed over the parts of a relation type, up to the limit of each part.
@@ -116,19 +119,19 @@ TEST_F(Related, ElementsTakeTurnsAsPartsOfAType)
     const int models = other.chapIds.id[VN_CHAP_MODELS];
     for (const int most : {1, 2})
         VN_reldictAddRelation(&VN_RD, name, type, models, models, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 900,
-                              most, 0, 0, 0, 1, nullptr, 0);
-    const QLN_Elem one = cube();
-    std::vector<QLN_Elem> five;
+                              most, /*dope=*/0, 0, 0, /*copy=*/1, nullptr, /*render=*/0);
+    const QLN_Elem passive = cube();
+    std::vector<QLN_Elem> actives;
     for (int i = 0; i < 5; ++i)
-        five.push_back(cube());
-    ASSERT_EQ(0, QLN_relationCreate(&other, 5, five.data(), 1, &one, type, nullptr)) << said();
-    std::vector<int> result = elements(one, 0, type);
+        actives.push_back(cube());
+    ASSERT_EQ(0, QLN_relationCreate(&other, 5, actives.data(), 1, &passive, type, nullptr)) << said();
+    std::vector<int> result = elements(passive, 0, type);
     std::sort(result.begin(), result.end());
-    EXPECT_EQ((std::vector<int>{five[0].elemid, five[1].elemid, five[3].elemid}), result);
+    EXPECT_EQ((std::vector<int>{actives[0].elemid, actives[1].elemid, actives[3].elemid}), result);
     EXPECT_EQ(2, QLN_reldctRelMaxArg(type, 2));
     EXPECT_EQ(-1, QLN_reldctRelMaxArg(type, 3));
-    ASSERT_EQ(0, QLN_relationDestroy(&other, 5, five.data(), 1, &one, type)) << said();
-    EXPECT_TRUE(elements(one, 0, type).empty());
+    ASSERT_EQ(0, QLN_relationDestroy(&other, 5, actives.data(), 1, &passive, type)) << said();
+    EXPECT_TRUE(elements(passive, 0, type).empty());
 }
 
 TEST_F(Related, BringTheirRecordsAlong)
@@ -155,39 +158,44 @@ TEST_F(Related, BringTheirRecordsAlong)
         << said();
     ASSERT_EQ(0, QLN_lightRelationSetLigIntPathTiming(&other, &path, &spot, 1, 2)) << said();
     float start = -1, end = -1;
-    EXPECT_EQ(4, QLN_lightRelationGetLigPathTiming(&other, &path, &spot, &start, &end));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_lightRelationGetLigPathTiming(&other, &path, &spot, &start, &end));
     update(60);
     float x, y, z = 0;
     ASSERT_EQ(0, QLN_spotLightGetInterest(&other, &spot, &x, &y, &z));
     EXPECT_NEAR(10, z, 0.1);
     ASSERT_EQ(0, QLN_relationDestroy(&other, 2, pair, 1, &spot, VN_REL_LIGHT_INTEREST_PATH)) << said();
-    EXPECT_EQ(4, QLN_lightRelationGetLigIntPathTiming(&other, &path, &spot, &start, &end));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_lightRelationGetLigIntPathTiming(&other, &path, &spot, &start, &end));
 }
 
 TEST_F(Related, ThatWouldContradictTheirRecordsAreRefused)
 {
     const QLN_Elem model = cube(), second = cube();
     constexpr int none = 988;
-    EXPECT_EQ(8, QLN_relationCreate(&other, 1, &model, 1, &second, VN_REL_PARENT_LINK, nullptr));
-    EXPECT_EQ(16, QLN_relationCreate(&other, 1, &model, 1, &second, VN_REL_SYMMETRY_CONSTRAINT, nullptr));
-    EXPECT_EQ(15, QLN_relationCreate(&other, 1, &model, 1, &second, none, nullptr));
+    EXPECT_EQ(VN_ERR_NOT_SUPPORTED,
+              QLN_relationCreate(&other, 1, &model, 1, &second, VN_REL_PARENT_LINK, nullptr));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT,
+              QLN_relationCreate(&other, 1, &model, 1, &second, VN_REL_SYMMETRY_CONSTRAINT, nullptr));
+    EXPECT_EQ(VN_ERR_RELATION_ID, QLN_relationCreate(&other, 1, &model, 1, &second, none, nullptr));
     EXPECT_EQ(0, QLN_relationCreate(&other, 0, &model, 0, &second, none, nullptr));
     QLN_Elem stranger = second;
     stranger.ed = own.dictIndex;
-    EXPECT_EQ(72, QLN_relationCreate(&other, 1, &model, 1, &stranger, VN_REL_POSITION_CONSTRAINT, nullptr));
+    EXPECT_EQ(QLN_ERR_OTHER_SCENE,
+              QLN_relationCreate(&other, 1, &model, 1, &stranger, VN_REL_POSITION_CONSTRAINT, nullptr));
     QLN_Elem curve, others[2];
     ASSERT_EQ(0, QLN_modelFcurveCreateScaling(&other, &model, &curve, &others[0], &others[1]));
-    EXPECT_EQ(26, QLN_relationCreate(&other, 1, &curve, 1, &second, VN_REL_UP_VECTOR_CONSTRAINT, nullptr))
+    EXPECT_EQ(VN_ERR_PARAMETER_CHAPTER,
+              QLN_relationCreate(&other, 1, &curve, 1, &second, VN_REL_UP_VECTOR_CONSTRAINT, nullptr))
         << "a curve has no place";
     int flag;
     const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
     said().clear();
-    EXPECT_EQ(26, QLN_relationGetActive(&other, 1, &model, 1, &camera, VN_REL_POSITION_CONSTRAINT, &flag));
+    EXPECT_EQ(VN_ERR_PARAMETER_CHAPTER,
+              QLN_relationGetActive(&other, 1, &model, 1, &camera, VN_REL_POSITION_CONSTRAINT, &flag));
     EXPECT_STREQ("unknown", QLN_reldctRelName(none));
 }
 
 // Otherwise the model would climb with each frame.
-TEST_F(Related, NobodyRestsOnAPlaneThatHangsOnHim)
+TEST_F(Related, ModelsDontRestOnPlanesThatFollowThem)
 {
     const QLN_Elem model = cube(), plane = cube();
     for (const int relation : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE}) {
@@ -196,7 +204,8 @@ TEST_F(Related, NobodyRestsOnAPlaneThatHangsOnHim)
     }
     ASSERT_EQ(0, QLN_modelSetParent(&other, &plane, &model)) << said();
     for (const int relation : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE}) {
-        EXPECT_EQ(4, QLN_relationCreate(&other, 1, &plane, 1, &model, relation, nullptr)) << relation;
+        EXPECT_EQ(VN_ERR_ERROR, QLN_relationCreate(&other, 1, &plane, 1, &model, relation, nullptr))
+            << relation;
         EXPECT_TRUE(elements(model, 0, relation).empty()) << relation;
     }
 }
@@ -209,7 +218,8 @@ TEST_F(Related, SurfacesOfCurvesGoWithTheirGroupOnce)
                    lines[] = {line(), line(), line()};
     for (const QLN_Elem &member : {surfaces[0], surfaces[1], lines[0], lines[1], lines[2]})
         ASSERT_EQ(0, QLN_modelSetParent(&other, &member, &group)) << said();
-    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &lines[2], 1, 1, QLN_COORDSYS_LOCAL, {0, 4, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &lines[2], /*withGeometry=*/1, /*branch=*/1,
+                                         QLN_COORDSYS_LOCAL, {0, 4, 0, 0}));
     ASSERT_EQ(0, QLN_relationCreate(&other, 1, &lines[0], 1, &surfaces[0], VN_REL_EXTRUDED_SURFACE,
                                     VN_extrusionDataAllocate()))
         << said();
@@ -224,7 +234,8 @@ TEST_F(Related, SurfacesOfCurvesGoWithTheirGroupOnce)
     };
     int frame = 1;
     const auto moveTo = [&](float x) {
-        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &group, 1, 1, QLN_COORDSYS_LOCAL, {x, 0, 0, 0}));
+        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &group, /*withGeometry=*/1, /*branch=*/1,
+                                             QLN_COORDSYS_LOCAL, {x, 0, 0, 0}));
         update(++frame);
     };
     addSection(lines[1]);
@@ -260,7 +271,7 @@ TEST_F(Related, NewElementsAreNumbered)
             EXPECT_STREQ(name, result);
         }
     QLN_Elem none;
-    EXPECT_EQ(76, QLN_lightCreate(&other, 5, &none));
+    EXPECT_EQ(QLN_ERR_LIGHT_TYPE, QLN_lightCreate(&other, 5, &none));
 
     for (const auto &[create, name] :
          {std::pair(&QLN_texture2DCreate, "t2d"), std::pair(&QLN_texture3DCreate, "t3d"),
@@ -279,27 +290,28 @@ TEST_F(Related, MaterialsKeepTheirTexturesInOrder)
     QLN_Elem material, second, textures[3], solid, result[5];
     ASSERT_EQ(0, QLN_materialCreate(&other, &material));
     ASSERT_EQ(0, QLN_materialCreate(&other, &second));
-    EXPECT_EQ(79, QLN_materialRelationGetT2DLocElements(&other, &material, 5, result));
+    EXPECT_EQ(QLN_ERR_NO_TEXTURE, QLN_materialRelationGetT2DLocElements(&other, &material, 5, result));
     for (QLN_Elem &texture : textures) {
         ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
         ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &texture)) << said();
     }
-    EXPECT_EQ(4, QLN_materialRelationCreateT2DLoc(&other, &second, &textures[0]));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_materialRelationCreateT2DLoc(&other, &second, &textures[0]));
     ASSERT_EQ(0, QLN_materialRelationDestroyT2DLoc(&other, &material, &textures[0])) << said();
     ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &textures[0]));
     ASSERT_EQ(0, QLN_materialRelationGetT2DLocElements(&other, &material, 3, result));
     EXPECT_EQ(textures[1].elemid, result[0].elemid);
     EXPECT_EQ(textures[0].elemid, result[2].elemid);
-    EXPECT_EQ(75, QLN_materialRelationGetT2DLocElements(&other, &material, 5, result));
-    EXPECT_EQ(73, QLN_materialRelationGetT2DLocElements(&other, &textures[0], 5, result)) << "no material";
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_materialRelationGetT2DLocElements(&other, &material, 5, result));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_materialRelationGetT2DLocElements(&other, &textures[0], 5, result))
+        << "no material";
 
     ASSERT_EQ(0, QLN_texture3DCreate(&other, &solid));
     __VN_Elem *elem;
     ASSERT_EQ(0, QLN_elemQLN2VANT(&solid, &elem));
     EXPECT_TRUE(vn_texture3DOf(elem)->txt3d) << "renders need its pattern";
     ASSERT_EQ(0, QLN_materialRelationCreateT3DLoc(&other, &material, &solid)) << said();
-    EXPECT_EQ(4, QLN_materialRelationCreateT3DLoc(&other, &material, &solid));
-    EXPECT_EQ(34, QLN_materialRelationDestroyT3DLoc(&other, &second, &solid));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_materialRelationCreateT3DLoc(&other, &material, &solid));
+    EXPECT_EQ(VN_ERR_REMOVE_RELATION_PAIR, QLN_materialRelationDestroyT3DLoc(&other, &second, &solid));
     EXPECT_EQ(0, QLN_materialRelationDestroyT3DLoc(&other, &material, &solid));
 }
 

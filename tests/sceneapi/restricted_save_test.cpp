@@ -28,24 +28,24 @@ struct RestrictedSave : Databases, testing::WithParamInterface<Formula> {
         ASSERT_EQ(0, QLN_databaseLoad(target.c_str(), &database));
         ASSERT_EQ(0, QLN_sceneLoad(&database, "sample", &other)) << said();
         VN_strSet(&VN_picturePath, folder.c_str());
-        VN_elemdictSetSaveOptions(1, 0);
+        VN_elemdictSetSaveOptions(/*noMatTxt=*/1, /*noOldVersions=*/0);
     }
     void TearDown() override
     {
-        VN_elemdictSetSaveOptions(0, 0);
+        VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*noOldVersions=*/0);
         VN_strSet(&VN_picturePath, nullptr);
         Databases::TearDown();
     }
 
     std::vector<QLN_Elem> elements(VN_ChapKind kind) const
     {
-        std::vector<QLN_Elem> all;
+        std::vector<QLN_Elem> result;
         for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(VN_elemDicts[other.dictIndex], kind)))
-            all.push_back({other.dictIndex, VN_cid.id[kind], elem->index, -1, 0});
-        return all;
+            result.push_back({other.dictIndex, VN_cid.id[kind], elem->index, -1, 0});
+        return result;
     }
 
-    std::string picture()
+    std::string renderPicture()
     {
         for (const auto set : {QLN_sceneSetRenCtrlStartFrame, QLN_sceneSetRenCtrlEndFrame})
             EXPECT_EQ(0, set(&other, 20));
@@ -64,14 +64,14 @@ struct RestrictedSave : Databases, testing::WithParamInterface<Formula> {
 
 TEST_P(RestrictedSave, ShowsTheSamePictureAfterwards)
 {
-    const std::string plain = picture();
+    const std::string plain = renderPicture();
     const auto &[kind, track, text] = GetParam();
     for (const QLN_Elem &elem : elements(kind)) {
         QLN_Elem formula;
         EXPECT_EQ(0, QLN_expressionCreate(&other, &elem, track, 0, nullptr, nullptr, text, &formula))
             << said();
     }
-    const std::string moved = picture();
+    const std::string moved = renderPicture();
     ASSERT_FALSE(moved.empty());
     EXPECT_NE(plain, moved);
 
@@ -80,7 +80,7 @@ TEST_P(RestrictedSave, ShowsTheSamePictureAfterwards)
     ASSERT_EQ(0, QLN_sceneSave(&database, &other)) << said();
     ASSERT_EQ(0, QLN_sceneClear(&other));
     ASSERT_EQ(0, QLN_sceneLoad(&database, "copy", &other)) << said();
-    EXPECT_TRUE(moved == picture());
+    EXPECT_TRUE(moved == renderPicture());
 }
 
 INSTANTIATE_TEST_SUITE_P(, RestrictedSave,

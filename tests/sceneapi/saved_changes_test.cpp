@@ -66,12 +66,14 @@ struct SavedChanges : Databases {
                 named((name + ending).c_str());
                 QLN_Elem lattice;
                 if (!ending.empty()) {
-                    EXPECT_EQ(0, QLN_modelAddLattice(&other, &made, 0, 1, 1, 1, &lattice)) << said();
+                    EXPECT_EQ(0, QLN_modelAddLattice(&other, &made, /*branch=*/0, 1, 1, 1, &lattice))
+                        << said();
                 }
             };
             ASSERT_EQ(0, QLN_meshCreate(&other, 16, grid, 2, counts, around, &made)) << said();
             finish("mesh");
-            ASSERT_EQ(0, QLN_splineCreate(&other, VN_SPLINETYPE_CARDINAL, 0, 6, grid, &made)) << said();
+            ASSERT_EQ(0, QLN_splineCreate(&other, VN_SPLINETYPE_CARDINAL, /*closed=*/0, 6, grid, &made))
+                << said();
             finish("spline");
             ASSERT_EQ(0, QLN_patchCreate(&other, types, open, size, grid, &made)) << said();
             finish("patch");
@@ -169,26 +171,27 @@ TEST_F(SavedChanges, AreThereAfterALoad)
         {VN_CHAP_LIGHTS, "lamp", VN_FCV_LIGHT_COLOUR_RED, 0.25},
         {VN_CHAP_CAMERAS, "", VN_FCV_CAMERA_ASPECT, 2},
     };
-    for (const auto &one : attributes) {
-        const auto target = [this, &one] {
+    for (const auto &attribute : attributes) {
+        const auto target = [this, &attribute] {
             QLN_Elem camera = {};
-            if (!*one.name) {
+            if (!*attribute.name) {
                 EXPECT_EQ(0, QLN_sceneGetCameras(&other, 1, &camera)) << said();
             }
-            return *one.name ? find(one.kind, one.name) : camera;
+            return *attribute.name ? find(attribute.kind, attribute.name) : camera;
         };
-        rows.push_back({std::string(one.name) + ", attribute " + std::to_string(one.track),
-                        [=, this, &one] {
+        rows.push_back({std::string(attribute.name) + ", attribute " + std::to_string(attribute.track),
+                        [=, this, &attribute] {
                             const QLN_Elem element = target();
                             QLN_AttributeValue value = {QLN_TYPE_DOUBLE, {}};
-                            value.value.d = one.value;
-                            const int status = QLN_elementSetAttribute(&other, &element, one.track, &value);
+                            value.value.d = attribute.value;
+                            const int status =
+                                QLN_elementSetAttribute(&other, &element, attribute.track, &value);
                             EXPECT_TRUE(status == 0 || status == VN_ERR_WARNING) << status << said();
                         },
-                        [=, this, &one] {
+                        [=, this, &attribute] {
                             const QLN_Elem element = target();
                             QLN_AttributeValue value = {};
-                            EXPECT_EQ(0, QLN_elementGetAttribute(&other, &element, one.track, &value))
+                            EXPECT_EQ(0, QLN_elementGetAttribute(&other, &element, attribute.track, &value))
                                 << said();
                             EXPECT_EQ(0, QLN_attributeValueConvert(QLN_TYPE_DOUBLE, &value));
                             return value.value.d;

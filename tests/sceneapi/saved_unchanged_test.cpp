@@ -29,19 +29,19 @@ TEST_P(SavedUnchanged, ScenesGetNoNewFiles)
     ASSERT_EQ(0, VN_runProgram(arguments));
     ASSERT_EQ(0, QLN_databaseLoad(target.c_str(), &database));
 
-    const auto made = files();
-    for (int time = 0; time < 2; ++time) // twice, as a sample may have several scenes
+    const auto original = files();
+    for (int round = 0; round < 2; ++round) // twice, as a sample may have several scenes
         for (const auto &[name, file] : VN_latestSceneFiles(target)) {
             QLN_Scene scene;
             ASSERT_EQ(0, QLN_sceneCreate(&scene));
             ASSERT_EQ(0, QLN_sceneLoad(&database, name.c_str(), &scene)) << said();
             ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
             ASSERT_EQ(0, QLN_sceneDestroy(&scene));
-            const auto now = files();
-            EXPECT_EQ(made.size(), now.size());
-            for (const auto &[saved, written] : now)
-                EXPECT_TRUE(made.contains(saved) && made.at(saved) == written)
-                    << saved << " of " << name << ", the time number " << time;
+            const auto current = files();
+            EXPECT_EQ(original.size(), current.size());
+            for (const auto &[saved, written] : current)
+                EXPECT_TRUE(original.contains(saved) && original.at(saved) == written)
+                    << saved << " of " << name << ", the time number " << round;
         }
 }
 

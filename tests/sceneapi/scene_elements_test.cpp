@@ -18,8 +18,8 @@ TEST_F(Scenes, ListTheirElementsWithoutBecomingCurrent)
     for (const char *name : {"cube", "ball", "cone"})
         add(other, VN_modelAllocate(name));
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
-    VN_elemdictElementSetDeleteFlag(dict, dict->chapters[chapters::models].elems[1], chapters::models, 1, 1,
-                                    nullptr, nullptr, 0);
+    VN_elemdictElementSetDeleteFlag(dict, dict->chapters[chapters::models].elems[1], chapters::models,
+                                    /*index=*/1, /*del=*/1, nullptr, nullptr, /*freeSlot=*/0);
 
     int nb = 0;
     EXPECT_EQ(0, QLN_sceneGetNbModels(&other, &nb));
@@ -28,18 +28,18 @@ TEST_F(Scenes, ListTheirElementsWithoutBecomingCurrent)
     QLN_Elem els[4];
     for (QLN_Elem &el : els)
         QLN_elemInit(&el, -7, -7, -7, -7);
-    EXPECT_EQ(75, QLN_sceneGetModels(&other, 1, els));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_sceneGetModels(&other, 1, els));
     EXPECT_EQ(0, els[0].elemid);
     EXPECT_EQ(-7, els[1].elemid);
     EXPECT_EQ(0, QLN_sceneGetModels(&other, 2, els));
     EXPECT_EQ(2, els[1].elemid);
-    EXPECT_EQ(75, QLN_sceneGetModels(&other, 4, els));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_sceneGetModels(&other, 4, els));
     EXPECT_EQ(-7, els[2].elemid);
     EXPECT_TRUE(isCurrent(own));
 
     const QLN_Scene wrong = {99999, 198, 199, {}};
     said().clear();
-    EXPECT_EQ(71, QLN_sceneGetNbModels(&wrong, &nb));
+    EXPECT_EQ(QLN_ERR_SCENE, QLN_sceneGetNbModels(&wrong, &nb));
     EXPECT_EQ("71 QLN_sceneGetNbModels(): Invalid Scene referenced|", said());
 }
 
@@ -91,7 +91,7 @@ TEST_F(Scenes, CountACameraAndItsInterestAsOne)
     EXPECT_EQ(1, nb);
     QLN_Elem el;
     EXPECT_EQ(0, QLN_sceneGetCameras(&own, 1, &el));
-    EXPECT_EQ(75, QLN_sceneGetCameras(&own, 0, &el));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_sceneGetCameras(&own, 0, &el));
 }
 
 TEST_F(Scenes, HaveNames)
@@ -108,7 +108,7 @@ TEST_F(Scenes, HaveNames)
     ASSERT_EQ(0, QLN_sceneSetPrefix(&other, "first"));
     EXPECT_EQ(0, QLN_sceneGetNameLength(&other, &length));
     EXPECT_EQ(7, length);
-    EXPECT_EQ(4, QLN_sceneGetName(&other, 7, text));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneGetName(&other, 7, text));
     EXPECT_STREQ("", text);
     EXPECT_EQ(0, QLN_sceneGetName(&other, 8, text));
     EXPECT_STREQ("opening", text);
@@ -116,11 +116,11 @@ TEST_F(Scenes, HaveNames)
     EXPECT_STREQ("first", text);
 
     char untouched = 'x';
-    EXPECT_EQ(4, QLN_sceneGetPrefix(&other, 0, &untouched));
-    EXPECT_EQ(4, QLN_sceneGetPrefix(&other, -5, &untouched));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneGetPrefix(&other, 0, &untouched));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneGetPrefix(&other, -5, &untouched));
     EXPECT_EQ('x', untouched);
 
-    EXPECT_EQ(4, QLN_sceneSetName(&other, ""));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneSetName(&other, ""));
     EXPECT_TRUE(isCurrent(own));
 }
 
@@ -131,7 +131,7 @@ TEST_F(Scenes, KeepTheirNameWhenTheNewOneIsTaken)
                        nullptr, nullptr, 0, -1);
     ASSERT_EQ(0, QLN_sceneSetName(&other, "opening"));
     said().clear();
-    EXPECT_EQ(4, QLN_sceneSetName(&other, "street"));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneSetName(&other, "street"));
     EXPECT_EQ("4 Given name is already in use.|", said());
     char name[20];
     QLN_sceneGetName(&other, sizeof name, name);

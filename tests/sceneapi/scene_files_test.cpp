@@ -31,6 +31,7 @@
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/texture.h"
+#include "sceneapi/types.h"
 #include "sceneapi/updatelist.h"
 #include "tests/built.h"
 #include "tests/formula.h"
@@ -75,9 +76,10 @@ class SceneFiles : public Databases
     {
         std::set<std::string> names;
         QLN_Elem el;
-        for (QLN_Elem *at = QLN_elemGetFirstInChap(scene.dictIndex, chapters::models, 0, &el); at;
-             at = QLN_elemGetNextInChap(at, 0, &el))
-            names.insert(QLN_elemGetName(at));
+        for (QLN_Elem *handle =
+                 QLN_elemGetFirstInChap(scene.dictIndex, chapters::models, /*rootsOnly=*/0, &el);
+             handle; handle = QLN_elemGetNextInChap(handle, /*rootsOnly=*/0, &el))
+            names.insert(QLN_elemGetName(handle));
 
         std::string text;
         for (const std::string &name : names)
@@ -130,14 +132,14 @@ TEST_F(SceneFiles, AScenesFolderIsFoundAndKept)
         EXPECT_EQ(0, QLN_sceneLoad(&shots, name.c_str(), &loaded)) << name << said();
         EXPECT_EQ("opening-ball.1-0 opening-car.1-0 opening-wheel.1-0 ", names(loaded)) << name;
     }
-    EXPECT_EQ(45, QLN_sceneLoad(&shots, "later/opening.1-0", &loaded));
+    EXPECT_EQ(VN_ERR_READ_SCENE, QLN_sceneLoad(&shots, "later/opening.1-0", &loaded));
 
     add(loaded, VN_modelAllocate("cone"));
     EXPECT_EQ(0, QLN_sceneSave(&shots, &loaded)) << said();
     EXPECT_TRUE(exists(folder + "/opening.2-0.dsc"));
     EXPECT_EQ(0, QLN_sceneSaveAs(&shots, &loaded, "ending")) << said();
     EXPECT_TRUE(exists(folder + "/ending.1-0.dsc"));
-    EXPECT_EQ(117, QLN_sceneSaveAs(&shots, &loaded, "ending"));
+    EXPECT_EQ(VN_ERR_FILE_EXISTS, QLN_sceneSaveAs(&shots, &loaded, "ending"));
     const int copy = makeDatabase("copy"); // has no such folder yet
     EXPECT_EQ(0, QLN_sceneSave(&copy, &loaded)) << said();
     EXPECT_TRUE(exists("copy/SCENES/fr\u00fcher/opening.2-0.dsc"));
@@ -147,7 +149,7 @@ TEST_F(SceneFiles, AScenesFolderIsFoundAndKept)
 TEST_F(SceneFiles, ASceneWithoutANameIsNotSaved)
 {
     for (const char *name : {"", ".dsc", ".1-0.dsc", ".1-0"})
-        EXPECT_EQ(16, QLN_sceneSaveAs(&shots, &other, name)) << name;
+        EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_sceneSaveAs(&shots, &other, name)) << name;
     for (const auto &file : std::filesystem::directory_iterator(path("shots/SCENES")))
         EXPECT_FALSE(file.path().string().ends_with(".dsc")) << file.path();
     char name[20];
@@ -159,21 +161,22 @@ TEST_F(SceneFiles, ASceneWithoutANameIsNotSaved)
 TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
 {
     const std::string name = "H\xc3\xa4user", scene = "Fr\xc3\xbch-Ha\xc3\xbf";
-    const int made = makeDatabase(name.c_str());
+    const int database = makeDatabase(name.c_str());
     add(other, VN_modelAllocate("W\xfcrfel\xff"));
     qln_inScene(&other, [] {
         const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
         __VN_Material *paint = VN_materialAllocate();
         strcpy(paint->name, "Lack\xff");
-        VN_graflistAddData(vn_currentGrafList(), paint, VN_GRAF_MATERIAL, 0);
+        VN_graflistAddData(vn_currentGrafList(), paint, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         return 0;
     });
-    ASSERT_EQ(0, QLN_sceneSaveAs(&made, &other, scene.c_str())) << said();
+    ASSERT_EQ(0, QLN_sceneSaveAs(&database, &other, scene.c_str())) << said();
     EXPECT_TRUE(exists(name + "/SCENES/" + scene + ".1-0.dsc"));
 
     const auto loadAgain = [&] {
         while (VN_dbdir.count > 0)
-            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], /*deleteFiles=*/0, /*onlyIfEmpty=*/0,
+                                /*writeList=*/0, nullptr);
         int result = 0;
         ASSERT_EQ(0, QLN_databaseLoad(path(name).c_str(), &result)) << said();
         ASSERT_EQ(0, QLN_sceneClear(&loaded));
@@ -181,7 +184,7 @@ TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
         EXPECT_NE(std::string::npos, names(loaded).find("rfel")) << names(loaded);
         EXPECT_NE(std::string::npos, names(loaded).find("wheel"));
         QLN_Elem paint;
-        ASSERT_TRUE(QLN_elemGetFirstInChap(loaded.dictIndex, chapters::materials, 0, &paint));
+        ASSERT_TRUE(QLN_elemGetFirstInChap(loaded.dictIndex, chapters::materials, /*rootsOnly=*/0, &paint));
         EXPECT_TRUE(strstr(QLN_elemGetName(&paint), "Lack")) << QLN_elemGetName(&paint);
         EXPECT_EQ(std::string::npos, said().find("missing")) << said();
     };
@@ -227,7 +230,7 @@ TEST_F(SceneFiles, TexturesTakePicturesOfOtherPrograms)
     ASSERT_TRUE(writePng(path("logo.png").c_str(), 1, 1, &pixel));
     write("cut.png", "\x89PNG\r\n\x1a\n");
     int former, swapped;
-    ASSERT_EQ(0, QLN_databaseSwap(0, &shots, &former, &swapped));
+    ASSERT_EQ(0, QLN_databaseSwap(/*input=*/0, &shots, &former, &swapped));
 
     QLN_Elem texture;
     ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
@@ -239,7 +242,7 @@ TEST_F(SceneFiles, TexturesTakePicturesOfOtherPrograms)
     }
     EXPECT_TRUE(std::filesystem::exists(path("shots/PICTURES/logo.pic")));
     EXPECT_FALSE(std::filesystem::exists(path("shots/PICTURES/logo_1.pic"))) << "it is the same picture";
-    EXPECT_EQ(0, QLN_databaseSwap(0, &former, &shots, &swapped));
+    EXPECT_EQ(0, QLN_databaseSwap(/*input=*/0, &former, &shots, &swapped));
 }
 
 // So they are there for colleagues who open the scene.
@@ -248,7 +251,7 @@ TEST_F(SceneFiles, PicturesOfOtherProgramsGoIntoTheDatabaseOfTheScene)
     setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
     const uint32_t pixel = 0xFF102030;
     int usual = makeDatabase("usual"), former, swapped; // the database of the user's list
-    ASSERT_EQ(0, QLN_databaseSwap(0, &usual, &former, &swapped));
+    ASSERT_EQ(0, QLN_databaseSwap(/*input=*/0, &usual, &former, &swapped));
     ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, "saved")) << said();
     ASSERT_EQ(0, QLN_sceneLoad(&shots, "saved", &loaded)) << said();
 
@@ -268,12 +271,12 @@ TEST_F(SceneFiles, PicturesOfOtherProgramsGoIntoTheDatabaseOfTheScene)
     std::filesystem::create_directory(path("shots/PICTURES"));
     EXPECT_EQ(0, QLN_sceneClear(&loaded));
     EXPECT_EQ(path("usual/PICTURES/new"), copyOf(loaded, "new")) << "another scene, which has none yet";
-    EXPECT_EQ(0, QLN_databaseSwap(0, &former, &usual, &swapped));
+    EXPECT_EQ(0, QLN_databaseSwap(/*input=*/0, &former, &usual, &swapped));
 }
 
 TEST_F(SceneFiles, ANameWithoutVersionMeansTheFirst)
 {
-    ASSERT_EQ(0, QLN_dbSceneWrite(shots, other.dictIndex, "late", 1, 1)) << said();
+    ASSERT_EQ(0, QLN_dbSceneWrite(shots, other.dictIndex, "late", /*force=*/1, /*mode=*/1)) << said();
     EXPECT_TRUE(exists("shots/SCENES/late.1-0.dsc"));
     EXPECT_EQ(0, QLN_dbSceneRead(shots, loaded.dictIndex, "late")) << said();
     EXPECT_NE(std::string::npos, names(loaded).find("wheel"));
@@ -309,7 +312,9 @@ TEST_F(SceneFiles, ProgramsThatWriteASceneAtOnceGetAVersionEach)
         }
         return written;
     };
-    EXPECT_EQ(4, countWritten([&] { return QLN_dbSceneWrite(shots, other.dictIndex, "late", 0, 0); }));
+    EXPECT_EQ(4, countWritten([&] {
+                  return QLN_dbSceneWrite(shots, other.dictIndex, "late", /*force=*/0, /*mode=*/0);
+              }));
     for (const char *version : {"1", "2", "3", "4"})
         EXPECT_TRUE(exists(std::string("shots/SCENES/late.") + version + "-0.dsc")) << version;
 
@@ -327,7 +332,7 @@ TEST_F(SceneFiles, ALoadLeavesEverythingElseAsItWas)
 
     EXPECT_EQ(0, QLN_sceneLoad(&shots, "opening", &loaded)) << said();
     EXPECT_EQ("opening-ball.1-0 opening-car.1-0 opening-wheel.1-0 ", names(loaded));
-    EXPECT_EQ(45, QLN_sceneLoad(&shots, "closing", &loaded));
+    EXPECT_EQ(VN_ERR_READ_SCENE, QLN_sceneLoad(&shots, "closing", &loaded));
 
     EXPECT_TRUE(isCurrent(own));
     EXPECT_EQ(0, VN_standaloneRenderer);
@@ -344,7 +349,7 @@ TEST_F(SceneFiles, ADescriptionThatWasCutIsRefused)
     const std::string before = names(loaded);
     for (const size_t length : {size_t(0), original.size() / 2, original.rfind("EndOfENVIRONMENT")}) {
         write("shots/SCENES/opening.1-0.dsc", original.substr(0, length));
-        EXPECT_EQ(45, QLN_sceneLoad(&shots, "opening", &loaded)) << length;
+        EXPECT_EQ(VN_ERR_READ_SCENE, QLN_sceneLoad(&shots, "opening", &loaded)) << length;
         EXPECT_EQ(before, names(loaded));
     }
 }
@@ -358,10 +363,10 @@ TEST_F(SceneFiles, SaveAsKeepsTheNameInMemory)
     EXPECT_STREQ("opening", name);
 
     said().clear();
-    EXPECT_EQ(117, QLN_sceneSaveAs(&shots, &other, "closing.1-0"));
+    EXPECT_EQ(VN_ERR_FILE_EXISTS, QLN_sceneSaveAs(&shots, &other, "closing.1-0"));
     EXPECT_EQ("117 qln_saveAs(): File " + path("shots/SCENES/closing.1-0.dsc") + " already exists|", said());
-    EXPECT_EQ(4, QLN_sceneSaveAs(&shots, &other, "folder/closing"));
-    EXPECT_EQ(4, QLN_sceneSaveAs(nullptr, &other, "closing"));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneSaveAs(&shots, &other, "folder/closing"));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneSaveAs(nullptr, &other, "closing"));
 }
 
 // A program that only copies scenes doesn't have their settings in memory. The settings file must be copied with the
@@ -379,17 +384,17 @@ TEST_F(SceneFiles, SettingsAreCarriedToTheNextDatabase)
     write(setup, settings);
 
     ASSERT_EQ(0, QLN_dbSceneRead(shots, loaded.dictIndex, "opening.1-0")) << said();
-    ASSERT_EQ(0, QLN_dbSceneWrite(props, loaded.dictIndex, "closing.4-0", 1, 0)) << said();
+    ASSERT_EQ(0, QLN_dbSceneWrite(props, loaded.dictIndex, "closing.4-0", /*force=*/1, /*mode=*/0)) << said();
     EXPECT_TRUE(exists("props/SCENES/closing.4-0.dsc"));
     EXPECT_EQ(settings, read("props/SETUP_VANT/closing.4-0.sts"));
 
-    ASSERT_EQ(0, QLN_dbSceneWrite(props, loaded.dictIndex, "end", 1, 0)) << said();
+    ASSERT_EQ(0, QLN_dbSceneWrite(props, loaded.dictIndex, "end", /*force=*/1, /*mode=*/0)) << said();
     EXPECT_TRUE(exists("props/SCENES/end.1-0.dsc"));
     EXPECT_NE(settings, read("props/SETUP_VANT/end.1-0.sts"));
 
     // A scene saved under its own name must refer to a new settings file, too.
     ASSERT_EQ(0, QLN_dbSceneRead(shots, loaded.dictIndex, "opening.1-0")) << said();
-    ASSERT_EQ(0, QLN_dbSceneWrite(shots, loaded.dictIndex, "opening", 1, 0)) << said();
+    ASSERT_EQ(0, QLN_dbSceneWrite(shots, loaded.dictIndex, "opening", /*force=*/1, /*mode=*/0)) << said();
     EXPECT_NE(std::string::npos, read("shots/SCENES/opening.1-0.dsc").find("opening.2-0"));
     EXPECT_EQ(settings, read("shots/SETUP_VANT/opening.2-0.sts"));
     EXPECT_TRUE(isCurrent(own));
@@ -404,7 +409,8 @@ TEST_F(SceneFiles, ASaveLeavesTheSceneAtTheTimeOfItsEvaluation)
         model = vn_modelOf(VN_elemdictGetElem(vn_currentDict(), models, car.elemid));
         fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, model);
         for (const float seconds : {0.0f, 1.0f})
-            VN_fcurveAddKey(curve, VN_fkeyCreate(seconds, 10 * seconds, 0, 0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(
+                curve, VN_fkeyCreate(seconds, 10 * seconds, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
         VN_edFcvAdd(curve, vn_elementOf(model), models, model->elem);
         return 0;
     });
@@ -426,20 +432,22 @@ TEST_F(SceneFiles, ASaveLeavesTheSceneAtTheTimeOfItsEvaluation)
 TEST_F(SceneFiles, NoElementIsWrittenOverAnother)
 {
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
-    const int ball = VN_elemdictFindElemByNameOnly(dict, models, nullptr, "ball", -1, 0);
+    const int ball =
+        VN_elemdictFindElemByNameOnly(dict, models, nullptr, "ball", /*root=*/-1, /*loadedOnly=*/0);
     ASSERT_EQ(1, VN_elemdictChangeName(dict, models, VN_elemdictGetElem(dict, models, ball), nullptr, "car"));
 
-    ASSERT_EQ(0, QLN_dbSceneWrite(shots, other.dictIndex, "opening", 1, 0)) << said();
+    ASSERT_EQ(0, QLN_dbSceneWrite(shots, other.dictIndex, "opening", /*force=*/1, /*mode=*/0)) << said();
     EXPECT_TRUE(exists("shots/MODELS/opening-car.1-0.hrc"));
     EXPECT_TRUE(exists("shots/MODELS/opening-car_1.1-0.hrc"));
 }
 
 TEST_F(SceneFiles, ANamelessOrUnknownSceneIsNotWritten)
 {
-    EXPECT_EQ(16, QLN_dbSceneWrite(shots, other.dictIndex, nullptr, 1, 0));
-    EXPECT_EQ(16, QLN_dbSceneWrite(shots, -1, "closing", 1, 0));
-    EXPECT_EQ(17, QLN_dbSceneWrite(99, other.dictIndex, "closing", 1, 0));
-    EXPECT_EQ(71, QLN_dbSceneWrite(shots, VN_nbElemDicts, "closing", 1, 0));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT,
+              QLN_dbSceneWrite(shots, other.dictIndex, nullptr, /*force=*/1, /*mode=*/0));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_dbSceneWrite(shots, -1, "closing", /*force=*/1, /*mode=*/0));
+    EXPECT_EQ(VN_ERR_DATABASE, QLN_dbSceneWrite(99, other.dictIndex, "closing", /*force=*/1, /*mode=*/0));
+    EXPECT_EQ(QLN_ERR_SCENE, QLN_dbSceneWrite(shots, VN_nbElemDicts, "closing", /*force=*/1, /*mode=*/0));
     EXPECT_FALSE(exists("shots/SCENES/closing.1-0.dsc"));
 }
 
@@ -448,20 +456,20 @@ TEST_F(SceneFiles, ASaveThatFailsSaysSo)
 {
     std::filesystem::remove_all(path("shots/MODELS"));
     write("shots/MODELS");
-    EXPECT_EQ(46, QLN_sceneSave(&shots, &other));
+    EXPECT_EQ(VN_ERR_WRITE_SCENE, QLN_sceneSave(&shots, &other));
     EXPECT_FALSE(exists("shots/SCENES/opening.1-0.dsc"));
 }
 
 TEST_F(SceneFiles, OnlyRootsAreSavedByThemselves)
 {
     const QLN_Elem wheel = get("wheel"), car = get("car");
-    EXPECT_EQ(50, QLN_elementSave(&shots, &other, &wheel));
+    EXPECT_EQ(VN_ERR_WRITE_NON_ROOT, QLN_elementSave(&shots, &other, &wheel));
     EXPECT_EQ("50 QLN_elementSave() Cannot write non-root element opening-wheel.1-0|", said());
     EXPECT_FALSE(exists("shots/MODELS/opening-wheel.1-0.hrc"));
     EXPECT_EQ(0, QLN_elementSave(&shots, &other, &car)) << said();
     EXPECT_TRUE(exists("shots/MODELS/opening-car.1-0.hrc"));
     EXPECT_FALSE(exists("shots/MODELS/opening-ball.1-0.hrc"));
-    EXPECT_EQ(50, QLN_dbElemWrite(shots, &wheel, 0));
+    EXPECT_EQ(VN_ERR_WRITE_NON_ROOT, QLN_dbElemWrite(shots, &wheel, 0));
     EXPECT_EQ(0, QLN_dbElemWrite(shots, &car, 0)) << said();
 }
 
@@ -547,10 +555,10 @@ TEST_F(SceneFiles, AnElementOfADatabaseHasALatestVersion)
 TEST_F(SceneFiles, WhatIsNoElementFileIsRefused)
 {
     QLN_Elem el;
-    EXPECT_EQ(48, QLN_elementLoad(&shots, &loaded, "car", &el));
-    EXPECT_EQ(10, QLN_elementLoad(&shots, &loaded, "opening.dsc", &el));
-    EXPECT_EQ(10, QLN_elementLoad(&shots, &loaded, "car.xyz", &el));
-    EXPECT_EQ(48, QLN_elementLoad(&shots, &loaded, "car.9-0.hrc", &el));
+    EXPECT_EQ(VN_ERR_READ_ELEMENT, QLN_elementLoad(&shots, &loaded, "car", &el));
+    EXPECT_EQ(VN_ERR_CHAPTER, QLN_elementLoad(&shots, &loaded, "opening.dsc", &el));
+    EXPECT_EQ(VN_ERR_CHAPTER, QLN_elementLoad(&shots, &loaded, "car.xyz", &el));
+    EXPECT_EQ(VN_ERR_READ_ELEMENT, QLN_elementLoad(&shots, &loaded, "car.9-0.hrc", &el));
 
     // No live element may be left without an object.
     int nb;

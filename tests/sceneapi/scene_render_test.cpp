@@ -32,7 +32,7 @@ class SceneRender : public Databases
     }
 
     // Returns the suffix of the file that a renderer has just written there, or "", and removes the file.
-    static std::string take(const std::filesystem::path &directory)
+    static std::string suffixOfNewFile(const std::filesystem::path &directory)
     {
         std::string suffix;
         for (const auto &entry : std::filesystem::directory_iterator(directory))
@@ -42,7 +42,10 @@ class SceneRender : public Databases
             }
         return suffix;
     }
-    static bool takePicture(const std::filesystem::path &directory) { return take(directory) == ".pic"; }
+    static bool takePicture(const std::filesystem::path &directory)
+    {
+        return suffixOfNewFile(directory) == ".pic";
+    }
 
     std::filesystem::path pictures;
 };
@@ -64,7 +67,7 @@ TEST_F(SceneRender, ChoosesTheRendererByTheType)
     for (const auto &c : types) {
         ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, c.type));
         EXPECT_EQ(c.status, QLN_sceneRender(&other)) << c.type;
-        EXPECT_EQ(c.suffix, take(pictures)) << c.type;
+        EXPECT_EQ(c.suffix, suffixOfNewFile(pictures)) << c.type;
     }
     EXPECT_TRUE(isCurrent(own));
 }

@@ -182,9 +182,10 @@ TEST_F(Scenes, TellOldReleasesFromNewOnes)
     for (const auto &release : titles)
         EXPECT_EQ(release.result, QLN_versionCheck(release.title)) << release.title;
 
-    EXPECT_EQ(0, QLN_InitInternal("/nowhere", 0, "SDKv1.70.2")) << "a second tool of the same host";
-    EXPECT_EQ(QLN_ERR_NEW_CLIENT, QLN_InitInternal("rsrc", 0, "SDKv1.71.2"));
-    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_Init(nullptr, 0));
+    EXPECT_EQ(0, QLN_InitInternal("/nowhere", /*loadDatabases=*/0, "SDKv1.70.2"))
+        << "a second tool of the same host";
+    EXPECT_EQ(QLN_ERR_NEW_CLIENT, QLN_InitInternal("rsrc", /*loadDatabases=*/0, "SDKv1.71.2"));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_Init(nullptr, /*loadDatabases=*/0));
     EXPECT_TRUE(isCurrent(own));
 }
 

@@ -17,7 +17,7 @@ class Scenes : public testing::Test
     static void SetUpTestSuite()
     {
         VN_tellsProgress = 0;
-        ASSERT_EQ(0, QLN_InitInternal("rsrc", 0, "SDKv1.70.2"));
+        ASSERT_EQ(0, QLN_InitInternal("rsrc", /*loadDatabases=*/0, "SDKv1.70.2"));
     }
 
     void SetUp() override
@@ -40,6 +40,7 @@ class Scenes : public testing::Test
             QLN_sceneDestroy(&other);
     }
 
+    // The errors that were reported since the last clear(), each as "number message|"
     static std::string &said()
     {
         static std::string text;
@@ -56,10 +57,10 @@ class Scenes : public testing::Test
     {
         const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
         qln_inScene(&scene, [=] {
-            VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             return 0;
         });
     }
 
-    QLN_Scene own, other;
+    QLN_Scene own, other; // the current scene, and one that isn't current
 };

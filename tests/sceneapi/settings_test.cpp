@@ -2,6 +2,7 @@
 
 #include <string.h>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
@@ -315,7 +316,7 @@ TEST_F(Settings, TheCurrentFrameStaysInItsRange)
 
     QLN_AttributeValue real = {QLN_TYPE_FLOAT, {}};
     real.value.f = 40;
-    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneSetAttribute(&own, 355, &real));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneSetAttribute(&own, VN_FCV_PLAY_CURRENT_FRAME, &real));
     EXPECT_EQ(33, VN_frameCurrent);
 }
 
@@ -350,7 +351,7 @@ TEST_F(Settings, SayWhatIsMissing)
     EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_sceneSetRenCtrlXRes(nullptr, 5));
     EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_sceneGetRenCtrlFogColor(&own, &red, &green, nullptr));
     EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_sceneGetRenCtrlRlePrefixLength(&own, nullptr));
-    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneGetAttribute(&own, 566, &value));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_sceneGetAttribute(&own, VN_FCV_CUSTOM_VALUE, &value));
     EXPECT_EQ("16 QLN_sceneGetRenCtrlXRes(): scene: Null or Invalid argument|"
               "16 QLN_sceneGetRenCtrlXRes(): xres: Null or Invalid argument|"
               "16 QLN_sceneSetRenCtrlXRes(): scene: Null or Invalid argument|"

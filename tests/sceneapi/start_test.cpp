@@ -6,13 +6,27 @@
 #include "core/geometry/mesh.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
+#include "sceneapi/types.h"
 #include "tests/sceneapi/scenes.h"
 
 namespace
 {
 
 using Start = Scenes;
+
+// Clients compare these numbers. Each name is the last of a consecutive row, so that a number that was inserted shows.
+TEST(ErrorNumbers, StayAsClientsKnowThem)
+{
+    const std::pair<int, int> numbers[] = {
+        {64, VN_ERR_DYNAMIC_OBJECTS},   {70, VN_ERR_MEMORY},         {76, QLN_ERR_LIGHT_TYPE},
+        {84, QLN_ERR_NO_MODEL_TEXTURE}, {90, VN_ERR_NO_GOAL},        {106, VN_ERR_CHAIN_ROOT_TURNED_ALONE},
+        {116, QLN_ERR_NEW_CLIENT},      {121, VN_ERR_SHADER_METHOD}, {123, QLN_ERR_NO_CLUSTER_KEYS}};
+    for (const auto &[expected, number] : numbers)
+        EXPECT_EQ(expected, number);
+}
 
 TEST_F(Start, BringsTheCoreUp)
 {
@@ -40,7 +54,8 @@ TEST_F(Start, ReadsTheIconsOfLightsAndCameras)
 // scenes continue from the failed start.
 bool startsAfterAFailure()
 {
-    if (QLN_Init("/nowhere", 0) != VN_ERR_ERROR || QLN_Init("rsrc/res/qlnRsrc", 0) != 0)
+    if (QLN_Init("/nowhere", /*loadDatabases=*/0) != VN_ERR_ERROR ||
+        QLN_Init("rsrc/res/qlnRsrc", /*loadDatabases=*/0) != 0)
         return false;
 
     QLN_Scene own, created, listed[2];

@@ -57,11 +57,11 @@ class Surfaces : public Models
     int nbHoles(const QLN_Elem &face)
     {
         QLN_SubElem holes[5];
-        QLN_faceGetHoles(&other, &face, QLN_GEOM_ORIGINAL, 0, 5, holes);
+        QLN_faceGetHoles(&other, &face, QLN_GEOM_ORIGINAL, /*index=*/0, 5, holes);
         return int(std::count_if(holes, holes + 5, [](const QLN_SubElem &hole) { return hole.kind != 0; }));
     }
 
-    QLN_Elem looks(const QLN_Elem &model)
+    QLN_Elem addMaterial(const QLN_Elem &model)
     {
         QLN_Elem made;
         EXPECT_EQ(0, QLN_materialCreate(&other, &made));
@@ -76,27 +76,28 @@ TEST_F(Surfaces, FacesTakeHolesAllOrNone)
         const QLN_Elem outline = square(0, 10, nurbs), moved = square(0, 1, nurbs);
         QLN_Elem face;
         ASSERT_EQ(0, QLN_faceCreate(&other, &outline, QLN_GEOM_ORIGINAL, 0, &face)) << said();
-        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &moved, 1, 1, QLN_COORDSYS_LOCAL, {5, 5, 0, 0}));
+        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &moved, /*withGeometry=*/1, /*branch=*/1,
+                                             QLN_COORDSYS_LOCAL, {5, 5, 0, 0}));
         const QLN_Elem good[] = {square(-5, 1, nurbs), moved},
                        open[] = {square(-5, 1, nurbs), square(5, 1, nurbs, false)},
                        mixed[] = {square(5, 1, !nurbs)};
-        EXPECT_EQ(4, QLN_faceAddHoles(&other, &face, 2, open));
-        EXPECT_EQ(4, QLN_faceAddHoles(&other, &face, 1, mixed));
+        EXPECT_EQ(VN_ERR_ERROR, QLN_faceAddHoles(&other, &face, 2, open));
+        EXPECT_EQ(VN_ERR_ERROR, QLN_faceAddHoles(&other, &face, 1, mixed));
         EXPECT_EQ(0, nbHoles(face));
         ASSERT_EQ(0, QLN_faceAddHoles(&other, &face, 2, good)) << said();
         EXPECT_EQ(2, nbHoles(face));
 
         QLN_SubElem holes[2];
         int counts[2], total = 0;
-        ASSERT_EQ(0, QLN_faceGetHoles(&other, &face, QLN_GEOM_ORIGINAL, 0, 2, holes));
+        ASSERT_EQ(0, QLN_faceGetHoles(&other, &face, QLN_GEOM_ORIGINAL, /*index=*/0, 2, holes));
         ASSERT_EQ(0, QLN_holeGetNbVertices(&other, &face, 2, holes, counts)) << said();
         EXPECT_EQ(4, counts[1]);
         ASSERT_EQ(0, QLN_faceGetNbVertices(&other, &face, &total));
         EXPECT_EQ(4, total);
         QLN_Elem curve[2];
         ASSERT_EQ(0, QLN_holeExtract(&other, &face, 2, holes, curve)) << said();
-        const QLN_DVector at = vertex(curve[1], QLN_GEOM_ORIGINAL, 0);
-        EXPECT_EQ(1, std::abs(at.x - 5)) << "where the curve had been moved to";
+        const QLN_DVector movedCorner = vertex(curve[1], QLN_GEOM_ORIGINAL, 0);
+        EXPECT_EQ(1, std::abs(movedCorner.x - 5)) << "where the curve had been moved to";
         ASSERT_EQ(0, QLN_holeDestroy(&other, &face, 2, holes)) << said();
         EXPECT_EQ(0, nbHoles(face));
     }
@@ -110,7 +111,8 @@ TEST_F(Surfaces, FacesRefuseHolesThatCrossSomethingOrLieBesideThem)
                       beyond[] = {{-9, -20, 0, 1}, {-8, -20, 0, 1}, {-8, 20, 0, 1}, {-9, 20, 0, 1}};
     const auto curve = [&](const QLN_DVector *corners) {
         QLN_Elem made;
-        EXPECT_EQ(0, QLN_splineCreate(&other, VN_SPLINETYPE_LINEAR, 1, 4, corners, &made)) << said();
+        EXPECT_EQ(0, QLN_splineCreate(&other, VN_SPLINETYPE_LINEAR, /*closed=*/1, 4, corners, &made))
+            << said();
         return made;
     };
     const struct {
@@ -138,16 +140,18 @@ TEST_F(Surfaces, AreTrimmedByCurves)
 {
     const QLN_Elem surface = sheet(), cutter = square(0, 4, true);
     const QLN_DVector centre = {0, 0, 0, 0}, down = {0, 0, -1, 0};
-    ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, 3, 0, 0, 1, &centre, &down, 0)) << said();
+    ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, 3, 0, 0, /*flag=*/1, &centre, &down, 0))
+        << said();
     int count = -1;
     ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 3, &count)) << said();
     ASSERT_EQ(2, count);
 
     QLN_SubElem curves[3];
-    ASSERT_EQ(0, QLN_nurbsSurfaceGetTrimCurves(&other, &surface, QLN_GEOM_CURRENT, 0, 3, 2, curves));
-    const double middle = 0.5;
     ASSERT_EQ(0,
-              QLN_nurbsSurfaceGetIsoCurves(&other, &surface, QLN_GEOM_CURRENT, 0, 1, 1, &middle, &curves[2]));
+              QLN_nurbsSurfaceGetTrimCurves(&other, &surface, QLN_GEOM_CURRENT, /*index=*/0, 3, 2, curves));
+    const double middle = 0.5;
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetIsoCurves(&other, &surface, QLN_GEOM_CURRENT, /*index=*/0, 1, 1, &middle,
+                                              &curves[2]));
     int samples[3];
     ASSERT_EQ(0, QLN_surfaceCurveGetNbLinearSamples(&other, &surface, 3, curves, samples)) << said();
     std::vector<double> u(samples[0] + samples[1] + samples[2]), v(u.size());
@@ -167,8 +171,8 @@ TEST_F(Surfaces, AreTrimmedByCurves)
 
     // Removing a trim curve changes the numbers of the others, so only one can be removed at a time.
     QLN_SubElem trims[] = {curves[1], curves[1]}, mixed[] = {curves[1], curves[0], curves[1]};
-    EXPECT_EQ(113, QLN_trimCurveDestroy(&other, &surface, 2, trims));
-    EXPECT_EQ(78, QLN_trimCurveDestroy(&other, &surface, 3, mixed));
+    EXPECT_EQ(VN_ERR_SUBELEMENTS, QLN_trimCurveDestroy(&other, &surface, 2, trims));
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, QLN_trimCurveDestroy(&other, &surface, 3, mixed));
     ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 3, &count));
     EXPECT_EQ(1, count) << "the projected one has gone";
     ASSERT_EQ(0, QLN_trimCurveDestroy(&other, &surface, 1, &curves[1])) << said();
@@ -186,7 +190,9 @@ TEST_F(Surfaces, CutsOfLiveTrimsJoinTheirRelation)
     __VN_Model *models[] = {record(live), record(source), record(first)};
     const auto holesAt = [&](float x) {
         const QLN_Vector position = {x, 0, 0, 0};
-        EXPECT_EQ(0, QLN_modelSetTranslation(&other, &first, 1, 1, QLN_COORDSYS_LOCAL, position)) << said();
+        EXPECT_EQ(0, QLN_modelSetTranslation(&other, &first, /*withGeometry=*/1, /*branch=*/1,
+                                             QLN_COORDSYS_LOCAL, position))
+            << said();
         qln_inScene(&other, [&] {
             VN_sceneUpdateItems(x, 1, nullptr, 0);
             return 0;
@@ -203,23 +209,25 @@ TEST_F(Surfaces, CutsOfLiveTrimsJoinTheirRelation)
     });
     ASSERT_EQ(1, holesAt(0));
     const QLN_DVector centre = {0, 0, 0, 0}, down = {0, 0, -1, 0};
-    ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &live, 1, &second, 2, 0, 0, 1, &centre, &down, 0)) << said();
+    ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &live, 1, &second, 2, 0, 0, /*flag=*/1, &centre, &down, 0))
+        << said();
     EXPECT_EQ(2, holesAt(0));
     EXPECT_EQ(2, holesAt(1));
 }
 
 TEST_F(Surfaces, ShowTheirTriangles)
 {
-    const QLN_Elem box = cube(), material = looks(box);
+    const QLN_Elem box = cube(), material = addMaterial(box);
     QLN_Elem texture;
     ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
     ASSERT_EQ(0, QLN_texture2DSetMapping(&other, &texture, VN_T2D_XY));
     QLN_SubElem triangles[12], corners[36];
-    ASSERT_EQ(0, QLN_modelGetTriangles(&other, &box, QLN_GEOM_CURRENT, 0, 12, triangles)) << said();
-    QLN_Elem worn[12];
-    ASSERT_EQ(0, QLN_triangleGetMaterials(&other, &box, 12, triangles, worn)) << said();
-    EXPECT_EQ(material.elemid, worn[11].elemid);
-    ASSERT_EQ(0, QLN_triangleGetCtrlVertices(&other, &box, QLN_GEOM_CURRENT, 0, 12, triangles, corners));
+    ASSERT_EQ(0, QLN_modelGetTriangles(&other, &box, QLN_GEOM_CURRENT, /*index=*/0, 12, triangles)) << said();
+    QLN_Elem materials[12];
+    ASSERT_EQ(0, QLN_triangleGetMaterials(&other, &box, 12, triangles, materials)) << said();
+    EXPECT_EQ(material.elemid, materials[11].elemid);
+    ASSERT_EQ(
+        0, QLN_triangleGetCtrlVertices(&other, &box, QLN_GEOM_CURRENT, /*index=*/0, 12, triangles, corners));
     QLN_DVector positions[36], normals[36];
     ASSERT_EQ(0, QLN_ctrlVertexGetPositions(&other, &box, 36, corners, positions)) << said();
     ASSERT_EQ(0, QLN_ctrlVertexGetNormals(&other, &box, 36, corners, normals));
@@ -232,7 +240,8 @@ TEST_F(Surfaces, ShowTheirTriangles)
     ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &texture)) << said();
     float u[36], v[36];
     ASSERT_EQ(0, QLN_ctrlVertexGetUVTxtCoords(&other, &box, 36, corners, 36, u, v)) << said();
-    EXPECT_EQ(113, QLN_triCtrlVertexGetGlobalUVTxtCoords(&other, &box, 36, corners, 0, &texture, u, v));
+    EXPECT_EQ(VN_ERR_SUBELEMENTS,
+              QLN_triCtrlVertexGetGlobalUVTxtCoords(&other, &box, 36, corners, 0, &texture, u, v));
     for (int i = 0; i < 36; ++i)
         EXPECT_NEAR((positions[i].x + 1) / 2, u[i], 1e-3) << i;
     int one = 1;
@@ -242,21 +251,21 @@ TEST_F(Surfaces, ShowTheirTriangles)
         << said();
     EXPECT_EQ(u[1], thisU);
     corners[0].index = 99;
-    EXPECT_EQ(78, QLN_ctrlVertexGetPositions(&other, &box, 36, corners, positions));
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, QLN_ctrlVertexGetPositions(&other, &box, 36, corners, positions));
 }
 
 TEST_F(Surfaces, PolygonsHaveLooksOfTheirOwn)
 {
-    const QLN_Elem box = cube(), first = looks(box);
+    const QLN_Elem box = cube(), first = addMaterial(box);
     QLN_Elem second, textures[3], result[3];
     ASSERT_EQ(0, QLN_materialCreate(&other, &second));
     for (QLN_Elem &texture : textures)
         ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
     QLN_SubElem polygons[6];
-    ASSERT_EQ(0, QLN_meshGetPolygons(&other, &box, QLN_GEOM_ORIGINAL, 0, 6, polygons));
+    ASSERT_EQ(0, QLN_meshGetPolygons(&other, &box, QLN_GEOM_ORIGINAL, /*index=*/0, 6, polygons));
     const QLN_Elem given[] = {second, second, box};
-    EXPECT_EQ(78, QLN_polygonSetMaterials(&other, &box, 3, polygons, given)) << said();
-    EXPECT_EQ(79, polygons[2].status);
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, QLN_polygonSetMaterials(&other, &box, 3, polygons, given)) << said();
+    EXPECT_EQ(QLN_ERR_NO_TEXTURE, polygons[2].status);
     EXPECT_EQ(2, record(box)->nbMtrl);
     ASSERT_EQ(0, QLN_polygonGetMaterials(&other, &box, 3, polygons, result)) << said();
     EXPECT_EQ(second.elemid, result[1].elemid);
@@ -271,13 +280,13 @@ TEST_F(Surfaces, PolygonsHaveLooksOfTheirOwn)
     ASSERT_EQ(0, QLN_polygonGetTexture2D(&other, &box, 1, polygons, &three, result));
     EXPECT_EQ(textures[2].elemid, result[0].elemid);
     EXPECT_EQ(textures[0].elemid, result[1].elemid);
-    EXPECT_EQ(113, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygons[5], textures))
+    EXPECT_EQ(VN_ERR_SUBELEMENTS, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygons[5], textures))
         << "another material has it";
 }
 
 TEST_F(Surfaces, PolygonsShowTheWholePictureOfANewTextureOrRefuseIt)
 {
-    const QLN_Elem box = cube(), material = looks(box);
+    const QLN_Elem box = cube(), material = addMaterial(box);
     QLN_Elem textures[2], result;
     __VN_LclMap *records[2];
     for (int i = 0; i < 2; ++i) {
@@ -291,7 +300,7 @@ TEST_F(Surfaces, PolygonsShowTheWholePictureOfANewTextureOrRefuseIt)
         VN_updTxt2dEffects(records[i]);
     }
     QLN_SubElem polygons[6];
-    ASSERT_EQ(0, QLN_meshGetPolygons(&other, &box, QLN_GEOM_ORIGINAL, 0, 6, polygons));
+    ASSERT_EQ(0, QLN_meshGetPolygons(&other, &box, QLN_GEOM_ORIGINAL, /*index=*/0, 6, polygons));
     QLN_SubElem &polygon = polygons[0];
     const int one = 1;
 
@@ -306,9 +315,9 @@ TEST_F(Surfaces, PolygonsShowTheWholePictureOfANewTextureOrRefuseIt)
     // used elsewhere.
     ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &textures[1], "nowhere/lost"));
     said().clear();
-    EXPECT_EQ(113, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygon, &textures[1]));
+    EXPECT_EQ(VN_ERR_SUBELEMENTS, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygon, &textures[1]));
     EXPECT_NE(std::string::npos, said().find("98 Invalid Pic name")) << said();
-    EXPECT_EQ(98, polygon.status);
+    EXPECT_EQ(QLN_ERR_PICTURE, polygon.status);
     EXPECT_EQ(0.5f, records[1]->specular);
     ASSERT_EQ(0, QLN_materialRelationGetT2DLocElements(&other, &material, 1, &result)) << said();
     EXPECT_EQ(textures[0].elemid, result.elemid);

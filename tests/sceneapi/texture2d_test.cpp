@@ -76,7 +76,7 @@ TEST_F(Textures, GiveTheirPictureNameOnlyIfItFits)
 
     char buffer[10] = "before";
     said().clear();
-    EXPECT_EQ(4, QLN_texture2DGetPicName(&other, &texture, 9, buffer));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_texture2DGetPicName(&other, &texture, 9, buffer));
     EXPECT_STREQ("before", buffer);
     EXPECT_EQ("4 QLN_texture2DGetPicName(): Output buffer size is too small|", said());
     EXPECT_EQ(0, QLN_texture2DGetPicName(&other, &texture, 10, buffer));
@@ -135,7 +135,7 @@ TEST_F(Textures, ThatLookTheSameShareOnePicture)
     EXPECT_NE(records[0]->glTexId, records[1]->glTexId);
 
     ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &textures[2], "nowhere"));
-    EXPECT_EQ(98, QLN_sceneOptimizeTexture2D(&other, &pictures, &merged, &memory));
+    EXPECT_EQ(QLN_ERR_PICTURE, QLN_sceneOptimizeTexture2D(&other, &pictures, &merged, &memory));
 }
 
 TEST_F(Textures, KeepSixteenBitsOfMasking)
@@ -152,7 +152,7 @@ TEST_F(Textures, AreToldFromOtherElementsIfAsked)
 {
     const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
     qln_verifyFlagSet(QLN_VERIFY_TEXTURES2D);
-    EXPECT_EQ(73, QLN_texture2DSetPicName(&other, &camera, "wood"));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_texture2DSetPicName(&other, &camera, "wood"));
     EXPECT_EQ(0, qln_texture2DVerify(&other, &texture));
     qln_verifyFlagClear(QLN_VERIFY_TEXTURES2D);
     EXPECT_EQ("73 qln_texture2DVerify(): Element is not a 2D Texture|", said());
@@ -162,9 +162,9 @@ TEST_F(Textures, AreNoMaterials)
 {
     EXPECT_EQ(0, qln_materialVerify(&other, &texture));
     qln_verifyFlagSet(QLN_VERIFY_MATERIALS);
-    EXPECT_EQ(73, qln_materialVerify(&other, &texture));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, qln_materialVerify(&other, &texture));
     const QLN_Elem material = {other.dictIndex, other.chapIds.id[VN_CHAP_MATERIALS], 0, -1, 0};
-    EXPECT_EQ(13, qln_materialVerify(&other, &material)); // there is none
+    EXPECT_EQ(VN_ERR_ELEMENT, qln_materialVerify(&other, &material)); // there is none
     qln_verifyFlagClear(QLN_VERIFY_MATERIALS);
     EXPECT_EQ("73 Element is not a Material|13 qln_elementVerify(): Invalid element|", said());
 }

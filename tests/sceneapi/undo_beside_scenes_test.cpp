@@ -42,7 +42,7 @@ struct UndoBesideScenes : Scenes {
     {
         qln_inScene(&scene, [=] {
             VN_GrafList *list = vn_currentGrafList();
-            VN_graflistDeleteNode(list, VN_findGlData(list, model, VN_GRAF_MODEL), 1);
+            VN_graflistDeleteNode(list, VN_findGlData(list, model, VN_GRAF_MODEL), /*deleteBranch=*/1);
             return 0;
         });
     }
@@ -117,13 +117,13 @@ TEST_F(UndoBesideScenes, EndsWithItsScene)
     EXPECT_EQ(vn_historySteps(), 1);
 
     ASSERT_EQ(0, QLN_sceneSetCurrent(&own));
-    EXPECT_FALSE(VN_historyUndoRedo(0));
+    EXPECT_FALSE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(modelsOf(other), Names{"cube"});
     EXPECT_EQ(0, QLN_sceneDestroy(&other));
     EXPECT_EQ(vn_historySteps(), 0);
     vn_historyBeginCommand("Get, Cube");
     add(own, cube("cube"));
     vn_historyEndCommand();
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(modelsOf(own), Names{});
 }

@@ -19,6 +19,7 @@
 #include "sceneapi/element.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/model_properties.h"
+#include "sceneapi/types.h"
 #include "tests/sceneapi/scenes.h"
 
 namespace
@@ -45,7 +46,8 @@ class UpdateLists : public Scenes
         qln_inScene(&other, [&] {
             fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, model);
             for (const float seconds : {0.0f, 1.0f})
-                VN_fcurveAddKey(curve, VN_fkeyCreate(seconds, 10 * seconds, 0, 0, VN_INTERP_LINEAR));
+                VN_fcurveAddKey(curve, VN_fkeyCreate(seconds, 10 * seconds, /*slope=*/0, /*slopeFlags=*/0,
+                                                     VN_INTERP_LINEAR));
             VN_edFcvAdd(curve, vn_elementOf(model), models, model->elem);
             return 0;
         });
@@ -99,7 +101,8 @@ TEST_F(UpdateLists, WhatSpeedStretchesLooksAsInItsSequence)
         VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
         data->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)].mode = 1;
         VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, models, models, car->elem, car->elem,
-                                         VN_REL_QUICK_STRETCH, 1, 0, data, 1);
+                                         VN_REL_QUICK_STRETCH, /*rule=*/1, /*position=*/0, data,
+                                         /*active=*/1);
         return 0;
     });
     ASSERT_EQ(0, QLN_updatelistGet(&other));
@@ -146,7 +149,7 @@ TEST_F(UpdateLists, QueriesFillWhatFits)
 
     const QLN_Elem untouched = {-7, -7, -7, -7, -7};
     std::vector<QLN_Elem> els(size_t(nb), untouched);
-    EXPECT_EQ(75, QLN_updatelistGetElements(&other, nb - 1, els.data()));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_updatelistGetElements(&other, nb - 1, els.data()));
     EXPECT_EQ(-7, els.back().ed);
     EXPECT_EQ(0, QLN_updatelistGetElements(&other, nb, els.data()));
     EXPECT_EQ(other.dictIndex, els.back().ed);
@@ -155,11 +158,11 @@ TEST_F(UpdateLists, QueriesFillWhatFits)
     // many.
     std::vector<int> inputs(static_cast<size_t>(nb));
     ASSERT_EQ(0, QLN_updatelistGetNbActiveElements(&other, nb, inputs.data()));
-    int all = 0;
+    int total = 0;
     for (int &capacity : inputs)
-        all += ++capacity;
-    els.assign(size_t(all), untouched);
-    EXPECT_EQ(75, QLN_updatelistGetActiveElements(&other, nb, inputs.data(), els.data()));
+        total += ++capacity;
+    els.assign(size_t(total), untouched);
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_updatelistGetActiveElements(&other, nb, inputs.data(), els.data()));
     size_t index = 0;
     for (const int capacity : inputs) {
         for (int i = 0; i < capacity - 1; ++i)
@@ -177,8 +180,8 @@ TEST_F(UpdateLists, ACycleLeavesTheFormerList)
 
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
     constexpr int order = 121;
-    VN_elemdictAddRelation(dict, &VN_RD, car->elem, wheel->elem, order, 1, 0);
-    EXPECT_EQ(63, QLN_updatelistGet(&other));
+    VN_elemdictAddRelation(dict, &VN_RD, car->elem, wheel->elem, order, /*rule=*/1, /*position=*/0);
+    EXPECT_EQ(VN_ERR_CYCLE, QLN_updatelistGet(&other));
     EXPECT_EQ(nb, count());
 
     EXPECT_EQ(0, QLN_updatelistClear(&other));
@@ -189,10 +192,10 @@ TEST_F(UpdateLists, ScenesThatAreGoneAreRefused)
 {
     const QLN_Scene gone = {99999, 198, 199, {}};
     int nb = 5;
-    EXPECT_EQ(71, QLN_updatelistGetNbElements(&gone, &nb));
+    EXPECT_EQ(QLN_ERR_SCENE, QLN_updatelistGetNbElements(&gone, &nb));
     EXPECT_EQ(5, nb);
-    EXPECT_EQ(71, QLN_updatelistEvalScene(&gone, 0));
-    EXPECT_EQ(16, QLN_updatelistGetRelations(&other, 1, nullptr));
+    EXPECT_EQ(QLN_ERR_SCENE, QLN_updatelistEvalScene(&gone, 0));
+    EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_updatelistGetRelations(&other, 1, nullptr));
     EXPECT_EQ("71 Invalid Scene referenced|71 Invalid Scene referenced|16 QLN_updatelistGetRelations(): "
               "rels: Null or "
               "Invalid argument|",

@@ -41,16 +41,16 @@ TEST_F(Vertices, OfFacesRunOnFromTheOutlineToTheHoles)
     face->nbHoles = 2;
     for (VN_Spline *part : parts)
         free(part);
-    const QLN_Elem model = made(VN_MODELTYPE_FACE, face);
+    const QLN_Elem model = makeModel(VN_MODELTYPE_FACE, face);
 
     QLN_DVector result[10] = {};
-    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 10, result)) << said();
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, 10, result)) << said();
     EXPECT_EQ(30, result[3].y);
     EXPECT_EQ(1, result[5].y);
     EXPECT_EQ(4, result[9].y);
 
     result[5] = {7, 8, 9, 1};
-    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 10, result)) << said();
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, 10, result)) << said();
     EXPECT_EQ(8, vertex(model, QLN_GEOM_ORIGINAL, 5).y);
     const VN_SplineKey &key = static_cast<VN_Face *>(record(model)->data[0])->holes[0].keys[1];
     EXPECT_EQ(8, key.inHandle.y); // handles move with their point
@@ -63,7 +63,7 @@ TEST_F(Vertices, OfNurbsAreTheirPlacesAndWeights)
     __VN_NurbsCrv *curve = VN_spline2NurbsCrvKeepCurve(spline);
     VN_splineDispose(&spline);
     curve->points[1] = {2, 4, 6, 2, 0};
-    const QLN_Elem model = made(VN_MODELTYPE_NURBS_CURVE, curve);
+    const QLN_Elem model = makeModel(VN_MODELTYPE_NURBS_CURVE, curve);
     int count = 0;
     ASSERT_EQ(0, QLN_modelGetNbVertices(&other, &model, &count));
 
@@ -84,16 +84,17 @@ TEST_F(Vertices, AreReadAsFarAsTheyGo)
 {
     const QLN_Elem model = cube();
     QLN_DVector result[9] = {};
-    EXPECT_EQ(75, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 9, result));
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, 9, result));
     EXPECT_EQ(1, result[7].w);
     EXPECT_EQ(0, result[8].w);
-    EXPECT_EQ(75, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, -1, result));
-    EXPECT_EQ(27, QLN_modelGetVertices(&other, &model, QLN_GEOM_SHAPE, 1, 8, result));
-    EXPECT_EQ(27, QLN_modelSetVertices(&other, &model, QLN_GEOM_SHAPE, 0, 8, result));
+    EXPECT_EQ(QLN_ERR_COUNT,
+              QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, -1, result));
+    EXPECT_EQ(VN_ERR_SHAPE_ID, QLN_modelGetVertices(&other, &model, QLN_GEOM_SHAPE, /*index=*/1, 8, result));
+    EXPECT_EQ(VN_ERR_SHAPE_ID, QLN_modelSetVertices(&other, &model, QLN_GEOM_SHAPE, /*index=*/0, 8, result));
 
     // The displayed geometry may be changed without changing the original.
     result[0] = {-5, 0, 0, 1};
-    EXPECT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_CURRENT, 0, 8, result)) << said();
+    EXPECT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_CURRENT, /*index=*/0, 8, result)) << said();
     EXPECT_EQ(-5, vertex(model, QLN_GEOM_CURRENT, 0).x);
     EXPECT_EQ(-1, vertex(model, QLN_GEOM_ORIGINAL, 0).x);
 }
@@ -172,10 +173,11 @@ TEST_F(Vertices, HaveABoxThatFollowsThem)
     };
     EXPECT_EQ(2, width());
     std::vector<QLN_DVector> points(8);
-    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 8, points.data()));
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, 8, points.data()));
     for (QLN_DVector &point : points)
         point.x *= 3;
-    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 8, points.data())) << said();
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, 8, points.data()))
+        << said();
     EXPECT_EQ(6, width());
 }
 
@@ -183,17 +185,19 @@ TEST_F(Vertices, BecomeCornersOfTriangles)
 {
     const QLN_Elem model = cube();
     int count = -1;
-    EXPECT_EQ(13, QLN_modelGetNbTriangles(&other, &model, QLN_GEOM_SHAPE, 0, &count));
+    EXPECT_EQ(VN_ERR_ELEMENT, QLN_modelGetNbTriangles(&other, &model, QLN_GEOM_SHAPE, 0, &count));
     EXPECT_EQ(0, count);
     ASSERT_EQ(0, QLN_modelGetNbTriangles(&other, &model, QLN_GEOM_ORIGINAL, 0, &count));
     ASSERT_EQ(12, count);
 
     QLN_SubElem triangles[12] = {};
-    EXPECT_EQ(83, QLN_modelGetTriangles(&other, &model, QLN_GEOM_ORIGINAL, 0, 12, triangles));
+    EXPECT_EQ(QLN_ERR_NO_MATERIAL,
+              QLN_modelGetTriangles(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, 12, triangles));
     const QLN_Elem looks = material();
     ASSERT_EQ(0, QLN_modelRelationCreateMat(&other, &model, &looks));
-    ASSERT_EQ(0, QLN_modelGetTriangles(&other, &model, QLN_GEOM_ORIGINAL, 0, 12, triangles)) << said();
-    EXPECT_EQ(3, triangles[11].kind);
+    ASSERT_EQ(0, QLN_modelGetTriangles(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, 12, triangles))
+        << said();
+    EXPECT_EQ(QLN_PART_TRIANGLE, triangles[11].kind);
     EXPECT_EQ(11, triangles[11].index);
 
     // The edges of a cube are hard, so each side has corners of its own.
@@ -206,10 +210,10 @@ TEST_F(Vertices, BecomeCornersOfTriangles)
 
     // The corners belong to the former geometry and are no longer valid.
     QLN_DVector moved[8] = {};
-    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 8, moved)) << said();
-    EXPECT_EQ(80, QLN_modelGetTriVertices(&other, &model, 0, corners.data()));
-    const QLN_Elem line = made(VN_MODELTYPE_SPLINE, outline(4, 1));
-    EXPECT_EQ(81, QLN_modelGetNbTriangles(&other, &line, QLN_GEOM_ORIGINAL, 0, &count));
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, 8, moved)) << said();
+    EXPECT_EQ(QLN_ERR_NO_TRIANGLES, QLN_modelGetTriVertices(&other, &model, 0, corners.data()));
+    const QLN_Elem line = makeModel(VN_MODELTYPE_SPLINE, outline(4, 1));
+    EXPECT_EQ(QLN_ERR_LINES_ONLY, QLN_modelGetNbTriangles(&other, &line, QLN_GEOM_ORIGINAL, 0, &count));
 }
 
 } // namespace

@@ -119,12 +119,13 @@ TEST_F(Databases, HeldChainsKeepTheirFeetWhereverTheirSceneIsSaved)
     __VN_Model *foot = nullptr;
     qln_inScene(&other, [&] {
         __VN_Model *root = VN_chainCreate({}, {}),
-                   *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR);
-        foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 1.5f}, 4, VN_IKCNS_NONE);
-        VN_skeChainRename(root, 1);
+                   *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_UP_VECTOR);
+        foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 1.5f}, 4, VN_IKCNS_NONE);
+        VN_skeChainRename(root, /*newChain=*/1);
         fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, root);
         for (const auto &[frame, x] : {std::pair{1, 0.0f}, {13, 2.0f}, {25, 20.0f}})
-            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, x, 0, 0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(curve,
+                            VN_fkeyFrameCreate(frame, x, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
         __VN_Elem *elem = vn_elementOf(root);
         VN_edFcvAdd(curve, elem, chapters::models, elem->index);
         for (const int frame : frames) {

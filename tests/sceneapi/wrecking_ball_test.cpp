@@ -36,9 +36,11 @@ TEST_F(WreckingBall, ALoadedSimulationPlaysAndRunsAgainToTheSameEnd)
         EXPECT_GT(position.y, 1) << name << " has sunk into the ground";
 
     qln_inScene(&scene, [] {
-        vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) { VN_dynaSimulationDispose(chain, 1); });
+        vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
+            VN_dynaSimulationDispose(chain, VN_BACK_TO_ANIMATION);
+        });
         const int end = std::exchange(VN_frameEnd, 24);
-        vn_simulateSegmentLaunch(1);
+        vn_simulateSegmentLaunch(/*fromStart=*/1);
         VN_frameEnd = end;
         return 0;
     });

@@ -26,13 +26,13 @@ TEST_F(Models, AreTakenForNothingElse)
     const QLN_Elem camera = {scene.dictIndex, scene.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
     const QLN_Elem stale = gone;
     ASSERT_EQ(0, QLN_elementDestroy(&scene, &gone)) << said();
-    QLN_Elem nowhere = model, ofOther = model;
+    QLN_Elem nowhere = model, ofOtherScene = model;
     nowhere.ed = 1000;
-    ofOther.ed = own.dictIndex;
+    ofOtherScene.ed = own.dictIndex;
 
     const struct {
         const char *name;
-        const QLN_Elem *taken; // a handle of the right kind
+        const QLN_Elem *accepted; // a handle of the right kind
         std::function<int(const QLN_Elem *)> call;
     } functions[] = {
         {"QLN_modelTouch", &model, [](const QLN_Elem *el) { return QLN_modelTouch(el); }},
@@ -55,10 +55,10 @@ TEST_F(Models, AreTakenForNothingElse)
          }},
     };
     const QLN_Elem *const handles[] = {&model,  &light, &material, &texture,
-                                       &camera, &stale, &nowhere,  &ofOther};
+                                       &camera, &stale, &nowhere,  &ofOtherScene};
     for (const auto &function : functions)
         for (const QLN_Elem *handle : handles)
-            if (handle != function.taken) {
+            if (handle != function.accepted) {
                 EXPECT_NE(0, function.call(handle)) << function.name << " of chapter " << handle->chapid;
             }
     QLN_gpropsDispose(&props);

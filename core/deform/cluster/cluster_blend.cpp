@@ -73,10 +73,10 @@ static bool findMovers(const __VN_Model *model, float time, std::vector<Mover> *
 static auto entriesOf(const Mover &mover, const Run &run, int first, int last)
 {
     const auto pointOf = [&](int i) { return vn_clusterPoint(mover.cluster, run.type, i); };
-    const auto all = std::views::iota(0, mover.nbEntries);
+    const auto indexes = std::views::iota(0, mover.nbEntries);
     return std::ranges::subrange(
-        std::ranges::lower_bound(all, vn_ClusterPoint{run.contour, first}, {}, pointOf),
-        std::ranges::lower_bound(all, vn_ClusterPoint{run.contour, last}, {}, pointOf));
+        std::ranges::lower_bound(indexes, vn_ClusterPoint{run.contour, first}, {}, pointOf),
+        std::ranges::lower_bound(indexes, vn_ClusterPoint{run.contour, last}, {}, pointOf));
 }
 
 static void addEntry(const Mover &mover, const Run &run, int entry, int point, double *sum)

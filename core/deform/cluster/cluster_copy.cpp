@@ -84,11 +84,12 @@ void VN_klusterListAssignToModel(__VN_Model *model, kluster *list)
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = vn_elementOf(model);
     for (kluster *cluster = elem ? list : nullptr; cluster; cluster = cluster->next) {
-        __VN_Elem *own = vn_elementOf(cluster);
-        if (!own)
+        __VN_Elem *clusterElem = vn_elementOf(cluster);
+        if (!clusterElem)
             continue;
-        VN_relRemoveRelations(dict, own, chapters::clusters, own->index, /*backward=*/1);
-        VN_elemdictAddRelation(dict, &VN_RD, elem->index, own->index, VN_REL_MODEL_CLUSTER, /*rule=*/1,
+        VN_relRemoveRelations(dict, clusterElem, chapters::clusters, clusterElem->index, /*backward=*/1);
+        VN_elemdictAddRelation(dict, &VN_RD, elem->index, clusterElem->index, VN_REL_MODEL_CLUSTER,
+                               /*rule=*/1,
                                /*position=*/0);
         renameElement(cluster, elem->listNode ? elem->listNode->prefix : nullptr,
                       std::string(model->name ? model->name : "") + (cluster->name ? cluster->name : ""));

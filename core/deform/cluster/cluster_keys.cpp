@@ -33,7 +33,7 @@ static int numberOf(const VN_ClusterData *anim, const VN_ClusterKey *wanted)
     return -1;
 }
 
-static void takePoints(VN_ClusterKey *key, const kluster *cluster, VN_ModelType type, void *shape)
+static void storePointsInKey(VN_ClusterKey *key, const kluster *cluster, VN_ModelType type, void *shape)
 {
     const int floats = vn_clusterKeyFloats(type);
     vn_eachClusterPoint(cluster, type, shape, [&](int runIndex, int point, int entry) {
@@ -43,7 +43,7 @@ static void takePoints(VN_ClusterKey *key, const kluster *cluster, VN_ModelType 
     });
 }
 
-static void putPoints(const VN_ClusterKey *key, const kluster *cluster, VN_ModelType type, void *shape)
+static void applyKeyToShape(const VN_ClusterKey *key, const kluster *cluster, VN_ModelType type, void *shape)
 {
     const int floats = vn_clusterKeyFloats(type);
     vn_eachClusterPoint(cluster, type, shape, [&](int runIndex, int point, int entry) {
@@ -66,9 +66,9 @@ void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shap
             void *shape = kind->copy(model->data[0]);
             if (!shape)
                 return;
-            putPoints(key, cluster, model->type, shape);
+            applyKeyToShape(key, cluster, model->type, shape);
             change(shape);
-            takePoints(key, cluster, model->type, shape);
+            storePointsInKey(key, cluster, model->type, shape);
             kind->dispose(shape);
         }
 }
@@ -92,7 +92,7 @@ static int insertKey(__VN_Model *model, kluster *cluster, const vn_KeySeries &se
     VN_ClusterKey *key = VN_clusterKeyAllocate(cluster->nbPoints, model->type);
     if (!key)
         return -1;
-    takePoints(key, cluster, model->type, model->data[0]);
+    storePointsInKey(key, cluster, model->type, model->data[0]);
 
     VN_ClusterData *anim = cluster->anim;
     VN_ClusterKey **link = linkTo(anim, newKey.key);
@@ -143,7 +143,7 @@ int vn_clusterAddKey(__VN_Model *model)
         return insertKey(model, cluster, series, newKey);
 
     cluster->anim->curKey = *linkTo(cluster->anim, newKey.key);
-    takePoints(cluster->anim->curKey, cluster, model->type, model->data[0]);
+    storePointsInKey(cluster->anim->curKey, cluster, model->type, model->data[0]);
     return -2;
 }
 
@@ -182,7 +182,7 @@ int vn_clusterDeleteKey(__VN_Model *model)
 
 static void showKey(__VN_Model *model, const kluster *cluster)
 {
-    putPoints(cluster->anim->curKey, cluster, model->type, model->data[0]);
+    applyKeyToShape(cluster->anim->curKey, cluster, model->type, model->data[0]);
     if (vn_modelIsSkin(model))
         VN_envelopCompUpdate(model);
     VN_modelTouchGeometry(model);

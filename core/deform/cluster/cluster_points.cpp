@@ -47,12 +47,13 @@ void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_Blend
 
 int vn_clusterPointNumber(const kluster *cluster, VN_ModelType type, void *geometry, int i)
 {
-    const vn_ClusterPoint at = vn_clusterPoint(cluster, type, i);
+    const vn_ClusterPoint clusterPoint = vn_clusterPoint(cluster, type, i);
     int before = 0; // points in earlier runs
     vn_PointRun run;
     for (int runIndex = 0; vn_pointRun(geometry, type, runIndex, &run); ++runIndex) {
-        if (vn_clusterContour(type, run, runIndex) == at.contour)
-            return at.point >= 0 && at.point < run.count ? before + at.point : -1;
+        if (vn_clusterContour(type, run, runIndex) == clusterPoint.contour)
+            return clusterPoint.point >= 0 && clusterPoint.point < run.count ? before + clusterPoint.point
+                                                                             : -1;
         before += run.count;
     }
     return -1;

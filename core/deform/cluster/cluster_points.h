@@ -49,11 +49,12 @@ void vn_eachClusterPoint(const kluster *cluster, VN_ModelType type, void *geomet
     for (int runIndex = 0; vn_pointRun(geometry, type, runIndex, &points); ++runIndex) {
         const int contour = vn_clusterContour(type, points, runIndex);
         for (; entry < cluster->nbPoints; ++entry) {
-            const vn_ClusterPoint at = vn_clusterPoint(cluster, type, entry);
-            if (at.contour > contour)
+            const vn_ClusterPoint clusterPoint = vn_clusterPoint(cluster, type, entry);
+            if (clusterPoint.contour > contour)
                 break;
-            if (at.contour == contour && at.point >= 0 && at.point < points.count)
-                visit(runIndex, at.point, entry);
+            if (clusterPoint.contour == contour && clusterPoint.point >= 0 &&
+                clusterPoint.point < points.count)
+                visit(runIndex, clusterPoint.point, entry);
         }
     }
 }

@@ -75,10 +75,10 @@ int vn_klusterSetFromTagged(__VN_Model *model, kluster *cluster)
     if (!indexes)
         return 0;
     int32_t *next = indexes;
-    for (const vn_ClusterPoint &at : tagged) {
+    for (const vn_ClusterPoint &point : tagged) {
         if (perPoint == 2)
-            *next++ = at.contour;
-        *next++ = at.point;
+            *next++ = point.contour;
+        *next++ = point.point;
     }
 
     const kluster former = *cluster;

@@ -98,14 +98,14 @@ void VN_envelopSkelReset(__VN_Model *model, int siblings)
 
 // ---- Roles and lists of the joints
 
-static void takeBoundsRest(__VN_Model *bone)
+static void saveRestOfBounds(__VN_Model *bone)
 {
     for (__VN_Model *son = bone->son; son; son = son->brother)
         if (vn_isAssignmentBound(son))
             vn_saveRestPose(son);
 }
 
-static void takeRole(__VN_Model *model, int level, bool local)
+static void setRole(__VN_Model *model, int level, bool local)
 {
     if (level > 0) {
         if (isFree(model))
@@ -140,7 +140,7 @@ static void bind(const Binding &binding, __VN_Model *model, int level, int colou
             continue;
 
         if (placed < 0)
-            takeRole(model, level, binding.local);
+            setRole(model, level, binding.local);
         int next = colour;
         if (!model->envInfo) {
             model->envInfo = VN_envelopInfoAllocate();
@@ -156,7 +156,7 @@ static void bind(const Binding &binding, __VN_Model *model, int level, int colou
             for (__VN_Model *skin : binding.skins)
                 vn_envelopListAppend(model->envInfo, skin);
         vn_saveRestPose(model);
-        takeBoundsRest(model);
+        saveRestOfBounds(model);
         bind(binding, model->son, level + 1, next, VN_WITH_SIBLINGS);
     }
 }
@@ -189,7 +189,7 @@ static void collectSkins(std::vector<__VN_Model *> &skins, __VN_Model *model, co
 
         model->envRole = role;
         if (role == VN_ENV_RIGID)
-            vn_takeWorldRest(model);
+            vn_saveWorldRest(model);
         skins.push_back(model);
         collectSkins(skins, model->son, skeleton, role, VN_WITH_SIBLINGS);
     }
@@ -385,7 +385,7 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
 
     Binding binding = {{}, levels, vn_isLocalEnvelope(envelope)};
     if (envelope->envRole == VN_ENV_RIGID)
-        vn_takeWorldRest(envelope);
+        vn_saveWorldRest(envelope);
     else
         binding.skins.push_back(envelope);
     collectSkins(binding.skins, envelope->son, skeleton, envelope->envRole, VN_WITH_SIBLINGS);

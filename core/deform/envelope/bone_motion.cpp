@@ -88,9 +88,9 @@ struct WorldPose {
         pose.scaling = vn_scaleTimes(scaling, local.scaling);
         pose.rotation = rotationOf(local.rotation) * rotation;
 
-        Matrix own = stretched(local.scaling, rotationOf(local.rotation));
-        own.setPosition(local.translation);
-        pose.matrix = own * matrix;
+        Matrix localMatrix = stretched(local.scaling, rotationOf(local.rotation));
+        localMatrix.setPosition(local.translation);
+        pose.matrix = localMatrix * matrix;
         if (!scalesClassically()) {
             const VN_Vector position = {float(pose.matrix.m[3][0]), float(pose.matrix.m[3][1]),
                                         float(pose.matrix.m[3][2])};
@@ -108,8 +108,8 @@ constexpr envsrt NOT_MOVED = {{1, 1, 1}, {}, {}};
 // straight: true for a flexible skin, which was built around the straight chain
 envsrt localRest(const __VN_Model *bone, bool straight)
 {
-    const envsrt now = {bone->scal, bone->vrot, bone->trans};
-    envsrt rest = bone->envRest ? *bone->envRest : now;
+    const envsrt present = {bone->scal, bone->vrot, bone->trans};
+    envsrt rest = bone->envRest ? *bone->envRest : present;
     if (bone->type != VN_MODELTYPE_JOINT && !vn_modelIsEffector(bone))
         return rest;
 
@@ -172,13 +172,13 @@ float withinHalfTurn(float angle)
     return std::remainder(angle, 2 * PI);
 }
 
-float zone(const __VN_Model *joint)
+float zoneSize(const __VN_Model *joint)
 {
     const float size = joint->envInfo ? std::clamp(joint->envInfo->areaLimit, 0.0f, 0.5f) : 0.0f;
     return size > SMALL ? size : 0.0f;
 }
 
-Matrix turnedBack(Matrix rotation)
+Matrix inverseRotation(Matrix rotation)
 {
     for (int row = 0; row < 3; ++row)
         for (int column = 0; column < row; ++column)
@@ -189,7 +189,7 @@ Matrix turnedBack(Matrix rotation)
 // The rotation of a joint since the rest pose
 Matrix turnOf(const __VN_Model *joint, bool straight)
 {
-    return rotationOf(joint->vrot) * turnedBack(rotationOf(localRest(joint, straight).rotation));
+    return rotationOf(joint->vrot) * inverseRotation(rotationOf(localRest(joint, straight).rotation));
 }
 
 vn_BoneMotion::Frame frameOf(const Matrix &skin, const Matrix &skinInverse, const Matrix &restInverse,
@@ -218,11 +218,11 @@ void setStretchBefore(vn_BoneMotion::Frame &frame, const WorldPose &boneAtRest, 
     Matrix before;
     if (scalesClassically()) { // `out` contains the joint's own scaling, after the rotation
         const Matrix turn = turnOf(next, straight);
-        before = turnedBack(turn) * stretched(vn_scaleOver({1, 1, 1}, next->scal, SMALL), turn);
+        before = inverseRotation(turn) * stretched(vn_scaleOver({1, 1, 1}, next->scal, SMALL), turn);
     } else {
         const Matrix atRest = rotationOf(localRest(next, straight).rotation);
         before = stretched(nextAtRest.scaling, atRest) *
-                 stretched(vn_scaleOver(bone->gscl, boneAtRest.scaling, SMALL), turnedBack(atRest));
+                 stretched(vn_scaleOver(bone->gscl, boneAtRest.scaling, SMALL), inverseRotation(atRest));
     }
     before.store(frame.before);
 }
@@ -297,9 +297,9 @@ float vn_BoneMotion::swellingAt(float along, const VN_Vector &p) const
 }
 
 // Rises from 0 at the start of a zone to 1 at the joint. It is level at both ends, so that the skin gets no edge.
-static float depth(float fromJoint, float zone)
+static float depth(float fromJoint, float zoneSize)
 {
-    const float s = std::min(1.0f, 1 - fromJoint / zone);
+    const float s = std::min(1.0f, 1 - fromJoint / zoneSize);
     return s * s * (3 - 2 * s);
 }
 
@@ -340,8 +340,8 @@ VN_Vector vn_BoneMotion::move(const Grip &grip, const VN_Vector &rest) const
 
     const VN_Vector &a = frame.axis;
     const VN_Vector across = {a.y * p.z - a.z * p.y, a.z * p.x - a.x * p.z, a.x * p.y - a.y * p.x};
-    const float on = (a.x * p.x + a.y * p.y + a.z * p.z) * (1 - grip.cosine);
-    return vn_transformPoint(frame.out, p * grip.cosine + across * grip.sine + a * on);
+    const float alongAxis = (a.x * p.x + a.y * p.y + a.z * p.z) * (1 - grip.cosine);
+    return vn_transformPoint(frame.out, p * grip.cosine + across * grip.sine + a * alongAxis);
 }
 
 // ---- All bones
@@ -372,8 +372,8 @@ static std::vector<vn_BoneMotion> motionsIn(const Matrix &toWorld, const Matrix 
         const bool carriesSkin = afterRoot && bone->envRole == VN_ENV_ROOT_CHAIN;
         const bool straight = skin->envRole == VN_ENV_FLEXIBLE;
 
-        motion.jointZone = zone(bone);
-        motion.nextZone = last ? 0.0f : zone(next);
+        motion.jointZone = zoneSize(bone);
+        motion.nextZone = last ? 0.0f : zoneSize(next);
         motion.jointStiff = afterRoot && (!VN_glbAnim.envFirstJoint || carriesSkin || scalesClassically());
         setBulge(motion, *bone->envInfo, carriesSkin ? 0.0f : bendOf(bone, straight),
                  last ? 0.0f : bendOf(next, straight), last);

@@ -150,7 +150,7 @@ void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat)
         if (vn_modelIsChainRoot(node) && !node->envInfo && VN_envelopLevel(node->son) == 0)
             completeChain(node, /*level=*/0);
         if (node->envRole == VN_ENV_RIGID && !node->envRest)
-            vn_takeWorldRest(node);
+            vn_saveWorldRest(node);
         if (VN_envelopLevel(node) == 0 && vn_isEnvelopeSkeleton(node))
             reconnect(node, afterLoad && oldFormat);
         if (vn_isAssignmentBound(node) && !node->envRest && node->father && node->father->envInfo)

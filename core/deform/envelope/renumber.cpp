@@ -109,17 +109,17 @@ static void eachNeighbour(const void *geometry, VN_ModelType type, int point, Vi
 }
 
 // Adds the weights of a neighbour, multiplied by `fraction`.
-static void takeOver(std::vector<Share> &shares, const std::vector<Share> &from, float fraction)
+static void addShares(std::vector<Share> &shares, const std::vector<Share> &from, float fraction)
 {
     for (const Share &share : from) {
-        auto own = std::find_if(shares.begin(), shares.end(),
-                                [&](const Share &each) { return each.bone == share.bone; });
-        if (own == shares.end())
-            own = shares.insert(own, {share.bone, 0, 0, 0, 0});
-        own->along += fraction * share.along;
-        own->distance += fraction * share.distance;
-        own->weight += fraction * share.weight;
-        own->sources += fraction;
+        auto entry = std::find_if(shares.begin(), shares.end(),
+                                  [&](const Share &each) { return each.bone == share.bone; });
+        if (entry == shares.end())
+            entry = shares.insert(entry, {share.bone, 0, 0, 0, 0});
+        entry->along += fraction * share.along;
+        entry->distance += fraction * share.distance;
+        entry->weight += fraction * share.weight;
+        entry->sources += fraction;
     }
 }
 
@@ -132,8 +132,8 @@ static void addWeight(envlist *list, int point, const Share &share)
 }
 
 // Gives a new point the weights of its neighbours; nearer ones count more. False: none of them has final weights yet
-static bool takeFromNeighbours(const vn_PointRun &run, const void *geometry, VN_ModelType type, int point,
-                               const std::vector<char> &isKnown, std::vector<std::vector<Share>> &shares)
+static bool blendFromNeighbours(const vn_PointRun &run, const void *geometry, VN_ModelType type, int point,
+                                const std::vector<char> &isKnown, std::vector<std::vector<Share>> &shares)
 {
     const VN_Vector position = vn_readPosition(run, point);
     float sum = 0;
@@ -146,7 +146,7 @@ static bool takeFromNeighbours(const vn_PointRun &run, const void *geometry, VN_
         sum += beside.back().second;
     });
     for (const auto &[other, closeness] : beside)
-        takeOver(shares[size_t(point)], shares[size_t(other)], closeness / sum);
+        addShares(shares[size_t(point)], shares[size_t(other)], closeness / sum);
     for (Share &share : shares[size_t(point)]) {
         share.along /= share.sources;
         share.distance /= share.sources;
@@ -183,7 +183,7 @@ static void shareWithNew(__VN_Model *skin, const std::vector<vn_Bone> &bones, vo
     while (!waiting.empty()) {
         std::vector<int> settled, later;
         for (const int point : waiting) {
-            const bool isSettled = takeFromNeighbours(run, geometry, skin->type, point, isKnown, shares);
+            const bool isSettled = blendFromNeighbours(run, geometry, skin->type, point, isKnown, shares);
             (isSettled ? settled : later).push_back(point);
         }
         if (settled.empty())

@@ -26,7 +26,7 @@ static uint32_t moveMark(VN_ModelType type)
 }
 
 // Returns whether the point was edited, and clears its mark.
-static bool takeEdit(const vn_PointRun &run, int point, uint32_t mark)
+static bool testAndClearEdited(const vn_PointRun &run, int point, uint32_t mark)
 {
     char *flags = run.flags + size_t(point) * run.flagStride;
     if (run.rational) {
@@ -105,7 +105,7 @@ void VN_envelopUpdateInitDef(__VN_Model *model)
     const vn_SkinGrips *grips = vn_skinGrips(model, bones, rest.count);
     const int dragged = model->type == VN_MODELTYPE_SPLINE && VN_mdlPnt >= 0 ? VN_mdlPnt / 3 : VN_mdlPnt;
     for (int i = 0; i < rest.count; ++i) {
-        if (!takeEdit(posed, i, moveMark(model->type)) && i != dragged)
+        if (!testAndClearEdited(posed, i, moveMark(model->type)) && i != dragged)
             continue;
 
         const VN_Vector wanted = vn_readPosition(posed, i);

@@ -131,7 +131,7 @@ void vn_saveRestPose(__VN_Model *model)
         *model->envRest = {model->scal, model->vrot, model->trans};
 }
 
-void vn_takeWorldRest(__VN_Model *model)
+void vn_saveWorldRest(__VN_Model *model)
 {
     vn_saveRestPose(model);
     if (model->envRest)

@@ -41,4 +41,4 @@ envlist *vn_skinOfBone(const __VN_Model *bone, const __VN_Model *envelope);
 
 // Saves the model's present placement as its rest pose
 void vn_saveRestPose(__VN_Model *model);
-void vn_takeWorldRest(__VN_Model *model); // saves its placement in the world, for rigid envelopes
+void vn_saveWorldRest(__VN_Model *model); // saves its placement in the world, for rigid envelopes

@@ -53,9 +53,9 @@ static bool isCurrent(const vn_SkinGrips &grips, const std::vector<vn_Bone> &bon
 
 static vn_SkinGrips *makeGrips(const __VN_Model *skin, const std::vector<vn_Bone> &bones, int nbPoints)
 {
-    auto *made = new vn_SkinGrips{revision, {}, std::vector<int32_t>(size_t(nbPoints) + 1), {}, {}};
+    auto *result = new vn_SkinGrips{revision, {}, std::vector<int32_t>(size_t(nbPoints) + 1), {}, {}};
     for (const vn_Bone &bone : bones)
-        made->bones.push_back(bone.model);
+        result->bones.push_back(bone.model);
 
     const auto eachGrip = [&](auto visit) {
         for (size_t i = 0; i < bones.size(); ++i) {
@@ -69,16 +69,16 @@ static vn_SkinGrips *makeGrips(const __VN_Model *skin, const std::vector<vn_Bone
     };
 
     // A counting sort by point: counts the entries, computes the first index of each point, then fills the array.
-    std::vector<int32_t> &first = made->first;
+    std::vector<int32_t> &first = result->first;
     eachGrip([&](int point, const vn_SkinGrip &) { ++first[point]; });
     int32_t sum = 0;
     for (int32_t &start : first)
         sum += std::exchange(start, sum);
-    made->grips.resize(sum);
-    eachGrip([&](int point, const vn_SkinGrip &grip) { made->grips[first[point]++] = grip; });
+    result->grips.resize(sum);
+    eachGrip([&](int point, const vn_SkinGrip &grip) { result->grips[first[point]++] = grip; });
     std::copy_backward(first.begin(), first.end() - 1, first.end());
     first[0] = 0;
-    return made;
+    return result;
 }
 
 vn_SkinGrips *vn_skinGrips(const __VN_Model *skin, const std::vector<vn_Bone> &bones, int nbPoints)
@@ -259,12 +259,12 @@ static void moveSkin(__VN_Model *skin, __VN_Model *root)
 
     std::atomic<bool> changed = false;
     VN_parallelFor(rest.run.count, POINTS_AT_ONCE, [&](int64_t first, int64_t last) {
-        bool any = false;
+        bool isAnyMoved = false;
         for (int64_t i = first; i < last; ++i) {
             const VN_Vector from = rest.get(i), to = vn_skinnedPoint(grips->of(i), motions, from, from);
-            any |= moved.movePoint(i, isFinite(to) ? to : from);
+            isAnyMoved |= moved.movePoint(i, isFinite(to) ? to : from);
         }
-        if (any)
+        if (isAnyMoved)
             changed = true;
     });
     if (skin->type == VN_MODELTYPE_SPLINE)
@@ -278,7 +278,7 @@ static void moveSkin(__VN_Model *skin, __VN_Model *root)
 
 // ---- Rigid envelopes
 
-static void moveWhole(__VN_Model *envelope, __VN_Model *root)
+static void moveRigidEnvelope(__VN_Model *envelope, __VN_Model *root)
 {
     __VN_Model *father = envelope->father;
     if (!father || !envelope->envRest || VN_mainGlobEnv(envelope))
@@ -323,10 +323,10 @@ static void moveWhole(__VN_Model *envelope, __VN_Model *root)
 
 // ---- Updates for a frame, and after edits
 
-static void follow(__VN_Model *envelope, __VN_Model *root)
+static void poseEnvelope(__VN_Model *envelope, __VN_Model *root)
 {
     if (envelope->envRole == VN_ENV_RIGID)
-        moveWhole(envelope, root);
+        moveRigidEnvelope(envelope, root);
     else
         moveSkin(envelope, root);
 }
@@ -334,7 +334,7 @@ static void follow(__VN_Model *envelope, __VN_Model *root)
 void VN_envelopCompUpdate(__VN_Model *model)
 {
     if (__VN_Model *root = VN_envelopSkelRoot(model))
-        follow(model, root);
+        poseEnvelope(model, root);
 }
 
 void VN_envelopHierUpdate(__VN_Model *model)
@@ -346,5 +346,5 @@ void VN_envelopHierUpdate(__VN_Model *model)
 
     for (; list; list = list->prev)
         if (list->model)
-            follow(list->model, root);
+            poseEnvelope(list->model, root);
 }

@@ -65,7 +65,7 @@ static envvert *recordOf(envlist *list, int point)
     return vertex;
 }
 
-static float edited(float old, float weight, VN_WeightEdit edit)
+static float editedWeight(float old, float weight, VN_WeightEdit edit)
 {
     if (edit == VN_WEIGHT_ADD)
         weight += old;
@@ -79,7 +79,7 @@ static float edited(float old, float weight, VN_WeightEdit edit)
 static float setShare(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, int point,
                       const VN_Vector &world, float weight, VN_WeightEdit edit)
 {
-    float own = 0.0f, others = 0.0f;
+    float jointWeight = 0.0f, others = 0.0f;
     std::vector<envvert *> otherRecords;
     for (const vn_Bone &bone : vn_bonesOf(envelope, root)) {
         envlist *list = vn_skinOfBone(bone.model, envelope);
@@ -98,15 +98,15 @@ static float setShare(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint,
             list->verts = vertex;
         }
         if (vertex)
-            own = vertex->weight = edited(vertex->weight, weight, edit);
+            jointWeight = vertex->weight = editedWeight(vertex->weight, weight, edit);
     }
 
-    const float room = joint ? 100.0f - own : 0.0f;
-    if (others > room)
+    const float available = joint ? 100.0f - jointWeight : 0.0f;
+    if (others > available)
         for (envvert *vertex : otherRecords)
-            vertex->weight *= room / others;
+            vertex->weight *= available / others;
     vn_envelopPointsChanged();
-    return own;
+    return jointWeight;
 }
 
 static bool worldOf(__VN_Model *envelope, int point, VN_Vector *world)

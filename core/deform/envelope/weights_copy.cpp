@@ -53,7 +53,7 @@ bool vn_WeightsCopy::isOf(__VN_Model *skin) const
 
 void vn_WeightsCopy::exchange(__VN_Model *skin, const std::function<void()> &movePoints)
 {
-    std::vector<int> before = coloursOf(skin);
+    std::vector<int> formerColours = coloursOf(skin);
     for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin))) {
         const auto saved = std::find_if(weights.begin(), weights.end(), [&](const BoneWeights &each) {
             return each.bone == bone.model && each.serial == bone.model->serial;
@@ -68,5 +68,5 @@ void vn_WeightsCopy::exchange(__VN_Model *skin, const std::function<void()> &mov
         movePoints();
     for (size_t i = 0; i < colours.size(); ++i)
         vn_envelopVrtColSet(skin, int(i), colours[i]);
-    colours = std::move(before);
+    colours = std::move(formerColours);
 }

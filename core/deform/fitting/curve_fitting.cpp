@@ -72,13 +72,13 @@ void VN_splineFit(VN_SplFitting *fitting, const __VN_Model *owner, VN_ModelType 
     vn_curveNoteBent(curve, owner);
 
     const auto &matrix = fitting->fitMatrix;
-    const auto warp = [&](const VN_Vector &point, VN_Vector *steps) {
+    const auto warp = [&](const VN_Vector &point, VN_Vector *derivatives) {
         VN_Vector placed, onCurve;
         VN_Coordsys frame;
         VN_vectorMultiplyMatrix(&point, matrix, &placed, 1);
         VN_curveDistanceToValueFrenet(fitting, placed.y, &onCurve, &frame);
-        for (int axis = 0; steps && axis < 3; ++axis)
-            steps[axis] =
+        for (int axis = 0; derivatives && axis < 3; ++axis)
+            derivatives[axis] =
                 matrix[axis][0] * frame.xAxis + matrix[axis][1] * frame.yAxis + matrix[axis][2] * frame.zAxis;
         return onCurve + placed.x * frame.xAxis + placed.z * frame.zAxis;
     };
@@ -119,7 +119,7 @@ int vn_modelFitToCurve(__VN_Model *model, __VN_Model *curve, int branch)
     }
 
     slot = fitting;
-    VN_edModelSetFitting(model, curve, /*curve=*/1, branch);
+    VN_edModelSetFitting(model, curve, VN_FITTED_TO_CURVE, branch);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_splineFitTouch(model, branch);
     return 1;

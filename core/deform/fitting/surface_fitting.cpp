@@ -107,7 +107,7 @@ void VN_patchFit(VN_PtchFitting *fitting, const __VN_Model *owner, VN_ModelType 
         return;
 
     const auto &matrix = fitting->fitMatrix;
-    const auto warp = [&](const VN_Vector &point, VN_Vector *steps) {
+    const auto warp = [&](const VN_Vector &point, VN_Vector *derivatives) {
         VN_Vector placed;
         VN_vectorMultiplyMatrix(&point, matrix, &placed, 1);
         const SurfacePoint on = surface->type == VN_MODELTYPE_PATCH
@@ -115,8 +115,8 @@ void VN_patchFit(VN_PtchFitting *fitting, const __VN_Model *owner, VN_ModelType 
                                     : pointOn(static_cast<VN_NurbsSrf *>(surface->definition), placed);
 
         // The tangents keep their length, since a step of a parameter can be many units long.
-        for (int axis = 0; steps && axis < 3; ++axis)
-            steps[axis] =
+        for (int axis = 0; derivatives && axis < 3; ++axis)
+            derivatives[axis] =
                 matrix[axis][0] * on.alongU + matrix[axis][1] * on.normal + matrix[axis][2] * on.alongV;
         return on.position + placed.y * on.normal;
     };
@@ -157,7 +157,7 @@ int vn_placeOnFittedSurface(VN_PtchFitting *fitting, __VN_Model *model, int bran
     vn_FittedBox box = vn_boxToFit(model, branch, VN_FITTED_TO_SURFACE);
     box.widen(/*axis=*/0, 0.01f);
     box.widen(/*axis=*/1, 0.05f);
-    box.widen(2, 0.01f);
+    box.widen(/*axis=*/2, 0.01f);
     // The model starts at `margin` after the start of u and v, and covers `share` of their ranges. Its height becomes
     // `share` units.
     constexpr float margin = 0.2f, share = 0.6f;
@@ -185,7 +185,7 @@ int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch)
     }
 
     slot = fitting;
-    VN_edModelSetFitting(model, surface, /*curve=*/0, branch);
+    VN_edModelSetFitting(model, surface, VN_FITTED_TO_SURFACE, branch);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_patchFitTouch(model, branch);
     return 1;

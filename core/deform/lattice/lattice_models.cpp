@@ -180,10 +180,10 @@ int VN_modelSwapLattice(__VN_Model *model, int branch, int count, void **lattice
     if (!model || listOf(model, branch).count != count)
         return 0;
 
-    if (VN_Lattice **own = listOf(model, branch).lattices; own && count > 0) {
+    if (VN_Lattice **current = listOf(model, branch).lattices; current && count > 0) {
         setWorkingLattice(model, branch, lattices[0]);
         for (int i = 0; i < count; ++i)
-            lattices[i] = std::exchange(own[i], static_cast<VN_Lattice *>(lattices[i]));
+            lattices[i] = std::exchange(current[i], static_cast<VN_Lattice *>(lattices[i]));
     }
     VN_latticeTouch(model, branch);
     return 1;

@@ -91,17 +91,17 @@ class Cage
                     points.push_back(positionOf(controlPoint(lattice, i - 1, j - 1, k - 1)));
     }
 
-    VN_Vector warp(const VN_Vector &point, VN_Vector *steps) const
+    VN_Vector warp(const VN_Vector &point, VN_Vector *derivatives) const
     {
         const AxisWeights x = axes[0].at(point.x), y = axes[1].at(point.y), z = axes[2].at(point.z);
-        if (holds(x, /*axis=*/0) && holds(y, /*axis=*/1) && holds(z, 2)) {
+        if (holds(x, /*axis=*/0) && holds(y, /*axis=*/1) && holds(z, /*axis=*/2)) {
             const Float4 *corner =
                 &points[(size_t(x.first + 1) * counts[1] + (y.first + 1)) * counts[2] + (z.first + 1)];
-            return mix(x, y, z, steps, [&](int i, int j, int k) {
+            return mix(x, y, z, derivatives, [&](int i, int j, int k) {
                 return corner[(int64_t(i) * counts[1] + j) * counts[2] + k];
             });
         }
-        return mix(x, y, z, steps, [&](int i, int j, int k) {
+        return mix(x, y, z, derivatives, [&](int i, int j, int k) {
             return positionOf(controlPoint(lattice, x.first + i, y.first + j, z.first + k));
         });
     }
@@ -115,7 +115,7 @@ class Cage
     }
 
     template <class PointAt>
-    VN_Vector mix(const AxisWeights &x, const AxisWeights &y, const AxisWeights &z, VN_Vector *steps,
+    VN_Vector mix(const AxisWeights &x, const AxisWeights &y, const AxisWeights &z, VN_Vector *derivatives,
                   const PointAt &pointAt) const
     {
         Float4 position = {}, alongX = {}, alongY = {}, alongZ = {};
@@ -126,26 +126,26 @@ class Cage
                 for (int k = 0; k < z.count; ++k) {
                     const Float4 point = pointAt(i, j, k);
                     line += z.weights[k] * point;
-                    if (steps)
+                    if (derivatives)
                         lineZ += z.slopes[k] * point;
                 }
                 sheet += y.weights[j] * line;
-                if (steps) {
+                if (derivatives) {
                     sheetY += y.slopes[j] * line;
                     sheetZ += y.weights[j] * lineZ;
                 }
             }
             position += x.weights[i] * sheet;
-            if (steps) {
+            if (derivatives) {
                 alongX += x.slopes[i] * sheet;
                 alongY += x.weights[i] * sheetY;
                 alongZ += x.weights[i] * sheetZ;
             }
         }
-        if (steps) {
-            steps[0] = vectorOf(alongX * (1 / axes[0].cell));
-            steps[1] = vectorOf(alongY * (1 / axes[1].cell));
-            steps[2] = vectorOf(alongZ * (1 / axes[2].cell));
+        if (derivatives) {
+            derivatives[0] = vectorOf(alongX * (1 / axes[0].cell));
+            derivatives[1] = vectorOf(alongY * (1 / axes[1].cell));
+            derivatives[2] = vectorOf(alongZ * (1 / axes[2].cell));
         }
         return vectorOf(position);
     }
@@ -170,6 +170,6 @@ void VN_latticeTransform(VN_Lattice *lattice, VN_ModelType type, void *source, v
     const Cage cage(*lattice);
     vn_warpGeometry(
         type, source, target,
-        [&](const VN_Vector &point, VN_Vector *steps) { return cage.warp(point, steps); },
+        [&](const VN_Vector &point, VN_Vector *derivatives) { return cage.warp(point, derivatives); },
         vn_WarpedWeights::Kept);
 }

@@ -105,7 +105,7 @@ void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system)
 void VN_addMetaSystem()
 {
     vn_unselectAll();
-    addSystem(true);
+    addSystem(/*select=*/true);
 }
 
 void VN_addMetaball()

@@ -67,7 +67,7 @@ void vn_MetaGrouping::storeIn(VN_MetaSystem *system) const
             pairs.push_back(pair);
     pairs.insert(pairs.end(), others.begin(), others.end());
     for (const auto &[a, b] : pairs | std::views::reverse)
-        vn_metaSystemSetBlending(system, records[a], records[b], 0);
+        vn_metaSystemSetBlending(system, records[a], records[b], /*blend=*/false);
     VN_metaballTouch(nullptr, system);
 }
 
@@ -85,17 +85,17 @@ bool vn_MetaGrouping::isSame(const vn_MetaGrouping &other) const
     return groups == other.groups && apart == other.apart && members() == other.members();
 }
 
-void vn_MetaGrouping::giveBackTo(VN_MetaSystem *system) const
+void vn_MetaGrouping::restoreIn(VN_MetaSystem *system) const
 {
     const std::map<const __VN_Model *, int> former = members();
-    vn_MetaGrouping given = *this;
-    given.balls = vn_metaBallsOf(system);
-    given.groupOf.clear();
-    for (const VN_Metaball *ball : given.balls) {
+    vn_MetaGrouping restored = *this;
+    restored.balls = vn_metaBallsOf(system);
+    restored.groupOf.clear();
+    for (const VN_Metaball *ball : restored.balls) {
         const auto entry = former.find(ball->owner);
-        given.groupOf.push_back(entry != former.end() ? entry->second : -1);
+        restored.groupOf.push_back(entry != former.end() ? entry->second : -1);
     }
-    given.storeIn(system);
+    restored.storeIn(system);
 }
 
 bool vn_MetaGrouping::add(const std::string &name)

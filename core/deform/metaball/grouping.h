@@ -25,7 +25,7 @@ struct vn_MetaGrouping {
 
     explicit vn_MetaGrouping(const VN_MetaSystem *system);
     void storeIn(VN_MetaSystem *system) const;
-    void giveBackTo(VN_MetaSystem *system) const;    // stores the groups; the system may have other balls now
+    void restoreIn(VN_MetaSystem *system) const;     // stores the groups; the system may have other balls now
     bool isSame(const vn_MetaGrouping &other) const; // ignores balls without a group
 
     bool add(const std::string &name);    // selects the group of this name, or adds it. False: empty name

@@ -30,13 +30,13 @@ struct BallLines {
 // Reads the numbers after a word and one more character. Missing numbers keep their values.
 static void readNumbers(const std::string &line, float *values, int count)
 {
-    size_t at = line.find_first_not_of(" \t");
-    at = line.find_first_of(" \t", at);
-    at = line.find_first_not_of(" \t", at);
-    if (at == line.npos)
+    size_t position = line.find_first_not_of(" \t");
+    position = line.find_first_of(" \t", position);
+    position = line.find_first_not_of(" \t", position);
+    if (position == line.npos)
         return;
 
-    const char *text = line.c_str() + at + 1;
+    const char *text = line.c_str() + position + 1;
     for (int i = 0; i < count; ++i) {
         const char *end;
         const float value = vn_textToFloat(text, &end);

@@ -115,7 +115,7 @@ constexpr int SIDE = 4, ROW = SIDE + 1; // cubes and corners along an edge of th
 constexpr int MOST_BLOCKS = 50000;
 
 struct Block {
-    int32_t at[3];                              // position of its first cube
+    int32_t firstCube[3];                       // position of its first cube
     std::vector<const vn_MetaPrimitive *> near; // primitives whose fields reach it or the cubes next to it
 };
 
@@ -140,8 +140,8 @@ static Range fieldRange(const vn_MetaPrimitive &primitive, const double centre[3
         covers = covers && farthest[axis] < 1.0;
     }
 
-    const auto field = [&](bool any, const double local[3]) {
-        const double distance = any ? vn_metaDistance(primitive, local) : 1.0;
+    const auto field = [&](bool isInside, const double local[3]) {
+        const double distance = isInside ? vn_metaDistance(primitive, local) : 1.0;
         return distance < 1.0 ? primitive.weight * vn_metaFalloff(distance) : 0.0;
     };
     const double a = field(covers, farthest), b = field(reaches, nearest);
@@ -152,7 +152,7 @@ static Range fieldRange(const vn_MetaPrimitive &primitive, const double centre[3
 namespace
 {
 struct Piece {
-    int32_t at[3];
+    int32_t firstCube[3];
     uint8_t outside[SIDE][SIDE][SIDE]; // which corners of each cube are outside, as bits
     int16_t onEdge[3][ROW][ROW][ROW];  // vertex on the edge that starts at a corner along an axis, -1: none
     std::vector<vcVtxDataStruct> vertices;
@@ -166,7 +166,7 @@ class Polygonizer
     Polygonizer(const vcGrid &given, bool withNormals) : grid(given), normals(withNormals) {}
 
     std::vector<std::unique_ptr<Piece>> makePieces();
-    bool isLast(const Piece &piece, int axis) const { return piece.at[axis] + SIDE == cubes; }
+    bool isLast(const Piece &piece, int axis) const { return piece.firstCube[axis] + SIDE == cubes; }
 
   private:
     bool mayHoldSurface(Block &block, int size, const Block &parent) const;
@@ -185,7 +185,7 @@ bool Polygonizer::mayHoldSurface(Block &block, int size, const Block &parent) co
 {
     double centre[3], half[3];
     for (int axis = 0; axis < 3; ++axis) {
-        centre[axis] = grid.origin[axis] + grid.cell * (block.at[axis] + 0.5 * size);
+        centre[axis] = grid.origin[axis] + grid.cell * (block.firstCube[axis] + 0.5 * size);
         half[axis] = grid.cell * 0.5 * size;
     }
 
@@ -222,8 +222,8 @@ std::vector<Block> Polygonizer::split(const Block &parent, int size) const
 {
     std::vector<Block> parts;
     for (int i = 0; i < 8; ++i) {
-        Block part = {{parent.at[0] + (i & 1) * size, parent.at[1] + (i >> 1 & 1) * size,
-                       parent.at[2] + (i >> 2) * size},
+        Block part = {{parent.firstCube[0] + (i & 1) * size, parent.firstCube[1] + (i >> 1 & 1) * size,
+                       parent.firstCube[2] + (i >> 2) * size},
                       {}};
         if (mayHoldSurface(part, size, parent))
             parts.push_back(std::move(part));
@@ -265,8 +265,8 @@ std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
 
     // A surface through a block of twice the size has four times as many small blocks. Gives up early if the limit is
     // far away.
-    const double across = double(size) / SIDE;
-    if (blocks.size() * across * across > 8.0 * MOST_BLOCKS)
+    const double blocksAcross = double(size) / SIDE;
+    if (blocks.size() * blocksAcross * blocksAcross > 8.0 * MOST_BLOCKS)
         throw std::bad_alloc();
 
     std::vector<std::vector<std::unique_ptr<Piece>>> piecesOf(blocks.size());
@@ -316,7 +316,7 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
     for (int i = 0; i < ROW * ROW * ROW; ++i) {
         const int at[3] = {i % ROW, i / ROW % ROW, i / (ROW * ROW)};
         for (int axis = 0; axis < 3; ++axis)
-            points[axis][i] = grid.origin[axis] + grid.cell * (block.at[axis] + at[axis]);
+            points[axis][i] = grid.origin[axis] + grid.cell * (block.firstCube[axis] + at[axis]);
     }
     vn_NearField field(block.near);
     field.densities(points, density);
@@ -328,7 +328,7 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
         return nullptr;
 
     auto piece = std::make_unique<Piece>();
-    std::copy_n(block.at, 3, piece->at);
+    std::copy_n(block.firstCube, 3, piece->firstCube);
     for (int z = 0; z < SIDE; ++z)
         for (int y = 0; y < SIDE; ++y)
             for (int x = 0; x < SIDE; ++x) {
@@ -338,19 +338,19 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
                 piece->outside[z][y][x] = uint8_t(outside);
             }
 
-    vcVtxDataStruct made[3 * ROW * ROW * ROW];
-    int nbMade = 0;
+    vcVtxDataStruct vertices[3 * ROW * ROW * ROW];
+    int nbVertices = 0;
     const int step[3] = {1, ROW, ROW * ROW};
     for (int axis = 0; axis < 3; ++axis)
         for (int i = 0; i < ROW * ROW * ROW; ++i) {
             const int at[3] = {i % ROW, i / ROW % ROW, i / (ROW * ROW)};
             int16_t &vertex = piece->onEdge[axis][at[2]][at[1]][at[0]];
             vertex = -1;
-            bool own = at[axis] < SIDE;
+            bool isOwn = at[axis] < SIDE;
             for (int k = 0; k < 3; ++k)
-                own = own && (at[k] < SIDE || isLast(*piece, k));
+                isOwn = isOwn && (at[k] < SIDE || isLast(*piece, k));
             const int ends[2] = {i, i + step[axis]};
-            if (!own || isOutside(ends[0]) == isOutside(ends[1]))
+            if (!isOwn || isOutside(ends[0]) == isOutside(ends[1]))
                 continue;
 
             double positions[2][3];
@@ -358,10 +358,10 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
                 for (int j = 0; j < 2; ++j)
                     positions[j][k] = points[k][ends[j]];
             double densities[2] = {density[ends[0]], density[ends[1]]};
-            vertex = int16_t(nbMade);
-            made[nbMade++] = findVertex(field, positions, densities);
+            vertex = int16_t(nbVertices);
+            vertices[nbVertices++] = findVertex(field, positions, densities);
         }
-    piece->vertices.assign(made, made + nbMade);
+    piece->vertices.assign(vertices, vertices + nbVertices);
     return piece;
 }
 
@@ -370,7 +370,7 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
 class JoinedPieces
 {
   public:
-    JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> made);
+    JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> madePieces);
 
     void copyVertices(vcVtxDataStruct *vertices) const;
     void makeTriangles(const vcVtxDataStruct *vertices, vcPolyDataStruct *polygons, int32_t *corners) const;
@@ -388,11 +388,11 @@ class JoinedPieces
     std::unordered_map<uint64_t, const Piece *> pieceAt;
 };
 
-JoinedPieces::JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> made)
-    : maker(maker), pieces(std::move(made))
+JoinedPieces::JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> madePieces)
+    : maker(maker), pieces(std::move(madePieces))
 {
     for (const auto &piece : pieces) {
-        pieceAt[key(piece->at[0], piece->at[1], piece->at[2])] = piece.get();
+        pieceAt[key(piece->firstCube[0], piece->firstCube[1], piece->firstCube[2])] = piece.get();
         piece->firstVertex = nbVertices;
         piece->firstTriangle = nbTriangles;
         nbVertices += int32_t(piece->vertices.size());
@@ -417,17 +417,17 @@ int32_t JoinedPieces::vertexOn(const Piece &piece, const int cube[3], int edge) 
     const int a = edgeCorners[edge][0], b = edgeCorners[edge][1];
     const int axis = (a ^ b) >> 1; // 0, 1 or 2
     int at[3], neighbour[3];
-    bool own = true;
+    bool isOwn = true;
     for (int k = 0; k < 3; ++k) {
         at[k] = cube[k] + ((a & b) >> k & 1);
         const bool beyond = at[k] == SIDE && !maker.isLast(piece, k);
-        neighbour[k] = piece.at[k] + beyond * SIDE;
+        neighbour[k] = piece.firstCube[k] + beyond * SIDE;
         at[k] -= beyond * SIDE;
-        own = own && !beyond;
+        isOwn = isOwn && !beyond;
     }
 
     const Piece *owner = &piece;
-    if (!own) {
+    if (!isOwn) {
         const auto entry = pieceAt.find(key(neighbour[0], neighbour[1], neighbour[2]));
         owner = entry != pieceAt.end() ? entry->second : nullptr;
     }
@@ -459,17 +459,17 @@ void JoinedPieces::makeTriangles(const vcVtxDataStruct *vertices, vcPolyDataStru
             const int cube[3] = {i % SIDE, i / SIDE % SIDE, i / (SIDE * SIDE)};
             const CubeCase &shape = cubeCase(piece.outside[cube[2]][cube[1]][cube[0]]);
             for (int t = 0; t < shape.nbTriangles; ++t, ++triangle) {
-                int32_t *own = corners + 3 * size_t(triangle);
+                int32_t *triangleCorners = corners + 3 * size_t(triangle);
                 for (int k = 0; k < 3; ++k)
-                    own[k] = vertexOn(piece, cube, shape.edges[t][k]);
+                    triangleCorners[k] = vertexOn(piece, cube, shape.edges[t][k]);
                 // A vertex can be missing if weights are extremely large, since the estimated limits are wrong then.
-                if (std::min({own[0], own[1], own[2]}) < 0)
-                    std::fill_n(own, 3, 0);
+                if (std::min({triangleCorners[0], triangleCorners[1], triangleCorners[2]}) < 0)
+                    std::fill_n(triangleCorners, 3, 0);
                 vcPolyDataStruct &polygon = polygons[triangle];
                 polygon.nbVertices = 3;
-                polygon.vertices = own;
-                crossEdges(vertices[own[0]].position, vertices[own[1]].position, vertices[own[2]].position,
-                           polygon.normal);
+                polygon.vertices = triangleCorners;
+                crossEdges(vertices[triangleCorners[0]].position, vertices[triangleCorners[1]].position,
+                           vertices[triangleCorners[2]].position, polygon.normal);
             }
         }
     });

@@ -79,7 +79,7 @@ static int freeSlot(std::vector<Slot> &slots, int nbUsed, IsFree isFree)
     return int(std::find_if(slots.begin(), slots.end(), isFree) - slots.begin());
 }
 
-static void groupAlone(int id)
+static void putInOwnGroup(int id)
 {
     const int group = freeSlot(engine.groups, engine.nbGroups++,
                                [](const std::vector<int32_t> &members) { return members.empty(); });
@@ -118,7 +118,7 @@ int VCCreatePrim(int type, const double transform[4][4], int *id)
                    [](const vn_MetaPrimitive &primitive) { return primitive.group < 0; });
     engine.primitives[*id] = {};
     setTransform(engine.primitives[*id], transform);
-    groupAlone(*id);
+    putInOwnGroup(*id);
     return VC_DONE;
 }
 
@@ -254,11 +254,11 @@ int VCAddToGroup(int id, int group)
         return VC_NO_PRIMITIVE;
     if (!isGroup(group))
         return VC_NO_GROUP;
-    const int own = engine.primitives[id].group;
-    if (own == group || engine.groups[own].size() > 1)
+    const int formerGroup = engine.primitives[id].group;
+    if (formerGroup == group || engine.groups[formerGroup].size() > 1)
         return VC_GROUPED;
 
-    endGroup(own);
+    endGroup(formerGroup);
     engine.groups[group].push_back(id);
     engine.primitives[id].group = group;
     return VC_DONE;
@@ -276,7 +276,7 @@ int VCRemoveFromGroup(int id, int group)
         return VC_ONLY_MEMBER;
 
     leaveGroup(id);
-    groupAlone(id);
+    putInOwnGroup(id);
     return VC_DONE;
 }
 
@@ -288,7 +288,7 @@ int VCDissolveGroup(int group)
     const std::vector<int32_t> members = engine.groups[group];
     endGroup(group);
     for (int32_t id : members)
-        groupAlone(id);
+        putInOwnGroup(id);
     return VC_DONE;
 }
 

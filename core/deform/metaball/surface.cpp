@@ -213,7 +213,7 @@ void VN_metaSystemPreserveVolume()
     const vn_AlwaysEvaluated evaluated;
     const vn_PresentFrame present;
     const int step = std::max(1, int(VN_frameStep));
-    double kept = 0.0;
+    double firstVolume = 0.0;
     const auto isStopped = [] {
         return vn_user().wantsToStop({gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE});
     };
@@ -222,11 +222,11 @@ void VN_metaSystemPreserveVolume()
         VN_sceneFrameUpdate(frame);
         const double volume = worldVolume(system);
         if (frame == VN_frameStart)
-            kept = volume;
-        if (!(kept > 0.0) || !(volume > 0.0))
+            firstVolume = volume;
+        if (!(firstVolume > 0.0) || !(volume > 0.0))
             continue;
 
-        const auto factor = float(std::cbrt(kept / volume));
+        const auto factor = float(std::cbrt(firstVolume / volume));
         const VN_Vector scaling = {factor, factor, factor};
         if (frame != VN_frameStart)
             VN_modelAddScaling(system->owner, &scaling, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);

@@ -114,8 +114,8 @@ class TextReader
     int read()
     {
         int status = VC_DONE;
-        while (status == VC_DONE && at < words.size()) {
-            const std::string &word = words[at++];
+        while (status == VC_DONE && nextWord < words.size()) {
+            const std::string &word = words[nextWord++];
             status = word == "begin_blob"    ? readBlobs()
                      : word == "begin_group" ? readGroups()
                      : word == "begin_edge"  ? readLinks()
@@ -127,23 +127,23 @@ class TextReader
   private:
     // False: the next word is no number, and isn't consumed
     template <class Number>
-    bool next(Number *value)
+    bool readNumber(Number *value)
     {
-        if (at >= words.size())
+        if (nextWord >= words.size())
             return false;
-        const char *end = words[at].data() + words[at].size();
-        const auto [stop, error] = std::from_chars(words[at].data(), end, *value);
+        const char *end = words[nextWord].data() + words[nextWord].size();
+        const auto [stop, error] = std::from_chars(words[nextWord].data(), end, *value);
         if (error != std::errc() || stop != end)
             return false;
-        ++at;
+        ++nextWord;
         return true;
     }
 
     int readBlobs()
     {
         blobs.clear();
-        while (at < words.size() && !words[at].starts_with("end_blo")) {
-            const bool isBlob = words[at++].starts_with("blob");
+        while (nextWord < words.size() && !words[nextWord].starts_with("end_blo")) {
+            const bool isBlob = words[nextWord++].starts_with("blob");
             if (const int status = isBlob ? readBlob() : int(VC_DONE))
                 return status;
         }
@@ -155,7 +155,7 @@ class TextReader
     int readBlob()
     {
         std::vector<double> numbers;
-        for (double number; next(&number);)
+        for (double number; readNumber(&number);)
             numbers.push_back(number);
         const bool older = numbers.size() == 19;
         if (!older && numbers.size() != 16)
@@ -195,16 +195,16 @@ class TextReader
     {
         groups.clear();
         int count = 0;
-        next(&count);
+        readNumber(&count);
         for (int i = 0; i < count; ++i) {
             int nbMembers, index;
-            if (!next(&nbMembers) || !next(&index))
+            if (!readNumber(&nbMembers) || !readNumber(&index))
                 return VC_BAD_FILE;
             groups.push_back(groupOfBlob(index));
             if (groups.back() < 0)
                 return VC_NO_PRIMITIVE;
             for (int k = 1; k < nbMembers; ++k) {
-                if (!next(&index))
+                if (!readNumber(&index))
                     return VC_BAD_FILE;
                 const bool known = index >= 0 && size_t(index) < blobs.size();
                 if (const int status = VCAddToGroup(known ? blobs[index] : -1, groups.back()))
@@ -218,10 +218,11 @@ class TextReader
     int readGroup()
     {
         int index = -1;
-        const bool byGroup = at < words.size() && (words[at][0] == 'G' || words[at][0] == 'g');
+        const bool byGroup =
+            nextWord < words.size() && (words[nextWord][0] == 'G' || words[nextWord][0] == 'g');
         if (byGroup)
-            words[at].erase(0, 1);
-        if (!next(&index))
+            words[nextWord].erase(0, 1);
+        if (!readNumber(&index))
             return -1;
         if (!byGroup)
             return groupOfBlob(index);
@@ -231,7 +232,7 @@ class TextReader
     int readLinks()
     {
         int count = 0;
-        next(&count);
+        readNumber(&count);
         for (int i = 0; i < count; ++i) {
             const int a = readGroup(), b = readGroup();
             if (const int status = VCUnBlendGroups(a, b))
@@ -241,7 +242,7 @@ class TextReader
     }
 
     std::vector<std::string> words;
-    size_t at = 0;
+    size_t nextWord = 0;
     std::vector<int> blobs, groups; // ids in the engine, in the order of the file
 };
 

@@ -125,7 +125,7 @@ static bool blend(const __VN_Model *model, const std::vector<BlendedShape> &part
 }
 
 // False: the points of a key don't match shape 0
-static bool takeKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::vector<BlendedShape> *parts)
+static bool collectKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::vector<BlendedShape> *parts)
 {
     for (auto [key, factor] : keys) {
         void *geometry = model->data[key + 1];
@@ -140,7 +140,8 @@ bool vn_shapesBlendAt(__VN_Model *model, float position)
 {
     const bool cardinal = model->shapeInterp == VN_SHAPES_CARDINAL;
     std::vector<BlendedShape> parts;
-    return takeKeys(model, vn_blendAt(position, model->nbdef - 1, cardinal), &parts) && blend(model, parts);
+    return collectKeys(model, vn_blendAt(position, model->nbdef - 1, cardinal), &parts) &&
+           blend(model, parts);
 }
 
 bool vn_shapesBlendByWeights(__VN_Model *model, float time)
@@ -152,7 +153,7 @@ bool vn_shapesBlendByWeights(__VN_Model *model, float time)
     const bool relative = model->shapeWeight != 0;
     const vn_KeyBlend keys = vn_blendByWeights(series, model->nbdef - 1, time, relative);
     std::vector<BlendedShape> parts;
-    if (!takeKeys(model, keys, &parts) && !(relative && keys.empty()))
+    if (!collectKeys(model, keys, &parts) && !(relative && keys.empty()))
         return false;
 
     // With relative weights, each key adds its offset from the rest geometry. But the weights of NURBS points are added

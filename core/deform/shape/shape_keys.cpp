@@ -64,11 +64,11 @@ static void *copyForKey(const __VN_Model *model, void *geometry)
 {
     if (model->type != VN_MODELTYPE_MESH)
         return vn_geometryKind(model->type)->copy(geometry);
-    const VN_Mesh *like = nullptr;
-    for (int i = model->nbdef; --i >= 1 && !like;)
+    const VN_Mesh *foldedKey = nullptr;
+    for (int i = model->nbdef; --i >= 1 && !foldedKey;)
         if (const auto *key = static_cast<const VN_Mesh *>(model->data[i]); vn_meshIsFolded(key))
-            like = key;
-    return vn_meshFoldedCopy(static_cast<VN_Mesh *>(geometry), like);
+            foldedKey = key;
+    return vn_meshFoldedCopy(static_cast<VN_Mesh *>(geometry), foldedKey);
 }
 
 static bool insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_NewKey &newKey,

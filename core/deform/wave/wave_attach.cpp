@@ -50,9 +50,11 @@ static void bringIntoModel(__VN_Model *icon, const __VN_Model *model)
     VN_Vector position = icon->trans;
     if (vn_placementInverse(model->gmat, intoModel))
         VN_vectorMultiplyMatrix(&position, intoModel, &position, 1);
-    const VN_Vector size = model->gscl, own = icon->scal;
-    setPlacement(icon, {own.x / sizeOf(size.x), own.y / sizeOf(size.y), own.z / sizeOf(size.z)}, turn,
-                 position);
+    const VN_Vector size = model->gscl, iconScaling = icon->scal;
+    setPlacement(
+        icon,
+        {iconScaling.x / sizeOf(size.x), iconScaling.y / sizeOf(size.y), iconScaling.z / sizeOf(size.z)},
+        turn, position);
 }
 
 static void bringIntoWorld(__VN_Model *icon, const __VN_Model *model)
@@ -62,9 +64,11 @@ static void bringIntoWorld(__VN_Model *icon, const __VN_Model *model)
 
     VN_Vector position;
     VN_vectorMultiplyMatrix(&icon->trans, model->gmat, &position, 1);
-    const VN_Vector size = model->gscl, own = icon->scal;
-    setPlacement(icon, {own.x * sizeOf(size.x), own.y * sizeOf(size.y), own.z * sizeOf(size.z)}, turn,
-                 position);
+    const VN_Vector size = model->gscl, iconScaling = icon->scal;
+    setPlacement(
+        icon,
+        {iconScaling.x * sizeOf(size.x), iconScaling.y * sizeOf(size.y), iconScaling.z * sizeOf(size.z)},
+        turn, position);
 }
 
 // --- attaching and detaching

@@ -19,11 +19,11 @@
 // Whether the wave is running. For a periodic wave, moves *time into the first period.
 static bool isInTime(const wave_list_struct &wave, float *time)
 {
-    const double now = double(VN_frameRate) * *time + 0.5;
-    if (!(now >= wave.frame_start && now < 2e9))
+    const double exactFrame = double(VN_frameRate) * *time + 0.5;
+    if (!(exactFrame >= wave.frame_start && exactFrame < 2e9))
         return false;
 
-    const int64_t frame = int64_t(now), length = int64_t(wave.frame_end) - wave.frame_start;
+    const int64_t frame = int64_t(exactFrame), length = int64_t(wave.frame_end) - wave.frame_start;
     if (frame <= wave.frame_end)
         return true;
     if (!wave.periodic || length < 1)

@@ -31,20 +31,20 @@ struct IntegerField {
     const char *keyword;
     int32_t wave_list_struct::*field;
 };
-struct Number {
+struct FloatField {
     const char *keyword;
     float wave_list_struct::*field;
 };
 } // namespace
 
-static constexpr IntegerField kinds[] = {{"type", &wave_list_struct::type},
-                                         {"displacement", &wave_list_struct::displacement},
-                                         {"frame_start", &wave_list_struct::frame_start},
-                                         {"frame_end", &wave_list_struct::frame_end}};
-static constexpr Number numbers[] = {{"velocity", &wave_list_struct::velocity},
-                                     {"acceleration", &wave_list_struct::acceleration},
-                                     {"falloff_start", &wave_list_struct::falloff_start},
-                                     {"falloff_end", &wave_list_struct::falloff_end}};
+static constexpr IntegerField integerFields[] = {{"type", &wave_list_struct::type},
+                                                 {"displacement", &wave_list_struct::displacement},
+                                                 {"frame_start", &wave_list_struct::frame_start},
+                                                 {"frame_end", &wave_list_struct::frame_end}};
+static constexpr FloatField floatFields[] = {{"velocity", &wave_list_struct::velocity},
+                                             {"acceleration", &wave_list_struct::acceleration},
+                                             {"falloff_start", &wave_list_struct::falloff_start},
+                                             {"falloff_end", &wave_list_struct::falloff_end}};
 
 // --- writing
 
@@ -78,9 +78,9 @@ static void printVector(FILE *file, const char *keyword, const VN_Vector &v)
 void vn_wavePrintWave(FILE *file, wave_list_struct *wave)
 {
     fprintf(file, "Wave\n  name %s\n", wave->name ? wave->name : "");
-    for (const IntegerField &each : kinds)
+    for (const IntegerField &each : integerFields)
         fprintf(file, "  %s %d\n", each.keyword, wave->*each.field);
-    for (const Number &each : numbers)
+    for (const FloatField &each : floatFields)
         fprintf(file, "  %s%s\n", each.keyword, paddedNumber(wave->*each.field).c_str());
     fprintf(file, "  periodic %d\n", wave->periodic);
 
@@ -156,7 +156,7 @@ static void rename(wave_list_struct *wave, const std::string &name)
 }
 
 // Gives a loaded wave its name, since other elements may refer to it. Another wave with this name is renamed.
-static void takeName(wave_list_struct *loadedWave, const std::string &name)
+static void nameLoadedWave(wave_list_struct *loadedWave, const std::string &name)
 {
     for (wave_list_struct *wave = vn_waveStatus.waves; wave && VN_addInDictionary; wave = wave->next)
         if (wave != loadedWave && wave->name && wave->name == name)
@@ -203,16 +203,16 @@ static const Field *find(const Field (&fields)[N])
 void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_Vector *rotation,
                      VN_Vector *translation)
 {
-    int more = vn_inToken(file);
-    while (more && *vn_token && !vn_isToken("End")) {
+    int hasWord = vn_inToken(file);
+    while (hasWord && *vn_token && !vn_isToken("End")) {
         bool wordIsNext = false;
         if (vn_isToken("name")) {
             const std::string name = restOfLine(file);
             if (!name.empty())
-                takeName(wave, name);
-        } else if (const IntegerField *integer = find(kinds)) {
+                nameLoadedWave(wave, name);
+        } else if (const IntegerField *integer = find(integerFields)) {
             vn_inIvalue(file, &(wave->*integer->field));
-        } else if (const Number *number = find(numbers)) {
+        } else if (const FloatField *number = find(floatFields)) {
             vn_inFvalue(file, &(wave->*number->field));
         } else if (vn_isToken("periodic")) {
             vn_inIvalue(file, &wave->periodic);
@@ -230,7 +230,7 @@ void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_
             vn_printMessage(VN_SEVERITY_WARNING, "Warning: invalid keyword %s in wave file.", vn_token);
         }
         if (!wordIsNext)
-            more = vn_inToken(file);
+            hasWord = vn_inToken(file);
     }
 }
 

@@ -149,7 +149,7 @@ static void addArrows(Shape *shape)
                  {0.9f, 0.02f},
                  {0.95f, 0.01f},
                  {1, 0.002f}},
-                true);
+                /*closed=*/true);
     shape->turn(Axis::Y, 3, {{0, 0.01f}, {0.7f, 0.01f}}, /*closed=*/true);
     shape->turn(Axis::Y, 5, {{0.7f, 0.04f}, {0.74f, 0.03f}, {0.78f, 0.02f}, {0.83f, 0.01f}, {0.875f, 0}},
                 /*closed=*/true);

@@ -39,7 +39,7 @@ static VN_Vector deltaOf(const float matrix[4][4], const __VN_Model *model, int 
 void VN_modelCompensateAngle(const float matrix[4][4], __VN_Model *model)
 {
     model->cComp[0] = deltaOf(matrix, model, /*axis=*/1, model->scal.y);
-    model->cComp[1] = deltaOf(matrix, model, 2, model->scal.z);
+    model->cComp[1] = deltaOf(matrix, model, /*axis=*/2, model->scal.z);
 }
 
 static VN_Vector shearedAxis(const __VN_Model *model, int axis, VN_Vector delta, float scaling)
@@ -83,8 +83,8 @@ void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model)
         shear = keyedAt(*model->cCompList, vn_evaluatedTime() * VN_frameRate);
 
     VN_modelUpdateMatrix(model);
-    const VN_Vector y = shearedAxis(model, 1, shear.deltaY, model->scal.y);
-    const VN_Vector z = shearedAxis(model, 2, shear.deltaZ, model->scal.z);
+    const VN_Vector y = shearedAxis(model, /*axis=*/1, shear.deltaY, model->scal.y);
+    const VN_Vector z = shearedAxis(model, /*axis=*/2, shear.deltaZ, model->scal.z);
     std::copy_n(&y.x, 3, model->gmat[1]);
     std::copy_n(&z.x, 3, model->gmat[2]);
     VN_matrixMultiply(model->gmat, parent->gmat, model->gmat);

@@ -10,7 +10,7 @@
 
 // Gives each bone the greatest length that the scalings above it allow. If bones were too short, the limb would end up
 // straight, and the solver can't bend a straight limb again.
-static void takeScaledBones(Limb &limb, const std::vector<VN_Dvector> &bones)
+static void setScaledBones(Limb &limb, const std::vector<VN_Dvector> &bones)
 {
     double above = 1;
     for (size_t i = 0; i < bones.size(); ++i) {
@@ -102,7 +102,7 @@ void ShearedLimb::turnJoints(VN_Dvector offset, double damping)
         } else {
             joint.angles.z += float(bend);
         }
-        limbLimit(joint);
+        limbApplyLimits(joint);
     }
 }
 
@@ -116,9 +116,9 @@ void ShearedLimb::approach(VN_Dvector target, double nearEnough)
             joints[j].former = limb.joints[j].angles;
         turnJoints(target - end, damping);
 
-        const VN_Dvector now = measure();
-        if (length(target - now) < length(target - end)) {
-            end = now;
+        const VN_Dvector newEnd = measure();
+        if (length(target - newEnd) < length(target - end)) {
+            end = newEnd;
             damping *= 0.1;
             continue;
         }
@@ -136,7 +136,7 @@ void vn_classicSolve(Limb &limb, const __VN_Model *end, VN_Dvector goal,
     for (size_t i = 1; i < limb.joints.size(); ++i)
         bones.push_back(toDouble(limb.joints[i].model->trans));
     bones.push_back(toDouble(end->trans));
-    takeScaledBones(limb, bones);
+    setScaledBones(limb, bones);
     const double nearEnough = 0.0008 * limbLength(limb);
     solve(limb, goal);
 

@@ -21,7 +21,7 @@
 #include "core/system/vector_operators.h"
 
 // Converts a direction to the parent's axes. The parent's scaling only matters if it shears the model.
-static VN_Vector underFather(const __VN_Model *model, VN_Vector direction)
+static VN_Vector inFathersAxes(const __VN_Model *model, VN_Vector direction)
 {
     if (!model->father)
         return direction;
@@ -46,14 +46,14 @@ static bool turn(__VN_Model *model, const float rotation[4][4], float roll = 0.0
 // Turns the model so that its Y axis points along the normal
 static bool alignToNormal(__VN_Model *model, VN_Vector x, VN_Vector normal, float roll)
 {
-    x = underFather(model, x);
-    normal = underFather(model, normal);
-    float rotation[4][4], own[4][4];
+    x = inFathersAxes(model, x);
+    normal = inFathersAxes(model, normal);
+    float rotation[4][4], rollMatrix[4][4];
     if (!VN_matrixAlignYAxes(&x, &normal, rotation))
         return false;
 
-    VN_matrixYRotation(roll, own);
-    VN_matrixMultiply(own, rotation, rotation);
+    VN_matrixYRotation(roll, rollMatrix);
+    VN_matrixMultiply(rollMatrix, rotation, rotation);
     return turn(model, rotation);
 }
 
@@ -74,8 +74,8 @@ int vn_tanConstrMapDirection(__VN_Model *model, VN_Vector tangent)
     const __VN_Elem *above = rel ? vn_elementAt(vn_currentDict(), *rel) : nullptr;
     const __VN_Model *up = vn_modelOf(above);
 
-    tangent = underFather(model, tangent);
-    const VN_Vector towards = underFather(model, up ? up->gtrs - model->gtrs : VN_yAxis);
+    tangent = inFathersAxes(model, tangent);
+    const VN_Vector towards = inFathersAxes(model, up ? up->gtrs - model->gtrs : VN_yAxis);
     float rotation[4][4];
     return VN_matrixAlignAxes(&tangent, &towards, rotation) ? turn(model, rotation, model->pathParam[0]) : 0;
 }

@@ -31,8 +31,8 @@
 // --- building the list
 
 static bool cameraMoves; // for building the list again with the same items
-// values that the user has set without keys, as they were before the move
-static std::optional<history::HandValues> posed;
+// those that the user has set without keys
+static std::optional<history::HandValues> valuesBeforeMove;
 
 // Selects the camera and its interest. False: nothing depends on them.
 static bool selectCamera(VN_ElemDict *dict)
@@ -74,7 +74,7 @@ int VN_buildLocalUpdateList(int group, int check)
     // Deformed models use the scene's list to find what constrains their clusters.
     VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, VN_MAKE_LIST, VN_SORT_SCENE);
     VN_elemdictTopoSortSelectedElements(&VN_RD, dict, group, check, VN_MAKE_LIST);
-    posed.emplace();
+    valuesBeforeMove.emplace();
     VN_sceneConstraintInit(&dict->localUpdList);
     return dict->localUpdList.count > 0;
 }
@@ -219,9 +219,9 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     if (!VN_glbManip.interactiveUpdate)
         return;
 
-    std::optional<history::HandValues> pose = posed;
-    if (posed && !posed->isEmpty() && leavesSonsBehind())
-        pose.emplace().keepOnly(*posed);
+    std::optional<history::HandValues> pose = valuesBeforeMove;
+    if (valuesBeforeMove && !valuesBeforeMove->isEmpty() && leavesSonsBehind())
+        pose.emplace().keepOnly(*valuesBeforeMove);
 
     const TemporaryValue editing(VN_cusInteractiveEdit, 1);
     selectWithSons(dict);

@@ -88,7 +88,7 @@ static void moveInPlane(__VN_Model *model, const vn_PlaneAxes &axes, VN_Vector o
     VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
 }
 
-static void takePlane(VN_AnimPivotData *state, __VN_Model *plane)
+static void changePlane(VN_AnimPivotData *state, __VN_Model *plane)
 {
     const vn_PlaneAxes former = {state->plane}, axes = {plane};
     state->prevPivot = axes.fromWorld(former.toWorld(state->prevPivot));
@@ -142,7 +142,7 @@ int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int, VN_U
         vn_modelPointInWorld(state->contactModel, state->contactIndex, &touching);
     }
     if (plane != state->plane)
-        takePlane(state, plane);
+        changePlane(state, plane);
 
     const vn_PlaneAxes axes = {plane};
     const vn_Contact contact = vn_planeLowestPoint(model, plane, VN_NO_CEILING);
@@ -181,6 +181,6 @@ float vn_animPivotTime(VN_UpdNode *node, float time)
     const vn_PlaneAxes axes = {vn_modelOf(node->inputs[0])};
     state->prevAngle = std::fabs(elevation(state->prevPivot, axes.fromWorld(touching)));
     state->contactAngle = std::fabs(state->contactAngle);
-    const float both = state->prevAngle + state->contactAngle;
-    return time + step * (both > 0.0f ? state->prevAngle / both : 0.5f);
+    const float bothAngles = state->prevAngle + state->contactAngle;
+    return time + step * (bothAngles > 0.0f ? state->prevAngle / bothAngles : 0.5f);
 }

@@ -94,7 +94,7 @@ void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int wan
             continue;
         relaxTo(elem, chapter, VN_ARelation(*rel));
 
-        // The working copy was wantedId needed for moving the clusters.
+        // The working copy was only needed for moving the clusters.
         const bool movesClusters = id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX;
         __VN_Model *model = movesClusters ? vn_modelOf(node) : nullptr;
         if (model && !VN_isModelDeformed(model))

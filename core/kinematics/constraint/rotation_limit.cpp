@@ -69,7 +69,8 @@ static bool limitsCross(const VN_RelRotLimData &limit, int axis)
 
 int vn_rotlimCheckMinMax(const VN_RelRotLimData *limit)
 {
-    return limitsCross(*limit, /*axis=*/0) || limitsCross(*limit, /*axis=*/1) || limitsCross(*limit, 2);
+    return limitsCross(*limit, /*axis=*/0) || limitsCross(*limit, /*axis=*/1) ||
+           limitsCross(*limit, /*axis=*/2);
 }
 
 void vn_rotlimSortMinMax(VN_RelRotLimData *limit)

@@ -102,36 +102,38 @@ VN_Vector vn_rotlimDirection(__VN_Model *model, VN_Vector direction)
     const VN_RelRotLimData *limit = limitOf(model);
     if (!limit)
         return direction;
-    const Range x(*limit, /*axis=*/0), y(*limit, /*axis=*/1), z(*limit, 2);
+    const Range x(*limit, /*axis=*/0), y(*limit, /*axis=*/1), z(*limit, /*axis=*/2);
     if (y.isWholeTurn() || !x.has(0.0f) || !z.has(0.0f))
         return direction;
 
-    VN_Vector own = direction;
+    VN_Vector localDirection = direction;
     float back[4][4];
     if (model->father) {
         VN_matrixTranspose(model->father->grot, back);
-        VN_vectorMultiplyMatrix(&own, back, &own, 1);
+        VN_vectorMultiplyMatrix(&localDirection, back, &localDirection, 1);
     }
-    const float flat = std::hypot(own.x, own.z);
+    const float flat = std::hypot(localDirection.x, localDirection.z);
     if (flat < 0.0001f)
         return direction;
 
     // Keeps a direction whose angles are within all limits.
     if (!z.isWholeTurn()) {
-        const float aboutY = std::atan2(-own.z, std::hypot(own.x, own.y)), aboutZ = std::atan2(own.y, own.x);
+        const float aboutY = std::atan2(-localDirection.z, std::hypot(localDirection.x, localDirection.y)),
+                    aboutZ = std::atan2(localDirection.y, localDirection.x);
         if ((y.has(aboutY) && z.has(aboutZ)) || (y.has(HALF_TURN - aboutY) && z.has(aboutZ + HALF_TURN)))
             return direction;
     }
 
-    const float heading = y.fromMiddle(std::atan2(-own.z, own.x));
-    const float allowed = allowedHeading(y, heading, length(own) / flat);
+    const float heading = y.fromMiddle(std::atan2(-localDirection.z, localDirection.x));
+    const float allowed = allowedHeading(y, heading, length(localDirection) / flat);
     if (allowed == heading)
         return direction;
 
-    own = {flat * std::cos(y.middle + allowed), own.y, -flat * std::sin(y.middle + allowed)};
+    localDirection = {flat * std::cos(y.middle + allowed), localDirection.y,
+                      -flat * std::sin(y.middle + allowed)};
     if (model->father)
-        VN_vectorMultiplyMatrix(&own, model->father->grot, &own, 1);
-    return own;
+        VN_vectorMultiplyMatrix(&localDirection, model->father->grot, &localDirection, 1);
+    return localDirection;
 }
 
 // The sum of the cosines between corresponding axes of two rotations; 3 if they are equal
@@ -148,17 +150,17 @@ static float likeness(const VN_Vector &angles, const float rotation[4][4])
 // Improves angles within the limits: gives each angle its best value for the other two, in several passes.
 static float approach(const Range (&ranges)[3], const float rotation[4][4], VN_Vector *angles)
 {
-    float *const all[3] = {&angles->x, &angles->y, &angles->z};
+    float *const components[3] = {&angles->x, &angles->y, &angles->z};
     for (int pass = 0; pass < 5; ++pass) // three passes are nearly always enough
         for (int axis = 2; axis >= 0; --axis) {
             // The likeness is a sine function of each angle, so three values are enough to find its maximum.
             float values[3];
             for (int i = 0; i < 3; ++i) {
-                *all[axis] = 0.5f * HALF_TURN * float(i);
+                *components[axis] = 0.5f * HALF_TURN * float(i);
                 values[i] = likeness(*angles, rotation);
             }
             const float mean = 0.5f * (values[0] + values[2]);
-            *all[axis] = ranges[axis].nearest(std::atan2(values[1] - mean, values[0] - mean));
+            *components[axis] = ranges[axis].nearest(std::atan2(values[1] - mean, values[0] - mean));
         }
     return likeness(*angles, rotation);
 }
@@ -169,25 +171,26 @@ bool vn_rotlimTurn(__VN_Model *model, const float rotation[4][4])
     if (!limit)
         return false;
 
-    float own[4][4], back[4][4];
-    VN_matrixCopy(rotation, own);
+    float localRotation[4][4], back[4][4];
+    VN_matrixCopy(rotation, localRotation);
     if (model->father) {
         VN_matrixTranspose(model->father->grot, back);
-        VN_matrixMultiplySub3(own, back, own);
+        VN_matrixMultiplySub3(localRotation, back, localRotation);
     }
 
     // There are two sets of angles for the same rotation, and often only one is within the limits.
     const Range ranges[3] = {{*limit, 0}, {*limit, 1}, {*limit, 2}};
-    VN_Vector one = {ranges[0].middle, ranges[1].middle, ranges[2].middle}, best = VN_origin;
-    VN_matrixExtractXyzRotation(own, &one);
+    VN_Vector solution = {ranges[0].middle, ranges[1].middle, ranges[2].middle}, best = VN_origin;
+    VN_matrixExtractXyzRotation(localRotation, &solution);
     float most = -INFINITY;
-    for (const VN_Vector &free : {one, VN_Vector{one.x + HALF_TURN, HALF_TURN - one.y, one.z + HALF_TURN}}) {
+    for (const VN_Vector &free :
+         {solution, VN_Vector{solution.x + HALF_TURN, HALF_TURN - solution.y, solution.z + HALF_TURN}}) {
         VN_Vector angles = {ranges[0].nearest(free.x), ranges[1].nearest(free.y), ranges[2].nearest(free.z)};
         if (ranges[0].has(free.x) && ranges[1].has(free.y) && ranges[2].has(free.z)) {
             best = angles;
             break;
         }
-        const float like = approach(ranges, own, &angles);
+        const float like = approach(ranges, localRotation, &angles);
         if (like > most + 0.0001f) {
             most = like;
             best = angles;

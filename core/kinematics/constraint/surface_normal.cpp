@@ -42,14 +42,14 @@ static VN_Vector normalAtVertex(const VN_Mesh *mesh, int vertex)
 template <class Visit>
 static void eachSide(const VN_Mesh *mesh, const VN_Polygon &polygon, int across, int up, Visit visit)
 {
-    auto at = [&](int node) { return mesh->vertices[polygon.nodes[node].vertex].position; };
+    auto positionOf = [&](int node) { return mesh->vertices[polygon.nodes[node].vertex].position; };
     for (int first = 0, i = 0; i < polygon.nbNodes; ++i) {
         if (polygon.nodes[i].vertex < 0) {
             first = i + 1;
             continue;
         }
         const bool last = i + 1 == polygon.nbNodes || polygon.nodes[i + 1].vertex < 0;
-        const VN_Vector from = at(i), to = at(last ? first : i + 1);
+        const VN_Vector from = positionOf(i), to = positionOf(last ? first : i + 1);
         visit(vn_componentOf(from, across), vn_componentOf(from, up), vn_componentOf(to, across),
               vn_componentOf(to, up));
     }

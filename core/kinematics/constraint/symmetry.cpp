@@ -32,7 +32,7 @@ VN_RelSymmData *VN_symmetryCreateData(int plane, int hcLen, int fStrt, int fDurn
 
 // The relation goes from the symmetric model to the one it mirrors. Only the symmetric model has the data.
 __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **data, int propagatingOnly,
-                              int own)
+                              int wanted)
 {
     if (data)
         *data = nullptr;
@@ -60,7 +60,7 @@ __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **da
 
     if (data)
         *data = relationData;
-    __VN_Elem *result = own ? holder : other;
+    __VN_Elem *result = wanted ? holder : other;
     if (index)
         *index = result->index;
     return result;
@@ -106,17 +106,17 @@ static VN_Vector startOf(const float model[4][4], const float reference[4][4], c
 {
     const int plane = vn_symmetryDefaults.plane;
     const int across = plane == VN_MIRROR_YZ ? 0 : plane == VN_MIRROR_XZ ? 1 : 2;
-    float own[4][4]; // mirrors the geometry of one into that of the other
-    VN_matrixCopy(model, own);
+    float mirroring[4][4]; // mirrors the geometry of one into that of the other
+    VN_matrixCopy(model, mirroring);
     for (int i = 0; i < 3; ++i)
-        own[i][across] = -own[i][across];
-    multiplyByInverse(own, reference);
+        mirroring[i][across] = -mirroring[i][across];
+    multiplyByInverse(mirroring, reference);
 
     VN_Vector start = {};
-    if (mirrorsAlong(across, own))
+    if (mirrorsAlong(across, mirroring))
         return start;
     for (int axis = 0; axis < 3; ++axis)
-        if (axis != across && mirrorsAlong(axis, own)) {
+        if (axis != across && mirrorsAlong(axis, mirroring)) {
             (&start.x)[3 - axis - across] = float(M_PI / 2); // turns one axis into the other
             return start;
         }

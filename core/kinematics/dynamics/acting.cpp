@@ -95,16 +95,16 @@ static std::vector<vn_Patch> patchesOf(__VN_Model *body, const __VN_DynaChnVars 
 
 // ---- Collecting what acts on a body
 
-static VN_Dvector gravityOf(const __VN_Model *model, bool *own)
+static VN_Dvector gravityOf(const __VN_Model *model, bool *hasOwnGravity)
 {
     VN_Vector sum = {};
     int count = 0;
-    *own = false;
+    *hasOwnGravity = false;
     for (const __VN_DynaConstrInfo *entry = model->consList; entry; entry = entry->next) {
         if (!entry->model ||
-            (entry->type != VN_DYNCONS_GRAVITY && (entry->type != VN_DYNCONS_DEF_GRAVITY || *own)))
+            (entry->type != VN_DYNCONS_GRAVITY && (entry->type != VN_DYNCONS_DEF_GRAVITY || *hasOwnGravity)))
             continue;
-        *own |= entry->type == VN_DYNCONS_GRAVITY;
+        *hasOwnGravity |= entry->type == VN_DYNCONS_GRAVITY;
         sum += vn_constraintDirection(entry->model, nullptr, /*axis=*/1, /*scaled=*/true);
         ++count;
     }
@@ -132,10 +132,10 @@ vn_ActedBody vn_actedBody(vn_Chain &chain, int index)
         actBy(chain.model);
 
     if (chain.vars->gravityActive) {
-        bool own;
-        acted.gravity = gravityOf(model, &own);
-        if (!own && model != chain.model)
-            acted.gravity = gravityOf(chain.model, &own);
+        bool hasOwnGravity;
+        acted.gravity = gravityOf(model, &hasOwnGravity);
+        if (!hasOwnGravity && model != chain.model)
+            acted.gravity = gravityOf(chain.model, &hasOwnGravity);
         chain.vars->gravity = toFloat(acted.gravity);
     }
     if (windy && chain.vars->windActive)

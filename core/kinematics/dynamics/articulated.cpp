@@ -15,17 +15,17 @@ static void resetInertia(vn_Body &body)
 // The inverse for a body that can turn only about some of its axes
 static vn_Matrix3 inverseWithout(const bool locked[3], const vn_Body &body)
 {
-    vn_Matrix3 own = transposed(body.turn) * body.rotary * body.turn;
-    VN_Dvector *rows[3] = {&own.x, &own.y, &own.z};
+    vn_Matrix3 localInertia = transposed(body.turn) * body.rotary * body.turn;
+    VN_Dvector *rows[3] = {&localInertia.x, &localInertia.y, &localInertia.z};
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j)
             if (locked[i] || locked[j])
                 (&rows[i]->x)[j] = i == j;
-    own = inverse(own);
+    localInertia = inverse(localInertia);
     for (int i = 0; i < 3; ++i)
         if (locked[i])
             (&rows[i]->x)[i] = 0;
-    return body.turn * own * transposed(body.turn);
+    return body.turn * localInertia * transposed(body.turn);
 }
 
 static VN_Dvector diagonalOf(const vn_Matrix3 &m)
@@ -193,7 +193,7 @@ static void answerImpulse(vn_Chain &chain, int hit, VN_Dvector point, VN_Dvector
     solve(chain, {0, 0, 0});
 }
 
-static void takeAnswer(vn_Chain &chain)
+static void applyAnswer(vn_Chain &chain)
 {
     for (vn_Body &body : chain.bodies) {
         body.v += body.dv;
@@ -204,7 +204,7 @@ static void takeAnswer(vn_Chain &chain)
 void vn_chainPush(vn_Chain &chain, int body, VN_Dvector point, VN_Dvector impulse)
 {
     answerImpulse(chain, body, point, impulse);
-    takeAnswer(chain);
+    applyAnswer(chain);
 }
 
 static vn_Matrix3 byColumns(VN_Dvector x, VN_Dvector y, VN_Dvector z)

@@ -64,7 +64,7 @@ static void hold(vn_Chain &chain, double duration)
 }
 
 // Computes with the centre of mass, since the model's origin may be far away from it, which would cost precision.
-static void takeCentreForPosition(vn_Body &body)
+static void useCentreAsPosition(vn_Body &body)
 {
     const VN_Dvector lever = body.turn * body.centre;
     body.position += lever;
@@ -104,7 +104,7 @@ vn_Chain vn_chainBegin(__VN_Model *model, double duration)
     if (chain.held)
         hold(chain, duration);
     if (!chain.held && !chain.vars->rotLock && !vn_isRootOfJoints(model))
-        takeCentreForPosition(chain.bodies[0]);
+        useCentreAsPosition(chain.bodies[0]);
     for (vn_Body &body : chain.bodies)
         if (body.parent >= 0)
             body.position = chain.bodies[body.parent].position + chain.bodies[body.parent].turn * body.offset;

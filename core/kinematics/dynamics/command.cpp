@@ -135,11 +135,12 @@ static void sayNothingFits()
 
 int vn_dynaOperationCheckValidity()
 {
-    bool any = false;
-    vn_eachChain([&](const __VN_GrafNode *node, __VN_Model *) { any |= node->selected != VN_SELECTED_NOT; });
-    if (!any)
+    bool isAnySelected = false;
+    vn_eachChain(
+        [&](const __VN_GrafNode *node, __VN_Model *) { isAnySelected |= node->selected != VN_SELECTED_NOT; });
+    if (!isAnySelected)
         sayNothingFits();
-    return any;
+    return isAnySelected;
 }
 
 void vn_simulateSaveKey()
@@ -237,12 +238,12 @@ void vn_dodynamicInfoRemove()
     if (owners.empty())
         return sayNothingFits();
 
-    bool any = false;
+    bool isAnyRemoved = false;
     for (__VN_Model *model : owners)
-        any |= removeProperties(model);
+        isAnyRemoved |= removeProperties(model);
     vn_evaluatePresentFrame();
-    if (any && std::any_of(selected.begin(), selected.end(),
-                           [](const __VN_Model *model) { return model->phyProps; }))
+    if (isAnyRemoved && std::any_of(selected.begin(), selected.end(),
+                                    [](const __VN_Model *model) { return model->phyProps; }))
         VN_dialogRequest("Some items among those selected", "were invalid. Properties have been kept",
                          "for those items", "Ok");
 }

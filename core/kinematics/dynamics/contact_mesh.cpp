@@ -43,12 +43,12 @@ static vn_PlacedShape surfaceOf(__VN_Model *model)
 // A matrix from the axes of the model. scaling: length of each axis, origin: in the model's axes
 static void placeIn(const __VN_Model *model, VN_Vector scaling, VN_Vector origin, float matrix[4][4])
 {
-    const VN_Vector at = vn_pointToWorld(model, origin);
+    const VN_Vector position = vn_pointToWorld(model, origin);
     VN_matrixCopy(model->grot, matrix);
     for (int i = 0; i < 3; ++i) {
         for (int j = 0; j < 3; ++j)
             matrix[i][j] *= (&scaling.x)[i];
-        matrix[3][i] = (&at.x)[i];
+        matrix[3][i] = (&position.x)[i];
     }
 }
 
@@ -97,7 +97,7 @@ static VN_Vector rowOf(const vn_PlacedShape &shape, int row)
 // Tests two boxes by the axes that could separate them: the normals of their faces, and the cross products of their
 // edges. Returns the axis with the least penetration, pointing out of b, and its depth. False: they are apart, or
 // hardly touch, since boolean operations have problems with thin slivers
-static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vector *out, float *depth)
+static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vector *wayOut, float *depth)
 {
     const VN_Vector offset = rowOf(a, 3) - rowOf(b, 3);
     *depth = INFINITY;
@@ -109,7 +109,7 @@ static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vect
                     penetration = (0.5f * reach - fabsf(distance)) / size;
         if (penetration < *depth * margin) {
             *depth = penetration;
-            *out = axis * ((distance < 0 ? -1 : 1) / size);
+            *wayOut = axis * ((distance < 0 ? -1 : 1) / size);
         }
         return fabsf(distance) > 0.5f * reach * 0.9999f;
     };
@@ -149,8 +149,9 @@ struct Inside {
     Inside(VN_Vector start, VN_Vector offset)
     {
         for (int axis = 0; axis < 3; ++axis) {
-            const float at = (&start.x)[axis], by = (&offset.x)[axis];
-            const float a = (-0.5f - at) / by, b = (0.5f - at) / by; // infinite if parallel to the face
+            const float position = (&start.x)[axis], along = (&offset.x)[axis];
+            const float a = (-0.5f - position) / along,
+                        b = (0.5f - position) / along; // infinite if parallel to the face
             from = fmaxf(from, fminf(a, b));
             to = fminf(to, fmaxf(a, b));
         }
@@ -259,9 +260,9 @@ static VN_Vector normalOnBox(const std::vector<VN_Vector> &corners, const __VN_M
         const float size = length(side), face = size / 2 - fminf(0.01f * size, 0.001f);
         float from = INFINITY, to = -INFINITY;
         for (const VN_Vector &corner : corners) {
-            const float at = dot(corner - rowOf(box, 3), side) / size;
-            from = fminf(from, at);
-            to = fmaxf(to, at);
+            const float place = dot(corner - rowOf(box, 3), side) / size;
+            from = fminf(from, place);
+            to = fmaxf(to, place);
         }
         const bool entersBelow = -from > face, entersAbove = to > face;
         if (!entersBelow && !entersAbove)
@@ -275,10 +276,10 @@ static VN_Vector normalOnBox(const std::vector<VN_Vector> &corners, const __VN_M
     }
 
     // Fast bodies reach through a thin box in one step. Its middle then tells on which side they belong.
-    VN_Vector out;
+    VN_Vector wayOut;
     float depth;
-    if (isThrough && findWayOut(boxOf(part), box, &out, &depth))
-        return vn_directionToModel(obstacle, out);
+    if (isThrough && findWayOut(boxOf(part), box, &wayOut, &depth))
+        return vn_directionToModel(obstacle, wayOut);
 
     // Ignores faces that count little: a body that lies across an edge of the box isn't tilted by the face at the
     // side.

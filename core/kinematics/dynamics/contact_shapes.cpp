@@ -16,9 +16,9 @@ int vn_dynaSphereSphereContact(VN_Vector centre, float radius, float otherRadius
         return 0;
 
     // If both centres are equal, there is no direction between them, and the sphere is pushed up.
-    const VN_Vector out = double(distance) > 0.0001 ? centre * (1 / distance) : VN_Vector{0, 1, 0};
-    *offset = out * -radius;
-    *angles = {0, atan2f(out.z, out.x), -atan2f(out.x, out.y)};
+    const VN_Vector direction = double(distance) > 0.0001 ? centre * (1 / distance) : VN_Vector{0, 1, 0};
+    *offset = direction * -radius;
+    *angles = {0, atan2f(direction.z, direction.x), -atan2f(direction.x, direction.y)};
     return 1;
 }
 
@@ -118,14 +118,14 @@ int vn_dynaClipSegmentToBox(VN_Vector start, VN_Vector end, VN_Vector min, VN_Ve
             float denominator, numerator; // of the crossing's parameter; denominator above 0: enters the box
         } planes[] = {{along, (&min.x)[axis] - from}, {-along, from - (&max.x)[axis]}};
         for (const auto &[denominator, numerator] : planes) {
-            const float at = denominator != 0 ? numerator / denominator : 0;
-            if ((denominator > 0 && at > last) || (denominator < 0 && at < first) ||
+            const float crossing = denominator != 0 ? numerator / denominator : 0;
+            if ((denominator > 0 && crossing > last) || (denominator < 0 && crossing < first) ||
                 (denominator == 0 && numerator > 0))
                 return VN_CLIPPED_NONE;
             if (denominator > 0)
-                first = fmaxf(first, at);
+                first = fmaxf(first, crossing);
             else if (denominator < 0)
-                last = fminf(last, at);
+                last = fminf(last, crossing);
         }
     }
 

@@ -47,7 +47,7 @@ struct Groups {
                 ++count[kind];
         }
     }
-    int all() const { return count[0] + count[1] + count[2]; }
+    int total() const { return count[0] + count[1] + count[2]; }
 };
 
 static bool restsOnSphere(const __VN_Model *chain, const Groups &groups, __VN_Model *part,
@@ -56,7 +56,7 @@ static bool restsOnSphere(const __VN_Model *chain, const Groups &groups, __VN_Mo
     __VN_Model *&support = entry.surfContact->supportModel;
     const bool isOtherPart = entry.prevContactState == VN_CONTACT_ROLLING && part != support;
     const bool stable =
-        groups.count[VN_CONTACTKIND_SPHERE] == 1 && groups.all() == 1 && part == chain && !isOtherPart;
+        groups.count[VN_CONTACTKIND_SPHERE] == 1 && groups.total() == 1 && part == chain && !isOtherPart;
     if (stable || !support)
         support = part;
     return stable;
@@ -73,10 +73,10 @@ static bool movesAgainst(const __VN_Model *chain, const __VN_Model *body, const 
     const VN_Vector point = entry.surfContact->points[0];
     VN_Vector speed;
     vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
-    const VN_Vector own = vn_directionToWorld(vn_axesOfChain(chain), speed + impactSpeed),
-                    its = vn_motionOf(entry.partner, vn_bodyToWorld(chain, body, point)).v;
+    const VN_Vector ownSpeed = vn_directionToWorld(vn_axesOfChain(chain), speed + impactSpeed),
+                    partnersSpeed = vn_motionOf(entry.partner, vn_bodyToWorld(chain, body, point)).v;
     // Bodies that carry others always move a little in each step, because of the weight.
-    return length(own - its) > 2 * length(force) / vn_massOf(body) * chain->chnVars->deltat;
+    return length(ownSpeed - partnersSpeed) > 2 * length(force) / vn_massOf(body) * chain->chnVars->deltat;
 }
 
 static bool standsOn(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo &entry, VN_Vector force)
@@ -108,8 +108,9 @@ static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN
                                                                                 : VN_CONTACT_RESTING;
         case VN_CONTACTKIND_BOX:
         case VN_CONTACTKIND_GEOMETRY:
-            return groups.all() <= 1 && standsOn(chain, body, entry, force) && !isHit ? VN_CONTACT_RESTING
-                                                                                      : VN_CONTACT_COLLISION;
+            return groups.total() <= 1 && standsOn(chain, body, entry, force) && !isHit
+                       ? VN_CONTACT_RESTING
+                       : VN_CONTACT_COLLISION;
         default:
             break;
         }
@@ -252,16 +253,17 @@ static const __VN_Model *chainOf(const __VN_Model *body)
 // shapes differ: a ball may bounce off the bounding sphere of a block, while the block's own box doesn't reach the
 // ball. Only new contacts count: if the weight of a resting ball were passed on in each step, it would throw a light
 // block away.
-static void takeHit(const __VN_Model *chain, const __VN_Model *body, __VN_DynaConstrInfo &entry)
+static void addPartnersImpact(const __VN_Model *chain, const __VN_Model *body, __VN_DynaConstrInfo &entry)
 {
     const __VN_Model *partner = entry.partner;
-    vn_eachObstacle(partner, [&](const __VN_DynaConstrInfo &its) {
-        if (its.partner != body || its.contactState != VN_CONTACT_COLLISION ||
-            its.prevContactState != VN_CONTACT_NONE)
+    vn_eachObstacle(partner, [&](const __VN_DynaConstrInfo &partnersEntry) {
+        if (partnersEntry.partner != body || partnersEntry.contactState != VN_CONTACT_COLLISION ||
+            partnersEntry.prevContactState != VN_CONTACT_NONE)
             return;
-        const VN_Vector force = vn_directionToWorld(vn_axesOfChain(chainOf(partner)), its.force),
-                        lever = vn_directionToWorld(partner, its.point) + partner->gtrs - body->gtrs,
-                        torque = cross(lever, force) + vn_directionToWorld(partner, its.moment);
+        const VN_Vector force = vn_directionToWorld(vn_axesOfChain(chainOf(partner)), partnersEntry.force),
+                        lever =
+                            vn_directionToWorld(partner, partnersEntry.point) + partner->gtrs - body->gtrs,
+                        torque = cross(lever, force) + vn_directionToWorld(partner, partnersEntry.moment);
         entry.force -= vn_directionToModel(vn_axesOfChain(chain), force);
         entry.moment -= vn_directionToModel(body, torque);
     });
@@ -315,7 +317,7 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             // impact.
             if (!entry.partner || entry.prevContactState != VN_CONTACT_NONE)
                 return;
-            takeHit(chain, body, entry);
+            addPartnersImpact(chain, body, entry);
             break;
         }
         if (entry.contactState >= VN_CONTACT_ROLLING)

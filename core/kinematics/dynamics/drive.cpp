@@ -41,7 +41,7 @@ static void addRawKey(fcurve *curve, float time, float value, float speed, float
     // Searches the last key by bisection, since a search from the first key takes longer with each frame.
     const VN_Fcvkey *next =
         std::lower_bound(curve->keys, curve->keys + curve->nbKeys, time - 0.5f / VN_frameRate,
-                         [](const VN_Fcvkey &each, float at) { return each.time < at; });
+                         [](const VN_Fcvkey &each, float limit) { return each.time < limit; });
     const int last = int(next - curve->keys) - 1;
 
     const VN_Fcvkey *present = curve->nbKeys ? VN_fcvGetKeyFrame(curve, time) : nullptr;

@@ -272,11 +272,11 @@ static bool countsItself(const __VN_Model *model)
 template <class Visit>
 static void eachCornerIn(const __VN_Model *axes, const __VN_Model *model, Visit visit)
 {
-    const Box own = scaledBox(model);
+    const Box box = scaledBox(model);
     for (int corner = 0; corner < 8; ++corner) {
-        const VN_Dvector at = {corner & 1 ? own.max.x : own.min.x, corner & 2 ? own.max.y : own.min.y,
-                               corner & 4 ? own.max.z : own.min.z};
-        visit(vn_pointToModel(axes, vn_pointToWorld(model, toFloat(at))));
+        const VN_Dvector position = {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                                     corner & 4 ? box.max.z : box.min.z};
+        visit(vn_pointToModel(axes, vn_pointToWorld(model, toFloat(position))));
     }
 }
 
@@ -355,7 +355,7 @@ static MassProperties weighTogether(__VN_Model *first)
 }
 
 // Sets the box of a joint from the body attached to it
-static void takeBox(__VN_Model *joint, const __VN_Model *body)
+static void setBoxFromBody(__VN_Model *joint, const __VN_Model *body)
 {
     Box box = NOWHERE;
     float reach = 0;
@@ -403,7 +403,7 @@ void VN_dynaGeometryUpdate(__VN_Model *model)
     matter.cdm = toFloat(bodyTotal.solid.centre);
     writeTensors(bodyTotal.solid, bodyTotal.inertia, matter.inertie, matter.inertieCdm);
     model->changed |= VN_CHANGED_DYNAMICS;
-    takeBox(model, body);
+    setBoxFromBody(model, body);
 }
 
 void VN_dynachnGeometryUpdate(__VN_Model *chain)

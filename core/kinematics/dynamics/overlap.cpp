@@ -153,13 +153,13 @@ struct Stretch {
             if ((height > 0) == (next > 0))
                 continue;
             const VN_Vector point = a + (b - a) * (height / (height - next));
-            const float at = dot(line, point - origin);
-            if (at < first) {
-                first = at;
+            const float place = dot(line, point - origin);
+            if (place < first) {
+                first = place;
                 from = point;
             }
-            if (at > last) {
-                last = at;
+            if (place > last) {
+                last = place;
                 to = point;
             }
         }
@@ -261,8 +261,8 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
     std::ranges::sort(near);
 
     std::vector<Crossing> crossings;
-    Places own, its;
-    VN_Vector normal = {}; // of `own`
+    Places surfaceCorners, obstacleCorners;
+    VN_Vector normal = {}; // of the surface's polygon
     for (const int32_t i : near) {
         const vn_Facet &facet = surface.facets[size_t(i)];
         VN_Vector centre;
@@ -270,7 +270,7 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
         const float radius = stretch * facet.radius, reach = 1.1f * radius + margin;
         VN_Vector facing = vn_turned<4>(out, facet.normal);
         facing = facing * (1 / fmaxf(length(facing), 1e-30f));
-        own.clear();
+        surfaceCorners.clear();
         const auto tryPolygon = [&](int32_t polygon) {
             // Most neighbours are apart, or on one side of each other's planes: a polygon reaches as far from a plane
             // as its radius times the sine of the angle between both.
@@ -282,21 +282,24 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
                 fabsf(dot(offset, facing)) > other.radius * sine + margin ||
                 length(offset) > reach + other.radius)
                 return;
-            if (own.empty()) {
-                readLoop(*surface.mesh, surface.mesh->polygons[i], /*first=*/0, own);
-                normal = areaOf(own);
+            if (surfaceCorners.empty()) {
+                readLoop(*surface.mesh, surface.mesh->polygons[i], /*first=*/0, surfaceCorners);
+                normal = areaOf(surfaceCorners);
             }
-            readLoop(*obstacle.mesh, obstacle.mesh->polygons[polygon], /*first=*/0, its);
-            if (own.size() < 3 || its.size() < 3)
+            readLoop(*obstacle.mesh, obstacle.mesh->polygons[polygon], /*first=*/0, obstacleCorners);
+            if (surfaceCorners.size() < 3 || obstacleCorners.size() < 3)
                 return;
-            VN_vectorMultiplyMatrix(its.data(), grown, its.data(), int(its.size()));
-            const VN_Vector itsNormal = areaOf(its) * side, line = cross(normal, itsNormal);
-            const Stretch a(own, line, own[0], itsNormal, its[0]), b(its, line, own[0], normal, own[0]);
+            VN_vectorMultiplyMatrix(obstacleCorners.data(), grown, obstacleCorners.data(),
+                                    int(obstacleCorners.size()));
+            const VN_Vector obstacleNormal = areaOf(obstacleCorners) * side,
+                            line = cross(normal, obstacleNormal);
+            const Stretch a(surfaceCorners, line, surfaceCorners[0], obstacleNormal, obstacleCorners[0]),
+                b(obstacleCorners, line, surfaceCorners[0], normal, surfaceCorners[0]);
             if (fmaxf(a.first, b.first) >= fminf(a.last, b.last))
                 return;
             isCut[size_t(i)] = true;
             crossings.push_back({a.first > b.first ? a.from : b.from, a.last < b.last ? a.to : b.to,
-                                 itsNormal * (1 / length(itsNormal))});
+                                 obstacleNormal * (1 / length(obstacleNormal))});
         };
         obstacle.boxes->eachNear(
             centre, [&] { return reach; }, tryPolygon);

@@ -24,12 +24,13 @@ static const __VN_Model *firstWithProperties(__VN_Model *start)
 static bool isSound(const __VN_Model *model, bool isBelowSolid = false, bool hasMatter = false)
 {
     if (vn_modelIsSolid(model)) {
-        const bool own = model->phyProps != nullptr;
+        const bool hasOwnMatter = model->phyProps != nullptr;
         const bool onJoint = model->father && model->father->type == VN_MODELTYPE_JOINT;
-        if (isBelowSolid ? model->chnVars || (own && !hasMatter) : !own || (!model->chnVars && !onJoint))
+        if (isBelowSolid ? model->chnVars || (hasOwnMatter && !hasMatter)
+                         : !hasOwnMatter || (!model->chnVars && !onJoint))
             return false;
         isBelowSolid = true;
-        hasMatter = own;
+        hasMatter = hasOwnMatter;
     } else if (!isBelowSolid) {
         return false;
     }
@@ -87,10 +88,10 @@ static bool hasOwnBody(const __VN_Model *branch)
 {
     if (vn_modelIsChainRoot(branch))
         return false;
-    bool has = branch->chnVars || branch->phyProps;
-    for (const __VN_Model *son = branch->son; son && !has; son = son->brother)
-        has = hasOwnBody(son);
-    return has;
+    bool hasBody = branch->chnVars || branch->phyProps;
+    for (const __VN_Model *son = branch->son; son && !hasBody; son = son->brother)
+        hasBody = hasOwnBody(son);
+    return hasBody;
 }
 
 int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child)

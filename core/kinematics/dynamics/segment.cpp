@@ -50,12 +50,12 @@ bool vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float ti
     if (VN_glbAnim.simulating && vars && vn_dynaStartsAt(chain, transitions, time))
         return false;
     const bool hasRun = !vars || vars->simExist || (VN_glbAnim.simulating && !vars->freeze);
-    const auto isIn = [=](float at) {
-        return VN_fcurveIntegerValue(transitions, at, VN_READ_ACTIVE_RANGE, VN_AS_SWITCH) == 1;
+    const auto isInSegment = [=](float moment) {
+        return VN_fcurveIntegerValue(transitions, moment, VN_READ_ACTIVE_RANGE, VN_AS_SWITCH) == 1;
     };
     // The last simulated frame sets the keys of the frame after it, which is often the last one of the film.
     const float before = time - 1.0f / VN_frameRate + 0.0001f;
-    return hasRun && (isIn(time) || (!VN_glbAnim.simulating && isIn(before)));
+    return hasRun && (isInSegment(time) || (!VN_glbAnim.simulating && isInSegment(before)));
 }
 
 int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last)
@@ -249,18 +249,18 @@ static __VN_KineInfo motionBefore(__VN_Model *chain, __VN_Model *body, int frame
 }
 
 // Starts with the motion that a former run left at the frame, or at rest. Returns whether there was such a motion.
-static bool takeMotion(__VN_Model *chain, int frame, bool reset)
+static bool restoreMotion(__VN_Model *chain, int frame, bool reset)
 {
     bool moves = false;
-    const auto take = [&](__VN_Model *model) {
+    const auto restoreOrRest = [&](__VN_Model *model) {
         if (!reset && VN_simulatedValuesGet(model, frame))
             moves = true;
         else
             putToRest(model);
     };
     if (chain->kineInfo)
-        take(chain);
-    vn_eachBody(chain, take);
+        restoreOrRest(chain);
+    vn_eachBody(chain, restoreOrRest);
 
     __VN_Model *first = vn_firstBody(chain);
     if (first && chain->kineInfo && !chain->chnVars->posLock)
@@ -316,7 +316,7 @@ static void prepareChains(int frame, bool onlySegments, bool fromRest)
 
         vn_dynachnDeltatCompute(chain->chnVars); // the frame rate may have changed
         VN_dynachnSetChnListPtrs(chain);
-        const bool moves = takeMotion(chain, frame, fromRest);
+        const bool moves = restoreMotion(chain, frame, fromRest);
         if (onlySegments) {
             findSegment(*chain->chnVars, transitions, VN_frameToSec(frame), moves);
             if (vn_dynaStartsAt(chain, transitions, VN_frameToSec(frame)))
@@ -368,26 +368,26 @@ int VN_simulatedValuesGet(__VN_Model *model, int frame)
 
     __VN_KineInfo kineInfo = *model->kineInfo;
     kineInfo.v = kineInfo.a = kineInfo.w = kineInfo.dw = {};
-    int any = 0;
+    int isSimulated = 0;
     const float time = VN_frameToSec(frame);
-    const auto read = [&](int attribute, VN_Vector &speed, VN_Vector &acceleration) {
+    const auto readSpeeds = [&](int attribute, VN_Vector &speed, VN_Vector &acceleration) {
         const std::array<fcurve *, 3> curves = curvesOf(model, attribute);
         for (int i = 0; i < 3; ++i)
             if (const VN_Fcvkey *key = rawKeyAt(curves[i], time)) {
                 (&speed.x)[i] = key->rightSlope;
                 (&acceleration.x)[i] = key->leftSlope;
-                any = 1;
+                isSimulated = 1;
             }
     };
-    read(VN_ATTR_MODEL_TRANSLATION, kineInfo.v, kineInfo.a);
-    read(VN_ATTR_MODEL_ROTATION, kineInfo.w, kineInfo.dw);
-    if (any) {
+    readSpeeds(VN_ATTR_MODEL_TRANSLATION, kineInfo.v, kineInfo.a);
+    readSpeeds(VN_ATTR_MODEL_ROTATION, kineInfo.w, kineInfo.dw);
+    if (isSimulated) {
         kineInfo.v = vn_speedOutOfFather(model, kineInfo.v);
         kineInfo.a = vn_speedOutOfFather(model, kineInfo.a);
         *model->kineInfo = kineInfo;
         VN_modelKineStateRecordState(model);
     }
-    return any;
+    return isSimulated;
 }
 
 namespace
@@ -397,7 +397,7 @@ struct KeptFrames {
     const fcurve *transitions; // null: no frames
 
     // Includes the frame after each segment, since the last simulated frame sets its keys there
-    bool has(float time) const
+    bool contains(float time) const
     {
         for (int start = 1; transitions && start < transitions->nbKeys; start += 4)
             if (time > transitions->keys[start].time - 0.0001f &&
@@ -409,14 +409,14 @@ struct KeptFrames {
 } // namespace
 
 // Puts displaced keys of the user back into the curve, except in these frames.
-static void bringBackDisplaced(fcurve *curve, const KeptFrames &frames)
+static void restoreDisplacedKeys(fcurve *curve, const KeptFrames &frames)
 {
     VN_Fcvkey *end = curve->displaced + curve->nbDisplaced;
-    VN_Fcvkey *back = std::stable_partition(curve->displaced, end,
-                                            [&](const VN_Fcvkey &key) { return frames.has(key.time); });
-    for (const VN_Fcvkey *key = back; key != end; ++key)
+    VN_Fcvkey *firstRestored = std::stable_partition(
+        curve->displaced, end, [&](const VN_Fcvkey &key) { return frames.contains(key.time); });
+    for (const VN_Fcvkey *key = firstRestored; key != end; ++key)
         VN_fcurveAddKeyAfter(curve, VN_fkeyCopy(key));
-    curve->nbDisplaced = int32_t(back - curve->displaced);
+    curve->nbDisplaced = int32_t(firstRestored - curve->displaced);
 }
 
 static bool differ(float a, float b)
@@ -445,20 +445,20 @@ static float resetToStart(__VN_Model *model, const fcurve &curve)
 template <class Remove>
 static void eachSimulatedCurve(__VN_Model *chain, const KeptFrames &frames, Remove remove)
 {
-    const auto ofModel = [&](__VN_Model *model, int attribute) {
+    const auto removeFromModel = [&](__VN_Model *model, int attribute) {
         for (fcurve *curve : curvesOf(model, attribute)) {
             if (!curve || !VN_fcurveCheckForRawKeys(curve))
                 continue;
             remove(curve, model);
             VN_fcurveDefaultSlope(curve);
-            bringBackDisplaced(curve, frames);
+            restoreDisplacedKeys(curve, frames);
             if (curve->nbKeys == 0)
                 vn_edFcvRemoveCurve(model, chapters::models, curve);
         }
     };
-    ofModel(chain, VN_ATTR_MODEL_TRANSLATION);
+    removeFromModel(chain, VN_ATTR_MODEL_TRANSLATION);
     VN_dynachnSetChnListPtrs(chain); // joints may have been deleted since the run
-    vn_eachBody(chain, [&](__VN_Model *body) { ofModel(body, VN_ATTR_MODEL_ROTATION); });
+    vn_eachBody(chain, [&](__VN_Model *body) { removeFromModel(body, VN_ATTR_MODEL_ROTATION); });
 }
 
 void vn_dynaSimulationTrim(__VN_Model *chain)
@@ -466,7 +466,7 @@ void vn_dynaSimulationTrim(__VN_Model *chain)
     const KeptFrames segments = {vn_dynaTransitionCurve(chain)};
     eachSimulatedCurve(chain, segments, [&](fcurve *curve, __VN_Model *) {
         const auto isOutside = [&](const VN_Fcvkey &key) {
-            return vn_fkeyType(key) == VN_KEY_RAW && !segments.has(key.time);
+            return vn_fkeyType(key) == VN_KEY_RAW && !segments.contains(key.time);
         };
         VN_Fcvkey *end = std::remove_if(curve->keys, curve->keys + curve->nbKeys, isOutside);
         curve->nbKeys = int(end - curve->keys);
@@ -511,14 +511,14 @@ void VN_dynaSimulationCheckExistence(__VN_Model *chain)
     if (!chain->chnVars)
         return;
 
-    const auto anyRaw = [](const std::array<fcurve *, 3> &curves) {
+    const auto hasRawKeys = [](const std::array<fcurve *, 3> &curves) {
         return std::any_of(curves.begin(), curves.end(),
                            [](const fcurve *curve) { return curve && VN_fcurveCheckForRawKeys(curve); });
     };
-    bool exists = anyRaw(curvesOf(chain, VN_ATTR_MODEL_TRANSLATION));
+    bool exists = hasRawKeys(curvesOf(chain, VN_ATTR_MODEL_TRANSLATION));
     // The first joint has no keys if its rotation is fixed, but those below have some.
     const bool isRoot = vn_isRootOfJoints(chain);
     for (__VN_Model *body = isRoot ? chain->son : chain; body && !exists; body = isRoot ? body->son : nullptr)
-        exists = anyRaw(curvesOf(body, VN_ATTR_MODEL_ROTATION));
+        exists = hasRawKeys(curvesOf(body, VN_ATTR_MODEL_ROTATION));
     chain->chnVars->simExist = exists;
 }

@@ -50,7 +50,7 @@ class Frame
     ~Frame();
     Frame(const Frame &) = delete;
 
-    void stride(int done, int steps, int all);
+    void stride(int firstStep, int steps, int totalSteps);
     void write();
 
   private:
@@ -61,10 +61,10 @@ class Frame
         __VN_DynaConstrInfo *entry;
     };
 
-    void findMeetings();
+    void findPossibleContacts();
     bool areNear(const PossibleContact &contact, double distance, double time) const;
     double longestApproach(double time) const;
-    void holdStill();
+    void calmBodies();
     std::vector<Island> findIslands(double time);
 
     double duration;
@@ -145,7 +145,7 @@ Frame::Frame(const std::vector<__VN_Model *> &models, double duration,
     for (const vn_MovingObstacle &obstacle : obstacles)
         if (!vn_carrierOf(obstacle.model))
             animated.emplace_back(obstacle, duration);
-    findMeetings();
+    findPossibleContacts();
 }
 
 Frame::~Frame()
@@ -189,7 +189,7 @@ bool Frame::areNear(const PossibleContact &contact, double distance, double time
     return isWithin(1.74 * obstacle->radius * vn_largest(obstacle->gscl)) && isWithin(reachOf(obstacle));
 }
 
-void Frame::findMeetings()
+void Frame::findPossibleContacts()
 {
     const double distance = longestApproach(duration);
     for (int owner = 0; owner < int(bodies.size()); ++owner) {
@@ -224,15 +224,16 @@ void Frame::findMeetings()
 
 std::vector<Island> Frame::findIslands(double time)
 {
-    vn_Groups near(chains.size());
+    vn_Groups groups(chains.size());
     const auto numberOf = [&](const vn_Chain *chain) { return int32_t(chain - chains.data()); };
 
     const double distance = longestApproach(time);
-    std::vector<bool> isMet(chains.size());
-    std::vector<const vn_Chain *> metBy(animated.size()); // chains with the same one share an island
-    const auto meet = [&](size_t moving, const vn_Chain *chain) {
-        if (const vn_Chain *other = std::exchange(metBy[moving], chain))
-            near.join(numberOf(other), numberOf(chain));
+    std::vector<bool> hasContacts(chains.size());
+    std::vector<const vn_Chain *> chainAtObstacle(
+        animated.size()); // chains with the same one share an island
+    const auto joinAtObstacle = [&](size_t moving, const vn_Chain *chain) {
+        if (const vn_Chain *other = std::exchange(chainAtObstacle[moving], chain))
+            groups.join(numberOf(other), numberOf(chain));
     };
     for (const vn_ActedBody &acted : bodies)
         acted.body().model->jntVars->nearObstacles = nullptr;
@@ -246,22 +247,22 @@ std::vector<Island> Frame::findIslands(double time)
         __VN_DynaConstrInfo *&first = owner.body().model->jntVars->nearObstacles;
         contact.entry->nextNear = first;
         first = contact.entry;
-        isMet[numberOf(owner.chain)] = true;
+        hasContacts[numberOf(owner.chain)] = true;
         if (contact.carrier >= 0)
-            near.join(numberOf(bodies[contact.carrier].chain), numberOf(owner.chain));
+            groups.join(numberOf(bodies[contact.carrier].chain), numberOf(owner.chain));
         if (contact.animatedIndex >= 0)
-            meet(size_t(contact.animatedIndex), owner.chain);
+            joinAtObstacle(size_t(contact.animatedIndex), owner.chain);
     }
     for (const vn_ActedBody &acted : bodies)
         for (const __VN_DynaConstrInfo *entry : acted.forces)
             for (size_t i = 0; entry->type == VN_DYNCONS_NAIL && i < animated.size(); ++i)
                 if (animated[i].model == entry->model)
-                    meet(i, acted.chain);
+                    joinAtObstacle(i, acted.chain);
 
     std::vector<Island> islands;
     std::vector<int> islandIndexes(chains.size(), -1); // index of the island for each leading chain
     const auto islandOf = [&](const vn_Chain *chain) -> Island & {
-        int &index = islandIndexes[near.leader(numberOf(chain))];
+        int &index = islandIndexes[groups.leader(numberOf(chain))];
         if (index < 0) {
             index = int(islands.size());
             islands.emplace_back();
@@ -270,13 +271,13 @@ std::vector<Island> Frame::findIslands(double time)
     };
     for (vn_Chain &chain : chains) {
         islandOf(&chain).chains.push_back(&chain);
-        islandOf(&chain).touches |= isMet[numberOf(&chain)];
+        islandOf(&chain).touches |= hasContacts[numberOf(&chain)];
     }
     for (vn_ActedBody &acted : bodies)
         islandOf(acted.chain).bodies.push_back(&acted);
     for (size_t i = 0; i < animated.size(); ++i)
-        if (metBy[i])
-            islandOf(metBy[i]).obstacles.push_back(&animated[i]);
+        if (chainAtObstacle[i])
+            islandOf(chainAtObstacle[i]).obstacles.push_back(&animated[i]);
     return islands;
 }
 
@@ -306,11 +307,11 @@ static void stepIsland(const Island &island, double share, double step)
     }
 }
 
-void Frame::stride(int done, int steps, int all)
+void Frame::stride(int firstStep, int steps, int totalSteps)
 {
     for (const AnimatedObstacle &obstacle : animated)
-        obstacle.placeAt(double(done) / all);
-    const double step = duration / all;
+        obstacle.placeAt(double(firstStep) / totalSteps);
+    const double step = duration / totalSteps;
     const std::vector<Island> islands = findIslands(steps * step);
     size_t work = 0;
     for (const Island &island : islands)
@@ -318,8 +319,8 @@ void Frame::stride(int done, int steps, int all)
     const size_t batchSize = std::max<size_t>(1, 20 * islands.size() / work);
     VN_parallelFor(int64_t(islands.size()), int64_t(batchSize), [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            for (int n = 0; n < steps; ++n)
-                stepIsland(islands[i], double(done + n) / all, step);
+            for (int k = 0; k < steps; ++k)
+                stepIsland(islands[i], double(firstStep + k) / totalSteps, step);
     });
 }
 
@@ -336,11 +337,11 @@ static double distanceBetween(const vn_Body &body, VN_Dvector position, const vn
 static VN_Dvector pullAt(vn_ActedBody &acted, VN_Dvector position, const vn_Matrix3 &turn)
 {
     vn_Body &body = acted.body();
-    const VN_Dvector itsPosition = std::exchange(body.position, position);
-    const vn_Matrix3 itsTurn = std::exchange(body.turn, turn);
+    const VN_Dvector formerPosition = std::exchange(body.position, position);
+    const vn_Matrix3 formerTurn = std::exchange(body.turn, turn);
     vn_gatherForces(acted);
-    body.position = itsPosition;
-    body.turn = itsTurn;
+    body.position = formerPosition;
+    body.turn = formerTurn;
     return body.force * (1 / body.mass);
 }
 
@@ -374,7 +375,7 @@ static bool trembles(vn_ActedBody &acted, double reach, double moved, double fal
 // - Those that lean on several others stay where they are, since the others hit them in turns.
 // - Others may be about to fall, and balls on the ground about to roll. They are only braked, and only if they tremble,
 //   so that they still settle, tip over or slide off.
-void Frame::holdStill()
+void Frame::calmBodies()
 {
     const auto hangs = [](const vn_Chain *chain) { return chain->held || chain->bodies.size() > 1; };
     for (const Island &island : findIslands(0)) {
@@ -408,7 +409,7 @@ void Frame::holdStill()
 
 void Frame::write()
 {
-    holdStill();
+    calmBodies();
     for (const vn_Chain &chain : chains)
         vn_chainEnd(chain);
     for (const AnimatedObstacle &obstacle : animated)
@@ -447,13 +448,13 @@ bool vn_simulateTogether(const std::vector<__VN_Model *> &models, double duratio
     vn_dynaMeshesForget();
     const VN_KeepThreads threads; // also used by boolean operations
     Frame frame(chains, duration, obstacles);
-    for (int done = 0; done < vars.nbStep; done += STRIDE) {
+    for (int step = 0; step < vars.nbStep; step += STRIDE) {
         VN_showActivity();
         if (vn_simulationStopped()) {
             frame.write();
             return false;
         }
-        frame.stride(done, std::min(STRIDE, vars.nbStep - done), vars.nbStep);
+        frame.stride(step, std::min(STRIDE, vars.nbStep - step), vars.nbStep);
     }
     frame.write();
     return true;

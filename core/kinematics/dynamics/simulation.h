@@ -24,6 +24,7 @@ struct vn_Patch {
     double area;
 };
 
+// A body with everything that acts on it
 struct vn_ActedBody {
     vn_Chain *chain = nullptr;
     int index = 0;

@@ -76,12 +76,12 @@ __VN_Model *VN_chainCreate(VN_Vector translation, VN_Vector rotation)
 // Adds a null model beside the first joint, and constrains the joint by it: as up vector or as preferred axis
 static void addConstrainingModel(__VN_Model *root, VN_IKCnsType constraint)
 {
-    const bool up = constraint == VN_IKCNS_UP_VECTOR;
+    const bool isUpVector = constraint == VN_IKCNS_UP_VECTOR;
     __VN_Model *joint = root->son;
-    __VN_Model *model = addPart("resplane", root, up ? VN_Vector{0, 2, 0} : VN_Vector{0, 0, 2});
+    __VN_Model *model = addPart("resplane", root, isUpVector ? VN_Vector{0, 2, 0} : VN_Vector{0, 0, 2});
     if (model)
         VN_itemSetConstraint(joint, VN_GRAF_SUBMODEL, model, VN_GRAF_SUBMODEL,
-                             up ? VN_REL_UP_VECTOR_CONSTRAINT : VN_REL_PREFERRED_AXIS);
+                             isUpVector ? VN_REL_UP_VECTOR_CONSTRAINT : VN_REL_PREFERRED_AXIS);
 }
 
 // The model to which the next bone is added: a single null model, which becomes a root, or the end of the chain. Null:

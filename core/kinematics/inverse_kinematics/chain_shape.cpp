@@ -128,23 +128,23 @@ __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansP
     const float length = vn_skeChainLength(root) / size.x;
     const int spans = vn_skeJointNumber(root) * spansPerJoint;
     const bool isGiven = profile && profile->data;
-    bool made;
+    bool isExtruded;
     if (isGiven ? profile->type == VN_MODELTYPE_NURBS_CURVE : nurbs != 0) {
         auto *curve = isGiven ? static_cast<__VN_NurbsCrv *>(profileFrom(profile, size))
                               : VN_nurbsCircle(TUBE_RADIUS, 4, TUBE_POINTS);
         if (curve && !isGiven)
             curve->noStep = TUBE_STEPS;
-        made = curve && extrudeNurbs(envelope, curve, length, spans, cap1, cap2);
+        isExtruded = curve && extrudeNurbs(envelope, curve, length, spans, cap1, cap2);
         VN_nurbsCrvDispose(&curve);
     } else {
         auto *curve = isGiven ? static_cast<VN_Spline *>(profileFrom(profile, size))
                               : VN_splineCircle(VN_SPLINETYPE_BSPLINE, TUBE_RADIUS, TUBE_POINTS);
         if (curve && !isGiven)
             curve->step = TUBE_STEPS;
-        made = curve && extrudeSpline(envelope, curve, length, spans, cap1, cap2);
+        isExtruded = curve && extrudeSpline(envelope, curve, length, spans, cap1, cap2);
         VN_splineDispose(&curve);
     }
-    if (!made) {
+    if (!isExtruded) {
         VN_modelDispose(&envelope, VN_WITHOUT_BROTHERS);
         return nullptr;
     }
@@ -193,10 +193,11 @@ void skeTubingUpdate(__VN_Model *root)
 
     if (!root->tubing)
         root->tubing = VN_modelAllocate(nullptr);
-    const bool taken = root->tubing && (root->tubing->nbdef > 0
-                                            ? VN_modelSubstituteIDefinition(root->tubing, /*index=*/0, mesh)
-                                            : VN_modelAddDefinition(root->tubing, VN_MODELTYPE_MESH, mesh));
-    if (taken)
+    const bool isStored =
+        root->tubing &&
+        (root->tubing->nbdef > 0 ? VN_modelSubstituteIDefinition(root->tubing, /*index=*/0, mesh)
+                                 : VN_modelAddDefinition(root->tubing, VN_MODELTYPE_MESH, mesh));
+    if (isStored)
         VN_modelTouchGeometry(root->tubing);
     else
         VN_meshDispose(&mesh);

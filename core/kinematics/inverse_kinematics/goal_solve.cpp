@@ -48,7 +48,7 @@ static Limb readLimb(std::vector<LimbJoint> &joints, bool spatial)
         limb.held = first->invKin->cnsType;
         limb.holder = limb.fromWorld(vn_unscaledFrom(first, first->invKin->cnsPosition));
     }
-    limbTakeAngles(limb);
+    limbPoseFromAngles(limb);
     return limb;
 }
 
@@ -59,8 +59,8 @@ static size_t countLocked(Limb &limb)
 {
     size_t locked = 0;
     for (LimbJoint &joint : limb.joints)
-        locked += limbLimit(joint) == 3;
-    limbTakeAngles(limb);
+        locked += limbApplyLimits(joint) == 3;
+    limbPoseFromAngles(limb);
     return locked;
 }
 
@@ -69,15 +69,15 @@ static void solveInPasses(Limb &limb, VN_Dvector goal, double nearEnough)
 {
     constexpr int mostPasses = 10;
     const VN_Dvector target = limb.fromWorld(goal);
-    double former = 0;
+    double formerDistance = 0;
     for (int pass = 0; pass < mostPasses; ++pass) {
         if (countLocked(limb) == limb.joints.size())
             return;
         const double distance = length(target - limb.end);
-        if (distance <= nearEnough || std::fabs(distance - former) <= 0.00001 ||
+        if (distance <= nearEnough || std::fabs(distance - formerDistance) <= 0.00001 ||
             limbIsPulledOut(limb, target) || !limbSolve(limb, goal, LIMB_FROM_PRESENT_BENDS))
             return;
-        former = distance;
+        formerDistance = distance;
     }
 }
 
@@ -96,7 +96,7 @@ static void reach(Limb limb, VN_Dvector goal)
 
 // ---- Joints scaled to 0
 
-static bool isNothing(const VN_Vector &scaling)
+static bool isZero(const VN_Vector &scaling)
 {
     return std::max({std::fabs(scaling.x), std::fabs(scaling.y), std::fabs(scaling.z)}) < 0.001f;
 }
@@ -104,16 +104,16 @@ static bool isNothing(const VN_Vector &scaling)
 // The index of the joint from which on the chain shrinks to a point; 0: none
 static size_t findVanishing(std::span<const LimbJoint> joints)
 {
-    if (joints.size() > 2 && isNothing(joints.back().model->gscl))
+    if (joints.size() > 2 && isZero(joints.back().model->gscl))
         for (size_t i = 1; i + 1 < joints.size(); ++i)
-            if (isNothing(joints[i].model->scal))
+            if (isZero(joints[i].model->scal))
                 return i;
     return 0;
 }
 
 // Solves the joints above the vanishing one first, so that the rest of the chain can reach the goal; then the joints
 // below.
-static void reachInTwo(Limb limb, VN_Dvector goal, size_t vanishing)
+static void reachInTwoParts(Limb limb, VN_Dvector goal, size_t vanishing)
 {
     const VN_Dvector offset = goal - limb.origin;
     const double distance = length(offset);
@@ -131,7 +131,7 @@ static void reachInTwo(Limb limb, VN_Dvector goal, size_t vanishing)
 static void solveOnce(const Limb &limb, VN_Dvector goal)
 {
     if (const size_t vanishing = findVanishing(limb.joints))
-        reachInTwo(limb, goal, vanishing);
+        reachInTwoParts(limb, goal, vanishing);
     else
         reach(limb, goal);
 }
@@ -193,9 +193,9 @@ void vn_GoalSolve::write() const
 
 void VN_modelSolveInvKin(__VN_Model *model, VN_Vector goal, float time)
 {
-    vn_GoalSolve one(model, goal, time);
-    if (!one.first())
+    vn_GoalSolve goalSolve(model, goal, time);
+    if (!goalSolve.first())
         return;
-    one.solve();
-    one.write();
+    goalSolve.solve();
+    goalSolve.write();
 }

@@ -58,7 +58,7 @@ void limbPose(Limb &limb)
     limb.end = position;
 }
 
-void limbTakeAngles(Limb &limb)
+void limbPoseFromAngles(Limb &limb)
 {
     for (LimbJoint &joint : limb.joints)
         joint.turn = limbTurn(toDouble(joint.angles));

@@ -67,7 +67,7 @@ struct Limb {
 };
 
 void limbPose(Limb &limb);       // computes places and axes from the turns
-void limbTakeAngles(Limb &limb); // sets the turns from the angles, then calls limbPose
+void limbPoseFromAngles(Limb &limb); // sets the turns from the angles, then calls limbPose
 double limbLength(const Limb &limb);
 Limb limbBelow(const Limb &limb, size_t joint); // the part below a joint; call limbPose first
 
@@ -99,7 +99,7 @@ bool limbSolve(Limb &limb, VN_Dvector goal, bool fromPreferred);
 // Rotation limits, without their damping, which is only for models that the user turns
 const VN_RelRotLimData *limbLimitsOf(__VN_Model *joint); // null: no limits
 bool limbIsLimited(const LimbJoint &joint);              // whether one of its limits is active
-int limbLimit(LimbJoint &joint);                         // applies limits; returns how many angles are at one
+int limbApplyLimits(LimbJoint &joint);                   // applies limits; returns how many angles are at one
 
 // Cyclic coordinate descent: one joint after the other turns the end towards the target, as far as its limits allow
 void limbApproachWithinLimits(Limb &limb, VN_Dvector target, double nearEnough);

@@ -39,7 +39,7 @@ static bool isRolled(const LimbJoint &joint)
 }
 
 // Stores the directions that the icon of an up vector shows, with and without the first joint's roll.
-static void noteUpVector(const Limb &limb, VN_Dvector up, VN_Dvector aim, bool rolled)
+static void storeUpVectors(const Limb &limb, VN_Dvector up, VN_Dvector aim, bool rolled)
 {
     VN_InvKin *record = limb.joints[0].record;
     if (!record)
@@ -78,7 +78,7 @@ static LimbAxes aimFrame(const Limb &limb, VN_Dvector goal, bool withRoll = true
     } else if (limb.held == VN_IKCNS_PREFERRED_AXIS && isFar) {
         up = bendAxis = limb.holder;
     }
-    noteUpVector(limb, up, goal, rolled);
+    storeUpVectors(limb, up, goal, rolled);
 
     const LimbAxes frame = bendingAbout(bendAxis, aim);
     if (!rolled)
@@ -89,7 +89,7 @@ static LimbAxes aimFrame(const Limb &limb, VN_Dvector goal, bool withRoll = true
 // ---- Angles of the models
 
 // Adds whole turns to an angle, so that it is near the reference
-static float inTurnOf(float reference, float angle)
+static float nearestTurn(float reference, float angle)
 {
     return float(angle + 2 * pi * std::round(reference / (2 * pi)));
 }
@@ -103,11 +103,11 @@ static void wrapAngles(Limb &limb)
 
 // Sets the angles from the first joint's turn and the other joints' bends. Rolls about bones add up along the chain,
 // but the bends stay in their common plane.
-static void takeBends(Limb &limb)
+static void setAnglesFromBends(Limb &limb)
 {
     LimbJoint &first = limb.joints[0];
     first.angles = limbAngles(first.turn, first.angles);
-    first.angles.z = inTurnOf(first.preferred.z, first.angles.z);
+    first.angles.z = nearestTurn(first.preferred.z, first.angles.z);
 
     double above = 0;
     for (LimbJoint &joint : limb.joints.subspan(1)) {
@@ -126,8 +126,8 @@ static void takeBends(Limb &limb)
 // The bend of a joint in a straight limb: half a turn if its bone has the opposite direction along X to the one before
 static double straightBend(const Limb &limb, size_t joint)
 {
-    const bool before = joint > 0 && limb.joints[joint - 1].bone.x < 0;
-    return (limb.joints[joint].bone.x < 0) != before ? pi : 0;
+    const bool wasOpposite = joint > 0 && limb.joints[joint - 1].bone.x < 0;
+    return (limb.joints[joint].bone.x < 0) != wasOpposite ? pi : 0;
 }
 
 // ---- Closed formulas
@@ -139,7 +139,7 @@ static void solveOneJoint(Limb &limb, VN_Dvector goal)
         return;
 
     joint.turn = limbBend(straightBend(limb, /*joint=*/0)) * aimFrame(limb, goal);
-    takeBends(limb);
+    setAnglesFromBends(limb);
 }
 
 // Computes the bends of two bones that reach from the origin to a point on the X axis
@@ -181,14 +181,14 @@ static void solveTwoJoints(Limb &limb, VN_Dvector goal)
     if (VN_glbManip.oldJointRoll && isRolled(second)) {
         const LimbAxes roll = limbTurn(second.preferred.x, X);
         first.turn = limbTurn(atRoot, roll.z) * frame;
-        takeBends(limb);
+        setAnglesFromBends(limb);
         second.turn = limbBend(second.bend) * roll;
         second.angles = limbAngles(second.turn, second.angles);
     } else {
         first.turn = limbBend(atRoot) * frame;
-        takeBends(limb);
+        setAnglesFromBends(limb);
     }
-    second.angles.z = inTurnOf(second.preferred.z, second.angles.z);
+    second.angles.z = nearestTurn(second.preferred.z, second.angles.z);
 }
 
 // ---- Steps
@@ -208,7 +208,7 @@ class Stepper
   private:
     bool moveTo(VN_Dvector target, double precision, int depth);
     double turnJoints(VN_Dvector offset); // returns the largest turn
-    void takeBack();
+    void undoTurns();
 
     Limb &limb;
     const double tolerance;
@@ -251,7 +251,7 @@ double Stepper::turnJoints(VN_Dvector offset)
     return largest;
 }
 
-void Stepper::takeBack()
+void Stepper::undoTurns()
 {
     for (LimbJoint &joint : limb.joints) {
         joint.turn = joint.formerTurn;
@@ -274,7 +274,7 @@ bool Stepper::moveTo(VN_Dvector target, double precision, int depth)
     if (turn < LARGEST_TURN && length(target - limb.end) <= precision)
         return true;
 
-    takeBack();
+    undoTurns();
     VN_Dvector middle;
     limbReach(limb, (from + target) * 0.5, &middle);
     // In a plane, intermediate places needn't be reached exactly.
@@ -302,7 +302,7 @@ void Stepper::finish(VN_Dvector target, double precision)
         turnJoints(target - limb.end);
         const double former = std::exchange(distance, length(target - limb.end));
         if (distance >= former)
-            return takeBack();
+            return undoTurns();
     }
 }
 
@@ -316,7 +316,7 @@ static float keptBent(float angle)
 }
 
 // Starts with the end on the X axis, and with the preferred or the present bends
-static void takeStartPose(Limb &limb, bool preferred)
+static void setStartPose(Limb &limb, bool preferred)
 {
     for (LimbJoint &joint : limb.joints) {
         VN_Vector angles = preferred ? joint.preferred : joint.angles;
@@ -354,7 +354,7 @@ static void stretch(Limb &limb, VN_Dvector target)
     limb.joints[0].turn = limbBend(limb.joints[0].bend) * frame;
 }
 
-static void takeTurns(Limb &limb)
+static void setAnglesFromTurns(Limb &limb)
 {
     for (LimbJoint &joint : limb.joints)
         joint.angles = limbAngles(joint.turn, joint.angles);
@@ -387,7 +387,7 @@ static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
         const double share = !straight ? 1 : limb.spatial ? 0.618 : 0.718;
 
         const LimbAxes frame = aimFrame(limb, target, !limb.spatial);
-        takeStartPose(limb, startsPreferred);
+        setStartPose(limb, startsPreferred);
         Stepper stepper(limb, tolerance);
         const VN_Dvector position = {length(target), 0, 0};
         if (!stepper.approach(position, nearEnough, share) && limb.spatial)
@@ -397,9 +397,9 @@ static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
     }
 
     if (limb.spatial)
-        takeTurns(limb);
+        setAnglesFromTurns(limb);
     else
-        takeBends(limb);
+        setAnglesFromBends(limb);
     return true;
 }
 
@@ -420,27 +420,28 @@ static bool solveFreely(Limb &limb, VN_Dvector goal, bool fromPreferred)
 
 bool limbSolve(Limb &limb, VN_Dvector goal, bool fromPreferred)
 {
-    std::vector<VN_Vector> former;
+    std::vector<VN_Vector> formerAngles;
     for (const LimbJoint &joint : limb.joints)
-        former.push_back(joint.angles);
+        formerAngles.push_back(joint.angles);
     if (!solveFreely(limb, limb.fromWorld(goal), fromPreferred)) {
-        for (size_t i = 0; i < former.size(); ++i)
-            limb.joints[i].angles = former[i];
-        limbTakeAngles(limb);
+        for (size_t i = 0; i < formerAngles.size(); ++i)
+            limb.joints[i].angles = formerAngles[i];
+        limbPoseFromAngles(limb);
         return false;
     }
 
     wrapAngles(limb);
-    size_t held = limb.joints.size();
+    size_t firstAtLimit = limb.joints.size();
     for (size_t i = limb.joints.size(); i-- > 0;)
-        if (limbLimit(limb.joints[i]) > 0)
-            held = i;
-    limbTakeAngles(limb);
-    if (held + 1 >= limb.joints.size())
+        if (limbApplyLimits(limb.joints[i]) > 0)
+            firstAtLimit = i;
+    limbPoseFromAngles(limb);
+    if (firstAtLimit + 1 >= limb.joints.size())
         return true;
 
-    Limb below = limbBelow(limb, held);
-    const bool done = limbIsPulledOut(below, below.fromWorld(goal)) || limbSolve(below, goal, fromPreferred);
+    Limb below = limbBelow(limb, firstAtLimit);
+    const bool isSolved =
+        limbIsPulledOut(below, below.fromWorld(goal)) || limbSolve(below, goal, fromPreferred);
     limbPose(limb);
-    return done;
+    return isSolved;
 }

@@ -24,7 +24,7 @@ bool limbIsLimited(const LimbJoint &joint)
     return false;
 }
 
-int limbLimit(LimbJoint &joint)
+int limbApplyLimits(LimbJoint &joint)
 {
     const VN_RelRotLimData *limits = joint.limits;
     if (!limits)
@@ -74,7 +74,7 @@ void limbApproachWithinLimits(Limb &limb, VN_Dvector target, double nearEnough)
             const VN_Vector former = joint.angles;
             const LimbAxes turned = joint.axes * turnTowards(limb, joint, target);
             joint.angles = limbAngles({above.in(turned.x), above.in(turned.y), above.in(turned.z)}, former);
-            limbLimit(joint);
+            limbApplyLimits(joint);
             joint.turn = limbTurn(toDouble(joint.angles));
             limbPose(limb);
 

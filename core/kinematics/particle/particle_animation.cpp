@@ -50,7 +50,7 @@ class Frames
     ~Frames()
     {
         for (__VN_Model *model : models)
-            evaluate(model, entry);
+            evaluate(model, formerFrame);
     }
     Frames(const Frames &) = delete;
     Frames &operator=(const Frames &) = delete;
@@ -63,7 +63,7 @@ class Frames
     }
 
   private:
-    const int entry = VN_frameCurrent;
+    const int formerFrame = VN_frameCurrent;
     __VN_Model *const models[3];
 };
 
@@ -92,7 +92,7 @@ struct Flight {
         std::copy(from, from + 16, &out[0][0]);
     }
 
-    bool jitters() const { return setup.JitterScale || setup.JitterRotate || setup.JitterTrans; }
+    bool hasJitter() const { return setup.JitterScale || setup.JitterRotate || setup.JitterTrans; }
 };
 
 } // namespace
@@ -155,15 +155,15 @@ static bool followDestination(const Flight &flight, const vn_ParticleTable &ends
 {
     const VN_ParticleStatus &setup = flight.setup;
     const int shift = setup.BackTrackDest ? 0 : flight.shift();
-    vn_ParticleTable now;
+    vn_ParticleTable places;
     for (int key = 1; key < setup.Shapes; ++key) {
         Frames::evaluate(setup.DestModel, flight.frame(key) + shift);
-        if (!placeOnDestination(flight, ends.count, &now) || now.count != ends.count)
+        if (!placeOnDestination(flight, ends.count, &places) || places.count != ends.count)
             return false;
         for (int i = 0; i < ends.count; ++i)
             for (int axis = 0; axis < 3; ++axis)
                 paths.data[int64_t(i) * paths.width + 3 * key + axis] +=
-                    now.data[3 * int64_t(i) + axis] - ends.data[3 * int64_t(i) + axis];
+                    places.data[3 * int64_t(i) + axis] - ends.data[3 * int64_t(i) + axis];
     }
     return true;
 }
@@ -210,7 +210,7 @@ static void drawJitter(const VN_ParticleStatus &setup, float out[4][4])
 }
 
 // Makes the curve linear from its first key on.
-static void runStraight(fcurve *curve)
+static void makeLinear(fcurve *curve)
 {
     if (!curve)
         return;
@@ -224,23 +224,23 @@ static void keyShape(__VN_Model *model, bool isFirst)
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     VN_shapeAddKey(model, VN_REPLACE_KEY, VN_KEY_FROM_SHAPE);
     if (isFirst)
-        runStraight(
+        makeLinear(
             VN_edFindFcv(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION));
     model->shapeInterp = VN_SHAPES_CARDINAL;
 }
 
-// Copies the parameters of a material, but not its name, shaders and user data.
+// Sets a key with the parameters of another material, but not its name, shaders and user data.
 static void keyMaterial(__VN_Model *particle, int index, __VN_Material *from)
 {
-    __VN_Material *own = particle->mtrl[index];
-    const __VN_Material before = *own;
-    VN_materialTransfer(from, own, /*rename=*/0);
-    std::copy(std::begin(before.name), std::end(before.name), own->name);
-    own->materialShader = before.materialShader;
-    own->volumeShader = before.volumeShader;
-    own->shadowShader = before.shadowShader;
-    VN_userDataDispose(&own->userData);
-    own->userData = before.userData;
+    __VN_Material *target = particle->mtrl[index];
+    const __VN_Material former = *target;
+    VN_materialTransfer(from, target, /*rename=*/0);
+    std::copy(std::begin(former.name), std::end(former.name), target->name);
+    target->materialShader = former.materialShader;
+    target->volumeShader = former.volumeShader;
+    target->shadowShader = former.shadowShader;
+    VN_userDataDispose(&target->userData);
+    target->userData = former.userData;
 
     vn_modelMakeMaterialCurrent(particle, index);
     VN_savekeyMaterial(particle);
@@ -273,12 +273,12 @@ static void copyLooks(const VN_ParticleStatus &setup, const std::vector<__VN_Mod
 
 static void seedJitter(const Flight &flight)
 {
-    if (flight.jitters())
+    if (flight.hasJitter())
         srand48(long(flight.seed(flight.setup.SourceSeed)));
 }
 
 // The transform of the particle model at a key, without its position at the first key.
-static void motionSince(const VN_Vector &start, const __VN_Model *model, float out[4][4])
+static void transformSince(const VN_Vector &start, const __VN_Model *model, float out[4][4])
 {
     VN_matrixTranspose(model->gmat, out);
     for (int row = 0; row < 3; ++row)
@@ -358,8 +358,8 @@ static void keyShapes(const __VN_Model *model, const std::vector<__VN_Model *> &
 static __VN_Model *makeModels(const Flight &flight)
 {
     const VN_ParticleStatus &setup = flight.setup;
-    vn_ModelPtr made(VN_modelAllocate(numbered(setup.Name, flight.repetition).c_str()));
-    if (!made)
+    vn_ModelPtr newFlock(VN_modelAllocate(numbered(setup.Name, flight.repetition).c_str()));
+    if (!newFlock)
         return nullptr;
 
     std::vector<__VN_Model *> particles, paths;
@@ -372,12 +372,12 @@ static __VN_Model *makeModels(const Flight &flight)
             break;
         }
         VN_modelChangeName(particle, numbered(setup.ParticleModel->name, i).c_str());
-        VN_modelCreateParentship(made.get(), particle);
-        VN_modelCreateParentship(made.get(), path);
+        VN_modelCreateParentship(newFlock.get(), particle);
+        VN_modelCreateParentship(newFlock.get(), path);
         particles.push_back(particle);
         paths.push_back(path);
     }
-    __VN_Model *flock = made.release();
+    __VN_Model *flock = newFlock.release();
     VN_graflistAddData(vn_currentGrafList(), flock, VN_GRAF_MODEL, VN_ADD_SELECTED);
     for (size_t i = 0; i < particles.size(); ++i) {
         vn_throwIfStopped();
@@ -393,16 +393,16 @@ static __VN_Model *makeModels(const Flight &flight)
         Frames::evaluate(setup.ParticleModel, flight.frame(key));
         VN_frameCurrent = flight.frame(key) + flight.shift();
 
-        float own[4][4];
+        float motion[4][4];
         if (key == 0)
             start = setup.ParticleModel->gtrs;
-        motionSince(start, setup.ParticleModel, own);
+        transformSince(start, setup.ParticleModel, motion);
         for (size_t i = 0; i < particles.size(); ++i) {
             vn_throwIfStopped();
             float matrix[4][4], jitter[4][4];
             flight.matrix(int(i), key, matrix);
-            VN_matrixMultiply(matrix, own, matrix);
-            if (flight.jitters()) {
+            VN_matrixMultiply(matrix, motion, matrix);
+            if (flight.hasJitter()) {
                 drawJitter(setup, jitter);
                 VN_matrixMultiply(matrix, jitter, matrix);
             }
@@ -437,7 +437,7 @@ static void placeVertices(const Flight &flight, int key, const VN_ParticleData &
     for (int i = 0; i < flight.path.count; ++i) {
         float matrix[4][4], jitter[4][4];
         flight.matrix(i, key, matrix);
-        if (flight.jitters()) {
+        if (flight.hasJitter()) {
             drawJitter(setup, jitter);
             VN_matrixMultiply(matrix, jitter, matrix);
         }
@@ -484,12 +484,12 @@ static __VN_Model *makeMesh(const Flight &flight)
         Frames::evaluate(setup.ParticleModel, flight.frame(key));
         VN_frameCurrent = flight.frame(key) + flight.shift();
 
-        float own[4][4];
+        float motion[4][4];
         if (key == 0)
             start = setup.ParticleModel->gtrs;
-        motionSince(start, setup.ParticleModel->latdep, own);
+        transformSince(start, setup.ParticleModel->latdep, motion);
         if (vn_particleMeshToPoint(meshOf(setup.ParticleModel), &shape) != 1 ||
-            vn_particleDataSingleTransform(own, &shape, &shape) != 1)
+            vn_particleDataSingleTransform(motion, &shape, &shape) != 1)
             break;
         placeVertices(flight, key, shape, mesh);
         keyShape(flock, key == 0);
@@ -499,7 +499,7 @@ static __VN_Model *makeMesh(const Flight &flight)
 }
 
 // False for frame numbers so large that seconds can't distinguish neighbouring frames.
-static bool areFrames(const VN_ParticleStatus &setup, int repetition)
+static bool hasUsableFrames(const VN_ParticleStatus &setup, int repetition)
 {
     constexpr int64_t last = 1 << 24;
     const int64_t shift = int64_t(repetition - 1) * setup.Offset;
@@ -517,7 +517,7 @@ __VN_Model *vn_particleCreateAnimation(VN_ParticleStatus *setup, int repetition)
         VN_displayStatusError("Particles need two meshes, and a model to copy.");
         return nullptr;
     }
-    if (!areFrames(*setup, repetition)) {
+    if (!hasUsableFrames(*setup, repetition)) {
         VN_displayStatusError("Particles can't fly so far from the scene's frames.");
         return nullptr;
     }

@@ -78,13 +78,13 @@ static int countTriangles(const VN_Mesh *mesh)
 int vn_particleMeshToTri(VN_Mesh *mesh, VN_ParticleData *triangles)
 {
     const auto dispose = [](VN_Mesh *copy) { VN_meshDispose(&copy); };
-    std::unique_ptr<VN_Mesh, decltype(dispose)> cut(nullptr, dispose);
+    std::unique_ptr<VN_Mesh, decltype(dispose)> triangulated(nullptr, dispose);
     if (countTriangles(mesh) != mesh->nbPolygons) {
-        cut.reset(VN_meshCopy(mesh));
-        if (!cut)
+        triangulated.reset(VN_meshCopy(mesh));
+        if (!triangulated)
             return -1;
-        VN_meshTriangulate(cut.get());
-        mesh = cut.get();
+        VN_meshTriangulate(triangulated.get());
+        mesh = triangulated.get();
     }
 
     if (!resize(triangles, 9, countTriangles(mesh)))
@@ -119,32 +119,33 @@ VN_Mesh *vn_particleDuplicateMesh(int copies, const VN_Mesh *mesh)
 {
     const int64_t nbVertices = int64_t(copies) * mesh->nbVertices,
                   nbPolygons = int64_t(copies) * mesh->nbPolygons;
-    VN_Mesh *all = copies > 0 && std::max(nbVertices, nbPolygons) < INT_MAX / 2 ? VN_meshAllocate() : nullptr;
-    if (!all)
+    VN_Mesh *result =
+        copies > 0 && std::max(nbVertices, nbPolygons) < INT_MAX / 2 ? VN_meshAllocate() : nullptr;
+    if (!result)
         return nullptr;
 
-    all->creaseAngle = mesh->creaseAngle;
-    all->creaseCos = mesh->creaseCos;
-    all->flags = uint16_t(mesh->flags & ~VN_MESH_KEEPS_NORMALS);
-    all->vertices = VN_vertexAllocate(int(nbVertices));
-    all->polygons = VN_polygonAllocate(int(nbPolygons));
-    bool good = (all->vertices || nbVertices == 0) && (all->polygons || nbPolygons == 0);
-    for (int copy = 0; good && copy < copies; ++copy) {
-        const int firstVertex = all->nbVertices;
+    result->creaseAngle = mesh->creaseAngle;
+    result->creaseCos = mesh->creaseCos;
+    result->flags = uint16_t(mesh->flags & ~VN_MESH_KEEPS_NORMALS);
+    result->vertices = VN_vertexAllocate(int(nbVertices));
+    result->polygons = VN_polygonAllocate(int(nbPolygons));
+    bool isComplete = (result->vertices || nbVertices == 0) && (result->polygons || nbPolygons == 0);
+    for (int copy = 0; isComplete && copy < copies; ++copy) {
+        const int firstVertex = result->nbVertices;
         for (int i = 0; i < mesh->nbVertices; ++i) {
-            VN_Vertex &vertex = all->vertices[all->nbVertices++];
+            VN_Vertex &vertex = result->vertices[result->nbVertices++];
             vertex.position = mesh->vertices[i].position;
             vertex.flags = mesh->vertices[i].flags;
         }
-        for (int i = 0; good && i < mesh->nbPolygons; ++i)
-            good = copyPolygon(mesh->polygons[i], firstVertex, all->polygons[all->nbPolygons++]);
+        for (int i = 0; isComplete && i < mesh->nbPolygons; ++i)
+            isComplete = copyPolygon(mesh->polygons[i], firstVertex, result->polygons[result->nbPolygons++]);
     }
 
-    if (!good)
-        VN_meshDispose(&all);
+    if (!isComplete)
+        VN_meshDispose(&result);
     else
-        VN_meshUpdate(all);
-    return all;
+        VN_meshUpdate(result);
+    return result;
 }
 
 // --- random places

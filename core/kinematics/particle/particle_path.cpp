@@ -36,10 +36,10 @@ static void fly(VN_Vector from, VN_Vector to, VN_Vector up, float gravity, float
     const VN_Vector acceleration = -gravity * up;
 
     const float step = time / float(samples - 1);
-    float now = 0;
-    for (int i = 0; i < samples; ++i, now += step)
-        out[i] =
-            toFloat(toDouble(from) + double(now) * (toDouble(launch) + 0.5 * now * toDouble(acceleration)));
+    float elapsed = 0;
+    for (int i = 0; i < samples; ++i, elapsed += step)
+        out[i] = toFloat(toDouble(from) +
+                         double(elapsed) * (toDouble(launch) + 0.5 * elapsed * toDouble(acceleration)));
 }
 
 int vn_particleComputePaths(VN_ParticleStatus *setup, const VN_ParticleData *sources,

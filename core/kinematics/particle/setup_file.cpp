@@ -175,11 +175,11 @@ class Words
             return false;
         const char *stop = nullptr;
         const float number = vn_textToFloat(word.c_str(), &stop);
-        const bool good = stop != word.c_str() && isfinite(number);
-        rest = good ? stop : word;
-        if (good)
+        const bool isNumber = stop != word.c_str() && isfinite(number);
+        rest = isNumber ? stop : word;
+        if (isNumber)
             value = number;
-        return good;
+        return isNumber;
     }
 
     bool read(VN_Vector &value) { return read(value.x) && read(value.y) && read(value.z); }

@@ -642,7 +642,7 @@ static void restoreSettings(__VN_Model *model, const SceneChanges::ElementState 
 {
     VN_MetaSystem *system = metaSystemOf(model);
     if (system && wanted.groups)
-        wanted.groups->giveBackTo(system);
+        wanted.groups->restoreIn(system);
     else if (!system)
         vn_iconSetSettings(model, wanted.effect);
 }

@@ -155,7 +155,7 @@ static const char *whyNoSkeleton(__VN_Model *model)
 
 // Prepares a model to be a skin. Skins are moved by their joints alone, so a simulation is removed; the user can
 // refuse.
-static bool isReady(__VN_Model *envelope, __VN_Model *skeleton)
+static bool prepareSkin(__VN_Model *envelope, __VN_Model *skeleton)
 {
     if (envelope->chnVars && !vn_dynamicEnvelopPrepare(envelope))
         return false;
@@ -168,9 +168,9 @@ static bool isReady(__VN_Model *envelope, __VN_Model *skeleton)
 // hierarchy that isn't selected.
 static __VN_GrafNode *pickedRoot(const VN_Event *event, __VN_Model *selected)
 {
-    const auto isInOtherHierarchy = [own = VN_modelRoot(selected)](const __VN_GrafNode *node) {
+    const auto isInOtherHierarchy = [ownRoot = VN_modelRoot(selected)](const __VN_GrafNode *node) {
         __VN_Model *model = vn_modelOf(node);
-        return model && VN_modelRoot(model) != own;
+        return model && VN_modelRoot(model) != ownRoot;
     };
     __VN_GrafNode *node = vn_actorPicked(event, isInOtherHierarchy);
     return node ? VN_graflistFindRoot(node) : nullptr;
@@ -278,7 +278,7 @@ void vn_chainAttach(VN_Event *event, int global)
         return displayStatusWarning("Envelope and skeleton already share a hierarchy.");
     if (const char *why = whyNoSkeleton(skeleton))
         return displayStatusWarning(why);
-    if (!isReady(envelope, skeleton) || !vn_modelMayJoin(envelope, skeleton))
+    if (!prepareSkin(envelope, skeleton) || !vn_modelMayJoin(envelope, skeleton))
         return;
 
     int levels = vn_skeletonDepth(skeleton);
@@ -354,7 +354,7 @@ void vn_envelopeAttach(VN_Event *event)
     if (!vn_canBeSkin(envelope, VN_ENV_LOCAL))
         return displayStatusWarning("The selected model cannot be assigned as an envelope");
     __VN_Model *carrier = carrierOf(skeleton);
-    if (!isReady(envelope, skeleton) || !vn_modelMayJoin(carrier, envelope))
+    if (!prepareSkin(envelope, skeleton) || !vn_modelMayJoin(carrier, envelope))
         return;
 
     int levels = vn_skeletonDepth(skeleton);

@@ -27,11 +27,11 @@ std::vector<int> vn_taggedPoints(const __VN_Model *model)
     std::vector<int> points;
     void *shape = model->data && model->curdef < model->nbdef ? model->data[model->curdef] : nullptr;
     vn_PointRun run;
-    int before = 0;
-    for (int i = 0; vn_pointRun(shape, model->type, i, &run); before += run.count, ++i)
+    int firstOfRun = 0;
+    for (int i = 0; vn_pointRun(shape, model->type, i, &run); firstOfRun += run.count, ++i)
         for (int index = 0; index < run.count; ++index)
             if (vn_isTagged(run, index))
-                points.push_back(before + index);
+                points.push_back(firstOfRun + index);
     return points;
 }
 
@@ -53,18 +53,18 @@ static Skins selectedSkins()
     if (!model)
         return {};
 
-    const bool alone = node->selected == VN_SELECTED_NODE, isSkeleton = vn_isEnvelopeSkeleton(model);
+    const bool isSingle = node->selected == VN_SELECTED_NODE, isSkeleton = vn_isEnvelopeSkeleton(model);
     Skins skins;
     if (!isSkeleton)
         skins.root = VN_envelopSkelRoot(model);
-    else if (!alone && VN_envelopLevel(model) == 0 && vn_isLocalRoot(model))
+    else if (!isSingle && VN_envelopLevel(model) == 0 && vn_isLocalRoot(model))
         skins.root = model;
     if (!skins.root) {
         displayStatusWarning("A valid envelope must be selected.");
         return {};
     }
 
-    if (alone)
+    if (isSingle)
         skins.models = {model};
     else
         for (__VN_Model *skin : vn_skinsOfSkeleton(skins.root))

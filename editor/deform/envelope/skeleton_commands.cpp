@@ -67,10 +67,10 @@ void vn_envelopSkeletonSet(VN_Event *event)
 
 // ---- Colours
 
-static void copyColour(const __VN_GrafNode *like, __VN_GrafNode *node)
+static void copyColour(const __VN_GrafNode *from, __VN_GrafNode *node)
 {
     if (node)
-        node->colour = like->colour;
+        node->colour = from->colour;
 }
 
 // Colours a bone, its bounds, and the points that have more than half of their weight there.
@@ -94,8 +94,8 @@ static void paintSkeleton(__VN_Model *model, int colour, bool inTurn, bool sibli
         if (!vn_isEnvelopeSkeleton(model))
             continue;
         __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
-        const bool stays = inTurn && (vn_modelIsChainRoot(model) || vn_modelIsEffector(model));
-        if (node && !stays) {
+        const bool keepsColour = inTurn && (vn_modelIsChainRoot(model) || vn_modelIsEffector(model));
+        if (node && !keepsColour) {
             paintBone(node, colour);
             if (inTurn)
                 colour = colour == VN_select6WM ? VN_select3WM : colour + VN_selectStep;
@@ -202,7 +202,7 @@ class AreaDialog
 
     __VN_Dialog *dialog;
     const std::vector<__VN_Model *> &joints;
-    std::vector<float> former;
+    std::vector<float> formerLimits;
     std::string appliedText; // text of the field when it was last applied
     int atOnce;
     bool isPending = false;
@@ -213,10 +213,10 @@ AreaDialog::AreaDialog(__VN_Dialog *dialog, const std::vector<__VN_Model *> &edi
     : dialog(dialog), joints(edited)
 {
     for (const __VN_Model *joint : joints)
-        former.push_back(joint->envInfo->areaLimit);
+        formerLimits.push_back(joint->envInfo->areaLimit);
     VN_getStateItem(dialog, AT_ONCE, &atOnce);
     VN_setStateGhost(dialog, UPDATE, atOnce);
-    vn_showNumber(dialog, LIMIT, double(former.back()) * 100);
+    vn_showNumber(dialog, LIMIT, double(formerLimits.back()) * 100);
     appliedText = vn_typedText(dialog, LIMIT);
 }
 
@@ -255,7 +255,7 @@ void AreaDialog::run()
     if (item == OK && vn_typedText(dialog, LIMIT) != appliedText)
         applyLimit(); // the user typed it without Return
     for (size_t i = 0; item == CANCEL && i < joints.size(); ++i)
-        joints[i]->envInfo->areaLimit = former[i];
+        joints[i]->envInfo->areaLimit = formerLimits[i];
 }
 
 void vn_dialogEnvJntArea()

@@ -94,7 +94,7 @@ class WeightEditor
     std::vector<__VN_Model *> joints;
     int point = -1;
     __VN_Model *joint = nullptr;
-    vn_Choice reach = {MARKED_POINTS, 2};
+    vn_Choice pointScope = {MARKED_POINTS, 2};
     int atOnce = 0, byDistance = 0;
     bool isPending = false, isChanged = false;
     bool isTyped = false; // a weight was typed but not yet applied
@@ -110,7 +110,7 @@ WeightEditor::WeightEditor(__VN_Dialog *dialog, std::vector<Skin> &edited)
             view->multiSelect = 1;
     VN_getStateItem(dialog, AT_ONCE, &atOnce);
     VN_getStateItem(dialog, BY_DISTANCE, &byDistance);
-    VN_getStateItem(dialog, ALL_POINTS, &reach.chosen);
+    VN_getStateItem(dialog, ALL_POINTS, &pointScope.chosen);
     VN_setStateGhost(dialog, UPDATE, atOnce);
     vn_showNumber(dialog, WEIGHT, 0);
 
@@ -128,8 +128,8 @@ void WeightEditor::ghostUnused()
 {
     const bool isRigid = !chosen.empty() && skins[chosen[0]].isRigid();
     if (chosen.size() > 1) // marked points always belong to a single skin
-        reach.chosen = 1;
-    reach.show(dialog);
+        pointScope.chosen = 1;
+    pointScope.show(dialog);
     VN_setStateGhost(dialog, MARKED_POINTS, isRigid || chosen.size() > 1);
     VN_setStateGhost(dialog, ALL_POINTS, isRigid);
     VN_setStateGhost(dialog, BY_DISTANCE, isRigid || chosenEdit() == VN_WEIGHT_SET);
@@ -253,7 +253,7 @@ void WeightEditor::apply()
         vn_showNumber(dialog, WEIGHT, weight = 0);
     for (const size_t i : chosen)
         if (vn_skinOfBone(joint, skins[i].model)) // other skins may belong to another skeleton
-            applyTo(skins[i], reach.chosen == 1 ? skins[i].points : markedPoints(), weight, edit);
+            applyTo(skins[i], pointScope.chosen == 1 ? skins[i].points : markedPoints(), weight, edit);
     isPending = isChanged = true;
     isTyped = false;
     showJoints();
@@ -270,7 +270,7 @@ void WeightEditor::update()
 
 void WeightEditor::handle(int item)
 {
-    reach.handleClick(dialog, item);
+    pointScope.handleClick(dialog, item);
     if (item == SKINS) {
         update(); // the skins that were chosen before
         chooseSkins();

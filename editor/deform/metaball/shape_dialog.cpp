@@ -41,8 +41,9 @@ ShapeDialog::ShapeDialog(__VN_Dialog *dialog, vn_ShapeMatch &match)
     : dialog(dialog), match(match), balls(dialog, BALLS), targets(dialog, TARGETS)
 {
     const auto title = [&](int nameItem, int countItem, const VN_MetaSystem *system,
-                           const std::vector<vn_ShapeBall> &all) {
-        const auto count = std::ranges::count_if(all, [](const vn_ShapeBall &ball) { return ball.model; });
+                           const std::vector<vn_ShapeBall> &shapeBalls) {
+        const auto count =
+            std::ranges::count_if(shapeBalls, [](const vn_ShapeBall &ball) { return ball.model; });
         VN_setItemTitle(dialog, nameItem, system->owner->name);
         VN_setItemTitle(dialog, countItem, std::to_string(count).c_str());
     };

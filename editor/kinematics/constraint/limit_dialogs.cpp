@@ -116,10 +116,11 @@ bool vn_positionLimitDialog()
 
 static void warnOfCrossed(const VN_RelRotLimData &limit, int *isCrossed)
 {
-    const int now = vn_rotlimCheckMinMax(&limit);
-    if (now != *isCrossed)
-        VN_statusDisplayMessage(now ? "Min > Max" : "", now ? VN_SEVERITY_WARNING : VN_SEVERITY_STATUS);
-    *isCrossed = now;
+    const int isNowCrossed = vn_rotlimCheckMinMax(&limit);
+    if (isNowCrossed != *isCrossed)
+        VN_statusDisplayMessage(isNowCrossed ? "Min > Max" : "",
+                                isNowCrossed ? VN_SEVERITY_WARNING : VN_SEVERITY_STATUS);
+    *isCrossed = isNowCrossed;
 }
 
 void vn_rotationLimitDialog()

@@ -89,7 +89,7 @@ void VN_relaxConstraintByMouse(VN_Event *event)
         if (!reference)
             return vn_statusNothingPicked("object");
         for (__VN_GrafNode *node : vn_selectedNodes())
-            vn_relaxConstraintTo(node, reference, -1);
+            vn_relaxConstraintTo(node, reference, /*wantedId=*/-1);
     }
     VN_sceneRefresh();
 }

@@ -66,13 +66,13 @@ static void moveKeys(__VN_Model *model, const VN_RelSymmData &former, const VN_R
 // Removes the keys in half cycles that no longer exist.
 static void shorten(__VN_Model *model, __VN_Model *partner, VN_RelSymmData *data, int formerCount)
 {
-    const VN_RelSymmData now = *data;
-    data->fStrt = now.fStrt + now.hcLen * (now.fDurn + 1);
-    data->fDurn = formerCount - now.fDurn - 1;
-    for (int frame = data->fStrt; frame < data->fStrt + now.hcLen; ++frame)
+    const VN_RelSymmData present = *data;
+    data->fStrt = present.fStrt + present.hcLen * (present.fDurn + 1);
+    data->fDurn = formerCount - present.fDurn - 1;
+    for (int frame = data->fStrt; frame < data->fStrt + present.hcLen; ++frame)
         for (__VN_Model *each : {model, partner})
             VN_mdlCharDefineKey(each, frame, VN_REMOVE_KEYS);
-    *data = now;
+    *data = present;
 }
 
 namespace

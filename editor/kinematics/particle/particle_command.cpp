@@ -81,7 +81,7 @@ static void keyVisible(__VN_Model *model, int frame, bool visible)
 }
 
 // Keys the visibility and sets the cycles. shift: frames by which this repetition starts later than the first one
-static void finish(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
+static void keyVisibilityAndCycles(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
 {
     const int start = setup.Start + shift, end = setup.Stop + shift;
     Curves curves = curvesOf(setup, model);
@@ -183,16 +183,17 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
     for (size_t i = 0; i < flocks.size(); ++i) {
         const int shift = int(i) * setup->Offset;
         if (!setup->CreateMotionPaths)
-            finish(*setup, flocks[i], shift);
+            keyVisibilityAndCycles(*setup, flocks[i], shift);
         for (__VN_Model *particle = setup->CreateMotionPaths ? flocks[i]->son : nullptr; particle;
              particle = particle->brother)
-            finish(*setup, particle, shift);
+            keyVisibilityAndCycles(*setup, particle, shift);
     }
 
     // Metaball particles belong to the system of their model, in order to blend with it.
-    const __VN_Model *kind = setup->ParticleModel;
-    if (kind->type == VN_MODELTYPE_METABALL)
-        if (__VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(kind->definition))) {
+    const __VN_Model *original = setup->ParticleModel;
+    if (original->type == VN_MODELTYPE_METABALL)
+        if (__VN_Model *system =
+                VN_metaballGetParentSystem(static_cast<VN_Metaball *>(original->definition))) {
             __VN_GrafNode *father = nodeOf(system);
             vn_modelJoinInPlace(father, nodeOf(root));
             father->selected = VN_SELECTED_NODE;
@@ -209,10 +210,10 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
 
 void VN_particleAnimation()
 {
-    const int uses = vn_particleStatus.UseCount;
+    const int formerUseCount = vn_particleStatus.UseCount;
     const bool isMade = vn_dialogParticle(&vn_particleStatus) > 0 &&
                         vn_particleGetMeshes(&vn_particleStatus) > 0 &&
                         vn_particleMakeAll(&vn_particleStatus);
     if (!isMade)
-        vn_particleStatus.UseCount = uses; // settings that weren't used aren't saved with the scene
+        vn_particleStatus.UseCount = formerUseCount; // settings that weren't used aren't saved with the scene
 }

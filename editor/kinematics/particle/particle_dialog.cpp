@@ -132,7 +132,7 @@ class EditedSettings
         }
     }
 
-    void giveTo(VN_ParticleStatus &accepted)
+    void storeIn(VN_ParticleStatus &accepted)
     {
         char *former = accepted.Name;
         const int uses = accepted.UseCount;
@@ -180,7 +180,7 @@ int vn_dialogParticle(VN_ParticleStatus *setup)
             VN_dialDraw(dialog, VN_DIALOG_REDRAW);
     }
     if (item == OK)
-        shown.giveTo(*setup);
+        shown.storeIn(*setup);
     VN_dialogClose(dialog);
     return item == OK ? 1 : -1;
 }

@@ -22,14 +22,14 @@ __VN_Model *vn_particlePickModel()
 }
 
 // Returns the picked model. Null: cancelled, or the model had to be a mesh and isn't.
-static __VN_Model *pick(const char *prompt, bool mustBeMesh, const char *otherwise)
+static __VN_Model *pickModel(const char *prompt, bool mustBeMesh, const char *ifNoMesh)
 {
     VN_displayStatusMessage(prompt);
     __VN_Model *model = vn_particlePickModel();
     if (!model || !mustBeMesh || model->type == VN_MODELTYPE_MESH)
         return model;
 
-    VN_displayStatusError(otherwise);
+    VN_displayStatusError(ifNoMesh);
     return nullptr;
 }
 
@@ -38,20 +38,21 @@ int vn_particleGetMeshes(VN_ParticleStatus *setup)
     VN_statusDisplayMouse("Pick an item", "Pick an item", "Cancel");
 
     __VN_Model *source =
-        pick("Pick particle source mesh.", /*mustBeMesh=*/true, "Must select a mesh for the source.");
+        pickModel("Pick particle source mesh.", /*mustBeMesh=*/true, "Must select a mesh for the source.");
     if (!source)
         return -1;
     setup->SourceModel = source;
 
-    __VN_Model *destination = pick("Pick particle destination mesh.", /*mustBeMesh=*/true,
-                                   "Must select a mesh for the destination.");
+    __VN_Model *destination = pickModel("Pick particle destination mesh.", /*mustBeMesh=*/true,
+                                        "Must select a mesh for the destination.");
     if (!destination)
         return -1;
     setup->DestModel = destination;
 
-    const bool any = setup->CreateMotionPaths != 0;
-    __VN_Model *particle = pick(any ? "Pick particle model." : "Pick particle mesh.", !any,
-                                "Animate by Transforms  must be \"on\" for non-mesh particle!");
+    const bool canBeAnyModel = setup->CreateMotionPaths != 0;
+    __VN_Model *particle =
+        pickModel(canBeAnyModel ? "Pick particle model." : "Pick particle mesh.", !canBeAnyModel,
+                  "Animate by Transforms  must be \"on\" for non-mesh particle!");
     if (!particle)
         return -1;
     setup->ParticleModel = particle;

@@ -42,7 +42,7 @@ class ClusterDialogs : public DeformedScene
     {
         __VN_Model *model = add(name, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
         for (const int point : points)
-            static_cast<VN_Mesh *>(model->data[0])->vertices[point].flags |= 1;
+            static_cast<VN_Mesh *>(model->data[0])->vertices[point].flags |= VN_VERTEX_TAGGED;
         VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
         return model;
     }
@@ -80,14 +80,14 @@ TEST_F(ClusterDialogs, TaggedPointsBecomeClusters)
     EXPECT_EQ("At least one point must be tagged", told([&] { VN_dialogModelSetCluster(); }));
 
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
-    mesh->vertices[1].flags |= 1;
-    mesh->vertices[2].flags |= 1;
+    mesh->vertices[1].flags |= VN_VERTEX_TAGGED;
+    mesh->vertices[2].flags |= VN_VERTEX_TAGGED;
     dialogUser.dialogs = {{create("tip")}, {create("tip"), create(""), create("end")}};
     VN_dialogModelSetCluster();
     VN_dialogModelSetCluster();
     EXPECT_EQ("tip 2, end 2", clustersOf(model));
 
-    mesh->vertices[4].flags |= 1;
+    mesh->vertices[4].flags |= VN_VERTEX_TAGGED;
     dialogUser.dialogs = {{{SET_ACTIVE}}};
     VN_dialogModelSetCluster();
     EXPECT_EQ("tip 2, end 3", clustersOf(model));
@@ -105,7 +105,7 @@ TEST_F(ClusterDialogs, AClusterMayGetAModelInItsMiddle)
     using enum dialogs::set_cluster::Item;
     __VN_Model *model = addTagged("cube", {0, 1, 2, 3});
     const VN_Vector position = {5, 0, 0};
-    VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     dialogUser.dialogs = {{{WITH_CENTRE}, {CREATE, -1, "side", NAME}}};
     VN_dialogModelSetCluster();
 
@@ -113,7 +113,7 @@ TEST_F(ClusterDialogs, AClusterMayGetAModelInItsMiddle)
     ASSERT_NE(nullptr, centre);
     const VN_Vector middle = vn_klusterCentre(model, model->klusters);
     EXPECT_LE(length(centre->gtrs - (middle + position)), 1e-5f);
-    EXPECT_EQ(1, VN_klusterCountVertexRef(model, 0, 1));
+    EXPECT_EQ(1, VN_klusterCountVertexRef(model, 0, /*constrainedOnly=*/1));
 }
 
 TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
@@ -123,7 +123,7 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
     __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
     EXPECT_EQ("No cluster found for this item", told([&] { VN_dialogClusterInfo(node); }));
     for (const char *name : {"one", "two", "three"})
-        EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), 1)));
+        EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), /*enlist=*/1)));
     EXPECT_EQ(0, vn_clusterAddKey(model));
 
     const auto shown = [](const char *rows) {
@@ -161,16 +161,16 @@ TEST_F(ClusterDialogs, DeletedClustersNoLongerShapeTheirModel)
     using enum dialogs::cluster_information::Item;
     __VN_Model *model = addTagged("cube", {7}), *hand = add("hand", VN_MODELTYPE_NULL, nullptr);
     for (const char *name : {"one", "two"}) {
-        kluster *cluster = VN_klusterAddToList(model, strdup(name), 1);
+        kluster *cluster = VN_klusterAddToList(model, strdup(name), /*enlist=*/1);
         EXPECT_EQ(1, vn_klusterSetFromTagged(model, cluster));
-        VN_klusterActivate(model, cluster, 0, 0);
+        VN_klusterActivate(model, cluster, /*tag=*/0, /*saveHistory=*/0);
         VN_itemSetConstraint(model, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE);
     }
     VN_sceneFrameUpdate(1);
     for (const float expected : {0.0f, 1.0f}) {
         dialogUser.dialogs = {{{DELETE}, {OK}}};
         VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
-        VN_latticeTouch(model, 0);
+        VN_latticeTouch(model, /*branch=*/0);
         EXPECT_FLOAT_EQ(expected, static_cast<VN_Mesh *>(model->definition)->vertices[7].position.x);
     }
 }
@@ -181,12 +181,12 @@ TEST_F(ClusterDialogs, AClusterThatComesBackIsNotDeletedAgain)
     using enum dialogs::cluster_information::Item;
     __VN_Model *model = addTagged("cube", {0});
     for (const char *name : {"one", "two"})
-        EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), 1)));
+        EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), /*enlist=*/1)));
     VN_historySetActive(1);
     dialogUser.dialogs = {{{DELETE}, {OK}}, {{OK}}};
     VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
     EXPECT_EQ("one 1", clustersOf(model));
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ("one 1, two 1", clustersOf(model));
     VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
     EXPECT_EQ("one 1, two 1", clustersOf(model));
@@ -198,12 +198,12 @@ TEST_F(ClusterDialogs, AnotherChoiceIsUndoneWithItsTags)
     using enum dialogs::cluster_information::Item;
     __VN_Model *model = addTagged("cube", {0});
     const auto tags = [&] { return vn_tagsOf(model); };
-    vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("one"), 1));
+    vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("one"), /*enlist=*/1));
     std::vector<bool> others(tags().size());
     others[5] = true;
     vn_tagPoints(VN_findGlData(list, model, VN_GRAF_MODEL), tags(), vn_TagOper::CLEAR);
     vn_tagPoints(VN_findGlData(list, model, VN_GRAF_MODEL), others, vn_TagOper::TAG);
-    vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("two"), 1));
+    vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("two"), /*enlist=*/1));
     VN_historyDispose();
 
     dialogUser.dialogs = {{{LIST, 0}, {OK}}};

@@ -89,7 +89,7 @@ TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
         EXPECT_NEAR(pointsOf(cube)[0].x, rest[0].x + 5, 1e-3f);
         vn_resetLattice(branch);
         expectNear(rest, pointsOf(cube));
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_NEAR(pointsOf(cube)[0].x, rest[0].x + 5, 1e-3f);
 
         dialogUser.dialogs = {{{lattice_information::ACTIVE}, {lattice_information::APPLY}}};
@@ -108,7 +108,7 @@ TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
     select(cube);
     VN_Event *event = nullptr;
     dialogUser.picks = {nodeOf(cube), nodeOf(cube)};
-    vn_splineFittingCreate(&event, 0);
+    vn_splineFittingCreate(&event, /*branch=*/0);
     std::string shown;
     for (const std::string &call : gl::record(vn_statusRedraw))
         shown += call;
@@ -131,7 +131,7 @@ TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
     gl::setvaluator(gl::MOUSEX, 100, 0, 1279);
     gl::setvaluator(gl::MOUSEY, 103, 0, 1023);
     dialogUser.view = &view;
-    vn_splineFittingCreate(&event, 0);
+    vn_splineFittingCreate(&event, /*branch=*/0);
     dialogUser.view = nullptr;
     ASSERT_NE(cube->nodeSplFit, nullptr);
     EXPECT_EQ(cube->nodeSplFit->curve, curve);
@@ -140,14 +140,14 @@ TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
     const std::vector<VN_Vector> placed = pointsOf(cube);
     cube->nodeSplFit->translation.y += 3;
     VN_fittingUpdateMatrix(cube->nodeSplFit);
-    VN_splineFitTouch(cube, 0);
-    vn_resetSplineFitting(0);
+    VN_splineFitTouch(cube, /*branch=*/0);
+    vn_resetSplineFitting(/*branch=*/0);
     expectNear(placed, pointsOf(cube));
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_NEAR(pointsOf(cube)[0].x, placed[0].x + 3, 1e-3f);
-    vn_deactivateSplineFitting(0);
+    vn_deactivateSplineFitting(/*branch=*/0);
     expectNear(rest, pointsOf(cube));
-    vn_removeSplineFitting(0);
+    vn_removeSplineFitting(/*branch=*/0);
     EXPECT_EQ(cube->nodeSplFit, nullptr);
 }
 
@@ -158,7 +158,7 @@ TEST_F(DeformCommand, AClickOnAMeshIsNoSurface)
     select(cube);
     VN_Event *event = nullptr;
     dialogUser.picks = {nodeOf(floor)};
-    vn_patchFittingCreate(&event, 0);
+    vn_patchFittingCreate(&event, /*branch=*/0);
     std::string shown;
     for (const std::string &call : gl::record(vn_statusRedraw))
         shown += call;
@@ -171,19 +171,19 @@ TEST_F(DeformCommand, ABentBranchIsMeasuredAsItWasBefore)
     __VN_Model *curve = addCurve({{10, 0, 0}, {22, 5, 0}}),
                *son = add("son", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {5, 0, 0}));
     vn_modelJoinInPlace(nodeOf(cube), nodeOf(son));
-    ASSERT_EQ(vn_modelFitToCurve(cube, curve, 1), 1);
+    ASSERT_EQ(vn_modelFitToCurve(cube, curve, /*branch=*/1), 1);
     const std::vector<VN_Vector> first = pointsOf(cube), ofSon = pointsOf(son);
     cube->branchSplFit->translation.y += 3;
     VN_fittingUpdateMatrix(cube->branchSplFit);
-    VN_splineFitTouch(cube, 1);
+    VN_splineFitTouch(cube, /*branch=*/1);
     select(cube);
-    vn_resetSplineFitting(1);
+    vn_resetSplineFitting(/*branch=*/1);
     expectNear(first, pointsOf(cube));
     expectNear(ofSon, pointsOf(son));
 
     // The lattice acts before the branch is bent, so it has to lie around the straight branch.
     dialogUser.dialogs = {{{lattice::CREATE}}};
-    vn_dialogGetLattice(1);
+    vn_dialogGetLattice(/*branch=*/1);
     ASSERT_NE(VN_modelTreeLattice(cube), nullptr);
     EXPECT_NEAR(VN_modelTreeLattice(cube)->boxMin.y, -1, 1e-4f);
     EXPECT_NEAR(VN_modelTreeLattice(cube)->boxMax.x, 6, 1e-4f);
@@ -199,14 +199,14 @@ TEST_F(DeformCommand, WhatLiesOnACurveStaysThereWhereverItsModelGoes)
         return points;
     };
     __VN_Model *curve = addCurve({{10, 0, 0}, {22, 5, 0}});
-    ASSERT_EQ(vn_modelFitToCurve(cube, curve, 0), 1);
+    ASSERT_EQ(vn_modelFitToCurve(cube, curve, /*branch=*/0), 1);
     const std::vector<VN_Vector> placed = inWorld();
 
     const VN_Vector scaling = {2, 1, 3}, angles = {0, .5f, 0}, position = {5, 6, 7};
     VN_modelSetState(cube, &scaling, &angles, &position);
     expectNear(placed, inWorld());
     select(cube);
-    vn_freezeSplineFitting(0);
+    vn_freezeSplineFitting(/*branch=*/0);
     EXPECT_EQ(cube->nodeSplFit, nullptr);
     expectNear(placed, inWorld());
 }
@@ -217,7 +217,7 @@ TEST_F(DeformCommand, UndoBringsDeformersBackAndTakesThemAway)
     select(cube);
     VN_Event *event = nullptr;
     dialogUser.picks = {nodeOf(curve)};
-    vn_splineFittingCreate(&event, 0);
+    vn_splineFittingCreate(&event, /*branch=*/0);
     const std::vector<VN_Vector> placed = pointsOf(cube);
     const auto undoAndRedo = [&](const std::vector<VN_Vector> &before, const std::vector<VN_Vector> &after) {
         for (const int redo : {0, 1, 0}) {
@@ -227,28 +227,28 @@ TEST_F(DeformCommand, UndoBringsDeformersBackAndTakesThemAway)
     };
     undoAndRedo(rest, placed);
     EXPECT_EQ(nullptr, cube->nodeSplFit);
-    VN_historyUndoRedo(1);
+    VN_historyUndoRedo(VN_REDO);
 
-    vn_freezeSplineFitting(0);
+    vn_freezeSplineFitting(/*branch=*/0);
     undoAndRedo(placed, placed);
     ASSERT_NE(nullptr, cube->nodeSplFit);
-    vn_removeSplineFitting(0);
+    vn_removeSplineFitting(/*branch=*/0);
     undoAndRedo(placed, rest); // the frozen points are gone, too
 
-    vn_removeSplineFitting(0);
+    vn_removeSplineFitting(/*branch=*/0);
     const int cells[3] = {1, 2, 1};
     const VN_LatInterp kinds[3] = {};
-    VN_Lattice *lattice = vn_latticeAround(cube, true, cells, kinds);
+    VN_Lattice *lattice = vn_latticeAround(cube, /*branch=*/true, cells, kinds);
     lattice->points[0].x -= 3;
-    vn_modelPutIntoLattice(cube, true, lattice);
+    vn_modelPutIntoLattice(cube, /*branch=*/true, lattice);
     const std::vector<VN_Vector> squeezed = pointsOf(cube);
-    vn_removeLattice(1);
+    vn_removeLattice(/*branch=*/1);
     undoAndRedo(squeezed, rest);
     ASSERT_NE(nullptr, VN_modelTreeLattice(cube));
-    vn_freezeLattice(1);
+    vn_freezeLattice(/*branch=*/1);
     EXPECT_EQ(nullptr, VN_modelTreeLattice(cube));
     undoAndRedo(squeezed, squeezed);
-    vn_removeLattice(1);
+    vn_removeLattice(/*branch=*/1);
     expectNear(rest, pointsOf(cube));
 }
 
@@ -275,7 +275,7 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     EXPECT_EQ(decay->postExtrap, VN_EXTRAP_CYCLE);
 
     // A change must be visible at once and can be undone.
-    VN_waveAddMdl(wave, cube, 0, 0);
+    VN_waveAddMdl(wave, cube, /*branch=*/0, /*fromFile=*/0);
     const std::vector<VN_Vector> before = pointsOf(cube);
     dialogUser.dialogs = {{{OK, -1, "0", START}}};
     VN_historyOpenCluster();
@@ -283,13 +283,13 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     VN_historyCloseCluster();
     const std::vector<VN_Vector> after = pointsOf(cube);
     EXPECT_NE(after[0].y, before[0].y);
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     expectNear(before, pointsOf(cube));
-    VN_historyUndoRedo(1);
+    VN_historyUndoRedo(VN_REDO);
     expectNear(after, pointsOf(cube));
     VN_waveDetachItem();
     EXPECT_EQ(wave->model, nullptr);
-    VN_graflistDeleteNode(list, nodeOf(wave), 0);
+    VN_graflistDeleteNode(list, nodeOf(wave), /*deleteBranch=*/0);
     EXPECT_EQ(vn_waveStatus.waves, nullptr);
 }
 
@@ -331,9 +331,9 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
         << "only effects that are on";
 
     // Its controls are deleted with the model, and undo must restore all of them.
-    VN_deleteSelection(1);
+    VN_deleteSelection(/*noQuestions=*/1);
     EXPECT_EQ(nbModels(), before - 1);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     ASSERT_NE(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
     EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING)].sensitivity,
                     2.5e-9f);
@@ -344,9 +344,9 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
     inOneCommand(VN_QuickStretchRelax);
     EXPECT_EQ(nbModels(), before);
     EXPECT_EQ(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(nbModels(), before + 2);
     EXPECT_NE(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
-    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
     EXPECT_EQ(nbModels(), before);
 }

@@ -10,7 +10,7 @@ struct __VN_Grafport;
 // A simulated user who also picks objects in views when a command asks for it
 struct PickingUser : DialogUser {
     std::deque<__VN_GrafNode *> picks;
-    int pickButton = 103;
+    int pickButton = gl::LEFTMOUSE;
     __VN_Grafport *view = nullptr; // in which the user clicks
 };
 extern PickingUser dialogUser;

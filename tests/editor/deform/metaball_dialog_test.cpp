@@ -40,7 +40,7 @@ class MetaballDialogs : public AnimatedScene
             const VN_Vector size = {1, 1, 1}, turn = {};
             VN_modelSetState(ball, &size, &turn, &position);
         }
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0); // gives each model a free name
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED); // gives each model a free name
         int number = 0;
         for (const VN_Metaball *ball : vn_metaBallsOf(systemOf(model)))
             VN_modelChangeName(ball->owner, (name + std::to_string(number++)).c_str());
@@ -132,7 +132,7 @@ TEST_F(MetaballDialogs, ASystemTakesTheShapeOfAnother)
         VN_metaballSaveInternalParameters(vn_metaBallsOf(system)[0], 10);
 
         vn_ShapeMatch match = vn_metaShapeMatchCreate(system, target);
-        vn_metaShapeMatchAuto(match, false);
+        vn_metaShapeMatchAuto(match, /*random=*/false);
         vn_metaShapeMatchApply(match);
 
         // There must be a ball for each ball of the other shape; the remaining ones must have no weight.
@@ -167,7 +167,7 @@ TEST_F(MetaballDialogs, BallsArePairedByHand)
     const std::vector<VN_Metaball *> balls = vn_metaBallsOf(system), others = vn_metaBallsOf(target);
 
     // Pairs the last ball with the first one, and by a pick the first with the second. "OK" is pressed too early once.
-    dialogUser.pickButton = 102;
+    dialogUser.pickButton = gl::MIDDLEMOUSE;
     dialogUser.picks = {nodeOf(others[0]->owner), nodeOf(others[1]->owner)};
     dialogUser.dialogs = {{{BALLS, 1},
                            {TARGETS, 2},

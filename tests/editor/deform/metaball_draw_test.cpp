@@ -35,12 +35,12 @@ class ShownMetaballs : public ViewOfCurves
         }
         const VN_Vector position = {60, 100, 0};
         VN_modelSetState(model, &size, &turn, &position);
-        VN_graflistAddData(&VN_grafLists[view.grafList], model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(&VN_grafLists[view.grafList], model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     void TearDown() override
     {
         VN_graflistClear(&VN_grafLists[view.grafList]);
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
         VN_sysid = 0;
         VN_procData->grafIndex = formerList;
         ViewOfCurves::TearDown();

@@ -51,7 +51,7 @@ class Metaballs : public AnimatedScene
     static std::pair<double, double> extent(__VN_Model *model)
     {
         VN_MetaSystem *system = systemOf(model);
-        VN_metaSysGetSurface(system, 1, 0);
+        VN_metaSysGetSurface(system, VN_META_WITH_NORMALS, VN_META_NORMAL_STEP);
         std::pair<double, double> result;
         for (int i = 0; i < system->nbVertices; ++i) {
             const double x = system->vertices[i].position[0];
@@ -90,11 +90,11 @@ TEST_F(Metaballs, SurfaceFollowsItsBalls)
     move(second, 2);
     expectExtent(system, -0.5, 5.5);
 
-    VN_graflistAddData(list, system, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, system, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const auto hideOrShow = [this](__VN_Model *model) {
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
-        VN_toggleHideGlSelected(list, 1);
+        VN_toggleHideGlSelected(list, /*keepSelection=*/1);
     };
     hideOrShow(second);
     expectExtent(system, -0.5, 0.5);
@@ -107,7 +107,7 @@ TEST_F(Metaballs, SurfaceFollowsItsBalls)
     hideOrShow(system);
     expectExtent(system, -0.5, 0.5);
 
-    VN_modelDeleteDefinition(second, 0);
+    VN_modelDeleteDefinition(second, VN_ALL_DEFINITIONS);
     expectExtent(system, -0.5, 0.5);
 }
 
@@ -134,9 +134,9 @@ TEST_F(Metaballs, PointsLieOnTheSurfaces)
     void *data = &outlines;
     float matrix[4][4];
     VN_matrixCopy(system->gmat, matrix);
-    VN_metaballTraversePnts(ball, matrix, 0, visit, &data);
+    VN_metaballTraversePnts(ball, matrix, /*full=*/0, visit, &data);
     data = &surface;
-    VN_modelTraverseCVs(system, visit, &data, 1);
+    VN_modelTraverseCVs(system, visit, &data, /*ownMatrix=*/1);
 
     EXPECT_EQ(outlines.count, 72);
     for (const Box &box : {outlines, surface}) {
@@ -160,18 +160,18 @@ TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
     vn_metaGroupAddBall(left, static_cast<VN_Metaball *>(ball->definition));
     for (ball = ball->brother; ball; ball = ball->brother)
         vn_metaGroupAddBall(right, static_cast<VN_Metaball *>(ball->definition));
-    vn_metaSystemSetBlending(system, left, right, false);
+    vn_metaSystemSetBlending(system, left, right, /*blend=*/false);
     VN_metaballTouch(nullptr, system);
     const float apart = volume(original);
     EXPECT_LT(apart, 0.95f * blended);
 
     __VN_Model *copy = VN_modelCopy(original, nullptr);
     models.push_back(copy);
-    VN_modelUpdateSonState(nullptr, copy, 1);
+    VN_modelUpdateSonState(nullptr, copy, VN_WITH_SUBTREE);
     EXPECT_FLOAT_EQ(volume(copy), apart);
     EXPECT_EQ(static_cast<const VN_Metaball *>(copy->son->definition)->ratio, 0.6) << "dialogs show it";
 
-    vn_metaSystemSetBlending(system, right, left, true);
+    vn_metaSystemSetBlending(system, right, left, /*blend=*/true);
     VN_metaballTouch(nullptr, system);
     EXPECT_FLOAT_EQ(volume(original), blended);
 }
@@ -187,7 +187,7 @@ TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
     __VN_Model *system = addSystem("system");
     addBall(system, 0);
     __VN_Model *moving = addBall(system, 0)->owner;
-    VN_graflistAddData(list, system, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, system, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{1.0f / VN_frameRate, 0}, {3.0f / VN_frameRate, 2}});
     const auto worldVolume = [&](int frame) {
         VN_sceneFrameUpdate(frame);
@@ -242,22 +242,22 @@ TEST_F(Metaballs, SurfacesTooFineForTheMemoryGetLargerCells)
 
 TEST_F(Metaballs, SelectionTellsWhichSystemIsMeant)
 {
-    EXPECT_EQ(VN_getActiveMetaSystem(0), nullptr);
+    EXPECT_EQ(VN_getActiveMetaSystem(/*create=*/0), nullptr);
     __VN_Model *first = addSystem("first"), *second = addSystem("second");
     __VN_Model *balls[] = {addBall(first, 0)->owner, addBall(first, 1)->owner, addBall(second, 0)->owner};
-    VN_graflistAddData(list, first, VN_GRAF_MODEL, 0);
-    EXPECT_EQ(VN_getActiveMetaSystem(0), systemOf(first));
-    VN_graflistAddData(list, second, VN_GRAF_MODEL, 0);
-    EXPECT_EQ(VN_getActiveMetaSystem(1), nullptr);
+    VN_graflistAddData(list, first, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    EXPECT_EQ(VN_getActiveMetaSystem(/*create=*/0), systemOf(first));
+    VN_graflistAddData(list, second, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    EXPECT_EQ(VN_getActiveMetaSystem(/*create=*/1), nullptr);
 
     const auto select = [&](__VN_Model *model) {
         VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     };
     select(balls[0]);
     select(balls[1]);
-    EXPECT_EQ(VN_getActiveMetaSystem(0), systemOf(first));
+    EXPECT_EQ(VN_getActiveMetaSystem(/*create=*/0), systemOf(first));
     select(balls[2]);
-    EXPECT_EQ(VN_getActiveMetaSystem(0), nullptr);
+    EXPECT_EQ(VN_getActiveMetaSystem(/*create=*/0), nullptr);
 }
 
 TEST_F(Metaballs, NewBallsGoIntoTheNewestSystem)

@@ -37,7 +37,7 @@ class QuickStretches : public ItemScene
             mesh->vertices[i].position = corners[i];
         mesh->polygons = VN_polygonAllocate(1);
         mesh->nbPolygons = 1;
-        VN_polygonInitialize(mesh->polygons, 4, 0, 1, 3, 2);
+        VN_polygonInitialize(mesh->polygons, 4, /*left=*/0, /*right=*/1, 3, 2);
         VN_meshUpdate(mesh);
 
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
@@ -69,11 +69,11 @@ class QuickStretches : public ItemScene
     }
 };
 
-static void expectNear(VN_Vector wanted, VN_Vector got, const std::string &what)
+static void expectNear(VN_Vector wanted, VN_Vector actual, const std::string &what)
 {
-    EXPECT_NEAR(wanted.x, got.x, 2e-3) << what;
-    EXPECT_NEAR(wanted.y, got.y, 2e-3) << what;
-    EXPECT_NEAR(wanted.z, got.z, 2e-3) << what;
+    EXPECT_NEAR(wanted.x, actual.x, 2e-3) << what;
+    EXPECT_NEAR(wanted.y, actual.y, 2e-3) << what;
+    EXPECT_NEAR(wanted.z, actual.z, 2e-3) << what;
 }
 
 TEST_F(QuickStretches, EffectsAnswerToTheMotion)
@@ -118,8 +118,8 @@ TEST_F(QuickStretches, EffectsAnswerToTheMotion)
     expectNear({1, 0, 0}, corner(model, 0), "with X locked");
     effect->constraint[0] = 0;
     settings(model)->autoSwing = 1;
-    static_cast<VN_Mesh *>(model->data[0])->vertices[0].flags |= 1;
-    static_cast<VN_Mesh *>(model->definition)->vertices[0].flags |= 1;
+    static_cast<VN_Mesh *>(model->data[0])->vertices[0].flags |= VN_VERTEX_TAGGED;
+    static_cast<VN_Mesh *>(model->definition)->vertices[0].flags |= VN_VERTEX_TAGGED;
     at(14);
     expectNear({3, 0, 0}, corner(model, 0), "tagged");
     expectNear({-1, 0, 0}, corner(model, 3), "not tagged");

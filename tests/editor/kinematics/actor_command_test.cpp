@@ -59,10 +59,10 @@ class ActorCommand : public FrontView
     // Draws a chain through these places.
     __VN_Model *drawChain(const std::vector<VN_Vector> &positions)
     {
-        press([](VN_Event *event) { vn_jointInsertNull(event, 0); }, positions[0], {});
+        press([](VN_Event *event) { vn_jointInsertNull(event, VN_IN_PLANE); }, positions[0], {});
         __VN_Model *root = vn_modelOf(list->lastSelected);
         for (size_t i = 1; i < positions.size(); ++i)
-            press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, positions[i], {});
+            press([](VN_Event *event) { vn_jointInsert(event, 16, VN_IN_PLANE); }, positions[i], {});
         return root;
     }
     static std::vector<__VN_Model *> partsOf(__VN_Model *root)
@@ -117,7 +117,7 @@ class ActorCommand : public FrontView
         __VN_Model *first = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}});
         __VN_Model *second = drawChain({{45.5f, .5f, 0}, {60.5f, .5f, 0}, {80.5f, .5f, 0}});
         __VN_Model *bar = addBar();
-        VN_modelCreateParent(nodeOf(bar), nodeOf(first), 0);
+        VN_modelCreateParent(nodeOf(bar), nodeOf(first), VN_LEAVE_FATHER);
         const int end = outermost(bar);
         return {first, second, bar, end, pointOf(bar, end)};
     }
@@ -147,13 +147,13 @@ TEST_F(ActorCommand, ChainsAreDrawnClickByClick)
     EXPECT_EQ(VN_schemSlideItem, 1);
 
     // While the button is held, the new joint follows the pointer.
-    press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {60.5f, 30.5f, 0}, {10, -20, 0});
+    press([](VN_Event *event) { vn_jointInsert(event, 16, VN_IN_PLANE); }, {60.5f, 30.5f, 0}, {10, -20, 0});
     EXPECT_TRUE(isAt(partsOf(root).back()->gtrs, 70.5f, 10.5f));
 
     // A son of the chain's end must stay behind the next joint when the chain grows.
     __VN_Model *hand = add(VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
-    VN_modelCreateParent(nodeOf(partsOf(root).back()), nodeOf(hand), 1);
-    press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {80.5f, 30.5f, 0}, {});
+    VN_modelCreateParent(nodeOf(partsOf(root).back()), nodeOf(hand), VN_SELECT_FATHER);
+    press([](VN_Event *event) { vn_jointInsert(event, 16, VN_IN_PLANE); }, {80.5f, 30.5f, 0}, {});
     EXPECT_EQ(partsOf(root).size(), 6u);
     EXPECT_EQ(hand->father->son->brother, hand);
 }
@@ -200,7 +200,7 @@ TEST_F(ActorCommand, ChainsGoOnWhereUndoHasLeftThem)
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}});
     const auto grow = [this](float y) {
         inOneCommand([&] {
-            press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {40.5f, y, 0}, {});
+            press([](VN_Event *event) { vn_jointInsert(event, 16, VN_IN_PLANE); }, {40.5f, y, 0}, {});
         });
     };
     grow(30.5f);
@@ -225,8 +225,8 @@ TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
                                   int button = gl::MIDDLEMOUSE) {
         Pointer::under = nodeOf(joint);
         press(
-            branch ? [](VN_Event *event) { vn_jointBranchMove(event, 1); }
-                   : [](VN_Event *event) { vn_jointBranchMove(event, 0); },
+            branch ? [](VN_Event *event) { vn_jointBranchMove(event, /*branch=*/1); }
+                   : [](VN_Event *event) { vn_jointBranchMove(event, /*branch=*/0); },
             joint->gtrs, offset, button);
     };
     dragJoint(parts[2], {0, 20, 0}, false);
@@ -237,12 +237,12 @@ TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
     dragJoint(parts[0], {10, 0, 0}, true);
     EXPECT_TRUE(isAt(parts[3]->gtrs, 70.5f, .5f));
 
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_TRUE(isAt(parts[2]->gtrs, 30.5f, .5f));
-    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
     EXPECT_TRUE(isAt(parts[2]->gtrs, 30.5f, 20.5f));
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
 
     dragJoint(parts[2], {10, 0, 0}, false, gl::LEFTMOUSE);
     EXPECT_TRUE(isAt(parts[2]->gtrs, 40.5f, .5f)) << "along its bone";
@@ -285,7 +285,7 @@ void Binding::bindAndUndo(bool global)
         __VN_Model *bone = clicks.size() == 1 ? root : root->son;
         Pointer::alsoUnder = nodeOf(global ? bar : bone); // bones lie inside their skin
         vn_pickNearestNext();                             // as each command from a menu
-        inOneCommand([&] { global ? vn_chainAttach(&event, 1) : vn_envelopeAttach(&event); });
+        inOneCommand([&] { global ? vn_chainAttach(&event, /*global=*/1) : vn_envelopeAttach(&event); });
         user.end();
     }
     ASSERT_EQ(bar->envRole, global ? VN_ENV_GLOBAL : VN_ENV_LOCAL);
@@ -294,22 +294,22 @@ void Binding::bindAndUndo(bool global)
     const auto bendsUp = [&] {
         __VN_Model *joint = root->son->son;
         const VN_Vector turn = {0, 0, 1.5707963f}, none = {};
-        VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_envelopHierUpdate(root);
         const VN_Vector bent = pointOf(bar, end);
-        VN_modelSetRotation(joint, &none, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(joint, &none, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_envelopHierUpdate(root);
         EXPECT_TRUE(isAt(pointOf(bar, end), before.x, before.y, before.z));
         return bent.y > before.y + 30;
     };
     EXPECT_TRUE(bendsUp());
     EXPECT_NE(nodeOf(root->son)->colour, colour);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(nodeOf(root->son)->colour, colour);
     EXPECT_EQ(bar->envRole, VN_ENV_NONE);
     EXPECT_EQ(root->envRole, VN_ENV_NONE);
     EXPECT_FALSE(bar->father || root->father);
-    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
     EXPECT_EQ(VN_envelopSkelRoot(bar), root);
     EXPECT_TRUE(bendsUp());
 }
@@ -330,7 +330,7 @@ TEST_F(ActorCommand, AChainAndItsSkinComeBackUnbent)
     using enum dialogs::envelope_assignment::Item;
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}});
     inOneCommand([&] {
-        press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {70.5f, 30.5f, 0}, {});
+        press([](VN_Event *event) { vn_jointInsert(event, 16, VN_IN_PLANE); }, {70.5f, 30.5f, 0}, {});
     });
     __VN_Model *bar = addBar(), *joint = root->son;
     const int end = outermost(bar), colour = nodeOf(joint)->colour;
@@ -343,7 +343,7 @@ TEST_F(ActorCommand, AChainAndItsSkinComeBackUnbent)
     user.end();
     ASSERT_EQ(VN_envelopSkelRoot(bar), root);
 
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(joint->envRole, VN_ENV_NONE);
     EXPECT_EQ(nodeOf(joint)->colour, colour);
     for (const int redo : {0, 1, 1})
@@ -367,7 +367,7 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
     for (const auto &[global, isSkin, isCut] : cases) {
         SCOPED_TRACE(testing::Message() << global << isSkin << isCut);
         __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *bar = addBar();
-        VN_modelCreateParent(nodeOf(global ? bar : root->son), nodeOf(global ? root : bar), 0);
+        VN_modelCreateParent(nodeOf(global ? bar : root->son), nodeOf(global ? root : bar), VN_LEAVE_FATHER);
         bar->envRole = global ? VN_ENV_GLOBAL : VN_ENV_LOCAL;
         VN_envelopSkelAssign(bar, root, 100, VN_ASSMTHD_NEAREST);
         const int end = outermost(bar);
@@ -375,14 +375,14 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
         const VN_Vector rest = pointOf(bar, end);
         const auto bend = [&](float angle) {
             const VN_Vector turn = {0, 0, angle};
-            VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, 0);
+            VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
             VN_envelopHierUpdate(root);
             return pointOf(bar, end);
         };
         const VN_Vector bent = bend(1);
 
         selectOnly(isSkin ? bar : root, isSkin ? VN_SELECT_NODE : VN_SELECT_BRANCH);
-        isCut ? VN_cutSelected() : void(VN_deleteSelection(1));
+        isCut ? VN_cutSelected() : void(VN_deleteSelection(/*noQuestions=*/1));
         if (__VN_Elem *left = isSkin ? vn_elementOf(bar) : nullptr) { // still the group of its skeleton
             EXPECT_FALSE(VN_elemdictGetRelation(dict, left, VN_REL_MODEL_ENVELOPE, -1, 0));
         }
@@ -402,9 +402,9 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     bar->envRole = VN_ENV_GLOBAL;
     VN_envelopSkelAssign(bar, first, 100, VN_ASSMTHD_NEAREST);
     __VN_Model *eye = addBar(); // added later, so not a part of the skeleton
-    VN_modelCreateParent(nodeOf(first->son), nodeOf(eye), 0);
+    VN_modelCreateParent(nodeOf(first->son), nodeOf(eye), VN_LEAVE_FATHER);
     const VN_Vector turn = {0, 0, 1}, none = {};
-    VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(first);
     const VN_Vector bent = pointOf(bar, end);
     EXPECT_GT(length(bent - rest), 10);
@@ -421,7 +421,7 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
         const VN_Vector &position = redo ? rest : bent;
         EXPECT_TRUE(isAt(pointOf(bar, end), position.x, position.y, position.z));
     }
-    VN_modelSetRotation(first->son->son, &none, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(first->son->son, &none, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(first);
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
 }
@@ -432,7 +432,8 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
     const auto key = [](__VN_Model *model, std::vector<std::pair<int, float>> heights) {
         fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Y, nullptr);
         for (const auto &[frame, height] : heights)
-            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, height, 0, 0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(
+                curve, VN_fkeyFrameCreate(frame, height, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
         VN_edFcvAdd(curve, vn_elementOf(model), chapters::models, vn_edModelIndex(model));
     };
     const VN_Vector one = {1, 1, 1}, large = {1.5f, 2, 1.5f}, none = {}, turn = {0.3f, 0.5f, 0.7f},
@@ -472,7 +473,8 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
                 VN_vectorMultiplyMatrix(&end, bar->latdep->gmat, &end, 1);
                 return end;
             };
-            const auto apart = [](const std::vector<VN_Vector> &a, const std::vector<VN_Vector> &b) {
+            const auto largestDistance = [](const std::vector<VN_Vector> &a,
+                                            const std::vector<VN_Vector> &b) {
                 float most = 0;
                 for (size_t i = 0; i < a.size(); ++i)
                     most = std::max(most, length(a[i] - b[i]));
@@ -492,13 +494,13 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
             user.end();
             ASSERT_EQ(bar, root->father);
             EXPECT_EQ(isFrozen, VN_matrixEqual(bar->gmat, VN_identite) != 0);
-            EXPECT_EQ(stays, apart(before, skeleton()) < 1e-3f);
+            EXPECT_EQ(stays, largestDistance(before, skeleton()) < 1e-3f);
             if (stays) {
                 EXPECT_LT(length(end - skin()), 1e-3f);
             }
             for (const int redo : {0, 1, 0}) {
                 ASSERT_EQ(1, VN_historyUndoRedo(redo));
-                EXPECT_EQ(stays || !redo, apart(before, skeleton()) < 1e-3f) << redo;
+                EXPECT_EQ(stays || !redo, largestDistance(before, skeleton()) < 1e-3f) << redo;
                 if (stays || !redo) {
                     EXPECT_LT(length(end - skin()), 1e-3f) << redo;
                 }
@@ -514,13 +516,13 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
 TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
 {
     __VN_Model *body = newModel("body");
-    VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, body, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_Model *ends[2];
     for (const int side : {0, 1}) {
         const float x = side ? -1 : 1;
         __VN_Model *root = drawChain({{5 * x, .5f, 0}, {25 * x, 5.5f, 0}, {45 * x, .5f, 0}});
         ends[side] = partsOf(root).back();
-        VN_modelCreateParent(nodeOf(body), nodeOf(root), 0);
+        VN_modelCreateParent(nodeOf(body), nodeOf(root), VN_LEAVE_FATHER);
     }
     vn_symmetryDefaults.ref = 1;
     vn_symmetrySetPair(ends[1], ends[0]);
@@ -528,9 +530,9 @@ TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
     for (const int axis : {0, 1, 2}) {
         fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X + axis, nullptr);
         for (const int frame : {1, 20})
-            VN_fcurveAddKey(curve,
-                            VN_fkeyFrameCreate(frame, (&ends[0]->gtrs.x)[axis] + (axis == 1 ? frame : 0), 0,
-                                               0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(
+                                       frame, (&ends[0]->gtrs.x)[axis] + (axis == 1 ? frame : 0), /*slope=*/0,
+                                       /*slopeFlags=*/0, VN_INTERP_LINEAR));
         VN_edFcvAdd(curve, vn_elementOf(ends[0]), chapters::models, vn_edModelIndex(ends[0]));
     }
     VN_sceneFrameUpdate(10);
@@ -541,7 +543,7 @@ TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
           {VN_CNSMODE_TRANSLATION, VN_modelSetTranslation, {3, -4, 1}},
           {VN_CNSMODE_ROTATION, VN_modelSetRotation, {0, 0, 0.2f}}}) {
         selectOnly(body, VN_SELECT_BRANCH);
-        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
         change(body, &by, VN_SELECT_BRANCH, 0);
         VN_sceneConstrUpdate(mode, VN_frameToSec(10), &by);
         const VN_Vector moved[] = {ends[0]->gtrs, ends[1]->gtrs};
@@ -560,7 +562,7 @@ TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
     const auto [first, second, bar, end, rest] = addBarOverTwoChains();
     vn_envelopeBind(bar, VN_ENV_GLOBAL, first, 100, VN_ASSMTHD_NEAREST);
     const VN_Vector turn = {0, 0, 1};
-    VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(first);
     const VN_Vector bent = pointOf(bar, end);
     ASSERT_GT(length(bent - rest), 10);
@@ -597,9 +599,9 @@ TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
     EXPECT_NEAR(max.y, 40, 4);
     EXPECT_NEAR(max.x, 40, 4);
 
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(root->son->son->brother, nullptr);
-    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
     ASSERT_NE(root->son->son->brother, nullptr);
     EXPECT_EQ(VN_envelopSkelRoot(root->son->son->brother), root);
 }
@@ -614,7 +616,7 @@ TEST_F(ActorCommand, NewBoundsHoldThePointsAroundTheirBone)
                  {VN_ENVBND_LIMITING, vn_JointBounds::FREE, vn_JointBounds::EXCLUDED},
                  {VN_ENVBND_EXCLUDING, vn_JointBounds::EXCLUDED, vn_JointBounds::FREE}};
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *bar = addBar();
-    VN_modelCreateParent(nodeOf(bar), nodeOf(root), 0);
+    VN_modelCreateParent(nodeOf(bar), nodeOf(root), VN_LEAVE_FATHER);
     vn_envelopeBind(bar, VN_ENV_GLOBAL, root, 100, VN_ASSMTHD_WEIGHTED);
     for (const auto &[type, inside, outside] : cases)
         for (const int shape : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE}) {
@@ -631,7 +633,7 @@ TEST_F(ActorCommand, NewBoundsHoldThePointsAroundTheirBone)
                 EXPECT_EQ(inside, bounds.test({20.5f, 1.5f, 0}));
                 EXPECT_EQ(outside, bounds.test({60.5f, 1.5f, 0}));
             }
-            VN_graflistDeleteNode(list, nodeOf(bound), 0);
+            VN_graflistDeleteNode(list, nodeOf(bound), /*deleteBranch=*/0);
         }
 }
 
@@ -685,7 +687,7 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
         VN_splineAddPoint(static_cast<VN_Spline *>(spline), 2, &position);
     });
     const auto addRow =
-        edit([](void *patch) { VN_patchAddRow(static_cast<VN_Patch *>(patch), 1, 0, VN_gblIndex); });
+        edit([](void *patch) { VN_patchAddRow(static_cast<VN_Patch *>(patch), /*pick=*/1, 0, VN_gblIndex); });
     const auto bevel = [](__VN_Model *) { vn_bevelPerform(); };
     const auto convert = [](__VN_Model *) { vn_convert(); };
 
@@ -719,7 +721,7 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
         SCOPED_TRACE(each.what);
         __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *first = root->son;
         __VN_Model *skin = add(each.type, each.make());
-        VN_modelCreateParent(nodeOf(first), nodeOf(skin), 0);
+        VN_modelCreateParent(nodeOf(first), nodeOf(skin), VN_LEAVE_FATHER);
         skin->envRole = each.role;
         VN_envelopSkelAssign(skin, root, 100, VN_ASSMTHD_NEAREST);
 
@@ -744,10 +746,10 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
         EXPECT_TRUE(before != after || skin->type != each.type);
         for (const auto &[x, share] : after)
             EXPECT_NEAR(share, shareAt(x), each.dialogs.empty() ? .1f : 2) << x;
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(skin->type, each.type);
         EXPECT_EQ(sharesOf(skin, first), before);
-        EXPECT_EQ(VN_historyUndoRedo(1), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
         EXPECT_EQ(sharesOf(skin, first), after);
     }
 }
@@ -760,11 +762,11 @@ struct BoundSkin : ActorCommand {
         root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}});
         bar = addBar();
         end = outermost(bar);
-        VN_modelCreateParent(nodeOf(root->son), nodeOf(bar), 0);
+        VN_modelCreateParent(nodeOf(root->son), nodeOf(bar), VN_LEAVE_FATHER);
         bar->envRole = VN_ENV_LOCAL;
         VN_envelopSkelAssign(bar, root, 100, VN_ASSMTHD_NEAREST);
         for (void *shape : {bar->data[0], bar->definition})
-            static_cast<VN_Mesh *>(shape)->vertices[end].flags |= 1;
+            static_cast<VN_Mesh *>(shape)->vertices[end].flags |= VN_VERTEX_TAGGED;
         selectOnly(bar);
     }
     float weightOf(const __VN_Model *joint) const
@@ -790,7 +792,7 @@ TEST_F(BoundSkin, PointsAreGivenToPickedJoints)
     vn_envelopReassignMan(&event);
     EXPECT_EQ(weightOf(first), 100);
     EXPECT_EQ(weightOf(second), 0);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(weightOf(second), 100);
 
     event = clickOn(nullptr, gl::MIDDLEMOUSE);
@@ -829,7 +831,7 @@ TEST_F(BoundSkin, WeightsAreTyped)
     __VN_Model *first = root->son, *second = first->son;
     const DialogUser::Action chooseFirst = {JOINTS, 0};
     const VN_Vector turn = {0, 0, 1};
-    VN_modelSetRotation(second, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(second, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(root);
     const auto markedPoint = [this] {
         const VN_Vector place = pointOf(bar, end);
@@ -853,8 +855,8 @@ TEST_F(BoundSkin, WeightsAreTyped)
     vn_dialogEnvWeight();
     EXPECT_EQ(weightOf(first), 45) << "without Return";
     user.end();
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(weightOf(second), 100);
 }
 
@@ -889,7 +891,7 @@ TEST_F(BoundSkin, WhatIsHungOnASkinBendsWithIt)
     __VN_Model *joint = root->son->son;
     const auto bentTo = [&](float angle, const __VN_Model *model) {
         const VN_Vector turn = {0, 0, angle};
-        VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_envelopHierUpdate(root);
         return pointOf(model, outermost(model));
     };
@@ -912,12 +914,12 @@ TEST_F(BoundSkin, WhatIsHungOnASkinBendsWithIt)
         };
         EXPECT_EQ(patch->father, bar);
         EXPECT_TRUE(isBent());
-        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_FALSE(patch->father);
         EXPECT_EQ(patch->envRole, VN_ENV_NONE);
         EXPECT_EQ(VN_envelopVrtColGet(patch, 0), VN_objectWM);
         EXPECT_FALSE(isBent());
-        EXPECT_EQ(VN_historyUndoRedo(1), 1);
+        EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
         EXPECT_EQ(patch->father, bar);
         EXPECT_TRUE(isBent());
     }
@@ -933,7 +935,7 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
         selectOnly(joint);
         VN_Event event = clickOn(spline, button);
         Pointer::alsoUnder = nodeOf(newer);
-        vn_envelopGetDefCrv(&event, 1);
+        vn_envelopGetDefCrv(&event, /*inner=*/1);
         return joint->envInfo->crvA.points;
     };
     EXPECT_EQ(pick({{0, 0, 0}, {10, 5, 0}, {5, 0, 0}}), nullptr) << "it turns back";
@@ -947,7 +949,7 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
 
     user.begin();
     user.dialogs = {{{START, -1, "50", START}, {END, -1, "40", END}, DialogUser::typed(FACTOR, "3"), {OK}}};
-    vn_envelopDefCrvPrm(1);
+    vn_envelopDefCrvPrm(/*inner=*/1);
     EXPECT_EQ(joint->envInfo->crvA.prm4, 3);
     EXPECT_NEAR(joint->envInfo->crvA.prm1, .4f, 1e-3f);
     EXPECT_NEAR(joint->envInfo->crvA.prm2, .4f, 1e-3f);
@@ -960,9 +962,9 @@ TEST_F(BoundSkin, ASkeletonGoesBackToRest)
 {
     __VN_Model *joint = root->son->son;
     const VN_Vector turn = {0, 0, 1};
-    VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     vn_envelopReset();
     EXPECT_TRUE(isAt(joint->vrot, 0, 0));
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_TRUE(isAt(joint->vrot, 0, 0, 1));
 }

@@ -131,7 +131,7 @@ TEST_F(ConstraintCommands, TheSelectedSpotIsNamedOrRefused)
 
     wave_list_struct *wave = vn_waveAllocate();
     vn_waveCreateIconMdl(wave);
-    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
     __VN_GrafNode *ripple = VN_findGlData(list, wave, VN_GRAF_WAVE);
     std::swap(node->selected, ripple->selected);
     EXPECT_NE("", told([] { EXPECT_TRUE(vn_refusesConstraint(VN_REL_POSITION_CONSTRAINT)); }));
@@ -155,7 +155,7 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
         EXPECT_EQ("114 c1", constraints("b")) << relation;
     }
     // A model that rests on a part of itself would climb with each frame.
-    VN_modelCreateParent(node("b"), node("d"), 0);
+    VN_modelCreateParent(node("b"), node("d"), VN_LEAVE_FATHER);
     std::erase(models, model("d"));
     select(model("d"), false);
     for (const int relation : {VN_REL_POSITION_CONSTRAINT, VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
@@ -171,7 +171,7 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
     Pointer::sequence = {node("d"), node("a")};
     vn_pushQE(VN_EVENT_VIEW, 1, gl::LEFTMOUSE, 10, 10, &pointer.view);
     VN_Event first = pointer.event;
-    VN_motionSelect2PntsConstr(&first, 0);
+    VN_motionSelect2PntsConstr(&first, /*unused=*/0);
     EXPECT_EQ("114 c1", constraints("b")) << "two points";
     EXPECT_EQ("111 b1", constraints("a"));
 }
@@ -179,7 +179,7 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
 TEST_F(ConstraintCommands, AGroupRestsOnAPlaneByItsPartsOrAsAWhole)
 {
     const auto join = [this](const char *father, const char *son) {
-        VN_modelCreateParent(node(father), node(son), 0);
+        VN_modelCreateParent(node(father), node(son), VN_LEAVE_FATHER);
         takeModels();
     };
     const auto constrain = [this](__VN_Model *each) {
@@ -199,7 +199,7 @@ TEST_F(ConstraintCommands, AGroupRestsOnAPlaneByItsPartsOrAsAWhole)
     __VN_Model *hat = show("hat");
     constrain(hat);
     model("a")->type = VN_MODELTYPE_MESH;
-    VN_modelCreateParent(node("a"), VN_findGlData(list, hat, VN_GRAF_MODEL), 0);
+    VN_modelCreateParent(node("a"), VN_findGlData(list, hat, VN_GRAF_MODEL), VN_LEAVE_FATHER);
     EXPECT_EQ("110 a1", relations(vn_elementOf(hat)));
     EXPECT_EQ("110 b1, 117 d1", constraints("a"));
 
@@ -238,7 +238,7 @@ TEST_F(ConstraintCommands, PointsArePickedOneByOne)
     vn_pushQE(VN_EVENT_VIEW, 2, gl::LEFTMOUSE, 10, 10, &pointer.view);
     vn_pushQE(VN_EVENT_VIEW, 1, gl::LEFTMOUSE, 10, 10, &pointer.view);
     VN_Event first = pointer.event;
-    VN_motionSelect2PntsConstr(&first, 0);
+    VN_motionSelect2PntsConstr(&first, /*unused=*/0);
     EXPECT_EQ("127 b1, 127 c1", constraints("a"));
     EXPECT_EQ(colour, node("b")->colour);
     EXPECT_EQ(VN_SELECTED_NOT, node("b")->selected);
@@ -247,7 +247,7 @@ TEST_F(ConstraintCommands, PointsArePickedOneByOne)
     vn_pushQE(VN_EVENT_VIEW, 1, gl::LEFTMOUSE, 10, 10, &pointer.view);
     first = pointer.event;
     testing::internal::CaptureStderr();
-    VN_motionSelect2PntsConstr(&first, 0);
+    VN_motionSelect2PntsConstr(&first, /*unused=*/0);
     EXPECT_NE(testing::internal::GetCapturedStderr().find("Select the model"), std::string::npos);
 }
 
@@ -291,7 +291,7 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
 // Parts that are selected with their branch follow their father, and need no constraints of their own.
 TEST_F(ConstraintCommands, AModelIsConstrainedWithoutItsParts)
 {
-    VN_modelCreateParent(node("a"), node("b"), 0);
+    VN_modelCreateParent(node("a"), node("b"), VN_LEAVE_FATHER);
     takeModels();
     VN_selectGrafnode(list, node("a"), VN_SELECT_BRANCH);
     PresentUser user;
@@ -306,8 +306,10 @@ TEST_F(ConstraintCommands, AModelIsConstrainedWithoutItsParts)
 
 TEST_F(ConstraintCommands, PartsOfChainsSayWhatTheyIgnore)
 {
-    __VN_Model *root = VN_chainCreate({}, {}), *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_NONE),
-               *foot = VN_chainAddJoint(knee, 0, 0, {}, 4, VN_IKCNS_NONE), *hip = root->son;
+    __VN_Model *root = VN_chainCreate({}, {}),
+               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE),
+               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE),
+               *hip = root->son;
     takeModels();
     const struct {
         __VN_Model *part;
@@ -334,8 +336,9 @@ TEST_F(ConstraintCommands, PartsOfChainsSayWhatTheyIgnore)
 // Reaching for its knee moves the knee, so the foot would never come to rest.
 TEST_F(ConstraintCommands, AFootDoesNotReachForItsOwnLeg)
 {
-    __VN_Model *root = VN_chainCreate({}, {}), *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_NONE),
-               *foot = VN_chainAddJoint(knee, 0, 0, {}, 4, VN_IKCNS_NONE);
+    __VN_Model *root = VN_chainCreate({}, {}),
+               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE),
+               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE);
     takeModels();
     select(foot);
     Pointer pointer;
@@ -360,7 +363,7 @@ TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGo)
     }
 
     VN_RelSymmData *data = nullptr;
-    ASSERT_TRUE(VN_symmetryGetElem(model("a"), nullptr, &data, 0, 0));
+    ASSERT_TRUE(VN_symmetryGetElem(model("a"), nullptr, &data, VN_ANY_SYMMETRY, VN_GET_PARTNER));
     {
         PresentUser user;
         user.dialogs = {{{XY}, {OK}}};
@@ -387,7 +390,8 @@ TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
             fcurve *fcv = VN_fcurveAllocate(type, nullptr);
             VN_edFcvAdd(fcv, vn_elementOf(each), chapter(VN_CHAP_MODELS), vn_elementOf(each)->index);
             for (const int frame : {3, 8})
-                VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+                VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), /*slope=*/0, /*slopeFlags=*/0,
+                                                        VN_INTERP_LINEAR));
             curves.push_back(fcv);
         }
 
@@ -426,5 +430,5 @@ TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
 
     // The pair can still be keyed.
     for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
-        EXPECT_EQ(1, VN_sceneKeyEdit(transfo, 8, 0)) << transfo;
+        EXPECT_EQ(1, VN_sceneKeyEdit(transfo, 8, /*update=*/0)) << transfo;
 }

@@ -56,7 +56,7 @@ class Constraints : public SavedScene
 
     static void place(__VN_Model *model, VN_Vector translation)
     {
-        VN_modelSetTranslation(model, &translation, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &translation, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     }
 
     __VN_Model *named(const char *name) const
@@ -152,7 +152,7 @@ class Constraints : public SavedScene
     {
         __VN_Model *model = newModel(name);
         VN_modelAddDefinition(model, type, geometry);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return model;
     }
 };
@@ -180,7 +180,7 @@ TEST_F(Constraints, CamerasAndLightsHaveKindsOfTheirOwn)
 {
     __VN_Model *ball = show("ball");
     VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     light *lamp = VN_newLight(VN_LIGHT_SPOT);
     EXPECT_EQ(0, VN_anyVisibleCameraConstraints());
 
@@ -300,7 +300,7 @@ TEST_F(Constraints, KeyedDogsFollowAnOwnerThatIsDragged)
     const auto drag = [&](__VN_Model *model, float x) {
         VN_graflistUnselectAll(list);
         VN_graflistSelectData(list, model, VN_SELECT_BRANCH);
-        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0);
         place(model, {x, 0, 0});
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
     };
@@ -321,8 +321,9 @@ TEST_F(Constraints, AHandWithALimitKeepsItsGoalInASave)
 {
     __VN_Model *owner = show("owner"), *root = VN_chainCreate({}, {});
     models.push_back(root);
-    __VN_Model *hand = VN_chainAddJoint(root, 0, 0, {0, 0, 0.2f}, 4, VN_IKCNS_UP_VECTOR);
-    hand = VN_chainAddJoint(hand, 0, 0, {0, 0, 0.7f}, 4, VN_IKCNS_UP_VECTOR);
+    __VN_Model *hand =
+        VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.2f}, 4, VN_IKCNS_UP_VECTOR);
+    hand = VN_chainAddJoint(hand, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.7f}, 4, VN_IKCNS_UP_VECTOR);
     animate(root, VN_FCV_MODEL_TRANSLATION_X, 14); // out of reach of the goal
     at(0);
     VN_invKinSetGoal(hand, {4, 4, 0});
@@ -357,7 +358,7 @@ TEST_F(Constraints, APlaneOrALimitHoldsAModelInOnePlaceWhileTheOtherIsOff)
         *leash = {};
         leash->limitRadius = 12;
         vn_relationActiveRangeSetKey(relationOf(box, off), vn_elementOf(box), chapter(VN_CHAP_MODELS), 0, 2,
-                                     0);
+                                     /*active=*/0);
         std::map<float, VN_Vector> seen;
         for (const float time : {0.0f, 0.5f, 1.0f, 0.25f, 0.0f, 1.0f, 0.5f, 0.25f}) {
             at(time);
@@ -458,13 +459,13 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
 
     // A flatter roof keeps its width, but its normals get steeper. The rotation of the father must not matter.
     const VN_Vector flat = {1, 0.5f, 1}, turn = {0.5f, 0.3f, 0.1f}, size = {3, 1, 1};
-    VN_modelSetScaling(roof, &flat, VN_SELECT_BRANCH, 0);
-    VN_modelSetRotation(tower, &turn, VN_SELECT_BRANCH, 0);
-    VN_modelSetScaling(tower, &size, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(roof, &flat, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(tower, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(tower, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_modelCreateParentship(tower, cat);
     std::erase(models, cat);
     const VN_Vector above = {3, 3, 0};
-    VN_modelSetGlobalTranslation(cat, &above, VN_SELECT_BRANCH, 0);
+    VN_modelSetGlobalTranslation(cat, &above, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     at(0);
     EXPECT_TRUE(near({1 / std::sqrt(5.0f), 2 / std::sqrt(5.0f), 0}, axis(cat, 1)));
 }
@@ -635,7 +636,7 @@ TEST_F(Constraints, HeadsTurnFreelyWhileTheirLimitsAreSwitchedOff)
     limit->minLimit[1] = limit->maxLimit[1] = 0;
     vn_rotlimUpdateRadians(limit);
     vn_relationActiveRangeSetKey(relationOf(head, VN_REL_ROTATION_LIMIT), vn_elementOf(head),
-                                 chapter(VN_CHAP_MODELS), 1, 2, 0);
+                                 chapter(VN_CHAP_MODELS), 1, 2, /*active=*/0);
     for (const auto &[time, ahead] : {std::pair{0.5f, VN_xAxis}, {1.5f, -VN_zAxis}, {2.5f, VN_xAxis}}) {
         at(time);
         EXPECT_TRUE(near(ahead, axis(head, 0))) << time;
@@ -697,10 +698,10 @@ TEST_F(Constraints, ClustersAreHeldAndHold)
     EXPECT_EQ("", relations(vn_elementOf(ring)) + relations(vn_elementOf(glove)))
         << "there is no cluster yet";
 
-    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), 1);
-    static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= 1;
+    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), /*enlist=*/1);
+    static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= VN_VERTEX_TAGGED;
     ASSERT_EQ(1, vn_klusterSetFromTagged(glove, finger));
-    VN_klusterActivate(glove, finger, 0, 0);
+    VN_klusterActivate(glove, finger, /*tag=*/0, /*saveHistory=*/0);
     place(hand, {0, 2, 0});
     constrain(glove, VN_REL_CLUSTER_CENTRE_MATRIX, hand);
     constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove);
@@ -740,7 +741,7 @@ TEST_F(Constraints, ModelsRestOnAPlane)
 
     // Rounding must not move a model, however often the scene is evaluated.
     const VN_Vector slope = {0.2f, 0.4f, 0.1f};
-    VN_modelSetRotation(floor, &slope, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(floor, &slope, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     for (int i = 0; i < 20; ++i) {
         place(box, {0.7f * float(i), 9, 0.3f * float(i)});
         at(0);
@@ -755,10 +756,10 @@ TEST_F(Constraints, WhatIsHeldStaysWithTheOtherScalingMethod)
 {
     __VN_Model *post = show("post"), *group = newModel("group"), *arm = newModel("arm", group),
                *hand = newModel("hand", arm);
-    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector stretched = {1, 3, 1}, turn = {0, 0, 0.5f};
-    VN_modelSetScaling(group, &stretched, VN_SELECT_BRANCH, 0);
-    VN_modelSetRotation(arm, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(group, &stretched, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(arm, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     place(post, {8, 5, 2});
     constrain(hand, VN_REL_POSITION_CONSTRAINT, post);
     at(0);
@@ -768,7 +769,7 @@ TEST_F(Constraints, WhatIsHeldStaysWithTheOtherScalingMethod)
     }
 }
 
-TEST_F(Constraints, WhoseFloorIsDraggedStillComesFromWhereTheUserHadHim)
+TEST_F(Constraints, ABoxOnADraggedFloorStillStartsFromTheUsersPosition)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     animate(floor, VN_FCV_MODEL_ROTATION_Z, 20);
@@ -779,7 +780,7 @@ TEST_F(Constraints, WhoseFloorIsDraggedStillComesFromWhereTheUserHadHim)
     const VN_Vector tilted = box->trans;
     select(floor);
     for (const float height : {3.0f, 0.0f}) { // and back
-        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
         place(floor, {0, height, 0});
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 1, nullptr);
         EXPECT_EQ(height > 0, box->trans.y > tilted.y + 1) << "it follows";
@@ -789,7 +790,7 @@ TEST_F(Constraints, WhoseFloorIsDraggedStillComesFromWhereTheUserHadHim)
 }
 
 // Undo and redo must also restore the position from which the box comes to the plane.
-TEST_F(Constraints, WhoIsGroupedElsewhereMovesOnATiltingFloorAsBefore)
+TEST_F(Constraints, AGroupedModelMovesOnATiltingFloorAsBefore)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
                *group = show("group");
@@ -797,7 +798,7 @@ TEST_F(Constraints, WhoIsGroupedElsewhereMovesOnATiltingFloorAsBefore)
     place(box, {10, 6, 0});
     place(group, {7, 5, 3});
     const VN_Vector turn = {0.3f, 0.5f, 0.7f};
-    VN_modelSetRotation(group, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(group, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     constrain(box, VN_REL_BOUND_PLANE, floor);
     at(1);
     at(1);
@@ -817,8 +818,8 @@ TEST_F(Constraints, WhoIsGroupedElsewhereMovesOnATiltingFloorAsBefore)
     __VN_GrafNode *father = VN_findGlData(list, group, VN_GRAF_MODEL),
                   *son = VN_findGlData(list, box, VN_GRAF_MODEL);
     inOneCommand([=] {
-        VN_modelSaveHistoryParenting(son, father, 0);
-        VN_modelCreateParent(father, son, 0);
+        VN_modelSaveHistoryParenting(son, father, VN_SAVE_JOIN);
+        VN_modelCreateParent(father, son, VN_LEAVE_FATHER);
     });
     expectSame("grouped");
     for (const int redo : {0, 1, 0}) {
@@ -830,12 +831,12 @@ TEST_F(Constraints, WhoIsGroupedElsewhereMovesOnATiltingFloorAsBefore)
     takeModels();
 }
 
-TEST_F(Constraints, WhoStandsOnTheCentreOfAGroupIsTold)
+TEST_F(Constraints, AGroupThatStandsOnItsOwnCentreIsReported)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *group = show("group"),
                *box = showBox("box", {1, 1, 1});
     VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL), VN_findGlData(list, box, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     takeModels();
     Pointer pointer;
     Pointer::under = VN_findGlData(list, floor, VN_GRAF_MODEL);
@@ -866,30 +867,30 @@ TEST_F(Constraints, AMoveOnATiltingFloorIsUnsavedWorkInAnyFrame)
     EXPECT_TRUE(vn_hasUnsavedWork());
 }
 
-TEST_F(Constraints, AGroupIsLiftedFromWhoRestsInIt)
+TEST_F(Constraints, AGroupIsLiftedOffTheModelThatRestsInIt)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
                *group = show("group");
     constrain(box, VN_REL_BOUND_PLANE, floor);
     VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL), VN_findGlData(list, box, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     takeModels();
     at(0);
     VN_selectGrafnode(list, VN_findGlData(list, group, VN_GRAF_MODEL), VN_SELECT_BRANCH);
-    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
     place(group, {0, 3, 0});
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
     EXPECT_TRUE(near({0, 3, 0}, group->gtrs));
     EXPECT_TRUE(near({0, 2, 0}, box->gtrs));
 }
 
-TEST_F(Constraints, WhoIsPutBelowHisOwnFloorStillStandsOnIt)
+TEST_F(Constraints, AModelInTheGroupOfItsFloorStillStandsOnIt)
 {
     __VN_Model *house = showBox("house", {60, 1, 60}), *floor = showBox("floor", {50, 1, 50}),
                *box = showBox("box", {1, 1, 1});
     const auto put = [&](__VN_Model *parent, __VN_Model *child) {
         VN_modelCreateParent(VN_findGlData(list, parent, VN_GRAF_MODEL),
-                             VN_findGlData(list, child, VN_GRAF_MODEL), 0);
+                             VN_findGlData(list, child, VN_GRAF_MODEL), VN_LEAVE_FATHER);
     };
     place(floor, {0, 5, 0});
     constrain(box, VN_REL_BOUND_PLANE, floor);
@@ -913,7 +914,7 @@ TEST_F(Constraints, WhoIsPutBelowHisOwnFloorStillStandsOnIt)
 }
 
 // The sledge must behave as if it had been bound to the plane itself.
-TEST_F(Constraints, WhatAFigureIsPutOnIsHeldByItsPlaneForAsLong)
+TEST_F(Constraints, APlaneHoldsTheNewParentOfItsModelForAsLong)
 {
     std::vector<float> heights[2];
     for (const bool isPutOn : {false, true}) {
@@ -925,7 +926,7 @@ TEST_F(Constraints, WhatAFigureIsPutOnIsHeldByItsPlaneForAsLong)
         animate(sledge, VN_FCV_MODEL_TRANSLATION_Y, 30);
         holdOnPlane(isPutOn ? box : sledge, floor, 1, 2);
         VN_modelCreateParent(VN_findGlData(list, sledge, VN_GRAF_MODEL),
-                             VN_findGlData(list, box, VN_GRAF_MODEL), 0);
+                             VN_findGlData(list, box, VN_GRAF_MODEL), VN_LEAVE_FATHER);
         takeModels();
         for (const float time : {0.5f, 1.5f, 2.5f}) {
             at(time);
@@ -936,7 +937,7 @@ TEST_F(Constraints, WhatAFigureIsPutOnIsHeldByItsPlaneForAsLong)
     EXPECT_GT(heights[0][1], heights[0][0] + 10) << "it is let go for a while";
 }
 
-TEST_F(Constraints, WhoIsLetGoByAPlaneStaysWhereHeIs)
+TEST_F(Constraints, AModelThatAPlaneReleasesStaysInPlace)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     place(box, {5, 9, 0});
@@ -952,7 +953,7 @@ TEST_F(Constraints, WhoIsLetGoByAPlaneStaysWhereHeIs)
 }
 
 // The position before the plane had an effect is no longer needed then.
-TEST_F(Constraints, WhoHasLeftAPlaneIsSavedWhereHeLies)
+TEST_F(Constraints, AModelThatLeftAPlaneIsSavedWhereItLies)
 {
     enum Way { RELAXED, WITHOUT_PLANE, SWITCHED_OFF };
     char scene = 'a';
@@ -973,7 +974,7 @@ TEST_F(Constraints, WhoHasLeftAPlaneIsSavedWhereHeLies)
         if (way == RELAXED) {
             VN_itemRelaxConstraint(box, VN_GRAF_MODEL);
         } else if (way == WITHOUT_PLANE) {
-            VN_graflistDeleteNode(list, VN_findGlData(list, floor, VN_GRAF_MODEL), 1);
+            VN_graflistDeleteNode(list, VN_findGlData(list, floor, VN_GRAF_MODEL), /*deleteBranch=*/1);
             std::erase(models, floor);
         } else {
             vn_relationSetActive(vn_elementOf(box), relationOf(box, VN_REL_BOUND_PLANE), false);
@@ -989,7 +990,7 @@ TEST_F(Constraints, WhoHasLeftAPlaneIsSavedWhereHeLies)
     }
 }
 
-TEST_F(Constraints, UndoLeavesThoseWhoLieBesideASwitchedOffPlane)
+TEST_F(Constraints, UndoLeavesAModelInPlaceWhosePlaneIsOff)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
                *other = show("other");
@@ -1001,18 +1002,19 @@ TEST_F(Constraints, UndoLeavesThoseWhoLieBesideASwitchedOffPlane)
     const auto showFrame = [](float time) { at(VN_frameToSec(VN_frameCurrent = VN_secToFrame(time))); };
     showFrame(2.5f);
     inOneCommand([&] {
-        VN_modelSaveHistoryTransform(VN_findGlData(list, other, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+        VN_modelSaveHistoryTransform(VN_findGlData(list, other, VN_GRAF_MODEL), VN_SONS_FOLLOW,
+                                     VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
         place(other, {1, 2, 3});
     });
     showFrame(1);
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     showFrame(0);
     EXPECT_TRUE(near(flat, box->trans));
     VN_frameCurrent = 1;
 }
 
 // Number fields and the mouse evaluate only the models that they move.
-TEST_F(Constraints, UndoBringsBackEachMoveOfWhoLiesOnAPlane)
+TEST_F(Constraints, UndoRestoresEachMoveOfAModelOnAPlane)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     place(box, {0, 6, 0});
@@ -1021,8 +1023,9 @@ TEST_F(Constraints, UndoBringsBackEachMoveOfWhoLiesOnAPlane)
     select(box);
     for (const float x : {1.0f, 2.0f, 3.0f}) {
         inOneCommand([&] {
-            VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
-            ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+            VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), VN_SONS_FOLLOW,
+                                         VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
+            ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
             place(box, {x, 4, 0});
             VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
         });
@@ -1037,7 +1040,7 @@ TEST_F(Constraints, UndoBringsBackEachMoveOfWhoLiesOnAPlane)
 }
 
 // Without "interactive update", the model is put onto the plane only at the next evaluation.
-TEST_F(Constraints, CommandsAndUndoDontChangeWhereWhoIsLiftedFromAPlaneComesToLie)
+TEST_F(Constraints, CommandsAndUndoDontChangeWhereALiftedModelComesToLie)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     animate(floor, VN_FCV_MODEL_ROTATION_Z, 20);
@@ -1051,14 +1054,14 @@ TEST_F(Constraints, CommandsAndUndoDontChangeWhereWhoIsLiftedFromAPlaneComesToLi
         place(box, {7, 9, 0});
         if (then != NOTHING) {
             inOneCommand([&] {
-                VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0,
-                                             VN_TRSFTARGET_MODEL);
+                VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), VN_SONS_FOLLOW,
+                                             VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
                 if (then == UNDO)
                     place(box, {1, 2, 3});
             });
         }
         if (then == UNDO) {
-            ASSERT_EQ(1, VN_historyUndoRedo(0));
+            ASSERT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         }
         at(now);
         at(1);
@@ -1075,7 +1078,7 @@ TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
                *rail = show("rail");
     std::erase(models, hand);
     VN_modelCreateParent(VN_findGlData(list, box, VN_GRAF_MODEL), VN_findGlData(list, hand, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     place(rail, {4, 7, 1});
     constrain(hand, VN_REL_POSITION_CONSTRAINT, rail);
     constrain(box, VN_REL_BOUND_PLANE, floor);
@@ -1145,12 +1148,12 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameInAGroupAndAfterALoad)
             __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {3, 3, 3}),
                        *hand = showBox("hand", {1, 1, 1}), *hip = VN_chainCreate({0, 5, 0}, {});
             place(body, {0, 5, 0});
-            VN_chainAddJoint(VN_chainAddJoint(hip, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR), 0, 0, {0, 0, 1}, 4,
-                             VN_IKCNS_NONE);
+            VN_chainAddJoint(VN_chainAddJoint(hip, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_UP_VECTOR),
+                             VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 1}, 4, VN_IKCNS_NONE);
             std::erase(models, hand);
             for (__VN_Model *part : {hand, hip})
                 VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
-                                     VN_findGlData(list, part, VN_GRAF_MODEL), 0);
+                                     VN_findGlData(list, part, VN_GRAF_MODEL), VN_LEAVE_FATHER);
             animate(body, VN_FCV_MODEL_TRANSLATION_X, 3); // keeps the foot, which is held, in reach
             animate(floor, VN_FCV_MODEL_ROTATION_Z, tilt);
             each.prepare();
@@ -1170,7 +1173,7 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameInAGroupAndAfterALoad)
                 std::erase(models, body);
                 __VN_Model *group = show("group");
                 VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
-                                     VN_findGlData(list, body, VN_GRAF_MODEL), 0);
+                                     VN_findGlData(list, body, VN_GRAF_MODEL), VN_LEAVE_FATHER);
             }
             for (const float before : {0.0f, 0.25f, 1.0f}) {
                 at(before);
@@ -1202,7 +1205,7 @@ TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
     for (__VN_Model *part : {hand, foot}) {
         std::erase(models, part);
         VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
-                             VN_findGlData(list, part, VN_GRAF_MODEL), 0);
+                             VN_findGlData(list, part, VN_GRAF_MODEL), VN_LEAVE_FATHER);
     }
     place(rail, {4, 7, 1});
     constrain(hand, VN_REL_POSITION_CONSTRAINT, rail);
@@ -1221,7 +1224,7 @@ TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
 }
 
 // Planes don't affect models on trajectories, so the trajectory itself must lie on the floor.
-TEST_F(Constraints, WhoRestsOnAFloorGetsATrajectoryThatLiesThere)
+TEST_F(Constraints, AModelOnAFloorGetsATrajectoryThatLiesThere)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     place(box, {0, 9, 3});
@@ -1237,11 +1240,11 @@ TEST_F(Constraints, WhoRestsOnAFloorGetsATrajectoryThatLiesThere)
 }
 
 // Like the keys before, the path contains the positions from which the model comes to the plane.
-TEST_F(Constraints, WhoRestsOnASlopeGetsAPathWhereHeWas)
+TEST_F(Constraints, AModelOnASlopeGetsAPathThroughItsFormerPositions)
 {
     __VN_Model *slope = showBox("slope", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     const VN_Vector turn = {0, 0, 0.3f};
-    VN_modelSetRotation(slope, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(slope, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     place(box, {2, 9, 3});
     animate(box, VN_FCV_MODEL_TRANSLATION_X, 6);
     constrain(box, VN_REL_BOUND_PLANE, slope);
@@ -1264,7 +1267,7 @@ TEST_F(Constraints, WhatHasKeysForOneAxisLiesOnASlopeWhereItLayAtFirst)
 {
     __VN_Model *slope = showBox("slope", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     const VN_Vector turn = {0, 0, 0.3f};
-    VN_modelSetRotation(slope, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(slope, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     at(0);
     place(box, {2, 9, 3});
     animate(box, VN_FCV_MODEL_TRANSLATION_X, 6);
@@ -1283,9 +1286,9 @@ TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
 {
     __VN_Model *car = show("car"), *ball = show("ball"), *rail = show("rail");
     const VN_Vector turn = {0.3f, 0.5f, 0.7f};
-    VN_modelSetRotation(car, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(car, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_modelCreateParent(VN_findGlData(list, car, VN_GRAF_MODEL), VN_findGlData(list, ball, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     takeModels();
     place(ball, {1, 2, 3});
     const VN_Vector begun = ball->gtrs;
@@ -1297,7 +1300,7 @@ TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
     }
     select(rail);
     for (const float distance : {1.0f, 2.0f}) { // as in a drag
-        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
         place(rail, {distance, 0, 0});
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 1, nullptr);
         EXPECT_TRUE(near(begun + VN_Vector{9, 3, 0}, ball->gtrs)) << distance;
@@ -1305,7 +1308,7 @@ TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
 }
 
 // The roll is the lamp's own and must not take over what constraint and formula add.
-TEST_F(Constraints, FormulasTurnOnceWhoLooksAtSomething)
+TEST_F(Constraints, FormulasTurnAModelOnceThatLooksAtSomething)
 {
     __VN_Model *target = show("target");
     place(target, {7, 4, 5});
@@ -1334,15 +1337,15 @@ TEST_F(Constraints, FormulasRollWhatFliesAlongACurve)
     VN_frameCurrent = 1;
 }
 
-TEST_F(Constraints, WhoStandsOnAHeldFootRisesAndSinksEvenly)
+TEST_F(Constraints, ABodyOnAHeldFootRisesAndSinksEvenly)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
                *stone = show("stone"), *hip = VN_chainCreate({0, 8, 0}, {});
     place(body, {0, 8, 0});
-    VN_chainAddJoint(VN_chainAddJoint(hip, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR), 0, 0, {0, 0, 1}, 4,
-                     VN_IKCNS_NONE);
+    VN_chainAddJoint(VN_chainAddJoint(hip, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_UP_VECTOR),
+                     VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 1}, 4, VN_IKCNS_NONE);
     VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL), VN_findGlData(list, hip, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     place(stone, {0, 0.6f, 0}); // slightly below the surface of the floor
     constrain(named("eff2"), VN_REL_POSITION_CONSTRAINT, stone);
     animate(body, VN_FCV_MODEL_TRANSLATION_X, 3); // the knee has less and less room to bend
@@ -1361,18 +1364,19 @@ TEST_F(Constraints, WhoStandsOnAHeldFootRisesAndSinksEvenly)
     }
 }
 
-TEST_F(Constraints, WhoStandsOnAHeldSoleNeitherHopsNorFliesAway)
+TEST_F(Constraints, ABodyOnAHeldSoleNeitherHopsNorFliesAway)
 {
     __VN_Model *floor = showBox("floor", {6, 1, 6}), *body = showBox("body", {1, 1, 1}),
                *stone = show("stone"), *hip = VN_chainCreate({0, 6, 0}, {}),
                *sole = showBox("sole", {0.3f, 0.3f, 0.3f});
-    __VN_Model *knee = VN_chainAddJoint(hip, 0, 0, {0, 0, -1.6f}, 4, VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 0.5f}, 4, VN_IKCNS_NONE);
+    __VN_Model *knee = VN_chainAddJoint(hip, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1.6f}, 4,
+                                        VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.5f}, 4, VN_IKCNS_NONE);
     place(body, {0, 6, 0});
     place(sole, foot->gtrs);
     for (const auto &[father, son] : {std::pair{body, hip}, {foot, sole}})
         VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
-                             VN_findGlData(list, son, VN_GRAF_MODEL), 0);
+                             VN_findGlData(list, son, VN_GRAF_MODEL), VN_LEAVE_FATHER);
     takeModels();
     constrain(foot, VN_REL_POSITION_CONSTRAINT, stone);
     constrain(body, VN_REL_BOUND_PLANE, floor);
@@ -1390,12 +1394,12 @@ TEST_F(Constraints, WhoStandsOnAHeldSoleNeitherHopsNorFliesAway)
     EXPECT_NEAR(6, height(9, {5.9f, 1.4f, 0}), 2) << "beside the floor";
 }
 
-TEST_F(Constraints, WhoLeansOnHisHeldHandRisesAndSinksEvenlyAndStaysNear)
+TEST_F(Constraints, ABodyOnItsHeldHandRisesAndSinksEvenlyAndStaysNear)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
                *hand = showBox("hand", {0.4f, 0.4f, 0.4f}), *stone = show("stone");
     VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL), VN_findGlData(list, hand, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     takeModels();
     place(body, {0, 6, 0});
     constrain(hand, VN_REL_POSITION_CONSTRAINT, stone);
@@ -1421,7 +1425,7 @@ TEST_F(Constraints, ABodyOnAPlaneMayFollowWhatFollowsItsOwnHand)
                    *torch = older ? older : show("torch");
         std::erase(models, hand);
         VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
-                             VN_findGlData(list, hand, VN_GRAF_MODEL), 0);
+                             VN_findGlData(list, hand, VN_GRAF_MODEL), VN_LEAVE_FATHER);
         place(hand, {5, 2, 0});
         animate(torch, VN_FCV_MODEL_ROTATION_Y, 90);
         constrain(body, VN_REL_BOUND_PLANE, floor);
@@ -1445,12 +1449,12 @@ TEST_F(Constraints, ABoxRollsOverItsEdges)
     select(box);
 
     auto roll = [&] {
-        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
         constexpr int steps = 90;
         const VN_Vector step = {0, 0, float(-2 * M_PI / steps)};
         for (int i = 0; i < steps; ++i) {
             const VN_Vector angles = box->vrot + step;
-            VN_modelSetRotation(box, &angles, VN_SELECT_BRANCH, 0);
+            VN_modelSetRotation(box, &angles, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
             VN_sceneConstrUpdate(VN_CNSMODE_ROTATION, 0, &step);
         }
     };
@@ -1492,11 +1496,11 @@ __VN_Model *Constraints::showHeldSheet(int relation, __VN_Model *centre)
                                  {{0, 1, 3, 2}, {2, 3, 5, 4}});
     place(centre, {2, 0, 0.5f});
     auto *rest = static_cast<VN_Mesh *>(sheet->data[0]);
-    rest->vertices[4].flags |= 1;
-    rest->vertices[5].flags |= 1;
-    kluster *strip = VN_klusterAddToList(sheet, strdup("strip"), 1);
+    rest->vertices[4].flags |= VN_VERTEX_TAGGED;
+    rest->vertices[5].flags |= VN_VERTEX_TAGGED;
+    kluster *strip = VN_klusterAddToList(sheet, strdup("strip"), /*enlist=*/1);
     EXPECT_EQ(1, vn_klusterSetFromTagged(sheet, strip));
-    VN_klusterActivate(sheet, strip, 0, 0);
+    VN_klusterActivate(sheet, strip, /*tag=*/0, /*saveHistory=*/0);
     constrain(sheet, relation, centre);
     return sheet;
 }
@@ -1585,8 +1589,8 @@ TEST_F(Constraints, ModelsMirrorEachOther)
     __VN_Model *left = show("left"), *right = show("right");
     vn_symmetrySetPair(left, right);
     const VN_Vector turn = {0.3f, 0.4f, 0.5f}, size = {1, 2, 3};
-    VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, 0);
-    VN_modelSetScaling(right, &size, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(right, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     place(right, {3, 1, 2});
     at(0);
     EXPECT_TRUE(near({-3, 1, 2}, left->gtrs));
@@ -1595,7 +1599,7 @@ TEST_F(Constraints, ModelsMirrorEachOther)
 
     // The user moves the other model.
     select(left);
-    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
     place(left, {7, 0, 0});
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
     EXPECT_TRUE(near({-7, 0, 0}, right->gtrs));
@@ -1616,8 +1620,8 @@ TEST_F(Constraints, MirrorImagesStaySuch)
     for (const auto &[plane, image] : cases) {
         SCOPED_TRACE(plane);
         __VN_Model *left = show("left"), *right = show("right");
-        VN_modelSetRotation(left, &image, VN_SELECT_BRANCH, 0);
-        VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(left, &image, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         const int32_t before = std::exchange(vn_symmetryDefaults.plane, plane);
         vn_symmetrySetPair(left, right);
         vn_symmetryDefaults.plane = before;
@@ -1625,7 +1629,8 @@ TEST_F(Constraints, MirrorImagesStaySuch)
         EXPECT_TRUE(near(image, left->vrot));
         const auto *data = dataOf<VN_RelSymmData>(left, VN_REL_SYMMETRY_CONSTRAINT);
         VN_Vector key;
-        vn_symmetryVector(left, right, VN_CNSMODE_ROTATION, const_cast<VN_RelSymmData *>(data), 1, &key);
+        vn_symmetryVector(left, right, VN_CNSMODE_ROTATION, const_cast<VN_RelSymmData *>(data),
+                          VN_MIRROR_LOCAL, &key);
         EXPECT_TRUE(near(image, key)) << "keys take the same";
     }
 }
@@ -1639,15 +1644,15 @@ TEST_F(Constraints, MirroredCopiesStayMirrored)
         const VN_Vector normal = {float(plane == VN_MIRROR_YZ), float(plane == VN_MIRROR_XZ),
                                   float(plane == VN_MIRROR_XY)};
         __VN_Model *left = show("left"), *right = show("right");
-        VN_modelSetRotation(right, &first, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(right, &first, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_Vector image = {};
         vn_mirroredAngles(right->grot, normal, &image);
-        VN_modelSetRotation(left, &image, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(left, &image, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         const int32_t before = std::exchange(vn_symmetryDefaults.plane, plane);
         vn_symmetrySetPair(left, right);
         vn_symmetryDefaults.plane = before;
         for (const VN_Vector &turn : {first, later}) {
-            VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, 0);
+            VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
             at(0);
             for (const int along : {0, 1}) {
                 const VN_Vector original = axis(right, along);
@@ -1711,7 +1716,7 @@ TEST_F(Constraints, FollowersOfAMirroredModelAreNotLate)
     }
 
     select(ball);
-    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
     place(ball, {7, 1, 0});
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 1, nullptr);
     EXPECT_TRUE(near({-7, 1, 0}, shadow->gtrs));
@@ -1730,14 +1735,14 @@ TEST_F(Constraints, FollowersOfAMirroredModelAreNotLate)
 TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
 {
     __VN_Model *body = newModel("body"), *left = newModel("left", body), *right = newModel("right", body);
-    VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, body, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector turn = {0.2f, 1.2f, -0.4f}, hand = {0.3f, 0.4f, 0.5f};
-    VN_modelSetRotation(body, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(body, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     place(body, {50, 3, 2});
     vn_symmetryDefaults.ref = 1;
     vn_symmetrySetPair(left, right);
     vn_symmetryDefaults.ref = 0;
-    VN_modelSetRotation(right, &hand, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(right, &hand, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     place(right, {3, 1, 2});
     at(0);
     EXPECT_TRUE(near({-3, 1, 2}, left->trans));
@@ -1745,11 +1750,11 @@ TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
 
     // Keys use the same local values.
     VN_RelSymmData *data;
-    EXPECT_EQ(vn_elementOf(right), VN_symmetryGetElem(left, nullptr, &data, 0, 0));
+    EXPECT_EQ(vn_elementOf(right), VN_symmetryGetElem(left, nullptr, &data, VN_ANY_SYMMETRY, VN_GET_PARTNER));
     VN_Vector key;
-    vn_symmetryVector(left, right, VN_CNSMODE_TRANSLATION, data, 1, &key);
+    vn_symmetryVector(left, right, VN_CNSMODE_TRANSLATION, data, VN_MIRROR_LOCAL, &key);
     EXPECT_TRUE(near({-3, 1, 2}, key));
-    vn_symmetryVector(left, right, VN_CNSMODE_ROTATION, data, 1, &key);
+    vn_symmetryVector(left, right, VN_CNSMODE_ROTATION, data, VN_MIRROR_LOCAL, &key);
     EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, key));
 }
 
@@ -1760,8 +1765,9 @@ TEST_F(Constraints, HandsMirrorEachOtherWhateverWasShownBefore)
     for (const int side : {0, 1}) {
         const float sign = side ? 1.0f : -1.0f;
         __VN_Model *root = VN_chainCreate({sign, 0, 0}, {0, 0, side ? 0 : float(M_PI)});
-        hands[side] = VN_chainAddJoint(VN_chainAddJoint(root, 0, 0, {0, 0, sign / 2}, 4, VN_IKCNS_NONE), 0, 0,
-                                       {0, 0, -sign}, 4, VN_IKCNS_NONE);
+        hands[side] = VN_chainAddJoint(
+            VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, sign / 2}, 4, VN_IKCNS_NONE),
+            VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -sign}, 4, VN_IKCNS_NONE);
     }
     vn_symmetrySetPair(hands[0], hands[1]);
     animate(hands[1], VN_FCV_MODEL_TRANSLATION_Y, 6);
@@ -1810,7 +1816,7 @@ TEST_F(Constraints, AreNeverLate)
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, box);
         for (__VN_Model *root : {carrier, father, model})
             if (!root->father)
-                VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+                VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         place(leader, {11, 2, 1});
         for (__VN_Model *moving : {carrier, father}) {
             const float distance = moving == carrier ? 10 : -7;
@@ -1898,9 +1904,9 @@ TEST_F(Constraints, WhatDependsFollowsTheMouse)
     __VN_Model *hand = show("hand"), *ball = show("ball"), *dog = show("dog");
     constrain(ball, VN_REL_POSITION_CONSTRAINT, hand);
     animate(hand, VN_FCV_MODEL_TRANSLATION_X, 5);
-    EXPECT_EQ(0, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0)); // nothing is selected
+    EXPECT_EQ(0, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0)); // nothing is selected
     select(hand);
-    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
 
     // The curve must not move it back during the drag.
     place(hand, {40, 0, 0});
@@ -1926,10 +1932,10 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
     __VN_Model *rails = show("rails"),
                *path = showCurve("path", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}}), *ball = show("ball");
     VN_modelCreateParent(VN_findGlData(list, rails, VN_GRAF_MODEL), VN_findGlData(list, path, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     std::erase(models, path); // freed with its father
     VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     light *lamp = VN_newLight(VN_LIGHT_POINT), *spot = VN_newLight(VN_LIGHT_SPOT);
     VN_itemSetConstraint(camera, VN_GRAF_CAMERA, ball, VN_GRAF_MODEL, VN_REL_UP_VECTOR_CONSTRAINT);
 
@@ -1940,7 +1946,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
             VN_findGlData(list, item, type)->selected = VN_SELECTED_NODE;
     };
     const auto move = [](__VN_Model *model, VN_Vector to) {
-        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
         place(model, to);
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0.5f, nullptr);
     };
@@ -1957,7 +1963,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
                  {"interest of the spot light", spot, VN_GRAF_SPOT_INTEREST, &spot->interest, VN_GRAF_SPOT}};
     for (const auto &[name, item, type, where, otherEnd] : cases) {
         SCOPED_TRACE(name);
-        ASSERT_TRUE(vn_itemFollowPath(item, type, path, 0, int(VN_frameRate), true));
+        ASSERT_TRUE(vn_itemFollowPath(item, type, path, 0, int(VN_frameRate), /*newTiming=*/true));
         at(0.5f);
         for (__VN_Model *moved : {path, rails}) {
             selectOnly({{moved, VN_GRAF_MODEL}});
@@ -2040,7 +2046,7 @@ TEST_F(Constraints, WhatAClusterLiftsInALatticeStaysAfterALoad)
     place(centre, {1, 1, 0.5f});
     const int cells[] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
-    vn_modelPutIntoLattice(sheet, false, vn_latticeAround(sheet, false, cells, kinds));
+    vn_modelPutIntoLattice(sheet, /*branch=*/false, vn_latticeAround(sheet, /*branch=*/false, cells, kinds));
     nameScene("sheet");
     ASSERT_EQ(1, save(db));
     clearScene();

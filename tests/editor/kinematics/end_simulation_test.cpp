@@ -29,7 +29,7 @@ TEST_F(Simulation, EscapeEndsARun)
     EXPECT_NEAR(-gravity * reached * reached / 2, box->gtrs.y, gravity * reached / 30 + 1);
 
     // The next run must continue where this one ended.
-    vn_simulateSegmentLaunch(0);
+    vn_simulateSegmentLaunch(/*fromStart=*/0);
     at(60);
     EXPECT_NEAR(-gravity * 2, box->gtrs.y, 10);
 }

@@ -21,7 +21,7 @@ class DynamicLinks : public DynamicsScene
         root = VN_chainCreate({}, {});
         __VN_Model *end = root;
         for (int i = 0; i < 2; ++i)
-            end = VN_chainAddJoint(end, 1, 0, {}, 5, VN_IKCNS_NONE);
+            end = VN_chainAddJoint(end, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE);
         vn_dynaConfigurationCheck(root);
         box = cube("box", {1, 1, 1}, {});
         vn_dynaConfigurationCheck(box);
@@ -41,8 +41,8 @@ class DynamicLinks : public DynamicsScene
         list->lastSelected->selected = state;
     }
 
-    // Returns the message after a click on the model. Button 102 includes its branch.
-    std::string click(__VN_Model *picked, int kind, int obstacleKind = 0, int button = 103)
+    // Returns the message after a click on the model. The middle button includes its branch.
+    std::string click(__VN_Model *picked, int kind, int obstacleKind = 0, int button = gl::LEFTMOUSE)
     {
         Pointer pointer;
         Pointer::under = VN_findGlData(list, picked, VN_GRAF_ANY);
@@ -67,10 +67,10 @@ class DynamicLinks : public DynamicsScene
 
 TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
 {
-    __VN_Model *joint = root->son, *gravity = VN_dynaConstraintGet(VN_DYNCONS_GRAVITY, 0),
-               *force = VN_dynaConstraintGet(VN_DYNCONS_FORCE, 0),
-               *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0),
-               *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
+    __VN_Model *joint = root->son, *gravity = VN_dynaConstraintGet(VN_DYNCONS_GRAVITY, /*select=*/0),
+               *force = VN_dynaConstraintGet(VN_DYNCONS_FORCE, /*select=*/0),
+               *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, /*select=*/0),
+               *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, /*select=*/0);
     const struct {
         __VN_Model *selected;
         VN_SelectState state;
@@ -99,10 +99,10 @@ TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
 
     // If a chain is selected as a whole, all connections of its parts are removed, including the nail.
     select(root, VN_SELECTED_HEAD);
-    ASSERT_TRUE(vn_dynaConstraintLink(root, VN_DYNCONS_WIND, wind, 0)); // as in older scenes
-    EXPECT_EQ(6, vn_doDynamicControlShow(0)); // counts the gravity of each body, too
+    ASSERT_TRUE(vn_dynaConstraintLink(root, VN_DYNCONS_WIND, wind, /*obstacleKind=*/0)); // as in older scenes
+    EXPECT_EQ(6, vn_doDynamicControlShow(/*obstacles=*/0)); // counts the gravity of each body, too
     testing::internal::CaptureStderr();
-    vn_doDynamicControlRelax(0);
+    vn_doDynamicControlRelax(/*obstacles=*/0);
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("Gravity"));
     EXPECT_EQ("", linksOf(root) + linksOf(joint) + linksOf(joint->nextJnt));
     EXPECT_EQ(nullptr, root->consList);
@@ -113,24 +113,24 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
 {
     __VN_Model *group = show("group"), *part = cube("part", {1, 1, 1}, {});
     VN_modelCreateParent(VN_findGlData(list, box, VN_GRAF_MODEL), VN_findGlData(list, part, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     for (const char *name : {"brick", "other brick"})
         VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
-                             VN_findGlData(list, cube(name, {1, 1, 1}, {}), VN_GRAF_MODEL), 0);
+                             VN_findGlData(list, cube(name, {1, 1, 1}, {}), VN_GRAF_MODEL), VN_LEAVE_FATHER);
     const struct {
         __VN_Model *picked;
         int button;
         const char *told;
         const char *links;
     } cases[] = {
-        {part, 103, "This selection would create a cycle", ""},
-        {root->son, 103, "Invalid control or obstacle.", ""},
-        {show("empty"), 103, "Invalid obstacle.", ""},
-        {VN_dynaConstraintGet(VN_DYNCONS_WIND, 0), 103, "Invalid obstacle.", ""},
-        {wall, 103, "Done. Linked to wall", "9 "},
-        {wall, 103, "already exits !! Picked: wall", "9 "},
-        {group, 103, "the middle button", "9 "},
-        {group, 102, "Done.", "9 9 9 "},
+        {part, gl::LEFTMOUSE, "This selection would create a cycle", ""},
+        {root->son, gl::LEFTMOUSE, "Invalid control or obstacle.", ""},
+        {show("empty"), gl::LEFTMOUSE, "Invalid obstacle.", ""},
+        {VN_dynaConstraintGet(VN_DYNCONS_WIND, /*select=*/0), gl::LEFTMOUSE, "Invalid obstacle.", ""},
+        {wall, gl::LEFTMOUSE, "Done. Linked to wall", "9 "},
+        {wall, gl::LEFTMOUSE, "already exits !! Picked: wall", "9 "},
+        {group, gl::LEFTMOUSE, "the middle button", "9 "},
+        {group, gl::MIDDLEMOUSE, "Done.", "9 9 9 "},
     };
     select(box, VN_SELECTED_NODE);
     for (const auto &[picked, button, told, links] : cases) {
@@ -144,7 +144,7 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
     __VN_Model *bodies[] = {body(cube("one", {1, 1, 1}, {})), body(cube("two", {1, 1, 1}, {}))};
     for (__VN_Model *each : bodies)
         VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
-                             VN_findGlData(list, each, VN_GRAF_MODEL), 0);
+                             VN_findGlData(list, each, VN_GRAF_MODEL), VN_LEAVE_FATHER);
     for (const int i : {0, 1}) {
         select(bodies[i], VN_SELECTED_NODE);
         EXPECT_NE(std::string::npos,
@@ -159,9 +159,9 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
 
     // A deleted obstacle must be connected again when undo restores it.
     select(wall, VN_SELECTED_NODE);
-    VN_deleteSelection(1);
+    VN_deleteSelection(/*noQuestions=*/1);
     EXPECT_EQ("9 9 ", linksOf(box));
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ("9 9 9 ", linksOf(box));
     for (const __VN_DynaConstrInfo *entry = box->consList; entry; entry = entry->next)
         if (entry->model == wall) {
@@ -171,8 +171,8 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
 
     // Restored connections must get their old place, as their order matters.
     __VN_Model *second = cube("second wall", {1, 1, 1}, {9, 0, 0}),
-               *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
-    EXPECT_TRUE(vn_dynaConstraintLink(box, VN_DYNCONS_WIND, wind, 0));
+               *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, /*select=*/0);
+    EXPECT_TRUE(vn_dynaConstraintLink(box, VN_DYNCONS_WIND, wind, /*obstacleKind=*/0));
     EXPECT_TRUE(vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
     EXPECT_FALSE(vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
     EXPECT_EQ(1, vn_conslistRemoveConstraint(box, VN_DYNCONS_OBSTACLE, second));

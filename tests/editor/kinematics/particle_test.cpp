@@ -191,12 +191,12 @@ TEST(ParticleData, PlacesLieOnTheSurfaceByItsArea)
         EXPECT_NEAR(fraction, double(larger) / points.count, 0.03);
     }
 
-    vn_particleTriSample(&triangles, 1, 17, &again);
+    vn_particleTriSample(&triangles, /*mode=*/1, 17, &again);
     EXPECT_TRUE(std::equal(points.data, points.data + 12000, again.data));
 
     // If all areas are 0, all points are on the first triangle.
     std::fill_n(triangles.data, 18, 2.0f);
-    vn_particleTriSample(&triangles, 0, 17, &points);
+    vn_particleTriSample(&triangles, /*mode=*/0, 17, &points);
     EXPECT_TRUE(near({2, 2, 2}, *points.points(7)));
     VN_meshDispose(&mesh);
 }
@@ -220,7 +220,7 @@ TEST(ParticleData, CopiesOfAMeshAreApart)
     VN_Mesh *copies = vn_particleDuplicateMesh(3, mesh);
     ASSERT_EQ(21, copies->nbVertices);
     ASSERT_EQ(3, copies->nbPolygons);
-    EXPECT_EQ(1, VN_validMesh(copies, 0));
+    EXPECT_EQ(1, VN_validMesh(copies, /*verbose=*/0));
     EXPECT_EQ(14 + 3, copies->polygons[2].nodes[3].vertex);
     EXPECT_EQ(-1, copies->polygons[2].nodes[4].vertex);
     VN_meshDispose(&copies);
@@ -331,7 +331,8 @@ class Particles : public SavedScene
         for (__VN_Model *root : models)
             for (__VN_Model *model = root->son; model; model = VN_modelNextSon(root, model))
                 while (model->nbMtrl > 0)
-                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
+                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], /*relax=*/1,
+                                            /*askReset=*/0);
         SavedScene::TearDown();
     }
 
@@ -339,8 +340,8 @@ class Particles : public SavedScene
     {
         __VN_Model *model = newModel(name);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return model;
     }
 
@@ -389,8 +390,8 @@ TEST_F(Particles, FlyAsOneMesh)
 TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
 {
     __VN_Material *red = VN_materialAllocate();
-    VN_graflistAddData(list, red, VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(setup.ParticleModel, red, 1, 0, 0);
+    VN_graflistAddData(list, red, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(setup.ParticleModel, red, /*force=*/1, /*askProjection=*/0, 0);
     setup.CreateMotionPaths = setup.MaterialInterp = 1;
     setup.JitterRotate = 1;
     __VN_Model *flock = create(1);
@@ -419,19 +420,19 @@ TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
 TEST_F(Particles, ChangeAsTheirModelDoes)
 {
     __VN_Material *glass = VN_materialAllocate();
-    VN_graflistAddData(list, glass, VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(setup.ParticleModel, glass, 1, 0, 0);
+    VN_graflistAddData(list, glass, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(setup.ParticleModel, glass, /*force=*/1, /*askProjection=*/0, 0);
     __VN_Elem *elem = vn_elementOf(glass);
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MATERIAL_TRANSPARENCY, glass);
-    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
-    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(10, 1, 0, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(0, 0, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(10, 1, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     VN_edFcvAdd(curve, elem, chapter(VN_CHAP_MATERIALS), elem->index);
 
     auto *shape = static_cast<VN_Mesh *>(setup.ParticleModel->data[0]);
     for (const int key : {0, 10}) {
         VN_frameCurrent = key;
         shape->vertices[2].position = {1, 1.0f + float(key), 0};
-        VN_shapeAddKey(setup.ParticleModel, 0, 0);
+        VN_shapeAddKey(setup.ParticleModel, VN_REPLACE_KEY, VN_KEY_FROM_SHAPE);
     }
     VN_frameCurrent = 7;
 

@@ -38,7 +38,7 @@ class PoseUndo : public AnimatedScene
         __VN_Model *end = VN_chainCreate({}, {});
         models.push_back(end);
         for (const float bend : {0.0f, 0.6f, 0.6f})
-            end = VN_chainAddJoint(end, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
+            end = VN_chainAddJoint(end, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, bend}, 2, VN_IKCNS_NONE);
         return end;
     }
 
@@ -48,13 +48,13 @@ class PoseUndo : public AnimatedScene
         inOneCommand([&] {
             VN_graflistUnselectAll(list);
             VN_graflistSelectData(list, model, vn_modelIsEffector(model) ? VN_SELECT_NODE : VN_SELECT_BRANCH);
-            VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), 1, 0,
-                                         VN_TRSFTARGET_MODEL);
-            VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+            VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), VN_SONS_FOLLOW,
+                                         VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
+            VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0);
             if (vn_modelIsEffector(model))
-                VN_skeEffectorTrans(model, position, 1, 1);
+                VN_skeEffectorTrans(model, position, /*absolute=*/1, /*fromPosition=*/1);
             else
-                VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+                VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
             VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
         });
         return model->gtrs;
@@ -88,9 +88,10 @@ TEST_F(PoseUndo, JointsAndHandsStayAsTheyWereTurned)
 
         const auto turn = [&](float angle) {
             const OneCommand command;
-            VN_modelSaveHistoryTransform(VN_findGlData(list, part, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+            VN_modelSaveHistoryTransform(VN_findGlData(list, part, VN_GRAF_MODEL), VN_SONS_FOLLOW,
+                                         VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
             const VN_Vector angles = {0, 0, angle};
-            VN_skeJointRotate(nullptr, part, &angles, 1);
+            VN_skeJointRotate(nullptr, part, &angles, /*absolute=*/1);
         };
         turn(-0.5f);
         turn(1.5f);
@@ -108,7 +109,7 @@ TEST_F(PoseUndo, AnEndStaysAtItsKeyWhenItsRootComesCloserToTheFormerGoal)
     const struct {
         const char *what;
         void (*save)(__VN_Model *end);
-    } keys[] = {{"path", [](__VN_Model *end) { VN_savekeyModel(end, VN_FCV_MODEL_PATH, 0, 0); }},
+    } keys[] = {{"path", [](__VN_Model *end) { VN_savekeyModel(end, VN_FCV_MODEL_PATH, 0, /*link=*/0); }},
                 {"curves", [](__VN_Model *end) { vn_keyPlacement(end, VN_ATTR_MODEL_TRANSLATION); }}};
     for (const auto &[what, save] : keys) {
         __VN_Model *end = addChain();
@@ -124,7 +125,7 @@ TEST_F(PoseUndo, AKeyForOneAxisOfAnEndLeavesTheEndWhereItIs)
 {
     __VN_Model *end = addChain();
     const VN_Vector reached = drag(end, {20, 8, 0});
-    VN_savekeyModel(end, VN_FCV_MODEL_TRANSLATION_X, reached.x, 0);
+    VN_savekeyModel(end, VN_FCV_MODEL_TRANSLATION_X, reached.x, /*link=*/0);
     VN_sceneRefresh();
     EXPECT_LT(length(end->gtrs - reached), 0.01f);
 }
@@ -134,8 +135,8 @@ TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
 {
     const auto show = [this](const char *name, VN_Vector position) {
         __VN_Model *model = newModel(name);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         return model;
     };
     __VN_Model *eye = show("eye", {0, 0, 0}), *aim = show("aim", {11, 3, 2}), *hand = show("hand", {5, 0, 0});
@@ -147,8 +148,8 @@ TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
     const VN_Vector looking = eye->vrot;
 
     const VN_Vector turned = {0.1f, 0.2f, 0.3f}, position = {1, 2, 3};
-    inOneCommand([&] { VN_modelSetRotation(hand, &turned, VN_SELECT_BRANCH, 0); });
-    inOneCommand([&] { VN_modelSetTranslation(hand, &position, VN_SELECT_BRANCH, 0); });
+    inOneCommand([&] { VN_modelSetRotation(hand, &turned, VN_SELECT_BRANCH, VN_POINTS_FOLLOW); });
+    inOneCommand([&] { VN_modelSetTranslation(hand, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW); });
     for (const int redo : {0, 1, 0}) {
         ASSERT_TRUE(VN_historyUndoRedo(redo));
         EXPECT_NEAR(length(eye->vrot - looking), 0, 1e-4f) << redo;
@@ -178,7 +179,7 @@ TEST_F(PoseUndo, KeysOfAJointTakeTheirPoseAlong)
 TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
 {
     __VN_Model *ball = newModel("ball");
-    VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, ball, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     animate(ball, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}, {2, -3}});
     const auto at = [](int frame) {
         VN_frameCurrent = frame;
@@ -204,7 +205,7 @@ TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
         });
         at(1);
         EXPECT_GT(length(root->son->vrot - pose[0]), 0.01f);
-        ASSERT_TRUE(VN_historyUndoRedo(0));
+        ASSERT_TRUE(VN_historyUndoRedo(VN_UNDO));
         for (const int frame : {1, 20}) {
             at(frame);
             size_t i = 0;
@@ -218,11 +219,12 @@ TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
 TEST_F(PoseUndo, ALegWithAnUpVectorIsKeyedAsItStands)
 {
     __VN_Model *root = VN_chainCreate({}, {}),
-               *knee = VN_chainAddJoint(root, 0, 0, {0, 0, 0.4f}, 2, VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 0.5f}, 2, VN_IKCNS_NONE);
+               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.4f}, 2,
+                                        VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.5f}, 2, VN_IKCNS_NONE);
     models.push_back(root);
     const VN_Vector turned = {0, 0.3f, 0}, place = foot->gtrs;
-    VN_modelSetRotation(root, &turned, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(root, &turned, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_invKinSetGoal(foot, place);
     VN_sceneRefresh();
     const VN_Vector side = {knee->grot[1][0], knee->grot[1][1], knee->grot[1][2]};
@@ -236,11 +238,12 @@ TEST_F(PoseUndo, ALegWithAnUpVectorIsKeyedAsItStands)
 TEST_F(PoseUndo, HeldChainsEndWhereTheyEndedThen)
 {
     __VN_Model *hips = newModel("hips"), *root = VN_chainCreate({}, {}),
-               *knee = VN_chainAddJoint(root, 0, 0, {0, 0, -1}, 4, VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, -1}, 4, VN_IKCNS_NONE);
-    VN_graflistAddData(list, hips, VN_GRAF_MODEL, 0);
+               *knee =
+                   VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1}, 4, VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1}, 4, VN_IKCNS_NONE);
+    VN_graflistAddData(list, hips, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_modelCreateParent(VN_findGlData(list, hips, VN_GRAF_MODEL), VN_findGlData(list, root, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     animate(hips, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {2, 1}});
     const auto at = [](int frame) {
         VN_frameCurrent = frame;
@@ -249,9 +252,10 @@ TEST_F(PoseUndo, HeldChainsEndWhereTheyEndedThen)
     at(1);
     const VN_Vector before = foot->gtrs;
     inOneCommand([=, this] {
-        VN_modelSaveHistoryTransform(VN_findGlData(list, hips, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+        VN_modelSaveHistoryTransform(VN_findGlData(list, hips, VN_GRAF_MODEL), VN_SONS_FOLLOW,
+                                     VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
         const VN_Vector twice = {2, 2, 2};
-        VN_modelSetScaling(hips, &twice, VN_SELECT_BRANCH, 0);
+        VN_modelSetScaling(hips, &twice, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_invKinGoalInvalidate(hips);
         VN_sceneRefresh();
     });

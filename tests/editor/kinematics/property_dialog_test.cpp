@@ -40,18 +40,18 @@ class PropertyDialogs : public DynamicsScene
     {
         user.dialogs = std::move(dialogs);
         user.answers = std::move(answers);
-        const bool goesOn = vn_dynadialogCheckValidity(number);
-        if (goesOn)
+        const bool isValid = vn_dynadialogCheckValidity(number);
+        if (isValid)
             vn_doDialogDynamics(number);
-        return goesOn;
+        return isValid;
     }
 
     std::vector<float> densities() const
     {
-        std::vector<float> all;
+        std::vector<float> result;
         for (const __VN_Model *box : boxes)
-            all.push_back(box->phyProps->density);
-        return all;
+            result.push_back(box->phyProps->density);
+        return result;
     }
 
     DialogUser user;
@@ -105,10 +105,10 @@ TEST_F(PropertyDialogs, OnlyWhatWasChangedGoesToAllThatDiffer)
 TEST_F(PropertyDialogs, MatterGoesToChainsThatHangFromOthers)
 {
     __VN_Model *figure = VN_chainCreate({}, {}), *hair = VN_chainCreate({}, {}),
-               *neck = VN_chainAddJoint(figure, 1, 0, {}, 5, VN_IKCNS_NONE)->father;
-    VN_chainAddJoint(hair, 1, 0, {}, 1, VN_IKCNS_NONE);
+               *neck = VN_chainAddJoint(figure, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE)->father;
+    VN_chainAddJoint(hair, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, 1, VN_IKCNS_NONE);
     VN_modelCreateParent(VN_findGlData(list, neck, VN_GRAF_MODEL), VN_findGlData(list, hair, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         node->selected = VN_SELECTED_NODE;
     EXPECT_EQ(1, run(MATTER, {{{OK_FOR_ALL}}}));
@@ -158,10 +158,10 @@ TEST_F(PropertyDialogs, ACancelledDialogLeavesNothing)
 TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
 {
     __VN_Model *root = VN_chainCreate({}, {});
-    VN_chainAddJoint(root, 1, 0, {}, 5, VN_IKCNS_NONE);
+    VN_chainAddJoint(root, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE);
     __VN_Model *joint = root->son;
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
-    VN_modelCreateParent(nodeOf(joint), nodeOf(boxes[0]), 0);
+    VN_modelCreateParent(nodeOf(joint), nodeOf(boxes[0]), VN_LEAVE_FATHER);
     const auto selectOnly = [&](__VN_Model *model) {
         for (__VN_GrafNode *node = list->first; node; node = node->next)
             node->selected = VN_SELECTED_NOT;
@@ -197,7 +197,7 @@ TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
 TEST_F(PropertyDialogs, WhatHangsBelowANullGetsMatterOnceItIsCut)
 {
     __VN_Model *null = newModel("null"), *copy = cube("copy", {2, 2, 2}, {}, null);
-    VN_graflistAddData(list, null, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, null, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_graflistUnselectAll(list);
     VN_findGlData(list, copy, VN_GRAF_MODEL)->selected = VN_SELECTED_HEAD;
     user.stays = true; // reads messages
@@ -214,9 +214,9 @@ TEST_F(PropertyDialogs, MatterOfAChainLeavesWhatItsBodiesWereGiven)
 {
     __VN_Model *root = VN_chainCreate({}, {});
     for (const float x : {5.0f, 10.0f})
-        VN_chainAddJoint(root, 1, 0, {}, x, VN_IKCNS_NONE);
+        VN_chainAddJoint(root, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, x, VN_IKCNS_NONE);
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
-    VN_modelCreateParent(nodeOf(root->son->son), nodeOf(boxes[0]), 0);
+    VN_modelCreateParent(nodeOf(root->son->son), nodeOf(boxes[0]), VN_LEAVE_FATHER);
     const auto selectOnly = [&](__VN_Model *model) {
         for (__VN_GrafNode *node = list->first; node; node = node->next)
             node->selected = VN_SELECTED_NOT;
@@ -240,7 +240,7 @@ TEST_F(PropertyDialogs, MatterOfAChainIsAskedOnceForAllItsJoints)
 {
     __VN_Model *root = VN_chainCreate({}, {});
     for (const float x : {5.0f, 10.0f, 15.0f})
-        VN_chainAddJoint(root, 1, 0, {}, x, VN_IKCNS_NONE);
+        VN_chainAddJoint(root, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, x, VN_IKCNS_NONE);
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         node->selected = VN_SELECTED_NOT;
     VN_findGlData(list, root, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;

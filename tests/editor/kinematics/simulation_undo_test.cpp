@@ -44,15 +44,15 @@ TEST_F(SimulationUndo, BringsBackWhatAnEarlierRunHasKeyed)
     const float middle = heightAt(15), end = heightAt(30);
     ASSERT_LT(end, middle);
     VN_frameCurrent = VN_frameEnd = 15; // an identical run wouldn't change anything
-    inOneCommand([] { vn_simulateSegmentLaunch(1); });
+    inOneCommand([] { vn_simulateSegmentLaunch(/*fromStart=*/1); });
     ASSERT_GT(heightAt(30), end);
-    ASSERT_TRUE(VN_historyUndoRedo(0));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(heightAt(15), middle);
     EXPECT_EQ(heightAt(30), end);
 
-    ASSERT_TRUE(VN_historyUndoRedo(0));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(heightAt(15), 500);
-    ASSERT_TRUE(VN_historyUndoRedo(1));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_REDO));
     EXPECT_EQ(heightAt(30), end);
 }
 
@@ -63,7 +63,7 @@ TEST_F(SimulationUndo, LeavesABodyToItsAnimationAgain)
     VN_frameCurrent = 5;
     inOneCommand([] {
         vn_simulateSaveKey();
-        vn_simulateSegmentLaunch(1);
+        vn_simulateSegmentLaunch(/*fromStart=*/1);
     });
     const int steps = vn_historySteps();
     inOneCommand([] { at(VN_frameCurrent = 10); });
@@ -85,7 +85,7 @@ TEST_F(SimulationUndo, ShorterRunsBeginWhereTheFormerOneBegan)
         at(30);
         VN_frameCurrent = current;
         VN_frameEnd = 20;
-        vn_simulateSegmentLaunch(1);
+        vn_simulateSegmentLaunch(/*fromStart=*/1);
         EXPECT_EQ(heightAt(0), 500) << current;
         EXPECT_EQ(heightAt(10), middle) << current;
     }
@@ -97,12 +97,12 @@ TEST_F(SimulationUndo, BodiesThatARunLeavesAloneStandAgainWhereTheyStood)
     inOneCommand([this] { simulate(20); });
     VN_frameStart = 1;
     VN_frameCurrent = VN_frameEnd = 4; // before the run begins
-    inOneCommand([] { vn_simulateSegmentLaunch(1); });
+    inOneCommand([] { vn_simulateSegmentLaunch(/*fromStart=*/1); });
     const float left = heightAt(20);
-    ASSERT_TRUE(VN_historyUndoRedo(0));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_UNDO));
     VN_frameEnd = 25;
     ASSERT_LT(heightAt(20), 500);
-    ASSERT_TRUE(VN_historyUndoRedo(1));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_REDO));
     EXPECT_EQ(heightAt(20), left);
     EXPECT_EQ(left, 500);
 }
@@ -112,27 +112,28 @@ TEST_F(SimulationUndo, LeavesBodiesWhereTheUserHasPutThem)
 {
     const auto put = [this](float height) {
         box->trans.y = height;
-        VN_modelUpdateSonState(nullptr, box, 0);
+        VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
     };
     inOneCommand([this] { simulate(20); });
     VN_frameCurrent = 5;
     VN_sceneRefresh();
     inOneCommand([&] {
-        VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+        VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), VN_SONS_FOLLOW,
+                                     VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
         put(700);
     });
-    ASSERT_TRUE(VN_historyUndoRedo(0));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(box->gtrs.y, 500);
-    ASSERT_TRUE(VN_historyUndoRedo(1));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_REDO));
     EXPECT_EQ(box->gtrs.y, 700);
 
-    inOneCommand([] { vn_simulateSegmentLaunch(1); });
+    inOneCommand([] { vn_simulateSegmentLaunch(/*fromStart=*/1); });
     const float end = heightAt(20);
     EXPECT_EQ(heightAt(0), 700);
-    ASSERT_TRUE(VN_historyUndoRedo(0));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(VN_frameCurrent, 5);
     EXPECT_EQ(box->gtrs.y, 700);
-    ASSERT_TRUE(VN_historyUndoRedo(1));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_REDO));
     EXPECT_EQ(heightAt(0), 700);
     EXPECT_EQ(heightAt(20), end);
 }
@@ -143,7 +144,7 @@ TEST_F(SimulationUndo, ChainsHangAgainAsTheyWereDrawn)
     __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
     std::vector<__VN_Model *> chain = {root};
     for (const VN_Vector position : {VN_Vector{3, 10, 0}, VN_Vector{5, 12, 0}, VN_Vector{8, 12, 0}}) {
-        end = VN_chainAddJoint(end, 1, 1, position, 0, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, VN_IN_SPACE, VN_BONE_TO_POSITION, position, 0, VN_IKCNS_NONE);
         chain.push_back(end->father);
     }
     for (__VN_Model *model : chain)
@@ -164,7 +165,7 @@ TEST_F(SimulationUndo, ChainsHangAgainAsTheyWereDrawn)
         SCOPED_TRACE(&run == runs ? "Simulate" : "Stabilize");
         inOneCommand(run);
         ASSERT_FALSE(near(end->gtrs, drawn, 0.1f));
-        ASSERT_TRUE(VN_historyUndoRedo(0));
+        ASSERT_TRUE(VN_historyUndoRedo(VN_UNDO));
         EXPECT_TRUE(near(end->gtrs, drawn));
     }
 }
