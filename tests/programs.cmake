@@ -98,6 +98,7 @@ add_test(NAME stand_ins COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/
     $<TARGET_FILE:core_open> ${TEST_PROGRAMS})
 add_test(NAME installed COMMAND tests/check_installed ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_dependencies(test_mrTrans flat_tracer)
+target_sources(test_mrTrans PRIVATE tests/accepted.cpp)
 add_dependencies(test_editor_render flat_tracer flatPreview)
 add_library(strips MODULE tests/editor/paint/effects/strips.cpp)
 target_compile_options(strips PRIVATE -O1 -w -fno-sanitize=all)
