@@ -1,5 +1,6 @@
 // Translates a scene that contains every kind of object, with each option on and off. The strict reader of the stand-in
-// ray tracer then checks that everything a statement names is defined and has the right parameters.
+// ray tracer then checks that everything a statement names is defined and has the right parameters. The text is also
+// compared with the accepted one.
 
 #include "core/database/dbdir.h"
 #include "core/geometry/mesh.h"
@@ -11,6 +12,7 @@
 #include "core/matter/udf.h"
 #include "core/system/alloc.h"
 #include "samples/scene_text_reader.h"
+#include "tests/accepted.h"
 #include "tests/mrTrans/translated_scene.h"
 
 namespace
@@ -26,6 +28,8 @@ struct Nobody : TracedPicture {
 class StrictText : public Translation
 {
   protected:
+    static void SetUpTestSuite() { compareWithAccepted(); }
+
     void SetUp() override
     {
         Translation::SetUp();
@@ -122,9 +126,21 @@ class StrictText : public Translation
         return shader;
     }
 
+    // Adds the lines that none of the former scenes of this test had.
+    void addNewLines(const char *what)
+    {
+        std::string added = std::string(what) + ":\n";
+        std::istringstream scene(std::regex_replace(read(), std::regex(folder), "..."));
+        for (std::string line; std::getline(scene, line);)
+            if (!line.starts_with('#') && knownLines.insert(line).second) // comments tell the date
+                added += line + "\n";
+        addToAccepted(added);
+    }
+
     void mustHold(const char *what)
     {
         ASSERT_EQ(VN_TRACER_DONE, translate()) << what << messages;
+        addNewLines(what);
         const int file = open(path("out.mi").c_str(), O_RDONLY | O_CLOEXEC);
         Nobody nobody;
         try {
@@ -136,6 +152,7 @@ class StrictText : public Translation
         EXPECT_EQ(6 * (1 + VN_defaultControl.onfields), nobody.nbObjects) << what;
     }
 
+    std::set<std::string> knownLines;
     std::vector<__VN_LclMap *> pictures;
     __VN_Texture3D *marble = nullptr;
 };
@@ -162,6 +179,24 @@ TEST_F(StrictText, HoldsTogetherWhateverTheSettings)
              control.tracer.mrfiltt = on ? 1 : 4;
          }},
         {"depth of field", [&](bool on) { camera.dofType = on ? VN_DOF_NONE : VN_DOF_LENS; }},
+        {"projection plane off centre",
+         [&](bool on) {
+             camera.projPlaneActive = !on;
+             camera.projPlaneOffset[0] = 0.2f;
+             camera.projPlaneOffset[1] = 0.3f;
+         }},
+        {"rectangular lamp",
+         [&](int) {
+             lights[0]->areaType = VN_AREA_RECTANGLE;
+             std::ranges::copy(std::array{0, 0, 0, 1, 2, 3, 5, 7, 9}, lights[0]->areaShape);
+         }},
+        {"part of a picture",
+         [&](bool on) {
+             pictures[0]->cropOn = !on;
+             pictures[0]->cropU[0] = 1;
+             pictures[0]->cropU[1] = 5;
+             pictures[0]->cropV[1] = 2;
+         }},
         {"contours and depths",
          [&](bool on) { control.tracer.mrcont = control.tracer.mrzpic = int16_t(!on); }},
     };

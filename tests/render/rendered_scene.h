@@ -13,6 +13,9 @@
 #include "core/system/vector_operators.h"
 #include "tests/render/render_scene.h"
 
+// Called for each picture that a test reads, if it is set
+inline void (*onPictureRead)(const VN_Picture &);
+
 // A small scene with a camera that looks at the origin from (0, 0, 10), and its rendered pictures
 class RenderedScene : public RenderScene
 {
@@ -146,6 +149,8 @@ class RenderedScene : public RenderScene
         pictures.push_back(read);
         if (const char *folder_ = getenv("LUMACAST_PICTURES"))
             writePng(folder_, read);
+        if (onPictureRead)
+            onPictureRead(read);
         return pictures.back();
     }
 
