@@ -20,7 +20,7 @@ void pointerPosition(int &x, int &y);
 bool anyMouseButton();
 bool isDown(int device);
 int firstDown();    // a device that is down and has no release waiting, or 0
-void takeReports(); // handles all reports at once, even if a drag hasn't caught up
+void handleReports(); // handles all reports at once, even if a drag hasn't caught up
 bool queueEmpty();
 bool keysRepeat(); // whether held keys repeat
 void resetInput();
