@@ -58,7 +58,7 @@ struct LightModel {
 struct Planes {
     std::vector<uint32_t> front, back;
     bool isDouble = false, isDoubleNext = false; // double-buffered: now, and from the next gconfig on
-    uint32_t colour[2] = {0, 0xff000000};  // index 0: a colour index, index 1: an RGB colour
+    uint32_t colour[2] = {0, 0xff000000};        // index 0: a colour index, index 1: an RGB colour
     uint32_t mask[2] = {~0u, ~0u};
 };
 enum PlaneKind { NORMAL, OVERLAY, POPUP };
